@@ -1,0 +1,9 @@
+#include <QApplication>
+#include <QMainWindow>
+
+int main(int argc, char** argv) {
+    QApplication application(argc, argv);
+    QMainWindow window;
+    window.showMaximized();
+    return QApplication::exec();
+}

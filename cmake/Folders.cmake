@@ -1,0 +1,70 @@
+# A folder of sources is an object library, found by where it lies, so that adding a file touches
+# no list and no linker drops a file that only registers something.
+
+set(LIT_INCLUDE_ROOTS ${CMAKE_SOURCE_DIR} ${CMAKE_SOURCE_DIR}/Components/Foundations
+                      ${CMAKE_SOURCE_DIR}/Components/SceneGraph)
+
+# lit_folder(<target> <folder> USES <libraries>... [QT])
+function(lit_folder target folder)
+  cmake_parse_arguments(ARG "QT" "" "USES" ${ARGN})
+  file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${folder}/*.cpp
+       ${CMAKE_SOURCE_DIR}/${folder}/*.h)
+  if(NOT sources MATCHES "\\.cpp")
+    return()
+  endif()
+  add_library(${target} OBJECT ${sources})
+  target_include_directories(${target} PUBLIC ${LIT_INCLUDE_ROOTS})
+  target_link_libraries(${target} PUBLIC ${ARG_USES})
+  if(ARG_QT)
+    target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/CommonQt.h)
+    set_target_properties(${target} PROPERTIES AUTOMOC ON)
+  else()
+    target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/CommonStd.h)
+  endif()
+  set_property(GLOBAL APPEND PROPERTY LIT_FOLDERS ${target})
+endfunction()
+
+# Each sub-folder of <layer> becomes the target <layer>_<sub-folder>.
+function(lit_folders layer)
+  file(GLOB folders CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${layer}/*)
+  foreach(folder ${folders})
+    if(IS_DIRECTORY ${folder})
+      get_filename_component(name ${folder} NAME)
+      lit_folder(${layer}_${name} ${layer}/${name} ${ARGN})
+    endif()
+  endforeach()
+endfunction()
+
+# Links every folder of the named layers (a layer or a folder's target) into a program.
+function(lit_link target)
+  get_property(folders GLOBAL PROPERTY LIT_FOLDERS)
+  foreach(folder ${folders})
+    string(REGEX REPLACE "_.*" "" layer ${folder})
+    if(layer IN_LIST ARGN OR folder IN_LIST ARGN)
+      target_link_libraries(${target} PRIVATE ${folder})
+    endif()
+  endforeach()
+endfunction()
+
+# Each sub-folder of <layer> that holds a main.cpp becomes a program of that name.
+function(lit_programs layer)
+  cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+  file(GLOB mains CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${layer}/*/main.cpp)
+  foreach(main ${mains})
+    get_filename_component(folder ${main} DIRECTORY)
+    get_filename_component(name ${folder} NAME)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
+    list(REMOVE_ITEM sources ${main})
+    if(sources)
+      # Apart from main, so that tests can link the rest.
+      lit_folder(${layer}_${name} ${layer}/${name} USES ${ARG_USES} QT)
+      get_target_property(all ${layer}_${name} SOURCES)
+      list(REMOVE_ITEM all ${main})
+      set_property(TARGET ${layer}_${name} PROPERTY SOURCES ${all})
+    endif()
+    add_executable(${name} ${main})
+    target_include_directories(${name} PRIVATE ${LIT_INCLUDE_ROOTS})
+    target_link_libraries(${name} PRIVATE ${ARG_USES})
+    lit_link(${name} platform sgl Fennix engine gui ${layer}_${name})
+  endforeach()
+endfunction()
