@@ -1,0 +1,39 @@
+#include "sgl/sglObject.h"
+
+#include <cstdlib>
+#include <memory>
+#include <typeinfo>
+
+#if defined(__GNUG__)
+#include <cxxabi.h>
+#endif
+
+void sglUserData::print(std::ostream&, const std::string&) const {}
+
+sglObject::~sglObject() = default;
+
+std::string sglObject::getClassName() const {
+    const char* raw = typeid(*this).name();
+#if defined(__GNUG__)
+    int status = 0;
+    const std::unique_ptr<char, decltype(&std::free)> readable(
+        abi::__cxa_demangle(raw, nullptr, nullptr, &status), &std::free);
+    if (readable) return readable.get();
+#endif
+    return raw;
+}
+
+void sglObject::print(std::ostream& stream, const std::string& indent) const {
+    stream << indent << "Type: " << getClassName() << '\n'
+           << indent << "Node address: " << static_cast<const void*>(this) << '\n'
+           << indent << "Reference count = " << getRefCount() << '\n'
+           << indent << "name = " << m_name << '\n'
+           << indent << "user_data = " << static_cast<const void*>(m_userData.get()) << '\n';
+    if (m_userData) m_userData->print(stream, indent);
+}
+
+void sglObject::copyTo(sglObject& destination, unsigned mode) const {
+    if (&destination == this) return;
+    destination.setName(m_name);
+    if (mode & SGL_COPY_USER_DATA) destination.setUserData(m_userData);
+}
