@@ -1,0 +1,77 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <QStringList>
+
+#include <cstdint>
+#include <optional>
+
+namespace platform {
+
+enum class RegistryType { Number, Text, Binary };
+
+/// A stored value: its kind and its bytes (a number has four, little-endian; a text is UTF-16 with
+/// a closing NUL).
+struct RegistryValue {
+    RegistryType type = RegistryType::Binary;
+    QByteArray data;
+
+    static RegistryValue ofNumber(std::uint32_t number);
+    static RegistryValue ofText(const QString& text);
+
+    /// Nothing for a value of another kind.
+    std::optional<std::uint32_t> number() const;
+    /// The bytes as UTF-16 up to the first NUL, whatever the kind.
+    QString text() const;
+};
+
+/// A key of the settings registry: a node of a tree, addressed by its path, that holds named
+/// values. There is one tree for the user and one for the machine. A key is only an address: it
+/// costs nothing and need not exist. Every change is on disk when the call returns (see
+/// RegistryBatch), and a program sees what another one has written since.
+class RegistryKey {
+public:
+    static RegistryKey currentUser();
+    static RegistryKey localMachine();
+
+    /// The key below this one; names are separated by backslashes. An empty path is this key.
+    RegistryKey subkey(const QString& path) const;
+    const QString& path() const { return m_path; }
+
+    bool exists() const;
+    /// Creates the key without a value; true when it exists afterwards.
+    bool create() const;
+    /// Removes the key with all values and keys below it.
+    bool remove() const;
+
+    std::optional<RegistryValue> value(const QString& name) const;
+    std::optional<std::uint32_t> number(const QString& name) const;
+    std::optional<QString> text(const QString& name) const;
+    QStringList valueNames() const;
+
+    /// These create the key when it is missing; false when the change can't be saved.
+    bool setValue(const QString& name, const RegistryValue& value) const;
+    bool setNumber(const QString& name, std::uint32_t number) const;
+    bool setText(const QString& name, const QString& text) const;
+    /// False also when there is no such value.
+    bool removeValue(const QString& name) const;
+
+private:
+    RegistryKey(bool machine, QString path) : m_machine(machine), m_path(std::move(path)) {}
+
+    bool m_machine = false;
+    QString m_path;
+};
+
+/// While one lives, changes of values are kept in memory, where this program already sees them; the
+/// last to end saves each changed key once. For saving a whole set of properties.
+class RegistryBatch {
+public:
+    RegistryBatch();
+    ~RegistryBatch();
+    RegistryBatch(const RegistryBatch&) = delete;
+    RegistryBatch& operator=(const RegistryBatch&) = delete;
+};
+
+} // namespace platform
