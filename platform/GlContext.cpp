@@ -1,0 +1,220 @@
+#include "platform/GlContext.h"
+
+#include <algorithm>
+#include <map>
+#include <vector>
+
+#include <QCoreApplication>
+#include <QOffscreenSurface>
+#include <QOpenGLContext>
+#include <QPointer>
+#include <QSurfaceFormat>
+#include <QWindow>
+
+namespace platform {
+
+namespace {
+
+struct Saved {
+    GlContext* context;
+    QPointer<QOpenGLContext> native;
+    QSurface* surface;
+};
+
+struct Listener {
+    bool group;
+    std::function<void(int)> callback;
+};
+
+// Contexts that were current before each push, the oldest first, and who is current now.
+std::vector<Saved>& stack() {
+    static std::vector<Saved> saved;
+    return saved;
+}
+
+GlContext*& currentContext() {
+    static GlContext* context = nullptr;
+    return context;
+}
+
+std::map<int, Listener>& listeners() {
+    static std::map<int, Listener> all;
+    return all;
+}
+
+std::unique_ptr<GlContext>& hiddenContext() {
+    static std::unique_ptr<GlContext> context;
+    return context;
+}
+
+int nextNumber() {
+    static int last = 0;
+    return ++last;
+}
+
+void tell(bool group, int id) {
+    // a copy, because a listener may take itself off the list
+    const auto all = listeners();
+    for (const auto& [number, listener] : all)
+        if (listener.group == group) listener.callback(id);
+}
+
+int listen(bool group, std::function<void(int)> callback) {
+    const int number = nextNumber();
+    listeners().emplace(number, Listener{group, std::move(callback)});
+    return number;
+}
+
+QSurfaceFormat surfaceFormat(const GlFormat& format, bool window) {
+    QSurfaceFormat result;
+    result.setRenderableType(QSurfaceFormat::OpenGL);
+    // The lowest version with all that the scene graph can use: drivers answer with the highest
+    // compatible one.
+    result.setVersion(2, 1);
+    result.setProfile(QSurfaceFormat::CompatibilityProfile);
+    result.setOption(QSurfaceFormat::DeprecatedFunctions);
+    result.setRedBufferSize(8);
+    result.setGreenBufferSize(8);
+    result.setBlueBufferSize(8);
+    result.setAlphaBufferSize(format.alpha ? 8 : 0);
+    result.setDepthBufferSize(format.depthBits);
+    result.setStencilBufferSize(format.stencilBits);
+    result.setSamples(format.samples);
+    result.setSwapBehavior(window ? QSurfaceFormat::DoubleBuffer
+                                  : QSurfaceFormat::DefaultSwapBehavior);
+    result.setSwapInterval(0);
+    return result;
+}
+
+} // namespace
+
+struct GlContext::Impl {
+    QOpenGLContext native;
+    QWindow* window = nullptr;
+    std::unique_ptr<QOffscreenSurface> offscreen;
+    int id = 0;
+    // One count a context of the group.
+    std::shared_ptr<const int> group;
+
+    QSurface* surface() const { return window ? static_cast<QSurface*>(window) : offscreen.get(); }
+};
+
+GlContext::GlContext(std::unique_ptr<Impl> impl) : m_impl(std::move(impl)) {}
+
+GlContext* GlContext::hidden() {
+    auto& context = hiddenContext();
+    if (!context && QCoreApplication::instance()) {
+        context = make(nullptr, {}, nullptr);
+        if (context) qAddPostRoutine([] { hiddenContext().reset(); });
+    }
+    return context.get();
+}
+
+std::unique_ptr<GlContext> GlContext::forWindow(QWindow& window, const GlFormat& format) {
+    return make(&window, format, hidden());
+}
+
+std::unique_ptr<GlContext> GlContext::offscreen(const GlFormat& format) {
+    return make(nullptr, format, hidden());
+}
+
+std::unique_ptr<GlContext> GlContext::isolated(const GlFormat& format) {
+    return make(nullptr, format, nullptr);
+}
+
+std::unique_ptr<GlContext> GlContext::make(QWindow* window, const GlFormat& format,
+                                           const GlContext* shared) {
+    auto impl = std::make_unique<Impl>();
+    const QSurfaceFormat wanted = surfaceFormat(format, window != nullptr);
+    impl->native.setFormat(wanted);
+    if (shared) impl->native.setShareContext(&shared->m_impl->native);
+    if (!impl->native.create()) return nullptr;
+    if (window) {
+        window->setSurfaceType(QSurface::OpenGLSurface);
+        window->setFormat(wanted);
+        window->create();
+        impl->window = window;
+    } else {
+        impl->offscreen = std::make_unique<QOffscreenSurface>();
+        impl->offscreen->setFormat(impl->native.format());
+        impl->offscreen->create();
+        if (!impl->offscreen->isValid()) return nullptr;
+    }
+    impl->id = nextNumber();
+    // A driver may refuse to share; the context is then alone in its group.
+    const bool shares = shared && impl->native.shareContext();
+    impl->group = shares ? shared->m_impl->group : std::make_shared<const int>(nextNumber());
+    return std::unique_ptr<GlContext>(new GlContext(std::move(impl)));
+}
+
+GlContext* GlContext::current() { return currentContext(); }
+
+GlContext::~GlContext() {
+    // The window may have lost its native surface, yet what the context holds must still be
+    // deleted.
+    if (m_impl->window && !m_impl->window->handle()) {
+        m_impl->window = nullptr;
+        m_impl->offscreen = std::make_unique<QOffscreenSurface>();
+        m_impl->offscreen->setFormat(m_impl->native.format());
+        m_impl->offscreen->create();
+    }
+    if (push()) {
+        tell(false, id());
+        if (m_impl->group.use_count() == 1) tell(true, group());
+        pop();
+    }
+    for (Saved& saved : stack())
+        if (saved.context == this) saved = {};
+    if (currentContext() == this) {
+        m_impl->native.doneCurrent();
+        currentContext() = nullptr;
+    }
+}
+
+bool GlContext::push() {
+    QOpenGLContext* native = QOpenGLContext::currentContext();
+    const Saved saved{currentContext(), native, native ? native->surface() : nullptr};
+    if (native != &m_impl->native && !m_impl->native.makeCurrent(m_impl->surface())) {
+        if (native) native->makeCurrent(saved.surface);
+        return false;
+    }
+    stack().push_back(saved);
+    currentContext() = this;
+    return true;
+}
+
+void GlContext::pop() {
+    if (stack().empty()) return;
+    const Saved saved = stack().back();
+    stack().pop_back();
+    QOpenGLContext* native = QOpenGLContext::currentContext();
+    if (saved.native) {
+        if (native != saved.native) saved.native->makeCurrent(saved.surface);
+    } else if (native) {
+        native->doneCurrent();
+    }
+    currentContext() = saved.context;
+}
+
+void GlContext::swapBuffers() {
+    if (m_impl->window) m_impl->native.swapBuffers(m_impl->window);
+}
+
+int GlContext::id() const { return m_impl->id; }
+
+int GlContext::group() const { return *m_impl->group; }
+
+GlFunction glFunction(const char* name) {
+    QOpenGLContext* native = QOpenGLContext::currentContext();
+    return native ? native->getProcAddress(name) : nullptr;
+}
+
+int glWhenContextGoes(std::function<void(int)> callback) {
+    return listen(false, std::move(callback));
+}
+
+int glWhenGroupGoes(std::function<void(int)> callback) { return listen(true, std::move(callback)); }
+
+void glForget(int callback) { listeners().erase(callback); }
+
+} // namespace platform
