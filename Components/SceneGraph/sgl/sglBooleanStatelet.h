@@ -5,7 +5,7 @@
 /// State that is on or off.
 class sglBooleanStatelet : public sglStatelet {
 public:
-    void print(std::ostream& out, const std::string& indent) const override;
+    void print(std::ostream& stream, const std::string& indent) const override;
     bool hasUniqueValues() const override { return false; }
 
     bool isOn() const { return m_on; }

@@ -68,7 +68,7 @@ public:
     /// Index of a value that has no number of its own: equal to no other statelet.
     static constexpr int UniqueIndex = -1;
 
-    void print(std::ostream& out, const std::string& indent) const override;
+    void print(std::ostream& stream, const std::string& indent) const override;
 
     virtual int getType() const { return m_type; }
     /// 0 for the type's default value. Ask for the type first: a wrapper learns both there.
