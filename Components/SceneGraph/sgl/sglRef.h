@@ -1,5 +1,6 @@
 #pragma once
 
+#include <compare>
 #include <cstddef>
 #include <functional>
 #include <type_traits>
@@ -11,6 +12,8 @@
 template <typename T>
 class sglRef {
 public:
+    using element_type = T;
+
     sglRef() = default;
     sglRef(std::nullptr_t) {}
     sglRef(T* object) : m_object(object) { acquire(); }
@@ -32,7 +35,7 @@ public:
 
     /// The new object gains its reference before the old one loses its own.
     sglRef& operator=(sglRef other) noexcept {
-        std::swap(m_object, other.m_object);
+        swap(other);
         return *this;
     }
 
@@ -41,9 +44,8 @@ public:
     T& operator*() const { return *m_object; }
     explicit operator bool() const { return m_object != nullptr; }
 
-    friend bool operator==(const sglRef& a, const sglRef& b) { return a.m_object == b.m_object; }
-    friend bool operator==(const sglRef& a, const T* b) { return a.m_object == b; }
-    friend bool operator==(const sglRef& a, std::nullptr_t) { return a.m_object == nullptr; }
+    void reset() noexcept { sglRef().swap(*this); }
+    void swap(sglRef& other) noexcept { std::swap(m_object, other.m_object); }
 
 private:
     template <typename U>
@@ -56,10 +58,34 @@ private:
     T* m_object = nullptr;
 };
 
+/// Compared by address, with each other and with plain pointers.
+template <typename T, typename U>
+bool operator==(const sglRef<T>& a, const sglRef<U>& b) noexcept {
+    return a.get() == b.get();
+}
+template <typename T, typename U>
+bool operator==(const sglRef<T>& a, U* b) noexcept {
+    return a.get() == b;
+}
+template <typename T>
+bool operator==(const sglRef<T>& a, std::nullptr_t) noexcept {
+    return !a;
+}
+template <typename T>
+std::strong_ordering operator<=>(const sglRef<T>& a, const sglRef<T>& b) noexcept {
+    return std::compare_three_way()(a.get(), b.get());
+}
+
 /// A new object, held from the start.
 template <typename T, typename... Args>
 sglRef<T> sglMake(Args&&... args) {
     return sglRef<T>(new T(std::forward<Args>(args)...));
+}
+
+/// A copy of the object in its own class, counted from the start. The mode takes sglCopyMode bits.
+template <typename T>
+sglRef<T> sglClone(const T& object, unsigned mode) {
+    return sglRef<T>(object.clone(mode));
 }
 
 /// The same object seen as another class; null when it isn't one.

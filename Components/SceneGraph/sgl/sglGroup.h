@@ -1,0 +1,50 @@
+#pragma once
+
+#include "sgl/sglNode.h"
+
+/// Node with an ordered list of children, each held by a reference. A node may stand in the list
+/// several times; it then counts as one child.
+class sglGroup : public sglNode {
+public:
+    static constexpr std::size_t NotFound = std::size_t(-1);
+
+    sglGroup() = default;
+    ~sglGroup() override;
+
+    void print(std::ostream& stream, const std::string& indent) const override;
+
+    void refresh(const sglFrameStamp& frame) override;
+    int probe(sglProbeTemplate<double>& traverser) override;
+    int probe(sglProbeTemplate<float>& traverser) override;
+    void pick(sglPick<double>& traverser, unsigned planeMask) override;
+    void pick(sglPick<float>& traverser, unsigned planeMask) override;
+    void cull(sglCull<double>& traverser, unsigned planeMask) override;
+    void cull(sglCull<float>& traverser, unsigned planeMask) override;
+    sglGroup* clone(unsigned mode) const override;
+    void computeBound() override;
+    void updateBound() override;
+
+    std::size_t getNumChildren() const { return m_children.size(); }
+    /// Null when the index is too large.
+    sglNode* getChild(std::size_t index) const;
+    /// The first index from `start` on that holds the node, or NotFound.
+    std::size_t indexOfChild(const sglNode* node, std::size_t start = 0) const;
+
+    /// Appends the node. A group that only gathers nodes for a while doesn't register as a parent:
+    /// changes below the nodes then don't reach it.
+    virtual bool addChild(sglNode* node, bool registerParent = true);
+    /// Takes out the entry and answers its node, or null when the index is too large.
+    virtual sglRef<sglNode> removeChildAt(std::size_t index);
+    /// Takes out the node's last entry and answers the node, or null when it is no child.
+    virtual sglRef<sglNode> removeChild(sglNode* node);
+    virtual bool insertChild(std::size_t index, sglNode* node);
+    /// Puts the node in the place of another, which it answers; null when that can't be done.
+    virtual sglRef<sglNode> replaceChild(std::size_t index, sglNode* node);
+
+    void copyTo(sglGroup& destination, unsigned mode) const;
+
+private:
+    friend class sglNode;
+
+    std::vector<sglNode*> m_children;
+};

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "sgl/sglGroup.h"
+
+/// Whether a matrix changes lengths, and so whether OpenGL must mend normals.
+struct sglScaleFlags {
+    bool uniform = false;
+    bool nonUniform = false;
+
+    sglScaleFlags operator|(const sglScaleFlags& other) const {
+        return {uniform || other.uniform, nonUniform || other.nonUniform};
+    }
+
+    template <typename T>
+    static sglScaleFlags of(const sglMatrix<T>& matrix);
+};
+
+/// Group whose children live in a coordinate system of their own, placed by a matrix.
+template <typename T>
+class sglTransform : public sglGroup {
+public:
+    sglTransform() = default;
+
+    void print(std::ostream& stream, const std::string& indent) const override;
+
+    void applyInverse(sglMatrixd& matrix) const override;
+    void applyInverse(sglMatrixf& matrix) const override;
+    int probe(sglProbeTemplate<double>& traverser) override;
+    int probe(sglProbeTemplate<float>& traverser) override;
+    void pick(sglPick<double>& traverser, unsigned planeMask) override;
+    void pick(sglPick<float>& traverser, unsigned planeMask) override;
+    void cull(sglCull<double>& traverser, unsigned planeMask) override;
+    void cull(sglCull<float>& traverser, unsigned planeMask) override;
+    sglTransform* clone(unsigned mode) const override;
+    void computeBound() override;
+
+    /// Maps the children's coordinates to the parents'.
+    const sglMatrix<T>& getMatrix() const { return m_matrix; }
+    const sglMatrix<T>& getInverse() const { return m_inverse; }
+    /// A matrix without an inverse leaves the former inverse in place.
+    void setMatrix(const sglMatrix<T>& matrix);
+    void setMatrix(const sglMatrix<T>& matrix, const sglMatrix<T>& inverse);
+    void setIdentity();
+    /// An identity transform is visited like a plain group.
+    bool isIdentity() const { return m_identity; }
+    const sglScaleFlags& getScale() const { return m_scale; }
+
+    void copyTo(sglTransform& destination, unsigned mode) const;
+
+private:
+    void matrixChanged();
+
+    sglMatrix<T> m_matrix;
+    sglMatrix<T> m_inverse;
+    bool m_identity = true;
+    sglScaleFlags m_scale;
+};
+
+extern template class sglTransform<float>;
