@@ -6,24 +6,29 @@
 
 #include <cstdint>
 #include <optional>
+#include <utility>
+#include <variant>
 
 namespace platform {
 
-enum class RegistryType { Number, Text, Binary };
+/// A stored value: a number (REG_DWORD), a text (REG_SZ) or bytes (REG_BINARY).
+class RegistryValue {
+public:
+    RegistryValue(std::uint32_t number) : m_value(number) {}
+    RegistryValue(const QString& text) : m_value(text) {}
+    RegistryValue(const QByteArray& bytes) : m_value(bytes) {}
 
-/// A stored value: its kind and its bytes (a number has four, little-endian; a text is UTF-16 with
-/// a closing NUL).
-struct RegistryValue {
-    RegistryType type = RegistryType::Binary;
-    QByteArray data;
+    bool operator==(const RegistryValue& other) const = default;
 
-    static RegistryValue ofNumber(std::uint32_t number);
-    static RegistryValue ofText(const QString& text);
-
-    /// Nothing for a value of another kind.
+    /// These answer nothing for a value of another kind.
     std::optional<std::uint32_t> number() const;
-    /// The bytes as UTF-16 up to the first NUL, whatever the kind.
-    QString text() const;
+    std::optional<QString> text() const;
+    std::optional<QByteArray> bytes() const;
+    /// The text, or what the bytes of another kind give when they are taken as UTF-16 text.
+    QString asText() const;
+
+private:
+    std::variant<std::uint32_t, QString, QByteArray> m_value;
 };
 
 /// A key of the settings registry: a node of a tree, addressed by its path, that holds named
@@ -50,10 +55,8 @@ public:
     std::optional<QString> text(const QString& name) const;
     QStringList valueNames() const;
 
-    /// These create the key when it is missing; false when the change can't be saved.
+    /// Creates the key when it is missing; false when the change can't be saved.
     bool setValue(const QString& name, const RegistryValue& value) const;
-    bool setNumber(const QString& name, std::uint32_t number) const;
-    bool setText(const QString& name, const QString& text) const;
     /// False also when there is no such value.
     bool removeValue(const QString& name) const;
 

@@ -1,0 +1,155 @@
+#include "platform/Registry.h"
+
+#include <gtest/gtest.h>
+
+#include <QDir>
+#include <QFile>
+#include <QStandardPaths>
+#include <QTemporaryDir>
+
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using platform::RegistryBatch;
+using platform::RegistryKey;
+using platform::RegistryValue;
+
+namespace {
+
+class RegistryTest : public ::testing::Test {
+protected:
+    void SetUp() override {
+        qputenv("XDG_CONFIG_DIRS", QFile::encodeName(folder.filePath("machine")));
+        user.remove();
+    }
+    void TearDown() override {
+        user.remove();
+        qunsetenv("XDG_CONFIG_DIRS");
+    }
+
+    QString valuesFile() const {
+        return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) +
+               "/KavroVornic/" + user.path() + "/@values";
+    }
+
+    QTemporaryDir folder;
+    // Tests run side by side.
+    const RegistryKey user =
+        RegistryKey::currentUser().subkey(QString("Registry test %1").arg(getpid()));
+};
+
+TEST_F(RegistryTest, ValuesKeepTheirKindAndContent) {
+    const std::pair<QString, RegistryValue> cases[] = {
+        {"Number", 4294967295u},
+        {"Empty", QString()},
+        {"a=b\\c", QString("C:\\new\\x=1\r\nsecond line")},
+        {QString::fromUtf8("Größe"), QString::fromUtf8("漢字 🙂")},
+        {"Bytes", QByteArray("\0\1\xff\n", 4)},
+    };
+    for (const auto& [name, value] : cases)
+        EXPECT_TRUE(user.setValue(name, value));
+    // A second program has only the file.
+    const pid_t reader = fork();
+    if (reader == 0) {
+        QFile file(valuesFile());
+        file.open(QIODevice::ReadWrite);
+        const QByteArray content = file.readAll();
+        file.seek(0);
+        file.write(content + "More=text:x\n");
+        file.close();
+        _exit(0);
+    }
+    waitpid(reader, nullptr, 0);
+    EXPECT_EQ(user.text("More"), "x");
+    for (const auto& [name, value] : cases)
+        EXPECT_EQ(user.value(name), value) << qPrintable(name);
+    EXPECT_EQ(user.valueNames().size(), 6);
+    EXPECT_FALSE(user.text("Number"));
+    EXPECT_EQ(RegistryValue(0x00420041u).asText(), "AB");
+}
+
+TEST_F(RegistryTest, KeysFormATreeThatNoNameLeaves) {
+    const RegistryKey child = user.subkey("Players\\GuiSettings");
+    const RegistryKey machine = RegistryKey::localMachine().subkey(child.path());
+    EXPECT_FALSE(child.exists());
+    child.setValue("Width", 300u);
+    EXPECT_TRUE(user.subkey("Players").exists());
+    EXPECT_FALSE(user.number("Width"));
+    user.subkey("..\\a/b\\..\\..").setValue("Width", 1u);
+    EXPECT_EQ(user.subkey("..\\a/b\\..\\..").number("Width"), 1u);
+    EXPECT_FALSE(machine.exists());
+    EXPECT_TRUE(machine.setValue("Width", 400u));
+    EXPECT_EQ(child.number("Width"), 300u);
+
+    EXPECT_TRUE(child.removeValue("Width"));
+    EXPECT_FALSE(child.removeValue("Width"));
+    EXPECT_TRUE(user.remove());
+    EXPECT_FALSE(user.subkey("..").exists());
+    EXPECT_FALSE(user.remove());
+}
+
+TEST_F(RegistryTest, ABatchIsSavedOnceAtItsEndAndSeenBefore) {
+    user.setValue("Old", 1u);
+    {
+        const RegistryBatch batch;
+        user.setValue("New", 2u);
+        user.removeValue("Old");
+        EXPECT_EQ(user.number("New"), 2u);
+        EXPECT_FALSE(user.number("Old"));
+        EXPECT_EQ(user.valueNames(), QStringList{"New"});
+        QFile file(valuesFile());
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_EQ(file.readAll(), "Old=number:1\n");
+    }
+    QFile file(valuesFile());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "New=number:2\n");
+}
+
+TEST_F(RegistryTest, TwoProgramsLoseNothingOfEachOther) {
+    constexpr int programs = 3, each = 30;
+    std::vector<pid_t> children;
+    for (int program = 0; program < programs; ++program) {
+        children.push_back(fork());
+        if (children.back() != 0) continue;
+        for (int i = 0; i < each; ++i)
+            user.setValue(QString("%1.%2").arg(program).arg(i), std::uint32_t(i));
+        _exit(0);
+    }
+    for (const pid_t child : children)
+        waitpid(child, nullptr, 0);
+    EXPECT_EQ(user.valueNames().size(), programs * each);
+}
+
+TEST_F(RegistryTest, DamageCostsOnlyWhatItHits) {
+    user.setValue("A", 1u);
+    user.subkey("Below").setValue("B", 2u);
+    QFile file(valuesFile());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QByteArray("A=numb\n\xff\xfe\0\0garbage\nC=number:12x\nD=text:kept\n=\n", 46));
+    file.close();
+    EXPECT_FALSE(user.value("A"));
+    EXPECT_FALSE(user.value("C"));
+    EXPECT_EQ(user.text("D"), "kept");
+    EXPECT_EQ(user.subkey("Below").number("B"), 2u);
+    EXPECT_TRUE(user.setValue("A", 3u));
+    EXPECT_EQ(user.valueNames(), (QStringList{"A", "D"}));
+}
+
+TEST_F(RegistryTest, AFullDiskLeavesTheOldValues) {
+    ASSERT_TRUE(user.setValue("A", 1u));
+    rlimit old = {};
+    getrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full = {20, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_FALSE(user.setValue("B", QString(100, 'x')));
+    setrlimit(RLIMIT_FSIZE, &old);
+    std::signal(SIGXFSZ, SIG_DFL);
+    EXPECT_EQ(user.valueNames(), QStringList{"A"});
+    EXPECT_EQ(user.number("A"), 1u);
+}
+
+} // namespace
