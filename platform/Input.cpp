@@ -1,0 +1,183 @@
+#include "platform/Input.h"
+
+#include <QApplication>
+#include <QDropEvent>
+#include <QKeyEvent>
+#include <QMimeData>
+#include <QPointer>
+#include <QWindow>
+
+#include <deque>
+#include <memory>
+#include <vector>
+
+// The toolkit's own look-up of shortcuts, which it does before it sends a key to a window.
+extern Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong timestamp, int key,
+                                                      Qt::KeyboardModifiers modifiers,
+                                                      const QString& text, bool isRepeated,
+                                                      ushort count);
+
+namespace platform {
+namespace {
+
+/// What the window system tells arrives at a window first. While somebody asks for waiting input,
+/// and until all that was held back then is delivered, this filter takes it there and keeps it.
+class HeldEvents : public QObject {
+public:
+    static HeldEvents& instance() {
+        static HeldEvents* events = new HeldEvents; // goes with the application object
+        return *events;
+    }
+
+    bool poll() {
+        if (!hasInput()) {
+            m_isPolling = true;
+            qApp->installEventFilter(this); // again each time: the newest filter is asked first
+            QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers |
+                                            QEventLoop::X11ExcludeTimers);
+            m_isPolling = false;
+            for (Held& posted : m_posted)
+                if (posted.receiver)
+                    QCoreApplication::postEvent(posted.receiver, posted.event.release());
+            m_posted.clear();
+            scheduleDelivery();
+        }
+        return hasInput();
+    }
+
+    void discardInput() {
+        poll();
+        std::erase_if(m_held, [](const Held& held) { return isInput(held.event->type()); });
+    }
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override {
+        if (event == m_delivered || (!m_isPolling && m_held.empty())) return false;
+        const QEvent::Type type = event->type();
+        if (type == QEvent::UpdateRequest || type == QEvent::LayoutRequest) {
+            if (!m_isPolling) return false;
+            m_posted.push_back({receiver, std::make_unique<QEvent>(type)});
+            return true;
+        }
+        if (type == QEvent::ShortcutOverride && !m_isLookingUpShortcut) {
+            event->accept(); // so that the key itself comes to the window, where it is held
+            return true;
+        }
+        if (type == QEvent::Shortcut && m_isPolling) return hold(receiver, event);
+        if (!receiver->isWindowType()) return false;
+        if (type == QEvent::Drop) return holdDrop(receiver, static_cast<QDropEvent*>(event));
+        return event->spontaneous() && hold(receiver, event);
+    }
+
+    bool event(QEvent* event) override {
+        if (event->type() != QEvent::User) return QObject::event(event);
+        m_isScheduled = false;
+        deliverFirst();
+        return true;
+    }
+
+private:
+    struct Held {
+        QPointer<QObject> receiver;
+        std::unique_ptr<QEvent> event;
+        std::unique_ptr<QMimeData> dropped = nullptr;
+    };
+
+    HeldEvents() { setParent(qApp); }
+
+    static bool isInput(QEvent::Type type) {
+        switch (type) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove:
+        case QEvent::Wheel:
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease:
+        case QEvent::Shortcut:
+        case QEvent::TouchBegin:
+        case QEvent::TouchUpdate:
+        case QEvent::TouchEnd:
+        case QEvent::TabletPress:
+        case QEvent::TabletMove:
+        case QEvent::TabletRelease:
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    bool hasInput() const {
+        for (const Held& held : m_held)
+            if (isInput(held.event->type())) return true;
+        return false;
+    }
+
+    bool hold(QObject* receiver, QEvent* event) {
+        m_held.push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
+        scheduleDelivery();
+        return true;
+    }
+
+    // The dragging program takes its data away when this returns.
+    bool holdDrop(QObject* receiver, QDropEvent* drop) {
+        auto data = std::make_unique<QMimeData>();
+        for (const QString& format : drop->mimeData()->formats())
+            data->setData(format, drop->mimeData()->data(format));
+        auto copy = std::make_unique<QDropEvent>(drop->position(), drop->possibleActions(),
+                                                 data.get(), drop->buttons(), drop->modifiers());
+        copy->setDropAction(drop->dropAction());
+        m_held.push_back({receiver, std::move(copy), std::move(data)});
+        drop->accept();
+        scheduleDelivery();
+        return true;
+    }
+
+    void scheduleDelivery() {
+        if (m_isScheduled || m_isPolling || m_held.empty()) return;
+        m_isScheduled = true;
+        QCoreApplication::postEvent(this, new QEvent(QEvent::User), Qt::HighEventPriority);
+    }
+
+    // One at a time, the next one already scheduled: a handler may open a dialog that needs the
+    // rest.
+    void deliverFirst() {
+        if (m_held.empty()) return;
+        const Held held = std::move(m_held.front());
+        m_held.pop_front();
+        scheduleDelivery();
+        if (!held.receiver || isShortcut(held)) return;
+        m_delivered = held.event.get();
+        qApp->notify(held.receiver, held.event.get()); // keeps its mark of coming from outside
+        m_delivered = nullptr;
+    }
+
+    bool isShortcut(const Held& held) {
+        if (held.event->type() != QEvent::KeyPress) return false;
+        const auto* key = static_cast<const QKeyEvent*>(held.event.get());
+        QObject* focus = QGuiApplication::focusObject();
+        m_isLookingUpShortcut = true;
+        const bool isShortcut = qt_sendShortcutOverrideEvent(
+            focus ? focus : held.receiver.data(), key->timestamp(), key->key(), key->modifiers(),
+            key->text(), key->isAutoRepeat(), ushort(key->count()));
+        m_isLookingUpShortcut = false;
+        return isShortcut;
+    }
+
+    std::deque<Held> m_held;
+    std::vector<Held> m_posted;
+    const QEvent* m_delivered = nullptr;
+    bool m_isPolling = false;
+    bool m_isScheduled = false;
+    bool m_isLookingUpShortcut = false;
+};
+
+} // namespace
+
+bool inputWaiting() { return qApp && HeldEvents::instance().poll(); }
+
+void discardWaitingInput() {
+    if (qApp) HeldEvents::instance().discardInput();
+}
+
+} // namespace platform

@@ -1,0 +1,15 @@
+#pragma once
+
+namespace platform {
+
+/// Whether the user pressed, clicked, turned the wheel or typed something that the program has not
+/// handled yet. For work that blocks the event loop and stops for the user: input, timers, paints
+/// and closes are held back meanwhile and arrive afterwards in their order. User-interface thread
+/// only; cheap enough for every frame, too dear for every object.
+bool inputWaiting();
+
+/// Throws away the input that waits, so that what was typed or turned during long work is not
+/// repeated after it.
+void discardWaitingInput();
+
+} // namespace platform

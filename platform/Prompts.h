@@ -1,0 +1,80 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+
+class QFileDialog;
+class QWidget;
+
+/// Message boxes and file dialogs. Everything that asks the user goes through here, so that a test
+/// or a program without a user can answer.
+namespace platform {
+
+enum class PromptButtons { Ok, OkCancel, AbortRetryIgnore, YesNoCancel, YesNo, RetryCancel };
+enum class PromptIcon { None, Error, Question, Warning, Information };
+enum class PromptAnswer { Ok = 1, Cancel, Abort, Retry, Ignore, Yes, No };
+
+struct Prompt {
+    QString text;
+    PromptButtons buttons = PromptButtons::Ok;
+    PromptIcon icon = PromptIcon::Warning;
+    /// Empty: the name of the application.
+    QString title = {};
+    /// Not empty: a check box offers not to show this message again, and the answer is kept under
+    /// this name.
+    QString rememberAs = {};
+    /// Null: the active window.
+    QWidget* owner = nullptr;
+};
+
+enum class FileTask { Open, OpenSeveral, Save, ChooseFolder };
+
+struct FilePrompt {
+    FileTask task = FileTask::Open;
+    /// Descriptions and patterns in turn, each closed by "|" or a NUL: "Images|*.bmp;*.jpg|".
+    QString filter = {};
+    /// From 1.
+    int filterIndex = 1;
+    QString title = {};
+    /// The folder or the file that is selected at first.
+    QString path = {};
+    /// Without a dot, for a name that is typed without one; follows the chosen filter.
+    QString defaultExtension = {};
+    QWidget* owner = nullptr;
+    /// Adds to the dialog what this prompt has beyond others, such as a preview.
+    std::function<void(QFileDialog&)> extend = {};
+};
+
+struct FileAnswer {
+    /// Empty when the user cancelled.
+    QStringList paths;
+    int filterIndex = 1;
+
+    QString path() const { return paths.value(0); }
+};
+
+/// Shows the prompt and waits for the answer. From any thread, while the user-interface thread runs
+/// its event loop.
+PromptAnswer ask(const Prompt& prompt);
+FileAnswer askForFile(const FilePrompt& prompt);
+
+/// A message with an OK button.
+void tell(const QString& text, PromptIcon icon = PromptIcon::Warning);
+
+/// Forgets which messages are not to be shown again.
+void forgetAnswers();
+
+/// Who answers prompts in place of the user.
+class PromptResponder {
+public:
+    virtual ~PromptResponder() = default;
+    virtual PromptAnswer ask(const Prompt& prompt) = 0;
+    virtual FileAnswer askForFile(const FilePrompt& prompt) = 0;
+};
+
+/// Not owned; null gives the prompts back to the user. Returns the one before.
+PromptResponder* setPromptResponder(PromptResponder* responder);
+
+} // namespace platform

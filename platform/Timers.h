@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QBasicTimer>
+#include <QObject>
+
+#include <functional>
+#include <map>
+
+namespace platform {
+
+/// Numbered timers of a window or a panel. They tick on the thread they live on until stopped; an
+/// owner that goes takes its timers with it.
+class Timers : public QObject {
+public:
+    explicit Timers(std::function<void(int number)> onTick);
+
+    /// A timer that already runs starts again with the new period.
+    void start(int number, int milliseconds);
+    bool stop(int number);
+    void stopAll();
+    bool isRunning(int number) const;
+
+protected:
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    std::function<void(int)> m_onTick;
+    std::map<int, QBasicTimer> m_timers;
+};
+
+} // namespace platform
