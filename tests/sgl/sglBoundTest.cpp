@@ -79,8 +79,12 @@ TEST(sglBound, RaysStopAtTheBound) {
     };
     // The box from -1 to 1 and the sphere of radius 1 answer alike along the axes.
     const Case cases[] = {
-        {"hit", {-4, 0, 0}, {1, 0, 0}, 10, 1, 3},     {"too short", {-4, 0, 0}, {1, 0, 0}, 2, 0, 2},
-        {"behind", {4, 0, 0}, {1, 0, 0}, 10, 0, 10},  {"inside", {0, 0.5, 0}, {1, 0, 0}, 10, 2, 10},
+        {"hit", {-4, 0, 0}, {1, 0, 0}, 10, 1, 3},
+        {"too short", {-4, 0, 0}, {1, 0, 0}, 2, 0, 2},
+        {"behind", {4, 0, 0}, {1, 0, 0}, 10, 0, 10},
+        {"inside", {0, 0.5, 0}, {1, 0, 0}, 10, 2, 10},
+        {"long direction", {-4, 0, 0}, {2, 0, 0}, 10, 1, 1.5},
+        {"short direction", {-4, 0, 0}, {0.5, 0, 0}, 10, 1, 6},
         {"beside", {-4, 3, 0}, {1, 0, 0}, 10, 0, 10},
     };
     for (const Case& c : cases) {

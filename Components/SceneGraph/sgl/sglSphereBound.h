@@ -72,16 +72,16 @@ template <class P>
 int sglSphereBound<T>::testRay(sglRaySegment<P>& ray) const {
     if (radius == 0) return 0;
     if (radius < 0) return 2;
-    const P r = radius;
     const sglVec3<P> toCenter = sglVec3<P>(center) - ray.origin;
-    const P beyond = r * r - toCenter.dot(toCenter);
-    if (beyond > 0) return 2;
+    const P beyond = toCenter.dot(toCenter) - P(radius) * P(radius);
+    if (beyond < 0) return 2;
 
+    // Rays keep their parameters in scaled coordinates, so their direction may have any length.
+    const P square = ray.direction.dot(ray.direction);
     const P along = toCenter.dot(ray.direction);
-    if (along < 0 || along > r + ray.length) return 0;
-    const P square = along * along + beyond;
-    if (square < 0) return 0;
-    const P t = along - std::sqrt(square);
+    const P discriminant = along * along - square * beyond;
+    if (along < 0 || discriminant < 0 || square == 0) return 0;
+    const P t = (along - std::sqrt(discriminant)) / square;
     if (t > ray.length) return 0;
     ray.length = t;
     return 1;
