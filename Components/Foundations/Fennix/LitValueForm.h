@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QString>
-
 #include <cstddef>
 
 namespace platform {
@@ -27,12 +25,8 @@ struct LitValueForm;
 /// operator, that holds no memory beyond itself. Write the same functions to replace them.
 template <class T>
 struct LitValueFormBase {
-    static void SaveToRegistry(const CLitProperty&, const platform::RegistryKey& /*parent*/,
-                               const QString& /*subkey*/, const T&) {}
-    static bool LoadFromRegistry(CLitProperty&, const platform::RegistryKey& /*parent*/,
-                                 const QString& /*subkey*/, T&) {
-        return true;
-    }
+    static void SaveToRegistry(const CLitProperty&, const platform::RegistryKey&, const T&) {}
+    static bool LoadFromRegistry(CLitProperty&, const platform::RegistryKey&, T&) { return true; }
 
     static bool IsEqual(const T& a, const T& b) { return a == b; }
     /// Most values take no notice of the tolerance.

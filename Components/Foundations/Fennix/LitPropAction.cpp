@@ -1,0 +1,3 @@
+#include "Fennix/LitPropAction.h"
+
+CLitPropAction::~CLitPropAction() = default;
