@@ -1,0 +1,14 @@
+#pragma once
+
+/// Format version of the document that is being read; 0 while none is. Loaders set it and put the
+/// former value back.
+double& LoadingDocumentVersion();
+
+/// Size of the current paper in millimetres, set by the paper output. Old documents hold lengths in
+/// parts of it.
+struct LitPaperExtents {
+    float m_fHorizontal = 297;
+    float m_fVertical = 210;
+
+    static LitPaperExtents& Current();
+};
