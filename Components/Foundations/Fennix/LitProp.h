@@ -4,10 +4,7 @@
 #include "Fennix/LitProperty.h"
 #include "Fennix/LitValueForm.h"
 
-#include <typeinfo>
-#include <utility>
-
-class QDateTime;
+#include <type_traits>
 
 /// A property that holds a value of type T. Its XML and registry form and its idea of equal values
 /// come from LitValueForm<T>.
@@ -20,11 +17,14 @@ class CLitProp : public CLitProperty {
 public:
     using ValueType = T;
 
-    explicit CLitProp(QStringView name) : CLitProperty(name) {}
-    explicit CLitProp(std::int32_t id) : CLitProperty(id) {}
-    CLitProp(const CLitProp&) = default;
+    explicit CLitProp(QStringView name) : CLitProperty(name) { HoldValue(); }
+    explicit CLitProp(std::int32_t id) : CLitProperty(id) { HoldValue(); }
+    CLitProp(const CLitProp& other) : CLitProperty(other), m_value(other.m_value) { HoldValue(); }
     ~CLitProp() override = default;
 
+    void Dump() const override {
+        if constexpr (requires(const T& value) { value.Dump(); }) m_value.Dump();
+    }
     std::size_t GetObjectSize() const override { return sizeof(CLitProp); }
     std::size_t GetMemoryUsage() const override;
     CLitProp* Clone() const override { return new CLitProp(*this); }
@@ -55,6 +55,12 @@ public:
 
 protected:
     T m_value{};
+
+private:
+    /// So that a passing LitRef to the value never deletes it.
+    void HoldValue() {
+        if constexpr (std::is_base_of_v<CLitObject, T>) m_value.AddRef(1);
+    }
 };
 
 template <class T>

@@ -58,7 +58,6 @@ class CLitPropertyList : public CLitProp<CLitList<T>> {
 public:
     using CLitProp<CLitList<T>>::CLitProp;
 
-    void Dump() const override { this->GetValue().Dump(); }
     std::size_t GetObjectSize() const override { return sizeof(CLitPropertyList); }
     CLitPropertyList* Clone() const override { return new CLitPropertyList(*this); }
 

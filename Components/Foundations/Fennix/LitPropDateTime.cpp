@@ -1,0 +1,5 @@
+#include "Fennix/LitPropDateTime.h"
+
+#include "Fennix/LitScalarForms.h"
+
+template class CLitProp<QDateTime>;

@@ -1,0 +1,7 @@
+#include "Fennix/LitPropPropertySet.h"
+
+#include "Fennix/LitPropertySetForm.h"
+
+template class CLitProp<LitRef<CLitPropertySet>>;
+
+CLitPropPropertySet::~CLitPropPropertySet() = default;
