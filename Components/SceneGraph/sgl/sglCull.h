@@ -1,0 +1,109 @@
+#pragma once
+
+#include "sgl/sglBound.h"
+#include "sgl/sglCullDrawablePool.h"
+#include "sgl/sglFrustum.h"
+#include "sgl/sglLightProcessor.h"
+#include "sgl/sglStateCache.h"
+#include "sgl/sglStateletList.h"
+#include "sgl/sglStateTable.h"
+#include "sgl/sglTimeStamp.h"
+#include "sgl/sglTransformStatelet.h"
+
+#include <deque>
+#include <vector>
+
+/// Finds what a frame shows and draws it. One traverser serves a view for good: its storage grows
+/// to the largest pass and is used again, so that a steady scene is culled without allocating.
+///
+/// `setup`, a visit of the scene, then any number of `draw`.
+template <typename T>
+class sglCull {
+public:
+    using Statelets = std::vector<sglRef<sglStatelet>>;
+
+    /// Build it after `sgl::initialize`.
+    sglCull();
+    ~sglCull();
+    sglCull(const sglCull&) = delete;
+    sglCull& operator=(const sglCull&) = delete;
+
+    /// Begins a pass. The frustum is in the coordinates of the eye, `view` takes the scene's to
+    /// them. Overrides hold whatever nodes and drawables ask for.
+    void setup(const sglFrameStamp& frame, const sglMatrix<T>& view, const sglFrustum<T>& frustum,
+               const Statelets& defaults, const Statelets& overrides);
+    void draw();
+
+    const sglFrameStamp& getFrame() const { return m_frame; }
+    sglCullDrawablePool& getPool() { return m_pool; }
+    sglLightProcessor& getLightProcessor() { return *m_lightProcessor; }
+    void setLightProcessor(sglRef<sglLightProcessor> processor);
+
+    /// @name For the nodes being visited
+    /// @{
+    /// In the coordinates of the node being visited, as far as its plane mask has planes.
+    const sglFrustum<T>& getFrustum() const { return m_frustums.back(); }
+    const sglTransformStatelet<T>& getTransform() const { return *m_transforms.back(); }
+    /// Goes down into coordinates placed by a matrix, until the matching `popTransform`. With an
+    /// empty plane mask the frustum isn't carried along: nothing below will ask for it.
+    void pushTransform(const sglMatrixf& local, const sglScaleFlags& scale, unsigned planeMask);
+    void popTransform();
+    /// Collects a drawable for drawing in the state of one of its sets.
+    void addDrawable(sglDrawable& drawable, const sglStateSet& stateSet);
+    /// Keeps a bound for drawing when all are to be shown.
+    void recordBound(const sglBound& bound) {
+        if (showBounds) m_bounds.push_back({&getTransform(), &bound});
+    }
+    /// @}
+
+    /// Chooses the state set of each drawable; 0 for the default one.
+    int passMask = 0;
+    /// Draws the bounds of all nodes visited.
+    bool showBounds = false;
+
+private:
+    struct CachedTable {
+        std::uint64_t list = 0; ///< serial number of the list of statelets
+        unsigned pass = 0;
+        const sglStateTable* table = nullptr;
+    };
+    struct ShownBound {
+        const sglTransformStateletBase* transform;
+        const sglBound* bound;
+    };
+
+    const sglStateTable& getTable(const sglStateletList& list);
+    sglTransformStatelet<T>& nextTransform();
+    sglStateTable& nextTable();
+    void drawBounds();
+
+    sglFrameStamp m_frame;
+    std::vector<sglFrustum<T>> m_frustums;
+    std::vector<const sglTransformStatelet<T>*> m_transforms;
+    std::vector<const sglStatelet*> m_current; ///< by type
+    std::vector<bool> m_locked;                ///< by type
+    unsigned m_pass = 0;
+
+    // Stores: objects made once and used again in every pass.
+    std::deque<sglValue<sglTransformStatelet<T>>> m_transformStore;
+    std::size_t m_usedTransforms = 0;
+    std::deque<sglStateTable> m_tableStore;
+    std::size_t m_usedTables = 0;
+    std::vector<CachedTable> m_tables; ///< by index of the list of statelets
+
+    const sglStateTable* m_rootTable = nullptr;
+    sglCullDrawablePool m_pool;
+    std::vector<ShownBound> m_bounds;
+    sglStateCache m_cache;
+    sglRef<sglLightProcessor> m_lightProcessor;
+};
+
+extern template class sglCull<float>;
+extern template class sglCull<double>;
+
+namespace sgl {
+
+/// Off, visits of a cull pass take every bound as visible; only lights are still tested.
+extern bool s_view_culling_enabled;
+
+} // namespace sgl

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "sgl/sglDrawItem.h"
+#include "sgl/sglStatelet.h"
+
+#include <vector>
+
+/// Brings OpenGL from the state of one drawable to that of the next with as few calls as possible,
+/// and draws them. It knows what it applied last; nobody else may change that state between
+/// `reset` and `finish`.
+class sglStateCache {
+public:
+    sglStateCache();
+    ~sglStateCache();
+    sglStateCache(const sglStateCache&) = delete;
+    sglStateCache& operator=(const sglStateCache&) = delete;
+
+    /// Starts a pass: applies every statelet, whatever state OpenGL is in.
+    void reset(const sglStateTable& table, const sglTransformStateletBase& transform);
+    /// Applies what differs from the statelets applied last.
+    void apply(const sglStateTable& table, const sglTransformStateletBase& transform);
+    void draw(const sglDrawItem& item);
+    /// Ends a pass: everything is drawn, and no buffer stays bound.
+    void finish();
+
+    /// The statelet of that type which is in force.
+    const sglStatelet* getApplied(int type) const { return m_applied[type]; }
+
+    /// For the statelets whose state depends on several of them.
+    /// @{
+    void updateDepthMask();
+    void updateBlending();
+    /// @}
+
+private:
+    void applyStatelet(const sglStatelet* statelet, int type);
+    void setPointSmoothing(bool wanted);
+    void setLineSmoothing(bool wanted);
+    void drawOutlines(const sglDrawItem& item);
+    void drawCall(const sglDrawItem& item);
+
+    std::vector<const sglStatelet*> m_applied; ///< by type
+    const sglStateTable* m_table = nullptr;
+    bool m_pointSmoothing = false;
+    bool m_lineSmoothing = false;
+};
+
+namespace sgl {
+
+/// Off, everything is drawn at once even where a display list was compiled. The render context
+/// sets it with each context that it makes current.
+extern bool s_display_lists_enabled;
+
+/// Called around each drawable with the data given here and the owner of the drawable's first
+/// geode; null when nobody listens.
+using DrawHook = void (*)(void* data, void* owner);
+extern DrawHook s_pre_draw_hook;
+extern void* s_pre_draw_hook_data;
+extern DrawHook s_post_draw_hook;
+extern void* s_post_draw_hook_data;
+
+} // namespace sgl
