@@ -1,0 +1,198 @@
+#include "platform/Prompts.h"
+
+#include "platform/Profile.h"
+#include "platform/Texts.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QThread>
+
+#include <optional>
+
+namespace platform {
+namespace {
+
+constexpr int kDontShowAgain = 10138;
+
+PromptResponder* g_responder = nullptr;
+
+struct Button {
+    PromptAnswer answer;
+    QMessageBox::StandardButton button;
+};
+
+constexpr Button kButtons[] = {
+    {PromptAnswer::Ok, QMessageBox::Ok},         {PromptAnswer::Cancel, QMessageBox::Cancel},
+    {PromptAnswer::Abort, QMessageBox::Abort},   {PromptAnswer::Retry, QMessageBox::Retry},
+    {PromptAnswer::Ignore, QMessageBox::Ignore}, {PromptAnswer::Yes, QMessageBox::Yes},
+    {PromptAnswer::No, QMessageBox::No},
+};
+
+QMessageBox::StandardButtons buttonsOf(PromptButtons buttons) {
+    switch (buttons) {
+    case PromptButtons::Ok:
+        return QMessageBox::Ok;
+    case PromptButtons::OkCancel:
+        return QMessageBox::Ok | QMessageBox::Cancel;
+    case PromptButtons::AbortRetryIgnore:
+        return QMessageBox::Abort | QMessageBox::Retry | QMessageBox::Ignore;
+    case PromptButtons::YesNoCancel:
+        return QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
+    case PromptButtons::YesNo:
+        return QMessageBox::Yes | QMessageBox::No;
+    case PromptButtons::RetryCancel:
+        return QMessageBox::Retry | QMessageBox::Cancel;
+    }
+    return QMessageBox::Ok;
+}
+
+QMessageBox::Icon iconOf(PromptIcon icon) {
+    switch (icon) {
+    case PromptIcon::None:
+        return QMessageBox::NoIcon;
+    case PromptIcon::Error:
+        return QMessageBox::Critical;
+    case PromptIcon::Question:
+        return QMessageBox::Question;
+    case PromptIcon::Warning:
+        return QMessageBox::Warning;
+    case PromptIcon::Information:
+        return QMessageBox::Information;
+    }
+    return QMessageBox::NoIcon;
+}
+
+RegistryKey answersKey() { return applicationProfile().subkey(QStringLiteral("MessageBoxes")); }
+
+QWidget* ownerOf(QWidget* owner) { return owner ? owner : QApplication::activeWindow(); }
+
+QString titleOf(const QString& title) {
+    return title.isEmpty() ? QGuiApplication::applicationDisplayName() : title;
+}
+
+PromptAnswer showMessage(const Prompt& prompt) {
+    if (!prompt.rememberAs.isEmpty())
+        if (const auto kept = answersKey().number(prompt.rememberAs)) return PromptAnswer(*kept);
+
+    QMessageBox box(iconOf(prompt.icon), titleOf(prompt.title), prompt.text,
+                    buttonsOf(prompt.buttons), ownerOf(prompt.owner));
+    box.setTextFormat(Qt::PlainText);
+    if (!prompt.rememberAs.isEmpty()) box.setCheckBox(new QCheckBox(text(kDontShowAgain)));
+
+    const int pressed = box.exec();
+    PromptAnswer answer = PromptAnswer::Cancel;
+    for (const Button& button : kButtons)
+        if (button.button == pressed) answer = button.answer;
+    if (box.checkBox() && box.checkBox()->isChecked())
+        answersKey().setValue(prompt.rememberAs, std::uint32_t(answer));
+    return answer;
+}
+
+struct Filter {
+    QString description;
+    QString name;      // as the toolkit wants it: "Images (*.bmp *.jpg)"
+    QString extension; // of its first pattern, empty for "*.*"
+};
+
+QList<Filter> filtersOf(QString text) {
+    text.replace(QChar(0), u'|');
+    const QStringList parts = text.split(u'|', Qt::SkipEmptyParts);
+    QList<Filter> filters;
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2) {
+        QStringList patterns = parts[i + 1].split(u';', Qt::SkipEmptyParts);
+        for (QString& pattern : patterns) {
+            pattern = pattern.trimmed();
+            if (pattern == QLatin1String("*.*")) pattern = QStringLiteral("*");
+        }
+        const QString extension = patterns.value(0).section(u'.', -1);
+        filters.append({parts[i], parts[i] + QStringLiteral(" (") + patterns.join(u' ') + u')',
+                        extension.contains(u'*') ? QString() : extension});
+    }
+    return filters;
+}
+
+FileAnswer showFileDialog(const FilePrompt& prompt) {
+    QFileDialog dialog(ownerOf(prompt.owner), prompt.title);
+    const bool isSaving = prompt.task == FileTask::Save;
+    dialog.setAcceptMode(isSaving ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+    dialog.setFileMode(isSaving                                ? QFileDialog::AnyFile
+                       : prompt.task == FileTask::ChooseFolder ? QFileDialog::Directory
+                       : prompt.task == FileTask::OpenSeveral  ? QFileDialog::ExistingFiles
+                                                               : QFileDialog::ExistingFile);
+    dialog.setOption(QFileDialog::ShowDirsOnly, prompt.task == FileTask::ChooseFolder);
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
+
+    const QList<Filter> filters = filtersOf(prompt.filter);
+    QStringList names;
+    for (const Filter& filter : filters)
+        names.append(filter.name);
+    if (!names.isEmpty()) {
+        dialog.setNameFilters(names);
+        dialog.selectNameFilter(names.value(prompt.filterIndex - 1, names.first()));
+    }
+    const auto chosen = [&] {
+        // With or without its patterns, as the toolkit's version has it.
+        const QString selected = dialog.selectedNameFilter();
+        for (int i = 0; i < filters.size(); ++i)
+            if (selected == filters[i].name || selected == filters[i].description) return i;
+        return 0;
+    };
+    const auto followFilter = [&] {
+        const QString extension = filters.value(chosen()).extension;
+        dialog.setDefaultSuffix(extension.isEmpty() ? prompt.defaultExtension : extension);
+    };
+    if (!prompt.defaultExtension.isEmpty()) {
+        followFilter();
+        QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, followFilter);
+    }
+
+    const QFileInfo start(prompt.path);
+    if (start.isDir()) {
+        dialog.setDirectory(prompt.path);
+    } else if (!prompt.path.isEmpty()) {
+        dialog.setDirectory(start.path());
+        dialog.selectFile(start.fileName());
+    }
+    if (prompt.extend) {
+        dialog.setOption(QFileDialog::DontUseNativeDialog);
+        prompt.extend(dialog);
+    }
+    if (dialog.exec() != QDialog::Accepted) return {};
+    return {dialog.selectedFiles(), chosen() + 1};
+}
+
+// Prompts of worker threads are shown by the thread that has the windows.
+template <class Function>
+auto onWindowThread(const Function& function) {
+    if (!qApp || QThread::currentThread() == qApp->thread()) return function();
+    std::optional<decltype(function())> result;
+    QMetaObject::invokeMethod(
+        qApp, [&] { result = function(); }, Qt::BlockingQueuedConnection);
+    return *result;
+}
+
+} // namespace
+
+PromptAnswer ask(const Prompt& prompt) {
+    return onWindowThread(
+        [&] { return g_responder ? g_responder->ask(prompt) : showMessage(prompt); });
+}
+
+FileAnswer askForFile(const FilePrompt& prompt) {
+    return onWindowThread(
+        [&] { return g_responder ? g_responder->askForFile(prompt) : showFileDialog(prompt); });
+}
+
+void tell(const QString& text, PromptIcon icon) {
+    ask({.text = text, .buttons = PromptButtons::Ok, .icon = icon});
+}
+
+void forgetAnswers() { answersKey().remove(); }
+
+PromptResponder* setPromptResponder(PromptResponder* responder) {
+    return std::exchange(g_responder, responder);
+}
+
+} // namespace platform

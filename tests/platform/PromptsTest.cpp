@@ -1,0 +1,104 @@
+#include "platform/Prompts.h"
+#include "platform/Profile.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QDir>
+#include <QFile>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QTemporaryDir>
+#include <QTimer>
+
+#include <thread>
+
+using namespace platform;
+
+namespace {
+
+/// Real message boxes and dialogs, answered at their buttons.
+class PromptsTest : public ::testing::Test {
+protected:
+    PromptsTest() : m_before(setPromptResponder(nullptr)) {}
+    ~PromptsTest() override { setPromptResponder(m_before); }
+
+    template <class Window>
+    void whenShown(std::function<void(Window&)> then) {
+        QTimer::singleShot(0, qApp, [this, then] {
+            auto* window = qobject_cast<Window*>(QApplication::activeModalWidget());
+            if (!window) return whenShown<Window>(then);
+            then(*window);
+        });
+    }
+
+private:
+    PromptResponder* m_before;
+};
+
+TEST_F(PromptsTest, AnswersWithTheButtonPressed) {
+    whenShown<QMessageBox>([](QMessageBox& box) {
+        EXPECT_EQ(box.text().toStdString(), "<b>Replace</b> it?");
+        EXPECT_EQ(box.textFormat(), Qt::PlainText);
+        box.button(QMessageBox::No)->click();
+    });
+    EXPECT_EQ(ask({.text = "<b>Replace</b> it?", .buttons = PromptButtons::YesNo}),
+              PromptAnswer::No);
+}
+
+TEST_F(PromptsTest, RemembersAnAnswerWhenAsked) {
+    forgetAnswers();
+    const Prompt prompt{
+        .text = "Slow", .buttons = PromptButtons::YesNo, .rememberAs = "SlowWarning"};
+    whenShown<QMessageBox>([](QMessageBox& box) { box.button(QMessageBox::No)->click(); });
+    EXPECT_EQ(ask(prompt), PromptAnswer::No);
+
+    whenShown<QMessageBox>([](QMessageBox& box) {
+        ASSERT_TRUE(box.checkBox());
+        box.checkBox()->setChecked(true);
+        box.button(QMessageBox::Yes)->click();
+    });
+    EXPECT_EQ(ask(prompt), PromptAnswer::Yes);
+    EXPECT_EQ(ask(prompt), PromptAnswer::Yes) << "without a box";
+    forgetAnswers();
+    EXPECT_FALSE(applicationProfile().subkey("MessageBoxes").exists());
+}
+
+TEST_F(PromptsTest, SavesWithTheExtensionOfTheChosenFilter) {
+    QTemporaryDir folder;
+    whenShown<QFileDialog>([](QFileDialog& dialog) {
+        dialog.selectNameFilter("Targa (*.tga)");
+        emit dialog.filterSelected("Targa (*.tga)");
+        dialog.selectFile("picture");
+        dialog.setOption(QFileDialog::DontConfirmOverwrite);
+        QMetaObject::invokeMethod(&dialog, "accept");
+    });
+    const FileAnswer answer = askForFile({.task = FileTask::Save,
+                                          .filter = "Bitmap|*.bmp|Targa|*.tga|",
+                                          .path = folder.path(),
+                                          .defaultExtension = "bmp",
+                                          .extend = [](QFileDialog&) {}});
+    EXPECT_EQ(answer.path().toStdString(), (folder.path() + "/picture.tga").toStdString());
+    EXPECT_EQ(answer.filterIndex, 2);
+}
+
+TEST(ScriptedPromptsTest, AnswersWorkerThreads) {
+    ScriptedPrompts prompts;
+    prompts.answers = {PromptAnswer::No};
+    PromptAnswer answer{};
+    bool done = false;
+    std::thread worker([&] {
+        answer = ask({.text = "Replace?", .buttons = PromptButtons::YesNo});
+        QMetaObject::invokeMethod(
+            qApp, [&] { done = true; }, Qt::QueuedConnection);
+    });
+    while (!done)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    worker.join();
+    EXPECT_EQ(answer, PromptAnswer::No);
+    EXPECT_EQ(prompts.texts, QStringList("Replace?"));
+}
+
+} // namespace

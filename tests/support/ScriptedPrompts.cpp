@@ -1,0 +1,43 @@
+#include "tests/support/ScriptedPrompts.h"
+
+#include <gtest/gtest.h>
+
+using namespace platform;
+
+namespace {
+
+class NoPrompts : public PromptResponder {
+public:
+    NoPrompts() { setPromptResponder(this); }
+    PromptAnswer ask(const Prompt& prompt) override {
+        ADD_FAILURE() << "unexpected message box: " << qPrintable(prompt.text);
+        return PromptAnswer::Cancel;
+    }
+    FileAnswer askForFile(const FilePrompt& prompt) override {
+        ADD_FAILURE() << "unexpected file dialog: " << qPrintable(prompt.title);
+        return {};
+    }
+} g_noPrompts;
+
+template <class Answer>
+Answer next(std::deque<Answer>& answers, Answer otherwise) {
+    if (answers.empty()) return otherwise;
+    Answer answer = std::move(answers.front());
+    answers.pop_front();
+    return answer;
+}
+
+} // namespace
+
+PromptAnswer ScriptedPrompts::ask(const Prompt& prompt) {
+    texts.append(prompt.text);
+    prompts.push_back(prompt);
+    const bool hasYes =
+        prompt.buttons == PromptButtons::YesNo || prompt.buttons == PromptButtons::YesNoCancel;
+    return next(answers, hasYes ? PromptAnswer::Yes : PromptAnswer::Ok);
+}
+
+FileAnswer ScriptedPrompts::askForFile(const FilePrompt& prompt) {
+    filePrompts.push_back(prompt);
+    return next(files, FileAnswer());
+}
