@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+
+/// Escapes texts for use inside a URL. Every UTF-16 unit is escaped on its own, so a character
+/// beyond U+00FF takes more than two digits.
+class CURLEncode {
+public:
+    static bool IsUnsafe(QChar c);
+    /// "%" and at least two upper-case hexadecimal digits.
+    static QString EscapeChar(QChar c);
+    static QString Encode(const QString& text);
+};
