@@ -2,6 +2,7 @@
 
 #include "Fennix/LitObject.h"
 
+#include <QHashFunctions>
 #include <QString>
 
 #include <cstdint>
