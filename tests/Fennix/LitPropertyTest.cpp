@@ -1,8 +1,15 @@
+#include "Fennix/LitInterpolators.h"
 #include "Fennix/LitPropAction.h"
+#include "Fennix/LitPropColor.h"
+#include "Fennix/LitPropDateTime.h"
 #include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropLink.h"
+#include "Fennix/LitPropLogFont.h"
 #include "Fennix/LitPropNumerical.h"
 #include "Fennix/LitPropPropertySet.h"
 #include "Fennix/LitPropString.h"
+#include "Fennix/LitPropUnit.h"
+#include "Fennix/LitPropVect.h"
 
 #include "platform/Registry.h"
 #include "platform/Texts.h"
@@ -163,6 +170,71 @@ TEST(LitProp, clones_carry_everything_of_their_class) {
     const LitRef<CLitPropUChar> copied = LitClone(byte);
     EXPECT_TRUE(copied->IsSameNumerical(byte));
     EXPECT_EQ(copied->GetMaximum(), 255);
+}
+
+// Every kind of property, each with a value other than its first.
+template <class Property>
+struct Sample;
+#define SAMPLE(Type, ...)                                                                          \
+    template <>                                                                                    \
+    struct Sample<Type> {                                                                          \
+        static Type::ValueType Value() { return __VA_ARGS__; }                                     \
+    }
+SAMPLE(CLitPropAction, true);
+SAMPLE(CLitPropUChar, 7);
+SAMPLE(CLitPropNumerical<std::int32_t>, -7);
+SAMPLE(CLitPropNumerical<std::uint32_t>, 7u);
+SAMPLE(CLitPropNumerical<CLitLong>, -7);
+SAMPLE(CLitPropNumerical<CLitULong>, 7u);
+SAMPLE(CLitPropNumerical<float>, 0.5f);
+SAMPLE(CLitPropNumerical<double>, 0.5);
+SAMPLE(CLitPropPath, "/a");
+SAMPLE(CLitPropVect, sglVec3<float>{1, 2, 3});
+SAMPLE(CLitPropColor, CLitColor(1, 2, 3));
+SAMPLE(CLitPropLogFont, [] {
+    CLitLogFont font;
+    font.SetPointSize(20);
+    return font;
+}());
+SAMPLE(CLitProp<CLitLink>, CLitLink("view://A"));
+SAMPLE(CLitProp<CLitUnit>, CLitUnit(CLitUnit::LIT_UNIT_LENGTH, 1, 3, ',', 0, 1));
+SAMPLE(CLitProp<QDateTime>, QDateTime(QDate(2012, 12, 16), QTime(9, 5, 7), Qt::UTC));
+#undef SAMPLE
+
+template <class Property>
+class LitPropOfEveryKind : public testing::Test {};
+using EveryKind =
+    testing::Types<CLitPropAction, CLitPropUChar, CLitPropNumerical<std::int32_t>,
+                   CLitPropNumerical<std::uint32_t>, CLitPropNumerical<CLitLong>,
+                   CLitPropNumerical<CLitULong>, CLitPropNumerical<float>,
+                   CLitPropNumerical<double>, CLitPropPath, CLitPropVect, CLitPropColor,
+                   CLitPropLogFont, CLitProp<CLitLink>, CLitProp<CLitUnit>, CLitProp<QDateTime>>;
+TYPED_TEST_SUITE(LitPropOfEveryKind, EveryKind);
+
+TYPED_TEST(LitPropOfEveryKind, copies_and_comes_back_from_xml) {
+    TypeParam property(u"Test.Kind");
+    const LitRef<TypeParam> clone = LitClone(property);
+    EXPECT_TRUE(property.IsEqual(clone.get()));
+    property.SetValue(Sample<TypeParam>::Value());
+    property.ResetChanged();
+    EXPECT_FALSE(property.IsEqual(clone.get()));
+
+    platform::XmlDocument document;
+    const platform::XmlElement element = document.root().appendElement("Set");
+    property.WriteXml(element);
+    EXPECT_TRUE(clone->ReadXml(element));
+    EXPECT_TRUE(property.IsEqual(clone.get()));
+}
+
+TEST(LitProp, has_interpolators_once_somebody_makes_them) {
+    const CLitPropColor color(u"Test.Colour");
+    EXPECT_EQ(color.CreateInterpolator(0), nullptr);
+    static char made[2];
+    LitInterpolators<CLitPropColor>::Install(
+        [](int type) { return reinterpret_cast<CLitInterpolator*>(&made[type]); });
+    EXPECT_EQ(static_cast<void*>(color.CreateInterpolator(1)), &made[1]);
+    EXPECT_EQ(CLitPropNumerical<float>(u"Test.Number").CreateInterpolator(1), nullptr);
+    LitInterpolators<CLitPropColor>::Install(nullptr);
 }
 
 TEST(LitProp, tells_apart_what_its_class_adds) {

@@ -1,0 +1,5 @@
+#include "Fennix/LitPropLink.h"
+
+#include "Fennix/LitLinkForm.h"
+
+template class CLitProp<CLitLink>;

@@ -1,0 +1,5 @@
+#include "Fennix/LitPropUnit.h"
+
+#include "Fennix/LitUnitForm.h"
+
+template class CLitProp<CLitUnit>;
