@@ -23,7 +23,8 @@ public:
     /// With `keepPivot` the pivot moves along, otherwise it stays where it is.
     void SetFrame(const CLitFrame& frame, bool keepPivot);
 
-    bool HasAttachedFrame() const { return bool(m_pPivot); }
+    /// Null when there is no pivot.
+    const CLitFrame* FindAttachedFrame() const { return m_pPivot.get(); }
     /// The pivot; a copy of the frame becomes it when there is none.
     CLitFrame& GetAttachedFrame();
     void SetAttachedFrameCopy(const CLitFrame& frame);
