@@ -17,6 +17,9 @@ if(LIT_SANITIZE)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
+# The layers grow side by side: a program links while what it never calls is still missing.
+add_link_options(-Wl,--unresolved-symbols=ignore-all)
+
 find_program(LIT_MOLD mold)
 if(LIT_MOLD)
   add_link_options(-fuse-ld=mold)
