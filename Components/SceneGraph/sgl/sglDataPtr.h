@@ -20,7 +20,8 @@ public:
     explicit sglDeleteableDataPtr(T* array) : m_array(array) {}
     explicit sglDeleteableDataPtr(std::unique_ptr<T[]> array) : m_array(std::move(array)) {}
 
-    T* getData() const override { return m_array.get(); }
+    void* getData() const override { return m_array.get(); }
+    T* getArray() const { return m_array.get(); }
 
 private:
     const std::unique_ptr<T[]> m_array;

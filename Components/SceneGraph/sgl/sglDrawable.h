@@ -119,8 +119,9 @@ protected:
 private:
     friend class sglGeode;
 
-    void addParent(sglGeode* geode);
-    void removeParent(sglGeode* geode);
+    void addParent(sglGeode& geode);
+    void removeParent(sglGeode& geode);
+    void compileStateSet(sglStateSet& set);
 
     bool m_displayListsEnabled = true;
     std::uint32_t m_geometryStamp = 0;

@@ -46,6 +46,10 @@ public:
 private:
     friend class sglDrawable;
 
-    std::vector<sglRef<sglDrawable>> m_drawables;
+    /// Takes out a drawable that is being destroyed.
+    void forgetGeometry(sglDrawable& drawable);
+
+    /// One reference is held for each entry.
+    std::vector<sglDrawable*> m_drawables;
     bool m_cullEnabled = true;
 };

@@ -46,5 +46,17 @@ public:
 private:
     friend class sglNode;
 
+    bool isChild(const sglNode& node) const;
+    void acquireChild(sglNode& node, bool registerParent);
+    /// Called when an entry of the node has gone: lets go of the node unless another is left.
+    void releaseChild(sglNode& node);
+    /// Takes out a child that is being destroyed.
+    void forgetChild(sglNode& node);
+
+    /// One reference is held for all entries of a node.
     std::vector<sglNode*> m_children;
+    /// Entries of nodes that stand in the list before already.
+    std::size_t m_repeated = 0;
+    /// Some child may not know this group as a parent.
+    bool m_hasUnregistered = false;
 };

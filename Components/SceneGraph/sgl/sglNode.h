@@ -94,8 +94,9 @@ protected:
 private:
     friend class sglGroup;
 
-    void addParent(sglGroup* group);
-    void removeParent(sglGroup* group);
+    void addParent(sglGroup& group);
+    void removeParent(sglGroup& group);
+    bool hasParent(const sglGroup& group) const;
 
     void* m_owner = nullptr;
     std::vector<sglGroup*> m_parents;

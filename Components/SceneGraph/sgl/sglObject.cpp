@@ -1,7 +1,10 @@
 #include "sgl/sglObject.h"
 
+#include "sgl/sglOStream.h"
+
 #include <cstdlib>
 #include <memory>
+#include <sstream>
 #include <typeinfo>
 
 #if defined(__GNUG__)
@@ -10,7 +13,15 @@
 
 void sglUserData::print(std::ostream&, const std::string&) const {}
 
-sglObject::~sglObject() = default;
+sglObject::~sglObject() {
+    if (getRefCount() == 0) return;
+    std::ostringstream dump;
+    sglObject::print(dump, " ");
+    sglOStream(SGL_WARNING) << "~sgl warning: deleting sglObject at "
+                            << static_cast<const void*>(this) << " with count = " << getRefCount()
+                            << "\n<\n"
+                            << dump.str() << ">" << std::endl;
+}
 
 std::string sglObject::getClassName() const {
     const char* raw = typeid(*this).name();

@@ -65,13 +65,13 @@ public:
         if (m_refCount.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
     }
 
+protected:
+    /// Lets go without deleting: for an object that lives in a member, or is being destroyed.
+    static void dropReference(const sglObject& object) {
+        object.m_refCount.fetch_sub(1, std::memory_order_acq_rel);
+    }
+
 private:
-    template <typename T>
-    friend class sglValue;
-
-    /// Lets go without deleting: for objects that live in a member or on the stack.
-    void releaseValue() const { m_refCount.fetch_sub(1, std::memory_order_acq_rel); }
-
     mutable std::atomic<std::uint32_t> m_refCount{0};
     sglRef<sglUserData> m_userData;
     std::string m_name;
@@ -85,5 +85,5 @@ public:
     explicit sglValue(Args&&... args) : T(std::forward<Args>(args)...) {
         this->addRef();
     }
-    ~sglValue() override { static_cast<const sglObject*>(this)->releaseValue(); }
+    ~sglValue() override { sglObject::dropReference(*this); }
 };

@@ -6,12 +6,9 @@
 
 #include <deque>
 
-class sglBoxBound;
 class sglDrawable;
 class sglGeode;
-class sglIndexPtr;
 class sglNode;
-class sglVertexPtr;
 
 /// What pick and probe traversals look for and record.
 enum sglProbeOption : unsigned {
@@ -60,24 +57,9 @@ public:
     /// Sends the ray, in the root's coordinates, through the graph; true when it hit.
     bool run(sglNode& root, const sglRaySegment<T>& ray);
 
-    /// @name Ray tests of triangle geometry
-    /// Each answers 1 on a hit, with the segment ending there, else 0.
-    /// @{
-    int probeTriangles(const sglBoxBound& bound, const sglVertexPtr& vertices, unsigned count);
-    int probeTriangleStrips(const sglBoxBound& bound, const sglVertexPtr& vertices,
-                            const sglIndexPtr& stripLengths, unsigned count);
-    int probeIndexedTriangles(const sglBoxBound& bound, const sglVertexPtr& vertices,
-                              const sglIndexPtr& indices, unsigned count);
-    int probeIndexedTriangleStrips(const sglBoxBound& bound, const sglVertexPtr& vertices,
-                                   const sglIndexPtr& indices, const sglIndexPtr& stripLengths,
-                                   unsigned count);
-    int probeIndexedPolygons(const sglBoxBound& bound, const sglVertexPtr& vertices,
-                             const sglIndexPtr& indices, const sglIndexPtr& polygonLengths,
-                             unsigned count);
     /// Sets `hit` to 1 and shortens the segment when the triangle is hit before its end.
     void intersectTriangle(sglRaySegment<T>& segment, const sglVec3<T>& a, const sglVec3<T>& b,
                            const sglVec3<T>& c, int& hit);
-    /// @}
 
     unsigned options;
 

@@ -25,6 +25,7 @@ public:
 
 private:
     unsigned m_id = 0;
+    int m_group = 0; ///< of contexts that share the list
 };
 
 /// One way to draw a drawable: its OpenGL state, texture coordinates and compiled display list.
@@ -39,7 +40,7 @@ public:
     const sglStateletList& getStatelets() const { return *m_statelets; }
     /// One a texture unit, in their order.
     const sglTexCoordList& getTexCoords() const { return m_texCoords; }
-    /// Changes whenever the texture coordinates do.
+    /// A number for these texture coordinates, never used again; 0 without any.
     std::uint32_t getTexCoordStamp() const { return m_texCoordStamp; }
 
     /// 0 when nothing is compiled.

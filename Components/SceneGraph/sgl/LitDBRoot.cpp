@@ -1,0 +1,4 @@
+#include "sgl/LitDBRoot.h"
+
+CLitDBRoot::CLitDBRoot() = default;
+CLitDBRoot::~CLitDBRoot() = default;

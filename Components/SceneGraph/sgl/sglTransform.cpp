@@ -1,0 +1,199 @@
+#include "sgl/sglTransform.h"
+
+#include "sgl/sglCull.h"
+#include "sgl/sglPick.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// How far the lengths of axes may lie apart to count as equal: the rounding of rotations must not
+/// make them look like scales, or OpenGL would change its state from part to part.
+template <typename T>
+constexpr double lengthTolerance = std::is_same_v<T, float> ? 1e-6 : 1e-14;
+
+/// Visits the children of a transform with the traverser's volume in their coordinates.
+template <typename T>
+void pickPlaced(sglGroup& group, const sglMatrixf& matrix, sglPick<T>& traverser,
+                unsigned planeMask) {
+    if (group.getNumChildren() == 0) return;
+    if (planeMask && !group.getLastBound().testPolytope(traverser.polytope, planeMask)) return;
+
+    const sglProbePlace<T> place = traverser.place;
+    const sglPolytope<T> polytope = traverser.polytope;
+    traverser.place.enter(traverser.options, matrix);
+    traverser.polytope.transform(polytope, matrix);
+    if (traverser.options & SGL_PROBE_PATH) traverser.path.push_back(&group);
+
+    for (std::size_t i = 0; i < group.getNumChildren(); ++i)
+        group.getChild(i)->pick(traverser, planeMask);
+
+    if (traverser.options & SGL_PROBE_PATH) traverser.path.pop_back();
+    traverser.polytope = polytope;
+    traverser.place = place;
+}
+
+/// Sends the ray through the children of a transform in their coordinates. Its direction isn't
+/// made to length 1 again, so that the parameters of hits are the same everywhere.
+template <typename T>
+int probePlaced(sglGroup& group, const sglMatrixf& matrix, const sglMatrixf& inverse,
+                sglProbeTemplate<T>& traverser) {
+    if (group.getNumChildren() == 0) return 0;
+    sglRaySegment<T> segment = traverser.segment;
+    if (group.getLastBound().testRay(segment) == 0) return 0;
+
+    const sglProbePlace<T> place = traverser.place;
+    segment = traverser.segment;
+    traverser.place.enter(traverser.options, matrix);
+    const sglMatrix<T> toLocal(inverse);
+    traverser.segment.origin = TransformVec4(segment.origin, T(1), toLocal).xyz();
+    traverser.segment.direction = TransformVec4(segment.direction, T(0), toLocal).xyz();
+
+    int answer = 0;
+    for (std::size_t i = 0; i < group.getNumChildren(); ++i)
+        if (group.getChild(i)->probe(traverser) == 1) answer = 1;
+
+    segment.length = traverser.segment.length;
+    traverser.segment = segment;
+    traverser.place = place;
+    if (answer && (traverser.options & SGL_PROBE_PATH)) traverser.hitPath.push_front(&group);
+    return answer;
+}
+
+template <typename T>
+void cullPlaced(sglGroup& group, const sglMatrixf& matrix, const sglScaleFlags& scale,
+                sglCull<T>& traverser, unsigned planeMask) {
+    traverser.recordBound(group.getLastBound());
+    if (group.getNumChildren() == 0) return;
+    if (sgl::s_view_culling_enabled && planeMask &&
+        !group.getLastBound().testPolytope(traverser.getFrustum(), planeMask))
+        return;
+
+    traverser.pushTransform(matrix, scale, planeMask);
+    for (std::size_t i = 0; i < group.getNumChildren(); ++i)
+        group.getChild(i)->cull(traverser, planeMask);
+    traverser.popTransform();
+}
+
+} // namespace
+
+template <typename T>
+sglScaleFlags sglScaleFlags::of(const sglMatrix<T>& matrix) {
+    const double a = matrix.column(0).dot(matrix.column(0));
+    const double b = matrix.column(1).dot(matrix.column(1));
+    const double c = matrix.column(2).dot(matrix.column(2));
+    const auto isOne = [](double x) { return std::fabs(x - 1) < lengthTolerance<T>; };
+    if (isOne(a) && isOne(b) && isOne(c)) return {};
+
+    const auto isLikeA = [a](double x) {
+        return std::fabs(a - x) / std::max(std::fabs(a), std::fabs(x)) < lengthTolerance<T>;
+    };
+    if (a != 0 && isLikeA(b) && isLikeA(c)) return {true, false};
+    return {false, true};
+}
+
+template sglScaleFlags sglScaleFlags::of(const sglMatrixf&);
+template sglScaleFlags sglScaleFlags::of(const sglMatrixd&);
+
+template <typename T>
+void sglTransform<T>::print(std::ostream& stream, const std::string& indent) const {
+    sglGroup::print(stream, indent);
+    stream << indent << "sglTransform<T>: \n";
+    for (int column = 0; column < 16; column += 4)
+        stream << indent << '\t' << m_matrix[column] << ' ' << m_matrix[column + 1] << ' '
+               << m_matrix[column + 2] << ' ' << m_matrix[column + 3] << '\n';
+}
+
+template <typename T>
+void sglTransform<T>::applyInverse(sglMatrixd& matrix) const {
+    matrix = matrix * sglMatrixd(m_inverse);
+}
+
+template <typename T>
+void sglTransform<T>::applyInverse(sglMatrixf& matrix) const {
+    matrix = matrix * sglMatrixf(m_inverse);
+}
+
+template <typename T>
+int sglTransform<T>::probe(sglProbeTemplate<double>& traverser) {
+    if (m_identity) return sglGroup::probe(traverser);
+    return probePlaced(*this, m_matrix, m_inverse, traverser);
+}
+
+template <typename T>
+int sglTransform<T>::probe(sglProbeTemplate<float>& traverser) {
+    if (m_identity) return sglGroup::probe(traverser);
+    return probePlaced(*this, m_matrix, m_inverse, traverser);
+}
+
+template <typename T>
+void sglTransform<T>::pick(sglPick<double>& traverser, unsigned planeMask) {
+    if (m_identity) return sglGroup::pick(traverser, planeMask);
+    pickPlaced(*this, m_matrix, traverser, planeMask);
+}
+
+template <typename T>
+void sglTransform<T>::pick(sglPick<float>& traverser, unsigned planeMask) {
+    if (m_identity) return sglGroup::pick(traverser, planeMask);
+    pickPlaced(*this, m_matrix, traverser, planeMask);
+}
+
+template <typename T>
+void sglTransform<T>::cull(sglCull<double>& traverser, unsigned planeMask) {
+    if (m_identity) return sglGroup::cull(traverser, planeMask);
+    cullPlaced(*this, m_matrix, m_scale, traverser, planeMask);
+}
+
+template <typename T>
+void sglTransform<T>::cull(sglCull<float>& traverser, unsigned planeMask) {
+    if (m_identity) return sglGroup::cull(traverser, planeMask);
+    cullPlaced(*this, m_matrix, m_scale, traverser, planeMask);
+}
+
+template <typename T>
+sglTransform<T>* sglTransform<T>::clone(unsigned mode) const {
+    auto* copy = new sglTransform;
+    copyTo(*copy, mode);
+    return copy;
+}
+
+template <typename T>
+void sglTransform<T>::computeBound() {
+    sglGroup::computeBound();
+    if (m_bound.radius > 0 && !m_identity) m_bound.transform(m_matrix);
+}
+
+template <typename T>
+void sglTransform<T>::setMatrix(const sglMatrix<T>& matrix) {
+    m_matrix = matrix;
+    InvertMatrix4x4(m_inverse, matrix);
+    matrixChanged();
+}
+
+template <typename T>
+void sglTransform<T>::setMatrix(const sglMatrix<T>& matrix, const sglMatrix<T>& inverse) {
+    m_matrix = matrix;
+    m_inverse = inverse;
+    matrixChanged();
+}
+
+template <typename T>
+void sglTransform<T>::setIdentity() {
+    setMatrix(sglIdentity<T>, sglIdentity<T>);
+}
+
+template <typename T>
+void sglTransform<T>::copyTo(sglTransform& destination, unsigned mode) const {
+    sglGroup::copyTo(destination, mode);
+    destination.setMatrix(m_matrix);
+}
+
+template <typename T>
+void sglTransform<T>::matrixChanged() {
+    m_identity = Matrix4x4IsNear(m_matrix, sglIdentity<T>, 1e-7);
+    m_scale = sglScaleFlags::of(m_matrix);
+    this->setDirty(SGL_DIRTY_BOUND);
+}
+
+template class sglTransform<float>;
