@@ -3,9 +3,25 @@
 #include "sgl/sglCapabilities.h"
 #include "sgl/sglEntryPoints.h"
 
+#include <functional>
 #include <iosfwd>
+#include <string>
 
 class sglBitmapFont;
+
+/// How an OpenGL driver introduces itself.
+struct sglDriver {
+    std::string vendor;
+    std::string renderer;
+    /// Begins with the number: "4.5 (Compatibility Profile)".
+    std::string version;
+    /// Names of extensions, separated by spaces.
+    std::string extensions;
+    std::function<sgl::Function(const std::string& name)> getFunction;
+
+    /// The driver of the current context.
+    static sglDriver current();
+};
 
 /// The library as a whole: its start, and the OpenGL names it owns.
 ///
@@ -16,7 +32,7 @@ namespace sgl {
 
 /// Finds out what the driver of the current context can do. Once a process, before anything else
 /// of the library is built; messages go to the stream from then on.
-void initialize(std::ostream& notifyStream);
+void initialize(std::ostream& notifyStream, const sglDriver& driver = sglDriver::current());
 
 /// The group of the current context. `platform::GlContext` tells it; for any other context the
 /// one that was set last counts.

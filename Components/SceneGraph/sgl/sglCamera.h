@@ -38,7 +38,7 @@ public:
         double aspectThreshold = 1;
         double zoom = 1;
         /// Moves the window by fractions of its size, to the right and down.
-        sglVec2f shift;
+        sglVec2f shift{};
     };
 
     /// 45 degrees high, 4 to 3 wide.
@@ -58,7 +58,7 @@ public:
     double getHorizontalFieldOfView() const { return m_horizontalFieldOfView; }
 
 private:
-    bool buildFrustum(const char* function);
+    bool buildFrustum(const char* reporter);
 
     bool m_explicitFrustum = false;
     sglWindow m_window;

@@ -6,6 +6,8 @@
 #include <GL/gl.h>
 #include <GL/glext.h>
 
+struct sglDriver;
+
 // What the OpenGL driver can do. `sgl::initialize` finds it out once; nobody else writes here.
 // Before that, everything is as a driver without extensions has it.
 namespace sgl {
@@ -67,6 +69,7 @@ extern int s_stencil_bits;
 extern GLenum s_stencil_incr_op;
 extern GLenum s_stencil_decr_op;
 
+/// The driver tells whether anything of what was drawn could be seen.
 extern bool s_occlusion_test;
 extern bool s_occlusion_query;
 extern bool s_pn_triangles;
@@ -77,5 +80,8 @@ extern bool s_framebuffer_objects;
 extern bool s_multisample;
 /// Transparency by covered samples is allowed where there are several.
 extern bool s_multisample_alpha;
+
+/// Asks the driver for all of them; a part of `sgl::initialize`.
+void readCapabilities(const sglDriver& driver);
 
 } // namespace sgl

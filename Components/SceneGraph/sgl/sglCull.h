@@ -7,10 +7,10 @@
 #include "sgl/sglStateCache.h"
 #include "sgl/sglStateletList.h"
 #include "sgl/sglStateTable.h"
+#include "sgl/sglStore.h"
 #include "sgl/sglTimeStamp.h"
 #include "sgl/sglTransformStatelet.h"
 
-#include <deque>
 #include <vector>
 
 /// Finds what a frame shows and draws it. One traverser serves a view for good: its storage grows
@@ -22,14 +22,13 @@ class sglCull {
 public:
     using Statelets = std::vector<sglRef<sglStatelet>>;
 
-    /// Build it after `sgl::initialize`.
     sglCull();
-    ~sglCull();
     sglCull(const sglCull&) = delete;
     sglCull& operator=(const sglCull&) = delete;
 
     /// Begins a pass. The frustum is in the coordinates of the eye, `view` takes the scene's to
-    /// them. Overrides hold whatever nodes and drawables ask for.
+    /// them. There is a default for every type but the transform. Overrides hold whatever drawables
+    /// ask for, the first of a type.
     void setup(const sglFrameStamp& frame, const sglMatrix<T>& view, const sglFrustum<T>& frustum,
                const Statelets& defaults, const Statelets& overrides);
     void draw();
@@ -41,16 +40,16 @@ public:
 
     /// @name For the nodes being visited
     /// @{
-    /// In the coordinates of the node being visited, as far as its plane mask has planes.
-    const sglFrustum<T>& getFrustum() const { return m_frustums.back(); }
-    const sglTransformStatelet<T>& getTransform() const { return *m_transforms.back(); }
+    /// In the coordinates of the node being visited, as long as its plane mask has planes.
+    const sglFrustum<T>& getFrustum() const { return m_frustums[m_places.back().frustum]; }
+    const sglTransformStatelet<T>& getTransform() const { return *m_places.back().transform; }
     /// Goes down into coordinates placed by a matrix, until the matching `popTransform`. With an
     /// empty plane mask the frustum isn't carried along: nothing below will ask for it.
     void pushTransform(const sglMatrixf& local, const sglScaleFlags& scale, unsigned planeMask);
-    void popTransform();
+    void popTransform() { m_places.pop_back(); }
     /// Collects a drawable for drawing in the state of one of its sets.
     void addDrawable(sglDrawable& drawable, const sglStateSet& stateSet);
-    /// Keeps a bound for drawing when all are to be shown.
+    /// Keeps a node's bound for drawing when all are to be shown.
     void recordBound(const sglBound& bound) {
         if (showBounds) m_bounds.push_back({&getTransform(), &bound});
     }
@@ -62,8 +61,14 @@ public:
     bool showBounds = false;
 
 private:
-    struct CachedTable {
-        std::uint64_t list = 0; ///< serial number of the list of statelets
+    /// Where the traversal stands.
+    struct Place {
+        const sglTransformStatelet<T>* transform;
+        unsigned frustum; ///< index into m_frustums
+    };
+    /// What a list of statelets means in one pass.
+    struct Resolved {
+        std::uint64_t list = 0; ///< serial number
         unsigned pass = 0;
         const sglStateTable* table = nullptr;
     };
@@ -72,26 +77,23 @@ private:
         const sglBound* bound;
     };
 
-    const sglStateTable& getTable(const sglStateletList& list);
-    sglTransformStatelet<T>& nextTransform();
-    sglStateTable& nextTable();
+    const sglTransformStatelet<T>& addTransform(const sglMatrix<T>& matrix,
+                                                const sglScaleFlags& scale);
+    bool replace(sglStateTable& table, const sglStatelet* statelet) const;
+    const sglStateTable& resolve(const sglStateletList& list);
     void drawBounds();
 
     sglFrameStamp m_frame;
-    std::vector<sglFrustum<T>> m_frustums;
-    std::vector<const sglTransformStatelet<T>*> m_transforms;
-    std::vector<const sglStatelet*> m_current; ///< by type
-    std::vector<bool> m_locked;                ///< by type
     unsigned m_pass = 0;
+    std::vector<Place> m_places;
+    std::vector<sglFrustum<T>> m_frustums;
+    sglStateTable m_rootTable;  ///< of what has no statelets of its own
+    std::vector<bool> m_locked; ///< types that overrides hold
 
-    // Stores: objects made once and used again in every pass.
-    std::deque<sglValue<sglTransformStatelet<T>>> m_transformStore;
-    std::size_t m_usedTransforms = 0;
-    std::deque<sglStateTable> m_tableStore;
-    std::size_t m_usedTables = 0;
-    std::vector<CachedTable> m_tables; ///< by index of the list of statelets
+    sglStore<sglValue<sglTransformStatelet<T>>> m_transforms;
+    sglStore<sglStateTable> m_tables;
+    std::vector<Resolved> m_resolved; ///< by index of the list
 
-    const sglStateTable* m_rootTable = nullptr;
     sglCullDrawablePool m_pool;
     std::vector<ShownBound> m_bounds;
     sglStateCache m_cache;

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "sgl/sglDrawItem.h"
+#include "sgl/sglVec.h"
 
-#include <cstddef>
+#include <cstdint>
 #include <vector>
 
 class sglStateCache;
@@ -14,35 +15,40 @@ class sglCullDrawablePool {
 public:
     /// Opaque drawables are grouped by their statelets of these types, the first type being the
     /// coarsest; within a group they keep the order of their coming. An empty list keeps it for
-    /// all.
+    /// all. By default they are grouped by transform.
     void setSortTypes(std::vector<int> types);
 
     void clear();
-    void add(const sglDrawItem& item);
-    bool isEmpty() const { return m_grouped.empty() && m_front.empty() && m_back.empty(); }
+    void addGrouped(const sglDrawItem& item);
+    /// `place` is where the drawable lies, in the coordinates of the eye.
+    void addByDistance(const sglDrawItem& item, bool backToFront, const sglVec3f& place);
 
     /// Puts everything into the order of drawing.
     void sort();
     /// The item that `draw` begins with; null when there is none.
     const sglDrawItem* getFirst() const;
+    /// Sort first.
     void draw(sglStateCache& cache) const;
 
 private:
     struct GroupedItem : sglDrawItem {
-        std::size_t order; ///< of its coming
+        /// Where the item's first statelet to group by stands among its like.
+        std::uintptr_t group;
+        std::uint32_t order; ///< of its coming
     };
     struct DepthItem : sglDrawItem {
         float key; ///< squared distance from the eye; negative for what comes last
     };
 
     bool isBefore(const GroupedItem& a, const GroupedItem& b) const;
-    void drawOccluded(const sglDrawItem& item, sglStateCache& cache) const;
+    static void drawUnlessHidden(const sglDrawItem& item, sglStateCache& cache);
 
     std::vector<int> m_sortTypes;
     std::vector<GroupedItem> m_grouped;
     std::vector<DepthItem> m_front; ///< nearest first
     std::vector<DepthItem> m_back;  ///< farthest first
-    bool m_sorted = true;
+    bool m_groupedSorted = true;
+    bool m_depthSorted = true;
 };
 
 namespace sgl {

@@ -10,10 +10,17 @@ namespace sgl {
 
 extern PFNGLACTIVETEXTUREARBPROC glActiveTexture;
 extern PFNGLCLIENTACTIVETEXTUREARBPROC glClientActiveTexture;
+extern PFNGLMULTITEXCOORD4FVARBPROC glMultiTexCoord4fv;
 
 extern PFNGLCOMPRESSEDTEXIMAGE2DPROC glCompressedTexImage2D;
 extern PFNGLCOMPRESSEDTEXSUBIMAGE2DPROC glCompressedTexSubImage2D;
 extern PFNGLGETCOMPRESSEDTEXIMAGEPROC glGetCompressedTexImage;
+
+extern PFNGLGENQUERIESPROC glGenQueries;
+extern PFNGLDELETEQUERIESPROC glDeleteQueries;
+extern PFNGLBEGINQUERYPROC glBeginQuery;
+extern PFNGLENDQUERYPROC glEndQuery;
+extern PFNGLGETQUERYOBJECTUIVPROC glGetQueryObjectuiv;
 
 extern PFNGLGENOCCLUSIONQUERIESNVPROC glGenOcclusionQueriesNV;
 extern PFNGLDELETEOCCLUSIONQUERIESNVPROC glDeleteOcclusionQueriesNV;
@@ -51,20 +58,10 @@ extern PFNGLGETTEXBUMPPARAMETERFVATIPROC glGetTexBumpParameterfvATI;
 /// Never loaded: the coverage of samples stays the driver's.
 extern PFNGLSAMPLECOVERAGEPROC glSampleCoverage;
 
-/// Sends one texture coordinate, on unit 0 or on a given one (GL_TEXTURE0 and on).
-using TexCoordFunction = void (*)(const void* coordinate);
-using MultiTexCoordFunction = void (*)(GLenum unit, const void* coordinate);
-
-/// The functions for 1 to 4 components of a type (the codes of the data pointers). Null for types
-/// that OpenGL has no texture coordinates of, the second also without multitexturing.
-TexCoordFunction getTexCoordFunction(int type, int components);
-MultiTexCoordFunction getMultiTexCoordFunction(int type, int components);
-
 using Function = void (*)();
 
-/// A function of a loaded library, or of the OpenGL driver when `module` is null. Null if absent.
-Function getProcAddress(void* module, const std::string& name);
-/// A function of the driver under its own name or with one of the suffixes ("ARB,EXT,SGIS").
-Function getProcAddressWithSuffixes(const std::string& name, const std::string& suffixes);
+/// A function of the OpenGL driver, or null. Drivers may answer for names that they don't know, so
+/// ask for the extension first.
+Function getProcAddress(const std::string& name);
 
 } // namespace sgl

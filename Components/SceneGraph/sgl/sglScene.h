@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sgl/sglFrustum.h"
 #include "sgl/sglGroup.h"
 #include "sgl/sglStatelet.h"
 #include "sgl/sglTimeStamp.h"

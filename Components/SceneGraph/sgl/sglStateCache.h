@@ -1,17 +1,20 @@
 #pragma once
 
 #include "sgl/sglDrawItem.h"
+#include "sgl/sglGeoDrawer.h"
 #include "sgl/sglStatelet.h"
 
+#include <optional>
 #include <vector>
+
+#include <GL/gl.h>
 
 /// Brings OpenGL from the state of one drawable to that of the next with as few calls as possible,
 /// and draws them. It knows what it applied last; nobody else may change that state between
 /// `reset` and `finish`.
 class sglStateCache {
 public:
-    sglStateCache();
-    ~sglStateCache();
+    sglStateCache() = default;
     sglStateCache(const sglStateCache&) = delete;
     sglStateCache& operator=(const sglStateCache&) = delete;
 
@@ -20,11 +23,16 @@ public:
     /// Applies what differs from the statelets applied last.
     void apply(const sglStateTable& table, const sglTransformStateletBase& transform);
     void draw(const sglDrawItem& item);
+    /// Draws what is still waiting. Call it before OpenGL is used for anything else.
+    void flush() { m_drawer->flush(); }
     /// Ends a pass: everything is drawn, and no buffer stays bound.
     void finish();
 
-    /// The statelet of that type which is in force.
-    const sglStatelet* getApplied(int type) const { return m_applied[type]; }
+    /// The statelet in force of a type, whose class the caller knows.
+    template <typename T>
+    const T& getApplied(int type) const {
+        return static_cast<const T&>(*m_applied[type]);
+    }
 
     /// For the statelets whose state depends on several of them.
     /// @{
@@ -34,13 +42,13 @@ public:
 
 private:
     void applyStatelet(const sglStatelet* statelet, int type);
-    void setPointSmoothing(bool wanted);
-    void setLineSmoothing(bool wanted);
+    void setSmoothing(bool& current, bool wanted, GLenum capability);
     void drawOutlines(const sglDrawItem& item);
     void drawCall(const sglDrawItem& item);
 
     std::vector<const sglStatelet*> m_applied; ///< by type
     const sglStateTable* m_table = nullptr;
+    std::optional<sglGeoDrawer> m_drawer; ///< while a pass runs
     bool m_pointSmoothing = false;
     bool m_lineSmoothing = false;
 };

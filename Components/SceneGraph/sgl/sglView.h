@@ -12,8 +12,7 @@ public:
     /// Called before anything is drawn, with the view's matrix loaded.
     using PreDrawCallback = void (*)(void* userData);
 
-    /// Build it after `sgl::initialize`.
-    sglView();
+    sglView() = default;
     sglView(const sglView&) = delete;
     sglView& operator=(const sglView&) = delete;
 
@@ -50,10 +49,10 @@ public:
     double getDrawTime() const { return m_drawTime; }
 
 private:
+    bool isComplete() const;
     void drawFrameRate() const;
 
     sglVec4f m_clearColor{0, 0, 0, 1};
-    double m_clearDepth = 1;
     int m_x = 0, m_y = 0, m_width = 640, m_height = 480;
     sglRef<sglScene> m_scene;
     sglViewPlatform* m_platform = nullptr;
