@@ -1,10 +1,15 @@
 #pragma once
 
-#include "sgl/sglGeoSet.h"
+#include "sgl/sglDrawable.h"
+#include "sgl/sglGeoStore.h"
+
+#include <optional>
+
+class sglGeoSet;
 
 /// Draws drawables one after another in the current context, as OpenGL's state stands. Geometry
-/// sets come from buffers that many of them share: they are bound when they change, and sets that
-/// lie side by side are drawn with one call. Made for one draw pass, on the stack.
+/// sets come from buffers that many of them share: they are bound when they change, and small sets
+/// that lie side by side are drawn with one call. Made for one draw pass, on the stack.
 class sglGeoDrawer {
 public:
     sglGeoDrawer();
@@ -16,6 +21,37 @@ public:
     void draw(sglDrawable& drawable, const sglStateSet& stateSet);
     /// Draws what is waiting. Call it before changing any state of OpenGL.
     void flush();
-    /// As flush, and leaves buffers and client arrays as others expect them.
+    /// As flush, and leaves buffers and client arrays as they were.
     void release();
+
+private:
+    friend class sglGeoSet;
+
+    /// Sent once for a whole set.
+    struct Overall {
+        std::optional<sglVec4f> color;
+        std::optional<sglVec3f> normal;
+
+        bool operator==(const Overall&) const = default;
+    };
+
+    /// Draw function of all geometry sets.
+    static void drawAlone(sglDrawable& drawable, const sglTexCoordList& texCoords);
+
+    void drawSet(sglGeoSet& set, const sglStateSet& stateSet);
+    /// True when the geometry changed before it settled.
+    static bool dropOldSlices(sglGeoSet& set);
+    void drawSlice(const sglGeoSet& set, const sglGeoSlice& slice);
+    /// Keeps the client state of others until `release`.
+    void begin();
+
+    sglGeoStore& m_store;
+    bool m_begun = false;
+    /// What the context draws from; null until something is bound.
+    std::shared_ptr<const sglGeoPage> m_page;
+
+    /// What the next flush draws, or null, and how much follows it in the same page.
+    const sglGeoSlice* m_waiting = nullptr;
+    sglGeoExtent m_more;
+    Overall m_overall;
 };

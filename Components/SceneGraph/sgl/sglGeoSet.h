@@ -84,15 +84,20 @@ public:
 protected:
     sglGeoSet();
 
-    /// Triangles that strips of the lengths in the topology make up.
+    /// Triangles of all strips or polygons.
     unsigned countStripTriangles() const;
+    void setIndexArray(sglIndexPtr& indices, sglRef<sglDataPtr> data, std::ptrdiff_t offset,
+                       int stride, unsigned dirty);
 
 private:
-    friend class sglGeoAssembler;
     friend class sglGeoDrawer;
+    friend class sglGeoMesh;
 
+    /// A binding counts while its array is usable.
+    static sglBinding checkBinding(int binding, const sglMultiTypePtr& attribute);
     /// All arrays that the primitives need are there.
     bool isComplete(const sglGeoTopology& topology) const;
+    std::size_t countCorners(const sglGeoTopology& topology) const;
     template <typename T>
     int probeTriangles(sglProbeTemplate<T>& probe);
 
@@ -102,11 +107,14 @@ private:
     sglColorPtr m_colors;
     sglBinding m_normalBinding = SGL_OFF;
     sglBinding m_colorBinding = SGL_OFF;
+    /// There were several texture units when the set was made: it uses them all.
     const bool m_multiTexture;
     bool m_flag = false;
 
-    /// Where the set lies in the buffers, one for each state set that it has been drawn with.
-    std::vector<std::unique_ptr<sglGeoSlice>> m_slices;
-    /// Finds the triangles of a large set that a ray can hit.
+    /// Where the set lies in the buffers.
+    std::unique_ptr<sglGeoSlice> m_slices;
+
     std::unique_ptr<sglTriangleTree> m_triangleTree;
+    /// Of the geometry that a ray last met.
+    std::uint32_t m_probedStamp = ~0u;
 };

@@ -1,0 +1,133 @@
+#include "sgl/sglGeoDrawer.h"
+
+#include "sgl/sglGeoSet.h"
+#include "sgl/sglGeoStore.h"
+
+#include <GL/gl.h>
+
+namespace {
+
+/// More in one call isn't faster.
+constexpr std::size_t MAX_JOINED_VERTICES = 4096;
+/// Geometry that was drawn so often without a change is worth a place in buffers.
+constexpr unsigned SETTLED_DRAWS = 4;
+
+/// Strips and polygons are drawn as such where one sees the difference.
+bool mustStayWhole(unsigned mode) {
+    if (mode == GL_LINE_STRIP) return glIsEnabled(GL_LINE_STIPPLE);
+    if (mode != GL_POLYGON) return false;
+    GLint styles[2] = {GL_FILL, GL_FILL};
+    glGetIntegerv(GL_POLYGON_MODE, styles);
+    return styles[0] != GL_FILL || styles[1] != GL_FILL;
+}
+
+} // namespace
+
+sglGeoDrawer::sglGeoDrawer() : m_store(sglGeoStore::getCurrent()) { m_store.collect(); }
+
+void sglGeoDrawer::drawAlone(sglDrawable& drawable, const sglTexCoordList& texCoords) {
+    auto& set = static_cast<sglGeoSet&>(drawable);
+    sglGeoDrawer drawer;
+    for (std::size_t i = 0; i < set.getNumStateSets(); ++i)
+        if (&set.getStateSet(i)->getTexCoords() == &texCoords)
+            return drawer.drawSet(set, *set.getStateSet(i));
+    if (texCoords.empty()) return drawer.drawSet(set, sglStateSet(0));
+
+    // Nothing tells when somebody else's texture coordinates change.
+    sglGeoSlice slice;
+    slice.lasting = false;
+    drawer.m_store.add(sglGeoMesh(set, texCoords, mustStayWhole(set.getPrimitiveMode())), slice);
+    drawer.drawSlice(set, slice);
+    drawer.flush();
+}
+
+void sglGeoDrawer::draw(sglDrawable& drawable, const sglStateSet& stateSet) {
+    if (drawable.drawsFromBuffers()) {
+        drawSet(static_cast<sglGeoSet&>(drawable), stateSet);
+    } else {
+        release();
+        drawable.draw(stateSet.getTexCoords());
+    }
+}
+
+void sglGeoDrawer::drawSet(sglGeoSet& set, const sglStateSet& stateSet) {
+    const sglGeoSlice::Source source{&m_store, set.getGeometryStamp(), stateSet.getTexCoordStamp(),
+                                     mustStayWhole(set.getPrimitiveMode())};
+    for (sglGeoSlice* slice = set.m_slices.get(); slice; slice = slice->next.get()) {
+        if (slice->source != source || !slice->isValid()) continue;
+        if (slice->numDraws < SETTLED_DRAWS) ++slice->numDraws;
+        if (slice->lasting || slice->numDraws < SETTLED_DRAWS) return drawSlice(set, *slice);
+    }
+
+    // What is waiting may be among the slices that go now.
+    flush();
+    auto slice = std::make_unique<sglGeoSlice>();
+    slice->source = source;
+    slice->lasting = !dropOldSlices(set);
+    begin();
+    m_store.add(sglGeoMesh(set, stateSet.getTexCoords(), source.whole), *slice);
+    slice->next = std::move(set.m_slices);
+    set.m_slices = std::move(slice);
+    drawSlice(set, *set.m_slices);
+}
+
+bool sglGeoDrawer::dropOldSlices(sglGeoSet& set) {
+    bool restless = false;
+    for (std::unique_ptr<sglGeoSlice>* place = &set.m_slices; *place;) {
+        sglGeoSlice& slice = **place;
+        const bool changed = slice.source.geometryStamp != set.getGeometryStamp();
+        const bool settled = slice.numDraws == SETTLED_DRAWS;
+        restless |= changed && !settled;
+        if (changed || !slice.isValid() || (settled && !slice.lasting))
+            *place = std::move(slice.next);
+        else
+            place = &slice.next;
+    }
+    return restless;
+}
+
+void sglGeoDrawer::drawSlice(const sglGeoSet& set, const sglGeoSlice& slice) {
+    if (!slice.numIndices) return;
+    Overall overall;
+    if (set.getColorBinding() == SGL_OVERALL) overall.color = set.getColors().getColor(0);
+    if (set.getNormalBinding() == SGL_OVERALL) overall.normal = set.getNormals().getNormal(0);
+
+    if (m_waiting && overall == m_overall && m_waiting->isFollowedBy(slice, m_more) &&
+        m_waiting->numVertices + m_more.numVertices + slice.numVertices <= MAX_JOINED_VERTICES) {
+        m_more.numIndices += slice.numIndices;
+        m_more.numVertices += slice.numVertices;
+        return;
+    }
+    flush();
+    m_waiting = &slice;
+    m_overall = overall;
+}
+
+void sglGeoDrawer::begin() {
+    if (m_begun) return;
+    m_begun = true;
+    glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
+    glEnableClientState(GL_VERTEX_ARRAY);
+}
+
+void sglGeoDrawer::flush() {
+    if (!m_waiting) return;
+    begin();
+    if (m_page != m_waiting->page) {
+        m_waiting->page->bind(m_page ? m_page->getFormat() : sglVertexFormat());
+        m_page = m_waiting->page;
+    }
+    if (m_overall.color) glColor4fv(m_overall.color->data());
+    if (m_overall.normal) glNormal3fv(m_overall.normal->data());
+    m_waiting->draw(m_more);
+    m_waiting = nullptr;
+    m_more = {};
+}
+
+void sglGeoDrawer::release() {
+    flush();
+    if (!m_begun) return;
+    m_begun = false;
+    m_page.reset();
+    glPopClientAttrib();
+}

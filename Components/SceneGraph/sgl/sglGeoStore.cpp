@@ -1,0 +1,264 @@
+#include "sgl/sglGeoStore.h"
+
+#include "platform/GlContext.h"
+#include "sgl/sglEntryPoints.h"
+
+#include <GL/gl.h>
+#include <GL/glext.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <map>
+
+namespace {
+
+/// What the driver has beyond OpenGL 1.1; null where it is older.
+struct Functions {
+    PFNGLGENBUFFERSPROC genBuffers = nullptr;
+    PFNGLDELETEBUFFERSPROC deleteBuffers = nullptr;
+    PFNGLBINDBUFFERPROC bindBuffer = nullptr;
+    PFNGLBUFFERDATAPROC bufferData = nullptr;
+    PFNGLBUFFERSUBDATAPROC bufferSubData = nullptr;
+    PFNGLDRAWRANGEELEMENTSPROC drawRangeElements = nullptr;
+    PFNGLMULTIDRAWELEMENTSPROC multiDrawElements = nullptr;
+
+    Functions() {
+        int major = 0, minor = 0;
+        const auto* version = reinterpret_cast<const char*>(glGetString(GL_VERSION));
+        if (!version || std::sscanf(version, "%d.%d", &major, &minor) != 2) return;
+        if (major == 1 && minor < 5) return;
+        load(genBuffers, "glGenBuffers");
+        load(deleteBuffers, "glDeleteBuffers");
+        load(bindBuffer, "glBindBuffer");
+        load(bufferData, "glBufferData");
+        load(bufferSubData, "glBufferSubData");
+        load(drawRangeElements, "glDrawRangeElements");
+        load(multiDrawElements, "glMultiDrawElements");
+    }
+
+    static const Functions& get() {
+        static const Functions functions;
+        return functions;
+    }
+
+private:
+    template <typename Function>
+    static void load(Function& function, const char* name) {
+        function = reinterpret_cast<Function>(platform::glFunction(name));
+    }
+};
+
+/// How many vertices indices of 16 bits can number.
+constexpr std::size_t NARROW_VERTICES = 1 << 16;
+/// A closed mesh of triangles has nearly six indices a vertex.
+constexpr std::size_t INDICES_PER_VERTEX = 6;
+
+void enableArray(GLenum array, bool wasOn, bool on) {
+    if (on && !wasOn) glEnableClientState(array);
+    if (wasOn && !on) glDisableClientState(array);
+}
+
+} // namespace
+
+sglGeoPage::sglGeoPage(const sglVertexFormat& format, std::size_t maxVertices,
+                       std::size_t maxIndices, bool inBuffers)
+    : m_format(format), m_maxVertices(maxVertices), m_maxIndices(maxIndices) {
+    const std::size_t vertexBytes = maxVertices * format.getSize();
+    const std::size_t indexBytes = maxIndices * getIndexSize();
+    if (!inBuffers) {
+        m_vertexMemory.resize(vertexBytes);
+        m_indexMemory.resize(indexBytes);
+        return;
+    }
+    const Functions& gl = Functions::get();
+    gl.genBuffers(1, &m_vertexBuffer);
+    gl.bindBuffer(GL_ARRAY_BUFFER, m_vertexBuffer);
+    gl.bufferData(GL_ARRAY_BUFFER, GLsizeiptr(vertexBytes), nullptr, GL_STATIC_DRAW);
+    gl.genBuffers(1, &m_indexBuffer);
+    gl.bindBuffer(GL_ARRAY_BUFFER, m_indexBuffer);
+    gl.bufferData(GL_ARRAY_BUFFER, GLsizeiptr(indexBytes), nullptr, GL_STATIC_DRAW);
+}
+
+void sglGeoPage::deleteBuffers() {
+    m_valid = false;
+    if (!m_vertexBuffer) return;
+    Functions::get().deleteBuffers(1, &m_vertexBuffer);
+    Functions::get().deleteBuffers(1, &m_indexBuffer);
+}
+
+std::size_t sglGeoPage::getIndexSize() const {
+    return m_maxVertices <= NARROW_VERTICES ? sizeof(std::uint16_t) : sizeof(std::uint32_t);
+}
+
+bool sglGeoPage::hasRoomFor(const sglGeoMesh& mesh) const {
+    return m_valid && m_format == mesh.format &&
+           m_numVertices + mesh.numVertices <= m_maxVertices &&
+           m_numIndices + mesh.indices.size() <= m_maxIndices;
+}
+
+void sglGeoPage::write(const sglGeoMesh& mesh, sglGeoSlice& slice) {
+    slice.mode = mesh.mode;
+    slice.firstIndex = m_numIndices;
+    slice.numIndices = mesh.indices.size();
+    slice.firstVertex = m_numVertices;
+    slice.numVertices = mesh.numVertices;
+
+    write(m_vertexBuffer, m_vertexMemory, m_numVertices * m_format.getSize(), mesh.vertices.data(),
+          mesh.vertices.size());
+
+    const std::size_t indexOffset = m_numIndices * getIndexSize();
+    if (getIndexSize() == sizeof(std::uint16_t)) {
+        std::vector<std::uint16_t> indices(mesh.indices.size());
+        std::transform(mesh.indices.begin(), mesh.indices.end(), indices.begin(),
+                       [&](std::uint32_t i) { return std::uint16_t(i + m_numVertices); });
+        write(m_indexBuffer, m_indexMemory, indexOffset, indices.data(),
+              indices.size() * sizeof(indices[0]));
+    } else {
+        write(m_indexBuffer, m_indexMemory, indexOffset, mesh.indices.data(),
+              mesh.indices.size() * sizeof(mesh.indices[0]));
+    }
+
+    const std::byte* start = m_indexMemory.data() + indexOffset;
+    for (const std::int32_t length : mesh.lengths) {
+        slice.lengths.push_back(length);
+        slice.starts.push_back(start);
+        start += length * getIndexSize();
+    }
+
+    m_numVertices += mesh.numVertices;
+    m_numIndices += mesh.indices.size();
+}
+
+void sglGeoPage::write(unsigned buffer, std::vector<std::byte>& memory, std::size_t offset,
+                       const void* data, std::size_t size) {
+    if (!size) return;
+    if (!buffer) {
+        std::memcpy(memory.data() + offset, data, size);
+        return;
+    }
+    Functions::get().bindBuffer(GL_ARRAY_BUFFER, buffer);
+    Functions::get().bufferSubData(GL_ARRAY_BUFFER, GLintptr(offset), GLsizeiptr(size), data);
+}
+
+void sglGeoPage::bind(const sglVertexFormat& former) const {
+    if (const auto bindBuffer = Functions::get().bindBuffer) {
+        bindBuffer(GL_ARRAY_BUFFER, m_vertexBuffer);
+        bindBuffer(GL_ELEMENT_ARRAY_BUFFER, m_indexBuffer);
+    }
+    // Null with a buffer bound: pointers are then places in the buffer.
+    const std::byte* place = m_vertexMemory.data();
+    const auto size = GLsizei(m_format.getSize());
+
+    glVertexPointer(3, GL_FLOAT, size, place);
+    place += 3 * sizeof(float);
+
+    enableArray(GL_NORMAL_ARRAY, former.normals, m_format.normals);
+    if (m_format.normals) {
+        glNormalPointer(GL_FLOAT, size, place);
+        place += 3 * sizeof(float);
+    }
+
+    enableArray(GL_COLOR_ARRAY, former.colorType, m_format.colorType);
+    if (m_format.colorType) {
+        glColorPointer(4, m_format.colorType, size, place);
+        place += m_format.colorType == GL_FLOAT ? 4 * sizeof(float) : 4;
+    }
+
+    for (int unit = 0; unit < sglVertexFormat::MAX_TEXTURE_UNITS; ++unit) {
+        const int components = m_format.texCoordSizes[unit];
+        if (!components && !former.texCoordSizes[unit]) continue;
+        if (sgl::glClientActiveTexture) sgl::glClientActiveTexture(GL_TEXTURE0 + unit);
+        enableArray(GL_TEXTURE_COORD_ARRAY, former.texCoordSizes[unit], components);
+        if (components) glTexCoordPointer(components, GL_FLOAT, size, place);
+        place += components * sizeof(float);
+    }
+}
+
+sglGeoSlice::~sglGeoSlice() {
+    if (page) page->m_numReleased += numVertices;
+}
+
+bool sglGeoSlice::isFollowedBy(const sglGeoSlice& other, const sglGeoExtent& between) const {
+    return page == other.page && mode == other.mode && lengths.empty() && other.lengths.empty() &&
+           firstIndex + numIndices + between.numIndices == other.firstIndex &&
+           firstVertex + numVertices + between.numVertices == other.firstVertex;
+}
+
+void sglGeoSlice::draw(const sglGeoExtent& behind) const {
+    const Functions& gl = Functions::get();
+    const std::size_t indexSize = page->getIndexSize();
+    const GLenum type = indexSize == sizeof(std::uint16_t) ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
+    if (!lengths.empty()) {
+        if (gl.multiDrawElements) {
+            gl.multiDrawElements(mode, lengths.data(), type, starts.data(), GLsizei(starts.size()));
+            return;
+        }
+        for (std::size_t i = 0; i < lengths.size(); ++i)
+            glDrawElements(mode, lengths[i], type, starts[i]);
+        return;
+    }
+
+    const auto count = GLsizei(numIndices + behind.numIndices);
+    const std::byte* start = page->m_indexMemory.data() + firstIndex * indexSize;
+    if (gl.drawRangeElements)
+        gl.drawRangeElements(mode, GLuint(firstVertex),
+                             GLuint(firstVertex + numVertices + behind.numVertices - 1), count,
+                             type, start);
+    else
+        glDrawElements(mode, count, type, start);
+}
+
+sglGeoStore& sglGeoStore::getCurrent() {
+    static std::map<int, sglGeoStore> stores;
+    static const int listener = platform::glWhenGroupGoes([](int group) {
+        const auto found = stores.find(group);
+        if (found == stores.end()) return;
+        found->second.deleteBuffers();
+        stores.erase(found);
+    });
+    static_cast<void>(listener);
+
+    const platform::GlContext* const context = platform::GlContext::current();
+    const auto [place, isNew] = stores.try_emplace(context ? context->group() : 0);
+    if (isNew) place->second.m_hasBuffers = context && Functions::get().genBuffers;
+    return place->second;
+}
+
+void sglGeoStore::add(const sglGeoMesh& mesh, sglGeoSlice& slice) {
+    if (mesh.indices.empty()) return;
+    const bool inBuffers = slice.lasting && m_hasBuffers;
+    const bool shared = inBuffers && mesh.numVertices <= NARROW_VERTICES / 2;
+    if (shared) {
+        const auto open = std::find_if(m_pages.rbegin(), m_pages.rend(),
+                                       [&](const auto& page) { return page->hasRoomFor(mesh); });
+        if (open != m_pages.rend()) slice.page = *open;
+    }
+    if (!slice.page) {
+        const std::size_t numVertices = shared ? NARROW_VERTICES : mesh.numVertices;
+        const std::size_t numIndices =
+            std::max(mesh.indices.size(), shared ? NARROW_VERTICES * INDICES_PER_VERTEX : 0);
+        slice.page = std::make_shared<sglGeoPage>(mesh.format, numVertices, numIndices, inBuffers);
+        if (inBuffers) m_pages.push_back(slice.page);
+    }
+    slice.page->write(mesh, slice);
+}
+
+void sglGeoStore::collect() {
+    std::erase_if(m_pages, [](const auto& page) {
+        const std::size_t numReleased = page->m_numReleased;
+        if (numReleased == page->m_numVertices) {
+            page->deleteBuffers();
+            return true;
+        }
+        // What is left of a page that emptied by half moves to others.
+        if (2 * numReleased > page->m_maxVertices) page->m_valid = false;
+        return false;
+    });
+}
+
+void sglGeoStore::deleteBuffers() {
+    for (const auto& page : m_pages)
+        page->deleteBuffers();
+    m_pages.clear();
+}
