@@ -20,7 +20,7 @@ struct sglImage {
     GLenum format = GL_RGB;
     GLenum type = GL_UNSIGNED_BYTE;
     std::uint32_t byteCount = 0;
-    sglPixels pixels;
+    sglPixels pixels = nullptr;
 
     explicit operator bool() const { return pixels != nullptr; }
 };

@@ -94,7 +94,9 @@ private:
     };
 
     const Side& side(GLenum face) const { return face == GL_BACK ? m_back : m_front; }
-    void setColor(sglVec4f Side::*color, const sglVec3f& value, GLenum face);
+    template <typename Change>
+    void changeSides(GLenum face, Change change);
+    void setColor(sglVec4f Side::*color, float red, float green, float blue, GLenum face);
     static void applySide(GLenum face, const Side& side);
 
     Side m_front;

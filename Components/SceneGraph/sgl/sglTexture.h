@@ -1,5 +1,6 @@
 #pragma once
 
+#include "sgl/sglImage.h"
 #include "sgl/sglTexturingStatelet.h"
 #include "sgl/sglVec.h"
 
@@ -30,6 +31,7 @@ public:
     GLenum getComponentType() const { return m_type; }
     GLenum getInternalFormat() const { return m_internalFormat; }
     sglDataPtr* getImage() const { return m_image.get(); }
+    /// Of the images made here, not those of the graphics card.
     std::size_t getMipmapCount() const { return m_levels.size(); }
 
     GLenum getMinFilter() const { return m_minFilter; }
@@ -47,7 +49,7 @@ public:
     void setLevelOfDetail(float minimum, float maximum, int baseLevel, int maximumLevel);
     /// For depth textures: how a look-up compares with the stored depth, and what it yields.
     void setDepthCompare(GLenum textureMode, GLenum compareMode, GLenum function, float failValue);
-    /// Stays when a new image comes; otherwise the image decides.
+    /// Stays when another image comes; otherwise the image decides.
     void setInternalFormat(GLenum format);
 
     /// Smaller images for surfaces far away, by the graphics card where it can.
@@ -66,9 +68,10 @@ public:
 
     /// Whether the driver could hold the image.
     virtual bool isLoadable() const = 0;
-    virtual std::uint32_t estimateMemorySize() const = 0;
+    /// In bytes, with the smaller images.
+    virtual std::uint64_t estimateMemorySize() const = 0;
     /// Bytes that the driver spends, measured once an upload.
-    virtual std::uint32_t getInternalSize() = 0;
+    virtual std::uint64_t getInternalSize() = 0;
 
     static int getBitsPerTexel(GLenum internalFormat);
     /// Bits of one component.
@@ -90,8 +93,8 @@ protected:
         ImageContents = 0x400, ///< of the size that the driver already has
         LevelOfDetail = 0x800,
         DepthCompare = 0x1000,
-        Object = 0x8000, ///< everything, into a new texture object
-        All = 0x7FFF,
+        Object = 0x8000,   ///< a new texture object, with all that the old one had
+        NewImage = 0x13DD, ///< what a texture object needs for another image
     };
 
     enum class AutoMipmap { Off, Software, Hardware };
@@ -105,15 +108,23 @@ protected:
     explicit sglTexture(GLenum target);
 
     void setDirty(unsigned bits);
+    /// For destructors, before anything of the texture goes.
     void forgetDirty();
 
     virtual void chooseInternalFormat();
-    /// Images of half the size each, from the image on; none when they can't be made.
-    virtual std::vector<sglRef<sglDataPtr>> buildMipmapImages() const = 0;
+    /// Makes images of half the size each, down to one texel, in these blocks and new ones. False
+    /// when the image can't be scaled.
+    virtual bool buildMipmapImages(std::vector<sglPixels>& images) const = 0;
     void generateMipmaps(unsigned levelDirty);
+
+    /// A texture object for the current context, with `m_dirty` as it needs it; false without one.
+    bool prepareObject();
+    /// To be called when everything was sent.
+    void finishBind();
 
     const GLenum m_target;
     unsigned m_dirty = 0;
+    unsigned m_sent = 0; ///< what the texture object has
     GLenum m_format = GL_RGBA;
     GLenum m_type = GL_UNSIGNED_BYTE;
     GLenum m_internalFormat = GL_RGBA;
@@ -147,7 +158,7 @@ protected:
 
     GLuint m_object = 0;
     int m_group = 0; ///< of the contexts that have the object
-    std::uint32_t m_internalSize = 0;
+    std::uint64_t m_internalSize = 0;
     bool m_internalSizeDirty = false;
 };
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "sgl/sglImage.h"
 #include "sgl/sglTexture.h"
 
 /// A texture from a picture of any size; it is scaled where the driver can't take it as it is.
@@ -30,9 +29,10 @@ public:
     void bind() override;
 
     bool isLoadable() const override;
-    std::uint32_t getTexelCount() const;
-    std::uint32_t estimateMemorySize() const override;
-    std::uint32_t getInternalSize() override;
+    /// With the smaller images.
+    std::uint64_t getTexelCount() const;
+    std::uint64_t estimateMemorySize() const override;
+    std::uint64_t getInternalSize() override;
 
     /// Averages the image to half its size, which it updates. The border, of one texel, is kept
     /// apart from the rest. False for what can't be scaled: compressed images and bitmaps.
@@ -44,7 +44,7 @@ public:
                             sglPixels& destination);
 
 protected:
-    std::vector<sglRef<sglDataPtr>> buildMipmapImages() const override;
+    bool buildMipmapImages(std::vector<sglPixels>& images) const override;
 
 private:
     /// A part of the image that changed.
@@ -55,6 +55,17 @@ private:
 
     bool reject(sglRef<sglDataPtr> image, GLenum format, GLenum type, int width, int height,
                 int border, int byteCount);
+    /// Scales the image to a size that the driver accepts; false when it can't be scaled.
+    bool fitImage(sglRef<sglDataPtr>& image, GLenum format, GLenum type, int& width, int& height,
+                  int border, bool toPowersOfTwo) const;
+    void sendParameters();
+    void sendImage();
+    void sendMipmaps();
+    void sendSubloads();
+    /// Both take the data of an image, compressed or not.
+    void sendWhole(int level, int width, int height, int byteCount, const void* pixels) const;
+    void sendPart(int level, int x, int y, int width, int height, int byteCount,
+                  const void* pixels) const;
 
     int m_width = 0;
     int m_height = 0;
