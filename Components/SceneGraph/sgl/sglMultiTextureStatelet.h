@@ -7,7 +7,6 @@
 class sglMultiTextureStatelet : public sglStatelet {
 public:
     sglMultiTextureStatelet(sglTexturingStatelet* statelet, unsigned unit);
-    ~sglMultiTextureStatelet() override;
 
     /// Type of the wrapped statelet on this unit; -1 without one, or where there is no such unit.
     int getType() const override;
