@@ -4,7 +4,8 @@ add_compile_options(-Wall -Wextra -Werror -fno-math-errno -fpch-preprocess)
 # The optimiser reports these on code that is sound.
 add_compile_options($<$<CONFIG:Release>:-Wno-maybe-uninitialized>
                     $<$<CONFIG:Release>:-Wno-stringop-overflow>
-                    $<$<CONFIG:Release>:-Wno-array-bounds>)
+                    $<$<CONFIG:Release>:-Wno-array-bounds>
+                    $<$<CONFIG:Release>:-Wno-restrict>)
 
 set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
 set(CMAKE_CXX_FLAGS_RELEASE "-O3 -DNDEBUG")
