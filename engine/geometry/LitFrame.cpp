@@ -9,6 +9,7 @@
 #include "engine/geometry/LitAxis.h"
 #include "Fennix/LitCmp.h"
 #include "Fennix/LitColor.h"
+#include "sgl/sglTransform.h"
 
 namespace {
 
@@ -43,6 +44,8 @@ CLitFrame::CLitFrame(const CLitFrame& other)
       m_pInverse(copyOf(other.m_pInverse.get())),
       m_pLeftCtrl(copyOf(other.GetLeftCtrl())),
       m_pRightCtrl(copyOf(other.GetRightCtrl())) {}
+
+CLitFrame::CLitFrame(const sglTransform<float>& transform) { SetMatrix(transform.getMatrix()); }
 
 CLitFrame::CLitFrame(const sglVec3f& origin, const sglVec3f& xAxis, const sglVec3f& yAxis) {
     SetFromXAndYAxes(origin, xAxis, yAxis);
@@ -122,6 +125,14 @@ bool CLitFrame::SetInverseMatrix(const sglMatrixf& inverse) {
     m_pInverse = std::make_unique<sglMatrixf>(inverse);
     Matrix() = matrix;
     return true;
+}
+
+void CLitFrame::ApplyToTransform(sglTransform<float>* transform) const {
+    if (!transform) return;
+    if (m_pMatrix && !m_pInverse)
+        transform->setMatrix(*m_pMatrix);
+    else
+        transform->setMatrix(GetMatrix(), GetInverseMatrix());
 }
 
 void CLitFrame::SetLeftCtrl(const sglVec3f* point) { m_pLeftCtrl = copyOf(point); }

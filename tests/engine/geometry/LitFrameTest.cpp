@@ -8,6 +8,7 @@
 #include "Fennix/LitCmp.h"
 #include "Fennix/LitColor.h"
 #include "Fennix/LitRef.h"
+#include "sgl/sglTransform.h"
 #include "tests/support/GlFixture.h"
 
 namespace {
@@ -201,6 +202,16 @@ TEST(LitFrame, MeetsAxesOnItsPlanes) {
     const CLitFrame frame = scaledFrame();
     expectNear(frame.IntersectAxisWithPlane(CLitAxis({5, 5, 9}, {0, 0, -1}), 2), {5, 5, 3});
     expectNear(frame.IntersectAxisWithPlane(CLitAxis({5, 5, 9}, {1, 0, 0}), 2), {1, 2, 3});
+}
+
+TEST(LitFrame, PlacesTransformNodes) {
+    const auto node = sglMake<sglTransform<float>>();
+    scaledFrame().ApplyToTransform(node.get());
+    EXPECT_EQ(node->getMatrix(), scaledFrame().GetMatrix());
+    EXPECT_EQ(CLitFrame(*node), scaledFrame());
+    CLitFrame().ApplyToTransform(node.get());
+    EXPECT_TRUE(node->isIdentity());
+    CLitFrame().ApplyToTransform(nullptr);
 }
 
 class LitFrameDrawing : public GlFixture {};
