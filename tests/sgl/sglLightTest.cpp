@@ -1,6 +1,8 @@
 #include "sgl/sglLight.h"
+#include "sgl/sglLighting.h"
+#include "sgl/sglTransform.h"
 
-#include <gtest/gtest.h>
+#include "tests/sgl/SceneFixture.h"
 
 TEST(sglLight, ReachesAsFarAsItsAttenuationLetsItBeSeen) {
     struct Case {
@@ -43,4 +45,45 @@ TEST(sglLight, IgnoresWhatNoLightCanHave) {
     spot->setCutoff(1);
     spot->setCutoff(1.6f);
     EXPECT_EQ(1, spot->getCutoff());
+}
+
+class sglLightInScene : public SceneFixture {
+protected:
+    void SetUp() override {
+        SceneFixture::SetUp();
+        for (int x = -5; x < 5; ++x)
+            for (int y = -5; y < 5; ++y)
+                add(makeRectangle(x * .2f, y * .2f, x * .2f + .2f, y * .2f + .2f, -5, {1, 1, 1, 1}),
+                    {sglMake<sglLighting>(true)});
+    }
+
+    /// Hangs the light half a unit to the right, two in front of the wall.
+    void hang(sglLight& light) {
+        auto transform = sglMake<sglTransform<float>>();
+        transform->setMatrix(sglMatrixf::translation({0.5f, 0, -3}));
+        transform->addChild(&light);
+        scene->addChild(transform.get());
+        render();
+    }
+};
+
+TEST_F(sglLightInScene, ASpotLightsWhatItsConeMeets) {
+    auto spot = sglMake<sglSpotLight>();
+    spot->setCutoff(0.1f);
+    hang(*spot);
+    const GlPixel lit = pixel(75, 50), unlit = pixel(25, 50);
+    EXPECT_LT(unlit.red + 100, lit.red);
+    EXPECT_EQ(unlit, pixel(50, 50)) << "beside the cone";
+
+    spot->setOn(false);
+    render();
+    EXPECT_EQ(unlit, pixel(75, 50));
+}
+
+TEST_F(sglLightInScene, ALightFadesWithTheDistance) {
+    auto lamp = sglMake<sglPositionalLight>();
+    lamp->setAttenuation(0, 0, 0.5f);
+    hang(*lamp);
+    EXPECT_LT(pixel(5, 50).red, pixel(50, 50).red);
+    EXPECT_LT(pixel(50, 50).red, pixel(75, 50).red);
 }

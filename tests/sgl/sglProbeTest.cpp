@@ -135,6 +135,36 @@ TEST(sglProbe, ARayThroughTenThousandPartsAsksOnlyThoseInItsWay) {
     EXPECT_EQ(1, asked);
 }
 
+TEST(sglProbe, AGroupOfManyKeepsUpWithItsChildren) {
+    auto scene = sglMake<sglGroup>();
+    std::vector<Part> parts;
+    for (int i = 0; i < 40; ++i) {
+        parts.emplace_back(Part({placing({float(i) * 3, 0, 0})}));
+        scene->addChild(parts.back().root.get());
+    }
+    const auto boxAt = [&](double x) {
+        sglProbeTemplate<double> probe;
+        probe.run(*scene, rayOnto(x, 0.));
+        return probe.hitDrawable;
+    };
+    EXPECT_EQ(parts[39].box.get(), boxAt(117));
+
+    parts[39].box->moveTo({0, 0, 5});
+    parts[20].box->moveTo({57, 0, 8});
+    EXPECT_EQ(parts[20].box.get(), boxAt(117)) << "the nearer of two";
+    scene->removeChild(parts[20].root.get());
+    EXPECT_EQ(parts[39].box.get(), boxAt(117));
+    scene->addChild(parts[39].root.get());
+    scene->removeChildAt(39);
+    EXPECT_EQ(nullptr, boxAt(60));
+    EXPECT_EQ(parts[39].box.get(), boxAt(117));
+
+    scene->setBound(nullptr, eSTATIC);
+    parts[0].box->moveTo({30, 0, 10});
+    parts[0].root->getBound();
+    EXPECT_EQ(parts[0].box.get(), boxAt(30)) << "also below a bound that stays";
+}
+
 TYPED_TEST(sglProbeIn, PicksWhatLiesInAVolume) {
     using T = TypeParam;
     const Part near({placing({3, 0, 0})}), scaled({scaling(4, 4, 4)}), far({placing({50, 0, 0})});

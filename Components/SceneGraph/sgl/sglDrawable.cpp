@@ -20,7 +20,7 @@ bool isVisible(const sglBoxBound& bound, const sglPolytope<T>& polytope, unsigne
 
 } // namespace
 
-sglDrawable::sglDrawable() { m_stateSets.push_back(std::make_unique<sglStateSet>(0)); }
+sglDrawable::sglDrawable() = default;
 
 sglDrawable::~sglDrawable() {
     while (!m_parents.empty())
@@ -33,7 +33,7 @@ void sglDrawable::print(std::ostream& stream, const std::string& indent) const {
            << indent << "# parents = " << m_parents.size() << ", parent geodes:\n";
     for (const sglGeode* parent : m_parents)
         stream << indent << "        " << static_cast<const void*>(parent) << '\n';
-    stream << indent << "Number of states: " << m_stateSets.size() << '\n';
+    stream << indent << "Number of states: " << getNumStateSets() << '\n';
 }
 
 bool sglDrawable::cullTest(const sglPolytope<double>& polytope, unsigned planeMask) const {
@@ -66,28 +66,37 @@ void sglDrawable::setBound(const sglBoxBound* bound, sglBoundMode mode) {
     m_boundMode = mode;
 }
 
-sglStateSet* sglDrawable::getStateSet(std::size_t index) const {
-    return index < m_stateSets.size() ? m_stateSets[index].get() : nullptr;
+sglStateSet* sglDrawable::getStateSet(std::size_t index) {
+    if (index == 0) return &m_defaultStateSet;
+    return index <= m_otherStateSets.size() ? m_otherStateSets[index - 1].get() : nullptr;
 }
 
-sglStateSet& sglDrawable::findStateSet(int passMask) const {
+const sglStateSet& sglDrawable::findStateSet(int passMask) const {
     if (passMask)
-        for (const auto& set : m_stateSets)
+        for (const auto& set : m_otherStateSets)
             if (set->getId() & passMask) return *set;
-    return *m_stateSets.front();
+    return m_defaultStateSet;
 }
 
-sglStateSet* sglDrawable::findStateSetById(int id) const {
-    for (const auto& set : m_stateSets)
+sglStateSet* sglDrawable::findStateSetById(int id) {
+    if (id == m_defaultStateSet.getId()) return &m_defaultStateSet;
+    for (const auto& set : m_otherStateSets)
         if (set->getId() == id) return set.get();
     return nullptr;
+}
+
+template <typename F>
+void sglDrawable::forEachStateSet(F visit) {
+    visit(m_defaultStateSet);
+    for (const auto& set : m_otherStateSets)
+        visit(*set);
 }
 
 void sglDrawable::setStateSet(int id, sglStateletList::Statelets statelets,
                               const sglTexCoordPtr& texCoords) {
     sglStateSet* set = findStateSetById(id);
     const bool isNew = !set;
-    if (isNew) set = m_stateSets.emplace_back(std::make_unique<sglStateSet>(id)).get();
+    if (isNew) set = m_otherStateSets.emplace_back(std::make_unique<sglStateSet>(id)).get();
     set->m_statelets = sglStateletList::intern(std::move(statelets));
     if (texCoords.isUsable()) set->setTexCoords({texCoords});
     if (isNew || texCoords.isUsable()) setDirty(SGL_DIRTY_GEOMETRY, false);
@@ -99,31 +108,22 @@ void sglDrawable::setStatelets(int id, sglStateletList::Statelets statelets) {
 
 bool sglDrawable::removeStateSet(int id) {
     if (id == 0) {
-        sglStateSet& set = *m_stateSets.front();
-        set.m_statelets = sglStateletList::intern({});
-        if (!set.getTexCoords().empty()) {
-            set.setTexCoords({});
-            setDirty(SGL_DIRTY_GEOMETRY, false);
-        }
+        m_defaultStateSet.m_statelets = sglStateletList::intern({});
+        setTexCoords({});
         return true;
     }
-    const auto found = std::find_if(m_stateSets.begin(), m_stateSets.end(),
-                                    [id](const auto& set) { return set->getId() == id; });
-    if (found == m_stateSets.end()) return false;
-    m_stateSets.erase(found);
-    return true;
+    return std::erase_if(m_otherStateSets, [id](const auto& set) { return set->getId() == id; });
 }
 
 void sglDrawable::setTexCoords(sglTexCoordList texCoords) {
-    sglStateSet& set = *m_stateSets.front();
-    if (texCoords.empty() && set.getTexCoords().empty()) return;
-    set.setTexCoords(std::move(texCoords));
+    if (texCoords.empty() && m_defaultStateSet.getTexCoords().empty()) return;
+    m_defaultStateSet.setTexCoords(std::move(texCoords));
     setDirty(SGL_DIRTY_GEOMETRY, false);
 }
 
 void sglDrawable::setTexCoordArray(sglVec2f* texCoords) {
     const sglTexCoordPtr pointer(sglMake<sglDeleteableDataPtr<sglVec2f>>(texCoords), SGL_FLOAT, 2);
-    m_stateSets.front()->setTexCoords({pointer});
+    m_defaultStateSet.setTexCoords({pointer});
     setDirty(SGL_DIRTY_GEOMETRY, false);
 }
 
@@ -131,8 +131,7 @@ void sglDrawable::setDirty(unsigned bits, bool everyStateSet) {
     if (bits & SGL_DIRTY_GEOMETRY) {
         if (everyStateSet) {
             ++m_geometryStamp;
-            for (const auto& set : m_stateSets)
-                set->m_dirty = true;
+            forEachStateSet([](sglStateSet& set) { set.m_dirty = true; });
         }
         if (!m_displayListsEnabled) bits &= ~SGL_DIRTY_GEOMETRY;
     }
@@ -149,10 +148,10 @@ void sglDrawable::setDisplayListEnabled(bool on) {
         setDirty(SGL_DIRTY_GEOMETRY);
         return;
     }
-    for (const auto& set : m_stateSets) {
-        if (set->m_displayList) set->m_displayList->giveBack();
-        set->m_dirty = true;
-    }
+    forEachStateSet([](sglStateSet& set) {
+        if (set.m_displayList) set.m_displayList->giveBack();
+        set.m_dirty = true;
+    });
 }
 
 void sglDrawable::compile() {
@@ -166,8 +165,7 @@ void sglDrawable::compile() {
     if (m_displayListsEnabled && !drawsFromBuffers()) {
         // They stay to be compiled by a context that draws from them.
         if (!sgl::s_display_lists_enabled) return;
-        for (const auto& set : m_stateSets)
-            compileStateSet(*set);
+        forEachStateSet([this](sglStateSet& set) { compileStateSet(set); });
     }
     m_dirty &= ~SGL_DIRTY_GEOMETRY;
 }

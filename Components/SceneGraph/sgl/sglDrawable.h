@@ -72,12 +72,12 @@ public:
 
     /// @name State sets
     /// @{
-    std::size_t getNumStateSets() const { return m_stateSets.size(); }
+    std::size_t getNumStateSets() const { return 1 + m_otherStateSets.size(); }
     /// Null when the index is too large.
-    sglStateSet* getStateSet(std::size_t index) const;
+    sglStateSet* getStateSet(std::size_t index);
     /// The set for a pass: the first that shares a bit with the mask, else the first of all.
-    sglStateSet& findStateSet(int passMask) const;
-    sglStateSet* findStateSetById(int id) const;
+    const sglStateSet& findStateSet(int passMask) const;
+    sglStateSet* findStateSetById(int id);
     /// Creates the set when there is none with the id. Texture coordinates that aren't usable
     /// leave those of the set as they are.
     void setStateSet(int id, sglStateletList::Statelets statelets, const sglTexCoordPtr& texCoords);
@@ -122,10 +122,13 @@ private:
     void addParent(sglGeode& geode);
     void removeParent(sglGeode& geode);
     void compileStateSet(sglStateSet& set);
+    template <typename F>
+    void forEachStateSet(F visit);
 
     bool m_displayListsEnabled = true;
     std::uint32_t m_geometryStamp = 0;
+    sglStateSet m_defaultStateSet{0};
+    std::vector<std::unique_ptr<sglStateSet>> m_otherStateSets;
     DrawFunction m_drawFunction = nullptr;
-    std::vector<std::unique_ptr<sglStateSet>> m_stateSets;
     std::vector<sglGeode*> m_parents;
 };

@@ -9,45 +9,55 @@
 
 namespace {
 
-template <typename T>
-int probeChildren(sglGroup& group, const std::vector<sglNode*>& children,
-                  sglProbeTemplate<T>& traverser) {
-    if (children.empty()) return 0;
-    sglRaySegment<T> segment = traverser.segment;
-    if (group.getLastBound().testRay(segment) == 0) return 0;
+/// From this many children on a group keeps their spheres together.
+constexpr std::size_t MANY = 16;
 
+sglSphereBound<float> toSphere(const sglVec4f& packed) { return {packed.xyz(), packed.w}; }
+
+} // namespace
+
+template <typename T>
+int sglGroup::probeChildren(sglProbeTemplate<T>& traverser) {
     int answer = 0;
-    for (sglNode* child : children)
-        if (child->probe(traverser) == 1) answer = 1;
-    if (answer == 1 && (traverser.options & SGL_PROBE_PATH)) traverser.hitPath.push_front(&group);
+    for (std::size_t i = 0; i < m_children.size(); ++i) {
+        if (!m_childSpheres.empty()) {
+            sglRaySegment<T> segment = traverser.segment;
+            if (toSphere(m_childSpheres[i]).testRay(segment) == 0) continue;
+        }
+        if (m_children[i]->probe(traverser) == 1) answer = 1;
+    }
     return answer;
 }
 
 template <typename T>
-void pickChildren(sglGroup& group, const std::vector<sglNode*>& children, sglPick<T>& traverser,
-                  unsigned planeMask) {
-    if (children.empty()) return;
-    if (planeMask && !group.getLastBound().testPolytope(traverser.polytope, planeMask)) return;
-
-    if (traverser.options & SGL_PROBE_PATH) traverser.path.push_back(&group);
-    for (sglNode* child : children)
-        child->pick(traverser, planeMask);
-    if (traverser.options & SGL_PROBE_PATH) traverser.path.pop_back();
+void sglGroup::pickChildren(sglPick<T>& traverser, unsigned planeMask) {
+    const bool many = planeMask && !m_childSpheres.empty();
+    for (std::size_t i = 0; i < m_children.size(); ++i) {
+        unsigned childMask = planeMask;
+        if (many && !toSphere(m_childSpheres[i]).testPolytope(traverser.polytope, childMask))
+            continue;
+        m_children[i]->pick(traverser, childMask);
+    }
 }
 
 template <typename T>
-void cullChildren(sglGroup& group, const std::vector<sglNode*>& children, sglCull<T>& traverser,
-                  unsigned planeMask) {
-    traverser.recordBound(group.getLastBound());
-    if (children.empty()) return;
-    if (sgl::s_view_culling_enabled && planeMask &&
-        !group.getLastBound().testPolytope(traverser.getFrustum(), planeMask))
-        return;
-    for (sglNode* child : children)
-        child->cull(traverser, planeMask);
+void sglGroup::cullChildren(sglCull<T>& traverser, unsigned planeMask) {
+    const bool many = planeMask && !m_childSpheres.empty() && sgl::s_view_culling_enabled &&
+                      !traverser.showBounds;
+    for (std::size_t i = 0; i < m_children.size(); ++i) {
+        unsigned childMask = planeMask;
+        if (many && !toSphere(m_childSpheres[i]).testPolytope(traverser.getFrustum(), childMask))
+            continue;
+        m_children[i]->cull(traverser, childMask);
+    }
 }
 
-} // namespace
+template int sglGroup::probeChildren(sglProbeTemplate<float>&);
+template int sglGroup::probeChildren(sglProbeTemplate<double>&);
+template void sglGroup::pickChildren(sglPick<float>&, unsigned);
+template void sglGroup::pickChildren(sglPick<double>&, unsigned);
+template void sglGroup::cullChildren(sglCull<float>&, unsigned);
+template void sglGroup::cullChildren(sglCull<double>&, unsigned);
 
 sglGroup::~sglGroup() {
     std::vector<sglNode*> children;
@@ -81,28 +91,42 @@ void sglGroup::refresh(const sglFrameStamp& frame) {
     m_dirty |= left & SGL_DIRTY_GEOMETRY;
 }
 
-int sglGroup::probe(sglProbeTemplate<double>& traverser) {
-    return probeChildren(*this, m_children, traverser);
+int sglGroup::probe(sglProbeTemplate<double>& traverser) { return probeInPlace(traverser); }
+int sglGroup::probe(sglProbeTemplate<float>& traverser) { return probeInPlace(traverser); }
+
+template <typename T>
+int sglGroup::probeInPlace(sglProbeTemplate<T>& traverser) {
+    if (m_children.empty()) return 0;
+    sglRaySegment<T> segment = traverser.segment;
+    if (m_bound.testRay(segment) == 0) return 0;
+    const int answer = probeChildren(traverser);
+    if (answer && (traverser.options & SGL_PROBE_PATH)) traverser.hitPath.push_front(this);
+    return answer;
 }
 
-int sglGroup::probe(sglProbeTemplate<float>& traverser) {
-    return probeChildren(*this, m_children, traverser);
+void sglGroup::pick(sglPick<double>& traverser, unsigned mask) { pickInPlace(traverser, mask); }
+void sglGroup::pick(sglPick<float>& traverser, unsigned mask) { pickInPlace(traverser, mask); }
+
+template <typename T>
+void sglGroup::pickInPlace(sglPick<T>& traverser, unsigned planeMask) {
+    if (m_children.empty()) return;
+    if (planeMask && !m_bound.testPolytope(traverser.polytope, planeMask)) return;
+    if (traverser.options & SGL_PROBE_PATH) traverser.path.push_back(this);
+    pickChildren(traverser, planeMask);
+    if (traverser.options & SGL_PROBE_PATH) traverser.path.pop_back();
 }
 
-void sglGroup::pick(sglPick<double>& traverser, unsigned planeMask) {
-    pickChildren(*this, m_children, traverser, planeMask);
-}
+void sglGroup::cull(sglCull<double>& traverser, unsigned mask) { cullInPlace(traverser, mask); }
+void sglGroup::cull(sglCull<float>& traverser, unsigned mask) { cullInPlace(traverser, mask); }
 
-void sglGroup::pick(sglPick<float>& traverser, unsigned planeMask) {
-    pickChildren(*this, m_children, traverser, planeMask);
-}
-
-void sglGroup::cull(sglCull<double>& traverser, unsigned planeMask) {
-    cullChildren(*this, m_children, traverser, planeMask);
-}
-
-void sglGroup::cull(sglCull<float>& traverser, unsigned planeMask) {
-    cullChildren(*this, m_children, traverser, planeMask);
+template <typename T>
+void sglGroup::cullInPlace(sglCull<T>& traverser, unsigned planeMask) {
+    traverser.recordBound(m_bound);
+    if (m_children.empty()) return;
+    if (sgl::s_view_culling_enabled && planeMask &&
+        !m_bound.testPolytope(traverser.getFrustum(), planeMask))
+        return;
+    cullChildren(traverser, planeMask);
 }
 
 sglGroup* sglGroup::clone(unsigned mode) const {
@@ -123,6 +147,20 @@ void sglGroup::computeBound() {
         m_bound.expandBySphere(m_children[i]->getLastBound());
         m_dirty |= m_children[i]->getDirty() & SGL_DIRTY_BOUND;
     }
+
+    m_childSpheres.clear();
+    if (m_children.size() < MANY || m_hasUnregistered || (m_dirty & SGL_DIRTY_BOUND)) return;
+    m_childSpheres.reserve(m_children.size());
+    for (const sglNode* child : m_children) {
+        const sglSphereBound<float>& sphere = child->getLastBound();
+        m_childSpheres.push_back(
+            {sphere.center.x, sphere.center.y, sphere.center.z, sphere.radius});
+    }
+}
+
+void sglGroup::setDirty(unsigned bits) {
+    if (bits & SGL_DIRTY_BOUND) m_childSpheres.clear();
+    sglNode::setDirty(bits);
 }
 
 void sglGroup::updateBound() {
@@ -238,6 +276,7 @@ bool sglGroup::isChild(const sglNode& node) const {
 }
 
 void sglGroup::acquireChild(sglNode& node, bool registerParent) {
+    m_childSpheres.clear();
     if (isChild(node)) {
         ++m_repeated;
         return;
@@ -250,6 +289,7 @@ void sglGroup::acquireChild(sglNode& node, bool registerParent) {
 }
 
 void sglGroup::releaseChild(sglNode& node) {
+    m_childSpheres.clear();
     if (m_repeated && indexOfChild(&node) != NotFound) {
         --m_repeated;
         return;
@@ -259,6 +299,7 @@ void sglGroup::releaseChild(sglNode& node) {
 }
 
 void sglGroup::forgetChild(sglNode& node) {
+    m_childSpheres.clear();
     const std::size_t entries = std::erase(m_children, &node);
     if (entries) {
         m_repeated -= entries - 1;

@@ -23,6 +23,7 @@ public:
     sglGroup* clone(unsigned mode) const override;
     void computeBound() override;
     void updateBound() override;
+    void setDirty(unsigned bits) override;
 
     std::size_t getNumChildren() const { return m_children.size(); }
     /// Null when the index is too large.
@@ -43,8 +44,26 @@ public:
 
     void copyTo(sglGroup& destination, unsigned mode) const;
 
+protected:
+    /// Visit the children that the traverser's volume or ray can meet, in their order.
+    /// @{
+    template <typename T>
+    int probeChildren(sglProbeTemplate<T>& traverser);
+    template <typename T>
+    void pickChildren(sglPick<T>& traverser, unsigned planeMask);
+    template <typename T>
+    void cullChildren(sglCull<T>& traverser, unsigned planeMask);
+    /// @}
+
 private:
     friend class sglNode;
+
+    template <typename T>
+    int probeInPlace(sglProbeTemplate<T>& traverser);
+    template <typename T>
+    void pickInPlace(sglPick<T>& traverser, unsigned planeMask);
+    template <typename T>
+    void cullInPlace(sglCull<T>& traverser, unsigned planeMask);
 
     bool isChild(const sglNode& node) const;
     void acquireChild(sglNode& node, bool registerParent);
@@ -59,4 +78,7 @@ private:
     std::size_t m_repeated = 0;
     /// Some child may not know this group as a parent.
     bool m_hasUnregistered = false;
+    /// Centre and radius of every child's sphere, side by side: most visits meet few of many
+    /// children and needn't touch the others. Empty while it may not be true, and in small groups.
+    std::vector<sglVec4f> m_childSpheres;
 };

@@ -23,6 +23,15 @@ sglObject::~sglObject() {
                             << dump.str() << ">" << std::endl;
 }
 
+const std::string& sglObject::getName() const {
+    static const std::string none;
+    return m_name ? *m_name : none;
+}
+
+void sglObject::setName(std::string name) {
+    m_name = name.empty() ? nullptr : std::make_unique<const std::string>(std::move(name));
+}
+
 std::string sglObject::getClassName() const {
     const char* raw = typeid(*this).name();
 #if defined(__GNUG__)
@@ -38,13 +47,13 @@ void sglObject::print(std::ostream& stream, const std::string& indent) const {
     stream << indent << "Type: " << getClassName() << '\n'
            << indent << "Node address: " << static_cast<const void*>(this) << '\n'
            << indent << "Reference count = " << getRefCount() << '\n'
-           << indent << "name = " << m_name << '\n'
+           << indent << "name = " << getName() << '\n'
            << indent << "user_data = " << static_cast<const void*>(m_userData.get()) << '\n';
     if (m_userData) m_userData->print(stream, indent);
 }
 
 void sglObject::copyTo(sglObject& destination, unsigned mode) const {
     if (&destination == this) return;
-    destination.setName(m_name);
+    destination.setName(getName());
     if (mode & SGL_COPY_USER_DATA) destination.setUserData(m_userData);
 }

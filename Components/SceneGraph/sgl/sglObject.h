@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <memory>
 #include <ostream>
 #include <string>
 #include <string_view>
@@ -50,8 +51,9 @@ public:
     sglUserData* getUserData() const { return m_userData.get(); }
     void setUserData(sglRef<sglUserData> userData) { m_userData = std::move(userData); }
 
-    const std::string& getName() const { return m_name; }
-    void setName(std::string name) { m_name = std::move(name); }
+    /// Empty unless somebody gave one.
+    const std::string& getName() const;
+    void setName(std::string name);
 
     /// Name of the object's own class, as in the source.
     std::string getClassName() const;
@@ -74,7 +76,8 @@ protected:
 private:
     mutable std::atomic<std::uint32_t> m_refCount{0};
     sglRef<sglUserData> m_userData;
-    std::string m_name;
+    /// Null for the many objects without a name.
+    std::unique_ptr<const std::string> m_name;
 };
 
 /// A scene-graph object held by value, with a reference of its own for as long as it lives.

@@ -13,69 +13,6 @@ namespace {
 template <typename T>
 constexpr double lengthTolerance = std::is_same_v<T, float> ? 1e-6 : 1e-14;
 
-/// Visits the children of a transform with the traverser's volume in their coordinates.
-template <typename T>
-void pickPlaced(sglGroup& group, const sglMatrixf& matrix, sglPick<T>& traverser,
-                unsigned planeMask) {
-    if (group.getNumChildren() == 0) return;
-    if (planeMask && !group.getLastBound().testPolytope(traverser.polytope, planeMask)) return;
-
-    const sglProbePlace<T> place = traverser.place;
-    const sglPolytope<T> polytope = traverser.polytope;
-    traverser.place.enter(traverser.options, matrix);
-    traverser.polytope.transform(polytope, matrix);
-    if (traverser.options & SGL_PROBE_PATH) traverser.path.push_back(&group);
-
-    for (std::size_t i = 0; i < group.getNumChildren(); ++i)
-        group.getChild(i)->pick(traverser, planeMask);
-
-    if (traverser.options & SGL_PROBE_PATH) traverser.path.pop_back();
-    traverser.polytope = polytope;
-    traverser.place = place;
-}
-
-/// Sends the ray through the children of a transform in their coordinates. Its direction isn't
-/// made to length 1 again, so that the parameters of hits are the same everywhere.
-template <typename T>
-int probePlaced(sglGroup& group, const sglMatrixf& matrix, const sglMatrixf& inverse,
-                sglProbeTemplate<T>& traverser) {
-    if (group.getNumChildren() == 0) return 0;
-    sglRaySegment<T> segment = traverser.segment;
-    if (group.getLastBound().testRay(segment) == 0) return 0;
-
-    const sglProbePlace<T> place = traverser.place;
-    segment = traverser.segment;
-    traverser.place.enter(traverser.options, matrix);
-    const sglMatrix<T> toLocal(inverse);
-    traverser.segment.origin = TransformVec4(segment.origin, T(1), toLocal).xyz();
-    traverser.segment.direction = TransformVec4(segment.direction, T(0), toLocal).xyz();
-
-    int answer = 0;
-    for (std::size_t i = 0; i < group.getNumChildren(); ++i)
-        if (group.getChild(i)->probe(traverser) == 1) answer = 1;
-
-    segment.length = traverser.segment.length;
-    traverser.segment = segment;
-    traverser.place = place;
-    if (answer && (traverser.options & SGL_PROBE_PATH)) traverser.hitPath.push_front(&group);
-    return answer;
-}
-
-template <typename T>
-void cullPlaced(sglGroup& group, const sglMatrixf& matrix, const sglScaleFlags& scale,
-                sglCull<T>& traverser, unsigned planeMask) {
-    traverser.recordBound(group.getLastBound());
-    if (group.getNumChildren() == 0) return;
-    if (sgl::s_view_culling_enabled && planeMask &&
-        !group.getLastBound().testPolytope(traverser.getFrustum(), planeMask))
-        return;
-
-    traverser.pushTransform(matrix, scale, planeMask);
-    for (std::size_t i = 0; i < group.getNumChildren(); ++i)
-        group.getChild(i)->cull(traverser, planeMask);
-    traverser.popTransform();
-}
-
 } // namespace
 
 template <typename T>
@@ -117,38 +54,88 @@ void sglTransform<T>::applyInverse(sglMatrixf& matrix) const {
 
 template <typename T>
 int sglTransform<T>::probe(sglProbeTemplate<double>& traverser) {
-    if (m_identity) return sglGroup::probe(traverser);
-    return probePlaced(*this, m_matrix, m_inverse, traverser);
+    return m_identity ? sglGroup::probe(traverser) : probePlaced(traverser);
 }
 
 template <typename T>
 int sglTransform<T>::probe(sglProbeTemplate<float>& traverser) {
-    if (m_identity) return sglGroup::probe(traverser);
-    return probePlaced(*this, m_matrix, m_inverse, traverser);
+    return m_identity ? sglGroup::probe(traverser) : probePlaced(traverser);
+}
+
+template <typename T>
+template <typename P>
+int sglTransform<T>::probePlaced(sglProbeTemplate<P>& traverser) {
+    if (this->getNumChildren() == 0) return 0;
+    sglRaySegment<P> segment = traverser.segment;
+    if (this->m_bound.testRay(segment) == 0) return 0;
+
+    // The direction isn't made to length 1 again, so that a hit has the same parameter everywhere.
+    const sglProbePlace<P> place = traverser.place;
+    segment = traverser.segment;
+    traverser.place.enter(traverser.options, m_matrix);
+    const sglMatrix<P> toLocal(m_inverse);
+    traverser.segment.origin = TransformVec4(segment.origin, P(1), toLocal).xyz();
+    traverser.segment.direction = TransformVec4(segment.direction, P(0), toLocal).xyz();
+
+    const int answer = this->probeChildren(traverser);
+
+    segment.length = traverser.segment.length;
+    traverser.segment = segment;
+    traverser.place = place;
+    if (answer && (traverser.options & SGL_PROBE_PATH)) traverser.hitPath.push_front(this);
+    return answer;
 }
 
 template <typename T>
 void sglTransform<T>::pick(sglPick<double>& traverser, unsigned planeMask) {
-    if (m_identity) return sglGroup::pick(traverser, planeMask);
-    pickPlaced(*this, m_matrix, traverser, planeMask);
+    m_identity ? sglGroup::pick(traverser, planeMask) : pickPlaced(traverser, planeMask);
 }
 
 template <typename T>
 void sglTransform<T>::pick(sglPick<float>& traverser, unsigned planeMask) {
-    if (m_identity) return sglGroup::pick(traverser, planeMask);
-    pickPlaced(*this, m_matrix, traverser, planeMask);
+    m_identity ? sglGroup::pick(traverser, planeMask) : pickPlaced(traverser, planeMask);
+}
+
+template <typename T>
+template <typename P>
+void sglTransform<T>::pickPlaced(sglPick<P>& traverser, unsigned planeMask) {
+    if (this->getNumChildren() == 0) return;
+    if (planeMask && !this->m_bound.testPolytope(traverser.polytope, planeMask)) return;
+
+    const sglProbePlace<P> place = traverser.place;
+    const sglPolytope<P> polytope = traverser.polytope;
+    traverser.place.enter(traverser.options, m_matrix);
+    traverser.polytope.transform(polytope, m_matrix);
+    if (traverser.options & SGL_PROBE_PATH) traverser.path.push_back(this);
+
+    this->pickChildren(traverser, planeMask);
+
+    if (traverser.options & SGL_PROBE_PATH) traverser.path.pop_back();
+    traverser.polytope = polytope;
+    traverser.place = place;
 }
 
 template <typename T>
 void sglTransform<T>::cull(sglCull<double>& traverser, unsigned planeMask) {
-    if (m_identity) return sglGroup::cull(traverser, planeMask);
-    cullPlaced(*this, m_matrix, m_scale, traverser, planeMask);
+    m_identity ? sglGroup::cull(traverser, planeMask) : cullPlaced(traverser, planeMask);
 }
 
 template <typename T>
 void sglTransform<T>::cull(sglCull<float>& traverser, unsigned planeMask) {
-    if (m_identity) return sglGroup::cull(traverser, planeMask);
-    cullPlaced(*this, m_matrix, m_scale, traverser, planeMask);
+    m_identity ? sglGroup::cull(traverser, planeMask) : cullPlaced(traverser, planeMask);
+}
+
+template <typename T>
+template <typename P>
+void sglTransform<T>::cullPlaced(sglCull<P>& traverser, unsigned planeMask) {
+    traverser.recordBound(this->m_bound);
+    if (this->getNumChildren() == 0) return;
+    if (sgl::s_view_culling_enabled && planeMask &&
+        !this->m_bound.testPolytope(traverser.getFrustum(), planeMask))
+        return;
+    traverser.pushTransform(m_matrix, m_scale, planeMask);
+    this->cullChildren(traverser, planeMask);
+    traverser.popTransform();
 }
 
 template <typename T>

@@ -48,12 +48,22 @@ public:
     void copyTo(sglTransform& destination, unsigned mode) const;
 
 private:
+    /// The visits of a transform that isn't the identity, in either precision.
+    /// @{
+    template <typename P>
+    int probePlaced(sglProbeTemplate<P>& traverser);
+    template <typename P>
+    void pickPlaced(sglPick<P>& traverser, unsigned planeMask);
+    template <typename P>
+    void cullPlaced(sglCull<P>& traverser, unsigned planeMask);
+    /// @}
+
     void matrixChanged();
 
-    sglMatrix<T> m_matrix;
-    sglMatrix<T> m_inverse;
     bool m_identity = true;
     sglScaleFlags m_scale;
+    sglMatrix<T> m_matrix;
+    sglMatrix<T> m_inverse;
 };
 
 extern template class sglTransform<float>;
