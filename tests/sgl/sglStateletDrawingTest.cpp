@@ -146,6 +146,37 @@ TEST_F(sglStateletDrawing, LightsEveryDrawableByItsMaterial) {
     EXPECT_EQ(0, applied);
 }
 
+TEST_F(sglStateletDrawing, KeepsMaterialsRightBesideLines) {
+    auto light = sglMake<sglDirectionalLight>();
+    light->setDirection({0, 0, -1}); // from behind: only the ambient light shows
+    light->ambient = {1, 1, 1, 1};
+    scene->addChild(light.get());
+    const sglRef<sglStatelet> lighting = sglMake<sglLighting>(true);
+    auto material = sglMake<sglMaterial>();
+    material->setDiffuse(1, 0, 0, GL_FRONT_AND_BACK);
+    material->setAmbient(0, 1, 0, GL_FRONT_AND_BACK);
+    auto other = sglMake<sglMaterial>();
+    other->setDiffuse(0, 0, 1, GL_FRONT_AND_BACK);
+    other->setAmbient(0, 1, 0, GL_FRONT_AND_BACK);
+
+    // Lines, filled, lines of another material: each of them in its order.
+    const sglRef<sglStatelet> lines = sglMake<sglPolyFrontStyle>(sglPolyStyle::eLINE);
+    const sglVec4f blue{0, 0, 1, 1};
+    add(makeRectangle(-1, -0.5f, -0.5f, 0.5f, -5, blue), {lighting, material, lines});
+    add(makeRectangle(0, -1, 1, 1, -5, blue), {lighting, material});
+    add(makeRectangle(-0.45f, -0.5f, 0, 0.5f, -5, blue), {lighting, other, lines});
+    render();
+    EXPECT_TRUE(pixel(kRight, 50).near(kGreen)) << pixel(kRight, 50);
+    int blues = 0;
+    int greens = 0;
+    for (int x = 0; x < 49; ++x) {
+        blues += pixel(x, 40).near(kBlue);
+        greens += pixel(x, 40).near(kGreen);
+    }
+    EXPECT_GE(blues, 4) << "sides of both rectangles";
+    EXPECT_EQ(0, greens);
+}
+
 TEST_F(sglStateletDrawing, CoversSurfacesWithTextures) {
     auto texture = makeTexture(2, 1, {255, 0, 0, 0, 0, 255});
     const auto left = makeHalf(false, -5, {1, 1, 1, 1});

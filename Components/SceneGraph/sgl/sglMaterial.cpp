@@ -1,5 +1,7 @@
 #include "sgl/sglMaterial.h"
 
+#include "sgl/sglPolyStyle.h"
+#include "sgl/sglStateCache.h"
 #include "sgl/sglValueName.h"
 
 #include <algorithm>
@@ -33,7 +35,12 @@ void sglMaterial::print(std::ostream& stream, const std::string& indent) const {
            << indent << "color mode side: " << sglNameOf(faces, m_colorMaterialFace) << '\n';
 }
 
-void sglMaterial::apply(sglStateCache&) const {
+void sglMaterial::apply(sglStateCache& cache) const {
+    applyValues(cache);
+    if (applyHook && !lineColorMode) applyHook(applyHookContext, *this);
+}
+
+void sglMaterial::applyValues(const sglStateCache& cache) const {
     if (lineColorMode) {
         glColor4fv(lineColor.data());
         glLineWidth(lineWidth);
@@ -44,16 +51,19 @@ void sglMaterial::apply(sglStateCache&) const {
     glEnable(GL_COLOR_MATERIAL);
     glColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
     glColor4fv(m_front.diffuse.data());
-    if (m_colorMaterialMode) {
+
+    using namespace sglStateletType;
+    const auto drawsLines = [&](int side) {
+        return cache.getApplied<sglPolyStyle>(side).getStyle() == sglPolyStyle::eLINE;
+    };
+    if (drawsLines(PolyFrontStyle) || drawsLines(PolyBackStyle))
+        glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
+    else if (m_colorMaterialMode)
         glColorMaterial(m_colorMaterialFace, m_colorMaterialMode);
-        glEnable(GL_COLOR_MATERIAL);
-    } else {
+    else
         glDisable(GL_COLOR_MATERIAL);
-    }
     applySide(GL_FRONT, m_front);
     applySide(GL_BACK, m_back);
-
-    if (applyHook) applyHook(applyHookContext, *this);
 }
 
 void sglMaterial::applySide(GLenum face, const Side& side) {

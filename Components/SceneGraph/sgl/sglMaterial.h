@@ -42,6 +42,9 @@ public:
     void print(std::ostream& stream, const std::string& indent) const override;
     void apply(sglStateCache& cache) const override;
     bool hasUniqueValues() const override { return true; }
+    /// As `apply`, but tells nobody. Lit lines show the current colour instead of the ambient one,
+    /// so a change between lines and surfaces calls this, too.
+    void applyValues(const sglStateCache& cache) const;
 
     const sglVec4f& getAmbient(GLenum face = GL_FRONT) const { return side(face).ambient; }
     const sglVec4f& getDiffuse(GLenum face = GL_FRONT) const { return side(face).diffuse; }

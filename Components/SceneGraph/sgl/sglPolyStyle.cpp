@@ -1,5 +1,7 @@
 #include "sgl/sglPolyStyle.h"
 
+#include "sgl/sglMaterial.h"
+#include "sgl/sglStateCache.h"
 #include "sgl/sglValueName.h"
 
 sglPolyStyle::sglPolyStyle(int type, GLenum face, Style style) : sglStatelet(type), m_face(face) {
@@ -13,21 +15,11 @@ void sglPolyStyle::print(std::ostream& stream, const std::string& indent) const 
     stream << indent << "style = " << sglNameOf(names, m_style) << '\n';
 }
 
-void sglPolyStyle::apply(sglStateCache&) const {
-    switch (m_style) {
-    case eFILLED:
-        glPolygonMode(m_face, GL_FILL);
-        break;
-    case eLINE:
-        glPolygonMode(m_face, GL_LINE);
-        // Lit lines show the current colour.
-        glEnable(GL_COLOR_MATERIAL);
-        glColorMaterial(GL_FRONT_AND_BACK, GL_AMBIENT_AND_DIFFUSE);
-        break;
-    case ePOINT:
-        glPolygonMode(m_face, GL_POINT);
-        break;
-    }
+void sglPolyStyle::apply(sglStateCache& cache) const {
+    static constexpr GLenum modes[] = {GL_FILL, GL_LINE, GL_POINT};
+    if (m_style < eFILLED || m_style > ePOINT) return;
+    glPolygonMode(m_face, modes[m_style]);
+    cache.getApplied<sglMaterial>(sglStateletType::Material).applyValues(cache);
 }
 
 void sglPolyStyle::setStyle(Style style) {
