@@ -24,14 +24,14 @@ void drawDashed(GLushort pattern, const sglVec3f& from, const sglVec3f& to) {
 } // namespace
 
 void CLitCurve::Render(bool full) const {
-    m_frFrame.PushGLMatrix();
+    m_frFrame->PushGLMatrix();
     DrawLocal(full);
     glPopMatrix();
 }
 
 CLitBBox CLitCurve::GetBound() const {
     CLitBBox box = GetLocalBound();
-    box.Transform(m_frFrame.GetMatrix());
+    box.Transform(m_frFrame->GetMatrix());
     return box;
 }
 

@@ -4,12 +4,13 @@
 
 #include "engine/geometry/LitBBox.h"
 #include "engine/geometry/LitFrame.h"
+#include "Fennix/LitRef.h"
 
 /// A small curve that a frame places, drawn in the current colour.
 class CLitCurve : public CLitObject {
 public:
-    const CLitFrame& GetFrame() const { return m_frFrame; }
-    CLitFrame& GetFrame() { return m_frFrame; }
+    const CLitFrame& GetFrame() const { return *m_frFrame; }
+    CLitFrame& GetFrame() { return *m_frFrame; }
 
     CLitCurve* Clone() const override = 0;
 
@@ -22,7 +23,7 @@ protected:
     virtual CLitBBox GetLocalBound() const = 0;
 
 private:
-    CLitFrame m_frFrame;
+    LitValue<CLitFrame> m_frFrame;
 };
 
 /// Arc around the frame's z axis, from its x axis towards its y axis, drawn with that axis. A full

@@ -11,15 +11,15 @@ CLitLocation& CLitLocation::operator=(const CLitLocation& other) {
 }
 
 std::size_t CLitLocation::GetMemoryUsage() const {
-    return m_frFrame.GetMemoryUsage() + (m_pPivot ? sizeof(CLitFrame) : 0);
+    return m_frFrame->GetMemoryUsage() + (m_pPivot ? sizeof(CLitFrame) : 0);
 }
 
 bool CLitLocation::operator==(const CLitLocation& other) const {
-    return m_frFrame == other.m_frFrame && m_nFlag == other.m_nFlag && Pivot() == other.Pivot();
+    return *m_frFrame == *other.m_frFrame && m_nFlag == other.m_nFlag && Pivot() == other.Pivot();
 }
 
 bool CLitLocation::IsNearTol(const CLitLocation& other, double tolerance) const {
-    return m_frFrame.IsNearTol(other.m_frFrame, tolerance) && m_nFlag == other.m_nFlag &&
+    return m_frFrame->IsNearTol(*other.m_frFrame, tolerance) && m_nFlag == other.m_nFlag &&
            Pivot().IsNearTol(other.Pivot(), tolerance);
 }
 
@@ -27,14 +27,14 @@ void CLitLocation::SetFrame(const CLitFrame& frame, bool keepPivot) {
     // A copy: the frame may be the pivot itself.
     const CLitFrame moved = frame;
     if (keepPivot && m_pPivot) {
-        m_pPivot->ApplyMatrix(m_frFrame.GetInverseMatrix());
+        m_pPivot->ApplyMatrix(m_frFrame->GetInverseMatrix());
         m_pPivot->ApplyMatrix(moved.GetMatrix());
     }
-    m_frFrame = moved;
+    *m_frFrame = moved;
 }
 
 CLitFrame& CLitLocation::GetAttachedFrame() {
-    if (!m_pPivot) SetAttachedFrameCopy(m_frFrame);
+    if (!m_pPivot) SetAttachedFrameCopy(*m_frFrame);
     return *m_pPivot;
 }
 
@@ -49,16 +49,16 @@ void CLitLocation::SetAttachedFrame(const LitRef<CLitFrame>& frame) {
 
 void CLitLocation::ApplyMatrix(const sglMatrixf& matrix) {
     const sglMatrixf moved = matrix;
-    m_frFrame.ApplyMatrix(moved);
+    m_frFrame->ApplyMatrix(moved);
     if (m_pPivot) m_pPivot->ApplyMatrix(moved);
 }
 
 void CLitLocation::Translate(const sglVec3f& vector) {
-    m_frFrame.Translate(vector);
+    m_frFrame->Translate(vector);
     if (m_pPivot) m_pPivot->Translate(vector);
 }
 
 void CLitLocation::RotateAround(const sglVec3f& center, const sglVec3f& axis, float angle) {
-    m_frFrame.RotateAround(center, axis, angle);
+    m_frFrame->RotateAround(center, axis, angle);
     if (m_pPivot) m_pPivot->RotateAround(center, axis, angle);
 }

@@ -19,7 +19,7 @@ public:
     bool operator==(const CLitLocation& other) const;
     bool IsNearTol(const CLitLocation& other, double tolerance) const;
 
-    const CLitFrame& GetFrame() const { return m_frFrame; }
+    const CLitFrame& GetFrame() const { return *m_frFrame; }
     /// With `keepPivot` the pivot moves along, otherwise it stays where it is.
     void SetFrame(const CLitFrame& frame, bool keepPivot);
 
@@ -43,9 +43,9 @@ public:
     void SetFlag(unsigned flag) { m_nFlag = flag; }
 
 private:
-    const CLitFrame& Pivot() const { return m_pPivot ? *m_pPivot : m_frFrame; }
+    const CLitFrame& Pivot() const { return m_pPivot ? *m_pPivot : *m_frFrame; }
 
-    CLitFrame m_frFrame;
+    LitValue<CLitFrame> m_frFrame;
     LitRef<CLitFrame> m_pPivot;
     unsigned m_nFlag = 0;
 };

@@ -71,3 +71,16 @@ TEST(LitRef, HoldsOneReferenceWhateverHappensToIt) {
     b = nullptr;
     EXPECT_EQ(alive, 0);
 }
+
+TEST(LitValue, OutlivesPassingReferences) {
+    int alive = 0;
+    {
+        LitValue<CLitTestThing> thing(&alive);
+        LitValue<CLitTestThing> copy = thing;
+        for (CLitTestThing* object : {&*thing, &*copy})
+            LitRef<CLitObject> passing(object);
+        EXPECT_EQ(alive, 2);
+        EXPECT_EQ(copy->GetClassName(), "CLitTestThing");
+    }
+    EXPECT_EQ(alive, 0);
+}

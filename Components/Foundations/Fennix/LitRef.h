@@ -81,3 +81,25 @@ template <class T>
 LitRef<T> LitClone(const T& object) {
     return LitRef<T>(object.Clone());
 }
+
+/// A CLitObject held by value, as a member or on the stack, with a reference of its own, so that a
+/// passing LitRef never deletes it.
+template <class T>
+class LitValue {
+public:
+    template <class... Args>
+    requires std::constructible_from<T, Args...>
+    explicit LitValue(Args&&... args) : m_object(std::forward<Args>(args)...) {
+        m_object.AddRef(1);
+    }
+    LitValue(const LitValue& other) : LitValue(other.m_object) {}
+    LitValue& operator=(const LitValue&) = default;
+
+    T& operator*() { return m_object; }
+    const T& operator*() const { return m_object; }
+    T* operator->() { return &m_object; }
+    const T* operator->() const { return &m_object; }
+
+private:
+    T m_object;
+};
