@@ -70,8 +70,9 @@ sglRef<sglDataPtr> copyOf(const std::vector<T>& elements) {
 class Parts {
 public:
     static Parts& instance() {
-        static Parts parts;
-        return parts;
+        // Its context can't outlive the application, so it is left to the end of the process.
+        static Parts* const parts = new Parts;
+        return *parts;
     }
 
     /// Compares a frame that shows some columns and rows in the middle with drawing just those.

@@ -15,7 +15,9 @@ namespace {
 std::size_t allocations = 0;
 }
 
-// Every allocation of this program passes here, so that a test can count them.
+// Every allocation of this program passes here, so that a test can count them. The address sanitizer
+// wants to have them to itself.
+#if !defined(__SANITIZE_ADDRESS__)
 void* operator new(std::size_t size) {
     ++allocations;
     if (void* block = std::malloc(size ? size : 1)) return block;
@@ -23,6 +25,7 @@ void* operator new(std::size_t size) {
 }
 void operator delete(void* block) noexcept { std::free(block); }
 void operator delete(void* block, std::size_t) noexcept { std::free(block); }
+#endif
 
 namespace {
 

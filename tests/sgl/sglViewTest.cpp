@@ -16,6 +16,7 @@
 #include "sgl/sglMaterial.h"
 #include "sgl/sglOcclusionCull.h"
 #include "sgl/sglPolyStyle.h"
+#include "sgl/sglTexture2D.h"
 #include "sgl/sglTransform.h"
 #include "sgl/sglTransparency.h"
 
@@ -227,6 +228,36 @@ TEST_F(sglViewTest, countsFramesAndReportsPendingErrors) {
     view->setViewPlatform(nullptr);
     render();
     EXPECT_EQ(2, scene->getFrame().frameNumber);
+}
+
+TEST_F(sglViewTest, leavesNothingInOpenGLWhenSceneAndContextAreGone) {
+    const auto countNames = [] {
+        const auto isBuffer =
+            reinterpret_cast<GLboolean (*)(GLuint)>(platform::glFunction("glIsBuffer"));
+        int count = 0;
+        for (GLuint name = 1; name < 5000; ++name)
+            count += (glIsList(name) != 0) + (glIsTexture(name) != 0) + (isBuffer(name) != 0);
+        return count;
+    };
+    scene->nextFrame();
+    const int before = countNames();
+    {
+        const auto other = platform::GlContext::offscreen();
+        const platform::GlCurrent current(other.get());
+        const auto texture = sglMake<sglTexture2D>();
+        ASSERT_TRUE(texture->setImage(sglMake<sglFreeableDataPtr>(std::calloc(16, 4)), GL_RGBA,
+                                      GL_UNSIGNED_BYTE, 4, 4));
+        for (int i = 0; i < 20; ++i)
+            add(makeRectangle(-1, -1, 1, 1, -1, {1, 0, 0, 1}), {texture});
+        view->updateScene();
+        view->cull();
+        view->draw();
+        EXPECT_GT(countNames(), before);
+        while (scene->getNumChildren())
+            scene->removeChildAt(0);
+    }
+    render();
+    EXPECT_EQ(before, countNames());
 }
 
 TEST_F(sglViewTest, showsTheFrameRate) {
