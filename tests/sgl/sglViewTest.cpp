@@ -87,6 +87,18 @@ TEST_F(sglViewTest, transparentThingsMixBackToFrontOverOpaqueOnes) {
     EXPECT_TRUE(pixel(50, 75).near({0, 64, 128})) << pixel(50, 75);
 }
 
+TEST_F(sglViewTest, transparencyCanCoverSamplesInsteadOfBlending) {
+    sgl::s_multisample = true;
+    add(makeRectangle(-1, -1, 1, 1, -1, {1, 1, 1, 0.5f}), {sglMake<sglTransparency>(true)});
+    const auto samples = platform::GlTarget::create(kSize, kSize, 4);
+    samples->push();
+    render();
+    const auto found = samples->read()[0];
+    samples->pop();
+    sgl::s_multisample = false;
+    EXPECT_NEAR(128, found[0], 4);
+}
+
 TEST_F(sglViewTest, clipPlanesSetBeforeTheDrawCutTheScene) {
     auto transform = sglMake<sglTransform<float>>();
     transform->setMatrix(sglMatrixf::translation({0.5f, 0, 0}));

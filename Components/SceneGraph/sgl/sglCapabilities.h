@@ -76,9 +76,10 @@ extern bool s_pn_triangles;
 extern int s_max_pn_tess_level;
 extern bool s_framebuffer_objects;
 
-/// The render context switches this on while it draws with several samples a pixel.
+/// For whoever draws with several samples a pixel: lines then count as smooth, and what is
+/// transparent covers a share of the samples instead of being sorted and blended.
 extern bool s_multisample;
-/// Transparency by covered samples is allowed where there are several.
+/// Allows the latter.
 extern bool s_multisample_alpha;
 
 /// Asks the driver for all of them; a part of `sgl::initialize`.

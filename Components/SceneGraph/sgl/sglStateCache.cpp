@@ -75,9 +75,13 @@ void sglStateCache::updateDepthMask() {
 }
 
 void sglStateCache::updateBlending() {
+    const auto& transparency = getApplied<sglTransparency>(Transparency);
+    const bool bySamples =
+        transparency.isOn() && transparency.getMode() == sglTransparency::eMULTISAMPLE;
     setCapability(GL_BLEND, getApplied<sglBlending>(Blending).isOn() ||
-                                getApplied<sglTransparency>(Transparency).isOn() ||
-                                m_pointSmoothing || m_lineSmoothing);
+                                (transparency.isOn() && !bySamples) || m_pointSmoothing ||
+                                m_lineSmoothing);
+    if (sgl::s_multisample) setCapability(GL_SAMPLE_ALPHA_TO_COVERAGE, bySamples);
 }
 
 void sglStateCache::setSmoothing(bool& current, bool wanted, GLenum capability) {
