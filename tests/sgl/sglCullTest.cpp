@@ -15,8 +15,8 @@ namespace {
 std::size_t allocations = 0;
 }
 
-// Every allocation of this program passes here, so that a test can count them. The address sanitizer
-// wants to have them to itself.
+// Every allocation of this program passes here, so that a test can count them. The address
+// sanitizer wants to have them to itself.
 #if !defined(__SANITIZE_ADDRESS__)
 void* operator new(std::size_t size) {
     ++allocations;
@@ -104,6 +104,15 @@ TEST_F(sglCullTest, whatIsSortedByDistanceComesLastAndCanBeLeftOut) {
     sgl::s_draw_sorted = true;
     sgl::s_draw_unsorted = false;
     EXPECT_EQ("|532", draw());
+}
+
+TEST_F(sglCullTest, brokenTransformsDoNotUpsetTheOrder) {
+    const auto transparent = sglMake<sglTransparency>(true);
+    for (int i = 0; i < 60; ++i) {
+        const auto transform = addTransform(i % 3 ? 0 : std::nanf(""));
+        addPart("x", transform.get(), {transparent}, -9 + 0.1f * float(i));
+    }
+    EXPECT_LE(40u, draw().size());
 }
 
 TEST_F(sglCullTest, leavesOutWhatTheCameraDoesNotSee) {

@@ -8,6 +8,7 @@
 #include "sgl/sglTransformStatelet.h"
 
 #include <algorithm>
+#include <cmath>
 
 bool sgl::s_draw_unsorted = true;
 bool sgl::s_draw_sorted = true;
@@ -31,7 +32,7 @@ std::uintptr_t groupOf(const sglStatelet& statelet) {
 /// Draws items until the time is up. That is asked about twenty times a list, and every fifty
 /// drawables in long ones.
 template <typename Items, typename Draw>
-void drawUninterrupted(const Items& items, Draw draw) {
+void drawInTime(const Items& items, Draw draw) {
     const std::size_t pause = std::min<std::size_t>(items.size() / 20, 50);
     std::size_t counter = 0;
     for (const auto& item : items) {
@@ -72,6 +73,8 @@ void sglCullDrawablePool::addByDistance(const sglDrawItem& item, bool backToFron
                                         const sglVec3f& place) {
     if (!sgl::s_draw_sorted) return;
     float key = place.dot(place);
+    // A broken matrix puts things nowhere; they still need a place in the order.
+    if (std::isnan(key)) key = 0;
     if (key != 0 && item.drawable->sortsLast()) key = -1 / key;
     (backToFront ? m_back : m_front).push_back({item, key});
     m_depthSorted = false;
@@ -117,13 +120,13 @@ void sglCullDrawablePool::draw(sglStateCache& cache) const {
         else
             drawItem(item);
     };
-    drawUninterrupted(m_grouped, drawItem);
+    drawInTime(m_grouped, drawItem);
     if (sgl::s_after_unsorted_hook) {
         cache.flush();
         sgl::s_after_unsorted_hook(sgl::s_after_unsorted_hook_data);
     }
-    drawUninterrupted(m_front, drawByDistance);
-    drawUninterrupted(m_back, drawByDistance);
+    drawInTime(m_front, drawByDistance);
+    drawInTime(m_back, drawByDistance);
 }
 
 /// Draws the box unseen, and the drawable when something of the box isn't hidden.
