@@ -261,6 +261,16 @@ TEST_F(sglGeoDrawerTest, LeavesClientArraysAsTheyWere) {
     const sglRef<sglGeoSet> set = builder.build();
     set->draw(set->getStateSet(0)->getTexCoords());
     EXPECT_EQ(RED, pixel(20, 20));
+
+    // Arrays that somebody left on don't reach the set.
+    const float green[] = {0, 1, 0, 0, 1, 0};
+    glEnableClientState(GL_COLOR_ARRAY);
+    glColorPointer(3, GL_FLOAT, 0, green);
+    glColor3f(1, 1, 1);
+    makeSquares(GeoSetBuilder::POINT_SET).build()->draw({});
+    EXPECT_EQ(WHITE, pixel(20, 20));
+    EXPECT_TRUE(glIsEnabled(GL_COLOR_ARRAY));
+    glDisableClientState(GL_COLOR_ARRAY);
     for (const GLenum array :
          {GL_VERTEX_ARRAY, GL_NORMAL_ARRAY, GL_COLOR_ARRAY, GL_TEXTURE_COORD_ARRAY})
         EXPECT_FALSE(glIsEnabled(array));

@@ -271,25 +271,25 @@ TEST(sglGeoSet, KeepsANearerHit) {
     EXPECT_EQ(10, probe.segment.length);
 }
 
-TEST(sglGeoSet, HitsTheSameWithManyTriangles) {
-    // A terrain of 80 x 80 squares that overlap in height.
+TEST(sglGeoSet, FindsTheNearestOfManyTriangles) {
+    // Squares of 1.5 units, one unit apart, that overlap at different heights.
+    const auto getHeight = [](int x, int y) { return float((x * 7 + y * 13) % 5); };
     GeoSetBuilder builder(GeoSetBuilder::MONO_INDEXED_TRIANGLE_STRIPS);
-    for (int y = 0; y < 80; ++y)
-        for (int x = 0; x < 80; ++x)
-            builder.addSquare({float(x), float(y), float((x * 7 + y * 13) % 5)}, 1.5f);
+    for (int y = 0; y < 40; ++y)
+        for (int x = 0; x < 40; ++x)
+            builder.addSquare({float(x), float(y), getHeight(x, y)}, 1.5f);
     const sglRef<sglGeoSet> set = builder.build();
-    std::vector<double> first;
-    const auto shootAll = [&](auto number) {
-        std::vector<double> distances;
-        for (int i = 0; i < 50; ++i) {
-            // Any change makes the next ray walk through all triangles.
-            if (first.empty()) set->setDirty(SGL_DIRTY_GEOMETRY);
-            distances.push_back(shoot<decltype(number)>(*set, i * 1.61 + 0.1, i * 1.37 + 0.2));
-        }
-        return distances;
-    };
-    for (const double distance : std::vector(first = shootAll(0.)))
-        EXPECT_NE(-1, distance);
-    EXPECT_EQ(first, shootAll(0.));
-    EXPECT_EQ(first, shootAll(0.f));
+    for (int i = 0; i < 60; ++i) {
+        const double x = 1.1234 + i * 0.6123, y = 1.2345 + i * 0.5321;
+        float highest = 0;
+        for (int left = int(x - 0.5); left <= int(x); ++left)
+            for (int lower = int(y - 0.5); lower <= int(y); ++lower)
+                highest = std::max(highest, getHeight(left, lower));
+        EXPECT_EQ(10 - highest, shoot<double>(*set, x, y)) << x << ' ' << y;
+        EXPECT_EQ(10 - highest, shoot<float>(*set, x, y)) << x << ' ' << y;
+    }
+    // A change is seen by the next ray.
+    static_cast<sglVec3f*>(set->getVertices().getElements())->z = 0;
+    set->setNumPrimitives(1);
+    EXPECT_EQ(-1, shoot<double>(*set, 20, 20));
 }

@@ -1,5 +1,7 @@
 #include "sgl/sglGeoDrawer.h"
 
+#include "sgl/sglCapabilities.h"
+#include "sgl/sglEntryPoints.h"
 #include "sgl/sglGeoSet.h"
 #include "sgl/sglGeoStore.h"
 
@@ -108,6 +110,12 @@ void sglGeoDrawer::begin() {
     m_begun = true;
     glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
     glEnableClientState(GL_VERTEX_ARRAY);
+    glDisableClientState(GL_NORMAL_ARRAY);
+    glDisableClientState(GL_COLOR_ARRAY);
+    for (int unit = sgl::s_num_texture_units; unit-- > 0;) {
+        if (sgl::glClientActiveTexture) sgl::glClientActiveTexture(GL_TEXTURE0 + unit);
+        glDisableClientState(GL_TEXTURE_COORD_ARRAY);
+    }
 }
 
 void sglGeoDrawer::flush() {

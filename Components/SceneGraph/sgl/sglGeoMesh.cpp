@@ -7,8 +7,8 @@
 #include <GL/gl.h>
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
-#include <limits>
 
 std::uint32_t sglVertexFormat::getSize() const {
     std::uint32_t floats = normals ? 6 : 3;
@@ -18,20 +18,20 @@ std::uint32_t sglVertexFormat::getSize() const {
     return floats * sizeof(float);
 }
 
-/// Makes one vertex of each different combination of elements that the corners of a set name.
+/// Makes one vertex for all corners of a set that are the same.
 class sglGeoMesh::Assembler {
 public:
     Assembler(sglGeoMesh& mesh, const sglGeoSet& set, const sglTexCoordList& texCoords)
         : m_mesh(mesh), m_set(set), m_topology(set.getTopology()), m_texCoords(texCoords) {
         chooseFormat();
+        m_size = mesh.format.getSize();
     }
 
     /// The vertex of each corner.
     std::vector<std::uint32_t> run() {
         const std::size_t numCorners = m_set.countCorners(m_topology);
-        prepareLookup(numCorners);
-        m_mesh.vertices.reserve(std::min<std::size_t>(m_first.size(), numCorners) *
-                                m_mesh.format.getSize());
+        m_mesh.vertices.reserve(numCorners * m_size);
+        m_table.assign(std::bit_ceil(2 * numCorners + 1), NONE);
 
         std::vector<std::uint32_t> corners;
         corners.reserve(numCorners);
@@ -39,24 +39,16 @@ public:
         for (std::uint32_t primitive = 0; primitive < m_set.m_numPrimitives; ++primitive) {
             const std::uint32_t length =
                 lengths ? (*lengths)[primitive] : m_set.getVerticesPerPrimitive();
-            for (std::uint32_t i = 0; i < length; ++i)
-                corners.push_back(getVertex(getElements(corners.size(), primitive)));
+            for (std::uint32_t i = 0; i < length; ++i) {
+                appendVertex(corners.size(), primitive);
+                corners.push_back(joinLastVertex());
+            }
         }
         return corners;
     }
 
 private:
     static constexpr std::uint32_t NONE = ~0u;
-
-    /// By their numbers in the arrays of the set.
-    struct Elements {
-        std::uint32_t vertex = 0;
-        std::uint32_t normal = 0;
-        std::uint32_t color = 0;
-        std::uint32_t texCoord = 0;
-
-        bool operator==(const Elements&) const = default;
-    };
 
     /// An attribute that varies and has the indices it needs.
     static bool isUsed(sglBinding binding, const sglIndexPtr* indices, bool indexesPrimitives) {
@@ -76,71 +68,50 @@ private:
         const std::size_t numUnits =
             allUnits ? std::min(sgl::s_num_texture_units, sglVertexFormat::MAX_TEXTURE_UNITS) : 1;
         for (std::size_t unit = 0; unit < std::min(numUnits, m_texCoords.size()); ++unit)
-            if (m_texCoords[unit].isUsable())
+            if (m_texCoords[unit].isUsable()) {
                 m_mesh.format.texCoordSizes[unit] = std::uint8_t(m_texCoords[unit].getSize());
-    }
-
-    void prepareLookup(std::size_t numCorners) {
-        std::uint32_t lowest = 0, highest = std::uint32_t(numCorners);
-        if (const sglIndexPtr* const indices = m_topology.vertexIndices) {
-            lowest = std::numeric_limits<std::uint32_t>::max();
-            highest = 0;
-            for (std::size_t corner = 0; corner < numCorners; ++corner) {
-                lowest = std::min(lowest, (*indices)[corner]);
-                highest = std::max(highest, (*indices)[corner]);
+                m_hasTexCoords = true;
             }
-        }
-        m_lowest = lowest;
-        if (numCorners) m_first.assign(std::size_t(highest) - lowest + 1, NONE);
     }
 
-    static std::uint32_t getElement(sglBinding binding, const sglIndexPtr* indices,
-                                    bool indexesPrimitives, std::size_t corner,
-                                    std::uint32_t primitive) {
-        if (binding == SGL_PER_VERTEX) return indices ? (*indices)[corner] : std::uint32_t(corner);
+    static std::size_t getElement(sglBinding binding, const sglIndexPtr* indices,
+                                  bool indexesPrimitives, std::size_t corner,
+                                  std::uint32_t primitive) {
+        if (binding == SGL_PER_VERTEX) return indices ? (*indices)[corner] : corner;
         return indexesPrimitives ? (*indices)[primitive] : primitive;
     }
 
-    Elements getElements(std::size_t corner, std::uint32_t primitive) const {
-        const auto get = [&](sglBinding binding, const sglIndexPtr* indices) {
+    void appendVertex(std::size_t corner, std::uint32_t primitive) {
+        const auto element = [&](sglBinding binding, const sglIndexPtr* indices) {
             return getElement(binding, indices, m_topology.indexesPrimitives, corner, primitive);
         };
-        Elements elements;
-        elements.vertex = get(SGL_PER_VERTEX, m_topology.vertexIndices);
-        if (m_mesh.format.normals)
-            elements.normal = get(m_set.m_normalBinding, m_topology.normalIndices);
-        if (m_mesh.format.colorType)
-            elements.color = get(m_set.m_colorBinding, m_topology.colorIndices);
-        if (m_mesh.format.texCoordSizes != sglVertexFormat().texCoordSizes)
-            elements.texCoord = get(SGL_PER_VERTEX, m_topology.texCoordIndices);
-        return elements;
-    }
-
-    std::uint32_t getVertex(const Elements& elements) {
-        std::uint32_t& first = m_first[elements.vertex - m_lowest];
-        for (std::uint32_t vertex = first; vertex != NONE; vertex = m_made[vertex].next)
-            if (m_made[vertex].elements == elements) return vertex;
-
-        m_made.push_back({elements, first});
-        first = m_mesh.numVertices++;
-        append(elements);
-        return first;
-    }
-
-    void append(const Elements& elements) {
-        append(m_set.m_vertices.getPoint<float>(elements.vertex).data(), 3);
-        if (m_mesh.format.normals) append(m_set.m_normals.getNormal(elements.normal).data(), 3);
-        if (m_mesh.format.colorType == GL_FLOAT)
-            append(m_set.m_colors.getColor(elements.color).data(), 4);
-        if (m_mesh.format.colorType == GL_UNSIGNED_BYTE) {
-            std::array<std::uint8_t, 4> color{255, 255, 255, 255};
-            std::memcpy(color.data(), m_set.m_colors.getElement(elements.color),
-                        m_set.m_colors.getSize());
-            append(color.data(), 4);
+        append(m_set.m_vertices.getPoint<float>(element(SGL_PER_VERTEX, m_topology.vertexIndices))
+                   .data(),
+               3);
+        if (m_mesh.format.normals) {
+            const std::size_t i = element(m_set.m_normalBinding, m_topology.normalIndices);
+            append(m_set.m_normals.getNormal(i).data(), 3);
         }
-        for (int unit = 0; unit < sglVertexFormat::MAX_TEXTURE_UNITS; ++unit)
-            if (const int size = m_mesh.format.texCoordSizes[unit])
-                append(m_texCoords[unit].getTexCoord(elements.texCoord).data(), size);
+        if (m_mesh.format.colorType) {
+            const std::size_t i = element(m_set.m_colorBinding, m_topology.colorIndices);
+            appendColor(i);
+        }
+        if (m_hasTexCoords) {
+            const std::size_t i = element(SGL_PER_VERTEX, m_topology.texCoordIndices);
+            for (int unit = 0; unit < sglVertexFormat::MAX_TEXTURE_UNITS; ++unit)
+                if (const int size = m_mesh.format.texCoordSizes[unit])
+                    append(m_texCoords[unit].getTexCoord(i).data(), size);
+        }
+    }
+
+    void appendColor(std::size_t i) {
+        if (m_mesh.format.colorType == GL_FLOAT) {
+            append(m_set.m_colors.getColor(i).data(), 4);
+            return;
+        }
+        std::array<std::uint8_t, 4> color{255, 255, 255, 255};
+        std::memcpy(color.data(), m_set.m_colors.getElement(i), m_set.m_colors.getSize());
+        append(color.data(), 4);
     }
 
     template <typename T>
@@ -149,21 +120,34 @@ private:
         m_mesh.vertices.insert(m_mesh.vertices.end(), bytes, bytes + count * sizeof(T));
     }
 
-    struct Made {
-        Elements elements;
-        /// Another vertex at the same position.
-        std::uint32_t next;
-    };
+    /// Drops the vertex at the end when an equal one is there, and answers which it is.
+    std::uint32_t joinLastVertex() {
+        const std::byte* const last = m_mesh.vertices.data() + m_mesh.numVertices * m_size;
+        std::uint64_t hash = 0;
+        for (std::size_t i = 0; i < m_size; i += sizeof(std::uint32_t)) {
+            std::uint32_t word;
+            std::memcpy(&word, last + i, sizeof word);
+            hash = (hash ^ word) * 0x9e3779b97f4a7c15u;
+            hash ^= hash >> 32;
+        }
+        for (std::size_t place = hash;; ++place) {
+            std::uint32_t& vertex = m_table[place & (m_table.size() - 1)];
+            if (vertex == NONE) return vertex = m_mesh.numVertices++;
+            if (std::memcmp(m_mesh.vertices.data() + vertex * m_size, last, m_size) != 0) continue;
+            m_mesh.vertices.resize(m_mesh.numVertices * m_size);
+            return vertex;
+        }
+    }
 
     sglGeoMesh& m_mesh;
     const sglGeoSet& m_set;
     const sglGeoTopology m_topology;
     const sglTexCoordList& m_texCoords;
-
-    std::vector<Made> m_made;
-    /// The vertex made last for each position, from the lowest position in use.
-    std::vector<std::uint32_t> m_first;
-    std::uint32_t m_lowest = 0;
+    bool m_hasTexCoords = false;
+    /// Bytes of a vertex.
+    std::size_t m_size = 0;
+    /// Vertices by the hash of their bytes.
+    std::vector<std::uint32_t> m_table;
 };
 
 sglGeoMesh::sglGeoMesh(const sglGeoSet& set, const sglTexCoordList& texCoords, bool whole) {

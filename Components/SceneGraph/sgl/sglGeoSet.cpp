@@ -6,8 +6,7 @@
 #include "sgl/sglGeoStripSet.h"
 #include "sgl/sglIndexedGeoStripSet.h"
 #include "sgl/sglMonoIndexedGeoStripSet.h"
-#include "sgl/sglTriangleTree.h"
-#include "sgl/sglTriangleWalk.h"
+#include "sgl/sglTriangleBlocks.h"
 
 #include <GL/gl.h>
 
@@ -113,26 +112,9 @@ int sglGeoSet::probeTriangles(sglProbeTemplate<T>& probe) {
     sglRaySegment<T> ray = probe.segment;
     if (!getBound().testRay(ray)) return 0;
 
-    // A tree costs as much as a few walks through all triangles: one ray alone doesn't build it.
-    const bool probedBefore = m_probedStamp == getGeometryStamp();
-    m_probedStamp = getGeometryStamp();
-    if (probedBefore && countCorners(topology) >= sglTriangleTree::WORTHWHILE_CORNERS) {
-        if (!m_triangleTree || m_triangleTree->getGeometryStamp() != getGeometryStamp())
-            m_triangleTree = std::make_unique<sglTriangleTree>(*this);
-        return m_triangleTree->probe(probe, m_vertices);
-    }
-
-    int hit = 0;
-    const auto getPoint = [&](std::size_t corner) {
-        const sglIndexPtr* const indices = topology.vertexIndices;
-        return m_vertices.getPoint<T>(indices ? (*indices)[corner] : corner);
-    };
-    sglVisitTriangles(getPrimitiveMode(), m_numPrimitives, topology.lengths,
-                      [&](std::size_t a, std::size_t b, std::size_t c) {
-                          probe.intersectTriangle(probe.segment, getPoint(a), getPoint(b),
-                                                  getPoint(c), hit);
-                      });
-    return hit;
+    if (!m_triangleBlocks || m_triangleBlocks->getGeometryStamp() != getGeometryStamp())
+        m_triangleBlocks = std::make_unique<sglTriangleBlocks>(*this);
+    return m_triangleBlocks->probe(probe, m_vertices);
 }
 
 int sglGeoSet::probe(sglProbeTemplate<double>& probe) { return probeTriangles(probe); }

@@ -6,7 +6,7 @@
 
 #include <memory>
 
-class sglTriangleTree;
+class sglTriangleBlocks;
 struct sglGeoSlice;
 
 /// How many values an array of normals or colours holds.
@@ -114,7 +114,6 @@ private:
     /// Where the set lies in the buffers.
     std::unique_ptr<sglGeoSlice> m_slices;
 
-    std::unique_ptr<sglTriangleTree> m_triangleTree;
-    /// Of the geometry that a ray last met.
-    std::uint32_t m_probedStamp = ~0u;
+    /// Made when the first ray comes.
+    std::unique_ptr<sglTriangleBlocks> m_triangleBlocks;
 };

@@ -109,7 +109,10 @@ bool sglNormalPtr::supports(int type, int size) const {
     return size == 3 && (type == SGL_BYTE || isCoordinateType(type));
 }
 
-sglVec3f sglNormalPtr::getNormal(std::size_t i) const { return readNormalized(*this, i, {}).xyz(); }
+sglVec3f sglNormalPtr::getNormal(std::size_t i) const {
+    if (getType() == SGL_FLOAT) return *static_cast<const sglVec3f*>(getElement(i));
+    return readNormalized(*this, i, {}).xyz();
+}
 
 bool sglColorPtr::supports(int type, int size) const {
     return sglGetElementTypeSize(type) && (size == 3 || size == 4);

@@ -8,14 +8,15 @@ void sglProbeTemplate<T>::intersectTriangle(sglRaySegment<T>& ray, const sglVec3
     constexpr T PARALLEL = T(1e-6);
     const sglVec3<T> ab = b - a;
     const sglVec3<T> ac = c - a;
-    const sglVec3<T> normal = ab.cross(ac).normalized();
+    const sglVec3<T> normal = ab.cross(ac);
 
     const T slope = normal.dot(ray.direction);
     if (slope >= 0 && (options & SGL_PROBE_FRONT_FACES)) return;
     if (slope <= 0 && (options & SGL_PROBE_BACK_FACES)) return;
-    if (std::abs(slope) < PARALLEL) return;
+    // Also true for triangles without an area.
+    if (slope * slope <= PARALLEL * PARALLEL * normal.dot(normal)) return;
 
-    const T t = (normal.dot(a) - normal.dot(ray.origin)) / slope;
+    const T t = normal.dot(a - ray.origin) / slope;
     if (!(t > 0 && t < ray.length)) return;
 
     // Along the axis that the normal is nearest to, the triangle keeps most of its area.
@@ -32,7 +33,7 @@ void sglProbeTemplate<T>::intersectTriangle(sglRaySegment<T>& ray, const sglVec3
 
     found = 1;
     ray.length = t;
-    if (options & SGL_PROBE_NORMAL) hitNormal = sglVec3f(normal);
+    if (options & SGL_PROBE_NORMAL) hitNormal = sglVec3f(normal.normalized());
 }
 
 template void sglProbeTemplate<float>::intersectTriangle(sglRaySegment<float>&, const sglVec3f&,
