@@ -1,3 +1,4 @@
+#include "sgl/sgl.h"
 #include "sgl/sglCullMode.h"
 #include "sgl/sglDepthMask.h"
 #include "sgl/sglGeode.h"
@@ -95,4 +96,22 @@ TEST_F(sglDisplayLists, WaitForAContextThatUsesThem) {
     sgl::s_display_lists_enabled = true;
     refresh();
     EXPECT_EQ(2, box->draws) << "or the list would show what was before the change";
+}
+
+TEST_F(sglDisplayLists, BelongToTheContextsThatShareThem) {
+    geode->addGeometry(box.get());
+    refresh();
+    const unsigned list = box->getStateSet(0)->getDisplayListId();
+    EXPECT_NE(0u, list);
+    {
+        const auto other = platform::GlContext::isolated();
+        const platform::GlCurrent current(other.get());
+        EXPECT_EQ(0u, box->getStateSet(0)->getDisplayListId());
+    }
+    EXPECT_EQ(list, box->getStateSet(0)->getDisplayListId());
+
+    geode.reset();
+    box.reset();
+    sgl::flushDeletedDisplayLists();
+    EXPECT_FALSE(glIsList(list));
 }

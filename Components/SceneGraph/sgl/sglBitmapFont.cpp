@@ -1,6 +1,7 @@
 #include "sgl/sglBitmapFont.h"
 
 #include "platform/GlyphFont.h"
+#include "sgl/sgl.h"
 #include "sgl/sglBitmapFontGlyphs.h"
 #include "sgl/sglOStream.h"
 #include "sgl/sglUtf8.h"
@@ -57,14 +58,21 @@ int sglBitmapFont::getTextWidth(std::string_view text) const {
 }
 
 void sglBitmapFont::deleteDisplayLists() {
-    if (m_firstList) glDeleteLists(m_firstList, GLYPHS);
+    // Another context may be current, or none.
+    for (int code = 0; m_firstList && code < GLYPHS; ++code)
+        sgl::releaseDisplayList(m_firstList + code, m_group);
     m_firstList = 0;
+}
+
+bool sglBitmapFont::allocateLists() {
+    m_group = sgl::getCurrentGroup();
+    m_firstList = glGenLists(GLYPHS);
+    return m_firstList != 0;
 }
 
 sglBitmapFontWGL::sglBitmapFontWGL(std::shared_ptr<const platform::GlyphFont> font)
     : m_font(std::move(font)) {
-    m_firstList = glGenLists(GLYPHS);
-    if (!m_firstList) {
+    if (!allocateLists()) {
         sglOStream(SGL_WARNING) << "glGenLists failed during font creation: " << std::endl;
         return;
     }
@@ -93,8 +101,7 @@ int sglBitmapFontWGL::getCharWidth(char32_t character) const {
 }
 
 sglBitmapFont8x13::sglBitmapFont8x13() {
-    m_firstList = glGenLists(GLYPHS);
-    if (!m_firstList) {
+    if (!allocateLists()) {
         sglOStream(SGL_WARNING) << "glGenLists failed during font creation" << std::endl;
         return;
     }

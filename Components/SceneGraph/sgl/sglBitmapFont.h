@@ -36,8 +36,14 @@ protected:
 
     sglBitmapFont() = default;
 
+    /// One list a glyph, to be compiled; false when OpenGL has none to give.
+    bool allocateLists();
+
     /// 0 when there are none.
     unsigned m_firstList = 0;
+
+private:
+    int m_group = 0; ///< of the contexts that have the lists
 };
 
 /// Built from a font of the system.

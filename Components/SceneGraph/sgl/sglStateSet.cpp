@@ -5,11 +5,15 @@
 
 #include <atomic>
 
+unsigned sglDisplayList::getId() const {
+    return m_id && m_group == sgl::getCurrentGroup() ? m_id : 0;
+}
+
 bool sglDisplayList::allocate() {
-    if (m_id == 0) {
-        m_group = sgl::getCurrentGroup();
-        m_id = sgl::allocDisplayList();
-    }
+    if (getId()) return true;
+    giveBack();
+    m_group = sgl::getCurrentGroup();
+    m_id = sgl::allocDisplayList();
     return m_id != 0;
 }
 

@@ -17,15 +17,15 @@ public:
     sglDisplayList& operator=(const sglDisplayList&) = delete;
     ~sglDisplayList() { giveBack(); }
 
-    /// 0 while there is none.
-    unsigned getId() const { return m_id; }
-    /// Asks for a list when there is none yet; false when OpenGL has none to give.
+    /// 0 while there is none for the current context.
+    unsigned getId() const;
+    /// Asks for a list when there is none; false when OpenGL has none to give.
     bool allocate();
     void giveBack();
 
 private:
     unsigned m_id = 0;
-    int m_group = 0; ///< of contexts that share the list
+    int m_group = 0; ///< of the contexts that have the list
 };
 
 /// One way to draw a drawable: its OpenGL state, texture coordinates and compiled display list.
