@@ -7,9 +7,10 @@
 #include <pugixml.hpp>
 
 #include <algorithm>
+#include <array>
 #include <cstring>
-#include <limits>
 #include <unordered_map>
+#include <utility>
 
 namespace platform {
 namespace {
@@ -17,9 +18,6 @@ namespace {
 constexpr unsigned parseFlags =
     pugi::parse_default | pugi::parse_pi | pugi::parse_declaration | pugi::parse_doctype;
 constexpr unsigned writeFlags = pugi::format_raw | pugi::format_no_declaration;
-
-/// Elements with fewer children than this are searched; an index wouldn't pay.
-constexpr int indexedFrom = 8;
 
 std::uint32_t hashOf(std::string_view text) {
     constexpr std::uint64_t factor = 0x9E3779B97F4A7C15u;
@@ -101,17 +99,29 @@ QString toQString(std::string_view text) {
     return QString::fromUtf8(text.data(), qsizetype(text.size()));
 }
 
-pugi::xml_attribute findAttribute(const pugi::xml_node& node, std::string_view name) {
-    for (pugi::xml_attribute attribute = node.first_attribute(); attribute;
-         attribute = attribute.next_attribute())
-        if (name == attribute.name()) return attribute;
-    return {};
+/// Whether a text closed by a NUL is this one.
+bool isSame(std::string_view text, const char* other) {
+    return text[0] == other[0] && std::strncmp(text.data(), other, text.size()) == 0 &&
+           other[text.size()] == 0;
 }
 
-/// The name space that a prefix (with its colon, or none) stands for at a node.
+pugi::xml_attribute findAttribute(const pugi::xml_node& node, std::string_view name) {
+    pugi::xml_attribute attribute = node.first_attribute();
+    while (*attribute.name() && !isSame(name, attribute.name()))
+        attribute = attribute.next_attribute();
+    return attribute;
+}
+
+/// The attribute that declares a prefix (with its colon, or none).
+std::string declarationOf(std::string_view prefix) {
+    std::string name = "xmlns";
+    if (!prefix.empty()) name.append(1, ':').append(prefix.substr(0, prefix.size() - 1));
+    return name;
+}
+
+/// The name space that a prefix stands for at a node.
 std::string_view nameSpaceOf(pugi::xml_node node, std::string_view prefix) {
-    std::string declaration = "xmlns";
-    if (!prefix.empty()) declaration += ":" + std::string(prefix.substr(0, prefix.size() - 1));
+    const std::string declaration = declarationOf(prefix);
     for (; node; node = node.parent())
         if (const auto attribute = findAttribute(node, declaration)) return attribute.value();
     return {};
@@ -119,118 +129,132 @@ std::string_view nameSpaceOf(pugi::xml_node node, std::string_view prefix) {
 
 std::string_view prefixOf(std::string_view name) { return name.substr(0, name.find(':') + 1); }
 
-/// Finds the first child element of each name without a walk through the children.
+/// Gives the plain pointer without a call into the library.
+class Node : public pugi::xml_node {
+public:
+    Node() = default;
+    Node(const pugi::xml_node& node) : xml_node(node) {}
+    pugi::xml_node_struct* get() const { return _root; }
+};
+
+/// Finds the first child element of each name. It takes in the children as far as a look-up has to
+/// go: what is read in the order of writing costs one step a child, and nothing is passed twice.
 class ChildIndex {
 public:
-    explicit ChildIndex(const pugi::xml_node& parent) {
-        std::size_t count = 0;
-        for (auto child = parent.first_child(); child; child = child.next_sibling())
-            ++count;
-        resize(count);
-        for (auto child = parent.first_child(); child; child = child.next_sibling())
-            if (child.type() == pugi::node_element) add(child);
+    void start(pugi::xml_node_struct* parent) {
+        m_parent = parent;
+        m_next = pugi::xml_node(parent).first_child();
+        m_used = 0;
+        // What the slots hold from before is out of date.
+        ++m_round;
+        if (m_slots.size() != fewSlots || m_round == 0) {
+            m_slots.assign(fewSlots, {});
+            m_round = 1;
+        }
     }
 
-    void add(const pugi::xml_node& child) {
-        if ((m_used + 1) * 4 > m_slots.size() * 3) grow();
-        const std::string_view name = child.name();
-        Slot& slot = find(name, hashOf(name));
-        if (slot.node) return;
-        slot = {hashOf(name), std::uint32_t(name.size()), child.internal_object()};
-        ++m_used;
+    pugi::xml_node_struct* parent() const { return m_parent; }
+    /// One that would take long to make again.
+    bool isLarge() const { return m_slots.size() > fewSlots; }
+
+    pugi::xml_node_struct* find(std::string_view name, std::uint32_t hash) {
+        Slot& slot = slotOf(name, hash);
+        if (isUsed(slot)) return slot.node;
+        if (pugi::xml_node_struct* const next = takeNext(slot, name, hash)) return next;
+        while (m_next.get()) {
+            const std::string_view other = m_next.name();
+            const std::uint32_t otherHash = hashOf(other);
+            pugi::xml_node_struct* const next =
+                takeNext(slotOf(other, otherHash), other, otherHash);
+            if (!next)
+                m_next = m_next.next_sibling();
+            else if (other == name)
+                return next;
+        }
+        return nullptr;
     }
 
-    pugi::xml_node_struct* find(const XmlName& name) { return find(name.view(), name.hash()).node; }
-    pugi::xml_node_struct* find(std::string_view name) { return find(name, hashOf(name)).node; }
+    /// After a child has been appended.
+    void childAdded(const pugi::xml_node& child) {
+        if (!m_next.get()) m_next = child;
+    }
 
 private:
     struct Slot {
         std::uint32_t hash = 0;
-        std::uint32_t length = 0;
+        std::uint32_t round = 0;
         pugi::xml_node_struct* node = nullptr;
     };
+    static constexpr std::size_t fewSlots = 128;
 
-    void resize(std::size_t count) {
-        std::size_t size = 16;
-        while (size * 3 < (count + 1) * 4)
-            size *= 2;
-        m_slots.assign(size, {});
-        m_used = 0;
+    /// Takes in the next child if it is an element of this name; null when it isn't.
+    pugi::xml_node_struct* takeNext(Slot& slot, std::string_view name, std::uint32_t hash) {
+        if (!isSame(name, m_next.name()) || m_next.type() != pugi::node_element) return nullptr;
+        pugi::xml_node_struct* const child = m_next.get();
+        m_next = m_next.next_sibling();
+        if (!isUsed(slot)) {
+            slot = {hash, m_round, child};
+            if (++m_used * 4 > m_slots.size() * 3) grow();
+        }
+        return child;
     }
 
     void grow() {
         const std::vector<Slot> old = std::move(m_slots);
-        resize(old.size() * 2 - 1);
+        m_slots.assign(old.size() * 2, {});
         for (const Slot& slot : old)
-            if (slot.node) add(pugi::xml_node(slot.node));
+            if (isUsed(slot)) slotOf(pugi::xml_node(slot.node).name(), slot.hash) = slot;
     }
 
+    bool isUsed(const Slot& slot) const { return slot.round == m_round; }
+
     /// The slot of that name, or the free one where it belongs.
-    Slot& find(std::string_view name, std::uint32_t hash) {
+    Slot& slotOf(std::string_view name, std::uint32_t hash) {
         const std::size_t mask = m_slots.size() - 1;
         for (std::size_t at = hash & mask;; at = (at + 1) & mask) {
             Slot& slot = m_slots[at];
-            if (!slot.node ||
-                (slot.hash == hash && slot.length == name.size() &&
-                 !std::memcmp(pugi::xml_node(slot.node).name(), name.data(), name.size())))
+            if (!isUsed(slot) ||
+                (slot.hash == hash && isSame(name, pugi::xml_node(slot.node).name())))
                 return slot;
         }
     }
 
+    pugi::xml_node_struct* m_parent = nullptr;
+    Node m_next;
     std::vector<Slot> m_slots;
     std::size_t m_used = 0;
+    std::uint32_t m_round = 0;
 };
 
 } // namespace
 
-/// A document's tree and the indexes made of it so far.
+/// A document's tree and the indexes of the elements that were asked for their children last.
 struct XmlTree : std::enable_shared_from_this<XmlTree> {
     pugi::xml_document document;
 
     void clear() {
-        forgetAll();
+        forgetRecent();
+        m_large.clear();
         document.reset();
     }
 
-    template <class Name>
-    pugi::xml_node_struct* findChild(pugi::xml_node_struct* parent, const Name& name,
-                                     std::string_view text) {
-        if (parent != m_lastParent) {
-            const auto known = m_indexes.find(parent);
-            if (known == m_indexes.end()) {
-                int searched = 0;
-                auto child = pugi::xml_node(parent).first_child();
-                for (; child && searched < indexedFrom; child = child.next_sibling(), ++searched)
-                    if (text == child.name() && child.type() == pugi::node_element)
-                        return child.internal_object();
-                if (!child) return nullptr;
-            }
-            m_lastIndex = known != m_indexes.end()
-                              ? &known->second
-                              : &m_indexes.emplace(parent, pugi::xml_node(parent)).first->second;
-            m_lastParent = parent;
-        }
-        return m_lastIndex->find(name);
+    ChildIndex& indexOf(pugi::xml_node_struct* parent) {
+        if (!m_current || m_current->parent() != parent) m_current = findIndex(parent);
+        if (!m_current) m_current = &startIndex(parent);
+        return *m_current;
     }
 
     void childAdded(pugi::xml_node_struct* parent, const pugi::xml_node& child) {
-        if (m_indexes.empty()) return;
-        const auto known = m_indexes.find(parent);
-        if (known != m_indexes.end()) known->second.add(child);
+        if (!m_current) return;
+        if (ChildIndex* const known = findIndex(parent)) known->childAdded(child);
     }
 
-    void forgetAll() {
-        m_lastParent = nullptr;
-        m_lastIndex = nullptr;
-        m_indexes.clear();
-    }
-
-    /// Before the node goes: its place may be taken by another one.
+    /// Before a node goes: another one may take its place in memory.
     void forget(const pugi::xml_node& node) {
-        if (m_indexes.empty()) return;
-        m_lastParent = nullptr;
-        m_lastIndex = nullptr;
-        m_indexes.erase(node.parent().internal_object());
+        forgetRecent();
+        if (m_large.empty()) return;
+        m_large.erase(node.parent().internal_object());
+        m_large.erase(node.internal_object());
         struct Forget : pugi::xml_tree_walker {
             std::unordered_map<pugi::xml_node_struct*, ChildIndex>& indexes;
             explicit Forget(decltype(indexes) all) : indexes(all) {}
@@ -238,16 +262,37 @@ struct XmlTree : std::enable_shared_from_this<XmlTree> {
                 indexes.erase(below.internal_object());
                 return true;
             }
-        } below(m_indexes);
+        } below(m_large);
         pugi::xml_node(node).traverse(below);
-        m_indexes.erase(node.internal_object());
     }
 
 private:
-    std::unordered_map<pugi::xml_node_struct*, ChildIndex> m_indexes;
-    /// A property set asks the same element for one member after the other.
-    pugi::xml_node_struct* m_lastParent = nullptr;
-    ChildIndex* m_lastIndex = nullptr;
+    ChildIndex* findIndex(pugi::xml_node_struct* parent) {
+        for (ChildIndex& index : m_recent)
+            if (index.parent() == parent) return &index;
+        const auto large = m_large.find(parent);
+        return large == m_large.end() ? nullptr : &large->second;
+    }
+
+    /// In the place of the oldest one, which is kept only if it would take long to make again.
+    ChildIndex& startIndex(pugi::xml_node_struct* parent) {
+        ChildIndex& index = m_recent[m_oldest];
+        m_oldest = (m_oldest + 1) % m_recent.size();
+        if (index.isLarge()) m_large[index.parent()] = std::exchange(index, ChildIndex());
+        index.start(parent);
+        return index;
+    }
+
+    void forgetRecent() {
+        if (!m_current) return;
+        m_current = nullptr;
+        m_recent = {};
+    }
+
+    std::array<ChildIndex, 8> m_recent;
+    std::size_t m_oldest = 0;
+    std::unordered_map<pugi::xml_node_struct*, ChildIndex> m_large;
+    ChildIndex* m_current = nullptr;
 };
 
 XmlName::XmlName(const XmlText& name) : m_name(name.view()), m_hash(hashOf(m_name)) {}
@@ -308,9 +353,31 @@ QString XmlElement::attribute(const XmlText& name) const {
     return QString::fromUtf8(rawAttribute(name));
 }
 
-const char* XmlElement::rawAttribute(const XmlText& name) const {
-    const auto attribute = findAttribute(pugi::xml_node(m_node), name.view());
-    return attribute ? attribute.value() : nullptr;
+const char* XmlElement::valueOf(std::string_view name) const {
+    pugi::xml_attribute attribute = pugi::xml_node(m_node).first_attribute();
+    for (const char* at = attribute.name(); *at; at = attribute.name()) {
+        if (isSame(name, at)) return attribute.value();
+        attribute = attribute.next_attribute();
+    }
+    return nullptr;
+}
+
+void XmlElement::valuesOf(const std::string_view* names, const char** values,
+                          std::size_t count) const {
+    std::size_t expected = 0;
+    pugi::xml_attribute attribute = pugi::xml_node(m_node).first_attribute();
+    for (const char* at = attribute.name(); *at; at = attribute.name()) {
+        std::size_t i = expected;
+        if (i == count || !isSame(names[i], at))
+            i = std::size_t(std::find_if(names, names + count,
+                                         [at](std::string_view name) { return isSame(name, at); }) -
+                            names);
+        if (i < count) {
+            if (!values[i]) values[i] = attribute.value();
+            expected = i + 1;
+        }
+        attribute = attribute.next_attribute();
+    }
 }
 
 std::vector<QString> XmlElement::attributeNames() const {
@@ -333,11 +400,13 @@ XmlElement XmlElement::nextSibling() const {
 }
 
 XmlElement XmlElement::child(const XmlText& name) const {
-    return m_node ? made(m_tree->findChild(m_node, name.view(), name.view())) : XmlElement();
+    if (!m_node) return {};
+    return made(m_tree->indexOf(m_node).find(name.view(), hashOf(name.view())));
 }
 
 XmlElement XmlElement::child(const XmlName& name) const {
-    return m_node ? made(m_tree->findChild(m_node, name, name.view())) : XmlElement();
+    if (!m_node) return {};
+    return made(m_tree->indexOf(m_node).find(name.view(), name.hash()));
 }
 
 std::vector<XmlElement> XmlElement::children(const XmlText& name) const {
@@ -369,10 +438,7 @@ XmlElement XmlElement::appendElement(const XmlText& name, const XmlText& nameSpa
     const XmlElement made = this->made(child.internal_object());
     const std::string_view prefix = prefixOf(name.view());
     if (nameSpaceOf(parent, prefix) != nameSpace.view())
-        made.setAttribute(prefix.empty()
-                              ? std::string("xmlns")
-                              : "xmlns:" + std::string(prefix.substr(0, prefix.size() - 1)),
-                          nameSpace);
+        made.setAttribute(declarationOf(prefix), nameSpace);
     return made;
 }
 

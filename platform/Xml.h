@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <array>
 #include <cstdint>
 #include <iterator>
 #include <memory>
@@ -23,7 +24,7 @@ class XmlDocument;
 class XmlText {
 public:
     XmlText(const char* text) : m_text(text) {}
-    XmlText(std::string_view text) : m_text(text) {}
+    XmlText(std::string_view text) : m_text(text.data() ? text : std::string_view("")) {}
     XmlText(const std::string& text) : m_text(text) {}
     XmlText(const QByteArray& text) : m_text(text.constData(), std::size_t(text.size())) {}
     XmlText(const QString& text)
@@ -89,7 +90,18 @@ public:
     /// Empty when there is no such attribute.
     QString attribute(const XmlText& name) const;
     /// In UTF-8 with a closing NUL; null when there is no such attribute. Gone when it changes.
-    const char* rawAttribute(const XmlText& name) const;
+    const char* rawAttribute(const XmlText& name) const { return valueOf(name.view()); }
+    template <std::size_t N>
+    const char* rawAttribute(const char (&name)[N]) const {
+        return valueOf({name, N - 1});
+    }
+    /// Several at once, fastest in the order in which they were written.
+    template <std::size_t N>
+    std::array<const char*, N> rawAttributes(const std::array<std::string_view, N>& names) const {
+        std::array<const char*, N> values{};
+        valuesOf(names.data(), values.data(), N);
+        return values;
+    }
     std::vector<QString> attributeNames() const;
 
     XmlElement parent() const;
@@ -130,6 +142,8 @@ private:
     XmlElement made(pugi::xml_node_struct* node) const {
         return node ? XmlElement(node, m_tree) : XmlElement();
     }
+    const char* valueOf(std::string_view name) const;
+    void valuesOf(const std::string_view* names, const char** values, std::size_t count) const;
 
     pugi::xml_node_struct* m_node = nullptr;
     XmlTree* m_tree = nullptr;

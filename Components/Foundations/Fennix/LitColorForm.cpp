@@ -18,14 +18,11 @@ void Form::WriteXml(const CLitProperty& property, const platform::XmlElement& pa
 bool Form::ReadXml(CLitProperty& property, const platform::XmlElement& parent, CLitColor& value) {
     const platform::XmlElement element = parent.child(property.GetXmlName());
     if (!element) return false;
-    const auto read = [&element](const char* name, std::uint8_t& component) {
-        if (const char* text = element.rawAttribute(name))
-            component = std::uint8_t(ParseInteger(std::string_view(text)));
-    };
-    read("R", value.m_nRed);
-    read("G", value.m_nGreen);
-    read("B", value.m_nBlue);
-    const char* defined = element.rawAttribute("Defined");
+    constexpr std::array<std::string_view, 4> names = {"R", "G", "B", "Defined"};
+    const auto [red, green, blue, defined] = element.rawAttributes(names);
+    if (red) value.m_nRed = std::uint8_t(ParseInteger(red));
+    if (green) value.m_nGreen = std::uint8_t(ParseInteger(green));
+    if (blue) value.m_nBlue = std::uint8_t(ParseInteger(blue));
     value.m_bDefined = !defined || std::string_view(defined) != "0";
     return true;
 }

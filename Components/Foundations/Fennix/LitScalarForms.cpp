@@ -39,9 +39,9 @@ std::string toText(T value) {
 }
 
 template <class T>
-T fromText(std::string_view text) {
+T fromText(const char* text) {
     if constexpr (std::is_same_v<T, bool>)
-        return text == "1";
+        return text[0] == '1' && text[1] == 0;
     else if constexpr (isReal<T>)
         return ParseFloatAnyLocale(text);
     else
@@ -97,8 +97,9 @@ struct StoredText {
 };
 
 StoredText readText(const XmlElement& element) {
-    StoredText stored{QString::fromUtf8(element.rawAttribute("Value"))};
-    const char* crypted = element.rawAttribute("Crypted");
+    constexpr std::array<std::string_view, 2> names = {"Value", "Crypted"};
+    const auto [value, crypted] = element.rawAttributes(names);
+    StoredText stored{QString::fromUtf8(value)};
     stored.isCrypted = crypted && std::string_view(crypted) == "1";
     if (stored.isCrypted) {
         const double version = LoadingDocumentVersion();
@@ -180,9 +181,9 @@ bool LitScalarForm<T>::LoadFromRegistry(CLitProperty& property, const RegistryKe
         if (number) value = T(*number);
         return number.has_value();
     } else {
-        const std::string text = stored->asText().toStdString();
-        if (!text.empty()) value = fromText<T>(text);
-        return !text.empty();
+        const QByteArray text = stored->asText().toUtf8();
+        if (!text.isEmpty()) value = fromText<T>(text.constData());
+        return !text.isEmpty();
     }
 }
 
@@ -201,14 +202,13 @@ template <>
 bool LitScalarForm<float>::ReadXml(CLitProperty& property, const XmlElement& parent, float& value) {
     const XmlElement element = parent.child(property.GetXmlName());
     if (!element) return false;
-    if (const char* text = element.rawAttribute("Value")) {
-        if (element.hasAttribute("Crypted")) {
-            const StoredText stored = readText(element);
-            if (stored.isCrypted) property.SetFlag(LIT_PROP_ENCRYPTED, true);
-            value = ParseFloatAnyLocale(stored.text);
-        } else {
-            value = ParseFloatAnyLocale(std::string_view(text));
-        }
+    constexpr std::array<std::string_view, 2> names = {"Value", "Crypted"};
+    const auto [text, crypted] = element.rawAttributes(names);
+    if (text && crypted && std::string_view(crypted) == "1") {
+        property.SetFlag(LIT_PROP_ENCRYPTED, true);
+        value = ParseFloatAnyLocale(readText(element).text);
+    } else if (text) {
+        value = ParseFloatAnyLocale(text);
     }
     const OldWidth width = oldWidthOf(property.GetID());
     if (width != OldWidth::None && element.attribute("Unit").isEmpty())

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr const char* coordinates[] = {"X", "Y", "Z"};
+constexpr std::array<std::string_view, 3> coordinates = {"X", "Y", "Z"};
 
 /// Once held in parts of the paper's size; "Unit" tells that it isn't any more.
 bool isOnPaper(const CLitProperty& property) {
@@ -19,13 +19,14 @@ bool isOnPaper(const CLitProperty& property) {
 
 void WriteXmlPoint(const platform::XmlElement& element, const sglVec3f& point) {
     for (int i = 0; i < 3; ++i)
-        element.setAttribute(coordinates[i], FormatGeneral(point[i], 7));
+        element.setAttribute(coordinates[std::size_t(i)], FormatGeneral(point[i], 7));
 }
 
 void ReadXmlPoint(const platform::XmlElement& element, sglVec3f& point) {
-    for (int i = 0; i < 3; ++i)
-        if (const char* text = element.rawAttribute(coordinates[i]))
-            point[i] = ParseFloatAnyLocale(std::string_view(text));
+    const auto [x, y, z] = element.rawAttributes(coordinates);
+    if (x) point.x = ParseFloatAnyLocale(x);
+    if (y) point.y = ParseFloatAnyLocale(y);
+    if (z) point.z = ParseFloatAnyLocale(z);
 }
 
 void LitValueForm<sglVec3f>::WriteXml(const CLitProperty& property,

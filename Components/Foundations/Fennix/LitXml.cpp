@@ -4,32 +4,55 @@
 #include <charconv>
 #include <clocale>
 #include <cstdlib>
+#include <iterator>
 #include <limits>
 
 namespace {
 
-bool isBlank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-
-std::string_view withoutBlanks(std::string_view text) {
-    text.remove_prefix(std::find_if_not(text.begin(), text.end(), isBlank) - text.begin());
+const char* skipBlanks(const char* text) {
+    while (*text == ' ' || (*text >= '\t' && *text <= '\r'))
+        ++text;
     return text;
 }
 
-double parseReal(std::string_view text) {
-    std::string withPoint;
-    if (text.find(',') != text.npos) {
-        withPoint = text;
-        std::replace(withPoint.begin(), withPoint.end(), ',', '.');
-        text = withPoint;
-    }
-    text = withoutBlanks(text);
-    if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+bool isDigit(char c) { return c >= '0' && c <= '9'; }
+
+double parseAnyReal(std::string text) {
+    std::replace(text.begin(), text.end(), ',', '.');
+    const char* const start = text.c_str() + (text.starts_with('+') ? 1 : 0);
     double value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    const auto [end, error] = std::from_chars(start, text.data() + text.size(), value);
     if (error != std::errc::result_out_of_range) return value;
     // Too large or too small: only strtod says which.
     static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
-    return strtod_l(std::string(text.data(), end).c_str(), nullptr, plain);
+    return strtod_l(start, nullptr, plain);
+}
+
+double parseReal(const char* text) {
+    text = skipBlanks(text);
+    const char* at = text;
+    const bool isNegative = *at == '-';
+    if (isNegative || *at == '+') ++at;
+    std::uint64_t number = 0;
+    const char* const first = at;
+    for (; isDigit(*at); ++at)
+        number = number * 10 + std::uint64_t(*at - '0');
+    std::ptrdiff_t digits = at - first;
+    std::ptrdiff_t decimals = 0;
+    if (*at == '.' || *at == ',') {
+        const char* const point = at++;
+        for (; isDigit(*at); ++at)
+            number = number * 10 + std::uint64_t(*at - '0');
+        decimals = at - point - 1;
+        digits += decimals;
+    }
+    // So many digits are exact in a double, and so is the power of ten: one division rounds once.
+    constexpr double powers[] = {1e0, 1e1, 1e2,  1e3,  1e4,  1e5,  1e6,  1e7,
+                                 1e8, 1e9, 1e10, 1e11, 1e12, 1e13, 1e14, 1e15};
+    if (digits == 0 || digits >= std::ssize(powers) || *at == 'e' || *at == 'E')
+        return parseAnyReal(text);
+    const double value = double(number) / powers[decimals];
+    return isNegative ? -value : value;
 }
 
 template <class... Format>
@@ -48,28 +71,28 @@ void XmlSetAttribute(const platform::XmlElement& element, const platform::XmlTex
 std::int32_t XmlGetIntAttribute(const platform::XmlElement& element,
                                 const platform::XmlText& name) {
     const char* text = element.rawAttribute(name);
-    return text ? ParseInteger(std::string_view(text)) : 0;
+    return text ? ParseInteger(text) : 0;
 }
 
-float ParseFloatAnyLocale(std::string_view text) { return float(parseReal(text)); }
-float ParseFloatAnyLocale(const QString& text) { return float(parseReal(text.toStdString())); }
-double ParseDoubleAnyLocale(std::string_view text) { return parseReal(text); }
-double ParseDoubleAnyLocale(const QString& text) { return parseReal(text.toStdString()); }
+float ParseFloatAnyLocale(const char* text) { return float(parseReal(text)); }
+float ParseFloatAnyLocale(const QString& text) {
+    return ParseFloatAnyLocale(text.toUtf8().constData());
+}
+double ParseDoubleAnyLocale(const char* text) { return parseReal(text); }
+double ParseDoubleAnyLocale(const QString& text) { return parseReal(text.toUtf8().constData()); }
 
-std::int32_t ParseInteger(std::string_view text) {
-    text = withoutBlanks(text);
-    const bool isNegative = text.starts_with('-');
-    if (isNegative || text.starts_with('+')) text.remove_prefix(1);
+std::int32_t ParseInteger(const char* text) {
+    text = skipBlanks(text);
+    const bool isNegative = *text == '-';
+    if (isNegative || *text == '+') ++text;
     constexpr std::int64_t highest = std::numeric_limits<std::int32_t>::max();
     std::int64_t value = 0;
-    for (const char c : text) {
-        if (c < '0' || c > '9') break;
-        value = std::min(value * 10 + (c - '0'), highest + 1);
-    }
+    for (; isDigit(*text); ++text)
+        value = std::min(value * 10 + (*text - '0'), highest + 1);
     return std::int32_t(isNegative ? -value : std::min(value, highest));
 }
 
-std::int32_t ParseInteger(const QString& text) { return ParseInteger(text.toStdString()); }
+std::int32_t ParseInteger(const QString& text) { return ParseInteger(text.toUtf8().constData()); }
 
 std::string FormatInteger(std::int32_t value) { return formatted(value); }
 std::string FormatGeneral(double value, int digits) {

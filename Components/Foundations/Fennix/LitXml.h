@@ -6,7 +6,6 @@
 
 #include <cstdint>
 #include <string>
-#include <string_view>
 #include <vector>
 
 /// Appends an element in its parent's name space, or in the one given. A name that XML doesn't
@@ -51,13 +50,13 @@ inline QString XmlGetNodeText(const platform::XmlElement& node) { return node.te
 
 /// Numbers of files, whatever the user's locale: the decimal separator is a point or a comma. What
 /// follows the number is ignored; a text that doesn't begin with one is 0.
-float ParseFloatAnyLocale(std::string_view text);
+float ParseFloatAnyLocale(const char* text);
 float ParseFloatAnyLocale(const QString& text);
-double ParseDoubleAnyLocale(std::string_view text);
+double ParseDoubleAnyLocale(const char* text);
 double ParseDoubleAnyLocale(const QString& text);
 
 /// A decimal integer up to the first other character, held within 32 bits; 0 without digits.
-std::int32_t ParseInteger(std::string_view text);
+std::int32_t ParseInteger(const char* text);
 std::int32_t ParseInteger(const QString& text);
 
 /// Numbers as printf writes them in the C locale: "%d", "%.<digits>g" and "%.<decimals>f".
