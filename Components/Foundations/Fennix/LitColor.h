@@ -1,9 +1,11 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
+#include <QString>
+
+#include <cstdint>
 
 /// Red, green, blue and alpha, each 0 to 255, or no colour at all.
-class CLitColor : public CLitObject {
+class CLitColor {
 public:
     /// A light blue grey.
     CLitColor() = default;
@@ -14,8 +16,6 @@ public:
         SetColorRefAlpha(packed, alpha);
     }
 
-    std::size_t GetObjectSize() const override { return sizeof(CLitColor); }
-    CLitColor* Clone() const override { return new CLitColor(*this); }
     CLitColor& CopyFrom(const CLitColor& other) { return *this = other; }
 
     /// Undefined colours are equal whatever their components.

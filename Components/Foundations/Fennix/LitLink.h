@@ -1,17 +1,16 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
+#include <QString>
+
+#include <cstdint>
 
 /// What a click on an object opens: a link of the document such as "view://", an address or a file.
-class CLitLink : public CLitObject {
+class CLitLink {
 public:
     CLitLink() = default;
     explicit CLitLink(const QString& value, bool autoLink = true)
         : m_strValue(value), m_bAutoLink(autoLink) {}
 
-    std::size_t GetObjectSize() const override { return sizeof(CLitLink); }
-    CLitLink* Clone() const override { return new CLitLink(*this); }
-    using CLitObject::Assign;
     CLitLink& Assign(const CLitLink& other) { return *this = other; }
 
     bool IsDefined() const { return !m_strValue.isEmpty(); }

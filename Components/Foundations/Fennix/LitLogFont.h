@@ -1,6 +1,8 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
+#include <QString>
+
+#include <cstdint>
 
 class QFont;
 
@@ -32,14 +34,11 @@ struct LitLogFont {
 };
 
 /// A font of texts, dimensions and styles.
-class CLitLogFont : public CLitObject {
+class CLitLogFont {
 public:
     /// Eight points, in the system's font or a bold one of our own as the preferences say.
     CLitLogFont();
     explicit CLitLogFont(const LitLogFont& font) : m_Font(font) {}
-
-    std::size_t GetObjectSize() const override { return sizeof(CLitLogFont); }
-    CLitLogFont* Clone() const override { return new CLitLogFont(*this); }
 
     bool IsEqual(const LitLogFont& font) const { return m_Font == font; }
     bool operator==(const CLitLogFont& other) const { return m_Font == other.m_Font; }

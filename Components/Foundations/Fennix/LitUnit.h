@@ -1,10 +1,12 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
+#include <QString>
+
+#include <cstdint>
 
 /// How a quantity of one kind is shown: in which unit, with how many decimals, which separator and
 /// which name. Converts between that unit and the one in which the engine holds such values.
-class CLitUnit : public CLitObject {
+class CLitUnit {
 public:
     enum Type : std::int32_t {
         LIT_UNIT_LENGTH,
@@ -34,8 +36,6 @@ public:
     CLitUnit(std::int32_t type, std::int32_t range, std::int32_t precision, char separator,
              std::int32_t showName, std::int32_t rangeLitToSI);
 
-    std::size_t GetObjectSize() const override { return sizeof(CLitUnit); }
-    CLitUnit* Clone() const override { return new CLitUnit(*this); }
     CLitUnit& CopyFrom(const CLitUnit& other) { return *this = other; }
 
     /// Whether both look the same to the user: the engine's own unit takes no part.
