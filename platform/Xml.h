@@ -107,7 +107,7 @@ public:
     XmlElement parent() const;
     XmlElement firstChild() const;
     XmlElement nextSibling() const;
-    /// The first child element of that name. From the second look-up on it comes from an index.
+    /// The first child element of that name, from an index that look-ups make as they go.
     XmlElement child(const XmlText& name) const;
     XmlElement child(const XmlName& name) const;
     /// All child elements of that name.
