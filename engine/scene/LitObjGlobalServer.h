@@ -1,0 +1,127 @@
+#pragma once
+
+#include "engine/scene/LitHandleT.h"
+#include "engine/scene/LitServer.h"
+#include "Fennix/LitPropertyContext.h"
+#include "sgl/sglRef.h"
+
+#include <memory>
+
+class CLitActor;
+class CLitAssyRoot;
+class LitGeodeRegistry;
+class sglGeode;
+class sglNode;
+
+/// Finds a document's objects by text: those of the assembly tree through the tree's own index of
+/// names, the others because they are registered here. Keeps handles for objects that are still to
+/// come, and the geometry that actors share.
+///
+/// Texts are compared exactly. An identifier is the dotted path of a node or the name of a
+/// registered object.
+class CLitObjGlobalServer : public virtual CLitObject, public CLitIPropertyFactory {
+public:
+    CLitObjGlobalServer();
+    ~CLitObjGlobalServer() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitObjGlobalServer); }
+
+    /// Makes no property; the document's server does.
+    LitRef<CLitProperty> CreatePropertyForKey(const QString& name) override;
+
+    /// Objects
+    /// @{
+    /// An empty identifier stands for the object's name. Nodes of the tree needn't be registered,
+    /// but may be. False for null and for objects without a name.
+    bool RegisterObject(const QString& identifier, CLitModifiable* object);
+    /// False when this object isn't registered so.
+    bool UnregisterObject(const QString& identifier, CLitModifiable* object);
+    const CLitServer<CLitModifiable>& GetRegistry() const { return m_objects; }
+    /// Lets the registered objects write themselves.
+    void SaveModifiables(const platform::XmlElement& parent, CLitSaveContext* context) const {
+        m_objects.SaveXml(parent, context);
+    }
+    /// @}
+
+    /// Assembly roots: the document's own has the empty name
+    /// @{
+    void RegisterRoot(const QString& name, CLitAssyRoot* root);
+    void UnregisterRoot(const QString& name);
+    bool ContainsName(const QString& name, CLitAssyRoot** root = nullptr) const;
+    /// Null when there is none and none can be made.
+    CLitAssyRoot* GetRoot(const QString& name);
+    /// The root in which objects are looked for.
+    void PushRoot(CLitAssyRoot* root);
+    void PopRoot();
+    CLitAssyRoot* GetCurrentRoot() const;
+    /// @}
+
+    /// Look-ups
+    /// @{
+    /// "-1" is the current root. A name alone finds registered objects and top-level nodes.
+    CLitModifiable* FindModifiable(const QString& identifier) const;
+    /// The registered object of that name, or the first node, at any depth.
+    CLitModifiable* FindObject(const QString& name) const;
+    /// Appends the objects whose identifier is the text or ends with "." and the text; all for an
+    /// empty text.
+    void CollectByName(const QString& text, std::vector<CLitModifiable*>& list) const;
+    /// Drops leading names until something matches as in CollectByName; null when several do.
+    CLitModifiable* FindBySuffix(const QString& identifier) const;
+    CLitModifiable* FindByDisplayName(const QString& text) const;
+    void CollectByDisplayName(const QString& text, std::vector<CLitModifiable*>& list) const;
+    /// Whether loaded views look for their objects by the ends of identifiers.
+    bool IsResolutionForced() const { return m_bForcedResolution; }
+    void SetResolutionForced(bool on) { m_bForcedResolution = on; }
+    /// @}
+
+    /// Handles of objects that are still to come
+    /// @{
+    /// Unbound, also when the object is there: it binds itself when it comes.
+    LitRef<CLitHandle> GetHandle(const QString& identifier);
+    /// Gives the object to the handles that wait for it.
+    void BindHandles(CLitModifiable* object, const QString& identifier);
+    /// Replaces handles by their actors; a plain group gives the actors below it that belong to the
+    /// product.
+    static void ResolveHandles(CLitHandleSet& handles, std::set<LitRef<CLitActor>>& actors);
+    /// @}
+
+    /// Geometry, by the name of its user data and the file it came from (empty: the document's own)
+    /// @{
+    /// Any thread may ask; the other operations here are for the user-interface thread.
+    bool RegisterGeode(sglGeode* geode, const QString& sourceFile = QString());
+    bool UnregisterGeode(sglGeode* geode);
+    /// Gives a registered geode another identifier.
+    void ReregisterGeode(sglGeode* geode, const QString& identifier);
+    /// Appends the geodes in the order in which they came; without a file those of all files.
+    void FindGeometryNodes(const QString& identifier, std::vector<sglRef<sglGeode>>& list,
+                           const QString* sourceFile = nullptr) const;
+    /// Appends the actors that show the geometry.
+    void CollectGeometryUsers(const QString& identifier,
+                              std::vector<LitRef<CLitActor>>& list) const;
+    void CollectGeometryUsers(const sglGeode* geode, std::vector<LitRef<CLitActor>>& list) const;
+    /// Null when no actor holds the node.
+    static CLitActor* FindObjectOfNode(const sglNode* node);
+    /// Registered, with fewer than two actors.
+    bool IsGeometryUnshared(const QString& identifier) const;
+    bool IsGeometryRegistered(const QString& identifier) const;
+    /// Drops what nobody else holds.
+    void PurgeGeometry();
+    /// @}
+
+protected:
+    /// Null here; the document's server makes one for its core.
+    virtual LitRef<CLitAssyRoot> CreateRoot(const QString& name);
+
+private:
+    friend class CLitAssyRoot;
+    struct Lookup;
+
+    CLitServer<CLitModifiable> m_objects;
+    CLitServer<CLitAssyRoot> m_roots;
+    std::vector<LitRef<CLitAssyRoot>> m_currentRoots;
+    // Roots that know this server.
+    std::vector<CLitAssyRoot*> m_servedRoots;
+    std::unique_ptr<Lookup> m_lookup;
+    std::unique_ptr<LitGeodeRegistry> m_geodes;
+    bool m_bForcedResolution;
+};
