@@ -1,4 +1,5 @@
 #include "sgl/sglImageFile.h"
+#include "sgl/sglImageLoader.h"
 #include "sgl/sglOStream.h"
 
 #include <gtest/gtest.h>
@@ -6,6 +7,7 @@
 #include <QTemporaryDir>
 
 #include <fstream>
+#include <random>
 #include <sstream>
 #include <vector>
 
@@ -367,6 +369,48 @@ TEST_F(sglImageFile, takesFunctionsOfPluginsForItsOwn) {
     EXPECT_EQ(Bytes{0}, pixelsOf(sglReadImageFile("any.pix")));
     sglRegisterImageReader("pix", nullptr);
     EXPECT_FALSE(sglFindImageReader("pix"));
+}
+
+using LongSglImageFile = sglImageFile;
+
+TEST_F(LongSglImageFile, survivesRandomDamage) {
+    std::minstd_rand random(1);
+    Bytes pixels(40 * 30 * 4);
+    for (std::uint8_t& value : pixels)
+        value = std::uint8_t(random() % 7 * 30);
+    std::vector<std::pair<std::string, Bytes>> intact;
+    for (const char* name : {"a.rgb", "a.jpg"})
+        for (GLenum type : {GL_UNSIGNED_BYTE, GL_UNSIGNED_SHORT}) {
+            ASSERT_TRUE(sglWriteImageFile(path(name), pixels.data(), 20, 30, GL_RGB, type));
+            intact.emplace_back(name, load(name));
+        }
+    const Bytes runs{4, 2, 0, 0, 0, 3, 1, 2, 3, 0, 1, 1, 0, 1};
+    intact.emplace_back("a.bmp", bitmap(4, 2, 8, 1, 4) + fourColors + runs);
+    intact.emplace_back("a.bmp", bitmap(4, 2, 4, 2, 4) + fourColors + runs);
+    intact.emplace_back("a.bmp", bitmap(20, 30, 24) + pixels);
+    Bytes header(18);
+    header[2] = 2;
+    header[12] = header[14] = 20;
+    header[16] = 32;
+    intact.emplace_back("a.tga", header + pixels);
+
+    for (int round = 0; round < 10000; ++round) {
+        auto [name, bytes] = intact[round % intact.size()];
+        for (unsigned damages = random() % 4; damages > 0; --damages) {
+            // Mostly in the headers.
+            const std::size_t end =
+                random() % 3 ? std::min<std::size_t>(bytes.size(), 130) : bytes.size();
+            bytes[random() % end] = std::uint8_t(random() % 3 ? random() : random() % 2 * 255);
+        }
+        if (random() % 6 == 0) bytes.resize(random() % bytes.size());
+        const sglImage image = sglReadImageFile(store(name, bytes));
+        takeLog();
+        if (!image) continue;
+        const std::size_t channels = std::size_t(sglImageLoader::getChannelCount(image.format));
+        const std::size_t size = image.type == GL_UNSIGNED_SHORT ? 2 : 1;
+        ASSERT_EQ(channels * size * image.width * image.height, image.byteCount) << round;
+        image.pixels[image.byteCount - 1] ^= 1;
+    }
 }
 
 } // namespace
