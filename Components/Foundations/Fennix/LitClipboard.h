@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QImage>
+#include <QString>
+#include <QStringList>
+
+#include <optional>
+
+/// The clipboard that all programs share. What a function doesn't find there, it answers with
+/// nothing.
+
+/// Whether there is data of that kind: a MIME type.
+bool HasClipboardData(const QString& mimeType);
+void EmptyClipboardData();
+
+void SetClipboardText(const QString& text);
+std::optional<QString> GetClipboardText();
+
+/// A text that only programs understand which know the name of its format.
+void SetClipboardPrivateText(const QString& text, const QString& format);
+std::optional<QString> GetClipboardPrivateText(const QString& format);
+
+/// Files copied in a file manager.
+std::optional<QStringList> GetClipboardFileList();
+
+/// Opaque.
+std::optional<QImage> GetClipboardImage();
+/// As a BMP file.
+bool WriteClipboardImage(const QImage& image, const QString& path);

@@ -1,0 +1,24 @@
+#include "Fennix/LitErrorManager.h"
+
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+namespace {
+
+constexpr int kLoadingError = 70000;
+constexpr int kXmlFailed = 70001;
+
+} // namespace
+
+void CLitErrorManager::OnError(CLitObject*, CLitError* error) { AddError(error); }
+
+void CLitErrorManager::AddError(CLitError* error) {
+    if (error) m_Errors.emplace_back(error);
+}
+
+void CLitSErrorManager::OnError(CLitObject*, CLitError* error) {
+    if (!error || error->GetCode() != CLitError::LIT_XML_FAILED) return;
+    platform::ask({.text = platform::text(kXmlFailed),
+                   .icon = platform::PromptIcon::Error,
+                   .title = platform::text(kLoadingError)});
+}
