@@ -1,0 +1,334 @@
+#pragma once
+
+#include "engine/document/LitForwardRef.h"
+#include "engine/document/LitIObsSceneManager.h"
+#include "engine/document/LitModelAttributes.h"
+#include "engine/document/LitVornicHandler.h"
+#include "engine/geometry/LitBBox.h"
+#include "engine/geometry/LitFrame.h"
+#include "Fennix/LitDispatcher.h"
+#include "Fennix/LitManager.h"
+#include "sgl/sglRef.h"
+#include "sgl/sglVec.h"
+
+#include <atomic>
+#include <map>
+#include <memory>
+#include <set>
+#include <vector>
+
+class CLit2dWidgetArea;
+class CLitActor;
+class CLitActorCompass;
+class CLitActorGround;
+class CLitAssyGroup;
+class CLitAssyNode;
+class CLitAssyRoot;
+class CLitCS;
+class CLitColor;
+class CLitDBRoot;
+class CLitKAssyGroup;
+class CLitKAssyRoot;
+class CLitModifiable;
+class CLitOutlineThread;
+class CLitRendererEnvironment;
+class CLitTargetObject;
+class CLitView;
+class CLitViewport;
+class LitActorRegistry;
+class sglNode;
+class sglScene;
+template <typename T>
+class sglTransform;
+
+using LitActorList = std::vector<CLitActor*>;
+
+/// Kinds of actors whose lists the scene manager keeps ready.
+enum class LitActorCategory : std::uint8_t {
+    /// Everything in the tree, in its order, then what is registered only.
+    LIT_ALL,
+    LIT_VISIBLE,
+    LIT_SPECIAL,
+    LIT_CAMERAS,
+    LIT_PMI,
+    /// The parts of the product.
+    LIT_GEOMETRY = 6,
+    /// All but cutting planes and grounds.
+    LIT_INVERTIBLE = 7,
+    LIT_COLLABORATIONS = 8,
+    /// Annotations, measurements and callouts.
+    LIT_TEXTS = 10,
+    LIT_VISIBLE_COLLABORATIONS = 18,
+    LIT_END
+};
+
+/// What the last frame drew.
+struct LitFrameStatistics {
+    std::int32_t m_nTriangles = 0;
+    std::int32_t m_nPrimitives = 0;
+    std::int32_t m_nPoints = 0;
+    std::int32_t m_nDrawCalls = 0;
+    std::int32_t m_nActors = 0;
+    std::int32_t m_nNodes = 0;
+};
+
+/// Holds the document's scene: the assembly tree and its root, the actors with their nodes in the
+/// scene graph, and the models that wait to be loaded.
+///
+/// "The actors of the scene" are those of the tree, shown or hidden, and those registered by
+/// AddActor, which are in the scene graph too. Lists of actors are appended to the caller's.
+class CLitSceneManager : public CLitDispatcher<CLitIObsSceneManager>,
+                         public CLitManager,
+                         public CLitVornicHandler {
+public:
+    CLitSceneManager();
+    ~CLitSceneManager() override;
+
+    /// The first core makes the scene manager create its assembly root, unless it has one.
+    void SetVornic(CLitVornic* core) override;
+
+    CLitKAssyRoot* GetAssyRoot() const;
+    /// Takes over the root of the scene manager that this one replaces.
+    void SetAssyRoot(CLitKAssyRoot* root);
+
+    /// Scene graph
+    /// @{
+    void CreateScene();
+    sglScene* GetScene() const { return m_scene.get(); }
+    /// Null without a scene. Brings the scene up to date first when it has to and may; never loads
+    /// anything.
+    sglTransform<float>* GetSceneRoot();
+    /// These are created on first use: parts hang under the one, annotations, measurements, panels
+    /// and other special actors under the other.
+    /// @{
+    sglTransform<float>* GetGeometriesNode();
+    sglTransform<float>* GetCollaborationsNode();
+    /// @}
+    /// Takes in a node that was built outside a load.
+    void AddNodeGeometry(sglNode* node);
+    /// After the geometry of actors changed: updates bounds and draws again.
+    void RefreshScene();
+    /// Lets the actors below the node update their anchors.
+    void UpdateActors(CLitAssyNode* root);
+    /// Starts the scene graph library with the first context of the process, which is current.
+    void LogOpenGLInfo();
+    /// Frees what OpenGL holds for the scene; the next redraw makes it again.
+    void ReleaseDisplayObjects();
+    /// Common to all contexts of the document.
+    unsigned GetContextId() const { return m_nContextId; }
+    const LitFrameStatistics& GetStatistics() const { return m_statistics; }
+    void RefreshStatistics();
+    /// @}
+
+    /// The actors of the scene
+    /// @{
+    void AddActor(CLitActor* actor);
+    void AddActors(const LitActorList& actors);
+    /// Takes the actor's node out of the scene graph and answers whether it was there. Unless told
+    /// to detach only, the actor leaves the scene's lists too.
+    bool RemoveActor(CLitActor* actor, bool detachOnly = false);
+    void RemoveAllActors(bool unregisterOnly = true);
+    bool IsRegistered(const CLitActor* actor) const;
+    /// @}
+
+    /// Sets the actors of the scene aside and brings them back exactly, in pairs that may nest. No
+    /// observer hears of what happens between.
+    /// @{
+    void PushActorSet();
+    void PopActorSet();
+    bool IsActorSetOpen() const;
+    /// @}
+    /// Keeps the present materials of the actors until FlushPendingStates gives them back.
+    /// @{
+    void PushActorStates(const LitActorList& actors);
+    void FlushPendingStates();
+    /// @}
+
+    /// Lists
+    /// @{
+    /// Valid until the scene changes; the operations below copy it.
+    const LitActorList& GetActors(LitActorCategory category);
+    void GetAllActors(LitActorList& list);
+    void CollectActors(std::set<CLitActor*>& set);
+    void GetVisibleActors(LitActorList& list);
+    void GetCategoryActors(LitActorList& list);
+    void GetInvertibleActors(LitActorList& list);
+    void GetCollaborationActors(LitActorList& list);
+    void GetTextActors(LitActorList& list);
+    void GetVisibleCollaborations(LitActorList& list);
+    void GetSpecialActors(LitActorList& list);
+    void GetCameraActors(LitActorList& list);
+    void CollectPmiActors(LitActorList& list);
+    /// Registered ones first.
+    void GetActorsByClassName(const QString& className, LitActorList& list);
+    /// Groups parents first, from the root on; flagged ones have their content loaded.
+    /// @{
+    void ListAssyGroups(std::vector<CLitKAssyGroup*>& list);
+    void ListAssyGroups(std::set<CLitKAssyGroup*>& set);
+    void CollectFlaggedGroups(std::vector<CLitKAssyGroup*>& list);
+    void CollectFlaggedGroups(std::set<CLitKAssyGroup*>& set);
+    /// @}
+    /// Every object of the assembly tree.
+    /// @{
+    void CollectObjectList(std::vector<CLitModifiable*>& list);
+    void CollectObjectSet(std::set<CLitModifiable*>& set);
+    /// @}
+    /// Files that the document's objects refer to, each once.
+    void CollectFileReferences(std::vector<QString>& paths);
+    /// The cached lists are computed again when they are asked for.
+    void InvalidateCategories();
+
+    /// Registered actors of a kind in the order in which they came. Magnets implement CLitIMagnet;
+    /// visible texts are those that callouts are aligned with.
+    /// @{
+    const LitActorList& GetLights() const;
+    const LitActorList& GetCoordinateSystems() const;
+    const LitActorList& GetGrids() const;
+    const LitActorList& GetMagneticLines() const;
+    const LitActorList& GetMagnets() const;
+    const LitActorList& Get2dWidgets() const;
+    const LitActorList& Get2dOverlays() const;
+    const LitActorList& GetVisibleTexts() const;
+    /// @}
+    /// Brings up to date the annotations and widgets that ask for it; every frame calls it.
+    void RefreshMarkedItems();
+
+    /// The root for an empty path or "-1". A path that goes on below a node without children ends
+    /// with that node; null when it names nothing.
+    CLitAssyNode* FindNodeByPath(const QString& path) const;
+    /// The group of a product.
+    CLitKAssyGroup* FindProductGroup(const QString& name) const;
+    /// Drops the actors that lie behind the origin and sorts the others, nearest first.
+    static void SortActorsAlongRay(const sglVec3f& origin, const sglVec3f& direction,
+                                   LitActorList& actors);
+    /// @}
+
+    /// Bounds
+    /// @{
+    /// Of the visible actors, kept until InvalidateBounds.
+    const CLitBBox& GetSceneBounds();
+    void InvalidateBounds() { m_bBoundsValid = false; }
+    /// The same, measured now.
+    CLitBBox GetOverallBound();
+    /// What cuts the scene has to be cut anew.
+    void MarkCuttingPlanesDirty();
+    /// @}
+
+    /// Editing the tree
+    /// @{
+    /// Exchanges the geometry of two actors; false when one has none.
+    static bool SwapMeshGeometry(CLitActor* a, CLitActor* b);
+    /// While actors are copied: each copied annotation and its copy. The outermost clone operation
+    /// puts the copies under the groups they belong to.
+    /// @{
+    void BeginClone();
+    void EndClone();
+    bool IsCloning() const { return m_clones != nullptr; }
+    void AddClone(CLitActor* annotation, CLitActor* copy);
+    /// @}
+    /// A root with a single group below takes over that group's properties and children.
+    static void CollapseSingleTopGroup(CLitAssyRoot* root);
+    /// @}
+
+    /// Display
+    /// @{
+    CLitActorCompass* GetCompass() const;
+    void SetCompass(CLitActorCompass* compass);
+    /// @}
+
+    /// Outlines
+    /// @{
+    /// Queues the actors that still need one and starts the worker.
+    void StartOutlineThread();
+    /// Returns when no worker runs any more.
+    void StopOutlineThread();
+    /// Whether outlines may be attached to the scene graph now.
+    bool IsOutlineReady() const;
+    CLitOutlineThread* GetOutlineThread() const { return m_pOutlineThread; }
+    void SetOutlineThread(CLitOutlineThread* worker) { m_pOutlineThread = worker; }
+    /// One outline is built at a time: false when another build holds the flag.
+    /// @{
+    bool TryBeginOutline() { return !m_bOutlineBusy.exchange(true); }
+    void EndOutline() { m_bOutlineBusy = false; }
+    /// @}
+    /// Outlines all parts now.
+    void ComputeOutlines();
+    void ClearOutlines();
+    void RebuildOutlines();
+    void SetOutlineAngle(float radians);
+    void SetOutlineColor(const CLitColor& color);
+    /// @}
+
+    /// Active coordinate system
+    /// @{
+    CLitCS* GetActiveCS() const;
+    /// The identity without one.
+    CLitFrame GetCurrentCSFrame() const;
+    /// `force` announces the active one again.
+    void SetActiveCS(CLitCS* system, bool force = false);
+    /// @}
+
+    /// Models to load, and the update that loads them
+    /// @{
+    void QueueModel(const QString& path);
+    void QueueModel(const LitModelAttributes& model);
+    void ClearQueuedModels() { m_queue.clear(); }
+    const std::vector<LitModelAttributes>& GetQueuedModels() const { return m_queue; }
+    /// Loads the queued models and brings the scene and everything that shows it up to date. Works
+    /// without any viewport.
+    void UpdateScene(const QString& secondPath = QString(), int flag = 0, int option = 1);
+    bool IsUpdating() const { return m_bUpdating; }
+    /// The scene is loaded and can be drawn.
+    bool IsSceneReady() const { return m_bSceneReady; }
+    /// Ends every update, also that of the load-on-demand manager.
+    void NotifySceneUpdated(const LitActorList& loaded = {});
+    /// Nodes, or actors, have changed: the next request for the scene root updates the scene.
+    /// @{
+    void MarkNodesChanged() { m_bNodesChanged = true; }
+    void MarkActorsChanged() { m_bActorsChanged = true; }
+    void ClearUpdateFlags() { m_bNodesChanged = m_bActorsChanged = false; }
+    /// @}
+    /// @}
+
+    /// A view is being applied by a command.
+    bool m_bChangingView = false;
+    /// Measurements stay when their tool ends.
+    bool m_bMeasurementsPersist = true;
+    /// Progress of a save: objects expected, and saved so far.
+    std::int32_t m_nObjectsToSave = 0;
+    std::int32_t m_nObjectsSaved = 0;
+
+protected:
+    /// Asks the user to agree to the document's terms.
+    virtual bool ConfirmAgreement() { return true; }
+    /// Near the end of every update.
+    virtual void OnSceneUpdated() {}
+
+private:
+    struct Display;
+    struct CloneMap;
+
+    void UpdateChangedScene();
+    void AttachNode(CLitActor* actor);
+
+    LitForwardRef<CLitKAssyRoot> m_root;
+    sglRef<sglScene> m_scene;
+    sglRef<sglTransform<float>> m_sceneRoot;
+    std::unique_ptr<LitActorRegistry> m_actors;
+    std::unique_ptr<Display> m_display;
+    std::unique_ptr<CloneMap> m_clones;
+    std::vector<LitModelAttributes> m_queue;
+    LitFrameStatistics m_statistics;
+    CLitBBox m_bounds;
+    unsigned m_nContextId = 0;
+    std::atomic<CLitOutlineThread*> m_pOutlineThread = nullptr;
+    std::atomic<bool> m_bOutlineBusy = false;
+    bool m_bBoundsValid = false;
+    bool m_bSceneReady = false;
+    bool m_bUpdating = false;
+    bool m_bNodesChanged = false;
+    bool m_bActorsChanged = false;
+};
+
+/// The common box of the actors, without those that have no end.
+CLitBBox GetActorsWorldBox(const LitActorList& actors);
