@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QString>
+
+class CLitAssyGroup;
+
+/// What one loading reads, and where it goes.
+class CLitLoadContext {
+public:
+    /// The document being read.
+    QString m_path;
+    /// The geometry that belongs to it; empty for the document's own.
+    QString m_geometryFile;
+    /// Name of the assembly root that receives the objects; empty for the document's own.
+    QString m_rootName;
+    /// Under which objects are created; not owned.
+    CLitAssyGroup* m_pParentGroup = nullptr;
+    /// Stands before identifiers that aren't found, when they become handles.
+    QString m_identifierPrefix;
+    /// At once, whatever the settings of load on demand.
+    bool m_bLoadGeometry = false;
+    /// Update flag of the groups.
+    bool m_bModifiable = true;
+    bool m_bSelections = true;
+    bool m_bPersistentSelections = true;
+    /// Mark of the views.
+    bool m_bAlwaysSave = true;
+    bool m_bCADViewsOnly = false;
+    /// Identifiers are looked for within the scenario that is being loaded.
+    bool m_bScenario = false;
+    /// Data of the running program, which needs no conversion from older versions.
+    bool m_bCurrentForm = false;
+    /// How the objects of views are found beside their identifiers
+    /// @{
+    bool m_bByName = false;
+    bool m_bByPathSuffix = false;
+    bool m_bByIdentifier = true;
+    /// @}
+};

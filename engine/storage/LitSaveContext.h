@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QString>
+
+#include <cstdint>
+
+/// What one saving writes.
+class CLitSaveContext {
+public:
+    CLitSaveContext() = default;
+    CLitSaveContext(std::uint32_t identifierMode, const QString& path, bool views, bool embed,
+                    bool plainGeometry, bool markedOnly)
+        : m_bViews(views),
+          m_bEmbed(embed),
+          m_bPlainGeometry(plainGeometry),
+          m_bMarkedOnly(markedOnly),
+          m_nIdentifierMode(identifierMode),
+          m_path(path) {}
+
+    /// Hidden actors become plain groups when something below them is visible, else they go.
+    bool m_bVisibleOnly = false;
+    bool m_bTracks = true;
+    /// All views and selections, also those that aren't always saved.
+    bool m_bViews = true;
+    /// The document stands alone: instanced sub-assemblies in full, copied values too.
+    bool m_bEmbed = true;
+    /// Geometry identifiers without the file they come from.
+    bool m_bPlainGeometry = false;
+    /// Special actors.
+    bool m_bAnnotations = true;
+    bool m_bNeutralValues = true;
+    /// The objects that the object server keeps.
+    bool m_bModifiables = false;
+    /// No views whose saved mark is clear.
+    bool m_bMarkedOnly = false;
+    /// Not 0: actors without a name get one.
+    std::uint32_t m_nIdentifierMode = 0;
+    /// The file being written, from which references go out; may be empty.
+    QString m_path;
+};
