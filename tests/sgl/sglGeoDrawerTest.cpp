@@ -1,5 +1,6 @@
 #include "sgl/sglGeoDrawer.h"
 #include "sgl/sglLineStripSet.h"
+#include "sgl/sglPointSet.h"
 #include "sgl/sglTexCoordPtr.h"
 
 #include "GeoSetBuilder.h"
@@ -303,17 +304,21 @@ TEST_F(sglGeoDrawerTest, IsFoundByTheSelectionMode) {
     EXPECT_EQ(0, select(45, 20));
 }
 
+namespace {
+
+/// Buffer objects among the first names, which a driver gives out first.
+int countBuffers() {
+    const auto isBuffer = reinterpret_cast<PFNGLISBUFFERPROC>(platform::glFunction("glIsBuffer"));
+    int count = 0;
+    for (GLuint name = 1; name < 1000; ++name)
+        count += isBuffer(name);
+    return count;
+}
+
+} // namespace
+
 TEST_F(sglGeoDrawerTest, LeavesNoBuffersToAGroupThatGoes) {
-    // Buffer names count up from 1 in a new group, so that leftovers would show.
     const sglRef<sglGeoSet> set = makeSquares(GeoSetBuilder::TRIANGLE_SET).build();
-    using IsBuffer = GLboolean (*)(GLuint);
-    const auto isBuffer = reinterpret_cast<IsBuffer>(platform::glFunction("glIsBuffer"));
-    const auto countBuffers = [&] {
-        int count = 0;
-        for (GLuint name = 1; name < 1000; ++name)
-            count += isBuffer(name);
-        return count;
-    };
     for (int round = 0; round < 2; ++round) {
         int left = -1;
         auto alone = platform::GlContext::isolated();
@@ -333,18 +338,41 @@ TEST_F(sglGeoDrawerTest, LeavesNoBuffersToAGroupThatGoes) {
 }
 
 TEST_F(sglGeoDrawerTest, GivesBuffersBackOfSetsThatGo) {
-    using IsBuffer = GLboolean (*)(GLuint);
-    const auto isBuffer = reinterpret_cast<IsBuffer>(platform::glFunction("glIsBuffer"));
-    const auto countBuffers = [&] {
-        int count = 0;
-        for (GLuint name = 1; name < 1000; ++name)
-            count += isBuffer(name);
-        return count;
-    };
     { sglGeoDrawer collects; }
     const int before = countBuffers();
     for (int i = 0; i < 5; ++i)
         draw(*makeSquares(GeoSetBuilder::TRIANGLE_SET).build());
     { sglGeoDrawer collects; }
     EXPECT_EQ(before, countBuffers());
+}
+
+TEST_F(sglGeoDrawerTest, KeepsEqualGeometryOnce) {
+    // So many points that a set has buffers of its own.
+    std::vector<sglVec3f> points;
+    for (int i = 0; i < 90000; ++i)
+        points.push_back({float(i % 300) / 3, float(i / 300) / 3, 0});
+    const auto makeSet = [&] {
+        auto set = sglMake<sglPointSet>();
+        set->setNumPrimitives(unsigned(points.size()));
+        set->setVertices(makeData(points));
+        return set;
+    };
+    const auto first = makeSet(), second = makeSet();
+    glPointSize(1);
+    draw(*first);
+    const int numBuffers = countBuffers();
+    clear();
+    draw(*second);
+    EXPECT_EQ(kSize * kSize, drawnPixels());
+    EXPECT_EQ(numBuffers, countBuffers());
+
+    // The copy changes; the first stays.
+    points.resize(1);
+    second->setNumPrimitives(1);
+    clear();
+    draw(*second);
+    EXPECT_EQ(1, drawnPixels());
+    clear();
+    draw(*first);
+    EXPECT_EQ(kSize * kSize, drawnPixels());
 }

@@ -23,6 +23,8 @@ bool mustStayWhole(unsigned mode) {
     return styles[0] != GL_FILL || styles[1] != GL_FILL;
 }
 
+bool isValid(const sglGeoSlice& slice) { return !slice.place || slice.place->isValid(); }
+
 } // namespace
 
 sglGeoDrawer::sglGeoDrawer() : m_store(sglGeoStore::getCurrent()) { m_store.collect(); }
@@ -36,11 +38,10 @@ void sglGeoDrawer::drawAlone(sglDrawable& drawable, const sglTexCoordList& texCo
     if (texCoords.empty()) return drawer.drawSet(set, sglStateSet(0));
 
     // Nothing tells when somebody else's texture coordinates change.
-    sglGeoSlice slice;
-    slice.lasting = false;
-    drawer.m_store.add(sglGeoMesh(set, texCoords, mustStayWhole(set.getPrimitiveMode())), slice);
-    drawer.drawSlice(set, slice);
-    drawer.flush();
+    const sglGeoMesh mesh(set, texCoords, mustStayWhole(set.getPrimitiveMode()));
+    const auto place = drawer.m_store.add(mesh, false);
+    drawer.drawPlace(set, place.get());
+    drawer.release();
 }
 
 void sglGeoDrawer::draw(sglDrawable& drawable, const sglStateSet& stateSet) {
@@ -56,9 +57,10 @@ void sglGeoDrawer::drawSet(sglGeoSet& set, const sglStateSet& stateSet) {
     const sglGeoSlice::Source source{&m_store, set.getGeometryStamp(), stateSet.getTexCoordStamp(),
                                      mustStayWhole(set.getPrimitiveMode())};
     for (sglGeoSlice* slice = set.m_slices.get(); slice; slice = slice->next.get()) {
-        if (slice->source != source || !slice->isValid()) continue;
+        if (slice->source != source || !isValid(*slice)) continue;
         if (slice->numDraws < SETTLED_DRAWS) ++slice->numDraws;
-        if (slice->lasting || slice->numDraws < SETTLED_DRAWS) return drawSlice(set, *slice);
+        if (slice->lasting || slice->numDraws < SETTLED_DRAWS)
+            return drawPlace(set, slice->place.get());
     }
 
     // What is waiting may be among the slices that go now.
@@ -67,41 +69,42 @@ void sglGeoDrawer::drawSet(sglGeoSet& set, const sglStateSet& stateSet) {
     slice->source = source;
     slice->lasting = !dropOldSlices(set);
     begin();
-    m_store.add(sglGeoMesh(set, stateSet.getTexCoords(), source.whole), *slice);
+    slice->place =
+        m_store.add(sglGeoMesh(set, stateSet.getTexCoords(), source.whole), slice->lasting);
     slice->next = std::move(set.m_slices);
     set.m_slices = std::move(slice);
-    drawSlice(set, *set.m_slices);
+    drawPlace(set, set.m_slices->place.get());
 }
 
 bool sglGeoDrawer::dropOldSlices(sglGeoSet& set) {
     bool restless = false;
-    for (std::unique_ptr<sglGeoSlice>* place = &set.m_slices; *place;) {
-        sglGeoSlice& slice = **place;
+    for (std::unique_ptr<sglGeoSlice>* link = &set.m_slices; *link;) {
+        sglGeoSlice& slice = **link;
         const bool changed = slice.source.geometryStamp != set.getGeometryStamp();
         const bool settled = slice.numDraws == SETTLED_DRAWS;
         restless |= changed && !settled;
-        if (changed || !slice.isValid() || (settled && !slice.lasting))
-            *place = std::move(slice.next);
+        if (changed || !isValid(slice) || (settled && !slice.lasting))
+            *link = std::move(slice.next);
         else
-            place = &slice.next;
+            link = &slice.next;
     }
     return restless;
 }
 
-void sglGeoDrawer::drawSlice(const sglGeoSet& set, const sglGeoSlice& slice) {
-    if (!slice.numIndices) return;
+void sglGeoDrawer::drawPlace(const sglGeoSet& set, const sglGeoPlace* place) {
+    if (!place) return;
     Overall overall;
     if (set.getColorBinding() == SGL_OVERALL) overall.color = set.getColors().getColor(0);
     if (set.getNormalBinding() == SGL_OVERALL) overall.normal = set.getNormals().getNormal(0);
 
-    if (m_waiting && overall == m_overall && m_waiting->isFollowedBy(slice, m_more) &&
-        m_waiting->numVertices + m_more.numVertices + slice.numVertices <= MAX_JOINED_VERTICES) {
-        m_more.numIndices += slice.numIndices;
-        m_more.numVertices += slice.numVertices;
+    if (m_waiting && overall == m_overall && m_waiting->isFollowedBy(*place, m_more) &&
+        m_waiting->numVertices + m_more.numVertices + place->numVertices <= MAX_JOINED_VERTICES) {
+        m_more.numIndices += place->numIndices;
+        m_more.numVertices += place->numVertices;
         return;
     }
     flush();
-    m_waiting = &slice;
+    m_waiting = place;
     m_overall = overall;
 }
 

@@ -41,7 +41,7 @@ private:
     void drawSet(sglGeoSet& set, const sglStateSet& stateSet);
     /// True when the geometry changed before it settled.
     static bool dropOldSlices(sglGeoSet& set);
-    void drawSlice(const sglGeoSet& set, const sglGeoSlice& slice);
+    void drawPlace(const sglGeoSet& set, const sglGeoPlace* place);
     /// Keeps the client state of others until `release`.
     void begin();
 
@@ -51,7 +51,7 @@ private:
     std::shared_ptr<const sglGeoPage> m_page;
 
     /// What the next flush draws, or null, and how much follows it in the same page.
-    const sglGeoSlice* m_waiting = nullptr;
+    const sglGeoPlace* m_waiting = nullptr;
     sglGeoExtent m_more;
     Overall m_overall;
 };

@@ -18,6 +18,39 @@ std::uint32_t sglVertexFormat::getSize() const {
     return floats * sizeof(float);
 }
 
+namespace {
+
+/// Of two independent halves, for a stream of bytes.
+class Hash {
+public:
+    void add(const void* data, std::size_t size) {
+        const auto* bytes = static_cast<const std::byte*>(data);
+        for (; size >= sizeof(std::uint64_t); size -= sizeof(std::uint64_t)) {
+            std::uint64_t word;
+            std::memcpy(&word, bytes, sizeof word);
+            bytes += sizeof word;
+            add(word);
+        }
+        std::uint64_t rest = std::uint64_t(size) << 56;
+        if (size) std::memcpy(&rest, bytes, size);
+        add(rest);
+    }
+
+    const std::array<std::uint64_t, 2>& get() const { return m_halves; }
+
+private:
+    void add(std::uint64_t word) {
+        m_halves[0] = (m_halves[0] ^ word) * 0x9e3779b97f4a7c15u;
+        m_halves[0] ^= m_halves[0] >> 32;
+        m_halves[1] = (m_halves[1] ^ word) * 0xc2b2ae3d27d4eb4fu;
+        m_halves[1] ^= m_halves[1] >> 29;
+    }
+
+    std::array<std::uint64_t, 2> m_halves{};
+};
+
+} // namespace
+
 /// Makes one vertex for all corners of a set that are the same.
 class sglGeoMesh::Assembler {
 public:
@@ -123,14 +156,9 @@ private:
     /// Drops the vertex at the end when an equal one is there, and answers which it is.
     std::uint32_t joinLastVertex() {
         const std::byte* const last = m_mesh.vertices.data() + m_mesh.numVertices * m_size;
-        std::uint64_t hash = 0;
-        for (std::size_t i = 0; i < m_size; i += sizeof(std::uint32_t)) {
-            std::uint32_t word;
-            std::memcpy(&word, last + i, sizeof word);
-            hash = (hash ^ word) * 0x9e3779b97f4a7c15u;
-            hash ^= hash >> 32;
-        }
-        for (std::size_t place = hash;; ++place) {
+        Hash hash;
+        hash.add(last, m_size);
+        for (std::size_t place = hash.get()[0];; ++place) {
             std::uint32_t& vertex = m_table[place & (m_table.size() - 1)];
             if (vertex == NONE) return vertex = m_mesh.numVertices++;
             if (std::memcmp(m_mesh.vertices.data() + vertex * m_size, last, m_size) != 0) continue;
@@ -187,4 +215,15 @@ void sglGeoMesh::joinCorners(const sglGeoSet& set, const std::vector<std::uint32
                           });
         mode = GL_TRIANGLES;
     }
+}
+
+sglGeoMesh::Digest sglGeoMesh::getDigest() const {
+    Hash hash;
+    const std::uint32_t kind[] = {mode, format.normals, format.colorType};
+    hash.add(kind, sizeof kind);
+    hash.add(format.texCoordSizes.data(), format.texCoordSizes.size());
+    hash.add(vertices.data(), vertices.size());
+    hash.add(indices.data(), indices.size() * sizeof(indices[0]));
+    hash.add(lengths.data(), lengths.size() * sizeof(lengths[0]));
+    return hash.get();
 }

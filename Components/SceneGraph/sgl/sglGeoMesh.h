@@ -34,6 +34,10 @@ public:
     /// the outlines of polygons.
     sglGeoMesh(const sglGeoSet& set, const sglTexCoordList& texCoords, bool whole);
 
+    /// The same for the same contents alone, as good as certainly.
+    using Digest = std::array<std::uint64_t, 2>;
+    Digest getDigest() const;
+
     sglVertexFormat format;
     /// GL_POINTS, GL_LINES or GL_TRIANGLES, or that of the set.
     unsigned mode = 0;

@@ -97,35 +97,21 @@ bool sglGeoPage::hasRoomFor(const sglGeoMesh& mesh) const {
            m_numIndices + mesh.indices.size() <= m_maxIndices;
 }
 
-void sglGeoPage::write(const sglGeoMesh& mesh, sglGeoSlice& slice) {
-    slice.mode = mesh.mode;
-    slice.firstIndex = m_numIndices;
-    slice.numIndices = mesh.indices.size();
-    slice.firstVertex = m_numVertices;
-    slice.numVertices = mesh.numVertices;
-
+void sglGeoPage::write(const sglGeoMesh& mesh) {
     write(m_vertexBuffer, m_vertexMemory, m_numVertices * m_format.getSize(), mesh.vertices.data(),
           mesh.vertices.size());
 
-    const std::size_t indexOffset = m_numIndices * getIndexSize();
+    const std::size_t offset = m_numIndices * getIndexSize();
     if (getIndexSize() == sizeof(std::uint16_t)) {
         std::vector<std::uint16_t> indices(mesh.indices.size());
         std::transform(mesh.indices.begin(), mesh.indices.end(), indices.begin(),
                        [&](std::uint32_t i) { return std::uint16_t(i + m_numVertices); });
-        write(m_indexBuffer, m_indexMemory, indexOffset, indices.data(),
+        write(m_indexBuffer, m_indexMemory, offset, indices.data(),
               indices.size() * sizeof(indices[0]));
     } else {
-        write(m_indexBuffer, m_indexMemory, indexOffset, mesh.indices.data(),
+        write(m_indexBuffer, m_indexMemory, offset, mesh.indices.data(),
               mesh.indices.size() * sizeof(mesh.indices[0]));
     }
-
-    const std::byte* start = m_indexMemory.data() + indexOffset;
-    for (const std::int32_t length : mesh.lengths) {
-        slice.lengths.push_back(length);
-        slice.starts.push_back(start);
-        start += length * getIndexSize();
-    }
-
     m_numVertices += mesh.numVertices;
     m_numIndices += mesh.indices.size();
 }
@@ -175,17 +161,29 @@ void sglGeoPage::bind(const sglVertexFormat& former) const {
     }
 }
 
-sglGeoSlice::~sglGeoSlice() {
-    if (page) page->m_numReleased += numVertices;
+sglGeoPlace::sglGeoPlace(std::shared_ptr<sglGeoPage> page, const sglGeoMesh& mesh)
+    : page(page),
+      mode(mesh.mode),
+      firstIndex(page->m_numIndices),
+      numIndices(mesh.indices.size()),
+      firstVertex(page->m_numVertices),
+      numVertices(mesh.numVertices),
+      lengths(mesh.lengths) {
+    page->write(mesh);
+    const std::byte* start = page->m_indexMemory.data() + firstIndex * page->getIndexSize();
+    for (const std::int32_t length : lengths) {
+        starts.push_back(start);
+        start += length * page->getIndexSize();
+    }
 }
 
-bool sglGeoSlice::isFollowedBy(const sglGeoSlice& other, const sglGeoExtent& between) const {
+bool sglGeoPlace::isFollowedBy(const sglGeoPlace& other, const sglGeoExtent& between) const {
     return page == other.page && mode == other.mode && lengths.empty() && other.lengths.empty() &&
            firstIndex + numIndices + between.numIndices == other.firstIndex &&
            firstVertex + numVertices + between.numVertices == other.firstVertex;
 }
 
-void sglGeoSlice::draw(const sglGeoExtent& behind) const {
+void sglGeoPlace::draw(const sglGeoExtent& behind) const {
     const Functions& gl = Functions::get();
     const std::size_t indexSize = page->getIndexSize();
     const GLenum type = indexSize == sizeof(std::uint16_t) ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT;
@@ -225,36 +223,55 @@ sglGeoStore& sglGeoStore::getCurrent() {
     return place->second;
 }
 
-void sglGeoStore::add(const sglGeoMesh& mesh, sglGeoSlice& slice) {
-    if (mesh.indices.empty()) return;
-    const bool inBuffers = slice.lasting && m_hasBuffers;
-    const bool shared = inBuffers && mesh.numVertices <= NARROW_VERTICES / 2;
-    if (shared) {
+std::shared_ptr<const sglGeoPlace> sglGeoStore::add(const sglGeoMesh& mesh, bool lasting) {
+    if (mesh.indices.empty()) return nullptr;
+    if (!lasting || !m_hasBuffers) {
+        const auto page =
+            std::make_shared<sglGeoPage>(mesh.format, mesh.numVertices, mesh.indices.size(), false);
+        return std::make_shared<sglGeoPlace>(page, mesh);
+    }
+    std::weak_ptr<const sglGeoPlace>& known = m_places[mesh.getDigest()];
+    auto place = known.lock();
+    if (!place || !place->isValid()) {
+        place = std::make_shared<sglGeoPlace>(findPage(mesh), mesh);
+        known = place;
+    }
+    return place;
+}
+
+std::shared_ptr<sglGeoPage> sglGeoStore::findPage(const sglGeoMesh& mesh) {
+    // A large mesh has a page of its own.
+    const bool shares = mesh.numVertices <= NARROW_VERTICES / 2;
+    if (shares) {
         const auto open = std::find_if(m_pages.rbegin(), m_pages.rend(),
                                        [&](const auto& page) { return page->hasRoomFor(mesh); });
-        if (open != m_pages.rend()) slice.page = *open;
+        if (open != m_pages.rend()) return *open;
     }
-    if (!slice.page) {
-        const std::size_t numVertices = shared ? NARROW_VERTICES : mesh.numVertices;
-        const std::size_t numIndices =
-            std::max(mesh.indices.size(), shared ? NARROW_VERTICES * INDICES_PER_VERTEX : 0);
-        slice.page = std::make_shared<sglGeoPage>(mesh.format, numVertices, numIndices, inBuffers);
-        if (inBuffers) m_pages.push_back(slice.page);
-    }
-    slice.page->write(mesh, slice);
+    const std::size_t numVertices = shares ? NARROW_VERTICES : mesh.numVertices;
+    const std::size_t numIndices = shares ? NARROW_VERTICES * INDICES_PER_VERTEX : 0;
+    return m_pages.emplace_back(std::make_shared<sglGeoPage>(
+        mesh.format, numVertices, std::max(mesh.indices.size(), numIndices), true));
 }
 
 void sglGeoStore::collect() {
-    std::erase_if(m_pages, [](const auto& page) {
-        const std::size_t numReleased = page->m_numReleased;
-        if (numReleased == page->m_numVertices) {
+    std::size_t numReleased = 0;
+    for (const auto& page : m_pages)
+        numReleased += page->m_numReleased;
+    if (numReleased == m_numReleased) return;
+
+    std::erase_if(m_places, [](const auto& place) { return place.second.expired(); });
+    std::erase_if(m_pages, [&](const auto& page) {
+        const std::size_t released = page->m_numReleased;
+        if (released == page->m_numVertices) {
             page->deleteBuffers();
+            numReleased -= released;
             return true;
         }
         // What is left of a page that emptied by half moves to others.
-        if (2 * numReleased > page->m_maxVertices) page->m_valid = false;
+        if (2 * released > page->m_maxVertices) page->m_valid = false;
         return false;
     });
+    m_numReleased = numReleased;
 }
 
 void sglGeoStore::deleteBuffers() {

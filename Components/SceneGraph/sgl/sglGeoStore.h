@@ -3,11 +3,11 @@
 #include "sgl/sglGeoMesh.h"
 
 #include <atomic>
+#include <map>
 #include <memory>
 #include <vector>
 
-class sglGeoStore;
-struct sglGeoSlice;
+struct sglGeoPlace;
 
 /// Vertices of one format and their indices, from many geometry sets, in a pair of buffer objects;
 /// in plain memory where the driver has none, and for geometry that changes all the time.
@@ -24,10 +24,10 @@ public:
 
 private:
     friend class sglGeoStore;
-    friend struct sglGeoSlice;
+    friend struct sglGeoPlace;
 
     bool hasRoomFor(const sglGeoMesh& mesh) const;
-    void write(const sglGeoMesh& mesh, sglGeoSlice& slice);
+    void write(const sglGeoMesh& mesh);
     static void write(unsigned buffer, std::vector<std::byte>& memory, std::size_t offset,
                       const void* data, std::size_t size);
     std::size_t getIndexSize() const;
@@ -57,21 +57,60 @@ struct sglGeoExtent {
     std::size_t numIndices = 0;
 };
 
-/// Where the geometry of one set lies, for one of the ways to draw it.
-struct sglGeoSlice {
-    sglGeoSlice() = default;
-    sglGeoSlice(const sglGeoSlice&) = delete;
-    sglGeoSlice& operator=(const sglGeoSlice&) = delete;
-    ~sglGeoSlice();
+/// Where a mesh lies. Sets with the same geometry, such as the instances of a part, share one.
+struct sglGeoPlace {
+    /// Writes the mesh into the page, which has room for it.
+    sglGeoPlace(std::shared_ptr<sglGeoPage> page, const sglGeoMesh& mesh);
+    sglGeoPlace(const sglGeoPlace&) = delete;
+    sglGeoPlace& operator=(const sglGeoPlace&) = delete;
+    ~sglGeoPlace() { page->m_numReleased += numVertices; }
 
     /// False once the geometry must be put elsewhere.
-    bool isValid() const { return !page || page->m_valid; }
-    /// True when one call draws this slice, the extent behind it and then the other one.
-    bool isFollowedBy(const sglGeoSlice& other, const sglGeoExtent& between) const;
-    /// Draws the slice and what lies behind it, from its page, which is bound.
+    bool isValid() const { return page->m_valid; }
+    /// True when one call draws this place, the extent behind it and then the other one.
+    bool isFollowedBy(const sglGeoPlace& other, const sglGeoExtent& between) const;
+    /// Draws the mesh and what lies behind it, from its page, which is bound.
     void draw(const sglGeoExtent& behind) const;
 
-    /// What the slice shows, of one geometry set.
+    const std::shared_ptr<sglGeoPage> page;
+    const unsigned mode;
+    const std::size_t firstIndex;
+    const std::size_t numIndices;
+    const std::size_t firstVertex;
+    const std::size_t numVertices;
+    /// Numbers and places of indices, for strips and polygons that stayed whole.
+    std::vector<std::int32_t> lengths;
+    std::vector<const void*> starts;
+};
+
+/// The buffers of all geometry sets in a group of sharing contexts. They go with the group.
+class sglGeoStore {
+public:
+    /// For the current context. One that `platform::GlContext` doesn't know has no buffers, because
+    /// nobody would tell when it goes.
+    static sglGeoStore& getCurrent();
+
+    /// Keeps a mesh in shared buffers, or by itself in memory when it won't last. Null for a mesh
+    /// without primitives.
+    std::shared_ptr<const sglGeoPlace> add(const sglGeoMesh& mesh, bool lasting);
+    /// Gives back what no set draws any more.
+    void collect();
+    /// Gives back everything.
+    void deleteBuffers();
+
+private:
+    std::shared_ptr<sglGeoPage> findPage(const sglGeoMesh& mesh);
+
+    bool m_hasBuffers = false;
+    std::vector<std::shared_ptr<sglGeoPage>> m_pages;
+    std::map<sglGeoMesh::Digest, std::weak_ptr<const sglGeoPlace>> m_places;
+    /// In all pages, when `collect` last looked.
+    std::size_t m_numReleased = 0;
+};
+
+/// How one geometry set is drawn: a set keeps a list of these.
+struct sglGeoSlice {
+    /// What it shows.
     struct Source {
         /// Of the group of contexts that can draw it.
         const sglGeoStore* store = nullptr;
@@ -88,35 +127,8 @@ struct sglGeoSlice {
     bool lasting = true;
     /// Counted until the geometry has settled.
     unsigned numDraws = 0;
-    /// For another way to draw the same set.
+    /// Null when there is nothing to draw.
+    std::shared_ptr<const sglGeoPlace> place;
+    /// Another way to draw the same set.
     std::unique_ptr<sglGeoSlice> next;
-
-    std::shared_ptr<sglGeoPage> page;
-    unsigned mode = 0;
-    std::size_t firstIndex = 0;
-    std::size_t numIndices = 0;
-    std::size_t firstVertex = 0;
-    std::size_t numVertices = 0;
-    /// Numbers and places of indices, for strips and polygons that stayed whole.
-    std::vector<std::int32_t> lengths;
-    std::vector<const void*> starts;
-};
-
-/// The buffers of all geometry sets in a group of sharing contexts. They go with the group.
-class sglGeoStore {
-public:
-    /// For the current context. One that `platform::GlContext` doesn't know has no buffers, because
-    /// nobody would tell when it goes.
-    static sglGeoStore& getCurrent();
-
-    /// Keeps the mesh where the slice wants it, and tells the slice.
-    void add(const sglGeoMesh& mesh, sglGeoSlice& slice);
-    /// Gives back what no set draws any more.
-    void collect();
-    /// Gives back everything.
-    void deleteBuffers();
-
-private:
-    bool m_hasBuffers = false;
-    std::vector<std::shared_ptr<sglGeoPage>> m_pages;
 };
