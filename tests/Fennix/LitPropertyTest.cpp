@@ -24,6 +24,7 @@ TEST(LitProperty, stays_small) {
     EXPECT_LE(sizeof(CLitPropNumerical<float>), 40u);
     EXPECT_LE(sizeof(CLitProp<bool>), 40u);
     EXPECT_LE(sizeof(CLitPropNumerical<double>), 40u);
+    EXPECT_LE(sizeof(CLitPropColor), 40u);
     EXPECT_LE(sizeof(CLitPropString), 56u);
 }
 

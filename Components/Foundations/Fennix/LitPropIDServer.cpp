@@ -412,13 +412,14 @@ CLitPropIDServer& CLitPropIDServer::Instance() {
     static CLitPropIDServer* server = [] {
         auto* made = new CLitPropIDServer;
         made->AddRef(1);
+        s_pXmlNames = &made->m_xmlNames;
         return made;
     }();
     return *server;
 }
 
 CLitPropIDServer::CLitPropIDServer() {
-    m_entries.push_back(std::make_unique<Entry>(GetString(0)));
+    AddEntry(0);
     for (const char16_t* name : s_builtInNames)
         GetID(name);
 }
@@ -428,10 +429,15 @@ CLitPropIDServer::~CLitPropIDServer() = default;
 std::int32_t CLitPropIDServer::GetID(QStringView name) {
     const std::int32_t id = CLitStringIDServer::GetID(name);
     if (std::size_t(id) < m_entries.size()) return id;
-    m_entries.push_back(std::make_unique<Entry>(GetString(id)));
+    AddEntry(id);
     if (name.startsWith(s_anchorPrefix))
         m_entries.back()->m_anchorNumber = ParseNumber(name.mid(s_anchorPrefix.size()));
     return id;
+}
+
+void CLitPropIDServer::AddEntry(std::int32_t id) {
+    m_entries.push_back(std::make_unique<Entry>(GetString(id)));
+    m_xmlNames.push_back(&m_entries.back()->m_xmlName);
 }
 
 const QString& CLitPropIDServer::GetString(std::int32_t id) const {
@@ -439,8 +445,8 @@ const QString& CLitPropIDServer::GetString(std::int32_t id) const {
     return id == 0 ? s_unknown : CLitStringIDServer::GetString(id);
 }
 
-const platform::XmlName& CLitPropIDServer::GetXmlName(std::int32_t id) const {
-    return m_entries[IsValidID(id) ? std::size_t(id) : 0]->m_xmlName;
+const platform::XmlName& CLitPropIDServer::GetUnknownXmlName() {
+    return *Instance().m_xmlNames.front();
 }
 
 const QString& CLitPropIDServer::GetLabel(std::int32_t id) const {

@@ -25,8 +25,12 @@ public:
     std::int32_t GetID(QStringView name) override;
     /// "Unknown" for id 0.
     const QString& GetString(std::int32_t id) const override;
-    /// The name prepared for look-ups in XML documents; it stays where it is.
-    const platform::XmlName& GetXmlName(std::int32_t id) const;
+    /// The name prepared for look-ups in XML documents; it stays where it is. Every property that
+    /// is read or written asks for it.
+    static const platform::XmlName& GetXmlName(std::int32_t id) {
+        if (s_pXmlNames && std::uint32_t(id) < s_pXmlNames->size()) return *(*s_pXmlNames)[id];
+        return GetUnknownXmlName();
+    }
 
     /// Empty when the id has none.
     const QString& GetLabel(std::int32_t id) const;
@@ -43,5 +47,11 @@ public:
 private:
     struct Entry;
 
+    void AddEntry(std::int32_t id);
+    static const platform::XmlName& GetUnknownXmlName();
+
     std::vector<std::unique_ptr<Entry>> m_entries;
+    std::vector<const platform::XmlName*> m_xmlNames;
+    // Those of Instance.
+    static inline const std::vector<const platform::XmlName*>* s_pXmlNames = nullptr;
 };

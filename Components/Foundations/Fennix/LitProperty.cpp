@@ -25,7 +25,7 @@ std::int32_t CLitProperty::GetNameID() const {
 }
 
 const platform::XmlName& CLitProperty::GetXmlName() const {
-    return CLitPropIDServer::Instance().GetXmlName(m_nID);
+    return CLitPropIDServer::GetXmlName(m_nID);
 }
 
 CLitProperty& CLitProperty::CopyBase(const CLitProperty& other) {
