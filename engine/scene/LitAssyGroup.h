@@ -34,7 +34,7 @@ public:
     /// @{
     bool HasChildren() const override { return m_nChildCount != 0; }
     std::int32_t GetChildCount() const { return m_nChildCount; }
-    CLitAssyNode* GetFirstChild() const { return m_pFirstChild; }
+    CLitAssyNode* GetFirstChild() const { return m_firstChild.get(); }
     CLitAssyNode* GetLastChild() const { return m_pLastChild; }
     /// `for (CLitAssyNode& child : group.GetChildren())`, while nothing changes the tree; whoever
     /// runs code that may change it walks GetChildList instead.
@@ -54,7 +54,7 @@ public:
     void CollectNodes(std::vector<CLitAssyNode*>& nodes);
     void CollectActors(std::vector<CLitActor*>& actors);
     /// The document's groups: neither actor nor root.
-    bool IsAssembly() const;
+    bool IsAssembly();
     /// @}
 
     void ClearTrackSources() override;
@@ -133,7 +133,7 @@ public:
     /// A group here or below has a reference that isn't loaded.
     bool HasUnloadedContent() const { return m_nUnloadedCount > 0; }
     /// The node or a group above it has a reference that isn't loaded.
-    static bool IsBranchPartlyLoaded(const CLitAssyNode* node);
+    static bool IsBranchPartlyLoaded(CLitAssyNode* node);
     /// The content differs from the instanced document now: it is stored in full, and so are the
     /// groups above.
     virtual void ClearGeometryReference();
@@ -160,14 +160,22 @@ private:
         CLitAssyNode* m_pFirst;
         std::int32_t m_nCount;
     };
-    using NameMap = std::unordered_map<QString, NamedChild>;
+    struct NameHash {
+        using is_transparent = void;
+        std::size_t operator()(QStringView name) const;
+    };
+    struct NameEqual {
+        using is_transparent = void;
+        bool operator()(QStringView a, QStringView b) const { return a == b; }
+    };
+    using NameMap = std::unordered_map<QString, NamedChild, NameHash, NameEqual>;
 
     bool IsUnloadedInstance() const;
     void ChangeUnloadedCount(std::int32_t change);
-    void ForgetName(CLitAssyNode* child, const QString& name);
-    void FileName(CLitAssyNode* child, const QString& name);
+    void FileName(CLitAssyNode* child);
+    void ForgetName(CLitAssyNode* child);
 
-    CLitAssyNode* m_pFirstChild = nullptr;
+    LitRef<CLitAssyNode> m_firstChild;
     CLitAssyNode* m_pLastChild = nullptr;
     // Of large groups, from the first look-up on.
     mutable std::unique_ptr<NameMap> m_childNames;
@@ -208,5 +216,5 @@ private:
 };
 
 inline CLitAssyGroup::Children CLitAssyGroup::GetChildren() const {
-    return Children(m_pFirstChild);
+    return Children(GetFirstChild());
 }

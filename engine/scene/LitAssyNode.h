@@ -27,6 +27,8 @@ public:
 
     /// Also files the node under its new name.
     void SetName(const QString& name) override;
+    /// The node's part of identifiers: its name, or "-1" without one.
+    QString GetPathName() const;
     QString GetIdent() const override;
     bool IsServerObject() const override { return false; }
 
@@ -41,7 +43,9 @@ public:
 
     CLitAssyGroup* GetParent() const { return m_pParent; }
     CLitAssyNode* GetPrevious() const { return m_pPrevious; }
-    CLitAssyNode* GetNext() const { return m_pNext; }
+    CLitAssyNode* GetNext() const { return m_next.get(); }
+    /// The next node of the tree with the same name.
+    CLitAssyNode* GetNextNamesake() const { return m_pNextNamesake; }
     /// Tells the node its parent; only AddChild and RemoveChild change the tree.
     virtual void SetParent(CLitAssyGroup* parent) { m_pParent = parent; }
     virtual bool HasChildren() const { return false; }
@@ -63,6 +67,8 @@ public:
     virtual void RefreshWorldLocation() {}
     /// Does what the node's marks ask for and clears them. Outside a publishing call UpdateNow.
     virtual void ApplyPendingChanges() { m_nMarks = 0; }
+    /// Publishing leaves the node and its marks alone: the scene update that follows sees to them.
+    virtual bool WaitsForSceneUpdate() const { return false; }
     /// Brings this node up to date at once; its children follow in the next publishing.
     void UpdateNow();
 
@@ -77,10 +83,14 @@ private:
     friend class CLitAssyRoot;
     friend class LitNodeNames;
 
+    static bool RefreshFromTop(CLitAssyNode* node);
+
     CLitAssyGroup* m_pParent = nullptr;
     CLitAssyNode* m_pPrevious = nullptr;
-    CLitAssyNode* m_pNext = nullptr;
-    // The other nodes of the tree with the same name, in the order in which they came.
+    // Siblings hold each other, their group the first.
+    LitRef<CLitAssyNode> m_next;
+    // The other nodes of the tree with the same name, in the order in which they came. The first
+    // one's previous is the last.
     CLitAssyNode* m_pPreviousNamesake = nullptr;
     CLitAssyNode* m_pNextNamesake = nullptr;
     std::uint8_t m_nMarks = 0;

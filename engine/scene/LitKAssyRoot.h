@@ -22,7 +22,6 @@ public:
     using CLitDispatcher<CLitIObsAssy>::RemoveObserver;
     using CLitDispatcher<CLitIObsActor>::RemoveObserver;
 
-    QString GetIdent() const override;
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
     bool PrefersModifierLookup() const override { return false; }

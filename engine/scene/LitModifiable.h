@@ -118,7 +118,7 @@ public:
     /// Tracks, at most one a property
     /// @{
     virtual CLitTrack* GetTrack(std::int32_t id) const;
-    bool HasTracks() const { return m_extras && !m_extras->m_tracks.empty(); }
+    bool HasTracks() const { return !GetTracks().empty(); }
     /// Keeps the present value as the neutral one, unless there is one.
     void SetTrack(const LitRef<CLitTrack>& track);
     /// `restore` applies the neutral value. False when there was no such track.
@@ -223,19 +223,20 @@ protected:
     void SetServerObject(bool on) { m_bServerObject = on; }
     void SetKind(std::uint8_t kind) { m_nKind = kind; }
 
+    /// Raised by whatever changes display names or the objects that have them, in the process.
+    static inline std::uint32_t s_nDisplayNameStamp = 0;
+
 private:
     friend class CLitHandleT<CLitModifiable>;
+    friend class CLitObjGlobalServer;
 
     // What few objects have.
-    struct Extras {
-        CLitTrackMap m_tracks;
-        CLitPropertyIdMap m_metaProperties;
-        CLitPropertyIdMap m_labelProperties;
-        QString m_style;
-    };
+    struct Extras;
+    class ModifierFinder;
 
     Extras& NeedExtras();
-    class ModifierFinder;
+    const CLitTrackMap& GetTracks() const;
+    static LitRef<CLitProperty> MarkCopied(LitRef<CLitProperty> copy, bool mark);
 
     QString m_displayName;
     LitRef<CLitPropertySet> m_neutralSet;

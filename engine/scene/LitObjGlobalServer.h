@@ -5,9 +5,12 @@
 #include "Fennix/LitPropertyContext.h"
 #include "sgl/sglRef.h"
 
+#include <functional>
 #include <memory>
 
 class CLitActor;
+class CLitAssyGroup;
+class CLitAssyNode;
 class CLitAssyRoot;
 class LitGeodeRegistry;
 class sglGeode;
@@ -80,14 +83,14 @@ public:
     LitRef<CLitHandle> GetHandle(const QString& identifier);
     /// Gives the object to the handles that wait for it.
     void BindHandles(CLitModifiable* object, const QString& identifier);
-    /// Replaces handles by their actors; a plain group gives the actors below it that belong to the
-    /// product.
-    static void ResolveHandles(CLitHandleSet& handles, std::set<LitRef<CLitActor>>& actors);
+    /// Takes out the handles that have their object and appends the actors: for a plain group those
+    /// below it that belong to the product.
+    static void ResolveHandles(CLitHandleSet& handles, std::vector<CLitActor*>& actors);
     /// @}
 
     /// Geometry, by the name of its user data and the file it came from (empty: the document's own)
     /// @{
-    /// Any thread may ask; the other operations here are for the user-interface thread.
+    /// Any thread may use these; everything else here is for the user-interface thread.
     bool RegisterGeode(sglGeode* geode, const QString& sourceFile = QString());
     bool UnregisterGeode(sglGeode* geode);
     /// Gives a registered geode another identifier.
@@ -95,17 +98,26 @@ public:
     /// Appends the geodes in the order in which they came; without a file those of all files.
     void FindGeometryNodes(const QString& identifier, std::vector<sglRef<sglGeode>>& list,
                            const QString* sourceFile = nullptr) const;
-    /// Appends the actors that show the geometry.
+    /// The first of them, or null: a bolt may have ten thousand.
+    sglRef<sglGeode> FindGeometryNode(const QString& identifier,
+                                      const QString* sourceFile = nullptr) const;
+    /// Appends the objects that show the geometry; that of a geode comes from its own file.
     void CollectGeometryUsers(const QString& identifier,
-                              std::vector<LitRef<CLitActor>>& list) const;
-    void CollectGeometryUsers(const sglGeode* geode, std::vector<LitRef<CLitActor>>& list) const;
-    /// Null when no actor holds the node.
-    static CLitActor* FindObjectOfNode(const sglNode* node);
-    /// Registered, with fewer than two actors.
+                              std::vector<LitRef<CLitAssyGroup>>& list) const;
+    void CollectGeometryUsers(const sglGeode* geode,
+                              std::vector<LitRef<CLitAssyGroup>>& list) const;
+    /// The first of them that will do, or null. `accept` must not ask the server anything.
+    LitRef<CLitAssyGroup> FindGeometryUser(const sglGeode* geode,
+                                           const std::function<bool(CLitAssyGroup&)>& accept) const;
+    /// Registered, with fewer than two users.
     bool IsGeometryUnshared(const QString& identifier) const;
     bool IsGeometryRegistered(const QString& identifier) const;
     /// Drops what nobody else holds.
     void PurgeGeometry();
+    /// The object that shows a node, or null. Set and cleared here alone, so that no thread gets
+    /// hold of one that goes.
+    static CLitAssyGroup* FindObjectOfNode(const sglNode* node);
+    static void SetObjectOfNode(sglNode* node, CLitAssyGroup* object);
     /// @}
 
 protected:
@@ -114,14 +126,22 @@ protected:
 
 private:
     friend class CLitAssyRoot;
-    struct Lookup;
+    struct Names;
+
+    void OnRootGone(CLitAssyRoot* root);
+    template <class Function>
+    void VisitBySuffix(QStringView names, const Function& function) const;
+    bool IsRegistered(const CLitAssyNode* node) const;
+    Names& UpdateDisplayNames() const;
 
     CLitServer<CLitModifiable> m_objects;
     CLitServer<CLitAssyRoot> m_roots;
+    // Those that still wait.
+    CLitServer<CLitHandle> m_handles;
     std::vector<LitRef<CLitAssyRoot>> m_currentRoots;
     // Roots that know this server.
     std::vector<CLitAssyRoot*> m_servedRoots;
-    std::unique_ptr<Lookup> m_lookup;
+    std::unique_ptr<Names> m_names;
     std::unique_ptr<LitGeodeRegistry> m_geodes;
-    bool m_bForcedResolution;
+    bool m_bForcedResolution = false;
 };

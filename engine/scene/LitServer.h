@@ -45,6 +45,18 @@ public:
         const auto place = m_objects.find(identifier);
         return place == m_objects.end() ? nullptr : place->second.get();
     }
+    /// Drops the objects that nobody else holds.
+    template <class Function>
+    void DropUnused(const Function& dropped) {
+        for (auto next = m_objects.begin(); next != m_objects.end();) {
+            if (next->second->AddRef(0) > 1) {
+                ++next;
+                continue;
+            }
+            dropped(next->first);
+            next = m_objects.erase(next);
+        }
+    }
     std::size_t GetCount() const { return m_objects.size(); }
 
     /// In the order of their identifiers.

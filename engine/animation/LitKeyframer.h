@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/animation/LitIObsKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "Fennix/LitDispatcher.h"
+
+/// The timeline of a document: its time, the objects that are animated, and playback.
+class CLitKeyframer : public CLitDispatcher<CLitIObsKeyframer> {
+public:
+    /// Gives each track to its owner and applies it at the present time; a track without keys takes
+    /// the owner's away.
+    void AddTracks(const std::vector<LitRef<CLitTrack>>& tracks);
+};
