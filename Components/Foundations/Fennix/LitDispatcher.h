@@ -28,7 +28,8 @@ public:
 
     void Deliver(IObs* observer) override {
         if (!observer) return;
-        std::apply([&](const Arguments&... arguments) { (observer->*m_pHandler)(arguments...); },
+        std::apply([observer, handler = m_pHandler](
+                       const auto&... arguments) { (observer->*handler)(arguments...); },
                    m_Arguments);
     }
 
