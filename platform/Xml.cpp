@@ -496,6 +496,13 @@ void XmlElement::removeAttribute(const XmlText& name) const {
     node.remove_attribute(findAttribute(node, name.view()));
 }
 
+void XmlElement::setText(const XmlText& text) const {
+    if (!m_node) return;
+    m_tree->forgetIndexes();
+    pugi::xml_node(m_node).remove_children();
+    appendText(text);
+}
+
 void XmlElement::remove() const {
     if (!m_node) return;
     const pugi::xml_node node(m_node);

@@ -128,6 +128,8 @@ public:
     /// Adds the attribute or replaces its value.
     void setAttribute(const XmlText& name, const XmlText& value) const;
     void removeAttribute(const XmlText& name) const;
+    /// Replaces everything below the element by the text.
+    void setText(const XmlText& text) const;
     /// Takes the node out of its document and destroys it with everything below it.
     void remove() const;
 

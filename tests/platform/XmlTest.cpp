@@ -122,6 +122,11 @@ TEST(XmlElementTest, KeepsItsTreeThroughTheDocumentAndCopiesBetweenTrees) {
     XmlDocument other = parsed("<Root/>");
     other.documentElement().appendCopy(kept.documentElement().child("B"));
     EXPECT_EQ(other.toUtf8(), "<Root><B x=\"1\">a<C>b</C><![CDATA[c]]></B></Root>");
+    const XmlElement copy = other.documentElement().appendCopy(kept.documentElement());
+    EXPECT_TRUE(copy.child("B"));
+    copy.setText("a<b");
+    EXPECT_FALSE(copy.child("B"));
+    EXPECT_TRUE(other.toText().endsWith("<A>a&lt;b</A></Root>"));
     std::vector<XmlType> types;
     for (const XmlElement& node : other.documentElement().firstChild())
         types.push_back(node.type());

@@ -47,6 +47,10 @@ inline QString XmlGetAttribute(const platform::XmlElement& element, const platfo
 std::int32_t XmlGetIntAttribute(const platform::XmlElement& element, const platform::XmlText& name);
 
 inline QString XmlGetNodeText(const platform::XmlElement& node) { return node.text(); }
+/// Replaces everything below the element by the text.
+inline void XmlSetNodeText(const platform::XmlElement& element, const platform::XmlText& text) {
+    element.setText(text);
+}
 
 /// Numbers of files, whatever the user's locale: the decimal separator is a point or a comma. What
 /// follows the number is ignored; a text that doesn't begin with one is 0.
