@@ -63,6 +63,9 @@ public:
         if (place != m_Observers.end() && *place == observer) m_Observers.erase(place);
     }
 
+    /// By address. Spares building news that nobody hears, and finds observers of a class.
+    const std::vector<IObs*>& GetObservers() const { return m_Observers; }
+
     /// While locked, what is sent is lost. Each lock needs its unlock.
     void Lock() { ++m_nLockCount; }
     void Unlock() { --m_nLockCount; }
