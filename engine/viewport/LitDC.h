@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Fennix/LitObject.h"
+
+#include <set>
+
+class CLitViewport;
+
+/// How the image is being made.
+enum class LitDrawMode : std::int32_t {
+    LIT_SCREEN = 0,
+    /// A large image, tile by tile.
+    LIT_TILES = 1,
+    /// Captured as lines.
+    LIT_VECTORIZE = 2
+};
+
+/// For whom and for what kind of pass drawables draw. They consult the current context; each
+/// renderer has one of its own, which it assigns to it before it lets them draw.
+class CLitDC : public CLitObject {
+public:
+    CLitDC() = default;
+    CLitDC(const CLitDC& other);
+    CLitDC& operator=(const CLitDC&) = delete;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitDC); }
+    CLitDC* Clone() const override { return new CLitDC(*this); }
+
+    using CLitObject::Assign;
+    /// All but the mode, which belongs to the current context alone.
+    CLitDC& Assign(const CLitDC& other);
+
+    /// The one that drawables draw for.
+    static CLitDC& GetCurrent();
+    LitDrawMode GetMode() const { return m_nMode; }
+    void SetMode(LitDrawMode mode) { m_nMode = mode; }
+
+    /// Null when there is none, or none any more.
+    CLitViewport* GetViewport() const;
+    void SetViewport(CLitViewport* viewport) { m_pViewport = viewport; }
+    /// Viewports enter themselves and leave when they go.
+    static std::set<const CLitViewport*>& GetLiveViewports();
+
+    /// Stamps the start time, in milliseconds.
+    void StartClock();
+    std::uint32_t GetStartTime() const { return m_nStartTime; }
+
+    /// 0 for ordinary drawing; otherwise the colour that is set stays: 1 selection overlay, 2
+    /// highlight, 3 edges and shadows.
+    std::int32_t m_nPass = 0;
+    /// 0 none; otherwise actors draw their outline too, with 2 nothing else.
+    std::int32_t m_nHiddenEdges = 0;
+    bool m_bLines = false;
+    std::int32_t m_nWidthFactor = 5;
+
+private:
+    CLitViewport* m_pViewport = nullptr; // not owned, possibly gone
+    LitDrawMode m_nMode = LitDrawMode::LIT_SCREEN;
+    std::uint32_t m_nStartTime = 0;
+};
