@@ -145,6 +145,7 @@ public:
         m_parent = parent;
         m_next = pugi::xml_node(parent).first_child();
         m_used = 0;
+        m_passed = 0;
         // What the slots hold from before is out of date.
         ++m_round;
         if (m_slots.size() != fewSlots || m_round == 0) {
@@ -155,7 +156,7 @@ public:
 
     pugi::xml_node_struct* parent() const { return m_parent; }
     /// One that would take long to make again.
-    bool isLarge() const { return m_slots.size() > fewSlots; }
+    bool isLarge() const { return m_passed > fewSlots; }
 
     pugi::xml_node_struct* find(std::string_view name, std::uint32_t hash) {
         Slot& slot = slotOf(name, hash);
@@ -167,7 +168,7 @@ public:
             pugi::xml_node_struct* const next =
                 takeNext(slotOf(other, otherHash), other, otherHash);
             if (!next)
-                m_next = m_next.next_sibling();
+                passNext();
             else if (other == name)
                 return next;
         }
@@ -191,12 +192,17 @@ private:
     pugi::xml_node_struct* takeNext(Slot& slot, std::string_view name, std::uint32_t hash) {
         if (!isSame(name, m_next.name()) || m_next.type() != pugi::node_element) return nullptr;
         pugi::xml_node_struct* const child = m_next.get();
-        m_next = m_next.next_sibling();
+        passNext();
         if (!isUsed(slot)) {
             slot = {hash, m_round, child};
             if (++m_used * 4 > m_slots.size() * 3) grow();
         }
         return child;
+    }
+
+    void passNext() {
+        m_next = m_next.next_sibling();
+        ++m_passed;
     }
 
     void grow() {
@@ -223,6 +229,7 @@ private:
     Node m_next;
     std::vector<Slot> m_slots;
     std::size_t m_used = 0;
+    std::size_t m_passed = 0;
     std::uint32_t m_round = 0;
 };
 
@@ -233,9 +240,16 @@ struct XmlTree : std::enable_shared_from_this<XmlTree> {
     pugi::xml_document document;
 
     void clear() {
-        forgetRecent();
-        m_large.clear();
+        forgetIndexes();
         document.reset();
+    }
+
+    /// Before a node goes: another one may take its place in memory.
+    void forgetIndexes() {
+        if (!m_current) return;
+        m_current = nullptr;
+        m_recent = {};
+        m_large.clear();
     }
 
     ChildIndex& indexOf(pugi::xml_node_struct* parent) {
@@ -247,23 +261,6 @@ struct XmlTree : std::enable_shared_from_this<XmlTree> {
     void childAdded(pugi::xml_node_struct* parent, const pugi::xml_node& child) {
         if (!m_current) return;
         if (ChildIndex* const known = findIndex(parent)) known->childAdded(child);
-    }
-
-    /// Before a node goes: another one may take its place in memory.
-    void forget(const pugi::xml_node& node) {
-        forgetRecent();
-        if (m_large.empty()) return;
-        m_large.erase(node.parent().internal_object());
-        m_large.erase(node.internal_object());
-        struct Forget : pugi::xml_tree_walker {
-            std::unordered_map<pugi::xml_node_struct*, ChildIndex>& indexes;
-            explicit Forget(decltype(indexes) all) : indexes(all) {}
-            bool for_each(pugi::xml_node& below) override {
-                indexes.erase(below.internal_object());
-                return true;
-            }
-        } below(m_large);
-        pugi::xml_node(node).traverse(below);
     }
 
 private:
@@ -283,15 +280,10 @@ private:
         return index;
     }
 
-    void forgetRecent() {
-        if (!m_current) return;
-        m_current = nullptr;
-        m_recent = {};
-    }
-
     std::array<ChildIndex, 8> m_recent;
     std::size_t m_oldest = 0;
     std::unordered_map<pugi::xml_node_struct*, ChildIndex> m_large;
+    /// Null only while there is no index at all.
     ChildIndex* m_current = nullptr;
 };
 
@@ -506,7 +498,7 @@ void XmlElement::setText(const XmlText& text) const {
 void XmlElement::remove() const {
     if (!m_node) return;
     const pugi::xml_node node(m_node);
-    m_tree->forget(node);
+    m_tree->forgetIndexes();
     node.parent().remove_child(node);
 }
 
