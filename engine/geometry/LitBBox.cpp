@@ -115,11 +115,12 @@ void CLitBBox::Merge(const CLitBBox& other) {
 
 void CLitBBox::Transform(const sglMatrixf& matrix) {
     if (isEmpty()) return;
-    std::vector<sglVec3f> corners;
-    GetCorners(corners);
+    const sglVec3f low = min, high = max;
     setEmpty();
-    for (const sglVec3f& corner : corners)
-        ExtendBy(CLitFrame::TransformPoint(matrix, corner));
+    for (int corner = 0; corner < 8; ++corner)
+        ExtendBy(CLitFrame::TransformPoint(matrix, {corner & 1 ? high.x : low.x,
+                                                    corner & 2 ? high.y : low.y,
+                                                    corner & 4 ? high.z : low.z}));
 }
 
 void CLitBBox::ScaleAboutCenter(float factor) {

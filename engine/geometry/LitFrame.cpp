@@ -261,6 +261,16 @@ void CLitFrame::ApplyMatrix(const sglMatrixf& matrix) {
         if (ctrl) *ctrl = TransformPoint(moved, *ctrl);
 }
 
+void CLitFrame::SetMoved(const CLitFrame& source, const sglMatrixf& matrix) {
+    SetMatrix(&matrix == &sglIdentity<float> ? source.GetMatrix() : matrix * source.GetMatrix());
+    const auto move = [&matrix](std::unique_ptr<sglVec3f>& ctrl, const sglVec3f* from) {
+        if (ctrl || from)
+            ctrl = from ? std::make_unique<sglVec3f>(TransformPoint(matrix, *from)) : nullptr;
+    };
+    move(m_pLeftCtrl, source.GetLeftCtrl());
+    move(m_pRightCtrl, source.GetRightCtrl());
+}
+
 void CLitFrame::Translate(const sglVec3f& vector) { ApplyMatrix(sglMatrixf::translation(vector)); }
 
 void CLitFrame::RotateAround(const sglVec3f& center, const sglVec3f& axis, float angle) {

@@ -93,6 +93,9 @@ public:
 
     /// Moves the frame and its control points in global space.
     void ApplyMatrix(const sglMatrixf& matrix);
+    /// Becomes the source as the matrix moves it. Cheaper than a copy that is moved: the frame
+    /// keeps its memory.
+    void SetMoved(const CLitFrame& source, const sglMatrixf& matrix);
     void Translate(const sglVec3f& vector);
     void RotateAround(const sglVec3f& center, const sglVec3f& axis, float angle);
 

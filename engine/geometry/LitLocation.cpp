@@ -53,6 +53,17 @@ void CLitLocation::ApplyMatrix(const sglMatrixf& matrix) {
     if (m_pPivot) m_pPivot->ApplyMatrix(moved);
 }
 
+void CLitLocation::SetMoved(const CLitLocation& source, const sglMatrixf& matrix) {
+    m_frFrame->SetMoved(*source.m_frFrame, matrix);
+    if (!source.m_pPivot) {
+        m_pPivot.reset();
+    } else {
+        if (!m_pPivot) m_pPivot = LitMake<CLitFrame>();
+        m_pPivot->SetMoved(*source.m_pPivot, matrix);
+    }
+    m_nFlag = source.m_nFlag;
+}
+
 void CLitLocation::Translate(const sglVec3f& vector) {
     m_frFrame->Translate(vector);
     if (m_pPivot) m_pPivot->Translate(vector);

@@ -33,6 +33,8 @@ public:
 
     /// These move the frame and the pivot.
     void ApplyMatrix(const sglMatrixf& matrix);
+    /// Becomes the source as the matrix moves it; see CLitFrame.
+    void SetMoved(const CLitLocation& source, const sglMatrixf& matrix);
     void Translate(const sglVec3f& vector);
     void RotateAround(const sglVec3f& center, const sglVec3f& axis, float angle);
 

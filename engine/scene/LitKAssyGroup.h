@@ -11,10 +11,15 @@
 
 #include <optional>
 
+class CLitAnchor3DPath;
+class CLitCommand;
+class CLitKeyMap;
+class CLitKinematicManager;
 class CLitKineLink;
 class CLitPropEnum;
 class CLitPropLocation;
 class CLitPropVect;
+class CLitSceneManager;
 template <class T>
 class CLitProp;
 template <class T>
@@ -57,6 +62,8 @@ enum LitActorKind : std::uint32_t {
     LIT_KIND_POINT = 1u << 25,
     LIT_KIND_MESH = 1u << 26,
     LIT_KIND_CAD_VIEW = 1u << 27,
+    /// Published over the model: texts, measurements, curves, redlines, widgets.
+    LIT_KIND_PUBLICATION = 1u << 28,
 
     LIT_KINDS_SPECIAL = (LIT_KIND_COMPASS << 1) - 1
 };
@@ -118,6 +125,7 @@ public:
     bool IsPointKind() const { return HasKind(LIT_KIND_POINT); }
     bool IsMesh() const { return HasKind(LIT_KIND_MESH); }
     bool IsCADView() const { return HasKind(LIT_KIND_CAD_VIEW); }
+    bool IsPublication() const { return HasKind(LIT_KIND_PUBLICATION); }
     /// A redline arrow with heads.
     virtual bool IsArrowMarked() const { return false; }
     bool IsSpecialActor() const override { return HasKind(LIT_KINDS_SPECIAL); }
@@ -128,6 +136,10 @@ public:
     /// Copies of special actors are made only while the scene manager clones, and only for those
     /// that aren't anchored to other objects.
     bool IsCopyable() const override;
+    /// The object is a copy made for the copy of another: texts that show values of the former take
+    /// those of the copy.
+    virtual void ReplaceLinkedObject(const CLitKAssyGroup& /*former*/, CLitKAssyGroup* /*copy*/) {}
+    bool WaitsForSceneUpdate() const override { return IsCuttingPlane(); }
     /// @}
 
     /// Placement. The setters keep both locations in step; the attached frame moves along.
@@ -341,18 +353,36 @@ protected:
 
     /// Matrix of the frame parent's coordinates; null for the world's.
     const sglMatrixf* GetParentMatrix() const;
+    static std::int32_t GetLocationId();
+    static LitRef<CLitPropLocation> MakeLocationProperty(const CLitLocation& location);
 
 private:
-    class PathKey;
-
-    void PlaceInWorld();
-    void SetScale(int axis, CLitPropNumerical<float>* property);
-    LitRef<CLitIModifier> MakeScaleModifier(int axis);
-    void NeedKineLink();
-    /// In the frame parent's coordinates, moved as the mouse has moved.
-    CLitLocation GetDraggedLocation(CLitViewport* viewport, const QPoint& from, const QPoint& to);
+    void RefreshAppearance();
     void CopyAnchoredAnnotations(const CLitKAssyGroup& source);
-    QString GetSavedInstancePath(CLitSaveContext* context) const;
+    void CopyAnchors(const CLitKAssyGroup& source, CLitKAssyGroup& annotation,
+                     CLitSceneManager& scene);
+    QString GetSavedInstancePath(const CLitSaveContext* context) const;
+
+    void SetScale(int axis, CLitPropNumerical<float>* property);
+    LitRef<CLitPropNumerical<float>> MakeScaleProperty(int axis) const;
+
+    sglVec3f GetDragVector(const QPoint& from, const QPoint& to) const;
+    LitRef<CLitPropLocation> MakeDraggedLocation(const sglVec3f& vector) const;
+    bool MovesWithMechanism() const;
+
+    CLitKeyMap* GetPathKeys() const;
+    const CLitAnchor3DPath* FindPathHandle(const CLitAnchor* dragged) const;
+    LitRef<CLitPropLocation> MakeEditedKey(const CLitAnchor3DPath& handle, const sglVec3f& place);
+    LitRef<CLitCommand> MakeKeyCommand(const CLitAnchor3DPath& handle,
+                                       const LitRef<CLitPropLocation>& value);
+
+    CLitKinematicManager* GetKinematicManager() const;
+    void NeedKineLink();
+    void RequestRebuild();
+    bool HasLinkedSibling() const;
+    std::vector<int> ListLinkProperties() const;
+    LitRef<CLitIModifier> MakeLinkModifier(int property);
+    LitRef<CLitIModifier> FindKinematicModifier(std::int32_t id, bool all, bool& found);
 
     CLitLocation m_worldLocation;
     // Empty when it has to be computed again.

@@ -57,3 +57,20 @@ TEST(LitLocation, MissingPivotEqualsTheFrame) {
     b.SetFlag(1);
     EXPECT_NE(a, b);
 }
+
+TEST(LitLocation, FollowsAnotherThatAMatrixMoves) {
+    CLitLocation source;
+    source.SetFrame(at(1), false);
+    source.SetAttachedFrameCopy(at(2));
+    const sglMatrixf turn = MatrixFromAxisAngle({0, 0, 1}, 1.5707963);
+    CLitLocation moved = source;
+    moved.ApplyMatrix(turn);
+
+    CLitLocation follower;
+    follower.SetMoved(source, turn);
+    EXPECT_TRUE(follower == moved);
+    source.SetAttachedFrame(nullptr);
+    follower.SetMoved(source, sglIdentity<float>);
+    EXPECT_TRUE(follower == source);
+    EXPECT_EQ(follower.FindAttachedFrame(), nullptr);
+}
