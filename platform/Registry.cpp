@@ -136,8 +136,8 @@ struct Key {
                 ++broken;
         }
         if (broken)
-            qCWarning(registryLog, "%s: %d damaged settings are left out",
-                      qPrintable(file.fileName()), broken);
+            qCWarning(registryLog, "%s: damaged settings left out: %d", qPrintable(file.fileName()),
+                      broken);
     }
 
     bool save(const QString& folder) {

@@ -1,5 +1,6 @@
 #include "Fennix/LitXmlLog.h"
 
+#include "platform/Registry.h"
 #include "platform/Xml.h"
 
 #include <gtest/gtest.h>
@@ -71,4 +72,22 @@ TEST(LitXmlLog, stays_silent_when_its_file_cannot_be_opened) {
     log.WriteMessage("b");
     log.Close();
     EXPECT_FALSE(log.IsOpen());
+}
+
+TEST(LitXmlLog, says_when_settings_are_damaged) {
+    const QTemporaryDir folder;
+    const QByteArray before = qgetenv("XDG_CONFIG_DIRS");
+    qputenv("XDG_CONFIG_DIRS", QFile::encodeName(folder.path()));
+    const auto key = platform::RegistryKey::localMachine().subkey("Key");
+    EXPECT_TRUE(key.create());
+    QFile values(folder.filePath("KavroVornic/Key/@values"));
+    ASSERT_TRUE(values.open(QFile::WriteOnly));
+    values.write("half a li");
+    values.close();
+
+    CLitXmlLog::Instance().Open(folder.filePath("Log.xml"));
+    EXPECT_TRUE(key.valueNames().isEmpty());
+    CLitXmlLog::Instance().Close();
+    EXPECT_TRUE(Read(folder.filePath("Log.xml")).contains("damaged settings left out: 1"));
+    qputenv("XDG_CONFIG_DIRS", before);
 }

@@ -1,6 +1,8 @@
 #include "Fennix/LitXmlLog.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
+#include <QThread>
 
 namespace {
 
@@ -19,10 +21,30 @@ QString PlaceAndTime(int line) {
     return QStringLiteral("Line=\"%1\" Time=\"%2\"").arg(line).arg(Now());
 }
 
+// While it lives, the log also says what the settings registry reports.
+class RegistryReports {
+public:
+    RegistryReports() { s_before = qInstallMessageHandler(&Take); }
+    ~RegistryReports() { qInstallMessageHandler(s_before); }
+    RegistryReports(const RegistryReports&) = delete;
+    RegistryReports& operator=(const RegistryReports&) = delete;
+
+private:
+    static void Take(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+        const bool isHere = qApp && QThread::currentThread() == qApp->thread();
+        if (isHere && qstrcmp(context.category, "registry") == 0)
+            CLitXmlLog::Instance().WriteMessage(text);
+        s_before(type, context, text);
+    }
+
+    static inline QtMessageHandler s_before = nullptr;
+};
+
 } // namespace
 
 CLitXmlLog& CLitXmlLog::Instance() {
     static CLitXmlLog log;
+    static const RegistryReports reports;
     return log;
 }
 
