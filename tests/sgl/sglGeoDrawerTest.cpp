@@ -1,4 +1,5 @@
 #include "sgl/sglGeoDrawer.h"
+#include "sgl/sglIndexedGeoStripSet.h"
 #include "sgl/sglLineStripSet.h"
 #include "sgl/sglPointSet.h"
 #include "sgl/sglTexCoordPtr.h"
@@ -128,6 +129,21 @@ TEST_F(sglGeoDrawerTest, PutsTexturesOn) {
         builder.setTexCoords({{0.25f, 0.5f}, {0.75f, 0.5f}});
     });
     glDeleteTextures(1, &texture);
+}
+
+TEST_F(sglGeoDrawerTest, LeavesOutWhatHasNoIndices) {
+    GeoSetBuilder builder = makeSquares(GeoSetBuilder::INDEXED_TRIANGLE_STRIPS);
+    builder.setColors(SGL_PER_VERTEX, {{1, 0, 0, 1}, {0, 1, 0, 1}});
+    const sglRef<sglGeoSet> set = builder.build();
+    auto& indexed = static_cast<sglIndexedGeoStripSet&>(*set);
+    indexed.setColorIndices(nullptr);
+    glColor3f(1, 1, 1);
+    draw(*set);
+    EXPECT_EQ(WHITE, pixel(20, 20));
+    indexed.setStripLengths(nullptr);
+    clear();
+    draw(*set);
+    EXPECT_EQ(0, drawnPixels());
 }
 
 TEST_F(sglGeoDrawerTest, ShadesFlatAsThePrimitivesWould) {

@@ -118,17 +118,14 @@ private:
         const auto element = [&](sglBinding binding, const sglIndexPtr* indices) {
             return getElement(binding, indices, m_topology.indexesPrimitives, corner, primitive);
         };
-        append(m_set.m_vertices.getPoint<float>(element(SGL_PER_VERTEX, m_topology.vertexIndices))
-                   .data(),
-               3);
+        const std::size_t vertex = element(SGL_PER_VERTEX, m_topology.vertexIndices);
+        append(m_set.m_vertices.getPoint<float>(vertex).data(), 3);
         if (m_mesh.format.normals) {
-            const std::size_t i = element(m_set.m_normalBinding, m_topology.normalIndices);
-            append(m_set.m_normals.getNormal(i).data(), 3);
+            const std::size_t normal = element(m_set.m_normalBinding, m_topology.normalIndices);
+            append(m_set.m_normals.getNormal(normal).data(), 3);
         }
-        if (m_mesh.format.colorType) {
-            const std::size_t i = element(m_set.m_colorBinding, m_topology.colorIndices);
-            appendColor(i);
-        }
+        if (m_mesh.format.colorType)
+            appendColor(element(m_set.m_colorBinding, m_topology.colorIndices));
         if (m_hasTexCoords) {
             const std::size_t i = element(SGL_PER_VERTEX, m_topology.texCoordIndices);
             for (int unit = 0; unit < sglVertexFormat::MAX_TEXTURE_UNITS; ++unit)
