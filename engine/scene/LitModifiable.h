@@ -118,6 +118,7 @@ public:
     /// Tracks, at most one a property
     /// @{
     virtual CLitTrack* GetTrack(std::int32_t id) const;
+    const CLitTrackMap& GetTracks() const;
     bool HasTracks() const { return !GetTracks().empty(); }
     /// Keeps the present value as the neutral one, unless there is one.
     void SetTrack(const LitRef<CLitTrack>& track);
@@ -235,7 +236,6 @@ private:
     class ModifierFinder;
 
     Extras& NeedExtras();
-    const CLitTrackMap& GetTracks() const;
     static LitRef<CLitProperty> MarkCopied(LitRef<CLitProperty> copy, bool mark);
 
     QString m_displayName;

@@ -92,13 +92,14 @@ bool CLitModifiable::RemoveSourcedTracks() {
 
 void CLitModifiable::ApplyTimeChange(float from, float to) {
     if (from == to || !HasTracks()) return;
-    // A setter may take its own track away.
-    std::vector<LitRef<CLitTrack>> tracks;
-    tracks.reserve(GetTracks().size());
-    for (const auto& [id, track] : GetTracks())
-        tracks.push_back(track);
-    for (const LitRef<CLitTrack>& track : tracks)
+    // A setter may take tracks away, its own too.
+    const CLitTrackMap& tracks = GetTracks();
+    for (auto next = tracks.begin(); next != tracks.end();) {
+        const std::int32_t id = next->first;
+        const LitRef<CLitTrack> track = next->second;
         track->Evaluate(from, to);
+        next = tracks.upper_bound(id);
+    }
 }
 
 LitRef<CLitInterpolator> CLitModifiable::CreateInterpolator(std::int32_t) { return {}; }
