@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/animation/LitIObsKeyframer.h"
 #include "engine/document/LitForwardRef.h"
 #include "engine/document/LitIObsSceneManager.h"
 #include "engine/document/LitModelAttributes.h"
@@ -35,7 +36,10 @@ class CLitRendererEnvironment;
 class CLitTargetObject;
 class CLitView;
 class CLitViewport;
-class LitActorRegistry;
+class CLitObjGlobalServer;
+struct LitActorCategories;
+struct LitModelLoad;
+struct LitSceneActors;
 class sglNode;
 class sglScene;
 template <typename T>
@@ -79,7 +83,8 @@ struct LitFrameStatistics {
 /// AddActor, which are in the scene graph too. Lists of actors are appended to the caller's.
 class CLitSceneManager : public CLitDispatcher<CLitIObsSceneManager>,
                          public CLitManager,
-                         public CLitVornicHandler {
+                         public CLitVornicHandler,
+                         public CLitIObsKeyframer {
 public:
     CLitSceneManager();
     ~CLitSceneManager() override;
@@ -87,9 +92,11 @@ public:
     /// The first core makes the scene manager create its assembly root, unless it has one.
     void SetVornic(CLitVornic* core) override;
 
-    CLitKAssyRoot* GetAssyRoot() const;
+    CLitKAssyRoot* GetAssyRoot() const { return m_root.get(); }
     /// Takes over the root of the scene manager that this one replaces.
-    void SetAssyRoot(CLitKAssyRoot* root);
+    void SetAssyRoot(const LitForwardRef<CLitKAssyRoot>& root) { m_root = root; }
+    /// Tells a new object server what the document has already.
+    void JoinObjectServer(CLitObjGlobalServer& server);
 
     /// Scene graph
     /// @{
@@ -188,10 +195,14 @@ public:
     const LitActorList& GetMagnets() const;
     const LitActorList& Get2dWidgets() const;
     const LitActorList& Get2dOverlays() const;
-    const LitActorList& GetVisibleTexts() const;
+    void GetVisibleTexts(LitActorList& list) const;
     /// @}
-    /// Brings up to date the annotations and widgets that ask for it; every frame calls it.
+    /// Annotations and widgets that have to be brought up to date before they are drawn; every
+    /// frame does it once.
+    /// @{
+    void MarkForRefresh(CLitActor* actor);
     void RefreshMarkedItems();
+    /// @}
 
     /// The root for an empty path or "-1". A path that goes on below a node without children ends
     /// with that node; null when it names nothing.
@@ -218,13 +229,15 @@ public:
     /// @{
     /// Exchanges the geometry of two actors; false when one has none.
     static bool SwapMeshGeometry(CLitActor* a, CLitActor* b);
-    /// While actors are copied: each copied annotation and its copy. The outermost clone operation
-    /// puts the copies under the groups they belong to.
+    /// Copies of actors are made between these. A copied actor brings copies of the annotations
+    /// that are anchored to it; in the end they are put under the groups they belong to.
     /// @{
     void BeginClone();
     void EndClone();
     bool IsCloning() const { return m_clones != nullptr; }
-    void AddClone(CLitActor* annotation, CLitActor* copy);
+    void AddClone(const CLitActor* annotation, CLitActor* copy);
+    /// Null when there is none yet.
+    CLitActor* FindClone(const CLitActor* annotation) const;
     /// @}
     /// A root with a single group below takes over that group's properties and children.
     static void CollapseSingleTopGroup(CLitAssyRoot* root);
@@ -232,8 +245,8 @@ public:
 
     /// Display
     /// @{
-    CLitActorCompass* GetCompass() const;
-    void SetCompass(CLitActorCompass* compass);
+    CLitActorCompass* GetCompass() const { return m_compass.get(); }
+    void SetCompass(const LitForwardRef<CLitActorCompass>& compass) { m_compass = compass; }
     /// @}
 
     /// Outlines
@@ -261,11 +274,11 @@ public:
 
     /// Active coordinate system
     /// @{
-    CLitCS* GetActiveCS() const;
+    CLitCS* GetActiveCS() const { return m_activeCS.get(); }
     /// The identity without one.
     CLitFrame GetCurrentCSFrame() const;
     /// `force` announces the active one again.
-    void SetActiveCS(CLitCS* system, bool force = false);
+    void SetActiveCS(const LitForwardRef<CLitCS>& system, bool force = false);
     /// @}
 
     /// Models to load, and the update that loads them
@@ -278,6 +291,8 @@ public:
     /// without any viewport.
     void UpdateScene(const QString& secondPath = QString(), int flag = 0, int option = 1);
     bool IsUpdating() const { return m_bUpdating; }
+    /// Loads a model with the reader of its extension; null when nothing was loaded.
+    std::unique_ptr<CLitDBRoot> OpenFileByType(LitModelLoad& load);
     /// The scene is loaded and can be drawn.
     bool IsSceneReady() const { return m_bSceneReady; }
     /// Ends every update, also that of the load-on-demand manager.
@@ -298,6 +313,13 @@ public:
     std::int32_t m_nObjectsToSave = 0;
     std::int32_t m_nObjectsSaved = 0;
 
+    /// Whatever moves or shows parts makes the bounds stale.
+    /// @{
+    void OnTimeChanged(CLitObject*, float) override { InvalidateBounds(); }
+    void OnPlayTimeChanged(CLitObject*, float) override { InvalidateBounds(); }
+    void OnObjectsUpdated(CLitObject*, float) override { InvalidateBounds(); }
+    /// @}
+
 protected:
     /// Asks the user to agree to the document's terms.
     virtual bool ConfirmAgreement() { return true; }
@@ -305,18 +327,50 @@ protected:
     virtual void OnSceneUpdated() {}
 
 private:
-    struct Display;
-    struct CloneMap;
+    struct Clones;
+    struct ActorSet;
 
+    struct Update;
+
+    void LoadQueuedModels(Update& update);
+    void TakeInLoadedActors(const Update& update);
     void UpdateChangedScene();
-    void AttachNode(CLitActor* actor);
+    sglTransform<float>* GetNamedNode(sglRef<sglTransform<float>>& node, const char* name);
+    void AttachNode(CLitActor& actor);
+    bool DetachNode(CLitActor& actor);
+    void SweepEmptyNodes();
+    /// Has the scene show these nodes in place of what it shows; null stands for the document's
+    /// own.
+    void ShowNodes(sglTransform<float>* geometries, sglTransform<float>* collaborations);
+    /// The registered actors, for a change: what an open record keeps is copied first.
+    LitSceneActors& ChangeActors();
+    void InvalidateLists(CLitActor& actor);
+    bool IsInTree(CLitActor& actor) const;
+    void ComputeCategory(LitActorCategory category, LitActorList& list);
 
     LitForwardRef<CLitKAssyRoot> m_root;
+
     sglRef<sglScene> m_scene;
     sglRef<sglTransform<float>> m_sceneRoot;
-    std::unique_ptr<LitActorRegistry> m_actors;
-    std::unique_ptr<Display> m_display;
-    std::unique_ptr<CloneMap> m_clones;
+    sglRef<sglTransform<float>> m_geometries;
+    sglRef<sglTransform<float>> m_collaborations;
+    // What stands in their places below the scene root at the moment, perhaps themselves.
+    sglRef<sglTransform<float>> m_shownGeometries;
+    sglRef<sglTransform<float>> m_shownCollaborations;
+    // Transforms that lost their actors' nodes; swept together now and then.
+    std::size_t m_nEmptyNodes = 0;
+
+    std::shared_ptr<LitSceneActors> m_actors;
+    std::unique_ptr<LitActorCategories> m_categories;
+    std::vector<std::unique_ptr<ActorSet>> m_actorSets;
+    std::vector<LitForwardRef<CLitActor>> m_markedActors;
+    struct PendingState;
+    std::vector<PendingState> m_pendingStates;
+
+    LitForwardRef<CLitActorCompass> m_compass;
+    LitForwardRef<CLitCS> m_activeCS;
+
+    std::unique_ptr<Clones> m_clones;
     std::vector<LitModelAttributes> m_queue;
     LitFrameStatistics m_statistics;
     CLitBBox m_bounds;

@@ -1,11 +1,13 @@
 #pragma once
 
 #include "engine/document/LitForwardRef.h"
+#include "engine/document/LitIViewports.h"
 #include "engine/document/LitManagerSlots.h"
 #include "Fennix/LitDispatcher.h"
 #include "Fennix/LitIObsError.h"
 #include "Fennix/LitIObsVornic.h"
 #include "Fennix/LitManager.h"
+#include "Fennix/LitOpenDocuments.h"
 
 #include <QString>
 
@@ -91,8 +93,10 @@ using LitManagers = LitManagerOrder<
 /// that a change in one recompiles its folder.
 class CLitVornic : public CLitManager,
                    public CLitDispatcher<CLitIObsVornic>,
-                   public CLitDispatcher<CLitIObsError> {
+                   public CLitDispatcher<CLitIObsError>,
+                   public CLitIOpenDocument {
 public:
+    /// Builds the managers.
     CLitVornic();
     ~CLitVornic() override;
 
@@ -114,6 +118,11 @@ public:
     template <class Manager>
     Manager* GetManager() const {
         return static_cast<Manager*>(m_managers[LitManagers::PLACE<Manager>].m_pManager);
+    }
+    /// The same object where its class isn't known.
+    template <class Manager>
+    CLitObject* GetObject() const {
+        return m_managers[LitManagers::PLACE<Manager>].m_object.get();
     }
     CLitCommandManager* GetCommandManager() const { return GetManager<CLitCommandManager>(); }
     CLitViewportManager* GetViewportManager() const { return GetManager<CLitViewportManager>(); }
@@ -210,13 +219,30 @@ public:
     }
     /// @}
 
-    /// The viewport manager's viewports, each possibly null
+    /// Viewports, each possibly null
     /// @{
-    CLitViewport* GetCurrentViewport() const;
-    CLitViewport* GetMainViewport() const;
-    CLitViewport* GetFirstViewport() const;
+    CLitViewport* GetCurrentViewport() const {
+        return m_pViewports ? m_pViewports->GetCurrentViewport() : nullptr;
+    }
+    CLitViewport* GetMainViewport() const {
+        return m_pViewports ? m_pViewports->GetMainViewport() : nullptr;
+    }
+    CLitViewport* GetFirstViewport() const {
+        return m_pViewports ? m_pViewports->GetFirstViewport() : nullptr;
+    }
     /// The one that received the last mouse move.
-    CLitViewport* GetPointerViewport() const;
+    CLitViewport* GetPointerViewport() const {
+        return m_pViewports ? m_pViewports->GetPointerViewport() : nullptr;
+    }
+    /// How the document is shown; null without viewport manager.
+    CLitViewportPropSet* GetViewportSettings() const {
+        return m_pViewports ? m_pViewports->GetSettings() : nullptr;
+    }
+    /// The viewport manager where its class isn't known.
+    CLitIViewports* GetViewports() const { return m_pViewports; }
+    void RedrawAll() override {
+        if (m_pViewports) m_pViewports->RedrawAll(0);
+    }
     /// @}
 
     /// Way of working
@@ -315,11 +341,19 @@ private:
         void* m_pManager = nullptr;
     };
 
-    void Install(std::size_t place, Slot manager);
     void BuildManagers();
+    void Install(std::size_t place, const Slot& manager);
+    /// Gives a manager its core and registers it where the table says, or takes it out there.
+    void Attach(std::size_t place);
+    void Detach(std::size_t place);
+    void Observe(std::size_t place, bool on);
+    void ObserveAssyRoot(std::size_t place, bool on);
     void EmptyDocument();
 
     std::array<Slot, LitManagers::SIZE> m_managers;
+    // While the first managers are built, none of them reaches the core.
+    bool m_bBuildingMembers = false;
+    CLitIViewports* m_pViewports = nullptr; // the manager in its slot
     CLitUIManager* m_pUIManager = nullptr;
     StatusBar m_statusBar;
 

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class CLitActor;
+class CLitViewport;
+class CLitViewportPropSet;
+
+/// What the document core and its scene manager ask of the viewport manager, which implements it.
+/// Each viewport may be null.
+class CLitIViewports {
+public:
+    virtual CLitViewport* GetCurrentViewport() const = 0;
+    virtual CLitViewport* GetMainViewport() const = 0;
+    virtual CLitViewport* GetFirstViewport() const = 0;
+    /// The one that received the last mouse move; the first one until then.
+    virtual CLitViewport* GetPointerViewport() const = 0;
+    virtual CLitViewportPropSet* GetSettings() = 0;
+    /// Of the current viewport; -1 without one.
+    /// @{
+    virtual std::int32_t GetRenderMode() const = 0;
+    virtual std::int32_t GetOutlineMode() const = 0;
+    /// @}
+
+    /// 0 draws at once as far as time allows.
+    virtual void RedrawAll(int mode) = 0;
+    /// While locked, no viewport draws. Locks nest.
+    virtual void PushRedrawLockAll(int lock) = 0;
+    virtual void PopRedrawLockAll() = 0;
+
+    /// Shows, hides or ghosts an actor.
+    virtual void ApplyVisibilityMode(CLitActor* actor, std::int32_t mode) = 0;
+    /// Actors by what is shown of them: living, invisible or ghostly.
+    virtual void AddActorsToVisibilitySets(const std::vector<CLitActor*>& actors) = 0;
+    virtual void ClearVisibilitySets() = 0;
+
+protected:
+    ~CLitIViewports() = default;
+};

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "engine/document/LitVornicHandler.h"
+#include "Fennix/LitUnitManager.h"
+
+/// The units of a document core.
+class CLitKUnitManager : public CLitUnitManager, public CLitVornicHandler {};

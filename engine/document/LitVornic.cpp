@@ -1,0 +1,213 @@
+#include "engine/document/LitVornic.h"
+
+#include "engine/document/LitManagerRegistrar.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornicHandler.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/scene/LitObjGlobalServer.h"
+#include "platform/Xml.h"
+
+#include <set>
+
+namespace {
+
+template <class Manager>
+constexpr std::size_t PLACE = LitManagers::PLACE<Manager>;
+
+/// These are built before any of them gets the core.
+constexpr std::size_t MEMBER_COUNT = PLACE<CLitSelectionHotSpotManager> + 1;
+
+/// Who hears whom.
+struct Observation {
+    std::size_t m_nManager;
+    std::size_t m_nObserver;
+};
+constexpr Observation OBSERVATIONS[] = {
+    {PLACE<CLitKSelectionManager>, PLACE<CLitKPropertyManager>},
+    {PLACE<CLitKSelectionManager>, PLACE<CLitQueryManager>},
+    {PLACE<CLitKSelectionManager>, PLACE<CLitLinkManager>},
+    {PLACE<CLitKSelectionManager>, PLACE<CLitKinematicManager>},
+    {PLACE<CLitKKeyframer>, PLACE<CLitKPropertyManager>},
+    {PLACE<CLitKKeyframer>, PLACE<CLitViewportManager>},
+    {PLACE<CLitKKeyframer>, PLACE<CLitKSelectionManager>},
+    {PLACE<CLitKKeyframer>, PLACE<CLitKBOMManager>},
+    {PLACE<CLitKKeyframer>, PLACE<CLitScenarioManager>},
+    {PLACE<CLitKKeyframer>, PLACE<CLitSceneManager>},
+    {PLACE<CLitKPropertyManager>, PLACE<CLitKKeyframer>},
+    {PLACE<CLitKPropertyManager>, PLACE<CLitKBOMManager>},
+    {PLACE<CLitKPropertyManager>, PLACE<CLitSceneManager>},
+    {PLACE<CLitCommandManager>, PLACE<CLitViewportManager>},
+    {PLACE<CLitQueryManager>, PLACE<CLitViewportManager>},
+    {PLACE<CLitViewportManager>, PLACE<CLitKBOMManager>},
+    {PLACE<CLitViewportManager>, PLACE<CLitSceneManager>},
+    {PLACE<CLitSceneManager>, PLACE<CLitViewportManager>},
+    {PLACE<CLitSceneManager>, PLACE<CLitKSelectionManager>},
+    {PLACE<CLitSceneManager>, PLACE<CLitLinkManager>},
+    {PLACE<CLitSceneManager>, PLACE<CLitKBOMManager>},
+    {PLACE<CLitSceneManager>, PLACE<CLitKKeyframer>},
+};
+constexpr std::size_t ASSY_OBSERVERS[] = {PLACE<CLitViewportManager>, PLACE<CLitKinematicManager>,
+                                          PLACE<CLitScenarioManager>};
+
+/// By their places; those that no folder has registered are empty.
+std::array<LitManagerClass, LitManagers::SIZE>& GetManagerClasses() {
+    static std::array<LitManagerClass, LitManagers::SIZE> classes{};
+    return classes;
+}
+
+/// The name of the manager's section in a document, whichever program writes it.
+QString GetSectionName(std::size_t place, const CLitObject& manager) {
+    if (place == PLACE<CLitSceneManager>) return QStringLiteral("CLitSceneManager");
+    if (place == PLACE<CLitKUnitManager>) return QStringLiteral("CLitUnitManager");
+    return manager.GetClassName();
+}
+
+} // namespace
+
+void LitManagerClass::Register(const LitManagerClass& manager) {
+    GetManagerClasses()[manager.m_nPlace] = manager;
+}
+
+CLitVornic::CLitVornic() {
+    // Whoever holds the core for a moment meanwhile must not delete it.
+    AddRef();
+    BuildManagers();
+    ReleaseRef();
+}
+
+CLitVornic::~CLitVornic() {
+    AddRef();
+    if (CLitSceneManager* scene = GetSceneManager()) scene->StopOutlineThread();
+    EmptyDocument();
+    SetManager<CLitMagnetAligner>(nullptr);
+    SetManager<CLitAssistantToolsRegistry>(nullptr);
+    SetManager<CLitKStyleManager>(nullptr);
+    SetErrorManager(nullptr);
+    m_pUIManager = nullptr;
+    m_statusBar = nullptr;
+    for (std::size_t place = PLACE<CLitAObjGlobalServer>; place-- > MEMBER_COUNT;)
+        Install(place, {});
+    SetObjGlobalServer(nullptr);
+    for (std::size_t place = MEMBER_COUNT; place-- > 0;)
+        Install(place, {});
+}
+
+void CLitVornic::BuildManagers() {
+    const auto& classes = GetManagerClasses();
+    const auto build = [&](std::size_t place) {
+        if (classes[place].m_pCreate) classes[place].m_pCreate(*this);
+    };
+    m_bBuildingMembers = true;
+    for (std::size_t place = 0; place < MEMBER_COUNT; ++place)
+        build(place);
+    m_bBuildingMembers = false;
+    for (std::size_t place = MEMBER_COUNT; place < classes.size(); ++place)
+        build(place);
+    for (std::size_t place = 0; place < MEMBER_COUNT; ++place)
+        Attach(place);
+}
+
+void CLitVornic::Install(std::size_t place, const Slot& manager) {
+    // Released only when the new manager is in its place: what goes with the old one may ask for
+    // it.
+    const Slot former = m_managers[place];
+    if (former.m_object == manager.m_object) return;
+    if (place == PLACE<CLitSceneManager> && former.m_object) GetSceneManager()->StopOutlineThread();
+    Detach(place);
+    m_managers[place] = manager;
+    if (place == PLACE<CLitViewportManager>)
+        m_pViewports = dynamic_cast<CLitIViewports*>(manager.m_object.get());
+    if (place == PLACE<CLitSceneManager> && manager.m_object && former.m_object)
+        GetSceneManager()->SetAssyRoot(LitForwardRef<CLitKAssyRoot>(
+            static_cast<CLitSceneManager*>(former.m_pManager)->GetAssyRoot()));
+    if (!m_bBuildingMembers) Attach(place);
+
+    // Somebody else keeps the old manager, perhaps for longer than the core lives.
+    if (former.m_object && former.m_object->AddRef(0) > 1)
+        if (auto* handler = dynamic_cast<CLitVornicHandler*>(former.m_object.get()))
+            handler->SetVornic(nullptr);
+}
+
+void CLitVornic::Attach(std::size_t place) {
+    CLitObject* const manager = m_managers[place].m_object.get();
+    if (!manager) return;
+    if (auto* handler = dynamic_cast<CLitVornicHandler*>(manager)) handler->SetVornic(this);
+    Observe(place, true);
+    if (place == PLACE<CLitAObjGlobalServer>) {
+        auto* const server = dynamic_cast<CLitObjGlobalServer*>(manager);
+        CLitSceneManager* const scene = GetSceneManager();
+        if (server && scene) scene->JoinObjectServer(*server);
+    }
+}
+
+void CLitVornic::Detach(std::size_t place) {
+    if (m_managers[place].m_object) Observe(place, false);
+}
+
+void CLitVornic::Observe(std::size_t place, bool on) {
+    const auto observe = [&](const Observation& observation) {
+        CLitObject* const manager = m_managers[observation.m_nManager].m_object.get();
+        CLitObject* const observer = m_managers[observation.m_nObserver].m_object.get();
+        const auto connect = GetManagerClasses()[observation.m_nManager].m_pObserve;
+        if (manager && observer && connect) connect(*manager, *observer, on);
+    };
+    for (const Observation& observation : OBSERVATIONS)
+        if (observation.m_nManager == place || observation.m_nObserver == place)
+            observe(observation);
+
+    if (place == PLACE<CLitErrorManager>) {
+        auto* const observer = dynamic_cast<CLitIObsError*>(m_managers[place].m_object.get());
+        if (on)
+            AddObserver(observer);
+        else
+            RemoveObserver(observer);
+    }
+    for (const std::size_t observer : ASSY_OBSERVERS)
+        if (place == observer || place == PLACE<CLitSceneManager>) ObserveAssyRoot(observer, on);
+}
+
+void CLitVornic::ObserveAssyRoot(std::size_t place, bool on) {
+    CLitSceneManager* const scene = GetSceneManager();
+    auto* const root = scene ? scene->GetAssyRoot() : nullptr;
+    auto* const observer = dynamic_cast<CLitIObsAssy*>(m_managers[place].m_object.get());
+    if (!root || !observer) return;
+    if (on)
+        root->AddObserver(observer);
+    else
+        root->RemoveObserver(observer);
+}
+
+void CLitVornic::WriteManagers(const platform::XmlElement& element,
+                               CLitSaveContext* context) const {
+    std::set<QString> written;
+    for (const platform::XmlElement& section : element.children("Server"))
+        written.insert(section.attribute("Type"));
+    for (std::size_t place = 0; place < m_managers.size(); ++place) {
+        auto* const manager = dynamic_cast<CLitManager*>(m_managers[place].m_object.get());
+        if (!manager) continue;
+        const QString name = GetSectionName(place, *manager);
+        if (!written.insert(name).second) continue;
+        const platform::XmlElement section = element.appendElement("Server");
+        section.setAttribute("Type", name);
+        const bool initialised = manager->IsInitialised();
+        manager->SetInitialised(true);
+        manager->WriteXml(section, context);
+        manager->SetInitialised(initialised);
+    }
+}
+
+void CLitVornic::EmptyDocument() {
+    m_capturedView = nullptr;
+    m_currentView = nullptr;
+    m_toggledActors.clear();
+    CLitSceneManager* const scene = GetSceneManager();
+    if (!scene) return;
+    scene->RemoveAllActors();
+    if (m_pViewports) m_pViewports->ClearVisibilitySets();
+    // A child goes when it is out of the tree, and finds all managers still there.
+    if (const LitRef<CLitKAssyRoot> root = scene->GetAssyRoot())
+        while (const LitRef<CLitAssyNode> child = root->GetFirstChild())
+            root->RemoveChild(child.get());
+    if (auto* server = dynamic_cast<CLitObjGlobalServer*>(GetObject<CLitAObjGlobalServer>()))
+        server->PurgeGeometry();
+}
