@@ -173,7 +173,6 @@ public:
 
     /// Bounds; GetBound is in the group's own coordinates
     /// @{
-    void ComputeBound() override;
     const CLitBBox& GetWorldBound() override;
     /// Merges in, in world coordinates, what the group holds.
     virtual void CollectBound(CLitBBox& bound);
@@ -311,7 +310,6 @@ public:
     std::int32_t GetNodeType() const { return m_nNodeType; }
     void StoreNodeType(std::int32_t type) { m_nNodeType = type; }
     void SetNodeType(CLitPropEnum* property);
-    void SetStyle(const QString& style) override;
     virtual void SetStyleProperty(CLitPropString* property);
 
     LitRef<CLitIModifier> MakeLocationModifier();
@@ -350,6 +348,7 @@ public:
 
 protected:
     void OnChildrenChanged() override;
+    void ComputeBound() override;
 
     /// Matrix of the frame parent's coordinates; null for the world's.
     const sglMatrixf* GetParentMatrix() const;

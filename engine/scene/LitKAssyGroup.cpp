@@ -1,0 +1,142 @@
+#include "engine/scene/LitKAssyGroup.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/LitAnchor.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/geometry/LitPropFrame.h"
+#include "engine/scene/LitKineLink.h"
+#include "Fennix/LitPropNumerical.h"
+
+CLitKAssyGroup::CLitKAssyGroup(CLitVornic* core) {
+    m_pVornic = core;
+    SetDisplayName(QStringLiteral("Unknown"));
+}
+
+CLitKAssyGroup::CLitKAssyGroup(const CLitKAssyGroup& other) : CLitKAssyGroup(other.GetVornic()) {
+    CLitKAssyGroup::CopyFrom(other);
+}
+
+CLitKAssyGroup::~CLitKAssyGroup() {
+    if (m_kineLink) m_kineLink->ClearGroup();
+}
+
+std::size_t CLitKAssyGroup::GetMemoryUsage() const {
+    return CLitAssyGroup::GetMemoryUsage() + CLitSensor::GetMemoryUsage() +
+           m_worldLocation.GetMemoryUsage() + (m_kineLink ? sizeof(CLitKineLink) : 0);
+}
+
+CLitKAssyGroup* CLitKAssyGroup::Clone() const { return new CLitKAssyGroup(*this); }
+
+void CLitKAssyGroup::CopyFrom(const CLitModifiable& source) {
+    if (m_pVornic) SetKeyframer(m_pVornic->GetKeyframer());
+    CLitAssyGroup::CopyFrom(source);
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&source);
+    if (!group) return;
+    m_bUpdateEnabled = group->m_bUpdateEnabled;
+    SetVisibilityMode(group->GetVisibilityMode());
+    m_nNodeType = group->m_nNodeType;
+}
+
+bool CLitKAssyGroup::IsCopyPasteKind() const {
+    const std::uint32_t kinds = GetKinds();
+    constexpr std::uint32_t always = LIT_KIND_POLYLINE | LIT_KIND_PANEL | LIT_KIND_MEASUREMENT |
+                                     LIT_KIND_CALLOUT | LIT_KIND_PMI | LIT_KIND_LIGHT |
+                                     LIT_KIND_MAGNET_LINE;
+    return (kinds & always) ||
+           ((kinds & LIT_KIND_ANNOTATION) && !(kinds & LIT_KIND_COORDINATE_SYSTEM)) ||
+           ((kinds & LIT_KIND_2D_OVERLAY) && !(kinds & LIT_KIND_BOM_VECTOR_IMAGE));
+}
+
+bool CLitKAssyGroup::IsCopyable() const {
+    if (!IsSpecialActor()) return true;
+    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene || !scene->IsCloning() || IsCuttingPlane()) return false;
+    const CLitAnchor* const anchor = FindAnchor(GetFirstAnchorId());
+    return !anchor || !anchor->GetOwner() || anchor->GetOwner() == this;
+}
+
+void CLitKAssyGroup::RefreshAppearance() {
+    if (GetParent()) {
+        const CLitColor inherited = GetInheritedColor();
+        SetEffectiveColor(inherited.m_bDefined ? inherited : GetOwnColor());
+    }
+    const float above = GetParentAlpha() / 255.0f;
+    SetEffectiveAlpha(std::uint8_t(GetAlpha() * double(above) + 0.5));
+}
+
+CLitColor CLitKAssyGroup::GetInheritedColor() const {
+    CLitAssyGroup* const parent = GetParent();
+    if (!parent) {
+        CLitColor none(255, 255, 0, 1);
+        none.m_bDefined = false;
+        return none;
+    }
+    // Actors pass on what they inherit.
+    if (parent->IsActor()) return parent->AsKGroup()->GetInheritedColor();
+    return parent->GetEffectiveColor();
+}
+
+std::uint8_t CLitKAssyGroup::GetParentAlpha() const {
+    const CLitAssyGroup* const parent = GetParent();
+    return parent && parent->IsActor() ? parent->GetParentAlpha() : CLitAssyGroup::GetParentAlpha();
+}
+
+void CLitKAssyGroup::SetAlpha(CLitPropUChar* property) {
+    if (GetVisibilityMode() != LIT_LIVING || !property || property->GetValue() == GetAlpha())
+        return;
+    CLitAssyGroup::SetAlpha(property);
+}
+
+void CLitKAssyGroup::PropagateVisibility(LitVisibility state) {
+    if (IsActor()) SetVisibilityMode(state);
+    CLitAssyGroup::PropagateVisibility(state);
+}
+
+void CLitKAssyGroup::CollectVisibleActors(std::vector<CLitModifiable*>& actors) {
+    // A ground decides by its settings.
+    if (IsActor() && !IsGround() && GetVisibilityState() == LIT_LIVING) actors.push_back(this);
+    CLitAssyGroup::CollectVisibleActors(actors);
+}
+
+bool CLitKAssyGroup::IsVisible() const {
+    return IsActor() || IsCADView() ? CLitSensor::IsVisible() : IsAnyVisible();
+}
+
+bool CLitKAssyGroup::IsAnyVisible() const {
+    if ((IsActor() || IsCADView()) && CLitSensor::IsVisible()) return true;
+    for (CLitAssyNode& child : GetChildren()) {
+        const CLitKAssyGroup* const group = child.AsKGroup();
+        if (group && group->IsAnyVisible()) return true;
+    }
+    return false;
+}
+
+bool CLitKAssyGroup::HasShownDescendant() const {
+    for (CLitAssyNode& child : GetChildren()) {
+        const CLitKAssyGroup* const group = child.AsKGroup();
+        if (group && (group->IsDisplayed() || group->HasShownDescendant())) return true;
+    }
+    return false;
+}
+
+void CLitKAssyGroup::DrawTree(CLitDC* dc) {
+    if (!IsGrid() || IsVisible()) Draw(dc);
+    DrawChildren(dc);
+}
+
+void CLitKAssyGroup::DrawChildren(CLitDC* dc) {
+    for (CLitAssyNode& child : GetChildren())
+        if (CLitKAssyGroup* group = child.AsKGroup()) group->DrawTree(dc);
+}
+
+void CLitKAssyGroup::DrawMeshChildren(CLitDC* dc) {
+    for (CLitAssyNode& child : GetChildren())
+        if (CLitKAssyGroup* group = child.AsKGroup(); group && group->IsMesh()) group->DrawTree(dc);
+}
+
+void CLitKAssyGroup::DrawAnchors(CLitDC* dc) {
+    if (!m_pVornic) return;
+    CLitSensor::DrawAnchors(dc);
+    if (GetAnchorCount() && m_pVornic->IsAnimationMode()) AfterDrawAnchors();
+}

@@ -1,0 +1,170 @@
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/geometry/LitPropFrame.h"
+#include "engine/scene/LitKAssyGroup.h"
+
+CLitKAssyGroup* CLitKAssyGroup::GetFrameParent() const {
+    // Annotations stand in world coordinates, but for those that belong to a part of the product.
+    constexpr std::uint32_t placedByParent =
+        LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_PMI | LIT_KIND_LIGHT;
+    const std::uint32_t kinds = GetKinds();
+    if ((kinds & LIT_KINDS_SPECIAL) && !(kinds & placedByParent)) return nullptr;
+    CLitAssyGroup* const parent = GetParent();
+    return parent ? parent->AsKGroup() : nullptr;
+}
+
+const sglMatrixf* CLitKAssyGroup::GetParentMatrix() const {
+    const CLitKAssyGroup* const parent = GetFrameParent();
+    return parent ? &parent->GetWorldFrame().GetMatrix() : nullptr;
+}
+
+void CLitKAssyGroup::SetLocalFrame(const CLitFrame& frame) {
+    m_location.SetFrame(frame, true);
+    CLitKAssyGroup::RefreshWorldLocation();
+}
+
+void CLitKAssyGroup::SetLocalAttachedFrame(const CLitFrame& frame) {
+    m_worldLocation.SetAttachedFrameCopy(FrameToWorld(frame));
+    m_location.SetAttachedFrameCopy(frame);
+}
+
+void CLitKAssyGroup::SetLocalLocation(const CLitLocation& location) {
+    m_location = location;
+    CLitKAssyGroup::RefreshWorldLocation();
+}
+
+void CLitKAssyGroup::SetWorldFrame(const CLitFrame& frame) {
+    const CLitFrame exact = frame;
+    CLitKAssyGroup::SetLocalFrame(FrameToLocal(exact));
+    m_worldLocation.SetFrame(exact, false);
+}
+
+void CLitKAssyGroup::SetWorldAttachedFrame(const CLitFrame& frame) {
+    m_location.SetAttachedFrameCopy(FrameToLocal(frame));
+    m_worldLocation.SetAttachedFrameCopy(frame);
+}
+
+void CLitKAssyGroup::SetWorldLocation(const CLitLocation& location) {
+    m_location = LocationToLocal(location);
+    m_worldLocation = location;
+    m_worldBound.setEmpty();
+}
+
+CLitFrame CLitKAssyGroup::FrameToLocal(const CLitFrame& frame) const {
+    CLitFrame result = frame;
+    if (const CLitKAssyGroup* parent = GetFrameParent())
+        result.ApplyMatrix(parent->GetWorldFrame().GetInverseMatrix());
+    return result;
+}
+
+CLitLocation CLitKAssyGroup::LocationToLocal(const CLitLocation& location) const {
+    CLitLocation result = location;
+    if (const CLitKAssyGroup* parent = GetFrameParent())
+        result.ApplyMatrix(parent->GetWorldFrame().GetInverseMatrix());
+    return result;
+}
+
+sglVec3f CLitKAssyGroup::PointToLocal(const sglVec3f& point) const {
+    const CLitKAssyGroup* const parent = GetFrameParent();
+    return parent ? parent->GetWorldFrame().PointToLocal(point) : point;
+}
+
+sglVec3f CLitKAssyGroup::VectorToLocal(const sglVec3f& vector) const {
+    const CLitKAssyGroup* const parent = GetFrameParent();
+    return parent ? parent->GetWorldFrame().VectorToLocal(vector) : vector;
+}
+
+CLitFrame CLitKAssyGroup::FrameToWorld(const CLitFrame& frame) const {
+    CLitFrame result = frame;
+    if (const sglMatrixf* parent = GetParentMatrix()) result.ApplyMatrix(*parent);
+    return result;
+}
+
+CLitLocation CLitKAssyGroup::LocationToWorld(const CLitLocation& location) const {
+    CLitLocation result = location;
+    if (const sglMatrixf* parent = GetParentMatrix()) result.ApplyMatrix(*parent);
+    return result;
+}
+
+sglVec3f CLitKAssyGroup::PointToWorld(const sglVec3f& point) const {
+    const CLitKAssyGroup* const parent = GetFrameParent();
+    return parent ? parent->GetWorldFrame().PointToGlobal(point) : point;
+}
+
+sglVec3f CLitKAssyGroup::VectorToWorld(const sglVec3f& vector) const {
+    const CLitKAssyGroup* const parent = GetFrameParent();
+    return parent ? parent->GetWorldFrame().VectorToGlobal(vector) : vector;
+}
+
+void CLitKAssyGroup::RefreshWorldLocation() {
+    const sglMatrixf* const parent = GetParentMatrix();
+    m_worldLocation.SetMoved(m_location, parent ? *parent : sglIdentity<float>);
+    if (IsPointKind())
+        m_worldLocation.SetFrame(m_worldLocation.GetFrame().CopyWithoutScale(), true);
+    m_worldBound.setEmpty();
+}
+
+// Runs for everything below a moved group, in every frame of a drag.
+void CLitKAssyGroup::ApplyPendingChanges() {
+    const std::uint8_t marks = GetOwnMarks();
+    if ((marks & LIT_NODE_APPEARANCE) && !IsSpecialActor()) RefreshAppearance();
+    if (marks & LIT_NODE_LOCATION) RefreshWorldLocation();
+    CLitAssyNode::ApplyPendingChanges();
+    if ((marks & LIT_NODE_LOCATION) && !GetObservers().empty()) {
+        const auto property = MakeLocationProperty(m_location);
+        property->SetChanged(true);
+        Send(&CLitIObsActor::OnLocationChanged, this, property.get());
+    }
+}
+
+void CLitKAssyGroup::ComputeBound() {
+    m_bound.setEmpty();
+    CLitKAssyGroup::CollectBound(m_bound);
+    m_bound.Transform(GetWorldFrame().GetInverseMatrix());
+}
+
+void CLitKAssyGroup::CollectBound(CLitBBox& bound) {
+    for (CLitAssyNode& child : GetChildren()) {
+        CLitKAssyGroup* const group = child.AsKGroup();
+        if (group && !group->IsGrid()) group->CollectBound(bound);
+    }
+}
+
+const CLitBBox& CLitKAssyGroup::GetWorldBound() {
+    if (!IsBoundValid() || m_worldBound.isEmpty()) {
+        m_worldBound = GetBound();
+        m_worldBound.Transform(GetWorldFrame().GetMatrix());
+    }
+    return m_worldBound;
+}
+
+CLitBBox CLitKAssyGroup::GetAnimatedBound() {
+    CLitBBox swept = CLitSensor::GetAnimatedBound();
+    const CLitTrack* const track = GetTrack(GetLocationId());
+    const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
+    if (!keys) return swept;
+    for (const auto& [time, key] : keys->GetKeys()) {
+        const auto* const location = dynamic_cast<const CLitPropLocation*>(key->GetValue());
+        if (!location) continue;
+        CLitBBox placed = GetBound();
+        placed.Transform(location->GetValue().GetFrame().GetMatrix());
+        swept.Merge(placed);
+    }
+    return swept;
+}
+
+CLitBBox CLitKAssyGroup::GetWorldAnimatedBound() {
+    CLitBBox swept = GetAnimatedBound();
+    if (const sglMatrixf* parent = GetParentMatrix()) swept.Transform(*parent);
+    return swept;
+}
+
+void CLitKAssyGroup::InvalidateBoundsAbove() {
+    for (CLitAssyGroup* group = GetParent(); group; group = group->GetParent())
+        if (CLitKAssyGroup* above = group->AsKGroup()) above->InvalidateBound();
+}
+
+void CLitKAssyGroup::OnChildrenChanged() {
+    InvalidateBound();
+    InvalidateBoundsAbove();
+}
