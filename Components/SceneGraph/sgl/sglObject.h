@@ -62,12 +62,21 @@ public:
     void copyTo(sglObject& destination, unsigned mode) const;
 
     std::uint32_t getRefCount() const { return m_refCount.load(std::memory_order_relaxed); }
-    void addRef() const { m_refCount.fetch_add(1, std::memory_order_relaxed); }
+    void addRef() const {
+        if (m_refCount.fetch_add(1, std::memory_order_relaxed) == 0) onFirstReference();
+    }
     void release() const {
-        if (m_refCount.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
+        if (m_refCount.fetch_sub(1, std::memory_order_acq_rel) == 1) onLastReference();
     }
 
 protected:
+    /// For objects that an engine counts too: the scene graph's references together are one of the
+    /// engine's, taken with the first and given back with the last.
+    /// @{
+    virtual void onFirstReference() const {}
+    virtual void onLastReference() const { delete this; }
+    /// @}
+
     /// Lets go without deleting: for an object that lives in a member, or is being destroyed.
     static void dropReference(const sglObject& object) {
         object.m_refCount.fetch_sub(1, std::memory_order_acq_rel);
