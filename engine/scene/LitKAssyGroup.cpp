@@ -1,11 +1,9 @@
 #include "engine/scene/LitKAssyGroup.h"
 
-#include "engine/animation/LitKKeyframer.h"
-#include "engine/annotations/LitAnchor.h"
-#include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/geometry/LitPropFrame.h"
 #include "engine/scene/LitKineLink.h"
+#include "engine/scene/LitKinematicManager.h"
 #include "Fennix/LitPropNumerical.h"
 
 CLitKAssyGroup::CLitKAssyGroup(CLitVornic* core) {
@@ -18,24 +16,14 @@ CLitKAssyGroup::CLitKAssyGroup(const CLitKAssyGroup& other) : CLitKAssyGroup(oth
 }
 
 CLitKAssyGroup::~CLitKAssyGroup() {
-    if (m_kineLink) m_kineLink->ClearGroup();
+    if (!m_kineLink) return;
+    m_kineLink->ClearGroup();
+    if (CLitKinematicManager* manager = GetKinematicManager()) manager->RemoveLink(m_kineLink);
 }
 
 std::size_t CLitKAssyGroup::GetMemoryUsage() const {
     return CLitAssyGroup::GetMemoryUsage() + CLitSensor::GetMemoryUsage() +
            m_worldLocation.GetMemoryUsage() + (m_kineLink ? sizeof(CLitKineLink) : 0);
-}
-
-CLitKAssyGroup* CLitKAssyGroup::Clone() const { return new CLitKAssyGroup(*this); }
-
-void CLitKAssyGroup::CopyFrom(const CLitModifiable& source) {
-    if (m_pVornic) SetKeyframer(m_pVornic->GetKeyframer());
-    CLitAssyGroup::CopyFrom(source);
-    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&source);
-    if (!group) return;
-    m_bUpdateEnabled = group->m_bUpdateEnabled;
-    SetVisibilityMode(group->GetVisibilityMode());
-    m_nNodeType = group->m_nNodeType;
 }
 
 bool CLitKAssyGroup::IsCopyPasteKind() const {
@@ -46,14 +34,6 @@ bool CLitKAssyGroup::IsCopyPasteKind() const {
     return (kinds & always) ||
            ((kinds & LIT_KIND_ANNOTATION) && !(kinds & LIT_KIND_COORDINATE_SYSTEM)) ||
            ((kinds & LIT_KIND_2D_OVERLAY) && !(kinds & LIT_KIND_BOM_VECTOR_IMAGE));
-}
-
-bool CLitKAssyGroup::IsCopyable() const {
-    if (!IsSpecialActor()) return true;
-    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    if (!scene || !scene->IsCloning() || IsCuttingPlane()) return false;
-    const CLitAnchor* const anchor = FindAnchor(GetFirstAnchorId());
-    return !anchor || !anchor->GetOwner() || anchor->GetOwner() == this;
 }
 
 void CLitKAssyGroup::RefreshAppearance() {

@@ -1,8 +1,11 @@
 #include "engine/scene/LitKinematicManager.h"
 
+#include "engine/document/LitManagerRegistrar.h"
 #include "engine/scene/LitKAssyGroup.h"
 
 namespace {
+
+const LitManagerRegistrar<CLitKinematicManager, CLitIObsKinematicManager> s_registrar;
 
 CLitKAssyGroup* GroupOf(const CLitKineLink& link) {
     return link.GetGroup() ? link.GetGroup()->AsKGroup() : nullptr;
@@ -23,6 +26,7 @@ bool CLitKinematicManager::RemoveLink(const LitRef<CLitKineLink>& link) {
     if (!link) return false;
     const LitRef<CLitKineLink> held = link;
     const bool removed = m_links.erase(held) != 0;
+    m_bRebuildRequested |= removed;
     if (CLitKAssyGroup* group = GroupOf(*held)) NotifyLinksChanged(group);
     return removed;
 }
