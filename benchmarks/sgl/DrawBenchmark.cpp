@@ -34,7 +34,7 @@ struct Vertex {
     sglVec3f position, normal;
 };
 
-/// A ball of 1,000 triangles.
+/// A ball of 1,000 triangles, a little less than one unit wide.
 std::vector<Vertex> makeVertices() {
     std::vector<Vertex> vertices;
     for (int j = 0; j <= ALONG; ++j)
@@ -43,7 +43,7 @@ std::vector<Vertex> makeVertices() {
             const float height = float(std::numbers::pi * (double(j) / ALONG - 0.5));
             const sglVec3f p{std::cos(height) * std::cos(turn), std::cos(height) * std::sin(turn),
                              std::sin(height)};
-            vertices.push_back({p, p});
+            vertices.push_back({p * 0.45f, p});
         }
     return vertices;
 }
@@ -123,13 +123,11 @@ private:
         std::vector<Vertex> all;
         for (int part = 0; part < COLUMNS * ROWS; ++part) {
             sglMatrixf place = MatrixFromAxisAngle({1, 1, 0}, part);
-            for (int i = 0; i < 12; ++i)
-                place[i] *= 0.45f;
             place.setColumn(
                 3, {part % COLUMNS - COLUMNS / 2 + 0.5f, part / COLUMNS - ROWS / 2 + 0.5f, -5});
             for (const Vertex& vertex : vertices)
                 all.push_back({TransformVec4(vertex.position, 1.f, place).xyz(),
-                               TransformVec4(vertex.normal, 0.f, place).xyz().normalized()});
+                               TransformVec4(vertex.normal, 0.f, place).xyz()});
 
             const auto set = sglMake<sglIndexedTriangleSet>();
             const auto data = copyOf(vertices);
