@@ -12,9 +12,9 @@ public:
     ~CLitKAssyRoot() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitKAssyRoot); }
-    std::size_t GetMemoryUsage() const override;
-    CLitKAssyRoot* Clone() const override;
-    void CopyFrom(const CLitModifiable& source) override;
+    std::size_t GetMemoryUsage() const override { return CLitKAssyGroup::GetMemoryUsage(); }
+    CLitKAssyRoot* Clone() const override { return new CLitKAssyRoot(*this); }
+    void CopyFrom(const CLitModifiable& source) override { CLitKAssyGroup::CopyFrom(source); }
 
     /// Observers of the tree, and of the root as a group.
     using CLitDispatcher<CLitIObsAssy>::AddObserver;
@@ -25,8 +25,11 @@ public:
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
     bool PrefersModifierLookup() const override { return false; }
-    void AppendPropertyCaptions(std::vector<QString>& captions) const override;
+    void AppendPropertyCaptions(std::vector<QString>& captions) const override {
+        CLitAssyRoot::AppendPropertyCaptions(captions);
+    }
 
 protected:
+    /// The next drawing updates the scene.
     void OnChangesPending() override;
 };

@@ -3,6 +3,7 @@
 #include "Fennix/LitObject.h"
 #include "Fennix/LitRef.h"
 
+#include <QHash>
 #include <QString>
 
 #include <algorithm>

@@ -3,6 +3,8 @@
 #include "engine/scene/LitAssyRoot.h"
 #include "Fennix/LitModifier.h"
 
+#include <QStringList>
+
 #include <functional>
 
 /// Groups and roots without a document.
