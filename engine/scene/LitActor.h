@@ -3,6 +3,7 @@
 #include "engine/scene/LitKAssyGroup.h"
 #include "sgl/sglRef.h"
 
+#include <atomic>
 #include <memory>
 #include <set>
 #include <vector>
@@ -14,6 +15,7 @@ class CLitIMagnet;
 class CLitIME;
 class CLitLink;
 class CLitMaterial;
+class CLitObjGlobalServer;
 class CLitPropAnchor;
 class CLitTexture;
 class sglDrawable;
@@ -73,6 +75,14 @@ public:
     bool IsShown() const override;
     bool IsDisplayed() const override { return IsVisible(); }
 
+    /// Placement; the geode moves along at once.
+    /// @{
+    void SetLocalFrame(const CLitFrame& frame) override;
+    void SetLocalLocation(const CLitLocation& location) override;
+    void SetWorldFrame(const CLitFrame& frame) override;
+    void SetWorldLocation(const CLitLocation& location) override;
+    /// @}
+
     /// Geometry
     /// @{
     sglNode* GetGeode() const { return m_geode.get(); }
@@ -88,8 +98,8 @@ public:
     bool HasTexturedGeometry() const;
     /// In world coordinates; the centre itself when there are no vertices.
     sglVec3f GetNearestVertexToCenter();
-    /// Copies of the source's drawables, all but point sets.
-    static void CopyGeometry(sglGeode& target, const sglGeode& source);
+    /// Adds copies of the drawables, all but point sets; they share the arrays.
+    static void CopyGeometry(sglGeode& target, const LitDrawableList& source);
     /// Appends the drawables under the node, in their order.
     static void CollectNodeDrawables(sglNode* node, LitDrawableList& list);
     /// From the world into the coordinates of the node, along its first parents.
@@ -112,7 +122,6 @@ public:
     const QString& GetGeometryReference() const;
     void SetGeometryReference(const QString& path);
     void ClearGeometryReference() override;
-    void ClearGeometryReferences() override;
     /// Names geometry that hasn't been loaded.
     const QString& GetExternalReference() const;
     void SetExternalReference(const QString& reference);
@@ -129,7 +138,6 @@ public:
     bool IsOutlineBuilt() const;
     /// The lines that belong to a mode.
     LitDrawableList SelectOutline(std::int32_t mode) const;
-    bool IsOutlineDrawable(const sglDrawable* drawable) const;
     /// Adds the outline of the present mode to the scene or takes it out; `mode` is built when it
     /// has to be. While the document loads or outlines it only remembers the wish. False without a
     /// geode.
@@ -176,7 +184,6 @@ public:
 
     /// Bounds
     /// @{
-    void ComputeBound() override;
     void CollectBound(CLitBBox& bound) override;
     /// Of the drawables alone, in the actor's coordinates.
     virtual CLitBBox GetDrawablesBound() const;
@@ -412,6 +419,7 @@ public:
     /// @}
 
 protected:
+    void ComputeBound() override;
     void CreateLabelPropertySet(CLitPropertyIdMap& labels) override;
     void StorePriority(std::int32_t priority) { m_nPriority = std::int8_t(priority); }
 
@@ -419,16 +427,24 @@ private:
     // What few actors have lies behind these, made when it is first set.
     struct Extras;
     struct Outline;
+    class KnownOutlines;
     struct Textures;
     struct OwnColors;
 
     Extras& NeedExtras();
+    void OnMoved();
+    void CopyGeode(const CLitActor& source, const sglGeode& geode);
+    std::shared_ptr<Outline> MakeOutline(std::int32_t mode) const;
+    void StyleOutline();
+    void DetachOutline();
+    CLitObjGlobalServer* GetObjectServer() const;
 
     sglRef<sglNode> m_geode;
     LitDrawableList m_drawables;
     QString m_toolTipText;
     std::unique_ptr<Extras> m_extras;
-    std::unique_ptr<Outline> m_outline;
+    // Shared with those who read it while another thread builds a new one.
+    std::atomic<std::shared_ptr<Outline>> m_outline;
     std::unique_ptr<Textures> m_textures;
     std::unique_ptr<OwnColors> m_ownColors;
 

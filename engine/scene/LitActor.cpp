@@ -1,0 +1,149 @@
+#include "engine/scene/LitActor.h"
+
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitActorExtras.h"
+#include "engine/scene/LitActorTextures.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/scene/LitObjGlobalServer.h"
+#include "engine/viewport/LitViewportPropSet.h"
+#include "sgl/LitUserData.h"
+#include "sgl/sglGeode.h"
+#include "sgl/sglTransform.h"
+
+namespace {
+
+std::size_t TextSize(const QString& text) {
+    return text.isNull() ? 0 : (std::size_t(text.size()) + 1) * sizeof(QChar);
+}
+
+} // namespace
+
+CLitActor::CLitActor(CLitVornic* core) : CLitKAssyGroup(core) {
+    const CLitViewportPropSet& settings = CLitViewportPropSet::Of(core);
+    m_outlineColor = settings.GetOutlineColor();
+    m_fOutlineAngle = settings.GetOutlineAngle();
+    SetEffectiveAlpha(255);
+}
+
+CLitActor::CLitActor(const CLitActor& other) : CLitActor(other.GetVornic()) {
+    CLitActor::CopyFrom(other);
+}
+
+CLitActor::~CLitActor() { CLitActor::SetGeode(nullptr); }
+
+std::size_t CLitActor::GetMemoryUsage() const {
+    std::size_t size = CLitKAssyGroup::GetMemoryUsage() + TextSize(m_toolTipText) +
+                       m_drawables.capacity() * sizeof(sglRef<sglDrawable>);
+    if (m_extras)
+        size += sizeof(Extras) + TextSize(m_extras->m_link.m_strValue) +
+                TextSize(m_extras->m_geometryReference) + TextSize(m_extras->m_externalReference) +
+                TextSize(m_extras->m_issuedFrom) + m_extras->m_inertiaAxes.GetMemoryUsage();
+    if (IsOutlineBuilt())
+        size += sizeof(Outline) + SelectOutline(3).size() * sizeof(sglRef<sglDrawable>);
+    if (m_textures) size += sizeof(Textures);
+    if (m_ownColors) size += sizeof(OwnColors);
+    return size;
+}
+
+CLitActor* CLitActor::Clone() const { return new CLitActor(*this); }
+
+CLitActor::Extras& CLitActor::NeedExtras() {
+    if (!m_extras) m_extras = std::make_unique<Extras>();
+    return *m_extras;
+}
+
+// Null without a document.
+CLitObjGlobalServer* CLitActor::GetObjectServer() const {
+    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
+    return root ? root->GetServer() : nullptr;
+}
+
+void CLitActor::CopyFrom(const CLitModifiable& source) {
+    const auto* const actor = dynamic_cast<const CLitActor*>(&source);
+    if (!actor) return CLitKAssyGroup::CopyFrom(source);
+
+    if (!actor->GetGeometryReference().isEmpty() || !actor->GetExternalReference().isEmpty()) {
+        NeedExtras().m_geometryReference = actor->GetGeometryReference();
+        m_extras->m_externalReference = actor->GetExternalReference();
+    }
+    if (const sglGeode* const geode = actor->GetGeometryGeode()) CopyGeode(*actor, *geode);
+    CLitKAssyGroup::CopyFrom(source);
+    InvalidateBound();
+    m_bAlphaFromParent = actor->m_bAlphaFromParent;
+
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene || !m_geode || !s_bCloneAttachesGeometry || !IsVisible()) return;
+    if (auto* const place = scene->GetCollaborationsNode()) {
+        place->addChild(m_geode.get());
+        UpdateGeodeTransform();
+    }
+}
+
+// The copy shows the same geometry, and so keeps its identifier: a document that holds both stores
+// the geometry once.
+void CLitActor::CopyGeode(const CLitActor& source, const sglGeode& geode) {
+    const auto copy = sglMake<sglGeode>();
+    copy->setName(geode.getName());
+    CopyGeometry(*copy, source.m_drawables);
+    const auto* const record = dynamic_cast<const CLitUserData*>(geode.getUserData());
+    if (record) copy->setUserData(sglMake<CLitUserData>(*record));
+    SetGeode(copy.get());
+
+    CLitObjGlobalServer* const server = record ? GetObjectServer() : nullptr;
+    if (server && server->IsGeometryRegistered(QString::fromStdString(record->m_strIdent)))
+        server->RegisterGeode(copy.get(), GetGeometryReference());
+}
+
+bool CLitActor::IsShown() const {
+    return CLitKAssyGroup::IsShown() && (IsVisible() || HasChildren());
+}
+
+void CLitActor::SetLocalFrame(const CLitFrame& frame) {
+    CLitKAssyGroup::SetLocalFrame(frame);
+    OnMoved();
+}
+
+void CLitActor::SetLocalLocation(const CLitLocation& location) {
+    CLitKAssyGroup::SetLocalLocation(location);
+    OnMoved();
+}
+
+void CLitActor::SetWorldFrame(const CLitFrame& frame) {
+    CLitKAssyGroup::SetWorldFrame(frame);
+    OnMoved();
+}
+
+void CLitActor::SetWorldLocation(const CLitLocation& location) {
+    CLitKAssyGroup::SetWorldLocation(location);
+    OnMoved();
+}
+
+void CLitActor::OnMoved() {
+    SetDirty(LIT_NODE_LOCATION);
+    UpdateGeodeTransform();
+}
+
+const QString& CLitActor::GetGeometryReference() const {
+    static const QString none;
+    return m_extras ? m_extras->m_geometryReference : none;
+}
+
+void CLitActor::SetGeometryReference(const QString& path) {
+    if (path != GetGeometryReference()) NeedExtras().m_geometryReference = path;
+}
+
+const QString& CLitActor::GetExternalReference() const {
+    static const QString none;
+    return m_extras ? m_extras->m_externalReference : none;
+}
+
+void CLitActor::SetExternalReference(const QString& reference) {
+    if (reference != GetExternalReference()) NeedExtras().m_externalReference = reference;
+}
+
+void CLitActor::ClearGeometryReference() {
+    SetGeometryReference({});
+    CLitKAssyGroup::ClearGeometryReference();
+}

@@ -1,0 +1,75 @@
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitActor.h"
+#include "engine/scene/LitObjGlobalServer.h"
+#include "sgl/LitUserData.h"
+#include "sgl/sglGeode.h"
+
+namespace {
+
+const QString NO_GEOMETRY = QStringLiteral("-1");
+
+// What ties the node to the document's geometry; null when nothing does.
+CLitUserData* GetRecord(const sglNode* node) {
+    return node ? dynamic_cast<CLitUserData*>(node->getUserData()) : nullptr;
+}
+
+} // namespace
+
+QString CLitActor::GetGeometryId() const {
+    const CLitUserData* const record = GetRecord(m_geode.get());
+    return record && !record->m_strIdent.empty() ? QString::fromStdString(record->GetName())
+                                                 : NO_GEOMETRY;
+}
+
+bool CLitActor::IsGeometryLoaded() const {
+    if (!m_geode) return true;
+    const CLitObjGlobalServer* const server = GetObjectServer();
+    return server && server->IsGeometryRegistered(GetGeometryId());
+}
+
+bool CLitActor::IsGeometryUnique() const {
+    if (!GetRecord(m_geode.get())) return true;
+    const CLitObjGlobalServer* const server = GetObjectServer();
+    return server && server->IsGeometryUnshared(GetGeometryId());
+}
+
+std::vector<LitRef<CLitActor>> CLitActor::GetGeometryInstances() {
+    std::vector<LitRef<CLitActor>> actors;
+    const CLitObjGlobalServer* const server = GetObjectServer();
+    const sglGeode* const geode = GetGeometryGeode();
+    if (server && GetRecord(geode)) {
+        std::vector<LitRef<CLitAssyGroup>> users;
+        server->CollectGeometryUsers(geode, users);
+        for (const auto& user : users)
+            if (CLitActor* const actor = user->AsActor()) actors.emplace_back(actor);
+    }
+    if (actors.empty()) actors.emplace_back(this);
+    return actors;
+}
+
+void CLitActor::ShareGeometryOf(CLitActor* source, bool registerGeode) {
+    sglGeode* const geode = GetGeometryGeode();
+    const CLitUserData* const record = source ? GetRecord(source->GetGeometryGeode()) : nullptr;
+    if (!geode || !record || source->GetGeometryId() == GetGeometryId()) return;
+
+    if (m_pVornic && m_pVornic->GetSceneManager())
+        m_pVornic->GetSceneManager()->StopOutlineThread();
+    AttachDrawables(false, m_nOutlineMode);
+    ClearRepresentation();
+    while (sglDrawable* const drawable = geode->getGeometry(0))
+        geode->removeGeometry(drawable);
+    for (const auto& drawable : source->m_drawables) {
+        // Copies, so that each actor has colours of its own; what can't be copied is shared.
+        const std::size_t count = geode->getNumGeometries();
+        CopyGeometry(*geode, {drawable});
+        if (geode->getNumGeometries() == count) geode->addGeometry(drawable.get());
+    }
+
+    CLitObjGlobalServer* const server = registerGeode ? GetObjectServer() : nullptr;
+    if (server)
+        server->ReregisterGeode(geode, source->GetGeometryId());
+    else
+        geode->setUserData(sglMake<CLitUserData>(*record));
+    CollectDrawables();
+}
