@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/document/LitModelAttributes.h"
+#include "engine/document/LitSceneManager.h"
+#include "sgl/LitDBRoot.h"
+
+#include <QStringList>
+
+#include <memory>
+
+/// A model that is being loaded into a document, and what came of it.
+struct LitModelLoad {
+    LitModelAttributes m_model;
+    /// The file becomes the document itself.
+    bool m_bAsDocument = false;
+
+    /// The topmost of the new nodes of the assembly tree.
+    std::vector<CLitAssyNode*> m_branches;
+    /// The document got selection groups.
+    bool m_bSelectionGroups = false;
+    /// The format is no format of ours.
+    bool m_bForeignFormat = false;
+};
+
+/// Loads a model into the scene. Null, with the reason told to the user, when nothing was loaded.
+using LitModelReader = std::unique_ptr<CLitDBRoot> (*)(CLitSceneManager& scene, LitModelLoad& load);
+
+/// Gives the files of some extensions, in lower case, to a reader; it stands at namespace scope in
+/// the reader's source. The reader without extensions gets all others.
+struct LitModelReaderRegistrar {
+    LitModelReaderRegistrar(const QStringList& extensions, LitModelReader reader);
+};

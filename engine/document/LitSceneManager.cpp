@@ -1,0 +1,72 @@
+#include "engine/document/LitSceneManager.h"
+
+#include "engine/document/LitManagerRegistrar.h"
+#include "engine/document/LitSceneActors.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/scene/LitObjGlobalServer.h"
+#include "sgl/sglOStream.h"
+#include "sgl/sglScene.h"
+
+CLitSceneManager::CLitSceneManager()
+    : m_actors(std::make_shared<LitSceneActors>()),
+      m_categories(std::make_unique<LitActorCategories>()) {}
+
+CLitSceneManager::~CLitSceneManager() { StopOutlineThread(); }
+
+void CLitSceneManager::SetVornic(CLitVornic* core) {
+    CLitVornicHandler::SetVornic(core);
+    if (core && !m_root) m_root = LitMake<CLitKAssyRoot>(core);
+}
+
+void CLitSceneManager::JoinObjectServer(CLitObjGlobalServer& server) {
+    if (m_root) server.PushRoot(m_root.get());
+}
+
+void CLitSceneManager::CreateScene() {
+    if (m_scene) return;
+    m_scene = sglMake<sglScene>();
+    m_sceneRoot = sglMake<sglTransform<float>>();
+    m_scene->addChild(m_sceneRoot.get());
+    sgl::setNotifyLevel(2);
+}
+
+sglTransform<float>* CLitSceneManager::GetSceneRoot() {
+    if (!m_scene) return nullptr;
+    const bool changed = m_bNodesChanged || m_bActorsChanged;
+    if (changed && !m_bUpdating && !IsActorSetOpen()) UpdateChangedScene();
+    return m_sceneRoot.get();
+}
+
+sglTransform<float>* CLitSceneManager::GetNamedNode(sglRef<sglTransform<float>>& node,
+                                                    const char* name) {
+    if (!node && m_sceneRoot) {
+        node = sglMake<sglTransform<float>>();
+        node->setName(name);
+        m_sceneRoot->addChild(node.get());
+    }
+    return node.get();
+}
+
+sglTransform<float>* CLitSceneManager::GetGeometriesNode() {
+    return GetNamedNode(m_geometries, "Geometries");
+}
+
+sglTransform<float>* CLitSceneManager::GetCollaborationsNode() {
+    GetGeometriesNode();
+    return GetNamedNode(m_collaborations, "Collaborations");
+}
+
+void CLitSceneManager::AddNodeGeometry(sglNode* node) {
+    if (!node || node->getNumParents()) return;
+    if (sglTransform<float>* geometries = GetGeometriesNode()) geometries->addChild(node);
+}
+
+void CLitSceneManager::UpdateActors(CLitAssyNode* root) {
+    CLitAssyGroup* const group = root ? root->AsGroup() : nullptr;
+    if (!group) return;
+    LitActorList actors;
+    group->CollectActors(actors);
+    for (CLitActor* actor : actors)
+        actor->UpdateFromAnchors();
+}

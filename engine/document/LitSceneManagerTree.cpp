@@ -1,0 +1,177 @@
+#include "engine/annotations/LitAnchor.h"
+#include "engine/document/LitSceneActors.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/scene/LitObjGlobalServer.h"
+#include "sgl/sglGeode.h"
+
+namespace {
+
+/// Calls for the group and every group below it, parents first.
+template <class Function>
+void ForEachGroup(CLitKAssyGroup* top, Function function) {
+    if (!top) return;
+    std::vector<CLitAssyNode*> nodes;
+    top->CollectNodes(nodes);
+    for (CLitAssyNode* node : nodes)
+        if (CLitKAssyGroup* group = node->AsKGroup()) function(group);
+}
+
+/// The geometry of a geode, without outlines.
+std::vector<sglRef<sglDrawable>> TakeGeometry(CLitActor& actor, sglGeode& geode) {
+    std::vector<sglRef<sglDrawable>> taken;
+    for (std::size_t i = geode.getNumGeometries(); i-- > 0;)
+        if (!actor.IsOutlineDrawable(geode.getGeometry(i)))
+            taken.push_back(geode.removeGeometry(geode.getGeometry(i)));
+    return taken;
+}
+
+/// The assembly in which the annotation's first anchored object stands.
+CLitAssyGroup* FindAnchoredGroup(const CLitActor& annotation) {
+    for (const auto& [id, anchor] : annotation.GetAnchorMap())
+        for (auto* node = dynamic_cast<CLitAssyNode*>(anchor->GetOwner()); node;
+             node = node->GetParent())
+            if (node->AsGroup() && node->AsGroup()->IsAssembly()) return node->AsGroup();
+    return nullptr;
+}
+
+} // namespace
+
+// Lists of the tree
+
+void CLitSceneManager::ListAssyGroups(std::vector<CLitKAssyGroup*>& list) {
+    ForEachGroup(m_root.get(), [&](CLitKAssyGroup* group) { list.push_back(group); });
+}
+
+void CLitSceneManager::ListAssyGroups(std::set<CLitKAssyGroup*>& set) {
+    ForEachGroup(m_root.get(), [&](CLitKAssyGroup* group) { set.insert(group); });
+}
+
+void CLitSceneManager::CollectFlaggedGroups(std::vector<CLitKAssyGroup*>& list) {
+    ForEachGroup(m_root.get(), [&](CLitKAssyGroup* group) {
+        if (group->IsUpdateEnabled()) list.push_back(group);
+    });
+}
+
+void CLitSceneManager::CollectFlaggedGroups(std::set<CLitKAssyGroup*>& set) {
+    ForEachGroup(m_root.get(), [&](CLitKAssyGroup* group) {
+        if (group->IsUpdateEnabled()) set.insert(group);
+    });
+}
+
+void CLitSceneManager::CollectObjectList(std::vector<CLitModifiable*>& list) {
+    if (!m_root) return;
+    std::vector<CLitAssyNode*> nodes;
+    m_root->CollectNodes(nodes);
+    list.insert(list.end(), nodes.begin(), nodes.end());
+}
+
+void CLitSceneManager::CollectObjectSet(std::set<CLitModifiable*>& set) {
+    std::vector<CLitModifiable*> objects;
+    CollectObjectList(objects);
+    set.insert(objects.begin(), objects.end());
+}
+
+void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths) {
+    std::set<QString> files;
+    std::vector<CLitModifiable*> objects;
+    CollectObjectList(objects);
+    for (const CLitModifiable* object : objects)
+        object->CollectFileReferences(files);
+    CLitObject* const server = m_pVornic ? m_pVornic->GetObject<CLitAObjGlobalServer>() : nullptr;
+    if (const auto* known = dynamic_cast<CLitObjGlobalServer*>(server))
+        for (const auto& [identifier, object] : known->GetRegistry().GetSorted())
+            object->CollectFileReferences(files);
+    paths.insert(paths.end(), files.begin(), files.end());
+}
+
+CLitAssyNode* CLitSceneManager::FindNodeByPath(const QString& path) const {
+    if (!m_root || path.isEmpty() || path == m_root->GetName()) return m_root.get();
+    CLitAssyNode* node = m_root.get();
+    for (const QStringView name : QStringView(path).split(u'.', Qt::SkipEmptyParts)) {
+        CLitAssyGroup* const group = node->AsGroup();
+        if (!group || (node->IsActor() && !group->HasChildren())) return node;
+        node = group->FindChild(name);
+        if (!node) return nullptr;
+    }
+    return node;
+}
+
+CLitKAssyGroup* CLitSceneManager::FindProductGroup(const QString& name) const {
+    if (!m_root) return nullptr;
+    std::vector<CLitAssyNode*> nodes;
+    m_root->CollectNodes(nodes);
+    for (CLitAssyNode* node : nodes) {
+        CLitKAssyGroup* const group = node->AsKGroup();
+        if (group && group->IsAssembly() && group->GetDisplayName() == name) return group;
+    }
+    return nullptr;
+}
+
+// Editing
+
+void CLitSceneManager::MarkCuttingPlanesDirty() {
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_SPECIAL))
+        if (actor->IsCuttingPlane()) actor->SetDirty(LIT_NODE_LOCATION);
+}
+
+bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
+    auto* const geodeA = a ? dynamic_cast<sglGeode*>(a->GetGeode()) : nullptr;
+    auto* const geodeB = b ? dynamic_cast<sglGeode*>(b->GetGeode()) : nullptr;
+    if (!geodeA || !geodeB) return false;
+    const auto geometryA = TakeGeometry(*a, *geodeA);
+    const auto geometryB = TakeGeometry(*b, *geodeB);
+    const auto give = [](CLitActor& actor, sglGeode& geode, const auto& geometry) {
+        for (auto drawable = geometry.rbegin(); drawable != geometry.rend(); ++drawable)
+            geode.addGeometry(drawable->get());
+        actor.CollectDrawables();
+        actor.InvalidateBound();
+        actor.SetDirty(LIT_NODE_LOCATION | LIT_NODE_APPEARANCE);
+    };
+    give(*a, *geodeA, geometryB);
+    give(*b, *geodeB, geometryA);
+    return true;
+}
+
+void CLitSceneManager::CollapseSingleTopGroup(CLitAssyRoot* root) {
+    if (!root || root->GetChildCount() != 1) return;
+    const LitRef<CLitAssyNode> only = root->GetFirstChild();
+    CLitAssyGroup* const group = only->AsGroup();
+    if (!group || group->IsActor()) return;
+    root->CopyPropertiesFrom(*group, true, true, true, false, true);
+    CLitKAssyGroup* const placedRoot = root->AsKGroup();
+    CLitKAssyGroup* const placedGroup = group->AsKGroup();
+    if (placedRoot && placedGroup) placedRoot->SetLocalLocation(placedGroup->GetLocalLocation());
+    for (const LitRef<CLitAssyNode>& child : group->GetChildList())
+        root->AddChild(child.get());
+    root->RemoveChild(group);
+}
+
+// Clones
+
+void CLitSceneManager::BeginClone() {
+    if (!m_clones) m_clones = std::make_unique<Clones>();
+    ++m_clones->m_nDepth;
+}
+
+void CLitSceneManager::AddClone(const CLitActor* annotation, CLitActor* copy) {
+    if (!m_clones || !annotation || !copy) return;
+    if (m_clones->m_copies.emplace(annotation, copy).second) m_clones->m_order.emplace_back(copy);
+}
+
+CLitActor* CLitSceneManager::FindClone(const CLitActor* annotation) const {
+    if (!m_clones) return nullptr;
+    const auto copy = m_clones->m_copies.find(annotation);
+    return copy == m_clones->m_copies.end() ? nullptr : copy->second.get();
+}
+
+void CLitSceneManager::EndClone() {
+    if (!m_clones || --m_clones->m_nDepth > 0) return;
+    const std::unique_ptr<Clones> clones = std::move(m_clones);
+    for (const LitRef<CLitActor>& copy : clones->m_order) {
+        if (copy->GetParent()) continue;
+        CLitAssyGroup* const group = FindAnchoredGroup(*copy);
+        (group ? group : m_root.get())->AddChild(copy.get());
+    }
+}

@@ -1,0 +1,142 @@
+#include "engine/document/LitModelReaders.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitActor.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "sgl/sglScene.h"
+
+#include <QFileInfo>
+#include <QHash>
+#include <QScopeGuard>
+
+#include <algorithm>
+
+namespace {
+
+QHash<QString, LitModelReader>& GetReaders() {
+    static QHash<QString, LitModelReader> readers;
+    return readers;
+}
+
+} // namespace
+
+LitModelReaderRegistrar::LitModelReaderRegistrar(const QStringList& extensions,
+                                                 LitModelReader reader) {
+    for (const QString& extension : extensions.isEmpty() ? QStringList(QString()) : extensions)
+        GetReaders().insert(extension, reader);
+}
+
+void CLitSceneManager::QueueModel(const QString& path) { QueueModel({path, {}, false}); }
+
+void CLitSceneManager::QueueModel(const LitModelAttributes& model) {
+    const bool queued = std::any_of(m_queue.begin(), m_queue.end(), [&](const auto& other) {
+        return other.m_path == model.m_path;
+    });
+    if (!model.m_path.isEmpty() && !queued) m_queue.push_back(model);
+}
+
+std::unique_ptr<CLitDBRoot> CLitSceneManager::OpenFileByType(LitModelLoad& load) {
+    const QString extension = QFileInfo(load.m_model.m_path).suffix().toLower();
+    const auto& readers = GetReaders();
+    const LitModelReader reader = readers.value(extension, readers.value(QString()));
+    return reader ? reader(*this, load) : nullptr;
+}
+
+/// What an update has loaded so far.
+struct CLitSceneManager::Update {
+    std::vector<CLitAssyNode*> m_branches;
+    LitActorList m_actors;
+    bool m_bLoaded = false;
+    bool m_bSelectionGroups = false;
+    bool m_bForeignFormat = false;
+};
+
+void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, int /*option*/) {
+    if (!m_pVornic || m_bUpdating) return;
+    m_bUpdating = true;
+    m_bSceneReady = false;
+    StopOutlineThread();
+    Update update;
+    CLitIViewports* const viewports = m_pVornic->GetViewports();
+    if (viewports) viewports->PushRedrawLockAll(1);
+    Send(&CLitIObsSceneManager::OnUpdateBegin, this);
+    // The end is told on every way out.
+    const auto end = qScopeGuard([&] {
+        m_bUpdating = false;
+        if (viewports) {
+            viewports->PopRedrawLockAll();
+            viewports->RedrawAll(0);
+        }
+        NotifySceneUpdated(update.m_actors);
+    });
+
+    CreateScene();
+    m_pVornic->CreateCompass();
+    LoadQueuedModels(update);
+    TakeInLoadedActors(update);
+    UpdateChangedScene();
+    m_bSceneReady = true;
+    StartOutlineThread();
+    OnSceneUpdated();
+}
+
+void CLitSceneManager::LoadQueuedModels(Update& update) {
+    const bool wasEmpty = m_root && !m_root->HasChildren();
+    for (const LitModelAttributes& model : std::exchange(m_queue, {})) {
+        LitModelLoad load;
+        load.m_model = model;
+        load.m_bAsDocument = wasEmpty && !update.m_bLoaded;
+        if (!OpenFileByType(load)) continue;
+        update.m_bLoaded = true;
+        update.m_bSelectionGroups |= load.m_bSelectionGroups;
+        update.m_bForeignFormat |= load.m_bForeignFormat;
+        update.m_branches.insert(update.m_branches.end(), load.m_branches.begin(),
+                                 load.m_branches.end());
+    }
+    for (CLitAssyNode* branch : update.m_branches)
+        if (CLitAssyGroup* group = branch->AsGroup()) group->CollectActors(update.m_actors);
+}
+
+void CLitSceneManager::TakeInLoadedActors(const Update& update) {
+    for (CLitAssyNode* branch : update.m_branches)
+        if (CLitAssyGroup* group = branch->AsGroup())
+            group->SetVisibilityState(group->GetVisibilityState(), true);
+    for (CLitActor* actor : update.m_actors) {
+        if (actor->IsVisible())
+            AddActor(actor);
+        else
+            RemoveActor(actor);
+    }
+    if (update.m_actors.empty()) return;
+    if (CLitIViewports* viewports = m_pVornic->GetViewports())
+        viewports->AddActorsToVisibilitySets(update.m_actors);
+    // Families take them in; nobody else hears of added actors while a document is loaded.
+    CLitObject* const selection = m_pVornic->GetObject<CLitKSelectionManager>();
+    if (auto* observer = dynamic_cast<CLitIObsSceneManager*>(selection))
+        observer->OnActorsAdded(this, update.m_actors);
+}
+
+void CLitSceneManager::UpdateChangedScene() {
+    ClearUpdateFlags();
+    InvalidateBounds();
+    if (!m_root) return;
+    m_root->PublishChanges();
+    const LitActorList special = GetActors(LitActorCategory::LIT_SPECIAL);
+    for (CLitActor* actor : special)
+        actor->UpdateFromAnchors();
+    // Annotations have followed the parts that moved.
+    m_root->PublishChanges();
+    for (CLitActor* actor : special)
+        if (actor->WaitsForSceneUpdate()) actor->UpdateNow();
+    ClearUpdateFlags();
+}
+
+void CLitSceneManager::RefreshScene() {
+    if (!m_pVornic || !m_pVornic->GetCurrentViewport()) return;
+    UpdateChangedScene();
+    m_pVornic->GetViewports()->RedrawAll(0);
+}
+
+void CLitSceneManager::NotifySceneUpdated(const LitActorList& loaded) {
+    Send(&CLitIObsSceneManager::OnUpdateEnd, this, std::cref(loaded));
+}
