@@ -24,6 +24,9 @@ CLitActor::CLitActor(CLitVornic* core) : CLitKAssyGroup(core) {
     m_outlineColor = settings.GetOutlineColor();
     m_fOutlineAngle = settings.GetOutlineAngle();
     SetEffectiveAlpha(255);
+    const CLitIViewports* const viewports = core ? core->GetViewports() : nullptr;
+    if (viewports && viewports->GetOutlineMode() >= 0)
+        StoreOutlineMode(viewports->GetOutlineMode());
 }
 
 CLitActor::CLitActor(const CLitActor& other) : CLitActor(other.GetVornic()) {
@@ -74,7 +77,14 @@ void CLitActor::CopyFrom(const CLitModifiable& source) {
     m_bAlphaFromParent = actor->m_bAlphaFromParent;
 
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    if (!scene || !m_geode || !s_bCloneAttachesGeometry || !IsVisible()) return;
+    if (!scene || !m_geode || !s_bCloneAttachesGeometry) return;
+    if (CLitIViewports* const viewports = m_pVornic->GetViewports()) {
+        // What is ghostly gets its own look first.
+        const std::int32_t mode = actor->GetVisibilityMode();
+        viewports->ApplyVisibilityMode(this, LIT_LIVING);
+        viewports->ApplyVisibilityMode(this, mode);
+    }
+    if (!IsVisible() || m_geode->getNumParents()) return;
     if (auto* const place = scene->GetCollaborationsNode()) {
         place->addChild(m_geode.get());
         UpdateGeodeTransform();

@@ -396,7 +396,6 @@ public:
     virtual void SetVisibleLinesStipple(CLitPropEnum* property);
     virtual void SetHiddenLinesStipple(CLitPropEnum* property);
 
-    LitRef<CLitIModifier> MakeNameModifier() override;
     LitRef<CLitIModifier> MakeColorModifier() override;
     LitRef<CLitIModifier> MakeAlphaModifier() override;
     LitRef<CLitIModifier> MakeAreaModifier();
@@ -421,6 +420,8 @@ public:
 protected:
     void ComputeBound() override;
     void CreateLabelPropertySet(CLitPropertyIdMap& labels) override;
+    /// Changes a property of this actor as a command, which `undoable` puts into the history.
+    void ChangeProperty(const LitRef<CLitProperty>& property, bool undoable);
     void StorePriority(std::int32_t priority) { m_nPriority = std::int8_t(priority); }
 
 private:
@@ -432,6 +433,7 @@ private:
     struct OwnColors;
 
     Extras& NeedExtras();
+    QString GetBboxVolumeText();
     void OnMoved();
     void CopyGeode(const CLitActor& source, const sglGeode& geode);
     std::shared_ptr<Outline> MakeOutline(std::int32_t mode) const;

@@ -1,5 +1,6 @@
 #include "engine/viewport/LitViewportPropSet.h"
 
+#include "engine/document/LitVornic.h"
 #include "Fennix/LitPropColor.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropIDServer.h"
@@ -89,7 +90,9 @@ CLitViewportPropSet::CLitViewportPropSet() {
     SetRenderMode(0);
 }
 
-CLitViewportPropSet& CLitViewportPropSet::Of(const CLitVornic*) {
+CLitViewportPropSet& CLitViewportPropSet::Of(const CLitVornic* core) {
+    if (CLitViewportPropSet* const settings = core ? core->GetViewportSettings() : nullptr)
+        return *settings;
     static LitValue<CLitViewportPropSet> defaults;
     return *defaults;
 }
