@@ -138,6 +138,7 @@ public:
     bool IsOutlineBuilt() const;
     /// The lines that belong to a mode.
     LitDrawableList SelectOutline(std::int32_t mode) const;
+    bool IsOutlineDrawable(const sglDrawable* drawable) const;
     /// Adds the outline of the present mode to the scene or takes it out; `mode` is built when it
     /// has to be. While the document loads or outlines it only remembers the wish. False without a
     /// geode.

@@ -162,6 +162,11 @@ LitDrawableList CLitActor::SelectOutline(std::int32_t mode) const {
     return list;
 }
 
+bool CLitActor::IsOutlineDrawable(const sglDrawable* drawable) const {
+    const LitDrawableList lines = SelectOutline(3);
+    return drawable && std::find(lines.begin(), lines.end(), drawable) != lines.end();
+}
+
 bool CLitActor::AttachDrawables(bool attach, std::int32_t mode) {
     sglGeode* const geode = GetGeometryGeode();
     if (!geode) return false;
