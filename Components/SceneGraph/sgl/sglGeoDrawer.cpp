@@ -9,8 +9,6 @@
 
 namespace {
 
-/// More in one call isn't faster.
-constexpr std::size_t MAX_JOINED_VERTICES = 4096;
 /// Geometry that was drawn so often without a change is worth a place in buffers.
 constexpr unsigned SETTLED_DRAWS = 4;
 
@@ -97,8 +95,7 @@ void sglGeoDrawer::drawPlace(const sglGeoSet& set, const sglGeoPlace* place) {
     if (set.getColorBinding() == SGL_OVERALL) overall.color = set.getColors().getColor(0);
     if (set.getNormalBinding() == SGL_OVERALL) overall.normal = set.getNormals().getNormal(0);
 
-    if (m_waiting && overall == m_overall && m_waiting->isFollowedBy(*place, m_more) &&
-        m_waiting->numVertices + m_more.numVertices + place->numVertices <= MAX_JOINED_VERTICES) {
+    if (m_waiting && overall == m_overall && m_waiting->isFollowedBy(*place, m_more)) {
         m_more.numIndices += place->numIndices;
         m_more.numVertices += place->numVertices;
         return;

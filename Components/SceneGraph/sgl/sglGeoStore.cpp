@@ -21,6 +21,7 @@ struct Functions {
     PFNGLBUFFERDATAPROC bufferData = nullptr;
     PFNGLBUFFERSUBDATAPROC bufferSubData = nullptr;
     PFNGLDRAWRANGEELEMENTSPROC drawRangeElements = nullptr;
+    PFNGLDRAWRANGEELEMENTSBASEVERTEXPROC drawRangeElementsBaseVertex = nullptr;
     PFNGLMULTIDRAWELEMENTSPROC multiDrawElements = nullptr;
 
     Functions() {
@@ -35,6 +36,8 @@ struct Functions {
         load(bufferSubData, "glBufferSubData");
         load(drawRangeElements, "glDrawRangeElements");
         load(multiDrawElements, "glMultiDrawElements");
+        if (major > 3 || (major == 3 && minor >= 2))
+            load(drawRangeElementsBaseVertex, "glDrawRangeElementsBaseVertex");
     }
 
     static const Functions& get() {
@@ -53,6 +56,10 @@ private:
 constexpr std::size_t NARROW_VERTICES = 1 << 16;
 /// A closed mesh of triangles has nearly six indices a vertex.
 constexpr std::size_t INDICES_PER_VERTEX = 6;
+
+/// Drivers draw faster when indices start at 0, but only what counts from one vertex can be drawn
+/// with one call: small meshes share their base up to this number of vertices.
+constexpr std::size_t JOINED_VERTICES = 512;
 
 void enableArray(GLenum array, bool wasOn, bool on) {
     if (on && !wasOn) glEnableClientState(array);
@@ -97,15 +104,23 @@ bool sglGeoPage::hasRoomFor(const sglGeoMesh& mesh) const {
            m_numIndices + mesh.indices.size() <= m_maxIndices;
 }
 
-void sglGeoPage::write(const sglGeoMesh& mesh) {
+std::size_t sglGeoPage::chooseBase(const sglGeoMesh& mesh) {
+    if (!Functions::get().drawRangeElementsBaseVertex || !mesh.lengths.empty()) return 0;
+    if (m_numVertices + mesh.numVertices > m_baseVertex + JOINED_VERTICES)
+        m_baseVertex = m_numVertices;
+    return m_baseVertex;
+}
+
+void sglGeoPage::write(const sglGeoMesh& mesh, std::size_t baseVertex) {
     write(m_vertexBuffer, m_vertexMemory, m_numVertices * m_format.getSize(), mesh.vertices.data(),
           mesh.vertices.size());
 
     const std::size_t offset = m_numIndices * getIndexSize();
     if (getIndexSize() == sizeof(std::uint16_t)) {
         std::vector<std::uint16_t> indices(mesh.indices.size());
-        std::transform(mesh.indices.begin(), mesh.indices.end(), indices.begin(),
-                       [&](std::uint32_t i) { return std::uint16_t(i + m_numVertices); });
+        std::transform(
+            mesh.indices.begin(), mesh.indices.end(), indices.begin(),
+            [&](std::uint32_t i) { return std::uint16_t(i + m_numVertices - baseVertex); });
         write(m_indexBuffer, m_indexMemory, offset, indices.data(),
               indices.size() * sizeof(indices[0]));
     } else {
@@ -167,9 +182,10 @@ sglGeoPlace::sglGeoPlace(std::shared_ptr<sglGeoPage> page, const sglGeoMesh& mes
       firstIndex(page->m_numIndices),
       numIndices(mesh.indices.size()),
       firstVertex(page->m_numVertices),
+      baseVertex(page->chooseBase(mesh)),
       numVertices(mesh.numVertices),
       lengths(mesh.lengths) {
-    page->write(mesh);
+    page->write(mesh, baseVertex);
     const std::byte* start = page->m_indexMemory.data() + firstIndex * page->getIndexSize();
     for (const std::int32_t length : lengths) {
         starts.push_back(start);
@@ -178,7 +194,8 @@ sglGeoPlace::sglGeoPlace(std::shared_ptr<sglGeoPage> page, const sglGeoMesh& mes
 }
 
 bool sglGeoPlace::isFollowedBy(const sglGeoPlace& other, const sglGeoExtent& between) const {
-    return page == other.page && mode == other.mode && lengths.empty() && other.lengths.empty() &&
+    return page == other.page && mode == other.mode && baseVertex == other.baseVertex &&
+           lengths.empty() && other.lengths.empty() &&
            firstIndex + numIndices + between.numIndices == other.firstIndex &&
            firstVertex + numVertices + between.numVertices == other.firstVertex;
 }
@@ -199,10 +216,12 @@ void sglGeoPlace::draw(const sglGeoExtent& behind) const {
 
     const auto count = GLsizei(numIndices + behind.numIndices);
     const std::byte* start = page->m_indexMemory.data() + firstIndex * indexSize;
-    if (gl.drawRangeElements)
-        gl.drawRangeElements(mode, GLuint(firstVertex),
-                             GLuint(firstVertex + numVertices + behind.numVertices - 1), count,
-                             type, start);
+    const auto first = GLuint(firstVertex - baseVertex);
+    const auto last = GLuint(first + numVertices + behind.numVertices - 1);
+    if (baseVertex)
+        gl.drawRangeElementsBaseVertex(mode, first, last, count, type, start, GLint(baseVertex));
+    else if (gl.drawRangeElements)
+        gl.drawRangeElements(mode, first, last, count, type, start);
     else
         glDrawElements(mode, count, type, start);
 }

@@ -27,7 +27,9 @@ private:
     friend struct sglGeoPlace;
 
     bool hasRoomFor(const sglGeoMesh& mesh) const;
-    void write(const sglGeoMesh& mesh);
+    /// The vertex from which the indices of a mesh count that comes next.
+    std::size_t chooseBase(const sglGeoMesh& mesh);
+    void write(const sglGeoMesh& mesh, std::size_t baseVertex);
     static void write(unsigned buffer, std::vector<std::byte>& memory, std::size_t offset,
                       const void* data, std::size_t size);
     std::size_t getIndexSize() const;
@@ -39,6 +41,7 @@ private:
     const std::size_t m_maxIndices;
     std::size_t m_numVertices = 0;
     std::size_t m_numIndices = 0;
+    std::size_t m_baseVertex = 0;
     /// Vertices that no set draws any more; any thread counts them.
     std::atomic<std::size_t> m_numReleased{0};
     /// False once what still lies here has to move.
@@ -77,6 +80,8 @@ struct sglGeoPlace {
     const std::size_t firstIndex;
     const std::size_t numIndices;
     const std::size_t firstVertex;
+    /// Where its indices count from.
+    const std::size_t baseVertex;
     const std::size_t numVertices;
     /// Numbers and places of indices, for strips and polygons that stayed whole.
     std::vector<std::int32_t> lengths;
