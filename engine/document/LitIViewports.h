@@ -21,10 +21,13 @@ public:
     /// @{
     virtual std::int32_t GetRenderMode() const = 0;
     virtual std::int32_t GetOutlineMode() const = 0;
+    virtual bool AreMeshOutlinesShown() const = 0;
     /// @}
 
     /// 0 draws at once as far as time allows.
     virtual void RedrawAll(int mode) = 0;
+    /// Shows outlines that were made since, and redraws.
+    virtual void RefreshOutlines() = 0;
     /// While locked, no viewport draws. Locks nest.
     virtual void PushRedrawLockAll(int lock) = 0;
     virtual void PopRedrawLockAll() = 0;

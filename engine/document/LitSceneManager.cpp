@@ -1,12 +1,15 @@
 #include "engine/document/LitSceneManager.h"
 
 #include "engine/document/LitManagerRegistrar.h"
+#include "engine/document/LitOutlineThread.h"
 #include "engine/document/LitSceneActors.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitObjGlobalServer.h"
 #include "sgl/sglOStream.h"
 #include "sgl/sglScene.h"
+
+static const LitManagerRegistrar<CLitSceneManager, CLitIObsSceneManager> s_registrar;
 
 CLitSceneManager::CLitSceneManager()
     : m_actors(std::make_shared<LitSceneActors>()),

@@ -257,8 +257,7 @@ public:
     void StopOutlineThread();
     /// Whether outlines may be attached to the scene graph now.
     bool IsOutlineReady() const;
-    CLitOutlineThread* GetOutlineThread() const { return m_pOutlineThread; }
-    void SetOutlineThread(CLitOutlineThread* worker) { m_pOutlineThread = worker; }
+    bool IsOutlining() const;
     /// One outline is built at a time: false when another build holds the flag.
     /// @{
     bool TryBeginOutline() { return !m_bOutlineBusy.exchange(true); }
@@ -375,7 +374,7 @@ private:
     LitFrameStatistics m_statistics;
     CLitBBox m_bounds;
     unsigned m_nContextId = 0;
-    std::atomic<CLitOutlineThread*> m_pOutlineThread = nullptr;
+    std::unique_ptr<CLitOutlineThread> m_outlineThread;
     std::atomic<bool> m_bOutlineBusy = false;
     bool m_bBoundsValid = false;
     bool m_bSceneReady = false;

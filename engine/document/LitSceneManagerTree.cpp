@@ -18,15 +18,6 @@ void ForEachGroup(CLitKAssyGroup* top, Function function) {
         if (CLitKAssyGroup* group = node->AsKGroup()) function(group);
 }
 
-/// The geometry of a geode, without outlines.
-std::vector<sglRef<sglDrawable>> TakeGeometry(CLitActor& actor, sglGeode& geode) {
-    std::vector<sglRef<sglDrawable>> taken;
-    for (std::size_t i = geode.getNumGeometries(); i-- > 0;)
-        if (!actor.IsOutlineDrawable(geode.getGeometry(i)))
-            taken.push_back(geode.removeGeometry(geode.getGeometry(i)));
-    return taken;
-}
-
 /// The assembly in which the annotation's first anchored object stands.
 CLitAssyGroup* FindAnchoredGroup(const CLitActor& annotation) {
     for (const auto& [id, anchor] : annotation.GetAnchorMap())
@@ -120,17 +111,20 @@ bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
     auto* const geodeA = a ? dynamic_cast<sglGeode*>(a->GetGeode()) : nullptr;
     auto* const geodeB = b ? dynamic_cast<sglGeode*>(b->GetGeode()) : nullptr;
     if (!geodeA || !geodeB) return false;
-    const auto geometryA = TakeGeometry(*a, *geodeA);
-    const auto geometryB = TakeGeometry(*b, *geodeB);
-    const auto give = [](CLitActor& actor, sglGeode& geode, const auto& geometry) {
-        for (auto drawable = geometry.rbegin(); drawable != geometry.rend(); ++drawable)
-            geode.addGeometry(drawable->get());
+    const LitDrawableList geometryA = a->GetDrawables();
+    const LitDrawableList geometryB = b->GetDrawables();
+    const auto replace = [](CLitActor& actor, sglGeode& geode, const LitDrawableList& former,
+                            const LitDrawableList& geometry) {
+        for (const auto& drawable : former)
+            geode.removeGeometry(drawable.get());
+        for (const auto& drawable : geometry)
+            geode.addGeometry(drawable.get());
         actor.CollectDrawables();
         actor.InvalidateBound();
         actor.SetDirty(LIT_NODE_LOCATION | LIT_NODE_APPEARANCE);
     };
-    give(*a, *geodeA, geometryB);
-    give(*b, *geodeB, geometryA);
+    replace(*a, *geodeA, geometryA, geometryB);
+    replace(*b, *geodeB, geometryB, geometryA);
     return true;
 }
 

@@ -40,6 +40,7 @@ class CLitLinkManager;
 class CLitLoadOnDemandManager;
 class CLitMagnetAligner;
 class CLitPaperOutputManager;
+class CLitProgressBar;
 class CLitProjectSet;
 class CLitPublicationManager;
 class CLitPublishHtmlManager;
@@ -275,6 +276,9 @@ public:
 
     /// The document
     /// @{
+    /// Shows how far loading, saving and other long work is; null for none.
+    CLitProgressBar* GetProgressBar() const { return m_progressBar.get(); }
+    void SetProgressBar(LitForwardRef<CLitProgressBar> bar) { m_progressBar = bar; }
     /// Of the format that the opened document was written in.
     double GetDocumentVersion() const { return m_dDocumentVersion; }
     void SetDocumentVersion(double version) { m_dDocumentVersion = version; }
@@ -365,6 +369,7 @@ private:
     LitForwardRef<CLitView> m_currentView;
     LitForwardRef<CLitView> m_capturedView;
     LitForwardRef<CLitProjectSet> m_projectSet;
+    LitForwardRef<CLitProgressBar> m_progressBar;
     QString m_startViewName;
     QString m_workFolder;
 };
