@@ -17,8 +17,8 @@ class QThread;
 /// The parts stay alive until the worker is destroyed, on the user-interface thread.
 class CLitOutlineThread {
 public:
-    /// When all outlines are made, `onDone` is called on the user-interface thread. The progress bar
-    /// may be null.
+    /// When all outlines are made, `onDone` is called on the user-interface thread. The progress
+    /// bar may be null.
     CLitOutlineThread(const LitRef<CLitProgressBar>& progressBar, std::function<void()> onDone);
     /// Waits for the outline that is being made.
     ~CLitOutlineThread();

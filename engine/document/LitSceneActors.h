@@ -52,8 +52,8 @@ struct LitActorCategories {
 struct CLitSceneManager::ActorSet {
     std::shared_ptr<LitSceneActors> m_actors;
     LitForwardRef<CLitCS> m_activeCS;
-    // Actors' nodes that were taken out, with the transforms they belong to.
-    std::unordered_map<sglRef<sglNode>, sglRef<sglGroup>> m_detached;
+    // Where the nodes were that have been moved since; null for those that weren't in the scene.
+    std::unordered_map<sglRef<sglNode>, sglRef<sglGroup>> m_places;
 
     // What the scene shows in place of "Geometries" and "Collaborations", once actors were swapped.
     // The nodes in it keep their places there.

@@ -1,5 +1,6 @@
 #include "engine/document/LitSceneManager.h"
 
+#include "engine/document/LitDocumentSetUp.h"
 #include "engine/document/LitManagerRegistrar.h"
 #include "engine/document/LitOutlineThread.h"
 #include "engine/document/LitSceneActors.h"
@@ -24,6 +25,16 @@ void CLitSceneManager::SetVornic(CLitVornic* core) {
 
 void CLitSceneManager::JoinObjectServer(CLitObjGlobalServer& server) {
     if (m_root) server.PushRoot(m_root.get());
+    if (m_pVornic) LitSetUpDocument(*m_pVornic);
+    RegisterGround();
+}
+
+void CLitSceneManager::RegisterGround() {
+    CLitObject* const object = m_pVornic ? m_pVornic->GetObject<CLitAObjGlobalServer>() : nullptr;
+    auto* const server = dynamic_cast<CLitObjGlobalServer*>(object);
+    auto* const ground =
+        m_environment ? dynamic_cast<CLitModifiable*>(m_environment->GetGroundObject()) : nullptr;
+    if (server && ground) server->RegisterObject(QStringLiteral("CLitActorGroundId"), ground);
 }
 
 void CLitSceneManager::CreateScene() {

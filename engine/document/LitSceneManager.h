@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitIObsKeyframer.h"
 #include "engine/document/LitForwardRef.h"
+#include "engine/document/LitIEnvironment.h"
 #include "engine/document/LitIObsSceneManager.h"
 #include "engine/document/LitModelAttributes.h"
 #include "engine/document/LitVornicHandler.h"
@@ -32,7 +33,6 @@ class CLitKAssyGroup;
 class CLitKAssyRoot;
 class CLitModifiable;
 class CLitOutlineThread;
-class CLitRendererEnvironment;
 class CLitTargetObject;
 class CLitView;
 class CLitViewport;
@@ -247,6 +247,28 @@ public:
     /// @{
     CLitActorCompass* GetCompass() const { return m_compass.get(); }
     void SetCompass(const LitForwardRef<CLitActorCompass>& compass) { m_compass = compass; }
+
+    /// The ground; without an environment there is none and everything about it is off
+    /// @{
+    CLitIEnvironment* GetEnvironment() const { return m_environment.get(); }
+    void SetEnvironment(const LitRef<CLitIEnvironment>& environment);
+    CLitActorGround* GetEnvironmentActor() const;
+    bool IsGroundGridOn() const;
+    void SetGroundGrid(bool on);
+    bool AreGroundShadowsOn() const;
+    void SetGroundShadows(bool on);
+    std::uint32_t GetGroundShadowPasses() const;
+    void SetGroundShadowPasses(std::uint32_t passes);
+    bool IsGroundReflectOn() const;
+    void SetGroundReflect(bool on);
+    float GetGroundReflectOpacity() const;
+    void SetGroundReflectOpacity(float opacity);
+    bool IsGroundReflectBlurOn() const;
+    QString GetGroundTexture() const;
+    void SetGroundTexture(const QString& path);
+    float GetGroundAlpha() const;
+    void SetGroundAlpha(float alpha);
+    /// @}
     /// @}
 
     /// Outlines
@@ -257,7 +279,8 @@ public:
     void StopOutlineThread();
     /// Whether outlines may be attached to the scene graph now.
     bool IsOutlineReady() const;
-    bool IsOutlining() const;
+    /// Null when no worker runs.
+    const CLitOutlineThread* GetOutlineThread() const;
     /// One outline is built at a time: false when another build holds the flag.
     /// @{
     bool TryBeginOutline() { return !m_bOutlineBusy.exchange(true); }
@@ -331,6 +354,8 @@ private:
 
     struct Update;
 
+    void RegisterGround();
+
     void LoadQueuedModels(Update& update);
     void TakeInLoadedActors(const Update& update);
     void UpdateChangedScene();
@@ -368,6 +393,7 @@ private:
 
     LitForwardRef<CLitActorCompass> m_compass;
     LitForwardRef<CLitCS> m_activeCS;
+    LitRef<CLitIEnvironment> m_environment;
 
     std::unique_ptr<Clones> m_clones;
     std::vector<LitModelAttributes> m_queue;

@@ -43,11 +43,9 @@ void CLitSceneManager::AttachNode(CLitActor& actor) {
     if (!node || !GetCollaborationsNode()) return;
     ActorSet* const set = m_actorSets.empty() ? nullptr : m_actorSets.back().get();
     if (set && !node->getNumParents()) {
-        const auto detached = set->m_detached.find(node);
-        if (detached != set->m_detached.end()) {
-            detached->second->addChild(node);
-            set->m_detached.erase(detached);
-        }
+        // Back to where it was, if it was in the scene.
+        const auto [former, wasOut] = set->m_places.try_emplace(node, nullptr);
+        if (!wasOut && former->second) former->second->addChild(node);
     }
 
     Transform* const place = actor.IsSpecialActor() ? m_collaborations.get() : m_geometries.get();
@@ -72,7 +70,7 @@ bool CLitSceneManager::DetachNode(CLitActor& actor) {
     if (!node || !node->getNumParents()) return false;
     if (!m_actorSets.empty()) {
         ActorSet& set = *m_actorSets.back();
-        set.m_detached.try_emplace(node, node->getParent(0));
+        set.m_places.try_emplace(node, node->getParent(0));
         if (set.m_shownNodes.erase(node.get()))
             for (Transform* shown : {set.m_shownGeometries.get(), set.m_shownCollaborations.get()})
                 shown->removeChild(node.get());
@@ -194,17 +192,12 @@ void CLitSceneManager::PopActorSet() {
     if (m_actorSets.empty()) return;
     const std::unique_ptr<ActorSet> set = std::move(m_actorSets.back());
     m_actorSets.pop_back();
-    const std::shared_ptr<LitSceneActors> former = std::exchange(m_actors, set->m_actors);
-    if (former != m_actors)
-        for (CLitActor* actor : former->m_all.Get()) {
-            if (m_actors->m_all.Contains(*actor) || !actor->GetGeode()) continue;
-            set->m_detached.erase(actor->GetGeode());
-            TakeOut(*actor->GetGeode(), m_nEmptyNodes);
-        }
-    for (const auto& [node, parent] : set->m_detached) {
-        if (node->getNumParents() && node->getParent(0) == parent) continue;
+    m_actors = set->m_actors;
+    for (const auto& [node, place] : set->m_places) {
+        if (place && node->getNumParents() && node->getParent(0) == place) continue;
         TakeOut(*node, m_nEmptyNodes);
-        parent->addChild(node.get());
+        if (!place) continue;
+        place->addChild(node.get());
         if (m_nEmptyNodes) --m_nEmptyNodes;
     }
     const ActorSet* const outer = m_actorSets.empty() ? nullptr : m_actorSets.back().get();

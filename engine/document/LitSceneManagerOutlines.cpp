@@ -54,11 +54,13 @@ void CLitSceneManager::StartOutlineThread() {
 
 void CLitSceneManager::StopOutlineThread() { m_outlineThread.reset(); }
 
-bool CLitSceneManager::IsOutlining() const {
-    return m_outlineThread && m_outlineThread->IsRunning();
+const CLitOutlineThread* CLitSceneManager::GetOutlineThread() const {
+    return m_outlineThread && m_outlineThread->IsRunning() ? m_outlineThread.get() : nullptr;
 }
 
-bool CLitSceneManager::IsOutlineReady() const { return m_root && !IsOutlining() && m_bSceneReady; }
+bool CLitSceneManager::IsOutlineReady() const {
+    return m_root && !GetOutlineThread() && m_bSceneReady;
+}
 
 void CLitSceneManager::ComputeOutlines() {
     if (!m_pVornic || !m_pVornic->GetCurrentViewport()) return;

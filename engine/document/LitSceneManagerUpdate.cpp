@@ -1,3 +1,4 @@
+#include "engine/document/LitDocumentSetUp.h"
 #include "engine/document/LitModelReaders.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
@@ -71,7 +72,7 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
     });
 
     CreateScene();
-    m_pVornic->CreateCompass();
+    LitSetUpDocument(*m_pVornic);
     LoadQueuedModels(update);
     TakeInLoadedActors(update);
     UpdateChangedScene();

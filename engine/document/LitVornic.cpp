@@ -133,11 +133,10 @@ void CLitVornic::Attach(std::size_t place) {
     if (!manager) return;
     if (auto* handler = dynamic_cast<CLitVornicHandler*>(manager)) handler->SetVornic(this);
     Observe(place, true);
-    if (place == PLACE<CLitAObjGlobalServer>) {
-        auto* const server = dynamic_cast<CLitObjGlobalServer*>(manager);
-        CLitSceneManager* const scene = GetSceneManager();
-        if (server && scene) scene->JoinObjectServer(*server);
-    }
+    if (place != PLACE<CLitAObjGlobalServer> && place != PLACE<CLitSceneManager>) return;
+    auto* const server = dynamic_cast<CLitObjGlobalServer*>(GetObject<CLitAObjGlobalServer>());
+    CLitSceneManager* const scene = GetSceneManager();
+    if (server && scene) scene->JoinObjectServer(*server);
 }
 
 void CLitVornic::Detach(std::size_t place) {
@@ -205,9 +204,12 @@ void CLitVornic::EmptyDocument() {
     scene->RemoveAllActors();
     if (m_pViewports) m_pViewports->ClearVisibilitySets();
     // A child goes when it is out of the tree, and finds all managers still there.
-    if (const LitRef<CLitKAssyRoot> root = scene->GetAssyRoot())
+    if (const LitRef<CLitKAssyRoot> root = scene->GetAssyRoot()) {
         while (const LitRef<CLitAssyNode> child = root->GetFirstChild())
             root->RemoveChild(child.get());
+        // The root keeps what has changed until it is told.
+        root->PublishChanges();
+    }
     if (auto* server = dynamic_cast<CLitObjGlobalServer*>(GetObject<CLitAObjGlobalServer>()))
         server->PurgeGeometry();
 }

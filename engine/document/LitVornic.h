@@ -289,8 +289,6 @@ public:
     QString GetWorkFolder();
     /// Lets each manager write its section, unless the element has one of that type already.
     void WriteManagers(const platform::XmlElement& element, CLitSaveContext* context) const;
-    /// Once a document, as soon as its scene can hold it.
-    void CreateCompass();
     /// @}
 
     /// Depth of the next 2D widget
