@@ -1,6 +1,6 @@
 #include "engine/annotations/LitAnchor.h"
 
-#include "engine/annotations/LitDraw.h"
+#include "engine/annotations/LitSensor.h"
 #include "engine/scene/LitModifiable.h"
 #include "platform/Texts.h"
 
@@ -34,9 +34,23 @@ CLitDraw* CLitAnchor::GetOwner() const {
     return m_owner ? dynamic_cast<CLitDraw*>(m_owner->GetTarget()) : nullptr;
 }
 
-// Uncounted: an object's own anchors may name it.
-void CLitAnchor::SetOwner(CLitModifiable* owner) {
-    m_owner = owner ? LitMake<CLitHandle>(owner) : nullptr;
+void CLitAnchor::SetOwner(CLitModifiable* owner, bool counted) {
+    // An object that its own anchor counts would never go.
+    if (m_pSensor && dynamic_cast<CLitSensor*>(owner) == m_pSensor) counted = false;
+    m_owner = owner ? LitMake<CLitHandle>(owner, counted) : nullptr;
+}
+
+CLitFrame CLitAnchor::GetWorldFrame() const {
+    CLitFrame frame(*this);
+    if (const CLitDraw* owner = GetOwner()) frame.ApplyMatrix(owner->GetWorldFrame().GetMatrix());
+    return frame;
+}
+
+void CLitAnchor::SetWorldFrame(const CLitFrame& frame) {
+    CLitFrame local(frame);
+    if (const CLitDraw* owner = GetOwner())
+        local.ApplyMatrix(owner->GetWorldFrame().GetInverseMatrix());
+    CLitFrame::operator=(local);
 }
 
 QString CLitAnchor::GetCaption() const {

@@ -8,6 +8,32 @@ class CLitDC;
 class CLitDraw;
 class CLitSensor;
 
+/// How a handle looks. The other one of its kinds draws nothing where a line names one kind.
+enum LitAnchorShape : std::uint8_t {
+    LIT_ANCHOR_DISC = 0,
+    /// 2D
+    LIT_ANCHOR_TRIANGLE = 1,
+    LIT_ANCHOR_SQUARE = 2,
+    LIT_ANCHOR_ICON = 3,
+    /// 2D: four arrows.
+    LIT_ANCHOR_MOVE = 4,
+    /// These are 3D.
+    LIT_ANCHOR_DIAMOND = 5,
+    LIT_ANCHOR_QUARTERED_SQUARE = 6,
+    /// Can be grabbed but not be seen.
+    LIT_ANCHOR_PICK_TARGET = 7
+};
+
+/// Which arrows surround a handle that is being dragged.
+enum LitAnchorArrows : std::uint8_t {
+    /// Red ones in space, blue ones on the screen.
+    LIT_ARROWS_COLORED = 0,
+    LIT_ARROWS_WHITE = 1,
+    LIT_ARROWS_NONE = 2,
+    /// 3D: two, along the anchor's X axis.
+    LIT_ARROWS_ALONG_X = 3
+};
+
 /// What an anchor says beside its place.
 struct LitAnchorData {
     std::int32_t m_nId = -1;
@@ -19,10 +45,9 @@ struct LitAnchorData {
     bool m_bValid = true;
     /// A ring around the handle.
     bool m_bEmphasis = false;
-    /// 0 disc, 2 grey square, 3 icon, 5 diamond, 6 quartered square, 7 seen by picks only
-    std::uint8_t m_nShape = 0;
-    std::uint8_t m_nHighlightStyle = 1;
-    /// Of the handle's plane.
+    LitAnchorShape m_nShape = LIT_ANCHOR_DISC;
+    LitAnchorArrows m_nHighlightStyle = LIT_ARROWS_WHITE;
+    /// Axes of the handle's plane. Arrows of triangles follow the first.
     sglVec3f m_directionU{1, 0, 0};
     sglVec3f m_directionV{0, 1, 0};
 };
@@ -43,9 +68,15 @@ public:
 
     /// Null when the anchor isn't attached, or its owner hasn't come yet or has gone.
     CLitDraw* GetOwner() const;
-    void SetOwner(CLitModifiable* owner);
+    /// `counted` keeps the owner alive, so that the anchor stays in its place when the owner has
+    /// left the document; the anchor's own sensor is never counted.
+    void SetOwner(CLitModifiable* owner, bool counted = true);
     const LitRef<CLitHandle>& GetOwnerHandle() const { return m_owner; }
     void SetOwnerHandle(const LitRef<CLitHandle>& handle) { m_owner = handle; }
+    /// The anchor's frame in the world.
+    CLitFrame GetWorldFrame() const;
+    /// Places the anchor so that it has this frame in the world.
+    void SetWorldFrame(const CLitFrame& frame);
 
     virtual void Draw(CLitDC* dc) = 0;
     /// Arrows around a handle that is being dragged.
@@ -74,7 +105,8 @@ public:
     void DrawHighlight(CLitDC* dc) override;
 };
 
-/// On the screen or on paper.
+/// On the screen or on paper. The origin is in pixels from the viewport's top left corner unless
+/// the owner, or the sensor, has another idea (CLitSensor::PlaceAnchor2D).
 class CLitAnchor2D : public CLitAnchor {
 public:
     CLitAnchor2D() { m_color = {255, 255, 255, 255}; }
@@ -88,5 +120,8 @@ public:
     void SetPercentMode(bool on) override { m_bPercent = on; }
 
 private:
+    sglVec3f GetPlace() const;
+    void DrawHandle(const sglVec3f& place, CLitDC* dc) const;
+
     bool m_bPercent = false;
 };

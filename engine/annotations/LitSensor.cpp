@@ -2,10 +2,18 @@
 
 #include "engine/annotations/LitAnchor.h"
 #include "engine/geometry/LitAxis.h"
+#include "engine/scene/LitModifiable.h"
+#include "platform/Cursors.h"
 
 #include <QGuiApplication>
 
 #include <GL/gl.h>
+
+namespace {
+
+constexpr int HAND_CURSOR = 11020;
+
+} // namespace
 
 CLitSensor::CLitSensor() = default;
 
@@ -57,11 +65,14 @@ bool CLitSensor::HitTestInFrame(CLitDC* dc, const CLitAxis* ray) {
     return hit;
 }
 
+void CLitSensor::SetHoverCursor() { platform::showCursor(HAND_CURSOR); }
+
 bool CLitSensor::AddAnchor(CLitAnchor* anchor) {
     if (!anchor) return false;
     if (!m_anchors) m_anchors = std::make_unique<std::map<std::int32_t, LitRef<CLitAnchor>>>();
     if (!m_anchors->emplace(anchor->m_nId, anchor).second) return false;
     anchor->m_pSensor = this;
+    if (anchor->GetOwner() == this) anchor->SetOwner(anchor->GetOwnerHandle()->GetTarget());
     return true;
 }
 

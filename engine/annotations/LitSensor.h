@@ -10,6 +10,7 @@
 
 class CLitAnchor;
 class CLitAxis;
+class CLitKAssyGroup;
 class CLitPropertyMap;
 class CLitViewport;
 
@@ -54,7 +55,7 @@ public:
     virtual void OnMouseUp(CLitViewport*, const QPoint& /*press*/, const QPoint& /*release*/,
                            CLitPropertyMap*) {}
     virtual void OnClick(CLitViewport*, const QPoint& /*press*/) {}
-    virtual void SetHoverCursor() {}
+    virtual void SetHoverCursor();
     /// Parts that count as objects of their own while the pointer moves over them; -1 for none.
     /// @{
     virtual bool HasHoverZones() const { return false; }
@@ -77,6 +78,15 @@ public:
     /// Appends them in the order of their ids.
     void GetAnchors(std::vector<CLitAnchor*>& list) const;
     void CollectAnchors(std::set<CLitAnchor*>& set) const;
+    /// Turns the origin of a 2D anchor that belongs to this object into pixels of a viewport of
+    /// that size; false when such origins are pixels already. Panels and texts with many points
+    /// have anchors in coordinates of their own.
+    virtual bool PlaceAnchor2D(sglVec3f& /*origin*/, int /*width*/, int /*height*/) const {
+        return false;
+    }
+    /// One of the object's anchors has been attached to the group. Annotations that place
+    /// themselves by their anchors begin to observe it (LitObservedGroups).
+    virtual void FollowAnchorOwner(CLitKAssyGroup& /*owner*/) {}
     /// The draggable ones; none while Alt is held.
     virtual void DrawAnchors(CLitDC* dc);
     /// Drags of a handle: the sensor gets a copy of the anchor, moved under the pointer.

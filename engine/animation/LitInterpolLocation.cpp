@@ -1,0 +1,198 @@
+#include "engine/animation/LitInterpolLocation.h"
+
+#include "engine/animation/LitFrameBlend.h"
+#include "engine/animation/LitKeyInterval.h"
+#include "engine/geometry/LitPropFrame.h"
+
+#include <array>
+
+namespace {
+
+template <class T>
+T* copyWithKeys(const T& source) {
+    auto* copy = new T;
+    copy->SetKeyMap(source.GetKeyMap());
+    return copy;
+}
+
+template <class Property>
+const Property* valueOf(const CLitKey& key) {
+    return dynamic_cast<const Property*>(key.GetValue());
+}
+
+/// A missing pivot stands where the object does.
+CLitFrame pivotOf(const CLitLocation& location) {
+    const CLitFrame* pivot = location.FindAttachedFrame();
+    return pivot ? *pivot : location.GetFrame().CopyWithoutScale();
+}
+
+bool hasPivot(const CLitLocation& location) { return location.FindAttachedFrame(); }
+
+CLitFrame placed(const CLitFrame& frame, const sglMatrixf& matrix) {
+    CLitFrame moved(frame);
+    moved.ApplyMatrix(matrix);
+    return moved;
+}
+
+/// The frame as seen from another one.
+CLitFrame relativeTo(const CLitFrame& frame, const CLitFrame& base) {
+    return placed(frame, base.GetInverseMatrix());
+}
+
+LitRef<CLitProperty> makeValue(const CLitPropLocation& earlier, const CLitFrame& frame,
+                               const CLitFrame* pivot) {
+    LitRef<CLitPropLocation> value = LitClone(earlier);
+    CLitLocation location;
+    location.SetFlag(earlier.GetValue().GetFlag());
+    location.SetFrame(frame, false);
+    if (pivot) location.SetAttachedFrameCopy(*pivot);
+    value->SetValue(location);
+    return value;
+}
+
+/// Where the later pivot would be if the object held it already at the earlier key.
+CLitFrame rigidPivot(const CLitLocation& from, const CLitLocation& to) {
+    return placed(relativeTo(pivotOf(to), to.GetFrame().CopyOrthonormalized()),
+                  from.GetFrame().CopyOrthonormalized().GetMatrix());
+}
+
+/// The object on its pivot as the later key has it, with the scale on its way.
+CLitFrame followPivot(const CLitLocation& from, const CLitLocation& to, const CLitFrame& pivot,
+                      float u) {
+    const CLitFrame &first = from.GetFrame(), &last = to.GetFrame();
+    if (first == last) return last;
+    const sglVec3f start = first.GetScale(), end = last.GetScale();
+    sglMatrixf scale;
+    for (int axis = 0; axis < 3; ++axis)
+        if (end[axis] != 0) scale[5 * axis] = (start[axis] - end[axis]) * (1 - u) / end[axis] + 1;
+    CLitFrame frame;
+    frame.SetMatrix(pivot.GetMatrix() * relativeTo(last, pivotOf(to)).GetMatrix() * scale);
+    return frame;
+}
+
+CLitInterpolator* makeForLocations(int type) {
+    switch (type) {
+    case LIT_INTERPOLATE_BEZIER:
+        return new CLitInterpolBezierLocation;
+    case LIT_INTERPOLATE_CUBIC:
+        return new CLitInterpolCubicLocation;
+    case LIT_INTERPOLATE_CUBIC_OTHER:
+        return new CLitInterpolCubicFollowingTargetLocation;
+    default:
+        return new CLitInterpolLinearLocation;
+    }
+}
+
+[[maybe_unused]] const bool s_bInstalled = [] {
+    LitInterpolators<CLitPropLocation>::Install(makeForLocations);
+    LitInterpolators<CLitPropFrame>::Install(
+        [](int) -> CLitInterpolator* { return new CLitInterpolLinearFrame; });
+    return true;
+}();
+
+} // namespace
+
+CLitInterpolLinearFrame* CLitInterpolLinearFrame::Clone() const { return copyWithKeys(*this); }
+
+LitRef<CLitProperty> CLitInterpolLinearFrame::Interpolate(float time) {
+    const LitKeyInterval interval(GetKeyMap(), time);
+    if (!interval.IsBetween()) return interval.GetSingleValue();
+    const CLitKey &earlier = interval.GetFrom(), &later = interval.GetTo();
+    const auto *from = valueOf<CLitPropFrame>(earlier), *to = valueOf<CLitPropFrame>(later);
+    if (!from || !to) return nullptr;
+    LitRef<CLitPropFrame> value = LitClone(*from);
+    value->SetValue(LerpFrame(from->GetValue(), to->GetValue(),
+                              GetParam(time, float(earlier.GetTime()), float(later.GetTime()))));
+    return value;
+}
+
+CLitInterpolLinearLocation* CLitInterpolLinearLocation::Clone() const {
+    return copyWithKeys(*this);
+}
+
+LitRef<CLitProperty> CLitInterpolLinearLocation::Interpolate(float time) {
+    const LitKeyInterval interval(GetKeyMap(), time);
+    if (!interval.IsBetween()) return interval.GetSingleValue();
+    const CLitKey &earlier = interval.GetFrom(), &later = interval.GetTo();
+    const auto *fromValue = valueOf<CLitPropLocation>(earlier),
+               *toValue = valueOf<CLitPropLocation>(later);
+    if (!fromValue || !toValue) return nullptr;
+    const CLitLocation &from = fromValue->GetValue(), &to = toValue->GetValue();
+    const float u = GetParam(time, float(earlier.GetTime()), float(later.GetTime()));
+    // Without pivots all modes come to the same.
+    if (!hasPivot(from) && !hasPivot(to))
+        return makeValue(*fromValue, LerpFrame(from.GetFrame(), to.GetFrame(), u), nullptr);
+    const bool moves = !(from.GetFrame() == to.GetFrame());
+
+    if (m_eLocationMode == RIGID) {
+        const CLitFrame pivot = LerpFrame(rigidPivot(from, to), pivotOf(to), u);
+        return makeValue(*fromValue, followPivot(from, to, pivot, u), &pivot);
+    }
+    const CLitFrame pivot = LerpFrame(pivotOf(from), pivotOf(to), u);
+    if (!moves) return makeValue(*fromValue, from.GetFrame(), &pivot);
+    if (m_eLocationMode == INDEPENDENT)
+        return makeValue(*fromValue, LerpFrame(from.GetFrame(), to.GetFrame(), u), &pivot);
+    const CLitFrame orbit = LerpFrame(relativeTo(from.GetFrame(), pivotOf(from)),
+                                      relativeTo(to.GetFrame(), pivotOf(to)), u);
+    return makeValue(*fromValue, placed(orbit, pivot.GetMatrix()), &pivot);
+}
+
+CLitInterpolBezierLocation* CLitInterpolBezierLocation::Clone() const {
+    return copyWithKeys(*this);
+}
+
+LitRef<CLitProperty> CLitInterpolBezierLocation::Interpolate(float time) {
+    const LitKeyInterval interval(GetKeyMap(), time);
+    if (!interval.IsBetween()) return interval.GetSingleValue();
+    const CLitKey &earlier = interval.GetFrom(), &later = interval.GetTo();
+    const auto *fromValue = valueOf<CLitPropLocation>(earlier),
+               *toValue = valueOf<CLitPropLocation>(later);
+    if (!fromValue || !toValue) return nullptr;
+    const CLitLocation &from = fromValue->GetValue(), &to = toValue->GetValue();
+    const float u = GetParam(time, float(earlier.GetTime()), float(later.GetTime()));
+    CLitFrame start = rigidPivot(from, to);
+    start.SetRightCtrl(pivotOf(from).GetRightCtrl());
+    const CLitFrame pivot = BezierFrame(start, pivotOf(to), u);
+    return makeValue(*fromValue, followPivot(from, to, pivot, u), &pivot);
+}
+
+CLitInterpolCubicLocation* CLitInterpolCubicLocation::Clone() const { return copyWithKeys(*this); }
+
+LitRef<CLitProperty> CLitInterpolCubicLocation::Interpolate(float time) {
+    const LitKeyInterval interval(GetKeyMap(), time);
+    if (!interval.IsBetween()) return interval.GetSingleValue();
+    const std::array<const CLitPropLocation*, 4> values{
+        valueOf<CLitPropLocation>(interval.GetBefore()),
+        valueOf<CLitPropLocation>(interval.GetFrom()), valueOf<CLitPropLocation>(interval.GetTo()),
+        valueOf<CLitPropLocation>(interval.GetAfter())};
+    LitFramePath frames{{}, interval.GetTimes()}, pivots = frames;
+    std::array<CLitFrame, 4> pivotFrames;
+    for (int i = 0; i < 4; ++i) {
+        if (!values[i]) return nullptr;
+        frames.m_frames[i] = &values[i]->GetValue().GetFrame();
+        pivotFrames[i] = pivotOf(values[i]->GetValue());
+        pivots.m_frames[i] = &pivotFrames[i];
+    }
+    const float u = GetParam(time, frames.m_times[1], frames.m_times[2]);
+    const CLitFrame pivot = CubicFrame(pivots, u);
+    return makeValue(*values[1], CubicFrame(frames, u), &pivot);
+}
+
+CLitInterpolCubicFollowingTargetLocation* CLitInterpolCubicFollowingTargetLocation::Clone() const {
+    return copyWithKeys(*this);
+}
+
+LitRef<CLitProperty> CLitInterpolCubicFollowingTargetLocation::Interpolate(float time) {
+    LitRef<CLitProperty> value = CLitInterpolCubicLocation::Interpolate(time);
+    auto* const property = dynamic_cast<CLitPropLocation*>(value.get());
+    // The values of keys are answered as they are.
+    if (!property || !LitKeyInterval(GetKeyMap(), time).IsBetween()) return value;
+    CLitLocation location = property->GetValue();
+    const CLitFrame pivot = pivotOf(location);
+    const sglVec3f origin = location.GetFrame().GetOrigin(), z = origin - pivot.GetOrigin();
+    if (z.equals({}, 1e-7)) return value;
+    CLitFrame frame = location.GetFrame();
+    const sglVec3f away = z.normalized();
+    frame.SetFromXAndZAxes(origin, frame.GetYAxis().cross(away).normalized(), away);
+    return makeValue(*property, frame, &pivot);
+}
