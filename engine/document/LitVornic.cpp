@@ -1,5 +1,6 @@
 #include "engine/document/LitVornic.h"
 
+#include "engine/document/LitKProcessManager.h"
 #include "engine/document/LitManagerRegistrar.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornicHandler.h"
@@ -160,6 +161,12 @@ void CLitVornic::Observe(std::size_t place, bool on) {
             AddObserver(observer);
         else
             RemoveObserver(observer);
+    }
+    if (place == PLACE<CLitKinematicManager> || place == PLACE<CLitKProcessManager>) {
+        auto* const process = dynamic_cast<CLitIProcessObject*>(GetObject<CLitKinematicManager>());
+        CLitKProcessManager* const processes = GetProcessManager();
+        if (processes) processes->Remove(process);
+        if (processes && process && on) processes->AddBack(process);
     }
     for (const std::size_t observer : ASSY_OBSERVERS)
         if (place == observer || place == PLACE<CLitSceneManager>) ObserveAssyRoot(observer, on);
