@@ -4,6 +4,7 @@
 #include "Fennix/LitRef.h"
 #include "sgl/sglMatrix.h"
 
+#include <unordered_map>
 #include <vector>
 
 /// Where a link is wanted: the point at the origin of the start matrix belongs to the link and
@@ -42,6 +43,7 @@ public:
     /// These answer false for null.
     /// @{
     bool SetRootNode(const LitRef<CLitKineNode>& node);
+    /// The link of a parent comes before those below it.
     bool AddNode(const LitRef<CLitKineLink>& link);
     bool AddGoal(const LitRef<CLitKineGoal>& goal);
     /// @}
@@ -68,6 +70,7 @@ public:
 private:
     LitRef<CLitKineNode> m_root;
     std::vector<LitRef<CLitKineLink>> m_links;
+    std::unordered_map<const CLitAssyGroup*, CLitKineLink*> m_linkOfGroup;
     std::vector<LitRef<CLitKineGoal>> m_goals;
     bool m_bEnabled = true;
     bool m_bNeedsSolution = false;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/scene/LitKineNode.h"
-#include "sgl/sglVec.h"
+#include "sgl/sglMatrix.h"
 
 #include <array>
 
@@ -35,11 +35,11 @@ public:
     sglVec3f m_grabPoint;
 
 private:
-    friend class CLitIKSystem;
+    friend class LitIKSolver;
 
-    // Against the pose of rest: along the joint's axes, and about the pivot as a rotation matrix
-    // or, for a single axis, as an angle.
-    std::array<double, 3> m_shift{};
-    std::array<double, 9> m_turn{1, 0, 0, 0, 1, 0, 0, 0, 1};
+    // Against the pose of rest: along the joint's axes, and about the pivot. A joint with a single
+    // axis also counts its angle, which a matrix doesn't know beyond one turn.
+    sglVec3d m_shift;
+    sglMatrixd m_turn;
     double m_fAngle = 0.0;
 };

@@ -28,15 +28,17 @@ public:
     CLitLocation GetRestLocation() const;
 
 protected:
-    struct Uncounted {};
-    CLitKineNode(CLitAssyGroup* group, Uncounted);
+    CLitKineNode(CLitAssyGroup* group, bool hold);
 
     CLitAssyGroup* m_pGroup;
-    // The node of the group's parent, when it moves along in the same mechanism.
+    // The link of the group's parent, when it belongs to the same mechanism.
     const CLitKineNode* m_pParent = nullptr;
 
 private:
     friend class CLitIKSystem;
+    friend class LitIKSolver;
+
+    CLitLocation InParent(const CLitLocation& location, const CLitLocation* parent) const;
 
     LitRef<CLitObject> m_heldGroup;
     CLitLocation m_rest;
