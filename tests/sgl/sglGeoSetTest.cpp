@@ -83,6 +83,9 @@ TEST(sglMultiTypePtr, FindsElementsByOffsetAndStride) {
     pointer.set(data, SGL_FLOAT, 3, 0, -12);
     EXPECT_FALSE(pointer.isUsable());
 
+    pointer.set(makeData<std::int16_t>({7, 9, 11, 2}), SGL_SHORT, 4, 0, 0);
+    EXPECT_EQ((sglVec3f{3.5f, 4.5f, 5.5f}), pointer.getPoint<float>(0));
+
     sglColorPtr color;
     color.set(makeData<std::uint8_t>({255, 0, 51}), SGL_UNSIGNED_BYTE, 3, 0, 0);
     EXPECT_EQ((sglVec4f{1, 0, 0.2f, 1}), color.getColor(0));

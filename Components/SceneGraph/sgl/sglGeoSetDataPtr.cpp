@@ -99,7 +99,7 @@ sglVec3<T> sglVertexPtr::getPoint(std::size_t i) const {
     return withType(getType(), getElement(i), [this](const auto* p) -> sglVec3<T> {
         if (getSize() == 2) return {T(p[0]), T(p[1]), 0};
         if (getSize() == 3 || p[3] == 0) return {T(p[0]), T(p[1]), T(p[2])};
-        return {T(p[0] / p[3]), T(p[1] / p[3]), T(p[2] / p[3])};
+        return sglVec3<T>{T(p[0]), T(p[1]), T(p[2])} / T(p[3]);
     });
 }
 template sglVec3<float> sglVertexPtr::getPoint(std::size_t) const;
