@@ -167,7 +167,6 @@ public:
     /// @{
     void DrawContent(CLitDC* dc) override;
     void DrawAnchors(CLitDC* dc) override;
-    void AfterDrawAnchors() override;
     /// 2D widgets: order among overlays, and whether they are drawn before the picture.
     /// @{
     virtual std::int32_t GetOverlayOrder() const { return 0; }
@@ -223,6 +222,8 @@ public:
 
     /// Flexible parts: tubes along a curve whose control points are the anchors
     /// @{
+    /// Parts become flexible when their type is set to pipe; process-wide, from the environment.
+    static bool& AreFlexiblePartsOn();
     /// Null for other actors.
     CLitBezier* GetPath() const;
     void PlaceControlAnchors();
@@ -423,9 +424,16 @@ protected:
     void CreateLabelPropertySet(CLitPropertyIdMap& labels) override;
     /// Changes a property of this actor as a command, which `undoable` puts into the history.
     void ChangeProperty(const LitRef<CLitProperty>& property, bool undoable);
+    /// Undoable, unless it is selected alone already.
+    void SelectAlone();
     void StorePriority(std::int32_t priority) { m_nPriority = std::int8_t(priority); }
 
 private:
+    // Whose colours the drawables show.
+    enum MaterialMode : std::uint8_t { MATERIAL_OWN_COLORS, MATERIAL_ONE_COLOR, MATERIAL_UNKNOWN };
+    // Which side of the drawables' faces is the front.
+    enum Winding : std::uint8_t { WINDING_UNKNOWN, WINDING_ORDINARY, WINDING_MIRRORED };
+
     // What few actors have lies behind these, made when it is first set.
     struct Extras;
     struct Outline;
@@ -435,6 +443,13 @@ private:
 
     Extras& NeedExtras();
     QString GetBboxVolumeText();
+    void RecordOwnColors(const CLitColor& replacement);
+    CLitColor GetOwnColorOf(const sglRef<sglDrawable>& drawable) const;
+    void ApplyInheritedColor();
+    std::uint8_t GetShownAlpha() const;
+    bool IsTextureTransparent() const;
+    void MakeFlexible();
+    void RebuildTube();
     void OnMoved();
     void CopyGeode(const CLitActor& source, const sglGeode& geode);
     std::shared_ptr<Outline> MakeOutline(std::int32_t mode) const;
@@ -460,9 +475,8 @@ private:
     std::int8_t m_nPriority = -3;
     std::uint8_t m_nVisibleLinesStipple = 0;
     std::uint8_t m_nHiddenLinesStipple = 5;
-    // 0 drawables have colours of their own, 1 they have one, 2 not known yet
-    std::uint8_t m_nMaterialMode = 2;
-    bool m_bRecordOwnColors = true;
+    std::uint8_t m_nMaterialMode = MATERIAL_UNKNOWN;
+    std::uint8_t m_nWinding = WINDING_UNKNOWN;
     // The colours of the group have been taken from the material; from then on the opacity of the
     // groups above counts.
     bool m_bAlphaFromParent = false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/geometry/LitBezier.h"
 #include "engine/scene/LitActor.h"
 #include "Fennix/LitLink.h"
 
@@ -13,6 +14,10 @@ struct CLitActor::Extras {
     QString m_externalReference;
     QString m_issuedFrom;
     CLitFrame m_inertiaAxes;
+    // Of a flexible part.
+    LitRef<CLitBezier> m_path;
+    float m_fPathRadius = 0;
+
     QString m_linkedToolTipPropertyName = QStringLiteral("Actor.Name");
     // Recognised on the outline.
     std::vector<LitRef<CLitObject>> m_arcs;

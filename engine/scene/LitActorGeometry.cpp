@@ -186,6 +186,7 @@ void CLitActor::SetGeode(sglNode* node) {
 }
 
 void CLitActor::CollectDrawables() {
+    m_nWinding = WINDING_UNKNOWN;
     m_drawables.clear();
     CollectNodeDrawables(m_geode.get(), m_drawables);
     if (m_bOutlineAttached) {

@@ -51,11 +51,6 @@ constexpr std::uint32_t LINE_STYLE_COUNT = 7;
 // What the user sees as priority -2 is the item 0.
 constexpr std::int32_t PRIORITY_OFFSET = 2;
 
-// How much of the opacity is left to mirrors of glass and glassy plastic.
-double GetEffectOpacity(std::int32_t effect) {
-    return effect == 5 ? 64 / 255.0 : effect == 6 ? 128 / 255.0 : 1.0;
-}
-
 std::int32_t GetRenderMode(const CLitVornic* core) {
     const CLitIViewports* const viewports = core ? core->GetViewports() : nullptr;
     return viewports ? viewports->GetRenderMode() : -1;
@@ -169,14 +164,19 @@ void CLitActor::SetAlpha(CLitPropUChar* property) {
     std::uint8_t alpha = property->GetValue();
     SetOwnAlpha(alpha);
     if (m_bAlphaFromParent) {
-        alpha = std::uint8_t(alpha * GetParentAlpha() / 255);
-        SetEffectiveAlpha(alpha);
-        alpha = std::uint8_t(alpha * GetEffectOpacity(GetEnvEffect()));
+        SetEffectiveAlpha(std::uint8_t(alpha * GetParentAlpha() / 255));
+        alpha = GetShownAlpha();
     }
     CLitMaterial material;
     GetMaterial(material);
     material.m_diffuse.m_nAlpha = alpha;
     UpdateRenderStates(material);
+}
+
+// Of glass a quarter is seen, of glassy plastic half.
+std::uint8_t CLitActor::GetShownAlpha() const {
+    const std::int32_t effect = GetEnvEffect();
+    return std::uint8_t(GetEffectiveAlpha() * (effect == 5 ? 64 : effect == 6 ? 128 : 255) / 255);
 }
 
 void CLitActor::SetArea(CLitPropNumerical<float>* property) {

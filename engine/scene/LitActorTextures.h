@@ -21,5 +21,6 @@ struct CLitActor::Textures {
 
 /// The colours that drawables had before the actor gave them one.
 struct CLitActor::OwnColors {
-    std::map<const sglDrawable*, CLitColor> m_colors;
+    // In the order of their addresses.
+    std::vector<std::pair<const sglDrawable*, CLitColor>> m_colors;
 };

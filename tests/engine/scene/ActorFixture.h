@@ -1,0 +1,78 @@
+#pragma once
+
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitActor.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "sgl/LitUserData.h"
+#include "sgl/sglGeode.h"
+#include "sgl/sglLineStripSet.h"
+#include "sgl/sglMaterial.h"
+#include "sgl/sglTransform.h"
+#include "sgl/sglTriangleSet.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+/// A document with a scene, and actors to put into it.
+class ActorFixture : public testing::Test {
+protected:
+    void SetUp() override {
+        if (!m_core->GetSceneManager()) m_core->SetSceneManager(LitMake<CLitSceneManager>());
+        GetScene().CreateScene();
+    }
+
+    CLitSceneManager& GetScene() { return *m_core->GetSceneManager(); }
+    CLitKAssyRoot& GetRoot() { return *GetScene().GetAssyRoot(); }
+
+    template <class T>
+    static sglRef<sglDataPtr> MakeArray(const std::vector<T>& values) {
+        auto array = std::make_unique<T[]>(values.size());
+        std::copy(values.begin(), values.end(), array.get());
+        return sglMake<sglDeleteableDataPtr<T>>(std::move(array));
+    }
+
+    /// A triangle of a colour between (0, 0, z), (1, 0, z) and (0, 1, z).
+    static sglRef<sglTriangleSet> MakeTriangle(float z = 0, float red = 1, float alpha = 1) {
+        const auto triangle = sglMake<sglTriangleSet>();
+        triangle->setNumPrimitives(1);
+        triangle->setVertices(MakeArray<sglVec3f>({{0, 0, z}, {1, 0, z}, {0, 1, z}}));
+        const auto material = sglMake<sglMaterial>();
+        material->setDiffuse(red, 0, 0, GL_FRONT_AND_BACK);
+        material->setAlpha(alpha, GL_FRONT_AND_BACK);
+        triangle->setStatelets(0, {material});
+        return triangle;
+    }
+
+    static sglRef<sglGeode> MakeGeode(const LitDrawableList& drawables,
+                                      const char* identifier = "part") {
+        const auto geode = sglMake<sglGeode>();
+        for (const auto& drawable : drawables)
+            geode->addGeometry(drawable.get());
+        const auto record = sglMake<CLitUserData>();
+        record->m_strIdent = identifier;
+        geode->setUserData(record);
+        return geode;
+    }
+
+    LitRef<CLitActor> MakePart(const sglRef<sglGeode>& geode, CLitAssyGroup* parent = nullptr) {
+        const auto actor = LitMake<CLitActor>(m_core.get());
+        actor->SetName(QStringLiteral("P%1").arg(++m_nParts));
+        actor->SetGeode(geode.get());
+        (parent ? parent : &GetRoot())->AddChild(actor.get());
+        GetScene().AddActor(actor.get());
+        return actor;
+    }
+
+    static CLitFrame At(float x, float y = 0, float z = 0) {
+        CLitFrame frame;
+        frame.SetOrigin({x, y, z});
+        return frame;
+    }
+
+    LitRef<CLitVornic> m_core = LitMake<CLitVornic>();
+
+private:
+    int m_nParts = 0;
+};
