@@ -7,8 +7,8 @@
 #include "sgl/sglMaterial.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
-#include <tuple>
 
 namespace {
 
@@ -53,45 +53,48 @@ void PaintLines(sglGeoSet& lines, const CLitColor& color) {
     lines.setColors(SGL_OVERALL, data);
 }
 
-/// The material that a former one becomes when it is given another look. Parts that are painted
-/// alike share it, so that the renderer needn't change its state between them.
-class PaintedMaterials {
+/// Materials by what they look like: parts that look alike share one, so that the renderer needn't
+/// change its state between them.
+class SharedMaterials {
 public:
+    /// The former material, if any, with another look.
     static sglRef<sglMaterial> Get(const sglMaterial* former, const CLitMaterial& look) {
-        static std::map<Key, Painted> s_known;
+        const auto material = sglMake<sglMaterial>();
+        if (former) CopySglMaterial(*former, *material);
+        look.ApplyTo(*material);
+        if (material->getTextureCount()) return material;
+
+        static std::map<Values, sglRef<sglMaterial>> s_materials;
         constexpr std::size_t many = 1000;
-        if (s_known.size() > many) s_known.clear();
-        Painted& painted = s_known[GetKey(former, look)];
-        if (!painted.m_material) {
-            painted.m_former = const_cast<sglMaterial*>(former);
-            painted.m_material = sglMake<sglMaterial>();
-            if (former) CopySglMaterial(*former, *painted.m_material);
-            look.ApplyTo(*painted.m_material);
-        }
-        return painted.m_material;
+        if (s_materials.size() > many) s_materials.clear();
+        return s_materials.emplace(GetValues(*material), material).first->second;
     }
 
 private:
-    using Key = std::tuple<const sglMaterial*, std::uint32_t, std::uint32_t, std::uint8_t,
-                           std::uint8_t, float, float, float, int>;
-    struct Painted {
-        // Kept, so that its address isn't used again.
-        sglRef<sglMaterial> m_former;
-        sglRef<sglMaterial> m_material;
-    };
+    using Values = std::array<float, 44>;
 
-    static Key GetKey(const sglMaterial* former, const CLitMaterial& look) {
-        const CLitMaterial::Textures& textures = look.m_textures;
-        return {former,
-                look.m_diffuse.GetColorRef(),
-                look.m_lineColor.GetColorRef(),
-                look.m_diffuse.m_nAlpha,
-                look.m_lineColor.m_nAlpha,
-                look.m_fLineWidth,
-                look.m_fEmission,
-                look.m_fShininess,
-                textures.m_bTexture0 + 2 * textures.m_bTexture1 + 4 * textures.m_bTexture0Replaces +
-                    8 * textures.m_bTexture1Replaces};
+    static Values GetValues(const sglMaterial& material) {
+        Values values{};
+        float* next = values.data();
+        const auto add = [&](const sglVec4f& color) {
+            for (const float component : {color.x, color.y, color.z, color.w})
+                *next++ = component;
+        };
+        for (const GLenum face : {GL_FRONT, GL_BACK}) {
+            add(material.getAmbient(face));
+            add(material.getDiffuse(face));
+            add(material.getSpecular(face));
+            add(material.getEmission(face));
+            *next++ = material.getShininess(face);
+        }
+        add(material.lineColor);
+        *next++ = material.lineWidth;
+        *next++ = float(material.getColorMaterialFace());
+        *next++ = float(material.getColorMaterialMode());
+        const sglMaterial::ProgramFlags& flags = material.programFlags;
+        *next++ = float(flags.litByProgram + 2 * flags.hasTexture0 + 4 * flags.hasTexture1 +
+                        8 * flags.texture0Replaces + 16 * flags.texture1Replaces);
+        return values;
     }
 };
 
@@ -186,7 +189,7 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
         }
         if (!lit) statelets.push_back(LightingStatelet(true));
         if (frontFace == GL_CW) statelets.push_back(ClockwiseStatelet());
-        statelets.push_back(PaintedMaterials::Get(FindMaterial(*drawable), look));
+        statelets.push_back(SharedMaterials::Get(FindMaterial(*drawable), look));
         if (transparent) {
             statelets.push_back(TransparencyStatelet());
             statelets.push_back(NoCullingStatelet());
@@ -235,7 +238,7 @@ void CLitActor::RestoreDrawableColours(bool withAlpha) {
         const std::uint8_t alpha = look.m_diffuse.m_nAlpha;
         look.m_diffuse = color;
         if (!withAlpha) look.m_diffuse.m_nAlpha = alpha;
-        ReplaceStatelet(*drawable, PaintedMaterials::Get(former, look));
+        ReplaceStatelet(*drawable, SharedMaterials::Get(former, look));
     }
 }
 

@@ -15,6 +15,32 @@
 
 #include <vector>
 
+/// A part that offers what all actors have.
+struct PlainPart : CLitActor {
+    using CLitActor::CLitActor;
+    PlainPart(const PlainPart& other) : PlainPart(other.GetVornic()) { CopyFrom(other); }
+    PlainPart* Clone() const override { return new PlainPart(*this); }
+    void SetPriority(std::int32_t priority) override { StorePriority(priority); }
+    void GetModifiers(CLitModifierList& list, bool) override {
+        list.push_back(MakeNameModifier());
+        list.push_back(MakeToolTipModifier());
+        list.push_back(MakeLinkedToolTipPropertyNameModifier());
+        list.push_back(MakeColorModifier());
+        list.push_back(MakeAlphaModifier());
+        list.push_back(MakeLocationModifier());
+        list.push_back(MakeAreaModifier());
+        list.push_back(MakeVolumeModifier());
+        list.push_back(MakeGeometryTypeModifier());
+        list.push_back(MakeChordalErrorModifier());
+        list.push_back(MakeIssuedFromModifier());
+        list.push_back(MakeInertiaAxesModifier());
+        list.push_back(MakePriorityModifier());
+        list.push_back(MakeVectoVisibleLinesStippleModifier());
+        list.push_back(MakeVectoHiddenLinesStippleModifier());
+        AppendAnchorModifiers(list);
+    }
+};
+
 /// A document with a scene, and actors to put into it.
 class ActorFixture : public testing::Test {
 protected:
@@ -56,8 +82,8 @@ protected:
         return geode;
     }
 
-    LitRef<CLitActor> MakePart(const sglRef<sglGeode>& geode, CLitAssyGroup* parent = nullptr) {
-        const auto actor = LitMake<CLitActor>(m_core.get());
+    LitRef<PlainPart> MakePart(const sglRef<sglGeode>& geode, CLitAssyGroup* parent = nullptr) {
+        const auto actor = LitMake<PlainPart>(m_core.get());
         actor->SetName(QStringLiteral("P%1").arg(++m_nParts));
         actor->SetGeode(geode.get());
         (parent ? parent : &GetRoot())->AddChild(actor.get());

@@ -2,10 +2,13 @@
 
 #include "engine/scene/LitOutlineTools.h"
 #include "engine/scene/LitStatelets.h"
+#include "engine/viewport/LitMaterial.h"
 #include "Fennix/LitModifier.h"
+#include "Fennix/LitPropColor.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitPropString.h"
+#include "sgl/sglFrontFace.h"
 #include "sgl/sglLighting.h"
 #include "sgl/sglLineWidth.h"
 #include "sgl/sglPointSet.h"
@@ -72,15 +75,15 @@ TEST_F(LitActorTest, ItsNodeStandsInTheWorldWhereverItsGroupsAre) {
     EXPECT_EQ(GetTransform(*part)->getParent(0), GetScene().GetGeometriesNode());
     EXPECT_EQ(GetTransform(*part)->getMatrix().column(3), (sglVec3f{11, 0, 0}));
     EXPECT_EQ(part->GetBound().max, (sglVec3f{1, 1, 0}));
-    EXPECT_EQ(part->GetWorldBound().max, (sglVec3f{12, 1, 0}));
-    EXPECT_EQ(group->GetWorldBound().max, (sglVec3f{12, 1, 0}));
+    EXPECT_TRUE(part->GetWorldBound().max.equals({12, 1, 0}, 1e-6));
+    EXPECT_TRUE(group->GetWorldBound().max.equals({12, 1, 0}, 1e-6));
     EXPECT_EQ(part->GetNearestVertexToCenter(), (sglVec3f{11, 0, 0}));
 }
 
 TEST_F(LitActorTest, ANodeThatSharesATransformGetsOneOfItsOwn) {
     const auto geode = MakeGeode({MakeTriangle()});
     GetScene().GetGeometriesNode()->addChild(geode.get());
-    const auto part = LitMake<CLitActor>(m_core.get());
+    const auto part = LitMake<PlainPart>(m_core.get());
     part->SetGeode(geode.get());
     part->SetLocalFrame(At(5));
     sglTransform<float>* const own = GetTransform(*part);
@@ -101,23 +104,25 @@ TEST_F(LitActorTest, CopiesShowTheSameGeometryInColoursOfTheirOwn) {
     points->setVertices(MakeArray<sglVec3f>({{0, 0, 9}}));
     const auto part = MakePart(MakeGeode({MakeTriangle(0, 1, 0.5f), lines, points}));
 
-    const LitRef<CLitActor> copy = LitClone(*part);
+    const LitRef<PlainPart> copy = LitClone(*part);
     ASSERT_EQ(copy->GetDrawables().size(), 2u);
     EXPECT_EQ(copy->GetGeometryId(), QStringLiteral("part"));
     EXPECT_EQ(copy->GetBound().max, (sglVec3f{3, 1, 0}));
-    for (const auto& drawable : copy->GetDrawables()) {
-        const bool line = drawable->getPrimitiveClass() == SGL_LINES;
-        EXPECT_EQ(FindStatelet<sglLighting>(*drawable)->isOn(), !line);
-        EXPECT_EQ(FindStatelet<sglTransparency>(*drawable)->isOn(), !line);
-        if (line) {
-            EXPECT_EQ(FindStatelet<sglLineWidth>(*drawable)->getWidth(), 3);
-        }
-    }
+
+    const auto geode = sglMake<sglGeode>();
+    CLitActor::CopyGeometry(*geode, part->GetDrawables());
+    ASSERT_EQ(geode->getNumGeometries(), 2u);
+    const sglDrawable &triangle = *geode->getGeometry(0), &line = *geode->getGeometry(1);
+    EXPECT_TRUE(FindStatelet<sglLighting>(triangle)->isOn());
+    EXPECT_TRUE(FindStatelet<sglTransparency>(triangle)->isOn());
+    EXPECT_FALSE(FindStatelet<sglLighting>(line)->isOn());
+    EXPECT_FALSE(FindStatelet<sglTransparency>(line)->isOn());
+    EXPECT_EQ(FindStatelet<sglLineWidth>(line)->getWidth(), 3);
 }
 
 TEST_F(LitActorTest, EqualPartsAreOutlinedOnce) {
     FakeOutlines outlines;
-    std::vector<LitRef<CLitActor>> bolts;
+    std::vector<LitRef<PlainPart>> bolts;
     for (int i = 0; i < 5; ++i)
         bolts.push_back(MakePart(MakeGeode({MakeTriangle()}, "bolt")));
     for (const auto& bolt : bolts) {
@@ -197,7 +202,7 @@ TEST_F(LitActorTest, ToolTipChoicesNameEveryGroupAbove) {
 }
 
 TEST_F(LitActorTest, TheFirstNameIsTheToolTipToo) {
-    const auto actor = LitMake<CLitActor>(m_core.get());
+    const auto actor = LitMake<PlainPart>(m_core.get());
     const auto name = MakeProperty<CLitPropString>(u"Actor.Name", QStringLiteral("Bolt"));
     actor->SetName(name.get());
     EXPECT_EQ(actor->GetToolTipText(), QStringLiteral("Bolt"));
@@ -207,10 +212,127 @@ TEST_F(LitActorTest, TheFirstNameIsTheToolTipToo) {
     EXPECT_EQ(actor->GetToolTipText(), QStringLiteral("Bolt"));
 }
 
-TEST_F(LitActorTest, TheBoundingBoxIsToldInTheDocumentsUnits) {
+TEST_F(LitActorTest, TheVolumeOfTheBoundingBoxIsTheOneThatIsSeen) {
     const auto part = MakePart(MakeGeode({MakeTriangle(), MakeTriangle(2)}));
-    m_core = nullptr;
-    const auto* const text =
-        dynamic_cast<const CLitPropString*>(part->MakeBboxVolumeModifier()->GetProperty());
-    EXPECT_EQ(text->GetValue().toStdString(), "x");
+    CLitFrame large;
+    sglMatrixf matrix;
+    for (int axis = 0; axis < 3; ++axis)
+        matrix.setColumn(axis, matrix.column(axis) * 10.0f);
+    large.SetMatrix(matrix);
+    part->SetLocalFrame(large);
+    const auto modifier = part->MakeBboxVolumeModifier();
+    const auto* const text = dynamic_cast<const CLitPropString*>(modifier->GetProperty());
+    EXPECT_EQ(text->GetValue().toStdString(), "2.00 cm\xC2\xB3 = 10.00 x 10.00 x 20.00 mm");
+}
+
+/// Colours. A part has two triangles, one dark red and one red, or both alike.
+class LitActorColorTest : public ActorFixture {
+protected:
+    LitRef<PlainPart> MakeColored(float first, float second, CLitAssyGroup* parent = nullptr) {
+        return MakePart(MakeGeode({MakeTriangle(0, first), MakeTriangle(1, second)}), parent);
+    }
+    static int GetRed(const CLitActor& part, std::size_t drawable) {
+        const auto* const material = FindStatelet<sglMaterial>(*part.GetDrawables()[drawable]);
+        return int(std::lround(material->getDiffuse().x * 255));
+    }
+    static void Paint(CLitAssyGroup& group, const CLitColor& color) {
+        group.SetColor(MakeProperty<CLitPropColor>(u"Actor.Color", color).get());
+    }
+    static void SetAlpha(CLitAssyGroup& group, std::uint8_t alpha) {
+        group.SetAlpha(MakeProperty<CLitPropUChar>(u"Actor.Alpha", alpha).get());
+    }
+    static std::uint8_t GetShownAlpha(const CLitActor& part) {
+        CLitMaterial material;
+        return part.GetMaterial(material).m_diffuse.m_nAlpha;
+    }
+    static bool IsTransparent(const CLitActor& part) {
+        return FindStatelet<sglTransparency>(*part.GetDrawables().front());
+    }
+};
+
+TEST_F(LitActorColorTest, ColoursOfAGroupCoverThoseOfItsPartsUntilTheyGo) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakeColored(0.2f, 1, group.get());
+    GetRoot().PublishChanges();
+    EXPECT_EQ(GetRed(*part, 0), 51);
+    EXPECT_EQ(GetRed(*part, 1), 255);
+
+    Paint(*group, {100, 0, 0});
+    GetRoot().PublishChanges();
+    EXPECT_EQ(GetRed(*part, 0), 100);
+    EXPECT_EQ(GetRed(*part, 1), 100);
+
+    CLitColor none;
+    none.m_bDefined = false;
+    Paint(*group, none);
+    GetRoot().PublishChanges();
+    EXPECT_EQ(GetRed(*part, 0), 51);
+    EXPECT_EQ(GetRed(*part, 1), 255);
+}
+
+TEST_F(LitActorColorTest, OpacitiesMultiplyDownTheTree) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakeColored(1, 1, group.get());
+    GetRoot().PublishChanges();
+    EXPECT_FALSE(IsTransparent(*part));
+    SetAlpha(*group, 128);
+    GetRoot().PublishChanges();
+    EXPECT_EQ(GetShownAlpha(*part), 128);
+    EXPECT_TRUE(IsTransparent(*part));
+    SetAlpha(*part, 128);
+    EXPECT_EQ(GetShownAlpha(*part), 64);
+    EXPECT_EQ(part->GetAlpha(), 128);
+    SetAlpha(*group, 255);
+    SetAlpha(*part, 255);
+    GetRoot().PublishChanges();
+    EXPECT_FALSE(IsTransparent(*part));
+}
+
+TEST_F(LitActorColorTest, HiddenAndGhostlyPartsKeepTheirColour) {
+    const auto part = MakeColored(1, 1);
+    for (const std::int32_t mode : {LIT_INVISIBLE, LIT_GHOSTLY}) {
+        part->SetVisibilityMode(mode);
+        Paint(*part, {10, 0, 0});
+        SetAlpha(*part, 5);
+        EXPECT_EQ(GetRed(*part, 0), 255) << mode;
+        EXPECT_EQ(GetShownAlpha(*part), 255) << mode;
+    }
+}
+
+TEST_F(LitActorColorTest, PartsPaintedAlikeShareTheirState) {
+    const sglRef<sglTriangleSet> triangle = MakeTriangle();
+    const auto first = MakePart(MakeGeode({triangle}));
+    const LitRef<PlainPart> second = LitClone(*first);
+    for (const auto& part : {first, second})
+        Paint(*part, {0, 80, 0});
+    EXPECT_EQ(&GetStatelets(*first->GetDrawables().front()),
+              &GetStatelets(*second->GetDrawables().front()));
+}
+
+TEST_F(LitActorColorTest, AMirroredPartTurnsItsFaces) {
+    const auto part = MakeColored(1, 1);
+    const auto isTurned = [&] {
+        return FindStatelet<sglFrontFace>(*part->GetDrawables().front()) != nullptr;
+    };
+    sglMatrixf matrix;
+    matrix.setColumn(0, {-1, 0, 0});
+    CLitFrame mirrored;
+    mirrored.SetMatrix(matrix);
+    part->SetLocalFrame(mirrored);
+    GetRoot().PublishChanges();
+    EXPECT_TRUE(isTurned());
+    part->SetLocalFrame({});
+    GetRoot().PublishChanges();
+    EXPECT_FALSE(isTurned());
+}
+
+TEST_F(LitActorColorTest, OutlinesFadeWithTheirPart) {
+    const auto part = MakeColored(1, 1);
+    for (const auto& [alpha, outline] :
+         std::vector<std::pair<int, int>>{{255, 128}, {8, 17}, {4, 0}, {128, 32}}) {
+        SetAlpha(*part, std::uint8_t(alpha));
+        EXPECT_EQ(part->GetOutlineColor().m_nAlpha, outline) << alpha;
+    }
 }

@@ -1,0 +1,101 @@
+#include "engine/annotations/LitPropAnchor.h"
+#include "engine/scene/LitActorExtras.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitXml.h"
+
+#include <GL/gl.h>
+
+namespace {
+
+constexpr std::int32_t LABEL_ANCHOR = 11092;
+
+void DrawSegment(const std::vector<sglVec3f>& points, std::size_t from) {
+    glVertex3fv(&points[from].x);
+    glVertex3fv(&points[from + 1].x);
+}
+
+// The handles of the curve, and the lines between those of each piece.
+void DrawControlPolygon(const std::vector<sglVec3f>& points) {
+    glEnable(GL_LINE_STIPPLE);
+    glLineWidth(1);
+    glLineStipple(1, 0x3333);
+    glColor4ub(0, 0, 128, 255);
+    glBegin(GL_LINES);
+    for (std::size_t i = 0; i + 1 < points.size(); ++i)
+        if (i % 3 != 1) DrawSegment(points, i);
+    glEnd();
+    glLineStipple(1, 0x1111);
+    glColor4ub(0, 0, 128, 128);
+    glBegin(GL_LINES);
+    for (std::size_t i = 1; i + 1 < points.size(); i += 3)
+        DrawSegment(points, i);
+    glEnd();
+    glDisable(GL_LINE_STIPPLE);
+}
+
+void WriteIds(const platform::XmlElement& parent, const char* name, const QString& ids) {
+    if (!ids.isEmpty()) XmlSetNodeText(XmlAppendElement(parent, name), ids);
+}
+
+} // namespace
+
+LitRef<CLitIModifier> CLitActor::MakeAnchorModifier(std::int32_t id, bool animatable) {
+    const CLitAnchor* const anchor = FindAnchor(id);
+    if (!anchor) return {};
+    const auto property = LitMake<CLitPropAnchor>(*anchor);
+    property->SetAnimatable(animatable);
+    property->SetVisible(false);
+    property->SetLabelId(LABEL_ANCHOR);
+    return LitBind<&CLitActor::MoveAnchor>(this, property);
+}
+
+void CLitActor::AppendAnchorModifiers(CLitModifierList& list) {
+    AppendAnchorModifierList(list, true);
+}
+
+void CLitActor::AppendAnchorModifierList(CLitModifierList& list, bool animatable) {
+    for (const auto& [id, anchor] : GetAnchorMap())
+        list.push_back(MakeAnchorModifier(id, animatable));
+}
+
+bool CLitActor::OnAnchorDragStart(CLitAnchor* anchor) {
+    if (anchor && !GetPath()) CLitKAssyGroup::OnAnchorDragStart(anchor);
+    return true;
+}
+
+void CLitActor::OnAnchorDrag(CLitAnchor* anchor) {
+    if (!anchor) return;
+    if (!GetPath()) return CLitKAssyGroup::OnAnchorDrag(anchor);
+    ChangeProperty(LitMake<CLitPropAnchor>(*anchor), false);
+}
+
+void CLitActor::OnAnchorDragEnd(CLitAnchor* anchor) {
+    if (!anchor || !m_pVornic) return;
+    if (!GetPath()) return CLitKAssyGroup::OnAnchorDragEnd(anchor);
+    ChangeProperty(LitMake<CLitPropAnchor>(*anchor), true);
+    SelectAlone();
+}
+
+void CLitActor::DrawAnchors(CLitDC* dc) {
+    // While it pulses, it waits for a click.
+    if (m_pVornic && GetPulseMode()) return;
+    CLitSensor::DrawAnchors(dc);
+    const CLitBezier* const path = GetPath();
+    if (!path) return;
+    PushWorldMatrix();
+    DrawControlPolygon(path->GetControlPoints());
+    glPopMatrix();
+}
+
+void CLitActor::WriteDynamicAnchors(const platform::XmlElement& element) const {
+    if (!GetAnchorCount()) return;
+    QString inSpace, onScreen;
+    for (const auto& [id, anchor] : GetAnchorMap()) {
+        if (!anchor->m_bValid) continue;
+        const bool flat = dynamic_cast<const CLitAnchor2D*>(anchor.get());
+        (flat ? onScreen : inSpace) += QString::number(id) + u'#';
+    }
+    const platform::XmlElement dynamic = XmlAppendElement(element, "Dynamic");
+    WriteIds(dynamic, "Anchor", inSpace);
+    WriteIds(dynamic, "Anchor2D", onScreen);
+}

@@ -1,0 +1,140 @@
+#include "engine/annotations/LitPropAnchor.h"
+#include "engine/geometry/LitCircleFit.h"
+#include "engine/scene/LitActorExtras.h"
+#include "engine/scene/LitStatelets.h"
+#include "Fennix/LitPropEnum.h"
+#include "sgl/sglGeode.h"
+#include "sgl/sglMonoIndexedTriangleStripSet.h"
+
+namespace {
+
+constexpr unsigned TUBE_SIDES = 16;
+
+// The points in the middle of the tube's rings, and its radius: 0 when the strips make up no tube.
+// Each strip joins two rings of as many vertices.
+float MeasureTube(const sglMonoIndexedGeoStripSet& strips, std::vector<sglVec3f>& line) {
+    const sglIndexPtr& lengths = strips.getStripLengths();
+    const sglIndexPtr& indices = strips.getIndices();
+    if (!lengths.isUsable() || !indices.isUsable() || !strips.getVertices().isUsable()) return 0;
+    std::size_t corners = 0;
+    for (unsigned i = 0; i < strips.getNumPrimitives(); ++i)
+        corners += lengths[i];
+    std::size_t vertices = 0;
+    for (std::size_t corner = 0; corner < corners; ++corner)
+        vertices = std::max<std::size_t>(vertices, std::size_t(indices[corner]) + 1);
+    const std::size_t rings = std::size_t(strips.getNumPrimitives()) + 1;
+    if (vertices % rings) return 0;
+
+    float radius = 0;
+    std::vector<sglVec3f> ring(vertices / rings);
+    for (std::size_t first = 0; first < vertices; first += ring.size()) {
+        for (std::size_t i = 0; i < ring.size(); ++i)
+            ring[i] = strips.getVertices().getPoint<float>(first + i);
+        const auto circle = FitCircle(ring);
+        if (!circle) continue;
+        line.push_back(circle->m_center);
+        radius = circle->m_fRadius;
+    }
+    return radius;
+}
+
+// The tube when the actor consists of one.
+sglMonoIndexedGeoStripSet* GetTube(const LitDrawableList& drawables) {
+    return drawables.size() == 1
+               ? dynamic_cast<sglMonoIndexedGeoStripSet*>(drawables.front().get())
+               : nullptr;
+}
+
+} // namespace
+
+bool& CLitActor::AreFlexiblePartsOn() {
+    static bool on = qEnvironmentVariable("Kavro_VORNIC_FLEXIBLES") == u"Enabled";
+    return on;
+}
+
+CLitBezier* CLitActor::GetPath() const { return m_extras ? m_extras->m_path.get() : nullptr; }
+
+void CLitActor::SetGeometryType(CLitPropEnum* property) {
+    if (!property) return;
+    const auto type = LitGeometryType(property->GetValue());
+    if (type == LIT_GEOMETRY_PIPE && m_nGeometryType != type && !GetPath() && AreFlexiblePartsOn())
+        MakeFlexible();
+    m_nGeometryType = type;
+}
+
+void CLitActor::MakeFlexible() {
+    const sglMonoIndexedGeoStripSet* const tube = GetTube(m_drawables);
+    std::vector<sglVec3f> points;
+    const float radius = tube && GetGeometryGeode() ? MeasureTube(*tube, points) : 0;
+    if (radius == 0) return;
+
+    if (GetAnchorCount()) {
+        points.clear();
+        for (const auto& [id, anchor] : GetAnchorMap())
+            points.push_back(GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
+    } else if (points.size() > 3) {
+        points.resize(points.size() + 3 - (points.size() - 4) % 3, sglVec3f(points.back()));
+    }
+    const auto path = LitMake<CLitBezier>();
+    if (!path->SetControlPoints(std::move(points))) return;
+    NeedExtras().m_path = path;
+    m_extras->m_fPathRadius = radius;
+    RebuildTube();
+    ClearRepresentation();
+    BuildRepresentation(0);
+}
+
+void CLitActor::RebuildTube() {
+    sglGeode* const geode = GetGeometryGeode();
+    sglMonoIndexedGeoStripSet* const former = GetTube(m_drawables);
+    if (!geode || !former) return;
+    if (const auto tube = GetPath()->BuildTube(m_extras->m_fPathRadius, TUBE_SIDES)) {
+        tube->setStatelets(0, GetStatelets(*former));
+        geode->removeGeometry(former);
+        geode->addGeometry(tube.get());
+        CollectDrawables();
+    }
+    PlaceControlAnchors();
+}
+
+void CLitActor::PlaceControlAnchors() {
+    if (!GetPath()) return;
+    const std::vector<sglVec3f>& points = GetPath()->GetControlPoints();
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const auto id = std::int32_t(i);
+        LitRef<CLitAnchor> anchor = FindAnchor(id);
+        if (!anchor) {
+            anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = id;
+            AddAnchor(anchor.get());
+        }
+        const sglVec3f place = GetWorldFrame().PointToGlobal(points[i]);
+        const CLitDraw* const owner = anchor->GetOwner();
+        anchor->SetOrigin(owner ? owner->GetWorldFrame().PointToLocal(place) : place);
+        anchor->m_bDraggable = true;
+        anchor->m_color = i % 3 ? CLitColor(0, 0, 255) : CLitColor(255, 0, 0);
+    }
+}
+
+void CLitActor::MoveAnchor(CLitPropAnchor* property) {
+    if (!property || !GetPath() || !IsOutlineBuilt()) return;
+    const CLitAnchor& moved = property->GetValue();
+    CLitAnchor* const anchor = FindAnchor(moved.m_nId);
+    if (!anchor || (anchor->IsNear(moved) && anchor->GetOwner() == moved.GetOwner())) return;
+    anchor->SetOwnerHandle(moved.GetOwnerHandle());
+    anchor->CLitFrame::operator=(moved);
+    GetPath()->SetControlPoint(
+        std::size_t(moved.m_nId),
+        GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
+    RebuildTube();
+}
+
+// What some of the anchors are attached to has moved.
+void CLitActor::OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) {
+    if (!location || !GetPath()) return;
+    for (const auto& [id, anchor] : GetAnchorMap())
+        if (anchor->GetOwner() == group)
+            GetPath()->SetControlPoint(
+                std::size_t(id), GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
+    RebuildTube();
+}
