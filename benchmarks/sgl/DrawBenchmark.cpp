@@ -34,8 +34,10 @@ struct Vertex {
     sglVec3f position, normal;
 };
 
-/// A ball of 1,000 triangles, a little less than one unit wide.
-std::vector<Vertex> makeVertices() {
+/// A ball of 1,000 triangles, a little less than one unit wide. No two parts have the same, since
+/// equal geometry is kept and drawn from one place.
+std::vector<Vertex> makeVertices(int part) {
+    const float radius = 0.45f - 1e-6f * part;
     std::vector<Vertex> vertices;
     for (int j = 0; j <= ALONG; ++j)
         for (int i = 0; i <= AROUND; ++i) {
@@ -43,7 +45,7 @@ std::vector<Vertex> makeVertices() {
             const float height = float(std::numbers::pi * (double(j) / ALONG - 0.5));
             const sglVec3f p{std::cos(height) * std::cos(turn), std::cos(height) * std::sin(turn),
                              std::sin(height)};
-            vertices.push_back({p * 0.45f, p});
+            vertices.push_back({p * radius, p});
         }
     return vertices;
 }
@@ -112,7 +114,6 @@ private:
         m_view->setViewport(0, 0, WIDTH, HEIGHT);
         m_view->setSceneAndPlatform(m_scene.get(), m_platform.get());
 
-        const std::vector<Vertex> vertices = makeVertices();
         const std::vector<std::uint32_t> indices = makeIndices();
         const auto lit = sglMake<sglLighting>(true);
         for (int i = 0; i < 50; ++i) {
@@ -122,6 +123,7 @@ private:
 
         std::vector<Vertex> all;
         for (int part = 0; part < COLUMNS * ROWS; ++part) {
+            const std::vector<Vertex> vertices = makeVertices(part);
             sglMatrixf place = MatrixFromAxisAngle({1, 1, 0}, part);
             place.setColumn(
                 3, {part % COLUMNS - COLUMNS / 2 + 0.5f, part / COLUMNS - ROWS / 2 + 0.5f, -5});
