@@ -7,7 +7,6 @@
 
 #include <array>
 #include <unordered_map>
-#include <unordered_set>
 
 /// The actors registered with a scene, and of these the ones of certain kinds.
 struct LitSceneActors {
@@ -56,10 +55,9 @@ struct CLitSceneManager::ActorSet {
     std::unordered_map<sglRef<sglNode>, sglRef<sglGroup>> m_places;
 
     // What the scene shows in place of "Geometries" and "Collaborations", once actors were swapped.
-    // The nodes in it keep their places there.
+    // The nodes in it keep their own places too.
     sglRef<sglTransform<float>> m_shownGeometries;
     sglRef<sglTransform<float>> m_shownCollaborations;
-    std::unordered_set<const sglNode*> m_shownNodes;
 };
 
 /// The material that an actor gets back.

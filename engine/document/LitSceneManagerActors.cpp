@@ -20,8 +20,14 @@ sglRef<Transform> MakeStandIn(const Transform& node, bool filled) {
     auto standIn = sglMake<Transform>();
     standIn->setMatrix(node.getMatrix(), node.getInverse());
     for (std::size_t i = 0; filled && i < node.getNumChildren(); ++i)
-        standIn->addChild(node.getChild(i), false);
+        standIn->addChild(node.getChild(i));
     return standIn;
+}
+
+bool IsChild(const sglNode& node, const sglGroup& parent) {
+    for (std::size_t i = 0; i < node.getNumParents(); ++i)
+        if (node.getParent(i) == &parent) return true;
+    return false;
 }
 
 bool TakeOut(sglNode& node, std::size_t& emptied) {
@@ -60,20 +66,16 @@ void CLitSceneManager::AttachNode(CLitActor& actor) {
     sglGroup* const parent = node->getParent(0);
     const bool direct = parent == m_geometries.get() || parent == m_collaborations.get();
     sglNode* const branch = direct ? node : parent;
-    if (set->m_shownNodes.insert(branch).second)
-        (actor.IsSpecialActor() ? set->m_shownCollaborations : set->m_shownGeometries)
-            ->addChild(branch, false);
+    Transform* const shown =
+        (actor.IsSpecialActor() ? set->m_shownCollaborations : set->m_shownGeometries).get();
+    if (!IsChild(*branch, *shown)) shown->addChild(branch);
 }
 
 bool CLitSceneManager::DetachNode(CLitActor& actor) {
     const sglRef<sglNode> node = actor.GetGeode();
     if (!node || !node->getNumParents()) return false;
     if (!m_actorSets.empty()) {
-        ActorSet& set = *m_actorSets.back();
-        set.m_places.try_emplace(node, node->getParent(0));
-        if (set.m_shownNodes.erase(node.get()))
-            for (Transform* shown : {set.m_shownGeometries.get(), set.m_shownCollaborations.get()})
-                shown->removeChild(node.get());
+        m_actorSets.back()->m_places.try_emplace(node, node->getParent(0));
     }
     TakeOut(*node, m_nEmptyNodes);
     if (m_actorSets.empty()) SweepEmptyNodes();
@@ -141,7 +143,6 @@ void CLitSceneManager::RemoveAllActors(bool /*unregisterOnly*/) {
         if (GetCollaborationsNode()) {
             set.m_shownGeometries = MakeStandIn(*m_geometries, false);
             set.m_shownCollaborations = MakeStandIn(*m_collaborations, false);
-            set.m_shownNodes.clear();
             ShowNodes(set.m_shownGeometries.get(), set.m_shownCollaborations.get());
         }
         m_actors = std::make_shared<LitSceneActors>();
@@ -182,7 +183,6 @@ void CLitSceneManager::PushActorSet() {
     if (outer && outer->m_shownCollaborations) {
         set->m_shownGeometries = MakeStandIn(*outer->m_shownGeometries, true);
         set->m_shownCollaborations = MakeStandIn(*outer->m_shownCollaborations, true);
-        set->m_shownNodes = outer->m_shownNodes;
         ShowNodes(set->m_shownGeometries.get(), set->m_shownCollaborations.get());
     }
     m_actorSets.push_back(std::move(set));
