@@ -1,12 +1,15 @@
 #pragma once
 
 #include "Fennix/LitObject.h"
+#include "Fennix/LitRef.h"
 
 #include <map>
 #include <vector>
 
 class CLitMarker;
 class CLitTrack;
+/// By frame.
+using CLitMarkerMap = std::map<std::int32_t, LitRef<CLitMarker>>;
 
 /// Hears of time, tracks and markers. The sender is the object that caused the change.
 class CLitIObsKeyframer : public virtual CLitObject {
@@ -17,8 +20,7 @@ public:
     /// No tracks when all were cleared.
     virtual void OnTracksChanged(CLitObject* /*sender*/,
                                  const std::vector<CLitTrack*>& /*tracks*/) {}
-    virtual void OnMarkersChanged(CLitObject* /*sender*/,
-                                  const std::map<std::int32_t, CLitMarker*>& /*markers*/) {}
+    virtual void OnMarkersChanged(CLitObject* /*sender*/, const CLitMarkerMap& /*markers*/) {}
     virtual void OnPlayBegin(CLitObject* /*sender*/, float /*time*/) {}
     virtual void OnPlayEnd(CLitObject* /*sender*/, float /*time*/) {}
     /// The marker at or before the time; null when there is none. Not while playing.

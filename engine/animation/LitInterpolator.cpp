@@ -5,6 +5,9 @@
 
 CLitInterpolator::CLitInterpolator() = default;
 
+CLitInterpolator::CLitInterpolator(const CLitInterpolator& other)
+    : CLitObject(other), m_keys(other.m_keys) {}
+
 CLitInterpolator::~CLitInterpolator() = default;
 
 float CLitInterpolator::GetParam(float time, float t0, float t1) const {

@@ -15,6 +15,9 @@ enum LitInterpolatorType : int {
 class CLitInterpolator : public CLitObject {
 public:
     CLitInterpolator();
+    /// Takes the keys alone.
+    CLitInterpolator(const CLitInterpolator& other);
+    CLitInterpolator& operator=(const CLitInterpolator&) = delete;
     ~CLitInterpolator() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitInterpolator); }

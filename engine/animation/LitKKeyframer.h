@@ -1,7 +1,69 @@
 #pragma once
 
 #include "engine/animation/LitKeyframer.h"
+#include "engine/animation/LitKeyOwner.h"
+#include "engine/document/LitIObsSceneManager.h"
 #include "engine/document/LitVornicHandler.h"
 
-/// The keyframer of a document core.
-class CLitKKeyframer : public CLitKeyframer, public CLitVornicHandler {};
+namespace platform {
+class Timers;
+}
+
+/// The timeline of a document core: draws what moves, turns the user's changes into keys, lets go
+/// of parts that leave the scene.
+class CLitKKeyframer : public CLitKeyframer, public CLitIObsSceneManager, public CLitVornicHandler {
+public:
+    /// With the rate and the step of the document defaults.
+    CLitKKeyframer();
+    ~CLitKKeyframer() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitKKeyframer); }
+
+    void Play(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
+              std::int32_t endFrame = -1) override;
+    void ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
+                              float newTime) override;
+
+    /// In 2 seconds, from the present time; nothing happens without a viewport.
+    void ArmAutoPlay() override;
+    void DisarmAutoPlay() override;
+    /// Number of that timer.
+    static constexpr int s_nAutoPlayTimer = 10500;
+    void OnTimer(int number);
+    /// In embedded players most keys stop the animation: true when this one did. Takes a Qt::Key.
+    bool OnKey(int key);
+
+    /// While set, every time change draws with the settings of the video camera.
+    bool IsCapturing() const { return m_bCapturing; }
+    void SetCapturing(bool on) { m_bCapturing = on; }
+
+    /// Pictures of the markers
+    /// @{
+    void MakeMarkerThumbnails();
+    bool AreThumbnailsDone() const { return m_bThumbnailsDone; }
+    void SetThumbnailsDone(bool on) { m_bThumbnailsDone = on; }
+    /// @}
+
+    /// Without ids, keys of all properties count.
+    /// @{
+    static bool HasKeyAt(const CLitModifiable& object, std::int32_t time, LitKeyOwnerKind kind,
+                         const std::set<std::int32_t>* propertyIds = nullptr);
+    /// Neither navigators and lenses nor hidden and ghostly objects.
+    CLitModifiableSet
+    GetObjectsWithKeysIn(std::int32_t first, std::int32_t last,
+                         const std::set<std::int32_t>* propertyIds = nullptr) const;
+    /// @}
+
+    void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
+    /// The objects of the groups aren't animated any more, and keep their values.
+    void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
+                         const std::set<CLitKAssyGroup*>& groups) override;
+
+protected:
+    CLitModifiable* GetLastToApply() const override;
+
+private:
+    std::unique_ptr<platform::Timers> m_timers;
+    bool m_bCapturing = false;
+    bool m_bThumbnailsDone = false;
+};

@@ -1,22 +1,239 @@
 #pragma once
 
 #include "engine/animation/LitIObsKeyframer.h"
-#include "engine/animation/LitTrack.h"
+#include "engine/animation/LitMarker.h"
+#include "engine/animation/LitTimeSelection.h"
+#include "engine/scene/LitModifiable.h"
 #include "Fennix/LitDispatcher.h"
 
-/// The timeline of a document: its time, the objects that are animated, and playback.
+#include <functional>
+#include <list>
+
+class CLitAssyGroup;
+class CLitPropertySet;
+class CLitTrack;
+class QPoint;
+
+/// The timeline of a document: the time that is shown, the objects that have tracks, the markers,
+/// and playback. Times are frames, -1 is none.
+///
+/// Moving the time gives every animated object the values of its tracks, then tells the observers.
 class CLitKeyframer : public CLitDispatcher<CLitIObsKeyframer> {
 public:
-    /// Fractional frames.
+    CLitKeyframer();
+    ~CLitKeyframer() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitKeyframer); }
+
+    /// Time
+    /// @{
+    /// With a fraction while playing.
     float GetTime() const { return m_fTime; }
+    /// Nothing happens at the present time. The source is the sender of the news; without `apply`
+    /// the objects keep their values.
+    void SetTimePos(float time, CLitObject* source, bool apply);
+    void GoToStart() { SetTimePos(0.0f, this, true); }
+    void GoToEnd() { SetTimePos(float(GetLastKeyTime()), this, true); }
+
+    /// Gives the animated objects, or those of a list, their values at another time. An old time
+    /// of -1 spares nothing.
+    /// @{
+    void ApplyTimeChange(float oldTime, float newTime);
+    void ApplyTimeToObjects(const std::vector<CLitAssyGroup*>& groups, float oldTime,
+                            float newTime);
+    virtual void ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
+                                      float newTime);
+    /// @}
+
+    std::uint32_t GetFPS() const { return m_nFPS; }
+    /// At least 1.
+    void SetFPS(std::uint32_t framesPerSecond);
+    /// The largest step from one picture to the next while playing, in frames.
+    std::int32_t GetInterFramesMax() const { return m_nInterFramesMax; }
+    void SetInterFramesMax(std::int32_t frames) { m_nInterFramesMax = frames > 0 ? frames : 1; }
+    /// Pictures a second of the present or last playback; the frame rate until there is one.
+    float GetMeasuredFPS() const { return m_fMeasuredFPS > 0 ? m_fMeasuredFPS : float(m_nFPS); }
+    float GetAverageFPS() const { return m_fAverageFPS; }
+    /// @}
+
+    /// Playback
+    /// @{
+    /// Plays from the present time and returns when playback is over; the event loop goes on
+    /// meanwhile, so that everything can be used. -1 for the ends of the animation. Nothing happens
+    /// without keys, or while playing.
+    virtual void Play(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
+                      std::int32_t endFrame = -1);
+    /// Pauses at the present whole frame, the stop frame. While nothing plays, only forgets the
+    /// stop frame, unless it is to be kept.
+    virtual void Stop(bool keepStopFrame = false);
+    /// Goes back to where playback started.
+    virtual void StopAndRewind();
+    /// Ends playback at the present whole frame.
+    void Interrupt();
+
     /// The playback loop runs.
     bool IsRunning() const { return m_bPlaying; }
+    bool IsReverse() const { return m_bReverse; }
+    void SetReverse(bool on) { m_bReverse = on; }
+    float GetPlayStart() const { return m_fPlayStart; }
+    /// Where playback was last paused; -1 for nowhere.
+    std::int32_t GetStopFrame() const { return m_nStopFrame; }
+    virtual bool HasStopFrame() const { return m_nStopFrame != -1; }
+    virtual void ClearStopFrame() { m_nStopFrame = -1; }
 
-    /// Gives each track to its owner and applies it at the present time; a track without keys takes
+    /// Playback begins again at the end. One switch for the process.
+    static bool IsLooping() { return s_bLooping; }
+    static void SetLooping(bool on) { s_bLooping = on; }
+
+    /// Asked for every press and release of the left button while playing: true pauses.
+    using ClickTest = std::function<bool(const QPoint& globalPosition, bool pressed)>;
+    void SetClickTest(ClickTest test) { m_clickTest = std::move(test); }
+    /// Starts playback again after a pause, unless something stops it before.
+    /// @{
+    virtual void ArmAutoPlay() {}
+    virtual void DisarmAutoPlay() {}
+    /// @}
+    /// @}
+
+    /// Animated objects
+    /// @{
+    const CLitModifiableSet& GetAnimatedObjects() const { return m_animated; }
+    bool IsAnimated(CLitModifiable* object) const { return m_animated.count(object); }
+    /// Gives the track to its owner and applies it at the present time; a track without keys takes
     /// the owner's away.
+    void AddTrack(const LitRef<CLitTrack>& track);
     void AddTracks(const std::vector<LitRef<CLitTrack>>& tracks);
+    /// The property returns to its neutral value.
+    void RemoveTrack(CLitModifiable* object, std::int32_t propertyId);
+    /// The object loses its tracks and keeps its values.
+    void RemoveObject(CLitModifiable* object);
+    /// Nothing is animated any more. `record` returns the objects to their neutral values in a step
+    /// that can be undone; else they keep their values.
+    void ClearAllTracks(bool record);
+    /// Assembly groups stay animated.
+    void ClearTracksExceptGroups(bool record);
+
+    /// These answer 0 when nothing is animated.
+    std::int32_t GetFirstKeyTime() const;
+    std::int32_t GetLastKeyTime() const;
+    /// False has the keys' values compared again.
+    void ResetKeyCaches(bool compared);
+    /// @}
+
+    /// Objects that were changed outside the animation; the next time change puts them back
+    /// @{
+    void TouchObject(CLitModifiable* object);
+    void TouchObjects(const std::vector<CLitModifiable*>& objects);
+    void RestoreTouchedObjects();
+    void ClearTouchedObjects() { m_touched.clear(); }
+    /// Keeps the touched objects aside and brings them back, in pairs that may nest.
+    /// @{
+    void PushTouchedObjects() { m_savedTouched.push_front(m_touched); }
+    void PopTouchedObjects();
+    /// @}
+    /// @}
+
+    /// Markers, at most one a frame; nobody is told
+    /// @{
+    const CLitMarkerMap& GetMarkers() const { return m_markers; }
+    /// Takes the place of a marker at the same frame.
+    void AddMarker(const LitRef<CLitMarker>& marker);
+    void RemoveMarker(std::int32_t time) { m_markers.erase(time); }
+    void ClearMarkers() { m_markers.clear(); }
+    /// Null when there is none.
+    /// @{
+    CLitMarker* FindMarker(std::int32_t time) const;
+    CLitMarker* GetMarkerAtOrBefore(std::int32_t time) const;
+    /// "first", "last", "previous", "next", also with "ref:" in front, or a label. The neighbours
+    /// are those of the present time, beginning again at the ends.
+    CLitMarker* FindMarkerByReference(const QString& text) const;
+    /// @}
+    /// 0 without markers.
+    std::int32_t GetLastMarkerTime() const {
+        return m_markers.empty() ? 0 : m_markers.rbegin()->first;
+    }
+    /// The present frame when there is none.
+    /// @{
+    std::int32_t GetNextMarkerTime() const;
+    std::int32_t GetPreviousMarkerTime() const;
+    /// @}
+    /// @}
+
+    /// Switches that others set around what they do
+    /// @{
+    /// Changes are being applied that aren't the user's edits: they become no keys.
+    bool IsPlaying() const { return m_bUpdating; }
+    void SetUpdating(bool on) { m_bUpdating = on; }
+    /// Objects that change meanwhile are touched.
+    bool IsTouchedWhileBusy() const { return m_bTouchWhileBusy; }
+    void SetTouchedWhileBusy(bool on) { m_bTouchWhileBusy = on; }
+    /// The user's changes become keys at the present time.
+    bool IsAutoKey() const { return m_bAutoKey; }
+    void SetAutoKey(bool on) { m_bAutoKey = on; }
+    /// The end of playback doesn't return to the stop frame.
+    bool IsKeepingPosition() const { return m_bKeepPosition; }
+    void SetKeepPosition(bool on) { m_bKeepPosition = on; }
+    /// Time changes don't redraw, until playback ends.
+    bool IsRedrawSkipped() const { return m_bSkipRedraw; }
+    void SetSkipRedraw(bool on) { m_bSkipRedraw = on; }
+    /// @}
+
+    CLitTimeSelection& GetTimeSelection() { return *m_timeSelection; }
+    /// What a timeline shows.
+    CLitPropertySet* GetGuiSettings() const { return m_guiSettings.get(); }
+
+    /// The section "Server" of documents and scenarios
+    /// @{
+    void WriteXml(const platform::XmlElement& parent) const;
+    /// Adds to the markers. False when the section has none.
+    bool ReadXml(const platform::XmlElement& section);
+    /// @}
 
 protected:
+    /// Returns the objects to their neutral values in a step that can be undone. Only a document
+    /// has a history.
+    virtual void RecordNeutral(const CLitModifiableSet& /*objects*/) {}
+    /// Gets its values after all others.
+    virtual CLitModifiable* GetLastToApply() const { return nullptr; }
+
+private:
+    class Playback;
+
+    /// Even if it is there already.
+    void StayAt(std::int32_t time);
+    void ClearTracks(bool record, bool keepGroups);
+
+    static inline bool s_bLooping = true;
+
     float m_fTime = 0.0f;
+    float m_fPlayStart = 0.0f;
+    std::uint32_t m_nFPS = 30;
+    std::int32_t m_nInterFramesMax = 5;
+    float m_fMeasuredFPS = 0.0f;
+    float m_fAverageFPS = 0.0f;
+    std::int32_t m_nStopFrame = -1;
+    // Number of the present or last playback.
+    std::uint32_t m_nPlaybacks = 0;
+
+    bool m_bAutoKey = true;
+    bool m_bUpdating = false;
+    bool m_bTouchWhileBusy = true;
     bool m_bPlaying = false;
+    bool m_bReverse = false;
+    bool m_bInTimeChange = false;
+    bool m_bInPlayStep = false;
+    // Playback goes on from the present time.
+    bool m_bRebaseClock = false;
+    bool m_bKeepPosition = false;
+    bool m_bSkipRedraw = false;
+
+    CLitModifiableSet m_animated;
+    // One more whenever an object comes or goes.
+    std::uint32_t m_nSetChanges = 0;
+    CLitModifiableSet m_touched;
+    std::list<CLitModifiableSet> m_savedTouched;
+    CLitMarkerMap m_markers;
+    LitValue<CLitTimeSelection> m_timeSelection;
+    LitRef<CLitPropertySet> m_guiSettings;
+    ClickTest m_clickTest;
 };

@@ -1,9 +1,12 @@
 #pragma once
 
+#include "engine/document/LitForwardRef.h"
+
 #include <cstdint>
 #include <vector>
 
 class CLitActor;
+class CLitBufferColor;
 class CLitViewport;
 class CLitViewportPropSet;
 
@@ -26,6 +29,12 @@ public:
 
     /// 0 draws at once as far as time allows.
     virtual void RedrawAll(int mode) = 0;
+    /// The same for the current viewport, if there is one.
+    virtual void RedrawCurrent(int mode) = 0;
+    /// One picture now in each viewport that isn't locked, as fast as it goes.
+    virtual void DrawAll() = 0;
+    /// Draws the current viewport now and answers the picture, scaled to fit; null when it can't.
+    virtual LitForwardRef<CLitBufferColor> CapturePicture(int width, int height) = 0;
     /// Shows outlines that were made since, and redraws.
     virtual void RefreshOutlines() = 0;
     /// While locked, no viewport draws. Locks nest.

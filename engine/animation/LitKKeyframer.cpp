@@ -1,0 +1,147 @@
+#include "engine/animation/LitKKeyframer.h"
+
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/LitManagerRegistrar.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "Fennix/LitAppInfo.h"
+#include "Fennix/LitModifier.h"
+#include "platform/Timers.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int AUTO_PLAY_DELAY = 2000; // ms
+
+const LitManagerRegistrar<CLitKKeyframer, CLitIObsKeyframer> s_registrar;
+
+/// Whether the node or one above it is in the set.
+bool IsBelow(CLitAssyNode* node, const std::set<CLitKAssyGroup*>& groups) {
+    for (; node; node = node->GetParent())
+        if (groups.count(node->AsKGroup())) return true;
+    return false;
+}
+
+LitKeyOwnerKind GetKeyOwnerKind(const CLitModifiable& object) {
+    const auto* const owner = dynamic_cast<const CLitIKeyOwner*>(&object);
+    return owner ? owner->GetKeyOwnerKind() : LIT_KEYS_OF_OBJECTS;
+}
+
+bool HasKeyIn(const CLitModifiable& object, std::int32_t first, std::int32_t last,
+              const std::set<std::int32_t>* propertyIds) {
+    for (const auto& [id, track] : object.GetTracks()) {
+        if (!track->GetKeyMap() || (propertyIds && !propertyIds->count(id))) continue;
+        const CLitKeyMap::Keys& keys = track->GetKeyMap()->GetKeys();
+        const auto key = keys.lower_bound(first);
+        if (key != keys.end() && key->first <= last) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+CLitKKeyframer::CLitKKeyframer()
+    : m_timers(std::make_unique<platform::Timers>([this](int number) { OnTimer(number); })) {}
+
+CLitKKeyframer::~CLitKKeyframer() = default;
+
+void CLitKKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFrame,
+                          std::int32_t endFrame) {
+    if (IsRunning()) return;
+    // The document may be closed meanwhile.
+    const LitRef<CLitVornic> core = GetVornic();
+    const LitRef<CLitKeyframer> held(this);
+    Send(&CLitIObsKeyframer::OnPlayBegin, this, GetTime());
+    CLitKeyframer::Play(stopAtMarker, reverse, startFrame, endFrame);
+    Send(&CLitIObsKeyframer::OnPlayEnd, this, GetTime());
+    if (core) core->RedrawAll();
+}
+
+void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
+                                          float newTime) {
+    if (oldTime == newTime) return;
+    CLitKeyframer::ApplyTimeChangeToSet(objects, oldTime, newTime);
+    CLitIViewports* const viewports = GetVornic() ? GetVornic()->GetViewports() : nullptr;
+    if (!viewports) return;
+    if (IsRunning())
+        viewports->DrawAll();
+    else if (!IsRedrawSkipped())
+        viewports->RedrawCurrent(0);
+}
+
+CLitModifiable* CLitKKeyframer::GetLastToApply() const {
+    CLitSceneManager* const scene = GetVornic() ? GetVornic()->GetSceneManager() : nullptr;
+    return scene ? scene->GetAssyRoot() : nullptr;
+}
+
+void CLitKKeyframer::ArmAutoPlay() {
+    if (GetVornic() && GetVornic()->GetCurrentViewport())
+        m_timers->start(s_nAutoPlayTimer, AUTO_PLAY_DELAY);
+}
+
+void CLitKKeyframer::DisarmAutoPlay() { m_timers->stop(s_nAutoPlayTimer); }
+
+void CLitKKeyframer::OnTimer(int number) {
+    if (number != s_nAutoPlayTimer) return;
+    DisarmAutoPlay();
+    Play();
+}
+
+bool CLitKKeyframer::OnKey(int key) {
+    if (!CLitAppInfo::Instance().IsEmbeddedControl() || !IsRunning()) return false;
+    switch (key) {
+    case Qt::Key_Control:
+    case Qt::Key_Alt:
+    case Qt::Key_Space:
+    case Qt::Key_Up:
+    case Qt::Key_S:
+        return false;
+    default:
+        Stop(true);
+        return true;
+    }
+}
+
+void CLitKKeyframer::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,
+                                     const std::set<CLitKAssyGroup*>& groups) {
+    // Textures and the like are animated too, and hang on a group by its modifiers only.
+    CLitModifiableSet removed, others;
+    for (const LitRef<CLitModifiable>& object : GetAnimatedObjects()) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
+        if (!node)
+            others.insert(object);
+        else if (IsBelow(node, groups))
+            removed.insert(object);
+    }
+    if (!others.empty()) {
+        CLitModifierList modifiers;
+        for (CLitKAssyGroup* group : groups)
+            group->GetModifiers(modifiers, true);
+        for (const LitRef<CLitIModifier>& modifier : modifiers)
+            if (others.count(modifier->GetOwner())) removed.insert(modifier->GetOwner());
+    }
+    for (const LitRef<CLitModifiable>& object : removed)
+        RemoveObject(object.get());
+}
+
+bool CLitKKeyframer::HasKeyAt(const CLitModifiable& object, std::int32_t time, LitKeyOwnerKind kind,
+                              const std::set<std::int32_t>* propertyIds) {
+    return (kind == LIT_KEYS_OF_ALL || kind == GetKeyOwnerKind(object)) &&
+           HasKeyIn(object, time, time, propertyIds);
+}
+
+CLitModifiableSet
+CLitKKeyframer::GetObjectsWithKeysIn(std::int32_t first, std::int32_t last,
+                                     const std::set<std::int32_t>* propertyIds) const {
+    CLitModifiableSet objects;
+    for (const LitRef<CLitModifiable>& object : GetAnimatedObjects()) {
+        if (GetKeyOwnerKind(*object) != LIT_KEYS_OF_OBJECTS) continue;
+        const auto* const sensor = dynamic_cast<const CLitSensor*>(object.get());
+        if (sensor && sensor->GetVisibilityMode() != LIT_LIVING) continue;
+        if (HasKeyIn(*object, first, last, propertyIds)) objects.insert(objects.end(), object);
+    }
+    return objects;
+}

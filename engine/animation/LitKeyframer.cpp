@@ -1,0 +1,281 @@
+#include "engine/animation/LitKeyframer.h"
+
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/scene/LitAssyGroup.h"
+#include "Fennix/LitProp.h"
+#include "Fennix/LitPropertySet.h"
+#include "Fennix/LitXml.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+LitRef<CLitPropertySet> MakeGuiSettings() {
+    const auto settings = LitMake<CLitPropertySet>();
+    const std::pair<QStringView, bool> switches[] = {{u"Gui.TimeLine.AllKeys", true},
+                                                     {u"Gui.TimeLine.AllProperties", true},
+                                                     {u"Gui.TimeLine.Keys.Location", false},
+                                                     {u"Gui.Geometry.MergeWithoutTracks", true}};
+    for (const auto& [name, on] : switches) {
+        const auto property = LitMake<CLitProp<bool>>(name);
+        property->SetValue(on);
+        settings->AddProperty(property);
+    }
+    return settings;
+}
+
+/// Sets a switch while it lives.
+class Switched {
+public:
+    explicit Switched(bool& flag, bool on = true) : m_flag(flag), m_bFormer(flag) { flag = on; }
+    ~Switched() { m_flag = m_bFormer; }
+    Switched(const Switched&) = delete;
+    Switched& operator=(const Switched&) = delete;
+
+private:
+    bool& m_flag;
+    bool m_bFormer;
+};
+
+} // namespace
+
+CLitKeyframer::CLitKeyframer() : m_guiSettings(MakeGuiSettings()) {}
+
+CLitKeyframer::~CLitKeyframer() {
+    for (const LitRef<CLitModifiable>& object : m_animated)
+        object->ReleaseTracks();
+}
+
+void CLitKeyframer::SetTimePos(float time, CLitObject* source, bool apply) {
+    if (time == m_fTime) return;
+    if (apply) RestoreTouchedObjects();
+    const float former = m_bPlaying ? m_fTime : -1.0f;
+    m_fTime = time;
+    if (apply) {
+        const Switched inTimeChange(m_bInTimeChange);
+        ApplyTimeChange(former, time);
+    }
+    Send(m_bPlaying ? &CLitIObsKeyframer::OnPlayTimeChanged : &CLitIObsKeyframer::OnTimeChanged,
+         source, time);
+
+    const CLitMarker* const marker = GetMarkerAtOrBefore(std::int32_t(time));
+    if (marker != GetMarkerAtOrBefore(std::int32_t(former)))
+        Send(m_bPlaying ? &CLitIObsKeyframer::OnPlayMarkerChanged
+                        : &CLitIObsKeyframer::OnMarkerChanged,
+             source, marker);
+    if (!m_bInPlayStep) m_bRebaseClock = true;
+}
+
+void CLitKeyframer::ApplyTimeChange(float oldTime, float newTime) {
+    ApplyTimeChangeToSet(m_animated, oldTime, newTime);
+}
+
+void CLitKeyframer::ApplyTimeToObjects(const std::vector<CLitAssyGroup*>& groups, float oldTime,
+                                       float newTime) {
+    CLitModifiableSet objects;
+    for (CLitAssyGroup* group : groups)
+        if (group) objects.insert(group);
+    ApplyTimeChangeToSet(objects, oldTime, newTime);
+}
+
+void CLitKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
+                                         float newTime) {
+    if (oldTime == newTime) return;
+    const auto apply = [&](CLitModifiable& object) {
+        if (object.IsAnimated() && object.IsShown()) object.ApplyTimeChange(oldTime, newTime);
+    };
+    const LitRef<CLitModifiable> last = GetLastToApply();
+    // Setters may take objects out of the animation, and bring others into it.
+    for (auto next = objects.begin(); next != objects.end();) {
+        const LitRef<CLitModifiable> object = *next;
+        const std::uint32_t changes = m_nSetChanges;
+        if (object != last) apply(*object);
+        next = changes == m_nSetChanges ? std::next(next) : objects.upper_bound(object);
+    }
+    if (last && objects.count(last)) apply(*last);
+    Send(&CLitIObsKeyframer::OnObjectsUpdated, this, newTime);
+}
+
+void CLitKeyframer::SetFPS(std::uint32_t framesPerSecond) {
+    const std::uint32_t rate = std::max(framesPerSecond, 1u);
+    if (rate == m_nFPS) return;
+    m_nFPS = rate;
+    Send(&CLitIObsKeyframer::OnFpsChanged, this, rate);
+}
+
+void CLitKeyframer::AddTrack(const LitRef<CLitTrack>& track) {
+    const LitRef<CLitModifiable> owner = track ? track->GetOwner() : nullptr;
+    if (!owner) return;
+    if (track->IsEmpty()) {
+        RemoveTrack(owner.get(), track->GetPropertyId());
+        return;
+    }
+    m_nSetChanges += m_animated.insert(owner).second;
+    owner->SetTrack(track);
+    if (owner->IsAnimated() && (!m_bInTimeChange || owner->IsShown())) track->Evaluate(-1, m_fTime);
+}
+
+void CLitKeyframer::AddTracks(const std::vector<LitRef<CLitTrack>>& tracks) {
+    for (const LitRef<CLitTrack>& track : tracks)
+        AddTrack(track);
+}
+
+void CLitKeyframer::RemoveTrack(CLitModifiable* object, std::int32_t propertyId) {
+    if (!object) return;
+    const LitRef<CLitModifiable> held(object);
+    object->RemoveTrack(propertyId, true);
+    if (!object->HasTracks()) m_nSetChanges += m_animated.erase(held);
+}
+
+void CLitKeyframer::RemoveObject(CLitModifiable* object) {
+    if (!object) return;
+    const LitRef<CLitModifiable> held(object);
+    object->ReleaseTracks();
+    m_nSetChanges += m_animated.erase(held);
+}
+
+void CLitKeyframer::ClearAllTracks(bool record) { ClearTracks(record, false); }
+
+void CLitKeyframer::ClearTracksExceptGroups(bool record) { ClearTracks(record, true); }
+
+void CLitKeyframer::ClearTracks(bool record, bool keepGroups) {
+    CLitModifiableSet cleared;
+    for (const LitRef<CLitModifiable>& object : m_animated)
+        if (!keepGroups || !dynamic_cast<CLitAssyGroup*>(object.get()))
+            cleared.insert(cleared.end(), object);
+    for (const LitRef<CLitModifiable>& object : cleared)
+        object->ReleaseTracks();
+    if (record) {
+        const Switched updating(m_bUpdating);
+        RecordNeutral(cleared);
+    }
+    for (const LitRef<CLitModifiable>& object : cleared)
+        m_nSetChanges += m_animated.erase(object);
+    Send(&CLitIObsKeyframer::OnTracksChanged, this, std::vector<CLitTrack*>());
+}
+
+std::int32_t CLitKeyframer::GetFirstKeyTime() const {
+    std::int32_t first = std::numeric_limits<std::int32_t>::max();
+    for (const LitRef<CLitModifiable>& object : m_animated)
+        if (object->HasTracks()) first = std::min(first, object->GetFirstKeyTime());
+    return first == std::numeric_limits<std::int32_t>::max() ? 0 : first;
+}
+
+std::int32_t CLitKeyframer::GetLastKeyTime() const {
+    std::int32_t last = 0;
+    for (const LitRef<CLitModifiable>& object : m_animated)
+        last = std::max(last, object->GetLastKeyTime());
+    return last;
+}
+
+void CLitKeyframer::ResetKeyCaches(bool compared) {
+    for (const LitRef<CLitModifiable>& object : m_animated)
+        object->SetKeyMarks(compared);
+}
+
+void CLitKeyframer::TouchObject(CLitModifiable* object) {
+    if (object) m_touched.insert(object);
+}
+
+void CLitKeyframer::TouchObjects(const std::vector<CLitModifiable*>& objects) {
+    for (CLitModifiable* object : objects)
+        TouchObject(object);
+}
+
+void CLitKeyframer::RestoreTouchedObjects() {
+    if (m_touched.empty()) return;
+    const Switched updating(m_bUpdating);
+    m_bTouchWhileBusy = false;
+    const CLitModifiableSet touched = std::exchange(m_touched, {});
+    for (const LitRef<CLitModifiable>& object : touched) {
+        if (!object->GetNeutralSet()) continue;
+        std::vector<CLitProperty*> values;
+        object->GetNeutralSet()->GetProperties(values);
+        std::vector<std::int32_t> ids;
+        for (const CLitProperty* value : values)
+            ids.push_back(value->GetID());
+        for (const std::int32_t id : ids)
+            object->ResetToNeutral(id);
+    }
+}
+
+void CLitKeyframer::PopTouchedObjects() {
+    if (m_savedTouched.empty()) return;
+    m_touched.merge(m_savedTouched.front());
+    m_savedTouched.pop_front();
+}
+
+void CLitKeyframer::AddMarker(const LitRef<CLitMarker>& marker) {
+    if (marker) m_markers[marker->GetTime()] = marker;
+}
+
+CLitMarker* CLitKeyframer::FindMarker(std::int32_t time) const {
+    const auto place = m_markers.find(time);
+    return place == m_markers.end() ? nullptr : place->second.get();
+}
+
+CLitMarker* CLitKeyframer::GetMarkerAtOrBefore(std::int32_t time) const {
+    const auto after = m_markers.upper_bound(time);
+    return after == m_markers.begin() ? nullptr : std::prev(after)->second.get();
+}
+
+CLitMarker* CLitKeyframer::FindMarkerByReference(const QString& text) const {
+    if (m_markers.empty()) return nullptr;
+    const bool prefixed = text.startsWith(QLatin1String("ref:"), Qt::CaseInsensitive);
+    const QStringView keyword = QStringView(text).mid(prefixed ? 4 : 0);
+    CLitMarker* const first = m_markers.begin()->second.get();
+    CLitMarker* const last = m_markers.rbegin()->second.get();
+    if (keyword == u"first") return first;
+    if (keyword == u"last") return last;
+    if (keyword == u"previous") {
+        CLitMarker* const previous = GetMarkerAtOrBefore(std::int32_t(m_fTime) - 1);
+        return previous ? previous : last;
+    }
+    if (keyword == u"next") {
+        const auto next = m_markers.upper_bound(std::int32_t(m_fTime));
+        return next == m_markers.end() ? first : next->second.get();
+    }
+    const auto place = std::find_if(m_markers.begin(), m_markers.end(), [&](const auto& entry) {
+        return entry.second->GetLabel() == text;
+    });
+    return place == m_markers.end() ? nullptr : place->second.get();
+}
+
+std::int32_t CLitKeyframer::GetNextMarkerTime() const {
+    const auto next = m_markers.upper_bound(std::int32_t(m_fTime));
+    return next == m_markers.end() ? std::int32_t(m_fTime) : next->first;
+}
+
+std::int32_t CLitKeyframer::GetPreviousMarkerTime() const {
+    const auto present = m_markers.lower_bound(std::int32_t(m_fTime));
+    return present == m_markers.begin() ? std::int32_t(m_fTime) : std::prev(present)->first;
+}
+
+void CLitKeyframer::WriteXml(const platform::XmlElement& parent) const {
+    const platform::XmlElement section = XmlAppendElement(parent, "Server");
+    XmlSetAttribute(section, "Type", GetClassName());
+    const platform::XmlElement play = XmlAppendElement(section, "Play");
+    XmlSetAttribute(play, "FPS", std::int32_t(m_nFPS));
+    XmlSetAttribute(play, "InterFramesMax", m_nInterFramesMax);
+    const platform::XmlElement markers = XmlAppendElement(section, "Markers");
+    for (const auto& [time, marker] : m_markers)
+        marker->WriteXml(markers);
+}
+
+bool CLitKeyframer::ReadXml(const platform::XmlElement& section) {
+    if (const platform::XmlElement play = XmlSelectNode(section, "Play")) {
+        SetFPS(std::uint32_t(std::max(XmlGetIntAttribute(play, "FPS"), 0)));
+        SetInterFramesMax(XmlGetIntAttribute(play, "InterFramesMax"));
+    }
+    const platform::XmlElement markers = XmlSelectNode(section, "Markers");
+    if (!markers) return false;
+    for (const platform::XmlElement& element : markers) {
+        if (!element.isElement()) continue;
+        const auto marker = LitMake<CLitMarker>();
+        marker->ReadXml(element);
+        AddMarker(marker);
+    }
+    return true;
+}

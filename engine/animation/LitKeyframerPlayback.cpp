@@ -1,0 +1,296 @@
+#include "engine/animation/LitKeyframer.h"
+
+#include <QCoreApplication>
+#include <QEventLoop>
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QScreen>
+#include <QTimer>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+using Clock = std::chrono::steady_clock;
+using Seconds = std::chrono::duration<double>;
+
+namespace {
+
+/// As often as the screen can show a new picture.
+Seconds GetPicturePeriod() {
+    const QScreen* const screen = qGuiApp ? QGuiApplication::primaryScreen() : nullptr;
+    const double rate = screen ? screen->refreshRate() : 0.0;
+    return Seconds(1.0 / (rate >= 20.0 ? rate : 60.0));
+}
+
+enum class Interruption { NONE, PAUSE, STOP };
+
+/// Keys that steer playback and the camera leave the animation running, and so do the system's.
+Interruption GetInterruption(const QKeyEvent& event) {
+    const Qt::KeyboardModifiers modifiers = event.modifiers();
+    if (event.isAutoRepeat()) return Interruption::NONE;
+    if (modifiers & Qt::AltModifier && !(modifiers & Qt::ControlModifier))
+        return event.key() == Qt::Key_F4 ? Interruption::STOP : Interruption::NONE;
+    switch (event.key()) {
+    case 0:
+    case Qt::Key_unknown:
+    case Qt::Key_Control:
+    case Qt::Key_Alt:
+    case Qt::Key_AltGr:
+    case Qt::Key_F10:
+    case Qt::Key_Space:
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_S:
+        return Interruption::NONE;
+    case Qt::Key_Escape:
+        return Interruption::STOP;
+    default:
+        return Interruption::PAUSE;
+    }
+}
+
+} // namespace
+
+/// One playback: shows a picture after the other from a timer, by the clock, and watches what the
+/// user does meanwhile.
+class CLitKeyframer::Playback : public QObject {
+public:
+    Playback(CLitKeyframer& keyframer, std::int32_t start, std::int32_t end)
+        : m_keyframer(keyframer), m_nNumber(keyframer.m_nPlaybacks), m_nStart(start), m_nEnd(end) {
+        m_timer.setSingleShot(true);
+        m_timer.setTimerType(Qt::PreciseTimer);
+        connect(&m_timer, &QTimer::timeout, this, &Playback::Tick);
+    }
+
+    void StopAt(float target) {
+        m_bStopsAtTarget = true;
+        m_fTarget = target;
+    }
+
+    /// Returns when playback is over.
+    void Run(float from) {
+        m_fBase = from;
+        m_began = m_shown = m_due = Clock::now();
+        m_timer.start(0);
+        qApp->installEventFilter(this);
+        m_loop.exec();
+        qApp->removeEventFilter(this);
+    }
+
+    std::uint32_t GetNumber() const { return m_nNumber; }
+    /// Whoever stops playback may have started another one.
+    bool IsCurrent() const {
+        return m_keyframer.m_bPlaying && m_nNumber == m_keyframer.m_nPlaybacks;
+    }
+
+    bool eventFilter(QObject*, QEvent* event) override {
+        if (!IsCurrent()) return false;
+        const Interruption interruption = Judge(*event);
+        if (interruption == Interruption::NONE) return false;
+        if (interruption == Interruption::PAUSE) {
+            m_keyframer.Stop(true);
+            m_keyframer.ArmAutoPlay();
+        } else {
+            m_keyframer.Interrupt();
+        }
+        m_loop.exit();
+        // Whatever it was, it does what it always does.
+        return false;
+    }
+
+private:
+    Interruption Judge(const QEvent& event) const {
+        switch (event.type()) {
+        // Comes before KeyPress, and instead of it for the keys of commands.
+        case QEvent::ShortcutOverride:
+        case QEvent::KeyPress:
+            return GetInterruption(static_cast<const QKeyEvent&>(event));
+        case QEvent::NonClientAreaMouseButtonPress:
+        case QEvent::NonClientAreaMouseButtonDblClick:
+            return Interruption::PAUSE;
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease: {
+            const auto& click = static_cast<const QMouseEvent&>(event);
+            const bool pauses = click.button() == Qt::LeftButton && m_keyframer.m_clickTest &&
+                                m_keyframer.m_clickTest(click.globalPosition().toPoint(),
+                                                        event.type() == QEvent::MouseButtonPress);
+            return pauses ? Interruption::PAUSE : Interruption::NONE;
+        }
+        // Menus and tool tips close by themselves all the time.
+        case QEvent::Close:
+            return event.spontaneous() ? Interruption::STOP : Interruption::NONE;
+        case QEvent::Quit:
+            return Interruption::STOP;
+        default:
+            return Interruption::NONE;
+        }
+    }
+
+    void Tick() {
+        const Clock::time_point now = Clock::now();
+        if (!IsCurrent() || !ShowNext(now) || !IsCurrent()) {
+            m_loop.exit();
+            return;
+        }
+        Measure(now);
+        m_due = std::max(m_due + std::chrono::duration_cast<Clock::duration>(m_period), now);
+        const auto wait =
+            std::chrono::duration_cast<std::chrono::milliseconds>(m_due - Clock::now());
+        m_timer.start(std::max(wait, std::chrono::milliseconds(0)));
+    }
+
+    /// False when the animation has reached its end.
+    bool ShowNext(Clock::time_point now) {
+        CLitKeyframer& keyframer = m_keyframer;
+        if (keyframer.m_bRebaseClock) {
+            keyframer.m_fPlayStart = m_fBase = keyframer.m_fTime;
+            m_began = now;
+            keyframer.m_bRebaseClock = false;
+        }
+        const float present = keyframer.m_fTime;
+        const bool reverse = keyframer.m_bReverse;
+        float next = LimitStep(present, GetTimeAt(now));
+
+        if (m_bStopsAtTarget &&
+            (reverse ? next <= m_fTarget || next > present : next >= m_fTarget || next < present)) {
+            keyframer.SetTimePos(m_fTarget, &keyframer, true);
+            return false;
+        }
+        bool goesOn = true;
+        if (!reverse && next < present) {
+            goesOn = s_bLooping;
+            if (!goesOn) next = float(m_nEnd);
+        } else if (reverse && next == float(m_nStart)) {
+            goesOn = s_bLooping;
+            if (goesOn) next = float(m_nEnd);
+            keyframer.m_bRebaseClock |= goesOn;
+        }
+        if (reverse ? next > present : next < present) keyframer.ResetKeyCaches(false);
+
+        keyframer.m_bInPlayStep = true;
+        keyframer.SetTimePos(next, &keyframer, true);
+        keyframer.m_bInPlayStep = false;
+        return goesOn;
+    }
+
+    /// By the clock, beginning again behind the end.
+    float GetTimeAt(Clock::time_point now) {
+        const double passed = Seconds(now - m_began).count() * m_keyframer.m_nFPS;
+        const double time =
+            m_keyframer.m_bReverse ? m_fBase - passed : std::max(m_fBase + passed, 0.0);
+        const auto next = float(std::fmod(time, m_nEnd + 1.0));
+        if (next >= float(m_nStart)) return next;
+        m_keyframer.m_bRebaseClock = true;
+        return float(m_nStart);
+    }
+
+    /// A slow machine shows the animation slower rather than in leaps.
+    float LimitStep(float present, float next) const {
+        const auto start = float(m_nStart), end = float(m_nEnd);
+        const auto limit = float(m_keyframer.m_nInterFramesMax);
+        if (m_keyframer.m_bReverse) {
+            const float step = next <= present ? present - next : end + present - next;
+            if (step <= limit) return next;
+            return present < limit ? end : present - limit;
+        }
+        if (present < start) return next;
+        const float step = next >= present ? next - present : next - start + end - present;
+        if (step <= limit) return next;
+        return present + limit > end ? start : present + limit;
+    }
+
+    void Measure(Clock::time_point now) {
+        const double passed = Seconds(now - m_shown).count();
+        m_shown = now;
+        CLitKeyframer& keyframer = m_keyframer;
+        keyframer.m_fMeasuredFPS = passed > 0.001 ? float(1.0 / passed) : float(keyframer.m_nFPS);
+        ++m_nCount;
+        keyframer.m_fAverageFPS += (keyframer.m_fMeasuredFPS - keyframer.m_fAverageFPS) / m_nCount;
+    }
+
+    CLitKeyframer& m_keyframer;
+    const std::uint32_t m_nNumber;
+    const std::int32_t m_nStart;
+    const std::int32_t m_nEnd;
+    bool m_bStopsAtTarget = false;
+    float m_fTarget = 0.0f;
+
+    // The clock: this frame was shown at that moment.
+    float m_fBase = 0.0f;
+    Clock::time_point m_began;
+
+    const Seconds m_period = GetPicturePeriod();
+    Clock::time_point m_due;
+    Clock::time_point m_shown;
+    int m_nCount = 0;
+
+    QTimer m_timer;
+    QEventLoop m_loop;
+};
+
+void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFrame,
+                         std::int32_t endFrame) {
+    if (m_bPlaying) return;
+    m_nStopFrame = -1;
+    const std::int32_t last = GetLastKeyTime();
+    if (last == 0) return;
+
+    const LitRef<CLitKeyframer> held(this);
+    ++m_nPlaybacks;
+    m_bPlaying = true;
+    m_bReverse = reverse;
+    m_fPlayStart = m_fTime;
+    ResetKeyCaches(false);
+    Playback playback(*this, startFrame == -1 ? 0 : startFrame, endFrame == -1 ? last : endFrame);
+    RestoreTouchedObjects();
+    ApplyTimeChange(-1, m_fTime);
+
+    const auto end = float(endFrame == -1 ? last : endFrame);
+    const float base = reverse && m_fTime >= end ? end - 1 : m_fTime;
+    if (playback.IsCurrent() && base < end) {
+        if (stopAtMarker) {
+            const auto marker = float(reverse ? GetPreviousMarkerTime() : GetNextMarkerTime());
+            playback.StopAt(marker != m_fTime ? marker : reverse ? 0.0f : end);
+        }
+        m_bRebaseClock = false;
+        playback.Run(base);
+        if (m_nPlaybacks != playback.GetNumber()) return;
+        // Paused by an observer of the last picture.
+        if (!m_bRebaseClock && !m_bKeepPosition && m_nStopFrame != -1) StayAt(m_nStopFrame);
+        m_bSkipRedraw = false;
+    }
+    m_bPlaying = false;
+}
+
+void CLitKeyframer::StayAt(std::int32_t time) {
+    m_fTime = -1.0f;
+    SetTimePos(float(time), this, true);
+}
+
+void CLitKeyframer::Interrupt() {
+    if (!m_bPlaying) return;
+    m_bPlaying = false;
+    const auto time = std::int32_t(m_fTime);
+    m_fPlayStart = float(time);
+    StayAt(time);
+}
+
+void CLitKeyframer::Stop(bool keepStopFrame) {
+    DisarmAutoPlay();
+    if (!keepStopFrame) m_nStopFrame = -1;
+    if (!m_bPlaying) return;
+    m_bPlaying = false;
+    m_fPlayStart = m_fTime;
+    m_nStopFrame = std::int32_t(m_fTime);
+    StayAt(m_nStopFrame);
+}
+
+void CLitKeyframer::StopAndRewind() {
+    DisarmAutoPlay();
+    ClearStopFrame();
+    if (!m_bPlaying) return;
+    m_bPlaying = false;
+    SetTimePos(m_fPlayStart, this, true);
+}
