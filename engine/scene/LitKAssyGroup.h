@@ -210,8 +210,6 @@ public:
     void DrawMeshChildren(CLitDC* dc);
     void DrawAnchors(CLitDC* dc) override;
     virtual void AfterDrawAnchors() {}
-    /// The symbol of the kinematic link.
-    void DrawLinkIndicator();
     /// After mirroring.
     virtual void UpdateFrontFace() {}
     /// @}

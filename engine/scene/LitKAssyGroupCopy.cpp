@@ -62,7 +62,7 @@ void CLitKAssyGroup::CopyAnchors(const CLitKAssyGroup& source, CLitKAssyGroup& a
             CLitPropIDServer::Instance().GetID(QStringLiteral("Anchor.%1").arg(id)));
     }
     if (!copy) return;
-    AddObserver(copy.get());
+    copy->FollowAnchorOwner(*this);
     const std::int32_t mode = annotation.GetVisibilityMode();
     if (CLitIViewports* viewports = m_pVornic->GetViewports())
         viewports->ApplyVisibilityMode(copy->AsActor(), mode);

@@ -13,6 +13,8 @@ CLitKAssyGroup* GroupOf(const CLitKineLink& link) {
 
 } // namespace
 
+CLitKinematicManager::CLitKinematicManager() = default;
+
 CLitKinematicManager::~CLitKinematicManager() = default;
 
 bool CLitKinematicManager::AddLink(const LitRef<CLitKineLink>& link) {

@@ -1,19 +1,29 @@
 #pragma once
 
+#include "engine/commands/LitProcessManager.h"
 #include "engine/document/LitVornicHandler.h"
-#include "engine/scene/LitKineLink.h"
+#include "engine/scene/LitIKSystem.h"
 #include "Fennix/LitDispatcher.h"
 #include "Fennix/LitIObsKinematicManager.h"
 #include "Fennix/LitManager.h"
 
 #include <set>
+#include <unordered_map>
+#include <vector>
 
-/// Knows the kinematic links of a document and lets the user drag groups that have one.
+class CLitKAssyGroup;
+
+/// Knows the kinematic links of a document and lets the user drag groups that have one: the
+/// mechanism follows as its joints allow.
+///
+/// A mechanism is built from the linked groups that are selected and everything linked above them.
+/// Dragging moves goals; the next step solves the mechanism and places its groups.
 class CLitKinematicManager : public CLitManager,
+                             public CLitIProcessObject,
                              public CLitVornicHandler,
                              public CLitDispatcher<CLitIObsKinematicManager> {
 public:
-    CLitKinematicManager() = default;
+    CLitKinematicManager();
     ~CLitKinematicManager() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitKinematicManager); }
@@ -33,16 +43,60 @@ public:
 
     /// Free dragging
     /// @{
+    bool StartFreeDragging();
+    void StopFreeDragging();
     bool IsFreeDragging() const { return m_bFreeDragging; }
     /// 0 off, 2 while groups are dragged freely; with 1, moving a group rebuilds the mechanism.
     std::int32_t GetMode() const { return m_nMode; }
     /// The next drag builds the mechanism first.
     void RequestRebuild() { m_bRebuildRequested = true; }
     bool IsRebuildRequested() const { return m_bRebuildRequested; }
+    /// Groups that are dragged without being selected.
+    void SetDragGroups(std::vector<LitRef<CLitKAssyGroup>> groups);
+    /// Groups that keep their place while others are dragged.
+    void SetPinnedGroups(std::vector<LitRef<CLitKAssyGroup>> groups);
+    bool HasPinnedGroups() const { return !m_pinnedGroups.empty(); }
     /// @}
 
+    /// Mechanism
+    /// @{
+    /// False when there is nothing linked to drag.
+    bool RebuildKinematics();
+    void Clear();
+    /// Seizes the linked group by a point of its own coordinates.
+    void Grab(CLitKAssyGroup* group, const sglVec3f& point);
+    /// The transform is the whole movement since the mechanism was built, in the world.
+    void DragLinkedGroup(CLitKAssyGroup* group, const sglMatrixf& transform);
+    /// The goals of the group's mechanism; empty when it has none.
+    std::vector<LitRef<CLitKineGoal>> CollectDragChain(CLitKAssyGroup* group) const;
+    /// Moves the goals of the chain along that belong to children of the group, and so on down.
+    void PropagateDrag(CLitKAssyGroup* group, const sglMatrixf& transform,
+                       const std::vector<LitRef<CLitKineGoal>>& chain);
+    /// Escape: everything goes back to where the mechanism was built, unless nothing has moved.
+    void ResetToBuildPose();
+    /// @}
+
+    /// Solves what has to be solved and places the groups; viewports ask for it before they draw.
+    void Step() override;
+
 private:
+    struct DragGoal {
+        LitRef<CLitKineGoal> m_goal;
+        CLitIKSystem* m_pSystem;
+    };
+
+    bool Build();
+    CLitIKSystem* Attach(CLitKAssyGroup* group);
+    void AddGoal(CLitKAssyGroup* group, const sglMatrixf& start);
+    void ApplySolution();
+
     std::set<LitRef<CLitKineLink>> m_links;
+    std::vector<LitRef<CLitIKSystem>> m_systems;
+    std::unordered_map<const CLitKAssyGroup*, CLitIKSystem*> m_systemOfGroup;
+    std::unordered_map<const CLitKAssyGroup*, DragGoal> m_goals;
+    std::vector<LitRef<CLitKAssyGroup>> m_selectedGroups;
+    std::vector<LitRef<CLitKAssyGroup>> m_dragGroups;
+    std::vector<LitRef<CLitKAssyGroup>> m_pinnedGroups;
     std::int32_t m_nMode = 0;
     bool m_bFreeDragging = false;
     bool m_bRebuildRequested = false;

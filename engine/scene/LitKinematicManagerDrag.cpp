@@ -1,0 +1,191 @@
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/geometry/LitPropFrame.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/scene/LitKinematicManager.h"
+
+#include <algorithm>
+#include <unordered_set>
+#include <utility>
+
+namespace {
+
+CLitKAssyGroup* ParentOf(const CLitAssyNode& node) {
+    CLitAssyGroup* const parent = node.GetParent();
+    return parent ? parent->AsKGroup() : nullptr;
+}
+
+} // namespace
+
+bool CLitKinematicManager::StartFreeDragging() {
+    m_nMode = 2;
+    m_bFreeDragging = true;
+    return RebuildKinematics();
+}
+
+void CLitKinematicManager::StopFreeDragging() {
+    m_nMode = 0;
+    m_bFreeDragging = false;
+    Clear();
+}
+
+void CLitKinematicManager::SetDragGroups(std::vector<LitRef<CLitKAssyGroup>> groups) {
+    m_dragGroups = std::move(groups);
+    m_bRebuildRequested = true;
+}
+
+void CLitKinematicManager::SetPinnedGroups(std::vector<LitRef<CLitKAssyGroup>> groups) {
+    m_pinnedGroups = std::move(groups);
+    m_bRebuildRequested = true;
+}
+
+void CLitKinematicManager::Clear() {
+    m_goals.clear();
+    m_systemOfGroup.clear();
+    m_systems.clear();
+    SetDone(true);
+}
+
+bool CLitKinematicManager::RebuildKinematics() {
+    m_bRebuildRequested = false;
+    Clear();
+    if (Build()) return true;
+    Clear();
+    return false;
+}
+
+bool CLitKinematicManager::Build() {
+    for (const LitRef<CLitKineLink>& link : m_links)
+        link->m_bPinned = false;
+    for (const LitRef<CLitKAssyGroup>& group : m_pinnedGroups)
+        if (group->IsLinked()) group->GetKineLink()->m_bPinned = true;
+
+    // Outer groups first: what is dragged with them only keeps its place on them.
+    std::vector<std::pair<int, CLitKAssyGroup*>> targets;
+    for (const LitRef<CLitKAssyGroup>& group : m_selectedGroups)
+        if (group->IsLinked()) targets.emplace_back(group->GetDepth(), group.get());
+    std::stable_sort(targets.begin(), targets.end(),
+                     [](const auto& a, const auto& b) { return a.first < b.first; });
+    const auto isDragged = [this](const CLitKAssyGroup* group) {
+        return m_goals.count(group) != 0;
+    };
+    for (const auto& [depth, group] : targets) {
+        const CLitKineLink& link = *group->GetKineLink();
+        const sglMatrixf& world = group->GetWorldFrame().GetMatrix();
+        bool follows = false;
+        for (CLitKAssyGroup* above = ParentOf(*group); above && !follows; above = ParentOf(*above))
+            follows = isDragged(above);
+        if (follows) group->GetKineLink()->m_bPinned = true;
+        AddGoal(group, link.m_bGrabbed && !follows
+                           ? world * sglMatrixf::translation(link.m_grabPoint)
+                           : world);
+    }
+    for (const LitRef<CLitKAssyGroup>& group : m_dragGroups)
+        if (group->IsLinked()) AddGoal(group.get(), group->GetWorldFrame().GetMatrix());
+    if (m_goals.empty()) return false;
+
+    for (const LitRef<CLitIKSystem>& system : m_systems)
+        system->Solve();
+    ApplySolution();
+    return true;
+}
+
+// The mechanism that moves the group, with the group's link and those above it.
+CLitIKSystem* CLitKinematicManager::Attach(CLitKAssyGroup* group) {
+    const auto known = m_systemOfGroup.find(group);
+    if (known != m_systemOfGroup.end()) return known->second;
+    CLitIKSystem* system = nullptr;
+    if (!group->IsLinked()) {
+        // The fixed base of a mechanism.
+        const auto base = LitMake<CLitIKSystem>();
+        const auto node = LitMake<CLitKineNode>(group);
+        node->SetRest(group->GetWorldLocation());
+        base->SetRootNode(node);
+        m_systems.push_back(base);
+        system = base.get();
+    } else if (CLitKAssyGroup* parent = ParentOf(*group); parent && (system = Attach(parent))) {
+        group->GetKineLink()->SetLocation(group->GetWorldLocation());
+        system->AddNode(group->GetKineLink());
+    }
+    m_systemOfGroup[group] = system;
+    return system;
+}
+
+void CLitKinematicManager::AddGoal(CLitKAssyGroup* group, const sglMatrixf& start) {
+    CLitIKSystem* const system = Attach(group);
+    if (!system || m_goals.count(group)) return;
+    const auto goal = LitMake<CLitKineGoal>();
+    goal->SetLink(group->GetKineLink());
+    goal->SetStart(start);
+    system->AddGoal(goal);
+    m_goals[group] = {goal, system};
+}
+
+void CLitKinematicManager::Grab(CLitKAssyGroup* group, const sglVec3f& point) {
+    for (const LitRef<CLitKineLink>& link : m_links)
+        link->m_bGrabbed = false;
+    if (CLitKineLink* link = group->GetKineLink()) {
+        link->m_bGrabbed = true;
+        link->m_grabPoint = point;
+    }
+    RebuildKinematics();
+}
+
+void CLitKinematicManager::DragLinkedGroup(CLitKAssyGroup* group, const sglMatrixf& transform) {
+    const auto place = m_goals.find(group);
+    if (place == m_goals.end()) return;
+    const DragGoal& dragged = place->second;
+    dragged.m_goal->SetTarget(transform * dragged.m_goal->GetStart());
+    dragged.m_pSystem->SetNeedsSolution();
+    SetDone(false);
+}
+
+std::vector<LitRef<CLitKineGoal>>
+CLitKinematicManager::CollectDragChain(CLitKAssyGroup* group) const {
+    const auto place = m_goals.find(group);
+    if (place == m_goals.end()) return {};
+    return place->second.m_pSystem->GetGoals();
+}
+
+void CLitKinematicManager::PropagateDrag(CLitKAssyGroup* group, const sglMatrixf& transform,
+                                         const std::vector<LitRef<CLitKineGoal>>& chain) {
+    // Goals of outer groups come first.
+    std::unordered_set<const CLitAssyGroup*> moved = {group};
+    for (const LitRef<CLitKineGoal>& goal : chain) {
+        CLitAssyGroup* const held = goal->GetLink() ? goal->GetLink()->GetGroup() : nullptr;
+        if (!held || !moved.count(held->GetParent())) continue;
+        DragLinkedGroup(held->AsKGroup(), transform);
+        moved.insert(held);
+    }
+}
+
+void CLitKinematicManager::Step() {
+    for (const LitRef<CLitIKSystem>& system : m_systems)
+        if (system->IsEnabled() && system->NeedsSolution()) system->Solve();
+    ApplySolution();
+    SetDone(true);
+}
+
+void CLitKinematicManager::ApplySolution() {
+    const auto property = LitMake<CLitPropLocation>(u"Actor.Location");
+    for (const LitRef<CLitIKSystem>& system : m_systems) {
+        if (!system->IsEnabled()) continue;
+        for (const LitRef<CLitKineLink>& link : system->GetNodes()) {
+            CLitKAssyGroup* const group = link->GetGroup() ? link->GetGroup()->AsKGroup() : nullptr;
+            if (!group) continue;
+            property->SetValue(link->GetSolvedLocation());
+            group->SetLocation(property.get());
+        }
+    }
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (CLitKAssyRoot* root = scene ? scene->GetAssyRoot() : nullptr) root->PublishChanges();
+}
+
+void CLitKinematicManager::ResetToBuildPose() {
+    const auto hasMoved = [](const LitRef<CLitIKSystem>& system) { return system->HasMoved(); };
+    if (!m_bFreeDragging || std::none_of(m_systems.begin(), m_systems.end(), hasMoved)) return;
+    for (const LitRef<CLitIKSystem>& system : m_systems)
+        system->Reset();
+    ApplySolution();
+    Clear();
+}
