@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Fennix/LitObject.h"
+
+class CLitCommand;
+
+/// Hears of commands that succeeded. Redone ones aren't told.
+class CLitIObsCommands : public virtual CLitObject {
+public:
+    virtual void OnCommandExecuted(CLitObject* /*sender*/, CLitCommand* /*command*/) {}
+    /// The command holds the state from before the change as its own at that moment.
+    virtual void OnCommandUndone(CLitObject* /*sender*/, CLitCommand* /*command*/) {}
+};
