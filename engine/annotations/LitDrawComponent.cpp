@@ -1,5 +1,6 @@
 #include "engine/annotations/LitDrawComponent.h"
 
+#include "engine/annotations/LitIEditedText.h"
 #include "engine/annotations/LitMatRender.h"
 #include "engine/geometry/LitPropFrame.h"
 #include "engine/render/LitRenderer.h"
@@ -7,6 +8,10 @@
 #include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitXml.h"
 #include "sgl/sglGeoSet.h"
+
+#include <QStringList>
+
+#include <cmath>
 
 #include <GL/gl.h>
 
@@ -89,6 +94,10 @@ void CLitDrawComponent::SetBillboardFromProperty(CLitProp<bool>* property) {
     if (property) m_bBillboard = property->GetValue();
 }
 
+sglRef<sglGeoSet> CLitDrawComponent::CreateGeoSet(CLitViewport*, const CLitFrame&, bool) {
+    return nullptr;
+}
+
 void CLitDrawComponent::PushTransform() const {
     m_location.GetFrame().PushGLMatrix();
     if (m_bBillboard) PushBillboardRotation();
@@ -131,4 +140,45 @@ std::array<sglVec3d, 2> CLitDrawComponent::TransformPointPair(const CLitFrame& f
                                                               const sglVec3f& a,
                                                               const sglVec3f& b) {
     return {sglVec3d(frame.PointToGlobal(a)), sglVec3d(frame.PointToGlobal(b))};
+}
+
+void CLitDrawComponent::DrawEditSelection(const CLitIEditedText& text, int alignment,
+                                          float blockWidth) const {
+    const float height = text.GetLineHeight();
+    QPoint start = m_editSelection[0], end = m_editSelection[1];
+    end.setY(int(float(end.y()) + height));
+    if (start == end) return;
+    if (end.y() < start.y()) std::swap(start, end);
+
+    const auto leftOf = [&](int width) {
+        const float room = blockWidth - float(width);
+        return float(text.GetLeft()) + (alignment == 2 ? room : alignment == 1 ? room / 2 : 0);
+    };
+    const auto draw = [height](float left, float right, float bottom) {
+        glRectf(left, bottom - height, right, bottom);
+    };
+    glPushAttrib(GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT | GL_ENABLE_BIT);
+    glDisable(GL_CULL_FACE);
+    glEnable(GL_COLOR_LOGIC_OP);
+    glLogicOp(GL_XOR);
+    glColor4f(1, 1, 1, 0.5f);
+    const QStringList lines = text.GetSelectedText().split(u'\n');
+    auto left = float(start.x());
+    auto bottom = float(start.y());
+    for (qsizetype i = 0; i + 1 < lines.size(); ++i) {
+        const int width = text.GetTextWidth(lines[i]);
+        if (i > 0) left = leftOf(width);
+        draw(left, left + float(width), bottom);
+        bottom = std::round(bottom + height);
+    }
+    if (lines.size() > 1) {
+        // The last line is placed by its whole text.
+        const QString& all = text.GetText();
+        const auto lineStart = all.left(text.GetSelectionEnd()).lastIndexOf(u'\n') + 1;
+        const auto lineEnd = all.indexOf(u'\n', lineStart);
+        left =
+            leftOf(text.GetTextWidth(all.mid(lineStart, lineEnd < 0 ? -1 : lineEnd - lineStart)));
+    }
+    draw(left, float(end.x()), float(end.y()));
+    glPopAttrib();
 }

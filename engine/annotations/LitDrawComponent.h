@@ -12,6 +12,7 @@
 #include <optional>
 
 class CLitDC;
+class CLitIEditedText;
 class CLitMatRender;
 class CLitPropLocation;
 class CLitViewport;
@@ -66,10 +67,8 @@ public:
     /// Output as lines: adds what the component looks like in a frame.
     virtual void Vectorize(Segments& /*segments*/, const CLitFrame& /*frame*/, CLitDC* /*dc*/) {}
     /// The triangles that hide lines behind the component; null for none.
-    virtual sglRef<sglGeoSet> CreateGeoSet(CLitViewport* /*viewport*/, const CLitFrame& /*frame*/,
-                                           bool /*option*/) {
-        return nullptr;
-    }
+    virtual sglRef<sglGeoSet> CreateGeoSet(CLitViewport* viewport, const CLitFrame& frame,
+                                           bool option);
 
     /// The label's point, when the owning actor moves it.
     void SetReferencePoint(const sglVec3f& point) { m_referencePoint = point; }
@@ -92,10 +91,11 @@ protected:
     static void PushBillboardRotation();
     /// @}
 
-    /// Units of the model that a pixel covers at the point, in the current coordinates; 1 when
-    /// there is no view, or sizes are pixels already. `viewFrame` receives the viewer's place.
+    /// The length of a pixel at a point of the current coordinates, measured in `viewFrame`, which
+    /// receives the viewer's place in them: drawing in that frame, moved to the point, faces the
+    /// viewer. 1 when there is no view, or sizes are pixels already.
     static float ComputeScreenScaleFactor(CLitFrame& viewFrame, const sglVec3f& point);
-    /// The same along the X axis of a viewer's frame, in the view that the scene is drawn with.
+    /// The same for a given frame of the viewer, in the view that the scene is drawn with.
     static float ComputeScreenScaleAt(const CLitFrame& viewFrame, const CLitMatRender& scene,
                                       const sglVec3f& point);
     /// A point of a frame in the window, counted from the top.
@@ -104,14 +104,11 @@ protected:
     static std::array<sglVec3d, 2> TransformPointPair(const CLitFrame& frame, const sglVec3f& a,
                                                       const sglVec3f& b);
 
-    /// Marks of the in-place editor, while it edits the component's text
-    /// @{
-    /// Alignment: 0 left, 1 centre, 2 right.
-    void DrawEditSelection(int alignment, float blockWidth);
-    void DrawEditComposition();
-    /// Both ends of the selection, in pixels.
+    /// Inverts the selected text while it is edited in place; in pixels from the viewport's top.
+    /// Alignment: 0 left, 1 centre, 2 right, within the block's width.
+    void DrawEditSelection(const CLitIEditedText& text, int alignment, float blockWidth) const;
+    /// Its ends: the lower left corner of the anchor's place, the upper left one of the caret's.
     std::array<QPoint, 2> m_editSelection;
-    /// @}
 
     std::optional<sglVec3f> m_referencePoint;
     /// Built and kept by subclasses that have one.

@@ -23,14 +23,14 @@ CLitModifiable* findObject(const CLitObjGlobalServer& server, const QString& ide
 /// In a scenario, objects are known by the ends of their identifiers: it may have been made for
 /// another assembly around them.
 CLitModifiable* findForScenario(const CLitObjGlobalServer& server, QString identifier) {
-    std::vector<CLitModifiable*> found;
-    while (true) {
+    for (auto point = identifier.indexOf(u'.'); point >= 0; point = identifier.indexOf(u'.')) {
+        std::vector<CLitModifiable*> found;
         server.CollectByName(identifier, found);
         if (!found.empty()) return found.front();
-        const auto point = identifier.indexOf(u'.');
-        if (point < 0 || !server.IsResolutionForced()) return nullptr;
+        if (!server.IsResolutionForced()) return nullptr;
         identifier.remove(0, point + 1);
     }
+    return server.FindObject(identifier);
 }
 
 } // namespace
