@@ -85,6 +85,13 @@ bool CLitSensor::RemoveAnchor(CLitAnchor* anchor) {
     return true;
 }
 
+bool CLitSensor::AddAnchors(const std::vector<CLitAnchor*>& anchors) {
+    bool added = false;
+    for (CLitAnchor* anchor : anchors)
+        added |= AddAnchor(anchor);
+    return added;
+}
+
 void CLitSensor::RemoveAllAnchors() {
     for (const auto& [id, anchor] : GetAnchorMap())
         if (anchor->m_pSensor == this) anchor->m_pSensor = nullptr;

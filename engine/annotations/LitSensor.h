@@ -71,6 +71,8 @@ public:
     virtual bool AddAnchor(CLitAnchor* anchor);
     /// Removes the one of the same id; false when there is none.
     virtual bool RemoveAnchor(CLitAnchor* anchor);
+    /// True when at least one was added.
+    bool AddAnchors(const std::vector<CLitAnchor*>& anchors);
     void RemoveAllAnchors();
     CLitAnchor* FindAnchor(std::int32_t id) const;
     std::size_t GetAnchorCount() const { return m_anchors ? m_anchors->size() : 0; }
@@ -94,6 +96,8 @@ public:
     virtual bool OnAnchorDragStart(CLitAnchor*) { return false; }
     virtual void OnAnchorDrag(CLitAnchor*) {}
     virtual void OnAnchorDragEnd(CLitAnchor*) {}
+    /// Instead of the end.
+    virtual void AbortAnchorDrag() {}
     /// @}
     /// @}
 
