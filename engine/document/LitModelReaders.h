@@ -14,6 +14,11 @@ struct LitModelLoad {
     /// The file becomes the document itself.
     bool m_bAsDocument = false;
 
+    /// Receives the content of the model; null for the group that the model names.
+    CLitKAssyGroup* m_pParent = nullptr;
+    /// At once, whatever the settings of load on demand.
+    bool m_bLoadGeometry = false;
+
     /// The topmost of the new nodes of the assembly tree.
     std::vector<CLitAssyNode*> m_branches;
     /// The document got selection groups.
@@ -30,3 +35,11 @@ using LitModelReader = std::unique_ptr<CLitDBRoot> (*)(CLitSceneManager& scene, 
 struct LitModelReaderRegistrar {
     LitModelReaderRegistrar(const QStringList& extensions, LitModelReader reader);
 };
+
+/// Finds and loads the geometry that an actor names, when it has none. False when it can't.
+using LitGeometryLoader = bool (*)(CLitActor& actor);
+
+struct LitGeometryLoaderRegistrar {
+    explicit LitGeometryLoaderRegistrar(LitGeometryLoader loader);
+};
+bool LitLoadGeometry(CLitActor& actor);

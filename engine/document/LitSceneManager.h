@@ -317,6 +317,8 @@ public:
     std::unique_ptr<CLitDBRoot> OpenFileByType(LitModelLoad& load);
     /// The scene is loaded and can be drawn.
     bool IsSceneReady() const { return m_bSceneReady; }
+    /// Shows and lists the actors of branches that were loaded into the tree; appends them.
+    void TakeIn(const std::vector<CLitAssyNode*>& branches, LitActorList& actors);
     /// Ends every update, also that of the load-on-demand manager.
     void NotifySceneUpdated(const LitActorList& loaded = {});
     /// Nodes, or actors, have changed: the next request for the scene root updates the scene.
@@ -357,7 +359,6 @@ private:
     void RegisterGround();
 
     void LoadQueuedModels(Update& update);
-    void TakeInLoadedActors(const Update& update);
     void UpdateChangedScene();
     sglTransform<float>* GetNamedNode(sglRef<sglTransform<float>>& node, const char* name);
     void AttachNode(CLitActor& actor);

@@ -19,12 +19,26 @@ QHash<QString, LitModelReader>& GetReaders() {
     return readers;
 }
 
+LitGeometryLoader& GetGeometryLoader() {
+    static LitGeometryLoader loader = nullptr;
+    return loader;
+}
+
 } // namespace
 
 LitModelReaderRegistrar::LitModelReaderRegistrar(const QStringList& extensions,
                                                  LitModelReader reader) {
     for (const QString& extension : extensions.isEmpty() ? QStringList(QString()) : extensions)
         GetReaders().insert(extension, reader);
+}
+
+LitGeometryLoaderRegistrar::LitGeometryLoaderRegistrar(LitGeometryLoader loader) {
+    GetGeometryLoader() = loader;
+}
+
+bool LitLoadGeometry(CLitActor& actor) {
+    const LitGeometryLoader loader = GetGeometryLoader();
+    return loader && loader(actor);
 }
 
 void CLitSceneManager::QueueModel(const QString& path) { QueueModel({path, {}, false}); }
@@ -74,7 +88,7 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
     CreateScene();
     LitSetUpDocument(*m_pVornic);
     LoadQueuedModels(update);
-    TakeInLoadedActors(update);
+    TakeIn(update.m_branches, update.m_actors);
     UpdateChangedScene();
     m_bSceneReady = true;
     StartOutlineThread();
@@ -94,27 +108,30 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
         update.m_branches.insert(update.m_branches.end(), load.m_branches.begin(),
                                  load.m_branches.end());
     }
-    for (CLitAssyNode* branch : update.m_branches)
-        if (CLitAssyGroup* group = branch->AsGroup()) group->CollectActors(update.m_actors);
 }
 
-void CLitSceneManager::TakeInLoadedActors(const Update& update) {
-    for (CLitAssyNode* branch : update.m_branches)
-        if (CLitAssyGroup* group = branch->AsGroup())
-            group->SetVisibilityState(group->GetVisibilityState(), true);
-    for (CLitActor* actor : update.m_actors) {
+void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitActorList& actors) {
+    const std::size_t known = actors.size();
+    for (CLitAssyNode* branch : branches) {
+        CLitAssyGroup* const group = branch->AsGroup();
+        if (!group) continue;
+        group->SetVisibilityState(group->GetVisibilityState(), true);
+        group->CollectActors(actors);
+    }
+    const LitActorList taken(actors.begin() + std::ptrdiff_t(known), actors.end());
+    if (taken.empty() || !m_pVornic) return;
+    for (CLitActor* actor : taken) {
         if (actor->IsVisible())
             AddActor(actor);
         else
             RemoveActor(actor);
     }
-    if (update.m_actors.empty()) return;
     if (CLitIViewports* viewports = m_pVornic->GetViewports())
-        viewports->AddActorsToVisibilitySets(update.m_actors);
+        viewports->AddActorsToVisibilitySets(taken);
     // Families take them in; nobody else hears of added actors while a document is loaded.
     CLitObject* const selection = m_pVornic->GetObject<CLitKSelectionManager>();
     if (auto* observer = dynamic_cast<CLitIObsSceneManager*>(selection))
-        observer->OnActorsAdded(this, update.m_actors);
+        observer->OnActorsAdded(this, taken);
 }
 
 void CLitSceneManager::UpdateChangedScene() {

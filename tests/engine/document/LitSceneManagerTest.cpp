@@ -12,14 +12,9 @@
 
 namespace {
 
-struct Part : CLitActor {
-    using CLitActor::CLitActor;
-    void ApplyPendingChanges() override { CLitKAssyGroup::ApplyPendingChanges(); }
-};
-
 /// An actor of some special kind.
-struct SpecialActor : Part {
-    SpecialActor(CLitVornic* core, std::uint32_t kinds) : Part(core), m_nKinds(kinds) {}
+struct SpecialActor : CLitActor {
+    SpecialActor(CLitVornic* core, std::uint32_t kinds) : CLitActor(core), m_nKinds(kinds) {}
     std::uint32_t GetKinds() const override { return m_nKinds; }
     std::uint32_t m_nKinds;
 };
@@ -43,7 +38,7 @@ protected:
         m_scene->CreateScene();
     }
 
-    template <class Actor = Part, class... Arguments>
+    template <class Actor = CLitActor, class... Arguments>
     Actor* Add(CLitAssyGroup* parent, const QString& name, Arguments... arguments) {
         const LitRef<Actor> actor = LitMake<Actor>(m_core.get(), arguments...);
         actor->SetName(name);
@@ -119,7 +114,7 @@ TEST_F(LitSceneManagerTest, NestedActorSetsLeaveNoTrace) {
     for (int i = 0; i < 5; ++i)
         parts.push_back(Add(m_root, QString::number(i)));
     auto* const text = Add<SpecialActor>(m_root, "text", std::uint32_t(LIT_KIND_ANNOTATION));
-    const auto preview = LitMake<Part>(m_core.get());
+    const auto preview = LitMake<CLitActor>(m_core.get());
     preview->SetGeode(sglMake<sglGeode>().get());
     SceneWatch watch;
     m_scene->AddObserver(&watch);
@@ -189,7 +184,7 @@ const LitModelReaderRegistrar s_reader({"testmodel"},
                                            ++s_nReads;
                                            if (load.m_model.m_path.startsWith("bad"))
                                                throw std::runtime_error("damaged");
-                                           const auto part = LitMake<Part>(scene.GetVornic());
+                                           const auto part = LitMake<CLitActor>(scene.GetVornic());
                                            part->SetName(load.m_model.m_path);
                                            scene.GetAssyRoot()->AddChild(part.get());
                                            load.m_branches.push_back(part.get());
@@ -219,8 +214,8 @@ TEST_F(LitSceneManagerTest, UpdatesLoadQueuedModelsBetweenTheirNews) {
 }
 
 TEST_F(LitSceneManagerTest, CoresEndWithoutLeavingActorsBehind) {
-    struct Witness : Part {
-        Witness(CLitVornic* core, int* count) : Part(core), m_pCount(count) { ++*count; }
+    struct Witness : CLitActor {
+        Witness(CLitVornic* core, int* count) : CLitActor(core), m_pCount(count) { ++*count; }
         ~Witness() override {
             // Everything that an actor may ask for is still there.
             EXPECT_TRUE(GetVornic()->GetSceneManager());
