@@ -1,3 +1,4 @@
+#include "engine/commands/LitKCmdChangePropertyMap.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/geometry/LitPropFrame.h"
@@ -55,7 +56,9 @@ void CLitKAssyGroup::SetScale(int axis, CLitPropNumerical<float>* property) {
     CLitLocation location = m_location;
     location.SetFrame(frame, false);
 
-    MakeLocationModifier()->Apply(MakeLocationProperty(location).get());
+    const auto command = LitMake<CLitKCmdChangePropertyMap>(m_pVornic);
+    command->GetMap().SetProperty(this, MakeLocationProperty(location));
+    command->Apply();
 }
 
 void CLitKAssyGroup::SetScaleX(CLitPropNumerical<float>* property) { SetScale(0, property); }

@@ -3,6 +3,7 @@
 #include "engine/commands/LitProcessManager.h"
 #include "engine/document/LitVornicHandler.h"
 #include "engine/scene/LitIKSystem.h"
+#include "engine/selection/LitIObsSelection.h"
 #include "Fennix/LitDispatcher.h"
 #include "Fennix/LitIObsKinematicManager.h"
 #include "Fennix/LitManager.h"
@@ -12,6 +13,7 @@
 #include <vector>
 
 class CLitKAssyGroup;
+class CLitPropertyMap;
 
 /// Knows the kinematic links of a document and lets the user drag groups that have one: the
 /// mechanism follows as its joints allow.
@@ -21,6 +23,7 @@ class CLitKAssyGroup;
 class CLitKinematicManager : public CLitManager,
                              public CLitIProcessObject,
                              public CLitVornicHandler,
+                             public CLitIObsSelection,
                              public CLitDispatcher<CLitIObsKinematicManager> {
 public:
     CLitKinematicManager();
@@ -72,12 +75,20 @@ public:
     /// Moves the goals of the chain along that belong to children of the group, and so on down.
     void PropagateDrag(CLitKAssyGroup* group, const sglMatrixf& transform,
                        const std::vector<LitRef<CLitKineGoal>>& chain);
+    /// Ends a drag as one step of the history.
+    /// @{
+    void CommitDrag();
+    /// Together with other changes, to which it adds its own.
+    void CommitDragInto(CLitPropertyMap& changes);
+    /// @}
     /// Escape: everything goes back to where the mechanism was built, unless nothing has moved.
     void ResetToBuildPose();
     /// @}
 
     /// Solves what has to be solved and places the groups; viewports ask for it before they draw.
     void Step() override;
+
+    void OnSelectionChanged(CLitObject*, CLitSelection*) override { RequestRebuild(); }
 
 private:
     struct DragGoal {
@@ -89,12 +100,13 @@ private:
     CLitIKSystem* Attach(CLitKAssyGroup* group);
     void AddGoal(CLitKAssyGroup* group, const sglMatrixf& start);
     void ApplySolution();
+    void PublishPlaces();
+    std::vector<CLitKAssyGroup*> GetDraggedGroups() const;
 
     std::set<LitRef<CLitKineLink>> m_links;
     std::vector<LitRef<CLitIKSystem>> m_systems;
     std::unordered_map<const CLitKAssyGroup*, CLitIKSystem*> m_systemOfGroup;
     std::unordered_map<const CLitKAssyGroup*, DragGoal> m_goals;
-    std::vector<LitRef<CLitKAssyGroup>> m_selectedGroups;
     std::vector<LitRef<CLitKAssyGroup>> m_dragGroups;
     std::vector<LitRef<CLitKAssyGroup>> m_pinnedGroups;
     std::int32_t m_nMode = 0;

@@ -1,8 +1,11 @@
+#include "engine/commands/LitCommandManager.h"
+#include "engine/commands/LitKCmdKineUpdate.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/geometry/LitPropFrame.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitKinematicManager.h"
+#include "engine/selection/LitKSelectionManager.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -13,6 +16,22 @@ namespace {
 CLitKAssyGroup* ParentOf(const CLitAssyNode& node) {
     CLitAssyGroup* const parent = node.GetParent();
     return parent ? parent->AsKGroup() : nullptr;
+}
+
+LitRef<CLitPropLocation> MakeLocation(const CLitLocation& location) {
+    const auto property = LitMake<CLitPropLocation>(u"Actor.Location");
+    property->SetValue(location);
+    return property;
+}
+
+/// Calls `visit` with every group that the mechanisms place, and its link.
+template <class Visit>
+void ForEachGroup(const std::vector<LitRef<CLitIKSystem>>& systems, Visit visit) {
+    for (const LitRef<CLitIKSystem>& system : systems) {
+        if (!system->IsEnabled()) continue;
+        for (const LitRef<CLitKineLink>& link : system->GetNodes())
+            if (CLitAssyGroup* group = link->GetGroup()) visit(*group->AsKGroup(), *link);
+    }
 }
 
 } // namespace
@@ -60,16 +79,10 @@ bool CLitKinematicManager::Build() {
     for (const LitRef<CLitKAssyGroup>& group : m_pinnedGroups)
         if (group->IsLinked()) group->GetKineLink()->m_bPinned = true;
 
-    // Outer groups first: what is dragged with them only keeps its place on them.
-    std::vector<std::pair<int, CLitKAssyGroup*>> targets;
-    for (const LitRef<CLitKAssyGroup>& group : m_selectedGroups)
-        if (group->IsLinked()) targets.emplace_back(group->GetDepth(), group.get());
-    std::stable_sort(targets.begin(), targets.end(),
-                     [](const auto& a, const auto& b) { return a.first < b.first; });
     const auto isDragged = [this](const CLitKAssyGroup* group) {
         return m_goals.count(group) != 0;
     };
-    for (const auto& [depth, group] : targets) {
+    for (CLitKAssyGroup* group : GetDraggedGroups()) {
         const CLitKineLink& link = *group->GetKineLink();
         const sglMatrixf& world = group->GetWorldFrame().GetMatrix();
         bool follows = false;
@@ -88,6 +101,25 @@ bool CLitKinematicManager::Build() {
         system->Solve();
     ApplySolution();
     return true;
+}
+
+// The linked ones of the selection. Outer groups come first: what is dragged with them only keeps
+// its place on them.
+std::vector<CLitKAssyGroup*> CLitKinematicManager::GetDraggedGroups() const {
+    const CLitKSelectionManager* const selections =
+        m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
+    if (!selections || m_links.empty()) return {};
+    std::vector<std::pair<int, CLitKAssyGroup*>> groups;
+    for (const LitRef<CLitModifiable>& object : selections->GetSelection()->GetObjects()) {
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+        if (group && group->IsLinked()) groups.emplace_back(group->GetDepth(), group);
+    }
+    std::stable_sort(groups.begin(), groups.end(),
+                     [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::vector<CLitKAssyGroup*> sorted;
+    for (const auto& [depth, group] : groups)
+        sorted.push_back(group);
+    return sorted;
 }
 
 // The mechanism that moves the group, with the group's link and those above it.
@@ -167,18 +199,37 @@ void CLitKinematicManager::Step() {
 }
 
 void CLitKinematicManager::ApplySolution() {
-    const auto property = LitMake<CLitPropLocation>(u"Actor.Location");
-    for (const LitRef<CLitIKSystem>& system : m_systems) {
-        if (!system->IsEnabled()) continue;
-        for (const LitRef<CLitKineLink>& link : system->GetNodes()) {
-            CLitKAssyGroup* const group = link->GetGroup() ? link->GetGroup()->AsKGroup() : nullptr;
-            if (!group) continue;
-            property->SetValue(link->GetSolvedLocation());
-            group->SetLocation(property.get());
-        }
-    }
+    ForEachGroup(m_systems, [](CLitKAssyGroup& group, const CLitKineLink& link) {
+        group.SetLocation(MakeLocation(link.GetSolvedLocation()).get());
+    });
+    PublishPlaces();
+}
+
+void CLitKinematicManager::PublishPlaces() {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (CLitKAssyRoot* root = scene ? scene->GetAssyRoot() : nullptr) root->PublishChanges();
+}
+
+void CLitKinematicManager::CommitDrag() {
+    const auto changes = LitMake<CLitPropertyMap>();
+    CommitDragInto(*changes);
+}
+
+void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
+    CLitCommandManager* const commands = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    if (!commands) return;
+    ForEachGroup(m_systems, [&changes](CLitKAssyGroup& group, const CLitKineLink& link) {
+        changes.SetProperty(&group, MakeLocation(link.GetSolvedLocation()));
+    });
+    if (changes.IsEmpty()) return;
+    // The command takes down where the groups stand, and undo leads there.
+    ForEachGroup(m_systems, [](CLitKAssyGroup& group, const CLitKineLink& link) {
+        group.SetLocation(MakeLocation(link.GetRestLocation()).get());
+    });
+    const auto command = LitMake<CLitKCmdKineUpdate>(m_pVornic);
+    command->SetMap(changes);
+    commands->PushCommand(command);
+    PublishPlaces();
 }
 
 void CLitKinematicManager::ResetToBuildPose() {

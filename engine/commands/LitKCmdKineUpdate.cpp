@@ -1,0 +1,13 @@
+#include "engine/commands/LitKCmdKineUpdate.h"
+
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitKinematicManager.h"
+
+CLitKCmdKineUpdate::CLitKCmdKineUpdate(CLitVornic* core)
+    : CLitKCmdChangePropertyMap(core), m_pVornic(core) {}
+
+bool CLitKCmdKineUpdate::Apply() {
+    if (!CLitKCmdChangePropertyMap::Apply()) return false;
+    if (CLitKinematicManager* manager = m_pVornic->GetKinematicManager()) manager->RequestRebuild();
+    return true;
+}
