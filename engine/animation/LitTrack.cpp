@@ -14,13 +14,19 @@ std::size_t SizeOf(const CLitObject* object) {
 
 } // namespace
 
-/// While it lives, the owner's neutral value is the key at frame 0, unless there is one.
+/// While it lives, the owner's neutral value is the key at frame 0, where the value at a time needs
+/// it.
 class CLitTrack::NeutralKey {
 public:
-    explicit NeutralKey(CLitTrack& track) : m_keys(*track.m_keys) {
-        const CLitModifiable* const owner = track.GetOwner();
-        if (!owner || m_keys.HasKey(0)) return;
-        m_bAdded = m_keys.AddKeyValue(0, owner->GetNeutralProperty(track.GetPropertyId()));
+    NeutralKey(CLitTrack& track, float time) : m_keys(*track.m_keys) {
+        CLitProperty* const neutral = track.GetNeutralValue();
+        if (!neutral) return;
+        const CLitKeyMap::Keys& keys = m_keys.GetKeys();
+        const auto second = std::next(keys.begin());
+        const bool matters =
+            time < float(keys.begin()->first) ||
+            (track.IsCubic() && (second == keys.end() || time < float(second->first)));
+        m_bAdded = matters && m_keys.AddKeyValue(0, neutral);
     }
     ~NeutralKey() {
         if (m_bAdded) m_keys.RemoveKey(0);
@@ -60,6 +66,12 @@ std::int32_t CLitTrack::GetPropertyId() const {
     return m_modifier ? m_modifier->GetPropertyID() : 0;
 }
 
+bool CLitTrack::EnsureKeyAt(std::int32_t time) {
+    const CLitModifiable* const owner = GetOwner();
+    return m_keys && owner && !m_keys->HasKey(time) &&
+           m_keys->AddKeyValue(time, owner->GetNeutralProperty(GetPropertyId()));
+}
+
 void CLitTrack::SetInterpolator(const LitRef<CLitInterpolator>& interpolator) {
     m_interpolator = interpolator;
 }
@@ -72,7 +84,21 @@ CLitInterpolator* CLitTrack::GetInterpolator() {
     return m_interpolator.get();
 }
 
-LitRef<CLitProperty> CLitTrack::Interpolate(float time) {
+bool CLitTrack::IsCubic() {
+    const CLitInterpolator* const interpolator = GetInterpolator();
+    return interpolator && (interpolator->GetType() == LIT_INTERPOLATE_CUBIC ||
+                            interpolator->GetType() == LIT_INTERPOLATE_CUBIC_OTHER);
+}
+
+CLitProperty* CLitTrack::GetNeutralValue() const {
+    if (IsEmpty() || m_keys->GetFirstTime() == 0) return nullptr;
+    const CLitModifiable* const owner = GetOwner();
+    return owner ? owner->GetNeutralProperty(GetPropertyId()) : nullptr;
+}
+
+LitRef<CLitProperty> CLitTrack::GetValueAt(float time) {
+    if (!m_keys) return {};
+    const NeutralKey neutral(*this, time);
     if (CLitInterpolator* interpolator = GetInterpolator()) {
         interpolator->SetKeyMap(m_keys);
         return interpolator->Interpolate(time);
@@ -81,35 +107,35 @@ LitRef<CLitProperty> CLitTrack::Interpolate(float time) {
     return key ? key->GetValue() : nullptr;
 }
 
-LitRef<CLitProperty> CLitTrack::GetValueAt(float time) {
-    if (!m_keys) return {};
-    const NeutralKey neutral(*this);
-    return Interpolate(time);
-}
-
-// Whether the value can't have changed between two times.
 bool CLitTrack::StaysSame(float oldTime, float newTime) {
     const CLitKeyMap::Keys& keys = m_keys->GetKeys();
     if (keys.empty()) return false;
-    const auto from = m_keys->FindPlaceAtOrBefore(std::int32_t(oldTime));
-    const auto to = m_keys->FindPlaceAtOrBefore(std::int32_t(newTime));
-    const auto next = std::next(to);
-    if (from != to || next == keys.end()) return false;
+    const auto same = [](const CLitProperty* a, const CLitProperty* b) { return a->IsEqual(b); };
 
-    const auto same = [](const CLitKey& a, const CLitKey& b) {
-        return a.GetValue()->IsEqual(b.GetValue());
-    };
-    CLitKey &key = *to->second, &nextKey = *next->second;
-    const CLitInterpolator* const interpolator = GetInterpolator();
-    if (interpolator && (interpolator->GetType() == LIT_INTERPOLATE_CUBIC ||
-                         interpolator->GetType() == LIT_INTERPOLATE_CUBIC_OTHER)) {
+    // Before the first key the value comes from the neutral one.
+    const CLitProperty* const neutral = GetNeutralValue();
+    const std::int32_t first = keys.begin()->first;
+    const bool startsBefore = neutral && std::int32_t(oldTime) < first;
+    if (startsBefore)
+        return std::int32_t(newTime) < first && !IsCubic() &&
+               same(neutral, keys.begin()->second->GetValue());
+
+    const auto from = m_keys->FindPlaceAtOrBefore(std::int32_t(oldTime));
+    const auto next = std::next(from);
+    if (from != m_keys->FindPlaceAtOrBefore(std::int32_t(newTime)) || next == keys.end())
+        return false;
+    CLitKey& key = *from->second;
+    const CLitProperty* const nextValue = next->second->GetValue();
+    if (IsCubic()) {
+        const CLitProperty* const before =
+            from == keys.begin() ? neutral : std::prev(from)->second->GetValue();
         const auto afterNext = std::next(next);
-        return to != keys.begin() && afterNext != keys.end() && same(*std::prev(to)->second, key) &&
-               same(key, nextKey) && same(nextKey, *afterNext->second);
+        return before && afterNext != keys.end() && same(before, key.GetValue()) &&
+               same(key.GetValue(), nextValue) && same(nextValue, afterNext->second->GetValue());
     }
     if (!key.m_bCompared) {
         key.m_bCompared = true;
-        key.m_bDiffers = !same(key, nextKey);
+        key.m_bDiffers = !same(key.GetValue(), nextValue);
     }
     return !key.m_bDiffers;
 }
@@ -117,14 +143,11 @@ bool CLitTrack::StaysSame(float oldTime, float newTime) {
 void CLitTrack::Evaluate(float oldTime, float newTime) {
     if (oldTime == newTime || !m_keys) return;
     const CLitModifiable* const owner = GetOwner();
-    const bool playing = oldTime != -1 && oldTime < newTime && owner && owner->AreTracksInSync();
-    if (playing && oldTime >= float(m_keys->GetLastTime())) return;
+    if (!owner) return;
+    const bool playing = oldTime != -1 && oldTime < newTime && owner->AreTracksInSync();
+    if (playing && (oldTime >= float(m_keys->GetLastTime()) || StaysSame(oldTime, newTime))) return;
 
     // The setter may let the track go.
     const LitRef<CLitIModifier> modifier = m_modifier;
-    const LitRef<CLitTrack> held(this);
-    const NeutralKey neutral(*this);
-    if (playing && StaysSame(oldTime, newTime)) return;
-    if (const LitRef<CLitProperty> value = Interpolate(newTime); value && modifier)
-        modifier->Apply(value.get());
+    if (const LitRef<CLitProperty> value = GetValueAt(newTime)) modifier->Apply(value.get());
 }

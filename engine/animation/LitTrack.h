@@ -35,6 +35,9 @@ public:
     std::int32_t GetFirstKeyTime() const { return m_keys ? m_keys->GetFirstTime() : 0; }
     std::int32_t GetLastKeyTime() const { return m_keys ? m_keys->GetLastTime() : 0; }
 
+    /// Adds a key with the owner's neutral value; false when there is a key at that frame already.
+    bool EnsureKeyAt(std::int32_t time);
+
     /// Made when needed, by the owner or by the keys; null when the values can't be interpolated.
     CLitInterpolator* GetInterpolator();
     void SetInterpolator(const LitRef<CLitInterpolator>& interpolator);
@@ -52,8 +55,12 @@ public:
 private:
     class NeutralKey;
 
+    /// The value between two keys follows from four.
+    bool IsCubic();
+    /// What the owner's neutral value adds to the keys; null when there is a key at frame 0.
+    CLitProperty* GetNeutralValue() const;
+    /// Whether the value can't have changed between two times.
     bool StaysSame(float oldTime, float newTime);
-    LitRef<CLitProperty> Interpolate(float time);
 
     LitRef<CLitIModifier> m_modifier;
     LitRef<CLitKeyMap> m_keys;

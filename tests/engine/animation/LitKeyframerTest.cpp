@@ -1,0 +1,314 @@
+#include "engine/animation/LitKeyframer.h"
+#include "Fennix/LitXml.h"
+#include "tests/engine/animation/Gauge.h"
+
+#include <QKeyEvent>
+#include <QStringList>
+#include <QTimer>
+#include <QWindow>
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+/// What the timeline says, in words.
+class Listener : public CLitIObsKeyframer {
+public:
+    void OnTimeChanged(CLitObject*, float time) override { m_news << Text("time", time); }
+    void OnPlayTimeChanged(CLitObject*, float time) override {
+        m_played.push_back(time);
+        if (m_onPicture) m_onPicture(time);
+    }
+    void OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>& tracks) override {
+        m_news << Text("tracks", float(tracks.size()));
+    }
+    void OnMarkerChanged(CLitObject*, const CLitMarker* marker) override {
+        m_news << "marker " + (marker ? marker->GetLabel() : "none");
+    }
+    void OnPlayMarkerChanged(CLitObject*, const CLitMarker* marker) override {
+        m_news << "playing " + (marker ? marker->GetLabel() : "none");
+    }
+    void OnFpsChanged(CLitObject*, std::uint32_t rate) override {
+        m_news << Text("rate", float(rate));
+    }
+
+    QString Take() { return std::exchange(m_news, {}).join(u", "); }
+
+    std::vector<float> m_played;
+    std::function<void(float)> m_onPicture;
+
+private:
+    static QString Text(const char* what, float number) {
+        return QString::fromLatin1("%1 %2").arg(QLatin1String(what)).arg(double(number));
+    }
+
+    QStringList m_news;
+};
+
+class LitKeyframerTest : public testing::Test {
+protected:
+    LitKeyframerTest() {
+        CLitKeyframer::SetLooping(false);
+        m_keyframer->AddObserver(m_listener.get());
+    }
+    ~LitKeyframerTest() override { CLitKeyframer::SetLooping(true); }
+
+    void AddMarkers(std::initializer_list<std::pair<int, const char*>> markers) {
+        for (const auto& [time, label] : markers)
+            m_keyframer->AddMarker(LitMake<CLitMarker>(time, QString::fromLatin1(label)));
+    }
+    /// An animation of that length, and pictures 10 frames apart at most.
+    void Animate(int length, std::uint32_t framesPerSecond = 300) {
+        m_keyframer->AddTrack(m_gauge->MakeTrack({{0, 0}, {length, float(length)}}));
+        m_keyframer->SetFPS(framesPerSecond);
+        m_keyframer->SetInterFramesMax(10);
+        m_listener->Take();
+    }
+    void SetTime(float time) { m_keyframer->SetTimePos(time, nullptr, true); }
+
+    const LitRef<CLitKeyframer> m_keyframer = LitMake<CLitKeyframer>();
+    const LitRef<Listener> m_listener = LitMake<Listener>();
+    const LitRef<Gauge> m_gauge = LitMake<Gauge>();
+};
+
+} // namespace
+
+TEST_F(LitKeyframerTest, moves_the_time_and_says_so) {
+    AddMarkers({{10, "A"}, {30, "B"}});
+    Animate(60);
+    SetTime(0);
+    EXPECT_EQ(m_listener->Take(), "") << "it was 0 already";
+    SetTime(12);
+    EXPECT_EQ(m_gauge->m_fLevel, 12);
+    EXPECT_EQ(m_listener->Take(), "time 12, marker A");
+    SetTime(5);
+    EXPECT_EQ(m_listener->Take(), "time 5");
+    m_keyframer->SetTimePos(40, nullptr, false);
+    EXPECT_EQ(m_gauge->m_fLevel, 5);
+    m_keyframer->GoToEnd();
+    EXPECT_EQ(m_gauge->m_fLevel, 60);
+
+    m_gauge->SetAnimated(false);
+    SetTime(7);
+    EXPECT_EQ(m_gauge->m_fLevel, 60);
+}
+
+TEST_F(LitKeyframerTest, finds_markers) {
+    EXPECT_FALSE(m_keyframer->FindMarkerByReference("next"));
+    AddMarkers({{10, "old"}, {30, "B"}, {10, "A"}});
+    const struct {
+        float time;
+        const char *reference, *label;
+    } cases[] = {{20.7f, "next", "B"},
+                 {20.7f, "ref:next", "B"},
+                 {20.7f, "Ref:next", "B"},
+                 {20.7f, "previous", "A"},
+                 {20.7f, "NEXT", nullptr},
+                 {5, "previous", "B"},
+                 {35, "next", "A"},
+                 {10.5f, "previous", "B"},
+                 {0, "first", "A"},
+                 {0, "last", "B"},
+                 {0, "A", "A"},
+                 {0, "ref:A", nullptr},
+                 {0, "old", nullptr}};
+    for (const auto& [time, reference, label] : cases) {
+        SetTime(time);
+        const CLitMarker* const marker = m_keyframer->FindMarkerByReference(reference);
+        EXPECT_EQ(marker ? marker->GetLabel() : QString(), QString(label))
+            << reference << " at " << time;
+    }
+
+    const int before[][2] = {{9, 0}, {10, 10}, {29, 10}, {1000, 30}};
+    for (const auto& [time, found] : before) {
+        const CLitMarker* const marker = m_keyframer->GetMarkerAtOrBefore(time);
+        EXPECT_EQ(marker ? marker->GetTime() : 0, found);
+    }
+    const int neighbours[][3] = {{5, 5, 10}, {10, 10, 30}, {30, 10, 30}, {40, 30, 40}};
+    for (const auto& [time, previous, next] : neighbours) {
+        SetTime(float(time) + 0.5f);
+        EXPECT_EQ(m_keyframer->GetPreviousMarkerTime(), previous) << time;
+        EXPECT_EQ(m_keyframer->GetNextMarkerTime(), next) << time;
+    }
+}
+
+TEST_F(LitKeyframerTest, animates_objects_while_they_have_tracks) {
+    m_gauge->m_fLevel = 3;
+    SetTime(10);
+    m_keyframer->AddTrack(m_gauge->MakeTrack({{0, 0}, {20, 20}}));
+    EXPECT_EQ(m_gauge->m_fLevel, 10);
+    EXPECT_EQ(m_keyframer->GetLastKeyTime(), 20);
+    const auto other = LitMake<Gauge>();
+    m_keyframer->AddTrack(other->MakeTrack({{5, 1}, {8, 2}}));
+    EXPECT_EQ(m_keyframer->GetFirstKeyTime(), 0);
+
+    // A track without keys takes the former one away.
+    m_keyframer->AddTrack(m_gauge->MakeTrack({}));
+    EXPECT_EQ(m_gauge->m_fLevel, 3);
+    EXPECT_FALSE(m_keyframer->IsAnimated(m_gauge.get()));
+    EXPECT_EQ(m_keyframer->GetFirstKeyTime(), 5);
+
+    m_listener->Take();
+    m_keyframer->ClearAllTracks(false);
+    EXPECT_EQ(m_listener->Take(), "tracks 0");
+    EXPECT_EQ(other->m_fLevel, 2) << "keeps its value";
+    EXPECT_FALSE(other->HasTracks());
+    EXPECT_EQ(m_keyframer->GetLastKeyTime(), 0);
+}
+
+TEST_F(LitKeyframerTest, puts_back_what_was_changed_by_hand) {
+    m_gauge->AddNeutralProperty(Gauge::MakeLevel(0)->GetID());
+    m_gauge->m_fLevel = 50;
+    m_keyframer->TouchObject(m_gauge.get());
+    m_keyframer->PushTouchedObjects();
+    SetTime(1);
+    EXPECT_EQ(m_gauge->m_fLevel, 0);
+
+    m_gauge->m_fLevel = 50;
+    SetTime(2);
+    EXPECT_EQ(m_gauge->m_fLevel, 50) << "no longer touched";
+    m_keyframer->PopTouchedObjects();
+    SetTime(3);
+    EXPECT_EQ(m_gauge->m_fLevel, 0);
+}
+
+TEST_F(LitKeyframerTest, is_written_and_read) {
+    m_keyframer->SetFPS(24);
+    m_keyframer->SetInterFramesMax(7);
+    AddMarkers({{30, "second <2>"}, {10, "first"}});
+    const platform::XmlDocument document;
+    m_keyframer->WriteXml(document.root());
+
+    const platform::XmlElement section = document.documentElement();
+    EXPECT_EQ(section.attribute("Type"), "CLitKeyframer");
+    const auto read = LitMake<CLitKeyframer>();
+    EXPECT_TRUE(read->ReadXml(section));
+    EXPECT_EQ(read->GetFPS(), 24u);
+    EXPECT_EQ(read->GetInterFramesMax(), 7);
+    ASSERT_EQ(read->GetMarkers().size(), 2u);
+    EXPECT_EQ(read->FindMarker(30)->GetLabel(), "second <2>");
+
+    section.child("Markers").remove();
+    section.child("Play").removeAttribute("FPS");
+    EXPECT_FALSE(read->ReadXml(section));
+    EXPECT_EQ(read->GetFPS(), 1u);
+}
+
+TEST_F(LitKeyframerTest, plays_to_the_end) {
+    m_keyframer->Play();
+    EXPECT_EQ(m_listener->m_played.size(), 0u) << "there is nothing to play";
+    AddMarkers({{10, "A"}, {30, "B"}});
+    Animate(60);
+    m_keyframer->Play();
+    EXPECT_FALSE(m_keyframer->IsRunning());
+    EXPECT_EQ(m_keyframer->GetTime(), 60);
+    EXPECT_EQ(m_gauge->m_fLevel, 60);
+    EXPECT_EQ(m_listener->Take(), "playing A, playing B");
+    ASSERT_GT(m_listener->m_played.size(), 5u);
+    for (std::size_t i = 1; i < m_listener->m_played.size(); ++i) {
+        EXPECT_GT(m_listener->m_played[i], m_listener->m_played[i - 1]);
+        EXPECT_LE(m_listener->m_played[i], m_listener->m_played[i - 1] + 10.001f);
+    }
+
+    m_keyframer->Play(false, true);
+    EXPECT_EQ(m_keyframer->GetTime(), 0);
+}
+
+TEST_F(LitKeyframerTest, a_slow_picture_delays_the_animation) {
+    Animate(60, 1000);
+    m_listener->m_onPicture = [](float) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(12));
+    };
+    m_keyframer->Play();
+    EXPECT_GE(m_listener->m_played.size(), 6u);
+    EXPECT_EQ(m_keyframer->GetTime(), 60);
+}
+
+TEST_F(LitKeyframerTest, stops_at_markers) {
+    AddMarkers({{10, "A"}, {20, "B"}});
+    Animate(60);
+    const struct {
+        float from;
+        bool reverse;
+        float to;
+    } cases[] = {{12, false, 20}, {20, false, 60}, {45, true, 20}, {20, true, 10}, {10, true, 0}};
+    for (const auto& [from, reverse, to] : cases) {
+        SetTime(from);
+        m_keyframer->Play(true, reverse);
+        EXPECT_EQ(m_keyframer->GetTime(), to) << "from " << from;
+    }
+}
+
+TEST_F(LitKeyframerTest, begins_again_when_looping) {
+    CLitKeyframer::SetLooping(true);
+    Animate(30);
+    for (const bool reverse : {false, true}) {
+        SetTime(15);
+        float former = 15;
+        int turns = 0;
+        m_listener->m_onPicture = [&](float time) {
+            EXPECT_GE(time, 10);
+            if (reverse ? time > former : time < former) ++turns;
+            former = time;
+            if (turns == 2) m_keyframer->StopAndRewind();
+        };
+        m_keyframer->Play(false, reverse, 10, 30);
+        EXPECT_EQ(turns, 2);
+    }
+}
+
+TEST_F(LitKeyframerTest, keeps_going_from_where_the_time_is_moved_to) {
+    Animate(300);
+    QTimer::singleShot(50, [&] { m_keyframer->SetTimePos(280, nullptr, true); });
+    m_keyframer->Play();
+    EXPECT_EQ(m_keyframer->GetTime(), 300);
+    EXPECT_LT(m_listener->m_played.size(), 30u);
+}
+
+TEST_F(LitKeyframerTest, ends_when_the_user_interrupts) {
+    enum { GOES_ON, STOPS, PAUSES };
+    const struct {
+        int key;
+        Qt::KeyboardModifiers modifiers;
+        int outcome;
+    } cases[] = {{Qt::Key_Escape, Qt::NoModifier, STOPS},
+                 {Qt::Key_F4, Qt::AltModifier, STOPS},
+                 {Qt::Key_A, Qt::NoModifier, PAUSES},
+                 {Qt::Key_Space, Qt::NoModifier, GOES_ON},
+                 {Qt::Key_X, Qt::AltModifier, GOES_ON}};
+    Animate(60, 600);
+    QWindow window;
+    for (const auto& [key, modifiers, outcome] : cases) {
+        SetTime(0);
+        bool pressed = false;
+        m_listener->m_onPicture = [&, key = key, modifiers = modifiers](float time) {
+            if (time < 20 || std::exchange(pressed, true)) return;
+            // The user's keys arrive between two pictures.
+            QTimer::singleShot(0, [&window, key, modifiers] {
+                QKeyEvent press(QEvent::KeyPress, key, modifiers);
+                QCoreApplication::sendEvent(&window, &press);
+            });
+        };
+        m_keyframer->Play();
+        const float time = m_keyframer->GetTime();
+        EXPECT_EQ(time == 60, outcome == GOES_ON) << key;
+        EXPECT_EQ(time, std::floor(time));
+        EXPECT_EQ(m_keyframer->HasStopFrame(), outcome == PAUSES) << key;
+        EXPECT_FALSE(m_keyframer->IsRunning());
+    }
+}
+
+TEST_F(LitKeyframerTest, playback_can_be_started_again_while_it_stops) {
+    Animate(60);
+    QTimer::singleShot(50, [&] {
+        m_keyframer->StopAndRewind();
+        EXPECT_EQ(m_keyframer->GetTime(), 0);
+        m_keyframer->Play(false, false, -1, 20);
+        EXPECT_EQ(m_keyframer->GetTime(), 20);
+    });
+    m_keyframer->Play();
+    EXPECT_EQ(m_keyframer->GetTime(), 20);
+    EXPECT_FALSE(m_keyframer->IsRunning());
+}
