@@ -2,12 +2,16 @@
 
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/LitCmdChangePropertyMap.h"
+#include "engine/commands/LitCmdMoveKeys.h"
+#include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitManagerRegistrar.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "Fennix/LitAppInfo.h"
 #include "Fennix/LitModifier.h"
+#include "Fennix/LitPropertySet.h"
 #include "platform/Timers.h"
 
 #include <algorithm>
@@ -15,6 +19,8 @@
 namespace {
 
 constexpr int AUTO_PLAY_DELAY = 2000; // ms
+constexpr int THUMBNAIL_WIDTH = 128;
+constexpr int THUMBNAIL_HEIGHT = 90;
 
 const LitManagerRegistrar<CLitKKeyframer, CLitIObsKeyframer> s_registrar;
 
@@ -103,6 +109,84 @@ bool CLitKKeyframer::OnKey(int key) {
         Stop(true);
         return true;
     }
+}
+
+void CLitKKeyframer::MakeMarkerThumbnails() {
+    CLitVornic* const core = GetVornic();
+    CLitIViewports* const viewports = core ? core->GetViewports() : nullptr;
+    if (!viewports || !core->GetSceneManager() || !core->GetCurrentViewport()) return;
+    if (!GetMarkers().empty()) {
+        const std::int32_t present = std::int32_t(GetTime());
+        const CLitMarkerMap markers = GetMarkers();
+        std::size_t done = 0;
+        for (const auto& [time, marker] : markers) {
+            viewports->ShowProgress(float(++done) / float(markers.size()), marker->GetLabel());
+            MoveUnseen(time);
+            marker->SetThumbnail(viewports->CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
+        }
+        viewports->ShowProgress(1.0f, QString());
+        MoveUnseen(present);
+        core->GetSceneManager()->InvalidateBounds();
+        viewports->RedrawCurrent(0);
+    }
+    m_bThumbnailsDone = true;
+}
+
+void CLitKKeyframer::MoveUnseen(std::int32_t time) {
+    GetVornic()->GetViewports()->PushRedrawLockAll(1);
+    Stop(false);
+    SetTimePos(float(time), this, true);
+    GetVornic()->GetViewports()->PopRedrawLockAll();
+}
+
+void CLitKKeyframer::RecordNeutral(const CLitModifiableSet& objects) {
+    CLitCommandManager* const commands = GetVornic() ? GetVornic()->GetCommandManager() : nullptr;
+    auto* const properties =
+        GetVornic()
+            ? dynamic_cast<CLitPropertyManager*>(GetVornic()->GetObject<CLitKPropertyManager>())
+            : nullptr;
+    if (!commands || !properties) return;
+    const auto command = LitMake<CLitCmdChangePropertyMap>(properties);
+    command->SetFromObjects(objects);
+    commands->PushCommand(command);
+}
+
+void CLitKKeyframer::RecordKeys(const CLitPropertyMap& values) {
+    CLitCommandManager* const commands = GetVornic() ? GetVornic()->GetCommandManager() : nullptr;
+    if (!commands) return;
+    const auto command = LitMake<CLitKCmdMoveKeys>(this);
+    command->SetKeysAt(values, -1);
+    commands->PushCommand(command);
+}
+
+void CLitKKeyframer::TouchObjectsOfMap(const CLitPropertyMap& values) {
+    for (const auto& [object, set] : values.GetObjectSets())
+        TouchObject(object.get());
+}
+
+void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) {
+    if (!changes) return;
+    if (IsPlaying()) {
+        if (IsTouchedWhileBusy()) TouchObjectsOfMap(*changes);
+        return;
+    }
+    if (IsRunning()) return;
+    if (!IsAutoKey()) {
+        TouchObjectsOfMap(*changes);
+        return;
+    }
+    const auto keys = LitMake<CLitPropertyMap>();
+    for (const auto& [object, set] : changes->GetObjectSets()) {
+        if (GetKeyOwnerKind(*object) == LIT_KEYS_OF_NAVIGATORS) {
+            for (const QStringView name :
+                 {u"Navigator.Camera.Interpolator", u"Navigator.Camera.Arcball"})
+                if (CLitProperty* property = set->FindPropertyByName(name))
+                    keys->SetProperty(object.get(), property);
+        } else if (object->AreTracksInSync()) {
+            keys->SetObjectSet(object.get(), set);
+        }
+    }
+    if (!keys->IsEmpty()) RecordKeys(*keys);
 }
 
 void CLitKKeyframer::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,

@@ -4,6 +4,7 @@
 #include "engine/animation/LitKeyOwner.h"
 #include "engine/document/LitIObsSceneManager.h"
 #include "engine/document/LitVornicHandler.h"
+#include "engine/selection/LitIObsProperties.h"
 
 namespace platform {
 class Timers;
@@ -11,7 +12,10 @@ class Timers;
 
 /// The timeline of a document core: draws what moves, turns the user's changes into keys, lets go
 /// of parts that leave the scene.
-class CLitKKeyframer : public CLitKeyframer, public CLitIObsSceneManager, public CLitVornicHandler {
+class CLitKKeyframer : public CLitKeyframer,
+                       public CLitIObsSceneManager,
+                       public CLitIObsProperties,
+                       public CLitVornicHandler {
 public:
     /// With the rate and the step of the document defaults.
     CLitKKeyframer();
@@ -54,15 +58,25 @@ public:
                          const std::set<std::int32_t>* propertyIds = nullptr) const;
     /// @}
 
+    /// Sets keys at the present frame, in a step that can be undone.
+    void RecordKeys(const CLitPropertyMap& values);
+    void TouchObjectsOfMap(const CLitPropertyMap& values);
+    /// What the user changed becomes keys, or is put back with the next time change.
+    void OnPropertiesChanged(CLitObject* sender, CLitPropertyMap* changes) override;
+
     void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
     /// The objects of the groups aren't animated any more, and keep their values.
     void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
                          const std::set<CLitKAssyGroup*>& groups) override;
 
 protected:
+    void RecordNeutral(const CLitModifiableSet& objects) override;
     CLitModifiable* GetLastToApply() const override;
 
 private:
+    /// No viewport draws the new time by itself.
+    void MoveUnseen(std::int32_t time);
+
     std::unique_ptr<platform::Timers> m_timers;
     bool m_bCapturing = false;
     bool m_bThumbnailsDone = false;

@@ -9,6 +9,7 @@ class CLitActor;
 class CLitBufferColor;
 class CLitViewport;
 class CLitViewportPropSet;
+class QString;
 
 /// What the document core and its scene manager ask of the viewport manager, which implements it.
 /// Each viewport may be null.
@@ -33,8 +34,11 @@ public:
     virtual void RedrawCurrent(int mode) = 0;
     /// One picture now in each viewport that isn't locked, as fast as it goes.
     virtual void DrawAll() = 0;
-    /// Draws the current viewport now and answers the picture, scaled to fit; null when it can't.
+    /// Draws the current viewport now, for a thumbnail, and answers the picture, scaled to fit; null
+    /// when it can't.
     virtual LitForwardRef<CLitBufferColor> CapturePicture(int width, int height) = 0;
+    /// Shows in the current viewport how far a long task is, from 0 to 1.
+    virtual void ShowProgress(float done, const QString& text) = 0;
     /// Shows outlines that were made since, and redraws.
     virtual void RefreshOutlines() = 0;
     /// While locked, no viewport draws. Locks nest.
