@@ -31,14 +31,16 @@ public:
     /// 0 draws at once as far as time allows.
     virtual void RedrawAll(int mode) = 0;
     /// The same for the current viewport, if there is one.
-    virtual void RedrawCurrent(int mode) = 0;
+    virtual void RedrawCurrent(int /*mode*/) {}
     /// One picture now in each viewport that isn't locked, as fast as it goes.
-    virtual void DrawAll() = 0;
-    /// Draws the current viewport now, for a thumbnail, and answers the picture, scaled to fit; null
-    /// when it can't.
-    virtual LitForwardRef<CLitBufferColor> CapturePicture(int width, int height) = 0;
+    virtual void DrawAll() {}
+    /// Draws the current viewport now, for a thumbnail, and answers the picture, scaled to fit;
+    /// null when it can't.
+    virtual LitForwardRef<CLitBufferColor> CapturePicture(int /*width*/, int /*height*/) {
+        return nullptr;
+    }
     /// Shows in the current viewport how far a long task is, from 0 to 1.
-    virtual void ShowProgress(float done, const QString& text) = 0;
+    virtual void ShowProgress(float /*done*/, const QString& /*text*/) {}
     /// Shows outlines that were made since, and redraws.
     virtual void RefreshOutlines() = 0;
     /// While locked, no viewport draws. Locks nest.
