@@ -7,6 +7,7 @@
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/viewport/LitDC.h"
+#include "tests/engine/document/NoViewports.h"
 #include "tests/support/GlFixture.h"
 
 namespace {
@@ -246,25 +247,6 @@ TEST_F(LitAnchorDrawing, arrows_of_a_drag_show_where_it_may_go) {
 
 namespace {
 
-struct Viewports : CLitObject, CLitIViewports {
-    CLitViewport* GetCurrentViewport() const override { return m_pCurrent; }
-    CLitViewport* GetMainViewport() const override { return nullptr; }
-    CLitViewport* GetFirstViewport() const override { return nullptr; }
-    CLitViewport* GetPointerViewport() const override { return nullptr; }
-    CLitViewportPropSet* GetSettings() override { return nullptr; }
-    std::int32_t GetRenderMode() const override { return -1; }
-    std::int32_t GetOutlineMode() const override { return -1; }
-    bool AreMeshOutlinesShown() const override { return false; }
-    void RefreshOutlines() override {}
-    void RedrawAll(int) override {}
-    void PushRedrawLockAll(int) override {}
-    void PopRedrawLockAll() override {}
-    void ApplyVisibilityMode(CLitActor*, std::int32_t) override {}
-    void AddActorsToVisibilitySets(const std::vector<CLitActor*>&) override {}
-    void ClearVisibilitySets() override {}
-    CLitViewport* m_pCurrent = nullptr;
-};
-
 /// Its anchors are given in parts of its rectangle, which covers the right half.
 struct Panel : CLitKAssyGroup {
     using CLitKAssyGroup::CLitKAssyGroup;
@@ -278,9 +260,9 @@ struct Panel : CLitKAssyGroup {
 
 TEST_F(LitAnchorDrawing, screen_handles_lie_where_their_owner_puts_them) {
     const auto core = LitMake<CLitVornic>();
-    const auto viewports = LitMake<Viewports>();
+    const auto viewports = LitMake<NoViewports>();
     // Only the interface counts; the manager's own class isn't known here.
-    const LitForwardRef<Viewports> manager(viewports);
+    const LitForwardRef<NoViewports> manager(viewports);
     core->SetManager<CLitViewportManager>(
         reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
     auto* const viewport = reinterpret_cast<CLitViewport*>(viewports.get());
