@@ -333,9 +333,7 @@ bool CLitFrame::DecomposeScale(const sglMatrixf& matrix, sglVec3f& scale, CLitFr
 }
 
 bool CLitFrame::IsMirrored(const sglMatrixf& matrix) {
-    const sglVec3f x = TransformVector(matrix, {1, 0, 0}), y = TransformVector(matrix, {0, 1, 0}),
-                   z = TransformVector(matrix, {0, 0, 1});
-    return x.cross(y).dot(z) < 0;
+    return matrix.column(0).cross(matrix.column(1)).dot(matrix.column(2)) < 0;
 }
 
 sglVec3f CLitFrame::GetRotationAngles() const {

@@ -12,7 +12,6 @@ class CLitAxis;
 class CLitBezier;
 class CLitFrameTex;
 class CLitIMagnet;
-class CLitIME;
 class CLitLink;
 class CLitMaterial;
 class CLitObjGlobalServer;
@@ -261,15 +260,14 @@ public:
     virtual bool IsEditing() const { return false; }
     virtual void EndEditing() {}
     /// Qt key codes that end an edit: Return and Escape.
-    virtual int GetValidateKey() const;
-    virtual int GetCancelKey() const;
+    virtual int GetValidateKey() const { return Qt::Key_Return; }
+    virtual int GetCancelKey() const { return Qt::Key_Escape; }
     bool IsValidateKey(int key) const { return key == GetValidateKey(); }
     bool IsCancelKey(int key) const { return key == GetCancelKey(); }
     virtual void AppendTextModifiers(CLitModifierList&) {}
     virtual void SetTextString(const QString& text);
     /// The edited text as a change of the actor.
     virtual void CopyTextToPropertyMap(CLitPropertyMap& map);
-    CLitIME* GetTextEditor() const;
     /// @}
 
     /// Colours and render states
@@ -448,8 +446,12 @@ private:
     void ApplyInheritedColor();
     std::uint8_t GetShownAlpha() const;
     bool IsTextureTransparent() const;
+    void RenameGeometry();
+    void StopOutlineThread();
     void MakeFlexible();
     void RebuildTube();
+    void FollowAnchor(const CLitAnchor& anchor);
+    void FollowAttachedAnchors();
     void OnMoved();
     void CopyGeode(const CLitActor& source, const sglGeode& geode);
     std::shared_ptr<Outline> MakeOutline(std::int32_t mode) const;

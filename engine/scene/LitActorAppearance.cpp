@@ -137,23 +137,19 @@ void CLitActor::RecordOwnColors(const CLitColor& replacement) {
     for (const auto& drawable : m_drawables) {
         const CLitColor color = GetColor(drawable);
         if (!color.m_bDefined) continue;
-        own->m_colors.emplace_back(drawable.get(), color);
+        own->Add(drawable.get(), color);
         lost = lost || color.IsDifferentRGB(replacement);
     }
     if (!lost) return;
-    std::sort(own->m_colors.begin(), own->m_colors.end(),
-              [](const auto& a, const auto& b) { return a.first < b.first; });
     m_ownColors = std::move(own);
 }
 
 // The recorded colour, or the one it has.
 CLitColor CLitActor::GetOwnColorOf(const sglRef<sglDrawable>& drawable) const {
     if (m_ownColors) {
-        const auto& colors = m_ownColors->m_colors;
-        const auto place = std::lower_bound(
-            colors.begin(), colors.end(), drawable.get(),
-            [](const auto& entry, const sglDrawable* key) { return entry.first < key; });
-        if (place != colors.end() && place->first == drawable.get()) return place->second;
+        const auto place = m_ownColors->Find(drawable.get());
+        if (place != m_ownColors->m_colors.end() && place->first == drawable.get())
+            return place->second;
     }
     return GetColor(drawable);
 }
@@ -259,7 +255,7 @@ void CLitActor::ApplyPendingChanges() {
     const std::uint8_t marks = GetOwnMarks();
     CLitKAssyGroup::ApplyPendingChanges();
     if (marks & LIT_NODE_LOCATION) {
-        if (GetPath()) PlaceControlAnchors();
+        if (GetPath()) FollowAttachedAnchors();
         UpdateGeodeTransform();
         UpdateFrontFace();
     }

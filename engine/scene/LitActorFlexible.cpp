@@ -40,9 +40,8 @@ float MeasureTube(const sglMonoIndexedGeoStripSet& strips, std::vector<sglVec3f>
 
 // The tube when the actor consists of one.
 sglMonoIndexedGeoStripSet* GetTube(const LitDrawableList& drawables) {
-    return drawables.size() == 1
-               ? dynamic_cast<sglMonoIndexedGeoStripSet*>(drawables.front().get())
-               : nullptr;
+    return drawables.size() == 1 ? dynamic_cast<sglMonoIndexedGeoStripSet*>(drawables.front().get())
+                                 : nullptr;
 }
 
 } // namespace
@@ -79,6 +78,7 @@ void CLitActor::MakeFlexible() {
     if (!path->SetControlPoints(std::move(points))) return;
     NeedExtras().m_path = path;
     m_extras->m_fPathRadius = radius;
+    RenameGeometry();
     RebuildTube();
     ClearRepresentation();
     BuildRepresentation(0);
@@ -88,6 +88,7 @@ void CLitActor::RebuildTube() {
     sglGeode* const geode = GetGeometryGeode();
     sglMonoIndexedGeoStripSet* const former = GetTube(m_drawables);
     if (!geode || !former) return;
+    StopOutlineThread();
     if (const auto tube = GetPath()->BuildTube(m_extras->m_fPathRadius, TUBE_SIDES)) {
         tube->setStatelets(0, GetStatelets(*former));
         geode->removeGeometry(former);
@@ -108,9 +109,7 @@ void CLitActor::PlaceControlAnchors() {
             anchor->m_nId = id;
             AddAnchor(anchor.get());
         }
-        const sglVec3f place = GetWorldFrame().PointToGlobal(points[i]);
-        const CLitDraw* const owner = anchor->GetOwner();
-        anchor->SetOrigin(owner ? owner->GetWorldFrame().PointToLocal(place) : place);
+        if (!anchor->GetOwner()) anchor->SetOrigin(GetWorldFrame().PointToGlobal(points[i]));
         anchor->m_bDraggable = true;
         anchor->m_color = i % 3 ? CLitColor(0, 0, 255) : CLitColor(255, 0, 0);
     }
@@ -123,18 +122,29 @@ void CLitActor::MoveAnchor(CLitPropAnchor* property) {
     if (!anchor || (anchor->IsNear(moved) && anchor->GetOwner() == moved.GetOwner())) return;
     anchor->SetOwnerHandle(moved.GetOwnerHandle());
     anchor->CLitFrame::operator=(moved);
-    GetPath()->SetControlPoint(
-        std::size_t(moved.m_nId),
-        GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
+    FollowAnchor(*anchor);
     RebuildTube();
 }
 
-// What some of the anchors are attached to has moved.
-void CLitActor::OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) {
-    if (!location || !GetPath()) return;
-    for (const auto& [id, anchor] : GetAnchorMap())
-        if (anchor->GetOwner() == group)
-            GetPath()->SetControlPoint(
-                std::size_t(id), GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
-    RebuildTube();
+void CLitActor::FollowAnchor(const CLitAnchor& anchor) {
+    GetPath()->SetControlPoint(std::size_t(anchor.m_nId),
+                               GetWorldFrame().PointToLocal(anchor.GetWorldFrame().GetOrigin()));
+}
+
+// Ends that are attached stay there when the tube moves, or what they are attached to.
+void CLitActor::FollowAttachedAnchors() {
+    bool attached = false;
+    for (const auto& [id, anchor] : GetAnchorMap()) {
+        if (!anchor->GetOwner()) continue;
+        FollowAnchor(*anchor);
+        attached = true;
+    }
+    if (attached)
+        RebuildTube();
+    else
+        PlaceControlAnchors();
+}
+
+void CLitActor::OnLocationChanged(CLitKAssyGroup*, CLitPropLocation* location) {
+    if (location && GetPath()) FollowAttachedAnchors();
 }

@@ -1,7 +1,9 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
-#include "engine/scene/LitActor.h"
+#include "engine/geometry/LitGeoSetCopy.h"
+#include "engine/scene/LitActorTextures.h"
 #include "engine/scene/LitObjGlobalServer.h"
+#include "engine/storage/LitNewId.h"
 #include "sgl/LitUserData.h"
 #include "sgl/sglGeode.h"
 
@@ -48,14 +50,51 @@ std::vector<LitRef<CLitActor>> CLitActor::GetGeometryInstances() {
     return actors;
 }
 
+void CLitActor::MakeGeometryUnique() {
+    sglGeode* const geode = GetGeometryGeode();
+    if (!geode || IsGeometryUnique()) return;
+    StopOutlineThread();
+    const bool outlined = m_bOutlineAttached;
+    AttachDrawables(false, 0);
+    for (const auto& drawable : LitDrawableList(m_drawables)) {
+        const sglRef<sglGeoSet> copy = CopyGeoSet(drawable.get());
+        if (!copy) continue;
+        // The colour that the copy returns to.
+        const CLitColor color = GetOwnColorOf(drawable);
+        if (m_ownColors) m_ownColors->Add(copy.get(), color);
+        geode->removeGeometry(drawable.get());
+        geode->addGeometry(copy.get());
+    }
+    CollectDrawables();
+    RenameGeometry();
+    if (outlined) AttachDrawables(true, m_nOutlineMode);
+}
+
+// From now on the document stores the geometry as this actor's own.
+void CLitActor::RenameGeometry() {
+    sglGeode* const geode = GetGeometryGeode();
+    CLitUserData* const record = GetRecord(geode);
+    if (!record || IsGeometryUnique()) return;
+    CLitObjGlobalServer* const server = GetObjectServer();
+    if (server) server->UnregisterGeode(geode);
+    record->m_strIdent = NewIdString().toStdString();
+    record->m_strIdent2.clear();
+    if (server) server->RegisterGeode(geode);
+    ClearGeometryReference();
+}
+
+void CLitActor::StopOutlineThread() {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (scene) scene->StopOutlineThread();
+}
+
 void CLitActor::ShareGeometryOf(CLitActor* source, bool registerGeode) {
     sglGeode* const geode = GetGeometryGeode();
     const CLitUserData* const record = source ? GetRecord(source->GetGeometryGeode()) : nullptr;
     if (!geode || !record || source->GetGeometryId() == GetGeometryId()) return;
 
-    if (m_pVornic && m_pVornic->GetSceneManager())
-        m_pVornic->GetSceneManager()->StopOutlineThread();
-    AttachDrawables(false, m_nOutlineMode);
+    StopOutlineThread();
+    const bool outlined = m_bOutlineAttached;
     ClearRepresentation();
     while (sglDrawable* const drawable = geode->getGeometry(0))
         geode->removeGeometry(drawable);
@@ -72,4 +111,5 @@ void CLitActor::ShareGeometryOf(CLitActor* source, bool registerGeode) {
     else
         geode->setUserData(sglMake<CLitUserData>(*record));
     CollectDrawables();
+    if (outlined) AttachDrawables(true, m_nOutlineMode);
 }

@@ -4,6 +4,7 @@
 #include "engine/geometry/LitFrameTex.h"
 #include "engine/scene/LitActor.h"
 
+#include <algorithm>
 #include <map>
 
 /// What an actor with textures keeps.
@@ -21,6 +22,17 @@ struct CLitActor::Textures {
 
 /// The colours that drawables had before the actor gave them one.
 struct CLitActor::OwnColors {
+    using Entry = std::pair<const sglDrawable*, CLitColor>;
+
+    void Add(const sglDrawable* drawable, const CLitColor& color) {
+        m_colors.insert(Find(drawable), {drawable, color});
+    }
+    /// Where the drawable's entry is or would be.
+    std::vector<Entry>::const_iterator Find(const sglDrawable* drawable) const {
+        return std::lower_bound(m_colors.begin(), m_colors.end(), drawable,
+                                [](const Entry& e, const sglDrawable* d) { return e.first < d; });
+    }
+
     // In the order of their addresses.
-    std::vector<std::pair<const sglDrawable*, CLitColor>> m_colors;
+    std::vector<Entry> m_colors;
 };

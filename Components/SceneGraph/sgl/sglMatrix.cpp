@@ -24,7 +24,29 @@ double Matrix4x4Cofactor(const sglMatrixf& m, int column, int row) {
     return (row + column) % 2 ? -determinant : determinant;
 }
 
+namespace {
+
+// Of a matrix without perspective, as nearly all are.
+bool InvertAffine(sglMatrixf& out, const sglMatrixf& m) {
+    const sglVec3d x(m.column(0)), y(m.column(1)), z(m.column(2)), origin(m.column(3));
+    const sglVec3d rows[3] = {y.cross(z), z.cross(x), x.cross(y)};
+    const double determinant = x.dot(rows[0]);
+    if (std::fabs(determinant) < 1e-16) return false;
+    sglMatrixf inverse;
+    for (int row = 0; row < 3; ++row) {
+        inverse[row] = float(rows[row].x / determinant);
+        inverse[4 + row] = float(rows[row].y / determinant);
+        inverse[8 + row] = float(rows[row].z / determinant);
+        inverse[12 + row] = float(-rows[row].dot(origin) / determinant);
+    }
+    out = inverse;
+    return true;
+}
+
+} // namespace
+
 bool InvertMatrix4x4(sglMatrixf& out, const sglMatrixf& m) {
+    if (m[3] == 0 && m[7] == 0 && m[11] == 0 && m[15] == 1) return InvertAffine(out, m);
     double cofactors[16];
     for (int column = 0; column < 4; ++column)
         for (int row = 0; row < 4; ++row)

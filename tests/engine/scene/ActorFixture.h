@@ -4,6 +4,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActor.h"
 #include "engine/scene/LitKAssyRoot.h"
+#include "Fennix/LitModifier.h"
 #include "sgl/LitUserData.h"
 #include "sgl/sglGeode.h"
 #include "sgl/sglLineStripSet.h"
@@ -42,9 +43,9 @@ struct PlainPart : CLitActor {
 };
 
 /// A document with a scene, and actors to put into it.
-class ActorFixture : public testing::Test {
+class ActorTools {
 protected:
-    void SetUp() override {
+    void CreateScene() {
         if (!m_core->GetSceneManager()) m_core->SetSceneManager(LitMake<CLitSceneManager>());
         GetScene().CreateScene();
     }
@@ -101,4 +102,9 @@ protected:
 
 private:
     int m_nParts = 0;
+};
+
+class ActorFixture : public testing::Test, protected ActorTools {
+protected:
+    void SetUp() override { CreateScene(); }
 };

@@ -1,5 +1,6 @@
 #include "ActorFixture.h"
 
+#include "engine/scene/LitObjGlobalServer.h"
 #include "engine/scene/LitOutlineTools.h"
 #include "engine/scene/LitStatelets.h"
 #include "engine/viewport/LitMaterial.h"
@@ -118,6 +119,38 @@ TEST_F(LitActorTest, CopiesShowTheSameGeometryInColoursOfTheirOwn) {
     EXPECT_FALSE(FindStatelet<sglLighting>(line)->isOn());
     EXPECT_FALSE(FindStatelet<sglTransparency>(line)->isOn());
     EXPECT_EQ(FindStatelet<sglLineWidth>(line)->getWidth(), 3);
+}
+
+TEST_F(LitActorTest, GeometryThatIsSharedCanBecomeAPartsOwn) {
+    const auto server = LitMake<CLitObjGlobalServer>();
+    server->PushRoot(&GetRoot());
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    server->RegisterGeode(part->GetGeometryGeode());
+    EXPECT_TRUE(part->IsGeometryUnique());
+    part->MakeGeometryUnique();
+    EXPECT_EQ(part->GetGeometryId(), QStringLiteral("part"));
+
+    const LitRef<PlainPart> copy = LitClone(*part);
+    EXPECT_FALSE(part->IsGeometryUnique());
+    EXPECT_EQ(part->GetGeometryInstances().size(), 2u);
+    const auto getVertices = [](const CLitActor& actor) {
+        return dynamic_cast<const sglGeoSet&>(*actor.GetDrawables().front())
+            .getVertices()
+            .getElements();
+    };
+    EXPECT_EQ(getVertices(*copy), getVertices(*part));
+
+    copy->MakeGeometryUnique();
+    EXPECT_NE(copy->GetGeometryId(), part->GetGeometryId());
+    EXPECT_NE(getVertices(*copy), getVertices(*part));
+    EXPECT_TRUE(copy->IsGeometryUnique());
+    EXPECT_TRUE(part->IsGeometryUnique());
+    EXPECT_EQ(copy->GetBound().max, part->GetBound().max);
+
+    copy->ShareGeometryOf(part.get(), true);
+    EXPECT_EQ(copy->GetGeometryInstances().size(), 2u);
+    EXPECT_EQ(getVertices(*copy), getVertices(*part));
+    server->PopRoot();
 }
 
 TEST_F(LitActorTest, EqualPartsAreOutlinedOnce) {

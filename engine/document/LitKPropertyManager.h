@@ -1,0 +1,10 @@
+#pragma once
+
+#include "engine/document/LitVornicHandler.h"
+#include "engine/selection/LitPropertyManager.h"
+
+/// The property manager of a document core. Its meta-properties are the document's.
+class CLitKPropertyManager : public CLitPropertyManager, public CLitVornicHandler {
+public:
+    std::size_t GetObjectSize() const override { return sizeof(CLitKPropertyManager); }
+};

@@ -1,0 +1,190 @@
+#include "engine/geometry/LitGeoSetCopy.h"
+
+#include "sgl/sglIndexedTriangleSet.h"
+#include "sgl/sglIndexedTriangleStripSet.h"
+#include "sgl/sglLineStripSet.h"
+#include "sgl/sglMonoIndexedTriangleStripSet.h"
+#include "sgl/sglPointSet.h"
+#include "sgl/sglTexCoordPtr.h"
+#include "sgl/sglTriangleSet.h"
+
+#include <algorithm>
+
+namespace {
+
+template <class T>
+sglRef<sglDataPtr> Hold(std::unique_ptr<T[]> array) {
+    return sglMake<sglDeleteableDataPtr<T>>(std::move(array));
+}
+
+template <class T, class Function>
+sglRef<sglDataPtr> Fill(std::size_t count, Function value) {
+    auto array = std::make_unique<T[]>(count);
+    for (std::size_t i = 0; i < count; ++i)
+        array[i] = value(i);
+    return Hold(std::move(array));
+}
+
+sglRef<sglDataPtr> CopyIndices(const sglIndexPtr& indices, std::size_t count) {
+    return Fill<std::uint32_t>(count, [&](std::size_t i) { return indices[i]; });
+}
+
+std::size_t SumLengths(const sglIndexPtr& lengths, unsigned strips) {
+    std::size_t sum = 0;
+    for (unsigned i = 0; lengths.isUsable() && i < strips; ++i)
+        sum += lengths[i];
+    return sum;
+}
+
+// How many elements the indices reach into.
+std::size_t CountElements(const sglIndexPtr& indices, std::size_t count) {
+    std::size_t elements = 0;
+    for (std::size_t i = 0; indices.isUsable() && i < count; ++i)
+        elements = std::max(elements, std::size_t(indices[i]) + 1);
+    return elements;
+}
+
+/// The parts that all copies have.
+struct Copier {
+    const sglGeoSet& m_source;
+
+    template <class Set>
+    sglRef<Set> Begin(std::size_t vertexCount) const {
+        const auto copy = sglMake<Set>();
+        copy->setNumPrimitives(m_source.getNumPrimitives());
+        copy->setVertices(Fill<sglVec3f>(vertexCount, [this](std::size_t i) {
+            return m_source.getVertices().template getPoint<float>(i);
+        }));
+        copy->setStatelets(0,
+                           const_cast<sglGeoSet&>(m_source).getStateSet(0)->getStatelets().get());
+        return copy;
+    }
+
+    void AddNormals(sglGeoSet& copy, std::size_t count) const {
+        if (!m_source.getNormals().isUsable()) return;
+        copy.setNormals(SGL_PER_VERTEX, Fill<sglVec3f>(count, [this](std::size_t i) {
+                            return m_source.getNormals().getNormal(i);
+                        }));
+    }
+
+    void AddColor(sglGeoSet& copy) const {
+        if (!m_source.getColors().isUsable()) return;
+        copy.setColors(SGL_OVERALL, Fill<sglVec4f>(1, [this](std::size_t) {
+                           return m_source.getColors().getColor(0);
+                       }));
+    }
+
+    void AddTexCoords(sglGeoSet& copy, std::size_t count) const {
+        sglTexCoordList list;
+        for (const sglTexCoordPtr& source :
+             const_cast<sglGeoSet&>(m_source).getStateSet(0)->getTexCoords()) {
+            if (!source.isUsable()) {
+                list.emplace_back();
+                continue;
+            }
+            list.emplace_back(Fill<sglVec2f>(count,
+                                             [&](std::size_t i) {
+                                                 const sglVec4f texCoord = source.getTexCoord(i);
+                                                 return sglVec2f{texCoord.x, texCoord.y};
+                                             }),
+                              SGL_FLOAT, 2);
+        }
+        if (!list.empty()) copy.setTexCoords(std::move(list));
+    }
+
+    void AddIndexedNormals(const sglIndexedGeoSet& source, sglIndexedGeoSet& copy,
+                           std::size_t corners) const {
+        if (!source.getNormalIndices().isUsable() || !source.getNormals().isUsable()) return;
+        copy.setNormalIndices(CopyIndices(source.getNormalIndices(), corners));
+        AddNormals(copy, CountElements(source.getNormalIndices(), corners));
+    }
+};
+
+sglRef<sglGeoSet> Copy(const sglTriangleSet& source) {
+    const std::size_t corners = std::size_t(source.getNumPrimitives()) * 3;
+    const Copier copier{source};
+    const auto copy = copier.Begin<sglTriangleSet>(corners);
+    copier.AddNormals(*copy, corners);
+    return copy;
+}
+
+sglRef<sglGeoSet> Copy(const sglMonoIndexedTriangleStripSet& source) {
+    const unsigned strips = source.getNumPrimitives();
+    const std::size_t corners = SumLengths(source.getStripLengths(), strips);
+    const std::size_t vertices = CountElements(source.getIndices(), corners);
+    if (!vertices) return {};
+    const Copier copier{source};
+    const auto copy = copier.Begin<sglMonoIndexedTriangleStripSet>(vertices);
+    copier.AddNormals(*copy, vertices);
+    copier.AddTexCoords(*copy, vertices);
+    copy->setIndices(CopyIndices(source.getIndices(), corners));
+    copy->setStripLengths(CopyIndices(source.getStripLengths(), strips));
+    return copy;
+}
+
+sglRef<sglGeoSet> Copy(const sglIndexedTriangleStripSet& source) {
+    const unsigned strips = source.getNumPrimitives();
+    const std::size_t corners = SumLengths(source.getStripLengths(), strips);
+    const std::size_t vertices = CountElements(source.getVertexIndices(), corners);
+    if (!vertices) return {};
+    const Copier copier{source};
+    const auto copy = copier.Begin<sglIndexedTriangleStripSet>(vertices);
+    copier.AddIndexedNormals(source, *copy, corners);
+    copy->setVertexIndices(CopyIndices(source.getVertexIndices(), corners));
+    copy->setStripLengths(CopyIndices(source.getStripLengths(), strips));
+    return copy;
+}
+
+sglRef<sglGeoSet> Copy(const sglIndexedTriangleSet& source) {
+    const std::size_t corners = std::size_t(source.getNumPrimitives()) * 3;
+    const std::size_t vertices = CountElements(source.getVertexIndices(), corners);
+    if (!vertices) return {};
+    const Copier copier{source};
+    const auto copy = copier.Begin<sglIndexedTriangleSet>(vertices);
+    copier.AddIndexedNormals(source, *copy, corners);
+    copy->setVertexIndices(CopyIndices(source.getVertexIndices(), corners));
+    if (source.getTexCoordIndices().isUsable()) {
+        copy->setTexCoordIndices(CopyIndices(source.getTexCoordIndices(), corners));
+        copier.AddTexCoords(*copy, CountElements(source.getTexCoordIndices(), corners));
+    }
+    return copy;
+}
+
+sglRef<sglGeoSet> Copy(const sglLineStripSet& source) {
+    const unsigned strips = source.getNumPrimitives();
+    const std::size_t vertices = SumLengths(source.getStripLengths(), strips);
+    if (!vertices) return {};
+    const Copier copier{source};
+    const auto copy = copier.Begin<sglLineStripSet>(vertices);
+    copier.AddColor(*copy);
+    copy->setStripLengths(CopyIndices(source.getStripLengths(), strips));
+    return copy;
+}
+
+sglRef<sglGeoSet> Copy(const sglPointSet& source) {
+    const Copier copier{source};
+    const auto copy = copier.Begin<sglPointSet>(source.getNumPrimitives());
+    copier.AddColor(*copy);
+    return copy;
+}
+
+template <class Set>
+bool TryCopy(const sglGeoSet& source, sglRef<sglGeoSet>& copy) {
+    const auto* const set = dynamic_cast<const Set*>(&source);
+    if (set) copy = Copy(*set);
+    return set;
+}
+
+} // namespace
+
+sglRef<sglGeoSet> CopyGeoSet(const sglDrawable* drawable) {
+    const auto* const set = dynamic_cast<const sglGeoSet*>(drawable);
+    if (!set || !set->getNumPrimitives() || !set->getVertices().isUsable()) return {};
+    sglRef<sglGeoSet> copy;
+    (void)(TryCopy<sglTriangleSet>(*set, copy) ||
+           TryCopy<sglMonoIndexedTriangleStripSet>(*set, copy) ||
+           TryCopy<sglIndexedTriangleStripSet>(*set, copy) ||
+           TryCopy<sglIndexedTriangleSet>(*set, copy) || TryCopy<sglLineStripSet>(*set, copy) ||
+           TryCopy<sglPointSet>(*set, copy));
+    return copy;
+}

@@ -1,0 +1,53 @@
+#include "engine/commands/LitCmdChangePropertyMap.h"
+#include "engine/commands/LitCmdChangeSelection.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitPropString.h"
+
+void CLitActor::ChangeProperty(const LitRef<CLitProperty>& property, bool undoable) {
+    const auto command =
+        LitMake<CLitCmdChangePropertyMap>(m_pVornic ? m_pVornic->GetPropertyManager() : nullptr);
+    command->GetMap().SetProperty(this, property);
+    CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    if (undoable && history)
+        history->PushCommand(command);
+    else
+        command->Apply();
+}
+
+void CLitActor::SelectAlone() {
+    CLitKSelectionManager* const manager = m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
+    CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    if (!manager || !history) return;
+    const CLitSelection& present = *manager->GetSelection();
+    if (present.GetCount() == 1 && present.Contains(this)) return;
+    const auto command = LitMake<CLitCmdChangeSelection>(manager);
+    LitValue<CLitSelection> selection;
+    selection->Add(this);
+    command->SetSelection(*selection);
+    history->PushCommand(command);
+}
+
+void CLitActor::SetTextString(const QString& text) {
+    CLitModifierList list;
+    AppendTextModifiers(list);
+    for (const auto& modifier : list) {
+        auto* const property =
+            modifier ? dynamic_cast<CLitPropString*>(modifier->GetProperty()) : nullptr;
+        if (!property) continue;
+        property->SetValue(text);
+        modifier->Apply(property);
+    }
+}
+
+void CLitActor::CopyTextToPropertyMap(CLitPropertyMap& map) {
+    CLitModifierList list;
+    AppendTextModifiers(list);
+    if (list.empty() || !list.front() || !list.front()->GetProperty()) return;
+    map.SetProperty(list.front()->GetOwner(), list.front()->GetProperty());
+    EndEditing();
+}
