@@ -17,6 +17,7 @@ class CLitMaterial;
 class CLitObjGlobalServer;
 class CLitPropAnchor;
 class CLitTexture;
+class CLitUserData;
 class sglDrawable;
 class sglGeode;
 class sglMaterial;
@@ -415,6 +416,10 @@ public:
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
     /// The new element, for subclasses to add to; null when the actor isn't stored.
     platform::XmlElement WriteElement(const platform::XmlElement& parent, CLitSaveContext* context);
+    /// Documents name the actor's geometry; others make theirs anew.
+    virtual bool IsGeometryStored() const {
+        return !HasKind(LIT_KINDS_SPECIAL | LIT_KIND_POINT | LIT_KIND_PRIMITIVE);
+    }
     /// @}
 
 protected:
@@ -441,6 +446,7 @@ private:
 
     Extras& NeedExtras();
     QString GetBboxVolumeText();
+    QString GetStoredGeometry(const CLitUserData* record, bool plain) const;
     void RecordOwnColors(const CLitColor& replacement);
     CLitColor GetOwnColorOf(const sglRef<sglDrawable>& drawable) const;
     void ApplyInheritedColor();

@@ -1,14 +1,17 @@
 #include "ActorFixture.h"
 
+#include "engine/annotations/LitAnchor.h"
 #include "engine/scene/LitObjGlobalServer.h"
 #include "engine/scene/LitOutlineTools.h"
 #include "engine/scene/LitStatelets.h"
+#include "engine/storage/LitSaveContext.h"
 #include "engine/viewport/LitMaterial.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitPropColor.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitPropString.h"
+#include "platform/Xml.h"
 #include "sgl/sglFrontFace.h"
 #include "sgl/sglLighting.h"
 #include "sgl/sglLineWidth.h"
@@ -368,4 +371,73 @@ TEST_F(LitActorColorTest, OutlinesFadeWithTheirPart) {
         SetAlpha(*part, std::uint8_t(alpha));
         EXPECT_EQ(part->GetOutlineColor().m_nAlpha, outline) << alpha;
     }
+}
+
+/// Actors in documents
+class LitActorXmlTest : public ActorFixture {
+protected:
+    platform::XmlElement Write(CLitActor& actor, CLitSaveContext options = {}) {
+        options.m_bEmbed = false;
+        m_document = platform::XmlDocument();
+        const platform::XmlElement root = m_document.root().appendElement("CLitAssyRoot");
+        actor.SaveXML(root, &options);
+        return root.firstChild();
+    }
+    platform::XmlDocument m_document;
+};
+
+TEST_F(LitActorXmlTest, NamesItsGeometryAndTheFileItComesFrom) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}, "g1"));
+    EXPECT_EQ(Write(*part).attribute("Ident"), QStringLiteral("P1"));
+    EXPECT_EQ(Write(*part).attribute("IdentGeom"), QStringLiteral("g1"));
+    part->SetGeometryReference(QStringLiteral("parts/bolt.vrkXml"));
+    EXPECT_EQ(Write(*part).attribute("IdentGeom"), QStringLiteral("Ref:Ext:parts/bolt.vrkXml#g1"));
+    CLitSaveContext plain;
+    plain.m_bPlainGeometry = true;
+    EXPECT_EQ(Write(*part, plain).attribute("IdentGeom"), QStringLiteral("g1"));
+
+    part->SetGeode(nullptr);
+    part->SetGeometryReference({});
+    part->SetExternalReference(QStringLiteral("Ref:Ext:missing.vrkXml#g2"));
+    EXPECT_EQ(Write(*part).attribute("IdentGeom"), QStringLiteral("Ref:Ext:missing.vrkXml#g2"));
+}
+
+TEST_F(LitActorXmlTest, HiddenPartsStayAsGroupsForWhatIsSeenBelowThem) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    const auto child = MakePart(MakeGeode({MakeTriangle()}), part.get());
+    part->SetVisibilityMode(LIT_INVISIBLE);
+    CLitSaveContext visibleOnly;
+    visibleOnly.m_bVisibleOnly = true;
+    EXPECT_EQ(Write(*part, visibleOnly).name(), QStringLiteral("CLitAssyGroup"));
+    EXPECT_EQ(Write(*part, visibleOnly).child("PlainPart").attribute("Ident"),
+              QStringLiteral("P2"));
+    child->SetVisibilityMode(LIT_INVISIBLE);
+    EXPECT_FALSE(Write(*part, visibleOnly));
+    EXPECT_EQ(Write(*part).name(), QStringLiteral("PlainPart"));
+}
+
+TEST_F(LitActorXmlTest, ListsTheAnchorsThatAreSaved) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    const auto addAnchor = [&](const LitRef<CLitAnchor>& anchor, int id, bool valid) {
+        anchor->m_nId = id;
+        anchor->m_bValid = valid;
+        part->AddAnchor(anchor.get());
+    };
+    addAnchor(LitMake<CLitAnchor3D>(), 12, true);
+    addAnchor(LitMake<CLitAnchor3D>(), 2, true);
+    addAnchor(LitMake<CLitAnchor3D>(), 5, false);
+    addAnchor(LitMake<CLitAnchor2D>(), 3, true);
+    const platform::XmlElement dynamic = Write(*part).child("Dynamic");
+    EXPECT_EQ(dynamic.child("Anchor").text(), QStringLiteral("2#12#"));
+    EXPECT_EQ(dynamic.child("Anchor2D").text(), QStringLiteral("3#"));
+}
+
+TEST_F(LitActorXmlTest, PartsWithoutANameCanGetOne) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    part->CLitActor::SetName(QString());
+    part->SetDisplayName(QStringLiteral("Bolt M6.20#2|left "));
+    EXPECT_EQ(Write(*part).attribute("Ident"), QString());
+    CLitSaveContext named;
+    named.m_nIdentifierMode = 1;
+    EXPECT_EQ(Write(*part, named).attribute("Ident"), QStringLiteral("PBolt M6_20_2"));
 }
