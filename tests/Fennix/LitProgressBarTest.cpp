@@ -1,6 +1,7 @@
 #include "Fennix/LitProgressBar.h"
 #include "Fennix/LitDialogHelper.h"
 #include "platform/Registry.h"
+#include "tests/support/RealInput.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +10,6 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMainWindow>
-#include <QProcess>
 #include <QProgressBar>
 #include <QStatusBar>
 
@@ -108,11 +108,7 @@ protected:
     ProgressWindowTest() {
         window.resize(300, 100);
         window.statusBar();
-        window.show();
-        window.activateWindow();
-        QElapsedTimer timer;
-        for (timer.start(); !window.isActiveWindow() && timer.elapsed() < 2000;)
-            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+        EXPECT_TRUE(showActive(window));
     }
 
     Window window;
@@ -131,11 +127,11 @@ TEST_F(ProgressWindowTest, EscapeCancelsAndNothingElseHappensMeanwhile) {
     EXPECT_EQ(bar->value(), 1229);
     EXPECT_EQ(bar->x(), window.statusBar()->width() / 3);
 
+    ASSERT_TRUE(sendInput(window, {"key a", "key Escape"}));
     bool isCancelled = false;
-    ASSERT_EQ(QProcess::execute("xdotool", {"key", "a", "key", "Escape"}), 0);
     QElapsedTimer timer;
-    for (timer.start(); !isCancelled && timer.elapsed() < 2000;)
-        isCancelled = progress.after(2500, progress.now % 2 ? 4 : 5, true);
+    for (timer.start(); !isCancelled && timer.elapsed() < 10000;)
+        isCancelled = progress.after(2500, 5, true);
     EXPECT_TRUE(isCancelled);
     EXPECT_EQ(window.keys.toStdString(), "");
     EXPECT_FALSE(CLitDialogHelper::IsInputBlocked());

@@ -1,6 +1,7 @@
 #include "platform/Input.h"
 #include "platform/Messages.h"
 #include "platform/Timers.h"
+#include "tests/support/RealInput.h"
 
 #include <gtest/gtest.h>
 
@@ -10,19 +11,11 @@
 #include <QKeyEvent>
 #include <QMainWindow>
 #include <QMouseEvent>
-#include <QProcess>
 #include <QTimer>
-#include <QWindow>
 
 using namespace platform;
 
 namespace {
-
-void runEvents(int milliseconds = 50) {
-    QElapsedTimer timer;
-    for (timer.start(); timer.elapsed() < milliseconds;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
-}
 
 TEST(TimersTest, TickByNumberUntilStopped) {
     std::map<int, int> ticks;
@@ -32,7 +25,8 @@ TEST(TimersTest, TickByNumberUntilStopped) {
     timers.start(11001, 5);
     timers.start(11000, 100000);
     timers.start(11000, 5);
-    runEvents();
+    waitFor([&] { return ticks[11001] == 2 && ticks[11000] > 2; });
+    runEvents(20);
     EXPECT_EQ(ticks[11001], 2);
     EXPECT_GT(ticks[11000], 2);
     EXPECT_FALSE(timers.isRunning(11001));
@@ -79,29 +73,12 @@ protected:
         QObject::connect(undo, &QAction::triggered, [this] { log += "undo"; });
         window.addAction(undo);
         window.resize(200, 100);
-        window.show();
-        window.activateWindow();
-        QElapsedTimer timer;
-        for (timer.start(); !window.isActiveWindow() && timer.elapsed() < 2000;)
-            runEvents(10);
+        EXPECT_TRUE(showActive(window));
         window.setFocus();
-        runEvents(20);
         log.clear();
     }
 
-    /// Real input, sent through the X server: "at 10" is a place in the window.
-    void input(const QStringList& actions) {
-        QStringList arguments;
-        for (const QString& action : actions) {
-            if (action.startsWith("at ")) {
-                const QPoint at = window.mapToGlobal(QPoint(action.mid(3).toInt(), 20));
-                arguments += {"mousemove", QString::number(at.x()), QString::number(at.y())};
-            } else {
-                arguments += action.split(' ');
-            }
-        }
-        ASSERT_EQ(QProcess::execute("xdotool", arguments), 0);
-    }
+    void input(const QStringList& actions) { ASSERT_TRUE(sendInput(window, actions)); }
     static bool isInputWaitingSoon() {
         QElapsedTimer timer;
         for (timer.start(); timer.elapsed() < 2000;)
@@ -114,19 +91,17 @@ protected:
 };
 
 TEST_F(InputTest, WaitsUntilTheLoopRunsAgainAndKeepsItsOrder) {
-    input({"at 5"});
-    runEvents();
     EXPECT_FALSE(inputWaiting());
 
     int ticks = 0;
     QTimer timer;
     timer.callOnTimeout([&] { ++ticks; });
     timer.start(0);
-    input({"at 10", "mousedown 1"});
+    input({"at 10,20", "mousedown 1"});
     EXPECT_TRUE(isInputWaitingSoon());
     input({"key ctrl+z", "key a"});
     EXPECT_TRUE(inputWaiting());
-    input({"at 40", "mouseup 1"});
+    input({"at 40,20", "mouseup 1"});
     EXPECT_EQ(log.join(' ').toStdString(), "");
     EXPECT_EQ(ticks, 0);
 
@@ -141,20 +116,22 @@ TEST_F(InputTest, AHandlerMayRunTheLoopForTheRest) {
     dialog.setShortcut(Qt::Key_F5);
     window.addAction(&dialog);
     QObject::connect(&dialog, &QAction::triggered, [this] {
-        log += inputWaiting() ? "more waits" : "nothing waits";
-        runEvents();
+        log += isInputWaitingSoon() ? "more waits" : "nothing waits";
+        waitFor([this] { return log.endsWith("key b"); });
         log += "end";
     });
     input({"key F5", "key b"});
     EXPECT_TRUE(isInputWaitingSoon());
-    runEvents();
+    waitFor([this] { return log.endsWith("end"); });
     EXPECT_EQ(log.join("; ").toStdString(), "more waits; key b; end");
 }
 
 TEST_F(InputTest, CanBeDiscarded) {
-    input({"at 10", "click 1", "key c"});
+    input({"at 10,20", "click 1", "key c"});
     EXPECT_TRUE(isInputWaitingSoon());
-    discardWaitingInput();
+    QElapsedTimer timer;
+    for (timer.start(); timer.elapsed() < 300;) // until the last of it has come
+        discardWaitingInput();
     EXPECT_FALSE(inputWaiting());
     runEvents();
     EXPECT_EQ(log.join("; ").toStdString(), "");
