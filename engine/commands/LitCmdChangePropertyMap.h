@@ -3,6 +3,8 @@
 #include "engine/commands/LitCmdChangeProperties.h"
 #include "engine/selection/LitPropertyMap.h"
 
+#include <utility>
+
 class CLitModifiable;
 class CLitSelection;
 
@@ -37,6 +39,9 @@ public:
 private:
     LitValue<CLitPropertyMap> m_target;
     LitValue<CLitPropertyMap> m_before;
+    // Changed properties that had no neutral value; the object is held by the maps.
+    std::vector<std::pair<CLitModifiable*, std::int32_t>> m_withoutNeutral;
+    bool m_bSwapped = false;
 };
 
 /// Gives the objects that the property manager shows the values of one set.

@@ -24,7 +24,8 @@ public:
 
     /// All commands, whatever becomes of one of them; true when every one succeeded.
     bool Apply() override;
-    /// Reverses the order too, so that the last change is undone first.
+    /// Reverses the order too, so that the last change is undone first. False, and nothing changes,
+    /// when one of the commands can't be undone.
     bool Swap() override;
     void Capture() override;
 

@@ -52,7 +52,10 @@ public:
 private:
     static constexpr std::uint32_t DEFAULT_LIMIT = 100;
 
-    bool UndoStep();
+    /// False when there is more to undo.
+    bool UndoNewest();
+    /// Takes out the entries from the first to before the last.
+    void Drop(std::size_t first, std::size_t last);
 
     LitRef<CLitFluxManager> m_recorder;
     std::deque<LitRef<CLitCommand>> m_history;

@@ -1,14 +1,17 @@
 #pragma once
 
 #include "engine/document/LitForwardRef.h"
+#include "sgl/sglVec.h"
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 class CLitActor;
 class CLitBufferColor;
 class CLitViewport;
 class CLitViewportPropSet;
+class QPoint;
 class QString;
 
 /// What the document core and its scene manager ask of the viewport manager, which implements it.
@@ -26,6 +29,25 @@ public:
     virtual std::int32_t GetRenderMode() const = 0;
     virtual std::int32_t GetOutlineMode() const = 0;
     virtual bool AreMeshOutlinesShown() const = 0;
+    /// @}
+
+    /// The point of the scene under a pixel of the main viewport; empty when nothing is there.
+    virtual std::optional<sglVec3f> ReadPointAtPixel(const QPoint& /*pixel*/) const { return {}; }
+    /// The point under a pixel of the current viewport on the plane through a point that faces the
+    /// viewer; empty without a viewport.
+    virtual std::optional<sglVec3f> GetPointOnViewPlane(const QPoint& /*pixel*/,
+                                                        const sglVec3f& /*through*/) const {
+        return {};
+    }
+
+    /// A change that the current viewport shows frame by frame
+    /// @{
+    /// There is a current viewport, and it isn't locked.
+    virtual bool CanDrawCurrent() const { return false; }
+    /// Answers the former mark.
+    virtual bool SetInTransition(bool /*on*/) { return false; }
+    /// One frame, now.
+    virtual void DrawCurrent() {}
     /// @}
 
     /// 0 draws at once as far as time allows.

@@ -7,10 +7,11 @@
 #include "Fennix/LitMetaPropertyManager.h"
 #include "Fennix/LitPropertySet.h"
 
+#include <set>
 #include <utility>
 #include <vector>
 
-class CLitIModifier;
+class CLitModifiable;
 class CLitPropertyMap;
 class CLitUnitManager;
 
@@ -48,26 +49,29 @@ public:
 
     /// Shown properties
     /// @{
-    /// Gathers what the objects of the selection have in common. Null is ignored.
+    /// Shows the objects of the selection. Null is ignored.
     void OnSelectionChanged(CLitObject* sender, CLitSelection* selection) override;
     void OnTimeChanged(CLitObject* sender, float time) override;
-    /// Gathers anew from the same objects.
+    /// The objects have other values or other properties: observers ask again.
     void RefreshSelection();
     void Clear();
-    /// One property for all objects; it isn't marked changed where their values differ. Of several
-    /// objects only what can be set for all of them at once.
+    /// What all shown objects have, gathered when somebody asks. It isn't marked changed where
+    /// values differ. Of several objects only what can be set for all of them at once.
     CLitPropertySet& GetShownProperties();
-    /// One for each object and shown property.
-    const std::vector<LitRef<CLitIModifier>>& GetShownModifiers() const { return m_shown; }
-    bool IsShown(const CLitModifiable* object) const;
-    std::int32_t GetSelectedCount() const { return m_nSelectedCount; }
+    const std::set<LitRef<CLitModifiable>>& GetShownObjects() const { return m_objects; }
+    /// Of the properties that all shown objects have, ascending.
+    const std::vector<std::int32_t>& GetShownIds();
+    /// The object is shown, with one property at least.
+    bool IsShown(CLitModifiable* object);
+    std::int32_t GetSelectedCount() const { return std::int32_t(m_objects.size()); }
     /// @}
 
     /// Gives the objects those properties of the map that are marked changed. Undoable changes come
     /// here through CLitCmdChangePropertyMap.
     void ApplyPropertyMap(CLitPropertyMap& map);
 
-    /// A live edit: keeps the shown values, and gives them back. States stack.
+    /// A live edit: RestoreState takes back what was applied since SaveState. In pairs that may
+    /// nest.
     /// @{
     void SaveState();
     void RestoreState();
@@ -89,14 +93,17 @@ public:
     /// @}
 
 private:
-    class Shown;
-
+    void Gather();
     void ApplyToObject(CLitModifiable& object, CLitPropertySet& values);
+    void KeepState(CLitModifiable& object, const std::vector<std::int32_t>& ids);
 
-    std::vector<LitRef<CLitIModifier>> m_shown;
-    std::vector<std::vector<LitRef<CLitIModifier>>> m_states;
-    LitValue<CLitPropertySet> m_shownProperties;
-    std::int32_t m_nSelectedCount = 0;
-    bool m_bShownValid = true;
+    std::set<LitRef<CLitModifiable>> m_objects;
+    std::vector<std::int32_t> m_ids;
+    LitValue<CLitPropertySet> m_properties;
+    bool m_bGathered = true;
+    // Former values of what live edits have changed.
+    std::vector<LitRef<CLitPropertyMap>> m_states;
     bool m_bRestoring = false;
+    std::int32_t m_nApplying = 0;
+    bool m_bRefreshNeeded = false;
 };

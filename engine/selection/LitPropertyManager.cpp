@@ -1,0 +1,229 @@
+#include "engine/selection/LitPropertyManager.h"
+
+#include "engine/selection/LitCommonProperties.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/selection/LitSelection.h"
+#include "engine/selection/LitVisitModifiers.h"
+#include "Fennix/LitPropAction.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropNumerical.h"
+#include "Fennix/LitUnitManager.h"
+#include "platform/Texts.h"
+
+namespace {
+
+bool HasVisibleProperty(const CLitPropertySet& set) {
+    std::vector<CLitProperty*> properties;
+    set.GetProperties(properties);
+    return std::ranges::any_of(properties, &CLitProperty::IsVisible);
+}
+
+CLitUnit UnitOf(std::int32_t type, const CLitUnitManager* units) {
+    return units ? units->GetUnit(type) : CLitUnit();
+}
+
+template <class T>
+bool ShowNumber(const CLitProperty& property, const CLitUnitManager* units, QString& text) {
+    const auto* const number = dynamic_cast<const CLitPropNumerical<T>*>(&property);
+    if (!number) return false;
+    const CLitUnit unit = UnitOf(number->GetUnitType(), units);
+    if constexpr (std::is_floating_point_v<T>)
+        text = unit.FormatValue(number->GetValue(), true);
+    else
+        text = QString::number(std::int64_t(units ? unit.ConvertValue(number->GetValue())
+                                                  : double(number->GetValue())));
+    return true;
+}
+
+} // namespace
+
+CLitPropertyManager::CLitPropertyManager() = default;
+
+CLitPropertyManager::~CLitPropertyManager() = default;
+
+void CLitPropertyManager::OnSelectionChanged(CLitObject*, CLitSelection* selection) {
+    if (!selection) return;
+    Clear();
+    m_objects = selection->GetObjects();
+    m_bGathered = m_objects.empty();
+    Send(&CLitIObsProperties::OnShownPropertiesChanged, this);
+}
+
+void CLitPropertyManager::OnTimeChanged(CLitObject*, float) { RefreshSelection(); }
+
+void CLitPropertyManager::RefreshSelection() {
+    if (m_bRefreshSuspended) return;
+    m_bGathered = m_objects.empty();
+    Send(&CLitIObsProperties::OnShownPropertiesChanged, this);
+}
+
+void CLitPropertyManager::Clear() {
+    m_properties->RemoveAll();
+    m_ids.clear();
+    m_bGathered = true;
+    const std::set<LitRef<CLitModifiable>> objects = std::exchange(m_objects, {});
+}
+
+// One object after the other: together, the properties of ten thousand objects fill the memory.
+void CLitPropertyManager::Gather() {
+    if (m_bGathered) return;
+    m_bGathered = true;
+    m_ids.clear();
+    m_properties->RemoveAll();
+
+    LitCommonProperties common;
+    std::vector<std::int32_t> found;
+    bool first = true;
+    for (const LitRef<CLitModifiable>& object : m_objects) {
+        const auto visible = LitMake<CLitPropertySet>();
+        const auto take = [&](const CLitIModifier& modifier) {
+            CLitProperty* const property = modifier.GetProperty();
+            if (!property || (first && !property->IsVisible())) return;
+            found.push_back(modifier.GetPropertyID());
+            if (property->IsVisible()) visible->AddProperty(property);
+        };
+        found.clear();
+        if (first) {
+            CLitModifierList all;
+            object->GetModifiers(all, false);
+            for (const LitRef<CLitIModifier>& modifier : all)
+                if (modifier) take(*modifier);
+        } else {
+            LitVisitModifiers(*object, m_ids, false, take);
+        }
+        std::ranges::sort(found);
+        found.erase(std::ranges::unique(found).begin(), found.end());
+        m_ids = found;
+        if (m_ids.empty()) return;
+        common.Add(object->GetKind(), visible);
+        first = false;
+    }
+    common.AddTo(*m_properties);
+    if (m_objects.size() > 1) m_properties->KeepFlagged(LIT_PROP_MERGEABLE);
+    std::vector<CLitProperty*> properties;
+    m_properties->GetProperties(properties);
+    // Objects that came later lacked these.
+    for (const CLitProperty* property : properties)
+        if (const std::int32_t id = property->GetNameID(); !std::ranges::binary_search(m_ids, id))
+            m_properties->RemoveProperty(id);
+}
+
+CLitPropertySet& CLitPropertyManager::GetShownProperties() {
+    Gather();
+    return *m_properties;
+}
+
+const std::vector<std::int32_t>& CLitPropertyManager::GetShownIds() {
+    Gather();
+    return m_ids;
+}
+
+bool CLitPropertyManager::IsShown(CLitModifiable* object) {
+    return object && m_objects.count(LitRef(object)) && !GetShownIds().empty();
+}
+
+void CLitPropertyManager::ApplyPropertyMap(CLitPropertyMap& map) {
+    if (m_bRestoring) return;
+    ++m_nApplying;
+    for (const auto& [object, set] : map.GetObjectSets()) {
+        if (!set) continue;
+        ApplyToObject(*object, *set);
+        m_bRefreshNeeded =
+            m_bRefreshNeeded || (m_objects.count(object) && HasVisibleProperty(*set));
+    }
+    if (--m_nApplying == 0 && std::exchange(m_bRefreshNeeded, false)) RefreshSelection();
+    // The map may stand on the caller's stack, and observers hold it for a moment.
+    map.AddRef();
+    Send(&CLitIObsProperties::OnPropertiesChanged, this, &map);
+    map.ReleaseRef();
+}
+
+void CLitPropertyManager::ApplyToObject(CLitModifiable& object, CLitPropertySet& values) {
+    if (!object.PrefersModifierLookup()) values.KeepFlagged(LIT_PROP_CHANGED);
+    std::vector<std::int32_t> ids;
+    values.GetIDs(ids, LIT_PROP_CHANGED);
+    if (ids.empty()) return;
+    if (!m_states.empty()) KeepState(object, ids);
+    LitVisitModifiers(object, ids, true, [&](CLitIModifier& modifier) {
+        const std::int32_t id = modifier.GetPropertyID();
+        const LitRef<CLitProperty> value = values.FindProperty(id);
+        const CLitProperty* const present = modifier.GetProperty();
+        if (!value) return;
+        if (present) {
+            value->CopyBase(*present);
+            value->SetChanged(true);
+            // To which the property returns when its animation goes.
+            if (!object.GetTrack(id) && !object.HasNeutralProperty(id))
+                object.SetNeutralValue(present);
+        }
+        modifier.Apply(value.get());
+    });
+}
+
+void CLitPropertyManager::KeepState(CLitModifiable& object, const std::vector<std::int32_t>& ids) {
+    CLitPropertyMap& state = *m_states.back();
+    const CLitPropertySet* const kept = state.FindObjectSet(&object);
+    std::vector<std::int32_t> missing;
+    std::ranges::copy_if(ids, std::back_inserter(missing),
+                         [kept](std::int32_t id) { return !kept || !kept->HasProperty(id); });
+    if (missing.empty()) return;
+    LitVisitModifiers(object, missing, true, [&](const CLitIModifier& modifier) {
+        // Pressing a button again doesn't take its effect back.
+        if (CLitProperty* const present = modifier.GetProperty();
+            present && !dynamic_cast<CLitPropAction*>(present))
+            state.SetProperty(&object, present);
+    });
+}
+
+void CLitPropertyManager::SaveState() { m_states.push_back(LitMake<CLitPropertyMap>()); }
+
+void CLitPropertyManager::RestoreState() {
+    if (!m_states.empty()) {
+        // What the setters apply meanwhile follows from the old values.
+        m_bRestoring = true;
+        const LitRef<CLitPropertyMap> state = m_states.back();
+        m_states.pop_back();
+        for (const auto& [object, set] : state->GetObjectSets()) {
+            std::vector<std::int32_t> ids;
+            set->GetIDs(ids, 0xff);
+            LitVisitModifiers(*object, ids, true, [&set = set](CLitIModifier& modifier) {
+                modifier.Apply(set->FindProperty(modifier.GetPropertyID()));
+            });
+        }
+        m_bRestoring = false;
+    }
+    RefreshSelection();
+}
+
+LitPropertyGroup CLitPropertyManager::GetGroupInfo(std::int32_t group) {
+    // By the number of the group.
+    constexpr std::int32_t orders[] = {
+        -1,    312,   404,   401,    402,   403,   311,   405,   500,   501,   599,   598,   600,
+        600,   1000,  800,   250,    251,   4,     5,     314,   2,     300,   301,   1001,  313,
+        870,   10000, 700,   10001,  10002, 10003, 10004, 10005, 10006, 10007, 10008, 10009, 10010,
+        10011, 10012, 10013, 100000, 900,   1003,  1004,  1,     850,   1103,  1100,  1101,  1102,
+        1005,  1006,  1007,  1008,   1009,  1200,  3,     6,     1002,  9500,  9510,  9520,  9530,
+        9540,  9550,  9570,  9580,   9590,  9600,  9610,  9620,  9630,  10100, 10110, 10120, 10130,
+        10140, 10150, 10160, 10165,  10170, 10180, 10190, 10200, 10205, 10210, 10220, 10225, 10230,
+        10240, 10250, 10260, 10270,  1201,  96,    1202,  98,    100001};
+    constexpr int captions = 71000, last = 100002;
+    if (group < 0 || std::size_t(group) >= std::size(orders)) return {QString(), last};
+    return {platform::text(captions + group), orders[group]};
+}
+
+QString CLitPropertyManager::GetLinkedPropertyText(const CLitModifiable* object,
+                                                   const QString& name,
+                                                   const CLitUnitManager* units) {
+    if (!object || name.isEmpty()) return {};
+    const LitRef<CLitProperty> property =
+        object->GetPropertyById(CLitPropIDServer::Instance().GetID(
+            name.contains(u' ') ? u"Actor.Name" : QStringView(name)));
+    if (!property) return {};
+    QString text;
+    if (const auto* string = dynamic_cast<const CLitProp<QString>*>(property.get()))
+        return string->GetValue();
+    (void)(ShowNumber<std::int32_t>(*property, units, text) ||
+           ShowNumber<std::uint8_t>(*property, units, text) ||
+           ShowNumber<float>(*property, units, text) || ShowNumber<double>(*property, units, text));
+    return text;
+}

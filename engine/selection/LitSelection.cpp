@@ -1,0 +1,303 @@
+#include "engine/selection/LitSelection.h"
+
+#include "engine/scene/LitAssyRoot.h"
+#include "engine/scene/LitHandleT.h"
+#include "engine/scene/LitObjGlobalServer.h"
+#include "engine/storage/LitSaveContext.h"
+#include "platform/Xml.h"
+
+#include <list>
+#include <unordered_map>
+
+using platform::XmlElement;
+
+struct CLitSelection::Order {
+    using Places = std::list<LitRef<CLitModifiable>>;
+
+    void Append(CLitModifiable* object) {
+        m_places.emplace(object, m_objects.insert(m_objects.end(), LitRef(object)));
+    }
+    bool Remove(CLitModifiable* object) {
+        const auto place = m_places.find(object);
+        if (place == m_places.end()) return false;
+        m_objects.erase(place->second);
+        m_places.erase(place);
+        return true;
+    }
+
+    Places m_objects;
+    std::unordered_map<CLitModifiable*, Places::iterator> m_places;
+};
+
+CLitSelection::CLitSelection(bool ordered) {
+    if (ordered) m_order = std::make_unique<Order>();
+}
+
+CLitSelection::CLitSelection(const CLitSelection& other) : CLitObject() {
+    CLitSelection::Assign(other);
+}
+
+CLitSelection::~CLitSelection() = default;
+
+std::size_t CLitSelection::GetMemoryUsage() const {
+    // A tree node: colour, three links and the member; a place in the list and one in its index.
+    constexpr std::size_t member = 5 * sizeof(void*), place = 7 * sizeof(void*);
+    return (m_objects.size() + m_handles.size()) * member +
+           (m_order ? sizeof(Order) + m_order->m_objects.size() * place : 0) +
+           std::size_t(m_name.size()) * sizeof(QChar);
+}
+
+CLitSelection& CLitSelection::Assign(const CLitSelection& other) {
+    if (&other == this) return *this;
+    Clear();
+    if (m_order) {
+        for (const LitRef<CLitModifiable>& object : other.m_objects)
+            Add(object.get());
+    } else {
+        m_objects = other.m_objects;
+    }
+    m_name = other.m_name;
+    m_bPersistent = other.m_bPersistent;
+    return *this;
+}
+
+bool CLitSelection::IsEqual(const CLitSelection& other) const {
+    return m_bPersistent == other.m_bPersistent && m_name == other.m_name &&
+           m_objects == other.m_objects;
+}
+
+QString CLitSelection::GetIdent() const {
+    const QString ident = CLitObject::GetName();
+    return ident.isEmpty() ? QStringLiteral("-1") : ident;
+}
+
+void CLitSelection::ResolveHandles() const {
+    if (!m_handles.empty()) ::ResolveHandles(m_handles, m_objects, true);
+}
+
+const CLitSelection::ObjectSet& CLitSelection::GetObjects() const {
+    ResolveHandles();
+    return m_objects;
+}
+
+CLitSelection::ObjectList CLitSelection::GetList() const {
+    ObjectList list;
+    if (!m_order) {
+        AppendTo(list);
+        return list;
+    }
+    ResolveHandles();
+    list.reserve(m_order->m_objects.size());
+    for (const LitRef<CLitModifiable>& object : m_order->m_objects)
+        list.push_back(object.get());
+    return list;
+}
+
+void CLitSelection::AppendTo(ObjectList& list) const {
+    ResolveHandles();
+    list.reserve(list.size() + m_objects.size());
+    for (const LitRef<CLitModifiable>& object : m_objects)
+        list.push_back(object.get());
+}
+
+bool CLitSelection::Contains(CLitModifiable* object) const {
+    ResolveHandles();
+    return object && m_objects.count(LitRef(object));
+}
+
+CLitModifiable* CLitSelection::GetSingleViewport() const {
+    if (m_objects.size() != 1) return nullptr;
+    CLitModifiable* const object = m_objects.begin()->get();
+    return object->IsViewport() ? object : nullptr;
+}
+
+void CLitSelection::Add(CLitModifiable* object) {
+    if (object && m_objects.insert(object).second && m_order) m_order->Append(object);
+}
+
+void CLitSelection::AddHandle(const LitRef<CLitHandle>& handle) {
+    if (handle) m_handles.insert(handle);
+}
+
+bool CLitSelection::Erase(CLitModifiable* object) {
+    // Whatever goes with the object finds the selection without it.
+    const auto member = m_objects.extract(LitRef(object));
+    const bool listed = !m_order || m_order->Remove(object);
+    return !member.empty() && listed;
+}
+
+bool CLitSelection::Remove(CLitModifiable* object, CLitObjGlobalServer* server,
+                           const QString& ident) {
+    if (!Contains(object)) return false;
+    if (server && !ident.isEmpty()) AddHandle(server->GetHandle(ident));
+    return Erase(object);
+}
+
+void CLitSelection::RemoveObjects(const ObjectList& objects, CLitObjGlobalServer* server,
+                                  const QString& ident) {
+    for (CLitModifiable* object : objects)
+        Remove(object, server, ident);
+}
+
+void CLitSelection::RemoveObjects(const ObjectSet& objects, CLitObjGlobalServer* server,
+                                  const QString& ident) {
+    if (&objects == &m_objects) return RemoveObjects(GetList(), server, ident);
+    for (const LitRef<CLitModifiable>& object : objects)
+        Remove(object.get(), server, ident);
+}
+
+void CLitSelection::Toggle(CLitModifiable* object) {
+    if (!object) return;
+    if (m_objects.count(LitRef(object)))
+        Erase(object);
+    else
+        Add(object);
+}
+
+void CLitSelection::Clear() {
+    if (m_order) {
+        m_order->m_places.clear();
+        const Order::Places order = std::exchange(m_order->m_objects, {});
+    }
+    const ObjectSet objects = std::exchange(m_objects, {});
+    const HandleSet handles = std::exchange(m_handles, {});
+}
+
+CLitSelection& CLitSelection::operator+=(const ObjectSet& objects) {
+    for (const LitRef<CLitModifiable>& object : objects)
+        Add(object.get());
+    return *this;
+}
+
+CLitSelection& CLitSelection::operator+=(const ObjectList& objects) {
+    for (CLitModifiable* object : objects)
+        Add(object);
+    return *this;
+}
+
+CLitSelection& CLitSelection::operator+=(const CLitSelection& other) {
+    return *this += other.m_objects;
+}
+
+CLitSelection& CLitSelection::operator-=(const ObjectSet& objects) {
+    RemoveObjects(objects);
+    return *this;
+}
+
+CLitSelection& CLitSelection::operator-=(const ObjectList& objects) {
+    RemoveObjects(objects);
+    return *this;
+}
+
+CLitSelection& CLitSelection::operator-=(const CLitSelection& other) {
+    return *this -= other.m_objects;
+}
+
+CLitSelection& CLitSelection::operator^=(const ObjectSet& objects) {
+    if (&objects == &m_objects) return *this -= objects;
+    for (const LitRef<CLitModifiable>& object : objects)
+        Toggle(object.get());
+    return *this;
+}
+
+CLitSelection& CLitSelection::operator^=(const ObjectList& objects) {
+    for (CLitModifiable* object : objects)
+        Toggle(object);
+    return *this;
+}
+
+CLitSelection& CLitSelection::operator^=(const CLitSelection& other) {
+    return *this ^= other.m_objects;
+}
+
+XmlElement CLitSelection::AppendElement(const XmlElement& parent) const {
+    const XmlElement element = parent.appendElement(GetClassName());
+    element.setAttribute("Name", GetName());
+    element.setAttribute("Ident", GetIdent());
+    return element;
+}
+
+void CLitSelection::SaveXml(const XmlElement& parent, CLitSaveContext* context) const {
+    if (!m_bPersistent && context && !context->m_bViews) return;
+    QString text;
+    const auto append = [&text](const CLitModifiable& object) {
+        text += object.GetIdent();
+        text += u'#';
+    };
+    if (m_order)
+        for (const LitRef<CLitModifiable>& object : m_order->m_objects)
+            append(*object);
+    else
+        for (const LitRef<CLitModifiable>& object : m_objects)
+            append(*object);
+    for (const LitRef<CLitHandle>& handle : m_handles) {
+        if (const CLitModifiable* object = handle->GetTarget())
+            append(*object);
+        else if (const QString ident = handle->GetName(); !ident.isEmpty() && ident != u"-1")
+            text += ident + u'#';
+    }
+    AppendElement(parent).setText(text);
+}
+
+void CLitSelection::SaveNamesXml(const XmlElement& parent) const {
+    const XmlElement element = AppendElement(parent);
+    const auto append = [&element](const CLitModifiable& object) {
+        element.appendElement("CLitModifiable").setAttribute("Name", object.GetDisplayName());
+    };
+    if (m_order)
+        for (const LitRef<CLitModifiable>& object : m_order->m_objects)
+            append(*object);
+    else
+        for (const LitRef<CLitModifiable>& object : m_objects)
+            append(*object);
+}
+
+QString CLitSelection::ToXmlText(bool full) const {
+    platform::XmlDocument document;
+    if (full)
+        SaveXmlDefault(document.root());
+    else
+        SaveNamesXml(document.root());
+    return document.toText();
+}
+
+void CLitSelection::LoadXml(const XmlElement& element, CLitObjGlobalServer* server, bool all) {
+    if (!server) return;
+    if (const QString name = element.attribute("Name"); !name.isEmpty()) m_name = name;
+
+    ObjectList objects;
+    if (element.child("CLitModifiable")) {
+        for (const XmlElement& child : element) {
+            const QString name = child.attribute("Name");
+            if (name.isEmpty()) continue;
+            if (all)
+                server->CollectByDisplayName(name, objects);
+            else
+                objects.push_back(server->FindByDisplayName(name));
+        }
+        *this += objects;
+        return;
+    }
+
+    const QString text = element.text();
+    QList<QStringView> idents = QStringView(text).split(u'#');
+    // What follows the last "#" counts only when there is something.
+    if (idents.back().isEmpty()) idents.pop_back();
+    for (const QStringView ident : idents) {
+        if (ident == u"-1")
+            objects.push_back(server->GetCurrentRoot());
+        else if (all)
+            server->CollectByName(ident.toString(), objects);
+        else
+            objects.push_back(server->FindModifiable(ident.toString()));
+    }
+    *this += objects;
+}
+
+template <>
+void CLitList<CLitSelection>::WriteXml(const XmlElement& parent) const {
+    const XmlElement element = parent.appendElement("Server");
+    element.setAttribute("Type", "CLitList");
+    for (const LitRef<CLitSelection>& selection : m_items)
+        selection->SaveXmlDefault(element);
+}
