@@ -446,6 +446,7 @@ private:
 
     Extras& NeedExtras();
     QString GetBboxVolumeText();
+    bool PauseAtPulse(std::int32_t id);
     QString GetStoredGeometry(const CLitUserData* record, bool plain) const;
     void RecordOwnColors(const CLitColor& replacement);
     CLitColor GetOwnColorOf(const sglRef<sglDrawable>& drawable) const;
