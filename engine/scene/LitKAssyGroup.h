@@ -210,6 +210,8 @@ public:
     void DrawMeshChildren(CLitDC* dc);
     void DrawAnchors(CLitDC* dc) override;
     virtual void AfterDrawAnchors() {}
+    /// The symbol of the kinematic link, in the current context.
+    void DrawLinkIndicator();
     /// After mirroring.
     virtual void UpdateFrontFace() {}
     /// @}
@@ -368,7 +370,7 @@ private:
     bool MovesWithMechanism() const;
 
     CLitKeyMap* GetPathKeys() const;
-    const CLitAnchor3DPath* FindPathHandle(const CLitAnchor* dragged) const;
+    LitRef<CLitAnchor3DPath> FindPathHandle(const CLitAnchor* dragged) const;
     LitRef<CLitPropLocation> MakeEditedKey(const CLitAnchor3DPath& handle, const sglVec3f& place);
     LitRef<CLitCommand> MakeKeyCommand(const CLitAnchor3DPath& handle,
                                        const LitRef<CLitPropLocation>& value);

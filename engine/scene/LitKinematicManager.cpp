@@ -43,3 +43,11 @@ void CLitKinematicManager::CollectLinkedGroups(std::set<CLitAssyGroup*>& groups)
     for (const LitRef<CLitKineLink>& link : m_links)
         if (CLitAssyGroup* group = link->GetGroup()) group->AddWithAncestors(groups);
 }
+
+void CLitKinematicManager::DrawLinkGizmos() const {
+    for (const LitRef<CLitKineLink>& link : m_links) {
+        CLitKAssyGroup* const group = GroupOf(*link);
+        const bool isPinned = HasPinnedGroups() && link->m_bPinned;
+        if (group && group->IsVisible() && !isPinned) group->DrawLinkIndicator();
+    }
+}

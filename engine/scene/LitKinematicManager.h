@@ -42,6 +42,8 @@ public:
     void NotifyLinksChanged(CLitKAssyGroup* group);
     /// The linked groups with everything above them.
     void CollectLinkedGroups(std::set<CLitAssyGroup*>& groups) const;
+    /// The symbols of the visible groups, without those that are pinned.
+    void DrawLinkGizmos() const;
     /// @}
 
     /// Free dragging

@@ -1,10 +1,11 @@
 #include "engine/scene/LitKinematicManager.h"
 
 #include "engine/document/LitVornic.h"
-#include "engine/scene/LitKAssyGroup.h"
+#include "engine/scene/LitDummy.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropIDServer.h"
+#include "tests/support/GlFixture.h"
 
 #include <QStringList>
 
@@ -30,16 +31,18 @@ protected:
     LitRef<CLitKAssyGroup> m_base = Add(nullptr);
 };
 
-/// Sets an enumeration, a number or a switch through its modifier.
 template <class Property, class Value>
-void Set(CLitKAssyGroup& group, QStringView name, Value value) {
-    const auto modifier = group.FindModifier(CLitPropIDServer::Instance().GetID(name), true);
+void Set(const LitRef<CLitIModifier>& modifier, Value value) {
     auto* const property = static_cast<Property*>(modifier->GetProperty());
     property->SetValue(value);
     modifier->Apply(property);
 }
+template <class Property, class Value>
+void Set(CLitKAssyGroup& group, QStringView name, Value value) {
+    Set<Property>(group.FindModifier(CLitPropIDServer::Instance().GetID(name), true), value);
+}
 void SetType(CLitKAssyGroup& group, std::uint32_t type) {
-    Set<CLitPropEnum>(group, u"KinematicLink.Type", type);
+    Set<CLitPropEnum>(group.MakeLinkTypeModifier(), type);
 }
 
 QString Offered(CLitKAssyGroup& group) {
@@ -146,4 +149,55 @@ TEST_F(LitKinematicManagerTest, a_dragged_door_turns_on_its_hinge_and_escape_clo
     Manager().ResetToBuildPose();
     EXPECT_TRUE(door->GetLocalFrame().GetOrigin().equals({10, 0, 0}, 1e-5));
     EXPECT_TRUE(door->GetLocalFrame().GetXAxis().equals({1, 0, 0}, 1e-5));
+}
+
+/// One unit is one pixel, and the viewer looks down the z axis.
+class LitKineLinkSymbol : public GlFixture {
+protected:
+    void SetUp() override {
+        GlFixture::SetUp();
+        glMatrixMode(GL_PROJECTION);
+        glLoadIdentity();
+        glOrtho(0, kSize, 0, kSize, -1000, 1000);
+        glMatrixMode(GL_MODELVIEW);
+        glLoadIdentity();
+        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    }
+};
+
+TEST_F(LitKineLinkSymbol, shows_how_the_joint_moves) {
+    const auto core = LitMake<CLitVornic>();
+    const auto base = LitMake<CLitKAssyGroup>(core.get());
+    const auto group = LitMake<CLitDummy>(core.get());
+    base->AddChild(group.get());
+    CLitFrame middle;
+    middle.SetOrigin({50, 50, 0});
+    group->SetLocalFrame(middle);
+    SetType(*group, RIGID);
+    core->GetKinematicManager()->DrawLinkGizmos();
+    EXPECT_EQ(drawnPixels(), 0);
+
+    // Turns about the line of sight: an arrow goes round it, open from 210 to 270 degrees.
+    SetType(*group, PIVOT);
+    core->GetKinematicManager()->DrawLinkGizmos();
+    const auto isBlue = [this](int x, int y) {
+        int blue = 0;
+        for (int dx = -2; dx <= 2; ++dx)
+            for (int dy = -2; dy <= 2; ++dy)
+                blue = std::max(blue, pixel(x + dx, y + dy).blue);
+        return blue > 60;
+    };
+    EXPECT_TRUE(isBlue(95, 50));
+    EXPECT_TRUE(isBlue(50, 95));
+    EXPECT_FALSE(isBlue(28, 11));
+
+    clear();
+    SetType(*group, LINEAR);
+    Set<CLitPropEnum>(group->MakeLinkAxisModifier(), 0u);
+    core->GetKinematicManager()->DrawLinkGizmos();
+    int red = 0;
+    for (int x = 0; x < kSize; ++x)
+        red += pixel(x, 50).red > 60 || pixel(x, 49).red > 60;
+    EXPECT_GT(red, 40);
+    EXPECT_LT(red, 75);
 }
