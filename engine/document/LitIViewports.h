@@ -9,6 +9,7 @@
 
 class CLitActor;
 class CLitBufferColor;
+class CLitView;
 class CLitViewport;
 class CLitViewportPropSet;
 class QPoint;
@@ -69,6 +70,12 @@ public:
     virtual void PushRedrawLockAll(int lock) = 0;
     virtual void PopRedrawLockAll() = 0;
 
+    /// What the current viewport shows as a view that no list holds, and such a view applied at
+    /// once.
+    /// @{
+    virtual LitForwardRef<CLitView> CaptureView() { return nullptr; }
+    virtual void ApplyView(const LitForwardRef<CLitView>& /*view*/) {}
+    /// @}
     /// Shows, hides or ghosts an actor.
     virtual void ApplyVisibilityMode(CLitActor* actor, std::int32_t mode) = 0;
     /// Actors by what is shown of them: living, invisible or ghostly.

@@ -1,14 +1,13 @@
 #include "engine/document/LitVornic.h"
 
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitKFluxManager.h"
 #include "engine/document/LitKProcessManager.h"
 #include "engine/document/LitManagerRegistrar.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornicHandler.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitObjGlobalServer.h"
-#include "platform/Xml.h"
-
-#include <set>
 
 namespace {
 
@@ -54,13 +53,6 @@ constexpr std::size_t ASSY_OBSERVERS[] = {PLACE<CLitViewportManager>, PLACE<CLit
 std::array<LitManagerClass, LitManagers::SIZE>& GetManagerClasses() {
     static std::array<LitManagerClass, LitManagers::SIZE> classes{};
     return classes;
-}
-
-/// The name of the manager's section in a document, whichever program writes it.
-QString GetSectionName(std::size_t place, const CLitObject& manager) {
-    if (place == PLACE<CLitSceneManager>) return QStringLiteral("CLitSceneManager");
-    if (place == PLACE<CLitKUnitManager>) return QStringLiteral("CLitUnitManager");
-    return manager.GetClassName();
 }
 
 } // namespace
@@ -134,6 +126,11 @@ void CLitVornic::Attach(std::size_t place) {
     if (!manager) return;
     if (auto* handler = dynamic_cast<CLitVornicHandler*>(manager)) handler->SetVornic(this);
     Observe(place, true);
+    if (place == PLACE<CLitKFluxManager>)
+        GetFluxManager()->SetCommandFactory(std::make_unique<CLitKCommandInstanceFactory>());
+    if (place == PLACE<CLitKFluxManager> || place == PLACE<CLitCommandManager>)
+        if (CLitCommandManager* commands = GetCommandManager())
+            commands->SetRecorder(GetFluxManager());
     if (place != PLACE<CLitAObjGlobalServer> && place != PLACE<CLitSceneManager>) return;
     auto* const server = dynamic_cast<CLitObjGlobalServer*>(GetObject<CLitAObjGlobalServer>());
     CLitSceneManager* const scene = GetSceneManager();
@@ -141,7 +138,10 @@ void CLitVornic::Attach(std::size_t place) {
 }
 
 void CLitVornic::Detach(std::size_t place) {
-    if (m_managers[place].m_object) Observe(place, false);
+    if (!m_managers[place].m_object) return;
+    Observe(place, false);
+    if (place == PLACE<CLitKFluxManager> && GetCommandManager())
+        GetCommandManager()->SetRecorder(nullptr);
 }
 
 void CLitVornic::Observe(std::size_t place, bool on) {
@@ -181,42 +181,4 @@ void CLitVornic::ObserveAssyRoot(std::size_t place, bool on) {
         root->AddObserver(observer);
     else
         root->RemoveObserver(observer);
-}
-
-void CLitVornic::WriteManagers(const platform::XmlElement& element,
-                               CLitSaveContext* context) const {
-    std::set<QString> written;
-    for (const platform::XmlElement& section : element.children("Server"))
-        written.insert(section.attribute("Type"));
-    for (std::size_t place = 0; place < m_managers.size(); ++place) {
-        auto* const manager = dynamic_cast<CLitManager*>(m_managers[place].m_object.get());
-        if (!manager) continue;
-        const QString name = GetSectionName(place, *manager);
-        if (!written.insert(name).second) continue;
-        const platform::XmlElement section = element.appendElement("Server");
-        section.setAttribute("Type", name);
-        const bool initialised = manager->IsInitialised();
-        manager->SetInitialised(true);
-        manager->WriteXml(section, context);
-        manager->SetInitialised(initialised);
-    }
-}
-
-void CLitVornic::EmptyDocument() {
-    m_capturedView = nullptr;
-    m_currentView = nullptr;
-    m_toggledActors.clear();
-    CLitSceneManager* const scene = GetSceneManager();
-    if (!scene) return;
-    scene->RemoveAllActors();
-    if (m_pViewports) m_pViewports->ClearVisibilitySets();
-    // A child goes when it is out of the tree, and finds all managers still there.
-    if (const LitRef<CLitKAssyRoot> root = scene->GetAssyRoot()) {
-        while (const LitRef<CLitAssyNode> child = root->GetFirstChild())
-            root->RemoveChild(child.get());
-        // The root keeps what has changed until it is told.
-        root->PublishChanges();
-    }
-    if (auto* server = dynamic_cast<CLitObjGlobalServer*>(GetObject<CLitAObjGlobalServer>()))
-        server->PurgeGeometry();
 }

@@ -363,6 +363,9 @@ private:
     LitInteractionMode m_nInteractionMode = LIT_INTERACTION_NONE;
     std::int32_t m_nWidgetDepth = 0;
     bool m_bChangingView = false;
+    // The keyframer's switches of animation mode, while view mode lasts.
+    bool m_bAnimationAutoKey = true;
+    bool m_bAnimationKeepPosition = false;
     double m_dDocumentVersion = 0.0;
     LitForwardRef<CLitView> m_currentView;
     LitForwardRef<CLitView> m_capturedView;

@@ -1,0 +1,102 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/scene/LitObjGlobalServer.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "platform/Xml.h"
+
+#include <set>
+
+void CLitVornic::SetMode(LitVornicMode mode, bool keepView) {
+    CLitKKeyframer* const keyframer = GetKeyframer();
+    const bool hasScene = GetSceneManager() && GetSceneManager()->GetScene();
+    if (mode == m_nMode || !GetCurrentViewport() || !hasScene) return;
+    m_nMode = mode;
+    const LitVornicMode* const newMode = &m_nMode;
+    Send(&CLitIObsVornic::OnModeChanged, this, newMode);
+    if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
+
+    if (mode == LitVornicMode::LIT_VIEW_MODE) {
+        if (keyframer) {
+            m_bAnimationAutoKey = keyframer->IsAutoKey();
+            m_bAnimationKeepPosition = keyframer->IsKeepingPosition();
+            keyframer->SetKeepPosition(true);
+            keyframer->Stop();
+            keyframer->SetAutoKey(false);
+        }
+        if (!keepView) m_capturedView = m_pViewports->CaptureView();
+    } else {
+        if (const auto view = std::exchange(m_capturedView, nullptr)) m_pViewports->ApplyView(view);
+        if (keyframer) {
+            keyframer->SetKeepPosition(m_bAnimationKeepPosition);
+            keyframer->SetAutoKey(m_bAnimationAutoKey);
+            keyframer->ApplyTimeChange(-1, keyframer->GetTime());
+        }
+    }
+
+    if (CLitKPropertyManager* properties = GetPropertyManager()) properties->RefreshSelection();
+    Send(&CLitIObsVornic::OnModeApplied, this, newMode);
+}
+
+/// The name of the manager's section in a document, whichever program writes it.
+static QString GetSectionName(std::size_t place, const CLitObject& manager) {
+    if (place == LitManagers::PLACE<CLitSceneManager>) return QStringLiteral("CLitSceneManager");
+    if (place == LitManagers::PLACE<CLitKUnitManager>) return QStringLiteral("CLitUnitManager");
+    return manager.GetClassName();
+}
+
+void CLitVornic::WriteManagers(const platform::XmlElement& element,
+                               CLitSaveContext* context) const {
+    std::set<QString> written;
+    for (const platform::XmlElement& section : element.children("Server"))
+        written.insert(section.attribute("Type"));
+    for (std::size_t place = 0; place < m_managers.size(); ++place) {
+        auto* const manager = dynamic_cast<CLitManager*>(m_managers[place].m_object.get());
+        if (!manager) continue;
+        const QString name = GetSectionName(place, *manager);
+        if (!written.insert(name).second) continue;
+        const platform::XmlElement section = element.appendElement("Server");
+        section.setAttribute("Type", name);
+        const bool initialised = manager->IsInitialised();
+        manager->SetInitialised(true);
+        manager->WriteXml(section, context);
+        manager->SetInitialised(initialised);
+    }
+}
+
+void CLitVornic::SetCurrentWidgetDepth(std::int32_t depth) { m_nWidgetDepth = depth; }
+
+void CLitVornic::EmptyDocument() {
+    CLitKKeyframer* const keyframer = GetKeyframer();
+    if (keyframer) keyframer->Interrupt();
+    if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
+    m_capturedView = nullptr;
+    m_currentView = nullptr;
+    m_toggledActors.clear();
+    if (CLitKSelectionManager* selection = GetSelectionManager()) {
+        selection->GetSelection()->Clear();
+        selection->GetGroups().Clear();
+    }
+    if (keyframer) {
+        keyframer->ClearTouchedObjects();
+        keyframer->ClearAllTracks(false);
+    }
+    if (CLitKPropertyManager* properties = GetPropertyManager()) properties->Clear();
+
+    CLitSceneManager* const scene = GetSceneManager();
+    if (!scene) return;
+    scene->RemoveAllActors();
+    if (m_pViewports) m_pViewports->ClearVisibilitySets();
+    // A child goes when it is out of the tree, and finds all managers still there.
+    if (const LitRef<CLitKAssyRoot> root = scene->GetAssyRoot()) {
+        while (const LitRef<CLitAssyNode> child = root->GetFirstChild())
+            root->RemoveChild(child.get());
+        // The root keeps what has changed until it is told.
+        root->PublishChanges();
+    }
+    if (auto* server = dynamic_cast<CLitObjGlobalServer*>(GetObject<CLitAObjGlobalServer>()))
+        server->PurgeGeometry();
+}
