@@ -3,6 +3,8 @@
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitXml.h"
 
+#include <utility>
+
 #include <GL/gl.h>
 
 namespace {
@@ -59,19 +61,27 @@ void CLitActor::AppendAnchorModifierList(CLitModifierList& list, bool animatable
 }
 
 bool CLitActor::OnAnchorDragStart(CLitAnchor* anchor) {
-    if (anchor && !GetPath()) CLitKAssyGroup::OnAnchorDragStart(anchor);
+    if (!anchor) return true;
+    if (!GetPath())
+        CLitKAssyGroup::OnAnchorDragStart(anchor);
+    else if (const CLitAnchor* const present = FindAnchor(anchor->m_nId))
+        m_extras->m_draggedAnchor = LitMake<CLitPropAnchor>(*present);
     return true;
 }
 
 void CLitActor::OnAnchorDrag(CLitAnchor* anchor) {
     if (!anchor) return;
     if (!GetPath()) return CLitKAssyGroup::OnAnchorDrag(anchor);
-    ChangeProperty(LitMake<CLitPropAnchor>(*anchor), false);
+    // Nobody hears of the way there: only the end of a drag is a change of the document.
+    MoveAnchor(LitMake<CLitPropAnchor>(*anchor).get());
 }
 
 void CLitActor::OnAnchorDragEnd(CLitAnchor* anchor) {
     if (!anchor || !m_pVornic) return;
     if (!GetPath()) return CLitKAssyGroup::OnAnchorDragEnd(anchor);
+    // The step leads from where the drag began.
+    if (const LitRef<CLitPropAnchor> start = std::exchange(m_extras->m_draggedAnchor, nullptr))
+        MoveAnchor(start.get());
     ChangeProperty(LitMake<CLitPropAnchor>(*anchor), true);
     SelectAlone();
 }

@@ -9,11 +9,16 @@
 #include "Fennix/LitPropString.h"
 
 void CLitActor::ChangeProperty(const LitRef<CLitProperty>& property, bool undoable) {
-    const auto command =
-        LitMake<CLitCmdChangePropertyMap>(m_pVornic ? m_pVornic->GetPropertyManager() : nullptr);
+    property->SetChanged(true);
+    CLitKPropertyManager* const properties = m_pVornic ? m_pVornic->GetPropertyManager() : nullptr;
+    if (!properties) {
+        if (const auto modifier = FindModifier(property->GetID(), true))
+            modifier->Apply(property.get());
+        return;
+    }
+    const auto command = LitMake<CLitCmdChangePropertyMap>(properties);
     command->GetMap().SetProperty(this, property);
-    CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
-    if (undoable && history)
+    if (CLitCommandManager* const history = undoable ? m_pVornic->GetCommandManager() : nullptr)
         history->PushCommand(command);
     else
         command->Apply();

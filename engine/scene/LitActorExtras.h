@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/annotations/LitPropAnchor.h"
 #include "engine/geometry/LitBezier.h"
 #include "engine/scene/LitActor.h"
 #include "Fennix/LitLink.h"
@@ -17,6 +18,8 @@ struct CLitActor::Extras {
     // Of a flexible part.
     LitRef<CLitBezier> m_path;
     float m_fPathRadius = 0;
+    // As it was before the drag.
+    LitRef<CLitPropAnchor> m_draggedAnchor;
 
     QString m_linkedToolTipPropertyName = QStringLiteral("Actor.Name");
     // Recognised on the outline.

@@ -5,7 +5,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActorExtras.h"
 #include "engine/scene/LitAssyRoot.h"
-#include "engine/scene/LitObjectText.h"
+#include "engine/selection/LitPropertyManager.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropertySet.h"
@@ -155,8 +155,8 @@ QString CLitActor::GetLabelText() {
     const QString key = LinkedName(name).m_key;
     if (key == NAME) return source->GetDisplayName();
     m_bLabelTextBusy = true;
-    const QString text =
-        GetPropertyValueText(*source, key, m_pVornic ? m_pVornic->GetUnitManager() : nullptr);
+    const QString text = CLitPropertyManager::GetLinkedPropertyText(
+        source, key, m_pVornic ? m_pVornic->GetUnitManager() : nullptr);
     m_bLabelTextBusy = false;
     return text;
 }

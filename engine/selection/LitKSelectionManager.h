@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/document/LitVornicHandler.h"
+#include "engine/selection/LitPulsingActors.h"
 #include "engine/selection/LitSelectionManager.h"
 #include "sgl/sglVec.h"
 
@@ -25,6 +26,9 @@ public:
     sglVec3f UnprojectOnDragPlane(const QPoint& pixel) const;
     /// @}
 
+    LitPulsingActors& GetPulsingActors() { return m_pulsingActors; }
+
 private:
     sglVec3f m_dragPoint{};
+    LitPulsingActors m_pulsingActors;
 };

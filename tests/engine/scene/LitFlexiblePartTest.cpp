@@ -1,11 +1,14 @@
 #include "ActorFixture.h"
 
 #include "engine/annotations/LitPropAnchor.h"
+#include "engine/commands/LitCommandManager.h"
 #include "engine/geometry/LitBezier.h"
 #include "engine/geometry/LitCircleFit.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/LitPropEnum.h"
 #include "sgl/sglMonoIndexedTriangleStripSet.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -101,6 +104,31 @@ TEST(LitCircleFit, FindsTheCircleOfAnArcOfPoints) {
     EXPECT_NEAR(circle->m_fRadius, 2, 1e-3);
     EXPECT_NEAR(std::fabs(circle->m_normal.x), 1, 1e-4);
     EXPECT_FALSE(FitCircle(std::vector<sglVec3f>{{0, 0, 0}, {1, 1, 1}, {2, 2, 2}}));
+}
+
+TEST_F(LitFlexiblePartTest, ADragOfAHandleIsOneStepAndSelectsThePipe) {
+    CLitCommandManager* const history = m_core->GetCommandManager();
+    ASSERT_TRUE(history && m_core->GetSelectionManager());
+    SetType(LIT_GEOMETRY_PIPE);
+    const sglVec3f end = m_pipe->FindAnchor(33)->GetOrigin();
+    CLitAnchor3D dragged(*dynamic_cast<CLitAnchor3D*>(m_pipe->FindAnchor(33)));
+    history->ClearHistory();
+    EXPECT_TRUE(m_pipe->OnAnchorDragStart(&dragged));
+    for (int z = 1; z <= 5; ++z) {
+        dragged.SetOrigin(end + sglVec3f{0, 0, float(z)});
+        m_pipe->OnAnchorDrag(&dragged);
+    }
+    m_pipe->OnAnchorDragEnd(&dragged);
+    EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->Contains(m_pipe.get()));
+    EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end + sglVec3f{0, 0, 5}, 1e-4));
+    EXPECT_EQ(std::ranges::count_if(history->GetHistory(),
+                                    [](const auto& command) { return !command->IsChained(); }),
+              2);
+
+    history->Undo();
+    EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->IsEmpty());
+    history->Undo();
+    EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end, 1e-4));
 }
 
 } // namespace
