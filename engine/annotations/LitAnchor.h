@@ -8,19 +8,20 @@ class CLitDC;
 class CLitDraw;
 class CLitSensor;
 
-/// How a handle looks. The other one of its kinds draws nothing where a line names one kind.
+/// How a handle looks. Shapes marked 2D or 3D draw nothing for anchors of the other kind.
 enum LitAnchorShape : std::uint8_t {
     LIT_ANCHOR_DISC = 0,
-    /// 2D
+    /// 2D.
     LIT_ANCHOR_TRIANGLE = 1,
     LIT_ANCHOR_SQUARE = 2,
     LIT_ANCHOR_ICON = 3,
     /// 2D: four arrows.
     LIT_ANCHOR_MOVE = 4,
-    /// These are 3D.
+    /// 3D.
     LIT_ANCHOR_DIAMOND = 5,
+    /// 3D.
     LIT_ANCHOR_QUARTERED_SQUARE = 6,
-    /// Can be grabbed but not be seen.
+    /// 3D: can be grabbed but not be seen.
     LIT_ANCHOR_PICK_TARGET = 7
 };
 
