@@ -238,7 +238,8 @@ bool CLitModifiable::AddMetaProperty(const LitRef<CLitProperty>& property) {
 void CLitModifiable::SetMetaProperty(CLitProperty* property) {
     if (!property || !m_extras) return;
     const auto place = m_extras->m_metaProperties.find(property->GetID());
-    if (place != m_extras->m_metaProperties.end()) place->second = property;
+    // One property may be applied to many objects.
+    if (place != m_extras->m_metaProperties.end()) place->second = LitClone(*property);
 }
 
 bool CLitModifiable::RemoveMetaProperty(std::int32_t id) {

@@ -44,12 +44,12 @@ void sglTransform<T>::print(std::ostream& stream, const std::string& indent) con
 
 template <typename T>
 void sglTransform<T>::applyInverse(sglMatrixd& matrix) const {
-    matrix = matrix * sglMatrixd(m_inverse);
+    matrix = matrix * sglMatrixd(getInverse());
 }
 
 template <typename T>
 void sglTransform<T>::applyInverse(sglMatrixf& matrix) const {
-    matrix = matrix * sglMatrixf(m_inverse);
+    matrix = matrix * sglMatrixf(getInverse());
 }
 
 template <typename T>
@@ -73,7 +73,7 @@ int sglTransform<T>::probePlaced(sglProbeTemplate<P>& traverser) {
     const sglProbePlace<P> place = traverser.place;
     segment = traverser.segment;
     traverser.place.enter(traverser.options, m_matrix);
-    const sglMatrix<P> toLocal(m_inverse);
+    const sglMatrix<P> toLocal(getInverse());
     traverser.segment.origin = TransformVec4(segment.origin, P(1), toLocal).xyz();
     traverser.segment.direction = TransformVec4(segment.direction, P(0), toLocal).xyz();
 
@@ -154,7 +154,7 @@ void sglTransform<T>::computeBound() {
 template <typename T>
 void sglTransform<T>::setMatrix(const sglMatrix<T>& matrix) {
     m_matrix = matrix;
-    InvertMatrix4x4(m_inverse, matrix);
+    m_inverseKnown = false;
     matrixChanged();
 }
 
@@ -162,7 +162,15 @@ template <typename T>
 void sglTransform<T>::setMatrix(const sglMatrix<T>& matrix, const sglMatrix<T>& inverse) {
     m_matrix = matrix;
     m_inverse = inverse;
+    m_inverseKnown = true;
     matrixChanged();
+}
+
+template <typename T>
+const sglMatrix<T>& sglTransform<T>::getInverse() const {
+    if (!m_inverseKnown) InvertMatrix4x4(m_inverse, m_matrix);
+    m_inverseKnown = true;
+    return m_inverse;
 }
 
 template <typename T>

@@ -36,8 +36,9 @@ public:
 
     /// Maps the children's coordinates to the parents'.
     const sglMatrix<T>& getMatrix() const { return m_matrix; }
-    const sglMatrix<T>& getInverse() const { return m_inverse; }
-    /// A matrix without an inverse leaves the former inverse in place.
+    /// Computed when it is first asked for: a moving part needn't have it in every frame. A matrix
+    /// without an inverse leaves the former one in place.
+    const sglMatrix<T>& getInverse() const;
     void setMatrix(const sglMatrix<T>& matrix);
     void setMatrix(const sglMatrix<T>& matrix, const sglMatrix<T>& inverse);
     void setIdentity();
@@ -62,8 +63,9 @@ private:
 
     bool m_identity = true;
     sglScaleFlags m_scale;
+    mutable bool m_inverseKnown = true;
     sglMatrix<T> m_matrix;
-    sglMatrix<T> m_inverse;
+    mutable sglMatrix<T> m_inverse;
 };
 
 extern template class sglTransform<float>;
