@@ -1,5 +1,5 @@
 #include "engine/scene/LitModifiable.h"
-#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/geometry/LitPropFrame.h"
 #include "engine/scene/LitHandleT.h"
@@ -96,6 +96,26 @@ TEST(LitModifiable, a_track_keeps_the_value_of_rest_and_gives_it_back) {
     EXPECT_TRUE(lamp->RemoveTrack(Id(u"Lamp.Power"), true));
     EXPECT_EQ(lamp->m_fPower, 60);
     EXPECT_FALSE(lamp->RemoveTrack(Id(u"Lamp.Power"), true));
+}
+
+TEST(LitModifiable, copies_get_tracks_of_their_own) {
+    CLitKeyframer keyframer;
+    keyframer.AddRef();
+    const auto source = LitMake<Lamp>(), copy = LitMake<Lamp>(), still = LitMake<Lamp>();
+    source->SetTrack(MakeTrack(*source, {{0, 100}, {10, 200}}));
+    copy->SetKeyframer(&keyframer);
+    copy->CopyFrom(*source);
+    const CLitTrack* const track = copy->GetTrack(Id(u"Lamp.Power"));
+    ASSERT_TRUE(track);
+    EXPECT_EQ(track->GetOwner(), copy.get());
+    EXPECT_EQ(source->GetTrack(Id(u"Lamp.Power"))->GetOwner(), source.get());
+    EXPECT_EQ(copy->m_fPower, 100) << "the value at the present time";
+
+    CLitModifiable::s_bCopyTracks = false;
+    still->SetKeyframer(&keyframer);
+    still->CopyFrom(*source);
+    CLitModifiable::s_bCopyTracks = true;
+    EXPECT_FALSE(still->HasTracks());
 }
 
 TEST(LitModifiable, a_track_that_outlives_its_object_does_nothing) {
