@@ -1,9 +1,11 @@
 #include "engine/commands/LitCmdChangePropertyMap.h"
 
 #include "engine/scene/LitHandleT.h"
-#include "engine/scene/LitModifiable.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/selection/LitVisitModifiers.h"
+#include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropertySet.h"
+#include "Fennix/LitPropIDServer.h"
 #include "platform/Xml.h"
 
 namespace {
@@ -32,6 +34,50 @@ void SetNeutral(CLitPropertyMap& map, const CLitSelection::ObjectSet& objects,
             map.AddObjectSet(object.get(), values);
 }
 
+/// Properties that an object changes by itself when a certain one is set.
+struct Followers {
+    std::int32_t m_nId;
+    std::vector<std::int32_t> m_ids; // ascending
+};
+
+const std::vector<Followers>& GetFollowers() {
+    static const std::vector<Followers> s_followers = [] {
+        const auto id = [](const QString& name) {
+            return CLitPropIDServer::Instance().GetID(name);
+        };
+        std::vector<Followers> list{
+            {id("Actor.Name"), {id("Actor.ToolTip")}},
+            {id("Actor.ToolTip"), {id("Actor.Name"), id("Actor.LinkedToolTipPropertyName")}},
+            {id("Actor.LinkedToolTipProperty"),
+             {id("Actor.ToolTip"), id("Actor.LinkedToolTipPropertyName")}},
+            {id("KinematicLink.Type"),
+             {id("KinematicLink.Axis"), id("KinematicLink.BoundariesActivation")}}};
+        for (int freedom = 0; freedom < 6; ++freedom)
+            for (const char* limit : {"KinematicLink.DOF%1MinValue", "KinematicLink.DOF%1MaxValue"})
+                list.back().m_ids.push_back(id(QString(limit).arg(freedom)));
+        for (Followers& followers : list)
+            std::ranges::sort(followers.m_ids);
+        return list;
+    }();
+    return s_followers;
+}
+
+// A group without a joint has no limits to lose, and setting them would give it one.
+bool HasFollowers(const CLitProperty& value) {
+    const auto* const choice = dynamic_cast<const CLitPropEnum*>(&value);
+    return !choice || choice->GetValue() != 0 || value.GetName() != u"KinematicLink.Type";
+}
+
+template <class Function>
+void VisitNeutral(const CLitModifiable& object, const Function& function) {
+    const CLitPropertySet* const neutral = object.GetNeutralSet();
+    if (!neutral) return;
+    std::vector<CLitProperty*> properties;
+    neutral->GetProperties(properties);
+    for (const CLitProperty* property : properties)
+        function(property->GetNameID());
+}
+
 } // namespace
 
 CLitCmdChangePropertyMap::CLitCmdChangePropertyMap(CLitPropertyManager* manager) {
@@ -39,8 +85,9 @@ CLitCmdChangePropertyMap::CLitCmdChangePropertyMap(CLitPropertyManager* manager)
 }
 
 std::size_t CLitCmdChangePropertyMap::GetMemoryUsage() const {
-    return m_target->GetMemoryUsage() + m_before->GetMemoryUsage() +
-           m_withoutNeutral.capacity() * sizeof(m_withoutNeutral[0]);
+    return m_target->GetMemoryUsage() + m_before->GetMemoryUsage() + m_followers->GetMemoryUsage() +
+           m_neutralIds.capacity() * sizeof(m_neutralIds[0]) +
+           m_addedNeutral.capacity() * sizeof(m_addedNeutral[0]);
 }
 
 void CLitCmdChangePropertyMap::SetFromSelection(const CLitSelection& selection) {
@@ -59,15 +106,55 @@ void CLitCmdChangePropertyMap::SetFromObjects(const std::set<LitRef<CLitModifiab
 bool CLitCmdChangePropertyMap::Apply() {
     CLitPropertyManager* const manager = GetPropertyManager();
     if (!manager) return false;
+    if (m_bSwapped) {
+        UndoChange(*manager);
+        return true;
+    }
     manager->ApplyPropertyMap(*m_target);
-    if (!m_bSwapped) return true;
-    // Undone: what is at rest as it was needs no neutral value of its own, as before.
-    for (const auto& [object, id] : m_withoutNeutral) {
-        CLitPropertySet* const neutral = object->GetNeutralSet();
+    // Redoing adds the same.
+    if (!m_neutralIds.empty())
+        AppendAddedNeutral(*m_target, std::exchange(m_neutralIds, {}), m_addedNeutral);
+    return true;
+}
+
+void CLitCmdChangePropertyMap::UndoChange(CLitPropertyManager& manager) {
+    const std::vector<std::int32_t> ids = ListNeutral(*m_target);
+    manager.ApplyPropertyMap(*m_target);
+    if (!m_followers->IsEmpty()) manager.ApplyPropertyMap(*m_followers);
+    Places added = m_addedNeutral;
+    AppendAddedNeutral(*m_target, ids, added);
+    for (const auto& [object, id] : added) {
+        // What has been animated since returns to it.
+        CLitPropertySet* const neutral = object->GetTrack(id) ? nullptr : object->GetNeutralSet();
         if (neutral && neutral->RemoveProperty(id) && neutral->GetCount() == 0)
             object->SetNeutralSet(nullptr);
     }
-    return true;
+}
+
+std::vector<std::int32_t> CLitCmdChangePropertyMap::ListNeutral(const CLitPropertyMap& objects) {
+    std::vector<std::int32_t> ids;
+    for (const auto& [object, set] : objects.GetObjectSets()) {
+        VisitNeutral(*object, [&ids](std::int32_t id) { ids.push_back(id); });
+        ids.push_back(0);
+    }
+    return ids;
+}
+
+void CLitCmdChangePropertyMap::AppendAddedNeutral(const CLitPropertyMap& objects,
+                                                  const std::vector<std::int32_t>& former,
+                                                  Places& added) {
+    // The caller has filled the map after it was captured.
+    if (std::size_t(std::ranges::count(former, 0)) != objects.GetObjectSets().size()) return;
+    auto known = former.begin();
+    for (const auto& [object, set] : objects.GetObjectSets()) {
+        VisitNeutral(*object, [&, &object = object](std::int32_t id) {
+            while (*known != 0 && *known < id)
+                ++known;
+            if (*known != id) added.emplace_back(object.get(), id);
+        });
+        while (*known++ != 0) {
+        }
+    }
 }
 
 bool CLitCmdChangePropertyMap::Swap() {
@@ -79,20 +166,37 @@ bool CLitCmdChangePropertyMap::Swap() {
 void CLitCmdChangePropertyMap::Capture() {
     m_before->Assign(*m_target);
     m_before->CaptureValues();
-    m_withoutNeutral.clear();
     std::vector<CLitProperty*> values;
     for (const auto& [object, set] : m_before->GetObjectSets()) {
         const CLitPropertySet* const target = m_target->FindObjectSet(object.get());
         if (!set || !target) continue;
         values.clear();
         set->GetProperties(values);
+        // What isn't changed isn't put back either.
         for (CLitProperty* value : values) {
-            // What isn't changed isn't put back either.
-            const std::int32_t id = value->GetNameID();
-            const CLitProperty* const change = target->FindProperty(id);
+            const CLitProperty* const change = target->FindProperty(value->GetNameID());
             value->SetChanged(change && change->IsChanged());
-            if (value->IsChanged() && !object->HasNeutralProperty(id))
-                m_withoutNeutral.emplace_back(object.get(), id);
+        }
+    }
+    CaptureFollowers();
+    m_neutralIds = ListNeutral(*m_target);
+    m_addedNeutral.clear();
+}
+
+void CLitCmdChangePropertyMap::CaptureFollowers() {
+    m_followers->RemoveAll();
+    for (const auto& [object, set] : m_before->GetObjectSets()) {
+        if (!set) continue;
+        for (const Followers& followers : GetFollowers()) {
+            const CLitProperty* const value = set->FindProperty(followers.m_nId);
+            if (!value || !value->IsChanged() || !HasFollowers(*value)) continue;
+            LitVisitModifiers(*object, followers.m_ids, true, [&](const CLitIModifier& modifier) {
+                CLitProperty* const follower = modifier.GetProperty();
+                // One that is changed too is in its own place.
+                if (!follower || set->HasProperty(follower->GetNameID())) return;
+                follower->SetChanged(true);
+                m_followers->SetProperty(object.get(), follower);
+            });
         }
     }
 }

@@ -37,10 +37,23 @@ public:
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
 
 private:
+    /// Objects are held by the maps.
+    using Places = std::vector<std::pair<CLitModifiable*, std::int32_t>>;
+
+    void CaptureFollowers();
+    void UndoChange(CLitPropertyManager& manager);
+    static std::vector<std::int32_t> ListNeutral(const CLitPropertyMap& objects);
+    static void AppendAddedNeutral(const CLitPropertyMap& objects,
+                                   const std::vector<std::int32_t>& former, Places& added);
+
     LitValue<CLitPropertyMap> m_target;
     LitValue<CLitPropertyMap> m_before;
-    // Changed properties that had no neutral value; the object is held by the maps.
-    std::vector<std::pair<CLitModifiable*, std::int32_t>> m_withoutNeutral;
+    // Former values of what the objects change by themselves together with the properties.
+    LitValue<CLitPropertyMap> m_followers;
+    // Of the neutral values before the change, a 0 after those of each object.
+    std::vector<std::int32_t> m_neutralIds;
+    // Neutral values that the change has left.
+    Places m_addedNeutral;
     bool m_bSwapped = false;
 };
 

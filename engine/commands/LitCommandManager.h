@@ -34,6 +34,12 @@ public:
     bool CanUndo() const { return m_nDone > 0; }
     bool CanRedo() const { return m_nDone < m_history.size(); }
 
+    /// A command is being applied, an undo runs.
+    /// @{
+    bool IsExecuting() const { return m_nExecuting > 0; }
+    bool IsUndoing() const { return m_nUndoing > 0; }
+    /// @}
+
     /// How many commands are kept, not counting chained ones.
     void SetUndoLimit(std::uint32_t limit);
     std::uint32_t GetUndoLimit() const { return m_nLimit; }
