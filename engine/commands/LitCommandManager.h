@@ -34,10 +34,12 @@ public:
     bool CanUndo() const { return m_nDone > 0; }
     bool CanRedo() const { return m_nDone < m_history.size(); }
 
-    /// A command is being applied, an undo runs.
+    /// A command is being applied, an undo or a redo runs. While something is undone or redone,
+    /// what follows from it comes back by itself.
     /// @{
     bool IsExecuting() const { return m_nExecuting > 0; }
     bool IsUndoing() const { return m_nUndoing > 0; }
+    bool IsRedoing() const { return m_nRedoing > 0; }
     /// @}
 
     /// How many commands are kept, not counting chained ones.

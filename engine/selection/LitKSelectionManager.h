@@ -26,6 +26,9 @@ public:
     sglVec3f UnprojectOnDragPlane(const QPoint& pixel) const;
     /// @}
 
+    /// Lets the handles of the selected objects follow them; false when there are none.
+    virtual bool RefreshSelection() { return false; }
+
     LitPulsingActors& GetPulsingActors() { return m_pulsingActors; }
 
 private:

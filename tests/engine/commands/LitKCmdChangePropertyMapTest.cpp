@@ -2,12 +2,13 @@
 
 #include "../animation/Gauge.h"
 #include "../document/NoViewports.h"
-#include "engine/document/LitKPropertyManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "platform/Xml.h"
 
 #include <gtest/gtest.h>
+
+#include <algorithm>
 
 namespace {
 
@@ -27,12 +28,48 @@ struct Viewports : NoViewports {
 
 } // namespace
 
-TEST(LitKCmdChangePropertyMapTest, ChangesSmoothlyWhereTheViewportShowsIt) {
+TEST(LitKCmdChangePropertyMapTest, ChangesSmoothlyWhereAViewportShowsIt) {
     const auto core = LitMake<CLitVornic>();
-    if (!core->GetPropertyManager())
-        core->SetManager<CLitKPropertyManager>(LitMake<CLitKPropertyManager>());
     const auto viewports = LitMake<Viewports>();
+    // Only the interface counts; the manager's own class isn't known here.
+    const LitForwardRef<NoViewports> manager(viewports);
     core->SetManager<CLitViewportManager>(
-        LitForwardRef<CLitViewportManager>(reinterpret_cast<CLitViewportManager*>(0)));
-    (void)viewports;
+        reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
+
+    const auto command = LitMake<CLitKCmdChangePropertyMap>(core.get());
+    command->GetMap().SetProperty(viewports->m_gauge.get(), Gauge::MakeLevel(8));
+    command->SetSmooth(true);
+    command->SetRefreshing(true);
+    const auto apply = [&](std::uint32_t time, bool draws) {
+        viewports->m_gauge->m_fLevel = 4;
+        viewports->m_frames.clear();
+        viewports->m_settings->SetCameraSmoothTime(time);
+        viewports->m_bDraws = draws;
+        EXPECT_TRUE(command->Apply());
+        EXPECT_EQ(viewports->m_gauge->m_fLevel, 8);
+    };
+    apply(40, true);
+    ASSERT_GT(viewports->m_frames.size(), 1u);
+    EXPECT_EQ(viewports->m_frames.front(), 4);
+    EXPECT_TRUE(std::ranges::is_sorted(viewports->m_frames));
+    EXPECT_LT(viewports->m_frames.back(), 8.1f);
+    apply(1, true);
+    EXPECT_TRUE(viewports->m_frames.empty());
+    apply(40, false);
+    EXPECT_TRUE(viewports->m_frames.empty());
+    EXPECT_EQ(viewports->m_nRedrawn, 3);
+}
+
+TEST(LitKCmdChangePropertyMapTest, ReadsItsSwitches) {
+    const auto command = LitMake<CLitKCmdChangePropertyMap>(nullptr);
+    platform::XmlDocument document;
+    command->SetSmooth(true);
+    command->SaveXml(document.root());
+    const platform::XmlElement element = document.documentElement();
+    element.setAttribute("Refresh", "true");
+    const auto read = LitMake<CLitKCmdChangePropertyMap>(nullptr);
+    read->LoadXml(element, nullptr);
+    EXPECT_TRUE(read->IsSmooth());
+    EXPECT_FALSE(read->IsRefreshing());
+    EXPECT_FALSE(read->Apply());
 }

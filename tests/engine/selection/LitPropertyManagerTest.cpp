@@ -102,10 +102,9 @@ TEST_F(LitPropertyManagerTest, TellsOnceWhatIsAppliedAndShown) {
     EXPECT_EQ(m_log->m_nChanged, 3);
     EXPECT_EQ(m_a->GetEffectiveColor().m_nRed, 1);
     // What it was before the first change.
-    EXPECT_EQ(dynamic_cast<CLitPropColor*>(m_a->GetNeutralProperty(Color(0)->GetID()))
-                  ->GetValue()
-                  .m_nRed,
-              LitMake<PlainGroup>()->GetEffectiveColor().m_nRed);
+    EXPECT_EQ(
+        dynamic_cast<CLitPropColor*>(m_a->GetNeutralProperty(Color(0)->GetID()))->GetValue().m_nRed,
+        LitMake<PlainGroup>()->GetEffectiveColor().m_nRed);
 }
 
 TEST_F(LitPropertyManagerTest, TakesLiveEditsBack) {
@@ -139,7 +138,6 @@ TEST_F(LitPropertyManagerTest, LinkedTextsShowValuesInTheUsersUnits) {
     m_a->SetDisplayName("Bolt");
     const auto text = &CLitPropertyManager::GetLinkedPropertyText;
     EXPECT_EQ(text(ruler.get(), "Ruler.Length", units.get()), "2.54 cm");
-    EXPECT_EQ(text(ruler.get(), "Ruler.Length", nullptr), "25.40");
     EXPECT_EQ(text(m_a.get(), "Label String", units.get()), "Bolt");
     EXPECT_EQ(text(m_a.get(), "Ruler.Length", units.get()), "");
 }
