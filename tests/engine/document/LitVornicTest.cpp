@@ -1,8 +1,14 @@
 #include "engine/document/LitVornic.h"
 
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCmdComposite.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitKFluxManager.h"
 #include "engine/document/LitKUnitManager.h"
+#include "engine/document/LitSceneManager.h"
 #include "Fennix/LitErrorManager.h"
 #include "platform/Xml.h"
+#include "tests/engine/document/NoViewports.h"
 
 #include <gtest/gtest.h>
 
@@ -56,6 +62,71 @@ TEST(LitVornicTest, EachManagerWritesOneSection) {
             EXPECT_TRUE(section.child("Unit.Length"));
         }
     EXPECT_EQ(sections, 1);
+}
+
+struct Views : NoViewports {
+    LitForwardRef<CLitView> CaptureView() override {
+        m_log += "capture ";
+        return nullptr;
+    }
+    std::string m_log;
+};
+
+struct ModeWatch : CLitIObsVornic {
+    void OnModeChanged(CLitObject*, const LitVornicMode* mode) override {
+        m_log += "changed" + std::to_string(int(*mode)) + ' ';
+    }
+    void OnModeApplied(CLitObject*, const LitVornicMode* mode) override {
+        m_log += "applied" + std::to_string(int(*mode)) + ' ';
+    }
+    std::string m_log;
+};
+
+TEST(LitVornicTest, ViewModeRestsTheAnimation) {
+    const auto core = LitMake<CLitVornic>();
+    core->GetSceneManager()->CreateScene();
+    CLitKKeyframer& keyframer = *core->GetKeyframer();
+    keyframer.SetTimePos(12, nullptr, true);
+    ModeWatch watch;
+    core->AddObserver(&watch);
+
+    core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+    EXPECT_TRUE(core->IsAnimationMode());
+    EXPECT_EQ(watch.m_log, "");
+
+    const auto views = LitMake<Views>();
+    // Only the interface counts: the manager's own class isn't known here.
+    const LitForwardRef<Views> manager(views);
+    core->SetManager<CLitViewportManager>(
+        reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
+    views->m_pCurrent = reinterpret_cast<CLitViewport*>(views.get());
+
+    core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+    EXPECT_EQ(views->m_log, "capture ");
+    EXPECT_FALSE(keyframer.IsAutoKey());
+    EXPECT_TRUE(keyframer.IsKeepingPosition());
+    core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+    core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_EQ(watch.m_log, "changed1 applied1 changed0 applied0 ");
+    EXPECT_TRUE(keyframer.IsAutoKey());
+    EXPECT_FALSE(keyframer.IsKeepingPosition());
+    EXPECT_EQ(keyframer.GetTime(), 12);
+    core->RemoveObserver(&watch);
+    views->m_pCurrent = nullptr;
+}
+
+TEST(LitVornicTest, CommandsAreMadeByTheNamesThatTheyWrite) {
+    const auto core = LitMake<CLitVornic>();
+    const CLitCommandInstanceFactory& factory = *core->GetFluxManager()->GetCommandFactory();
+    for (const char* name :
+         {"CLitCmdChangePropertyMap", "CLitKCmdChangePropertyMap", "CLitCmdChangePropertySet"}) {
+        const LitRef<CLitCommand> command = factory.Create(name);
+        ASSERT_TRUE(command) << name;
+        EXPECT_EQ(command->GetClassName(), name);
+    }
+    EXPECT_TRUE(dynamic_cast<CLitCmdComposite*>(factory.Create("CLitKCmdComposite").get()));
+    EXPECT_FALSE(factory.Create("clitcmdchangepropertymap"));
+    EXPECT_FALSE(factory.Create(QString()));
 }
 
 } // namespace
