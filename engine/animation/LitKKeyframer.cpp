@@ -5,10 +5,12 @@
 #include "engine/commands/LitCmdChangePropertyMap.h"
 #include "engine/commands/LitCmdMoveKeys.h"
 #include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitKPropertyManager.h"
 #include "engine/document/LitManagerRegistrar.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/LitAppInfo.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitPropertySet.h"
@@ -70,7 +72,11 @@ void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, floa
                                           float newTime) {
     if (oldTime == newTime) return;
     CLitKeyframer::ApplyTimeChangeToSet(objects, oldTime, newTime);
-    CLitIViewports* const viewports = GetVornic() ? GetVornic()->GetViewports() : nullptr;
+    CLitVornic* const core = GetVornic();
+    if (!core || IsPausing()) return;
+    if (CLitKSelectionManager* selection = core->GetSelectionManager())
+        selection->RefreshSelection();
+    CLitIViewports* const viewports = core->GetViewports();
     if (!viewports) return;
     if (IsRunning())
         viewports->DrawAll();
@@ -116,6 +122,13 @@ void CLitKKeyframer::MakeMarkerThumbnails() {
     CLitIViewports* const viewports = core ? core->GetViewports() : nullptr;
     if (!viewports || !core->GetSceneManager() || !core->GetCurrentViewport()) return;
     if (!GetMarkers().empty()) {
+        // The timeline has to drive the scene for a moment.
+        const bool inViewMode = !core->IsAnimationMode();
+        LitForwardRef<CLitView> view;
+        if (inViewMode) {
+            view = viewports->CaptureView();
+            core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        }
         const std::int32_t present = std::int32_t(GetTime());
         const CLitMarkerMap markers = GetMarkers();
         std::size_t done = 0;
@@ -126,6 +139,10 @@ void CLitKKeyframer::MakeMarkerThumbnails() {
         }
         viewports->ShowProgress(1.0f, QString());
         MoveUnseen(present);
+        if (inViewMode) {
+            core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+            viewports->ApplyView(view);
+        }
         core->GetSceneManager()->InvalidateBounds();
         viewports->RedrawCurrent(0);
     }
@@ -141,10 +158,8 @@ void CLitKKeyframer::MoveUnseen(std::int32_t time) {
 
 void CLitKKeyframer::RecordNeutral(const CLitModifiableSet& objects) {
     CLitCommandManager* const commands = GetVornic() ? GetVornic()->GetCommandManager() : nullptr;
-    auto* const properties =
-        GetVornic()
-            ? dynamic_cast<CLitPropertyManager*>(GetVornic()->GetObject<CLitKPropertyManager>())
-            : nullptr;
+    CLitKPropertyManager* const properties =
+        GetVornic() ? GetVornic()->GetPropertyManager() : nullptr;
     if (!commands || !properties) return;
     const auto command = LitMake<CLitCmdChangePropertyMap>(properties);
     command->SetFromObjects(objects);
@@ -154,6 +169,8 @@ void CLitKKeyframer::RecordNeutral(const CLitModifiableSet& objects) {
 void CLitKKeyframer::RecordKeys(const CLitPropertyMap& values) {
     CLitCommandManager* const commands = GetVornic() ? GetVornic()->GetCommandManager() : nullptr;
     if (!commands) return;
+    // What is undone or redone brings the keys that were recorded with it.
+    if (commands->IsUndoing() || commands->IsRedoing()) return;
     const auto command = LitMake<CLitKCmdMoveKeys>(this);
     command->SetKeysAt(values, -1);
     commands->PushCommand(command);

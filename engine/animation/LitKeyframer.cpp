@@ -1,6 +1,7 @@
 #include "engine/animation/LitKeyframer.h"
 
 #include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitMotions.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/scene/LitAssyGroup.h"
 #include "Fennix/LitProp.h"
@@ -57,6 +58,11 @@ void CLitKeyframer::SetTimePos(float time, CLitObject* source, bool apply) {
         const Switched inTimeChange(m_bInTimeChange);
         ApplyTimeChange(former, time);
     }
+    if (IsPausing()) {
+        m_fTime = float(std::exchange(m_nPauseFrame, -1));
+        Stop(true);
+        return;
+    }
     Send(m_bPlaying ? &CLitIObsKeyframer::OnPlayTimeChanged : &CLitIObsKeyframer::OnTimeChanged,
          source, time);
 
@@ -83,19 +89,22 @@ void CLitKeyframer::ApplyTimeToObjects(const std::vector<CLitAssyGroup*>& groups
 void CLitKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
                                          float newTime) {
     if (oldTime == newTime) return;
-    const auto apply = [&](CLitModifiable& object) {
-        if (object.IsAnimated() && object.IsShown()) object.ApplyTimeChange(oldTime, newTime);
-    };
-    const LitRef<CLitModifiable> last = GetLastToApply();
     // Setters may take objects out of the animation, and bring others into it.
-    for (auto next = objects.begin(); next != objects.end();) {
-        const LitRef<CLitModifiable> object = *next;
-        const std::uint32_t changes = m_nSetChanges;
-        if (object != last) apply(*object);
-        next = changes == m_nSetChanges ? std::next(next) : objects.upper_bound(object);
-    }
-    if (last && objects.count(last)) apply(*last);
+    std::vector<LitRef<CLitModifiable>> changing;
+    if (&objects == &m_animated && m_bPlaying && oldTime != -1)
+        GetMotions().GetMoving(oldTime, newTime, changing);
+    else
+        changing.assign(objects.begin(), objects.end());
+    const auto last = std::find(changing.begin(), changing.end(), GetLastToApply());
+    if (last != changing.end()) std::rotate(last, last + 1, changing.end());
+    for (const LitRef<CLitModifiable>& object : changing)
+        if (object->IsAnimated() && object->IsShown()) object->ApplyTimeChange(oldTime, newTime);
     Send(&CLitIObsKeyframer::OnObjectsUpdated, this, newTime);
+}
+
+const CLitMotions& CLitKeyframer::GetMotions() {
+    if (!m_motions) m_motions = std::make_unique<CLitMotions>(m_animated);
+    return *m_motions;
 }
 
 void CLitKeyframer::SetFPS(std::uint32_t framesPerSecond) {
@@ -112,7 +121,8 @@ void CLitKeyframer::AddTrack(const LitRef<CLitTrack>& track) {
         RemoveTrack(owner.get(), track->GetPropertyId());
         return;
     }
-    m_nSetChanges += m_animated.insert(owner).second;
+    m_animated.insert(owner);
+    m_motions.reset();
     owner->SetTrack(track);
     if (owner->IsAnimated() && (!m_bInTimeChange || owner->IsShown())) track->Evaluate(-1, m_fTime);
 }
@@ -126,14 +136,16 @@ void CLitKeyframer::RemoveTrack(CLitModifiable* object, std::int32_t propertyId)
     if (!object) return;
     const LitRef<CLitModifiable> held(object);
     object->RemoveTrack(propertyId, true);
-    if (!object->HasTracks()) m_nSetChanges += m_animated.erase(held);
+    if (!object->HasTracks()) m_animated.erase(held);
+    m_motions.reset();
 }
 
 void CLitKeyframer::RemoveObject(CLitModifiable* object) {
     if (!object) return;
     const LitRef<CLitModifiable> held(object);
     object->ReleaseTracks();
-    m_nSetChanges += m_animated.erase(held);
+    m_animated.erase(held);
+    m_motions.reset();
 }
 
 void CLitKeyframer::ClearAllTracks(bool record) { ClearTracks(record, false); }
@@ -152,7 +164,8 @@ void CLitKeyframer::ClearTracks(bool record, bool keepGroups) {
         RecordNeutral(cleared);
     }
     for (const LitRef<CLitModifiable>& object : cleared)
-        m_nSetChanges += m_animated.erase(object);
+        m_animated.erase(object);
+    m_motions.reset();
     Send(&CLitIObsKeyframer::OnTracksChanged, this, std::vector<CLitTrack*>());
 }
 
@@ -173,6 +186,7 @@ std::int32_t CLitKeyframer::GetLastKeyTime() const {
 void CLitKeyframer::ResetKeyCaches(bool compared) {
     for (const LitRef<CLitModifiable>& object : m_animated)
         object->SetKeyMarks(compared);
+    m_motions.reset();
 }
 
 void CLitKeyframer::TouchObject(CLitModifiable* object) {

@@ -10,6 +10,7 @@
 #include <list>
 
 class CLitAssyGroup;
+class CLitMotions;
 class CLitPropertySet;
 class CLitTrack;
 class QPoint;
@@ -68,6 +69,9 @@ public:
     virtual void Stop(bool keepStopFrame = false);
     /// Goes back to where playback started.
     virtual void StopAndRewind();
+    /// For objects that end a playback with a value they get from it: pauses at a frame as soon as
+    /// the present time change is over. While nothing plays, nothing happens.
+    void PauseAt(std::int32_t frame);
     /// Ends playback at the present whole frame.
     void Interrupt();
 
@@ -195,12 +199,15 @@ protected:
     virtual void RecordNeutral(const CLitModifiableSet& /*objects*/) {}
     /// Gets its values after all others.
     virtual CLitModifiable* GetLastToApply() const { return nullptr; }
+    /// The time goes elsewhere at once: what is shown now would only flicker.
+    bool IsPausing() const { return m_nPauseFrame != -1; }
 
 private:
     class Playback;
 
     /// Even if it is there already.
     void StayAt(std::int32_t time);
+    const CLitMotions& GetMotions();
     void ClearTracks(bool record, bool keepGroups);
 
     static inline bool s_bLooping = true;
@@ -212,6 +219,8 @@ private:
     float m_fMeasuredFPS = 0.0f;
     float m_fAverageFPS = 0.0f;
     std::int32_t m_nStopFrame = -1;
+    // Where playback pauses after the present time change; -1 for not.
+    std::int32_t m_nPauseFrame = -1;
     // Number of the present or last playback.
     std::uint32_t m_nPlaybacks = 0;
 
@@ -228,8 +237,8 @@ private:
     bool m_bSkipRedraw = false;
 
     CLitModifiableSet m_animated;
-    // One more whenever an object comes or goes.
-    std::uint32_t m_nSetChanges = 0;
+    // For playback; made anew after every change of tracks.
+    std::unique_ptr<CLitMotions> m_motions;
     CLitModifiableSet m_touched;
     std::list<CLitModifiableSet> m_savedTouched;
     CLitMarkerMap m_markers;

@@ -159,7 +159,7 @@ private:
             return false;
         }
         bool goesOn = true;
-        if (!reverse && next < present) {
+        if (!reverse && (next < present || (!s_bLooping && next >= float(m_nEnd)))) {
             goesOn = s_bLooping;
             if (!goesOn) next = float(m_nEnd);
         } else if (reverse && next == float(m_nStart)) {
@@ -285,6 +285,16 @@ void CLitKeyframer::Stop(bool keepStopFrame) {
     m_fPlayStart = m_fTime;
     m_nStopFrame = std::int32_t(m_fTime);
     StayAt(m_nStopFrame);
+}
+
+void CLitKeyframer::PauseAt(std::int32_t frame) {
+    if (!m_bPlaying) return;
+    if (m_bInTimeChange) {
+        m_nPauseFrame = std::max(frame, 0);
+        return;
+    }
+    m_fTime = float(std::max(frame, 0));
+    Stop(true);
 }
 
 void CLitKeyframer::StopAndRewind() {

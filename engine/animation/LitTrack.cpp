@@ -4,12 +4,22 @@
 #include "engine/scene/LitModifiable.h"
 #include "Fennix/LitModifier.h"
 
+#include <algorithm>
 #include <iterator>
 
 namespace {
 
 std::size_t SizeOf(const CLitObject* object) {
     return object ? object->GetObjectSize() + object->GetMemoryUsage() : 0;
+}
+
+/// Labels, flags and marks don't count.
+bool HaveSameValue(const CLitProperty& a, const CLitProperty& b) {
+    if (a.IsEqual(&b)) return true;
+    if (a.IsSameBase(b)) return false;
+    const LitRef<CLitProperty> copy = LitClone(a);
+    copy->CopyBase(b);
+    return copy->IsEqual(&b);
 }
 
 } // namespace
@@ -107,18 +117,32 @@ LitRef<CLitProperty> CLitTrack::GetValueAt(float time) {
     return key ? key->GetValue() : nullptr;
 }
 
+void CLitTrack::AppendChanges(std::vector<std::pair<std::int32_t, std::int32_t>>& spans) {
+    if (IsEmpty()) return;
+    std::vector<std::pair<std::int32_t, const CLitProperty*>> values;
+    if (const CLitProperty* neutral = GetNeutralValue()) values.emplace_back(0, neutral);
+    for (const auto& [time, key] : m_keys->GetKeys())
+        values.emplace_back(time, key->GetValue());
+
+    // A curve swings before and after it changes.
+    const std::size_t margin = IsCubic() ? 1 : 0;
+    for (std::size_t i = 1; i < values.size(); ++i) {
+        if (HaveSameValue(*values[i - 1].second, *values[i].second)) continue;
+        spans.emplace_back(values[i - 1 - std::min(margin, i - 1)].first,
+                           values[std::min(i + margin, values.size() - 1)].first);
+    }
+}
+
 bool CLitTrack::StaysSame(float oldTime, float newTime) {
     const CLitKeyMap::Keys& keys = m_keys->GetKeys();
     if (keys.empty()) return false;
-    const auto same = [](const CLitProperty* a, const CLitProperty* b) { return a->IsEqual(b); };
-
     // Before the first key the value comes from the neutral one.
     const CLitProperty* const neutral = GetNeutralValue();
     const std::int32_t first = keys.begin()->first;
     const bool startsBefore = neutral && std::int32_t(oldTime) < first;
     if (startsBefore)
         return std::int32_t(newTime) < first && !IsCubic() &&
-               same(neutral, keys.begin()->second->GetValue());
+               HaveSameValue(*neutral, *keys.begin()->second->GetValue());
 
     const auto from = m_keys->FindPlaceAtOrBefore(std::int32_t(oldTime));
     const auto next = std::next(from);
@@ -130,12 +154,13 @@ bool CLitTrack::StaysSame(float oldTime, float newTime) {
         const CLitProperty* const before =
             from == keys.begin() ? neutral : std::prev(from)->second->GetValue();
         const auto afterNext = std::next(next);
-        return before && afterNext != keys.end() && same(before, key.GetValue()) &&
-               same(key.GetValue(), nextValue) && same(nextValue, afterNext->second->GetValue());
+        return before && afterNext != keys.end() && HaveSameValue(*before, *key.GetValue()) &&
+               HaveSameValue(*key.GetValue(), *nextValue) &&
+               HaveSameValue(*nextValue, *afterNext->second->GetValue());
     }
     if (!key.m_bCompared) {
         key.m_bCompared = true;
-        key.m_bDiffers = !same(key.GetValue(), nextValue);
+        key.m_bDiffers = !HaveSameValue(*key.GetValue(), *nextValue);
     }
     return !key.m_bDiffers;
 }

@@ -46,6 +46,8 @@ public:
     CLitScenario* GetOrigin() const { return m_pOrigin; }
     void SetOrigin(CLitScenario* scenario) { m_pOrigin = scenario; }
 
+    /// Appends the spans of frames in which the value doesn't stay the same.
+    void AppendChanges(std::vector<std::pair<std::int32_t, std::int32_t>>& spans);
     /// Null without keys.
     LitRef<CLitProperty> GetValueAt(float time);
     /// Gives the owner the value at the new time. While playing forward, values that stay as they

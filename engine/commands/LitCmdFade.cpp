@@ -4,6 +4,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/document/LitIQueries.h"
+#include "engine/document/LitKCommandInstanceFactory.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitKAssyGroup.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -18,6 +19,10 @@ std::int32_t GetAlphaId() {
     static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
     return s_nId;
 }
+
+const LitCommandRegistrar s_registrar("CLitCmdFade", [](CLitVornic& core) {
+    return LitRef<CLitCommand>(new CLitCmdFade(core.GetKeyframer(), true));
+});
 
 LitRef<CLitProperty> MakeAlpha(std::uint8_t alpha) {
     const auto property = LitMake<CLitPropUChar>(GetAlphaId());

@@ -300,6 +300,27 @@ TEST_F(LitKeyframerTest, ends_when_the_user_interrupts) {
     }
 }
 
+TEST_F(LitKeyframerTest, an_object_can_pause_at_its_key) {
+    struct Pausing : Gauge {
+        void ApplyTimeChange(float from, float to) override {
+            Gauge::ApplyTimeChange(from, to);
+            if (from >= 0 && from < 15 && to >= 15) m_pTimeline->PauseAt(15);
+        }
+        CLitKeyframer* m_pTimeline;
+    };
+    Animate(60);
+    const auto pausing = LitMake<Pausing>();
+    pausing->m_pTimeline = m_keyframer.get();
+    m_keyframer->AddTrack(pausing->MakeTrack({{0, 0}, {60, 60}}));
+    m_keyframer->Play();
+    EXPECT_EQ(m_keyframer->GetTime(), 15);
+    EXPECT_EQ(m_keyframer->GetStopFrame(), 15);
+    EXPECT_EQ(m_gauge->m_fLevel, 15);
+    EXPECT_EQ(pausing->m_fLevel, 15);
+    m_keyframer->Play();
+    EXPECT_EQ(m_keyframer->GetTime(), 60);
+}
+
 TEST_F(LitKeyframerTest, playback_can_be_started_again_while_it_stops) {
     Animate(60);
     QTimer::singleShot(50, [&] {
