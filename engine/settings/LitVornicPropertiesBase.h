@@ -1,0 +1,74 @@
+#pragma once
+
+#include "engine/document/LitProjectPropSet.h"
+#include "engine/settings/LitBOMManagerPropSet.h"
+#include "engine/settings/LitCalloutPropSet.h"
+#include "engine/settings/LitImageProperties.h"
+#include "engine/settings/LitIOManagerPropSet.h"
+#include "engine/settings/LitPrimitivePropSet.h"
+#include "engine/settings/LitVornicPropertiesMiscellaneous.h"
+#include "engine/viewport/LitViewportPropSet.h"
+#include "Fennix/LitUnitManager.h"
+
+/// A direction of view that the user has set up, with its angles in degrees.
+struct LitCameraView {
+    QString name;
+    float theta = 0;
+    float phi = 0;
+    bool isOrthographic = true;
+};
+
+/// All settings of a document in one set: every base reads and writes the same properties.
+class CLitVornicPropertiesBase : public CLitViewportPropSet,
+                                 public CLitIOManagerPropSet,
+                                 public CLitProjectPropSet,
+                                 public CLitUnitManagerPropSet,
+                                 public CLitImageProperties,
+                                 public CLitCalloutPropSet,
+                                 public CLitVornicPropertiesMiscellaneous,
+                                 public CLitPrimitivePropSet,
+                                 public CLitBOMManagerPropSet {
+public:
+    CLitVornicPropertiesBase();
+    CLitVornicPropertiesBase(const CLitVornicPropertiesBase& other);
+
+    /// Of this class, also for those derived from it.
+    CLitVornicPropertiesBase* Clone() const override;
+
+    /// A screen with a picture and a text to agree to when the document is opened.
+    /// @{
+    bool GetSignature() const;
+    void SetSignature(bool on);
+    QString GetSignaturePicturePath() const;
+    void SetSignaturePicturePath(const QString& path);
+    QString GetAgreementText() const;
+    void SetAgreementText(const QString& text);
+    /// 0 asks, 1 only shows, 2 doesn't show it.
+    std::uint32_t GetAgreementMode() const;
+    void SetAgreementMode(std::uint32_t mode);
+    /// @}
+    bool GetReduceAccuracy() const;
+    void SetReduceAccuracy(bool on);
+    float GetReduceAccuracyValues() const;
+    void SetReduceAccuracyValues(float value);
+    void SetUseVrkView(bool on);
+    void SetFileVrkView(const QString& path);
+    void SetProfileHighRes(const QString& name);
+    void SetProfileVecto(const QString& name);
+
+    /// Beside the preferences of the program, for the user.
+    void SaveToPreferencesKey() const;
+    /// Settings that were never saved keep their values; true when all were there.
+    bool LoadFromPreferencesKey();
+
+    /// The views of GetViewUser(): "Custom 1;30.000000;30.000000;ortho;". The name may be missing;
+    /// a text that is no view gives both angles as 0.
+    static LitCameraView ParseCameraView(const QString& text);
+    static QString FormatCameraView(const LitCameraView& view);
+
+    /// A plain property set, whatever the profile's owner has defined.
+    void WriteXml(const platform::XmlElement& element) const override;
+    void ReadXml(const platform::XmlElement& element) override;
+    void ReadXmlAndPrune(const platform::XmlElement& element,
+                         const CLitPropertyContext& context = {}) override;
+};
