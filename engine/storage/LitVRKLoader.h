@@ -1,0 +1,72 @@
+#pragma once
+
+#include "engine/storage/LitDocumentRecord.h"
+#include "Fennix/LitUnit.h"
+
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+#include <memory>
+#include <unordered_set>
+
+class CLitDBRoot;
+class sglGeode;
+class sglNode;
+
+/// Reads and writes geometry files (".vrkGeom"): the tree of a document's geodes with their meshes
+/// and materials. One object serves one file: set what writing needs, or read what loading found.
+class CLitVRKLoader {
+public:
+    CLitVRKLoader();
+
+    /// How positions, normals and the like are written.
+    enum Quantisation : std::uint8_t {
+        LIT_QUANTISE_FLOAT = 97, ///< 32-bit floats
+        LIT_QUANTISE_16 = 98,
+        LIT_QUANTISE_8 = 99,
+    };
+
+    /// @name Writing
+    /// @{
+    void SetQuantisationBits(int bits);
+    Quantisation m_eQuantisation = LIT_QUANTISE_16;
+    /// Vertices that lie within about a step become one. Normals aren't written then.
+    bool m_bReduceAccuracy = false;
+    /// The step, in the unit of the document's lengths.
+    double m_dAccuracy = 0.1;
+    CLitUnit m_lengthUnit;
+    bool m_bWriteNormals = true;
+    /// Identifier of the document's file.
+    QString m_fileIdent;
+    /// Geodes that have a file of their own and stay out of this one; null for none.
+    std::function<bool(const sglGeode&)> m_isStoredElsewhere;
+    /// Takes warnings, a line each; null shows them to the user.
+    QStringList* m_pSaveLog = nullptr;
+
+    /// Which rights the document has, and what kinds of data its geometry holds.
+    void ComputeFileFlags(const sglNode* root, std::uint32_t& rights, std::uint32_t& content) const;
+    /// Replaces the geometry file as a whole; after a failure the old one stands as it was. The
+    /// document path is that of the document to which the geometry belongs.
+    bool Save(const QString& documentPath, const QString& geometryPath, sglNode* root);
+    /// @}
+
+    /// Rights and signature: to be written, or as they were read.
+    LitDocumentRecord m_record;
+
+    /// @name Reading
+    /// @{
+    using Identifiers = std::unordered_set<QString>;
+    /// The geometry of a file, or of the wanted geodes alone, under a new group. Null when nothing
+    /// could be read. Geodes carry a CLitUserData with their identifier.
+    std::unique_ptr<CLitDBRoot> Load(const QString& path, const Identifiers* wanted = nullptr);
+    /// The file was damaged: what it held complete was read.
+    bool IsIncomplete() const { return m_bIncomplete; }
+    /// @}
+
+    /// Hears how much is done, from 0 to 1, on the calling thread.
+    std::function<void(double)> m_progress;
+
+private:
+    bool m_bIncomplete = false;
+};

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <cstdint>
+#include <map>
+#include <vector>
+
+/// Names of a package's entries.
+inline constexpr char16_t LIT_ENTRY_XML[] = u"product.vrkXml";
+inline constexpr char16_t LIT_ENTRY_GEOMETRY[] = u"product.vrkGeom";
+inline constexpr char16_t LIT_ENTRY_PICTURE[] = u"image.bmp";
+
+/// A file that travels with a document: the text by which the document names it, and where it is.
+struct LitPackageResource {
+    QString m_reference;
+    QString m_path;
+};
+
+/// Writes a document's package (".vrk"): a zip archive of its files.
+class CLitVRKWriter {
+public:
+    /// Encrypts the entries; empty for a package that anybody can read.
+    void SetPassword(const QString& password) { m_password = password; }
+    /// A picture of the document, left out of encrypted packages; empty for none.
+    void SetPicture(const QString& path) { m_picture = path; }
+
+    /// Replaces the package as a whole; after a failure the old one stands as it was. Resources
+    /// that don't exist are left out. With `deleteSources` the geometry and XML files go
+    /// afterwards.
+    bool Write(const QString& package, const QString& geometry, const QString& xml,
+               const std::vector<LitPackageResource>& resources, bool deleteSources = false);
+
+private:
+    QString m_password;
+    QString m_picture;
+};
+
+/// Unpacks packages. Nothing that a package names leaves the folder that it is unpacked into.
+class CLitVRKReader {
+public:
+    enum Result { LIT_UNPACKED, LIT_CANNOT_OPEN, LIT_WRONG_PASSWORD, LIT_DAMAGED };
+
+    /// From a document's references to the unpacked files.
+    using ResourceMap = std::map<QString, QString>;
+
+    /// Whatever can be unpacked of a damaged package stays in the folder, which must exist.
+    static Result Unpack(const QString& package, const QString& folder, const QString& password,
+                         ResourceMap& resources);
+    /// One entry, by its name in any case, into the folder; `path` names the new file. Answers
+    /// LIT_CANNOT_OPEN also when there is no such entry.
+    static Result UnpackEntry(const QString& package, const QString& entry, const QString& folder,
+                              const QString& password, QString& path);
+    /// An entry can't be read without a password.
+    static bool IsEncrypted(const QString& package);
+};
