@@ -70,6 +70,12 @@ public:
     virtual void PushRedrawLockAll(int lock) = 0;
     virtual void PopRedrawLockAll() = 0;
 
+    /// When models were loaded: the built-in view takes down what is shown, and then the document
+    /// opens with its first view, its camera and its render mode.
+    /// @{
+    virtual void RecordLoadedScene() {}
+    virtual void ShowLoadedScene() {}
+    /// @}
     /// What the current viewport shows as a view that no list holds, and such a view applied at
     /// once.
     /// @{

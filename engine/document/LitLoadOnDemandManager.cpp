@@ -23,6 +23,7 @@ public:
     }
     Operation(const Operation&) = delete;
     ~Operation() {
+        m_scene.NotifyLoaded(false, LIT_LOADED_ON_DEMAND);
         m_isBusy = false;
         m_scene.StartOutlineThread();
         QGuiApplication::restoreOverrideCursor();

@@ -8,6 +8,7 @@
 #include "engine/document/LitVornicHandler.h"
 #include "engine/geometry/LitBBox.h"
 #include "engine/geometry/LitFrame.h"
+#include "engine/storage/LitIObsIOManager.h"
 #include "Fennix/LitDispatcher.h"
 #include "Fennix/LitManager.h"
 #include "sgl/sglRef.h"
@@ -16,6 +17,7 @@
 #include <atomic>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -115,6 +117,8 @@ public:
     void AddNodeGeometry(sglNode* node);
     /// After the geometry of actors changed: updates bounds and draws again.
     void RefreshScene();
+    /// After the document's units changed: texts and measurements show their values anew.
+    void RefreshUnitAnnotations();
     /// Lets the actors below the node update their anchors.
     void UpdateActors(CLitAssyNode* root);
     /// Starts the scene graph library with the first context of the process, which is current.
@@ -319,6 +323,8 @@ public:
     bool IsSceneReady() const { return m_bSceneReady; }
     /// Shows and lists the actors of branches that were loaded into the tree; appends them.
     void TakeIn(const std::vector<CLitAssyNode*>& branches, LitActorList& actors);
+    /// Tells the observers of other managers what was loaded.
+    void NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code);
     /// Ends every update, also that of the load-on-demand manager.
     void NotifySceneUpdated(const LitActorList& loaded = {});
     /// Nodes, or actors, have changed: the next request for the scene root updates the scene.

@@ -1,9 +1,12 @@
+#include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitDocumentSetUp.h"
+#include "engine/document/LitKPropertyManager.h"
 #include "engine/document/LitModelReaders.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActor.h"
 #include "engine/scene/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "sgl/sglScene.h"
 
 #include <QFileInfo>
@@ -90,9 +93,30 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
     LoadQueuedModels(update);
     TakeIn(update.m_branches, update.m_actors);
     UpdateChangedScene();
+    if (viewports) viewports->RecordLoadedScene();
+    // Before a view is applied: render modes with outlines need it.
     m_bSceneReady = true;
+    if (update.m_bLoaded) {
+        if (viewports) viewports->ShowLoadedScene();
+        // A document just opened has nothing to undo.
+        if (CLitCommandManager* commands = m_pVornic->GetCommandManager()) commands->ClearHistory();
+    }
     StartOutlineThread();
+    NotifyLoaded(update.m_bSelectionGroups,
+                 update.m_bLoaded ? std::optional(LIT_LOADED_MODELS) : std::nullopt);
     OnSceneUpdated();
+}
+
+void CLitSceneManager::NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code) {
+    if (CLitKSelectionManager* selection = m_pVornic->GetSelectionManager()) {
+        CLitFList<CLitSelection>* const groups = &selection->GetGroups();
+        if (selectionGroups)
+            selection->Send(&CLitIObsSelection::OnSelectionGroupsChanged, selection, groups);
+        selection->Send(&CLitIObsSelection::OnFamiliesChanged, selection, groups);
+    }
+    CLitObject* const io = m_pVornic->GetObject<CLitIOManager>();
+    if (auto* news = dynamic_cast<CLitDispatcher<CLitIObsIOManager>*>(io); news && code)
+        news->Send(&CLitIObsIOManager::OnDocumentLoaded, io, std::uint32_t(*code));
 }
 
 void CLitSceneManager::LoadQueuedModels(Update& update) {
@@ -153,6 +177,18 @@ void CLitSceneManager::RefreshScene() {
     if (!m_pVornic || !m_pVornic->GetCurrentViewport()) return;
     UpdateChangedScene();
     m_pVornic->GetViewports()->RedrawAll(0);
+}
+
+void CLitSceneManager::RefreshUnitAnnotations() {
+    if (!m_pVornic) return;
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_TEXTS)) {
+        actor->InvalidateBound();
+        MarkForRefresh(actor);
+    }
+    RefreshMarkedItems();
+    if (CLitKPropertyManager* properties = m_pVornic->GetPropertyManager())
+        properties->Send(&CLitIObsProperties::OnShownPropertiesChanged, this);
+    m_pVornic->RedrawAll();
 }
 
 void CLitSceneManager::NotifySceneUpdated(const LitActorList& loaded) {
