@@ -1,6 +1,20 @@
 #include "engine/scene/LitKAssyGroup.h"
 #include "engine/storage/LitSaveContext.h"
+#include "Fennix/LitURI.h"
 #include "Fennix/LitXml.h"
+
+namespace {
+
+// The file that references of the group and its children are relative to; empty for the document.
+QString GetInstanceBasePath(const CLitAssyGroup* group) {
+    if (!group) return {};
+    if (QString resolved = group->GetAbsoluteInstanceOfPath(); !resolved.isEmpty()) return resolved;
+    const QString base = GetInstanceBasePath(group->GetParent());
+    const QString reference = group->GetInstanceOfPath();
+    return reference.isEmpty() ? base : CLitURI(base).Combine(CLitURI(reference));
+}
+
+} // namespace
 
 void CLitKAssyGroup::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
     if (context && context->m_bVisibleOnly && !IsDisplayed() && !HasShownDescendant()) return;
@@ -31,6 +45,22 @@ void CLitKAssyGroup::WriteGroupElement(const platform::XmlElement& parent, CLitS
         child.SaveXML(element, context);
 }
 
-QString CLitKAssyGroup::GetSavedInstancePath(const CLitSaveContext*) const {
-    return GetInstanceOfPath();
+QString CLitKAssyGroup::GetSavedInstancePath(const CLitSaveContext* context) const {
+    const QString reference = GetInstanceOfPath();
+    if (reference.isEmpty() || !m_pVornic || !context || !context->m_bRelativeReferences ||
+        context->m_path.isEmpty())
+        return reference;
+
+    const CLitURI target(context->m_path);
+    QString path = GetAbsoluteInstanceOfPath();
+    if (HasChildren() || !IsInstanceLoaded()) {
+        // What was found in a data path will be found there again.
+        if (!CLitURI(reference).IsRelative() || IsInstanceResolved()) return reference;
+    } else {
+        if (!context->m_bReferencesFromDocument) return reference;
+        QString base = GetInstanceBasePath(GetParent());
+        if (base.isEmpty()) base = context->m_referenceBase;
+        path = base.isEmpty() ? QString() : CLitURI(base).Combine(CLitURI(reference));
+    }
+    return path.isEmpty() ? reference : CLitURI(path).MakeRelative(target);
 }

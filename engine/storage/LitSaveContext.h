@@ -37,4 +37,14 @@ public:
     std::uint32_t m_nIdentifierMode = 0;
     /// The file being written, from which references go out; may be empty.
     QString m_path;
+
+    /// References to the documents of sub-assemblies
+    /// @{
+    /// Written as seen from the new file; else as they are.
+    bool m_bRelativeReferences = false;
+    /// Those of empty groups lead from the document that they stand in (data path resolution 0).
+    bool m_bReferencesFromDocument = true;
+    /// That document for the groups of the open one: its path, or its project's product root.
+    QString m_referenceBase;
+    /// @}
 };
