@@ -13,8 +13,8 @@ class CLitVertexWeldGrid {
 public:
     /// Where points are snapped; grown by four cells on each side.
     void SetBox(const CLitBBox& box);
-    /// Builds the grid. False for a size that isn't above 0, or so small that the grid would be too
-    /// large; the former lines then stay.
+    /// Builds the grid. False, with the grid as it was, for a size that isn't above 0 or so small
+    /// that the grid would be too large.
     bool SetCellSize(float size);
     float GetCellSize() const { return m_fCellSize; }
     void Clear();
@@ -23,9 +23,9 @@ public:
     sglVec3f SnapPoint(const sglVec3f& point) const;
 
 private:
+    /// Of an axis, in their order.
     using Lines = std::vector<float>;
 
-    bool BuildLines(const sglVec3f& min, const sglVec3f& max);
     float SnapCoordinate(const Lines& lines, float value) const;
 
     float m_fCellSize = 0;

@@ -35,9 +35,9 @@ public:
     static bool DownloadResource(const CLitURI& resource, CLitURI& local);
     /// For a file that a browser keeps under an escaped name: a copy beside it under its real one.
     static QString UnescapeCachedFileName(const QString& path);
-    /// Marks a file as coming from the internet, and hands such a mark on.
+    /// Marks a file as coming from elsewhere, and hands such a mark on. A marked file is no program.
     /// @{
-    static void MarkAsDownloaded(const QString& path);
+    static void MarkAsDownloaded(const QString& path, const QString& address);
     static void CopyDownloadMark(const QString& from, const QString& to);
     /// @}
     /// @}
@@ -94,7 +94,7 @@ public:
     static QString NewTempFileName(bool keep = false);
     static QString MakeTempFilePath(const QString& prefix, const QString& extension);
 
-    enum IdentifierKind { LIT_IDENT_ACTOR, LIT_IDENT_GROUP, LIT_IDENT_PRODUCT };
+    enum IdentifierKind { LIT_IDENT_ACTOR, LIT_IDENT_INSTANCE, LIT_IDENT_PRODUCT };
     /// Identifiers given so far, each with the number to try next when it is wanted again.
     using IdentifierTable = std::unordered_map<QString, int>;
     /// An identifier from a text that users see, which the table doesn't hold yet.
