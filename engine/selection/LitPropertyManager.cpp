@@ -71,6 +71,10 @@ void CLitPropertyManager::Gather() {
     m_ids.clear();
     m_properties->RemoveAll();
 
+    // What is one object's own may take long to find out for all of them.
+    const auto isOffered = [several = m_objects.size() > 1](const CLitProperty& property) {
+        return property.IsVisible() && (!several || property.IsMergeable());
+    };
     LitCommonProperties common;
     std::vector<std::int32_t> found;
     bool first = true;
@@ -78,7 +82,7 @@ void CLitPropertyManager::Gather() {
         const auto visible = LitMake<CLitPropertySet>();
         const auto take = [&](const CLitIModifier& modifier) {
             CLitProperty* const property = modifier.GetProperty();
-            if (!property || (first && !property->IsVisible())) return;
+            if (!property || (first && !isOffered(*property))) return;
             found.push_back(modifier.GetPropertyID());
             if (property->IsVisible()) visible->AddProperty(property);
         };

@@ -59,7 +59,7 @@ public:
     /// values differ. Of several objects only what can be set for all of them at once.
     CLitPropertySet& GetShownProperties();
     const std::set<LitRef<CLitModifiable>>& GetShownObjects() const { return m_objects; }
-    /// Of the properties that all shown objects have, ascending.
+    /// Of the properties that are offered for all shown objects, ascending.
     const std::vector<std::int32_t>& GetShownIds();
     /// The object is shown, with one property at least.
     bool IsShown(CLitModifiable* object);

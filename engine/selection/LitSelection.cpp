@@ -164,8 +164,13 @@ void CLitSelection::Clear() {
 }
 
 CLitSelection& CLitSelection::operator+=(const ObjectSet& objects) {
-    for (const LitRef<CLitModifiable>& object : objects)
-        Add(object.get());
+    if (m_order) {
+        for (const LitRef<CLitModifiable>& object : objects)
+            Add(object.get());
+    } else {
+        m_objects.insert(objects.begin(), objects.end());
+        m_objects.erase(nullptr);
+    }
     return *this;
 }
 

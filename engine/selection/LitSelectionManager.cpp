@@ -38,18 +38,19 @@ bool CLitSelectionManager::SetSelection(const CLitSelection& selection) {
     m_selection->Assign(selection);
     Send(&CLitIObsSelection::OnSelectionChanged, this, &*m_selection);
 
-    // An observer may have selected something else meanwhile.
-    const CLitSelection::ObjectSet present = m_selection->GetObjects();
+    // Against the members of that moment: an observer may have selected something else.
+    const CLitSelection::ObjectSet& members = m_selection->GetObjects();
     const auto tell = [this](const auto& from, const auto& without, auto handler) {
-        LitValue<CLitSelection> difference;
         CLitSelection::ObjectSet objects;
         std::set_difference(from.begin(), from.end(), without.begin(), without.end(),
                             std::inserter(objects, objects.end()));
+        if (objects.empty()) return;
+        LitValue<CLitSelection> difference;
         *difference += objects;
-        if (!difference->IsEmpty()) Send(handler, this, &*difference);
+        Send(handler, this, &*difference);
     };
-    tell(former, present, &CLitIObsSelection::OnObjectsDeselected);
-    tell(present, former, &CLitIObsSelection::OnObjectsSelected);
+    tell(former, members, &CLitIObsSelection::OnObjectsDeselected);
+    tell(members, former, &CLitIObsSelection::OnObjectsSelected);
     return true;
 }
 

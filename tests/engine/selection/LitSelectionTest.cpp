@@ -117,6 +117,14 @@ TEST_F(LitSelectionTest, OnlyPersistentOnesAreAlwaysWritten) {
     EXPECT_FALSE(parent.firstChild());
     selection->SaveXml(parent, nullptr);
     EXPECT_TRUE(parent.firstChild());
+
+    const auto list = LitMake<CLitFList<CLitSelection>>();
+    list->Append(LitClone(*selection));
+    list->Append(LitClone(*family));
+    platform::XmlDocument written;
+    list->WriteXml(written.root());
+    EXPECT_EQ(written.toText(), "<Server Type=\"CLitList\">"
+                                "<CLitSelection Name=\"\" Ident=\"-1\"></CLitSelection></Server>");
 }
 
 TEST_F(LitSelectionTest, ObserversHearWhatLeftAndWhatEntered) {
