@@ -143,7 +143,8 @@ void CLitPropertyManager::ApplyPropertyMap(CLitPropertyMap& map) {
 }
 
 void CLitPropertyManager::ApplyToObject(CLitModifiable& object, CLitPropertySet& values) {
-    if (!object.PrefersModifierLookup()) values.KeepFlagged(LIT_PROP_CHANGED);
+    // Observers take what is in the map for what was applied, and set keys for it.
+    values.KeepFlagged(LIT_PROP_CHANGED);
     std::vector<std::int32_t> ids;
     values.GetIDs(ids, LIT_PROP_CHANGED);
     if (ids.empty()) return;

@@ -66,8 +66,8 @@ public:
     std::int32_t GetSelectedCount() const { return std::int32_t(m_objects.size()); }
     /// @}
 
-    /// Gives the objects those properties of the map that are marked changed. Undoable changes come
-    /// here through CLitCmdChangePropertyMap.
+    /// Gives the objects those properties of the map that are marked changed; the others leave the
+    /// map. Undoable changes come here through CLitCmdChangePropertyMap.
     void ApplyPropertyMap(CLitPropertyMap& map);
 
     /// A live edit: RestoreState takes back what was applied since SaveState. In pairs that may
