@@ -213,6 +213,31 @@ TEST_F(LitPropertyCommandsTest, ManyObjectsChangeAtOnce) {
     EXPECT_EQ(Difference(fresh, GetState()), "");
 }
 
+TEST_F(LitPropertyCommandsTest, TakeTheirValuesFromSetsAndNeutralValues) {
+    const auto select = LitMake<CLitCmdChangeSelection>(m_core->GetSelectionManager());
+    LitValue<CLitSelection> selection;
+    *selection += CLitSelection::ObjectList{m_outer.get(), m_inner.get()};
+    select->SetSelection(*selection);
+    m_commands->PushCommand(select);
+
+    const auto values = LitMake<CLitPropertySet>();
+    values->SetProperty(Make<CLitPropColor>(u"Actor.Color", CLitColor(9, 0, 0, 255)));
+    // Names belong to one object.
+    values->SetProperty(Make<CLitPropString>(u"Actor.Name", QString("Both")));
+    const auto all = LitMake<CLitCmdChangePropertySet>(m_core->GetPropertyManager());
+    all->SetFromPropertySet(*values);
+    all->Apply();
+    EXPECT_EQ(m_outer->GetEffectiveColor().m_nRed, 9);
+    EXPECT_EQ(m_inner->GetEffectiveColor().m_nRed, 9);
+    EXPECT_EQ(m_inner->GetDisplayName(), "Unknown");
+
+    const auto back = MakeCommand();
+    back->SetFromSelectionFiltered(*selection, *values);
+    back->Apply();
+    EXPECT_EQ(m_inner->GetEffectiveColor().m_nRed,
+              LitMake<CLitKAssyGroup>(nullptr)->GetEffectiveColor().m_nRed);
+}
+
 TEST_F(LitPropertyCommandsTest, ComeBackFromXml) {
     const auto server = LitMake<CLitObjGlobalServer>();
     server->PushRoot(&GetRoot());
