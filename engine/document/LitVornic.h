@@ -120,6 +120,11 @@ public:
     Manager* GetManager() const {
         return static_cast<Manager*>(m_managers[LitManagers::PLACE<Manager>].m_pManager);
     }
+    /// For what it implements beside its own class.
+    template <class Manager>
+    CLitObject* GetManagerObject() const {
+        return m_managers[LitManagers::PLACE<Manager>].m_object.get();
+    }
     /// The same object where its class isn't known.
     template <class Manager>
     CLitObject* GetObject() const {

@@ -1,0 +1,185 @@
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitILinks.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitActorExtras.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitPropColor.h"
+#include "Fennix/LitPropEnum.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropLink.h"
+
+#include <QFileInfo>
+
+namespace {
+
+/// Texts of the string table.
+enum Label : std::int32_t {
+    LABEL_NONE = 10628,
+    LABEL_LINK = 11222,
+    LABEL_RESOURCE_PACK = 11230,
+    LABEL_PULSE = 70406,
+    LABEL_PULSE_COLOR = 70407
+};
+
+constexpr std::int32_t GROUP_EVENT = 43;
+
+CLitILinks* GetLinks(const CLitVornic* core) {
+    return core ? dynamic_cast<CLitILinks*>(core->GetManagerObject<CLitLinkManager>()) : nullptr;
+}
+
+} // namespace
+
+const CLitLink& CLitActor::GetLink() const {
+    static const CLitLink none;
+    return m_extras ? m_extras->m_link : none;
+}
+
+void CLitActor::SetLink(const CLitLink& link) {
+    if (!m_extras && link == CLitLink()) return;
+    NeedExtras().m_link = link;
+    CLitILinks* const links = GetLinks(m_pVornic);
+    if (!links) return;
+    if (!link.IsDefined()) return links->RemoveLinkedActor(this);
+
+    const QString scheme = QStringLiteral("file://");
+    const qsizetype place = link.m_strValue.indexOf(scheme);
+    const QString path = place < 0 ? link.m_strValue : link.m_strValue.mid(place + scheme.size());
+    if (!QFileInfo(path).isFile())
+        if (const QString found = links->FindFile(path); !found.isEmpty())
+            m_extras->m_link.m_strValue = found;
+
+    const CLitCommandManager* const commands = m_pVornic->GetCommandManager();
+    if (commands && (commands->IsExecuting() || commands->IsUndoing())) links->AddLinkedActor(this);
+}
+
+bool CLitActor::FollowLink() {
+    if (!m_pVornic || !GetLink().IsDefined() || !IsLinkActive()) return false;
+    if (CLitILinks* const links = GetLinks(m_pVornic)) links->Activate(CLitLink(GetLink()));
+    return true;
+}
+
+void CLitActor::SetLinkProperty(CLitProp<CLitLink>* property) {
+    if (!property || property->GetValue() == GetLink()) return;
+    const CLitILinks* const links = GetLinks(m_pVornic);
+    SetLink(links ? links->ResolveLink(property->GetValue()) : property->GetValue());
+}
+
+void CLitActor::ResolveLinkProperty(CLitProperty* property) {
+    auto* const link = dynamic_cast<CLitProp<CLitLink>*>(property);
+    const CLitILinks* const links = link ? GetLinks(m_pVornic) : nullptr;
+    if (links) link->SetValue(links->ResolveLink(link->GetValue()));
+}
+
+void CLitActor::SetLinkResourcePack(CLitProp<bool>* property) {
+    if (!property || property->GetValue() == GetLink().m_bResourcePack) return;
+    NeedExtras().m_link.m_bResourcePack = property->GetValue();
+    if (!m_pVornic) return;
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(GetLink());
+    ChangeProperty(link, false);
+}
+
+std::int32_t CLitActor::GetPulseMode() const { return m_extras ? m_extras->m_nPulseMode : 0; }
+
+int CLitActor::GetPulsePeriod() const {
+    return GetPulseMode() == 2 ? 400 : GetPulseMode() == 3 ? 800 : 200;
+}
+
+const CLitColor& CLitActor::GetPulseColor() const {
+    static const CLitColor green(87, 255, 87);
+    return m_extras ? m_extras->m_pulseColor : green;
+}
+
+void CLitActor::SetPulseColor(CLitPropColor* property) {
+    if (property && property->GetValue() != GetPulseColor())
+        NeedExtras().m_pulseColor = property->GetValue();
+}
+
+void CLitActor::SetPulse(CLitPropEnum* property) {
+    if (!m_pVornic || !property || std::int32_t(property->GetValue()) == GetPulseMode()) return;
+    NeedExtras().m_nPulseMode = std::uint8_t(property->GetValue());
+    CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager();
+    if (!GetPulseMode()) {
+        if (selection) selection->GetPulsingActors().Remove(this);
+        return;
+    }
+    if (m_pVornic->IsAnimationMode() && !PauseAtPulse(property->GetID())) return;
+    if (selection) selection->GetPulsingActors().Add(this, GetPulsePeriod());
+}
+
+// A pulse that the animation switches on waits for the user. False for one that has no key at the
+// present time: it doesn't blink.
+bool CLitActor::PauseAtPulse(std::int32_t id) {
+    CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    const CLitTrack* const track = GetTrack(id);
+    const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
+    if (!keyframer || !keys) return true;
+    const auto frame = std::int32_t(keyframer->GetTime());
+    const bool hasKey = keys->GetKeys().count(frame);
+    if (!keyframer->IsRunning()) return hasKey;
+
+    // Playing, the frame may lie a little behind the key.
+    const auto next = keys->GetKeys().upper_bound(frame);
+    keyframer->PauseAt(next == keys->GetKeys().begin() ? 0 : std::prev(next)->first);
+    return true;
+}
+
+LitRef<CLitIModifier> CLitActor::MakeLinkModifier() {
+    static const auto s_prototype = [] {
+        const auto property = LitMake<CLitProp<CLitLink>>(u"Link");
+        property->SetLabelId(LABEL_LINK);
+        property->SetGroup(GROUP_EVENT);
+        return property;
+    }();
+    const auto property = LitClone(*s_prototype);
+    property->SetValue(GetLink());
+    return LitBind<&CLitActor::SetLinkProperty>(this, property);
+}
+
+LitRef<CLitIModifier> CLitActor::MakeLinkResourcePackModifier() {
+    static const auto s_prototype = [] {
+        const auto property = LitMake<CLitProp<bool>>(u"Link.Resource.Pack");
+        property->SetLabelId(LABEL_RESOURCE_PACK);
+        property->SetGroup(GROUP_EVENT);
+        property->SetSave(false);
+        return property;
+    }();
+    const auto property = LitClone(*s_prototype);
+    property->SetValue(GetLink().m_bResourcePack);
+    return LitBind<&CLitActor::SetLinkResourcePack>(this, property);
+}
+
+LitRef<CLitIModifier> CLitActor::MakePulseModifier() {
+    static const auto s_prototype = [] {
+        const auto property = LitMake<CLitPropEnum>(u"Actor.Pulse");
+        property->SetLabelId(LABEL_PULSE);
+        property->SetGroup(GROUP_EVENT);
+        property->SetOrder(17);
+        property->SetVisible(false);
+        property->AddItemById(0, LABEL_NONE);
+        property->AddItem(1, QStringLiteral("200 ms"));
+        property->AddItem(2, QStringLiteral("400 ms"));
+        property->AddItem(3, QStringLiteral("800 ms"));
+        return property;
+    }();
+    const auto property = LitClone(*s_prototype);
+    property->SetValue(std::uint32_t(GetPulseMode()));
+    return LitBind<&CLitActor::SetPulse>(this, property);
+}
+
+LitRef<CLitIModifier> CLitActor::MakePulseColorModifier() {
+    static const auto s_prototype = [] {
+        const auto property = LitMake<CLitPropColor>(u"Actor.Pulse.Color");
+        property->SetLabelId(LABEL_PULSE_COLOR);
+        property->SetGroup(GROUP_EVENT);
+        property->SetOrder(18);
+        return property;
+    }();
+    const auto property = LitClone(*s_prototype);
+    property->SetValue(GetPulseColor());
+    return LitBind<&CLitActor::SetPulseColor>(this, property);
+}
