@@ -68,7 +68,8 @@ public:
     /// False when there is nothing linked to drag.
     bool RebuildKinematics();
     void Clear();
-    /// Seizes the linked group by a point of its own coordinates.
+    /// Seizes the linked group by a point of its own coordinates. One that isn't selected is
+    /// dragged alone until the drag ends or the selection changes.
     void Grab(CLitKAssyGroup* group, const sglVec3f& point);
     /// The transform is the whole movement since the mechanism was built, in the world.
     void DragLinkedGroup(CLitKAssyGroup* group, const sglMatrixf& transform);
@@ -90,7 +91,7 @@ public:
     /// Solves what has to be solved and places the groups; viewports ask for it before they draw.
     void Step() override;
 
-    void OnSelectionChanged(CLitObject*, CLitSelection*) override { RequestRebuild(); }
+    void OnSelectionChanged(CLitObject*, CLitSelection*) override;
 
 private:
     struct DragGoal {
@@ -109,6 +110,7 @@ private:
     std::vector<LitRef<CLitIKSystem>> m_systems;
     std::unordered_map<const CLitKAssyGroup*, CLitIKSystem*> m_systemOfGroup;
     std::unordered_map<const CLitKAssyGroup*, DragGoal> m_goals;
+    LitRef<CLitKAssyGroup> m_grabbedGroup;
     std::vector<LitRef<CLitKAssyGroup>> m_dragGroups;
     std::vector<LitRef<CLitKAssyGroup>> m_pinnedGroups;
     std::int32_t m_nMode = 0;

@@ -45,6 +45,7 @@ bool CLitKinematicManager::StartFreeDragging() {
 void CLitKinematicManager::StopFreeDragging() {
     m_nMode = 0;
     m_bFreeDragging = false;
+    m_grabbedGroup.reset();
     Clear();
 }
 
@@ -109,6 +110,8 @@ std::vector<CLitKAssyGroup*> CLitKinematicManager::GetDraggedGroups() const {
     const CLitKSelectionManager* const selections =
         m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
     if (!selections || m_links.empty()) return {};
+    if (m_grabbedGroup && !selections->GetSelection()->Contains(m_grabbedGroup.get()))
+        return {m_grabbedGroup.get()};
     std::vector<std::pair<int, CLitKAssyGroup*>> groups;
     for (const LitRef<CLitModifiable>& object : selections->GetSelection()->GetObjects()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
@@ -160,6 +163,7 @@ void CLitKinematicManager::Grab(CLitKAssyGroup* group, const sglVec3f& point) {
         link->m_bGrabbed = true;
         link->m_grabPoint = point;
     }
+    m_grabbedGroup = group;
     RebuildKinematics();
 }
 
@@ -229,7 +233,13 @@ void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
     const auto command = LitMake<CLitKCmdKineUpdate>(m_pVornic);
     command->SetMap(changes);
     commands->PushCommand(command);
+    m_grabbedGroup.reset();
     PublishPlaces();
+}
+
+void CLitKinematicManager::OnSelectionChanged(CLitObject*, CLitSelection*) {
+    m_grabbedGroup.reset();
+    RequestRebuild();
 }
 
 void CLitKinematicManager::ResetToBuildPose() {
@@ -238,5 +248,6 @@ void CLitKinematicManager::ResetToBuildPose() {
     for (const LitRef<CLitIKSystem>& system : m_systems)
         system->Reset();
     ApplySolution();
+    m_grabbedGroup.reset();
     Clear();
 }

@@ -75,8 +75,8 @@ TEST_F(LitDragTest, the_drag_of_a_mechanism_is_one_step_of_the_history) {
     door->SetLocalAttachedFrame(hinge);
     m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
     Set<CLitPropEnum>(door->MakeLinkTypeModifier(), 1u);
-    const LitValue<CLitSelection> selection;
-    const_cast<CLitSelection&>(*selection).Add(door.get());
+    LitValue<CLitSelection> selection;
+    selection->Add(door.get());
     m_core->GetSelectionManager()->SetSelection(*selection);
 
     CLitKinematicManager& manager = *m_core->GetKinematicManager();
@@ -95,6 +95,16 @@ TEST_F(LitDragTest, the_drag_of_a_mechanism_is_one_step_of_the_history) {
     EXPECT_TRUE(IsAt(*door, {10, 0, 0}));
     EXPECT_TRUE(History().Redo());
     EXPECT_TRUE(IsAt(*door, {7, 3, 0}));
+
+    // Seized by its middle while something else is selected.
+    selection->Clear();
+    selection->Add(base.get());
+    m_core->GetSelectionManager()->SetSelection(*selection);
+    manager.Grab(door.get(), {0, 0, 0});
+    manager.DragLinkedGroup(door.get(), sglMatrixf::translation({3, -3, 0}));
+    manager.Step();
+    EXPECT_TRUE(IsAt(*door, {10, 0, 0}));
+    manager.ResetToBuildPose();
     // Nothing has moved since: Escape takes nothing back.
     manager.RebuildKinematics();
     manager.ResetToBuildPose();
