@@ -11,8 +11,10 @@
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitPreferences.h"
 #include "Fennix/LitAppInfo.h"
 #include "Fennix/LitModifier.h"
+#include "Fennix/LitProp.h"
 #include "Fennix/LitPropertySet.h"
 #include "platform/Timers.h"
 
@@ -49,6 +51,13 @@ bool HasKeyIn(const CLitModifiable& object, std::int32_t first, std::int32_t las
     return false;
 }
 
+/// Video pictures are drawn with settings of their own.
+template <class T>
+T GetVideoSetting(const CLitPropertySet* settings, QStringView name, T missing) {
+    const auto* const property = settings ? settings->Find<CLitProp<T>>(name) : nullptr;
+    return property ? property->GetValue() : missing;
+}
+
 } // namespace
 
 CLitKKeyframer::CLitKKeyframer()
@@ -80,8 +89,38 @@ void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, floa
     if (!viewports) return;
     if (IsRunning())
         viewports->DrawAll();
+    else if (m_bCapturing)
+        DrawForVideo();
     else if (!IsRedrawSkipped())
         viewports->RedrawCurrent(0);
+}
+
+void CLitKKeyframer::DrawForVideo() {
+    CLitIViewports& viewports = *GetVornic()->GetViewports();
+    const auto* const settings =
+        dynamic_cast<CLitPropertySet*>(GetVornic()->GetObject<CLitVideoCameraManager>());
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const bool onIdle = preferences.GetAntiAliasingOnIdle();
+    preferences.SetAntiAliasingOnIdle(false);
+    if (!GetVideoSetting(settings, u"VideoCamera.AA", false)) {
+        viewports.RedrawCurrent(0);
+    } else {
+        const auto type = preferences.GetAntiAliasingType();
+        const auto passes = preferences.GetAntiAliasingNbPass();
+        const auto depth = preferences.GetAntiAliasingJitteringFactor();
+        if (GetVideoSetting(settings, u"VideoCamera.AA.Type", 1u) == 1) {
+            preferences.SetAntiAliasingType(1);
+            preferences.SetAntiAliasingNbPass(
+                std::uint32_t(GetVideoSetting(settings, u"VideoCamera.AA.PassNumber", 8)));
+            preferences.SetAntiAliasingJitteringFactor(
+                GetVideoSetting(settings, u"VideoCamera.AA.Depth", 4.0f));
+        }
+        viewports.RedrawCurrent(3);
+        preferences.SetAntiAliasingType(type);
+        preferences.SetAntiAliasingNbPass(passes);
+        preferences.SetAntiAliasingJitteringFactor(depth);
+    }
+    preferences.SetAntiAliasingOnIdle(onIdle);
 }
 
 CLitModifiable* CLitKKeyframer::GetLastToApply() const {

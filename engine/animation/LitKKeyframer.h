@@ -74,6 +74,7 @@ protected:
     CLitModifiable* GetLastToApply() const override;
 
 private:
+    void DrawForVideo();
     /// No viewport draws the new time by itself.
     void MoveUnseen(std::int32_t time);
 

@@ -58,8 +58,8 @@ void CLitKeyframer::SetTimePos(float time, CLitObject* source, bool apply) {
         const Switched inTimeChange(m_bInTimeChange);
         ApplyTimeChange(former, time);
     }
-    if (IsPausing()) {
-        m_fTime = float(std::exchange(m_nPauseFrame, -1));
+    if (const std::int32_t frame = std::exchange(m_nPauseFrame, -1); frame != -1 && m_bPlaying) {
+        m_fTime = float(frame);
         Stop(true);
         return;
     }
@@ -121,6 +121,7 @@ void CLitKeyframer::AddTrack(const LitRef<CLitTrack>& track) {
         RemoveTrack(owner.get(), track->GetPropertyId());
         return;
     }
+    track->GetKeyMap()->SetComparedFlags(false);
     m_animated.insert(owner);
     m_motions.reset();
     owner->SetTrack(track);
@@ -186,7 +187,6 @@ std::int32_t CLitKeyframer::GetLastKeyTime() const {
 void CLitKeyframer::ResetKeyCaches(bool compared) {
     for (const LitRef<CLitModifiable>& object : m_animated)
         object->SetKeyMarks(compared);
-    m_motions.reset();
 }
 
 void CLitKeyframer::TouchObject(CLitModifiable* object) {

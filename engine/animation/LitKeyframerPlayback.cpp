@@ -1,5 +1,7 @@
 #include "engine/animation/LitKeyframer.h"
 
+#include "engine/animation/LitMotions.h"
+
 #include <QCoreApplication>
 #include <QEventLoop>
 #include <QGuiApplication>
@@ -167,7 +169,6 @@ private:
             if (goesOn) next = float(m_nEnd);
             keyframer.m_bRebaseClock |= goesOn;
         }
-        if (reverse ? next > present : next < present) keyframer.ResetKeyCaches(false);
 
         keyframer.m_bInPlayStep = true;
         keyframer.SetTimePos(next, &keyframer, true);
@@ -243,6 +244,7 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
     m_bReverse = reverse;
     m_fPlayStart = m_fTime;
     ResetKeyCaches(false);
+    m_motions.reset();
     Playback playback(*this, startFrame == -1 ? 0 : startFrame, endFrame == -1 ? last : endFrame);
     RestoreTouchedObjects();
     ApplyTimeChange(-1, m_fTime);
@@ -251,14 +253,15 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
     const float base = reverse && m_fTime >= end ? end - 1 : m_fTime;
     if (playback.IsCurrent() && base < end) {
         if (stopAtMarker) {
-            const auto marker = float(reverse ? GetPreviousMarkerTime() : GetNextMarkerTime());
-            playback.StopAt(marker != m_fTime ? marker : reverse ? 0.0f : end);
+            const std::int32_t marker = reverse ? GetPreviousMarkerTime() : GetNextMarkerTime();
+            const bool isThere = marker != std::int32_t(m_fTime);
+            playback.StopAt(isThere ? float(marker) : reverse ? 0.0f : end);
         }
         m_bRebaseClock = false;
         playback.Run(base);
         if (m_nPlaybacks != playback.GetNumber()) return;
-        // Paused by an observer of the last picture.
-        if (!m_bRebaseClock && !m_bKeepPosition && m_nStopFrame != -1) StayAt(m_nStopFrame);
+        const bool isElsewhere = m_nStopFrame != -1 && m_fTime != float(m_nStopFrame);
+        if (isElsewhere && !m_bRebaseClock && !m_bKeepPosition) StayAt(m_nStopFrame);
         m_bSkipRedraw = false;
     }
     m_bPlaying = false;

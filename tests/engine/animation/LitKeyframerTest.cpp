@@ -1,8 +1,10 @@
 #include "engine/animation/LitKeyframer.h"
 #include "Fennix/LitXml.h"
 #include "tests/engine/animation/Gauge.h"
+#include "tests/support/RealInput.h"
 
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QStringList>
 #include <QTimer>
 #include <QWindow>
@@ -60,7 +62,7 @@ protected:
             m_keyframer->AddMarker(LitMake<CLitMarker>(time, QString::fromLatin1(label)));
     }
     /// An animation of that length, and pictures 10 frames apart at most.
-    void Animate(int length, std::uint32_t framesPerSecond = 300) {
+    void Animate(int length, std::uint32_t framesPerSecond = 600) {
         m_keyframer->AddTrack(m_gauge->MakeTrack({{0, 0}, {length, float(length)}}));
         m_keyframer->SetFPS(framesPerSecond);
         m_keyframer->SetInterFramesMax(10);
@@ -233,7 +235,8 @@ TEST_F(LitKeyframerTest, stops_at_markers) {
         float from;
         bool reverse;
         float to;
-    } cases[] = {{12, false, 20}, {20, false, 60}, {45, true, 20}, {20, true, 10}, {10, true, 0}};
+    } cases[] = {
+        {12, false, 20}, {20.5f, false, 60}, {45, true, 20}, {20, true, 10}, {10, true, 0}};
     for (const auto& [from, reverse, to] : cases) {
         SetTime(from);
         m_keyframer->Play(true, reverse);
@@ -260,7 +263,7 @@ TEST_F(LitKeyframerTest, begins_again_when_looping) {
 }
 
 TEST_F(LitKeyframerTest, keeps_going_from_where_the_time_is_moved_to) {
-    Animate(300);
+    Animate(300, 300);
     QTimer::singleShot(50, [&] { m_keyframer->SetTimePos(280, nullptr, true); });
     m_keyframer->Play();
     EXPECT_EQ(m_keyframer->GetTime(), 300);
@@ -298,6 +301,36 @@ TEST_F(LitKeyframerTest, ends_when_the_user_interrupts) {
         EXPECT_EQ(m_keyframer->HasStopFrame(), outcome == PAUSES) << key;
         EXPECT_FALSE(m_keyframer->IsRunning());
     }
+}
+
+TEST_F(LitKeyframerTest, everything_can_be_used_while_slow_pictures_are_played) {
+    CLitKeyframer::SetLooping(true);
+    Animate(1000, 30);
+    QLineEdit edit;
+    edit.resize(200, 40);
+    ASSERT_TRUE(showActive(edit));
+    m_keyframer->SetClickTest([&](const QPoint& position, bool pressed) {
+        return pressed && edit.frameGeometry().contains(position);
+    });
+    // One picture takes a tenth of a second, and sends what the user does next.
+    std::vector<QStringList> actions{{"key s"}, {"at 20,20", "click 3"}, {"at 20,20", "click 1"}};
+    m_listener->m_onPicture = [&](float) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        if (actions.empty()) return;
+        sendInput(edit, actions.front());
+        actions.erase(actions.begin());
+    };
+    edit.setContextMenuPolicy(Qt::PreventContextMenu);
+    m_keyframer->Play();
+    EXPECT_EQ(edit.text(), "s");
+    EXPECT_TRUE(actions.empty());
+    EXPECT_TRUE(m_keyframer->HasStopFrame());
+    EXPECT_LT(m_listener->m_played.size(), 8u);
+
+    actions = {{"key Escape"}};
+    m_keyframer->Play();
+    EXPECT_FALSE(m_keyframer->HasStopFrame());
+    EXPECT_LT(m_listener->m_played.size(), 12u);
 }
 
 TEST_F(LitKeyframerTest, an_object_can_pause_at_its_key) {
