@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/settings/LitSettings.h"
 #include "Fennix/LitPropertySet.h"
 
 /// What the bill of materials shows.
@@ -8,6 +9,5 @@ public:
     CLitBOMManagerPropSet();
 
     /// A bit for each kind of entry that is left out; 1 for what isn't visible.
-    std::uint32_t GetBOMFilter() const;
-    void SetBOMFilter(std::uint32_t bits);
+    LIT_DECLARE_SETTING(Count, BOMFilter)
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/settings/LitSettings.h"
 #include "Fennix/LitPropertySet.h"
 
 /// Sizes of callouts.
@@ -8,12 +9,9 @@ public:
     CLitCalloutPropSet();
 
     /// Characters that a callout is wide at least, unless all are as wide as the widest.
-    std::uint32_t GetCalloutMinSize() const;
-    void SetCalloutMinSize(std::uint32_t count);
+    LIT_DECLARE_SETTING(Count, CalloutMinSize)
     /// "x1" also behind the number of a part that occurs once.
-    bool GetShowCalloutExponentX1() const;
-    void SetShowCalloutExponentX1(bool on);
+    LIT_DECLARE_SETTING(Flag, ShowCalloutExponentX1)
     /// All callouts are as wide as the widest.
-    bool GetCalloutAutoSize() const;
-    void SetCalloutAutoSize(bool on);
+    LIT_DECLARE_SETTING(Flag, CalloutAutoSize)
 };

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/settings/LitPairFamilyGroupType.h"
 #include "engine/settings/LitSettings.h"
-#include "Fennix/LitList.h"
 #include "Fennix/LitNavigationMap.h"
 #include "Fennix/LitPropertySet.h"
 
@@ -11,18 +11,6 @@
 #include <vector>
 
 class CLitVornic;
-
-/// The style profile that objects of a family take by default.
-class CLitPairFamilyGroupType : public CLitObject {
-public:
-    explicit CLitPairFamilyGroupType(std::int32_t groupType = 0, const QString& styleName = {})
-        : m_nGroupType(groupType), m_strStyleName(styleName) {}
-
-    CLitPairFamilyGroupType* Clone() const override { return new CLitPairFamilyGroupType(*this); }
-
-    std::int32_t m_nGroupType;
-    QString m_strStyleName;
-};
 
 /// How the program behaves for this user, whatever the document. Initialise() reads the values from
 /// the registry and SavePreferences() writes them there; setting one changes it in memory alone.
@@ -35,7 +23,7 @@ public:
     CLitPreferences(const CLitPreferences& other);
     ~CLitPreferences() override;
     CLitPreferences* Clone() const override;
-    /// With the registry keys and the navigation maps.
+    /// With the navigation maps.
     virtual void CopyFrom(const CLitPreferences& source);
 
     /// Once, when the program starts and has told CLitAppInfo what it is: defaults, stored values,
@@ -50,9 +38,11 @@ public:
     void ImportXml(const QString& path, bool redraw);
 
     /// Where the values are kept, for whoever writes a single one.
-    platform::RegistryKey GetRegistryKey() const;
+    static platform::RegistryKey GetRegistryKey();
     /// The same for this version of the program.
-    platform::RegistryKey GetVersionedRegistryKey() const;
+    static platform::RegistryKey GetVersionedRegistryKey();
+    /// What the administrator has set up for all users.
+    static platform::RegistryKey GetMachineRegistryKey();
 
     /// Every open document, so that changes reach it. Not counted; null is ignored.
     /// @{
@@ -143,19 +133,28 @@ public:
     void ApplyNavigationMaps();
     /// @}
 
-    /// A copy of the list.
-    CLitList<CLitPairFamilyGroupType> GetFamiliesDefaultStyle() const;
-    void SetFamiliesDefaultStyle(const CLitList<CLitPairFamilyGroupType>& pairs);
+    /// Style profiles by the group type of their objects; the type 102 stands for all others.
+    CLitFamilyStyleList GetFamiliesDefaultStyle() const;
+    void SetFamiliesDefaultStyle(const CLitFamilyStyleList& pairs);
 
     /// Pixels a side for a code of HardwareSupportShadowBufferSize or its like; 0 as the viewport.
     static std::int32_t GetBufferSize(std::uint32_t code);
 
 private:
-    static Presets& Table();
-    static void BuildPresets();
+    static platform::RegistryKey GetKeyOf(const CLitProperty& property);
+    static Presets BuildPresets();
 
-    QString m_strKeyPath;
-    QString m_strVersionedKeyPath;
+    // What the defaults consist of
+    void SetConstants();
+    void SetStandardConstants();
+    void SetDisabledPages();
+    void SetInstallationFolders();
+    void SetStandardFolders();
+    void SetPlayerFolders();
+    void ApplyPreset(std::int32_t number);
+
+    // Set up by Initialise; copies never are.
+    bool m_bStored = false;
     std::vector<CLitVornic*> m_documents;
     CLitNavigationMap m_rightButton;
     CLitNavigationMap m_middleButton;

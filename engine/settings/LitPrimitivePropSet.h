@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/settings/LitSettings.h"
 #include "Fennix/LitPropertySet.h"
 
 /// Settings of primitive actors.
@@ -8,6 +9,5 @@ public:
     CLitPrimitivePropSet();
 
     /// Percent.
-    std::int32_t GetPrimitiveOffset() const;
-    void SetPrimitiveOffset(std::int32_t percent);
+    LIT_DECLARE_SETTING(Number, PrimitiveOffset)
 };

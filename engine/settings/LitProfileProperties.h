@@ -2,7 +2,6 @@
 
 #include "Fennix/LitPropertySet.h"
 
-class CLitMetaPropertyManager;
 class CLitProfileManager;
 
 /// Settings that can be kept in a file and chosen by name.
@@ -27,10 +26,7 @@ public:
 
     /// The manager that created the profile. Its meta-property definitions travel with the values.
     CLitProfileManager* GetOwner() const { return m_pOwner; }
-    void SetOwner(CLitProfileManager* owner, CLitMetaPropertyManager* definitions) {
-        m_pOwner = owner;
-        m_pDefinitions = definitions;
-    }
+    void SetOwner(CLitProfileManager* owner) { m_pOwner = owner; }
     /// Added by name alone, without a file.
     bool IsInMemory() const { return m_bInMemory; }
     void SetInMemory(bool on) { m_bInMemory = on; }
@@ -42,9 +38,9 @@ public:
 
 private:
     void ReadDefinitions(const platform::XmlElement& element);
+    /// Nobody else shares the properties afterwards.
     void RenewProperties();
 
     CLitProfileManager* m_pOwner = nullptr;
-    CLitMetaPropertyManager* m_pDefinitions = nullptr;
     bool m_bInMemory = false;
 };

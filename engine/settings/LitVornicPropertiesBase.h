@@ -37,24 +37,18 @@ public:
 
     /// A screen with a picture and a text to agree to when the document is opened.
     /// @{
-    bool GetSignature() const;
-    void SetSignature(bool on);
-    QString GetSignaturePicturePath() const;
-    void SetSignaturePicturePath(const QString& path);
-    QString GetAgreementText() const;
-    void SetAgreementText(const QString& text);
+    LIT_DECLARE_SETTING(Flag, Signature)
+    LIT_DECLARE_SETTING(Text, SignaturePicturePath)
+    LIT_DECLARE_SETTING(Text, AgreementText)
     /// 0 asks, 1 only shows, 2 doesn't show it.
-    std::uint32_t GetAgreementMode() const;
-    void SetAgreementMode(std::uint32_t mode);
+    LIT_DECLARE_SETTING(ULong, AgreementMode)
     /// @}
-    bool GetReduceAccuracy() const;
-    void SetReduceAccuracy(bool on);
-    float GetReduceAccuracyValues() const;
-    void SetReduceAccuracyValues(float value);
-    void SetUseVrkView(bool on);
-    void SetFileVrkView(const QString& path);
-    void SetProfileHighRes(const QString& name);
-    void SetProfileVecto(const QString& name);
+    LIT_DECLARE_SETTING(Flag, ReduceAccuracy)
+    LIT_DECLARE_SETTING(Real, ReduceAccuracyValues)
+    LIT_DECLARE_SETTING(Flag, UseVrkView)
+    LIT_DECLARE_SETTING(Text, FileVrkView)
+    LIT_DECLARE_SETTING(Text, ProfileHighRes)
+    LIT_DECLARE_SETTING(Text, ProfileVecto)
 
     /// Beside the preferences of the program, for the user.
     void SaveToPreferencesKey() const;

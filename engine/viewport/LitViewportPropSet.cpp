@@ -1,6 +1,7 @@
 #include "engine/viewport/LitViewportPropSet.h"
 
 #include "engine/document/LitVornic.h"
+#include "engine/settings/LitVornicPreferences.h"
 #include "Fennix/LitPropColor.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropIDServer.h"
@@ -93,8 +94,7 @@ CLitViewportPropSet::CLitViewportPropSet() {
 CLitViewportPropSet& CLitViewportPropSet::Of(const CLitVornic* core) {
     if (CLitViewportPropSet* const settings = core ? core->GetViewportSettings() : nullptr)
         return *settings;
-    static LitValue<CLitViewportPropSet> defaults;
-    return *defaults;
+    return CLitVornicPreferences::GetInstance();
 }
 
 bool CLitViewportPropSet::GetHighLighting() const { return S().m_highLighting.Get(*this); }

@@ -95,8 +95,8 @@ public:
     /// Reads a property-set file, or the text itself when there is no such file; members that it
     /// lacks are removed on demand. A file that can't be read changes nothing and is logged.
     void LoadFromXmlFile(const QString& pathOrText, bool prune = false);
-    /// Writes the file whole or leaves the old one, and tells the user when it couldn't.
-    void SaveToXmlFile(const QString& path) const;
+    /// Writes the file whole or leaves the old one; then it tells the user, and answers false.
+    bool SaveToXmlFile(const QString& path) const;
 
 protected:
     /// The id under which a property is kept: that of its dotted name.

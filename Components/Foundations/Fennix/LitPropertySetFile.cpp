@@ -38,11 +38,12 @@ void CLitPropertySet::LoadFromXmlFile(const QString& pathOrText, bool prune) {
         ReadXml(root);
 }
 
-void CLitPropertySet::SaveToXmlFile(const QString& path) const {
+bool CLitPropertySet::SaveToXmlFile(const QString& path) const {
     const platform::XmlDocument document;
     WriteXml(document.root().appendElement(GetClassName()));
     const platform::XmlResult result = document.save(path);
-    if (result) return;
+    if (result) return true;
     Log("saving", path, result);
     platform::tell(platform::text(TEXT_SAVE_FAILED) + QStringLiteral(" : ") + path);
+    return false;
 }
