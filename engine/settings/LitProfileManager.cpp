@@ -211,7 +211,7 @@ bool CLitProfileManager::RemoveFromCurrentProfile(const CLitPropertySet* propert
 QString CLitProfileManager::GetProfilesFolder(const QString& folder) const {
     const QString user = CLitIO::GetSpecialFolder();
     QString result = folder.isEmpty() ? user + QStringLiteral("Profiles") : folder;
-    if (!CLitIO::FolderExists(result) && !CLitIO::CreateFolder(result)) result = user;
+    if (!CLitIO::FolderExists(result) && !CLitIO::CreateFolder(result, true)) result = user;
     return result.endsWith('/') ? result : result + '/';
 }
 
