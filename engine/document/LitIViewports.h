@@ -9,11 +9,15 @@
 
 class CLitActor;
 class CLitBufferColor;
+class CLitSaveContext;
 class CLitView;
 class CLitViewport;
 class CLitViewportPropSet;
 class QPoint;
 class QString;
+namespace platform {
+class XmlElement;
+}
 
 /// What the document core and its scene manager ask of the viewport manager, which implements it.
 /// Each viewport may be null.
@@ -81,6 +85,15 @@ public:
     /// @{
     virtual LitForwardRef<CLitView> CaptureView() { return nullptr; }
     virtual void ApplyView(const LitForwardRef<CLitView>& /*view*/) {}
+    /// @}
+    /// Views in documents
+    /// @{
+    /// Appends a "Server" section for each of the document's lists of views that has one to write;
+    /// or the listed views alone.
+    virtual void SaveViews(const platform::XmlElement& /*document*/, CLitSaveContext* /*context*/,
+                           const std::vector<CLitView*>* /*views*/ = nullptr) const {}
+    /// Before the views are saved. Appends the files.
+    virtual void SaveViewThumbnails(std::vector<QString>& /*files*/) {}
     /// @}
     /// Shows, hides or ghosts an actor.
     virtual void ApplyVisibilityMode(CLitActor* actor, std::int32_t mode) = 0;

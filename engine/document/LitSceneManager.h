@@ -14,6 +14,8 @@
 #include "sgl/sglRef.h"
 #include "sgl/sglVec.h"
 
+#include <QStringList>
+
 #include <atomic>
 #include <map>
 #include <memory>
@@ -333,6 +335,29 @@ public:
     void MarkActorsChanged() { m_bActorsChanged = true; }
     void ClearUpdateFlags() { m_bNodesChanged = m_bActorsChanged = false; }
     /// @}
+    /// @}
+
+    /// Saving. These answer true only when everything was written; else the old files stand as they
+    /// were.
+    /// @{
+    /// The whole document as one file, encrypted with the password unless that is empty. With
+    /// `deriveTarget` the package gets its own extension. `currentPath` is where the document lies
+    /// now.
+    bool SavePackage(const QString& currentPath, const QString& target, const QString& password,
+                     bool deriveTarget = false, const QStringList& extraFiles = {},
+                     bool deleteSources = true);
+    /// With `withSources` also the geometry that has a file of its own.
+    bool SaveGeometryFile(const QString& documentPath, const QString& path, bool withSources);
+    /// The special actors of a visibility mode; -1 for all.
+    bool ExportPublications(const QString& path, std::int32_t visibility = -1);
+    /// Writes a model of a foreign format with reduced accuracy.
+    bool ExportViaTemporaryDocument(const QString& path, std::uint32_t format);
+    /// The document has no file that it could be loaded from again.
+    bool HasNoLoadableSource() const;
+    /// What a view lists of the objects: with "View.VisibleBehavior" 2 and 3 a group stands for all
+    /// its actors.
+    void ReduceVisibilityList(const std::set<CLitKAssyGroup*>& objects,
+                              std::vector<CLitKAssyGroup*>& list);
     /// @}
 
     /// A view is being applied by a command.

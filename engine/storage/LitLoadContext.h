@@ -1,8 +1,22 @@
 #pragma once
 
+#include "Fennix/LitObject.h"
+#include "Fennix/LitRef.h"
+#include "platform/Xml.h"
+
 #include <QString>
 
+#include <vector>
+
 class CLitAssyGroup;
+class CLitKObjFactory;
+
+/// An element of the document being read, who read it, and what came of it (null: nothing new).
+struct LitLoadRecord {
+    platform::XmlElement m_element;
+    CLitKObjFactory* m_pFactory;
+    LitRef<CLitObject> m_object;
+};
 
 /// What one loading reads, and where it goes.
 class CLitLoadContext {
@@ -36,4 +50,15 @@ public:
     bool m_bByPathSuffix = false;
     bool m_bByIdentifier = true;
     /// @}
+
+    /// Everything read so far, for the second pass.
+    std::vector<LitLoadRecord> m_records;
+    /// What was made of the element that the second pass is at; null for what was there before.
+    CLitObject* GetCurrentObject() const { return m_pCurrentObject; }
+
+private:
+    friend class CLitKObjGlobalServer;
+
+    CLitObject* m_pCurrentObject = nullptr; // held by its record
+    int m_nDepth = 0;
 };

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "engine/document/LitVornicHandler.h"
+#include "engine/factories/LitObjFactory.h"
+#include "engine/scene/LitObjGlobalServer.h"
+
+#include <QSet>
+
+#include <unordered_map>
+
+class CLitSaveContext;
+class CLitView;
+namespace platform {
+class XmlDocument;
+}
+
+/// The object server of a document core: beside what all servers know it has the factories of the
+/// document's objects, and reads and writes the document's XML.
+///
+/// Nothing that a file holds is trusted: an element that can't be read ends alone, with a line in
+/// the log, and the rest is read.
+class CLitKObjGlobalServer : public CLitObjGlobalServer, public CLitVornicHandler {
+public:
+    /// With a factory of each registered class.
+    CLitKObjGlobalServer();
+    ~CLitKObjGlobalServer() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitKObjGlobalServer); }
+    void SetVornic(CLitVornic* core) override;
+
+    /// Factories by the names of elements, or the "Type" of "Server" elements, exactly as written
+    /// @{
+    /// Takes the place of an earlier one.
+    void RegisterFactory(const QString& key, const LitRef<CLitKObjFactory>& factory);
+    /// Null when there is none.
+    CLitKObjFactory* FindFactory(const QString& key) const;
+    /// @}
+
+    /// An anchor for "Anchor.3"; for other names the property that an object of a document would
+    /// have. Null without a core.
+    LitRef<CLitProperty> CreatePropertyForKey(const QString& name) override;
+
+    /// Elements
+    /// @{
+    /// First pass: makes the object of an element, and what stands below it, and notes them in the
+    /// context. False when there is no factory, and when the factory made nothing.
+    bool CreateObject(const platform::XmlElement& element, LitCreatedObjects& created, bool attach,
+                      CLitLoadContext& context);
+    /// Second pass over everything that the context has noted.
+    void ResolveObjects(CLitLoadContext& context);
+    /// Reads the "Server" sections of a document in the order in which they need each other.
+    void LoadSections(const platform::XmlElement& root, LitCreatedObjects& created,
+                      CLitLoadContext& context);
+    /// @}
+
+    /// Documents ("vrkXml")
+    /// @{
+    /// Replaces the file as a whole; false, told to the user, when it couldn't.
+    bool Save(const QString& path, CLitSaveContext& context);
+    /// False when the file is no document.
+    bool Load(const QString& path, CLitLoadContext& context, LitCreatedObjects* created = nullptr);
+    /// The same for a document that has been parsed.
+    bool Load(const platform::XmlDocument& document, const QString& path, CLitLoadContext& context,
+              LitCreatedObjects* created = nullptr);
+    /// @}
+
+    /// Views files ("vrkView")
+    /// @{
+    /// All views of the document, or those listed.
+    bool SaveViews(const QString& path, const std::vector<CLitView*>* views = nullptr);
+    /// The number of new views; those that the document has already are passed over.
+    int LoadViews(const QString& path, CLitLoadContext& context);
+    /// @}
+
+protected:
+    LitRef<CLitAssyRoot> CreateRoot(const QString& name) override;
+
+private:
+    std::unordered_map<QString, LitRef<CLitKObjFactory>> m_factories;
+    // Logged once each.
+    QSet<QString> m_unknownKeys;
+};

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/document/LitVornicHandler.h"
+#include "Fennix/LitObject.h"
+#include "Fennix/LitRef.h"
+
+#include <vector>
+
+class CLitAssyGroup;
+class CLitLoadContext;
+class CLitModifiable;
+namespace platform {
+class XmlElement;
+}
+
+/// What a load has made, in order: an object stands before those below it.
+using LitCreatedObjects = std::vector<LitRef<CLitObject>>;
+
+/// Root of all object factories.
+class CLitObjFactory : public virtual CLitObject {};
+
+/// Turns elements of documents into objects. The object server keeps one factory a class, found by
+/// the element's name, or by the "Type" of a "Server" element; LitFactoryRegistrar has it made.
+///
+/// A document is read in two passes: first every object comes to be, then those that refer to
+/// others find them.
+class CLitKObjFactory : public CLitObjFactory, public CLitVornicHandler {
+public:
+    /// Makes and loads an object and appends it; false when there is none. With `attach` it joins
+    /// its parent group and is registered; else the caller places it.
+    virtual bool Create(const platform::XmlElement& element, LitCreatedObjects& created,
+                        bool attach, CLitLoadContext& context);
+    /// References, anchors, attachments.
+    virtual bool Resolve(const platform::XmlElement& element, CLitLoadContext& context);
+    /// Reads what a scenario says of the object. True when there is nothing to do.
+    virtual bool LoadScenario(const platform::XmlElement& element, CLitLoadContext& context);
+    /// Hands the object's tracks to the scenario that is being loaded; false when there is none, or
+    /// when it has tracks of the object already.
+    bool LoadScenarioTracks(const platform::XmlElement& element, CLitLoadContext& context,
+                            CLitModifiable& object);
+
+protected:
+    /// Appends a new object, which has its name, gives it its place and its values, and makes what
+    /// the element holds below it.
+    void LoadObject(const platform::XmlElement& element, CLitModifiable& object,
+                    LitCreatedObjects& created, bool attach, CLitLoadContext& context);
+    /// Each child element by its own factory; `group` receives the objects.
+    void LoadChildren(const platform::XmlElement& element, CLitAssyGroup* group,
+                      LitCreatedObjects& created, bool attach, CLitLoadContext& context);
+    /// The object of the element in the second pass, also one that was there before.
+    CLitModifiable* FindObject(const platform::XmlElement& element,
+                               const CLitLoadContext& context) const;
+};

@@ -1,0 +1,163 @@
+#pragma once
+
+#include "engine/document/LitVornicHandler.h"
+#include "engine/settings/LitIOManagerPropSet.h"
+#include "engine/storage/LitDocumentRecord.h"
+#include "engine/storage/LitIObsIOManager.h"
+#include "engine/storage/LitVersionHistory.h"
+#include "Fennix/LitDispatcher.h"
+#include "Fennix/LitManager.h"
+
+#include <QStringList>
+
+#include <functional>
+#include <map>
+#include <vector>
+
+class CLitDataPathSet;
+class CLitProgressBar;
+class CLitPropDataPath;
+class CLitURI;
+template <class T>
+class CLitPropertyList;
+
+/// Whether a resource that can't be found is worth a line in the log.
+enum LitMissingResource : std::int32_t {
+    LIT_MISSING_IGNORED = 0,
+    LIT_MISSING_WARNING = 1,
+    LIT_MISSING_ERROR = 2
+};
+
+/// What a document knows of the files it consists of: where it lies, where its resources are looked
+/// for, its password, rights, signature and history; and the document's settings of import, export
+/// and loading.
+class CLitIOManager : public CLitIOManagerPropSet,
+                      public CLitManager,
+                      public CLitDispatcher<CLitIObsIOManager>,
+                      public CLitVornicHandler {
+public:
+    /// With the settings that new documents have.
+    CLitIOManager();
+    ~CLitIOManager() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitIOManager); }
+
+    /// Queues the model for the next scene update; false without a core, and for a file that isn't
+    /// there.
+    bool OpenModel(const QString& path);
+    /// Writes what the target's extension stands for. The output flag has the geometry written,
+    /// too, beside a document that doesn't contain it.
+    bool SaveByExtension(const QString& currentPath, const QString& target, const QString& password,
+                         bool output = true);
+
+    /// The document's files
+    /// @{
+    /// Kept by the core.
+    QString GetDocumentPath() const;
+    void SetDocumentPath(const QString& path);
+    /// Where a remote document was copied to.
+    const QString& GetDownloadedPath() const { return m_downloadedPath; }
+    void SetDownloadedPath(const QString& path) { m_downloadedPath = path; }
+    /// The CAD file that the document was made from.
+    const QString& GetCADSourceFile() const { return m_cadSourceFile; }
+    void SetCADSourceFile(const QString& path) { m_cadSourceFile = path; }
+    /// Identity of the document's file.
+    const QString& GetFileIdent() const { return m_fileIdent; }
+    /// An empty one is replaced by a new one.
+    void SetFileIdent(const QString& ident);
+    /// Of the package; empty for one that isn't encrypted.
+    const QString& GetPassword() const { return m_password; }
+    void SetPassword(const QString& password) { m_password = password; }
+    /// A damaged file was read as far as it went.
+    bool IsIncomplete() const { return m_bIncomplete; }
+    void SetIncomplete(bool on) { m_bIncomplete = on; }
+    /// Rights and signature.
+    LitDocumentRecord m_record;
+    /// May be null.
+    CLitVersionHistoryList* GetVersionHistory() const { return m_history.get(); }
+    void SetVersionHistory(const LitRef<CLitVersionHistoryList>& history) { m_history = history; }
+    /// @}
+
+    /// What the user sees of long work
+    /// @{
+    CLitProgressBar* GetProgressBar() const;
+    void SetProgressBar(const LitRef<CLitProgressBar>& bar);
+    /// Shows the prompts of tools.
+    using StatusWindow = std::function<void(const QString& text)>;
+    void SetStatusWindow(StatusWindow window) { m_statusWindow = std::move(window); }
+    void SetPromptsMuted(bool on) { m_bPromptsMuted = on; }
+    /// An empty text clears it.
+    void ShowPrompt(const QString& text);
+    void SetAttachedObject(const LitRef<CLitObject>& object) { m_attachedObject = object; }
+    CLitObject* GetAttachedObject() const { return m_attachedObject.get(); }
+    /// @}
+
+    /// Folders
+    /// @{
+    /// Folders that are searched for resources, beginning with those of unpacked packages.
+    const QStringList& CopyPathList() const { return m_pathList; }
+    void AddPath(const QString& folder);
+    bool AreDataPathsUsed() const { return !m_pathList.isEmpty(); }
+    /// References are relative to the folder of the file that they stand in: it is pushed while the
+    /// file is read.
+    /// @{
+    void PushFolder(const CLitURI& file);
+    void PopFolder();
+    class FolderScope;
+    /// @}
+    /// Unpacked files by the texts with which the document refers to them.
+    void AddResources(const std::map<QString, QString>& resources);
+    /// @}
+
+    /// References
+    /// @{
+    /// Looks for what a document refers to: at its place, beside the documents being read, and in
+    /// the data paths of its kind (LitDataPathKind). Without `verify` the first place will do.
+    bool ResolvePath(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
+                     bool& foundInDataPath, bool verify = true, bool useDataPaths = true) const;
+    bool ResolveURI(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
+                    bool verify = true, bool useDataPaths = true) const;
+    /// A picture, a text or the like that the document shows; empty when there is none.
+    QString FindResourceFile(const QString& reference,
+                             std::int32_t missing = LIT_MISSING_IGNORED) const;
+    static CLitDataPathSet& GetDataPathSet();
+    /// Null when the kind has none.
+    static CLitPropertyList<CLitPropDataPath>* GetDataPathList(std::int32_t kind);
+    /// @}
+
+    using CLitManager::WriteXml;
+    void WriteXml(const platform::XmlElement& element, CLitSaveContext* context) const override;
+    void ReadXml(const platform::XmlElement& element) override;
+
+private:
+    std::vector<QString> ListFolders() const;
+
+    QStringList m_pathList;
+    std::map<QString, QString> m_resources;
+    std::vector<CLitURI> m_folders;
+    QString m_downloadedPath;
+    QString m_cadSourceFile;
+    QString m_fileIdent;
+    QString m_password;
+    LitRef<CLitVersionHistoryList> m_history;
+    LitRef<CLitObject> m_attachedObject;
+    StatusWindow m_statusWindow;
+    bool m_bPromptsMuted = false;
+    bool m_bIncomplete = false;
+};
+
+/// While it lives, references are relative to a file's folder.
+class CLitIOManager::FolderScope {
+public:
+    FolderScope(CLitIOManager* manager, const CLitURI& file) : m_pManager(manager) {
+        if (m_pManager) m_pManager->PushFolder(file);
+    }
+    ~FolderScope() {
+        if (m_pManager) m_pManager->PopFolder();
+    }
+    FolderScope(const FolderScope&) = delete;
+    FolderScope& operator=(const FolderScope&) = delete;
+
+private:
+    CLitIOManager* m_pManager;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/document/LitProjectPropSet.h"
+#include "engine/settings/LitProfileProperties.h"
+#include "engine/storage/LitVersionHistory.h"
+
+/// A project: a document whose product, scenario and views are files of their own, and how much of
+/// them is loaded. Its file ("vrkProj") names them relative to its folder.
+class CLitProjectSet : public CLitProfileProperties, public CLitProjectPropSet {
+public:
+    CLitProjectSet();
+    CLitProjectSet(const CLitProjectSet& other);
+
+    CLitProjectSet* Clone() const override { return new CLitProjectSet(*this); }
+
+    QString GetProductRoot() const;
+    void SetProductRoot(const QString& path);
+    QString GetScenarioRoot() const;
+    void SetScenarioRoot(const QString& path);
+    QString GetViewRoot() const;
+    void SetViewRoot(const QString& path);
+    CLitVersionHistoryList& GetVersionHistory() { return *m_history; }
+    const CLitVersionHistoryList& GetVersionHistory() const { return *m_history; }
+
+    void ResetToDefaults();
+
+    /// False when the file can't be read or written; the set, or the old file, is as it was.
+    /// @{
+    bool LoadFile(const QString& path);
+    bool SaveFile(const QString& path) const;
+    /// @}
+
+private:
+    LitValue<CLitVersionHistoryList> m_history;
+};

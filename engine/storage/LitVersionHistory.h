@@ -1,0 +1,64 @@
+#pragma once
+
+#include "Fennix/LitPropertySet.h"
+
+#include <QDateTime>
+
+#include <vector>
+
+/// One save of a document: who, when and why. Line breaks of the comment are "#@".
+class CLitVersionHistory : public CLitPropertySet {
+public:
+    CLitVersionHistory();
+    CLitVersionHistory(const QString& version, std::int32_t saveNumber, const QString& user,
+                       const QDateTime& date, const QString& product, const QString& comment);
+
+    CLitVersionHistory* Clone() const override { return new CLitVersionHistory(*this); }
+
+    QString GetVersionNumber() const;
+    void SetVersionNumber(const QString& version);
+    std::int32_t GetAutoSaveNumber() const;
+    void SetAutoSaveNumber(std::int32_t number);
+    QString GetUserName() const;
+    void SetUserName(const QString& user);
+    QDateTime GetDateTime() const;
+    void SetDateTime(const QDateTime& date);
+    QString GetProduct() const;
+    void SetProduct(const QString& product);
+    QString GetComment() const;
+    void SetComment(const QString& comment);
+};
+
+/// The saves of a document, the oldest first.
+class CLitVersionHistoryList : public CLitObject {
+public:
+    CLitVersionHistoryList() = default;
+    /// Shares the entries.
+    CLitVersionHistoryList(const CLitVersionHistoryList&) = default;
+    CLitVersionHistoryList& operator=(const CLitVersionHistoryList&) = delete;
+
+    CLitVersionHistoryList* Clone() const override { return new CLitVersionHistoryList(*this); }
+
+    /// The newest first, a line each.
+    QString GetHistoryText() const;
+    /// Enters the save in progress, which is made up unless somebody has filled m_pending.
+    void EnsureCurrentEntry();
+    void Clear();
+
+    /// Of numbers joined by dots.
+    static bool IsVersionGreater(const QString& a, const QString& b);
+    static QString NextVersionNumber(const QString& version);
+
+    /// A child "VersionHistory".
+    /// @{
+    void WriteXml(const platform::XmlElement& parent) const;
+    void ReadXml(const platform::XmlElement& parent);
+    /// @}
+
+    std::vector<LitRef<CLitVersionHistory>> m_entries;
+    /// The save in progress; null for none.
+    LitRef<CLitVersionHistory> m_pending;
+    std::int32_t m_nSaveCounter = 0;
+    QString m_currentVersion;
+    QString m_previousVersion;
+};
