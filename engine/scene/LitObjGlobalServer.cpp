@@ -2,6 +2,7 @@
 
 #include "engine/scene/LitAssyRoot.h"
 #include "engine/scene/LitGeodeRegistry.h"
+#include "engine/settings/LitPreferences.h"
 #include "Fennix/LitProperty.h"
 
 #include <utility>
@@ -74,7 +75,9 @@ struct CLitObjGlobalServer::Names {
 };
 
 CLitObjGlobalServer::CLitObjGlobalServer()
-    : m_names(std::make_unique<Names>()), m_geodes(std::make_unique<LitGeodeRegistry>()) {}
+    : m_names(std::make_unique<Names>()),
+      m_geodes(std::make_unique<LitGeodeRegistry>()),
+      m_bForcedResolution(CLitPreferences::GetInstance().GetForceNetGUIDResolutionAtLoading()) {}
 
 CLitObjGlobalServer::~CLitObjGlobalServer() {
     for (CLitAssyRoot* root : m_servedRoots)

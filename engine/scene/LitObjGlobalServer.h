@@ -72,7 +72,8 @@ public:
     CLitModifiable* FindBySuffix(const QString& identifier) const;
     CLitModifiable* FindByDisplayName(const QString& text) const;
     void CollectByDisplayName(const QString& text, std::vector<CLitModifiable*>& list) const;
-    /// Whether loaded views look for their objects by the ends of identifiers.
+    /// Whether loaded views look for their objects by the ends of identifiers, too. A new server
+    /// asks the preferences.
     bool IsResolutionForced() const { return m_bForcedResolution; }
     void SetResolutionForced(bool on) { m_bForcedResolution = on; }
     /// @}
@@ -143,5 +144,5 @@ private:
     std::vector<CLitAssyRoot*> m_servedRoots;
     std::unique_ptr<Names> m_names;
     std::unique_ptr<LitGeodeRegistry> m_geodes;
-    bool m_bForcedResolution = false;
+    bool m_bForcedResolution;
 };
