@@ -4,6 +4,7 @@
 #include "engine/document/LitModelReaders.h"
 #include "engine/scene/LitActor.h"
 #include "engine/scene/LitObjGlobalServer.h"
+#include "engine/settings/LitVornicPreferences.h"
 
 #include <QCursor>
 #include <QGuiApplication>
@@ -39,7 +40,9 @@ private:
     bool& m_isBusy;
 };
 
-CLitLoadOnDemandManager::CLitLoadOnDemandManager() = default;
+CLitLoadOnDemandManager::CLitLoadOnDemandManager() {
+    CopyProjectOptions(CLitVornicPreferences::GetInstance());
+}
 
 void CLitLoadOnDemandManager::SetVornic(CLitVornic* core) {
     CLitVornicHandler::SetVornic(core);

@@ -41,6 +41,16 @@ CLitProjectPropSet::CLitProjectPropSet() {
     SetLevelOfDetail(1);
 }
 
+void CLitProjectPropSet::CopyProjectOptions(const CLitProjectPropSet& other) {
+    SetLoadProduct(other.GetLoadProduct());
+    SetLoadVisibleActorsOnly(other.GetLoadVisibleActorsOnly());
+    SetLoadScenario(other.GetLoadScenario());
+    SetLoadViews(other.GetLoadViews());
+    SetLoadOneLevelOnly(other.GetLoadOneLevelOnly());
+    SetLoadOnVisibility(other.GetLoadOnVisibility());
+    SetLevelOfDetail(other.GetLevelOfDetail());
+}
+
 bool CLitProjectPropSet::GetLoadProduct() const { return Get<Flag>(*this, PRODUCT); }
 void CLitProjectPropSet::SetLoadProduct(bool on) { Set<Flag>(*this, PRODUCT, on); }
 bool CLitProjectPropSet::GetLoadVisibleActorsOnly() const { return Get<Flag>(*this, VISIBLE_ONLY); }

@@ -8,6 +8,9 @@ class CLitProjectPropSet : public virtual CLitPropertySet {
 public:
     CLitProjectPropSet();
 
+    /// These settings alone, whatever else the other set holds.
+    void CopyProjectOptions(const CLitProjectPropSet& other);
+
     /// Sub-assemblies with files of their own; otherwise they wait until somebody asks for them.
     bool GetLoadProduct() const;
     void SetLoadProduct(bool on);

@@ -1,6 +1,9 @@
 #include "engine/document/LitSceneActors.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/storage/LitInteropPlugins.h"
+#include "engine/storage/LitIO.h"
 #include "Fennix/LitXmlLog.h"
 #include "sgl/sgl.h"
 #include "sgl/sglBitmapFont.h"
@@ -55,10 +58,26 @@ void CLitSceneManager::FlushPendingStates() {
 
 // OpenGL
 
+/// What a driver is known to do well, where the user has chosen nothing.
+static void FollowDriver(const sglDriver& driver) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const bool isNvidia =
+        QString::fromStdString(driver.vendor).contains(u"nvidia", Qt::CaseInsensitive);
+    if (!isNvidia)
+        preferences.SetAntiAliasingOnIdle(false);
+    else if (!preferences.IsPBufferStored())
+        preferences.SetHardwareSupportPBuffer(true);
+}
+
 void CLitSceneManager::LogOpenGLInfo() {
     static bool s_bStarted = false;
-    if (!std::exchange(s_bStarted, true)) {
+    const std::string folder = QCoreApplication::applicationDirPath().toStdString();
+    if (!s_bStarted) {
         const sglDriver driver = sglDriver::current();
+        // Models can be read without OpenGL too.
+        sglInitPluginRegistry(CLitIO::GetFormatFlags(), folder);
+        if (driver.version.empty()) return;
+        s_bStarted = true;
         sgl::initialize(std::cout, driver);
         for (const auto& [caption, text] : {std::pair{"OpenGL vendor", &driver.vendor},
                                             std::pair{"OpenGL renderer", &driver.renderer},
@@ -66,7 +85,8 @@ void CLitSceneManager::LogOpenGLInfo() {
                                             std::pair{"OpenGL extensions", &driver.extensions}})
             CLitXmlLog::Instance().WriteMessage(QLatin1String(caption) + QLatin1String(": ") +
                                                 QString::fromStdString(*text));
-        sglInitPluginRegistry(0, QCoreApplication::applicationDirPath().toStdString());
+        FollowDriver(driver);
+        RegisterInteropPlugins();
     }
     sgl::setDefaultBitmapFont(sglMake<sglBitmapFont8x13>().get());
 }

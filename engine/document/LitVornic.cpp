@@ -4,10 +4,13 @@
 #include "engine/document/LitKFluxManager.h"
 #include "engine/document/LitKProcessManager.h"
 #include "engine/document/LitManagerRegistrar.h"
+#include "engine/document/LitProjectPropSet.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornicHandler.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitObjGlobalServer.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/settings/LitVornicPreferences.h"
 
 namespace {
 
@@ -64,13 +67,18 @@ void LitManagerClass::Register(const LitManagerClass& manager) {
 CLitVornic::CLitVornic() {
     // Whoever holds the core for a moment meanwhile must not delete it.
     AddRef();
+    m_projectOptions = LitMake<CLitProjectPropSet>();
+    m_projectOptions->CopyProjectOptions(CLitVornicPreferences::GetInstance());
+    m_switches.m_bLoadOnVisibility = m_projectOptions->GetLoadOnVisibility();
     BuildManagers();
+    CLitPreferences::GetInstance().RegisterDocument(this);
     ReleaseRef();
 }
 
 CLitVornic::~CLitVornic() {
     AddRef();
     if (CLitSceneManager* scene = GetSceneManager()) scene->StopOutlineThread();
+    CLitPreferences::GetInstance().UnregisterDocument(this);
     EmptyDocument();
     SetManager<CLitMagnetAligner>(nullptr);
     SetManager<CLitAssistantToolsRegistry>(nullptr);
@@ -94,6 +102,8 @@ void CLitVornic::BuildManagers() {
     for (std::size_t place = 0; place < MEMBER_COUNT; ++place)
         build(place);
     m_bBuildingMembers = false;
+    if (CLitCommandManager* commands = GetCommandManager())
+        commands->SetUndoLimit(CLitPreferences::GetInstance().GetMaxUndo());
     for (std::size_t place = MEMBER_COUNT; place < classes.size(); ++place)
         build(place);
     for (std::size_t place = 0; place < MEMBER_COUNT; ++place)

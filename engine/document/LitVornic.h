@@ -41,6 +41,7 @@ class CLitLoadOnDemandManager;
 class CLitMagnetAligner;
 class CLitPaperOutputManager;
 class CLitProgressBar;
+class CLitProjectPropSet;
 class CLitProjectSet;
 class CLitPublicationManager;
 class CLitPublishHtmlManager;
@@ -287,9 +288,15 @@ public:
     /// Of the format that the opened document was written in.
     double GetDocumentVersion() const { return m_dDocumentVersion; }
     void SetDocumentVersion(double version) { m_dDocumentVersion = version; }
+    /// Empty before anything was opened or saved.
+    const QString& GetDocumentPath() const { return m_documentPath; }
+    void SetDocumentPath(const QString& path) { m_documentPath = path; }
     /// Null for a document without project.
     CLitProjectSet* GetProjectSet() const { return m_projectSet.get(); }
     void SetProjectSet(LitForwardRef<CLitProjectSet> set) { m_projectSet = set; }
+    /// How much of the document is loaded: as its project says; a document of ours without project
+    /// has options of its own, any other file those of new documents.
+    CLitProjectPropSet& GetProjectOptions();
     /// The document's private folder, made when it is first asked for; empty when that fails.
     QString GetWorkFolder();
     /// Lets each manager write its section, unless the element has one of that type already.
@@ -376,6 +383,8 @@ private:
     LitForwardRef<CLitView> m_capturedView;
     LitForwardRef<CLitProjectSet> m_projectSet;
     LitForwardRef<CLitProgressBar> m_progressBar;
+    LitRef<CLitProjectPropSet> m_projectOptions;
+    QString m_documentPath;
     QString m_startViewName;
     QString m_workFolder;
 };

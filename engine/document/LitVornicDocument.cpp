@@ -6,7 +6,12 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/storage/LitIO.h"
 #include "platform/Xml.h"
+
+#include <QDir>
 
 #include <set>
 
@@ -65,6 +70,22 @@ void CLitVornic::WriteManagers(const platform::XmlElement& element,
         manager->WriteXml(section, context);
         manager->SetInitialised(initialised);
     }
+}
+
+QString CLitVornic::GetWorkFolder() {
+    if (!m_workFolder.isEmpty()) return m_workFolder;
+    const QString folder = CLitPreferences::GetInstance().GetPathFolderWork() + u'/' +
+                           CLitIO::GetFileTitle(m_documentPath) + u'_' + CLitIO::NewIdString(8);
+    if (QDir().mkpath(folder)) m_workFolder = folder;
+    return m_workFolder;
+}
+
+CLitProjectPropSet& CLitVornic::GetProjectOptions() {
+    if (auto* project = dynamic_cast<CLitProjectPropSet*>(m_projectSet.GetObject().get()))
+        return *project;
+    const QString extension = CLitIO::GetExtension(m_documentPath).toLower();
+    const bool isOurs = extension == u"vrkxml" || extension == u"xml" || extension == u"vrk";
+    return isOurs ? *m_projectOptions : CLitVornicPreferences::GetInstance();
 }
 
 void CLitVornic::SetCurrentWidgetDepth(std::int32_t depth) { m_nWidgetDepth = depth; }
