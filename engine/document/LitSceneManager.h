@@ -21,6 +21,7 @@
 #include <memory>
 #include <optional>
 #include <set>
+#include <unordered_map>
 #include <vector>
 
 class CLit2dWidgetArea;
@@ -247,6 +248,10 @@ public:
     /// @}
     /// A root with a single group below takes over that group's properties and children.
     static void CollapseSingleTopGroup(CLitAssyRoot* root);
+    /// Gives the node, and on demand everything below it, identifiers for documents, made from the
+    /// names that they have (CLitIO::BuildNodeIdentifier). The table holds those given so far.
+    static void AssignIdents(CLitAssyNode* node, bool recursive,
+                             std::unordered_map<QString, int>& used);
     /// @}
 
     /// Display

@@ -4,6 +4,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitObjGlobalServer.h"
+#include "engine/storage/LitIO.h"
 #include "sgl/sglGeode.h"
 
 namespace {
@@ -140,6 +141,28 @@ void CLitSceneManager::CollapseSingleTopGroup(CLitAssyRoot* root) {
     for (const LitRef<CLitAssyNode>& child : group->GetChildList())
         root->AddChild(child.get());
     root->RemoveChild(group);
+}
+
+void CLitSceneManager::AssignIdents(CLitAssyNode* node, bool recursive,
+                                    std::unordered_map<QString, int>& used) {
+    if (!node) return;
+    if (node->AsRoot()) {
+        node->SetName(QStringLiteral("-1"));
+    } else {
+        QString text = node->GetName().isEmpty() ? node->GetDisplayName() : node->GetName();
+        // The mark of converters stands before the name.
+        if (text.startsWith(u"TRVGUID")) text = text.mid(text.indexOf(u'@') + 1);
+        constexpr std::int32_t PRODUCT = 2;
+        const CLitKAssyGroup* const group = node->AsKGroup();
+        const bool isProduct = group && group->GetNodeType() == PRODUCT;
+        node->SetName(CLitIO::BuildNodeIdentifier(text, used,
+                                                  node->IsActor() ? CLitIO::LIT_IDENT_ACTOR
+                                                  : isProduct     ? CLitIO::LIT_IDENT_PRODUCT
+                                                                  : CLitIO::LIT_IDENT_GROUP));
+    }
+    if (!recursive || !node->AsGroup()) return;
+    for (const LitRef<CLitAssyNode>& child : node->AsGroup()->GetChildList())
+        AssignIdents(child.get(), true, used);
 }
 
 // Clones
