@@ -158,7 +158,7 @@ void CLitSceneManager::AssignIdents(CLitAssyNode* node, bool recursive,
         node->SetName(CLitIO::BuildNodeIdentifier(text, used,
                                                   node->IsActor() ? CLitIO::LIT_IDENT_ACTOR
                                                   : isProduct     ? CLitIO::LIT_IDENT_PRODUCT
-                                                                  : CLitIO::LIT_IDENT_GROUP));
+                                                                  : CLitIO::LIT_IDENT_INSTANCE));
     }
     if (!recursive || !node->AsGroup()) return;
     for (const LitRef<CLitAssyNode>& child : node->AsGroup()->GetChildList())

@@ -153,6 +153,7 @@ protected:
 } // namespace
 
 TEST_F(LitPropertyCommandsTest, EveryChangeComesBackExactly) {
+    m_commands->SetUndoLimit(1000);
     std::vector<QStringList> states{GetState()};
     for (CLitModifiable* object :
          std::initializer_list<CLitModifiable*>{m_outer.get(), m_inner.get(), m_part.get()}) {

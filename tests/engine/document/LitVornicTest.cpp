@@ -5,12 +5,17 @@
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitKFluxManager.h"
 #include "engine/document/LitKUnitManager.h"
+#include "engine/document/LitProjectPropSet.h"
 #include "engine/document/LitSceneManager.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/settings/LitVornicPreferences.h"
 #include "Fennix/LitErrorManager.h"
 #include "platform/Xml.h"
 #include "tests/engine/document/NoViewports.h"
 
 #include <gtest/gtest.h>
+
+#include <QTemporaryDir>
 
 namespace {
 
@@ -127,6 +132,41 @@ TEST(LitVornicTest, CommandsAreMadeByTheNamesThatTheyWrite) {
     EXPECT_TRUE(dynamic_cast<CLitCmdComposite*>(factory.Create("CLitKCmdComposite").get()));
     EXPECT_FALSE(factory.Create("clitcmdchangepropertymap"));
     EXPECT_FALSE(factory.Create(QString()));
+}
+
+TEST(LitVornicTest, PreferencesReachOpenDocuments) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const std::uint32_t former = preferences.GetMaxUndo();
+    const auto core = LitMake<CLitVornic>();
+    EXPECT_EQ(core->GetCommandManager()->GetUndoLimit(), former);
+    preferences.SetMaxUndo(former + 7);
+    EXPECT_EQ(core->GetCommandManager()->GetUndoLimit(), former + 7);
+    preferences.SetMaxUndo(former);
+}
+
+TEST(LitVornicTest, DocumentsOfOursHaveOptionsOfTheirOwn) {
+    const auto core = LitMake<CLitVornic>();
+    CLitProjectPropSet& defaults = CLitVornicPreferences::GetInstance();
+    core->SetDocumentPath("C:/parts/engine.step");
+    EXPECT_EQ(&core->GetProjectOptions(), &defaults);
+    core->SetDocumentPath("C:/parts/engine.vrkXml");
+    EXPECT_NE(&core->GetProjectOptions(), &defaults);
+    EXPECT_EQ(core->GetProjectOptions().GetLoadProduct(), defaults.GetLoadProduct());
+}
+
+TEST(LitVornicTest, WorkFoldersArePrivate) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const QString former = preferences.GetPathFolderWork();
+    const QTemporaryDir work;
+    preferences.SetPathFolderWork(work.path());
+    const auto a = LitMake<CLitVornic>(), b = LitMake<CLitVornic>();
+    a->SetDocumentPath("pump.vrk");
+    b->SetDocumentPath("pump.vrk");
+    EXPECT_TRUE(QFileInfo(a->GetWorkFolder()).isDir());
+    EXPECT_TRUE(QFileInfo(a->GetWorkFolder()).fileName().startsWith("pump_"));
+    EXPECT_EQ(a->GetWorkFolder(), a->GetWorkFolder());
+    EXPECT_NE(a->GetWorkFolder(), b->GetWorkFolder());
+    preferences.SetPathFolderWork(former);
 }
 
 } // namespace
