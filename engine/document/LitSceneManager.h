@@ -395,6 +395,8 @@ private:
     void RegisterGround();
 
     void LoadQueuedModels(Update& update);
+    /// As a package of ours beside a model of another format, unless a newer one lies there.
+    void SavePackageBeside(const QString& modelPath);
     void UpdateChangedScene();
     sglTransform<float>* GetNamedNode(sglRef<sglTransform<float>>& node, const char* name);
     void AttachNode(CLitActor& actor);

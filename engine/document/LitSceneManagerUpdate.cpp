@@ -7,6 +7,8 @@
 #include "engine/scene/LitActor.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/storage/LitIOManager.h"
 #include "sgl/sglScene.h"
 
 #include <QFileInfo>
@@ -66,7 +68,7 @@ struct CLitSceneManager::Update {
     LitActorList m_actors;
     bool m_bLoaded = false;
     bool m_bSelectionGroups = false;
-    bool m_bForeignFormat = false;
+    QStringList m_foreignModels;
 };
 
 void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, int /*option*/) {
@@ -105,6 +107,14 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
     NotifyLoaded(update.m_bSelectionGroups,
                  update.m_bLoaded ? std::optional(LIT_LOADED_MODELS) : std::nullopt);
     OnSceneUpdated();
+
+    const CLitIOManager* const io = m_pVornic->GetIOManager();
+    const LitSignature signature = io ? io->m_record.m_signature : LitSignature();
+    if (signature.m_bOn && signature.m_nMode == LitSignature::LIT_AGREEMENT_SHOW)
+        ConfirmAgreement(); // whatever the answer
+    if (CLitPreferences::GetInstance().GetIOVRKAlwaysGenerated())
+        for (const QString& path : update.m_foreignModels)
+            SavePackageBeside(path);
 }
 
 void CLitSceneManager::NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code) {
@@ -128,7 +138,7 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
         if (!OpenFileByType(load)) continue;
         update.m_bLoaded = true;
         update.m_bSelectionGroups |= load.m_bSelectionGroups;
-        update.m_bForeignFormat |= load.m_bForeignFormat;
+        if (load.m_bForeignFormat) update.m_foreignModels << model.m_path;
         update.m_branches.insert(update.m_branches.end(), load.m_branches.begin(),
                                  load.m_branches.end());
     }
