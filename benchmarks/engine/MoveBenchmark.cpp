@@ -12,15 +12,6 @@
 
 namespace {
 
-/// A part that does nothing but follow.
-struct Part : CLitActor {
-    Part() : CLitActor(nullptr) {}
-    void ApplyPendingChanges() override {
-        CLitKAssyGroup::ApplyPendingChanges();
-        UpdateGeodeTransform();
-    }
-};
-
 template <class Group, class... Args>
 LitRef<Group> AddPlaced(CLitAssyGroup& parent, float x, Args... args) {
     const auto group = LitMake<Group>(args...);
@@ -46,7 +37,7 @@ const bench::Benchmark move("assembly.move", 10, [] {
             const auto assembly =
                 AddPlaced<CLitKAssyGroup>(*data->m_product, float(group), nullptr);
             for (int part = 0; part < 99; ++part) {
-                const auto actor = AddPlaced<Part>(*assembly, float(part));
+                const auto actor = AddPlaced<CLitActor>(*assembly, float(part), nullptr);
                 const auto place = sglMake<sglTransform<float>>();
                 const auto geode = sglMake<sglGeode>();
                 place->addChild(geode.get());
