@@ -110,6 +110,15 @@ bool CLitActor::IsShown() const {
     return CLitKAssyGroup::IsShown() && (IsVisible() || HasChildren());
 }
 
+void CLitActor::SetVisibilityMode(std::int32_t mode) {
+    if (mode == GetVisibilityMode()) return;
+    CLitKAssyGroup::SetVisibilityMode(mode);
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene) return;
+    scene->InvalidateCategories();
+    scene->InvalidateBounds();
+}
+
 void CLitActor::SetLocalFrame(const CLitFrame& frame) {
     CLitKAssyGroup::SetLocalFrame(frame);
     OnMoved();

@@ -73,6 +73,8 @@ public:
     virtual bool IsPlacedAsCallout() const { return false; }
     bool PrefersModifierLookup() const override { return false; }
     bool IsShown() const override;
+    /// The scene's lists of what is visible follow.
+    void SetVisibilityMode(std::int32_t mode) override;
     bool IsDisplayed() const override { return IsVisible(); }
 
     /// Placement; the geode moves along at once.

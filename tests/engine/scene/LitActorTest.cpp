@@ -337,6 +337,18 @@ TEST_F(LitActorColorTest, HiddenAndGhostlyPartsKeepTheirColour) {
     }
 }
 
+TEST_F(LitActorColorTest, HidingAGroupHidesItsPartsInTheLists) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    MakeColored(1, 1, group.get());
+    const auto other = MakeColored(1, 1);
+    EXPECT_EQ(GetScene().GetActors(LitActorCategory::LIT_VISIBLE).size(), 2u);
+    group->SetVisibilityState(LIT_INVISIBLE, true);
+    EXPECT_EQ(GetScene().GetActors(LitActorCategory::LIT_VISIBLE), LitActorList{other.get()});
+    group->SetVisibilityState(LIT_LIVING, true);
+    EXPECT_EQ(GetScene().GetActors(LitActorCategory::LIT_VISIBLE).size(), 2u);
+}
+
 TEST_F(LitActorColorTest, PartsPaintedAlikeShareTheirState) {
     const sglRef<sglTriangleSet> triangle = MakeTriangle();
     const auto first = MakePart(MakeGeode({triangle}));
