@@ -4,6 +4,7 @@
 #include "engine/document/LitModelReaders.h"
 #include "engine/scene/LitActor.h"
 #include "engine/scene/LitObjGlobalServer.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/LitVornicPreferences.h"
 
 #include <QCursor>
@@ -59,6 +60,20 @@ bool CLitLoadOnDemandManager::IsPathNeeded(const QString& path) const {
 
 QString CLitLoadOnDemandManager::GetObjectIdent(const CLitModifiable* object) const {
     return object ? object->GetIdent() : QString();
+}
+
+void CLitLoadOnDemandManager::RemapLoadedActors(
+    const std::map<CLitModifiable*, QString>& identifiers, CLitPropertyMap& map) const {
+    CLitObject* const object = m_pVornic ? m_pVornic->GetObject<CLitAObjGlobalServer>() : nullptr;
+    const auto* const server = dynamic_cast<const CLitObjGlobalServer*>(object);
+    if (!server) return;
+    for (const auto& [former, identifier] : identifiers) {
+        CLitModifiable* const present = server->FindModifiable(identifier);
+        const LitRef<CLitPropertySet> values = map.FindObjectSet(former);
+        if (!values || !present || present == former) continue;
+        map.RebindByName(former);
+        map.SetObjectSet(present, values);
+    }
 }
 
 bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& groups) {

@@ -35,6 +35,11 @@ public:
     /// By which an object that leaves a list can return to it; empty when there is none.
     QString GetObjectIdent(const CLitModifiable* object) const;
 
+    /// Values of objects that a load has replaced go over to the objects that have their
+    /// identifiers now.
+    void RemapLoadedActors(const std::map<CLitModifiable*, QString>& identifiers,
+                           CLitPropertyMap& map) const;
+
     /// Parts are loaded when they are shown.
     bool IsOn() const { return m_bOn; }
     void SetOn(bool on) { m_bOn = on; }
