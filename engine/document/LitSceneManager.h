@@ -24,11 +24,9 @@
 #include <unordered_map>
 #include <vector>
 
-class CLit2dWidgetArea;
 class CLitActor;
 class CLitActorCompass;
 class CLitActorGround;
-class CLitAssyGroup;
 class CLitAssyNode;
 class CLitAssyRoot;
 class CLitCS;
@@ -37,11 +35,10 @@ class CLitDBRoot;
 class CLitKAssyGroup;
 class CLitKAssyRoot;
 class CLitModifiable;
+class CLitObjGlobalServer;
 class CLitOutlineThread;
 class CLitTargetObject;
 class CLitView;
-class CLitViewport;
-class CLitObjGlobalServer;
 struct LitActorCategories;
 struct LitModelLoad;
 struct LitSceneActors;
@@ -142,6 +139,9 @@ public:
     /// to detach only, the actor leaves the scene's lists too.
     bool RemoveActor(CLitActor* actor, bool detachOnly = false);
     void RemoveAllActors(bool unregisterOnly = true);
+    /// Lets go of every object of the document but the assembly root, while the other managers are
+    /// still there.
+    void ReleaseObjects();
     bool IsRegistered(const CLitActor* actor) const;
     /// @}
 
@@ -258,6 +258,17 @@ public:
     /// @{
     CLitActorCompass* GetCompass() const { return m_compass.get(); }
     void SetCompass(const LitForwardRef<CLitActorCompass>& compass) { m_compass = compass; }
+
+    /// What cameras look at: one a document, made when it is first asked for; null where no program
+    /// part knows how.
+    CLitTargetObject* GetTargetObject();
+    /// The former one leaves the scene.
+    void SetTargetObject(const LitForwardRef<CLitTargetObject>& object);
+    using TargetObjectMaker = LitForwardRef<CLitTargetObject> (*)(CLitVornic& core);
+    static inline TargetObjectMaker s_pMakeTargetObject = nullptr;
+
+    CLitView* GetCurrentView() const { return m_currentView.get(); }
+    void SetCurrentView(const LitForwardRef<CLitView>& view) { m_currentView = view; }
 
     /// The ground; without an environment there is none and everything about it is off
     /// @{
@@ -389,11 +400,9 @@ protected:
 private:
     struct Clones;
     struct ActorSet;
-
     struct Update;
 
     void RegisterGround();
-
     void LoadQueuedModels(Update& update);
     /// As a package of ours beside a model of another format, unless a newer one lies there.
     void SavePackageBeside(const QString& modelPath);
@@ -432,6 +441,8 @@ private:
 
     LitForwardRef<CLitActorCompass> m_compass;
     LitForwardRef<CLitCS> m_activeCS;
+    LitForwardRef<CLitTargetObject> m_targetObject;
+    LitForwardRef<CLitView> m_currentView;
     LitRef<CLitIEnvironment> m_environment;
 
     std::unique_ptr<Clones> m_clones;

@@ -156,6 +156,19 @@ void CLitSceneManager::RemoveAllActors(bool /*unregisterOnly*/) {
     SetActiveCS(nullptr);
 }
 
+void CLitSceneManager::ReleaseObjects() {
+    StopOutlineThread();
+    ClearQueuedModels();
+    RemoveAllActors();
+    SetTargetObject(nullptr);
+    SetCurrentView(nullptr);
+    SetCompass(nullptr);
+    m_environment.reset();
+    m_markedActors.clear();
+    m_pendingStates.clear();
+    m_clones.reset();
+}
+
 bool CLitSceneManager::IsRegistered(const CLitActor* actor) const {
     return actor && m_actors->m_all.Contains(*actor);
 }

@@ -38,6 +38,20 @@ void CLitSceneManager::SetActiveCS(const LitForwardRef<CLitCS>& system, bool for
         Send(&CLitIObsSceneManager::OnActiveCSRefreshed, this, m_activeCS.get());
 }
 
+// Target object
+
+CLitTargetObject* CLitSceneManager::GetTargetObject() {
+    if (!m_targetObject && m_pVornic && s_pMakeTargetObject)
+        m_targetObject = s_pMakeTargetObject(*m_pVornic);
+    return m_targetObject.get();
+}
+
+void CLitSceneManager::SetTargetObject(const LitForwardRef<CLitTargetObject>& object) {
+    const LitForwardRef<CLitTargetObject> former = std::exchange(m_targetObject, object);
+    if (former.get() != object.get())
+        RemoveActor(dynamic_cast<CLitActor*>(former.GetObject().get()));
+}
+
 // Materials
 
 void CLitSceneManager::PushActorStates(const LitActorList& actors) {

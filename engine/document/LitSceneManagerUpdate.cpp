@@ -8,9 +8,11 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/LitPreferences.h"
+#include "engine/storage/LitFileKinds.h"
 #include "engine/storage/LitIOManager.h"
 #include "sgl/sglScene.h"
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QHash>
 #include <QScopeGuard>
@@ -115,6 +117,15 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
     if (CLitPreferences::GetInstance().GetIOVRKAlwaysGenerated())
         for (const QString& path : update.m_foreignModels)
             SavePackageBeside(path);
+}
+
+void CLitSceneManager::SavePackageBeside(const QString& modelPath) {
+    const QFileInfo model(modelPath);
+    const QString target =
+        model.path() + u'/' + model.completeBaseName() + u'.' + GetPackageExtension();
+    const QFileInfo package(target);
+    if (package.exists() && package.lastModified() >= model.lastModified()) return;
+    SavePackage(modelPath, target, QString());
 }
 
 void CLitSceneManager::NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code) {

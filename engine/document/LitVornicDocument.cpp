@@ -109,7 +109,7 @@ void CLitVornic::EmptyDocument() {
 
     CLitSceneManager* const scene = GetSceneManager();
     if (!scene) return;
-    scene->RemoveAllActors();
+    scene->ReleaseObjects();
     if (m_pViewports) m_pViewports->ClearVisibilitySets();
     // A child goes when it is out of the tree, and finds all managers still there.
     if (const LitRef<CLitKAssyRoot> root = scene->GetAssyRoot()) {
