@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QString>
-
 class CLitActor;
 class CLitLink;
 
@@ -12,9 +10,6 @@ public:
     virtual void Activate(const CLitLink& link) = 0;
     /// With views named by their identifiers; other links stay as they are.
     virtual CLitLink ResolveLink(const CLitLink& link) const = 0;
-    /// The path of a file that lies beside the document or in the folders of resources; empty when
-    /// there is none, and for what is no file.
-    virtual QString FindFile(const QString& reference) const = 0;
     /// The actors that have links.
     /// @{
     virtual void AddLinkedActor(CLitActor* actor) = 0;

@@ -6,6 +6,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActorExtras.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/LitIOManager.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitPropColor.h"
 #include "Fennix/LitPropEnum.h"
@@ -41,19 +42,24 @@ const CLitLink& CLitActor::GetLink() const {
 void CLitActor::SetLink(const CLitLink& link) {
     if (!m_extras && link == CLitLink()) return;
     NeedExtras().m_link = link;
+    if (!m_pVornic) return;
     CLitILinks* const links = GetLinks(m_pVornic);
-    if (!links) return;
-    if (!link.IsDefined()) return links->RemoveLinkedActor(this);
+    if (!link.IsDefined()) {
+        if (links) links->RemoveLinkedActor(this);
+        return;
+    }
 
     const QString scheme = QStringLiteral("file://");
     const qsizetype place = link.m_strValue.indexOf(scheme);
     const QString path = place < 0 ? link.m_strValue : link.m_strValue.mid(place + scheme.size());
-    if (!QFileInfo(path).isFile())
-        if (const QString found = links->FindFile(path); !found.isEmpty())
+    const CLitIOManager* const files = m_pVornic->GetIOManager();
+    if (files && !QFileInfo(path).isFile())
+        if (const QString found = files->FindResourceFile(path); !found.isEmpty())
             m_extras->m_link.m_strValue = found;
 
     const CLitCommandManager* const commands = m_pVornic->GetCommandManager();
-    if (commands && (commands->IsExecuting() || commands->IsUndoing())) links->AddLinkedActor(this);
+    const bool changed = commands && (commands->IsExecuting() || commands->IsUndoing());
+    if (links && changed) links->AddLinkedActor(this);
 }
 
 bool CLitActor::FollowLink() {

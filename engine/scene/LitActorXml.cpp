@@ -1,7 +1,7 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActor.h"
-#include "engine/storage/LitNewId.h"
+#include "engine/storage/LitIO.h"
 #include "engine/storage/LitSaveContext.h"
 #include "Fennix/LitProgressBar.h"
 #include "Fennix/LitPropVect.h"
@@ -68,8 +68,10 @@ platform::XmlElement CLitActor::WriteElement(const platform::XmlElement& parent,
 
     const platform::XmlElement element = XmlAppendElement(parent, GetClassName());
     QString ident = GetName();
-    if (ident.isEmpty() && options.m_nIdentifierMode)
-        ident = MakeIdentifier(u'P', GetDisplayName());
+    if (ident.isEmpty() && options.m_nIdentifierMode) {
+        CLitIO::IdentifierTable none;
+        ident = CLitIO::BuildNodeIdentifier(GetDisplayName(), none, CLitIO::LIT_IDENT_PRODUCT);
+    }
     XmlSetAttribute(element, "Ident", ident);
     WriteNeutralVisibility(element);
     if (IsGeometryStored())

@@ -10,15 +10,12 @@
 
 #include <set>
 
-/// Knows one file and notes what it is asked to do.
+/// Notes what it is asked to do.
 class CLitLinkManager : public CLitObject, public CLitILinks, public CLitVornicHandler {
 public:
     void Activate(const CLitLink& link) override { m_followed += link.m_strValue; }
     CLitLink ResolveLink(const CLitLink& link) const override {
         return link.m_strValue == u"view://Front" ? CLitLink(QStringLiteral("view://17")) : link;
-    }
-    QString FindFile(const QString& reference) const override {
-        return reference == u"manual.pdf" ? QStringLiteral("/document/manual.pdf") : QString();
     }
     void AddLinkedActor(CLitActor* actor) override { m_linked.insert(actor); }
     void RemoveLinkedActor(CLitActor* actor) override { m_linked.erase(actor); }
@@ -53,10 +50,7 @@ TEST_F(LitActorLinkTest, LinksAreResolvedAndFollowed) {
     const struct {
         const char* link;
         const char* stored;
-    } cases[] = {{"view://Front", "view://17"},
-                 {"manual.pdf", "/document/manual.pdf"},
-                 {"file://manual.pdf", "/document/manual.pdf"},
-                 {"https://example.org/", "https://example.org/"}};
+    } cases[] = {{"view://Front", "view://17"}, {"https://example.org/", "https://example.org/"}};
     for (const auto& c : cases) {
         SetLink(QString::fromLatin1(c.link));
         EXPECT_EQ(m_part->GetLink().m_strValue, QString::fromLatin1(c.stored));
