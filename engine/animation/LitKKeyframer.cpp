@@ -12,6 +12,7 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/LitPreferences.h"
+#include "engine/settings/LitVornicPreferences.h"
 #include "Fennix/LitAppInfo.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitProp.h"
@@ -61,7 +62,11 @@ T GetVideoSetting(const CLitPropertySet* settings, QStringView name, T missing) 
 } // namespace
 
 CLitKKeyframer::CLitKKeyframer()
-    : m_timers(std::make_unique<platform::Timers>([this](int number) { OnTimer(number); })) {}
+    : m_timers(std::make_unique<platform::Timers>([this](int number) { OnTimer(number); })) {
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    SetFPS(defaults.GetFps());
+    SetInterFramesMax(defaults.GetInterFrames());
+}
 
 CLitKKeyframer::~CLitKKeyframer() = default;
 

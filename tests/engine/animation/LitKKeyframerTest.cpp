@@ -6,6 +6,7 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitKAssyRoot.h"
+#include "engine/settings/LitVornicPreferences.h"
 #include "Fennix/LitPropIDServer.h"
 #include "tests/engine/animation/Gauge.h"
 
@@ -96,6 +97,13 @@ TEST_F(LitKKeyframerTest, changes_become_keys_that_are_undone_with_them) {
     EXPECT_TRUE(m_commands->Redo());
     EXPECT_TRUE(m_commands->Redo());
     EXPECT_EQ(Alphas(*part), "20:100 30:50");
+}
+
+TEST_F(LitKKeyframerTest, starts_with_the_rate_of_new_documents) {
+    EXPECT_EQ(m_keyframer->GetFPS(), 30u);
+    CLitVornicPreferences::GetInstance().SetFps(25);
+    EXPECT_EQ(LitMake<CLitVornic>()->GetKeyframer()->GetFPS(), 25u);
+    CLitVornicPreferences::GetInstance().SetFps(30);
 }
 
 TEST_F(LitKKeyframerTest, changes_without_keys_last_until_the_time_moves) {
