@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QPoint>
+#include <Qt>
+
+/// What the mouse and the keys beside it were doing when something happened. Whoever is handed
+/// input in a viewport gets it so: viewport, navigator, selection manager, tools.
+struct LitMouse {
+    /// Device pixels from the upper left corner of the viewport's window.
+    QPoint m_point;
+    /// Those that are down after it.
+    Qt::MouseButtons m_buttons = Qt::NoButton;
+    Qt::KeyboardModifiers m_keys = Qt::NoModifier;
+};

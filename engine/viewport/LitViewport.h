@@ -1,0 +1,382 @@
+#pragma once
+
+#include "engine/actors/LitIObsCamera.h"
+#include "engine/document/LitForwardRef.h"
+#include "engine/scene/LitModifiable.h"
+#include "engine/viewport/LitMouse.h"
+#include "Fennix/LitColor.h"
+#include "platform/Timers.h"
+#include "sgl/sglVec.h"
+
+#include <QRect>
+#include <QSize>
+
+#include <array>
+#include <map>
+#include <memory>
+#include <optional>
+#include <set>
+#include <vector>
+
+class CLitActor;
+class CLitAxis;
+class CLitBBox;
+class CLitCamera;
+class CLitCameraActor;
+class CLitCuttingPlaneRenderer;
+class CLitDigger;
+class CLitInspector;
+class CLitNavigator;
+class CLitPropColor;
+class CLitPropEnum;
+class CLitPropPath;
+class CLitPropUChar;
+class CLitRC;
+class CLitRenderer;
+class CLitRendererHighResolution;
+class CLitSelectionHotSpot;
+class CLitViewportManager;
+class CLitVornic;
+class QWindow;
+template <class T>
+class CLitProp;
+template <class T>
+class CLitPropNumerical;
+
+/// Where the mouse and the keys of a viewport go.
+enum class LitViewportMode : std::int32_t {
+    LIT_NAVIGATE = 1,
+    LIT_SELECT = 2,
+    /// To the tool at work.
+    LIT_QUERY = 3,
+    /// The same, but clicks select.
+    LIT_QUERY_SELECT = 4
+};
+
+/// How much of the picture is made anew.
+enum LitRedraw : int {
+    /// The scene and all that lies over it.
+    LIT_REDRAW_FULL = 0,
+    /// Selection and highlights over the picture of the scene that is there.
+    LIT_REDRAW_OVERLAY = 1,
+    /// The picture that is there, with highlights.
+    LIT_REDRAW_REPAINT = 2,
+    /// The scene as beautiful as it gets, however long it takes.
+    LIT_REDRAW_HIGH_QUALITY = 3
+};
+
+/// One 3D view of the document in a window: it decides when what is drawn and shown, shares the
+/// mouse and the keys among navigator, selection, tools and lens, and says what lies under a pixel.
+/// Points and sizes are device pixels, counted from the upper left corner.
+///
+/// Whatever an operation needs (window, manager, document, camera) may be missing; it then does
+/// nothing, or answers that there is nothing.
+class CLitViewport : public CLitModifiable, public CLitIObsCamera {
+public:
+    CLitViewport();
+    ~CLitViewport() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitViewport); }
+    bool IsViewport() const override { return true; }
+
+    /// What it is made of; all but renderers may be null
+    /// @{
+    /// Before the window is shown. Null takes the drawing context away.
+    void SetRenderWindow(QWindow* window);
+    QWindow* GetWindow() const;
+    CLitRC* GetRenderContext() const { return m_renderContext.get(); }
+    CLitRenderer& GetRenderer() const { return *m_renderer; }
+    /// For images larger than the window; null while no such renderer is built.
+    CLitRendererHighResolution* GetHighResolutionRenderer() const;
+    /// Called by the manager, which lists the viewport.
+    void SetManager(CLitViewportManager* manager);
+    CLitViewportManager* GetManager() const { return m_pManager; }
+    CLitVornic* GetVornic() const;
+    CLitNavigator* GetNavigator() const { return m_navigator.get(); }
+    /// The navigator's.
+    CLitCamera* GetCamera() const;
+    /// The camera actor that it follows.
+    CLitCameraActor* GetCameraActor() const;
+    /// Counts all viewports of the process from 0.
+    std::int32_t GetSerialNumber() const { return m_nSerialNumber; }
+    /// By which saved views name it.
+    std::uint32_t GetNumber() const { return m_nNumber; }
+    /// Before the window goes.
+    void OnDestroy();
+    /// @}
+
+    /// Drawing
+    /// @{
+    /// The window system wants to see the window.
+    void OnPaint();
+    /// Draws now and shows the picture. Nothing while redraws are locked, before the first paint,
+    /// and while an animation plays.
+    void Redraw(int mode = LIT_REDRAW_FULL);
+    /// A full redraw when nothing has asked for one for half a second.
+    void RedrawLater();
+    /// One frame, as drags and animations need it: `overlay` with the selection, `present` shows
+    /// it; without `intoFrameBuffer` it goes to whatever target is bound.
+    void Draw(bool overlay = true, bool present = true, bool intoFrameBuffer = true);
+    /// The top of the stack says whether redraws, or only showing them, are held back. Pushing
+    /// false lets a redraw through inside of an outer lock.
+    /// @{
+    void PushRedrawLock(bool locked) { m_redrawLocks.push_back(locked); }
+    void PopRedrawLock();
+    bool IsRedrawLocked() const { return !m_redrawLocks.empty() && m_redrawLocks.back(); }
+    void PushPresentLock(bool locked) { m_presentLocks.push_back(locked); }
+    void PopPresentLock();
+    bool IsPresentLocked() const { return !m_presentLocks.empty() && m_presentLocks.back(); }
+    /// @}
+    /// Has drawn its first picture.
+    bool WasPainted() const { return !m_bFirstPaintPending; }
+    bool IsRedrawing() const { return m_bRedrawing; }
+    float GetFps() const { return m_fFps; }
+    float GetAverageFps() const { return m_fAverageFps; }
+    void ResetAverageFps() { m_nFrames = 0; }
+    /// Frees what the renderer keeps of the last picture.
+    void DropCachedImage();
+    /// Lays the selection over the image in the current target.
+    void DrawSelectionOverlay();
+    /// The part of the screen that the bound covers is drawn, or shown, with the next frame.
+    /// @{
+    void AddDirtyBound(const CLitBBox& bound);
+    void AddPresentBound(const CLitBBox& bound);
+    /// @}
+    /// Something lies over the window, or part of it is off the screen.
+    bool IsWindowPartlyCovered() const;
+    /// @}
+
+    /// Input, as the window gets it
+    /// @{
+    void OnLButtonDown(const LitMouse& mouse);
+    /// `widgetMessage` is that of a 2D widget, which may take the release for itself.
+    void OnLButtonUp(const LitMouse& mouse, int widgetMessage = 0);
+    void OnMButtonDown(const LitMouse& mouse);
+    void OnMButtonUp(const LitMouse& mouse);
+    void OnRButtonDown(const LitMouse& mouse);
+    void OnRButtonUp(const LitMouse& mouse);
+    void OnMouseMove(const LitMouse& mouse);
+    /// 120 a notch, positive away from the user.
+    void OnMouseWheel(const LitMouse& mouse, int delta);
+    /// A Qt::Key; presses that a held key repeats count, its releases in between don't.
+    /// @{
+    void OnKeyDown(int key);
+    void OnKeyUp(int key);
+    /// @}
+    void OnChar(const QString& text);
+    void OnSetFocus();
+    void OnSize(int width, int height);
+
+    bool IsCtrlDown() const { return m_bCtrlDown; }
+    bool IsShiftDown() const { return m_bShiftDown; }
+    bool IsAltDown() const { return m_bAltDown; }
+    /// @}
+
+    /// Timers of the window, by number: those below are its own, all others go to the navigator.
+    /// Whoever wants to be called again starts one here.
+    /// @{
+    enum Timer : int {
+        LIT_TIMER_KEYFRAMER = 10500,
+        LIT_TIMER_TOOLTIP = 11002,
+        LIT_TIMER_REDRAW = 11057,
+        LIT_TIMER_RESET_DISPLAY = 11249,
+        LIT_TIMER_QUERY = 11324,
+        LIT_TIMER_BLINK = 11351,
+    };
+    void SetTimer(int timer, int milliseconds) { m_timers.start(timer, milliseconds); }
+    void KillTimer(int timer) { m_timers.stop(timer); }
+    void OnTimer(int timer);
+    /// @}
+
+    /// Modes and cursor
+    /// @{
+    LitViewportMode GetInteractionMode() const { return m_nMode; }
+    /// `spread` lets it hold for all viewports, if the preferences say so.
+    void SetInteractionMode(LitViewportMode mode, bool spread = true);
+    LitViewportMode GetDefaultInteractionMode() const { return m_nDefaultMode; }
+    void SetDefaultInteractionMode(LitViewportMode mode) { m_nDefaultMode = mode; }
+    /// The cursor that fits what the mouse would do now.
+    void UpdateCursor();
+    /// A number of the program's cursors, for this window.
+    void SetCursor(int cursor);
+    /// The mouse belongs to the window until as many calls have ended it.
+    /// @{
+    void BeginCapture();
+    void EndCapture();
+    /// @}
+    /// Where the mouse is now; empty without a window.
+    std::optional<QPoint> GetCursorPos() const;
+    /// @}
+
+    /// What lies under a pixel
+    /// @{
+    struct Ray {
+        sglVec3f m_origin;
+        /// As long as the way from the eye to its target.
+        sglVec3f m_direction;
+    };
+    std::optional<Ray> ScreenToWorld(const QPoint& pixel) const;
+    CLitAxis GetPickAxis(const QPoint& pixel) const;
+    /// False when nothing is drawn there: the point then lies in the middle of the depth that the
+    /// camera sees, and stays as it was without a camera.
+    bool ReadPointAtPixel(const QPoint& pixel, sglVec3f& point) const;
+    /// Looks around the pixel too: on rings up to the radius, at as many pixels as there are
+    /// sectors.
+    bool ReadPointNearPixel(const QPoint& pixel, sglVec3f& point, float radius, int rings,
+                            int sectors) const;
+    /// Nearest first, followed by those in the lens.
+    void GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*>& actors) const;
+    /// @}
+
+    /// Size and paper
+    /// @{
+    QSize GetSize() const;
+    /// Width by height; 0 without a size.
+    double GetAspect() const;
+    /// From 0.25 to 10. Shows the paper.
+    void SetZoom(float factor, bool redraw);
+    float GetZoom() const { return m_paper.m_fZoom; }
+    /// In paper units.
+    std::array<float, 2> GetPan() const { return m_paper.m_pan; }
+    void SetPan(const std::array<float, 2>& pan) { m_paper.m_pan = pan; }
+    /// In parts of the viewport's width and height.
+    std::array<float, 2> GetPanFraction() const;
+    void SaveZoom() { m_savedPaper = m_paper; }
+    void RestoreZoom();
+    void ResetZoom();
+    /// Of the paper, what the viewport shows, in paper units; kept by the paper output.
+    const QRectF& GetPaperRect() const { return m_paperRect; }
+    void SetPaperRect(const QRectF& rect) { m_paperRect = rect; }
+    /// Outside of a paper that matters.
+    bool IsOutsidePaper(const QPoint& pixel) const;
+    QSize GetPaperSizeInPixels() const;
+    double GetPaperAspect() const;
+
+    /// Width by height of the part of the window that is drawn in; 0 or less for all of it.
+    float GetAspectRatio() const { return m_fAspectRatio; }
+    void SetAspectRatio(float ratio);
+    enum AspectClass : std::int32_t {
+        LIT_ASPECT_FREE = 0,
+        LIT_ASPECT_OTHER = 1,
+        LIT_ASPECT_16_9 = 2,
+        LIT_ASPECT_4_3 = 3
+    };
+    AspectClass GetAspectClass() const;
+    /// Of the window's area the part that is drawn in; the rest has the letterbox colour.
+    QRect GetLetterboxRect(const QRect& client) const;
+    const CLitColor& GetLetterboxColor() const { return m_letterboxColor; }
+    /// @}
+
+    /// While a large image is drawn tile by tile, what is measured in pixels grows by these; 1
+    /// otherwise
+    /// @{
+    double GetHighResLineScale() const;
+    double GetHighResSizeScale() const;
+    int GetHighResTileColumn() const;
+    int GetHighResTileRow() const;
+    /// @}
+
+    /// The lens
+    /// @{
+    CLitInspector* GetInspector() const { return m_inspector.get(); }
+    bool IsInspectorActive() const;
+    void SetInspector(LitForwardRef<CLitInspector> inspector, bool restore = true);
+    bool InspectorPickRect(const QPoint& corner1, const QPoint& corner2);
+    void InspectorEndPick();
+    /// Made when it is first asked for; null while the program has none.
+    CLitDigger* GetDigger();
+    /// False when a lens is put aside already.
+    bool ShowDigger();
+    bool HideDigger();
+    /// @}
+
+    /// Actors that the next picture highlights
+    /// @{
+    using HotSpotMap = std::map<CLitActor*, CLitSelectionHotSpot*>;
+    const HotSpotMap& GetHotSpotMap() const { return m_hotSpots; }
+    void ClearHotSpotMap() { m_hotSpots.clear(); }
+    /// @}
+
+    /// The navigator's camera and the scene
+    /// @{
+    void UpdateClipPlanes();
+    void UpdateTargetDistance();
+    void FitNavigatorToBox(const CLitBBox& bound);
+    /// Off while the user drags the camera actor.
+    void SetCameraObserved(bool on) { m_bCameraObserved = on; }
+    bool ForwardsCameraEvents() const;
+    /// @}
+    void CollectShownActors(std::vector<CLitActor*>& actors) const;
+    void CollectDisplayedActors(std::vector<CLitActor*>& actors) const;
+    void ResetDisplayWithPrompt();
+
+    /// Properties
+    /// @{
+    void GetModifiers(CLitModifierList& list, bool all) override;
+    void ApplyNeutralValue(CLitIModifier* modifier) override;
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    /// The number of the camera actor to follow.
+    void SetCameraActorIndex(CLitPropEnum* number);
+    /// @}
+
+    void OnCameraLocationChanged(CLitActor* camera, CLitPropLocation* location) override;
+    void OnCameraPerspectiveChanged(CLitActor* camera, CLitProp<bool>* on) override;
+    void OnCameraHeightChanged(CLitActor* camera, CLitPropNumerical<float>* height) override;
+    void OnCameraFovChanged(CLitActor* camera, CLitPropNumerical<float>* fov) override;
+
+private:
+    struct Paper {
+        float m_fZoom = 1.0f;
+        std::array<float, 2> m_pan{};
+    };
+
+    const std::int32_t m_nSerialNumber;
+    std::uint32_t m_nNumber = 0;
+    CLitViewportManager* m_pManager = nullptr; // not owned
+    LitForwardRef<CLitRC> m_renderContext;
+    std::unique_ptr<CLitRenderer> m_renderer;
+    LitForwardRef<CLitNavigator> m_navigator;
+    platform::Timers m_timers;
+
+    LitViewportMode m_nMode = LitViewportMode::LIT_SELECT;
+    LitViewportMode m_nDefaultMode = LitViewportMode::LIT_SELECT;
+    // What the middle or right button interrupted.
+    std::optional<LitViewportMode> m_savedMode;
+    int m_nCaptures = 0;
+    std::optional<QPoint> m_lastMouse;
+    bool m_bCtrlDown = false;
+    bool m_bShiftDown = false;
+    bool m_bAltDown = false;
+    bool m_bLeftClickPending = false;
+    bool m_bCompassHit = false;
+    // The lens took the last mouse move, and with it the cursor.
+    bool m_bInspectorHasMouse = true;
+
+    LitForwardRef<CLitInspector> m_inspector;
+    LitForwardRef<CLitInspector> m_savedInspector;
+    LitForwardRef<CLitDigger> m_digger;
+
+    std::vector<bool> m_redrawLocks;
+    std::vector<bool> m_presentLocks;
+    bool m_bFirstPaintPending = true;
+    bool m_bOffscreenReset = true;
+    bool m_bRedrawing = false;
+    bool m_bResetDisplay = true;
+    bool m_bPreparingFrame = false;
+    float m_fFps = 100.0f;
+    float m_fAverageFps = 100.0f;
+    int m_nFrames = 0;
+
+    HotSpotMap m_hotSpots;
+    std::set<CLitActor*> m_hovered;
+    std::set<CLitActor*> m_hoveredAssemblies;
+
+    Paper m_paper;
+    Paper m_savedPaper;
+    QRectF m_paperRect{0, 0, 100, 100};
+    float m_fAspectRatio = -1.0f;
+    CLitColor m_letterboxColor;
+
+    std::int32_t m_nCameraActor = -1;
+    bool m_bCameraObserved = true;
+};
