@@ -35,7 +35,8 @@ public:
     static bool DownloadResource(const CLitURI& resource, CLitURI& local);
     /// For a file that a browser keeps under an escaped name: a copy beside it under its real one.
     static QString UnescapeCachedFileName(const QString& path);
-    /// Marks a file as coming from elsewhere, and hands such a mark on. A marked file is no program.
+    /// Marks a file as coming from elsewhere, and hands such a mark on. A marked file is no
+    /// program.
     /// @{
     static void MarkAsDownloaded(const QString& path, const QString& address);
     static void CopyDownloadMark(const QString& from, const QString& to);
