@@ -1,33 +1,327 @@
 #pragma once
 
-#include "Fennix/LitRef.h"
+#include "engine/document/LitForwardRef.h"
+#include "engine/viewport/LitDC.h"
+#include "Fennix/LitColor.h"
+#include "Fennix/LitSet.h"
+#include "sgl/sglRef.h"
 #include "sgl/sglVec.h"
 
 #include <QPoint>
+#include <QSize>
 
+#include <array>
+#include <vector>
+
+class CLitActor;
+class CLitBBox;
+class CLitCamera;
+class CLitFrame;
+class CLitImage;
+class CLitLight;
 class CLitMatRender;
+class CLitRC;
+class CLitSceneManager;
+class CLitShaderProgram;
+class CLitTexture;
+class CLitViewportManager;
+class CLitVornic;
+class sglDrawable;
+class sglMaterial;
+class sglStatelet;
+class sglView;
 
-/// Draws the frames of viewports.
-class CLitRenderer {
+/// "Viewport.Render.Mode"
+enum LitRenderMode : std::int32_t {
+    LIT_RENDER_SMOOTH = 0,
+    LIT_RENDER_SMOOTH_OUTLINE = 1,
+    LIT_RENDER_TECHNICAL = 2,
+    LIT_RENDER_FLAT_TECHNICAL = 3,
+    LIT_RENDER_SILHOUETTE = 4,
+    LIT_RENDER_FLAT = 5,
+    LIT_RENDER_WIREFRAME = 6,
+    LIT_RENDER_POINTS = 7,
+    LIT_RENDER_ILLUSTRATION = 8,
+    LIT_RENDER_COLOR_ILLUSTRATION = 9,
+    LIT_RENDER_PLAIN_ILLUSTRATION = 10,
+    LIT_RENDER_CUSTOM = 11
+};
+
+/// Draws the frames of one viewport, which holds it. Everything happens on the user-interface
+/// thread with the viewport's render context current. Nothing reports an error: what misses a part
+/// of the document or of the context draws nothing.
+///
+/// A frame: `BeginView`; when it answers true `RenderView`, or `RenderViewAccum` on a context
+/// without frame buffers; then `EndView`.
+class CLitRenderer : public CLitObject {
 public:
-    /// The matrices with which the scene of the viewport that is being drawn, or picked from, was
-    /// drawn: those of the current context may hold an object's place or a pick region. Null
-    /// outside.
+    using Statelets = std::vector<sglRef<sglStatelet>>;
+    using Actors = std::vector<CLitActor*>;
+    using Drawables = std::vector<sglRef<sglDrawable>>;
+
+    CLitRenderer();
+    ~CLitRenderer() override;
+    CLitRenderer(const CLitRenderer&) = delete;
+    CLitRenderer& operator=(const CLitRenderer&) = delete;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitRenderer); }
+
+    /// Called once by the viewport that holds the renderer; makes the lights.
+    void SetViewport(CLitViewport* viewport);
+    CLitViewport* GetViewport() const { return m_pViewport; }
+    /// Each may be null.
     /// @{
-    static const CLitMatRender* GetSceneView();
-    static void SetSceneView(const LitRef<CLitMatRender>& view);
+    CLitRC* GetRC() const;
+    CLitCamera* GetCamera() const;
+    CLitVornic* GetVornic() const;
+    CLitViewportManager* GetViewportManager() const;
+    CLitSceneManager* GetSceneManager() const;
     /// @}
 
-    /// Brackets of OpenGL's state in the current context. Each has its partner; none checks for
-    /// errors.
+    /// Frames
     /// @{
+    /// Sets the view up for this viewport; false when there is nothing to draw.
+    bool BeginView(const QSize& size, sglView& view, CLitCamera* camera);
+    void RenderView(sglView& view);
+    void RenderViewAccum(sglView& view);
+    void EndView(sglView& view, CLitCamera* camera);
+    /// One picture, the renderer's state as it is.
+    /// @{
+    void RenderPass(sglView& view);
+    void RenderPassBasic(sglView& view);
+    /// @}
+    /// For whom drawables draw in this renderer's passes.
+    CLitDC& GetDC() { return *m_dc; }
+    /// As the frame began.
+    const CLitMatRender& GetFrameMatrices() const { return *m_frameMatrices; }
+    /// @}
+
+    /// Render mode
+    /// @{
+    /// LitRenderMode; that of the viewport manager.
+    std::int32_t GetRenderMode() const;
+    /// Gives the scene the look of a mode and stores it in the viewport manager.
+    void ApplyRenderMode(std::int32_t mode);
+    /// Silhouettes are drawn, or computed after the scene.
+    void SetSilhouetteMode(bool on) { m_bSilhouettes = on; }
+    bool IsSilhouetteMode() const { return m_bSilhouettes; }
+    /// Off, the inside of surfaces is drawn and lit too.
+    void SetBackCulling(bool on) { m_bTwoSided = !on; }
+    bool IsTwoSided() const { return m_bTwoSided; }
+    /// @}
+
+    /// The scene
+    /// @{
+    /// One pass in the present render mode, with its background. `reflected` is the image in the
+    /// ground.
+    void DrawScene(sglView& view, bool reflected);
+    /// Background, ground and back widgets: what views call before they draw.
+    void PrepareFrame();
+    void DrawGround();
+    void DrawGroundReflection(sglView& view);
+    /// What has time while the user moves: large parts first, in one plain light.
+    void DrawFastPath();
+    void DrawHiddenLinePasses(sglView& view);
+    void DrawPlainPass(sglView& view);
+    void DrawEdgePass(sglView& view, const Actors& actors);
+    void DrawCustomMode(sglView& view);
+    void DrawCustomModeLayers(sglView& view);
+    /// Depth, then the edges of what lies behind it.
+    void DrawViewWithEdges(sglView& view);
+    /// Shows where the actors and others of the scene lie inside each other.
+    void DrawInterferences(sglView& view, const Actors& actors);
+    /// Largest opaque actors first, then translucent ones.
+    void BuildFastPathOrder();
+    void ClearFastPathOrder() { m_fastPath.clear(); }
+    /// @}
+
+    /// Lights: a preset, 0 for those of the document
+    /// @{
+    void SetLightingMode(std::int32_t mode);
+    std::int32_t GetLightingMode() const { return m_nLightingMode; }
+    /// Lights that stay in the scene instead of turning with the viewer.
+    void SetStaticLighting(bool on);
+    bool IsStaticLighting() const { return m_bStaticLighting; }
+    void SetDiffuseScale(float scale);
+    void SetSpecularScale(float scale);
+    float GetDiffuseScale() const { return m_fDiffuseScale; }
+    float GetSpecularScale() const { return m_fSpecularScale; }
+    void AddLight(const LitForwardRef<CLitLight>& light);
+    void RemoveLight(CLitLight* light);
+    void DetachLights();
+    const std::vector<LitForwardRef<CLitLight>>& GetLights() const { return m_lights; }
+    /// @}
+
+    /// Background
+    /// @{
+    struct Background {
+        CLitColor m_color;
+        /// Of the lower edge.
+        CLitColor m_footColor;
+        std::uint8_t m_nAlpha = 255;
+        bool m_bGradient = false;
+        /// The gradient follows the camera like a sky.
+        bool m_bDynamicGradient = false;
+        /// Former frames shine through.
+        bool m_bMotionBlur = false;
+        /// Of the image: 0 fits in, 1 fills the viewport, 2 lies around the scene.
+        std::int32_t m_nImageFillMode = 0;
+    };
+    Background m_background;
+    void SetMotionBlur(bool on);
+    void DrawBackground(bool flip);
+    void SetBackgroundImage(const LitForwardRef<CLitImage>& image);
+    CLitImage* GetBackgroundImage() const;
+    void LoadBackgroundImage(const QString& path);
+    /// Empty without an image.
+    QString GetBackgroundImagePath() const;
+    void DrawPaperSheet();
+    void DrawLogo(float width, float height);
+    void DrawFrameShade();
+    void DrawCaption(const QString& text);
+    void DrawViewportEdges();
+    void DrawSceneBuffer();
+    /// @}
+
+    /// Effects: what the viewport asks for; preferences may overrule it
+    /// @{
+    struct Effects {
+        bool m_bDepthOfField = false;
+        /// Angle of the lens in radians.
+        float m_fDepthOfFieldSize = 0.015f;
+        std::int32_t m_nDepthOfFieldPasses = 32;
+        bool m_bAmbientOcclusion = false;
+        float m_fAmbientOcclusionPower = 1.5f;
+        float m_fAmbientOcclusionRadius = 15.0f;
+        bool m_bPerPixelLighting = false;
+        bool m_bShadowMap = false;
+        bool m_bGlow = false;
+        float m_fGlowPower = 1.5f;
+    };
+    Effects m_effects;
+    /// Whether each is drawn in the present frame.
+    /// @{
+    bool IsDepthOfFieldActive() const;
+    bool IsAmbientOcclusionActive() const;
+    bool IsPerPixelLightingActive() const;
+    bool IsShadowMapActive() const;
+    bool IsGlowActive() const { return m_effects.m_bGlow; }
+    /// @}
+    /// @}
+
+    /// What frames consist of, set around a frame or for good
+    /// @{
+    struct Switches {
+        /// The background step clears these.
+        /// @{
+        bool m_bClearDepth = true;
+        bool m_bClearColor = true;
+        /// @}
+        bool m_bGroundInBackground = true;
+        /// Messages, compass and widgets over the scene.
+        bool m_bOverlays = true;
+        bool m_bAnnotations = true;
+        bool m_bCompass = true;
+        bool m_bCompassAllowed = true;
+        bool m_bMessages = true;
+        bool m_bSuppressMessages = false;
+        /// The hover highlight shows the curves of the actor too.
+        bool m_bHoverCurves = false;
+        bool m_bPolygonOffset = false;
+        bool m_bHighlight = false;
+        /// Several frames, each shifted by a fraction of a pixel, make the picture.
+        bool m_bIdleAntiAliasing = false;
+        /// The many frames of a fine picture stop when the user does something.
+        bool m_bInterruptible = true;
+        bool m_bKeepLights = false;
+        /// The digger lens draws into the picture around it.
+        bool m_bKeepColor = false;
+        bool m_bEffectsOff = false;
+        /// Each object in a colour that names it.
+        bool m_bPickColors = false;
+        /// No screen-space effects, and no buffers for them.
+        bool m_bBasicPass = false;
+        /// The picture is drawn at rest, or at its best.
+        /// @{
+        bool m_bIdlePass = false;
+        bool m_bHighQualityPass = false;
+        /// @}
+        /// Lives in another program's window, and is framed by a soft border.
+        bool m_bEmbedded = false;
+    };
+    Switches m_switches;
+    void SetDrawCompass(bool on) { m_switches.m_bCompass = on; }
+    /// 0 smooths polygons and lines, 1 draws several frames.
+    std::int32_t m_nAntiAliasingKind = 1;
+    /// How many coming frames end with the depth of translucent actors.
+    std::int32_t m_nTransparencyFrames = 0;
+    /// Pushes surfaces back behind the lines on them; 0 for none.
+    float m_fPolygonOffset = 0.0f;
+    bool m_bLighting = true;
+    /// @}
+
+    /// Overlays and highlights
+    /// @{
+    /// 2D overlay actors: 0 in front of the scene, 1 behind it.
+    void DrawWidgetLayer(int layer);
+    void DrawStatsOverlay();
+    void DrawSelectionHighlight(const std::vector<CLitObject*>& objects, bool front);
+    void DrawSelectedObjects(const std::vector<CLitObject*>& objects, bool boxes);
+    void DrawTextAnnotations();
+    void WriteActorsDepth(const Actors& actors);
+    /// Actors whose interferences are shown.
+    void SetHighlightSet(const CLitSet<CLitActor>& actors);
+    bool m_bHighlightSetOn = false;
+    /// @}
+
+    /// The outline drawables of all meshes
+    /// @{
+    void SetMeshOutlines(bool on);
+    void SetSharedEdgesLevel(std::int32_t level);
+    void ApplyCustomModeStyles(bool entering);
+    void EnableCustomModeOutlines();
+    /// @}
+
+    /// Ground, its shadow and its reflection
+    /// @{
+    bool IsGroundVisible() const;
+    void SetGroundOn(bool on);
+    bool AreGroundShadowsOn() const;
+    void RenderGroundShadowTexture(bool blur);
+    void UpdateGroundShadowTexture(bool blur);
+    void DrawGroundShadow();
+    void DrawGroundShadowFromFrameBuffer();
+    void ReleaseGroundShadowTexture();
+    void InvalidateGroundShadow();
+    bool IsGroundShadowValid() const { return m_bGroundShadowValid; }
+    /// The shadow is made anew for every frame of an animation.
+    bool m_bShadowFollowsAnimation = false;
+    /// @}
+
+    /// Brackets of OpenGL's state
+    /// @{
+    /// Over everything, unlit; closed by PopRenderState.
+    /// @{
+    void BeginOverlay(bool front);
+    void PopRenderState();
+    /// @}
+    /// Hidden by the scene, lit as before; closed by glPopAttrib.
+    void BeginDepthTestedOverlay();
+    /// One light from the viewer; adds a glPopAttrib.
+    void SetupHeadlight();
+    /// Lays a texture over the scene as a projector in the camera's place would; null for that of
+    /// the viewport.
+    void SetupProjectiveTexGen(CLitCamera* camera);
+    static void DisableTexGen();
 
     /// One unit is one pixel of an area of that size; y is counted from its top or its bottom. The
     /// clip planes are off until somebody turns them on again. End2D ends them all.
+    ///
+    /// In a tile of a large image the area is the tile's share of it, unless `tiled` is false.
     /// @{
-    static void Begin2D(int width, int height, bool fromTop);
+    static void Begin2D(int width, int height, bool fromTop, bool tiled = true);
     /// Over the whole viewport.
-    static void Begin2DInViewport(bool fromTop);
+    static void Begin2DInViewport(bool fromTop, bool tiled = true);
     /// The same for GL_SELECT: only what lies in the rectangle, given in pixels from the top left
     /// corner, is hit.
     static void Begin2DPick(const QPoint& corner1, const QPoint& corner2, bool fromTop);
@@ -42,24 +336,96 @@ public:
     /// @}
     /// @}
 
+    /// Make the view of a camera OpenGL's; PopProjectionAndModelView ends it. False, with nothing
+    /// changed, when that can't be.
+    /// @{
+    static bool LoadCameraMatrices(const CLitCamera* camera, const QSize& size);
+    /// With GL_SELECT only what lies in the rectangle is hit.
+    bool LoadCameraMatricesForPick(const CLitCamera* camera, unsigned renderMode,
+                                   const QPoint& corner1, const QPoint& corner2) const;
+    bool SetupProjectionForCamera(const CLitCamera* camera) const;
+    bool SetupNavigatorProjection(unsigned renderMode, const QPoint& corner1,
+                                  const QPoint& corner2) const;
+    /// That of the viewport.
+    bool SetupCameraProjection() const;
+    static void PopProjectionAndModelView();
+    /// @}
+    void CaptureCameraMatrices(const CLitCamera* camera, CLitMatRender& matrices) const;
+
+    /// Clip planes of the cutting planes
+    /// @{
+    using ClipPlanes = std::array<bool, 3>;
+    static void DisableClipPlanes();
+    static ClipPlanes SaveClipPlaneStates();
+    void ApplyClipPlaneStates(const ClipPlanes& planes) const;
+    void EnableClipPlaneFromFrame(const CLitFrame& frame, bool facesCamera, unsigned plane,
+                                  bool flip) const;
+    void EnableCuttingClipPlanes(bool flip) const;
+    void ReenableCuttingClipPlanes() const;
+    /// @}
+
     /// Coordinates that face the viewer, with their origin at the point and the world's scale.
     /// @{
     static void BeginViewAlignedAt(const sglVec3f& point);
     static void EndViewAligned();
     /// @}
-
-    /// Of the cutting planes.
-    static void DisableClipPlanes();
-    /// @}
-
     /// The world's length of a hundredth of the gizmos' size (0.9 pixels by default) at the depth
     /// of the current origin: sizes that are multiples of it stay the same on the screen.
     static float GetMarkerScale();
-
     /// Call it after setting the line's width. Picks aren't smoothed.
     static void SmoothLines();
+    /// The matrices with which the scene of the viewport that is being drawn, or picked from, was
+    /// drawn: those of the current context may hold an object's place or a pick region. Null
+    /// outside.
+    /// @{
+    static const CLitMatRender* GetSceneView();
+    static void SetSceneView(const LitRef<CLitMatRender>& view);
+    /// @}
+    /// @}
+
+    /// Clears what the switches say to the background colour, or, in tiles, to white.
+    void ClearTarget(bool whiteTiles);
+    void DrawItemsHonouringClip(const std::vector<LitRef<CLitActor>>& items);
+    static void CallDrawables(const Drawables& drawables);
+    /// Of the render context; null without one.
+    CLitShaderProgram* GetProgram(int kind) const;
+    /// What the context can
+    /// @{
+    bool HasFullColorTarget() const;
+    bool CanUseAuxBuffer() const;
+    bool CanRenderToTexture() const;
+    /// @}
 
 private:
     static inline bool s_b2D = false;
     static inline QPoint s_pickPoint;
+
+    CLitViewport* m_pViewport = nullptr; // holds this renderer
+    LitValue<CLitDC> m_dc;
+    LitRef<CLitMatRender> m_frameMatrices;
+    LitForwardRef<CLitTexture> m_backgroundTexture;
+
+    // Of the render mode
+    std::int32_t m_nPolygonStyle = 0;
+    bool m_bFlatShading = false;
+    bool m_bSilhouettes = false;
+    bool m_bTwoSided = false;
+    bool m_bCustomModePrepared = false;
+    std::int32_t m_nSharedEdgesLevel = 1;
+
+    std::int32_t m_nLightingMode = 0;
+    bool m_bStaticLighting = false;
+    float m_fDiffuseScale = 1.0f;
+    float m_fSpecularScale = 1.0f;
+    std::vector<LitForwardRef<CLitLight>> m_lights;
+
+    bool m_bGroundShadowValid = false;
+
+    CLitSet<CLitActor> m_highlightSet;
+    struct FastPathActor {
+        /// Minus the size of an opaque actor, one by the size of a translucent one.
+        float m_fKey;
+        LitForwardRef<CLitActor> m_actor;
+    };
+    std::vector<FastPathActor> m_fastPath; // by key
 };

@@ -52,13 +52,13 @@ const CLitMatRender* CLitRenderer::GetSceneView() { return SceneView().get(); }
 
 void CLitRenderer::SetSceneView(const LitRef<CLitMatRender>& view) { SceneView() = view; }
 
-void CLitRenderer::Begin2D(int width, int height, bool fromTop) {
+void CLitRenderer::Begin2D(int width, int height, bool fromTop, bool) {
     s_b2D = true;
     PushProjection(width, height);
     LoadPixels(width, height, fromTop);
 }
 
-void CLitRenderer::Begin2DInViewport(bool fromTop) {
+void CLitRenderer::Begin2DInViewport(bool fromTop, bool) {
     const Area area = Area::OfViewport();
     Begin2D(area.width, area.height, fromTop);
 }
