@@ -1,0 +1,121 @@
+#pragma once
+
+#include <QString>
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+/// Programs over whole images, by their numbers.
+enum LitProgramKind : int {
+    LIT_PROGRAM_EDGE_DETECT = 0,
+    LIT_PROGRAM_SILHOUETTE = 1,
+    LIT_PROGRAM_SSAO = 2,
+    LIT_PROGRAM_DRAW_SSAO_X = 3,
+    LIT_PROGRAM_DRAW_SSAO_Y = 4,
+    LIT_PROGRAM_SHADOW = 5,
+    LIT_PROGRAM_LIGHTING = 6,
+    /// Blurs: over 5 or 9 pixels, or as many as "nSize" says, in one direction.
+    /// @{
+    LIT_PROGRAM_BLUR_5_X = 7,
+    LIT_PROGRAM_BLUR_5_Y = 8,
+    LIT_PROGRAM_BLUR_9_X = 9,
+    LIT_PROGRAM_BLUR_9_Y = 10,
+    LIT_PROGRAM_BLUR_X = 11,
+    LIT_PROGRAM_BLUR_Y = 12,
+    /// @}
+    LIT_PROGRAM_PICKING = 13,
+    LIT_PROGRAM_GLOW = 14,
+    LIT_PROGRAM_DRAW_GLOW = 15
+};
+
+/// What a lighting program does, combined with |.
+enum LitLightingFlag : std::uint32_t {
+    LIT_LIGHTING_ON = 0x1,
+    LIT_LIGHTING_PER_PIXEL = 0x2,
+    LIT_LIGHTING_TEXTURE0 = 0x4,
+    LIT_LIGHTING_TEXTURE0_REPLACES = 0x8,
+    LIT_LIGHTING_TEXTURE1 = 0x10,
+    LIT_LIGHTING_TEXTURE1_REPLACES = 0x20,
+    /// Writes normals, and depth, as further colours.
+    /// @{
+    LIT_LIGHTING_NORMALS = 0x80,
+    LIT_LIGHTING_DEPTH_COLOR = 0x100,
+    /// @}
+    LIT_LIGHTING_SHADOW = 0x8000,
+    LIT_LIGHTING_SMOOTH_SHADOW = 0x10000
+};
+
+enum class LitLightType { LIT_NONE, LIT_DIRECTIONAL, LIT_POSITIONAL, LIT_SPOT };
+
+/// The bits of a lighting program for the light of that index, 0 to 2.
+constexpr std::uint32_t LitLightFlags(int light, LitLightType type) {
+    return std::uint32_t(type) << (9 + 2 * light);
+}
+
+/// A linked program of a vertex and a fragment shader.
+class CLitShaderProgram {
+public:
+    /// Null, with the driver's reasons on the standard output, when it can't be built.
+    static std::unique_ptr<CLitShaderProgram> Build(const std::string& vertexSource,
+                                                    const std::string& fragmentSource);
+    ~CLitShaderProgram();
+    CLitShaderProgram(const CLitShaderProgram&) = delete;
+    CLitShaderProgram& operator=(const CLitShaderProgram&) = delete;
+
+    void Begin();
+    void End();
+    bool IsActive() const { return m_bActive; }
+
+    /// Between Begin and End. Names that the program lacks are ignored.
+    /// @{
+    void SetUniform(const char* name, int value);
+    void SetUniform(const char* name, float value);
+    void SetUniform(const char* name, float x, float y, float z);
+    void SetUniform(const char* name, float x, float y, float z, float w);
+    /// @}
+    bool HasUniform(const char* name) { return GetUniformLocation(name) >= 0; }
+
+private:
+    explicit CLitShaderProgram(std::uint32_t program) : m_nProgram(program) {}
+    int GetUniformLocation(const char* name);
+
+    std::uint32_t m_nProgram;
+    bool m_bActive = false;
+    // The driver is asked once a name.
+    std::vector<std::pair<std::string, int>> m_locations;
+};
+
+/// Builds a render context's programs when they are first asked for, from the texts in
+/// resources/shaders. A text holds both stages; what it is to do is defined at its mark
+/// "[DIRECTIVES]". What failed to build is null and isn't tried again. Used with the render context
+/// current.
+class CLitShaderManager {
+public:
+    /// `supported` is false for a driver without programs: everything is null then.
+    explicit CLitShaderManager(bool supported) : m_bSupported(supported) {}
+
+    /// Null also for numbers that there aren't.
+    CLitShaderProgram* GetProgram(int kind);
+    /// `flags` are bits of LitLightingFlag and LitLightFlags.
+    CLitShaderProgram* GetLightingProgram(std::uint32_t flags);
+    /// Added to the flags of every lighting program: set before each pass.
+    /// @{
+    void SetExtraLightingFlags(std::uint32_t flags) { m_nExtraLightingFlags = flags; }
+    std::uint32_t GetExtraLightingFlags() const { return m_nExtraLightingFlags; }
+    /// @}
+    void ReleaseAll();
+
+private:
+    std::unique_ptr<CLitShaderProgram> LoadProgram(const QString& name,
+                                                   const std::string& directives) const;
+
+    bool m_bSupported;
+    bool m_bLightingFailed = false;
+    std::uint32_t m_nExtraLightingFlags = 0;
+    std::map<int, std::unique_ptr<CLitShaderProgram>> m_programs;
+    std::map<std::uint32_t, std::unique_ptr<CLitShaderProgram>> m_lightingPrograms;
+};
