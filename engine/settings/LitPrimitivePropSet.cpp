@@ -2,15 +2,6 @@
 
 #include "engine/settings/LitSetting.h"
 
-static const LitSetting<LitSettingProperty::Number>& OffsetSetting() {
-    // "Primitive Offset (%)"
-    static const LitSetting<LitSettingProperty::Number> setting(u"PrimitiveOffset", 0, 0, 11653);
-    return setting;
-}
+LIT_DEFINE_SETTING(CLitPrimitivePropSet, Number, PrimitiveOffset, "PrimitiveOffset", 0, 0, 11653)
 
 CLitPrimitivePropSet::CLitPrimitivePropSet() { SetPrimitiveOffset(3); }
-
-std::int32_t CLitPrimitivePropSet::GetPrimitiveOffset() const { return OffsetSetting().Get(*this); }
-void CLitPrimitivePropSet::SetPrimitiveOffset(const std::int32_t& percent) {
-    OffsetSetting().Set(*this, percent);
-}

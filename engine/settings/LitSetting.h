@@ -67,11 +67,12 @@ private:
     Value m_missing;
 };
 
-/// Defines the accessors that LIT_DECLARE_SETTING declares in the class. The setting itself is
-/// <name>Setting().
-#define LIT_DEFINE_SETTING(Class, kind, name, key, group, missing)                                 \
+/// Defines the accessors that LIT_DECLARE_SETTING declares in the class, for a key with its group,
+/// its value in a set without it, and the text number of its label, if it isn't the key itself. The
+/// setting is <name>Setting().
+#define LIT_DEFINE_SETTING(Class, kind, name, key, ...)                                            \
     static const LitSetting<LitSettingProperty::kind>& name##Setting() {                           \
-        static const LitSetting<LitSettingProperty::kind> setting(u"" key, group, missing);        \
+        static const LitSetting<LitSettingProperty::kind> setting(u"" key, __VA_ARGS__);           \
         return setting;                                                                            \
     }                                                                                              \
     LitSettingValue::kind Class::Get##name() const { return name##Setting().Get(*this); }          \

@@ -1,11 +1,15 @@
 #pragma once
 
 #include "engine/document/LitProjectPropSet.h"
+#include "engine/paper/LitPaperProperties.h"
 #include "engine/settings/LitBOMManagerPropSet.h"
+#include "engine/settings/LitBOMPropSet.h"
 #include "engine/settings/LitCalloutPropSet.h"
+#include "engine/settings/LitGroundPropertySet.h"
 #include "engine/settings/LitImageProperties.h"
 #include "engine/settings/LitIOManagerPropSet.h"
 #include "engine/settings/LitPrimitivePropSet.h"
+#include "engine/settings/LitVectorizePropSet.h"
 #include "engine/settings/LitVornicPropertiesMiscellaneous.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/LitUnitManager.h"
@@ -25,6 +29,10 @@ class CLitVornicPropertiesBase : public CLitViewportPropSet,
                                  public CLitUnitManagerPropSet,
                                  public CLitImageProperties,
                                  public CLitCalloutPropSet,
+                                 public CLitVectorizePropSet,
+                                 public CLitGroundPropertySet,
+                                 public CLitPaperProperties,
+                                 public CLitBOMPropSet,
                                  public CLitVornicPropertiesMiscellaneous,
                                  public CLitPrimitivePropSet,
                                  public CLitBOMManagerPropSet {
