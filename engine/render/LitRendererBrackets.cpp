@@ -1,6 +1,7 @@
 #include "engine/render/LitRenderer.h"
 
 #include "engine/annotations/LitMatRender.h"
+#include "engine/settings/LitPreferences.h"
 
 #include <cstdlib>
 
@@ -10,7 +11,6 @@ namespace {
 
 /// How many units of the marker scale a gizmo measures.
 constexpr float GIZMO_UNITS = 133.33f;
-constexpr float GIZMO_PIXELS = 120;
 
 LitRef<CLitMatRender>& SceneView() {
     static LitRef<CLitMatRender> view;
@@ -104,7 +104,8 @@ float CLitRenderer::GetMarkerScale() {
     // The current origin, carried over through the viewer's coordinates, which both share.
     const sglVec3f seen = current.GetModelViewFrame().PointToLocal({});
     const sglVec3f place = scene.GetProjected(scene.GetModelViewFrame().PointToGlobal(seen), false);
-    return scene.UnProjectVector(place, {GIZMO_PIXELS, 0, 0}, false).length() / GIZMO_UNITS;
+    const auto pixels = float(CLitPreferences::GetInstance().GetGizmosSize());
+    return scene.UnProjectVector(place, {pixels, 0, 0}, false).length() / GIZMO_UNITS;
 }
 
 void CLitRenderer::SmoothLines() {

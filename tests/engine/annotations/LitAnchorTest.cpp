@@ -6,6 +6,7 @@
 #include "engine/geometry/LitPropFrame.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitKAssyRoot.h"
+#include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitDC.h"
 #include "tests/engine/document/NoViewports.h"
 #include "tests/support/GlFixture.h"
@@ -62,6 +63,7 @@ class LitAnchorDrawing : public GlFixture {
 protected:
     void SetUp() override {
         GlFixture::SetUp();
+        CLitPreferences::GetInstance().SetGizmosSize(120);
         glViewport(0, 0, kSize, kSize);
         Zoom(1);
     }

@@ -2,6 +2,7 @@
 
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitDummy.h"
+#include "engine/settings/LitPreferences.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropIDServer.h"
@@ -156,6 +157,7 @@ class LitKineLinkSymbol : public GlFixture {
 protected:
     void SetUp() override {
         GlFixture::SetUp();
+        CLitPreferences::GetInstance().SetGizmosSize(120);
         glMatrixMode(GL_PROJECTION);
         glLoadIdentity();
         glOrtho(0, kSize, 0, kSize, -1000, 1000);

@@ -1,6 +1,7 @@
 #include "engine/settings/LitKProfileManager.h"
 
-#include "engine/settings/LitImageProperties.h"
+#include "engine/document/LitVornic.h"
+#include "engine/settings/LitImageManager.h"
 #include "engine/settings/LitPreferences.h"
 #include "UserFolder.h"
 
@@ -128,6 +129,25 @@ TEST_F(LitProfileManagerTest, a_profile_outlives_its_manager) {
     m_manager->RemoveObserver(&m_listener);
     m_manager = LitMake<Images>();
     EXPECT_EQ(profile->GetOwner(), nullptr);
+}
+
+TEST(LitImageManagerTest, stamps_images_with_what_the_profile_says) {
+    const LitRef<CLitVornic> core = LitMake<CLitVornic>();
+    CLitImageManager* const images = core->GetImageManager();
+    ASSERT_TRUE(images);
+    CLitImageProperties* const profile = images->GetCurrentProfile();
+    ASSERT_TRUE(profile);
+    profile->SetHiResolutionInlayUserName(true);
+    EXPECT_EQ(images->GetInlayText(), "");
+    profile->SetHiResolutionInlay(true);
+    const QString name = images->GetInlayText();
+    EXPECT_FALSE(name.isEmpty());
+    profile->SetHiResolutionInlayDate(true);
+    profile->SetHiResolutionInlayHour(true);
+    const QStringList parts = images->GetInlayText().split(" / ");
+    ASSERT_EQ(parts.size(), 3);
+    EXPECT_EQ(parts[0], name);
+    EXPECT_TRUE(parts[1].contains(QString::number(QDate::currentDate().year())));
 }
 
 } // namespace

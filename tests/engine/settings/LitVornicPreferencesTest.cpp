@@ -1,6 +1,10 @@
 #include "engine/settings/LitVornicPreferences.h"
 
 #include "engine/settings/LitFeatureFilter.h"
+#include "engine/settings/LitVornicProperties.h"
+#include "engine/settings/LitVornicPropertiesUI.h"
+#include "Fennix/LitPropEnum.h"
+#include "Fennix/LitPropString.h"
 #include "UserFolder.h"
 
 #include "platform/Xml.h"
@@ -27,6 +31,8 @@ TEST(LitVornicPreferencesTest, the_settings_of_all_facets_share_one_set) {
     settings->SetHiResolutionSizeX(640);
     settings->SetFps(12);
     settings->SetAgreementMode(2);
+    settings->SetFormatById(4);
+    settings->SetGroundFallOff(0.5f);
     const auto copy = LitClone(*settings);
     EXPECT_TRUE(copy->IsEqual(*settings));
     EXPECT_EQ(copy->GetGhostAlpha(), 99);
@@ -34,6 +40,10 @@ TEST(LitVornicPreferencesTest, the_settings_of_all_facets_share_one_set) {
     EXPECT_EQ(copy->GetHiResolutionSizeX(), 640);
     EXPECT_EQ(copy->GetFps(), 12u);
     EXPECT_EQ(copy->GetAgreementMode(), 2u);
+    EXPECT_EQ(copy->GetFormat(), "Legal");
+    EXPECT_EQ(copy->GetHeight(), 356);
+    EXPECT_FALSE(copy->IsLandscape());
+    EXPECT_EQ(copy->GetGroundFallOff(), 0.5f);
     copy->SetFps(13);
     EXPECT_EQ(settings->GetFps(), 12u);
 }
@@ -47,6 +57,8 @@ TEST(LitVornicPreferencesTest, lost_settings_have_values_of_their_own) {
     EXPECT_EQ(settings->GetIOImportPMIsOverriddenColor(), CLitColor(204, 204, 230));
     EXPECT_EQ(settings->GetHiResolutionSizeX(), 2000);
     EXPECT_FLOAT_EQ(settings->GetHiResolutionSizeXmm(), 297);
+    EXPECT_EQ(settings->GetViewportRenderGroundTexture(), "%QM%");
+    EXPECT_TRUE(settings->GetWidgetBOMVisible());
     settings->SetHiResolutionAAPassNumber(4);
     EXPECT_EQ(settings->FindPropertyByName(u"ViewportManager.HiResolutionAAPassNumber")->GetGroup(),
               86);
@@ -87,6 +99,32 @@ TEST(LitVornicPreferencesTest, a_feature_filter_comes_back_from_a_file_as_it_was
     const auto& features = filter.m_types.begin()->second->m_features;
     ASSERT_EQ(features.size(), 1u);
     EXPECT_EQ(features.begin()->second->m_names, QStringList({"Depth", "Width"}));
+}
+
+TEST(LitVornicPreferencesTest, the_property_grid_edits_numbers_as_choices) {
+    const auto settings = LitMake<CLitVornicProperties>();
+    settings->SetIOCompressionBits(32);
+    settings->SetIOFeaturesFilterPath("a.xml");
+    settings->SetAgreementMode(2);
+    LitValue<CLitPropertySet> shown;
+    for (const QStringView key : {u"IOCompressionBits", u"IOFeaturesFilterPath", u"AgreementMode"})
+        shown->AddProperty(LitClone(*settings->FindPropertyByName(key)));
+
+    const auto choices = LitMake<CLitVornicPropertiesUI>();
+    choices->TakeOverProperties(*shown);
+    auto* const bits = shown->Find<CLitPropEnum>(u"IOCompressionBits");
+    ASSERT_TRUE(bits);
+    EXPECT_EQ(bits->GetValue(), 32u);
+    EXPECT_EQ(bits->GetGroup(), 84);
+    EXPECT_FALSE(bits->ShouldSave());
+    EXPECT_FALSE(shown->FindPropertyByName(u"IORelativeRefinementFunction"));
+    bits->SetValue(8);
+    shown->Find<CLitPropPath>(u"IOFeaturesFilterPath")->SetValue("b.xml");
+    CLitVornicPropertiesUI::GiveBackProperties(*shown, *settings);
+    EXPECT_EQ(settings->GetIOCompressionBits(), 8u);
+    EXPECT_EQ(settings->GetIOFeaturesFilterPath(), "b.xml");
+    EXPECT_EQ(settings->GetAgreementMode(), 2u);
+    EXPECT_EQ(shown->GetCount(), 0u);
 }
 
 TEST(LitVornicPreferencesTest, views_of_the_user_are_texts) {
