@@ -10,6 +10,7 @@
 #include <memory>
 #include <unordered_set>
 
+class CLitCrypto;
 class CLitDBRoot;
 class sglGeode;
 class sglNode;
@@ -18,8 +19,6 @@ class sglNode;
 /// and materials. One object serves one file: set what writing needs, or read what loading found.
 class CLitVRKLoader {
 public:
-    CLitVRKLoader();
-
     /// How positions, normals and the like are written.
     enum Quantisation : std::uint8_t {
         LIT_QUANTISE_FLOAT = 97, ///< 32-bit floats
@@ -62,11 +61,19 @@ public:
     std::unique_ptr<CLitDBRoot> Load(const QString& path, const Identifiers* wanted = nullptr);
     /// The file was damaged: what it held complete was read.
     bool IsIncomplete() const { return m_bIncomplete; }
+    /// What the document's file was called when the geometry was written for it.
+    const QString& GetFileIdent() const { return m_fileIdent; }
     /// @}
 
     /// Hears how much is done, from 0 to 1, on the calling thread.
     std::function<void(double)> m_progress;
 
 private:
+    class Reader;
+    class Writer;
+
+    /// Keeps the rights of a file from casual edits.
+    static const CLitCrypto& GetRightsSeal();
+
     bool m_bIncomplete = false;
 };

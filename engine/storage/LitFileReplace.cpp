@@ -1,0 +1,37 @@
+#include "engine/storage/LitFileReplace.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+
+#include <cerrno>
+#include <cstdio>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+bool FlushToDisk(QFileDevice& file) {
+    return file.flush() && (fsync(file.handle()) == 0 || errno == EINVAL || errno == EROFS);
+}
+
+bool CommitFile(QSaveFile& file) {
+    if (FlushToDisk(file)) return file.commit();
+    file.cancelWriting();
+    return false;
+}
+
+bool ReplaceFile(const QString& newFile, const QString& file) {
+    {
+        QFile written(newFile);
+        if (!written.open(QIODevice::ReadWrite) || !FlushToDisk(written)) return false;
+    }
+    if (std::rename(QFile::encodeName(newFile), QFile::encodeName(file)) != 0) return false;
+    // The new name must outlast a power failure, too.
+    const int folder =
+        open(QFile::encodeName(QFileInfo(file).absolutePath()), O_RDONLY | O_CLOEXEC);
+    if (folder >= 0) {
+        fsync(folder);
+        close(folder);
+    }
+    return true;
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QString>
+
+class QFileDevice;
+class QSaveFile;
+
+/// Brings what was written to the disk itself. False when the disk has no room for it; a file
+/// system that can't do it is no failure.
+bool FlushToDisk(QFileDevice& file);
+/// Ends a file that replaces an old one as a whole.
+bool CommitFile(QSaveFile& file);
+/// Puts a complete file in the place of another, or where there is none yet: whatever happens, one
+/// of the two stands there whole.
+bool ReplaceFile(const QString& newFile, const QString& file);

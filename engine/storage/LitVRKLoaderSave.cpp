@@ -1,0 +1,374 @@
+#include "engine/storage/LitVRKLoader.h"
+
+#include "engine/geometry/LitVertexWeldGrid.h"
+#include "engine/scene/LitActor.h"
+#include "engine/storage/LitFileReplace.h"
+#include "engine/storage/LitGeodeData.h"
+#include "engine/storage/LitGeodeEncoder.h"
+#include "engine/storage/LitInflater.h"
+#include "engine/storage/LitWorkers.h"
+#include "Fennix/LitCrypto.h"
+#include "Fennix/LitURI.h"
+#include "Fennix/LitXmlLog.h"
+#include "sgl/LitUserData.h"
+#include "sgl/LitUserDataGeoset.h"
+#include "sgl/sglGeode.h"
+#include "sgl/sglGeoSet.h"
+#include "sgl/sglTransform.h"
+
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+#include <QSaveFile>
+
+#include <cmath>
+#include <deque>
+#include <unordered_map>
+
+namespace {
+
+constexpr int compressionLevel = 9;
+/// A new member begins when the records of the last one have grown to about this.
+constexpr std::size_t memberSize = 1 << 20;
+
+const CLitUserData* getUserData(const sglNode& node) {
+    return dynamic_cast<const CLitUserData*>(node.getUserData());
+}
+
+/// The part that shows the geode; null for what belongs to none.
+const CLitActor* findActor(const sglGeode& geode) {
+    auto* owner = static_cast<CLitAssyGroup*>(geode.getOwner());
+    return owner ? owner->AsActor() : nullptr;
+}
+
+/// The geometry sets of a geode that belong to the document.
+std::vector<const sglGeoSet*> collectSets(const sglGeode& geode) {
+    const CLitActor* const actor = findActor(geode);
+    std::vector<const sglGeoSet*> sets;
+    for (std::size_t i = 0; i < geode.getNumGeometries(); ++i) {
+        sglDrawable* const drawable = geode.getGeometry(i);
+        const auto* set = dynamic_cast<const sglGeoSet*>(drawable);
+        if (set && IsStoredKind(set->getStatisticsKind()) &&
+            !(actor && actor->IsOutlineDrawable(drawable)))
+            sets.push_back(set);
+    }
+    return sets;
+}
+
+/// What of a scene goes into the file, in the order of its records.
+class SceneContent {
+public:
+    using IsLeftOut = std::function<bool(const sglGeode&)>;
+
+    SceneContent(const sglNode* root, const IsLeftOut& isLeftOut) : m_isLeftOut(isLeftOut) {
+        // The root is a group, whatever hangs under it.
+        m_groups.push_back({nullptr, LIT_NODE_GROUP, {}});
+        if (!root) return;
+        const auto* group = dynamic_cast<const sglGroup*>(root);
+        if (group && !dynamic_cast<const sglTransform<float>*>(root)) {
+            m_groups.front().node = group;
+            VisitChildren(*group, 0, {}, 0);
+        } else {
+            Visit(*root, 0, {}, 0);
+        }
+    }
+
+    const std::vector<LitGeodeSource>& GetGeodes() const { return m_geodes; }
+    /// In the world, of everything written.
+    const CLitBBox& GetBox() const { return m_box; }
+    std::uint64_t GetNumTriangles() const { return m_numTriangles; }
+    std::uint32_t GetContentFlags() const { return m_contentFlags; }
+
+    void WriteTree(LitByteWriter& writer) const {
+        const std::size_t record = writer.BeginRecord(LIT_RECORD_TREE);
+        writer.Put(std::uint32_t(m_groups.size() + m_places.size()));
+        for (const Group& group : m_groups) {
+            const std::size_t chunk = writer.BeginChunk(LIT_CHUNK_NODE);
+            writer.Put(std::uint32_t(group.kind));
+            writer.Put(LIT_NO_GEODE);
+            writer.Put(std::uint32_t(group.children.size()));
+            for (const Child& child : group.children)
+                // Geodes stand behind all groups, so that several of them can share one.
+                writer.Put(
+                    std::uint32_t(child.isGeode ? m_groups.size() + child.number : child.number));
+            if (group.kind == LIT_NODE_TRANSFORM)
+                writer.Put(static_cast<const sglTransform<float>*>(group.node)->getMatrix());
+            writer.PutString(group.node ? group.node->getName() : std::string());
+            if (const CLitUserData* data = group.node ? getUserData(*group.node) : nullptr) {
+                const std::size_t ident = writer.BeginChunk(LIT_CHUNK_IDENT);
+                writer.PutString(data->GetName());
+                writer.EndChunk(ident);
+                const std::size_t rest = writer.BeginChunk(LIT_CHUNK_NODE_DATA);
+                LitNodeData::Write(writer, *data, group.node->getName());
+                writer.EndChunk(rest);
+            }
+            writer.EndChunk(chunk);
+        }
+        for (const Place& place : m_places) {
+            const std::size_t chunk = writer.BeginChunk(LIT_CHUNK_NODE);
+            writer.Put(std::uint32_t(LIT_NODE_GEODE));
+            writer.Put(place.record);
+            writer.Put(std::uint32_t(0));
+            writer.PutString(place.geode->getName());
+            writer.EndChunk(chunk);
+        }
+        writer.EndRecord(record);
+    }
+
+private:
+    struct Child {
+        bool isGeode;
+        std::uint32_t number;
+    };
+    struct Group {
+        const sglGroup* node;
+        LitTreeNodeKind kind;
+        std::vector<Child> children;
+    };
+    struct Place {
+        const sglGeode* geode;
+        std::uint32_t record;
+    };
+
+    void Visit(const sglNode& node, std::uint32_t parent, const sglMatrixf& matrix, int level) {
+        const CLitUserData* const data = getUserData(node);
+        if (data && !data->m_bPersistent) return;
+        if (const auto* geode = dynamic_cast<const sglGeode*>(&node)) {
+            if (data) AddGeode(*geode, data->GetName(), parent, matrix);
+            return;
+        }
+        const auto* group = dynamic_cast<const sglGroup*>(&node);
+        if (!group || level >= LIT_MAX_TREE_LEVEL) return;
+
+        const auto* transform = dynamic_cast<const sglTransform<float>*>(group);
+        const auto number = std::uint32_t(m_groups.size());
+        m_groups.push_back({group, transform ? LIT_NODE_TRANSFORM : LIT_NODE_GROUP, {}});
+        VisitChildren(*group, number, transform ? matrix * transform->getMatrix() : matrix,
+                      level + 1);
+        // Nothing was found below: the group is still the last.
+        if (m_groups[number].children.empty())
+            m_groups.pop_back();
+        else
+            m_groups[parent].children.push_back({false, number});
+    }
+
+    void VisitChildren(const sglGroup& group, std::uint32_t number, const sglMatrixf& matrix,
+                       int level) {
+        for (std::size_t i = 0; i < group.getNumChildren(); ++i)
+            Visit(*group.getChild(i), number, matrix, level);
+    }
+
+    void AddGeode(const sglGeode& geode, const std::string& ident, std::uint32_t parent,
+                  const sglMatrixf& matrix) {
+        if (m_isLeftOut && m_isLeftOut(geode)) return;
+        const auto [place, isNewPlace] =
+            m_placeOfGeode.try_emplace(&geode, std::uint32_t(m_places.size()));
+        m_groups[parent].children.push_back({true, place->second});
+        if (!isNewPlace) return;
+
+        auto record = std::uint32_t(m_geodes.size());
+        // Parts that look the same have one identifier, and one record. "-1" identifies nothing.
+        if (ident != "-1") record = m_recordOfIdent.try_emplace(ident, record).first->second;
+        m_places.push_back({&geode, record});
+        if (record == m_geodes.size()) m_geodes.push_back({&geode, collectSets(geode), matrix});
+        Measure(m_geodes[record], matrix);
+    }
+
+    void Measure(const LitGeodeSource& source, const sglMatrixf& matrix) {
+        for (const sglGeoSet* set : source.sets) {
+            CLitBBox box(const_cast<sglGeoSet*>(set)->getBound());
+            if (!box.isEmpty()) box.Transform(matrix);
+            m_box.Merge(box);
+            m_numTriangles += set->getNumTriangles();
+            const sglPrimitiveClass kind = set->getPrimitiveClass();
+            m_contentFlags |= kind == SGL_POLYGONS ? LIT_CONTENT_TRIANGLES
+                              : kind == SGL_LINES  ? LIT_CONTENT_LINES
+                                                   : LIT_CONTENT_POINTS;
+            if (!const_cast<sglGeoSet*>(set)->getStateSet(0)->getTexCoords().empty())
+                m_contentFlags |= LIT_CONTENT_TEX_COORDS;
+            const auto* levels = dynamic_cast<const CLitUserDataGeoset*>(set->getUserData());
+            if (levels && levels->m_iLevelOfDetail != 0) m_contentFlags |= LIT_CONTENT_LEVELS;
+        }
+    }
+
+    const IsLeftOut& m_isLeftOut;
+    std::vector<Group> m_groups;
+    std::vector<Place> m_places;
+    std::vector<LitGeodeSource> m_geodes;
+    std::unordered_map<const sglGeode*, std::uint32_t> m_placeOfGeode;
+    std::unordered_map<std::string, std::uint32_t> m_recordOfIdent;
+    CLitBBox m_box;
+    std::uint64_t m_numTriangles = 0;
+    std::uint32_t m_contentFlags = 0;
+};
+
+} // namespace
+
+void CLitVRKLoader::SetQuantisationBits(int bits) {
+    m_eQuantisation = bits <= 8    ? LIT_QUANTISE_8
+                      : bits <= 16 ? LIT_QUANTISE_16
+                                   : LIT_QUANTISE_FLOAT;
+}
+
+void CLitVRKLoader::ComputeFileFlags(const sglNode* root, std::uint32_t& rights,
+                                     std::uint32_t& content) const {
+    rights = GetLoadSaveFlags(m_record, 0);
+    content = SceneContent(root, m_isStoredElsewhere).GetContentFlags();
+}
+
+/// Writes one file.
+class CLitVRKLoader::Writer {
+public:
+    Writer(CLitVRKLoader& loader, const QString& path, const sglNode* root)
+        : m_loader(loader),
+          m_content(root, loader.m_isStoredElsewhere),
+          m_file(ToSystemPath(path)) {}
+
+    bool Run() {
+        if (!m_file.open(QIODevice::WriteOnly)) return false;
+        if (m_loader.m_bReduceAccuracy) PrepareGrid();
+        m_encoding.quantisation = m_loader.m_eQuantisation;
+        m_encoding.withNormals = m_loader.m_bWriteNormals && !m_encoding.grid;
+
+        LitByteWriter head;
+        WriteHeader(head);
+        WriteSignature(head);
+        if (!WriteMember(DeflateMember(head.GetData(), head.GetSize(), compressionLevel)) ||
+            !WriteGeodes())
+            return false;
+
+        LitByteWriter tail;
+        m_content.WriteTree(tail);
+        const std::size_t record = tail.BeginRecord(LIT_RECORD_END);
+        // The header, the geodes, the tree and perhaps a signature.
+        tail.Put(std::uint32_t(m_content.GetGeodes().size() + 2 + HasSignature()));
+        tail.EndRecord(record);
+        return WriteMember(DeflateMember(tail.GetData(), tail.GetSize(), compressionLevel)) &&
+               CommitFile(m_file);
+    }
+
+private:
+    /// The accuracy in the scene's unit.
+    float GetStep(double accuracy) const {
+        return float(accuracy * m_loader.m_lengthUnit.GetInverseFactor());
+    }
+
+    void PrepareGrid() {
+        const auto setUp = [&](double accuracy) {
+            m_step = GetStep(accuracy);
+            CLitBBox box = m_content.GetBox();
+            box.Inflate(4.0 * m_step);
+            m_grid = {};
+            m_grid.SetBox(box);
+            return m_grid.SetCellSize(m_step);
+        };
+        if (m_content.GetBox().isEmpty()) return;
+        bool isReady = setUp(m_loader.m_dAccuracy);
+        if (!isReady) {
+            const QStringList lines{platform::text(10631), platform::text(10632),
+                                    platform::text(10633)};
+            if (m_loader.m_pSaveLog)
+                *m_loader.m_pSaveLog << lines;
+            else
+                platform::tell(lines.join('\n'));
+            isReady = setUp(0.1);
+        }
+        if (isReady) m_encoding.grid = &m_grid;
+    }
+
+    void WriteHeader(LitByteWriter& writer) const {
+        std::uint32_t flags = 0;
+        if (m_encoding.withNormals) flags |= LIT_HEADER_NORMALS;
+        if (m_encoding.grid) flags |= LIT_HEADER_REDUCED;
+        if (m_loader.m_record.m_bSignatureModified) flags |= LIT_HEADER_SIGNATURE_MODIFIED;
+        const std::uint32_t rights = GetLoadSaveFlags(m_loader.m_record, 0);
+        CLitCrypto::Block sealedRights{rights, ~rights};
+        GetRightsSeal().EncryptBlock(sealedRights);
+        const CLitBBox& box = m_content.GetBox();
+
+        const std::size_t record = writer.BeginRecord(LIT_RECORD_HEADER, true);
+        writer.Put(LIT_GEOMETRY_VERSION);
+        writer.Put(std::uint32_t(m_encoding.quantisation));
+        writer.Put(flags);
+        writer.Put(LIT_SCENE_UNIT);
+        writer.Put(m_encoding.grid ? m_step : 0.0f);
+        writer.Put(m_content.GetContentFlags());
+        writer.Put(sealedRights);
+        writer.Put(std::uint32_t(m_content.GetGeodes().size()));
+        writer.Put(std::uint32_t(0));
+        writer.Put(m_content.GetNumTriangles());
+        writer.Put(box.isEmpty() ? sglVec3f{} : box.min);
+        writer.Put(box.isEmpty() ? sglVec3f{} : box.max);
+        writer.PutString(m_loader.m_fileIdent);
+        writer.EndRecord(record);
+    }
+
+    bool HasSignature() const { return m_loader.m_record.m_signature != LitSignature(); }
+
+    void WriteSignature(LitByteWriter& writer) const {
+        if (!HasSignature()) return;
+        LitSignature& signature = m_loader.m_record.m_signature;
+        signature.m_nCheck = ComputeSignatureCheck(signature);
+        const std::size_t record = writer.BeginRecord(LIT_RECORD_SIGNATURE);
+        writer.Put(std::uint32_t(signature.m_bOn));
+        writer.Put(signature.m_nMode);
+        writer.Put(signature.m_nCheck);
+        writer.PutString(signature.m_picturePath);
+        writer.PutString(signature.m_text);
+        writer.EndRecord(record);
+    }
+
+    /// Each task makes a member of the file; they are written in their order.
+    bool WriteGeodes() {
+        const std::vector<LitGeodeSource>& geodes = m_content.GetGeodes();
+        std::deque<std::future<std::vector<std::uint8_t>>> members;
+        LitWorkers workers(geodes.size() > 1);
+        std::size_t next = 0, written = 0, total = 0;
+        while (next < geodes.size() || !members.empty()) {
+            while (next < geodes.size() && members.size() < 3 * std::size_t(workers.GetCount())) {
+                const std::size_t first = next;
+                for (std::size_t size = 0; next < geodes.size() && size < memberSize; ++next)
+                    size += EstimateGeodeRecord(geodes[next]);
+                members.push_back(workers.Run([this, &geodes, first, last = next] {
+                    LitByteWriter writer;
+                    for (std::size_t i = first; i < last; ++i)
+                        if (!EncodeGeode(geodes[i], m_encoding, writer))
+                            return std::vector<std::uint8_t>();
+                    return DeflateMember(writer.GetData(), writer.GetSize(), compressionLevel);
+                }));
+                ++total;
+            }
+            if (!WriteMember(members.front().get())) return false;
+            members.pop_front();
+            ++written;
+            if (m_loader.m_progress)
+                m_loader.m_progress(double(next) / double(geodes.size()) * double(written) /
+                                    double(total));
+        }
+        return true;
+    }
+
+    bool WriteMember(const std::vector<std::uint8_t>& member) {
+        return !member.empty() && m_file.write(reinterpret_cast<const char*>(member.data()),
+                                               qint64(member.size())) == qint64(member.size());
+    }
+
+    CLitVRKLoader& m_loader;
+    const SceneContent m_content;
+    QSaveFile m_file;
+    LitEncoding m_encoding;
+    CLitVertexWeldGrid m_grid;
+    float m_step = 0;
+};
+
+bool CLitVRKLoader::Save(const QString& documentPath, const QString& geometryPath, sglNode* root) {
+    bool isSaved = false;
+    try {
+        isSaved = Writer(*this, geometryPath, root).Run();
+    } catch (const std::bad_alloc&) {
+    }
+    if (!isSaved)
+        CLitXmlLog::Instance().WriteMessage("*** ERROR *** saving " + geometryPath + " of " +
+                                            documentPath);
+    return isSaved;
+}
