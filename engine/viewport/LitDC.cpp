@@ -1,6 +1,6 @@
 #include "engine/viewport/LitDC.h"
 
-#include "Fennix/LitRef.h"
+#include "engine/viewport/LitViewport.h"
 
 #include <chrono>
 
@@ -25,6 +25,11 @@ CLitViewport* CLitDC::GetViewport() const {
     return GetLiveViewports().contains(m_pViewport) ? m_pViewport : nullptr;
 }
 
+CLitRenderer* CLitDC::GetRenderer() const {
+    const CLitViewport* const viewport = GetViewport();
+    return viewport ? &viewport->GetRenderer() : nullptr;
+}
+
 std::set<const CLitViewport*>& CLitDC::GetLiveViewports() {
     static std::set<const CLitViewport*> viewports;
     return viewports;
@@ -34,4 +39,13 @@ void CLitDC::StartClock() {
     using namespace std::chrono;
     m_nStartTime = static_cast<std::uint32_t>(
         duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+}
+
+void CLitDC::ReleaseLastObject() {
+    if (!m_heldObjects.empty()) m_heldObjects.pop_back();
+}
+
+void CLitDC::ReleaseObjects() {
+    while (!m_heldObjects.empty())
+        ReleaseLastObject();
 }

@@ -1,9 +1,12 @@
 #pragma once
 
 #include "Fennix/LitObject.h"
+#include "Fennix/LitRef.h"
 
 #include <set>
+#include <vector>
 
+class CLitRenderer;
 class CLitViewport;
 
 /// How the image is being made.
@@ -21,6 +24,7 @@ class CLitDC : public CLitObject {
 public:
     CLitDC() = default;
     CLitDC(const CLitDC& other);
+    ~CLitDC() override { ReleaseObjects(); }
     CLitDC& operator=(const CLitDC&) = delete;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitDC); }
@@ -38,12 +42,22 @@ public:
     /// Null when there is none, or none any more.
     CLitViewport* GetViewport() const;
     void SetViewport(CLitViewport* viewport) { m_pViewport = viewport; }
+    /// That of the viewport.
+    CLitRenderer* GetRenderer() const;
     /// Viewports enter themselves and leave when they go.
     static std::set<const CLitViewport*>& GetLiveViewports();
 
     /// Stamps the start time, in milliseconds.
     void StartClock();
     std::uint32_t GetStartTime() const { return m_nStartTime; }
+
+    /// Objects that live as long as the context, or until they are let go, the last one first.
+    /// Contexts don't pass them on to each other.
+    /// @{
+    void HoldObject(CLitObject* object) { m_heldObjects.emplace_back(object); }
+    void ReleaseLastObject();
+    void ReleaseObjects();
+    /// @}
 
     /// 0 for ordinary drawing; otherwise the colour that is set stays: 1 selection overlay, 2
     /// highlight, 3 edges and shadows.
@@ -57,4 +71,5 @@ private:
     CLitViewport* m_pViewport = nullptr; // not owned, possibly gone
     LitDrawMode m_nMode = LitDrawMode::LIT_SCREEN;
     std::uint32_t m_nStartTime = 0;
+    std::vector<LitRef<CLitObject>> m_heldObjects;
 };

@@ -1,0 +1,339 @@
+#pragma once
+
+#include "engine/animation/LitIObsKeyframer.h"
+#include "engine/commands/LitIObsCommands.h"
+#include "engine/document/LitIObsSceneManager.h"
+#include "engine/document/LitIViewports.h"
+#include "engine/document/LitVornicHandler.h"
+#include "engine/geometry/LitBBox.h"
+#include "engine/scene/LitIObsAssy.h"
+#include "engine/scene/LitModifiable.h"
+#include "engine/settings/LitPrimitivePropSet.h"
+#include "engine/viewport/LitIObsViewportManager.h"
+#include "engine/viewport/LitViewportPropSet.h"
+#include "engine/views/LitIObsQueries.h"
+#include "Fennix/LitDispatcher.h"
+#include "Fennix/LitManager.h"
+
+#include <memory>
+
+class CLitCameraActor;
+class CLitCuttingPlane;
+class CLitRC;
+class CLitView;
+enum class LitViewportMode : std::int32_t;
+template <class T>
+class CLitFList;
+
+/// What is shown of an actor.
+enum LitVisibilityMode : std::int32_t {
+    LIT_MODE_SHOWN = 0,
+    LIT_MODE_HIDDEN = 1,
+    LIT_MODE_GHOSTED = 2
+};
+
+/// A document's viewports and what they share: saved views, render mode, display settings, what is
+/// shown of each actor, cutting planes, and the camera actor.
+///
+/// Of the viewports one is the current one, in which the user works; one, the main one, is the
+/// first that came; one is driven by the tracks of viewports. Each may be null, else it is listed.
+/// Lists of actors are appended to the caller's.
+class CLitViewportManager : public CLitIViewports,
+                            public CLitIObsSceneManager,
+                            public CLitIObsCommands,
+                            public CLitIObsQueries,
+                            public CLitIObsKeyframer,
+                            public CLitIObsAssy,
+                            public CLitDispatcher<CLitIObsViewportManager>,
+                            public CLitModifiable,
+                            public CLitVornicHandler,
+                            public CLitManager,
+                            public CLitViewportPropSet,
+                            public CLitPrimitivePropSet {
+public:
+    CLitViewportManager();
+    ~CLitViewportManager() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitViewportManager); }
+    std::size_t GetMemoryUsage() const override;
+    /// The settings.
+    CLitPropertySet* Clone() const override { return CLitPropertySet::Clone(); }
+    /// Makes the document's camera actor.
+    void SetVornic(CLitVornic* core) override;
+
+    /// Viewports
+    /// @{
+    /// False when it is listed already, or without a document.
+    bool AddViewport(CLitViewport* viewport);
+    bool RemoveViewport(CLitViewport* viewport);
+    bool HasViewport(const CLitViewport* viewport) const;
+    const std::vector<LitForwardRef<CLitViewport>>& GetViewports() const { return m_viewports; }
+    CLitViewport* GetFirstViewport() const override;
+    /// By the number with which saved views name it.
+    CLitViewport* FindViewportByNumber(std::uint32_t number) const;
+    CLitViewport* GetCurrentViewport() const override { return m_pCurrent; }
+    bool IsCurrentViewport(const CLitViewport* viewport) const {
+        return viewport && viewport == m_pCurrent;
+    }
+    CLitViewport* GetMainViewport() const override { return m_pMain; }
+    CLitViewport* GetPointerViewport() const override;
+    bool IsAnimationViewport(const CLitViewport* viewport) const {
+        return viewport && viewport == m_pAnimation;
+    }
+    /// These ignore viewports that aren't listed. Null is allowed.
+    /// @{
+    void SetCurrentViewport(CLitViewport* viewport);
+    void SetMainViewport(CLitViewport* viewport);
+    void SetAnimationViewport(CLitViewport* viewport);
+    /// By every mouse move.
+    void SetPointerViewport(CLitViewport* viewport);
+    /// @}
+    /// All contexts of the document share what the first one has; null without it.
+    CLitRC* GetSharedRenderContext() const;
+    /// @}
+
+    /// For every viewport
+    /// @{
+    /// Modes of CLitViewport::Redraw.
+    void RedrawAll(int mode) override;
+    /// One frame, now, in each that isn't locked.
+    void DrawAll() override;
+    /// Pushing false lets redraws through inside of an outer lock.
+    /// @{
+    void PushRedrawLockAll(int lock) override;
+    void PopRedrawLockAll() override;
+    /// @}
+    void SetInteractionModeAll(LitViewportMode mode);
+    void InvalidateCachedImages();
+    /// While suspended, no viewport follows its camera actor.
+    void SuspendCameraObservation(bool on);
+    /// On demand asks the user first.
+    void ResetDisplay(bool ask);
+    /// Applies the render mode and the other states of the renderers again, and redraws.
+    void RefreshRenderers();
+    /// @}
+
+    /// For every navigator
+    /// @{
+    void SetNavigationModeAll(int mode);
+    void UpdateClipPlanesAll();
+    void UpdateTargetDistanceAll();
+    void ClearNavigatorHoldAll();
+    /// Hold, clip planes and target distance, after the scene has changed.
+    void RefreshNavigatorsAll();
+    void FitNavigatorsToBox(const CLitBBox& box);
+    /// Of the current viewport alone: changes of its properties are stored but not applied.
+    /// @{
+    void BlockNavigatorModifiers();
+    void UnblockNavigatorModifiers();
+    /// @}
+    /// @}
+
+    /// The current viewport; nothing happens without one
+    /// @{
+    std::optional<sglVec3f> ReadPointAtPixel(const QPoint& pixel) const override;
+    std::optional<sglVec3f> GetPointOnViewPlane(const QPoint& pixel,
+                                                const sglVec3f& through) const override;
+    bool CanDrawCurrent() const override;
+    bool SetInTransition(bool on) override;
+    bool IsInTransition() const { return m_bInTransition; }
+    void DrawCurrent() override;
+    void RedrawCurrent(int mode) override;
+    LitForwardRef<CLitBufferColor> CapturePicture(int width, int height) override;
+    void ShowProgress(float done, const QString& text) override;
+    /// @}
+
+    /// How everything is drawn
+    /// @{
+    CLitViewportPropSet* GetSettings() override { return this; }
+    /// 0 to 11; that of all viewports.
+    std::int32_t GetRenderMode() const override { return m_nRenderMode; }
+    /// Only notes it: renderers apply it.
+    void SetRenderMode(std::int32_t mode) { m_nRenderMode = mode; }
+    std::int32_t GetOutlineMode() const override;
+    bool AreMeshOutlinesShown() const override;
+    void RefreshOutlines() override;
+    void ToggleGroundGrid();
+    /// The part of a picture of the viewport that lies on the paper; null without paper output.
+    LitForwardRef<CLitBufferColor> CropToPaper(const CLitViewport& viewport,
+                                               const CLitBufferColor& picture) const;
+    /// Viewports show small pictures of their frame buffers.
+    bool m_bShowFrameBuffers = false;
+    /// The lens draws the view for itself.
+    bool m_bDiggerCapture = false;
+    /// @}
+
+    /// Actors by what is shown of them. Each is in one set.
+    /// @{
+    void AddActorToVisibilitySet(CLitActor* actor);
+    void AddActorsToVisibilitySets(const std::vector<CLitActor*>& actors) override;
+    void RemoveActorFromVisibilitySets(CLitActor* actor);
+    void RemoveActorsFromVisibilitySets(const std::vector<CLitActor*>& actors);
+    void ClearVisibilitySets() override;
+    /// In the order in which they came. Valid until one comes or goes.
+    const std::vector<CLitActor*>& GetVisibilitySet(std::int32_t mode) const;
+    std::size_t GetVisibilityCount(std::int32_t mode) const;
+
+    void CollectActorsOfMode(std::vector<CLitActor*>& list, std::int32_t mode) const;
+    void CollectShownActors(std::vector<CLitActor*>& list) const;
+    void CollectHiddenActors(std::vector<CLitActor*>& list) const;
+    /// Shown ones first, then ghosted ones.
+    void CollectDisplayedActors(std::vector<CLitActor*>& list) const;
+    void CollectDisplayedActorSet(std::set<CLitActor*>& set) const;
+    /// The parts among them.
+    void CollectDisplayedPlainActors(std::vector<CLitActor*>& list) const;
+    void CollectMeshActorsOfMode(std::vector<CLitActor*>& list, std::int32_t mode) const;
+    void CollectShownMeshActors(std::vector<CLitActor*>& list) const;
+
+    /// Shows, hides or ghosts an actor, with all that follows for scene, colours and outlines.
+    /// `restore` gives a ghost its colour and opacity back; a ghost alpha of 0 is that of the
+    /// settings.
+    void SetActorVisibilityMode(CLitActor* actor, std::int32_t mode, bool restore = true,
+                                std::uint8_t ghostAlpha = 0);
+    void ApplyVisibilityMode(CLitActor* actor, std::int32_t mode) override {
+        SetActorVisibilityMode(actor, mode);
+    }
+    /// @}
+
+    /// Boxes in the world, kept until something moves, comes or goes
+    /// @{
+    /// Of all that is displayed and has an end.
+    CLitBBox GetVisibleBox() const;
+    /// The same, and without ground, grids and lights.
+    struct VisibleBoxes {
+        CLitBBox m_all;
+        CLitBBox m_model;
+    };
+    VisibleBoxes ComputeVisibleBoxes() const;
+    /// Of what is shown of the product, to fit cameras to.
+    CLitBBox ComputeSceneBox() const;
+    CLitBBox ComputeMeshBox() const;
+    void InvalidateBoxes();
+    /// @}
+
+    /// Cutting planes that are displayed, at most three: each is an OpenGL clip plane by its place
+    /// @{
+    const std::vector<LitForwardRef<CLitCuttingPlane>>& GetCuttingPlanes() const {
+        return m_cuttingPlanes;
+    }
+    /// A fourth one first hides the others.
+    void AddCuttingPlane(CLitActor* plane);
+    void RemoveCuttingPlane(CLitActor* plane);
+    void HideAllCuttingPlanes();
+    /// What depends on their places is made anew.
+    void ReapplyCuttingPlaneFrames();
+    /// The selected one, or the only one.
+    CLitCuttingPlane* GetActiveCuttingPlane() const;
+    bool IsAnyCuttingPlaneEnabled() const;
+    void ReleaseCuttingPlanes() { m_cuttingPlanes.clear(); }
+    /// @}
+
+    /// The document's views. Kinds: 1 views, 2 configurations, 3 and 4 views from CAD data.
+    /// @{
+    /// Of kind 1 the list in use.
+    CLitFList<CLitView>& GetViews(std::int32_t kind = 1) const;
+    /// Kind 1 has two lists; links lead to the one in use.
+    /// @{
+    CLitFList<CLitView>& GetViewsOfList(bool alternate) const;
+    bool IsAlternateListUsed() const { return m_bAlternateViews; }
+    void UseAlternateList(bool on) { m_bAlternateViews = on; }
+    /// @}
+    /// The ones that people see: none that feeds a captured picture
+    /// @{
+    CLitView* GetFirstUserView() const;
+    void CollectUserViews(std::vector<CLitView*>& list) const;
+    /// @}
+    CLitView* FindConfigurationByName(const QString& name) const;
+    /// The one marked as default; null when none is.
+    CLitView* GetDefaultConfiguration() const;
+    /// Built in: everything as it was loaded.
+    CLitView* GetNeutralConfiguration() const { return m_neutralConfiguration.get(); }
+    /// From which "next" and "previous" step.
+    const QString& GetCurrentViewName() const { return m_currentViewName; }
+    void SetCurrentViewName(const QString& name) { m_currentViewName = name; }
+    bool m_bThumbnailsValid = false;
+
+    void RecordLoadedScene() override;
+    void ShowLoadedScene() override;
+    LitForwardRef<CLitView> CaptureView() override;
+    void ApplyView(const LitForwardRef<CLitView>& view) override;
+    void SaveViews(const platform::XmlElement& document, CLitSaveContext* context,
+                   const std::vector<CLitView*>* views = nullptr) const override;
+    void SaveViewThumbnails(std::vector<QString>& files) override;
+    /// @}
+
+    /// Tracks of the animation viewport, of its navigator and of its lens: when it goes, they wait
+    /// for the next one.
+    /// @{
+    void ParkViewportTracks(CLitViewport& viewport);
+    void AttachParkedTracks(CLitViewport* viewport);
+    void ReleaseParkedTracks();
+    /// @}
+
+    /// "CameraActorId": what a viewport without a camera actor of its own follows.
+    CLitCameraActor* GetCameraActor() const { return m_cameraActor.get(); }
+
+    /// Arrangement of the main window's panes
+    /// @{
+    std::int32_t m_nLayout = 0;
+    bool m_bLayoutShown = false;
+    /// @}
+
+    void NotifyViewportZoomChanged(CLitViewport* viewport);
+    void NotifyWidgetAreaChanged(CLit2dWidgetArea* area);
+
+    void GetModifiers(CLitModifierList& list, bool all) override;
+    void CollectFileReferences(std::set<QString>& files) const override;
+    /// Into the element itself; nothing while the manager isn't initialised.
+    /// @{
+    void SaveXML(const platform::XmlElement& element, CLitSaveContext* context) override;
+    using CLitManager::WriteXml;
+    void WriteXml(const platform::XmlElement& element, CLitSaveContext* context) const override;
+    /// @}
+
+    void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
+    void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
+                         const std::set<CLitKAssyGroup*>& groups) override;
+    void OnCommandUndone(CLitObject* sender, CLitCommand* command) override;
+    void OnQueryStarted(CLitObject* sender, CLitQuery* query) override;
+    void OnNoActiveQuery(CLitObject* sender) override;
+    void OnTimeChanged(CLitObject* sender, float time) override;
+    void OnPlayTimeChanged(CLitObject* sender, float time) override;
+    void OnNodesUpdated(CLitObject* sender) override;
+
+private:
+    struct VisibilitySets;
+    struct ViewLists;
+    struct ParkedTrack {
+        LitRef<CLitTrack> m_track;
+        // Viewport, navigator or lens.
+        LitRef<CLitModifiable> m_object;
+    };
+
+    void RemoveAllViewports();
+    void RefreshNavigator(CLitViewport& viewport);
+    void TakeBackGhost(CLitActor& actor) const;
+    void MakeCameraActor();
+
+    LitForwardRef<CLitView> m_neutralConfiguration;
+    QString m_currentViewName;
+    std::vector<LitForwardRef<CLitViewport>> m_viewports;
+    // None of them owned.
+    CLitViewport* m_pCurrent = nullptr;
+    CLitViewport* m_pMain = nullptr;
+    CLitViewport* m_pAnimation = nullptr;
+    CLitViewport* m_pPointer = nullptr;
+    std::vector<ParkedTrack> m_parkedTracks;
+    std::unique_ptr<VisibilitySets> m_visibility;
+    std::unique_ptr<ViewLists> m_views;
+    std::vector<LitForwardRef<CLitCuttingPlane>> m_cuttingPlanes;
+    LitForwardRef<CLitCameraActor> m_cameraActor;
+    std::int32_t m_nRenderMode = 0;
+    bool m_bAlternateViews = false;
+    bool m_bInTransition = false;
+
+    // Empty ones are computed when they are asked for.
+    mutable VisibleBoxes m_visibleBoxes;
+    mutable CLitBBox m_sceneBox;
+    mutable CLitBBox m_meshBox;
+};
