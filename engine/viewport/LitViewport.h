@@ -12,6 +12,7 @@
 #include <QSize>
 
 #include <array>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -23,7 +24,6 @@ class CLitAxis;
 class CLitBBox;
 class CLitCamera;
 class CLitCameraActor;
-class CLitCuttingPlaneRenderer;
 class CLitDigger;
 class CLitInspector;
 class CLitNavigator;
@@ -33,8 +33,10 @@ class CLitPropPath;
 class CLitPropUChar;
 class CLitRC;
 class CLitRenderer;
-class CLitRendererHighResolution;
-class CLitSelectionHotSpot;
+class CLitIHotSpot;
+class CLitIPaper;
+class CLitISelecting;
+class CLitITextEditing;
 class CLitViewportManager;
 class CLitVornic;
 class QWindow;
@@ -86,8 +88,6 @@ public:
     QWindow* GetWindow() const;
     CLitRC* GetRenderContext() const { return m_renderContext.get(); }
     CLitRenderer& GetRenderer() const { return *m_renderer; }
-    /// For images larger than the window; null while no such renderer is built.
-    CLitRendererHighResolution* GetHighResolutionRenderer() const;
     /// Called by the manager, which lists the viewport.
     void SetManager(CLitViewportManager* manager);
     CLitViewportManager* GetManager() const { return m_pManager; }
@@ -101,7 +101,7 @@ public:
     std::int32_t GetSerialNumber() const { return m_nSerialNumber; }
     /// By which saved views name it.
     std::uint32_t GetNumber() const { return m_nNumber; }
-    /// Before the window goes.
+    /// Before the window goes; the viewport is of no use any more.
     void OnDestroy();
     /// @}
 
@@ -109,13 +109,17 @@ public:
     /// @{
     /// The window system wants to see the window.
     void OnPaint();
-    /// Draws now and shows the picture. Nothing while redraws are locked, before the first paint,
-    /// and while an animation plays.
+    /// Shows a new picture as soon as what is being done now is over, one for all who ask. Nothing
+    /// while redraws are locked, before the first paint, and while an animation plays.
+    ///
+    /// High quality is drawn at once, and so is everything while presenting is locked.
     void Redraw(int mode = LIT_REDRAW_FULL);
+    void RedrawNow(int mode = LIT_REDRAW_FULL);
     /// A full redraw when nothing has asked for one for half a second.
     void RedrawLater();
-    /// One frame, as drags and animations need it: `overlay` with the selection, `present` shows
-    /// it; without `intoFrameBuffer` it goes to whatever target is bound.
+    /// One frame now, as drags and animations need it: `overlay` with the selection, `present`
+    /// shows it. Without `intoFrameBuffer` it goes to whatever target is bound, else a picture that
+    /// isn't shown can be read from the frame buffer of the scene.
     void Draw(bool overlay = true, bool present = true, bool intoFrameBuffer = true);
     /// The top of the stack says whether redraws, or only showing them, are held back. Pushing
     /// false lets a redraw through inside of an outer lock.
@@ -135,8 +139,6 @@ public:
     void ResetAverageFps() { m_nFrames = 0; }
     /// Frees what the renderer keeps of the last picture.
     void DropCachedImage();
-    /// Lays the selection over the image in the current target.
-    void DrawSelectionOverlay();
     /// The part of the screen that the bound covers is drawn, or shown, with the next frame.
     /// @{
     void AddDirtyBound(const CLitBBox& bound);
@@ -164,6 +166,11 @@ public:
     void OnKeyUp(int key);
     /// @}
     void OnChar(const QString& text);
+    /// Second presses; the first and the releases come as usual.
+    /// @{
+    void OnLButtonDblClk(const LitMouse& mouse);
+    void OnOtherButtonDblClk(const LitMouse& mouse);
+    /// @}
     void OnSetFocus();
     void OnSize(int width, int height);
 
@@ -176,9 +183,9 @@ public:
     /// Whoever wants to be called again starts one here.
     /// @{
     enum Timer : int {
-        LIT_TIMER_KEYFRAMER = 10500,
         LIT_TIMER_TOOLTIP = 11002,
         LIT_TIMER_REDRAW = 11057,
+        LIT_TIMER_THUMBNAILS = 11058,
         LIT_TIMER_RESET_DISPLAY = 11249,
         LIT_TIMER_QUERY = 11324,
         LIT_TIMER_BLINK = 11351,
@@ -255,6 +262,8 @@ public:
     /// Width by height of the part of the window that is drawn in; 0 or less for all of it.
     float GetAspectRatio() const { return m_fAspectRatio; }
     void SetAspectRatio(float ratio);
+    /// The window layer lays itself out anew when that part or the colour around it changes.
+    void SetLayoutHandler(std::function<void()> handler) { m_layOut = std::move(handler); }
     enum AspectClass : std::int32_t {
         LIT_ASPECT_FREE = 0,
         LIT_ASPECT_OTHER = 1,
@@ -283,8 +292,10 @@ public:
     void SetInspector(LitForwardRef<CLitInspector> inspector, bool restore = true);
     bool InspectorPickRect(const QPoint& corner1, const QPoint& corner2);
     void InspectorEndPick();
-    /// Made when it is first asked for; null while the program has none.
+    /// Made when it is first asked for; null where no program part knows how.
     CLitDigger* GetDigger();
+    using DiggerMaker = LitForwardRef<CLitDigger> (*)(CLitViewport& viewport);
+    static inline DiggerMaker s_pMakeDigger = nullptr;
     /// False when a lens is put aside already.
     bool ShowDigger();
     bool HideDigger();
@@ -292,7 +303,7 @@ public:
 
     /// Actors that the next picture highlights
     /// @{
-    using HotSpotMap = std::map<CLitActor*, CLitSelectionHotSpot*>;
+    using HotSpotMap = std::map<CLitActor*, CLitIHotSpot*>;
     const HotSpotMap& GetHotSpotMap() const { return m_hotSpots; }
     void ClearHotSpotMap() { m_hotSpots.clear(); }
     /// @}
@@ -329,14 +340,89 @@ private:
         float m_fZoom = 1.0f;
         std::array<float, 2> m_pan{};
     };
+    class Scheduler;
+    /// Where the picture that was drawn last is to be found.
+    enum class Picture {
+        LIT_NONE,
+        /// In the frame buffer of the scene, without what lies over it.
+        LIT_SCENE,
+        /// Beside it, with the selection.
+        LIT_WITH_OVERLAY
+    };
+
+    void ReleaseResources();
+    CLitInspector* GetDiggerAsInspector();
+    void EnableInspector(CLitInspector& inspector, bool on);
+    /// Each null while the document doesn't have it.
+    /// @{
+    CLitISelecting* GetSelecting() const;
+    CLitIPaper* GetPaper() const;
+    CLitITextEditing* GetTextEditing() const;
+    /// @}
+    bool IsPlaying() const;
+    bool HasActiveQuery() const;
+
+    // Drawing
+    bool CanRedraw() const;
+    void RunRequestedRedraw();
+    void DrawWholeScene(bool highQuality);
+    void DrawScene(bool intoFrameBuffer);
+    void ResizeFrameBuffers();
+    void DrawContents();
+    void PrepareFrame();
+    void FinishFrame();
+    void KeepPicture(bool overlay);
+    void ShowPicture(bool fresh);
+    void ShowResized();
+    bool HasSelectionOverlay() const;
+    void DrawSelectionOverlay();
+    void Present();
+    void MeasureFrame(double milliseconds);
+    void UpdateHotSpotMap();
+    void DrawHighlights();
+    void DrawHotSpots(CLitActor* active, bool& drawn);
+    void ShowHoverPrompt(CLitActor* actor);
+    void DrawFrameBufferThumbnails();
+    void MakeThumbnails();
+
+    // Input
+    bool PressCompass(const QPoint& point);
+    bool HoverCompass(const LitMouse& mouse);
+    bool OfferToInspector(bool (CLitInspector::*handler)(const LitMouse&), const LitMouse& mouse);
+    void StartTemporaryNavigation();
+    void EndTemporaryNavigation();
+    void TrackModifierKey(int key, bool down);
+    bool HandleShortcut(int key);
+    void KeyboardNavigate(int key, bool keyUp);
+    void ChangeFlySpeed(float factor);
+    void TogglePlay();
+    void ToggleDigger();
+    void ToggleInertia();
+
+    // Paper
+    void ApplyPaper();
+    void SendZoomToCamera();
+
+    // Setters of properties
+    struct Properties;
+    void SetAspectFormat(CLitPropEnum* format);
+    void SetAspect(CLitPropNumerical<float>* ratio);
+    void SetLetterboxColor(CLitPropColor* color);
+    void SetVerticalAxis(CLitPropEnum* axis);
+    void SetActiveCSByIndex(CLitPropEnum* index);
+    void SetActiveCSByGuid(CLitPropString* guid);
+    void SetShowSharedEdges(CLitPropEnum* level);
+    void SetStyleProperty(CLitPropString* style);
 
     const std::int32_t m_nSerialNumber;
     std::uint32_t m_nNumber = 0;
     CLitViewportManager* m_pManager = nullptr; // not owned
+    QWindow* m_pWindow = nullptr;              // not owned
     LitForwardRef<CLitRC> m_renderContext;
-    std::unique_ptr<CLitRenderer> m_renderer;
+    LitForwardRef<CLitRenderer> m_renderer;
     LitForwardRef<CLitNavigator> m_navigator;
     platform::Timers m_timers;
+    std::unique_ptr<Scheduler> m_scheduler;
 
     LitViewportMode m_nMode = LitViewportMode::LIT_SELECT;
     LitViewportMode m_nDefaultMode = LitViewportMode::LIT_SELECT;
@@ -348,6 +434,7 @@ private:
     bool m_bShiftDown = false;
     bool m_bAltDown = false;
     bool m_bLeftClickPending = false;
+    bool m_bClickChangedSelection = false;
     bool m_bCompassHit = false;
     // The lens took the last mouse move, and with it the cursor.
     bool m_bInspectorHasMouse = true;
@@ -358,8 +445,10 @@ private:
 
     std::vector<bool> m_redrawLocks;
     std::vector<bool> m_presentLocks;
+    std::optional<int> m_requestedRedraw;
+    Picture m_picture = Picture::LIT_NONE;
+    QSize m_pictureSize;
     bool m_bFirstPaintPending = true;
-    bool m_bOffscreenReset = true;
     bool m_bRedrawing = false;
     bool m_bResetDisplay = true;
     bool m_bPreparingFrame = false;
@@ -368,14 +457,13 @@ private:
     int m_nFrames = 0;
 
     HotSpotMap m_hotSpots;
-    std::set<CLitActor*> m_hovered;
-    std::set<CLitActor*> m_hoveredAssemblies;
 
     Paper m_paper;
     Paper m_savedPaper;
     QRectF m_paperRect{0, 0, 100, 100};
     float m_fAspectRatio = -1.0f;
-    CLitColor m_letterboxColor;
+    CLitColor m_letterboxColor{0, 0, 0};
+    std::function<void()> m_layOut;
 
     std::int32_t m_nCameraActor = -1;
     bool m_bCameraObserved = true;

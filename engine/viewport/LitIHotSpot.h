@@ -1,0 +1,18 @@
+#pragma once
+
+#include <vector>
+
+class CLitActor;
+class CLitColor;
+
+/// What viewports ask of a selection hot spot, which implements it: actors that light up together
+/// in its colour.
+class CLitIHotSpot {
+public:
+    virtual bool IsEnabled() const = 0;
+    virtual CLitColor GetColor() const = 0;
+    virtual std::vector<CLitActor*> GetActors() const = 0;
+
+protected:
+    ~CLitIHotSpot() = default;
+};

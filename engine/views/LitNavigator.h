@@ -1,0 +1,209 @@
+#pragma once
+
+#include "engine/actors/LitCameraModifiers.h"
+#include "engine/document/LitForwardRef.h"
+#include "engine/geometry/LitBBox.h"
+#include "engine/viewport/LitMouse.h"
+
+#include <QSize>
+
+#include <optional>
+
+class CLitCamera;
+class CLitPropLocation;
+class CLitPropertySet;
+class CLitViewport;
+
+/// What a drag does to the view. The numbers of CLitNavigationMap, and those that only navigators
+/// know.
+enum LitNavigation : std::int32_t {
+    LIT_NAVIGATION_NONE = 0,
+    LIT_NAVIGATION_PAN = 1,
+    LIT_NAVIGATION_ZOOM = 2,
+    /// While the wheel turns.
+    LIT_NAVIGATION_WHEEL = 3,
+    /// A rectangle to zoom to: before it is dragged, and dragged to zoom in or out.
+    /// @{
+    LIT_NAVIGATION_AREA = 4,
+    LIT_NAVIGATION_AREA_IN = 5,
+    LIT_NAVIGATION_AREA_OUT = 6,
+    /// @}
+    LIT_NAVIGATION_ROTATE = 7,
+    LIT_NAVIGATION_ROLL = 8,
+    LIT_NAVIGATION_LOOK_AROUND = 9,
+    LIT_NAVIGATION_ROTATE_FREE = 10,
+    LIT_NAVIGATION_FLY = 11,
+    LIT_NAVIGATION_PAN_PAPER = 14,
+    LIT_NAVIGATION_ZOOM_PAPER = 15
+};
+
+/// Turns mouse, wheel and timers of a viewport into motion of the camera, which it holds. Each
+/// finished motion is one step that can be undone. Its properties are those of the camera and of
+/// the compass.
+class CLitNavigator : public CLitCameraModifiers {
+public:
+    /// With a new camera. The viewport isn't kept alive: it detaches the navigator before it goes.
+    explicit CLitNavigator(CLitViewport* viewport);
+    ~CLitNavigator() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitNavigator); }
+
+    CLitViewport* GetViewport() const { return m_pViewport; }
+    void DetachViewport();
+    CLitCamera* GetCamera() const { return m_camera.get(); }
+    /// Moves from the old camera's view to that of the new one.
+    void SetCamera(const LitForwardRef<CLitCamera>& camera, bool redraw = true);
+
+    /// Modes
+    /// @{
+    /// LitNavigation; with the left button alone and a key held, what the key makes of it.
+    std::int32_t GetMode() const;
+    /// `spread` lets it hold for all viewports, if the preferences say so.
+    void SetMode(std::int32_t mode, bool spread = false);
+    void UpdateCursor();
+    /// A drag or the wheel is at work.
+    bool IsNavigating() const;
+    /// A button is down for the navigator.
+    bool IsDragged() const;
+    /// Flies while a button is down.
+    bool IsContinuousDrag() const;
+    /// A timer moves the camera: flight, inertia, or a transition to another view.
+    bool IsTimedMove() const;
+    /// The user's camera moves are kept in the camera actor too.
+    bool IsLinkedToCameraActor() const { return m_bCameraActorLinked; }
+    void SetLinkedToCameraActor(bool on) { m_bCameraActorLinked = on; }
+    /// @}
+
+    /// Locks of the viewport
+    /// @{
+    bool IsRotationLocked() const { return m_bRotationLocked; }
+    void SetRotationLock(bool on) { m_bRotationLocked = on; }
+    bool IsPanLocked() const { return m_bPanLocked; }
+    void SetPanLock(bool on) { m_bPanLocked = on; }
+    bool IsZoomLocked() const { return m_bZoomLocked; }
+    void SetZoomLock(bool on) { m_bZoomLocked = on; }
+    /// @}
+
+    /// Input, handed on by the viewport
+    /// @{
+    void OnLButtonDown(const LitMouse& mouse);
+    void OnLButtonUp(const LitMouse& mouse);
+    void OnMButtonDown(const LitMouse& mouse);
+    void OnMButtonUp(const LitMouse& mouse);
+    void OnRButtonDown(const LitMouse& mouse);
+    void OnRButtonUp(const LitMouse& mouse);
+    /// Of the right or middle button.
+    void OnDoubleClick(const LitMouse& mouse);
+    void OnMouseMove(const LitMouse& mouse);
+    void OnWheelZoom(const LitMouse& mouse, int delta);
+    /// One step of the paper's zoom.
+    void StepViewZoom(int delta);
+    void OnTimer(int timer);
+    void OnViewportSize(int width, int height);
+    /// Whatever still moves or waits for more input ends now.
+    void EndInteraction();
+    void StartInertia(bool decays);
+    void StopInertia();
+    /// @}
+
+    /// Single steps, each with a frame
+    /// @{
+    /// Radians about the vertical axis and the camera's own x axis; around the target unless told
+    /// otherwise.
+    void Orbit(float horizontal, float vertical, bool constrained = true,
+               const std::optional<sglVec3f>& pivot = {});
+    /// About the view axis; draws nothing.
+    void Roll(float angle);
+    void PanByPixels(float x, float y);
+    void Translate(const sglVec3f& way);
+    /// Backward; the target stays.
+    void Dolly(float distance);
+    /// @}
+
+    /// Axes of the scene
+    /// @{
+    /// Which axis points up: X, Y, Z, -X, -Y, -Z, or that of the active coordinate system.
+    std::int32_t GetVerticalMode() const { return m_nVerticalMode; }
+    /// Only stores it.
+    void SetVerticalMode(std::int32_t mode) { m_nVerticalMode = mode; }
+    sglVec3f GetVerticalAxisVector() const;
+    sglVec3f GetUpAxis() const;
+    sglVec3f GetFrontAxis() const;
+    /// 0 vertical, 1 its opposite, 2 back, 3 front, 4 and 5 the sides.
+    sglVec3f GetAxisDirection(int code) const;
+    /// @}
+
+    /// Planes between which the scene is seen, and the depth of the target
+    /// @{
+    void UpdateClipPlanes();
+    void FitToBox(const CLitBBox& bound);
+    void UpdateTargetDistance();
+    /// What was measured of the scene is measured again.
+    void InvalidateBoxes() { m_bBoxesValid = false; }
+    /// @}
+
+    /// What the user holds is let go.
+    void ClearHold();
+
+    /// Moving to a view; smooth unless the settings say otherwise
+    /// @{
+    void AnimateCamera(const LitForwardRef<CLitCamera>& from, const LitForwardRef<CLitCamera>& to);
+    /// 1 fits the whole scene, 2 the selection, 0 leaves the distance.
+    /// @{
+    void OrientCamera(const sglVec3f& eye, const sglVec3f& direction, const sglVec3f& up, int fit);
+    void OrientCameraDirection(const sglVec3f& eye, const sglVec3f& direction, int fit);
+    void LookAlong(const sglVec3f& direction, int fit);
+    /// @}
+    void ZoomAllSmooth(bool redraw = true, bool defaultFieldOfView = true, bool fitPlanes = true);
+    void ZoomToBoxSmooth(const CLitBBox& box, bool redraw = true, bool defaultFieldOfView = true,
+                         bool fitPlanes = true);
+    void ZoomAllNoAbort();
+    void ZoomToRectSmooth(const QPoint& corner1, const QPoint& corner2);
+    /// @}
+
+    /// The same for any camera, at once
+    /// @{
+    void FitClipPlanes(CLitCamera& camera);
+    void ZoomAll(CLitCamera& camera, bool defaultFieldOfView = true, bool fitPlanes = true);
+    void ZoomToBox(CLitCamera& camera, const CLitBBox& box, bool defaultFieldOfView = true,
+                   bool fitPlanes = true);
+    void ZoomAllWide(CLitCamera& camera, const QSize& size, bool defaultFieldOfView = true,
+                     bool fitPlanes = true);
+    void ZoomAllAlongAxis(CLitCamera& camera, const QSize& size, bool defaultFieldOfView = true,
+                          bool fitPlanes = true);
+    /// @}
+
+    /// Properties
+    /// @{
+    void GetModifiers(CLitModifierList& list, bool all) override;
+    void SetShown(bool on) override;
+    void ResetToNeutral(std::int32_t id) override;
+    /// Viewports write theirs.
+    bool IsSavedByServer() const override { return false; }
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    bool IsPerspective() const override;
+    void SetPerspective(CLitProp<bool>* property) override;
+    void SetHeight(CLitPropNumerical<float>* property) override;
+    void SetFov(CLitPropNumerical<float>* property) override;
+    void SetCameraLocation(CLitPropLocation* property);
+    LitRef<CLitIModifier> MakeLocationModifier() override;
+    LitRef<CLitIModifier> MakePerspectiveModifier() override;
+    LitRef<CLitIModifier> MakeHeightModifier() override;
+    LitRef<CLitIModifier> MakeFovModifier() override;
+    void AddCompassProperties(CLitPropertySet& set);
+    float GetFlySpeed() const { return m_fFlySpeed; }
+    /// Changes of the properties don't reach the camera.
+    void SetModifiersBlocked(bool on) { SuspendModifiers(on); }
+    /// @}
+
+private:
+    CLitViewport* m_pViewport;
+    LitForwardRef<CLitCamera> m_camera;
+    std::int32_t m_nVerticalMode = 2;
+    float m_fFlySpeed = 0.005f;
+    bool m_bRotationLocked = false;
+    bool m_bPanLocked = false;
+    bool m_bZoomLocked = false;
+    bool m_bCameraActorLinked = false;
+    bool m_bBoxesValid = false;
+};
