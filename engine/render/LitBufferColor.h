@@ -18,7 +18,7 @@ class CLitBufferColor : public CLitObject {
 public:
     CLitBufferColor() = default;
     /// Grey. `bitsPerPixel` is 24 or 32.
-    explicit CLitBufferColor(const QSize& size, int bitsPerPixel = 32);
+    explicit CLitBufferColor(const QSize& size, int bitsPerPixel = 24);
     explicit CLitBufferColor(const QImage& image);
 
     std::size_t GetObjectSize() const override { return sizeof(CLitBufferColor); }
@@ -63,10 +63,10 @@ public:
     void Resample(CLitBufferColor& destination) const;
     /// The whole picture, as large as fits into the size; null without pixels or size.
     LitRef<CLitBufferColor> ScaledToFit(const QSize& size) const;
-    /// Averages count pixels by their alpha, instead of leaving it out.
+    /// Averages count pixels by their alpha: transparent ones lend no colour to their neighbours.
     void SetAlphaWeighted(bool on) { m_bAlphaWeighted = on; }
 
-    /// Marks on thumbnails.
+    /// Marks on thumbnails; the colour's red and blue change places.
     /// @{
     void GreyLowerTriangle();
     void DrawDiagonals(const CLitColor& color, int count);
@@ -79,6 +79,8 @@ public:
     bool SaveImage(const QString& path, float horizontalDpi = 72, float verticalDpi = 72) const;
 
 private:
+    void Mark(int x, int y, const CLitColor& color);
+
     int m_nWidth = 0;
     int m_nHeight = 0;
     int m_nBitsPerPixel = 24;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QRect>
+
 #include <array>
 #include <cstdint>
 #include <vector>
@@ -90,7 +92,7 @@ public:
     /// These read what was drawn last, also with several samples.
     /// @{
     /// The whole colour; 24 or 32 bits a pixel.
-    bool ReadColor(CLitBufferColor& buffer, int bitsPerPixel = 32);
+    bool ReadColor(CLitBufferColor& buffer, int bitsPerPixel = 24);
     /// Red, green, blue and, with four channels, alpha; rows from the bottom up, each a multiple of
     /// four bytes. Empty when it can't be read.
     std::vector<std::uint8_t> ReadPixels(LitAttachment attachment, int channels);
@@ -102,25 +104,47 @@ public:
     std::vector<float> ReadDepthBuffer();
     /// @}
 
-    /// Pixels a side for a code of the preferences about the sizes of buffers.
-    static int SizeFromLevel(int level);
-
 private:
     friend class CLitRC;
 
-    static constexpr int SLOTS = 5;
-    /// One attachment: a texture and, with several samples a pixel, where it is drawn.
-    struct Part {
+    /// A framebuffer object over all attachments that were ever drawn to.
+    struct Twin {
+        std::uint32_t m_nName = 0;
+        std::uint32_t m_nAttached = 0;
+        /// What draws and reads go to; not known at first.
+        std::uint32_t m_nDrawn = ~0u;
+        std::uint32_t m_nRead = ~0u;
+        bool m_bComplete = false;
+    };
+    struct Store {
         std::uint32_t m_nTexture = 0;
+        /// Renderbuffer of the samples.
         std::uint32_t m_nSamples = 0;
         std::uint32_t m_nFormat = 0;
+        /// Of the texture; -1 while it isn't bound.
         int m_nUnit = -1;
-        /// Drawn with several samples since it was resolved.
+        /// Its samples are newer than its texture.
         bool m_bStale = false;
     };
 
-    /// By CLitRC alone, which knows what is bound.
+    /// Whoever calls it brings back what was bound, which CLitRC knows.
     bool Bind(std::uint32_t attachments, bool multisample);
+    Store& GetStore(std::uint32_t attachment);
+    const Store& GetStore(std::uint32_t attachment) const;
+    bool Has(std::uint32_t attachment) const;
+    std::uint32_t GetDepthAttachment() const;
+    Twin& GetTwin(bool multisample) { return multisample ? m_sampled : m_textured; }
+    bool Attach(Twin& twin, std::uint32_t attachments);
+    void MakeTexture(std::uint32_t attachment);
+    void MakeSamples(std::uint32_t attachment);
+    static void SelectDrawn(Twin& twin, std::uint32_t colors);
+    static void SelectRead(Twin& twin, std::uint32_t color);
+    /// Brings a rectangle of the attachment's texture up to date with its samples.
+    void Average(std::uint32_t attachment, const QRect& area);
+    /// Copies pixels of the attachment, in OpenGL's format and type, rows from the bottom up.
+    bool Read(std::uint32_t attachment, const QRect& area, unsigned format, unsigned type,
+              void* pixels);
+    void SetDeferredTargets(std::uint32_t attachments);
 
     CLitRC& m_rc;
     int m_nWidth = 0;
@@ -129,5 +153,8 @@ private:
     int m_nSamplesAsked = 0;
     int m_nSamples = 0;
     std::uint32_t m_nTextureTarget = 0;
-    std::array<Part, SLOTS> m_parts;
+    Twin m_textured;
+    Twin m_sampled;
+    /// Colour, normals, depth as a colour, spare, depth.
+    std::array<Store, 5> m_stores;
 };
