@@ -30,7 +30,7 @@ public:
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCamera); }
     CLitCamera* Clone() const override { return new CLitCamera(*this); }
-    /// All but the document. Nodes that hang below the source's move over to this camera.
+    /// Place and projection.
     CLitCamera& CopyFrom(const CLitCamera& source);
     CLitCamera& operator=(const CLitCamera& source) { return CopyFrom(source); }
     /// The same frame and projection; the target, the planes and the paper don't count.
@@ -44,6 +44,7 @@ public:
     void SetFrame(const CLitFrame& frame);
     const CLitLocation& GetLocation() const { return m_location; }
     void SetLocation(const CLitLocation& location);
+    /// That of the camera itself before there is a target.
     const CLitFrame& GetTargetFrame() const;
     void SetTargetFrame(const CLitFrame& frame);
     sglVec3f GetTargetPosition() const { return GetTargetFrame().GetOrigin(); }
@@ -69,7 +70,7 @@ public:
     bool IsPerspective() const { return m_bPerspective; }
     void SetPerspectiveMode(bool on);
     void SetOrthographicMode(bool on) { SetPerspectiveMode(!on); }
-    /// The source's projection, place and nodes, in this camera's kind of projection.
+    /// The source's place and projection, in this camera's kind of projection.
     void CopyProjection(const CLitCamera& source);
     /// @}
 
@@ -125,20 +126,20 @@ public:
     sglViewPlatform* GetViewPlatform() const { return m_viewPlatform.get(); }
     /// Carries the camera's frame; what hangs below it travels with the camera.
     sglTransform<float>& GetNode() const { return *m_node; }
-    /// New nodes, a new projection, and the frame that a new camera has.
+    /// Takes over what hangs below the node of the camera that this one replaces.
+    void AdoptNodes(CLitCamera& former);
+    /// The place and the projection of a new camera.
     void Rebuild();
     /// @}
 
 private:
-    void BuildNodes();
-    void ReleaseNodes();
-    /// Takes the source's place and what hangs below it; the projection is there already.
-    void JoinNodes(const CLitCamera& source);
-    void ToPerspective(const CLitCamera& source);
-    void ToOrthographic(const CLitCamera& source);
+    void BuildProjection();
+    /// Looks through the present projection.
+    void PlacePlatform(bool rotated);
     void PlaceNode();
+    sglWindow FitOrthoWindow() const;
 
-    sglRef<sglTransform<float>> m_node;
+    const sglRef<sglTransform<float>> m_node;
     sglRef<sglViewPlatform> m_viewPlatform;
     // One of the two: that of the present kind.
     sglRef<sglPerspectiveCamera> m_perspectiveCamera;
@@ -147,6 +148,5 @@ private:
     double m_dOrthoSize = 1.0;
     double m_dAspect = 1.0;
     double m_dReferenceAspect = 1.0;
-    // The target is created when it is first asked for.
-    mutable CLitLocation m_location;
+    CLitLocation m_location;
 };
