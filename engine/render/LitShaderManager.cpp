@@ -3,6 +3,7 @@
 #include "engine/settings/LitPreferences.h"
 #include "platform/Folders.h"
 
+#include <QCursor>
 #include <QFile>
 #include <QGuiApplication>
 #include <QOpenGLContext>
