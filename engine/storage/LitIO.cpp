@@ -85,7 +85,9 @@ bool CLitIO::MoveFile(const QString& path, const QString& newPath) {
     return PathExists(path) && QFile::rename(ToSystemPath(path), ToSystemPath(newPath));
 }
 
-bool CLitIO::DeleteFile(const QString& path) { return QFile::remove(ToSystemPath(path)); }
+bool CLitIO::DeleteFile(const QString& path) {
+    return !path.isEmpty() && QFile::remove(ToSystemPath(path));
+}
 
 void CLitIO::DeleteFolder(const QString& path, bool recursive) {
     // No name would stand for the current folder.
