@@ -190,10 +190,13 @@ CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QStrin
             entries[i].result = unpack(source, entries[i], room);
     };
     {
-        // An archive serves one thread: the others open the package once more.
-        LitWorkers workers;
+        // An archive serves one thread: the others open the package once more, which a small one
+        // isn't worth.
+        constexpr std::int64_t smallPackage = 1 << 20;
+        const bool isSmall = QFileInfo(ToSystemPath(package)).size() < smallPackage;
+        LitWorkers workers(!isSmall);
         std::vector<std::future<void>> others;
-        for (std::size_t i = 1; i < std::min<std::size_t>(entries.size(), 4); ++i)
+        for (std::size_t i = 1; !isSmall && i < std::min<std::size_t>(entries.size(), 4); ++i)
             others.push_back(workers.Run([&] {
                 const Archive again(package, password);
                 if (again) unpackEntries(again);
