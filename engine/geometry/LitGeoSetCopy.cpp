@@ -1,5 +1,6 @@
 #include "engine/geometry/LitGeoSetCopy.h"
 
+#include "engine/geometry/LitGeoSetArrays.h"
 #include "sgl/sglIndexedTriangleSet.h"
 #include "sgl/sglIndexedTriangleStripSet.h"
 #include "sgl/sglLineStripSet.h"
@@ -8,41 +9,9 @@
 #include "sgl/sglTexCoordPtr.h"
 #include "sgl/sglTriangleSet.h"
 
-#include <algorithm>
-
 namespace {
 
-template <class T>
-sglRef<sglDataPtr> Hold(std::unique_ptr<T[]> array) {
-    return sglMake<sglDeleteableDataPtr<T>>(std::move(array));
-}
-
-template <class T, class Function>
-sglRef<sglDataPtr> Fill(std::size_t count, Function value) {
-    auto array = std::make_unique<T[]>(count);
-    for (std::size_t i = 0; i < count; ++i)
-        array[i] = value(i);
-    return Hold(std::move(array));
-}
-
-sglRef<sglDataPtr> CopyIndices(const sglIndexPtr& indices, std::size_t count) {
-    return Fill<std::uint32_t>(count, [&](std::size_t i) { return indices[i]; });
-}
-
-std::size_t SumLengths(const sglIndexPtr& lengths, unsigned strips) {
-    std::size_t sum = 0;
-    for (unsigned i = 0; lengths.isUsable() && i < strips; ++i)
-        sum += lengths[i];
-    return sum;
-}
-
-// How many elements the indices reach into.
-std::size_t CountElements(const sglIndexPtr& indices, std::size_t count) {
-    std::size_t elements = 0;
-    for (std::size_t i = 0; indices.isUsable() && i < count; ++i)
-        elements = std::max(elements, std::size_t(indices[i]) + 1);
-    return elements;
-}
+using namespace geoset;
 
 /// The parts that all copies have.
 struct Copier {
@@ -61,9 +30,12 @@ struct Copier {
     }
 
     void AddNormals(sglGeoSet& copy, std::size_t count) const {
-        if (!m_source.getNormals().isUsable()) return;
-        copy.setNormals(SGL_PER_VERTEX, Fill<sglVec3f>(count, [this](std::size_t i) {
-                            return m_source.getNormals().getNormal(i);
+        const sglBinding binding = m_source.getNormalBinding();
+        if (!m_source.getNormals().isUsable() ||
+            (binding != SGL_PER_VERTEX && binding != SGL_OVERALL))
+            return;
+        copy.setNormals(SGL_PER_VERTEX, Fill<sglVec3f>(count, [&](std::size_t i) {
+                            return m_source.getNormals().getNormal(binding == SGL_OVERALL ? 0 : i);
                         }));
     }
 

@@ -217,6 +217,17 @@ sglRef<sglDrawable> sglGeode::removeGeometry(sglDrawable* drawable) {
     return removed;
 }
 
+void sglGeode::removeGeometries(const std::function<bool(const sglDrawable& drawable)>& test) {
+    const auto rest = std::stable_partition(m_drawables.begin(), m_drawables.end(),
+                                            [&](const sglDrawable* d) { return !test(*d); });
+    const std::vector<sglRef<sglDrawable>> removed(rest, m_drawables.end());
+    m_drawables.erase(rest, m_drawables.end());
+    for (const auto& drawable : removed) {
+        drawable->removeParent(*this);
+        dropReference(*drawable);
+    }
+}
+
 void sglGeode::copyTo(sglGeode& destination, unsigned mode) const {
     sglNode::copyTo(destination, mode);
     if (&destination == this || !(mode & SGL_COPY_STRUCTURE)) return;

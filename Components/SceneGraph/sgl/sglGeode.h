@@ -35,6 +35,8 @@ public:
     bool insertGeometry(std::size_t index, sglDrawable* drawable);
     /// Takes out the drawable's first entry and answers the drawable, or null when it isn't held.
     sglRef<sglDrawable> removeGeometry(sglDrawable* drawable);
+    /// Takes out all that the test picks, in one pass.
+    void removeGeometries(const std::function<bool(const sglDrawable& drawable)>& test);
 
     /// False hides everything the geode holds.
     bool isCullEnabled() const { return m_cullEnabled; }
