@@ -3,21 +3,6 @@
 #include "engine/scene/LitActor.h"
 #include "Fennix/LitColor.h"
 
-/// What a mesh shows of its surroundings ("Actor.Env.Effect").
-enum LitEnvEffect : std::int32_t {
-    LIT_ENV_NONE = 0,
-    LIT_ENV_CHROMIC = 1,
-    LIT_ENV_METAL = 2,
-    LIT_ENV_BRUSHED_METAL = 3,
-    LIT_ENV_PLASTIC = 4,
-    LIT_ENV_GLASS = 5,
-    LIT_ENV_GLASS_PLASTIC = 6,
-    LIT_ENV_CHROMIC_COLOR = 7,
-    LIT_ENV_GOLD = 8,
-    LIT_ENV_ALUMINUM = 10,
-    LIT_ENV_SATIN = 11
-};
-
 /// How a mesh is drawn while the viewport draws each object as it is told ("Actor.Rendering").
 enum LitMeshRendering : std::int32_t {
     LIT_RENDERING_SMOOTH = 0,
@@ -82,7 +67,7 @@ public:
     virtual void SetRenderingFromProperty(CLitPropEnum* property);
     /// @}
 
-    /// LitEnvEffect
+    /// What it shows of its surroundings (LitEnvEffect).
     std::int32_t GetEnvEffect() const override { return m_eEnvEffect; }
     void SetPriority(std::int32_t priority) override { StorePriority(priority); }
     std::uint8_t GetLayerOpacity() const { return m_byLayerOpacity; }
@@ -116,12 +101,8 @@ public:
     /// @}
 
 private:
-    void AppendMaterialModifiers(CLitModifierList& list, bool all);
-    /// Colour, shine and textures of its own are seen beneath the reflections.
-    bool ShowsOwnSurface() const;
-
     CLitColor m_clrHatch{0, 0, 0, 255};
-    std::int32_t m_eEnvEffect = LIT_ENV_NONE;
+    std::int32_t m_eEnvEffect = 0;
     std::int32_t m_eRendering = LIT_RENDERING_SMOOTH;
     std::uint32_t m_nHatchPlane = 1;
     std::uint32_t m_nHatchAngle = 0;

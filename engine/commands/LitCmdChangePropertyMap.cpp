@@ -50,6 +50,10 @@ const std::vector<Followers>& GetFollowers() {
             {id("Actor.ToolTip"), {id("Actor.Name"), id("Actor.LinkedToolTipPropertyName")}},
             {id("Actor.LinkedToolTipProperty"),
              {id("Actor.ToolTip"), id("Actor.LinkedToolTipPropertyName")}},
+            {id("Texture.Activation"), {id("Texture.Map.Path"), id("Texture.Frame.Gen")}},
+            {id("Texture.Map.Path"), {id("Texture.Frame.Gen")}},
+            {id("Texture.Projection.Mode"), {id("Texture.Frame.Gen")}},
+            {id("Actor.Env.Effect"), {id("Texture.Map.Path"), id("Actor.Env.Map.Path")}},
             {id("KinematicLink.Type"),
              {id("KinematicLink.Axis"), id("KinematicLink.BoundariesActivation")}}};
         for (int freedom = 0; freedom < 6; ++freedom)

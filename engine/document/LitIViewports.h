@@ -9,6 +9,7 @@
 
 class CLitActor;
 class CLitBufferColor;
+class CLitFrame;
 class CLitSaveContext;
 class CLitView;
 class CLitViewport;
@@ -34,6 +35,10 @@ public:
     virtual std::int32_t GetRenderMode() const = 0;
     virtual std::int32_t GetOutlineMode() const = 0;
     virtual bool AreMeshOutlinesShown() const = 0;
+    /// In pixels; 0 without one.
+    virtual int GetWidth() const { return 0; }
+    /// Where its camera stands, looking along -z; false without one.
+    virtual bool GetCameraFrame(CLitFrame& /*frame*/) const { return false; }
     /// @}
 
     /// The point of the scene under a pixel of the main viewport; empty when nothing is there.

@@ -301,7 +301,10 @@ public:
     /// Textures: 0 lies on the actor, 1 is mirrored in it
     /// @{
     CLitTexture* GetTexture(unsigned id) const;
+    /// The one on the actor, while it has a picture.
+    CLitTexture* GetShownTexture() const;
     virtual void SetTexture(CLitTexture* texture);
+    /// Puts it on the drawables.
     void ApplyTexture(CLitTexture* texture);
     void RemoveTexture(unsigned id);
     void ClearTextures();
@@ -310,6 +313,8 @@ public:
     void LoadImportedTextures(CLitTexture* texture);
     /// Reflections of a mesh: 0 none, 5 glass, 6 glassy plastic.
     virtual std::int32_t GetEnvEffect() const { return 0; }
+    /// The reflections hide colour, shine and textures of its own.
+    bool IsSurfaceCovered() const;
     virtual void SetTextureActivation(CLitProp<bool>* property);
     virtual void SetTextureMapPath(CLitPropPath* property);
     virtual void SetTextureProjectionMode(CLitPropEnum* property);
@@ -331,6 +336,8 @@ public:
     CLitFrame ComputeDraggedTextureFrame(const QPoint& from, const QPoint& to);
     /// @}
     void AppendTextureModifiers(CLitModifierList& list, bool all);
+    /// Null for other properties and, without `all`, for those that don't apply now.
+    LitRef<CLitIModifier> FindTextureModifier(std::int32_t id, bool all);
     LitRef<CLitIModifier> MakeTextureActivationModifier();
     LitRef<CLitIModifier> MakeTextureMapPathModifier();
     LitRef<CLitIModifier> MakeTextureProjectionModeModifier();
@@ -371,6 +378,8 @@ public:
     void ApplyTimeChange(float from, float to) override;
     void CollectFileReference(std::set<QString>& files,
                               const CLitProperty* property) const override;
+    /// Also the pictures that came with the geometry.
+    void CollectFileReferences(std::set<QString>& files) const override;
 
     /// Tolerance of the tessellation; -1 when unknown.
     float GetChordalError() const { return m_fChordalError; }
@@ -455,6 +464,15 @@ private:
     void ApplyInheritedColor();
     std::uint8_t GetShownAlpha() const;
     bool IsTextureTransparent() const;
+    bool HasNoTextures() const;
+    CLitTexture* GetDraggedTexture() const;
+    Textures& NeedTextures();
+    template <class Change>
+    void ChangeTexture(Change change);
+    QString ResolveTexturePath(const QString& path) const;
+    void ProjectTexture();
+    void ShareEnvMap(const CLitTexture& texture, const QString& path);
+    void KeepNeutral(std::int32_t id);
     void RenameGeometry();
     void StopOutlineThread();
     void MakeFlexible();

@@ -1,18 +1,18 @@
 #pragma once
 
-#include "engine/document/LitForwardRef.h"
 #include "engine/geometry/LitFrameTex.h"
+#include "engine/render/LitTexture.h"
 #include "engine/scene/LitActor.h"
 
 #include <algorithm>
-#include <map>
+#include <array>
 
 /// What an actor with textures keeps.
 struct CLitActor::Textures {
-    /// By id, one each.
-    std::map<unsigned, LitForwardRef<CLitTexture>> m_textures;
+    /// On the surface, and mirrored in it.
+    std::array<LitRef<CLitTexture>, 2> m_textures;
     /// Made of the texture layers that came with the geometry.
-    std::vector<LitForwardRef<CLitTexture>> m_imported;
+    std::vector<LitRef<CLitTexture>> m_imported;
     CLitFrameTex m_frame;
     /// Shown when the texture is switched on; empty for the usual one.
     QString m_defaultMapPath;

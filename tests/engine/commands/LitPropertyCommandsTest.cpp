@@ -1,5 +1,6 @@
 #include "../scene/ActorFixture.h"
 
+#include "engine/actors/LitActorMesh.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/LitCmdChangeNeutralProperties.h"
 #include "engine/commands/LitCmdChangePropertyMap.h"
@@ -13,6 +14,7 @@
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropertySet.h"
 #include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropLink.h"
 #include "Fennix/LitPropNumerical.h"
 #include "Fennix/LitPropString.h"
 #include "Fennix/LitPropVect.h"
@@ -44,6 +46,11 @@ bool ChangeValue(CLitProperty& property) {
                       return value;
                   }) ||
            change(CLitFrame(), [](const CLitFrame&) { return CLitFrame(); }) ||
+           change(CLitLink(),
+                  [](CLitLink value) {
+                      value.m_strValue += "view://Front";
+                      return value;
+                  }) ||
            change(CLitLocation(), [](CLitLocation value) {
                CLitFrame frame = value.GetFrame();
                frame.SetOrigin(frame.GetOrigin() + sglVec3f{3, 2, 1});
@@ -60,6 +67,12 @@ protected:
         m_outer = AddGroup(GetRoot(), "Outer");
         m_inner = AddGroup(*m_outer, "Inner");
         m_part = MakePart(MakeGeode({MakeTriangle()}), m_inner.get());
+        m_mesh = LitMake<CLitActorMesh>(m_core.get());
+        m_mesh->SetName("Mesh");
+        m_mesh->SetToolTipText("A mesh");
+        m_mesh->SetGeode(MakeGeode({MakeTriangle()}, "mesh").get());
+        m_inner->AddChild(m_mesh.get());
+        GetScene().AddActor(m_mesh.get());
         m_inner->AddMetaProperty(Make<CLitPropString>(u"meta.supplier", QString("A")));
         // A hinge about z that turns as far as 2.
         m_inner->SetLinkType(Make<CLitPropEnum>(u"KinematicLink.Type", 1u).get());
@@ -148,6 +161,7 @@ protected:
     CLitCommandManager* const m_commands = m_core->GetCommandManager();
     LitRef<CLitKAssyGroup> m_outer, m_inner;
     LitRef<PlainPart> m_part;
+    LitRef<CLitActorMesh> m_mesh;
 };
 
 } // namespace
@@ -155,8 +169,8 @@ protected:
 TEST_F(LitPropertyCommandsTest, EveryChangeComesBackExactly) {
     m_commands->SetUndoLimit(1000);
     std::vector<QStringList> states{GetState()};
-    for (CLitModifiable* object :
-         std::initializer_list<CLitModifiable*>{m_outer.get(), m_inner.get(), m_part.get()}) {
+    for (CLitModifiable* object : std::initializer_list<CLitModifiable*>{
+             m_outer.get(), m_inner.get(), m_part.get(), m_mesh.get()}) {
         LitValue<CLitSelection> selection;
         selection->Add(object);
         const auto select = LitMake<CLitCmdChangeSelection>(m_core->GetSelectionManager());

@@ -1,0 +1,243 @@
+#include "engine/actors/LitActorMesh.h"
+
+#include "engine/commands/LitCmdChangePropertyMap.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/geometry/LitCircleFit.h"
+#include "engine/render/LitTexture.h"
+#include "engine/render/LitTextureManager.h"
+#include "engine/scene/LitStatelets.h"
+#include "engine/viewport/LitMaterial.h"
+#include "Fennix/LitPropColor.h"
+#include "Fennix/LitPropEnum.h"
+#include "Fennix/LitPropString.h"
+#include "sgl/sglColorMask.h"
+#include "sgl/sglMonoIndexedTriangleStripSet.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::int32_t CUSTOM_RENDER_MODE = 11;
+constexpr unsigned ENVIRONMENT_TEXTURE = 1;
+
+/// The rings of vertices that a pipe is made of: a strip lies between each two.
+class PipeRings {
+public:
+    explicit PipeRings(const CLitActor& actor) {
+        const LitDrawableList& drawables = actor.GetDrawables();
+        if (actor.GetGeometryType() != LIT_GEOMETRY_PIPE || drawables.size() != 1) return;
+        const auto* const strips =
+            dynamic_cast<const sglMonoIndexedGeoStripSet*>(drawables.front().get());
+        if (!strips || !strips->isValid() || !strips->getStripLengths().isUsable()) return;
+        const sglIndexPtr* const indices = strips->getTopology().vertexIndices;
+        if (!indices || !indices->isUsable()) return;
+
+        const std::size_t count = strips->getNumPrimitives();
+        std::size_t corners = 0;
+        for (std::size_t strip = 0; strip < count; ++strip)
+            corners += strips->getStripLengths()[strip];
+        std::size_t vertices = 0;
+        for (std::size_t corner = 0; corner < corners; ++corner)
+            vertices = std::max<std::size_t>(vertices, (*indices)[corner] + std::size_t(1));
+        if (!vertices || vertices % (count + 1)) return;
+        m_pVertices = &strips->getVertices();
+        m_nRings = count + 1;
+        m_nRingSize = vertices / m_nRings;
+    }
+
+    explicit operator bool() const { return m_pVertices; }
+
+    float GetLength() const {
+        float length = 0;
+        std::optional<sglVec3f> former;
+        std::vector<sglVec3f> ring(m_nRingSize);
+        for (std::size_t i = 0; i < m_nRings; ++i) {
+            for (std::size_t j = 0; j < m_nRingSize; ++j)
+                ring[j] = GetPoint(i * m_nRingSize + j);
+            const std::optional<LitCircle> circle = FitCircle(ring);
+            if (!circle) continue;
+            if (former) length += (circle->m_center - *former).length();
+            former = circle->m_center;
+        }
+        return length;
+    }
+
+    sglVec3f GetMidPoint() const { return GetPoint(m_nRingSize * ((m_nRings - 1) / 2)); }
+
+private:
+    sglVec3f GetPoint(std::size_t i) const { return m_pVertices->getPoint<float>(i); }
+
+    const sglVertexPtr* m_pVertices = nullptr;
+    std::size_t m_nRings = 0;
+    std::size_t m_nRingSize = 0;
+};
+
+} // namespace
+
+CLitActorMesh::CLitActorMesh(CLitVornic* core) : CLitActor(core) { StorePriority(0); }
+
+CLitActorMesh::CLitActorMesh(const CLitActorMesh& other) : CLitActorMesh(other.GetVornic()) {
+    CLitActorMesh::CopyFrom(other);
+}
+
+CLitActorMesh* CLitActorMesh::Clone() const { return new CLitActorMesh(*this); }
+
+void CLitActorMesh::SetEmission(CLitPropNumerical<float>* property) {
+    if (!property) return;
+    CLitMaterial material;
+    GetMaterial(material).m_fEmission = property->GetValue();
+    UpdateRenderStates(material);
+}
+
+void CLitActorMesh::SetShininess(CLitPropNumerical<float>* property) {
+    if (!property) return;
+    CLitMaterial material;
+    GetMaterial(material).m_fShininess = property->GetValue();
+    UpdateRenderStates(material);
+}
+
+void CLitActorMesh::SetOutlineWidth(CLitPropNumerical<float>* property) {
+    if (!property || property->GetValue() == GetOutlineWidth()) return;
+    SetOutlineWidth(property->GetValue());
+    CLitMaterial material;
+    GetMaterial(material).m_fLineWidth = GetOutlineWidth() + 0.5f;
+    UpdateRenderStates(material);
+}
+
+void CLitActorMesh::SetOutlineColor(CLitPropColor* property) {
+    if (!property) return;
+    CLitColor color = property->GetValue();
+    color.m_nAlpha = GetOutlineColor().m_nAlpha;
+    if (color == GetOutlineColor()) return;
+    SetOutlineColor(color);
+    CLitMaterial material;
+    GetMaterial(material).m_lineColor = color;
+    UpdateRenderStates(material);
+}
+
+void CLitActorMesh::SetOutlineAngle(CLitPropNumerical<float>* property) {
+    if (!property || property->GetValue() == GetOutlineAngle()) return;
+    SetOutlineAngle(property->GetValue());
+    // The command below calls this setter of the others.
+    static bool s_bSharing = false;
+    if (s_bSharing) return;
+    s_bSharing = true;
+
+    const bool attached = IsOutlineAttached();
+    const std::int32_t mode = GetOutlineMode();
+    const std::vector<LitRef<CLitActor>> instances = GetGeometryInstances();
+    for (const auto& instance : instances) {
+        instance->AttachDrawables(false, mode);
+        instance->ClearRepresentation();
+    }
+    if (instances.size() > 1 && m_pVornic && m_pVornic->GetPropertyManager()) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+        const auto angle = LitClone(*property);
+        angle->SetChanged(true);
+        for (const auto& instance : instances)
+            if (instance != this) command->GetMap().SetProperty(instance.get(), angle);
+        command->Apply();
+    }
+    for (const auto& instance : instances)
+        instance->AttachDrawables(attached, mode);
+    s_bSharing = false;
+}
+
+void CLitActorMesh::SetHatchPlane(CLitPropNumerical<std::uint32_t>* property) {
+    if (property) m_nHatchPlane = property->GetValue();
+}
+
+void CLitActorMesh::SetHatchColor(CLitPropColor* property) {
+    if (property) m_clrHatch = property->GetValue();
+}
+
+void CLitActorMesh::SetHatchThickness(CLitPropUChar* property) {
+    if (property) m_byHatchThickness = property->GetValue();
+}
+
+void CLitActorMesh::SetHatchAngle(CLitPropNumerical<std::uint32_t>* property) {
+    if (property) m_nHatchAngle = property->GetValue();
+}
+
+void CLitActorMesh::SetLayerOpacity(CLitPropUChar* property) {
+    if (property && IsUpdateEnabled()) m_byLayerOpacity = property->GetValue();
+}
+
+void CLitActorMesh::SetEnvEffect(CLitPropEnum* property) {
+    if (!property || !m_pVornic || std::int32_t(property->GetValue()) == m_eEnvEffect) return;
+    m_eEnvEffect = std::int32_t(property->GetValue());
+    CLitTextureManager* const textures = m_pVornic->GetTextureManager();
+    if (const auto texture = textures ? textures->GetEffectTexture(m_eEnvEffect) : nullptr)
+        SetTexture(texture.get());
+    else
+        RemoveTexture(ENVIRONMENT_TEXTURE);
+
+    if (m_eEnvEffect == LIT_ENV_CHROMIC || m_eEnvEffect == LIT_ENV_GLASS)
+        ChangeProperty(LitMake<CLitPropPath>(u"Texture.Map.Path"), false);
+    // Glass is transparent whatever the opacity.
+    const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
+    alpha->SetValue(GetAlpha());
+    SetAlpha(alpha.get());
+}
+
+void CLitActorMesh::SetRenderingFromProperty(CLitPropEnum* property) {
+    if (property && m_pVornic && std::int32_t(property->GetValue()) != m_eRendering)
+        ApplyRendering(std::int32_t(property->GetValue()));
+}
+
+void CLitActorMesh::ApplyRendering(std::int32_t style) {
+    if (!m_pVornic) return;
+    m_eRendering = style;
+    const CLitIViewports* const viewports = m_pVornic->GetViewports();
+    if (!viewports || viewports->GetRenderMode() != CUSTOM_RENDER_MODE) return;
+    if (style < LIT_RENDERING_SMOOTH || style > LIT_RENDERING_SILHOUETTE) return;
+    if (style == LIT_RENDERING_SMOOTH) AttachDrawables(false, GetOutlineMode());
+    SetLightingEnabled(style < LIT_RENDERING_FLAT_TECHNICAL);
+    SetColorWritesEnabled(style != LIT_RENDERING_SILHOUETTE);
+}
+
+void CLitActorMesh::SetLightingEnabled(bool on) {
+    for (const auto& drawable : GetDrawables()) {
+        const auto& statelets = GetStatelets(*drawable);
+        if (std::any_of(statelets.begin(), statelets.end(), [](const auto& statelet) {
+                return statelet->getType() == sglStateletType::Lighting;
+            }))
+            ReplaceStatelet(*drawable, LightingStatelet(on));
+    }
+}
+
+void CLitActorMesh::SetColorWritesEnabled(bool on) {
+    static const sglRef<sglStatelet> s_mask = sglMake<sglColorMask>(false, false, false, false);
+    for (const auto& drawable : GetDrawables())
+        if (on)
+            RemoveStatelets(*drawable, sglStateletType::ColorMask);
+        else
+            ReplaceStatelet(*drawable, s_mask);
+}
+
+bool CLitActorMesh::IsHatchByActorInUse() const {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene) return false;
+    const LitActorList& special = scene->GetActors(LitActorCategory::LIT_SPECIAL);
+    return std::any_of(special.begin(), special.end(), [](CLitActor* actor) {
+        if (!actor->IsCuttingPlane()) return false;
+        static const std::int32_t s_nId =
+            LitMake<CLitProp<bool>>(u"CuttingPlane.HatchByActor")->GetID();
+        const LitRef<CLitProperty> property = actor->GetPropertyById(s_nId);
+        const auto* const hatch = dynamic_cast<const CLitProp<bool>*>(property.get());
+        return hatch && hatch->GetValue();
+    });
+}
+
+float CLitActorMesh::GetCurveLength() const {
+    const PipeRings rings(*this);
+    return rings ? rings.GetLength() : -1.0f;
+}
+
+bool CLitActorMesh::GetCurveMidPoint(sglVec3f& point) const {
+    const PipeRings rings(*this);
+    if (rings) point = rings.GetMidPoint();
+    return bool(rings);
+}
