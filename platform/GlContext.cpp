@@ -197,7 +197,7 @@ void GlContext::pop() {
 }
 
 void GlContext::swapBuffers() {
-    if (m_impl->window) m_impl->native.swapBuffers(m_impl->window);
+    if (m_impl->window && m_impl->window->isExposed()) m_impl->native.swapBuffers(m_impl->window);
 }
 
 int GlContext::id() const { return m_impl->id; }

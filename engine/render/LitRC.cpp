@@ -78,6 +78,29 @@ bool TakesDepthStencilTextures() {
     return taken;
 }
 
+/// The driver's, asked once; everything is off when the preferences don't want it.
+LitGLSupport GetSupportWanted() {
+    static const LitGLSupport s_support = [] {
+        const platform::GlCurrent current(platform::GlContext::hidden());
+        if (!current) return LitGLSupport();
+        CLitXmlLog::Instance().WriteMessage(QStringLiteral("Try to init Advanced Rendering"));
+        LitGLSupport support = LitGLSupport::Of(sglDriver::current());
+        if (support.m_vendor == LitGLSupport::Vendor::LIT_INTEL && support.HasFrameBuffers())
+            support.m_bPackedDepthStencil = TakesDepthStencilTextures();
+        return support;
+    }();
+    return CLitPreferences::GetInstance().GetHardwareSupportAdvanced() ? s_support : LitGLSupport();
+}
+
+std::unique_ptr<platform::GlContext> MakeContext(QWindow* window, bool withFrameBuffers) {
+    if (!window) return platform::GlContext::offscreen();
+    platform::GlFormat format;
+    // Frames that are drawn in the window itself get their smooth edges there.
+    if (!withFrameBuffers)
+        format.samples = int(CLitPreferences::GetInstance().GetHardwareSupportMSAA());
+    return platform::GlContext::forWindow(*window, format);
+}
+
 } // namespace
 
 LitGLSupport LitGLSupport::Of(const sglDriver& driver) {
@@ -100,22 +123,11 @@ LitGLSupport LitGLSupport::Of(const sglDriver& driver) {
 }
 
 CLitRC::CLitRC(QWindow* window)
-    : m_context(window ? platform::GlContext::forWindow(*window)
-                       : platform::GlContext::offscreen()) {
-    const CLitPreferences& preferences = CLitPreferences::GetInstance();
-    if (preferences.GetHardwareSupportAdvanced() && MakeCurrent()) {
-        CLitXmlLog::Instance().WriteMessage(QStringLiteral("Try to init Advanced Rendering"));
-        m_support = LitGLSupport::Of(sglDriver::current());
-        if (m_support.m_vendor == LitGLSupport::Vendor::LIT_INTEL &&
-            m_support.m_bPackedDepthStencil && m_support.m_bRectangleTextures)
-            m_support.m_bPackedDepthStencil = TakesDepthStencilTextures();
-        m_bUsesFrameBuffers = m_support.m_bFrameBuffers && m_support.m_bRectangleTextures &&
-                              m_support.m_bPackedDepthStencil;
-        m_bHighlightEffect = preferences.GetHardwareSupportHighLightEffect();
-        if (m_bUsesFrameBuffers) SetUpFrameBuffers();
-        RestoreCurrent();
-    }
-    m_shaderManager = std::make_unique<CLitShaderManager>(m_support.m_bShaders);
+    : m_support(GetSupportWanted()),
+      m_context(MakeContext(window, m_support.HasFrameBuffers())),
+      m_shaderManager(std::make_unique<CLitShaderManager>(m_support.m_bShaders)) {
+    const LitCurrentRC current(m_support.HasFrameBuffers() ? this : nullptr);
+    if (current) SetUpFrameBuffers();
 }
 
 CLitRC::~CLitRC() {
@@ -157,6 +169,10 @@ int CLitRC::GetSamples() const {
     return std::min(int(CLitPreferences::GetInstance().GetHardwareSupportMSAA()), m_nMaxSamples);
 }
 
+bool CLitRC::HasHighlightEffect() const {
+    return UsesFrameBuffers() && CLitPreferences::GetInstance().GetHardwareSupportHighLightEffect();
+}
+
 bool CLitRC::PushFrameBuffer(CLitGLFrameBuffer* buffer, std::uint32_t attachments,
                              bool multisample) {
     if (!buffer || !IsCurrent()) return false;
@@ -184,7 +200,7 @@ CLitGLFrameBuffer* CLitRC::GetTopFrameBuffer() const {
 }
 
 void CLitRC::Rebind() {
-    if (!m_bUsesFrameBuffers) return;
+    if (!UsesFrameBuffers()) return;
     if (CLitGLFrameBuffer* const buffer = GetTopFrameBuffer())
         buffer->Bind(m_stack.back().m_nAttachments, m_stack.back().m_bMultisample);
     else
@@ -205,7 +221,7 @@ void CLitRC::SwapBuffers() {
 }
 
 void CLitRC::SaveImage() {
-    const LitCurrentRC current(m_bUsesFrameBuffers ? nullptr : this);
+    const LitCurrentRC current(UsesFrameBuffers() ? nullptr : this);
     if (!current || m_size.isEmpty()) return;
     if (!m_savedImage) m_savedImage = LitMake<CLitBufferColor>(m_size);
     m_savedImage->SetSize(m_size);

@@ -35,6 +35,11 @@ struct LitGLSupport {
     /// A program can write several colours.
     bool m_bDrawBuffers = false;
 
+    /// All that it takes to draw frames out of sight.
+    bool HasFrameBuffers() const {
+        return m_bFrameBuffers && m_bRectangleTextures && m_bPackedDepthStencil;
+    }
+
     /// What is missing goes to the log.
     static LitGLSupport Of(const sglDriver& driver);
 };
@@ -87,13 +92,13 @@ public:
     /// @{
     const LitGLSupport& GetSupport() const { return m_support; }
     /// Frames go through frame buffers, with all effects. Otherwise they are drawn in the window.
-    bool UsesFrameBuffers() const { return m_bUsesFrameBuffers; }
+    bool UsesFrameBuffers() const { return m_nMaxFrameBufferSize > 0; }
     /// Pixels a side; 0 without frame buffers.
     int GetMaxFrameBufferSize() const { return m_nMaxFrameBufferSize; }
     /// Samples a pixel that the preferences ask for and the driver has; 0 for none.
     int GetSamples() const;
     /// The preferences want hot spots to glow.
-    bool HasHighlightEffect() const { return m_bHighlightEffect; }
+    bool HasHighlightEffect() const;
     /// @}
 
     /// Frame buffers
@@ -149,10 +154,8 @@ private:
     /// Draws go to the top of the stack again.
     void Rebind();
 
-    std::unique_ptr<platform::GlContext> m_context;
-    LitGLSupport m_support;
-    bool m_bUsesFrameBuffers = false;
-    bool m_bHighlightEffect = false;
+    const LitGLSupport m_support;
+    const std::unique_ptr<platform::GlContext> m_context;
     int m_nMaxFrameBufferSize = 0;
     int m_nMaxSamples = 0;
     QSize m_size{0, 0};

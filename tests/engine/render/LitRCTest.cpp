@@ -105,4 +105,44 @@ TEST(LitRCWindowTest, ShowsPicturesInItsWindow) {
     EXPECT_EQ(GLenum(GL_NO_ERROR), glGetError());
 }
 
+TEST(LitRCWindowTest, DrawsInTheWindowWithoutFrameBuffers) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.SetHardwareSupportAdvanced(false);
+    QWindow window;
+    window.resize(60, 40);
+    const LitRef<CLitRC> rc = LitMake<CLitRC>(&window);
+    preferences.SetHardwareSupportAdvanced(true);
+    window.show();
+    rc->Resize({60, 40});
+    EXPECT_FALSE(rc->UsesFrameBuffers());
+    EXPECT_FALSE(rc->GetFrameBuffer(LIT_BUFFER_SCENE));
+
+    const LitCurrentRC current(rc.get());
+    ASSERT_TRUE(current);
+    const auto clear = [](float red, float green) {
+        glClearColor(red, green, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+    };
+    const auto getGreen = [] {
+        std::uint8_t green = 0;
+        glReadPixels(59, 39, 1, 1, GL_GREEN, GL_UNSIGNED_BYTE, &green);
+        return int(green);
+    };
+    EXPECT_FALSE(rc->RestoreImage()) << "nothing saved yet";
+    clear(0, 1);
+    rc->SaveImage();
+    rc->PushSavedImage();
+    clear(1, 0);
+    rc->SaveImage();
+    EXPECT_TRUE(rc->RestoreImage());
+    EXPECT_EQ(0, getGreen());
+    rc->PopSavedImage();
+    EXPECT_TRUE(rc->RestoreImage());
+    EXPECT_EQ(255, getGreen());
+    rc->SwapBuffers();
+    rc->Resize({50, 40});
+    EXPECT_FALSE(rc->RestoreImage()) << "the picture has another size";
+    EXPECT_EQ(GLenum(GL_NO_ERROR), glGetError());
+}
+
 } // namespace
