@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
+#include "engine/geometry/LitFrame.h"
 
 class CLitActorGround;
 
@@ -11,6 +11,14 @@ public:
     virtual CLitActorGround* GetGround() const = 0;
     /// The ground as an object of the document.
     virtual CLitObject* GetGroundObject() const = 0;
+    virtual bool IsGroundVisible() const = 0;
+    /// Its Z axis is the normal.
+    virtual CLitFrame GetGroundFrame() const = 0;
+    /// Moves and sizes it, in its own coordinates, as far as its settings allow; true when it
+    /// changed.
+    virtual bool FitGround(float size, const sglVec3f& point) = 0;
+    /// In its own coordinates.
+    virtual void DrawGround() = 0;
 
     virtual bool IsGroundGridOn() const = 0;
     virtual void SetGroundGrid(bool on) = 0;

@@ -16,9 +16,11 @@
 class CLitActor;
 class CLitBBox;
 class CLitCamera;
+class CLitDraw;
 class CLitFrame;
+class CLitGLFrameBuffer;
 class CLitImage;
-class CLitLight;
+class CLitImageProperties;
 class CLitMatRender;
 class CLitRC;
 class CLitSceneManager;
@@ -26,10 +28,14 @@ class CLitShaderProgram;
 class CLitTexture;
 class CLitViewportManager;
 class CLitVornic;
+class LitIClipPlane;
 class sglDrawable;
+class sglGroup;
+class sglLight;
 class sglMaterial;
 class sglStatelet;
 class sglView;
+enum LitAttachment : std::uint32_t;
 
 /// "Viewport.Render.Mode"
 enum LitRenderMode : std::int32_t {
@@ -126,7 +132,7 @@ public:
     void DrawEdgePass(sglView& view, const Actors& actors);
     void DrawCustomMode(sglView& view);
     void DrawCustomModeLayers(sglView& view);
-    /// Depth, then the edges of what lies behind it.
+    /// Depth alone, then the lines of what reaches out from behind it.
     void DrawViewWithEdges(sglView& view);
     /// Shows where the actors and others of the scene lie inside each other.
     void DrawInterferences(sglView& view, const Actors& actors);
@@ -137,6 +143,7 @@ public:
 
     /// Lights: a preset, 0 for those of the document
     /// @{
+    /// Called for each frame; costs nothing while nothing changes.
     void SetLightingMode(std::int32_t mode);
     std::int32_t GetLightingMode() const { return m_nLightingMode; }
     /// Lights that stay in the scene instead of turning with the viewer.
@@ -146,10 +153,11 @@ public:
     void SetSpecularScale(float scale);
     float GetDiffuseScale() const { return m_fDiffuseScale; }
     float GetSpecularScale() const { return m_fSpecularScale; }
-    void AddLight(const LitForwardRef<CLitLight>& light);
-    void RemoveLight(CLitLight* light);
+    using Lights = std::vector<sglRef<sglLight>>;
+    void AddLight(sglLight* light);
+    void RemoveLight(sglLight* light);
     void DetachLights();
-    const std::vector<LitForwardRef<CLitLight>>& GetLights() const { return m_lights; }
+    const Lights& GetLights() const { return m_lights; }
     /// @}
 
     /// Background
@@ -170,13 +178,20 @@ public:
     Background m_background;
     void SetMotionBlur(bool on);
     void DrawBackground(bool flip);
+    /// Passes between these leave background and ground as they are.
+    /// @{
+    static void BeginBackgroundlessDraw() { s_bBackgroundless = true; }
+    static void EndBackgroundlessDraw() { s_bBackgroundless = false; }
+    static bool IsBackgroundless() { return s_bBackgroundless; }
+    /// @}
     void SetBackgroundImage(const LitForwardRef<CLitImage>& image);
     CLitImage* GetBackgroundImage() const;
     void LoadBackgroundImage(const QString& path);
     /// Empty without an image.
     QString GetBackgroundImagePath() const;
     void DrawPaperSheet();
-    void DrawLogo(float width, float height);
+    /// Small, in the lower right corner.
+    void DrawLogo(const CLitTexture& logo);
     void DrawFrameShade();
     void DrawCaption(const QString& text);
     void DrawViewportEdges();
@@ -207,6 +222,14 @@ public:
     bool IsShadowMapActive() const;
     bool IsGlowActive() const { return m_effects.m_bGlow; }
     /// @}
+    /// After the opaque part of the scene.
+    void ApplyScreenSpaceEffects();
+    /// For every material of the scene, when programs light it.
+    void ApplyMaterialProgram(const sglMaterial& material);
+    void UpdateShadowMap();
+    /// Kinds: 0 over 5 pixels, 1 over 9, 2 over `size`.
+    void BlurAttachment(int kind, CLitGLFrameBuffer& buffer, LitAttachment attachment, float glow,
+                        int size);
     /// @}
 
     /// What frames consist of, set around a frame or for good
@@ -258,6 +281,8 @@ public:
     /// Pushes surfaces back behind the lines on them; 0 for none.
     float m_fPolygonOffset = 0.0f;
     bool m_bLighting = true;
+    /// How much the lens that is drawn enlarges, from 0 to 1.
+    float m_fLensZoom = 0.0f;
     /// @}
 
     /// Overlays and highlights
@@ -271,13 +296,17 @@ public:
     void WriteActorsDepth(const Actors& actors);
     /// Actors whose interferences are shown.
     void SetHighlightSet(const CLitSet<CLitActor>& actors);
+    const CLitSet<CLitActor>& GetHighlightSet() const { return m_highlightSet; }
     bool m_bHighlightSetOn = false;
     /// @}
 
     /// The outline drawables of all meshes
     /// @{
     void SetMeshOutlines(bool on);
+    bool AreMeshOutlinesOn() const { return m_bMeshOutlines; }
+    /// Which edges they show.
     void SetSharedEdgesLevel(std::int32_t level);
+    std::int32_t GetSharedEdgesLevel() const { return m_nSharedEdgesLevel; }
     void ApplyCustomModeStyles(bool entering);
     void EnableCustomModeOutlines();
     /// @}
@@ -313,6 +342,8 @@ public:
     /// the viewport.
     void SetupProjectiveTexGen(CLitCamera* camera);
     static void DisableTexGen();
+    /// No texture, and texture coordinates as they are.
+    static void ResetTextureUnits();
 
     /// One unit is one pixel of an area of that size; y is counted from its top or its bottom. The
     /// clip planes are off until somebody turns them on again. End2D ends them all.
@@ -385,7 +416,8 @@ public:
 
     /// Clears what the switches say to the background colour, or, in tiles, to white.
     void ClearTarget(bool whiteTiles);
-    void DrawItemsHonouringClip(const std::vector<LitRef<CLitActor>>& items);
+    /// Cutting planes leave handles whole, and what they don't cut.
+    void DrawItemsHonouringClip(const std::vector<CLitDraw*>& items);
     static void CallDrawables(const Drawables& drawables);
     /// Of the render context; null without one.
     CLitShaderProgram* GetProgram(int kind) const;
@@ -397,7 +429,77 @@ public:
     /// @}
 
 private:
+    using Pass = void (CLitRenderer::*)(sglView&);
+
+    void CreateStatelets();
+    void ApplyOverrideStatelets(sglView& view);
+    void RenderFrame(sglView& view, Pass pass);
+    void RenderFinePicture(sglView& view, CLitCamera& camera, bool depthOfField);
+    void AddToMean(CLitGLFrameBuffer& frame, CLitGLFrameBuffer& sum, int count);
+    void MarkCutFrame();
+    void DrawTransparentDepth();
+    void DrawHighlightSet(sglView& view);
+    /// Around a pass that is lit by programs or worked over afterwards; false for a plain one.
+    /// @{
+    bool StartEffects(CLitRC& rc);
+    void EndEffects(CLitRC& rc);
+    /// @}
+    /// What the lights are, for programs.
+    std::uint32_t GetLightFlags() const;
+    /// What the present lights were made for.
+    struct LightSetUp {
+        std::int32_t m_nPreset = -1;
+        bool m_bStatic = false;
+        float m_fDiffuseScale = 1.0f;
+        float m_fSpecularScale = 1.0f;
+        bool operator==(const LightSetUp&) const = default;
+    };
+    /// Those that are on and shown.
+    Lights FindDocumentLights() const;
+    /// The viewer's node, or that of the scene; null without it.
+    sglGroup* GetLightParent(bool isStatic) const;
+    bool IsEffectActive(bool wanted, int control, int action) const;
+
+    /// Updates, culls and draws.
+    /// @{
+    static void DrawView(sglView& view);
+    static void DrawView(sglView& view, const Statelets& overrides);
+    /// @}
+    static bool IsUnlitMode(std::int32_t mode) {
+        return mode == LIT_RENDER_FLAT_TECHNICAL || mode == LIT_RENDER_SILHOUETTE;
+    }
+    /// Every actor of the scene, valid until the scene changes.
+    const Actors& GetSceneActors() const;
+    void KeepMaterials();
+    void RestoreMaterials();
+    void PaintIllustration(bool colored);
+    void DrawFaintly(const Actors& meshes) const;
+    /// Without frame buffers edges are smoothed as they are drawn.
+    /// @{
+    bool SmoothsPolygons() const;
+    void SmoothOpaqueActors(bool on);
+    /// @}
+
+    /// Gradient or colour, and the image, over the whole viewport.
+    void PaintBackground(bool flip);
+    void PaintGradient(bool flip);
+    void PaintBackgroundImage(bool flip);
+    void PaintSurroundings();
+    void DrawBackWidgets();
+    void RefreshGroundShadow();
+    const CLitImageProperties& GetImageSettings() const;
+    bool HasWhiteTiles() const;
+
+    void SelectWindowBuffer(unsigned buffer) const;
+    static void SetGlobalAmbientLight();
+    void SetupSingleLight(const float (&ambient)[4], const float (&diffuse)[4],
+                          const float (&specular)[4]) const;
+    void SetupFastLight() const;
+    template <class Visit>
+    void ForClippingPlanes(Visit visit) const;
+
     static inline bool s_b2D = false;
+    static inline bool s_bBackgroundless = false;
     static inline QPoint s_pickPoint;
 
     CLitViewport* m_pViewport = nullptr; // holds this renderer
@@ -410,14 +512,38 @@ private:
     bool m_bFlatShading = false;
     bool m_bSilhouettes = false;
     bool m_bTwoSided = false;
+    bool m_bMeshOutlines = false;
     bool m_bCustomModePrepared = false;
     std::int32_t m_nSharedEdgesLevel = 1;
+
+    /// What the statelets of a whole view say.
+    struct ViewLook {
+        bool m_bTwoSided = false;
+        std::int32_t m_nPolygonStyle = 0;
+        bool m_bFlatShading = false;
+        float m_fPolygonOffset = 0.0f;
+        bool m_bHighlight = false;
+        bool m_bLighting = true;
+        bool operator==(const ViewLook&) const = default;
+    };
+    ViewLook m_viewLook;
+    Statelets m_viewStatelets;
+    // For passes that make lines out of depth
+    /// @{
+    Statelets m_depthStatelets;      // depth alone, pulled towards the viewer
+    Statelets m_frontDepthStatelets; // the same, of front faces
+    Statelets m_backLineStatelets;   // the edges of back faces
+    Statelets m_backDepthStatelets;  // depth alone, pushed back a little
+    Statelets m_offsetStatelets;     // surfaces behind their edges
+    Statelets m_opaqueOffsetStatelets;
+    /// @}
 
     std::int32_t m_nLightingMode = 0;
     bool m_bStaticLighting = false;
     float m_fDiffuseScale = 1.0f;
     float m_fSpecularScale = 1.0f;
-    std::vector<LitForwardRef<CLitLight>> m_lights;
+    Lights m_lights;
+    LightSetUp m_lightSetUp;
 
     bool m_bGroundShadowValid = false;
 
@@ -429,3 +555,15 @@ private:
     };
     std::vector<FastPathActor> m_fastPath; // by key
 };
+
+/// For shapes that are drawn a second time to take them away again.
+/// @{
+void BeginXorDrawing();
+void EndXorDrawing();
+/// @}
+
+/// Patterns for glPolygonStipple.
+/// @{
+const std::uint8_t* GetCheckerStipple();
+const std::uint8_t* GetHatchStipple();
+/// @}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <chrono>
+
+class CLitRenderer;
+
+/// How long a frame may take while the user moves. A frame that takes longer than the preferences
+/// allow is broken off as soon as new input waits; the frames after it take a cheaper way, until
+/// the viewport has time for a whole one. One frame of one renderer is measured at a time.
+
+/// Begins a frame. Nothing is measured when the preferences allow every frame its time.
+void StartFrameBudget(CLitRenderer& renderer);
+/// Gives the frame its whole time once more.
+void SetFrameBudgetStart(
+    std::chrono::steady_clock::time_point time = std::chrono::steady_clock::now());
+/// For whoever draws: true when it has to stop. Ask it every few objects.
+bool CheckFrameInterrupt();
+/// The frame that began last was broken off.
+bool WasFrameCut();
+
+/// Frames take the cheaper way.
+/// @{
+bool IsFrameInterrupted();
+void SetInterruptedMode(CLitRenderer& renderer, bool on);
+/// @}
+
+/// Forgets a renderer that goes.
+void LeaveFrameBudget(const CLitRenderer& renderer);

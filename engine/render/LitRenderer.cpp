@@ -1,0 +1,298 @@
+#include "engine/render/LitRenderer.h"
+
+#include "engine/annotations/LitMatRender.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/render/LitFrameBudget.h"
+#include "engine/render/LitRC.h"
+#include "engine/scene/LitActor.h"
+#include "engine/scene/LitStatelets.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitMaterial.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/LitAppInfo.h"
+#include "sgl/sglAntiAliasPolygon.h"
+#include "sgl/sglColorMask.h"
+#include "sgl/sglCullMode.h"
+#include "sgl/sglDepthMask.h"
+#include "sgl/sglDepthTest.h"
+#include "sgl/sglEntryPoints.h"
+#include "sgl/sglHighlight.h"
+#include "sgl/sglLight.h"
+#include "sgl/sglLighting.h"
+#include "sgl/sglPolygonOffset.h"
+#include "sgl/sglPolyStyle.h"
+#include "sgl/sglShadeModel.h"
+#include "sgl/sglTransform.h"
+#include "sgl/sglView.h"
+
+CLitRenderer::CLitRenderer() : m_frameMatrices(LitMake<CLitMatRender>()) {
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    m_background.m_color = defaults.GetViewportBkColor();
+    m_background.m_footColor = defaults.GetViewportBkFootColor();
+    m_background.m_bGradient = defaults.GetViewportBkGradient();
+    m_background.m_bDynamicGradient = defaults.GetViewportBkDynamicGradient();
+    m_background.m_nImageFillMode = std::int32_t(defaults.GetViewportBkImageFillMode());
+    m_nLightingMode = std::int32_t(defaults.GetLightingMode());
+    SetBackCulling(defaults.GetBackCulling());
+    m_switches.m_bEmbedded = CLitAppInfo::Instance().IsEmbeddedControl();
+    SetInterruptedMode(*this, false);
+    CreateStatelets();
+}
+
+CLitRenderer::~CLitRenderer() {
+    LeaveFrameBudget(*this);
+    if (GetSceneView() == m_frameMatrices.get()) SetSceneView(nullptr);
+    DetachLights();
+}
+
+void CLitRenderer::SetViewport(CLitViewport* viewport) {
+    m_pViewport = viewport;
+    m_dc->SetViewport(viewport);
+    SetLightingMode(m_nLightingMode);
+}
+
+// What it belongs to
+
+CLitRC* CLitRenderer::GetRC() const {
+    return m_pViewport ? m_pViewport->GetRenderContext() : nullptr;
+}
+
+CLitCamera* CLitRenderer::GetCamera() const {
+    return m_pViewport ? m_pViewport->GetCamera() : nullptr;
+}
+
+CLitViewportManager* CLitRenderer::GetViewportManager() const {
+    return m_pViewport ? m_pViewport->GetManager() : nullptr;
+}
+
+CLitVornic* CLitRenderer::GetVornic() const {
+    return m_pViewport ? m_pViewport->GetVornic() : nullptr;
+}
+
+CLitSceneManager* CLitRenderer::GetSceneManager() const {
+    const CLitVornic* const core = GetVornic();
+    return core ? core->GetSceneManager() : nullptr;
+}
+
+std::int32_t CLitRenderer::GetRenderMode() const {
+    const CLitViewportManager* const manager = GetViewportManager();
+    return manager ? manager->GetRenderMode() : LIT_RENDER_SMOOTH;
+}
+
+// State that holds for a whole view
+
+void CLitRenderer::CreateStatelets() {
+    const auto offset = [](float factor, float units) {
+        return sglMake<sglPolygonOffset>(factor, units);
+    };
+    const sglRef<sglStatelet> depthOnly = sglMake<sglColorMask>(false, false, false, false);
+    const sglRef<sglStatelet> bothSides = sglMake<sglCullMode>(sglCullMode::eOFF);
+    const sglRef<sglStatelet> unlit = sglMake<sglLighting>(false);
+
+    m_depthStatelets = {depthOnly, offset(-2, -2), bothSides, unlit};
+    m_frontDepthStatelets = {depthOnly, offset(-2, -2), unlit};
+    m_backLineStatelets = {
+        sglMake<sglDepthTest>(GL_LESS),
+        sglMake<sglDepthMask>(true),
+        sglMake<sglColorMask>(),
+        sglMake<sglCullMode>(sglCullMode::eFRONT),
+        unlit,
+        sglMake<sglPolyFrontStyle>(sglPolyStyle::eLINE),
+        sglMake<sglPolyBackStyle>(sglPolyStyle::eLINE),
+    };
+    m_backDepthStatelets = {depthOnly, offset(1, 1), bothSides, unlit};
+    m_offsetStatelets = {offset(1, 1)};
+    m_opaqueOffsetStatelets = {depthOnly, offset(1.1f, 4), bothSides, unlit};
+}
+
+// Frames mostly look like the one before: the statelets are then the same objects.
+void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
+    const std::int32_t mode = GetRenderMode();
+    const ViewLook look{
+        .m_bTwoSided = m_bTwoSided,
+        .m_nPolygonStyle = m_nPolygonStyle,
+        .m_bFlatShading = m_bFlatShading,
+        .m_fPolygonOffset = m_fPolygonOffset != 0 ? m_fPolygonOffset
+                            : m_switches.m_bPolygonOffset || mode == LIT_RENDER_CUSTOM ? 1.0f
+                                                                                       : 0.0f,
+        .m_bHighlight = m_switches.m_bHighlight,
+        .m_bLighting = m_bLighting && !IsUnlitMode(mode),
+    };
+    if (m_viewStatelets.empty() || look != m_viewLook) {
+        m_viewLook = look;
+        m_viewStatelets = {sglMake<sglShadeModel>(GLenum(m_bFlatShading ? GL_FLAT : GL_SMOOTH))};
+        const auto add = [&](const sglRef<sglStatelet>& statelet) {
+            m_viewStatelets.push_back(statelet);
+        };
+        if (look.m_bTwoSided) add(sglMake<sglCullMode>(sglCullMode::eOFF));
+        if (look.m_nPolygonStyle) {
+            const auto style = sglPolyStyle::Style(look.m_nPolygonStyle);
+            add(sglMake<sglPolyBackStyle>(style));
+            add(sglMake<sglPolyFrontStyle>(style));
+        }
+        if (look.m_fPolygonOffset != 0) add(sglMake<sglPolygonOffset>(look.m_fPolygonOffset, 1.0f));
+        if (look.m_bHighlight) add(sglMake<sglHighlight>(true));
+        if (!look.m_bLighting) add(sglMake<sglLighting>(false));
+    }
+    if (view.getOverrideStatelets() != m_viewStatelets) view.setOverrideStatelets(m_viewStatelets);
+}
+
+// Frames
+
+bool CLitRenderer::BeginView(const QSize& size, sglView& view, CLitCamera* camera) {
+    CLitSceneManager* const scene = GetSceneManager();
+    if (!camera || size.isEmpty() || !scene || !GetViewportManager()) return false;
+    CLitDC::GetCurrent().Assign(*m_dc);
+    sglTransform<float>* const root = scene->GetSceneRoot();
+    if (!root) return false;
+
+    view.setViewport(0, 0, size.width(), size.height());
+    view.setPreDrawCallback([](void* self) { static_cast<CLitRenderer*>(self)->PrepareFrame(); },
+                            this);
+    const CLitColor& color = m_background.m_color;
+    view.setClearColor(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f, 1);
+    root->addChild(&camera->GetNode());
+    view.setSceneAndPlatform(scene->GetScene(), camera->GetViewPlatform());
+    ApplyOverrideStatelets(view);
+    if (SmoothsPolygons()) SmoothOpaqueActors(true);
+    SetGlobalAmbientLight();
+    CaptureCameraMatrices(camera, *m_frameMatrices);
+    SetSceneView(m_frameMatrices);
+    return true;
+}
+
+void CLitRenderer::EndView(sglView& view, CLitCamera* camera) {
+    CLitSceneManager* const scene = GetSceneManager();
+    if (!camera || !scene || !GetViewportManager()) return;
+    view.setSceneAndPlatform(nullptr, nullptr);
+    view.setPreDrawCallback(nullptr, nullptr);
+    if (sglTransform<float>* const root = scene->GetSceneRoot())
+        root->removeChild(&camera->GetNode());
+    if (SmoothsPolygons()) SmoothOpaqueActors(false);
+}
+
+void CLitRenderer::RenderView(sglView& view) { RenderFrame(view, &CLitRenderer::RenderPass); }
+
+void CLitRenderer::RenderViewAccum(sglView& view) {
+    const CLitRC* const rc = GetRC();
+    RenderFrame(view, rc && rc->UsesFrameBuffers() ? &CLitRenderer::RenderPass
+                                                   : &CLitRenderer::RenderPassBasic);
+}
+
+void CLitRenderer::RenderFrame(sglView& view, Pass pass) {
+    ResetTextureUnits();
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_bTwoSided);
+    const bool lighting = m_bLighting;
+    if (!m_switches.m_bKeepLights) {
+        if (IsUnlitMode(GetRenderMode())) {
+            DetachLights();
+            m_bLighting = false;
+        } else {
+            SetLightingMode(m_nLightingMode);
+        }
+    }
+    m_dc->m_nPass = 0;
+    if (CLitCamera* const camera = GetCamera(); camera && GetVornic()) {
+        const bool depthOfField = IsDepthOfFieldActive() && camera->IsPerspective();
+        const bool fine =
+            depthOfField || (m_switches.m_bIdleAntiAliasing && m_nAntiAliasingKind == 1);
+        if (fine && pass == &CLitRenderer::RenderPass) {
+            RenderFinePicture(view, *camera, depthOfField);
+        } else {
+            (this->*pass)(view);
+            if (WasFrameCut()) MarkCutFrame();
+            if (m_switches.m_bOverlays) DrawStatsOverlay();
+        }
+        DrawTransparentDepth();
+    }
+    m_bLighting = lighting;
+}
+
+// The scene's box, in a translucent dark red.
+void CLitRenderer::MarkCutFrame() {
+    if (!SetupCameraProjection()) return;
+    glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT);
+    glDisable(GL_LIGHTING);
+    glDepthFunc(GL_ALWAYS);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    glColor4ub(128, 0, 0, 128);
+    GetSceneManager()->GetSceneBounds().Draw(LIT_BBOX_OUTLINE);
+    glPopAttrib();
+    PopProjectionAndModelView();
+}
+
+// So that what is translucent can be picked and measured by its depth too.
+void CLitRenderer::DrawTransparentDepth() {
+    if (m_nTransparencyFrames <= 0 || WasFrameCut()) return;
+    --m_nTransparencyFrames;
+    if (CLitDC::GetCurrent().GetMode() == LitDrawMode::LIT_VECTORIZE) return;
+    const bool all = m_bHighlightSetOn && !m_highlightSet.IsEmpty();
+    Actors translucent;
+    CLitMaterial material;
+    for (CLitActor* const actor : GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)) {
+        if (!actor->IsShown() || actor->GetVisibilityMode() != 0) continue;
+        const std::uint8_t alpha = actor->GetMaterial(material).m_diffuse.m_nAlpha;
+        if (all || (alpha > 30 && alpha < 255)) translucent.push_back(actor);
+    }
+    if (!translucent.empty()) WriteActorsDepth(translucent);
+}
+
+void CLitRenderer::RenderPass(sglView& view) {
+    CLitRC* const rc = GetRC();
+    if (m_switches.m_bBasicPass || !rc) return RenderPassBasic(view);
+    view.setPreDrawCallback(nullptr, nullptr);
+    if (m_switches.m_bPickColors) return DrawScene(view, false);
+
+    const CLitSceneManager* const scene = GetSceneManager();
+    if (!IsFrameInterrupted() && IsGroundVisible()) {
+        if (rc->UsesFrameBuffers() && scene->IsGroundReflectOn()) DrawGroundReflection(view);
+        if (AreGroundShadowsOn() && !m_bGroundShadowValid) RenderGroundShadowTexture(true);
+    }
+    if (GetRenderMode() == LIT_RENDER_CUSTOM || !StartEffects(*rc)) return DrawScene(view, false);
+    DrawScene(view, false);
+    EndEffects(*rc);
+}
+
+void CLitRenderer::RenderPassBasic(sglView& view) {
+    const CLitViewportManager* const manager = GetViewportManager();
+    if (!manager) return;
+    if (IsFrameInterrupted()) {
+        if (CLitPreferences::GetInstance().GetCameraFpsMin() > 0) return DrawFastPath();
+        SetInterruptedMode(*this, false);
+    }
+    if (GetRenderMode() == LIT_RENDER_CUSTOM) return DrawCustomMode(view);
+    if (m_bSilhouettes && !manager->IsAnyCuttingPlaneEnabled()) {
+        view.setPreDrawCallback(nullptr, nullptr);
+        PrepareFrame();
+        DrawHiddenLinePasses(view);
+    } else {
+        DrawPlainPass(view);
+    }
+    DrawHighlightSet(view);
+}
+
+// Smooth edges without frame buffers
+
+bool CLitRenderer::SmoothsPolygons() const {
+    const CLitRC* const rc = GetRC();
+    return m_switches.m_bIdleAntiAliasing && m_nAntiAliasingKind == 0 && !m_bSilhouettes &&
+           !(rc && rc->UsesFrameBuffers());
+}
+
+void CLitRenderer::SmoothOpaqueActors(bool on) {
+    static const sglRef<sglStatelet> s_polygons = sglMake<sglAntiAliasPolygon>(true);
+    CLitMaterial material;
+    for (const CLitActor* const actor : GetSceneActors()) {
+        if (actor->GetMaterial(material).m_diffuse.m_nAlpha != 255) continue;
+        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
+            if (on)
+                ReplaceStatelet(*drawable, s_polygons);
+            else
+                RemoveStatelets(*drawable, sglStateletType::AntiAliasPolygon);
+    }
+}
