@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QFileDialog>
+#include <QInputDialog>
 #include <QMessageBox>
 #include <QThread>
 
@@ -163,6 +164,13 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
     return {dialog.selectedFiles(), chosen() + 1};
 }
 
+std::optional<QString> showPasswordDialog(const QString& text) {
+    bool accepted = false;
+    const QString password = QInputDialog::getText(ownerOf(nullptr), titleOf(QString()), text,
+                                                   QLineEdit::Password, QString(), &accepted);
+    return accepted ? std::optional(password) : std::nullopt;
+}
+
 // Prompts of worker threads are shown by the thread that has the windows.
 template <class Function>
 auto onWindowThread(const Function& function) {
@@ -183,6 +191,11 @@ PromptAnswer ask(const Prompt& prompt) {
 FileAnswer askForFile(const FilePrompt& prompt) {
     return onWindowThread(
         [&] { return g_responder ? g_responder->askForFile(prompt) : showFileDialog(prompt); });
+}
+
+std::optional<QString> askForPassword(const QString& text) {
+    return onWindowThread(
+        [&] { return g_responder ? g_responder->askForPassword(text) : showPasswordDialog(text); });
 }
 
 void tell(const QString& text, PromptIcon icon) {

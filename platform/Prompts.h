@@ -4,6 +4,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <optional>
 
 class QFileDialog;
 class QWidget;
@@ -59,6 +60,8 @@ struct FileAnswer {
 /// its event loop.
 PromptAnswer ask(const Prompt& prompt);
 FileAnswer askForFile(const FilePrompt& prompt);
+/// Nothing when the user cancelled.
+std::optional<QString> askForPassword(const QString& text);
 
 /// A message with an OK button.
 void tell(const QString& text, PromptIcon icon = PromptIcon::Warning);
@@ -72,6 +75,7 @@ public:
     virtual ~PromptResponder() = default;
     virtual PromptAnswer ask(const Prompt& prompt) = 0;
     virtual FileAnswer askForFile(const FilePrompt& prompt) = 0;
+    virtual std::optional<QString> askForPassword(const QString& /*text*/) { return {}; }
 };
 
 /// Not owned; null gives the prompts back to the user. Returns the one before.

@@ -99,6 +99,9 @@ public:
                            const std::vector<CLitView*>* /*views*/ = nullptr) const {}
     /// Before the views are saved. Appends the files.
     virtual void SaveViewThumbnails(std::vector<QString>& /*files*/) {}
+    /// What stands for the document in file dialogs, from the first view or as it is shown now: a
+    /// bitmap of at most 128 by 100 pixels.
+    virtual bool SaveDocumentPicture(const QString& /*path*/) { return false; }
     /// @}
     /// Shows, hides or ghosts an actor.
     virtual void ApplyVisibilityMode(CLitActor* actor, std::int32_t mode) = 0;

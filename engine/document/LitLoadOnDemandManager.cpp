@@ -125,9 +125,10 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
     }
     scene.TakeIn(branches, operation.m_loaded);
 
+    LitActorList missing;
+    std::ranges::copy_if(actors, std::back_inserter(missing), isMissing);
     LitActorList completed;
-    for (CLitActor* actor : actors)
-        if (isMissing(actor) && LitLoadGeometry(*actor)) completed.push_back(actor);
+    LitLoadGeometry(missing, completed);
     for (CLitActor* actor : completed) {
         actor->SetUpdateEnabled(true);
         if (m_bShowLoaded && actor->IsVisible()) scene.AddActor(actor);

@@ -36,10 +36,17 @@ struct LitModelReaderRegistrar {
     LitModelReaderRegistrar(const QStringList& extensions, LitModelReader reader);
 };
 
-/// Finds and loads the geometry that an actor names, when it has none. False when it can't.
-using LitGeometryLoader = bool (*)(CLitActor& actor);
+/// Loads the geometry that actors name, when they have none, and appends those that have some now.
+using LitGeometryLoader = void (*)(const LitActorList& actors, LitActorList& completed);
 
-struct LitGeometryLoaderRegistrar {
+/// Takes the place of the former loader while it lives.
+class LitGeometryLoaderRegistrar {
+public:
     explicit LitGeometryLoaderRegistrar(LitGeometryLoader loader);
+    ~LitGeometryLoaderRegistrar();
+    LitGeometryLoaderRegistrar(const LitGeometryLoaderRegistrar&) = delete;
+
+private:
+    LitGeometryLoader m_pFormer;
 };
-bool LitLoadGeometry(CLitActor& actor);
+void LitLoadGeometry(const LitActorList& actors, LitActorList& completed);

@@ -24,7 +24,10 @@ void CLitSceneManager::SetVornic(CLitVornic* core) {
 }
 
 void CLitSceneManager::JoinObjectServer(CLitObjGlobalServer& server) {
-    if (m_root) server.PushRoot(m_root.get());
+    if (m_root) {
+        server.RegisterRoot(QString(), m_root.get());
+        server.PushRoot(m_root.get());
+    }
     if (m_pVornic) LitSetUpDocument(*m_pVornic);
     RegisterGround();
 }

@@ -366,8 +366,13 @@ public:
     bool SaveGeometryFile(const QString& documentPath, const QString& path, bool withSources);
     /// The special actors of a visibility mode; -1 for all.
     bool ExportPublications(const QString& path, std::int32_t visibility = -1);
-    /// Writes a model of a foreign format with reduced accuracy.
-    bool ExportViaTemporaryDocument(const QString& path, std::uint32_t format);
+    /// Writes a model of a foreign format, by the path's extension, with reduced accuracy.
+    bool ExportViaTemporaryDocument(const QString& path);
+    /// Loads what hasn't been, since it would be lost. False when that fails and the user doesn't
+    /// want to go on without it. A document that stands alone contains its sub-assemblies too.
+    bool PrepareSave(bool withInstances);
+    /// Gives different geometry different identifiers: files hold one of each.
+    void IdentifyGeometry();
     /// The document has no file that it could be loaded from again.
     bool HasNoLoadableSource() const;
     /// What a view lists of the objects: with "View.VisibleBehavior" 2 and 3 a group stands for all

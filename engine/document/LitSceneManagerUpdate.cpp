@@ -39,13 +39,12 @@ LitModelReaderRegistrar::LitModelReaderRegistrar(const QStringList& extensions,
         GetReaders().insert(extension, reader);
 }
 
-LitGeometryLoaderRegistrar::LitGeometryLoaderRegistrar(LitGeometryLoader loader) {
-    GetGeometryLoader() = loader;
-}
+LitGeometryLoaderRegistrar::LitGeometryLoaderRegistrar(LitGeometryLoader loader)
+    : m_pFormer(std::exchange(GetGeometryLoader(), loader)) {}
+LitGeometryLoaderRegistrar::~LitGeometryLoaderRegistrar() { GetGeometryLoader() = m_pFormer; }
 
-bool LitLoadGeometry(CLitActor& actor) {
-    const LitGeometryLoader loader = GetGeometryLoader();
-    return loader && loader(actor);
+void LitLoadGeometry(const LitActorList& actors, LitActorList& completed) {
+    if (const LitGeometryLoader loader = GetGeometryLoader()) loader(actors, completed);
 }
 
 void CLitSceneManager::QueueModel(const QString& path) { QueueModel({path, {}, false}); }

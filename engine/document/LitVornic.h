@@ -299,6 +299,8 @@ public:
     CLitProjectPropSet& GetProjectOptions();
     /// The document's private folder, made when it is first asked for; empty when that fails.
     QString GetWorkFolder();
+    /// By the name of its section in documents; null when there is none.
+    CLitManager* FindManager(const QString& section) const;
     /// Lets each manager write its section, unless the element has one of that type already.
     void WriteManagers(const platform::XmlElement& element, CLitSaveContext* context) const;
     /// @}

@@ -53,23 +53,37 @@ static QString GetSectionName(std::size_t place, const CLitObject& manager) {
     return manager.GetClassName();
 }
 
+CLitManager* CLitVornic::FindManager(const QString& section) const {
+    for (std::size_t place = 0; place < m_managers.size(); ++place) {
+        CLitObject* const object = m_managers[place].m_object.get();
+        if (object && GetSectionName(place, *object) == section)
+            return dynamic_cast<CLitManager*>(object);
+    }
+    return nullptr;
+}
+
 void CLitVornic::WriteManagers(const platform::XmlElement& element,
                                CLitSaveContext* context) const {
     std::set<QString> written;
     for (const platform::XmlElement& section : element.children("Server"))
         written.insert(section.attribute("Type"));
-    for (std::size_t place = 0; place < m_managers.size(); ++place) {
+    const auto write = [&](std::size_t place) {
         auto* const manager = dynamic_cast<CLitManager*>(m_managers[place].m_object.get());
-        if (!manager) continue;
+        if (!manager) return;
         const QString name = GetSectionName(place, *manager);
-        if (!written.insert(name).second) continue;
+        if (!written.insert(name).second) return;
         const platform::XmlElement section = element.appendElement("Server");
         section.setAttribute("Type", name);
         const bool initialised = manager->IsInitialised();
         manager->SetInitialised(true);
         manager->WriteXml(section, context);
         manager->SetInitialised(initialised);
-    }
+    };
+    // The file and its units stand before what is told in them.
+    write(LitManagers::PLACE<CLitIOManager>);
+    write(LitManagers::PLACE<CLitKUnitManager>);
+    for (std::size_t place = 0; place < m_managers.size(); ++place)
+        write(place);
 }
 
 QString CLitVornic::GetWorkFolder() {

@@ -19,6 +19,7 @@ public:
     bool Create(const platform::XmlElement& element, LitCreatedObjects& created, bool attach,
                 CLitLoadContext& context) override;
     bool Resolve(const platform::XmlElement& element, CLitLoadContext& context) override;
+    LitRef<CLitModifiable> CreateSample() override;
 
 protected:
     /// Null when the document wants no such actor; nothing is made then.

@@ -4,6 +4,7 @@
 
 class CLitKAssyGroup;
 class CLitKObjFactory;
+class CLitScenario;
 
 /// What reading and saving documents ask of the scenario manager, which implements it. Without one,
 /// a document's animation stands in its XML.
@@ -16,7 +17,7 @@ public:
     /// whether it is the document's own.
     /// @{
     virtual TrackMap* GetLoadingTracks() const = 0;
-    virtual CLitObject* GetLoadingScenario() const = 0;
+    virtual CLitScenario* GetLoadingScenario() const = 0;
     virtual bool IsLoadingRoot() const = 0;
     /// @}
     /// Lets the factory read the tracks of the objects that an identifier stands for.
@@ -29,9 +30,11 @@ public:
     /// That of a product which has been read into a group.
     virtual bool ImportScenarioIntoGroup(const QString& path, CLitKAssyGroup* group,
                                          bool forceResolution) = 0;
-    /// Beside the document, of which it becomes the scenario.
-    virtual bool SaveScenario(const QString& path, const std::vector<CLitKAssyGroup*>& groups,
-                              bool relativeChildPaths, bool adopt) = 0;
+    /// Writes the scenario into `file`, which takes its place beside the document, at `path`, when
+    /// the whole document has been written. It becomes the document's scenario.
+    virtual bool SaveScenario(const QString& path, const QString& file,
+                              const std::vector<CLitKAssyGroup*>& groups,
+                              bool relativeChildPaths) = 0;
 
 protected:
     ~CLitIScenarios() = default;

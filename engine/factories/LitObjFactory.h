@@ -32,6 +32,9 @@ public:
                         bool attach, CLitLoadContext& context);
     /// References, anchors, attachments.
     virtual bool Resolve(const platform::XmlElement& element, CLitLoadContext& context);
+    /// An object that nobody keeps, for the properties that such objects have; null for factories
+    /// that make none.
+    virtual LitRef<CLitModifiable> CreateSample();
     /// Reads what a scenario says of the object. True when there is nothing to do.
     virtual bool LoadScenario(const platform::XmlElement& element, CLitLoadContext& context);
     /// Hands the object's tracks to the scenario that is being loaded; false when there is none, or
@@ -44,6 +47,9 @@ protected:
     /// the element holds below it.
     void LoadObject(const platform::XmlElement& element, CLitModifiable& object,
                     LitCreatedObjects& created, bool attach, CLitLoadContext& context);
+    /// Gives an object that is there what the element says: its values, and its tracks.
+    void LoadValues(const platform::XmlElement& element, CLitModifiable& object,
+                    CLitLoadContext& context);
     /// Each child element by its own factory; `group` receives the objects.
     void LoadChildren(const platform::XmlElement& element, CLitAssyGroup* group,
                       LitCreatedObjects& created, bool attach, CLitLoadContext& context);
@@ -51,3 +57,6 @@ protected:
     CLitModifiable* FindObject(const platform::XmlElement& element,
                                const CLitLoadContext& context) const;
 };
+
+/// Gives an object the values that it has at rest; nobody is told, and nothing can be undone.
+void LitApplyNeutralValues(CLitModifiable& object);

@@ -14,12 +14,8 @@
 #include <map>
 #include <vector>
 
-class CLitDataPathSet;
 class CLitProgressBar;
-class CLitPropDataPath;
 class CLitURI;
-template <class T>
-class CLitPropertyList;
 
 /// Whether a resource that can't be found is worth a line in the log.
 enum LitMissingResource : std::int32_t {
@@ -58,6 +54,9 @@ public:
     /// Where a remote document was copied to.
     const QString& GetDownloadedPath() const { return m_downloadedPath; }
     void SetDownloadedPath(const QString& path) { m_downloadedPath = path; }
+    /// Where the document's own geometry was read from, or can be.
+    const QString& GetGeometryFile() const { return m_geometryFile; }
+    void SetGeometryFile(const QString& path) { m_geometryFile = path; }
     /// The CAD file that the document was made from.
     const QString& GetCADSourceFile() const { return m_cadSourceFile; }
     void SetCADSourceFile(const QString& path) { m_cadSourceFile = path; }
@@ -73,9 +72,20 @@ public:
     void SetIncomplete(bool on) { m_bIncomplete = on; }
     /// Rights and signature.
     LitDocumentRecord m_record;
+    /// Any line breaks will do. The mark of a modified signature is up to the caller.
+    void SetSignature(bool on, const QString& picturePath, QString text, std::uint32_t mode,
+                      std::uint32_t check);
+    /// With CR LF.
+    QString GetAgreementText() const;
+    /// Empty when there is no such file.
+    QString GetSignaturePicturePath() const;
     /// May be null.
     CLitVersionHistoryList* GetVersionHistory() const { return m_history.get(); }
     void SetVersionHistory(const LitRef<CLitVersionHistoryList>& history) { m_history = history; }
+    /// To be put back when a save fails.
+    LitRef<CLitVersionHistoryList> CopyVersionHistory() const {
+        return m_history ? LitClone(*m_history) : nullptr;
+    }
     /// @}
 
     /// What the user sees of long work
@@ -120,9 +130,6 @@ public:
     /// A picture, a text or the like that the document shows; empty when there is none.
     QString FindResourceFile(const QString& reference,
                              std::int32_t missing = LIT_MISSING_IGNORED) const;
-    static CLitDataPathSet& GetDataPathSet();
-    /// Null when the kind has none.
-    static CLitPropertyList<CLitPropDataPath>* GetDataPathList(std::int32_t kind);
     /// @}
 
     using CLitManager::WriteXml;
@@ -130,12 +137,18 @@ public:
     void ReadXml(const platform::XmlElement& element) override;
 
 private:
-    std::vector<QString> ListFolders() const;
+    /// The document's XML with its files beside it.
+    bool SaveDocument(const QString& path, bool withGeometry);
+    bool SaveProject(const QString& path, bool withGeometry);
+
+    /// The folders in which a document's own files lie, the innermost document first.
+    QStringList ListOwnFolders() const;
 
     QStringList m_pathList;
     std::map<QString, QString> m_resources;
-    std::vector<CLitURI> m_folders;
+    QStringList m_folders;
     QString m_downloadedPath;
+    QString m_geometryFile;
     QString m_cadSourceFile;
     QString m_fileIdent;
     QString m_password;

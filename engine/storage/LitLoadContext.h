@@ -6,6 +6,7 @@
 
 #include <QString>
 
+#include <map>
 #include <vector>
 
 class CLitAssyGroup;
@@ -25,6 +26,12 @@ public:
     QString m_path;
     /// The geometry that belongs to it; empty for the document's own.
     QString m_geometryFile;
+    /// Other geometry files that were read for it, by the texts that name them.
+    std::map<QString, QString> m_otherGeometryFiles;
+    /// The geometry becomes the document's own: the file that it comes from won't stay.
+    bool m_bKeepGeometry = false;
+    /// An actor's geometry wasn't found.
+    bool m_bGeometryMissed = false;
     /// Name of the assembly root that receives the objects; empty for the document's own.
     QString m_rootName;
     /// Under which objects are created; not owned.
@@ -42,6 +49,8 @@ public:
     bool m_bCADViewsOnly = false;
     /// Identifiers are looked for within the scenario that is being loaded.
     bool m_bScenario = false;
+    /// The file becomes the document itself: its settings, its identity and its timeline hold.
+    bool m_bAsDocument = false;
     /// Data of the running program, which needs no conversion from older versions.
     bool m_bCurrentForm = false;
     /// How the objects of views are found beside their identifiers

@@ -13,12 +13,9 @@ public:
 
     CLitProjectSet* Clone() const override { return new CLitProjectSet(*this); }
 
-    QString GetProductRoot() const;
-    void SetProductRoot(const QString& path);
-    QString GetScenarioRoot() const;
-    void SetScenarioRoot(const QString& path);
-    QString GetViewRoot() const;
-    void SetViewRoot(const QString& path);
+    LIT_DECLARE_SETTING(Text, ProductRoot)
+    LIT_DECLARE_SETTING(Text, ScenarioRoot)
+    LIT_DECLARE_SETTING(Text, ViewRoot)
     CLitVersionHistoryList& GetVersionHistory() { return *m_history; }
     const CLitVersionHistoryList& GetVersionHistory() const { return *m_history; }
 
@@ -31,5 +28,5 @@ public:
     /// @}
 
 private:
-    LitValue<CLitVersionHistoryList> m_history;
+    LitRef<CLitVersionHistoryList> m_history = LitMake<CLitVersionHistoryList>();
 };

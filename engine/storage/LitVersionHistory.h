@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/settings/LitSettings.h"
 #include "Fennix/LitPropertySet.h"
 
 #include <QDateTime>
@@ -15,18 +16,13 @@ public:
 
     CLitVersionHistory* Clone() const override { return new CLitVersionHistory(*this); }
 
-    QString GetVersionNumber() const;
-    void SetVersionNumber(const QString& version);
-    std::int32_t GetAutoSaveNumber() const;
-    void SetAutoSaveNumber(std::int32_t number);
-    QString GetUserName() const;
-    void SetUserName(const QString& user);
+    LIT_DECLARE_SETTING(Text, VersionNumber)
+    LIT_DECLARE_SETTING(Number, AutoSaveNumber)
+    LIT_DECLARE_SETTING(Text, UserName)
+    LIT_DECLARE_SETTING(Text, Product)
+    LIT_DECLARE_SETTING(Text, Comment)
     QDateTime GetDateTime() const;
     void SetDateTime(const QDateTime& date);
-    QString GetProduct() const;
-    void SetProduct(const QString& product);
-    QString GetComment() const;
-    void SetComment(const QString& comment);
 };
 
 /// The saves of a document, the oldest first.

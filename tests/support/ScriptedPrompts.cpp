@@ -17,6 +17,10 @@ public:
         ADD_FAILURE() << "unexpected file dialog: " << qPrintable(prompt.title);
         return {};
     }
+    std::optional<QString> askForPassword(const QString& text) override {
+        ADD_FAILURE() << "unexpected question for a password: " << qPrintable(text);
+        return {};
+    }
 } g_noPrompts;
 
 template <class Answer>
@@ -40,4 +44,10 @@ PromptAnswer ScriptedPrompts::ask(const Prompt& prompt) {
 FileAnswer ScriptedPrompts::askForFile(const FilePrompt& prompt) {
     filePrompts.push_back(prompt);
     return next(files, FileAnswer());
+}
+
+std::optional<QString> ScriptedPrompts::askForPassword(const QString& text) {
+    texts.append(text);
+    if (passwords.empty()) return {};
+    return next(passwords, QString());
 }

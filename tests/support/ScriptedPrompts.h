@@ -15,6 +15,7 @@ public:
     /// file dialogs are cancelled.
     std::deque<platform::PromptAnswer> answers;
     std::deque<platform::FileAnswer> files;
+    std::deque<QString> passwords;
 
     QStringList texts;
     std::vector<platform::Prompt> prompts;
@@ -22,6 +23,7 @@ public:
 
     platform::PromptAnswer ask(const platform::Prompt& prompt) override;
     platform::FileAnswer askForFile(const platform::FilePrompt& prompt) override;
+    std::optional<QString> askForPassword(const QString& text) override;
 
 private:
     platform::PromptResponder* m_before;

@@ -17,8 +17,10 @@ void CLitErrorManager::AddError(CLitError* error) {
 }
 
 void CLitSErrorManager::OnError(CLitObject*, CLitError* error) {
-    if (!error || error->GetCode() != CLitError::LIT_XML_FAILED) return;
-    platform::ask({.text = platform::text(kXmlFailed),
+    if (!error) return;
+    const bool isXmlFailure = error->GetCode() == CLitError::LIT_XML_FAILED;
+    if (!isXmlFailure && error->GetText().isEmpty()) return;
+    platform::ask({.text = isXmlFailure ? platform::text(kXmlFailed) : error->GetText(),
                    .icon = platform::PromptIcon::Error,
                    .title = platform::text(kLoadingError)});
 }

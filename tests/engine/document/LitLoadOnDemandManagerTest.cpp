@@ -19,16 +19,20 @@ const LitModelReaderRegistrar s_reader({"testassembly"},
                                        });
 
 int s_nGeometries = 0;
-const LitGeometryLoaderRegistrar s_loader([](CLitActor& actor) {
-    if (actor.GetExternalReference() != "housing") return false;
-    ++s_nGeometries;
-    actor.SetGeode(sglMake<sglGeode>().get());
-    return true;
-});
+void LoadHousings(const LitActorList& actors, LitActorList& completed) {
+    for (CLitActor* actor : actors) {
+        if (actor->GetExternalReference() != "housing") continue;
+        ++s_nGeometries;
+        actor->SetGeode(sglMake<sglGeode>().get());
+        completed.push_back(actor);
+    }
+}
 
 class LitLoadOnDemandManagerTest : public ActorFixture {
 protected:
     CLitLoadOnDemandManager& GetManager() { return *m_core->GetLoadOnDemandManager(); }
+
+    LitGeometryLoaderRegistrar m_loader{&LoadHousings};
 };
 
 TEST_F(LitLoadOnDemandManagerTest, ReadsTheFilesThatGroupsStandFor) {

@@ -1,0 +1,162 @@
+#include "engine/factories/LitActorFactory.h"
+
+#include "engine/actors/LitActorMesh.h"
+#include "engine/document/LitModelReaders.h"
+#include "engine/document/LitProjectPropSet.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/settings/LitDataPathSet.h"
+#include "engine/storage/LitFileKinds.h"
+#include "engine/storage/LitGeometryFile.h"
+#include "engine/storage/LitIO.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitLoadContext.h"
+#include "engine/storage/LitVRKPackage.h"
+#include "Fennix/LitURI.h"
+#include "Fennix/LitXml.h"
+#include "sgl/LitUserData.h"
+#include "sgl/sglGeode.h"
+
+static const LitFactoryRegistrar<CLitActorFactory> s_meshes{"CLitActor", "CLitActorMesh"};
+
+namespace {
+
+/// False when no such geometry has been read.
+bool GiveGeometry(CLitObjGlobalServer& server, CLitActor& actor, const QString& identifier,
+                  const QString& sourceFile, bool isOwn) {
+    sglRef<sglGeode> geode = server.FindGeometryNode(identifier, &sourceFile);
+    if (!geode) return false;
+    if (CLitObjGlobalServer::FindObjectOfNode(geode.get())) geode = LitCopyGeode(*geode);
+    actor.SetGeode(geode.get());
+    actor.SetGeometryReference(isOwn ? QString() : sourceFile);
+    actor.SetExternalReference(QString());
+    server.RegisterGeode(geode.get(), sourceFile);
+    return true;
+}
+
+/// The geometry file that a reference to a document or a geometry file stands for; empty when
+/// there is none.
+QString FindGeometryFile(const CLitVornic& core, const QString& reference) {
+    const CLitIOManager* const io = core.GetIOManager();
+    CLitURI resolved;
+    if (!io || !io->ResolveURI(CLitURI(reference), LIT_PATH_GEOMETRY, resolved)) return {};
+    const QString path = resolved.ToString();
+    const QString extension = CLitIO::GetExtension(path).toLower();
+    if (extension == GetGeometryExtension() || extension == GetShortGeometryExtension())
+        return path;
+    if (extension == GetDocumentXmlExtension() || extension == u"xml")
+        return CLitIO::RemoveExtension(path) + u'.' + GetGeometryExtension(false);
+    return CLitIO::GetFolder(path) + QStringLiteral("/geometry.geom");
+}
+
+/// Where geometry of the file may be; the document's own also came with packages that it took in.
+QStringList ListGeometryFiles(const CLitVornic& core, const QString& file) {
+    QStringList paths;
+    if (!file.isEmpty()) {
+        paths << FindGeometryFile(core, file);
+    } else if (const CLitIOManager* const io = core.GetIOManager()) {
+        paths << io->GetGeometryFile();
+        for (const QString& folder : io->CopyPathList())
+            paths << folder + u'/' + QString::fromUtf16(LIT_ENTRY_GEOMETRY);
+        paths.removeDuplicates();
+    }
+    paths.removeIf([](const QString& path) { return !IsExistingFile(path); });
+    return paths;
+}
+
+/// Of actors whose geometry has waited, or has been unloaded.
+void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
+    if (actors.empty() || !actors.front()->GetVornic()) return;
+    CLitVornic& core = *actors.front()->GetVornic();
+    CLitAObjGlobalServer* const server = core.GetObjGlobalServer();
+    if (!server) return;
+
+    struct Wish {
+        CLitActor* m_pActor;
+        QString m_identifier;
+        QString m_sourceFile;
+    };
+    std::vector<Wish> wishes;
+    std::map<QString, CLitVRKLoader::Identifiers> missing;
+    for (CLitActor* actor : actors) {
+        const LitGeometryReference reference =
+            SplitGeometryReference(actor->GetExternalReference());
+        const QString file =
+            reference.m_file.isEmpty() ? actor->GetGeometryReference() : reference.m_file;
+        wishes.push_back({actor, reference.m_identifier, file});
+        if (!server->FindGeometryNode(reference.m_identifier, &file))
+            missing[file].insert(reference.m_identifier);
+    }
+    // A file is read once, whatever it is asked for.
+    for (const auto& [file, identifiers] : missing)
+        for (const QString& path : ListGeometryFiles(core, file))
+            LitReadGeometryFile(core, path, file, &identifiers);
+    for (const Wish& wish : wishes)
+        if (GiveGeometry(*server, *wish.m_pActor, wish.m_identifier, wish.m_sourceFile, false))
+            completed.push_back(wish.m_pActor);
+}
+
+const LitGeometryLoaderRegistrar s_loader(&LoadMissingGeometry);
+
+} // namespace
+
+LitGeometryReference SplitGeometryReference(const QString& value) {
+    constexpr qsizetype MARK_LENGTH = 8;
+    if (!value.contains(u"Ref:Ext:")) return {value, {}};
+    const qsizetype end = value.indexOf(u'#');
+    if (end < 0) return {{}, value.mid(MARK_LENGTH)};
+    return {value.mid(end + 1), value.mid(MARK_LENGTH, end - MARK_LENGTH)};
+}
+
+LitRef<CLitModifiable> CLitActorFactory::CreateSample() { return CreateActor(); }
+
+LitRef<CLitModifiable> CLitActorFactory::CreateActor() { return LitMake<CLitActorMesh>(m_pVornic); }
+
+bool CLitActorFactory::IsGeometryWanted(CLitVornic& core, const CLitLoadContext& context) {
+    const CLitProjectPropSet& options = core.GetProjectOptions();
+    return context.m_bLoadGeometry ||
+           !(options.GetLoadVisibleActorsOnly() || options.GetLoadScenario());
+}
+
+bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObjects& created,
+                              bool attach, CLitLoadContext& context) {
+    const LitRef<CLitModifiable> object = CreateActor();
+    CLitActor& actor = dynamic_cast<CLitActor&>(*object);
+    actor.SetName(XmlGetAttribute(element, "Ident"));
+    const QString geometry = XmlGetAttribute(element, "IdentGeom");
+    const bool isWanted = IsGeometryWanted(*m_pVornic, context);
+    if (isWanted) {
+        if (!geometry.isEmpty()) LoadGeometry(actor, geometry, context);
+    } else {
+        const LitGeometryReference reference = SplitGeometryReference(geometry);
+        actor.SetExternalReference(reference.m_identifier);
+        actor.SetGeometryReference(reference.m_file.isEmpty() ? context.m_geometryFile
+                                                              : reference.m_file);
+    }
+    actor.SetUpdateEnabled(isWanted);
+    LoadObject(element, actor, created, attach, context);
+    return true;
+}
+
+bool CLitActorFactory::LoadGeometry(CLitActor& actor, const QString& value,
+                                    CLitLoadContext& context) {
+    CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
+    const LitGeometryReference reference = SplitGeometryReference(value);
+    QString sourceFile = context.m_geometryFile;
+    if (!reference.m_file.isEmpty()) {
+        const auto [known, isNew] = context.m_otherGeometryFiles.try_emplace(reference.m_file);
+        if (isNew) {
+            known->second = FindGeometryFile(*m_pVornic, reference.m_file);
+            if (!known->second.isEmpty() &&
+                !server.FindGeometryNode(reference.m_identifier, &known->second))
+                LitReadGeometryFile(*m_pVornic, known->second, known->second);
+        }
+        sourceFile = known->second;
+    }
+    const bool isOwn = context.m_bKeepGeometry && reference.m_file.isEmpty();
+    if (GiveGeometry(server, actor, reference.m_identifier, sourceFile, isOwn)) return true;
+    context.m_bGeometryMissed = true;
+    actor.SetExternalReference(value);
+    return false;
+}

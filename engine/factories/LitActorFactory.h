@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/factories/LitObjFactory.h"
+
+#include <QString>
+
+class CLitActor;
+class CLitVornic;
+
+/// Geometry as an actor's element names it: an identifier, and the file that it is in when that
+/// isn't the document's own. An empty identifier stands for the whole file.
+struct LitGeometryReference {
+    QString m_identifier;
+    QString m_file;
+};
+/// "Ref:Ext:file#identifier", or the identifier alone.
+LitGeometryReference SplitGeometryReference(const QString& value);
+
+/// Makes the parts of the product. Curves and the like, which have geometry too, derive from it.
+class CLitActorFactory : public CLitKObjFactory {
+public:
+    LitRef<CLitModifiable> CreateSample() override;
+    bool Create(const platform::XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override;
+
+    /// Whether the document's options want geometry now, or leave it for later.
+    static bool IsGeometryWanted(CLitVornic& core, const CLitLoadContext& context);
+
+protected:
+    virtual LitRef<CLitModifiable> CreateActor();
+    /// Gives the actor the geometry that the value names. Without, the actor keeps the value, and
+    /// the document too.
+    bool LoadGeometry(CLitActor& actor, const QString& value, CLitLoadContext& context);
+};

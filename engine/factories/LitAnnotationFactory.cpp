@@ -1,0 +1,57 @@
+#include "engine/factories/LitAnnotationFactory.h"
+
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitVisitModifiers.h"
+#include "engine/storage/LitIO.h"
+#include "engine/storage/LitLoadContext.h"
+#include "Fennix/LitPropertySet.h"
+#include "Fennix/LitXml.h"
+#include "sgl/LitUserData.h"
+#include "sgl/sglGeode.h"
+#include "sgl/sglTransform.h"
+
+LitRef<CLitModifiable> CLitAnnotationFactory::CreateSample() {
+    return m_pVornic ? CreateActor(*m_pVornic) : nullptr;
+}
+
+bool CLitAnnotationFactory::Create(const platform::XmlElement& element, LitCreatedObjects& created,
+                                   bool attach, CLitLoadContext& context) {
+    if (!m_pVornic || !m_pVornic->GetSceneManager()) return false;
+    const LitRef<CLitActor> actor = CreateActor(*m_pVornic);
+    if (!actor) return false;
+    actor->SetName(XmlGetAttribute(element, "Ident"));
+    if (const sglRef<sglDrawable> drawable = CreateDrawable(*actor)) {
+        const auto geode = sglMake<sglGeode>();
+        geode->addGeometry(drawable.get());
+        // Without a record, the actor wouldn't be saved; what it draws isn't geometry of a file.
+        const auto record = sglMake<CLitUserData>();
+        record->m_strIdent = CLitIO::NewIdString(8).toStdString();
+        record->m_bPersistent = false;
+        geode->setUserData(record);
+        actor->SetGeode(geode.get());
+    }
+    Prepare(*actor, element, context);
+    LoadObject(element, *actor, created, attach, context);
+    Complete(*actor, element, context);
+    return true;
+}
+
+bool CLitAnnotationFactory::Resolve(const platform::XmlElement& element, CLitLoadContext& context) {
+    auto* const actor = dynamic_cast<CLitActor*>(FindObject(element, context));
+    if (!actor) return false;
+    // In the first pass, anchors waited for objects that stand later in the file.
+    CLitModifierList modifiers;
+    actor->AppendAnchorModifiers(modifiers);
+    const auto anchors = LitMake<CLitPropertySet>();
+    for (const LitRef<CLitIModifier>& modifier : modifiers)
+        if (modifier && modifier->GetProperty()) anchors->SetProperty(modifier->GetProperty());
+    CLitModifiable::ReadNeutralInto(element, *anchors,
+                                    {m_pVornic->GetObjGlobalServer(), actor, &context});
+    for (const LitRef<CLitIModifier>& modifier : modifiers)
+        if (modifier) modifier->Apply(modifier->GetProperty());
+    actor->UpdateFromAnchors();
+    return true;
+}

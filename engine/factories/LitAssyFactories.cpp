@@ -1,0 +1,176 @@
+#include "engine/document/LitModelReaders.h"
+#include "engine/document/LitProjectPropSet.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/scene/LitDummy.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitDataPathSet.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitLoadContext.h"
+#include "Fennix/LitURI.h"
+#include "Fennix/LitXml.h"
+#include "Fennix/LitXmlLog.h"
+
+#include <QFileInfo>
+
+using platform::XmlElement;
+
+namespace {
+
+/// While it lives, objects are looked for in a root.
+class CurrentRoot {
+public:
+    CurrentRoot(CLitObjGlobalServer& server, CLitAssyRoot* root) : m_server(server) {
+        m_server.PushRoot(root);
+    }
+    ~CurrentRoot() { m_server.PopRoot(); }
+    CurrentRoot(const CurrentRoot&) = delete;
+
+private:
+    CLitObjGlobalServer& m_server;
+};
+
+class CLitAssyRootFactory : public CLitKObjFactory {
+public:
+    bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override {
+        CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
+        if (context.m_pParentGroup) {
+            LoadChildren(element, context.m_pParentGroup, created, attach, context);
+            return true;
+        }
+        CLitAssyRoot* const root = server.GetRoot(context.m_rootName);
+        if (!root) return false;
+        const CurrentRoot current(server, root);
+        LoadValues(element, *root, context);
+        LoadChildren(element, root, created, attach, context);
+        return true;
+    }
+};
+
+const LitFactoryRegistrar<CLitAssyRootFactory> s_root{"CLitAssyRoot"};
+
+class CLitAssyGroupFactory : public CLitKObjFactory {
+public:
+    LitRef<CLitModifiable> CreateSample() override { return LitMake<CLitKAssyGroup>(m_pVornic); }
+
+    bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override {
+        const auto group = LitMake<CLitKAssyGroup>(m_pVornic);
+        group->SetName(XmlGetAttribute(element, "Ident"));
+        group->StoreNodeType(XmlGetIntAttribute(element, "NodeType"));
+        group->SetUpdateEnabled(context.m_bModifiable);
+        LoadObject(element, *group, created, attach, context);
+        const QString reference = XmlGetAttribute(element, "IsInstanceOf");
+        if (!reference.isEmpty()) LoadInstance(*group, reference, context);
+        return true;
+    }
+
+private:
+    /// The group stands for another document.
+    void LoadInstance(CLitKAssyGroup& group, const QString& reference,
+                      const CLitLoadContext& context) {
+        const CLitIOManager* const io = m_pVornic->GetIOManager();
+        CLitURI resolved;
+        const bool isResolved =
+            io && io->ResolveURI(CLitURI(reference), LIT_PATH_PRODUCT, resolved);
+        const QString path = isResolved ? resolved.ToString() : QString();
+        const bool isLoop = isResolved && IsInside(group, path, context);
+        if (isLoop)
+            CLitXmlLog::Instance().WriteMessage(
+                QStringLiteral("Product loop detected in %1").arg(path));
+
+        group.SetInstance(reference, path, isResolved, !isResolved || isLoop);
+        const bool isWanted =
+            context.m_bLoadGeometry || m_pVornic->GetProjectOptions().GetLoadProduct();
+        if (!isResolved || isLoop) return;
+        if (!isWanted) {
+            group.SetInstanceLoaded(false);
+            return;
+        }
+        LitModelLoad load;
+        load.m_model.m_path = path;
+        load.m_pParent = &group;
+        load.m_bLoadGeometry = context.m_bLoadGeometry;
+        m_nLoaded = m_nNested == 0 ? 1 : m_nLoaded + 1;
+        ++m_nNested;
+        group.SetInstanceLoaded(m_pVornic->GetSceneManager()->OpenFileByType(load) != nullptr);
+        --m_nNested;
+    }
+
+    /// The document is being read already: it would have no end.
+    bool IsInside(CLitAssyGroup& group, const QString& path, const CLitLoadContext& context) {
+        // Few documents that name each other many times make more objects than there is memory for.
+        constexpr int MAX_NESTED = 32;
+        constexpr int MAX_LOADED = 100000;
+        if (m_nNested >= MAX_NESTED || (m_nNested > 0 && m_nLoaded >= MAX_LOADED)) return true;
+        const QFileInfo file(path);
+        for (const CLitAssyGroup* above = group.GetParent(); above; above = above->GetParent())
+            if (const QString other = above->GetAbsoluteInstanceOfPath();
+                !other.isEmpty() && file == QFileInfo(other))
+                return true;
+        return file == QFileInfo(context.m_path) || file == QFileInfo(m_pVornic->GetDocumentPath());
+    }
+
+    // Documents in documents that are being read, and all that came with the outermost.
+    int m_nNested = 0;
+    int m_nLoaded = 0;
+};
+
+const LitFactoryRegistrar<CLitAssyGroupFactory> s_groups{"CLitAssyGroup"};
+
+class CLitDummyFactory : public CLitKObjFactory {
+public:
+    LitRef<CLitModifiable> CreateSample() override { return LitMake<CLitDummy>(m_pVornic); }
+
+    bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override {
+        const auto dummy = LitMake<CLitDummy>(m_pVornic);
+        dummy->SetName(XmlGetAttribute(element, "Ident"));
+        LoadObject(element, *dummy, created, attach, context);
+        return true;
+    }
+};
+
+const LitFactoryRegistrar<CLitDummyFactory> s_dummies{"CLitDummy"};
+
+/// Named groups of objects that the user has made.
+class CLitSelectionFactory : public CLitKObjFactory {
+public:
+    bool Create(const XmlElement& element, LitCreatedObjects& created, bool,
+                CLitLoadContext& context) override {
+        CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
+        CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
+        CLitAssyRoot* root = nullptr;
+        if (!context.m_bSelections || !manager || !server.ContainsName(context.m_rootName, &root))
+            return false;
+        const CurrentRoot current(server, root);
+
+        const auto selection = LitMake<CLitSelection>();
+        selection->SetIdent(XmlGetAttribute(element, "Ident"));
+        selection->SetDisplayName(XmlGetAttribute(element, "Name"));
+        selection->SetPersistent(context.m_bPersistentSelections);
+        const QString text = XmlGetNodeText(element);
+        for (const QString& ident : text.split(u'#')) {
+            if (ident.isEmpty()) break;
+            CLitModifiable* object = server.FindModifiable(ident);
+            if (!object && !ident.contains(u'.')) object = server.FindObject(ident);
+            if (object)
+                selection->Add(object);
+            else
+                selection->AddHandle(
+                    server.GetHandle(context.m_identifierPrefix.isEmpty()
+                                         ? ident
+                                         : context.m_identifierPrefix + u'.' + ident));
+        }
+        manager->GetGroups().Append(selection);
+        created.emplace_back(selection);
+        return true;
+    }
+};
+
+const LitFactoryRegistrar<CLitSelectionFactory> s_selections{"CLitSelection"};
+
+} // namespace

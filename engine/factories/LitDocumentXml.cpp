@@ -1,0 +1,182 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/LitDocumentVersion.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitLoadContext.h"
+#include "engine/storage/LitSaveContext.h"
+#include "Fennix/LitProgressBar.h"
+#include "Fennix/LitURI.h"
+#include "Fennix/LitXml.h"
+#include "Fennix/LitXmlLog.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+#include <QScopeGuard>
+#include <QWidget>
+
+#include <algorithm>
+
+using platform::XmlDocument;
+using platform::XmlElement;
+
+namespace {
+
+constexpr const char* DOCUMENT_ROOT = "DocumentVRK";
+constexpr const char* VIEWS_ROOT = "ViewsVRK";
+
+/// What a section needs stands before it: user properties before the objects that have them, paper
+/// size and units before the objects that are measured in them, objects before the views that list
+/// them.
+int GetRank(const QString& type) {
+    if (type == u"PropertyDefinitions") return 0;
+    if (type == u"CLitIOManager") return 1;
+    if (type == u"CLitUnitManager") return 2;
+    if (type == u"CLitServerModifiable") return 4;
+    if (type == u"CLitKKeyframer" || type == u"CLitKeyframer") return 5;
+    if (type == u"CLitList") return 6;
+    return 3;
+}
+
+/// Nobody's documents have a type declaration; what comes with one wants to do something to us.
+bool HasTypeDeclaration(const XmlDocument& document) {
+    return std::any_of(document.root().begin(), document.root().end(), [](const XmlElement& node) {
+        return node.type() == platform::XmlType::Doctype;
+    });
+}
+
+bool Open(XmlDocument& document, const QString& path) {
+    const platform::XmlResult result = document.load(path);
+    if (result && !HasTypeDeclaration(document)) return true;
+    CLitXmlLog::Instance().WriteMessage(
+        QStringLiteral("*** ERROR *** loading %1: %2").arg(path, result.message()));
+    return false;
+}
+
+} // namespace
+
+void CLitKObjGlobalServer::LoadSections(const XmlElement& root, LitCreatedObjects& created,
+                                        CLitLoadContext& context) {
+    std::vector<std::pair<int, XmlElement>> sections;
+    for (const XmlElement& section : XmlSelectNodes(root, "Server"))
+        sections.emplace_back(GetRank(XmlGetAttribute(section, "Type")), section);
+    std::ranges::stable_sort(sections, {}, [](const auto& section) { return section.first; });
+    for (const auto& [rank, section] : sections)
+        CreateObject(section, created, true, context);
+    ResolveObjects(context);
+}
+
+bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
+                                LitCreatedObjects* created) {
+    XmlDocument document;
+    return Open(document, path) && Load(document, path, context, created);
+}
+
+bool CLitKObjGlobalServer::Load(const XmlDocument& document, const QString& path,
+                                CLitLoadContext& context, LitCreatedObjects* created) {
+    const XmlElement root = document.documentElement();
+    if (!m_pVornic || root.name() != QLatin1String(DOCUMENT_ROOT) || HasTypeDeclaration(document)) {
+        CLitXmlLog::Instance().WriteMessage(
+            QStringLiteral("*** ERROR *** loading %1: no document").arg(path));
+        return false;
+    }
+    LitDocumentVersionScope version(root, m_pVornic);
+    if (m_pVornic->GetDocumentVersion() > LIT_DOCUMENT_VERSION)
+        CLitXmlLog::Instance().WriteMessage(QStringLiteral("%1 was written by a later version (%2)")
+                                                .arg(path, XmlGetAttribute(root, "Version")));
+    if (context.m_path.isEmpty()) context.m_path = path;
+
+    CLitIOManager* const io = m_pVornic->GetIOManager();
+    if (context.m_bAsDocument) {
+        version.Keep();
+        if (io) io->SetFileIdent(XmlGetAttribute(root, "FileIdent"));
+    }
+    const CLitIOManager::FolderScope folder(io, CLitURI(path));
+    LitCreatedObjects objects;
+    LoadSections(root, created ? *created : objects, context);
+
+    // Values of rest were given last; the animation shows those of its present time.
+    CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    if (keyframer && m_pVornic->IsAnimationMode() && !keyframer->GetAnimatedObjects().empty())
+        keyframer->ApplyTimeChange(-1, keyframer->GetTime());
+    return true;
+}
+
+bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene) return false;
+    if (context.m_path.isEmpty()) context.m_path = path;
+    CLitIOManager* const io = m_pVornic->GetIOManager();
+
+    const LitRef<CLitVersionHistoryList> history = io ? io->CopyVersionHistory() : nullptr;
+    if (io && io->GetVersionHistory()) io->GetVersionHistory()->EnsureCurrentEntry();
+
+    scene->m_nObjectsToSave = std::int32_t(scene->GetActors(LitActorCategory::LIT_ALL).size());
+    scene->m_nObjectsSaved = 0;
+    const LitRef<CLitProgressBar> progress = m_pVornic->GetProgressBar();
+    constexpr int writingText = 11207;
+    if (progress) progress->BeginStep(1.0, platform::text(writingText));
+    const auto end = qScopeGuard([&] {
+        if (progress) progress->EndStep();
+        scene->m_nObjectsToSave = 0;
+    });
+
+    XmlDocument document;
+    const XmlElement root = LitMakeDocumentRoot(document, DOCUMENT_ROOT);
+    if (io) root.setAttribute("FileIdent", io->GetFileIdent());
+    m_pVornic->WriteManagers(root, &context);
+    if (const CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager())
+        definitions->WriteDefinitionsXml(root, context.m_bEmbed ? QString() : context.m_path);
+
+    const XmlElement objects = XmlAppendElement(root, "Server");
+    objects.setAttribute("Type", "CLitServerModifiable");
+    if (CLitKAssyRoot* tree = scene->GetAssyRoot()) tree->SaveXML(objects, &context);
+    CLitSaveContext registered = context;
+    registered.m_bModifiables = true;
+    SaveModifiables(objects, &registered);
+
+    if (const CLitKKeyframer* keyframer = m_pVornic->GetKeyframer(); keyframer && context.m_bTracks)
+        keyframer->WriteXml(root);
+    if (const CLitIViewports* viewports = m_pVornic->GetViewports())
+        viewports->SaveViews(root, &context);
+    if (const CLitKSelectionManager* selections = m_pVornic->GetSelectionManager()) {
+        selections->GetGroups().SaveXml(root, &context);
+        const XmlElement list = XmlSelectNodes(root, "Server").back();
+        if (!list.firstChild()) list.remove();
+    }
+
+    const platform::XmlResult result = document.save(path);
+    constexpr int failedText = 11097;
+    if (!result) {
+        if (io) io->SetVersionHistory(history);
+        CLitXmlLog::Instance().WriteMessage(
+            QStringLiteral("*** ERROR *** saving %1: %2").arg(path, result.message()));
+        platform::tell(platform::text(failedText));
+    }
+    return bool(result);
+}
+
+bool CLitKObjGlobalServer::SaveViews(const QString& path, const std::vector<CLitView*>* views) {
+    const CLitIViewports* const viewports = m_pVornic ? m_pVornic->GetViewports() : nullptr;
+    if (!viewports) return false;
+    XmlDocument document;
+    CLitSaveContext context;
+    context.m_path = path;
+    viewports->SaveViews(LitMakeDocumentRoot(document, VIEWS_ROOT), &context, views);
+    return bool(document.save(path));
+}
+
+int CLitKObjGlobalServer::LoadViews(const QString& path, CLitLoadContext& context) {
+    XmlDocument document;
+    if (!m_pVornic || !Open(document, path) ||
+        document.documentElement().name() != QLatin1String(VIEWS_ROOT))
+        return 0;
+    const LitDocumentVersionScope version(document.documentElement(), m_pVornic);
+    LitCreatedObjects views;
+    LoadSections(document.documentElement(), views, context);
+    return int(views.size());
+}

@@ -1,0 +1,135 @@
+#include "engine/factories/LitAObjGlobalServer.h"
+
+#include "engine/annotations/LitPropAnchor.h"
+#include "engine/document/LitLoadOnDemandManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/factories/LitPropertyCatalogue.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/storage/LitLoadContext.h"
+#include "Fennix/LitXml.h"
+#include "Fennix/LitXmlLog.h"
+
+#include <exception>
+
+using platform::XmlElement;
+
+namespace {
+
+/// No assembly is as deep, and deeper ones would take the stack.
+constexpr int MAX_DEPTH = 512;
+
+QString GetKey(const XmlElement& element) {
+    return element.rawName() == "Server" ? XmlGetAttribute(element, "Type") : element.baseName();
+}
+
+/// Load on demand asks for some branches only.
+bool IsWanted(const CLitVornic& core, const XmlElement& element, const CLitLoadContext& context) {
+    const CLitLoadOnDemandManager* const demand = core.GetLoadOnDemandManager();
+    if (!demand || (demand->m_prefixPaths.empty() && demand->m_neededPaths.empty())) return true;
+    const bool isNode = element.rawName() == "CLitAssyGroup" ||
+                        element.rawName().starts_with("CLitActor") ||
+                        element.rawName() == "CLitDummy";
+    if (!isNode) return true;
+    QString path = XmlGetAttribute(element, "Ident");
+    if (context.m_pParentGroup && !context.m_pParentGroup->AsRoot())
+        path = context.m_pParentGroup->GetIdent() + u'.' + path;
+    return demand->IsPathNeeded(path);
+}
+
+} // namespace
+
+CLitKObjGlobalServer::CLitKObjGlobalServer() {
+    for (const LitFactoryClass& factory : LitFactoryClass::GetAll())
+        RegisterFactory(QLatin1String(factory.m_name), factory.m_pCreate());
+}
+
+CLitKObjGlobalServer::~CLitKObjGlobalServer() = default;
+
+void CLitKObjGlobalServer::SetVornic(CLitVornic* core) {
+    CLitVornicHandler::SetVornic(core);
+    for (const auto& [key, factory] : m_factories)
+        factory->SetVornic(core);
+    if (core) CLitPropertyCatalogue::GetInstance().Fill(*this);
+}
+
+void CLitKObjGlobalServer::RegisterFactory(const QString& key,
+                                           const LitRef<CLitKObjFactory>& factory) {
+    if (factory) factory->SetVornic(m_pVornic);
+    m_factories[key] = factory;
+}
+
+CLitKObjFactory* CLitKObjGlobalServer::FindFactory(const QString& key) const {
+    auto found = m_factories.find(key);
+    // One factory serves the managers, whatever their names.
+    if (found == m_factories.end() && m_pVornic && m_pVornic->FindManager(key))
+        found = m_factories.find(QStringLiteral("CLitManager"));
+    return found == m_factories.end() ? nullptr : found->second.get();
+}
+
+LitRef<CLitProperty> CLitKObjGlobalServer::CreatePropertyForKey(const QString& name) {
+    if (!m_pVornic) return {};
+    if (!name.startsWith(u"Anchor"))
+        return CLitPropertyCatalogue::GetInstance().CreateProperty(name);
+    const auto anchor = LitMake<CLitPropAnchor>(name);
+    anchor->SetChanged(true);
+    return anchor;
+}
+
+LitRef<CLitAssyRoot> CLitKObjGlobalServer::CreateRoot(const QString&) {
+    return m_pVornic ? LitMake<CLitKAssyRoot>(m_pVornic) : nullptr;
+}
+
+bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObjects& created,
+                                        bool attach, CLitLoadContext& context) {
+    if (!m_pVornic) return false;
+    const QString key = GetKey(element);
+    CLitKObjFactory* const factory = FindFactory(key);
+    if (!factory) {
+        if (!m_unknownKeys.contains(key)) {
+            m_unknownKeys.insert(key);
+            CLitXmlLog::Instance().WriteMessage(QStringLiteral("No factory for '%1'").arg(key));
+        }
+        return false;
+    }
+    if (context.m_nDepth >= MAX_DEPTH || !IsWanted(*m_pVornic, element, context)) return false;
+
+    // Before what is below it.
+    const std::size_t place = context.m_records.size();
+    context.m_records.push_back({element, factory, {}});
+    const std::size_t known = created.size();
+    bool isMade = false;
+    CLitAssyGroup* const parent = context.m_pParentGroup;
+    ++context.m_nDepth;
+    try {
+        isMade = factory->Create(element, created, attach, context);
+    } catch (const std::exception& error) {
+        context.m_pParentGroup = parent;
+        CLitXmlLog::Instance().WriteMessage(
+            QStringLiteral("*** ERROR *** %1 '%2': %3")
+                .arg(key, XmlGetAttribute(element, "Ident"), QString::fromUtf8(error.what())));
+    }
+    --context.m_nDepth;
+    if (!isMade)
+        context.m_records[place].m_pFactory = nullptr;
+    else if (created.size() > known)
+        context.m_records[place].m_object = created[known];
+    return isMade;
+}
+
+void CLitKObjGlobalServer::ResolveObjects(CLitLoadContext& context) {
+    const std::vector<LitLoadRecord> records = std::exchange(context.m_records, {});
+    for (const LitLoadRecord& record : records) {
+        if (!record.m_pFactory) continue;
+        context.m_pCurrentObject = record.m_object.get();
+        try {
+            record.m_pFactory->Resolve(record.m_element, context);
+        } catch (const std::exception& error) {
+            CLitXmlLog::Instance().WriteMessage(QStringLiteral("*** ERROR *** %1 '%2': %3")
+                                                    .arg(GetKey(record.m_element),
+                                                         XmlGetAttribute(record.m_element, "Ident"),
+                                                         QString::fromUtf8(error.what())));
+        }
+    }
+    context.m_pCurrentObject = nullptr;
+}

@@ -1,0 +1,152 @@
+#include "engine/factories/LitObjFactory.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/annotations/LitAnchor.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/factories/LitIScenarios.h"
+#include "engine/scene/LitKAssyGroup.h"
+#include "engine/selection/LitVisitModifiers.h"
+#include "engine/storage/LitLoadContext.h"
+#include "Fennix/LitXml.h"
+
+#include <algorithm>
+#include <array>
+
+using platform::XmlElement;
+
+namespace {
+
+/// Children of an object's element that describe the object itself.
+bool IsOwnContent(std::string_view name) {
+    constexpr std::array<std::string_view, 9> NAMES{"Neutral",        "Tracks",     "Dynamic",
+                                                    "MeshAttributes", "ListActors", "ListIdAnchor",
+                                                    "Generic1",       "Generic2",   "WidgetAreaId"};
+    return name.starts_with("CLitDraw") || std::ranges::find(NAMES, name) != NAMES.end();
+}
+
+template <class Anchor>
+void AddAnchors(CLitKAssyGroup& group, const XmlElement& ids) {
+    const QString text = XmlGetNodeText(ids);
+    for (const QString& id : text.split(u'#')) {
+        if (id.isEmpty()) return;
+        const auto anchor = LitMake<Anchor>();
+        anchor->m_nId = ParseInteger(id);
+        group.AddAnchor(anchor.get());
+    }
+}
+
+} // namespace
+
+void LitApplyNeutralValues(CLitModifiable& object) {
+    const LitRef<CLitPropertySet> neutral = object.GetNeutralSet();
+    if (!neutral) return;
+    std::vector<std::int32_t> ids;
+    neutral->GetIDs(ids, 0xff);
+    LitVisitModifiers(object, ids, true,
+                      [&](CLitIModifier& modifier) { object.ApplyNeutralValue(&modifier); });
+}
+
+void LitFactoryClass::Register(const LitFactoryClass& factory) {
+    const_cast<std::vector<LitFactoryClass>&>(GetAll()).push_back(factory);
+}
+
+const std::vector<LitFactoryClass>& LitFactoryClass::GetAll() {
+    static std::vector<LitFactoryClass> classes;
+    return classes;
+}
+
+LitRef<CLitModifiable> CLitKObjFactory::CreateSample() { return {}; }
+
+bool CLitKObjFactory::Create(const XmlElement&, LitCreatedObjects&, bool, CLitLoadContext&) {
+    return false;
+}
+
+bool CLitKObjFactory::Resolve(const XmlElement&, CLitLoadContext&) { return true; }
+
+bool CLitKObjFactory::LoadScenario(const XmlElement&, CLitLoadContext&) { return true; }
+
+bool CLitKObjFactory::LoadScenarioTracks(const XmlElement& element, CLitLoadContext& context,
+                                         CLitModifiable& object) {
+    auto* const scenarios =
+        m_pVornic ? dynamic_cast<CLitIScenarios*>(m_pVornic->GetObject<CLitScenarioManager>())
+                  : nullptr;
+    CLitIScenarios::TrackMap* const loading = scenarios ? scenarios->GetLoadingTracks() : nullptr;
+    if (!loading || loading->contains(LitRef(&object))) return false;
+    CLitTrackMap tracks;
+    object.LoadTracks(element, {m_pVornic->GetObjGlobalServer(), &object, &context}, nullptr,
+                      nullptr, &tracks);
+    if (!scenarios->IsLoadingRoot())
+        for (const auto& [id, track] : tracks)
+            track->SetOrigin(scenarios->GetLoadingScenario());
+    loading->emplace(&object, std::move(tracks));
+    return true;
+}
+
+void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& object,
+                                 LitCreatedObjects& created, bool attach,
+                                 CLitLoadContext& context) {
+    auto* const node = dynamic_cast<CLitAssyNode*>(&object);
+    CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
+    CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
+    if (group) group->ReadNeutralVisibility(element);
+
+    // Values of user properties find their place only when the object has these.
+    if (CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager();
+        definitions && !definitions->GetDefinitions().empty()) {
+        const auto found = LitMake<CLitPropertySet>();
+        definitions->CollectObjectMetaProperties(XmlSelectNode(element, "Neutral"), *found);
+        definitions->CollectObjectMetaProperties(element, *found);
+        std::vector<CLitProperty*> properties;
+        found->GetProperties(properties);
+        for (CLitProperty* property : properties)
+            object.AddMetaProperty(property);
+    }
+    if (const XmlElement dynamic = XmlSelectNode(element, "Dynamic"); dynamic && group) {
+        AddAnchors<CLitAnchor3D>(*group, XmlSelectNode(dynamic, "Anchor"));
+        AddAnchors<CLitAnchor2D>(*group, XmlSelectNode(dynamic, "Anchor2D"));
+    }
+
+    created.emplace_back(&object);
+    if (attach) {
+        if (node && context.m_pParentGroup) context.m_pParentGroup->AddChild(node);
+        if (server) server->RegisterObject(QString(), &object);
+    }
+    LoadValues(element, object, context);
+    LoadChildren(element, group, created, true, context);
+}
+
+void CLitKObjFactory::LoadValues(const XmlElement& element, CLitModifiable& object,
+                                 CLitLoadContext& context) {
+    const CLitPropertyContext surroundings{m_pVornic->GetObjGlobalServer(), &object, &context};
+    object.LoadNeutral(element, surroundings);
+    object.LoadTracks(element, surroundings, m_pVornic->GetKeyframer());
+    LitApplyNeutralValues(object);
+}
+
+void CLitKObjFactory::LoadChildren(const XmlElement& element, CLitAssyGroup* group,
+                                   LitCreatedObjects& created, bool attach,
+                                   CLitLoadContext& context) {
+    CLitAObjGlobalServer* const server = m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr;
+    if (!server) return;
+    CLitAssyGroup* const former = std::exchange(context.m_pParentGroup, group);
+    for (const XmlElement& child : element)
+        if (child.isElement() && !IsOwnContent(child.rawName()))
+            server->CreateObject(child, created, attach, context);
+    context.m_pParentGroup = former;
+}
+
+CLitModifiable* CLitKObjFactory::FindObject(const XmlElement& element,
+                                            const CLitLoadContext& context) const {
+    if (CLitObject* object = context.GetCurrentObject())
+        return dynamic_cast<CLitModifiable*>(object);
+    const CLitAObjGlobalServer* const server =
+        m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr;
+    const QString ident = XmlGetAttribute(element, "Ident");
+    if (!server || ident.isEmpty()) return nullptr;
+    CLitModifiable* const object = server->FindModifiable(ident);
+    return object || ident.contains(u'.') ? object : server->FindObject(ident);
+}

@@ -1,0 +1,64 @@
+#include "engine/factories/LitPropertyCatalogue.h"
+
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/scene/LitModifiable.h"
+#include "engine/storage/LitIO.h"
+#include "Fennix/LitPropertySet.h"
+#include "Fennix/LitPropIDServer.h"
+
+#include <algorithm>
+
+/// What an object of the class has; nothing without a factory that makes such objects.
+static LitRef<CLitPropertySet> GetSampleProperties(const CLitKObjGlobalServer& server,
+                                                   const QString& className) {
+    CLitKObjFactory* const factory = server.FindFactory(className);
+    const LitRef<CLitModifiable> sample = factory ? factory->CreateSample() : nullptr;
+    return sample ? sample->CreatePropertySet() : nullptr;
+}
+
+CLitPropertyCatalogue& CLitPropertyCatalogue::GetInstance() {
+    static CLitPropertyCatalogue catalogue;
+    return catalogue;
+}
+
+void CLitPropertyCatalogue::Fill(const CLitKObjGlobalServer& server) {
+    if (!m_properties.empty()) return;
+    const auto all = LitMake<CLitPropertySet>();
+    for (const LitFactoryClass& factory : LitFactoryClass::GetAll())
+        if (const auto set = GetSampleProperties(server, QLatin1String(factory.m_name)))
+            all->CombineWith(*set);
+    std::vector<CLitProperty*> properties;
+    all->GetProperties(properties);
+    for (CLitProperty* property : properties) {
+        property->CLitObject::SetName(CLitIO::NewIdString(8));
+        m_properties.emplace_back(property);
+    }
+}
+
+LitRef<CLitProperty> CLitPropertyCatalogue::CreateProperty(QStringView name) const {
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(name);
+    const auto found = std::ranges::lower_bound(
+        m_properties, id, {}, [](const auto& property) { return property->GetNameID(); });
+    if (found == m_properties.end() || (*found)->GetNameID() != id) return {};
+    return LitClone(**found);
+}
+
+void CLitPropertyCatalogue::CopyTo(CLitPropertySet* set, bool clone) const {
+    if (!set) return;
+    for (const LitRef<CLitProperty>& property : m_properties) {
+        const LitRef<CLitProperty> added = clone ? LitClone(*property) : property;
+        if (clone) added->CLitObject::SetName(CLitIO::NewIdString(8));
+        set->AddProperty(added);
+    }
+}
+
+void FillActorPropertyCatalogue(CLitPropertySet* set, CLitVornic* core) {
+    const CLitKObjGlobalServer* const server = core ? core->GetObjGlobalServer() : nullptr;
+    if (!set || !server) return;
+    for (const char* className :
+         {"CLitActorMesh", "CLitActorPoint", "CLitActorCurveWire", "CLitActorCurvePolylinePath"})
+        if (const auto properties = GetSampleProperties(*server, QLatin1String(className)))
+            set->Merge(*properties);
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Fennix/LitProperty.h"
+#include "Fennix/LitRef.h"
+
+#include <vector>
+
+class CLitKObjGlobalServer;
+class CLitPropertySet;
+class CLitVornic;
+
+/// A property of every kind that the objects of documents have: for filters that offer them, and
+/// for values of objects that aren't there.
+class CLitPropertyCatalogue {
+public:
+    static CLitPropertyCatalogue& GetInstance();
+
+    /// From one object of each class that the server has factories for. Only the first call counts.
+    void Fill(const CLitKObjGlobalServer& server);
+
+    /// Null for a name that no object has a property of.
+    LitRef<CLitProperty> CreateProperty(QStringView name) const;
+    /// Adds all that the set lacks, with `clone` as copies under new names.
+    void CopyTo(CLitPropertySet* set, bool clone) const;
+
+private:
+    // In the order of their ids.
+    std::vector<LitRef<CLitProperty>> m_properties;
+};
+
+/// Adds the properties of meshes, points, curves and paths, as far as the document knows these.
+void FillActorPropertyCatalogue(CLitPropertySet* set, CLitVornic* core);

@@ -1,0 +1,131 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/factories/LitIScenarios.h"
+#include "engine/settings/LitDataPathSet.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitLoadContext.h"
+#include "Fennix/LitURI.h"
+#include "Fennix/LitXml.h"
+#include "Fennix/LitXmlLog.h"
+
+#include <array>
+
+using platform::XmlElement;
+
+namespace {
+
+CLitIScenarios* GetScenarios(const CLitVornic* core) {
+    return core ? dynamic_cast<CLitIScenarios*>(core->GetObject<CLitScenarioManager>()) : nullptr;
+}
+
+/// "PropertyDefinitions": the user's own kinds of properties, which may lie in a file.
+class CLitMetaPropDefinitionsFactory : public CLitKObjFactory {
+public:
+    bool Create(const XmlElement& element, LitCreatedObjects&, bool, CLitLoadContext&) override {
+        CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
+        const CLitIOManager* const io = m_pVornic->GetIOManager();
+        if (!definitions) return false;
+        QString path;
+        const QString reference = XmlGetAttribute(element, "FileName");
+        CLitURI resolved;
+        bool isFoundInDataPath = false;
+        if (!reference.isEmpty() && io &&
+            io->ResolvePath(CLitURI(reference), LIT_PATH_META_PROPERTY, resolved,
+                            isFoundInDataPath)) {
+            definitions->SetKeepFileName(isFoundInDataPath);
+            path = resolved.ToString();
+            platform::XmlDocument file;
+            if (file.load(ToSystemPath(path))) element.appendCopy(file.documentElement());
+        }
+        return definitions->ReadDefinitionsXml(element, path);
+    }
+};
+
+const LitFactoryRegistrar<CLitMetaPropDefinitionsFactory> s_definitions{"PropertyDefinitions"};
+
+/// The settings of a manager. Those of a part of the document aren't the document's.
+class CLitManagerFactory : public CLitKObjFactory {
+public:
+    bool Create(const XmlElement& element, LitCreatedObjects&, bool,
+                CLitLoadContext& context) override {
+        return context.m_bAsDocument && LoadScenario(element, context);
+    }
+    bool LoadScenario(const XmlElement& element, CLitLoadContext&) override {
+        CLitManager* const manager = m_pVornic->FindManager(XmlGetAttribute(element, "Type"));
+        if (manager) manager->ReadXml(element);
+        return manager;
+    }
+};
+
+const LitFactoryRegistrar<CLitManagerFactory> s_managers{"CLitManager"};
+
+/// "CLitServerModifiable": the assembly tree and the registered objects.
+class CLitServerModifiableFactory : public CLitKObjFactory {
+public:
+    bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override {
+        LoadChildren(element, context.m_pParentGroup, created, attach, context);
+        return true;
+    }
+    bool LoadScenario(const XmlElement& element, CLitLoadContext& context) override {
+        // These describe the whole document: only its own scenario may change them.
+        constexpr std::array<std::string_view, 7> DOCUMENT_OBJECTS{
+            "CLitViewport",       "CLitView",        "CLitBOMInfo",    "CLitSelectionHotSpot",
+            "CLitVectorImageBOM", "CLitActorGround", "CLitCameraActor"};
+        CLitIScenarios* const scenarios = GetScenarios(m_pVornic);
+        const CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
+        if (!scenarios || !server) return true;
+        for (const XmlElement& child : element) {
+            CLitKObjFactory* const factory =
+                child.isElement() ? server->FindFactory(child.baseName()) : nullptr;
+            if (!factory) continue;
+            if (std::ranges::find(DOCUMENT_OBJECTS, child.rawName()) == DOCUMENT_OBJECTS.end())
+                scenarios->LoadServerObject(XmlGetAttribute(child, "NetGuid"), *factory, child,
+                                            context);
+            else if (scenarios->IsLoadingRoot())
+                factory->LoadScenario(child, context);
+        }
+        return true;
+    }
+};
+
+const LitFactoryRegistrar<CLitServerModifiableFactory> s_modifiables{"CLitServerModifiable"};
+
+/// Views, selections, hot spots.
+class CLitListFactory : public CLitKObjFactory {
+public:
+    bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override {
+        LoadChildren(element, context.m_pParentGroup, created, attach, context);
+        return true;
+    }
+};
+
+const LitFactoryRegistrar<CLitListFactory> s_lists{"CLitList"};
+
+/// Frame rate and markers.
+class CLitKeyframerFactory : public CLitKObjFactory {
+public:
+    bool Create(const XmlElement& element, LitCreatedObjects&, bool,
+                CLitLoadContext& context) override {
+        return context.m_bAsDocument && Read(element);
+    }
+    bool LoadScenario(const XmlElement& element, CLitLoadContext&) override {
+        const CLitIScenarios* const scenarios = GetScenarios(m_pVornic);
+        return !scenarios || !scenarios->IsLoadingRoot() || Read(element);
+    }
+
+private:
+    bool Read(const XmlElement& element) {
+        CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+        return keyframer && keyframer->ReadXml(element);
+    }
+};
+
+const LitFactoryRegistrar<CLitKeyframerFactory> s_keyframer{"CLitKKeyframer", "CLitKeyframer"};
+
+} // namespace

@@ -1,0 +1,194 @@
+#include "engine/actors/LitActorMesh.h"
+#include "engine/document/LitModelReaders.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/storage/LitFileErrors.h"
+#include "engine/storage/LitFileKinds.h"
+#include "engine/storage/LitGeometryFile.h"
+#include "engine/storage/LitIO.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitVRKLoader.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitPropEnum.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitURI.h"
+#include "sgl/LitUserData.h"
+#include "sgl/sglGeode.h"
+#include "sgl/sglModelFile.h"
+#include "sgl/sglTransform.h"
+
+#include <QScopeGuard>
+
+using Result = std::unique_ptr<CLitDBRoot>;
+
+namespace {
+
+std::int32_t GetID(QStringView name) { return CLitPropIDServer::Instance().GetID(name); }
+
+/// Makes an assembly out of a model that has only geometry: a part of each geode, a group of each
+/// node with several children.
+class TreeBuilder {
+public:
+    explicit TreeBuilder(CLitVornic& core) : m_core(core) {}
+
+    void Add(sglNode& node, CLitAssyGroup& parent, const CLitFrame& above = {}) {
+        if (auto* const geode = dynamic_cast<sglGeode*>(&node)) {
+            AddPart(*geode, parent, above);
+            return;
+        }
+        auto* const group = dynamic_cast<sglGroup*>(&node);
+        if (!group || group->getNumChildren() == 0) return;
+        CLitFrame frame = above;
+        if (const auto* const transform = dynamic_cast<const sglTransform<float>*>(&node))
+            frame.SetMatrix(above.GetMatrix() * transform->getMatrix());
+        if (group->getNumChildren() == 1) {
+            Add(*group->getChild(0), parent, frame);
+            return;
+        }
+        const auto made = LitMake<CLitKAssyGroup>(&m_core);
+        Place(*made, parent, QString::fromStdString(node.getName()), frame);
+        for (std::size_t i = 0; i < group->getNumChildren(); ++i)
+            Add(*group->getChild(i), *made);
+    }
+
+private:
+    void AddPart(sglGeode& shared, CLitAssyGroup& parent, const CLitFrame& frame) {
+        const bool isUsed = CLitObjGlobalServer::FindObjectOfNode(&shared);
+        const sglRef<sglGeode> geode = isUsed ? LitCopyGeode(shared) : sglRef<sglGeode>(&shared);
+        auto* record = dynamic_cast<CLitUserData*>(geode->getUserData());
+        if (!record) {
+            const auto made = sglMake<CLitUserData>();
+            made->m_strIdent = CLitIO::NewIdString(8).toStdString();
+            geode->setUserData(made);
+            record = made.get();
+        }
+        const auto actor = LitMake<CLitActorMesh>(&m_core);
+        const std::string& name =
+            record->m_strDescription.empty() ? geode->getName() : record->m_strDescription;
+        actor->SetGeode(geode.get());
+        if (CLitAObjGlobalServer* server = m_core.GetObjGlobalServer())
+            server->RegisterGeode(geode.get());
+        Place(*actor, parent, QString::fromStdString(name), frame);
+        static const std::int32_t s_nKind = GetID(u"Actor.GeometryType");
+        if (record->m_nKind <= 0) return;
+        const LitRef<CLitIModifier> modifier = actor->MakeGeometryTypeModifier();
+        auto* const kind = dynamic_cast<CLitPropEnum*>(modifier->GetProperty());
+        if (!kind) return;
+        kind->SetValue(std::uint32_t(record->m_nKind));
+        actor->SetGeometryType(kind);
+        actor->AddNeutralProperty(s_nKind);
+    }
+
+    void Place(CLitKAssyGroup& node, CLitAssyGroup& parent, const QString& name,
+               const CLitFrame& frame) {
+        static const std::int32_t s_nName = GetID(u"Actor.Name");
+        static const std::int32_t s_nLocation = GetID(u"Actor.Location");
+        node.SetDisplayName(name);
+        parent.AddChild(&node);
+        node.SetLocalFrame(frame);
+        // Documents hold the values of rest.
+        node.AddNeutralProperty(s_nName);
+        node.AddNeutralProperty(s_nLocation);
+    }
+
+    CLitVornic& m_core;
+};
+
+/// New identifiers as the user wants those of imported models.
+void NameNodes(CLitKAssyGroup& group) {
+    const std::uint32_t type = CLitVornicPreferences::GetWorkingCopy().GetIOIdentifierType();
+    if (type == 0) {
+        std::vector<CLitAssyNode*> nodes;
+        group.CollectNodes(nodes);
+        for (CLitAssyNode* node : nodes)
+            node->SetName(CLitIO::NewIdString(8));
+        return;
+    }
+    const std::int32_t former = std::exchange(CLitIO::IdentifierMode(), std::int32_t(type));
+    CLitIO::IdentifierTable used;
+    CLitSceneManager::AssignIdents(&group, true, used);
+    CLitIO::IdentifierMode() = former;
+}
+
+void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
+    const auto group = LitMake<CLitKAssyGroup>(scene.GetVornic());
+    group->SetDisplayName(CLitIO::GetFileTitle(load.m_model.m_path));
+    group->AddNeutralProperty(GetID(u"Actor.Name"));
+    CLitAssyGroup* parent = load.m_pParent;
+    if (!parent) parent = scene.GetAssyRoot();
+    // Named before it is found by names.
+    TreeBuilder builder(*scene.GetVornic());
+    if (auto* const tree = dynamic_cast<sglGroup*>(&model);
+        tree && typeid(model) == typeid(sglGroup)) {
+        for (std::size_t i = 0; i < tree->getNumChildren(); ++i)
+            builder.Add(*tree->getChild(i), *group);
+    } else {
+        builder.Add(model, *group);
+    }
+    NameNodes(*group);
+    parent->AddChild(group.get());
+    load.m_branches.push_back(group.get());
+}
+
+Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
+    CLitVornic& core = *scene.GetVornic();
+    CLitIOManager* const io = core.GetIOManager();
+    const QString path = load.m_model.m_path;
+    CLitVRKLoader loader;
+    Result file = IsExistingFile(path) ? loader.Load(path) : nullptr;
+    if (!file || !file->GetRoot()) {
+        LitReportFileError(&core, IsExistingFile(path) ? LIT_FILE_UNREADABLE : LIT_FILE_MISSING,
+                           {path});
+        return nullptr;
+    }
+    if (loader.IsIncomplete()) {
+        if (io) io->SetIncomplete(true);
+        LitReportFileError(&core, LIT_FILE_INCOMPLETE, {path});
+    }
+    if (io && load.m_bAsDocument) {
+        io->m_record = loader.m_record;
+        io->SetGeometryFile(path);
+    }
+    AddModel(scene, load, *file->GetRoot());
+    // Geodes hang below their actors from here on.
+    file->SetRoot(nullptr);
+    return file;
+}
+
+const LitModelReaderRegistrar s_geometry({GetGeometryExtension(), GetShortGeometryExtension()},
+                                         &ReadGeometry);
+
+/// Everything that isn't ours, through the plug-in for its extension.
+Result ReadForeignModel(CLitSceneManager& scene, LitModelLoad& load) {
+    CLitVornic& core = *scene.GetVornic();
+    const QString path = load.m_model.m_path;
+    const QString package = CLitIO::RemoveExtension(path, true) + u'.' + GetPackageExtension();
+    if (CLitPreferences::GetInstance().GetIOOpenVRKFileIfExist() && IsExistingFile(package)) {
+        load.m_model.m_path = package;
+        return scene.OpenFileByType(load);
+    }
+    if (!IsExistingFile(path)) {
+        LitReportFileError(&core, LIT_FILE_MISSING, {path});
+        return nullptr;
+    }
+    const sglRef<sglNode> model = sglReadModelFile(ToSystemPath(path).toStdString());
+    if (!model) {
+        const std::string extension = CLitIO::GetExtension(path).toLower().toStdString();
+        LitReportFileError(
+            &core, sglFindModelReader(extension) ? LIT_FILE_UNREADABLE : LIT_FILE_UNKNOWN_KIND,
+            {path});
+        return nullptr;
+    }
+    AddModel(scene, load, *model);
+    load.m_bForeignFormat = true;
+    auto result = std::make_unique<CLitDBRoot>();
+    result->m_strDocumentPath = path.toStdString();
+    return result;
+}
+
+const LitModelReaderRegistrar s_others({}, &ReadForeignModel);
+
+} // namespace

@@ -1,0 +1,150 @@
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitIScenarios.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/storage/LitFileErrors.h"
+#include "engine/storage/LitFileKinds.h"
+#include "engine/storage/LitFileSet.h"
+#include "engine/storage/LitIO.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitProjectSet.h"
+#include "engine/storage/LitSaveContext.h"
+#include "Fennix/LitURI.h"
+#include "platform/Prompts.h"
+#include "sgl/sglModelFile.h"
+#include "sgl/sglTransform.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+/// Formats that are written with fewer vertices where the user wants that.
+const QStringList s_reducedFormats{"wrl", "stl", "obj", "3ds", "u3d", "xaml", "pdf", "dralith"};
+
+/// Says what the writer of a format has to say, unless somebody listens already.
+class ExportErrors {
+public:
+    ExportErrors() : m_bOurs(!sglErrorReportCallback) {
+        if (m_bOurs)
+            sglErrorReportCallback = [](const std::string& text, int) {
+                platform::tell(QString::fromStdString(text));
+            };
+    }
+    ~ExportErrors() {
+        if (m_bOurs) sglErrorReportCallback = nullptr;
+    }
+    ExportErrors(const ExportErrors&) = delete;
+
+private:
+    const bool m_bOurs;
+};
+
+/// References of a document that lies beside its files.
+CLitSaveContext MakeContext(const CLitVornic& core, const QString& path) {
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    CLitSaveContext context(0, path, false, false, false, false);
+    context.m_bTracks = false;
+    context.m_bRelativeReferences = preferences.GetDataPathResolveRelativePath();
+    context.m_bReferencesFromDocument = preferences.GetDataPathResolutionType() == 0;
+    context.m_referenceBase = core.GetDocumentPath();
+    if (const CLitProjectSet* const project = core.GetProjectSet())
+        context.m_referenceBase =
+            CLitURI(core.GetDocumentPath()).Combine(CLitURI(project->GetProductRoot()));
+    return context;
+}
+
+} // namespace
+
+bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
+    CLitSceneManager& scene = *m_pVornic->GetSceneManager();
+    if (!scene.PrepareSave(false)) return false;
+    scene.StopOutlineThread();
+    const auto end = qScopeGuard([&scene] { scene.StartOutlineThread(); });
+    scene.IdentifyGeometry();
+
+    const LitRef<CLitVersionHistoryList> history = CopyVersionHistory();
+    const QString title = CLitIO::GetFileTitle(path) + u'.';
+    auto* const scenarios =
+        dynamic_cast<CLitIScenarios*>(m_pVornic->GetObject<CLitScenarioManager>());
+    CLitSaveContext context = MakeContext(*m_pVornic, path);
+    // Without scenarios there is no other place for them.
+    context.m_bTracks = !scenarios;
+
+    LitFileSet files(path);
+    std::vector<QString> thumbnails;
+    if (CLitIViewports* viewports = m_pVornic->GetViewports())
+        viewports->SaveViewThumbnails(thumbnails);
+    bool isSaved =
+        m_pVornic->GetObjGlobalServer()->Save(files.Add(CLitIO::GetFileName(path)), context);
+    if (isSaved && withGeometry)
+        isSaved =
+            scene.SaveGeometryFile(path, files.Add(title + GetGeometryExtension(false)), false);
+    if (isSaved && scenarios) {
+        std::vector<CLitKAssyGroup*> groups;
+        scene.ListAssyGroups(groups);
+        const QString name = title + GetScenarioExtension(false);
+        isSaved = scenarios->SaveScenario(CLitIO::GetFolder(path) + u'/' + name, files.Add(name),
+                                          groups, true);
+    }
+    if (isSaved && m_pVornic->GetViewports())
+        isSaved =
+            m_pVornic->GetObjGlobalServer()->SaveViews(files.Add(title + GetViewsExtension(false)));
+    isSaved = isSaved && files.Commit();
+    if (!isSaved) {
+        SetVersionHistory(history);
+        LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});
+    }
+    return isSaved;
+}
+
+bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
+    LitRef<CLitProjectSet> project = m_pVornic->GetProjectSet();
+    if (!project) {
+        project = LitMake<CLitProjectSet>();
+        project->Merge(m_pVornic->GetProjectOptions());
+    }
+    if (project->GetProductRoot().isEmpty())
+        project->SetProductRoot(CLitIO::GetFileTitle(path) + u'.' + GetDocumentXmlExtension(false));
+    const QString product = CLitURI(path).Combine(CLitURI(project->GetProductRoot()));
+    if (!SaveDocument(product, withGeometry)) return false;
+    if (!project->SaveFile(path)) {
+        LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});
+        return false;
+    }
+    m_pVornic->SetProjectSet(project);
+    return true;
+}
+
+bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& target,
+                                    const QString& password, bool output) {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene || !m_pVornic->GetObjGlobalServer()) return false;
+    const QString extension = CLitIO::GetExtension(target).toLower();
+    if (extension == GetPackageExtension())
+        return scene->SavePackage(currentPath, target, password);
+    if (extension == GetDocumentXmlExtension() || extension == u"xml")
+        return SaveDocument(target, output);
+    if (extension == GetProjectExtension()) return SaveProject(target, output);
+    if (extension == GetGeometryExtension() || extension == GetShortGeometryExtension()) {
+        scene->StopOutlineThread();
+        scene->IdentifyGeometry();
+        const bool isSaved = scene->SaveGeometryFile(target, target, true);
+        scene->StartOutlineThread();
+        return isSaved;
+    }
+    if (extension == GetViewsExtension()) return m_pVornic->GetObjGlobalServer()->SaveViews(target);
+    if (extension == GetScenarioExtension()) {
+        auto* const scenarios =
+            dynamic_cast<CLitIScenarios*>(m_pVornic->GetObject<CLitScenarioManager>());
+        std::vector<CLitKAssyGroup*> groups;
+        scene->ListAssyGroups(groups);
+        return scenarios && scenarios->SaveScenario(target, target, groups, true);
+    }
+
+    const bool isReduced = s_reducedFormats.contains(extension);
+    if (!isReduced && extension != u"nerb") return false;
+    const ExportErrors errors;
+    if (isReduced && GetIOReduceAccuracy()) return scene->ExportViaTemporaryDocument(target);
+    return sglWriteModelFile(ToSystemPath(target).toStdString(), scene->GetSceneRoot());
+}

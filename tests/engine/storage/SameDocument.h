@@ -1,0 +1,153 @@
+#pragma once
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitActor.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/scene/LitStatelets.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/LitIOManager.h"
+#include "Fennix/LitPropertySet.h"
+#include "Fennix/LitPropVect.h"
+#include "sgl/sglGeoSet.h"
+#include "sgl/sglMaterial.h"
+
+#include <gtest/gtest.h>
+
+namespace same {
+
+/// Numbers are stored as texts with a few digits less than they have.
+inline constexpr double PRECISION = 1e-4;
+
+inline bool IsSameValue(const CLitProperty& a, const CLitProperty& b, float distance) {
+    if (const auto* const point = dynamic_cast<const CLitPropVect*>(&a)) {
+        const auto* const other = dynamic_cast<const CLitPropVect*>(&b);
+        return other && point->GetValue().distance(other->GetValue()) <= distance;
+    }
+    if (const auto* const number = dynamic_cast<const CLitProp<float>*>(&a)) {
+        const auto* const other = dynamic_cast<const CLitProp<float>*>(&b);
+        return other && std::fabs(number->GetValue() - other->GetValue()) <=
+                            PRECISION * std::max(1.0f, std::fabs(number->GetValue()));
+    }
+    return a.IsEqual(&b, PRECISION);
+}
+
+inline void ExpectSameProperties(const CLitPropertySet& a, const CLitPropertySet& b,
+                                 float distance = 0) {
+    std::vector<CLitProperty*> values;
+    a.GetProperties(values);
+    EXPECT_EQ(a.GetCount(), b.GetCount());
+    for (const CLitProperty* value : values) {
+        const CLitProperty* const other = b.FindProperty(value->GetNameID());
+        ASSERT_TRUE(other) << qPrintable(value->GetName());
+        EXPECT_TRUE(IsSameValue(*value, *other, distance)) << qPrintable(value->GetName());
+    }
+}
+
+inline void ExpectSameTracks(const CLitModifiable& a, const CLitModifiable& b) {
+    ASSERT_EQ(a.GetTracks().size(), b.GetTracks().size());
+    for (const auto& [id, track] : a.GetTracks()) {
+        const CLitTrack* const other = b.GetTrack(id);
+        ASSERT_TRUE(other);
+        ASSERT_EQ(track->GetKeyCount(), other->GetKeyCount());
+        auto next = other->GetKeyMap()->GetKeys().begin();
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys()) {
+            EXPECT_EQ(time, next->first);
+            EXPECT_TRUE(key->GetValue()->IsEqual(next->second->GetValue(), PRECISION)) << time;
+            ++next;
+        }
+    }
+}
+
+/// The corners of all triangles, one after the other.
+inline std::vector<sglVec3f> ListCorners(const sglGeoSet& set) {
+    std::vector<sglVec3f> corners;
+    const sglGeoTopology topology = set.getTopology();
+    std::size_t next = 0;
+    for (unsigned i = 0; i < set.getNumPrimitives(); ++i) {
+        const std::size_t length =
+            topology.lengths ? (*topology.lengths)[i] : set.getVerticesPerPrimitive();
+        for (std::size_t k = 0; k < length; ++k, ++next)
+            corners.push_back(set.getVertices().getPoint<float>(
+                topology.vertexIndices ? (*topology.vertexIndices)[next] : next));
+    }
+    return corners;
+}
+
+inline void ExpectSameGeometry(const CLitActor& a, const CLitActor& b, float distance) {
+    ASSERT_EQ(a.GetDrawables().size(), b.GetDrawables().size());
+    for (std::size_t i = 0; i < a.GetDrawables().size(); ++i) {
+        const auto* const set = dynamic_cast<const sglGeoSet*>(a.GetDrawables()[i].get());
+        const auto* const other = dynamic_cast<const sglGeoSet*>(b.GetDrawables()[i].get());
+        ASSERT_EQ(bool(set), bool(other));
+        if (!set) continue;
+        EXPECT_EQ(set->getStatisticsKind(), other->getStatisticsKind());
+        const std::vector<sglVec3f> corners = ListCorners(*set);
+        const std::vector<sglVec3f> others = ListCorners(*other);
+        ASSERT_EQ(corners.size(), others.size());
+        float farthest = 0;
+        for (std::size_t k = 0; k < corners.size(); ++k)
+            farthest = std::max(farthest, corners[k].distance(others[k]));
+        EXPECT_LE(farthest, distance);
+        const auto* const material = FindStatelet<sglMaterial>(*set);
+        const auto* const otherMaterial = FindStatelet<sglMaterial>(*other);
+        ASSERT_EQ(bool(material), bool(otherMaterial));
+        if (!material) continue;
+        EXPECT_EQ(material->getDiffuse(), otherMaterial->getDiffuse());
+        EXPECT_EQ(material->getShininess(), otherMaterial->getShininess());
+    }
+}
+
+inline std::vector<CLitAssyNode*> ListNodes(const CLitVornic& core) {
+    std::vector<CLitAssyNode*> nodes;
+    core.GetSceneManager()->GetAssyRoot()->CollectNodes(nodes);
+    return nodes;
+}
+
+} // namespace same
+
+/// Expects two documents to be the same: object by object, property by property, key by key, and
+/// triangle by triangle within a distance (in the units of the model).
+inline void ExpectSameDocument(const CLitVornic& a, const CLitVornic& b, float distance) {
+    const std::vector<CLitAssyNode*> nodes = same::ListNodes(a);
+    const std::vector<CLitAssyNode*> others = same::ListNodes(b);
+    ASSERT_EQ(nodes.size(), others.size());
+    for (std::size_t i = 0; i < nodes.size(); ++i) {
+        SCOPED_TRACE(nodes[i]->GetIdent().toStdString());
+        ASSERT_EQ(nodes[i]->GetIdent(), others[i]->GetIdent());
+        EXPECT_EQ(nodes[i]->GetClassName(), others[i]->GetClassName());
+        EXPECT_EQ(nodes[i]->GetDisplayName(), others[i]->GetDisplayName());
+        EXPECT_EQ(nodes[i]->AsGroup()->GetVisibilityState(),
+                  others[i]->AsGroup()->GetVisibilityState());
+        same::ExpectSameProperties(*nodes[i]->CreatePropertySet(), *others[i]->CreatePropertySet(),
+                                   distance);
+        same::ExpectSameTracks(*nodes[i], *others[i]);
+        CLitActor* const actor = nodes[i]->AsActor();
+        if (actor) same::ExpectSameGeometry(*actor, *others[i]->AsActor(), distance);
+    }
+
+    const CLitMarkerMap& markers = a.GetKeyframer()->GetMarkers();
+    const CLitMarkerMap& otherMarkers = b.GetKeyframer()->GetMarkers();
+    ASSERT_EQ(markers.size(), otherMarkers.size());
+    for (const auto& [time, marker] : markers) {
+        ASSERT_TRUE(otherMarkers.contains(time));
+        EXPECT_EQ(marker->GetLabel(), otherMarkers.at(time)->GetLabel());
+    }
+
+    const CLitFList<CLitSelection>& groups = a.GetSelectionManager()->GetGroups();
+    ASSERT_EQ(groups.GetCount(), b.GetSelectionManager()->GetGroups().GetCount());
+    for (const LitRef<CLitSelection>& group : groups) {
+        const CLitSelection* const other =
+            b.GetSelectionManager()->FindGroupByName(group->GetName());
+        ASSERT_TRUE(other) << qPrintable(group->GetName());
+        std::set<QString> members, otherMembers;
+        for (const LitRef<CLitModifiable>& member : group->GetObjects())
+            members.insert(member->GetIdent());
+        for (const LitRef<CLitModifiable>& member : other->GetObjects())
+            otherMembers.insert(member->GetIdent());
+        EXPECT_EQ(members, otherMembers);
+    }
+    same::ExpectSameProperties(*a.GetIOManager(), *b.GetIOManager());
+}
