@@ -1,0 +1,110 @@
+#include "samples/sample/Workshop.h"
+
+#include "engine/actors/LitActorMesh.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/LitGeometryFile.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropNumerical.h"
+#include "Fennix/LitPropString.h"
+#include "sgl/LitUserData.h"
+#include "sgl/sglGeoSet.h"
+#include "sgl/sglMaterial.h"
+
+namespace {
+
+constexpr const char* NUMBER = "Meta.PartNumber";
+constexpr const char* MATERIAL = "Meta.Material";
+
+std::int32_t GetID(const QString& name) { return CLitPropIDServer::Instance().GetID(name); }
+
+void Define(CLitKPropertyManager& manager, const char* name, const char* label) {
+    const auto definition = LitMake<CLitMetaPropertyDef>(QString::fromLatin1(name));
+    definition->SetType(QStringLiteral("string"));
+    definition->SetDefaultLabel(QString::fromLatin1(label));
+    manager.AddDefinition(definition);
+}
+
+sglRef<sglMaterial> MakeMaterial(const Finish& finish) {
+    const auto material = sglMake<sglMaterial>();
+    const float shine = 0.15f + 0.6f * finish.m_fShine;
+    material->setAmbient(0.25f * finish.m_fRed, 0.25f * finish.m_fGreen, 0.25f * finish.m_fBlue,
+                         GL_FRONT_AND_BACK);
+    material->setDiffuse(finish.m_fRed, finish.m_fGreen, finish.m_fBlue, GL_FRONT_AND_BACK);
+    material->setSpecular(shine, shine, shine, GL_FRONT_AND_BACK);
+    material->setShininess(10 + 70 * finish.m_fShine, GL_FRONT_AND_BACK);
+    material->setAlpha(finish.m_fOpacity, GL_FRONT_AND_BACK);
+    return material;
+}
+
+} // namespace
+
+Workshop::Workshop(CLitVornic& core) : m_core(core) {
+    Define(*core.GetPropertyManager(), NUMBER, "Part number");
+    Define(*core.GetPropertyManager(), MATERIAL, "Material");
+}
+
+Workshop::Shape Workshop::MakeShape(const char* name, const Mesh& mesh, const Finish& finish,
+                                    const Article& article) {
+    const sglRef<sglGeoSet> set = mesh.MakeGeoSet();
+    set->setStatelets(0, {MakeMaterial(finish)});
+    const auto geode = sglMake<sglGeode>();
+    geode->setName(name);
+    geode->addGeometry(set.get());
+    const auto record = sglMake<CLitUserData>();
+    record->m_strIdent = name;
+    geode->setUserData(record);
+    return {geode, article};
+}
+
+void Workshop::Place(CLitKAssyGroup& node, CLitAssyGroup& parent, const QString& name,
+                     CLitIO::IdentifierKind kind, const sglMatrixf& place) {
+    node.SetName(CLitIO::BuildNodeIdentifier(name, m_idents, kind));
+    parent.AddChild(&node);
+    node.SetDisplayName(name);
+    CLitFrame frame;
+    frame.SetMatrix(place);
+    node.SetLocalFrame(frame);
+    // The document holds values of rest.
+    node.AddNeutralProperty(GetID(QStringLiteral("Actor.Name")));
+    node.AddNeutralProperty(GetID(QStringLiteral("Actor.Location")));
+}
+
+void Workshop::SetText(CLitKAssyGroup& node, const char* property, const QString& text) {
+    const QString name = QString::fromLatin1(property);
+    const CLitMetaPropertyDef* const definition = m_core.GetPropertyManager()->FindDefinition(name);
+    const LitRef<CLitProperty> value = definition->CreateProperty();
+    dynamic_cast<CLitPropString&>(*value).SetValue(text);
+    node.AddMetaProperty(value);
+    node.AddNeutralProperty(GetID(name));
+}
+
+LitRef<CLitKAssyGroup> Workshop::AddGroup(CLitAssyGroup& parent, const QString& name,
+                                          const sglMatrixf& place) {
+    const auto group = LitMake<CLitKAssyGroup>(&m_core);
+    Place(*group, parent, name, CLitIO::LIT_IDENT_INSTANCE, place);
+    return group;
+}
+
+LitRef<CLitActorMesh> Workshop::AddPart(CLitAssyGroup& parent, const QString& name,
+                                        const Shape& shape, const sglMatrixf& place) {
+    const auto part = LitMake<CLitActorMesh>(&m_core);
+    const sglRef<sglGeode> geometry = LitCopyGeode(*shape.m_geometry);
+    part->SetGeode(geometry.get());
+    m_core.GetObjGlobalServer()->RegisterGeode(geometry.get());
+    Place(*part, parent, name, CLitIO::LIT_IDENT_ACTOR, place);
+    SetText(*part, NUMBER, shape.m_article.m_number);
+    SetText(*part, MATERIAL, shape.m_article.m_material);
+    return part;
+}
+
+void Workshop::AddSelection(const QString& name, const std::vector<CLitKAssyGroup*>& objects) {
+    const auto selection = LitMake<CLitSelection>(true);
+    selection->SetIdent(CLitIO::BuildNodeIdentifier(name, m_idents, CLitIO::LIT_IDENT_INSTANCE));
+    selection->SetDisplayName(name);
+    for (CLitKAssyGroup* object : objects)
+        selection->Add(object);
+    m_core.GetSelectionManager()->GetGroups().Append(selection);
+}

@@ -1,0 +1,30 @@
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/storage/LitIOManager.h"
+#include "Fennix/LitAppInfo.h"
+#include "samples/sample/GearMotor.h"
+
+#include <QApplication>
+
+#include <cstdio>
+
+/// Writes the sample document: a planetary gear motor that comes apart.
+int main(int argc, char* argv[]) {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
+    if (argc != 2) {
+        std::fputs("usage: sample FILE.vrk\n", stderr);
+        return 2;
+    }
+    CLitAppInfo::Instance().SetVersion(QStringLiteral("6.11.0.2227"));
+
+    const auto core = LitMake<CLitVornic>();
+    core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    core->GetSceneManager()->CreateScene();
+    AnimateGearMotor(*core, BuildGearMotor(*core));
+    const QString path = QString::fromLocal8Bit(argv[1]);
+    if (core->GetIOManager()->SaveByExtension(QString(), path, QString())) return 0;
+    std::fprintf(stderr, "sample: %s couldn't be written\n", argv[1]);
+    return 1;
+}

@@ -1,0 +1,68 @@
+#include "engine/commands/LitCmdChangePropertyMap.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/scene/LitActor.h"
+#include "Fennix/LitPropColor.h"
+#include "samples/sample/GearMotor.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/engine/storage/SameDocument.h"
+
+namespace {
+
+/// Half a step of 16 bits over the largest part, with some room for rounding.
+constexpr float STEP = 0.002f;
+
+class SampleTest : public testing::Test {
+protected:
+    static LitRef<CLitVornic> MakeSample() {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        AnimateGearMotor(*core, BuildGearMotor(*core));
+        core->GetSceneManager()->GetSceneRoot(); // brings everything up to date
+        return core;
+    }
+    LitRef<CLitVornic> SaveAndOpen(const CLitVornic& core, const QString& name) {
+        const QString path = m_folder.filePath(name);
+        EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, path, {}));
+        const LitRef<CLitVornic> again = OpenDocument(path);
+        EXPECT_EQ(ErrorsOf(*again), "");
+        return again;
+    }
+
+    QTemporaryDir m_folder;
+};
+
+} // namespace
+
+TEST_F(SampleTest, comes_back_from_a_package) {
+    const LitRef<CLitVornic> core = MakeSample();
+    const LitRef<CLitVornic> again = SaveAndOpen(*core, "sample.vrk");
+    ExpectSameDocument(*core, *again, STEP);
+    // What was read once is written as it was.
+    ExpectSameDocument(*again, *SaveAndOpen(*again, "again.vrk"), STEP);
+}
+
+TEST_F(SampleTest, comes_back_from_files_side_by_side) {
+    const LitRef<CLitVornic> core = MakeSample();
+    ExpectSameDocument(*core, *SaveAndOpen(*core, "sample.vrkXml"), STEP);
+}
+
+TEST_F(SampleTest, comes_back_after_changes_undo_and_redo) {
+    const LitRef<CLitVornic> core = SaveAndOpen(*MakeSample(), "sample.vrk");
+    LitActorList parts;
+    core->GetSceneManager()->GetAllActors(parts);
+    ASSERT_GT(parts.size(), 50u);
+    const auto paint = [&](CLitActor* part, std::uint8_t red) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+        const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+        color->SetValue({red, 20, 30});
+        command->GetMap().SetProperty(part, color);
+        core->GetCommandManager()->PushCommand(command);
+    };
+    paint(parts[3], 200);
+    paint(parts[20], 90);
+    core->GetCommandManager()->Undo();
+    ExpectSameDocument(*core, *SaveAndOpen(*core, "undone.vrk"), STEP);
+    core->GetCommandManager()->Redo();
+    ExpectSameDocument(*core, *SaveAndOpen(*core, "redone.vrk"), STEP);
+}
