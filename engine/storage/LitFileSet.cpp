@@ -42,9 +42,10 @@ QString LitFileSet::Add(const QString& fileName) {
 }
 
 bool LitFileSet::Commit() {
-    const bool isComplete = std::all_of(m_names.begin(), m_names.end(), [this](const QString& name) {
-        return QFile::exists(GetPlace(m_document, name) + MARK);
-    });
+    const bool isComplete =
+        std::all_of(m_names.begin(), m_names.end(), [this](const QString& name) {
+            return QFile::exists(GetPlace(m_document, name) + MARK);
+        });
     if (!isComplete) return false;
     if (!platform::saveFile(GetListPath(m_document), m_names.join(u'\n').toUtf8())) return false;
     // From here on the new document is the one that counts.

@@ -83,7 +83,8 @@ void CLitIOManager::SetSignature(bool on, const QString& picturePath, QString te
 }
 
 QString CLitIOManager::GetAgreementText() const {
-    return QString(m_record.m_signature.m_text).replace(QStringLiteral("#@"), QStringLiteral("\r\n"));
+    return QString(m_record.m_signature.m_text)
+        .replace(QStringLiteral("#@"), QStringLiteral("\r\n"));
 }
 
 QString CLitIOManager::GetSignaturePicturePath() const {

@@ -41,7 +41,8 @@ QString CLitVersionHistoryList::GetHistoryText() const {
         lines << QStringLiteral("%1 (%2) - %3 - %4 - %5 : %6")
                      .arg(save.GetVersionNumber(), QString::number(save.GetAutoSaveNumber()),
                           save.GetDateTime().toString(u"yyyy-MM-dd HH:mm"), save.GetUserName(),
-                          save.GetProduct(), save.GetComment().replace(QStringLiteral("#@"), QStringLiteral(" ")));
+                          save.GetProduct(),
+                          save.GetComment().replace(QStringLiteral("#@"), QStringLiteral(" ")));
     }
     return lines.join(u"\r\n");
 }
