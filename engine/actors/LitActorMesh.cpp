@@ -13,6 +13,7 @@
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropString.h"
 #include "sgl/sglColorMask.h"
+#include "sgl/sglMaterial.h"
 #include "sgl/sglMonoIndexedTriangleStripSet.h"
 
 #include <algorithm>
@@ -84,26 +85,31 @@ CLitActorMesh::CLitActorMesh(const CLitActorMesh& other) : CLitActorMesh(other.G
 
 CLitActorMesh* CLitActorMesh::Clone() const { return new CLitActorMesh(*this); }
 
-void CLitActorMesh::SetEmission(CLitPropNumerical<float>* property) {
-    if (!property) return;
+// Of every drawable. Loading gives each part the values that its geometry has already.
+void CLitActorMesh::ChangeMaterial(float CLitMaterial::*member, float value) {
+    const LitDrawableList& drawables = GetDrawables();
+    if (std::all_of(drawables.begin(), drawables.end(), [=](const auto& drawable) {
+            const auto* const present = FindStatelet<sglMaterial>(*drawable);
+            return present && CLitMaterial(*present).*member == value;
+        }))
+        return;
     CLitMaterial material;
-    GetMaterial(material).m_fEmission = property->GetValue();
+    GetMaterial(material).*member = value;
     UpdateRenderStates(material);
 }
 
+void CLitActorMesh::SetEmission(CLitPropNumerical<float>* property) {
+    if (property) ChangeMaterial(&CLitMaterial::m_fEmission, property->GetValue());
+}
+
 void CLitActorMesh::SetShininess(CLitPropNumerical<float>* property) {
-    if (!property) return;
-    CLitMaterial material;
-    GetMaterial(material).m_fShininess = property->GetValue();
-    UpdateRenderStates(material);
+    if (property) ChangeMaterial(&CLitMaterial::m_fShininess, property->GetValue());
 }
 
 void CLitActorMesh::SetOutlineWidth(CLitPropNumerical<float>* property) {
     if (!property || property->GetValue() == GetOutlineWidth()) return;
     SetOutlineWidth(property->GetValue());
-    CLitMaterial material;
-    GetMaterial(material).m_fLineWidth = GetOutlineWidth() + 0.5f;
-    UpdateRenderStates(material);
+    ChangeMaterial(&CLitMaterial::m_fLineWidth, GetOutlineWidth() + 0.5f);
 }
 
 void CLitActorMesh::SetOutlineColor(CLitPropColor* property) {

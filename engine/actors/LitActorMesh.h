@@ -101,6 +101,8 @@ public:
     /// @}
 
 private:
+    void ChangeMaterial(float CLitMaterial::*member, float value);
+
     CLitColor m_clrHatch{0, 0, 0, 255};
     std::int32_t m_eEnvEffect = 0;
     std::int32_t m_eRendering = LIT_RENDERING_SMOOTH;

@@ -49,8 +49,6 @@ enum Group : std::int32_t {
     GROUP_HATCHING = 60
 };
 
-constexpr std::uint16_t NO_ORDER = 0xFFFF;
-
 using Ids = std::vector<std::int32_t>;
 
 Ids GetIds(std::initializer_list<QStringView> names) {
@@ -58,16 +56,6 @@ Ids GetIds(std::initializer_list<QStringView> names) {
     for (const QStringView name : names)
         ids.push_back(CLitPropIDServer::Instance().GetID(name));
     return ids;
-}
-
-// Shown while the viewport draws each object as it is told; without a viewport, too.
-template <class Property>
-LitRef<Property> ForCustomRendering(const LitRef<Property>& property, const CLitVornic* core) {
-    constexpr std::int32_t customRendering = 11;
-    const CLitIViewports* const viewports = core ? core->GetViewports() : nullptr;
-    const std::int32_t mode = viewports ? viewports->GetRenderMode() : -1;
-    if (mode != -1) property->SetVisible(mode == customRendering);
-    return property;
 }
 
 /// A property of meshes: when it applies, and who makes it.
@@ -312,7 +300,7 @@ LitRef<CLitIModifier> CLitActorMesh::MakeLayerOpacityModifier() {
     static const auto s_prototype = MakePropertyPrototype<CLitPropUChar>(
         u"Actor.LayerOpacity", {LABEL_OPACITY, GROUP_CUSTOM_RENDERING, 1});
     return LitBind<&CLitActorMesh::SetLayerOpacity>(
-        this, ForCustomRendering(CopyWithValue(s_prototype, m_byLayerOpacity), m_pVornic));
+        this, ForCustomRendering(CopyWithValue(s_prototype, m_byLayerOpacity)));
 }
 
 LitRef<CLitIModifier> CLitActorMesh::MakeEnvEffectModifier() {
@@ -345,6 +333,5 @@ LitRef<CLitIModifier> CLitActorMesh::MakeRenderingModifier() {
         return property;
     }();
     const auto property = CopyWithValue(s_prototype, std::uint32_t(m_eRendering));
-    return LitBind<&CLitActorMesh::SetRenderingFromProperty>(
-        this, ForCustomRendering(property, m_pVornic));
+    return LitBind<&CLitActorMesh::SetRenderingFromProperty>(this, ForCustomRendering(property));
 }

@@ -30,6 +30,11 @@ struct Side {
 /// Takes the sides of all faces and sorts them into a table.
 class LitEdgeTable::Builder {
 public:
+    explicit Builder(std::size_t triangles) {
+        m_sides.reserve(3 * triangles);
+        m_normals.reserve(triangles);
+    }
+
     /// `represents` gives for each vertex the one that stands for it; empty when all stand alone.
     void Add(const sglGeoSet& set, std::span<const std::int32_t> represents,
              std::size_t firstVertex) {
@@ -37,8 +42,6 @@ public:
         m_nFirstVertex = firstVertex;
         const std::size_t corners = geoset::CountCorners(set);
         if (set.getPrimitiveClass() == SGL_LINES) return AddLines(set);
-        m_sides.reserve(m_sides.size() + 3 * std::size_t(set.getNumTriangles()));
-        m_normals.reserve(m_normals.size() + set.getNumTriangles());
 
         const sglIndexPtr* const indices = set.getTopology().vertexIndices;
         std::vector<std::int32_t> welded;
@@ -183,7 +186,7 @@ std::size_t CountGeoSetIndices(const sglGeoSet* set) {
 LitEdgeTable BuildEdgeTable(const sglGeoSet* set) {
     const std::size_t vertices = HasEdges(set) && set->isValid() ? CountGeoSetVertices(set) : 0;
     if (vertices < 2) return {};
-    LitEdgeTable::Builder builder;
+    LitEdgeTable::Builder builder(set->getNumTriangles());
     builder.Add(*set, {}, 0);
     return builder.Build(vertices);
 }
@@ -191,11 +194,13 @@ LitEdgeTable BuildEdgeTable(const sglGeoSet* set) {
 LitMergedEdges BuildMergedEdgeTable(const std::vector<sglRef<sglDrawable>>& drawables) {
     LitMergedEdges merged;
     std::vector<const sglGeoSet*> sets;
+    std::size_t triangles = 0;
     bool hasNormals = true;
     for (const auto& drawable : drawables) {
         const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
         if (!HasEdges(set) || !set->isValid() || !set->getNumPrimitives()) continue;
         sets.push_back(set);
+        triangles += set->getNumTriangles();
         hasNormals = hasNormals && set->getNormals().isUsable() &&
                      set->getNormalBinding() == SGL_PER_VERTEX &&
                      IsOneOf(set, {SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS});
@@ -214,7 +219,7 @@ LitMergedEdges BuildMergedEdgeTable(const std::vector<sglRef<sglDrawable>>& draw
     std::vector<std::int32_t> represents(vertices);
     WeldVertices(merged.m_vertices.data(), vertices, represents.data(), 0,
                  {.normals = hasNormals ? merged.m_normals.data() : nullptr});
-    LitEdgeTable::Builder builder;
+    LitEdgeTable::Builder builder(triangles);
     for (std::size_t i = 0; i < sets.size(); ++i) {
         builder.Add(*sets[i], represents, firstVertices[i]);
         // A border of the set alone, in the numbers of the whole.

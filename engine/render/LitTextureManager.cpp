@@ -5,6 +5,7 @@
 #include "engine/render/LitTexture.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/storage/LitIOManager.h"
+#include "platform/Folders.h"
 #include "sgl/sglDataPtr.h"
 #include "sgl/sglTexEnv.h"
 #include "sgl/sglTexGen.h"
@@ -213,14 +214,24 @@ LitRef<CLitImage> CLitTextureManager::LoadImage(const QString& name, bool transp
     return image;
 }
 
+QString CLitTextureManager::GetMapPath(const QString& fileName) {
+    const QString path = CLitPreferences::GetInstance().GetPathFolderMaps() + u'/' + fileName;
+    return QFileInfo::exists(path)
+               ? path
+               : platform::resourcesFolder() + QStringLiteral("/maps/") + fileName;
+}
+
 LitRef<CLitImage> CLitTextureManager::LoadBuiltInImage(const QString& fileName) {
     if (!m_pVornic) return nullptr;
-    const QString maps = CLitPreferences::GetInstance().GetPathFolderMaps();
     const CLitIOManager* const files = m_pVornic->GetIOManager();
-    const QString own = files && files->AreDataPathsUsed() ? files->CopyPathList().front() : maps;
-    const QString document = QFileInfo(m_pVornic->GetDocumentPath()).completeBaseName();
-    for (const QString& folder : {own, maps, document})
-        if (auto image = LoadImage(folder + u'/' + fileName, false)) return image;
+    std::vector<QString> paths;
+    if (files && files->AreDataPathsUsed())
+        paths.push_back(files->CopyPathList().front() + u'/' + fileName);
+    paths.push_back(GetMapPath(fileName));
+    // A folder named after the document.
+    paths.push_back(QFileInfo(m_pVornic->GetDocumentPath()).completeBaseName() + u'/' + fileName);
+    for (const QString& path : paths)
+        if (auto image = LoadImage(path, false)) return image;
     return nullptr;
 }
 

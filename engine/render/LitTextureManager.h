@@ -74,7 +74,9 @@ public:
     void AddImage(const LitRef<CLitImage>& image, bool transparent);
     /// A new one each time.
     LitRef<CLitImage> LoadImage(const QString& name, bool transparent);
-    /// Of the pictures that come with the program or with the document.
+    /// A picture that comes with the program, in the user's folder for them or in the program's.
+    static QString GetMapPath(const QString& fileName);
+    /// Of such pictures, also of those that come with the document.
     LitRef<CLitImage> LoadBuiltInImage(const QString& fileName);
     /// False when it wasn't kept.
     bool RemoveImage(const QString& name);

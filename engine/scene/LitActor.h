@@ -440,6 +440,13 @@ protected:
     void ChangeProperty(const LitRef<CLitProperty>& property, bool undoable);
     /// Undoable, unless it is selected alone already.
     void SelectAlone();
+    /// The property, shown only while the viewport draws each object as it is told; without a
+    /// viewport, too.
+    template <class Property>
+    LitRef<Property> ForCustomRendering(const LitRef<Property>& property) const {
+        if (!IsCustomRenderingOn()) property->SetVisible(false);
+        return property;
+    }
     void StorePriority(std::int32_t priority) { m_nPriority = std::int8_t(priority); }
 
 private:
@@ -464,6 +471,7 @@ private:
     void ApplyInheritedColor();
     std::uint8_t GetShownAlpha() const;
     bool IsTextureTransparent() const;
+    bool IsCustomRenderingOn() const;
     bool HasNoTextures() const;
     CLitTexture* GetDraggedTexture() const;
     Textures& NeedTextures();

@@ -3,6 +3,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/geometry/LitPropFrame.h"
 #include "engine/scene/LitActorExtras.h"
+#include "engine/scene/LitPropertyPrototype.h"
 #include "engine/viewport/LitMaterial.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitPropColor.h"
@@ -56,50 +57,19 @@ std::int32_t GetRenderMode(const CLitVornic* core) {
     return viewports ? viewports->GetRenderMode() : -1;
 }
 
-/// What all properties of a key have in common; `off` are the flags that they lack.
-template <class Property>
-LitRef<Property> MakePrototype(QStringView key, std::int32_t label, Group group = GROUP_NONE,
-                               std::uint16_t order = NO_ORDER, int off = 0) {
-    const auto property = LitMake<Property>(key);
-    property->SetLabelId(label);
-    property->SetGroup(group);
-    property->SetOrder(order);
-    property->SetAnimatable(!(off & LIT_PROP_ANIMATABLE));
-    property->SetMergeable(!(off & LIT_PROP_MERGEABLE));
-    property->SetVisible(!(off & LIT_PROP_VISIBLE));
-    return property;
-}
-
 LitRef<CLitPropNumerical<float>> MakeQuantity(QStringView key, std::int32_t label,
                                               std::uint16_t order, CLitUnit::Type unit) {
-    const auto property =
-        MakePrototype<CLitPropNumerical<float>>(key, label, GROUP_GEOMETRY, order, SINGLE);
+    const auto property = MakePropertyPrototype<CLitPropNumerical<float>>(
+        key, {label, GROUP_GEOMETRY, order, SINGLE});
     property->SetUnitType(unit);
     return property;
 }
 
 LitRef<CLitPropEnum> MakeLineStyles(QStringView key, std::int32_t label, std::uint16_t order) {
     const auto property =
-        MakePrototype<CLitPropEnum>(key, label, GROUP_CUSTOM_RENDERING, order, STILL);
+        MakePropertyPrototype<CLitPropEnum>(key, {label, GROUP_CUSTOM_RENDERING, order, STILL});
     for (std::uint32_t style = 0; style < LINE_STYLE_COUNT; ++style)
         property->AddItem(style, {}, std::int32_t(style));
-    return property;
-}
-
-template <class Property>
-LitRef<Property> WithValue(const LitRef<Property>& prototype,
-                           const typename Property::ValueType& value) {
-    const auto property = LitClone(*prototype);
-    property->SetValue(value);
-    return property;
-}
-
-// The same, shown while the viewport draws each object as it is told.
-LitRef<CLitPropEnum> ForCustomRendering(const LitRef<CLitPropEnum>& prototype, std::int32_t value,
-                                        const CLitVornic* core) {
-    const auto property = WithValue(prototype, std::uint32_t(value));
-    const std::int32_t mode = GetRenderMode(core);
-    if (mode != -1) property->SetVisible(mode == CUSTOM_RENDERING);
     return property;
 }
 
@@ -116,6 +86,11 @@ QString VisibilityStateName(std::int32_t state) {
     default:
         return {};
     }
+}
+
+bool CLitActor::IsCustomRenderingOn() const {
+    const std::int32_t mode = GetRenderMode(m_pVornic);
+    return mode == -1 || mode == CUSTOM_RENDERING;
 }
 
 LitRef<CLitIModifier> CLitActor::FindModifier(std::int32_t id, bool all) {
@@ -227,8 +202,8 @@ void CLitActor::SetHiddenLinesStipple(CLitPropEnum* property) {
 
 LitRef<CLitIModifier> CLitActor::MakeToolTipModifier() {
     static const auto s_prototype =
-        MakePrototype<CLitPropString>(u"Actor.ToolTip", LABEL_TOOL_TIP, GROUP_NONE, 2);
-    const auto property = WithValue(s_prototype, GetLabelText());
+        MakePropertyPrototype<CLitPropString>(u"Actor.ToolTip", {LABEL_TOOL_TIP, GROUP_NONE, 2});
+    const auto property = CopyWithValue(s_prototype, GetLabelText());
     property->SetMultiLine(!IsSpecialActor());
     property->SetLinkedText(!IsSpecialActor());
     return LitBind<&CLitActor::SetToolTip>(this, property);
@@ -236,26 +211,26 @@ LitRef<CLitIModifier> CLitActor::MakeToolTipModifier() {
 
 LitRef<CLitIModifier> CLitActor::MakeColorModifier() {
     static const auto s_prototype =
-        MakePrototype<CLitPropColor>(u"Actor.Color", LABEL_COLOR, GROUP_NONE, 3);
-    return LitBind<&CLitAssyGroup::SetColor>(this, WithValue(s_prototype, GetOwnColor()));
+        MakePropertyPrototype<CLitPropColor>(u"Actor.Color", {LABEL_COLOR, GROUP_NONE, 3});
+    return LitBind<&CLitAssyGroup::SetColor>(this, CopyWithValue(s_prototype, GetOwnColor()));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeAlphaModifier() {
     static const auto s_prototype =
-        MakePrototype<CLitPropUChar>(u"Actor.Alpha", LABEL_OPACITY, GROUP_NONE, 4);
-    return LitBind<&CLitAssyGroup::SetAlpha>(this, WithValue(s_prototype, GetAlpha()));
+        MakePropertyPrototype<CLitPropUChar>(u"Actor.Alpha", {LABEL_OPACITY, GROUP_NONE, 4});
+    return LitBind<&CLitAssyGroup::SetAlpha>(this, CopyWithValue(s_prototype, GetAlpha()));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeAreaModifier() {
     static const auto s_prototype =
         MakeQuantity(u"Actor.Prop.Area", LABEL_AREA, 11, CLitUnit::LIT_UNIT_AREA);
-    return LitBind<&CLitActor::SetArea>(this, WithValue(s_prototype, GetArea()));
+    return LitBind<&CLitActor::SetArea>(this, CopyWithValue(s_prototype, GetArea()));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeVolumeModifier() {
     static const auto s_prototype =
         MakeQuantity(u"Actor.Prop.Volume", LABEL_VOLUME, 12, CLitUnit::LIT_UNIT_VOLUME);
-    return LitBind<&CLitActor::SetVolume>(this, WithValue(s_prototype, GetVolume()));
+    return LitBind<&CLitActor::SetVolume>(this, CopyWithValue(s_prototype, GetVolume()));
 }
 
 // "24 cm3 = 2 x 3 x 4 cm"
@@ -280,69 +255,72 @@ QString CLitActor::GetBboxVolumeText() {
 
 LitRef<CLitIModifier> CLitActor::MakeBboxVolumeModifier() {
     static const LitRef<CLitPropString> s_prototype = [] {
-        const auto property = MakePrototype<CLitPropString>(
-            u"Actor.Prop.BboxVolume", LABEL_BBOX_VOLUME, GROUP_GEOMETRY, 13, SINGLE);
+        const auto property = MakePropertyPrototype<CLitPropString>(
+            u"Actor.Prop.BboxVolume", {LABEL_BBOX_VOLUME, GROUP_GEOMETRY, 13, SINGLE});
         property->SetSave(false);
         property->SetMarks(LIT_PROP_READ_ONLY);
         return property;
     }();
-    return LitBind<&CLitActor::SetBboxVolume>(this, WithValue(s_prototype, GetBboxVolumeText()));
+    return LitBind<&CLitActor::SetBboxVolume>(this,
+                                              CopyWithValue(s_prototype, GetBboxVolumeText()));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeGeometryTypeModifier() {
     static const LitRef<CLitPropEnum> s_prototype = [] {
-        const auto property = MakePrototype<CLitPropEnum>(u"Actor.GeometryType", LABEL_TYPE,
-                                                          GROUP_GEOMETRY, 14, STILL);
+        const auto property = MakePropertyPrototype<CLitPropEnum>(
+            u"Actor.GeometryType", {LABEL_TYPE, GROUP_GEOMETRY, 14, STILL});
         for (std::int32_t type = 0; type <= LIT_GEOMETRY_CONSTRUCTION; ++type)
             property->AddItemById(std::uint32_t(type), LABEL_FIRST_GEOMETRY_TYPE + type, type);
         return property;
     }();
     return LitBind<&CLitActor::SetGeometryType>(
-        this, WithValue(s_prototype, std::uint32_t(m_nGeometryType)));
+        this, CopyWithValue(s_prototype, std::uint32_t(m_nGeometryType)));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeChordalErrorModifier() {
-    static const auto s_prototype = MakePrototype<CLitPropNumerical<float>>(
-        u"Actor.ChordalError", LABEL_CHORDAL_ERROR, GROUP_GEOMETRY, NO_ORDER,
-        SINGLE | LIT_PROP_VISIBLE);
-    return LitBind<&CLitActor::SetChordalError>(this, WithValue(s_prototype, m_fChordalError));
+    static const auto s_prototype = MakePropertyPrototype<CLitPropNumerical<float>>(
+        u"Actor.ChordalError",
+        {LABEL_CHORDAL_ERROR, GROUP_GEOMETRY, NO_ORDER, SINGLE | LIT_PROP_VISIBLE});
+    return LitBind<&CLitActor::SetChordalError>(this, CopyWithValue(s_prototype, m_fChordalError));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeIssuedFromModifier() {
-    static const auto s_prototype = MakePrototype<CLitPropString>(
-        u"Actor.IssuedFrom", LABEL_ISSUED_FROM, GROUP_NONE, NO_ORDER, SINGLE | LIT_PROP_VISIBLE);
-    return LitBind<&CLitActor::SetIssuedFrom>(this, WithValue(s_prototype, GetIssuedFrom()));
+    static const auto s_prototype = MakePropertyPrototype<CLitPropString>(
+        u"Actor.IssuedFrom", {LABEL_ISSUED_FROM, GROUP_NONE, NO_ORDER, SINGLE | LIT_PROP_VISIBLE});
+    return LitBind<&CLitActor::SetIssuedFrom>(this, CopyWithValue(s_prototype, GetIssuedFrom()));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeInertiaAxesModifier() {
-    static const auto s_prototype =
-        MakePrototype<CLitPropFrame>(u"Actor.InertiaAxes", LABEL_LOCATION, GROUP_NONE, NO_ORDER,
-                                     LIT_PROP_MERGEABLE | LIT_PROP_VISIBLE);
-    return LitBind<&CLitActor::SetInertiaAxes>(this, WithValue(s_prototype, GetInertiaAxes()));
+    static const auto s_prototype = MakePropertyPrototype<CLitPropFrame>(
+        u"Actor.InertiaAxes",
+        {LABEL_LOCATION, GROUP_NONE, NO_ORDER, LIT_PROP_MERGEABLE | LIT_PROP_VISIBLE});
+    return LitBind<&CLitActor::SetInertiaAxes>(this, CopyWithValue(s_prototype, GetInertiaAxes()));
 }
 
 LitRef<CLitIModifier> CLitActor::MakePriorityModifier() {
     static const LitRef<CLitPropEnum> s_prototype = [] {
-        const auto property = MakePrototype<CLitPropEnum>(u"Actor.Priority", LABEL_PRIORITY,
-                                                          GROUP_CUSTOM_RENDERING, 0);
+        const auto property = MakePropertyPrototype<CLitPropEnum>(
+            u"Actor.Priority", {LABEL_PRIORITY, GROUP_CUSTOM_RENDERING, 0});
         for (std::int32_t item = 0; item <= 2 * PRIORITY_OFFSET; ++item)
             property->AddItem(std::uint32_t(item), QString::number(item - PRIORITY_OFFSET));
         return property;
     }();
     return LitBind<&CLitActor::SetPriorityProperty>(
-        this, ForCustomRendering(s_prototype, m_nPriority + PRIORITY_OFFSET, m_pVornic));
+        this, ForCustomRendering(
+                  CopyWithValue(s_prototype, std::uint32_t(m_nPriority + PRIORITY_OFFSET))));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeVectoVisibleLinesStippleModifier() {
     static const auto s_prototype =
         MakeLineStyles(u"Actor.VectoVisibleLinesStipple", LABEL_VISIBLE_LINES, 3);
     return LitBind<&CLitActor::SetVisibleLinesStipple>(
-        this, ForCustomRendering(s_prototype, m_nVisibleLinesStipple, m_pVornic));
+        this,
+        ForCustomRendering(CopyWithValue(s_prototype, std::uint32_t(m_nVisibleLinesStipple))));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeVectoHiddenLinesStippleModifier() {
     static const auto s_prototype =
         MakeLineStyles(u"Actor.VectoHiddenLinesStipple", LABEL_HIDDEN_LINES, 4);
     return LitBind<&CLitActor::SetHiddenLinesStipple>(
-        this, ForCustomRendering(s_prototype, m_nHiddenLinesStipple, m_pVornic));
+        this, ForCustomRendering(CopyWithValue(s_prototype, std::uint32_t(m_nHiddenLinesStipple))));
 }

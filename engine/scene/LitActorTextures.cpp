@@ -11,7 +11,6 @@
 #include "engine/render/LitTextureManager.h"
 #include "engine/scene/LitStatelets.h"
 #include "engine/settings/LitDataPathSet.h"
-#include "engine/settings/LitPreferences.h"
 #include "engine/storage/LitIO.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/viewport/LitMaterial.h"
@@ -293,8 +292,7 @@ void CLitActor::SetTextureActivation(CLitProp<bool>* property) {
 
     KeepNeutral(GetMapPathId());
     QString path = NeedTextures().m_defaultMapPath;
-    if (path.isEmpty())
-        path = CLitPreferences::GetInstance().GetPathFolderMaps() + QStringLiteral("/TexCheck.bmp");
+    if (path.isEmpty()) path = CLitTextureManager::GetMapPath(QStringLiteral("TexCheck.bmp"));
     ChangeProperty(MakePath(GetMapPathId(), path), false);
 }
 
