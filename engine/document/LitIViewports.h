@@ -97,6 +97,10 @@ public:
     /// or the listed views alone.
     virtual void SaveViews(const platform::XmlElement& /*document*/, CLitSaveContext* /*context*/,
                            const std::vector<CLitView*>* /*views*/ = nullptr) const {}
+    /// The view that holds what is animated of a viewport, into the viewport's element.
+    virtual void SaveAnimationView(const CLitViewport& /*viewport*/,
+                                   const platform::XmlElement& /*element*/,
+                                   CLitSaveContext* /*context*/) const {}
     /// Before the views are saved. Appends the files.
     virtual void SaveViewThumbnails(std::vector<QString>& /*files*/) {}
     /// What stands for the document in file dialogs, from the first view or as it is shown now: a

@@ -257,6 +257,8 @@ public:
     /// Display
     /// @{
     CLitActorCompass* GetCompass() const { return m_compass.get(); }
+    /// The same where its class isn't known.
+    CLitObject* GetCompassObject() const { return m_compass.GetObject().get(); }
     void SetCompass(const LitForwardRef<CLitActorCompass>& compass) { m_compass = compass; }
 
     /// What cameras look at: one a document, made when it is first asked for; null where no program
@@ -319,6 +321,8 @@ public:
     /// Active coordinate system
     /// @{
     CLitCS* GetActiveCS() const { return m_activeCS.get(); }
+    /// The same where its class isn't known.
+    CLitObject* GetActiveCSObject() const { return m_activeCS.GetObject().get(); }
     /// The identity without one.
     CLitFrame GetCurrentCSFrame() const;
     /// `force` announces the active one again.

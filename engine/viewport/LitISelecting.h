@@ -70,6 +70,9 @@ public:
     virtual std::vector<Highlighted> GetHighlighted() const = 0;
     /// Others that are under the mouse too, or were cycled through.
     virtual std::vector<CLitObject*> GetFaintlyHighlighted() const = 0;
+    /// Of a light: what a drag would move.
+    enum GrabbedPart { LIT_GRABBED_LIGHT = 1000, LIT_GRABBED_TARGET, LIT_GRABBED_CUT_OFF };
+    virtual int GetGrabbedPart() const = 0;
     virtual void ShowToolTip(CLitViewport& viewport) = 0;
     /// @}
 

@@ -34,6 +34,7 @@ class CLitRC;
 class CLitRenderer;
 class CLitIHotSpot;
 class CLitIPaper;
+class CLitIQueries;
 class CLitISelecting;
 class CLitITextEditing;
 class CLitViewportManager;
@@ -94,6 +95,12 @@ public:
     CLitNavigator* GetNavigator() const { return m_navigator.get(); }
     /// The navigator's.
     CLitCamera* GetCamera() const;
+    /// Managers of the document that take part in its input and its paper.
+    /// @{
+    CLitISelecting* GetSelecting() const;
+    CLitIQueries* GetQueries() const;
+    CLitIPaper* GetPaper() const;
+    /// @}
     /// The camera actor that it follows.
     CLitCameraActor* GetCameraActor() const;
     /// Counts all viewports of the process from 0.
@@ -135,23 +142,17 @@ public:
     bool IsRedrawing() const { return m_bRedrawing; }
     float GetFps() const { return m_fFps; }
     float GetAverageFps() const { return m_fAverageFps; }
+    /// How many frames the average is of.
+    int GetFrameCount() const { return m_nFrames; }
     void ResetAverageFps() { m_nFrames = 0; }
     /// Frees what the renderer keeps of the last picture.
     void DropCachedImage();
-    /// The part of the screen that the bound covers is drawn, or shown, with the next frame.
-    /// @{
-    void AddDirtyBound(const CLitBBox& bound);
-    void AddPresentBound(const CLitBBox& bound);
-    /// @}
-    /// Something lies over the window, or part of it is off the screen.
-    bool IsWindowPartlyCovered() const;
     /// @}
 
     /// Input, as the window gets it
     /// @{
     void OnLButtonDown(const LitMouse& mouse);
-    /// `widgetMessage` is that of a 2D widget, which may take the release for itself.
-    void OnLButtonUp(const LitMouse& mouse, int widgetMessage = 0);
+    void OnLButtonUp(const LitMouse& mouse);
     void OnMButtonDown(const LitMouse& mouse);
     void OnMButtonUp(const LitMouse& mouse);
     void OnRButtonDown(const LitMouse& mouse);
@@ -172,6 +173,12 @@ public:
     /// @}
     void OnSetFocus();
     void OnSize(int width, int height);
+
+    /// Commands of the window that have a key here: the window says how to run them.
+    enum ViewCommand { LIT_HIDE_SELECTION, LIT_TOGGLE_COLLABORATION, LIT_TOGGLE_PMI };
+    void SetCommandHandler(std::function<void(ViewCommand)> handler) {
+        m_runCommand = std::move(handler);
+    }
 
     bool IsCtrlDown() const { return m_bCtrlDown; }
     bool IsShiftDown() const { return m_bShiftDown; }
@@ -293,6 +300,8 @@ public:
     void InspectorEndPick();
     /// Made when it is first asked for; null where no program part knows how.
     CLitDigger* GetDigger();
+    /// The same as far as viewports know it; null before it was asked for.
+    CLitInspector* GetDiggerAsInspector() const;
     using DiggerMaker = LitForwardRef<CLitDigger> (*)(CLitViewport& viewport);
     static inline DiggerMaker s_pMakeDigger = nullptr;
     /// False when a lens is put aside already.
@@ -350,14 +359,8 @@ private:
     };
 
     void ReleaseResources();
-    CLitInspector* GetDiggerAsInspector();
     void EnableInspector(CLitInspector& inspector, bool on);
-    /// Each null while the document doesn't have it.
-    /// @{
-    CLitISelecting* GetSelecting() const;
-    CLitIPaper* GetPaper() const;
     CLitITextEditing* GetTextEditing() const;
-    /// @}
     bool IsPlaying() const;
     bool HasActiveQuery() const;
 
@@ -379,8 +382,7 @@ private:
     void MeasureFrame(double milliseconds);
     void UpdateHotSpotMap();
     void DrawHighlights();
-    void DrawHotSpots(CLitActor* active, bool& drawn);
-    void ShowHoverPrompt(CLitActor* actor);
+    void ShowHoverPrompt(CLitActor* actor, bool hovering);
     void DrawFrameBufferThumbnails();
     void MakeThumbnails();
 
@@ -389,12 +391,16 @@ private:
     bool HoverCompass(const LitMouse& mouse);
     bool OfferToInspector(bool (CLitInspector::*handler)(const LitMouse&), const LitMouse& mouse);
     void StartTemporaryNavigation();
-    void EndTemporaryNavigation();
-    void TrackModifierKey(int key, bool down);
+    void EndTemporaryNavigation(const LitMouse& mouse);
+    void EditClickedText(CLitISelecting& selecting);
+    bool TrackModifierKey(int key, bool down);
     bool HandleShortcut(int key);
     void KeyboardNavigate(int key, bool keyUp);
     void ChangeFlySpeed(float factor);
-    void TogglePlay();
+    bool TogglePlay();
+    void RunCommand(ViewCommand command) {
+        if (m_runCommand) m_runCommand(command);
+    }
     void ToggleDigger();
     void ToggleInertia();
 
@@ -402,8 +408,22 @@ private:
     void ApplyPaper();
     void SendZoomToCamera();
 
-    // Setters of properties
-    struct Properties;
+    // Properties
+    struct Listing;
+    void AddCamera(Listing& properties);
+    void AddDepthOfField(Listing& properties);
+    void AddFormat(Listing& properties);
+    void AddBackground(Listing& properties);
+    void AddLights(Listing& properties);
+    void AddRendering(Listing& properties);
+    void AddGroundShadow(Listing& properties);
+    void AddEffects(Listing& properties);
+    void AddGround(Listing& properties);
+    void AddBackgroundImage(Listing& properties);
+    void AddAxes(Listing& properties);
+    void AddLighting(Listing& properties);
+    void AddLocks(Listing& properties);
+    void StoreNeutralLook();
     void SetAspectFormat(CLitPropEnum* format);
     void SetAspect(CLitPropNumerical<float>* ratio);
     void SetLetterboxColor(CLitPropColor* color);
@@ -463,6 +483,7 @@ private:
     float m_fAspectRatio = -1.0f;
     CLitColor m_letterboxColor{0, 0, 0};
     std::function<void()> m_layOut;
+    std::function<void(ViewCommand)> m_runCommand;
 
     std::int32_t m_nCameraActor = -1;
     bool m_bCameraObserved = true;

@@ -1,0 +1,272 @@
+#include "engine/viewport/LitViewport.h"
+
+#include "engine/actors/LitCameraActor.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCmdChangePropertyMap.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitIQueries.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/render/LitRC.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitIPaper.h"
+#include "engine/viewport/LitISelecting.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/viewport/LitViewportScheduler.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitProp.h"
+#include "Fennix/LitXmlLog.h"
+
+#include <QWindow>
+
+namespace {
+
+std::int32_t s_nCreated = 0;
+
+const QString SOURCE_NAME = QStringLiteral("LitViewport");
+
+} // namespace
+
+CLitViewport::CLitViewport()
+    : m_nSerialNumber(s_nCreated++),
+      m_renderer(LitMake<CLitRenderer>()),
+      m_timers([this](int timer) { OnTimer(timer); }),
+      m_scheduler(std::make_unique<Scheduler>([this] { RunRequestedRedraw(); })) {
+    CLitDC::GetLiveViewports().insert(this);
+    m_navigator = LitMake<CLitNavigator>(this);
+    m_renderer->SetViewport(this);
+}
+
+CLitViewport::~CLitViewport() {
+    CLitDC::GetLiveViewports().erase(this);
+    ReleaseResources();
+}
+
+void CLitViewport::SetRenderWindow(QWindow* window) {
+    m_renderContext = nullptr;
+    m_picture = Picture::LIT_NONE;
+    m_pWindow = window;
+    if (window) m_renderContext = LitMake<CLitRC>(window);
+}
+
+void CLitViewport::SetManager(CLitViewportManager* manager) {
+    m_pManager = manager;
+    if (CLitCamera* const camera = GetCamera()) camera->SetVornic(GetVornic());
+}
+
+CLitVornic* CLitViewport::GetVornic() const {
+    return m_pManager ? m_pManager->GetVornic() : nullptr;
+}
+
+CLitCamera* CLitViewport::GetCamera() const {
+    return m_navigator ? m_navigator->GetCamera() : nullptr;
+}
+
+CLitCameraActor* CLitViewport::GetCameraActor() const {
+    const CLitVornic* const core = GetVornic();
+    CLitObjGlobalServer* const server = core ? core->GetObjGlobalServer() : nullptr;
+    if (!server) return nullptr;
+    QString ident = QStringLiteral("CameraActorId");
+    if (m_nCameraActor != 0) ident += QString::number(m_nCameraActor);
+    return dynamic_cast<CLitCameraActor*>(server->FindModifiable(ident));
+}
+
+CLitISelecting* CLitViewport::GetSelecting() const {
+    const CLitVornic* const core = GetVornic();
+    return core ? dynamic_cast<CLitISelecting*>(core->GetManagerObject<CLitKSelectionManager>())
+                : nullptr;
+}
+
+CLitIPaper* CLitViewport::GetPaper() const {
+    const CLitVornic* const core = GetVornic();
+    return core ? dynamic_cast<CLitIPaper*>(core->GetManagerObject<CLitPaperOutputManager>())
+                : nullptr;
+}
+
+CLitITextEditing* CLitViewport::GetTextEditing() const {
+    CLitISelecting* const selecting = GetSelecting();
+    return selecting ? selecting->GetTextEditing() : nullptr;
+}
+
+bool CLitViewport::IsPlaying() const {
+    const CLitVornic* const core = GetVornic();
+    return core && core->GetKeyframer() && core->GetKeyframer()->IsRunning();
+}
+
+CLitIQueries* CLitViewport::GetQueries() const {
+    const CLitVornic* const core = GetVornic();
+    return core ? dynamic_cast<CLitIQueries*>(core->GetManagerObject<CLitQueryManager>()) : nullptr;
+}
+
+bool CLitViewport::HasActiveQuery() const {
+    const CLitIQueries* const queries = GetQueries();
+    return queries && queries->HasActiveQuery();
+}
+
+// Taking leave
+
+void CLitViewport::OnDestroy() {
+    // The manager lets go of the viewport.
+    const LitRef<CLitViewport> held(this);
+    CLitXmlLog::Instance().OpenBlock(QStringLiteral("CLitViewport::OnDestroy(\t)"), SOURCE_NAME,
+                                     __LINE__);
+    if (CLitDC::GetCurrent().GetViewport() == this) CLitDC::GetCurrent().SetViewport(nullptr);
+    if (m_navigator) m_navigator->EndInteraction();
+    if (m_pManager) {
+        if (CLitCameraActor* const camera = GetCameraActor()) camera->RemoveObserver(this);
+        CLitVornic* const core = GetVornic();
+        const bool last = m_pManager->HasViewport(this) && m_pManager->GetViewports().size() == 1;
+        if (last && core && core->GetSceneManager()) {
+            const LitCurrentRC current(m_renderContext.get());
+            if (current) core->GetSceneManager()->ReleaseDisplayObjects();
+        }
+        m_pManager->RemoveViewport(this);
+    }
+    DropCachedImage();
+    ReleaseResources();
+    CLitXmlLog::Instance().CloseBlock(QString(), __LINE__);
+}
+
+void CLitViewport::ReleaseResources() {
+    m_timers.stopAll();
+    m_requestedRedraw.reset();
+    m_hotSpots.clear();
+    for (CLitInspector* lens : {m_inspector.get(), m_savedInspector.get(), GetDiggerAsInspector()})
+        if (lens) lens->DetachViewport();
+    m_inspector = nullptr;
+    m_savedInspector = nullptr;
+    {
+        // What these have in the graphics memory can only be freed now.
+        const LitCurrentRC current(m_renderContext.get());
+        m_digger = nullptr;
+        m_renderer->DetachLights();
+        m_renderer->ReleaseGroundShadowTexture();
+    }
+    m_renderContext = nullptr;
+    m_pWindow = nullptr;
+    if (m_navigator) m_navigator->DetachViewport();
+    m_navigator = nullptr;
+}
+
+void CLitViewport::DropCachedImage() {
+    m_picture = Picture::LIT_NONE;
+    const LitCurrentRC current(m_renderContext.get());
+    if (current) m_renderer->ReleaseGroundShadowTexture();
+}
+
+// Camera and scene
+
+void CLitViewport::UpdateClipPlanes() {
+    if (m_navigator) m_navigator->UpdateClipPlanes();
+}
+
+void CLitViewport::UpdateTargetDistance() {
+    if (m_navigator) m_navigator->UpdateTargetDistance();
+}
+
+void CLitViewport::FitNavigatorToBox(const CLitBBox& bound) {
+    if (m_navigator) m_navigator->FitToBox(bound);
+}
+
+void CLitViewport::CollectShownActors(std::vector<CLitActor*>& actors) const {
+    if (m_pManager) m_pManager->CollectShownActors(actors);
+}
+
+void CLitViewport::CollectDisplayedActors(std::vector<CLitActor*>& actors) const {
+    if (m_pManager) m_pManager->CollectDisplayedActors(actors);
+}
+
+void CLitViewport::ResetDisplayWithPrompt() {
+    if (m_pManager) m_pManager->ResetDisplay(true);
+}
+
+bool CLitViewport::ForwardsCameraEvents() const {
+    const CLitVornic* const core = GetVornic();
+    if (!m_bCameraObserved || !core) return false;
+    return !core->IsAnimationMode() || core->IsChangingView() ||
+           (m_navigator && m_navigator->IsLinkedToCameraActor());
+}
+
+void CLitViewport::OnCameraLocationChanged(CLitActor*, CLitPropLocation* location) {
+    if (m_navigator && ForwardsCameraEvents()) m_navigator->SetCameraLocation(location);
+}
+
+void CLitViewport::OnCameraPerspectiveChanged(CLitActor*, CLitProp<bool>* on) {
+    if (m_navigator && ForwardsCameraEvents()) m_navigator->SetPerspective(on);
+}
+
+void CLitViewport::OnCameraHeightChanged(CLitActor*, CLitPropNumerical<float>* height) {
+    if (m_navigator && ForwardsCameraEvents()) m_navigator->SetHeight(height);
+}
+
+void CLitViewport::OnCameraFovChanged(CLitActor*, CLitPropNumerical<float>* fov) {
+    if (m_navigator && ForwardsCameraEvents()) m_navigator->SetFov(fov);
+}
+
+// The lens
+
+bool CLitViewport::IsInspectorActive() const { return m_inspector && m_inspector->IsEnabled(); }
+
+CLitDigger* CLitViewport::GetDigger() {
+    if (!m_digger && s_pMakeDigger) m_digger = s_pMakeDigger(*this);
+    return m_digger.get();
+}
+
+CLitInspector* CLitViewport::GetDiggerAsInspector() const {
+    return dynamic_cast<CLitInspector*>(m_digger.GetObject().get());
+}
+
+void CLitViewport::EnableInspector(CLitInspector& inspector, bool on) {
+    CLitVornic* const core = GetVornic();
+    if (!core || !core->GetCommandManager()) return;
+    const auto enabled = LitMake<CLitProp<bool>>(u"Inspector.Enabled");
+    enabled->SetValue(on);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    command->GetMap().SetProperty(&inspector, enabled);
+    core->GetCommandManager()->PushCommand(command);
+}
+
+void CLitViewport::SetInspector(LitForwardRef<CLitInspector> inspector, bool restore) {
+    if (m_inspector && m_inspector->ReleaseTarget(restore) && !inspector) return;
+    const LitForwardRef<CLitInspector> former = std::exchange(m_inspector, inspector);
+    if (former) EnableInspector(*former, false);
+    if (inspector) EnableInspector(*inspector, true);
+}
+
+bool CLitViewport::InspectorPickRect(const QPoint& corner1, const QPoint& corner2) {
+    return IsInspectorActive() && m_inspector->BeginPick(corner1, corner2);
+}
+
+void CLitViewport::InspectorEndPick() {
+    if (IsInspectorActive()) m_inspector->EndPick();
+}
+
+bool CLitViewport::ShowDigger() {
+    if (m_savedInspector || !GetDigger()) return false;
+    CLitInspector* const digger = GetDiggerAsInspector();
+    if (!digger) return false;
+    m_savedInspector = m_inspector;
+    SetInspector(digger);
+    CLitVornic* const core = GetVornic();
+    const auto cursor = GetCursorPos();
+    if (core && core->GetCommandManager() && cursor) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+        digger->PrepareOpening(*cursor, command->GetMap());
+        if (!command->GetMap().IsEmpty()) core->GetCommandManager()->PushCommand(command);
+    }
+    if (m_renderContext) m_renderContext->PopSavedImage();
+    Redraw();
+    return true;
+}
+
+bool CLitViewport::HideDigger() {
+    SetInspector(std::exchange(m_savedInspector, nullptr));
+    if (m_renderContext) m_renderContext->PopSavedImage();
+    Redraw();
+    return true;
+}

@@ -1,0 +1,107 @@
+#include "engine/geometry/LitAxis.h"
+#include "engine/render/LitRC.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <QWindow>
+
+#include <cmath>
+#include <numbers>
+
+// Pixels on the screen and points of the scene.
+
+namespace {
+
+/// Depths this near to the far plane, or to the value of a depth that couldn't be read, are none.
+constexpr double DEPTH_TOLERANCE = 1e-4;
+
+bool IsDrawnDepth(double depth) {
+    return depth > 0 && depth < 1 - DEPTH_TOLERANCE && std::abs(depth - 0.5) > DEPTH_TOLERANCE;
+}
+
+} // namespace
+
+QSize CLitViewport::GetSize() const {
+    return m_renderContext ? m_renderContext->GetSize() : QSize(0, 0);
+}
+
+double CLitViewport::GetAspect() const {
+    const QSize size = GetSize();
+    return size.height() > 0 ? double(size.width()) / size.height() : 0;
+}
+
+std::optional<QPoint> CLitViewport::GetCursorPos() const {
+    if (!m_pWindow) return {};
+    return (QPointF(m_pWindow->mapFromGlobal(QCursor::pos())) * m_pWindow->devicePixelRatio())
+        .toPoint();
+}
+
+std::optional<CLitViewport::Ray> CLitViewport::ScreenToWorld(const QPoint& pixel) const {
+    const CLitCamera* const camera = GetCamera();
+    const QSize size = GetSize();
+    if (!camera || size.isEmpty()) return {};
+    // What the picture shows, zoom and pan of the paper included.
+    const sglWindow& window = camera->GetFrustum();
+    const double right = window.left + (window.right - window.left) * pixel.x() / size.width();
+    const double up = window.top - (window.top - window.bottom) * pixel.y() / size.height();
+
+    const CLitFrame& frame = camera->GetFrame();
+    const sglVec3f view = camera->GetViewDirection();
+    const sglVec3f offset = frame.GetXAxis() * float(right) + frame.GetYAxis() * float(up);
+    if (camera->IsPerspective())
+        return Ray{frame.GetOrigin(), view + offset * (view.length() / float(camera->GetNear()))};
+    return Ray{frame.GetOrigin() + offset, view};
+}
+
+CLitAxis CLitViewport::GetPickAxis(const QPoint& pixel) const {
+    const std::optional<Ray> ray = ScreenToWorld(pixel);
+    return ray ? CLitAxis(ray->m_origin, ray->m_direction) : CLitAxis();
+}
+
+bool CLitViewport::ReadPointAtPixel(const QPoint& pixel, sglVec3f& point) const {
+    const std::optional<Ray> ray = ScreenToWorld(pixel);
+    if (!ray) return false;
+    double depth = 1;
+    {
+        const LitCurrentRC current(m_renderContext.get());
+        if (current)
+            depth = m_renderContext->ReadDepthAt(pixel.x(), GetSize().height() - 1 - pixel.y());
+    }
+    const CLitCamera& camera = *GetCamera();
+    const double near = camera.GetNear(), far = camera.GetFar();
+    const sglVec3f direction = ray->m_direction.normalized();
+    if (!IsDrawnDepth(depth)) {
+        point = ray->m_origin + direction * float((far - near) / 2 + near);
+        return false;
+    }
+    double distance = (far - near) * depth + near;
+    if (camera.IsPerspective()) {
+        // Planes are measured along the view axis, which the ray leaves.
+        const double along = std::abs(direction.dot(camera.GetFrame().GetZAxis().normalized()));
+        distance = near * far / (far - (far - near) * depth) / along;
+    }
+    point = ray->m_origin + direction * float(distance);
+    return true;
+}
+
+bool CLitViewport::ReadPointNearPixel(const QPoint& pixel, sglVec3f& point, float radius, int rings,
+                                      int sectors) const {
+    if (ReadPointAtPixel(pixel, point)) return true;
+    if (rings < 1 || sectors < 1) return false;
+    for (int ring = 1; ring < rings; ++ring)
+        for (int sector = 0; sector < sectors; ++sector) {
+            const double angle = 2 * std::numbers::pi * sector / sectors;
+            const double distance = double(radius) * ring / rings;
+            const QPoint neighbour(int(std::cos(angle) * distance + pixel.x()),
+                                   int(std::sin(angle) * distance + pixel.y()));
+            sglVec3f found;
+            if (!ReadPointAtPixel(neighbour, found)) continue;
+            // Below the pixel itself, as deep as the neighbour.
+            const Ray ray = *ScreenToWorld(pixel);
+            const sglVec3f direction = ray.m_direction.normalized();
+            point = ray.m_origin + direction * direction.dot(found - ray.m_origin);
+            return true;
+        }
+    return false;
+}

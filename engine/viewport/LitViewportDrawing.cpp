@@ -1,0 +1,305 @@
+#include "engine/actors/LitCameraActor.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/render/LitFrameBudget.h"
+#include "engine/render/LitGLFrameBuffer.h"
+#include "engine/render/LitRC.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/viewport/LitCurrentDC.h"
+#include "engine/viewport/LitISelecting.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/viewport/LitViewportScheduler.h"
+#include "engine/views/LitNavigator.h"
+#include "platform/Input.h"
+#include "sgl/sglView.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QEvent>
+#include <QGuiApplication>
+#include <QScopedValueRollback>
+#include <QWindow>
+
+#include <GL/gl.h>
+
+namespace {
+
+constexpr int REDRAW_DELAY = 500;
+constexpr int THUMBNAILS_DELAY = 700;
+/// Pictures a second from which on the scene follows the edge of a window that is resized.
+constexpr float FLUENT_FPS = 20;
+/// Slower than this, nobody wants several passes for a picture.
+constexpr float HOPELESS_FPS = 0.05f;
+
+// A paint that arrives while one is handled finds everything drawn.
+bool s_bPainting = false;
+
+// All viewports draw through one view: what it keeps from frame to frame is the scene's.
+sglView& GetSharedView() {
+    static sglView view;
+    return view;
+}
+
+} // namespace
+
+void CLitViewport::Scheduler::Request() {
+    if (std::exchange(m_bRequested, true)) return;
+    // Held back with the input while a frame looks for it.
+    QCoreApplication::postEvent(this, new QEvent(QEvent::UpdateRequest));
+}
+
+bool CLitViewport::Scheduler::event(QEvent* event) {
+    if (event->type() != QEvent::UpdateRequest) return QObject::event(event);
+    m_bRequested = false;
+    m_run();
+    return true;
+}
+
+// When
+
+bool CLitViewport::CanRedraw() const {
+    return !m_bFirstPaintPending && m_renderContext && m_pManager && m_navigator &&
+           !IsRedrawLocked() && !GetSize().isEmpty() && !IsPlaying();
+}
+
+void CLitViewport::PopRedrawLock() {
+    if (m_redrawLocks.empty()) return;
+    m_redrawLocks.pop_back();
+    if (m_requestedRedraw && !IsRedrawLocked()) m_scheduler->Request();
+}
+
+void CLitViewport::PopPresentLock() {
+    if (!m_presentLocks.empty()) m_presentLocks.pop_back();
+}
+
+void CLitViewport::OnPaint() {
+    if (!GetVornic() || IsPlaying() || s_bPainting) return;
+    const LitRef<CLitViewport> held(this);
+    const QScopedValueRollback<bool> painting(s_bPainting, true);
+    if (std::exchange(m_bFirstPaintPending, false)) {
+        RedrawNow(LIT_REDRAW_FULL);
+        m_pManager->Send(&CLitIObsViewportManager::OnFirstPaint, m_pManager);
+    } else if (!IsRedrawLocked() || m_picture != Picture::LIT_NONE) {
+        PushRedrawLock(false);
+        RedrawNow(LIT_REDRAW_REPAINT);
+        PopRedrawLock();
+    }
+    const CLitVornic* const core = GetVornic();
+    if (core && core->GetKeyframer() && !core->GetKeyframer()->AreThumbnailsDone())
+        SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
+}
+
+void CLitViewport::RedrawLater() {
+    if (!m_bFirstPaintPending) SetTimer(LIT_TIMER_REDRAW, REDRAW_DELAY);
+}
+
+void CLitViewport::Redraw(int mode) {
+    if (mode == LIT_REDRAW_HIGH_QUALITY || IsPresentLocked()) return RedrawNow(mode);
+    if (!CanRedraw()) return;
+    // Modes that make more of the picture anew have the lower numbers.
+    m_requestedRedraw = std::min(mode, m_requestedRedraw.value_or(mode));
+    m_scheduler->Request();
+}
+
+void CLitViewport::RunRequestedRedraw() {
+    // What was asked for before a lock came waits until it is gone.
+    if (!m_requestedRedraw || IsRedrawLocked()) return;
+    const LitRef<CLitViewport> held(this);
+    RedrawNow(*std::exchange(m_requestedRedraw, {}));
+}
+
+void CLitViewport::RedrawNow(int mode) {
+    if (!CanRedraw() || m_bRedrawing) return;
+    const QScopedValueRollback<bool> redrawing(m_bRedrawing, true);
+    const LitCurrentRC current(m_renderContext.get());
+    if (!current) return;
+
+    const bool resized = m_pictureSize != GetSize();
+    if (m_picture == Picture::LIT_NONE || (resized && mode == LIT_REDRAW_OVERLAY))
+        mode = std::min(mode, int(LIT_REDRAW_FULL));
+    UpdateHotSpotMap();
+    QElapsedTimer time;
+    time.start();
+    if (mode == LIT_REDRAW_FULL || mode == LIT_REDRAW_HIGH_QUALITY) {
+        KillTimer(LIT_TIMER_REDRAW);
+        m_requestedRedraw.reset();
+        DrawWholeScene(mode == LIT_REDRAW_HIGH_QUALITY);
+        KeepPicture(true);
+        ShowPicture(true);
+    } else if (resized) {
+        ShowResized();
+    } else {
+        if (mode == LIT_REDRAW_OVERLAY) KeepPicture(true);
+        if (mode == LIT_REDRAW_REPAINT) m_navigator->EndInteraction();
+        ShowPicture(false);
+    }
+    DrawHighlights();
+    Present();
+    if (mode == LIT_REDRAW_FULL) MeasureFrame(time.nsecsElapsed() * 1e-6);
+}
+
+void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
+    if (m_bFirstPaintPending || !m_pManager || !m_navigator || GetSize().isEmpty()) return;
+    const LitCurrentRC current(m_renderContext.get());
+    if (!current) return;
+    QElapsedTimer time;
+    time.start();
+    DrawScene(intoFrameBuffer);
+    if (!intoFrameBuffer) {
+        if (overlay) DrawSelectionOverlay();
+        return;
+    }
+    KeepPicture(overlay);
+    if (present) {
+        ShowPicture(true);
+        Present();
+    } else {
+        m_picture = Picture::LIT_NONE; // perhaps of another view
+    }
+    MeasureFrame(time.nsecsElapsed() * 1e-6);
+}
+
+void CLitViewport::MeasureFrame(double milliseconds) {
+    m_fFps = milliseconds > 0 ? float(1000 / milliseconds) : 100;
+    ++m_nFrames;
+    m_fAverageFps += (m_fFps - m_fAverageFps) / float(m_nFrames);
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    if (m_fFps < HOPELESS_FPS && preferences.GetAntiAliasingOnIdle())
+        preferences.SetAntiAliasingOnIdle(false);
+}
+
+// The scene
+
+void CLitViewport::DrawWholeScene(bool highQuality) {
+    SetInterruptedMode(*m_renderer, false);
+    // What moved, came or went is measured anew.
+    if (CLitSceneManager* const scene = GetVornic()->GetSceneManager()) scene->GetSceneRoot();
+    m_navigator->InvalidateBoxes();
+    m_navigator->UpdateClipPlanes();
+
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    CLitRenderer::Switches& switches = m_renderer->m_switches;
+    m_renderer->m_nAntiAliasingKind = highQuality ? 1 : int(preferences.GetAntiAliasingType());
+    // Several samples a pixel make several passes needless.
+    switches.m_bIdleAntiAliasing =
+        highQuality ||
+        (preferences.GetAntiAliasingOnIdle() && !m_inspector && m_renderContext->GetSamples() == 0);
+    switches.m_bIdlePass = !highQuality;
+    switches.m_bHighQualityPass = highQuality;
+    switches.m_bInterruptible = !highQuality;
+    ++m_renderer->m_nTransparencyFrames;
+    DrawScene(true);
+    switches.m_bIdleAntiAliasing = switches.m_bIdlePass = switches.m_bHighQualityPass = false;
+    switches.m_bInterruptible = true;
+    m_renderer->m_nAntiAliasingKind = int(preferences.GetAntiAliasingType());
+}
+
+// The render context is current.
+void CLitViewport::DrawScene(bool intoFrameBuffer) {
+    StartFrameBudget(*m_renderer);
+    PrepareFrame();
+    CLitGLFrameBuffer* const buffer =
+        intoFrameBuffer ? m_renderContext->GetFrameBuffer(LIT_BUFFER_SCENE) : nullptr;
+    if (intoFrameBuffer) ResizeFrameBuffers();
+    const bool pushed = buffer && m_renderContext->PushFrameBuffer(
+                                      buffer, LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL);
+    {
+        const LitCurrentDC dc(m_renderer->GetDC());
+        if (IsInspectorActive() && !m_renderContext->UsesFrameBuffers())
+            m_inspector->Draw(false, false);
+        else
+            DrawContents();
+        FinishFrame();
+    }
+    if (pushed) m_renderContext->PopFrameBuffer();
+    m_pictureSize = GetSize();
+}
+
+void CLitViewport::DrawContents() {
+    sglView& view = GetSharedView();
+    CLitCamera* const camera = GetCamera();
+    if (!m_renderer->BeginView(GetSize(), view, camera)) return;
+    if (m_renderContext->UsesFrameBuffers())
+        m_renderer->RenderView(view);
+    else
+        m_renderer->RenderViewAccum(view);
+    m_renderer->EndView(view, camera);
+}
+
+// The picture
+
+// Without frame buffers the scene lies in the window, and a copy is kept of it.
+void CLitViewport::KeepPicture(bool overlay) {
+    m_picture = Picture::LIT_SCENE;
+    CLitGLFrameBuffer* const scene = m_renderContext->GetFrameBuffer(LIT_BUFFER_SCENE);
+    if (!scene) return m_renderContext->SaveImage();
+    CLitGLFrameBuffer* const saved = m_renderContext->GetFrameBuffer(LIT_BUFFER_SAVED);
+    if (!overlay || !saved || !HasSelectionOverlay()) return;
+    scene->CopyColorTo(saved);
+    if (!m_renderContext->PushFrameBuffer(saved, LIT_ATTACH_COLOR)) return;
+    DrawSelectionOverlay();
+    m_renderContext->PopFrameBuffer();
+    m_picture = Picture::LIT_WITH_OVERLAY;
+}
+
+// `fresh`: what was kept last is still in the window when there are no frame buffers.
+void CLitViewport::ShowPicture(bool fresh) {
+    if (m_renderContext->UsesFrameBuffers()) {
+        const auto slot =
+            m_picture == Picture::LIT_WITH_OVERLAY ? LIT_BUFFER_SAVED : LIT_BUFFER_SCENE;
+        if (CLitGLFrameBuffer* const buffer = m_renderContext->GetFrameBuffer(slot))
+            buffer->CopyColorTo(nullptr);
+        return;
+    }
+    if (!fresh) m_renderContext->RestoreImage();
+    if (HasSelectionOverlay()) DrawSelectionOverlay();
+}
+
+// While the window changes its size: the scene itself if it is quick, else the last picture, as
+// large as the camera would show it. The whole scene follows when the window rests.
+void CLitViewport::ShowResized() {
+    CLitGLFrameBuffer* const scene = m_renderContext->GetFrameBuffer(LIT_BUFFER_SCENE);
+    if (m_fFps >= FLUENT_FPS || !scene) {
+        DrawScene(true);
+        KeepPicture(true);
+        return ShowPicture(true);
+    }
+    const QSize size = GetSize();
+    const float scale = float(size.height()) / float(m_pictureSize.height());
+    const float width = float(m_pictureSize.width()) * scale;
+    m_renderer->ClearTarget(false);
+    CLitRenderer::Begin2DInViewport(true);
+    glDisable(GL_BLEND);
+    scene->Resolve(LIT_ATTACH_COLOR);
+    scene->DrawTexture((float(size.width()) - width) / 2, 0, width, float(size.height()));
+    CLitRenderer::End2D();
+}
+
+void CLitViewport::Present() {
+    if (m_pManager->m_bShowFrameBuffers) DrawFrameBufferThumbnails();
+    if (!IsPresentLocked()) m_renderContext->SwapBuffers();
+}
+
+// Pictures of markers are made when nobody waits for the viewport: the time goes through all of
+// them and back.
+void CLitViewport::MakeThumbnails() {
+    CLitVornic* const core = GetVornic();
+    CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
+    if (!keyframer || keyframer->AreThumbnailsDone()) return KillTimer(LIT_TIMER_THUMBNAILS);
+    const CLitISelecting* const selecting = GetSelecting();
+    if (!CanRedraw() || s_bPainting || HasActiveQuery() || m_navigator->IsNavigating() ||
+        (selecting && selecting->IsInteracting()) ||
+        QGuiApplication::mouseButtons() != Qt::NoButton || platform::inputWaiting())
+        return;
+    KillTimer(LIT_TIMER_THUMBNAILS);
+    const LitRef<CLitViewport> held(this);
+    {
+        const QScopedValueRollback<bool> painting(s_bPainting, true);
+        keyframer->MakeMarkerThumbnails();
+    }
+    keyframer->Send(&CLitIObsKeyframer::OnMarkersChanged, keyframer, keyframer->GetMarkers());
+    Redraw();
+}

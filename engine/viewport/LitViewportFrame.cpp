@@ -1,0 +1,236 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitKProcessManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitSelectionHotSpotManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/render/LitGLFrameBuffer.h"
+#include "engine/render/LitRC.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/viewport/LitCurrentDC.h"
+#include "engine/viewport/LitICallouts.h"
+#include "engine/viewport/LitIHotSpot.h"
+#include "engine/viewport/LitISelecting.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitLink.h"
+#include "platform/Texts.h"
+
+#include <QScopedValueRollback>
+
+#include <cmath>
+
+#include <GL/gl.h>
+
+namespace {
+
+/// Texts of the string table.
+enum Text : int {
+    TEXT_HIDE_ACTOR = 11284,
+    TEXT_MOVE_LIGHT = 11510,
+    TEXT_MOVE_TARGET = 11511,
+    TEXT_MOVE_CUT_OFF = 11512,
+    TEXT_MOVE_COORDINATE_SYSTEM = 11557
+};
+
+/// Pixels a side of what is blurred.
+constexpr int SMALL_BUFFER = 250;
+
+/// Renderers highlight in the colour of the settings.
+class HighlightColor {
+public:
+    HighlightColor(CLitViewportPropSet& settings, const CLitColor& color)
+        : m_settings(settings), m_former(settings.GetHighLightColor()) {
+        settings.SetHighLightColor(color);
+    }
+    ~HighlightColor() { m_settings.SetHighLightColor(m_former); }
+    HighlightColor(const HighlightColor&) = delete;
+    HighlightColor& operator=(const HighlightColor&) = delete;
+
+private:
+    CLitViewportPropSet& m_settings;
+    const CLitColor m_former;
+};
+
+} // namespace
+
+// The frame buffers of the viewport's size; cheap while it stays.
+void CLitViewport::ResizeFrameBuffers() {
+    const QSize size = GetSize();
+    const auto create = [&](LitFrameBufferSlot slot, std::uint32_t attachments, int samples = 0,
+                            int side = 0) {
+        if (CLitGLFrameBuffer* const buffer = m_renderContext->GetFrameBuffer(slot))
+            buffer->Create(side ? side : size.width(), side ? side : size.height(), attachments,
+                           samples);
+    };
+    create(LIT_BUFFER_SCENE, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS,
+           m_renderContext->GetSamples());
+    create(LIT_BUFFER_SAVED, LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS | LIT_ATTACH_DEPTH_COLOR);
+    create(LIT_BUFFER_CAPPING, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR);
+    create(LIT_BUFFER_REFLECTION, LIT_ATTACH_DEPTH | LIT_ATTACH_COLOR);
+    create(LIT_BUFFER_GROUND_SHADOW, LIT_ATTACH_COLOR, 0, SMALL_BUFFER);
+    create(LIT_BUFFER_PICKING, LIT_ATTACH_DEPTH | LIT_ATTACH_COLOR);
+    create(LIT_BUFFER_GLOW, LIT_ATTACH_COLOR, 0, SMALL_BUFFER);
+}
+
+// Before a frame, once: what it brings up to date may want a frame itself.
+void CLitViewport::PrepareFrame() {
+    if (m_bPreparingFrame) return;
+    const QScopedValueRollback<bool> preparing(m_bPreparingFrame, true);
+    CLitVornic* const core = GetVornic();
+    if (!core) return;
+
+    const bool paperMoved = std::abs(m_paper.m_fZoom - 1) >= 0.01f ||
+                            std::hypot(m_paper.m_pan[0], m_paper.m_pan[1]) >= 1;
+    auto* const callouts =
+        dynamic_cast<CLitICallouts*>(core->GetManagerObject<CLitCalloutManager>());
+    if (callouts && paperMoved && m_renderContext->UsesFrameBuffers() &&
+        CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_TILES)
+        callouts->PlaceCallouts(*this);
+
+    if (CLitSceneManager* const scene = core->GetSceneManager()) scene->RefreshMarkedItems();
+    CLitKProcessManager* const processes = core->GetProcessManager();
+    if (processes && !processes->AllDone()) processes->StepPending();
+    CLitKSelectionManager* const selection = core->GetSelectionManager();
+    if (selection && !selection->GetSelection()->IsEmpty()) selection->RefreshSelection();
+    if (IsInspectorActive() && m_renderContext->UsesFrameBuffers()) m_inspector->PrepareFrame();
+}
+
+void CLitViewport::FinishFrame() {
+    CLitVornic* const core = GetVornic();
+    CLitKProcessManager* const processes = core ? core->GetProcessManager() : nullptr;
+    if (processes && !processes->AllDone()) processes->NotifyAll();
+    if (IsInspectorActive() && m_renderContext->UsesFrameBuffers()) m_inspector->FinishFrame();
+}
+
+// Selection and highlights
+
+bool CLitViewport::HasSelectionOverlay() const {
+    const CLitVornic* const core = GetVornic();
+    const CLitISelecting* const selecting = GetSelecting();
+    return selecting && !core->m_switches.m_bOverlayOff &&
+           !(IsInspectorActive() && m_inspector->DrawsSelection()) && selecting->HasOverlay();
+}
+
+void CLitViewport::DrawSelectionOverlay() {
+    if (!HasSelectionOverlay()) return;
+    const LitCurrentDC dc(m_renderer->GetDC());
+    GetSelecting()->DrawOverlay(m_renderer->GetDC());
+}
+
+void CLitViewport::UpdateHotSpotMap() {
+    m_hotSpots.clear();
+    const CLitVornic* const core = GetVornic();
+    const CLitISelecting* const selecting = GetSelecting();
+    const CLitSelectionHotSpotManager* const manager = core ? core->GetHotSpotManager() : nullptr;
+    if (!selecting || !manager || manager->GetHotSpots().empty()) return;
+    const auto add = [&](CLitIHotSpot& hotSpot) {
+        for (CLitActor* const actor : hotSpot.GetActors())
+            m_hotSpots.emplace(actor, &hotSpot);
+    };
+    for (const auto& object : core->GetSelectionManager()->GetSelection()->GetObjects()) {
+        auto* const hotSpot = dynamic_cast<CLitIHotSpot*>(object.get());
+        if (hotSpot && hotSpot->IsEnabled()) add(*hotSpot);
+    }
+    const auto* const active = dynamic_cast<CLitActor*>(selecting->GetActiveSensor());
+    if (!active) return;
+    for (const auto& object : manager->GetHotSpots()) {
+        auto* const hotSpot = dynamic_cast<CLitIHotSpot*>(object.GetObject().get());
+        if (!hotSpot || !hotSpot->IsEnabled()) continue;
+        const std::vector<CLitActor*> actors = hotSpot->GetActors();
+        if (std::find(actors.begin(), actors.end(), active) == actors.end()) continue;
+        return add(*hotSpot);
+    }
+}
+
+// What lies under the mouse, over the picture that is about to be shown.
+void CLitViewport::DrawHighlights() {
+    CLitVornic* const core = GetVornic();
+    const CLitISelecting* const selecting = GetSelecting();
+    if (!core || !selecting || m_navigator->IsDragged() ||
+        (IsInspectorActive() && m_inspector->RefusesHighlights()))
+        return;
+    const LitCurrentDC dc(m_renderer->GetDC());
+    CLitViewportPropSet& settings = *m_pManager;
+    CLitSensor* const sensor = selecting->GetActiveSensor();
+    auto* const active = dynamic_cast<CLitActor*>(sensor);
+
+    bool drawn = false;
+    if (selecting->IsHighlighting())
+        for (const auto& [actor, hotSpot] : m_hotSpots) {
+            const HighlightColor color(settings, hotSpot->GetColor());
+            m_renderer->DrawSelectionHighlight({actor}, true);
+            drawn = drawn || actor == active;
+        }
+    ShowHoverPrompt(active, sensor != nullptr);
+    if (!sensor || !selecting->IsHighlighting() || (active && active->GetLink().IsDefined()))
+        return;
+
+    if (!drawn) m_renderer->DrawSelectionHighlight({sensor}, true);
+    const std::vector<CLitObject*> others = selecting->GetFaintlyHighlighted();
+    if (!others.empty()) {
+        const CLitColor full = settings.GetHighLightColor();
+        const HighlightColor faint(settings,
+                                   CLitColor(full.m_nRed / 2, full.m_nGreen / 2, full.m_nBlue / 2));
+        m_renderer->DrawSelectionHighlight(others, true);
+    }
+    std::vector<CLitObject*> parts, assemblies;
+    for (const CLitISelecting::Highlighted& entry : selecting->GetHighlighted())
+        (entry.m_bAssembly ? assemblies : parts).push_back(entry.m_pActor);
+    if (!parts.empty()) m_renderer->DrawSelectionHighlight(parts, true);
+    if (!assemblies.empty()) {
+        const HighlightColor color(settings, settings.GetHighLightAssyColor());
+        m_renderer->DrawSelectionHighlight(assemblies, true);
+    }
+}
+
+void CLitViewport::ShowHoverPrompt(CLitActor* actor, bool hovering) {
+    CLitIOManager* const manager = GetVornic()->GetIOManager();
+    if (!manager) return;
+    QString prompt;
+    if (actor && actor->IsCoordinateSystem()) {
+        prompt = platform::text(TEXT_MOVE_COORDINATE_SYSTEM);
+    } else if (actor && actor->IsLight()) {
+        switch (GetSelecting()->GetGrabbedPart()) {
+        case CLitISelecting::LIT_GRABBED_LIGHT:
+            prompt = platform::text(TEXT_MOVE_LIGHT);
+            break;
+        case CLitISelecting::LIT_GRABBED_TARGET:
+            prompt = platform::text(TEXT_MOVE_TARGET);
+            break;
+        case CLitISelecting::LIT_GRABBED_CUT_OFF:
+            prompt = platform::text(TEXT_MOVE_CUT_OFF);
+            break;
+        }
+    } else if (actor && !actor->IsGround() && !actor->IsCameraActor() && !actor->IsTarget()) {
+        prompt = platform::text(TEXT_HIDE_ACTOR) + QStringLiteral(" : ") + actor->GetDisplayName();
+    }
+    if (!hovering || (actor && !actor->Is2dArea())) manager->ShowPrompt(prompt);
+}
+
+// A look into the frame buffers, for whoever develops effects.
+void CLitViewport::DrawFrameBufferThumbnails() {
+    constexpr float SIZE = 128, GAP = 5, FIRST_ROW = 50;
+    CLitRenderer::Begin2DInViewport(true);
+    glDisable(GL_BLEND);
+    float y = FIRST_ROW;
+    for (const auto slot : {LIT_BUFFER_SCENE, LIT_BUFFER_SAVED, LIT_BUFFER_CAPPING,
+                            LIT_BUFFER_REFLECTION, LIT_BUFFER_PICKING, LIT_BUFFER_GLOW}) {
+        CLitGLFrameBuffer* const buffer = m_renderContext->GetFrameBuffer(slot);
+        if (!buffer) continue;
+        float x = GAP;
+        for (const auto attachment :
+             {LIT_ATTACH_DEPTH, LIT_ATTACH_COLOR, LIT_ATTACH_NORMALS, LIT_ATTACH_DEPTH_COLOR}) {
+            if (!(buffer->GetAttachments() & attachment)) continue;
+            buffer->Resolve(attachment);
+            buffer->DrawTexture(x, y, SIZE, SIZE, 1, attachment);
+            x += SIZE + GAP;
+        }
+        y += SIZE + GAP;
+    }
+    CLitRenderer::End2D();
+}

@@ -1,0 +1,405 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitIQueries.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/render/LitRC.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitCurrentDC.h"
+#include "engine/viewport/LitICompass.h"
+#include "engine/viewport/LitISelecting.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitLink.h"
+#include "platform/Cursors.h"
+
+#include <QGuiApplication>
+#include <QWindow>
+
+#include <algorithm>
+
+// How the mouse and the timers of a viewport are shared among those who want them.
+
+namespace {
+
+constexpr int CURSOR_ARROW = 11001;
+constexpr int RESET_DISPLAY_DELAY = 2000;
+
+CLitICompass* GetCompass(const CLitVornic* core) {
+    const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    return scene ? dynamic_cast<CLitICompass*>(scene->GetCompassObject()) : nullptr;
+}
+
+} // namespace
+
+// Left button
+
+void CLitViewport::OnLButtonDown(const LitMouse& mouse) {
+    if (!m_pManager || !m_navigator) return;
+    const LitRef<CLitViewport> held(this);
+    m_lastMouse = mouse.m_point;
+    m_navigator->EndInteraction();
+    m_bLeftClickPending = !HasActiveQuery();
+    CLitITextEditing* const text = GetTextEditing();
+    if (text && text->OnLButtonDown(mouse)) return;
+    m_bCompassHit = !IsPlaying() && PressCompass(mouse.m_point);
+    if (m_bCompassHit || OfferToInspector(&CLitInspector::OnLButtonDown, mouse)) return;
+
+    switch (m_nMode) {
+    case LitViewportMode::LIT_NAVIGATE:
+        m_navigator->OnLButtonDown(mouse);
+        break;
+    case LitViewportMode::LIT_SELECT:
+    case LitViewportMode::LIT_QUERY_SELECT:
+        if (CLitISelecting* const selecting = GetSelecting()) {
+            const CLitSelection& selection = *GetVornic()->GetSelectionManager()->GetSelection();
+            const auto before = selection.GetObjects();
+            selecting->OnLButtonDown(mouse);
+            m_bClickChangedSelection = selection.GetObjects() != before;
+        }
+        break;
+    case LitViewportMode::LIT_QUERY:
+        if (CLitIQueries* const queries = GetQueries()) queries->OnLButtonDown(mouse);
+        break;
+    }
+}
+
+void CLitViewport::OnLButtonUp(const LitMouse& mouse) {
+    if (!m_pManager || !m_navigator) return;
+    const LitRef<CLitViewport> held(this);
+    CLitITextEditing* const text = GetTextEditing();
+    if (text && text->OnLButtonUp(mouse)) return;
+    CLitISelecting* const selecting = GetSelecting();
+    if (selecting && m_bLeftClickPending && !m_bClickChangedSelection && !m_bShiftDown)
+        EditClickedText(*selecting);
+    if (OfferToInspector(&CLitInspector::OnLButtonUp, mouse)) return;
+
+    switch (m_nMode) {
+    case LitViewportMode::LIT_NAVIGATE:
+        // A drag that began as a selection ends as one.
+        if (selecting && selecting->IsInteracting()) {
+            SetInteractionMode(LitViewportMode::LIT_SELECT);
+            selecting->OnLButtonUp(mouse);
+        }
+        break;
+    case LitViewportMode::LIT_SELECT:
+    case LitViewportMode::LIT_QUERY_SELECT:
+        if (selecting) selecting->OnLButtonUp(mouse);
+        break;
+    case LitViewportMode::LIT_QUERY:
+        if (CLitIQueries* const queries = GetQueries()) queries->OnLButtonUp(mouse);
+        break;
+    }
+    if (m_navigator) m_navigator->OnLButtonUp(mouse);
+}
+
+// A second click on a selected text: the user wants to change it.
+void CLitViewport::EditClickedText(CLitISelecting& selecting) {
+    const CLitSelection& selection = *GetVornic()->GetSelectionManager()->GetSelection();
+    const auto* const actor = dynamic_cast<CLitActor*>(selecting.GetActiveSensor());
+    if (!actor || selection.GetCount() != 1 || !actor->IsAnnotationKind() ||
+        actor->GetLink().IsDefined() ||
+        static_cast<const CLitModifiable*>(actor) != selection.GetObjects().begin()->get())
+        return;
+    selecting.StartTextEdit();
+}
+
+void CLitViewport::OnLButtonDblClk(const LitMouse&) { m_bLeftClickPending = false; }
+
+void CLitViewport::OnOtherButtonDblClk(const LitMouse& mouse) {
+    if (m_navigator && !GetTextEditing()) m_navigator->OnDoubleClick(mouse);
+}
+
+// The other buttons navigate, whatever the left one does.
+
+void CLitViewport::StartTemporaryNavigation() {
+    m_navigator->EndInteraction();
+    if (!m_savedMode) m_savedMode = m_nMode;
+    m_nMode = LitViewportMode::LIT_NAVIGATE;
+}
+
+void CLitViewport::EndTemporaryNavigation(const LitMouse& mouse) {
+    if (mouse.m_buttons & (Qt::MiddleButton | Qt::RightButton)) return; // the other one goes on
+    if (m_savedMode) m_nMode = *std::exchange(m_savedMode, {});
+    UpdateCursor();
+}
+
+void CLitViewport::OnMButtonDown(const LitMouse& mouse) {
+    if (!m_navigator) return;
+    StartTemporaryNavigation();
+    m_navigator->OnMButtonDown(mouse);
+}
+
+void CLitViewport::OnMButtonUp(const LitMouse& mouse) {
+    if (!m_navigator) return;
+    const LitRef<CLitViewport> held(this);
+    m_navigator->OnMButtonUp(mouse);
+    EndTemporaryNavigation(mouse);
+}
+
+void CLitViewport::OnRButtonDown(const LitMouse& mouse) {
+    if (!m_navigator) return;
+    StartTemporaryNavigation();
+    CLitISelecting* const selecting = GetSelecting();
+    if (selecting && selecting->IsInteracting()) selecting->EndDrag();
+    m_navigator->OnRButtonDown(mouse);
+}
+
+void CLitViewport::OnRButtonUp(const LitMouse& mouse) {
+    if (!m_navigator) return;
+    const LitRef<CLitViewport> held(this);
+    m_navigator->OnRButtonUp(mouse);
+    EndTemporaryNavigation(mouse);
+}
+
+void CLitViewport::OnMouseWheel(const LitMouse& mouse, int delta) {
+    const CLitISelecting* const selecting = GetSelecting();
+    if (!m_navigator || (selecting && selecting->IsInteracting())) return;
+    const LitRef<CLitViewport> held(this);
+    if (mouse.m_keys & Qt::ControlModifier)
+        m_navigator->StepViewZoom(delta);
+    else
+        m_navigator->OnWheelZoom(mouse, delta);
+}
+
+// Moves
+
+void CLitViewport::OnMouseMove(const LitMouse& mouse) {
+    if (!m_renderContext || !m_pManager || !m_navigator) return;
+    const LitRef<CLitViewport> held(this);
+    if (m_lastMouse == mouse.m_point) return;
+    m_lastMouse = mouse.m_point;
+    m_bLeftClickPending = false;
+    m_pManager->SetPointerViewport(this);
+    if (CLitITextEditing* const text = GetTextEditing()) text->OnMouseMove(mouse);
+
+    m_bCompassHit = HoverCompass(mouse);
+    if (m_bCompassHit) return SetCursor(CURSOR_ARROW);
+
+    CLitISelecting* const selecting = GetSelecting();
+    m_bInspectorHasMouse = !m_navigator->IsTimedMove() && !IsPlaying() &&
+                           OfferToInspector(&CLitInspector::OnMouseMove, mouse);
+    if (m_bInspectorHasMouse) {
+        m_inspector->SetCursor();
+        if (selecting) selecting->DropActiveSensor();
+        return KillTimer(LIT_TIMER_TOOLTIP);
+    }
+    if (m_nMode == LitViewportMode::LIT_NAVIGATE) return m_navigator->OnMouseMove(mouse);
+    // A camera that still moves, or a wheel that may turn on, isn't stopped by a trembling hand.
+    if (m_navigator->IsNavigating() || m_navigator->IsTimedMove() || IsPlaying()) return;
+    if (m_nMode == LitViewportMode::LIT_SELECT) {
+        if (selecting) selecting->OnMouseMove(mouse);
+    } else if (CLitIQueries* const queries = GetQueries()) {
+        queries->OnMouseMove(mouse);
+    }
+}
+
+bool CLitViewport::OfferToInspector(bool (CLitInspector::*handler)(const LitMouse&),
+                                    const LitMouse& mouse) {
+    const CLitISelecting* const selecting = GetSelecting();
+    if (!IsInspectorActive() || m_navigator->IsDragged() ||
+        (selecting && selecting->IsInteracting()))
+        return false;
+    const LitCurrentDC dc(m_renderer->GetDC());
+    const LitForwardRef<CLitInspector> lens = m_inspector; // it may put itself away
+    return ((*lens).*handler)(mouse);
+}
+
+// Compass
+
+bool CLitViewport::PressCompass(const QPoint& point) {
+    CLitVornic* const core = GetVornic();
+    CLitICompass* const compass = GetCompass(core);
+    const CLitCamera* const camera = GetCamera();
+    if (!compass || !camera || m_navigator->IsRotationLocked()) return false;
+    CLitICompass::Handle handle;
+    {
+        const LitCurrentRC current(m_renderContext.get());
+        if (!current) return false;
+        handle = compass->HitTest(point, *this);
+    }
+    sglVec3f axis;
+    switch (handle) {
+    case CLitICompass::NOTHING:
+        return false;
+    case CLitICompass::Z_AXIS:
+        axis = {0, 0, 1};
+        break;
+    case CLitICompass::Y_AXIS:
+        axis = {0, 1, 0};
+        break;
+    case CLitICompass::X_AXIS:
+        axis = {1, 0, 0};
+        break;
+    case CLitICompass::ALIGN:
+    case CLitICompass::ALIGN_UPRIGHT:
+        if (CLitIQueries* const queries = GetQueries()) {
+            queries->PushQuery(compass->MakeAlignQuery(handle == CLitICompass::ALIGN_UPRIGHT));
+            m_pManager->SetInteractionModeAll(LitViewportMode::LIT_QUERY);
+        }
+        return false;
+    }
+    // Against the axis; pressed again, along it.
+    const sglVec3f view = camera->GetViewDirection();
+    sglVec3f direction = -axis;
+    if (view.normalized().equals(direction, 1e-7)) direction = axis;
+    direction *= view.length();
+    m_navigator->OrientCameraDirection(camera->GetTargetPosition() - direction, direction, 0);
+    return true;
+}
+
+bool CLitViewport::HoverCompass(const LitMouse& mouse) {
+    CLitICompass* const compass = GetCompass(GetVornic());
+    const CLitISelecting* const selecting = GetSelecting();
+    if (!compass || mouse.m_buttons != Qt::NoButton || m_navigator->IsNavigating() ||
+        m_navigator->IsTimedMove() || m_navigator->IsRotationLocked() || IsPlaying() ||
+        (selecting && !selecting->IsHighlighting()))
+        return false;
+    const LitCurrentRC current(m_renderContext.get());
+    return current && compass->HitTest(mouse.m_point, *this) != CLitICompass::NOTHING;
+}
+
+// Modes and cursor
+
+void CLitViewport::OnSetFocus() {
+    // Keys that went down or up elsewhere.
+    const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
+    m_bCtrlDown = keys & Qt::ControlModifier;
+    m_bShiftDown = keys & Qt::ShiftModifier;
+    m_bAltDown = keys & Qt::AltModifier;
+    if (m_pManager) m_pManager->SetCurrentViewport(this);
+}
+
+void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
+    if (spread && m_pManager && CLitPreferences::GetInstance().GetSpreadViewportMode())
+        return m_pManager->SetInteractionModeAll(mode);
+    if (mode == LitViewportMode::LIT_SELECT && m_navigator) m_navigator->EndInteraction();
+    m_nMode = mode;
+    if (mode != LitViewportMode::LIT_NAVIGATE && m_navigator)
+        m_navigator->SetMode(LIT_NAVIGATION_NONE, true);
+    UpdateCursor();
+}
+
+void CLitViewport::UpdateCursor() {
+    const CLitVornic* const core = GetVornic();
+    if (!core || !m_navigator || core->m_switches.m_bCursorFrozen) return;
+    if (m_bCompassHit && !m_navigator->IsDragged()) return SetCursor(CURSOR_ARROW);
+    if (m_bInspectorHasMouse && IsInspectorActive()) return m_inspector->SetCursor();
+    CLitISelecting* const selecting = GetSelecting();
+    CLitIQueries* const queries = GetQueries();
+    if (m_nMode == LitViewportMode::LIT_NAVIGATE)
+        m_navigator->UpdateCursor();
+    else if (m_nMode == LitViewportMode::LIT_SELECT && selecting)
+        selecting->UpdateCursor();
+    else if (m_nMode == LitViewportMode::LIT_QUERY && queries)
+        queries->UpdateCursor();
+    else
+        SetCursor(CURSOR_ARROW);
+}
+
+void CLitViewport::SetCursor(int cursor) {
+    if (m_pWindow) m_pWindow->setCursor(platform::cursor(cursor));
+}
+
+void CLitViewport::BeginCapture() {
+    // While a button is down the window has the mouse anyway.
+    if (m_nCaptures++ == 0 && m_pWindow && QGuiApplication::mouseButtons() == Qt::NoButton)
+        m_pWindow->setMouseGrabEnabled(true);
+}
+
+void CLitViewport::EndCapture() {
+    if (m_nCaptures == 0 || --m_nCaptures > 0) return;
+    if (m_pWindow) m_pWindow->setMouseGrabEnabled(false);
+}
+
+// Timers
+
+void CLitViewport::OnTimer(int timer) {
+    if (!m_pWindow || !m_navigator) return;
+    const LitRef<CLitViewport> held(this);
+    CLitISelecting* const selecting = GetSelecting();
+    switch (timer) {
+    case LIT_TIMER_TOOLTIP:
+        KillTimer(timer);
+        if (selecting) selecting->ShowToolTip(*this);
+        break;
+    case LIT_TIMER_REDRAW:
+        if (IsRedrawLocked()) break; // until the lock is gone
+        KillTimer(timer);
+        RedrawNow(LIT_REDRAW_FULL);
+        if (std::exchange(m_bResetDisplay, false) &&
+            CLitPreferences::GetInstance().GetHardwareSupportResetDisplay())
+            SetTimer(LIT_TIMER_RESET_DISPLAY, RESET_DISPLAY_DELAY);
+        break;
+    case LIT_TIMER_THUMBNAILS:
+        MakeThumbnails();
+        break;
+    case LIT_TIMER_RESET_DISPLAY:
+        KillTimer(timer);
+        if (m_pManager) m_pManager->ResetDisplay(false);
+        break;
+    case LIT_TIMER_QUERY:
+        if (CLitIQueries* const queries = GetQueries()) queries->OnTimer(timer);
+        break;
+    case LIT_TIMER_BLINK:
+        if (!selecting || IsPlaying() || m_navigator->IsDragged() || selecting->IsInteracting() ||
+            HasActiveQuery() || (IsInspectorActive() && m_inspector->RefusesHighlights()))
+            break;
+        selecting->Blink();
+        Redraw(LIT_REDRAW_OVERLAY);
+        break;
+    default:
+        m_navigator->OnTimer(timer);
+    }
+}
+
+// Objects under a pixel
+
+void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*>& actors) const {
+    const std::optional<Ray> ray = ScreenToWorld(pixel);
+    CLitVornic* const core = GetVornic();
+    if (!ray || !core || !core->GetSceneManager()) return;
+    const sglVec3f direction = ray->m_direction.normalized();
+    const auto getDepth = [&](const sglVec3f& point) {
+        return direction.dot(point - ray->m_origin);
+    };
+    // What lies behind the surface that is to be seen there can't be meant.
+    sglVec3f surface;
+    const bool seen = ReadPointAtPixel(pixel, surface);
+    const float limit = seen ? std::abs(getDepth(surface)) * 1.001f : 0;
+
+    std::vector<std::pair<float, CLitActor*>> hits;
+    std::vector<CLitActor*> shown;
+    CollectDisplayedActors(shown);
+    for (CLitActor* const actor : shown) {
+        if (actor->IsTarget() || (actor->IsAnnotationKind() && actor->GetLink().IsDefined())) {
+            actors.push_back(actor);
+            continue;
+        }
+        CLitBBox box = actor->GetWorldBound();
+        if (actor->IsLight()) box.Merge(core->GetSceneManager()->GetSceneBounds());
+        if (box.isEmpty()) continue;
+        box.Inflate(0.05 * box.GetDiagonal());
+        const bool always = actor->IsCoordinateSystem() || actor->IsCameraActor() ||
+                            actor->IsGrid() || actor->IsCuttingPlane() || actor->IsPointKind() ||
+                            actor->IsAxis() || actor->IsMagnetLine();
+        if (!always && !box.IntersectsLine(ray->m_origin, direction)) continue;
+        // Depths of the corners that lie nearest and farthest along the ray.
+        const sglVec3f center = box.GetCenter(), half = box.GetSize() * 0.5f;
+        const float reach = std::abs(half.x * direction.x) + std::abs(half.y * direction.y) +
+                            std::abs(half.z * direction.z);
+        const float depth = getDepth(center);
+        if (depth + reach > 0 && (!seen || depth - reach < limit))
+            hits.emplace_back(depth - reach, actor);
+    }
+    std::stable_sort(hits.begin(), hits.end(),
+                     [](const auto& a, const auto& b) { return a.first < b.first; });
+    for (const auto& [depth, actor] : hits)
+        actors.push_back(actor);
+    if (IsInspectorActive()) m_inspector->FilterPickList(pixel, actors);
+}

@@ -1,0 +1,247 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCmdChangePropertyMap.h"
+#include "engine/document/LitIQueries.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/render/LitRC.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/viewport/LitISelecting.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitPropNumerical.h"
+
+#include <QGuiApplication>
+
+#include <numbers>
+
+namespace {
+
+bool IsArrow(int key) { return key >= Qt::Key_Left && key <= Qt::Key_Down; }
+
+bool IsModifier(int key) {
+    return key == Qt::Key_Control || key == Qt::Key_Shift || key == Qt::Key_Alt;
+}
+
+} // namespace
+
+// Presses
+
+void CLitViewport::OnKeyDown(int key) {
+    if (!m_pManager || !m_navigator) return;
+    const LitRef<CLitViewport> held(this);
+    CLitITextEditing* const text = GetTextEditing();
+    if (text && text->OnKeyDown(key)) return;
+    if (IsArrow(key) && CLitPreferences::GetInstance().GetKeyboardNavigation())
+        KeyboardNavigate(key, false);
+    if (IsModifier(key) && TrackModifierKey(key, true)) return; // repeats itself
+    if (HandleShortcut(key)) return;
+
+    CLitISelecting* const selecting = GetSelecting();
+    CLitIQueries* const queries = GetQueries();
+    if (m_nMode == LitViewportMode::LIT_SELECT && selecting)
+        selecting->OnKeyDown(key);
+    else if (m_nMode == LitViewportMode::LIT_QUERY && queries)
+        queries->OnKeyDown(key);
+}
+
+// True when nothing changes.
+bool CLitViewport::TrackModifierKey(int key, bool down) {
+    bool& flag = key == Qt::Key_Control ? m_bCtrlDown
+                 : key == Qt::Key_Shift ? m_bShiftDown
+                                        : m_bAltDown;
+    return std::exchange(flag, down) == down;
+}
+
+// True when the key has done what it is for.
+bool CLitViewport::HandleShortcut(int key) {
+    CLitVornic* const core = GetVornic();
+    CLitISelecting* const selecting = GetSelecting();
+    if (selecting && key == Qt::Key_F2) {
+        selecting->StartTextEdit();
+        Redraw();
+    }
+    if (selecting && m_bCtrlDown) {
+        if (key == Qt::Key_A) return selecting->SelectAll(), true;
+        if ((key == Qt::Key_C && selecting->Copy()) || (key == Qt::Key_X && selecting->Cut()) ||
+            (key == Qt::Key_V && selecting->Paste()) ||
+            (key == Qt::Key_M && selecting->CopyProperties()))
+            return true;
+    }
+    if ((m_bCtrlDown || m_bShiftDown) && !HasActiveQuery() && key != Qt::Key_Tab &&
+        key != Qt::Key_C && key != Qt::Key_M && key != Qt::Key_V && key != Qt::Key_X)
+        return true;
+
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    switch (key) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_P:
+        return core && core->IsAnimationMode() && TogglePlay();
+    case Qt::Key_Space:
+        if (core && core->IsAnimationMode() && core->GetKeyframer() &&
+            (core->GetKeyframer()->IsRunning() || core->GetKeyframer()->HasStopFrame()))
+            return TogglePlay();
+        return ToggleDigger(), true;
+    case Qt::Key_X:
+        if (m_bCtrlDown) return false;
+        if (!IsPlaying()) ToggleDigger();
+        return true;
+    case Qt::Key_Up:
+    case Qt::Key_Plus:
+    case Qt::Key_Equal:
+        ChangeFlySpeed(1.1f);
+        return false;
+    case Qt::Key_Down:
+    case Qt::Key_Minus:
+        ChangeFlySpeed(0.9f);
+        return false;
+    case Qt::Key_A:
+        m_navigator->EndInteraction();
+        Redraw(LIT_REDRAW_HIGH_QUALITY);
+        return false;
+    case Qt::Key_R:
+        ResetDisplayWithPrompt();
+        return false;
+    case Qt::Key_S:
+        m_navigator->EndInteraction();
+        if (core && core->GetSceneManager()) core->GetSceneManager()->RefreshStatistics();
+        preferences.SetStatsDisplay(!preferences.GetStatsDisplay());
+        ResetAverageFps();
+        Redraw();
+        return false;
+    default:
+        if (!IsModifier(key) && !IsArrow(key)) m_navigator->EndInteraction();
+        return false;
+    }
+}
+
+// Releases
+
+void CLitViewport::OnKeyUp(int key) {
+    if (!m_pManager || !m_navigator) return;
+    const LitRef<CLitViewport> held(this);
+    if (IsModifier(key)) TrackModifierKey(key, false);
+    CLitITextEditing* const text = GetTextEditing();
+    if (text && text->OnKeyUp(key)) return;
+    if (!m_navigator->IsContinuousDrag()) m_navigator->EndInteraction();
+    const bool querying =
+        m_nMode == LitViewportMode::LIT_QUERY || m_nMode == LitViewportMode::LIT_QUERY_SELECT;
+    if (HasActiveQuery() && !querying)
+        return m_pManager->SetInteractionModeAll(LitViewportMode::LIT_QUERY);
+    CLitVornic* const core = GetVornic();
+    if (core && core->GetKeyframer() && core->GetKeyframer()->OnKey(key)) return;
+
+    CLitISelecting* const selecting = GetSelecting();
+    CLitIQueries* const queries = GetQueries();
+    if (m_nMode == LitViewportMode::LIT_SELECT && selecting) {
+        selecting->OnKeyUp(key);
+    } else if (querying && queries) {
+        queries->OnKeyUp(key);
+    } else if (m_nMode == LitViewportMode::LIT_NAVIGATE && key == Qt::Key_Escape) {
+        if (m_renderContext) m_renderContext->PopSavedImage();
+        SetInteractionMode(m_nDefaultMode);
+    }
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    if (IsArrow(key) && preferences.GetKeyboardNavigation()) KeyboardNavigate(key, true);
+
+    if (key == Qt::Key_Escape) {
+        m_nCaptures = std::min(m_nCaptures, 1);
+        EndCapture();
+    } else if (!m_bCtrlDown) {
+        switch (key) {
+        case Qt::Key_F:
+            RunCommand(LIT_TOGGLE_PMI);
+            break;
+        case Qt::Key_H:
+            RunCommand(LIT_HIDE_SELECTION);
+            break;
+        case Qt::Key_T:
+            RunCommand(LIT_TOGGLE_COLLABORATION);
+            break;
+        case Qt::Key_I:
+            ToggleInertia();
+            break;
+        case Qt::Key_U:
+            preferences.SetShowDiggerCP(!preferences.GetShowDiggerCP());
+            Redraw();
+            break;
+        }
+    }
+    UpdateCursor();
+}
+
+void CLitViewport::OnChar(const QString& text) {
+    if (CLitITextEditing* const editing = GetTextEditing()) editing->OnChar(text);
+}
+
+// What keys do
+
+// False when there is nothing to play.
+bool CLitViewport::TogglePlay() {
+    CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
+    if (!keyframer) return false;
+    if (keyframer->IsRunning())
+        keyframer->Stop();
+    else if (keyframer->GetLastKeyTime() >= 1)
+        keyframer->Play(); // returns when it is over
+    else
+        return false;
+    return true;
+}
+
+void CLitViewport::ToggleDigger() {
+    m_navigator->EndInteraction();
+    if (IsInspectorActive() && m_inspector.get() == GetDiggerAsInspector())
+        HideDigger();
+    else
+        ShowDigger();
+}
+
+void CLitViewport::ChangeFlySpeed(float factor) {
+    if (m_navigator->GetMode() != LIT_NAVIGATION_FLY) return;
+    const auto speed = LitMake<CLitPropNumerical<float>>(u"Navigator.Fly.Speed");
+    speed->SetValue(m_navigator->GetFlySpeed() * factor);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(GetVornic()->GetPropertyManager());
+    command->GetMap().SetProperty(m_navigator.get(), speed);
+    const bool linked = m_navigator->IsLinkedToCameraActor();
+    m_navigator->SetLinkedToCameraActor(true);
+    command->Apply();
+    m_navigator->SetLinkedToCameraActor(linked);
+    if (!m_navigator->IsContinuousDrag()) Redraw();
+}
+
+void CLitViewport::ToggleInertia() {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.SetCameraInertia(!preferences.GetCameraInertia());
+    if (preferences.GetCameraInertia()) {
+        SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+        m_navigator->SetMode(LIT_NAVIGATION_ROTATE, true);
+        m_navigator->StartInertia(false);
+    } else {
+        m_navigator->StopInertia();
+    }
+    preferences.SavePreferences(false, true, false);
+}
+
+// One step a press, with a frame; the whole picture follows the release.
+void CLitViewport::KeyboardNavigate(int key, bool keyUp) {
+    if (keyUp) return Redraw();
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const float sign = key == Qt::Key_Left || key == Qt::Key_Up ? -1.0f : 1.0f;
+    const float angle =
+        sign * float(preferences.GetKeyboardRotation()) * std::numbers::pi_v<float> / 180;
+    const float step = sign * float(preferences.GetKeyboardTranslation());
+    const bool horizontal = key == Qt::Key_Left || key == Qt::Key_Right;
+    const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
+    if (keys & Qt::ControlModifier) {
+        m_navigator->Orbit(horizontal ? angle : 0, horizontal ? 0 : angle);
+    } else if (keys & Qt::AltModifier) {
+        m_navigator->PanByPixels(horizontal ? step : 0, horizontal ? 0 : step);
+    } else if (horizontal && keys & Qt::ShiftModifier) {
+        m_navigator->Roll(angle);
+        Draw();
+    }
+}

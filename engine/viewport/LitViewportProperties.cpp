@@ -1,0 +1,754 @@
+#include "engine/actors/LitCameraActor.h"
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/commands/LitCmdChangePropertyMap.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/render/LitRC.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/scene/LitActor.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/storage/LitSaveContext.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitICoordinateSystem.h"
+#include "engine/viewport/LitISelecting.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitAppInfo.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitPropColor.h"
+#include "Fennix/LitPropEnum.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropString.h"
+#include "Fennix/LitXml.h"
+#include "platform/Texts.h"
+
+#include <cmath>
+#include <initializer_list>
+
+namespace {
+
+/// Texts of the string table.
+enum Label : std::int32_t {
+    LABEL_NONE = -1,
+    LABEL_X_PLUS = 10579,
+    LABEL_X_MINUS = 10580,
+    LABEL_Y_PLUS = 10581,
+    LABEL_Y_MINUS = 10582,
+    LABEL_Z_PLUS = 10583,
+    LABEL_Z_MINUS = 10584,
+    LABEL_BACKGROUND = 11026,
+    LABEL_FOOT = 11027,
+    LABEL_BACKGROUND_OPACITY = 11028,
+    LABEL_MOTION_BLUR = 11029,
+    LABEL_DIFFUSE = 11030,
+    LABEL_SPECULAR = 11031,
+    LABEL_RENDER_MODE = 11044,
+    LABEL_BACK_CULLING = 11055,
+    LABEL_GROUND_SHADOW = 11056,
+    LABEL_SOFT_SHADOW = 11068,
+    LABEL_GROUND = 11129,
+    LABEL_IMAGE = 11201,
+    LABEL_IMAGE_FILL = 11202,
+    LABEL_FILL_FIT = 11152,
+    LABEL_FILL_STRETCH = 11153,
+    LABEL_FILL_ENVIRONMENT = 11203,
+    LABEL_VERTICAL = 11213,
+    LABEL_LIGHTING = 11333,
+    LABEL_STATIC_LIGHTING = 11340,
+    LABEL_LOCK_ROTATION = 11355,
+    LABEL_LOCK_PAN = 11356,
+    LABEL_LOCK_ZOOM = 11357,
+    LABEL_LOCK_SELECTION = 11358,
+    LABEL_LOCK_HIGHLIGHTING = 11359,
+    LABEL_LETTERBOX = 11466,
+    LABEL_ASPECT = 11471,
+    LABEL_FORMAT = 11472,
+    LABEL_WORLD = 11474,
+    LABEL_COORDINATE_SYSTEM = 11475,
+    LABEL_MIRROR = 11517,
+    LABEL_REFLECTION = 11549,
+    LABEL_GROUND_TEXTURE = 11550,
+    LABEL_GROUND_OPACITY = 11551,
+    LABEL_SHADOWS = 11568,
+    LABEL_DEPTH_OF_FIELD = 11654,
+    LABEL_DEPTH_OF_FIELD_SIZE = 11655,
+    LABEL_PASSES = 11656,
+    LABEL_OCCLUSION = 11659,
+    LABEL_PER_PIXEL = 11662,
+    LABEL_GLOW = 11691,
+    LABEL_GLOW_POWER = 11692,
+    LABEL_OCCLUSION_POWER = 11693,
+    LABEL_OCCLUSION_RADIUS = 11698,
+    LABEL_CAMERA = 21036,
+    LABEL_CURRENT_CS = 74105
+};
+
+/// Groups of the property grid.
+enum Group : std::int32_t {
+    GROUP_NONE = 0,
+    GROUP_LOCKS = 43,
+    GROUP_EFFECTS = 44,
+    GROUP_FORMAT = 47,
+    GROUP_DEPTH_OF_FIELD = 48,
+    GROUP_GROUND = 52,
+    GROUP_MIRROR = 53
+};
+
+constexpr std::uint16_t NO_ORDER = 0xFFFF;
+constexpr std::uint16_t LAST = 10000;
+/// Mark of what the driver can't do.
+constexpr std::uint8_t DISABLED = 1;
+
+/// Flags that a property lacks.
+enum Lack : int {
+    COMPLETE = 0,
+    STILL = LIT_PROP_ANIMATABLE,
+    SINGLE = LIT_PROP_MERGEABLE,
+    HIDDEN = LIT_PROP_VISIBLE,
+    UNSAVED = LIT_PROP_SAVE
+};
+
+/// How the property grid shows a property.
+struct Look {
+    std::int32_t m_nLabel = LABEL_NONE;
+    std::int32_t m_nGroup = GROUP_NONE;
+    std::uint16_t m_nOrder = NO_ORDER;
+    int m_nLacks = COMPLETE;
+    std::uint8_t m_nMarks = 0;
+};
+
+template <class Property>
+LitRef<Property> Make(QStringView key, const typename Property::ValueType& value,
+                      const Look& look) {
+    const auto property = LitMake<Property>(key);
+    property->SetValue(value);
+    property->ResetChanged();
+    property->SetLabelId(look.m_nLabel);
+    property->SetGroup(look.m_nGroup);
+    property->SetOrder(look.m_nOrder);
+    property->SetMarks(look.m_nMarks);
+    property->SetSave(!(look.m_nLacks & UNSAVED));
+    if (look.m_nLacks & STILL) property->SetAnimatable(false);
+    if (look.m_nLacks & SINGLE) property->SetMergeable(false);
+    if (look.m_nLacks & HIDDEN) property->SetVisible(false);
+    return property;
+}
+
+using Float = CLitPropNumerical<float>;
+using Count = CLitPropNumerical<std::uint32_t>;
+using Flag = CLitProp<bool>;
+
+template <class Property>
+LitRef<Property> Limit(const LitRef<Property>& property, typename Property::ValueType minimum,
+                       typename Property::ValueType maximum) {
+    property->SetRange(minimum, maximum, true);
+    return property;
+}
+
+struct Item {
+    std::uint32_t m_nValue;
+    std::int32_t m_nLabel;
+};
+
+LitRef<CLitPropEnum> Choose(const LitRef<CLitPropEnum>& property,
+                            std::initializer_list<Item> items) {
+    for (const Item& item : items)
+        property->AddItemById(item.m_nValue, item.m_nLabel);
+    return property;
+}
+
+std::uint8_t ToByte(float value) { return std::uint8_t(std::clamp(value, 0.0f, 255.0f) + 0.5f); }
+
+/// Diffuse light is kept in 128ths, specular light in 64ths.
+constexpr float DIFFUSE_UNIT = 128, SPECULAR_UNIT = 64;
+
+std::int32_t GetId(QStringView key) { return CLitPropIDServer::Instance().GetID(key); }
+
+// Setters of what others keep. Missing owners change nothing.
+
+CLitSceneManager* GetSceneOf(CLitViewport& viewport) {
+    const CLitVornic* const core = viewport.GetVornic();
+    return core ? core->GetSceneManager() : nullptr;
+}
+
+template <class T>
+T& GetPart(CLitRenderer& renderer) {
+    if constexpr (std::is_same_v<T, CLitRenderer::Effects>)
+        return renderer.m_effects;
+    else
+        return renderer.m_background;
+}
+
+template <class Property, auto Member>
+void Store(CLitViewport& viewport, Property* property) {
+    const auto store = [&]<class Part, class Value>(Value Part::*member) {
+        GetPart<Part>(viewport.GetRenderer()).*member = Value(property->GetValue());
+    };
+    store(Member);
+}
+
+template <class Property, auto Set>
+void SetGround(CLitViewport& viewport, Property* property) {
+    if (CLitSceneManager* const scene = GetSceneOf(viewport)) (scene->*Set)(property->GetValue());
+}
+
+// From a byte, a part of one.
+template <auto Set>
+void SetGroundPart(CLitViewport& viewport, CLitPropUChar* property) {
+    if (CLitSceneManager* const scene = GetSceneOf(viewport))
+        (scene->*Set)(property->GetValue() / 255.0f);
+}
+
+template <auto Set>
+void LockNavigation(CLitViewport& viewport, Flag* property) {
+    if (viewport.GetNavigator()) (viewport.GetNavigator()->*Set)(property->GetValue());
+}
+
+template <auto Set>
+void LockSelecting(CLitViewport& viewport, Flag* property) {
+    if (CLitISelecting* const selecting = viewport.GetSelecting())
+        (selecting->*Set)(property->GetValue());
+}
+
+} // namespace
+
+struct CLitViewport::Listing {
+    CLitViewport& m_viewport;
+    CLitModifierList& m_list;
+    bool m_bAll;
+
+    /// `listed`: it means something at the moment.
+    template <auto Setter, class Property>
+    void Add(const LitRef<Property>& property, bool listed = true) {
+        if (m_bAll || listed) m_list.push_back(LitBind<Setter>(&m_viewport, property));
+    }
+};
+
+namespace {
+
+QString GetActiveCSIdent(CLitSceneManager* scene) {
+    const auto* const system =
+        scene ? dynamic_cast<CLitModifiable*>(scene->GetActiveCSObject()) : nullptr;
+    return system ? system->GetIdent() : QString();
+}
+
+} // namespace
+
+// The properties in the order in which the grid has them. Without `all`, those that mean nothing at
+// the moment are left out.
+void CLitViewport::GetModifiers(CLitModifierList& list, bool all) {
+    if (!all && !m_navigator) return;
+    Listing properties{*this, list, all};
+    AddCamera(properties);
+    AddDepthOfField(properties);
+    AddFormat(properties);
+    AddBackground(properties);
+    AddLights(properties);
+    AddRendering(properties);
+    AddGroundShadow(properties);
+    AddEffects(properties);
+    AddGround(properties);
+    AddBackgroundImage(properties);
+    AddAxes(properties);
+    AddLighting(properties);
+    AddLocks(properties);
+    properties.Add<&CLitViewport::SetStyleProperty>(Make<CLitPropString>(
+        u"Actor.Style", GetStyle(), {LABEL_NONE, GROUP_NONE, LAST, STILL | SINGLE | HIDDEN, 3}));
+}
+
+void CLitViewport::AddCamera(Listing& properties) {
+    CLitSceneManager* const scene = GetSceneOf(*this);
+    if (!scene) return;
+    const auto camera = Make<CLitPropEnum>(
+        u"Viewport.CameraToSeeInterface", std::uint32_t(std::max(m_nCameraActor, 0)),
+        {LABEL_CAMERA, GROUP_NONE, NO_ORDER,
+         m_pManager->GetFirstViewport() == this ? COMPLETE : STILL});
+    std::vector<CLitActor*> cameras;
+    scene->GetCameraActors(cameras);
+    for (CLitActor* const actor : cameras)
+        if (const auto* const numbered = dynamic_cast<CLitCameraActor*>(actor))
+            camera->AddItem(std::uint32_t(numbered->GetCameraId()), actor->GetDisplayName());
+    camera->SetDynamicItems(true);
+    properties.Add<&CLitViewport::SetCameraActorIndex>(camera);
+}
+
+void CLitViewport::AddDepthOfField(Listing& properties) {
+    const CLitRenderer::Effects& effects = GetRenderer().m_effects;
+    properties.Add<&Store<Flag, &CLitRenderer::Effects::m_bDepthOfField>>(
+        Make<Flag>(u"Viewport.OnIdleDepthOfField", effects.m_bDepthOfField,
+                   {LABEL_DEPTH_OF_FIELD, GROUP_DEPTH_OF_FIELD}));
+    properties.Add<&Store<Float, &CLitRenderer::Effects::m_fDepthOfFieldSize>>(
+        Limit(Make<Float>(u"Viewport.OnIdleDepthOfField.Size", effects.m_fDepthOfFieldSize,
+                          {LABEL_DEPTH_OF_FIELD_SIZE, GROUP_DEPTH_OF_FIELD}),
+              0, 0.1f));
+    properties.Add<&Store<Count, &CLitRenderer::Effects::m_nDepthOfFieldPasses>>(
+        Limit(Make<Count>(u"Viewport.OnIdleDepthOfField.Pass",
+                          std::uint32_t(effects.m_nDepthOfFieldPasses),
+                          {LABEL_PASSES, GROUP_DEPTH_OF_FIELD}),
+              8, 64));
+}
+
+void CLitViewport::AddFormat(Listing& properties) {
+    properties.Add<&CLitViewport::SetAspectFormat>(
+        Choose(Make<CLitPropEnum>(u"Viewport.Publication.Format", std::uint32_t(GetAspectClass()),
+                                  {LABEL_FORMAT, GROUP_FORMAT, 0, STILL | UNSAVED}),
+               {{LIT_ASPECT_FREE, 11618},
+                {LIT_ASPECT_OTHER, 11468},
+                {LIT_ASPECT_16_9, 74103},
+                {LIT_ASPECT_4_3, 74104}}));
+    properties.Add<&CLitViewport::SetAspect>(
+        Make<Float>(u"Viewport.Publication.Aspect", m_fAspectRatio,
+                    {LABEL_ASPECT, GROUP_FORMAT, 1, STILL | SINGLE}));
+    properties.Add<&CLitViewport::SetLetterboxColor>(
+        Make<CLitPropColor>(u"Viewport.Publication.Nc.Color", m_letterboxColor,
+                            {LABEL_LETTERBOX, GROUP_FORMAT, 2, SINGLE}),
+        GetAspectClass() != LIT_ASPECT_FREE);
+}
+
+void CLitViewport::AddBackground(Listing& properties) {
+    const CLitRenderer::Background& background = GetRenderer().m_background;
+    const bool hasImage = !GetRenderer().GetBackgroundImagePath().isEmpty();
+    properties.Add<&Store<CLitPropColor, &CLitRenderer::Background::m_color>>(Make<CLitPropColor>(
+        u"Viewport.Bk.Color", background.m_color, {LABEL_BACKGROUND, GROUP_NONE, 2}));
+    properties.Add<&Store<CLitPropColor, &CLitRenderer::Background::m_footColor>>(
+        Make<CLitPropColor>(u"Viewport.BkFoot.Color", background.m_footColor,
+                            {LABEL_FOOT, GROUP_NONE, 3}));
+    properties.Add<&Store<Flag, &CLitRenderer::Background::m_bGradient>>(
+        Make<Flag>(u"Viewport.BkGradient", background.m_bGradient,
+                   {LABEL_NONE, GROUP_NONE, NO_ORDER, STILL | SINGLE | HIDDEN}));
+    properties.Add<&Store<Flag, &CLitRenderer::Background::m_bDynamicGradient>>(
+        Make<Flag>(u"Viewport.BkDynamicGradient", background.m_bDynamicGradient,
+                   {LABEL_NONE, GROUP_NONE, NO_ORDER, STILL | SINGLE | HIDDEN}));
+    properties.Add<&Store<CLitPropUChar, &CLitRenderer::Background::m_nAlpha>>(
+        Make<CLitPropUChar>(u"Viewport.Bk.Alpha", background.m_nAlpha,
+                            {LABEL_BACKGROUND_OPACITY, GROUP_NONE, 5}),
+        background.m_bMotionBlur || hasImage);
+    properties.Add<[](CLitViewport& viewport, Flag* property) {
+        viewport.GetRenderer().SetMotionBlur(property->GetValue());
+    }>(Make<Flag>(u"Viewport.MotionBlur", background.m_bMotionBlur,
+                  {LABEL_MOTION_BLUR, GROUP_NONE, 6}));
+}
+
+void CLitViewport::AddLights(Listing& properties) {
+    const CLitRenderer& renderer = GetRenderer();
+    const bool preset = GetRenderer().GetLightingMode() != 0;
+    properties.Add<[](CLitViewport& viewport, CLitPropUChar* property) {
+        viewport.GetRenderer().SetDiffuseScale(property->GetValue() / DIFFUSE_UNIT);
+    }>(Make<CLitPropUChar>(u"Viewport.Lights.Diffuse",
+                           ToByte(renderer.GetDiffuseScale() * DIFFUSE_UNIT),
+                           {LABEL_DIFFUSE, GROUP_EFFECTS, 2}),
+       preset);
+    properties.Add<[](CLitViewport& viewport, CLitPropUChar* property) {
+        viewport.GetRenderer().SetSpecularScale(property->GetValue() / SPECULAR_UNIT);
+    }>(Make<CLitPropUChar>(u"Viewport.Lights.Specular",
+                           ToByte(renderer.GetSpecularScale() * SPECULAR_UNIT),
+                           {LABEL_SPECULAR, GROUP_EFFECTS, 3}),
+       preset);
+}
+
+void CLitViewport::AddRendering(Listing& properties) {
+    const CLitRenderer& renderer = GetRenderer();
+    const std::int32_t mode = renderer.GetRenderMode();
+    properties.Add<[](CLitViewport& viewport, CLitPropEnum* property) {
+        if (viewport.GetManager())
+            viewport.GetRenderer().ApplyRenderMode(std::int32_t(property->GetValue()));
+    }>(Choose(Make<CLitPropEnum>(u"Viewport.Render.Mode", std::uint32_t(mode),
+                                 {LABEL_RENDER_MODE, GROUP_NONE, NO_ORDER, STILL | HIDDEN}),
+              {{LIT_RENDER_SMOOTH, 21010},
+               {LIT_RENDER_SMOOTH_OUTLINE, 74100},
+               {LIT_RENDER_TECHNICAL, 74101},
+               {LIT_RENDER_FLAT_TECHNICAL, 74102},
+               {LIT_RENDER_SILHOUETTE, 53537},
+               {LIT_RENDER_WIREFRAME, 53535},
+               {LIT_RENDER_ILLUSTRATION, 74101},
+               {LIT_RENDER_COLOR_ILLUSTRATION, 74101},
+               {LIT_RENDER_PLAIN_ILLUSTRATION, 74101}}));
+    if (CLitAppInfo::Instance().IsAuthoringProduct())
+        properties.Add<&CLitViewport::SetShowSharedEdges>(Make<CLitPropEnum>(
+            u"Viewport.Render.ShowSharedEdges", std::uint32_t(renderer.GetSharedEdgesLevel()),
+            {LABEL_NONE, GROUP_NONE, NO_ORDER, STILL | HIDDEN}));
+    properties.Add<[](CLitViewport& viewport, Flag* property) {
+        viewport.GetRenderer().SetBackCulling(property->GetValue());
+    }>(Make<Flag>(u"Viewport.Render.BackCulling", !renderer.IsTwoSided(),
+                  {LABEL_BACK_CULLING, GROUP_NONE, 4, STILL}));
+}
+
+void CLitViewport::AddGroundShadow(Listing& properties) {
+    CLitSceneManager* const scene = GetSceneOf(*this);
+    const bool shadowsOn = scene && scene->AreGroundShadowsOn();
+    properties.Add<&SetGround<Flag, &CLitSceneManager::SetGroundShadows>>(
+        Make<Flag>(u"Viewport.Render.GroundShadows", shadowsOn,
+                   {LABEL_GROUND_SHADOW, GROUP_EFFECTS, NO_ORDER, STILL | HIDDEN | UNSAVED}));
+    properties.Add<&SetGround<CLitPropUChar, &CLitSceneManager::SetGroundShadowPasses>>(
+        Limit(Make<CLitPropUChar>(u"Viewport.Render.GroundShadowsNbPass",
+                                  std::uint8_t(scene ? scene->GetGroundShadowPasses() : 0),
+                                  {LABEL_SOFT_SHADOW, GROUP_EFFECTS, 4, STILL | UNSAVED}),
+              2, 32),
+        shadowsOn);
+}
+
+void CLitViewport::AddEffects(Listing& properties) {
+    const CLitRenderer::Effects& effects = GetRenderer().m_effects;
+    const std::uint8_t marks =
+        m_renderContext && m_renderContext->UsesFrameBuffers() ? 0 : DISABLED;
+    const bool custom = GetRenderer().GetRenderMode() == LIT_RENDER_CUSTOM;
+    properties.Add<&Store<Flag, &CLitRenderer::Effects::m_bPerPixelLighting>>(
+        Make<Flag>(u"Viewport.Render.PPL", effects.m_bPerPixelLighting,
+                   {LABEL_PER_PIXEL, GROUP_EFFECTS, 6, STILL, marks}),
+        !custom);
+    properties.Add<&Store<Flag, &CLitRenderer::Effects::m_bShadowMap>>(
+        Make<Flag>(u"Viewport.Render.ShadowMap", effects.m_bShadowMap,
+                   {LABEL_SHADOWS, GROUP_EFFECTS, 7, STILL, marks}),
+        !custom && effects.m_bPerPixelLighting);
+    properties.Add<&Store<Flag, &CLitRenderer::Effects::m_bAmbientOcclusion>>(
+        Make<Flag>(u"Viewport.Render.SSAO", effects.m_bAmbientOcclusion,
+                   {LABEL_OCCLUSION, GROUP_EFFECTS, 8, STILL, marks}),
+        !custom);
+    properties.Add<&Store<Float, &CLitRenderer::Effects::m_fAmbientOcclusionPower>>(
+        Limit(Make<Float>(u"Viewport.Render.SSAO.Power", effects.m_fAmbientOcclusionPower,
+                          {LABEL_OCCLUSION_POWER, GROUP_EFFECTS, 9, COMPLETE, marks}),
+              1, 10),
+        !custom && effects.m_bAmbientOcclusion);
+    properties.Add<&Store<Float, &CLitRenderer::Effects::m_fAmbientOcclusionRadius>>(
+        Limit(Make<Float>(u"Viewport.Render.SSAO.Radius", effects.m_fAmbientOcclusionRadius,
+                          {LABEL_OCCLUSION_RADIUS, GROUP_EFFECTS, 10, COMPLETE, marks}),
+              1, 50),
+        !custom && effects.m_bAmbientOcclusion);
+    properties.Add<&Store<Flag, &CLitRenderer::Effects::m_bGlow>>(Make<Flag>(
+        u"Viewport.Render.HLGlow", effects.m_bGlow, {LABEL_GLOW, GROUP_EFFECTS, 11, STILL, marks}));
+    properties.Add<&Store<Float, &CLitRenderer::Effects::m_fGlowPower>>(
+        Limit(Make<Float>(u"Viewport.Render.HLGlow.Power", effects.m_fGlowPower,
+                          {LABEL_GLOW_POWER, GROUP_EFFECTS, 12, COMPLETE, marks}),
+              1, 10),
+        effects.m_bGlow);
+}
+
+void CLitViewport::AddGround(Listing& properties) {
+    CLitSceneManager* const scene = GetSceneOf(*this);
+    const std::uint8_t mirrorMarks = GetRenderer().CanRenderToTexture() ? 0 : DISABLED;
+    const bool groundOn = scene && scene->IsGroundGridOn();
+    const bool mirrorOn = scene && scene->IsGroundReflectOn();
+    constexpr int GROUND = STILL | HIDDEN | UNSAVED;
+    properties.Add<[](CLitViewport& viewport, Flag* property) {
+        CLitSceneManager* const ground = GetSceneOf(viewport);
+        if (!ground) return;
+        ground->SetGroundGrid(property->GetValue());
+        if (property->GetValue() && ground->GetGroundTexture().isEmpty())
+            ground->SetGroundTexture(QString());
+    }>(Make<Flag>(u"Viewport.Render.GroundGrid", groundOn,
+                  {LABEL_GROUND, GROUP_GROUND, 2, GROUND}));
+    properties.Add<&SetGround<Flag, &CLitSceneManager::SetGroundReflect>>(
+        Make<Flag>(u"Viewport.Render.GroundReflect", mirrorOn,
+                   {LABEL_MIRROR, GROUP_MIRROR, 0, GROUND, mirrorMarks}));
+    properties.Add<&SetGroundPart<&CLitSceneManager::SetGroundReflectOpacity>>(
+        Make<CLitPropUChar>(u"Viewport.Rennder.GroundReflect.Opacity",
+                            ToByte(scene ? scene->GetGroundReflectOpacity() * 255 : 0),
+                            {LABEL_REFLECTION, GROUP_MIRROR, 1, GROUND, mirrorMarks}),
+        mirrorOn && mirrorMarks == 0);
+    properties.Add<&SetGround<CLitPropPath, &CLitSceneManager::SetGroundTexture>>(
+        Make<CLitPropPath>(u"Viewport.Rennder.GroundTexture",
+                           scene ? scene->GetGroundTexture() : QString(),
+                           {LABEL_GROUND_TEXTURE, GROUP_GROUND, 4, GROUND}),
+        groundOn);
+    properties.Add<&SetGroundPart<&CLitSceneManager::SetGroundAlpha>>(
+        Make<CLitPropUChar>(u"Viewport.Rennder.GroundAlpha",
+                            ToByte(scene ? scene->GetGroundAlpha() * 255 : 0),
+                            {LABEL_GROUND_OPACITY, GROUP_GROUND, 3, GROUND}),
+        groundOn);
+}
+
+void CLitViewport::AddBackgroundImage(Listing& properties) {
+    const CLitRenderer& renderer = GetRenderer();
+    const CLitRenderer::Background& background = GetRenderer().m_background;
+    const bool hasImage = !GetRenderer().GetBackgroundImagePath().isEmpty();
+    properties.Add<[](CLitViewport& viewport, CLitPropPath* property) {
+        viewport.GetRenderer().LoadBackgroundImage(property->GetValue());
+    }>(Make<CLitPropPath>(u"Viewport.Bk.Image.Path", renderer.GetBackgroundImagePath(),
+                          {LABEL_IMAGE, GROUP_NONE, 0}));
+    properties.Add<&Store<CLitPropEnum, &CLitRenderer::Background::m_nImageFillMode>>(
+        Choose(Make<CLitPropEnum>(u"Viewport.Bk.Image.FillMode",
+                                  std::uint32_t(background.m_nImageFillMode),
+                                  {LABEL_IMAGE_FILL, GROUP_NONE, 1}),
+               {{0, LABEL_FILL_FIT}, {1, LABEL_FILL_STRETCH}, {2, LABEL_FILL_ENVIRONMENT}}),
+        hasImage);
+}
+
+void CLitViewport::AddAxes(Listing& properties) {
+    CLitSceneManager* const scene = GetSceneOf(*this);
+    if (m_navigator) {
+        const auto vertical =
+            Choose(Make<CLitPropEnum>(u"Navigator.Camera.Vertical",
+                                      std::uint32_t(m_navigator->GetVerticalMode()),
+                                      {LABEL_VERTICAL, GROUP_NONE, 8, STILL}),
+                   {{0, LABEL_X_PLUS},
+                    {1, LABEL_Y_PLUS},
+                    {2, LABEL_Z_PLUS},
+                    {3, LABEL_X_MINUS},
+                    {4, LABEL_Y_MINUS},
+                    {5, LABEL_Z_MINUS}});
+        if (scene && scene->GetActiveCS()) vertical->AddItemById(6, LABEL_CURRENT_CS);
+        vertical->SetDynamicItems(true);
+        properties.Add<&CLitViewport::SetVerticalAxis>(vertical);
+    }
+    const auto systems =
+        Make<CLitPropEnum>(u"Quotation.Coordonnee.ListCS", 0,
+                           {LABEL_COORDINATE_SYSTEM, GROUP_NONE, 7, STILL | UNSAVED});
+    systems->AddItemById(0, LABEL_WORLD);
+    if (scene) {
+        std::uint32_t index = 0;
+        for (CLitActor* const actor : scene->GetCoordinateSystems()) {
+            systems->AddItem(++index, actor->GetDisplayName());
+            if (static_cast<CLitObject*>(actor) == scene->GetActiveCSObject())
+                systems->SetValue(index);
+        }
+        systems->ResetChanged();
+    }
+    systems->SetDynamicItems(true);
+    properties.Add<&CLitViewport::SetActiveCSByIndex>(systems);
+    properties.Add<&CLitViewport::SetActiveCSByGuid>(
+        Make<CLitPropString>(u"Quotation.Coordonnee.NetGUID", GetActiveCSIdent(scene),
+                             {LABEL_COORDINATE_SYSTEM, GROUP_NONE, NO_ORDER, STILL | HIDDEN}));
+}
+
+void CLitViewport::AddLighting(Listing& properties) {
+    const CLitRenderer& renderer = GetRenderer();
+    const bool preset = GetRenderer().GetLightingMode() != 0;
+    properties.Add<[](CLitViewport& viewport, CLitPropEnum* property) {
+        viewport.GetRenderer().SetLightingMode(std::int32_t(property->GetValue()));
+    }>(Choose(Make<CLitPropEnum>(u"Viewport.Render.Lighting.Mode",
+                                 std::uint32_t(renderer.GetLightingMode()),
+                                 {LABEL_LIGHTING, GROUP_EFFECTS, 0, STILL}),
+              {{0, 11334},
+               {1, 11335},
+               {2, 11336},
+               {3, 11337},
+               {4, 11338},
+               {5, 11339},
+               {6, 11421},
+               {8, 11606}}));
+    properties.Add<[](CLitViewport& viewport, Flag* property) {
+        if (property->GetValue() != viewport.GetRenderer().IsStaticLighting())
+            viewport.GetRenderer().SetStaticLighting(property->GetValue());
+    }>(Make<Flag>(u"Viewport.Render.Lighting.Static", renderer.IsStaticLighting(),
+                  {LABEL_STATIC_LIGHTING, GROUP_EFFECTS, 1, STILL}),
+       preset);
+}
+
+void CLitViewport::AddLocks(Listing& properties) {
+    const CLitISelecting* const selecting = GetSelecting();
+    if (m_navigator) {
+        properties.Add<&LockNavigation<&CLitNavigator::SetRotationLock>>(
+            Make<Flag>(u"Viewport.Lock.Rotation", m_navigator->IsRotationLocked(),
+                       {LABEL_LOCK_ROTATION, GROUP_LOCKS, 0, HIDDEN}));
+        properties.Add<&LockNavigation<&CLitNavigator::SetPanLock>>(
+            Make<Flag>(u"Viewport.Lock.Pan", m_navigator->IsPanLocked(),
+                       {LABEL_LOCK_PAN, GROUP_LOCKS, 1, HIDDEN}));
+        properties.Add<&LockNavigation<&CLitNavigator::SetZoomLock>>(
+            Make<Flag>(u"Viewport.Lock.Zoom", m_navigator->IsZoomLocked(),
+                       {LABEL_LOCK_ZOOM, GROUP_LOCKS, 2, HIDDEN}));
+    }
+    if (m_pManager) {
+        properties.Add<&LockSelecting<&CLitISelecting::SetLockSelection>>(
+            Make<Flag>(u"Viewport.Lock.Selection", selecting && selecting->IsSelectionLocked(),
+                       {LABEL_LOCK_SELECTION, GROUP_LOCKS, 3, HIDDEN}));
+        properties.Add<&LockSelecting<&CLitISelecting::SetLockHighlight>>(
+            Make<Flag>(u"Viewport.Lock.Highlighting", selecting && selecting->IsHighlightLocked(),
+                       {LABEL_LOCK_HIGHLIGHTING, GROUP_LOCKS, 4, HIDDEN}));
+    }
+}
+
+// Setters
+
+void CLitViewport::SetCameraActorIndex(CLitPropEnum* number) {
+    const CLitVornic* const core = GetVornic();
+    if (!number || !core || std::int32_t(number->GetValue()) == m_nCameraActor) return;
+    if (CLitCameraActor* const former = GetCameraActor()) former->RemoveObserver(this);
+    m_nCameraActor = std::int32_t(number->GetValue());
+    CLitCameraActor* const actor = GetCameraActor();
+    if (!actor || !m_navigator) return;
+    actor->AddObserver(this);
+    if (!ForwardsCameraEvents()) return;
+    const LitRef<CLitPropertySet> values = actor->CreatePropertySet();
+    CLitModifierList modifiers;
+    m_navigator->GetModifiers(modifiers, true);
+    for (const LitRef<CLitIModifier>& modifier : modifiers)
+        if (CLitProperty* const value = values->FindProperty(modifier->GetPropertyID()))
+            modifier->Apply(value);
+}
+
+void CLitViewport::SetAspectFormat(CLitPropEnum* format) {
+    if (!format || std::int32_t(format->GetValue()) == GetAspectClass()) return;
+    float ratio = m_fAspectRatio;
+    switch (format->GetValue()) {
+    case LIT_ASPECT_FREE:
+        ratio = -1;
+        break;
+    case LIT_ASPECT_16_9:
+        ratio = 16.0f / 9;
+        break;
+    case LIT_ASPECT_4_3:
+        ratio = 4.0f / 3;
+        break;
+    }
+    if (ratio == m_fAspectRatio) return;
+    const auto aspect = LitMake<Float>(u"Viewport.Publication.Aspect");
+    aspect->SetValue(ratio);
+    const CLitVornic* const core = GetVornic();
+    const auto command =
+        LitMake<CLitCmdChangePropertyMap>(core ? core->GetPropertyManager() : nullptr);
+    command->GetMap().SetProperty(this, aspect);
+    command->Apply();
+}
+
+void CLitViewport::SetAspect(CLitPropNumerical<float>* ratio) {
+    if (ratio && !(ratio->GetValue() == m_fAspectRatio)) SetAspectRatio(ratio->GetValue());
+}
+
+void CLitViewport::SetLetterboxColor(CLitPropColor* color) {
+    if (!color || color->GetValue() == m_letterboxColor) return;
+    m_letterboxColor = color->GetValue();
+    if (!IsRedrawLocked()) SetAspectRatio(m_fAspectRatio);
+}
+
+void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
+    if (!axis || !m_navigator) return;
+    const auto mode = std::int32_t(axis->GetValue());
+    if (mode == m_navigator->GetVerticalMode()) return;
+    m_navigator->SetVerticalMode(mode);
+    if (m_pManager && !IsPlaying() && GetCamera()) {
+        m_renderer->InvalidateGroundShadow();
+        // From a corner, the new vertical up.
+        const sglVec3f direction = -(m_navigator->GetUpAxis() + m_navigator->GetFrontAxis() +
+                                     m_navigator->GetVerticalAxisVector());
+        m_navigator->LookAlong(direction, 1);
+    }
+    const CLitTrack* const track = GetTrack(axis->GetID());
+    if (!track || !track->GetKeyMap() || track->GetKeyMap()->GetKeys().empty()) return;
+    track->GetKeyMap()->GetKeys().begin()->second->SetValue(LitClone(*axis));
+}
+
+void CLitViewport::SetActiveCSByIndex(CLitPropEnum* index) {
+    CLitVornic* const core = GetVornic();
+    CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    if (!index || !scene || !core->GetCommandManager()) return;
+    const std::vector<CLitActor*>& systems = scene->GetCoordinateSystems();
+    const std::size_t number = index->GetValue();
+    const auto guid = LitMake<CLitPropString>(u"Quotation.Coordonnee.NetGUID");
+    guid->SetValue(number > 0 && number <= systems.size() ? systems[number - 1]->GetIdent()
+                                                          : QString());
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    command->GetMap().SetProperty(this, guid);
+    core->GetCommandManager()->PushCommand(command);
+}
+
+void CLitViewport::SetActiveCSByGuid(CLitPropString* guid) {
+    CLitVornic* const core = GetVornic();
+    CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    if (!guid || !scene || !core->GetObjGlobalServer()) return;
+    const CLitObjGlobalServer& server = *core->GetObjGlobalServer();
+    auto* const system =
+        guid->GetValue().isEmpty()
+            ? nullptr
+            : dynamic_cast<CLitICoordinateSystem*>(server.FindModifiable(guid->GetValue()));
+    if (system)
+        system->Activate();
+    else
+        scene->SetActiveCS(nullptr);
+}
+
+void CLitViewport::SetShowSharedEdges(CLitPropEnum* level) {
+    if (!level) return;
+    m_renderer->SetSharedEdgesLevel(std::int32_t(level->GetValue()));
+    Redraw();
+}
+
+void CLitViewport::SetStyleProperty(CLitPropString* style) {
+    if (style) SetStyle(style->GetValue());
+}
+
+// Neutral values
+
+namespace {
+
+/// Where the document defaults say how a viewport looks at rest.
+LitRef<CLitProperty> MakeDefault(const CLitProperty& property) {
+    static const std::int32_t color = GetId(u"Viewport.Bk.Color");
+    static const std::int32_t image = GetId(u"Viewport.Bk.Image.Path");
+    static const std::int32_t fillMode = GetId(u"Viewport.Bk.Image.FillMode");
+    static const std::int32_t renderMode = GetId(u"Viewport.Render.Mode");
+    static const bool overridden = qgetenv("QM_KVNC_OVERRIDE_RENDER_MODE") == "1";
+
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    const std::int32_t id = property.GetID();
+    const auto make = [&]<class Property>(std::type_identity<Property>, const auto& value) {
+        const auto made = LitMake<Property>(id);
+        made->SetValue(value);
+        return LitRef<CLitProperty>(made);
+    };
+    if (id == color)
+        return make(std::type_identity<CLitPropColor>{}, defaults.GetViewportBkColor());
+    if (id == image)
+        return make(std::type_identity<CLitPropPath>{}, defaults.GetViewportBkImagePath());
+    if (id == fillMode)
+        return make(std::type_identity<CLitPropEnum>{}, defaults.GetViewportBkImageFillMode());
+    if (id == renderMode && overridden)
+        return make(std::type_identity<CLitPropEnum>{}, defaults.GetRenderMode());
+    return nullptr;
+}
+
+} // namespace
+
+void CLitViewport::ApplyNeutralValue(CLitIModifier* modifier) {
+    if (!modifier || !modifier->GetProperty()) return;
+    if (const LitRef<CLitProperty> value = MakeDefault(*modifier->GetProperty()))
+        modifier->Apply(value.get());
+    else
+        CLitModifiable::ApplyNeutralValue(modifier);
+}
+
+// Documents keep the vertical axis and the background, as new documents have it, at rest; what is
+// shown stays as it is.
+void CLitViewport::StoreNeutralLook() {
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    const auto store = [&]<class Property>(std::type_identity<Property>, QStringView key,
+                                           const auto& value) {
+        const auto property = LitMake<Property>(key);
+        property->SetValue(value);
+        SetNeutralValue(property.get());
+    };
+    if (!GetTrack(GetId(u"Navigator.Camera.Vertical")))
+        store(std::type_identity<CLitPropEnum>{}, u"Navigator.Camera.Vertical",
+              std::uint32_t(m_navigator->GetVerticalMode()));
+    if (!GetTrack(GetId(u"Viewport.Bk.Color")))
+        store(std::type_identity<CLitPropColor>{}, u"Viewport.Bk.Color",
+              defaults.GetViewportBkColor());
+    if (!GetTrack(GetId(u"Viewport.BkFoot.Color")))
+        store(std::type_identity<CLitPropColor>{}, u"Viewport.BkFoot.Color",
+              defaults.GetViewportBkFootColor());
+    if (GetTrack(GetId(u"Viewport.Bk.Image.Path"))) return;
+    store(std::type_identity<CLitPropPath>{}, u"Viewport.Bk.Image.Path",
+          defaults.GetViewportBkImagePath());
+    store(std::type_identity<CLitPropEnum>{}, u"Viewport.Bk.Image.FillMode",
+          defaults.GetViewportBkImageFillMode());
+}
+
+void CLitViewport::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    if (m_navigator) StoreNeutralLook();
+    const platform::XmlElement element = XmlAppendElement(parent, GetClassName());
+    XmlSetAttribute(element, "Ident", GetName());
+    XmlSetAttribute(element, "IdentView", QString::number(m_nSerialNumber));
+    SaveNeutral(element, context);
+    SaveTracks(element, context);
+    if (m_navigator) m_navigator->SaveXML(element, context);
+    if (m_pManager && context && context->m_bViews)
+        m_pManager->SaveAnimationView(*this, element, context);
+    GetDigger();
+    if (CLitInspector* const digger = GetDiggerAsInspector()) digger->SaveXML(element, context);
+}
