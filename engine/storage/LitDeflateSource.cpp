@@ -6,6 +6,7 @@
 #include <cstring>
 #include <ctime>
 #include <deque>
+#include <memory>
 #include <vector>
 
 #include <unistd.h>
@@ -26,16 +27,16 @@ struct Piece {
 Piece deflatePiece(int file, std::int64_t position, std::int64_t size, bool isLast, int level) {
     Piece piece;
     piece.size = size;
-    std::vector<std::uint8_t> input(std::size_t(size) + 1);
-    piece.isDamaged = pread(file, input.data(), std::size_t(size), position) != size;
-    piece.check = std::uint32_t(crc32_z(0, input.data(), std::size_t(size)));
+    const auto input = std::make_unique_for_overwrite<std::uint8_t[]>(std::size_t(size));
+    piece.isDamaged = pread(file, input.get(), std::size_t(size), position) != size;
+    piece.check = std::uint32_t(crc32_z(0, input.get(), std::size_t(size)));
 
     z_stream stream{};
     if (deflateInit2(&stream, level, Z_DEFLATED, -15, 8, Z_DEFAULT_STRATEGY) != Z_OK)
         throw std::bad_alloc();
     // The marker that ends a piece on a whole byte takes a few more.
     piece.bytes.resize(deflateBound(&stream, uLong(size)) + 16);
-    stream.next_in = input.data();
+    stream.next_in = input.get();
     stream.avail_in = uInt(size);
     stream.next_out = piece.bytes.data();
     stream.avail_out = uInt(piece.bytes.size());

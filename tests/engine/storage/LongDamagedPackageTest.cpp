@@ -38,8 +38,9 @@ TEST(LongDamagedPackageTest, any_byte_may_differ) {
             write("a.vrk", content);
             CLitVRKReader::ResourceMap map;
             CLitVRKReader::Unpack(package, folder.filePath("out"), password, map);
-            QDir(folder.filePath("out")).removeRecursively();
-            QDir(folder.path()).mkdir("out");
+            QDir out(folder.filePath("out"));
+            for (const QString& name : out.entryList(QDir::Files | QDir::Hidden))
+                EXPECT_TRUE(out.remove(name));
         };
         for (qsizetype at = 0; at < whole.size(); ++at) {
             QByteArray damaged = whole;
