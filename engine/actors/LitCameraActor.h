@@ -2,9 +2,12 @@
 
 #include "engine/actors/LitCameraModifiers.h"
 #include "engine/actors/LitIObsCamera.h"
+#include "engine/annotations/LitObservedGroups.h"
 #include "engine/annotations/LitPub.h"
 
-class CLitAnchor3D;
+#include <array>
+
+class CLitAnchor;
 
 /// A camera that stands in the scene: an eye and a target, each of which may ride on another actor,
 /// and a projection. Its location follows from them: it looks from the eye at the target, as far as
@@ -47,8 +50,11 @@ public:
     /// The eye at (100, 100, 100), the target in the origin.
     void CreateDefaultAnchors();
     void MoveAnchor(CLitPropAnchor* property) override;
+    /// Null when they aren't animated.
+    /// @{
     CLitTrack* GetEyeTrack() const;
     CLitTrack* GetTargetTrack() const;
+    /// @}
     bool IsEyeAnchorAttached() const;
     bool IsTargetAnchorAttached() const;
     /// Between eye and target.
@@ -61,7 +67,7 @@ public:
     /// Computes it anew and tells the viewports.
     void UpdateLocation();
     CLitLocation ComputeAnchorLocation() const;
-    CLitLocation ComputeTrackLocation(float time) const;
+    CLitLocation ComputeTrackLocation(float time);
     /// Turns the eye towards the target as far as the settings allow.
     CLitLocation ComputeCameraLocation(const CLitFrame& eye, const CLitFrame& target) const;
     using CLitPub::OnLocationChanged;
@@ -92,6 +98,7 @@ public:
     LitRef<CLitIModifier> MakeLocationModifier() override;
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
+    LitRef<CLitIModifier> MakeColorModifier() override;
     void AppendAnchorModifiers(CLitModifierList& list) override;
     /// @}
 
@@ -131,9 +138,15 @@ public:
     /// @}
 
 private:
+    void PlaceAnchor(const CLitAnchor& anchor);
+    /// Target and eye as the location has them.
+    static std::array<LitRef<CLitPropAnchor>, 2> MakeAnchorProperties(const CLitLocation& location);
     void ApplyLocation(const CLitLocation& location);
+    /// The keys say where the camera is; else eye and target do.
+    bool FollowsKeys() const;
+    void SetFreedom(bool& freedom, const CLitProp<bool>* property);
     void FollowCamera(bool on) const;
-    void LeaveAnchorOwners();
+    void ConvertLocationTrack(CLitTrackMap& tracks);
 
     bool m_bArcball = true;
     bool m_bPitch = true;
@@ -145,4 +158,5 @@ private:
     bool m_bLockLocation = false;
     // -1 until it is asked for.
     mutable std::int32_t m_nCameraId = -1;
+    LitObservedGroups m_observed{*this};
 };

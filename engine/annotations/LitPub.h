@@ -17,7 +17,7 @@ public:
     void CopyFrom(const CLitModifiable& source) override;
 
     /// A geode, drawables and anchors of its own, copied from the source's.
-    virtual void BuildGeode(CLitActor& source);
+    virtual void BuildGeode(const CLitActor& source);
     /// Appends the drawable components with their places, for vector output.
     virtual void GetFramedComponents(std::vector<FramedComponent>&) {}
     /// Drawn over everything: a drawable ignores the depth.
@@ -33,11 +33,4 @@ public:
 
 protected:
     bool m_bRelative = true;
-
-private:
-    /// Brings anchors, or the place of a curve, from the world into the source's groups.
-    void ApplyParentTransforms(CLitActor& source);
-
-    // The scene manager has carried the places of the groups above into the actor.
-    bool m_bParentTransformApplied = false;
 };

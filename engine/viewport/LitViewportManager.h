@@ -18,7 +18,6 @@
 #include <memory>
 
 class CLitCameraActor;
-class CLitCuttingPlane;
 class CLitRC;
 class CLitView;
 enum class LitViewportMode : std::int32_t;
@@ -140,7 +139,6 @@ public:
     void DrawCurrent() override;
     void RedrawCurrent(int mode) override;
     LitForwardRef<CLitBufferColor> CapturePicture(int width, int height) override;
-    void ShowProgress(float done, const QString& text) override;
     /// @}
 
     /// How everything is drawn
@@ -188,8 +186,12 @@ public:
     /// Shows, hides or ghosts an actor, with all that follows for scene, colours and outlines.
     /// `restore` gives a ghost its colour and opacity back; a ghost alpha of 0 is that of the
     /// settings.
+    /// @{
     void SetActorVisibilityMode(CLitActor* actor, std::int32_t mode, bool restore = true,
                                 std::uint8_t ghostAlpha = 0);
+    void SetActorsVisibilityMode(const std::vector<CLitActor*>& actors, std::int32_t mode,
+                                 bool restore = true, std::uint8_t ghostAlpha = 0);
+    /// @}
     void ApplyVisibilityMode(CLitActor* actor, std::int32_t mode) override {
         SetActorVisibilityMode(actor, mode);
     }
@@ -213,7 +215,7 @@ public:
 
     /// Cutting planes that are displayed, at most three: each is an OpenGL clip plane by its place
     /// @{
-    const std::vector<LitForwardRef<CLitCuttingPlane>>& GetCuttingPlanes() const {
+    const std::vector<LitForwardRef<CLitActor>>& GetCuttingPlanes() const {
         return m_cuttingPlanes;
     }
     /// A fourth one first hides the others.
@@ -223,7 +225,7 @@ public:
     /// What depends on their places is made anew.
     void ReapplyCuttingPlaneFrames();
     /// The selected one, or the only one.
-    CLitCuttingPlane* GetActiveCuttingPlane() const;
+    CLitActor* GetActiveCuttingPlane() const;
     bool IsAnyCuttingPlaneEnabled() const;
     void ReleaseCuttingPlanes() { m_cuttingPlanes.clear(); }
     /// @}
@@ -253,13 +255,8 @@ public:
     void SetCurrentViewName(const QString& name) { m_currentViewName = name; }
     bool m_bThumbnailsValid = false;
 
-    void RecordLoadedScene() override;
+    /// Lets the document's camera see the whole scene, unless it was saved with a view of its own.
     void ShowLoadedScene() override;
-    LitForwardRef<CLitView> CaptureView() override;
-    void ApplyView(const LitForwardRef<CLitView>& view) override;
-    void SaveViews(const platform::XmlElement& document, CLitSaveContext* context,
-                   const std::vector<CLitView*>* views = nullptr) const override;
-    void SaveViewThumbnails(std::vector<QString>& files) override;
     /// @}
 
     /// Tracks of the animation viewport, of its navigator and of its lens: when it goes, they wait
@@ -304,15 +301,13 @@ public:
 private:
     struct VisibilitySets;
     struct ViewLists;
-    struct ParkedTrack {
-        LitRef<CLitTrack> m_track;
-        // Viewport, navigator or lens.
-        LitRef<CLitModifiable> m_object;
-    };
+    struct ParkedTrack;
 
     void RemoveAllViewports();
-    void RefreshNavigator(CLitViewport& viewport);
-    void TakeBackGhost(CLitActor& actor) const;
+    void ForgetViewport(CLitViewport& viewport);
+    std::uint8_t GetGhostOpacity() const;
+    void ChangeVisibilityMode(CLitActor& actor, std::int32_t mode, bool restore,
+                              std::uint8_t ghostAlpha);
     void MakeCameraActor();
 
     LitForwardRef<CLitView> m_neutralConfiguration;
@@ -326,7 +321,7 @@ private:
     std::vector<ParkedTrack> m_parkedTracks;
     std::unique_ptr<VisibilitySets> m_visibility;
     std::unique_ptr<ViewLists> m_views;
-    std::vector<LitForwardRef<CLitCuttingPlane>> m_cuttingPlanes;
+    std::vector<LitForwardRef<CLitActor>> m_cuttingPlanes;
     LitForwardRef<CLitCameraActor> m_cameraActor;
     std::int32_t m_nRenderMode = 0;
     bool m_bAlternateViews = false;

@@ -1,0 +1,530 @@
+#include "engine/viewport/LitViewportManager.h"
+
+#include "engine/actors/LitCameraActor.h"
+#include "engine/actors/LitDrawCameraActor.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/LitDocumentSetUp.h"
+#include "engine/document/LitManagerRegistrar.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/render/LitBufferColor.h"
+#include "engine/render/LitGLFrameBuffer.h"
+#include "engine/render/LitRC.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/storage/LitNewId.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitIPaper.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManagerData.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitPropEnum.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+#include "sgl/LitUserData.h"
+#include "sgl/sglGeode.h"
+
+namespace {
+
+constexpr int TEXT_CAMERA = 10663;
+constexpr int TEXT_RESET_DISPLAY = 11245;
+constexpr int TEXT_NEUTRAL = 21001;
+
+const LitManagerRegistrar<CLitViewportManager, CLitIObsViewportManager> s_registrar;
+
+// A new object server learns what the viewport manager has already.
+const LitDocumentSetUpRegistrar s_setUp([](CLitVornic& core) {
+    CLitViewportManager* const manager = core.GetViewportManager();
+    CLitAObjGlobalServer* const server = core.GetObjGlobalServer();
+    if (!manager || !server) return;
+    CLitCameraActor* const camera = manager->GetCameraActor();
+    if (camera && !server->FindModifiable(camera->GetName())) server->RegisterObject({}, camera);
+    for (const auto& viewport : manager->GetViewports())
+        if (!server->FindModifiable(viewport->GetName()))
+            server->RegisterObject({}, viewport.get());
+});
+
+// The render mode of new documents is that of the defaults only when this says so.
+bool IsRenderModeOverridden() {
+    static const bool overridden = qgetenv("QM_KVNC_OVERRIDE_RENDER_MODE") == "1";
+    return overridden;
+}
+
+} // namespace
+
+CLitViewportManager::CLitViewportManager()
+    : m_visibility(std::make_unique<VisibilitySets>()), m_views(std::make_unique<ViewLists>()) {
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    // The display settings start as those of new documents.
+    std::vector<CLitProperty*> settings;
+    GetProperties(settings);
+    for (const CLitProperty* setting : settings)
+        if (const CLitProperty* const value = defaults.FindProperty(setting->GetID()))
+            SetProperty(LitClone(*value));
+    SetGhostAlpha(defaults.GetGhostAlpha());
+    SetInitialised(false);
+    if (IsRenderModeOverridden()) m_nRenderMode = std::int32_t(defaults.GetRenderMode());
+}
+
+CLitViewportManager::~CLitViewportManager() {
+    m_cameraActor = nullptr;
+    RemoveAllViewports();
+    ClearVisibilitySets();
+    ReleaseParkedTracks();
+    ReleaseCuttingPlanes();
+}
+
+std::size_t CLitViewportManager::GetMemoryUsage() const {
+    return CLitModifiable::GetMemoryUsage() + CLitPropertySet::GetMemoryUsage() +
+           m_viewports.size() * sizeof(CLitViewport) + m_parkedTracks.size() * sizeof(ParkedTrack) +
+           m_visibility->GetMemoryUsage();
+}
+
+void CLitViewportManager::SetVornic(CLitVornic* core) {
+    if (core == m_pVornic && m_cameraActor) return;
+    CLitVornicHandler::SetVornic(core);
+    m_cameraActor = nullptr;
+    if (!core) return;
+    if (!m_neutralConfiguration) {
+        const auto view = LitMake<CLitView>(core, CLitView::LIT_LAYER);
+        view->SetDisplayName(platform::text(TEXT_NEUTRAL));
+        view->m_bBuiltIn = true;
+        m_neutralConfiguration = view;
+        m_views->m_configurations->Append(view);
+    }
+    MakeCameraActor();
+}
+
+void CLitViewportManager::MakeCameraActor() {
+    const auto camera = LitMake<CLitCameraActor>(m_pVornic);
+    m_cameraActor = camera;
+    camera->SetDisplayName(platform::text(TEXT_CAMERA));
+    camera->SetName(CLitCameraActor::NAME.toString());
+    camera->CreateDefaultAnchors();
+    const auto record = sglMake<CLitUserData>();
+    record->m_strIdent = NewIdString().toStdString();
+    record->m_bPersistent = false;
+    const auto geode = sglMake<sglGeode>();
+    geode->addGeometry(sglMake<CLitDrawCameraActor>(camera.get()).get());
+    geode->setUserData(record.get());
+    camera->SetGeode(geode.get());
+}
+
+// Viewports
+
+bool CLitViewportManager::HasViewport(const CLitViewport* viewport) const {
+    return std::ranges::find(m_viewports, viewport, &LitForwardRef<CLitViewport>::get) !=
+           m_viewports.end();
+}
+
+CLitViewport* CLitViewportManager::GetFirstViewport() const {
+    return m_viewports.empty() ? nullptr : m_viewports.front().get();
+}
+
+CLitViewport* CLitViewportManager::GetPointerViewport() const {
+    return m_pPointer ? m_pPointer : GetFirstViewport();
+}
+
+CLitViewport* CLitViewportManager::FindViewportByNumber(std::uint32_t number) const {
+    for (const auto& viewport : m_viewports)
+        if (viewport->GetNumber() == number) return viewport.get();
+    return nullptr;
+}
+
+CLitRC* CLitViewportManager::GetSharedRenderContext() const {
+    return m_viewports.empty() ? nullptr : m_viewports.front()->GetRenderContext();
+}
+
+bool CLitViewportManager::AddViewport(CLitViewport* viewport) {
+    if (!m_pVornic || !viewport || HasViewport(viewport)) return false;
+    if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer()) keyframer->Stop();
+    m_viewports.emplace_back(viewport);
+    viewport->SetManager(this);
+    if (!m_pCurrent) SetCurrentViewport(viewport);
+    if (!m_pMain) SetMainViewport(viewport);
+    if (!m_pAnimation) {
+        SetAnimationViewport(viewport);
+        AttachParkedTracks(viewport);
+    }
+    viewport->SetName(NewIdString());
+    if (CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer())
+        server->RegisterObject({}, viewport);
+
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    if (defaults.GetViewportBkImage())
+        viewport->GetRenderer().LoadBackgroundImage(defaults.GetViewportBkImagePath());
+    const auto camera = LitMake<CLitPropEnum>(u"Unknown");
+    viewport->SetCameraActorIndex(camera.get());
+    return true;
+}
+
+bool CLitViewportManager::RemoveViewport(CLitViewport* viewport) {
+    if (!m_pVornic || !viewport) return false;
+    if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer()) keyframer->Stop();
+    if (!HasViewport(viewport)) return false;
+    const LitForwardRef<CLitViewport> removed(viewport);
+    if (viewport == m_pAnimation) ParkViewportTracks(*viewport);
+    CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager();
+    if (selection && selection->GetSelection()->Contains(viewport))
+        selection->SetSelection(*LitValue<CLitSelection>());
+    viewport->SetManager(nullptr);
+    std::erase_if(m_viewports, [&](const auto& listed) { return listed.get() == viewport; });
+    ForgetViewport(*viewport);
+    if (CLitNavigator* const navigator = viewport->GetNavigator()) navigator->SetCamera(nullptr);
+    if (CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer())
+        server->UnregisterObject({}, viewport);
+    return true;
+}
+
+// The roles of a viewport that was taken out go to the first one that is left.
+void CLitViewportManager::ForgetViewport(CLitViewport& viewport) {
+    CLitViewport* const next = GetFirstViewport();
+    if (m_pPointer == &viewport) m_pPointer = nullptr;
+    if (m_pCurrent == &viewport) {
+        m_pCurrent = next;
+        Send(&CLitIObsViewportManager::OnCurrentViewportChanged, this, next);
+        if (next) next->Redraw(LIT_REDRAW_OVERLAY);
+    }
+    if (m_pMain == &viewport) m_pMain = next;
+    if (m_pAnimation != &viewport) return;
+    m_pAnimation = next;
+    if (!next) return;
+    PushRedrawLockAll(1);
+    AttachParkedTracks(next);
+    PopRedrawLockAll();
+}
+
+void CLitViewportManager::RemoveAllViewports() {
+    for (const auto& viewport : m_viewports) {
+        if (viewport.get() == m_pAnimation) ParkViewportTracks(*viewport);
+        viewport->SetManager(nullptr);
+    }
+    m_viewports.clear();
+    m_pCurrent = m_pMain = m_pAnimation = m_pPointer = nullptr;
+}
+
+void CLitViewportManager::SetCurrentViewport(CLitViewport* viewport) {
+    if (viewport == m_pCurrent || (viewport && !HasViewport(viewport))) return;
+    CLitViewport* const former = std::exchange(m_pCurrent, viewport);
+    if (former) {
+        if (CLitNavigator* const navigator = former->GetNavigator()) navigator->StopInertia();
+        former->Redraw(LIT_REDRAW_OVERLAY);
+    }
+    if (viewport) viewport->Redraw(LIT_REDRAW_OVERLAY);
+    Send(&CLitIObsViewportManager::OnCurrentViewportChanged, this, viewport);
+}
+
+void CLitViewportManager::SetMainViewport(CLitViewport* viewport) {
+    if (!viewport || HasViewport(viewport)) m_pMain = viewport;
+}
+
+void CLitViewportManager::SetAnimationViewport(CLitViewport* viewport) {
+    if (!viewport || HasViewport(viewport)) m_pAnimation = viewport;
+}
+
+void CLitViewportManager::SetPointerViewport(CLitViewport* viewport) {
+    if (!viewport || HasViewport(viewport)) m_pPointer = viewport;
+}
+
+// For every viewport
+
+void CLitViewportManager::RedrawAll(int mode) {
+    for (const auto& viewport : m_viewports)
+        viewport->Redraw(mode);
+}
+
+void CLitViewportManager::DrawAll() {
+    for (const auto& viewport : m_viewports)
+        if (!viewport->IsRedrawLocked()) viewport->Draw();
+}
+
+void CLitViewportManager::PushRedrawLockAll(int lock) {
+    for (const auto& viewport : m_viewports)
+        viewport->PushRedrawLock(lock != 0);
+}
+
+void CLitViewportManager::PopRedrawLockAll() {
+    for (const auto& viewport : m_viewports)
+        viewport->PopRedrawLock();
+}
+
+void CLitViewportManager::SetInteractionModeAll(LitViewportMode mode) {
+    for (const auto& viewport : m_viewports)
+        viewport->SetInteractionMode(mode, false);
+}
+
+void CLitViewportManager::InvalidateCachedImages() {
+    for (const auto& viewport : m_viewports)
+        viewport->DropCachedImage();
+}
+
+void CLitViewportManager::SuspendCameraObservation(bool on) {
+    for (const auto& viewport : m_viewports)
+        viewport->SetCameraObserved(!on);
+}
+
+void CLitViewportManager::ResetDisplay(bool ask) {
+    if (!m_pVornic) return;
+    const platform::Prompt question{.text = platform::text(TEXT_RESET_DISPLAY),
+                                    .buttons = platform::PromptButtons::OkCancel,
+                                    .icon = platform::PromptIcon::Question};
+    if (ask && platform::ask(question) != platform::PromptAnswer::Ok) return;
+    CLitSceneManager* const scene = m_pVornic->GetSceneManager();
+    if (const LitCurrentRC current(GetSharedRenderContext()); current && scene)
+        scene->ReleaseDisplayObjects();
+    RedrawAll(LIT_REDRAW_FULL);
+}
+
+void CLitViewportManager::RefreshRenderers() {
+    for (const auto& viewport : m_viewports)
+        viewport->GetRenderer().ApplyRenderMode(m_nRenderMode);
+    RedrawAll(LIT_REDRAW_FULL);
+}
+
+// Navigators
+
+template <class Function>
+static void ForEachNavigator(const std::vector<LitForwardRef<CLitViewport>>& viewports,
+                             Function function) {
+    for (const auto& viewport : viewports)
+        if (CLitNavigator* const navigator = viewport->GetNavigator()) function(*navigator);
+}
+
+static void RefreshNavigator(CLitNavigator& navigator) {
+    navigator.ClearHold();
+    navigator.UpdateClipPlanes();
+    navigator.UpdateTargetDistance();
+}
+
+void CLitViewportManager::SetNavigationModeAll(int mode) {
+    ForEachNavigator(m_viewports, [&](CLitNavigator& navigator) { navigator.SetMode(mode); });
+}
+
+void CLitViewportManager::UpdateClipPlanesAll() {
+    ForEachNavigator(m_viewports, [](CLitNavigator& navigator) { navigator.UpdateClipPlanes(); });
+}
+
+void CLitViewportManager::UpdateTargetDistanceAll() {
+    ForEachNavigator(m_viewports,
+                     [](CLitNavigator& navigator) { navigator.UpdateTargetDistance(); });
+}
+
+void CLitViewportManager::ClearNavigatorHoldAll() {
+    ForEachNavigator(m_viewports, [](CLitNavigator& navigator) { navigator.ClearHold(); });
+}
+
+void CLitViewportManager::RefreshNavigatorsAll() {
+    ForEachNavigator(m_viewports, RefreshNavigator);
+}
+
+void CLitViewportManager::FitNavigatorsToBox(const CLitBBox& box) {
+    ForEachNavigator(m_viewports, [&](CLitNavigator& navigator) { navigator.FitToBox(box); });
+}
+
+void CLitViewportManager::BlockNavigatorModifiers() {
+    CLitNavigator* const navigator = m_pCurrent ? m_pCurrent->GetNavigator() : nullptr;
+    if (navigator) navigator->SetModifiersBlocked(true);
+}
+
+void CLitViewportManager::UnblockNavigatorModifiers() {
+    CLitNavigator* const navigator = m_pCurrent ? m_pCurrent->GetNavigator() : nullptr;
+    if (navigator) navigator->SetModifiersBlocked(false);
+}
+
+// The current viewport
+
+std::optional<sglVec3f> CLitViewportManager::ReadPointAtPixel(const QPoint& pixel) const {
+    sglVec3f point;
+    if (!m_pMain || !m_pMain->ReadPointAtPixel(pixel, point)) return {};
+    return point;
+}
+
+std::optional<sglVec3f> CLitViewportManager::GetPointOnViewPlane(const QPoint& pixel,
+                                                                 const sglVec3f& through) const {
+    const CLitCamera* const camera = m_pCurrent ? m_pCurrent->GetCamera() : nullptr;
+    const auto ray = camera ? m_pCurrent->ScreenToWorld(pixel) : std::nullopt;
+    if (!ray) return {};
+    const sglVec3f normal = camera->GetFrame().GetZAxis();
+    const float slope = ray->m_direction.dot(normal);
+    if (slope == 0) return {};
+    return ray->m_origin + ray->m_direction * ((through - ray->m_origin).dot(normal) / slope);
+}
+
+bool CLitViewportManager::CanDrawCurrent() const {
+    return m_pCurrent && !m_pCurrent->IsRedrawLocked();
+}
+
+bool CLitViewportManager::SetInTransition(bool on) { return std::exchange(m_bInTransition, on); }
+
+void CLitViewportManager::DrawCurrent() {
+    if (m_pCurrent) m_pCurrent->Draw();
+}
+
+void CLitViewportManager::RedrawCurrent(int mode) {
+    if (!m_pCurrent) return;
+    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    if (keyframer && keyframer->IsCapturing())
+        m_pCurrent->RedrawNow(mode);
+    else
+        m_pCurrent->Redraw(mode);
+}
+
+LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, int height) {
+    const LitCurrentRC current(m_pCurrent ? m_pCurrent->GetRenderContext() : nullptr);
+    if (!current || m_pCurrent->GetSize().isEmpty()) return nullptr;
+    m_pCurrent->Draw(false, false);
+    LitRef<CLitBufferColor> picture = LitMake<CLitBufferColor>();
+    if (CLitGLFrameBuffer* const scene =
+            m_pCurrent->GetRenderContext()->GetFrameBuffer(LIT_BUFFER_SCENE)) {
+        if (!scene->ReadColor(*picture)) return nullptr;
+    } else {
+        picture->SetSize(m_pCurrent->GetSize());
+        picture->ReadPixels();
+    }
+    if (const auto cropped = CropToPaper(*m_pCurrent, *picture))
+        picture = LitRef<CLitBufferColor>(cropped.get());
+    return picture->ScaledToFit({width, height});
+}
+
+LitForwardRef<CLitBufferColor>
+CLitViewportManager::CropToPaper(const CLitViewport& viewport,
+                                 const CLitBufferColor& picture) const {
+    auto* const paper =
+        m_pVornic ? dynamic_cast<CLitIPaper*>(m_pVornic->GetManagerObject<CLitPaperOutputManager>())
+                  : nullptr;
+    if (!paper) return nullptr;
+    // Of the picture the rows are counted from below.
+    const QRect extent =
+        paper->GetPaperExtent(viewport).toAlignedRect() & QRect(QPoint(), picture.GetSize());
+    if (extent.isEmpty()) return nullptr;
+    const auto cropped = LitMake<CLitBufferColor>(extent.size(), picture.GetBitsPerPixel());
+    cropped->CopyRect(picture, {extent.x(), picture.GetHeight() - extent.bottom() - 1}, {0, 0},
+                      extent.size());
+    return cropped;
+}
+
+// How everything is drawn
+
+std::int32_t CLitViewportManager::GetOutlineMode() const {
+    return m_pCurrent ? m_pCurrent->GetRenderer().GetSharedEdgesLevel() : -1;
+}
+
+bool CLitViewportManager::AreMeshOutlinesShown() const {
+    return m_pCurrent && m_pCurrent->GetRenderer().AreMeshOutlinesOn();
+}
+
+void CLitViewportManager::RefreshOutlines() {
+    for (const auto& viewport : m_viewports) {
+        CLitRenderer& renderer = viewport->GetRenderer();
+        if (!renderer.AreMeshOutlinesOn()) continue;
+        renderer.SetMeshOutlines(false);
+        renderer.SetMeshOutlines(true);
+    }
+    RedrawAll(LIT_REDRAW_FULL);
+}
+
+void CLitViewportManager::ToggleGroundGrid() {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!m_pCurrent || !scene) return;
+    scene->SetGroundGrid(!scene->IsGroundGridOn());
+}
+
+// Tracks
+
+static CLitModifiable* GetTrackOwner(CLitViewport& viewport, LitTrackOwner owner) {
+    switch (owner) {
+    case LitTrackOwner::VIEWPORT:
+        return &viewport;
+    case LitTrackOwner::NAVIGATOR:
+        return viewport.GetNavigator();
+    case LitTrackOwner::LENS:
+        return viewport.GetDiggerAsInspector();
+    }
+    return nullptr;
+}
+
+void CLitViewportManager::ParkViewportTracks(CLitViewport& viewport) {
+    std::vector<ParkedTrack> parked;
+    for (const auto owner :
+         {LitTrackOwner::VIEWPORT, LitTrackOwner::NAVIGATOR, LitTrackOwner::LENS}) {
+        CLitModifiable* const object = GetTrackOwner(viewport, owner);
+        if (!object || !object->HasTracks()) continue;
+        for (const auto& [id, track] : object->GetTracks())
+            parked.push_back({track, owner});
+        if (CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr)
+            keyframer->RemoveObject(object);
+    }
+    if (!parked.empty()) m_parkedTracks = std::move(parked);
+}
+
+void CLitViewportManager::AttachParkedTracks(CLitViewport* viewport) {
+    CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    if (!viewport || !keyframer) return;
+    for (const ParkedTrack& parked : std::exchange(m_parkedTracks, {})) {
+        CLitModifiable* const object = GetTrackOwner(*viewport, parked.m_owner);
+        const LitRef<CLitIModifier> modifier =
+            object ? object->FindModifier(parked.m_track->GetPropertyId(), true) : nullptr;
+        if (!modifier) continue;
+        parked.m_track->SetModifier(modifier);
+        keyframer->AddTrack(parked.m_track);
+    }
+}
+
+void CLitViewportManager::ReleaseParkedTracks() { m_parkedTracks.clear(); }
+
+// Properties and news
+
+void CLitViewportManager::GetModifiers(CLitModifierList& list, bool /*all*/) {
+    const auto layout = LitMake<CLitPropEnum>(u"Layout");
+    layout->SetValue(std::uint32_t(m_nLayout));
+    // Only a command changes it.
+    list.push_back(LitBind<[](CLitViewportManager&, CLitPropEnum*) {}>(this, layout));
+}
+
+void CLitViewportManager::SaveXML(const platform::XmlElement& element, CLitSaveContext* context) {
+    WriteXml(element, context);
+}
+
+void CLitViewportManager::WriteXml(const platform::XmlElement& element,
+                                   CLitSaveContext* context) const {
+    if (!IsInitialised()) return;
+    CLitManager::WriteXml(element, context);
+    CLitModifierList modifiers;
+    const_cast<CLitViewportManager*>(this)->GetModifiers(modifiers, true);
+    for (const auto& modifier : modifiers)
+        modifier->GetProperty()->WriteXml(element);
+}
+
+void CLitViewportManager::CollectFileReferences(std::set<QString>& files) const {
+    for (const auto& viewport : m_viewports)
+        viewport->CollectFileReferences(files);
+}
+
+void CLitViewportManager::NotifyViewportZoomChanged(CLitViewport* viewport) {
+    Send(&CLitIObsViewportManager::OnViewportZoomChanged, this, viewport);
+}
+
+void CLitViewportManager::NotifyWidgetAreaChanged(CLit2dWidgetArea* area) {
+    Send(&CLitIObsViewportManager::OnWidgetAreaChanged, this, area);
+}
+
+void CLitViewportManager::OnCommandUndone(CLitObject*, CLitCommand*) { InvalidateCachedImages(); }
+
+void CLitViewportManager::OnQueryStarted(CLitObject*, CLitQuery* query) {
+    if (query) SetInteractionModeAll(LitViewportMode::LIT_QUERY);
+}
+
+void CLitViewportManager::OnNoActiveQuery(CLitObject*) {
+    SetInteractionModeAll(LitViewportMode::LIT_SELECT);
+}
+
+void CLitViewportManager::OnTimeChanged(CLitObject*, float) { RefreshNavigatorsAll(); }
+
+void CLitViewportManager::OnPlayTimeChanged(CLitObject*, float) {
+    CLitNavigator* const navigator = m_pCurrent ? m_pCurrent->GetNavigator() : nullptr;
+    if (navigator) RefreshNavigator(*navigator);
+}

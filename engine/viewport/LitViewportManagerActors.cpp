@@ -1,0 +1,320 @@
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/render/LitIClipPlane.h"
+#include "engine/render/LitRC.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitIOManagerPropSet.h"
+#include "engine/viewport/LitMaterial.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManagerData.h"
+#include "Fennix/LitPropIDServer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int OUTLINE_MODE = 1;
+/// What is as large as this has no end.
+constexpr float ENDLESS = 1e10f;
+
+/// What a ghost gets back when it becomes an ordinary object again.
+const std::array<std::int32_t, 2>& GetGhostProperties() {
+    static const std::array<std::int32_t, 2> ids{
+        CLitPropIDServer::Instance().GetID(u"Actor.Color"),
+        CLitPropIDServer::Instance().GetID(u"Actor.Alpha")};
+    return ids;
+}
+
+void Append(std::vector<CLitActor*>& list, const std::vector<CLitActor*>& actors) {
+    list.insert(list.end(), actors.begin(), actors.end());
+}
+
+} // namespace
+
+// Sets
+
+void CLitViewportManager::AddActorToVisibilitySet(CLitActor* actor) {
+    if (actor) AddActorsToVisibilitySets({actor});
+}
+
+void CLitViewportManager::AddActorsToVisibilitySets(const std::vector<CLitActor*>& actors) {
+    for (CLitActor* const actor : actors) {
+        if (!actor) continue;
+        const std::int32_t present = actor->GetVisibilityMode();
+        LitRef<CLitActor> keep; // the set that it leaves may hold the last reference
+        for (auto& [mode, set] : m_visibility->m_modes)
+            if (mode != present)
+                if (auto removed = set.Remove(*actor)) keep = removed;
+        m_visibility->m_modes[present].Add(*actor);
+    }
+    if (!actors.empty()) InvalidateBoxes();
+}
+
+void CLitViewportManager::RemoveActorFromVisibilitySets(CLitActor* actor) {
+    if (actor) RemoveActorsFromVisibilitySets({actor});
+}
+
+void CLitViewportManager::RemoveActorsFromVisibilitySets(const std::vector<CLitActor*>& actors) {
+    std::vector<LitRef<CLitActor>> removed;
+    for (CLitActor* const actor : actors) {
+        if (!actor) continue;
+        for (auto& [mode, set] : m_visibility->m_modes)
+            if (auto reference = set.Remove(*actor)) removed.push_back(std::move(reference));
+    }
+    if (!removed.empty()) InvalidateBoxes();
+}
+
+void CLitViewportManager::ClearVisibilitySets() {
+    // What goes with an actor may ask for the sets.
+    const auto former = std::exchange(m_visibility->m_modes, {});
+    InvalidateBoxes();
+}
+
+const std::vector<CLitActor*>& CLitViewportManager::GetVisibilitySet(std::int32_t mode) const {
+    static const std::vector<CLitActor*> none;
+    const auto found = m_visibility->m_modes.find(mode);
+    return found == m_visibility->m_modes.end() ? none : found->second.Get();
+}
+
+std::size_t CLitViewportManager::GetVisibilityCount(std::int32_t mode) const {
+    const auto found = m_visibility->m_modes.find(mode);
+    return found == m_visibility->m_modes.end() ? 0 : found->second.GetCount();
+}
+
+void CLitViewportManager::CollectActorsOfMode(std::vector<CLitActor*>& list,
+                                              std::int32_t mode) const {
+    Append(list, GetVisibilitySet(mode));
+}
+
+void CLitViewportManager::CollectShownActors(std::vector<CLitActor*>& list) const {
+    Append(list, GetVisibilitySet(LIT_MODE_SHOWN));
+}
+
+void CLitViewportManager::CollectHiddenActors(std::vector<CLitActor*>& list) const {
+    Append(list, GetVisibilitySet(LIT_MODE_HIDDEN));
+}
+
+void CLitViewportManager::CollectDisplayedActors(std::vector<CLitActor*>& list) const {
+    Append(list, GetVisibilitySet(LIT_MODE_SHOWN));
+    Append(list, GetVisibilitySet(LIT_MODE_GHOSTED));
+}
+
+void CLitViewportManager::CollectDisplayedActorSet(std::set<CLitActor*>& set) const {
+    for (const std::int32_t mode : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
+        set.insert(GetVisibilitySet(mode).begin(), GetVisibilitySet(mode).end());
+}
+
+void CLitViewportManager::CollectDisplayedPlainActors(std::vector<CLitActor*>& list) const {
+    for (const std::int32_t mode : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
+        std::ranges::copy_if(GetVisibilitySet(mode), std::back_inserter(list),
+                             [](const CLitActor* actor) { return !actor->IsSpecialActor(); });
+}
+
+void CLitViewportManager::CollectMeshActorsOfMode(std::vector<CLitActor*>& list,
+                                                  std::int32_t mode) const {
+    std::ranges::copy_if(GetVisibilitySet(mode), std::back_inserter(list), &CLitActor::IsMesh);
+}
+
+void CLitViewportManager::CollectShownMeshActors(std::vector<CLitActor*>& list) const {
+    CollectMeshActorsOfMode(list, LIT_MODE_SHOWN);
+}
+
+void CLitViewportManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
+    AddActorsToVisibilitySets(actors);
+    InvalidateCachedImages();
+}
+
+void CLitViewportManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
+                                          const std::set<CLitKAssyGroup*>& /*groups*/) {
+    if (!m_pVornic) return;
+    RemoveActorsFromVisibilitySets(actors);
+    for (CLitActor* const actor : actors)
+        if (actor && actor->IsCuttingPlane()) RemoveCuttingPlane(actor);
+    for (const auto& viewport : m_viewports) {
+        CLitRenderer& renderer = viewport->GetRenderer();
+        if (renderer.GetHighlightSet().IsEmpty()) continue;
+        CLitSet<CLitActor> highlighted(renderer.GetHighlightSet());
+        for (CLitActor* const actor : actors)
+            highlighted.Remove(actor);
+        if (highlighted.GetCount() != renderer.GetHighlightSet().GetCount())
+            renderer.SetHighlightSet(highlighted);
+    }
+    InvalidateCachedImages();
+}
+
+// Showing, hiding and ghosting
+
+void CLitViewportManager::SetActorVisibilityMode(CLitActor* actor, std::int32_t mode, bool restore,
+                                                 std::uint8_t ghostAlpha) {
+    SetActorsVisibilityMode({actor}, mode, restore, ghostAlpha);
+}
+
+void CLitViewportManager::SetActorsVisibilityMode(const std::vector<CLitActor*>& actors,
+                                                  std::int32_t mode, bool restore,
+                                                  std::uint8_t ghostAlpha) {
+    if (!m_pVornic) return;
+    if (ghostAlpha == 0) ghostAlpha = GetGhostOpacity();
+    std::vector<CLitActor*> changed;
+    for (CLitActor* const actor : actors) {
+        if (!actor) continue;
+        if (actor->IsCuttingPlane()) {
+            if (mode == LIT_MODE_HIDDEN) {
+                const LitCurrentRC current(GetSharedRenderContext());
+                if (current) CLitRenderer::DisableClipPlanes();
+                RemoveCuttingPlane(actor);
+            } else {
+                AddCuttingPlane(actor);
+            }
+        }
+        if (actor->GetVisibilityMode() == mode) continue;
+        ChangeVisibilityMode(*actor, mode, restore, ghostAlpha);
+        changed.push_back(actor);
+    }
+    if (changed.empty()) return;
+    AddActorsToVisibilitySets(changed);
+    InvalidateCachedImages();
+}
+
+// Of a surface that is drawn from one side only, twice as much.
+std::uint8_t CLitViewportManager::GetGhostOpacity() const {
+    const int alpha = GetGhostAlpha();
+    const bool oneSided = m_pCurrent && !m_pCurrent->GetRenderer().IsTwoSided();
+    return std::uint8_t(std::min(oneSided ? 2 * alpha : alpha, 255));
+}
+
+void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mode, bool restore,
+                                               std::uint8_t ghostAlpha) {
+    const bool wasVisible = actor.IsVisible();
+    const bool wasGhost = actor.GetVisibilityMode() == LIT_MODE_GHOSTED;
+    CLitSceneManager* const scene = m_pVornic->GetSceneManager();
+    // Colours reach living actors only.
+    const auto takeBackLook = [&] {
+        for (const std::int32_t id : GetGhostProperties())
+            if (!m_pVornic->IsAnimationMode() || !actor.GetTrack(id)) actor.ResetToNeutral(id);
+    };
+    const auto takeBackOutline = [&] {
+        if (!AreMeshOutlinesShown()) actor.AttachDrawables(false, OUTLINE_MODE);
+    };
+
+    if (mode == LIT_MODE_HIDDEN && wasGhost && restore) {
+        actor.SetVisibilityMode(LIT_MODE_SHOWN);
+        takeBackLook();
+    }
+    actor.SetVisibilityMode(mode);
+    if (mode == LIT_MODE_HIDDEN) {
+        if (wasVisible && scene) scene->RemoveActor(&actor);
+        if (wasGhost) takeBackOutline();
+        return;
+    }
+    if (!wasVisible && scene) scene->AddActor(&actor);
+    if (mode == LIT_MODE_SHOWN) {
+        if (!wasGhost) return;
+        if (restore) takeBackLook();
+        takeBackOutline();
+        return;
+    }
+
+    for (const std::int32_t id : GetGhostProperties())
+        if (!actor.GetTrack(id) && !actor.HasNeutralProperty(id)) actor.AddNeutralProperty(id);
+    CLitMaterial material;
+    actor.GetMaterial(material);
+    if (m_pCurrent) material.m_diffuse.m_nAlpha = ghostAlpha;
+    const auto* const settings =
+        dynamic_cast<CLitIOManagerPropSet*>(m_pVornic->GetObject<CLitIOManager>());
+    if (!settings || !settings->GetOutlineOnDemand()) actor.AttachDrawables(true, OUTLINE_MODE);
+    actor.UpdateRenderStates(material);
+}
+
+// Boxes
+
+void CLitViewportManager::InvalidateBoxes() {
+    m_visibleBoxes = VisibleBoxes();
+    m_sceneBox = CLitBBox();
+    m_meshBox = CLitBBox();
+}
+
+void CLitViewportManager::OnNodesUpdated(CLitObject*) { InvalidateBoxes(); }
+
+CLitBBox CLitViewportManager::GetVisibleBox() const { return ComputeVisibleBoxes().m_all; }
+
+CLitViewportManager::VisibleBoxes CLitViewportManager::ComputeVisibleBoxes() const {
+    if (!m_visibleBoxes.m_all.isEmpty() && !m_visibleBoxes.m_model.isEmpty()) return m_visibleBoxes;
+    m_visibleBoxes = VisibleBoxes();
+    constexpr std::uint32_t APART =
+        LIT_KIND_2D_OVERLAY | LIT_KIND_CUTTING_PLANE | LIT_KIND_COMPASS | LIT_KIND_MAGNET_LINE;
+    for (const std::int32_t mode : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED}) {
+        for (CLitActor* const actor : GetVisibilitySet(mode)) {
+            if (actor->HasKind(APART) || actor->GetEffectiveAlpha() == 0) continue;
+            const CLitBBox& box = actor->GetWorldBound();
+            if (box.isEmpty() || !(box.GetDiagonal() < ENDLESS)) continue;
+            m_visibleBoxes.m_all.Merge(box);
+            if (actor->IsInSceneBound()) m_visibleBoxes.m_model.Merge(box);
+        }
+    }
+    return m_visibleBoxes;
+}
+
+CLitBBox CLitViewportManager::ComputeSceneBox() const {
+    if (!m_sceneBox.isEmpty()) return m_sceneBox;
+    constexpr std::uint32_t APART = LIT_KIND_CUTTING_PLANE | LIT_KIND_LIGHT | LIT_KIND_CAMERA |
+                                    LIT_KIND_GRID | LIT_KIND_MAGNET_LINE | LIT_KIND_GROUND |
+                                    LIT_KIND_TARGET | LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY;
+    for (CLitActor* const actor : GetVisibilitySet(LIT_MODE_SHOWN))
+        if (!actor->HasKind(APART) && !actor->IsTextActor() && actor->GetEffectiveAlpha() != 0)
+            m_sceneBox.Merge(actor->GetWorldBound());
+    return m_sceneBox;
+}
+
+CLitBBox CLitViewportManager::ComputeMeshBox() const {
+    if (!m_meshBox.isEmpty()) return m_meshBox;
+    for (CLitActor* const actor : GetVisibilitySet(LIT_MODE_SHOWN))
+        if (actor->IsMesh() && actor->GetEffectiveAlpha() != 0)
+            m_meshBox.Merge(actor->GetWorldBound());
+    return m_meshBox;
+}
+
+// Cutting planes
+
+void CLitViewportManager::AddCuttingPlane(CLitActor* plane) {
+    constexpr std::size_t MOST = 3;
+    const auto listed = [plane](const auto& entry) { return entry.get() == plane; };
+    if (!plane || std::ranges::any_of(m_cuttingPlanes, listed)) return;
+    if (m_cuttingPlanes.size() == MOST) HideAllCuttingPlanes();
+    m_cuttingPlanes.emplace_back(plane);
+}
+
+void CLitViewportManager::RemoveCuttingPlane(CLitActor* plane) {
+    std::erase_if(m_cuttingPlanes, [plane](const auto& entry) { return entry.get() == plane; });
+}
+
+void CLitViewportManager::HideAllCuttingPlanes() {
+    std::vector<CLitActor*> planes;
+    const auto kept = m_cuttingPlanes;
+    for (const auto& plane : kept)
+        planes.push_back(plane.get());
+    SetActorsVisibilityMode(planes, LIT_MODE_HIDDEN);
+    if (!planes.empty()) Send(&CLitIObsViewportManager::OnVisibilityChanged, this, planes);
+}
+
+void CLitViewportManager::ReapplyCuttingPlaneFrames() {
+    for (const auto& plane : m_cuttingPlanes)
+        plane->SetLocalFrame(CLitFrame(plane->GetLocalFrame()));
+}
+
+CLitActor* CLitViewportManager::GetActiveCuttingPlane() const {
+    const CLitKSelectionManager* const manager =
+        m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
+    if (manager)
+        for (const auto& object : manager->GetSelection()->GetObjects())
+            if (auto* const actor = dynamic_cast<CLitActor*>(object.get()))
+                if (actor->IsCuttingPlane()) return actor;
+    return m_cuttingPlanes.size() == 1 ? m_cuttingPlanes.front().get() : nullptr;
+}
+
+bool CLitViewportManager::IsAnyCuttingPlaneEnabled() const {
+    return std::ranges::any_of(m_cuttingPlanes, [](const auto& plane) {
+        const auto* const clip = dynamic_cast<const LitIClipPlane*>(plane.get());
+        return clip && clip->IsClipping();
+    });
+}

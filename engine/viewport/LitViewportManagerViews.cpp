@@ -1,0 +1,65 @@
+#include "engine/actors/LitCameraActor.h"
+#include "engine/annotations/LitPropAnchor.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManagerData.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitPropertySet.h"
+
+#include <algorithm>
+
+CLitFList<CLitView>& CLitViewportManager::GetViews(std::int32_t kind) const {
+    switch (kind) {
+    case CLitView::LIT_LAYER:
+        return *m_views->m_configurations;
+    case CLitView::LIT_CAD_VIEW:
+        return *m_views->m_cadViews;
+    case CLitView::LIT_CAD_PMI_VIEW:
+        return *m_views->m_cadPmiViews;
+    default:
+        return GetViewsOfList(m_bAlternateViews);
+    }
+}
+
+CLitFList<CLitView>& CLitViewportManager::GetViewsOfList(bool alternate) const {
+    return alternate ? *m_views->m_alternateViews : *m_views->m_views;
+}
+
+CLitView* CLitViewportManager::GetFirstUserView() const {
+    for (const LitRef<CLitView>& view : GetViews())
+        if (!view->m_bUsedByUpdatableCapture) return view.get();
+    return nullptr;
+}
+
+void CLitViewportManager::CollectUserViews(std::vector<CLitView*>& list) const {
+    for (const LitRef<CLitView>& view : GetViews())
+        if (!view->m_bUsedByUpdatableCapture && std::ranges::find(list, view.get()) == list.end())
+            list.push_back(view.get());
+}
+
+CLitView* CLitViewportManager::FindConfigurationByName(const QString& name) const {
+    for (const LitRef<CLitView>& view : *m_views->m_configurations)
+        if (view->GetDisplayName() == name) return view.get();
+    return nullptr;
+}
+
+CLitView* CLitViewportManager::GetDefaultConfiguration() const {
+    for (const LitRef<CLitView>& view : *m_views->m_configurations)
+        if (view->m_bBuiltIn) return view.get();
+    return nullptr;
+}
+
+// Documents that were made without this program may say nothing of their camera, or half of it.
+static bool HasOwnView(const CLitPropertySet* camera) {
+    if (!camera) return false;
+    const auto has = [camera](QStringView name) { return camera->FindPropertyByName(name); };
+    return has(u"Anchor.1") && has(u"Anchor.2") && has(u"Navigator.Camera.Proj.Persp") &&
+           (has(u"Navigator.Camera.Fov") || has(u"Navigator.Camera.Height"));
+}
+
+void CLitViewportManager::ShowLoadedScene() {
+    CLitNavigator* const navigator = m_pCurrent ? m_pCurrent->GetNavigator() : nullptr;
+    if (!navigator || !m_cameraActor || HasOwnView(m_cameraActor->GetNeutralSet())) return;
+    navigator->ZoomAll(*navigator->GetCamera());
+    m_cameraActor->CaptureFromViewport();
+    m_cameraActor->CaptureNeutralSet();
+}

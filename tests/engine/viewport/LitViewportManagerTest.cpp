@@ -1,0 +1,152 @@
+#include "engine/viewport/LitViewportManager.h"
+
+#include "engine/actors/LitCameraActor.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/render/LitIClipPlane.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/storage/LitFList.h"
+#include "engine/viewport/LitMaterial.h"
+#include "engine/views/LitView.h"
+#include "platform/Xml.h"
+#include "tests/engine/scene/ActorFixture.h"
+
+namespace {
+
+struct SpecialPart : PlainPart {
+    SpecialPart(CLitVornic* core, std::uint32_t kinds) : PlainPart(core), m_nKinds(kinds) {}
+    std::uint32_t GetKinds() const override { return m_nKinds; }
+    std::uint32_t m_nKinds;
+};
+
+struct Plane : SpecialPart, LitIClipPlane {
+    explicit Plane(CLitVornic* core) : SpecialPart(core, LIT_KIND_CUTTING_PLANE) {}
+    bool IsClipping() const override { return m_bClipping; }
+    CLitFrame GetClipFrame() const override { return GetWorldFrame(); }
+    bool FacesCamera() const override { return false; }
+    bool Cuts(const CLitActor&) const override { return true; }
+    bool m_bClipping = false;
+};
+
+class LitViewportManagerTest : public ActorFixture {
+protected:
+    CLitViewportManager& GetManager() { return *m_core->GetViewportManager(); }
+
+    /// A triangle with its right angle at (x, 0, 0).
+    LitRef<PlainPart> AddPart(float x) {
+        const auto part = MakePart(MakeGeode({MakeTriangle()}));
+        part->SetLocalFrame(At(x));
+        GetRoot().PublishChanges();
+        GetManager().AddActorToVisibilitySet(part.get());
+        return part;
+    }
+    template <class Actor, class... Arguments>
+    LitRef<Actor> AddSpecial(float x, Arguments... arguments) {
+        const auto actor = LitMake<Actor>(m_core.get(), arguments...);
+        actor->SetGeode(MakeGeode({MakeTriangle()}).get());
+        GetRoot().AddChild(actor.get());
+        actor->SetLocalFrame(At(x));
+        GetRoot().PublishChanges();
+        GetManager().AddActorToVisibilitySet(actor.get());
+        return actor;
+    }
+};
+
+TEST_F(LitViewportManagerTest, FilesActorsByWhatIsShownOfThem) {
+    const auto a = AddPart(0), b = AddPart(1), c = AddPart(2);
+    using List = std::vector<CLitActor*>;
+    CLitViewportManager& manager = GetManager();
+    manager.SetActorsVisibilityMode({a.get(), b.get()}, LIT_MODE_HIDDEN);
+    manager.SetActorVisibilityMode(b.get(), LIT_MODE_GHOSTED);
+
+    EXPECT_EQ(manager.GetVisibilitySet(LIT_MODE_SHOWN), List{c.get()});
+    EXPECT_EQ(manager.GetVisibilitySet(LIT_MODE_HIDDEN), List{a.get()});
+    EXPECT_EQ(manager.GetVisibilitySet(LIT_MODE_GHOSTED), List{b.get()});
+    List displayed;
+    manager.CollectDisplayedActors(displayed);
+    EXPECT_EQ(displayed, (List{c.get(), b.get()}));
+    EXPECT_FALSE(GetScene().IsRegistered(a.get()));
+    EXPECT_TRUE(GetScene().IsRegistered(b.get()));
+
+    manager.RemoveActorsFromVisibilitySets({a.get(), b.get()});
+    EXPECT_EQ(manager.GetVisibilityCount(LIT_MODE_HIDDEN), 0u);
+    EXPECT_EQ(manager.GetVisibilityCount(LIT_MODE_GHOSTED), 0u);
+}
+
+TEST_F(LitViewportManagerTest, GhostsGetTheirLookBack) {
+    const auto part = AddPart(0);
+    CLitMaterial red(CLitColor(200, 10, 10, 255));
+    part->SetOwnColor(red.m_diffuse, true);
+    part->UpdateRenderStates(red);
+    for (const std::int32_t next : {LIT_MODE_SHOWN, LIT_MODE_HIDDEN}) {
+        GetManager().SetActorVisibilityMode(part.get(), LIT_MODE_GHOSTED);
+        part->UpdateRenderStates(CLitMaterial(CLitColor(0, 0, 250, 50)));
+        GetManager().SetActorVisibilityMode(part.get(), next);
+        GetRoot().PublishChanges();
+        CLitMaterial material;
+        EXPECT_EQ(part->GetMaterial(material).m_diffuse, red.m_diffuse) << next;
+        GetManager().SetActorVisibilityMode(part.get(), LIT_MODE_SHOWN);
+    }
+}
+
+TEST_F(LitViewportManagerTest, MeasuresWhatIsShown) {
+    const auto near = AddPart(0), far = AddPart(10);
+    const auto light = AddSpecial<SpecialPart>(100, std::uint32_t(LIT_KIND_LIGHT));
+    const auto plane = AddSpecial<SpecialPart>(1000, std::uint32_t(LIT_KIND_COMPASS));
+    CLitViewportManager& manager = GetManager();
+    EXPECT_FLOAT_EQ(manager.ComputeSceneBox().max.x, 11);
+    EXPECT_FLOAT_EQ(manager.GetVisibleBox().max.x, 101);
+
+    far->SetLocalFrame(At(20));
+    GetRoot().PublishChanges();
+    EXPECT_FLOAT_EQ(manager.ComputeSceneBox().max.x, 21);
+    manager.SetActorVisibilityMode(far.get(), LIT_MODE_GHOSTED);
+    manager.SetActorVisibilityMode(light.get(), LIT_MODE_HIDDEN);
+    EXPECT_FLOAT_EQ(manager.ComputeSceneBox().max.x, 1);
+    EXPECT_FLOAT_EQ(manager.GetVisibleBox().max.x, 21);
+}
+
+TEST_F(LitViewportManagerTest, HasRoomForThreeCuttingPlanes) {
+    CLitViewportManager& manager = GetManager();
+    std::vector<LitRef<Plane>> planes;
+    for (int i = 0; i < 4; ++i) {
+        planes.push_back(AddSpecial<Plane>(0));
+        planes.back()->SetVisibilityMode(LIT_MODE_HIDDEN);
+    }
+    manager.SetActorVisibilityMode(planes[0].get(), LIT_MODE_SHOWN);
+    EXPECT_EQ(manager.GetActiveCuttingPlane(), planes[0].get());
+    EXPECT_FALSE(manager.IsAnyCuttingPlaneEnabled());
+    planes[1]->m_bClipping = true;
+    manager.SetActorsVisibilityMode({planes[1].get(), planes[2].get()}, LIT_MODE_SHOWN);
+    EXPECT_EQ(manager.GetCuttingPlanes().size(), 3u);
+    EXPECT_EQ(manager.GetActiveCuttingPlane(), nullptr);
+    EXPECT_TRUE(manager.IsAnyCuttingPlaneEnabled());
+
+    manager.SetActorVisibilityMode(planes[3].get(), LIT_MODE_SHOWN);
+    ASSERT_EQ(manager.GetCuttingPlanes().size(), 1u);
+    EXPECT_EQ(manager.GetActiveCuttingPlane(), planes[3].get());
+    EXPECT_EQ(planes[0]->GetVisibilityMode(), LIT_MODE_HIDDEN);
+}
+
+TEST_F(LitViewportManagerTest, StartsWithTheDefaultsOfNewDocuments) {
+    const std::uint8_t alpha = CLitVornicPreferences::GetInstance().GetGhostAlpha();
+    CLitVornicPreferences::GetInstance().SetGhostAlpha(77);
+    const auto core = LitMake<CLitVornic>();
+    CLitVornicPreferences::GetInstance().SetGhostAlpha(alpha);
+    const CLitViewportManager& manager = *core->GetViewportManager();
+    EXPECT_EQ(manager.GetGhostAlpha(), 77);
+    EXPECT_EQ(manager.GetRenderMode(), 0);
+    EXPECT_TRUE(manager.GetViews().IsEmpty());
+    EXPECT_EQ(manager.GetDefaultConfiguration(),
+              manager.FindConfigurationByName(QStringLiteral("Neutral visibility")));
+    EXPECT_NE(manager.GetDefaultConfiguration(), nullptr);
+}
+
+TEST_F(LitViewportManagerTest, TellsTheObjectServerOfTheDocumentsCamera) {
+    m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    CLitCameraActor* const camera = GetManager().GetCameraActor();
+    ASSERT_NE(camera, nullptr);
+    EXPECT_EQ(m_core->GetObjGlobalServer()->FindModifiable(QStringLiteral("CameraActorId")),
+              camera);
+}
+
+} // namespace
