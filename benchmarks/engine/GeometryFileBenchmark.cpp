@@ -1,53 +1,29 @@
 #include "GeneratedParts.h"
+#include "GzipFloor.h"
 
 #include "../support/Bench.h"
 #include "engine/storage/LitVRKLoader.h"
 #include "sgl/LitDBRoot.h"
 
-#include <QFile>
 #include <QTemporaryDir>
 
-#include <cstdlib>
 #include <memory>
-#include <stdexcept>
-#include <vector>
-
-#include <zlib.h>
 
 namespace {
 
 constexpr int parts = 10'000;
 
-void require(bool condition, const char* what) {
-    if (!condition) throw std::runtime_error(what);
-}
-
 /// A geometry file of generated parts.
 struct GeometryFile {
     explicit GeometryFile(bench::MeshForm form) : scene(bench::makeParts(parts, form)) {
         CLitVRKLoader loader;
-        require(loader.Save({}, path, scene.get()), "the file can't be written");
+        bench::require(loader.Save({}, path, scene.get()), "the file can't be written");
     }
 
     QTemporaryDir folder;
     const QString path = folder.filePath("product.vrkGeom");
     sglRef<sglGroup> scene;
 };
-
-/// What any program has to do to read the file: inflate it.
-std::size_t inflateFile(const QString& path, std::vector<char>* content = nullptr) {
-    std::vector<char> buffer(1 << 20);
-    std::size_t size = 0;
-    const gzFile file = gzopen(QFile::encodeName(path), "rb");
-    gzbuffer(file, 1 << 17);
-    while (const int count = gzread(file, buffer.data(), unsigned(buffer.size()))) {
-        require(count > 0, "the file can't be inflated");
-        if (content) content->insert(content->end(), buffer.data(), buffer.data() + count);
-        size += std::size_t(count);
-    }
-    gzclose(file);
-    return size;
-}
 
 bench::Comparison openFile(bench::MeshForm form) {
     const auto file = std::make_shared<GeometryFile>(form);
@@ -57,9 +33,9 @@ bench::Comparison openFile(bench::MeshForm form) {
                 [=] {
                     CLitVRKLoader loader;
                     *loaded = loader.Load(file->path);
-                    require(*loaded && !loader.IsIncomplete(), "the file can't be read");
+                    bench::require(*loaded && !loader.IsIncomplete(), "the file can't be read");
                 },
-            .floor = [=] { inflateFile(file->path); },
+            .floor = [=] { bench::inflateFile(file->path); },
             .prepare = [=] { loaded->reset(); }};
 }
 
@@ -72,22 +48,14 @@ const bench::Benchmark openTriangles("geometry.open.triangles", 1,
 const bench::Benchmark save("geometry.save", 0.4, [] {
     const auto file = std::make_shared<GeometryFile>(bench::MeshForm::Strips);
     const auto content = std::make_shared<std::vector<char>>();
-    inflateFile(file->path, content.get());
-    return bench::Comparison{
-        .work =
-            [=] {
-                CLitVRKLoader loader;
-                require(loader.Save({}, file->path, file->scene.get()),
-                        "the file can't be written");
-            },
-        .floor =
-            [=] {
-                const gzFile out = gzopen(QFile::encodeName(file->path + ".gz"), "wb9");
-                gzbuffer(out, 1 << 17);
-                const int written = gzwrite(out, content->data(), unsigned(content->size()));
-                gzclose(out);
-                require(written == int(content->size()), "the stream can't be deflated");
-            }};
+    bench::inflateFile(file->path, content.get());
+    return bench::Comparison{.work =
+                                 [=] {
+                                     CLitVRKLoader loader;
+                                     bench::require(loader.Save({}, file->path, file->scene.get()),
+                                                    "the file can't be written");
+                                 },
+                             .floor = [=] { bench::deflateToFile(file->path + ".gz", *content); }};
 });
 
 } // namespace

@@ -46,7 +46,8 @@ public:
     /// Which rights the document has, and what kinds of data its geometry holds.
     void ComputeFileFlags(const sglNode* root, std::uint32_t& rights, std::uint32_t& content) const;
     /// Replaces the geometry file as a whole; after a failure the old one stands as it was. The
-    /// document path is that of the document to which the geometry belongs.
+    /// document path is that of the document to which the geometry belongs. Threads read the scene
+    /// until the call returns: nobody may change it from m_progress.
     bool Save(const QString& documentPath, const QString& geometryPath, sglNode* root);
     /// @}
 

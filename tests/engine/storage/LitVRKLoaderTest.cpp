@@ -1,4 +1,5 @@
 #include "GeometryFixture.h"
+#include "SmallDisk.h"
 
 #include "engine/storage/LitGeometryRecords.h"
 #include "engine/storage/LitInflater.h"
@@ -100,6 +101,26 @@ TEST_F(LitVRKLoaderTest, keeps_every_kind_of_geometry) {
                     EXPECT_EQ(a.texCoord2, b.texCoord2) << name;
                 }
             }
+}
+
+// Cracks would show between sets whose common vertices went different ways.
+TEST_F(LitVRKLoaderTest, keeps_shared_vertices_together) {
+    Points left = makePoints(40), right(left.begin() + 20, left.end());
+    right.push_back({1000, 1000, 1000});
+    const auto geode = makeGeode("one", nullptr);
+    for (const Points& points : {left, right}) {
+        const auto set = sglMake<sglPointSet>();
+        set->setNumPrimitives(unsigned(points.size()));
+        set->setVertices(hold(points));
+        geode->addGeometry(set.get());
+    }
+    const auto root = SaveAndLoad(geode.get());
+    ASSERT_TRUE(root);
+    const auto& loaded = dynamic_cast<sglGeode&>(*root->getChild(0));
+    const auto& first = dynamic_cast<sglGeoSet&>(*loaded.getGeometry(0)).getVertices();
+    const auto& second = dynamic_cast<sglGeoSet&>(*loaded.getGeometry(1)).getVertices();
+    for (std::size_t i = 0; i < 20; ++i)
+        EXPECT_EQ(first.getPoint<float>(i + 20), second.getPoint<float>(i));
 }
 
 TEST_F(LitVRKLoaderTest, keeps_looks_and_data) {
@@ -302,6 +323,25 @@ TEST_F(LitVRKLoaderTest, replaces_files_as_a_whole) {
     EXPECT_FALSE(m_loader.Save({}, m_folder.filePath("none/part.vrkGeom"), geode.get()));
     EXPECT_FALSE(m_loader.Load(m_folder.filePath("none")));
     ASSERT_TRUE(m_loader.Save({}, m_path, geode.get()));
+    EXPECT_EQ(Read(), former);
+    EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
+}
+
+TEST_F(LitVRKLoaderTest, keeps_the_old_file_when_the_disk_is_full) {
+    ASSERT_TRUE(SaveAndLoad(makeGeode("one", makeSet(SGL_KIND_TRIANGLES, 3, 0)).get()));
+    const QByteArray former = Read();
+
+    std::mt19937 random(1);
+    Points points(30'000);
+    for (sglVec3f& point : points)
+        point = {float(random()), float(random()), float(random())};
+    const auto large = sglMake<sglPointSet>();
+    large->setNumPrimitives(unsigned(points.size()));
+    large->setVertices(hold(points));
+    {
+        const SmallDisk disk(50'000);
+        EXPECT_FALSE(m_loader.Save({}, m_path, makeGeode("one", large).get()));
+    }
     EXPECT_EQ(Read(), former);
     EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
 }

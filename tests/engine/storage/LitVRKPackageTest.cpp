@@ -1,4 +1,6 @@
 #include "engine/storage/LitVRKPackage.h"
+#include "SmallDisk.h"
+
 #include "engine/settings/LitPreferences.h"
 #include "engine/storage/LitIO.h"
 
@@ -129,6 +131,17 @@ TEST_F(LitVRKPackageTest, replaces_packages_as_a_whole) {
     EXPECT_FALSE(writer.Write(package, m_folder.filePath("none"), xml, {}, true));
     EXPECT_EQ(ReadFile(package), "former");
     EXPECT_TRUE(QFile::exists(xml));
+    {
+        std::mt19937 random(1);
+        QByteArray bytes(200'000, '\0');
+        for (char& byte : bytes)
+            byte = char(random());
+        const QString geometry = WriteFile("large.vrkGeom", bytes);
+        const SmallDisk disk(100'000);
+        EXPECT_FALSE(writer.Write(package, geometry, xml, {}, true));
+    }
+    EXPECT_EQ(ReadFile(package), "former");
+    EXPECT_EQ(QDir(m_folder.path()).entryList({"a.vrk*"}, QDir::Files).size(), 2);
     EXPECT_TRUE(writer.Write(package, {}, xml, {}, true));
     EXPECT_FALSE(QFile::exists(xml));
     EXPECT_EQ(Unpack(package), CLitVRKReader::LIT_UNPACKED);
