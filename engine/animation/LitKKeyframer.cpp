@@ -12,6 +12,7 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/LitPreferences.h"
+#include "engine/settings/LitVideoCameraManager.h"
 #include "engine/settings/LitVornicPreferences.h"
 #include "Fennix/LitAppInfo.h"
 #include "Fennix/LitModifier.h"
@@ -50,13 +51,6 @@ bool HasKeyIn(const CLitModifiable& object, std::int32_t first, std::int32_t las
         if (key != keys.end() && key->first <= last) return true;
     }
     return false;
-}
-
-/// Video pictures are drawn with settings of their own.
-template <class T>
-T GetVideoSetting(const CLitPropertySet* settings, QStringView name, T missing) {
-    const auto* const property = settings ? settings->Find<CLitProp<T>>(name) : nullptr;
-    return property ? property->GetValue() : missing;
 }
 
 } // namespace
@@ -101,24 +95,23 @@ void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, floa
 }
 
 void CLitKKeyframer::DrawForVideo() {
+    CLitVideoCameraManager* const manager = GetVornic()->GetVideoCameraManager();
+    const CLitVideoCameraProperties* const video = manager ? manager->GetCurrentProfile() : nullptr;
+    if (!video) return;
     CLitIViewports& viewports = *GetVornic()->GetViewports();
-    const auto* const settings =
-        dynamic_cast<CLitPropertySet*>(GetVornic()->GetObject<CLitVideoCameraManager>());
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     const bool onIdle = preferences.GetAntiAliasingOnIdle();
     preferences.SetAntiAliasingOnIdle(false);
-    if (!GetVideoSetting(settings, u"VideoCamera.AA", false)) {
+    if (!video->GetVideoCameraAA()) {
         viewports.RedrawCurrent(0);
     } else {
         const auto type = preferences.GetAntiAliasingType();
         const auto passes = preferences.GetAntiAliasingNbPass();
         const auto depth = preferences.GetAntiAliasingJitteringFactor();
-        if (GetVideoSetting(settings, u"VideoCamera.AA.Type", 1u) == 1) {
+        if (video->GetVideoCameraAAType() == 1) {
             preferences.SetAntiAliasingType(1);
-            preferences.SetAntiAliasingNbPass(
-                std::uint32_t(GetVideoSetting(settings, u"VideoCamera.AA.PassNumber", 8)));
-            preferences.SetAntiAliasingJitteringFactor(
-                GetVideoSetting(settings, u"VideoCamera.AA.Depth", 4.0f));
+            preferences.SetAntiAliasingNbPass(std::uint32_t(video->GetVideoCameraAAPassNumber()));
+            preferences.SetAntiAliasingJitteringFactor(video->GetVideoCameraAADepth());
         }
         viewports.RedrawCurrent(3);
         preferences.SetAntiAliasingType(type);

@@ -85,6 +85,8 @@ CLitPreferences& CLitPreferences::GetInstance() {
 }
 
 CLitPreferences::CLitPreferences() {
+    // Made before the program's preferences, it is still there when they go.
+    PickingDepthSetting();
     m_rightButton.SetRotatePreset();
     m_middleButton.SetPanPreset();
 }

@@ -1,7 +1,6 @@
 #include "engine/settings/LitVideoCameraManager.h"
 
 #include "engine/document/LitManagerRegistrar.h"
-#include "engine/settings/LitVideoCameraProperties.h"
 
 static const LitManagerRegistrar<CLitVideoCameraManager> s_registrar;
 
@@ -11,4 +10,10 @@ CLitVideoCameraManager::CLitVideoCameraManager()
 
 LitRef<CLitProfileProperties> CLitVideoCameraManager::NewSet() const {
     return LitMake<CLitVideoCameraProperties>();
+}
+
+CLitVideoCameraProperties* CLitVideoCameraManager::GetCurrentProfile(bool registerDefault,
+                                                                     bool load) {
+    return dynamic_cast<CLitVideoCameraProperties*>(
+        CLitKProfileManager::GetCurrentProfile(registerDefault, load));
 }

@@ -1,11 +1,15 @@
 #pragma once
 
 #include "engine/settings/LitKProfileManager.h"
+#include "engine/settings/LitVideoCameraProperties.h"
 
 /// The settings of videos.
 class CLitVideoCameraManager : public CLitKProfileManager {
 public:
     CLitVideoCameraManager();
+
+    CLitVideoCameraProperties* GetCurrentProfile(bool registerDefault = true,
+                                                 bool load = true) override;
 
 protected:
     LitRef<CLitProfileProperties> NewSet() const override;

@@ -8,7 +8,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <numbers>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace {
 
@@ -77,6 +80,22 @@ TEST_F(LitPreferencesTest, saved_preferences_hold_at_the_next_start) {
 
     CLitAppInfo::Instance().SetVersion("6.12.0.1");
     EXPECT_TRUE(Start()->GetRefreshProgressUI());
+}
+
+TEST_F(LitPreferencesTest, only_the_picking_depth_is_saved_when_the_program_ends) {
+    CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_AUTHORING);
+    const pid_t program = fork();
+    if (program == 0) {
+        CLitPreferences::GetInstance().Initialise(m_user.path("program/Bin"));
+        CLitPreferences::GetInstance().SetPickingDepth(33);
+        CLitPreferences::GetInstance().SetGizmosSize(33);
+        std::exit(0);
+    }
+    int status = -1;
+    waitpid(program, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(Start()->GetGizmosSize(), 120u);
+    EXPECT_EQ(CLitPreferences::GetRegistryKey().number("PickingDepth"), 33u);
 }
 
 TEST_F(LitPreferencesTest, damaged_settings_leave_the_defaults) {
