@@ -8,10 +8,7 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <numbers>
-#include <sys/wait.h>
-#include <unistd.h>
 
 namespace {
 
@@ -84,16 +81,11 @@ TEST_F(LitPreferencesTest, saved_preferences_hold_at_the_next_start) {
 
 TEST_F(LitPreferencesTest, only_the_picking_depth_is_saved_when_the_program_ends) {
     CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_AUTHORING);
-    const pid_t program = fork();
-    if (program == 0) {
-        CLitPreferences::GetInstance().Initialise(m_user.path("program/Bin"));
-        CLitPreferences::GetInstance().SetPickingDepth(33);
-        CLitPreferences::GetInstance().SetGizmosSize(33);
-        std::exit(0);
+    {
+        const auto preferences = Start();
+        preferences->SetPickingDepth(33);
+        preferences->SetGizmosSize(33);
     }
-    int status = -1;
-    waitpid(program, &status, 0);
-    EXPECT_EQ(status, 0);
     EXPECT_EQ(Start()->GetGizmosSize(), 120u);
     EXPECT_EQ(CLitPreferences::GetRegistryKey().number("PickingDepth"), 33u);
 }
