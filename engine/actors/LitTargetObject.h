@@ -1,15 +1,15 @@
 #pragma once
 
+#include "engine/annotations/LitObservedGroups.h"
 #include "engine/scene/LitActor.h"
 #include "engine/scene/LitTreeCtrlViz.h"
-
-class CLitDrawTargetObject;
 
 /// The point that the depth of field focuses on, one a document. Its handle snaps to the surface
 /// under the pointer and rides on that part from then on.
 class CLitTargetObject : public CLitActor, public CLitTreeCtrlViz {
 public:
     static constexpr std::int32_t ANCHOR = 1001;
+    static constexpr QStringView NAME = u"CLitTargetObjectId";
 
     explicit CLitTargetObject(CLitVornic* core);
     CLitTargetObject(const CLitTargetObject& other);
@@ -21,14 +21,19 @@ public:
     bool CanRemove() const override { return false; }
     float GetPickBias() const override { return 10000.0f; }
 
-    /// In the world; can be undone.
+    /// That of the document; null while it has none.
+    static CLitTargetObject* Find(const CLitVornic& core);
+
+    /// In the world.
+    void PlaceAt(const sglVec3f& point);
+    /// The same, as a step that can be undone.
     void SetTargetPoint(const sglVec3f& point);
     /// The same, if the target follows the points that the camera turns around.
     void SetTargetPointAuto(const sglVec3f& point);
     void SetAutoMode(CLitProp<bool>* property);
 
     /// A new handle at the target's place.
-    virtual void CreateTargetAnchor();
+    void CreateTargetAnchor();
     void MoveAnchor(CLitPropAnchor* property) override;
     bool OnAnchorDragStart(CLitAnchor* anchor) override { return anchor != nullptr; }
     void OnAnchorDrag(CLitAnchor* anchor) override;
@@ -40,13 +45,9 @@ public:
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
     void AppendAnchorModifiers(CLitModifierList& list) override;
 
-    /// Null without a node.
-    CLitDrawTargetObject* GetTargetDrawable() const;
-    void SetDrawablePickable(bool on);
-
 private:
-    void AttachTargetToPick(CLitAnchor& anchor);
-    void UpdateFromAnchor();
+    void AttachTargetToPick(CLitAnchor& anchor) const;
 
     bool m_bAutoMode = false;
+    LitObservedGroups m_observed{*this};
 };
