@@ -8,18 +8,18 @@ const CLitPaperServer& CLitPaperServer::Instance() {
 }
 
 CLitPaperServer::CLitPaperServer()
-    : m_formats{{VIEWPORT, QStringLiteral("Viewport"), 72700, 297, 297},
-                {CUSTOM, QStringLiteral("Custom"), 72701, 100, 100},
-                {2, QStringLiteral("A4"), 72702, 210, 297},
-                {3, QStringLiteral("A3"), 72703, 297, 420},
-                {8, QStringLiteral("A2"), 72704, 420, 594},
-                {7, QStringLiteral("A1"), 72705, 594, 841},
-                {6, QStringLiteral("A0"), 72706, 841, 1189},
-                {4, QStringLiteral("Legal"), 72707, 216, 356},
-                {5, QStringLiteral("Letter"), 72708, 216, 279}} {
+    : m_formats{{VIEWPORT, QStringLiteral("Viewport"), 72800, 297, 297},
+                {CUSTOM, QStringLiteral("Custom"), 72801, 100, 100},
+                {2, QStringLiteral("A4"), 72802, 210, 297},
+                {3, QStringLiteral("A3"), 72803, 297, 420},
+                {8, QStringLiteral("A2"), 72804, 420, 594},
+                {7, QStringLiteral("A1"), 72805, 594, 841},
+                {6, QStringLiteral("A0"), 72806, 841, 1189},
+                {4, QStringLiteral("Legal"), 72807, 216, 356},
+                {5, QStringLiteral("Letter"), 72808, 216, 279}} {
     constexpr char TABLET[] = "QM_Kavro_VORNIC_IPAD_PUBLICATION";
     if (qEnvironmentVariableIsSet(TABLET) && qgetenv(TABLET) != "0")
-        m_formats.push_back({9, QStringLiteral("iPad"), 72709, 147, 196});
+        m_formats.push_back({9, QStringLiteral("iPad"), 72809, 147, 196});
 }
 
 const SPaperFormat* CLitPaperServer::Find(std::int32_t id) const {
