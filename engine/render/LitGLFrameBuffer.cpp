@@ -240,10 +240,16 @@ void CLitGLFrameBuffer::SelectRead(Twin& twin, std::uint32_t color) {
 
 // Samples and copies
 
+// Depth comes with a colour that can be drawn to: some drivers lose their way when pixels are
+// copied while there is none.
+bool CLitGLFrameBuffer::BindTextures(std::uint32_t attachment) {
+    return Bind(attachment & ANY_COLOR ? attachment : m_nAttachments & LIT_ATTACH_COLOR, false);
+}
+
 void CLitGLFrameBuffer::Average(std::uint32_t attachment, const QRect& area) {
-    if (!Bind(attachment, false)) return;
+    if (!BindTextures(attachment)) return;
     Gl().glBindFramebuffer(GL_READ_FRAMEBUFFER, m_sampled.m_nName);
-    SelectRead(m_sampled, attachment & ANY_COLOR);
+    if (attachment & ANY_COLOR) SelectRead(m_sampled, attachment);
     const Unscissored unscissored;
     const int right = area.x() + area.width();
     const int top = area.y() + area.height();
@@ -424,7 +430,7 @@ bool CLitGLFrameBuffer::Read(std::uint32_t attachment, const QRect& area, unsign
     const LitCurrentRC current(&m_rc);
     if (!current) return false;
     if (GetStore(attachment).m_bStale) Average(attachment, area);
-    const bool bound = Bind(attachment, false);
+    const bool bound = BindTextures(attachment);
     if (bound) {
         glPixelStorei(GL_PACK_ALIGNMENT, 4);
         glReadPixels(area.x(), area.y(), area.width(), area.height(), format, type, pixels);

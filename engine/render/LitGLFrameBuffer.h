@@ -129,6 +129,8 @@ private:
 
     /// Whoever calls it brings back what was bound, which CLitRC knows.
     bool Bind(std::uint32_t attachments, bool multisample);
+    /// To copy pixels from or to the attachment's texture.
+    bool BindTextures(std::uint32_t attachment);
     Store& GetStore(std::uint32_t attachment);
     const Store& GetStore(std::uint32_t attachment) const;
     bool Has(std::uint32_t attachment) const;

@@ -454,6 +454,7 @@ private:
         float m_fSpecularScale = 1.0f;
         bool operator==(const LightSetUp&) const = default;
     };
+    void RemoveForeignLights();
     /// Those that are on and shown.
     Lights FindDocumentLights() const;
     /// The viewer's node, or that of the scene; null without it.

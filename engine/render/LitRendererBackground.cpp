@@ -46,17 +46,24 @@ void DrawShape(std::initializer_list<Corner> corners, GLenum shape = GL_QUADS) {
     glEnd();
 }
 
-/// A picture from its lower left corner on; in the current colour unless it replaces that.
-void DrawPicture(float x, float y, float width, float height) {
+/// The picture that is bound, faded by the opacities of its lower and upper edge.
+void DrawPicture(const CLitImage& image, float left, float bottom, float right, float top,
+                 std::uint8_t lowerAlpha = 255, std::uint8_t upperAlpha = 255) {
+    // From pixel middle to pixel middle, since textures repeat: else the edges would show a trace
+    // of the opposite ones.
+    const float s = 0.5f / float(image.GetWidth());
+    const float t = 0.5f / float(image.GetHeight());
     glBegin(GL_QUADS);
-    glTexCoord2f(0, 0);
-    glVertex2f(x, y);
-    glTexCoord2f(1, 0);
-    glVertex2f(x + width, y);
-    glTexCoord2f(1, 1);
-    glVertex2f(x + width, y + height);
-    glTexCoord2f(0, 1);
-    glVertex2f(x, y + height);
+    glColor4ub(255, 255, 255, lowerAlpha);
+    glTexCoord2f(s, t);
+    glVertex2f(left, bottom);
+    glTexCoord2f(1 - s, t);
+    glVertex2f(right, bottom);
+    glColor4ub(255, 255, 255, upperAlpha);
+    glTexCoord2f(1 - s, 1 - t);
+    glVertex2f(right, top);
+    glTexCoord2f(s, 1 - t);
+    glVertex2f(left, top);
     glEnd();
 }
 
@@ -222,15 +229,16 @@ void CLitRenderer::PaintBackgroundImage(bool flip) {
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
     if (m_background.m_nImageFillMode == LIT_FILL_SPHERE) return PaintSurroundings();
-    QSize size = m_pViewport->GetSize();
-    const QSize window = size;
-    if (m_background.m_nImageFillMode == LIT_FILL_FIT)
-        size = QSize(int(image->GetWidth()), int(image->GetHeight()))
-                   .scaled(window, Qt::KeepAspectRatio);
+    QRect area({}, m_pViewport->GetSize());
+    if (m_background.m_nImageFillMode == LIT_FILL_FIT) {
+        const QSize whole(int(image->GetWidth()), int(image->GetHeight()));
+        const QSize fitted = whole.scaled(area.size(), Qt::KeepAspectRatio);
+        area = {(area.width() - fitted.width()) / 2, (area.height() - fitted.height()) / 2,
+                fitted.width(), fitted.height()};
+    }
     glEnable(GL_BLEND);
-    DrawPicture(float((window.width() - size.width()) / 2),
-                float((window.height() - size.height()) / 2), float(size.width()),
-                float(size.height()));
+    DrawPicture(*image, float(area.x()), float(area.y()), float(area.x() + area.width()),
+                float(area.y() + area.height()));
 }
 
 // The image on a sphere far around the scene.
@@ -241,6 +249,9 @@ void CLitRenderer::PaintSurroundings() {
     if (!camera || !scene || !navigator || !SetupCameraProjection()) return;
     CLitBBox around = scene->GetSceneBounds();
     around.ExtendBy(camera->GetFrame().GetOrigin());
+    // Without perspective the whole window must fit in; without a scene anything will do.
+    const double width = camera->GetOrthoSize() * m_pViewport->GetAspect();
+    const double radius = 4 * std::max({double(around.GetSphereBound().radius), width, 1.0});
     CLitFrame frame;
     frame.SetFromXAndZAxes(around.GetCenter(), navigator->GetFrontAxis(), navigator->GetUpAxis());
     frame.PushGLMatrix();
@@ -251,7 +262,7 @@ void CLitRenderer::PaintSurroundings() {
     const std::unique_ptr<GLUquadric, decltype(&gluDeleteQuadric)> sphere(gluNewQuadric(),
                                                                           gluDeleteQuadric);
     gluQuadricTexture(sphere.get(), GL_TRUE);
-    gluSphere(sphere.get(), 4 * std::max(around.GetSphereBound().radius, 1e-3f), 32, 32);
+    gluSphere(sphere.get(), radius, 32, 32);
     glPopMatrix();
     PopProjectionAndModelView();
 }
@@ -340,19 +351,7 @@ void CLitRenderer::DrawLogo(const CLitTexture& logo) {
     if (!textured) return;
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
     glEnable(GL_BLEND);
-    // It fades in from top to bottom.
-    glBegin(GL_QUADS);
-    glColor4ub(255, 255, 255, 255);
-    glTexCoord2f(0, 0);
-    glVertex2f(right - width, bottom);
-    glTexCoord2f(1, 0);
-    glVertex2f(right, bottom);
-    glColor4ub(255, 255, 255, 32);
-    glTexCoord2f(1, 1);
-    glVertex2f(right, bottom - height);
-    glTexCoord2f(0, 1);
-    glVertex2f(right - width, bottom - height);
-    glEnd();
+    DrawPicture(*image, right - width, bottom, right, bottom - height, 255, 32);
 }
 
 void CLitRenderer::DrawFrameShade() {

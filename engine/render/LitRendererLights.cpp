@@ -106,10 +106,12 @@ void Detach(sglLight& light) {
 void CLitRenderer::SetLightingMode(std::int32_t mode) {
     m_nLightingMode = mode;
     const std::int32_t renderMode = GetRenderMode();
+    const bool illustrates =
+        renderMode >= LIT_RENDER_ILLUSTRATION && renderMode <= LIT_RENDER_PLAIN_ILLUSTRATION;
     LightSetUp wanted{mode, false, m_fDiffuseScale, m_fSpecularScale};
     if (CLitPreferences::GetInstance().GetTypeSettings() == 2)
         wanted.m_nPreset = LIT_LIGHTS_SOFT;
-    else if (renderMode >= LIT_RENDER_ILLUSTRATION && renderMode <= LIT_RENDER_PLAIN_ILLUSTRATION)
+    else if (illustrates)
         wanted.m_nPreset = LIT_LIGHTS_ILLUSTRATION;
     else if (mode < LIT_LIGHTS_OF_DOCUMENT || mode > LIT_LIGHTS_DEFAULT)
         wanted.m_nPreset = LIT_LIGHTS_HEAVY_METAL;
@@ -119,12 +121,12 @@ void CLitRenderer::SetLightingMode(std::int32_t mode) {
         lights = FindDocumentLights();
         if (lights.empty()) wanted.m_nPreset = LIT_LIGHTS_SOFT;
     }
-    // The document's own never turn with the viewer, the single soft one always does.
-    if (wanted.m_nPreset == LIT_LIGHTS_OF_DOCUMENT || wanted.m_nPreset == LIT_LIGHTS_SOFT ||
-        wanted.m_nPreset != mode)
+    // These turn with the viewer; the document's own never do.
+    if (!lights.empty() || illustrates || wanted.m_nPreset == LIT_LIGHTS_SOFT)
         m_bStaticLighting = false;
-    wanted.m_bStatic = m_bStaticLighting || wanted.m_nPreset == LIT_LIGHTS_OF_DOCUMENT;
+    wanted.m_bStatic = m_bStaticLighting || !lights.empty();
 
+    RemoveForeignLights();
     sglGroup* const parent = GetLightParent(wanted.m_bStatic);
     const bool inPlace = !m_lights.empty() && m_lights.front()->getNumParents() &&
                          m_lights.front()->getParent(0) == parent;
@@ -141,6 +143,16 @@ void CLitRenderer::SetLightingMode(std::int32_t mode) {
         m_lights.push_back(light);
     }
     m_lightSetUp = wanted;
+}
+
+// Other viewports leave theirs in the scene.
+void CLitRenderer::RemoveForeignLights() {
+    sglGroup* const root = GetLightParent(true);
+    for (std::size_t i = root ? root->getNumChildren() : 0; i-- > 0;) {
+        auto* const light = dynamic_cast<sglLight*>(root->getChild(i));
+        if (light && std::find(m_lights.begin(), m_lights.end(), light) == m_lights.end())
+            root->removeChild(light);
+    }
 }
 
 CLitRenderer::Lights CLitRenderer::FindDocumentLights() const {
