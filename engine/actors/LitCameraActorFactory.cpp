@@ -2,6 +2,7 @@
 #include "engine/actors/LitDrawCameraActor.h"
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAnnotationFactory.h"
+#include "engine/storage/LitLoadContext.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/LitXml.h"
 
@@ -18,6 +19,8 @@ public:
     // When the objects are there on which eye and target may ride.
     bool Resolve(const platform::XmlElement& element, CLitLoadContext& context) override {
         CLitCameraActor* camera = FindOwnCamera(element);
+        // What is only inserted doesn't change how the document is seen.
+        if (camera && !context.m_bAsDocument && !context.m_bScenario) return true;
         if (!camera) camera = dynamic_cast<CLitCameraActor*>(FindObject(element, context));
         if (!camera) return false;
         LoadValues(element, *camera, context);

@@ -1,0 +1,70 @@
+#include "engine/commands/LitCmdChangeTimePos.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/LitKCommandInstanceFactory.h"
+#include "engine/document/LitVornic.h"
+#include "Fennix/LitXml.h"
+
+#include <algorithm>
+#include <utility>
+
+static const LitCommandRegistrar s_registrar("CLitCmdChangeTimePos", [](CLitVornic& core) {
+    return LitRef<CLitCommand>(
+        new CLitCmdChangeTimePos(LitRef<CLitKeyframer>(core.GetKeyframer())));
+});
+
+CLitCmdChangeTimePos::CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframer)
+    : m_keyframer(keyframer) {}
+
+CLitCmdChangeTimePos::~CLitCmdChangeTimePos() = default;
+
+void CLitCmdChangeTimePos::SetToNextMarker() {
+    if (m_keyframer) m_nTarget = m_keyframer->GetNextMarkerTime();
+}
+
+void CLitCmdChangeTimePos::SetToPreviousMarker() {
+    if (m_keyframer) m_nTarget = m_keyframer->GetPreviousMarkerTime();
+}
+
+std::int32_t CLitCmdChangeTimePos::SetToPreviousKey(const CLitModifiableSet& objects,
+                                                    const std::set<std::int32_t>* propertyIds) {
+    if (!m_keyframer) return m_nTarget;
+    const auto present = std::int32_t(m_keyframer->GetTime());
+    m_nTarget = 0;
+    for (const LitRef<CLitModifiable>& object : objects) {
+        for (const auto& [id, track] : object->GetTracks()) {
+            if (track->IsEmpty() || (propertyIds && !propertyIds->contains(id))) continue;
+            const CLitKeyMap::Keys& keys = track->GetKeyMap()->GetKeys();
+            const auto next = keys.lower_bound(present);
+            if (next != keys.begin()) m_nTarget = std::max(m_nTarget, std::prev(next)->first);
+        }
+    }
+    return m_nTarget;
+}
+
+void CLitCmdChangeTimePos::Capture() {
+    if (m_keyframer) m_nBefore = std::int32_t(m_keyframer->GetTime());
+}
+
+bool CLitCmdChangeTimePos::Apply() {
+    if (!m_keyframer) return false;
+    CLitObject* const source = std::exchange(m_pSource, nullptr);
+    m_keyframer->Stop(false);
+    m_keyframer->SetTimePos(float(m_nTarget), source ? source : this, true);
+    return true;
+}
+
+bool CLitCmdChangeTimePos::Swap() {
+    std::swap(m_nTarget, m_nBefore);
+    return true;
+}
+
+void CLitCmdChangeTimePos::SaveXml(const platform::XmlElement& parent) const {
+    XmlSetAttribute(XmlAppendElement(parent, "CLitCmdChangeTimePos"), "NewPos",
+                    QString::number(m_nTarget));
+}
+
+void CLitCmdChangeTimePos::LoadXml(const platform::XmlElement& element, CLitObjGlobalServer*) {
+    m_nTarget = XmlGetIntAttribute(element, "NewPos");
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/commands/LitCommand.h"
+#include "engine/scene/LitModifiable.h"
+
+/// Moves the timeline to another frame, and pauses an animation that plays.
+class CLitCmdChangeTimePos : public CLitCommand {
+public:
+    explicit CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframer);
+    ~CLitCmdChangeTimePos() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeTimePos); }
+
+    std::int32_t GetFrame() const { return m_nTarget; }
+    void SetFrame(std::int32_t frame) { m_nTarget = frame; }
+    /// The present frame when there is no such marker.
+    /// @{
+    void SetToNextMarker();
+    void SetToPreviousMarker();
+    /// @}
+    /// The last key of the objects before the present frame, 0 without one. With ids only those of
+    /// these properties count.
+    std::int32_t SetToPreviousKey(const CLitModifiableSet& objects,
+                                  const std::set<std::int32_t>* propertyIds = nullptr);
+    /// Who has asked for it, and so knows already: the sender of the news, but not of those when
+    /// the command is undone or redone.
+    void SetSource(CLitObject* source) { m_pSource = source; }
+
+    bool Apply() override;
+    bool Swap() override;
+    void Capture() override;
+    void SaveXml(const platform::XmlElement& parent) const override;
+    void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
+
+private:
+    LitRef<CLitKeyframer> m_keyframer;
+    std::int32_t m_nTarget = 0;
+    std::int32_t m_nBefore = 0;
+    CLitObject* m_pSource = nullptr; // not owned
+};

@@ -1,0 +1,54 @@
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/storage/LitLoadContext.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitXml.h"
+
+namespace {
+
+/// Documents say how their viewports look and from where. The windows are there before them.
+class CLitViewportFactory : public CLitKObjFactory {
+public:
+    bool Create(const platform::XmlElement& element, LitCreatedObjects&, bool,
+                CLitLoadContext& context) override {
+        // What is only inserted doesn't change how the document is seen.
+        return !context.m_bAsDocument || Read(element, context);
+    }
+    bool LoadScenario(const platform::XmlElement& element, CLitLoadContext& context) override {
+        return Read(element, context);
+    }
+
+private:
+    bool Read(const platform::XmlElement& element, CLitLoadContext& context) {
+        const CLitViewportManager* const manager =
+            m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+        if (!manager) return false;
+        const auto number = std::uint32_t(XmlGetIntAttribute(element, "IdentView"));
+        CLitViewport* viewport = manager->FindViewportByNumber(number);
+        if (!viewport) viewport = manager->GetFirstViewport();
+        if (!viewport) return false;
+
+        if (const QString name = XmlGetAttribute(element, "Ident"); !name.isEmpty()) {
+            CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
+            server->UnregisterObject({}, viewport);
+            viewport->SetName(name);
+            server->RegisterObject({}, viewport);
+        }
+        LoadValues(element, *viewport, context);
+        const auto loadChild = [&](const char* name, CLitModifiable* object) {
+            const platform::XmlElement child = XmlSelectNode(element, name);
+            if (child && object) LoadValues(child, *object, context);
+        };
+        loadChild("CLitNavigator", viewport->GetNavigator());
+        loadChild("CLitDigger", viewport->GetDiggerAsInspector());
+        return true;
+    }
+};
+
+const LitFactoryRegistrar<CLitViewportFactory> s_factory{"CLitViewport"};
+
+} // namespace
