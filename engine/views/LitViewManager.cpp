@@ -1,0 +1,20 @@
+#include "engine/views/LitViewManager.h"
+
+#include "engine/document/LitManagerRegistrar.h"
+
+static const LitManagerRegistrar<CLitViewManager> s_registrar;
+
+constexpr int TEXT_PROFILE = 10591;
+
+CLitViewManager::CLitViewManager()
+    : CLitProfileManager(TEXT_PROFILE, QStringLiteral(".vrkViewSet")),
+      CLitKProfileManager(LIT_PATH_VIEW_PROFILE) {}
+
+LitRef<CLitProfileProperties> CLitViewManager::NewSet() const {
+    return LitMake<CLitViewProperties>();
+}
+
+CLitViewProperties* CLitViewManager::GetCurrentProfile(bool registerDefault, bool load) {
+    return dynamic_cast<CLitViewProperties*>(
+        CLitKProfileManager::GetCurrentProfile(registerDefault, load));
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/settings/LitProfileProperties.h"
+#include "engine/settings/LitSettings.h"
+
+/// What of the scene a new view keeps, and later brings back.
+class CLitViewProperties : public CLitProfileProperties {
+public:
+    CLitViewProperties();
+    CLitViewProperties(const CLitViewProperties& other);
+
+    CLitViewProperties* Clone() const override { return new CLitViewProperties(*this); }
+
+#define VIEW_SETTING LIT_DECLARE_SETTING
+#include "engine/views/LitViewProperties.def"
+};
