@@ -4,9 +4,13 @@
 #include "engine/render/LitGLFrameBuffer.h"
 #include "engine/render/LitShaderManager.h"
 #include "engine/settings/LitPreferences.h"
+#include "Fennix/LitAppInfo.h"
 #include "Fennix/LitXmlLog.h"
 #include "platform/GlContext.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
 #include "sgl/sgl.h"
+#include "sgl/sglModelFile.h"
 #include "sgl/sglStateCache.h"
 
 #include <QOpenGLContext>
@@ -101,6 +105,13 @@ std::unique_ptr<platform::GlContext> MakeContext(QWindow* window, bool withFrame
     return platform::GlContext::forWindow(*window, format);
 }
 
+void ReportNoContext() {
+    if (CLitAppInfo::Instance().GetKind() != CLitAppInfo::LIT_APP_CONVERTER)
+        platform::tell(platform::text(74200), platform::PromptIcon::Error);
+    else if (sglErrorReportCallback)
+        sglErrorReportCallback("*** ERROR *** : PixelFormat failed", 9);
+}
+
 } // namespace
 
 LitGLSupport LitGLSupport::Of(const sglDriver& driver) {
@@ -128,6 +139,7 @@ CLitRC::CLitRC(QWindow* window)
       m_shaderManager(std::make_unique<CLitShaderManager>(m_support.m_bShaders)) {
     const LitCurrentRC current(m_support.HasFrameBuffers() ? this : nullptr);
     if (current) SetUpFrameBuffers();
+    if (!m_context && window) ReportNoContext();
 }
 
 CLitRC::~CLitRC() {
