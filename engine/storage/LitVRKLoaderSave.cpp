@@ -221,6 +221,7 @@ class CLitVRKLoader::Writer {
 public:
     Writer(CLitVRKLoader& loader, const QString& path, const sglNode* root)
         : m_loader(loader),
+          m_hasSignature(loader.m_record.m_signature != LitSignature()),
           m_content(root, loader.m_isStoredElsewhere),
           m_file(ToSystemPath(path)) {}
 
@@ -230,21 +231,23 @@ public:
         m_encoding.quantisation = m_loader.m_eQuantisation;
         m_encoding.withNormals = m_loader.m_bWriteNormals && !m_encoding.grid;
 
+        // The tree is known from the start: it is deflated while the geodes are.
+        LitWorkers workers(m_content.GetGeodes().size() > 1);
+        auto tail = workers.Run([this] {
+            LitByteWriter writer;
+            m_content.WriteTree(writer);
+            const std::size_t record = writer.BeginRecord(LIT_RECORD_END);
+            // The header, the geodes, the tree and perhaps a signature.
+            writer.Put(std::uint32_t(m_content.GetGeodes().size() + 2 + m_hasSignature));
+            writer.EndRecord(record);
+            return DeflateMember(writer.GetData(), writer.GetSize(), compressionLevel);
+        });
+
         LitByteWriter head;
         WriteHeader(head);
         WriteSignature(head);
-        if (!WriteMember(DeflateMember(head.GetData(), head.GetSize(), compressionLevel)) ||
-            !WriteGeodes())
-            return false;
-
-        LitByteWriter tail;
-        m_content.WriteTree(tail);
-        const std::size_t record = tail.BeginRecord(LIT_RECORD_END);
-        // The header, the geodes, the tree and perhaps a signature.
-        tail.Put(std::uint32_t(m_content.GetGeodes().size() + 2 + HasSignature()));
-        tail.EndRecord(record);
-        return WriteMember(DeflateMember(tail.GetData(), tail.GetSize(), compressionLevel)) &&
-               CommitFile(m_file);
+        return WriteMember(DeflateMember(head.GetData(), head.GetSize(), compressionLevel)) &&
+               WriteGeodes(workers) && WriteMember(tail.get()) && CommitFile(m_file);
     }
 
 private:
@@ -303,10 +306,8 @@ private:
         writer.EndRecord(record);
     }
 
-    bool HasSignature() const { return m_loader.m_record.m_signature != LitSignature(); }
-
     void WriteSignature(LitByteWriter& writer) const {
-        if (!HasSignature()) return;
+        if (!m_hasSignature) return;
         LitSignature& signature = m_loader.m_record.m_signature;
         signature.m_nCheck = ComputeSignatureCheck(signature);
         const std::size_t record = writer.BeginRecord(LIT_RECORD_SIGNATURE);
@@ -319,10 +320,9 @@ private:
     }
 
     /// Each task makes a member of the file; they are written in their order.
-    bool WriteGeodes() {
+    bool WriteGeodes(LitWorkers& workers) {
         const std::vector<LitGeodeSource>& geodes = m_content.GetGeodes();
         std::deque<std::future<std::vector<std::uint8_t>>> members;
-        LitWorkers workers(geodes.size() > 1);
         std::size_t next = 0, written = 0, total = 0;
         while (next < geodes.size() || !members.empty()) {
             while (next < geodes.size() && members.size() < 3 * std::size_t(workers.GetCount())) {
@@ -354,6 +354,7 @@ private:
     }
 
     CLitVRKLoader& m_loader;
+    const bool m_hasSignature;
     const SceneContent m_content;
     QSaveFile m_file;
     LitEncoding m_encoding;
