@@ -7,6 +7,7 @@
 #include <QPointer>
 #include <QWindow>
 
+#include <algorithm>
 #include <deque>
 #include <memory>
 #include <vector>
@@ -29,8 +30,14 @@ public:
         return *events;
     }
 
-    bool poll() {
-        if (!hasInput()) {
+    static bool isAction(QEvent::Type type) {
+        return isInput(type) && type != QEvent::MouseMove && type != QEvent::TabletMove &&
+               type != QEvent::TouchUpdate && type != QEvent::MouseButtonRelease &&
+               type != QEvent::KeyRelease;
+    }
+
+    bool poll(bool (*isWanted)(QEvent::Type) = isInput) {
+        if (!holds(isWanted)) {
             m_isPolling = true;
             qApp->installEventFilter(this); // again each time: the newest filter is asked first
             QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers |
@@ -42,7 +49,7 @@ public:
             m_posted.clear();
             scheduleDelivery();
         }
-        return hasInput();
+        return holds(isWanted);
     }
 
     void discardInput() {
@@ -107,13 +114,20 @@ private:
         }
     }
 
-    bool hasInput() const {
-        for (const Held& held : m_held)
-            if (isInput(held.event->type())) return true;
-        return false;
+    bool holds(bool (*isWanted)(QEvent::Type)) const {
+        return std::any_of(m_held.begin(), m_held.end(),
+                           [&](const Held& held) { return isWanted(held.event->type()); });
     }
 
     bool hold(QObject* receiver, QEvent* event) {
+        // Of a pointer that moves on, only its last place counts.
+        if (event->type() == QEvent::MouseMove && !m_held.empty()) {
+            const Held& last = m_held.back();
+            if (last.receiver == receiver && last.event->type() == QEvent::MouseMove &&
+                static_cast<QMouseEvent*>(last.event.get())->buttons() ==
+                    static_cast<QMouseEvent*>(event)->buttons())
+                m_held.pop_back();
+        }
         m_held.push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
         scheduleDelivery();
         return true;
@@ -175,6 +189,8 @@ private:
 } // namespace
 
 bool inputWaiting() { return qApp && HeldEvents::instance().poll(); }
+
+bool actionWaiting() { return qApp && HeldEvents::instance().poll(&HeldEvents::isAction); }
 
 void discardWaitingInput() {
     if (qApp) HeldEvents::instance().discardInput();

@@ -8,6 +8,10 @@ namespace platform {
 /// only; cheap enough for every frame, too dear for every object.
 bool inputWaiting();
 
+/// The same for what the user means to do: presses, clicks, keys and the wheel. Where the pointer
+/// is doesn't matter.
+bool actionWaiting();
+
 /// Throws away the input that waits, so that what was typed or turned during long work is not
 /// repeated after it.
 void discardWaitingInput();

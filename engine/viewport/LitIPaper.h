@@ -13,6 +13,11 @@ public:
     virtual bool UpdatePaperFormat() = 0;
     /// Computes what part of the sheet the viewport shows, and tells it (SetPaperRect).
     virtual void UpdateForViewport(CLitViewport& viewport) = 0;
+    /// The user zooms the paper, step by step.
+    /// @{
+    virtual void BeginZoom(CLitViewport& viewport) = 0;
+    virtual void EndZoom(CLitViewport& viewport) = 0;
+    /// @}
     /// Texts and widgets that depend on the scale of the paper.
     virtual void UpdateWidgets() = 0;
     virtual QSizeF GetPaperSize() const = 0;

@@ -127,6 +127,10 @@ public:
     /// shows it. Without `intoFrameBuffer` it goes to whatever target is bound, else a picture that
     /// isn't shown can be read from the frame buffer of the scene.
     void Draw(bool overlay = true, bool present = true, bool intoFrameBuffer = true);
+    /// The same as soon as what is being done now is over, once for all that has moved since.
+    void DrawSoon();
+    /// The last picture with something drawn over it, which the next picture doesn't have.
+    void ShowWith(const std::function<void()>& draw);
     /// The top of the stack says whether redraws, or only showing them, are held back. Pushing
     /// false lets a redraw through inside of an outer lock.
     /// @{
@@ -251,7 +255,7 @@ public:
     float GetZoom() const { return m_paper.m_fZoom; }
     /// In paper units.
     std::array<float, 2> GetPan() const { return m_paper.m_pan; }
-    void SetPan(const std::array<float, 2>& pan) { m_paper.m_pan = pan; }
+    void SetPan(const std::array<float, 2>& pan);
     /// In parts of the viewport's width and height.
     std::array<float, 2> GetPanFraction() const;
     void SaveZoom() { m_savedPaper = m_paper; }
@@ -465,6 +469,7 @@ private:
     std::vector<bool> m_redrawLocks;
     std::vector<bool> m_presentLocks;
     std::optional<int> m_requestedRedraw;
+    bool m_bFrameRequested = false;
     Picture m_picture = Picture::LIT_NONE;
     QSize m_pictureSize;
     bool m_bFirstPaintPending = true;

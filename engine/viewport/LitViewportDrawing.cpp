@@ -68,7 +68,7 @@ bool CLitViewport::CanRedraw() const {
 void CLitViewport::PopRedrawLock() {
     if (m_redrawLocks.empty()) return;
     m_redrawLocks.pop_back();
-    if (m_requestedRedraw && !IsRedrawLocked()) m_scheduler->Request();
+    if ((m_requestedRedraw || m_bFrameRequested) && !IsRedrawLocked()) m_scheduler->Request();
 }
 
 void CLitViewport::PopPresentLock() {
@@ -104,11 +104,29 @@ void CLitViewport::Redraw(int mode) {
     m_scheduler->Request();
 }
 
+void CLitViewport::DrawSoon() {
+    m_bFrameRequested = true;
+    m_scheduler->Request();
+}
+
 void CLitViewport::RunRequestedRedraw() {
     // What was asked for before a lock came waits until it is gone.
-    if (!m_requestedRedraw || IsRedrawLocked()) return;
+    if (IsRedrawLocked()) return;
     const LitRef<CLitViewport> held(this);
-    RedrawNow(*std::exchange(m_requestedRedraw, {}));
+    const bool frame = std::exchange(m_bFrameRequested, false);
+    if (m_requestedRedraw)
+        RedrawNow(*std::exchange(m_requestedRedraw, {}));
+    else if (frame)
+        Draw();
+}
+
+void CLitViewport::ShowWith(const std::function<void()>& draw) {
+    const LitCurrentRC current(m_renderContext.get());
+    if (!current || !CanRedraw() || m_picture == Picture::LIT_NONE || m_pictureSize != GetSize())
+        return;
+    ShowPicture(false);
+    draw();
+    Present();
 }
 
 void CLitViewport::RedrawNow(int mode) {
@@ -270,8 +288,9 @@ void CLitViewport::ShowResized() {
     const QSize size = GetSize();
     const float scale = float(size.height()) / float(m_pictureSize.height());
     const float width = float(m_pictureSize.width()) * scale;
+    glDisable(GL_SCISSOR_TEST); // still as large as the last frame
     m_renderer->ClearTarget(false);
-    CLitRenderer::Begin2DInViewport(true);
+    CLitRenderer::Begin2D(size.width(), size.height(), true);
     glDisable(GL_BLEND);
     scene->Resolve(LIT_ATTACH_COLOR);
     scene->DrawTexture((float(size.width()) - width) / 2, 0, width, float(size.height()));
@@ -300,6 +319,6 @@ void CLitViewport::MakeThumbnails() {
         const QScopedValueRollback<bool> painting(s_bPainting, true);
         keyframer->MakeMarkerThumbnails();
     }
-    keyframer->Send(&CLitIObsKeyframer::OnMarkersChanged, keyframer, keyframer->GetMarkers());
-    Redraw();
+    if (!keyframer->GetMarkers().empty())
+        keyframer->Send(&CLitIObsKeyframer::OnMarkersChanged, keyframer, keyframer->GetMarkers());
 }

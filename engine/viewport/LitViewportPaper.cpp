@@ -84,6 +84,11 @@ void CLitViewport::ResetZoom() {
     ApplyPaper();
 }
 
+void CLitViewport::SetPan(const std::array<float, 2>& pan) {
+    m_paper.m_pan = pan;
+    ApplyPaper();
+}
+
 bool CLitViewport::IsOutsidePaper(const QPoint& pixel) const {
     const CLitIPaper* const paper = GetPaper();
     if (!paper || paper->GetPaperExtent(*this).contains(pixel)) return false;

@@ -1,10 +1,14 @@
 #pragma once
 
 #include "engine/actors/LitCameraModifiers.h"
+#include "engine/animation/LitKeyOwner.h"
 #include "engine/document/LitForwardRef.h"
 #include "engine/geometry/LitBBox.h"
+#include "engine/geometry/LitLocation.h"
 #include "engine/viewport/LitMouse.h"
 
+#include <QElapsedTimer>
+#include <QPointF>
 #include <QSize>
 
 #include <optional>
@@ -40,7 +44,7 @@ enum LitNavigation : std::int32_t {
 /// Turns mouse, wheel and timers of a viewport into motion of the camera, which it holds. Each
 /// finished motion is one step that can be undone. Its properties are those of the camera and of
 /// the compass.
-class CLitNavigator : public CLitCameraModifiers {
+class CLitNavigator : public CLitCameraModifiers, public CLitIKeyOwner {
 public:
     /// With a new camera. The viewport isn't kept alive: it detaches the navigator before it goes.
     explicit CLitNavigator(CLitViewport* viewport);
@@ -145,9 +149,11 @@ public:
     /// What the user holds is let go.
     void ClearHold();
 
-    /// Moving to a view; smooth unless the settings say otherwise
+    /// Moving to a view; smooth unless the settings say otherwise. Whatever the user presses
+    /// meanwhile finds the camera there at once.
     /// @{
-    void AnimateCamera(const LitForwardRef<CLitCamera>& from, const LitForwardRef<CLitCamera>& to);
+    /// From where it is to the place and projection of another camera.
+    void MoveTo(const CLitCamera& target);
     /// 1 fits the whole scene, 2 the selection, 0 leaves the distance.
     /// @{
     void OrientCamera(const sglVec3f& eye, const sglVec3f& direction, const sglVec3f& up, int fit);
@@ -196,14 +202,116 @@ public:
     void SetModifiersBlocked(bool on) { SuspendModifiers(on); }
     /// @}
 
+    LitKeyOwnerKind GetKeyOwnerKind() const override { return LIT_KEYS_OF_NAVIGATORS; }
+
 private:
-    CLitViewport* m_pViewport;
+    /// Place and projection of a camera.
+    struct View {
+        CLitLocation m_location;
+        bool m_bPerspective = true;
+        double m_dFieldOfView = 0;
+        double m_dOrthoSize = 0;
+    };
+    View GetView() const;
+    void SetView(const View& view);
+    static View Blend(const View& from, const View& to, float u);
+    void Glide(const View& from, const View& to);
+    bool CanGlide() const;
+
+    // Drags
+    std::int32_t GetRightButtonAction() const;
+    static std::int32_t GetMiddleButtonAction();
+    void BeginDrag(std::int32_t mode, const LitMouse& mouse);
+    void EndDrag(Qt::MouseButton button, const LitMouse& mouse);
+    void PickPivot(const QPoint& point);
+    void FinishMove();
+    void Commit();
+    void LeaveNavigation();
+    bool IsLocked(std::int32_t mode) const;
+    void Drag(std::int32_t mode, float x, float y);
+    void DragZoom(float y);
+    void DragPaper(float x, float y);
+    void DrawArea(const QPoint& corner) const;
+    void EndWheel();
+    void EndViewZoom();
+    double GetLensScale() const;
+
+    // Motion
+    void MoveCamera(const CLitFrame& frame);
+    void OnCameraMoved();
+    void Fly();
+    void Coast();
+    void KeepOutside();
+
+    // Framing
+    /// Scales what a camera shows, so that what lay under one pixel, at that depth, then lies under
+    /// another.
+    void Rescale(CLitCamera& camera, double scale, const QPointF& before, const QPointF& after,
+                 double depth);
+    double GetStepsBack(const CLitCamera& camera, double scale) const;
+    double GetDepthAt(const QPoint& pixel) const;
+    void SetFieldOfView(CLitCamera& camera, double fieldOfView) const;
+    void ZoomToRect(const QPoint& corner1, const QPoint& corner2);
+    QRectF FitRectToAspect(const QPoint& corner1, const QPoint& corner2) const;
+    CLitBBox GetSceneBox(const CLitCamera& camera) const;
+    CLitBBox GetBoxInSight(const CLitCamera& camera) const;
+    bool GetSelectionBox(CLitBBox& box) const;
+    void ZoomToSphere(CLitCamera& camera, const sglVec3f& center, float radius, const QSize& size,
+                      bool defaultFieldOfView, bool fitPlanes, bool alongAxis = false);
+
+    // Properties
+    bool IsUserBusy() const;
+    template <class Property>
+    LitRef<CLitIModifier> MakeCompassModifier(QStringView key,
+                                              const typename Property::ValueType& value,
+                                              std::int32_t label);
+    void AppendCompassModifiers(CLitModifierList& list);
+    void SetFlySpeed(CLitPropNumerical<float>* property);
+    void SetCompassProperty(CLitProperty* property);
+
+    CLitViewport* m_pViewport; // not owned
     LitForwardRef<CLitCamera> m_camera;
+    std::int32_t m_nMode = LIT_NAVIGATION_ROTATE;
     std::int32_t m_nVerticalMode = 2;
     float m_fFlySpeed = 0.005f;
+    // What the other kind of projection had; -1 for nothing yet.
+    float m_fFormerHeight = -1;
+    float m_fFormerFov = -1;
     bool m_bRotationLocked = false;
     bool m_bPanLocked = false;
     bool m_bZoomLocked = false;
     bool m_bCameraActorLinked = false;
+    // What the picture shows, in the camera's coordinates.
+    CLitBBox m_sight;
     bool m_bBoxesValid = false;
+    bool m_bGliding = false;
+    bool m_bKeepGliding = false;
+
+    // Of the present drag or turn of the wheel
+    Qt::MouseButtons m_buttons;
+    std::int32_t m_nDragMode = LIT_NAVIGATION_NONE;
+    View m_start;
+    QPoint m_pressPoint;
+    QPoint m_lastPoint;
+    bool m_bMoved = false;
+    bool m_bStartedOutside = false;
+    bool m_bWheel = false;
+    bool m_bViewZoom = false;
+    double m_dWheelDepth = 0;
+    QElapsedTimer m_sincePress;
+    QElapsedTimer m_sinceMove;
+
+    // The last step of a drag goes on when the button is let go in full motion.
+    struct Step {
+        std::int32_t m_nMode = LIT_NAVIGATION_NONE;
+        float m_fHorizontal = 0;
+        float m_fVertical = 0;
+        sglVec3f m_way;
+        float m_fDolly = 0;
+    };
+    Step m_step;
+    bool m_bCoasting = false;
+    bool m_bDecays = true;
+    QElapsedTimer m_sinceCoast;
+    QElapsedTimer m_sinceTick;
 };

@@ -1,0 +1,392 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+
+#include <QApplication>
+
+#include <cmath>
+
+#include <GL/gl.h>
+
+// What the camera shows: planes, target, rectangles, the whole scene.
+
+namespace {
+
+CLitBBox ToCamera(CLitBBox box, const CLitCamera& camera) {
+    if (!box.isEmpty()) box.Transform(camera.GetFrame().GetInverseMatrix());
+    return box;
+}
+
+/// Where a pixel lies in a picture, as a point before the eye: at depth 1 with perspective, else on
+/// the eye's own plane.
+sglVec3f GetRay(const CLitCamera& camera, const QPointF& pixel, const QSize& size) {
+    const sglWindow& window = camera.GetFrustum();
+    const double unit = camera.IsPerspective() ? 1 / camera.GetNear() : 1;
+    const double x = window.left + (window.right - window.left) * pixel.x() / size.width();
+    const double y = window.top - (window.top - window.bottom) * pixel.y() / size.height();
+    return {float(x * unit), float(y * unit), camera.IsPerspective() ? -1.0f : 0.0f};
+}
+
+} // namespace
+
+// Boxes in the camera's coordinates; what lies before it has a negative z.
+
+CLitBBox CLitNavigator::GetSceneBox(const CLitCamera& camera) const {
+    const CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
+    return manager ? ToCamera(manager->ComputeVisibleBoxes().m_all, camera) : CLitBBox();
+}
+
+// Of the parts that the picture shows.
+CLitBBox CLitNavigator::GetBoxInSight(const CLitCamera& camera) const {
+    CLitBBox sight;
+    const CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
+    if (!manager) return sight;
+    const sglWindow& window = camera.GetFrustum();
+    for (CLitActor* const actor : manager->GetVisibilitySet(LIT_MODE_SHOWN)) {
+        if (actor->IsSpecialActor() || actor->IsTarget()) continue;
+        CLitBBox box = ToCamera(actor->GetWorldBound(), camera);
+        if (box.isEmpty() || box.min.z >= 0) continue;
+        if (box.max.z > 0) box.max.z = box.min.z * 0.001f;
+        // Measured on the near plane; the near side of the box reaches farthest out.
+        const double scale = camera.IsPerspective() ? camera.GetNear() / -box.max.z : 1;
+        const double farScale = camera.IsPerspective() ? camera.GetNear() / -box.min.z : 1;
+        const auto isOutside = [&](double low, double high, double from, double to) {
+            return std::min(low * scale, low * farScale) > to ||
+                   std::max(high * scale, high * farScale) < from;
+        };
+        if (isOutside(box.min.x, box.max.x, window.left, window.right) ||
+            isOutside(box.min.y, box.max.y, window.bottom, window.top))
+            continue;
+        sight.Merge(box);
+    }
+    return sight;
+}
+
+bool CLitNavigator::GetSelectionBox(CLitBBox& box) const {
+    const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
+    if (!core || !core->GetSelectionManager()) return false;
+    for (const auto& object : core->GetSelectionManager()->GetSelection()->GetObjects())
+        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get()))
+            box.Merge(group->GetWorldBound());
+    return !box.isEmpty();
+}
+
+// Planes and target
+
+void CLitNavigator::UpdateClipPlanes() {
+    if (m_camera) FitClipPlanes(*m_camera);
+}
+
+void CLitNavigator::FitClipPlanes(CLitCamera& camera) {
+    const CLitBBox box = GetSceneBox(camera);
+    if (box.isEmpty() || box.min.z >= 0) return;
+    const double far = -box.min.z;
+    double near = -1;
+    if (box.max.z < 0) near = -box.max.z - 0.01 * (far + box.max.z);
+    if (near <= 0) {
+        // Lines lie on surfaces: they need the finer depths.
+        const std::int32_t mode = m_pViewport->GetRenderer().GetRenderMode();
+        const bool lines =
+            (mode >= LIT_RENDER_TECHNICAL && mode <= LIT_RENDER_SILHOUETTE) ||
+            (mode >= LIT_RENDER_ILLUSTRATION && mode <= LIT_RENDER_PLAIN_ILLUSTRATION);
+        near = far / (lines ? 50 : 1000);
+    }
+    const CLitVornic* const core = m_pViewport->GetVornic();
+    const bool playing = core && core->GetKeyframer() && core->GetKeyframer()->IsRunning();
+    near *= playing && !camera.IsPerspective() ? 0.005 : 0.5;
+    camera.SetNearFar(near, far * 1.5);
+}
+
+void CLitNavigator::FitToBox(const CLitBBox& bound) {
+    if (!m_camera) return;
+    const CLitBBox box = ToCamera(bound, *m_camera);
+    if (box.isEmpty() || box.min.z >= 0) return;
+    const double far = std::max(m_camera->GetFar(), double(-box.min.z));
+    const double near =
+        box.max.z < 0 ? std::min(m_camera->GetNear(), double(-box.max.z)) : far / 1000;
+    m_camera->SetNearFar(near, far);
+}
+
+// Into the middle of the selection, or of what is to be seen.
+void CLitNavigator::UpdateTargetDistance() {
+    const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
+    if (!m_camera || !core || (core->GetKeyframer() && core->GetKeyframer()->IsRunning())) return;
+    if (!m_bBoxesValid) {
+        CLitBBox selection;
+        m_sight =
+            GetSelectionBox(selection) ? ToCamera(selection, *m_camera) : GetBoxInSight(*m_camera);
+        m_bBoxesValid = true;
+    }
+    if (!m_sight.isEmpty() && m_sight.min.z < 0)
+        m_camera->SetTargetDistance(-(m_sight.min.z + std::min(m_sight.max.z, 0.0f)) / 2);
+}
+
+// Of what is to be seen there, or of the target.
+double CLitNavigator::GetDepthAt(const QPoint& pixel) const {
+    sglVec3f surface;
+    return m_pViewport->ReadPointAtPixel(pixel, surface)
+               ? -m_camera->GetFrame().PointToLocal(surface).z
+               : m_camera->GetTargetDistance();
+}
+
+// Zoom to a place
+
+void CLitNavigator::SetFieldOfView(CLitCamera& camera, double fieldOfView) const {
+    if (m_pViewport)
+        camera.SetFieldOfView(fieldOfView, m_pViewport->GetPaperAspect(), m_pViewport->GetZoom(),
+                              m_pViewport->GetPanFraction());
+}
+
+// The camera moves sideways and never turns: a front view stays one.
+void CLitNavigator::Rescale(CLitCamera& camera, double scale, const QPointF& before,
+                            const QPointF& after, double depth) {
+    const QSize size = m_pViewport->GetSize();
+    if (size.isEmpty() || !(scale > 0)) return;
+    const sglVec3f from = GetRay(camera, before, size);
+    sglVec3f way;
+    if (camera.IsPerspective()) {
+        const double steps = GetStepsBack(camera, scale);
+        SetFieldOfView(camera,
+                       2 * std::atan(std::tan(camera.GetFieldOfView() / 2) * scale / steps));
+        way = (from - GetRay(camera, after, size) * float(steps)) * float(depth);
+    } else {
+        camera.SetOrthoSize(camera.GetOrthoSize() * scale);
+        way = from - GetRay(camera, after, size);
+    }
+    CLitFrame frame = camera.GetFrame();
+    frame.Translate(frame.VectorToGlobal(way));
+    camera.SetFrame(frame);
+}
+
+// Outward the lens opens as far as it should, then the camera steps back; inward it first comes
+// back to where it had stepped from, so that both ways lead through the same pictures. Answers how
+// many times as far away the camera is to be.
+double CLitNavigator::GetStepsBack(const CLitCamera& camera, double scale) const {
+    const double widest =
+        std::tan(CLitPreferences::GetInstance().GetCameraPerspectiveDefault() / 2);
+    const double opening = std::tan(camera.GetFieldOfView() / 2);
+    if (scale > 1) return scale / std::clamp(widest / opening, 1.0, scale);
+    const CLitBBox scene = GetSceneBox(camera);
+    const double home = scene.GetDiagonal() / 2 / widest, away = -scene.GetCenter().z;
+    if (opening < widest * 0.999 || !(home > 0) || away <= home) return 1;
+    return std::max(scale, home / away);
+}
+
+// The largest part of the rectangle, around its middle, that has the shape of the view.
+QRectF CLitNavigator::FitRectToAspect(const QPoint& corner1, const QPoint& corner2) const {
+    QRectF rect = QRectF(corner1, corner2).normalized();
+    const double aspect = m_pViewport->GetAspect();
+    if (aspect <= 0) return {};
+    const double width = std::min(rect.width(), rect.height() * aspect);
+    const QPointF center = rect.center();
+    rect.setSize({width, width / aspect});
+    rect.moveCenter(center);
+    return rect;
+}
+
+// Drawn to the right it fills the view; else the view fits into it.
+void CLitNavigator::ZoomToRect(const QPoint& corner1, const QPoint& corner2) {
+    const QRectF rect = FitRectToAspect(corner1, corner2);
+    if (rect.width() < 1 || rect.height() < 1) return QApplication::beep();
+    const QSize size = m_pViewport->GetSize();
+    const QPointF middle(size.width() / 2.0, size.height() / 2.0);
+    const double scale = rect.height() / size.height();
+    const double depth = GetDepthAt(rect.center().toPoint());
+    if (corner1.x() < corner2.x())
+        Rescale(*m_camera, scale, rect.center(), middle, depth);
+    else
+        Rescale(*m_camera, 1 / scale, middle, rect.center(), depth);
+    m_bBoxesValid = false;
+    UpdateClipPlanes();
+}
+
+void CLitNavigator::ZoomToRectSmooth(const QPoint& corner1, const QPoint& corner2) {
+    if (!m_camera || !m_pViewport) return;
+    const View from = GetView();
+    ZoomToRect(corner1, corner2);
+    Glide(from, GetView());
+}
+
+void CLitNavigator::DrawArea(const QPoint& corner) const {
+    const QRectF whole = QRectF(m_pressPoint, corner).normalized();
+    const QRectF part = FitRectToAspect(m_pressPoint, corner);
+    const bool inward = corner.x() > m_pressPoint.x();
+    m_pViewport->ShowWith([&] {
+        constexpr float ARM = 5;
+        constexpr double LEAST = 50;
+        const auto drawRect = [](const QRectF& rect) {
+            glBegin(GL_LINE_LOOP);
+            for (const QPointF& point :
+                 {rect.topLeft(), rect.topRight(), rect.bottomRight(), rect.bottomLeft()})
+                glVertex2d(point.x() + 0.5, point.y() + 0.5);
+            glEnd();
+        };
+        CLitRenderer::Begin2DInViewport(true);
+        glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
+        for (const GLenum state : {GL_LIGHTING, GL_DEPTH_TEST, GL_BLEND, GL_TEXTURE_2D})
+            glDisable(state);
+        glLineWidth(1);
+        glColor3ub(0, 160, 200);
+        drawRect(whole);
+        glEnable(GL_LINE_STIPPLE);
+        glLineStipple(1, 0x1111);
+        drawRect(part);
+        if (part.width() > LEAST && part.height() > LEAST) {
+            const QPointF middle = part.center();
+            glBegin(GL_LINES);
+            if (inward) {
+                glVertex2d(middle.x() - ARM, middle.y());
+                glVertex2d(middle.x() + ARM, middle.y());
+                glVertex2d(middle.x(), middle.y() - ARM);
+                glVertex2d(middle.x(), middle.y() + ARM);
+            } else {
+                glVertex2d(part.left(), part.top());
+                glVertex2d(part.right(), part.bottom());
+                glVertex2d(part.right(), part.top());
+                glVertex2d(part.left(), part.bottom());
+            }
+            glEnd();
+        }
+        glPopAttrib();
+        CLitRenderer::End2D();
+    });
+}
+
+// Zoom to fit
+
+void CLitNavigator::ZoomToSphere(CLitCamera& camera, const sglVec3f& center, float radius,
+                                 const QSize& size, bool defaultFieldOfView, bool fitPlanes,
+                                 bool alongAxis) {
+    if (size.height() <= 0 || !(radius > 0)) return;
+    CLitFrame frame = camera.GetFrame();
+    frame.Orthonormalize();
+    const sglVec3f axis = frame.GetZAxis();
+    // Along the view axis the sphere may lie beside it.
+    const sglVec3f local = frame.PointToLocal(center);
+    const sglVec3f target = alongAxis ? frame.PointToGlobal({0, 0, local.z}) : center;
+    // Field of view and size span the height; in narrow windows what the paper is wide.
+    const double shorter = std::min(
+        1.0, std::max(double(size.width()) / size.height(), m_pViewport->GetPaperAspect()));
+    float distance = 2 * radius;
+    if (camera.IsPerspective()) {
+        SetFieldOfView(camera,
+                       defaultFieldOfView
+                           ? double(CLitPreferences::GetInstance().GetCameraPerspectiveDefault())
+                           : camera.GetFieldOfView());
+        const double opening = std::tan(camera.GetFieldOfView() / 2) * shorter;
+        const float reach = radius + (alongAxis ? std::hypot(local.x, local.y) : 0);
+        distance = float(reach / opening);
+    } else {
+        camera.SetOrthoSize(2 * radius / shorter);
+    }
+    frame.SetOrigin(target + axis * distance);
+    camera.SetFrame(frame);
+    camera.SetTargetPosition(target);
+    if (!fitPlanes) return;
+    m_bBoxesValid = false;
+    FitClipPlanes(camera);
+}
+
+void CLitNavigator::ZoomToBox(CLitCamera& camera, const CLitBBox& box, bool defaultFieldOfView,
+                              bool fitPlanes) {
+    if (m_pViewport && !box.isEmpty())
+        ZoomToSphere(camera, box.GetCenter(), box.GetDiagonal() / 2, m_pViewport->GetSize(),
+                     defaultFieldOfView, fitPlanes);
+}
+
+void CLitNavigator::ZoomAll(CLitCamera& camera, bool defaultFieldOfView, bool fitPlanes) {
+    if (m_pViewport && m_pViewport->GetManager())
+        ZoomToBox(camera, m_pViewport->GetManager()->ComputeSceneBox(), defaultFieldOfView,
+                  fitPlanes);
+}
+
+namespace {
+
+/// For images that want some air around the scene.
+constexpr float WIDE = 1.2f;
+
+} // namespace
+
+void CLitNavigator::ZoomAllWide(CLitCamera& camera, const QSize& size, bool defaultFieldOfView,
+                                bool fitPlanes) {
+    if (!m_pViewport || !m_pViewport->GetManager()) return;
+    const CLitBBox box = m_pViewport->GetManager()->ComputeSceneBox();
+    if (!box.isEmpty())
+        ZoomToSphere(camera, box.GetCenter(), box.GetDiagonal() / 2 * WIDE, size,
+                     defaultFieldOfView, fitPlanes);
+}
+
+void CLitNavigator::ZoomAllAlongAxis(CLitCamera& camera, const QSize& size, bool defaultFieldOfView,
+                                     bool fitPlanes) {
+    if (!m_pViewport || !m_pViewport->GetManager()) return;
+    const CLitBBox box = m_pViewport->GetManager()->ComputeSceneBox();
+    if (!box.isEmpty())
+        ZoomToSphere(camera, box.GetCenter(), box.GetDiagonal() / 2 * WIDE, size,
+                     defaultFieldOfView, fitPlanes, true);
+}
+
+void CLitNavigator::ZoomAllSmooth(bool redraw, bool defaultFieldOfView, bool fitPlanes) {
+    if (m_pViewport && m_pViewport->GetManager())
+        ZoomToBoxSmooth(m_pViewport->GetManager()->ComputeSceneBox(), redraw, defaultFieldOfView,
+                        fitPlanes);
+}
+
+void CLitNavigator::ZoomToBoxSmooth(const CLitBBox& box, bool redraw, bool defaultFieldOfView,
+                                    bool fitPlanes) {
+    if (!m_camera || !m_pViewport || box.isEmpty()) return;
+    const View from = GetView();
+    ZoomToBox(*m_camera, box, defaultFieldOfView, fitPlanes);
+    Glide(from, GetView());
+    if (redraw) m_pViewport->Redraw();
+}
+
+void CLitNavigator::ZoomAllNoAbort() {
+    if (m_bZoomLocked) return;
+    m_bKeepGliding = true;
+    ZoomAllSmooth();
+    m_bKeepGliding = false;
+}
+
+// Directions
+
+void CLitNavigator::OrientCamera(const sglVec3f& eye, const sglVec3f& direction, const sglVec3f& up,
+                                 int fit) {
+    if (!m_camera || !m_pViewport) return;
+    const View from = GetView();
+    CLitFrame frame;
+    frame.SetFromYAndZAxes(eye, up, -direction);
+    m_camera->SetFrame(frame);
+    m_camera->SetTargetDistance(direction.length());
+    CLitBBox selection;
+    if (fit == 2 && GetSelectionBox(selection))
+        ZoomToBox(*m_camera, selection);
+    else if (fit == 1 || fit == 2)
+        ZoomAll(*m_camera);
+    m_bBoxesValid = false;
+    UpdateClipPlanes();
+    Glide(from, GetView());
+}
+
+void CLitNavigator::OrientCameraDirection(const sglVec3f& eye, const sglVec3f& direction, int fit) {
+    const sglVec3f ahead = direction.normalized(), vertical = GetVerticalAxisVector();
+    const sglVec3f side = vertical.cross(ahead);
+    sglVec3f up = ahead.cross(side);
+    // Straight up or down, the front tells where up is.
+    if (side.length() < 1e-4f) up = ahead.dot(vertical) < 0 ? GetFrontAxis() : -GetFrontAxis();
+    OrientCamera(eye, direction, up, fit);
+}
+
+void CLitNavigator::LookAlong(const sglVec3f& direction, int fit) {
+    if (!m_camera) return;
+    const float distance = m_camera->GetTargetDistance();
+    const sglVec3f way = direction.normalized() * (distance > 1e-6f ? distance : 1);
+    OrientCameraDirection(m_camera->GetTargetPosition() - way, way, fit);
+}

@@ -1,0 +1,195 @@
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "platform/Input.h"
+
+#include <QQuaternion>
+
+#include <cmath>
+#include <numbers>
+
+// How the camera moves: step by step, and from one view to another.
+
+void CLitNavigator::MoveCamera(const CLitFrame& frame) {
+    CLitFrame straight = frame;
+    straight.Orthonormalize(); // thousands of small turns add up
+    m_camera->SetFrame(straight);
+    OnCameraMoved();
+}
+
+void CLitNavigator::OnCameraMoved() {
+    m_bBoxesValid = false;
+    KeepOutside();
+    UpdateClipPlanes();
+    if (m_pViewport) m_pViewport->DrawSoon();
+}
+
+// Without perspective the distance of the eye can't be seen, but what lies behind it can't either.
+void CLitNavigator::KeepOutside() {
+    if (m_camera->IsPerspective() || !m_bStartedOutside || !IsNavigating()) return;
+    const CLitBBox box = GetSceneBox(*m_camera);
+    if (box.isEmpty() || box.max.z < 0) return;
+    const sglVec3f target = m_camera->GetTargetPosition();
+    CLitFrame frame = m_camera->GetFrame();
+    frame.Translate(frame.GetZAxis() * (box.max.z + box.GetDiagonal() / 10));
+    m_camera->SetFrame(frame);
+    m_camera->SetTargetPosition(target);
+}
+
+void CLitNavigator::Orbit(float horizontal, float vertical, bool constrained,
+                          const std::optional<sglVec3f>& pivot) {
+    if (!m_camera) return;
+    const sglVec3f center = pivot.value_or(m_camera->GetTargetPosition());
+    CLitFrame frame = m_camera->GetFrame();
+    const sglVec3f axis = constrained ? GetVerticalAxisVector() : frame.GetYAxis();
+    frame.RotateAround(center, frame.GetXAxis(), vertical);
+    frame.RotateAround(center, axis, horizontal);
+    MoveCamera(frame);
+}
+
+void CLitNavigator::Roll(float angle) {
+    if (!m_camera) return;
+    CLitFrame frame = m_camera->GetFrame();
+    frame.RotateAround(m_camera->GetTargetPosition(), frame.GetZAxis(), angle);
+    MoveCamera(frame);
+}
+
+// What lies at the depth of the target follows the pointer.
+void CLitNavigator::PanByPixels(float x, float y) {
+    if (!m_camera || !m_pViewport || m_pViewport->GetSize().isEmpty()) return;
+    const sglWindow& window = m_camera->GetFrustum();
+    double unit = (window.top - window.bottom) / m_pViewport->GetSize().height();
+    if (m_camera->IsPerspective()) unit *= m_camera->GetTargetDistance() / m_camera->GetNear();
+    const CLitFrame& frame = m_camera->GetFrame();
+    m_step.m_way = (frame.GetXAxis() * -x + frame.GetYAxis() * y) * float(unit);
+    Translate(m_step.m_way);
+}
+
+void CLitNavigator::Translate(const sglVec3f& way) {
+    if (!m_camera) return;
+    CLitFrame frame = m_camera->GetFrame();
+    frame.Translate(way);
+    MoveCamera(frame);
+}
+
+void CLitNavigator::Dolly(float distance) {
+    if (!m_camera) return;
+    const sglVec3f target = m_camera->GetTargetPosition();
+    CLitFrame frame = m_camera->GetFrame();
+    frame.Translate(frame.GetZAxis() * distance);
+    m_camera->SetFrame(frame);
+    m_camera->SetTargetPosition(target);
+    OnCameraMoved();
+}
+
+// Views
+
+CLitNavigator::View CLitNavigator::GetView() const {
+    return {m_camera->GetLocation(), m_camera->IsPerspective(), m_camera->GetFieldOfView(),
+            m_camera->GetOrthoSize()};
+}
+
+void CLitNavigator::SetView(const View& view) {
+    if (view.m_bPerspective != m_camera->IsPerspective())
+        m_camera->SetPerspectiveMode(view.m_bPerspective);
+    if (view.m_bPerspective)
+        SetFieldOfView(*m_camera, view.m_dFieldOfView);
+    else
+        m_camera->SetOrthoSize(view.m_dOrthoSize);
+    m_camera->SetLocation(view.m_location);
+    m_bBoxesValid = false;
+    UpdateClipPlanes();
+}
+
+// The camera turns the shorter way while what it looks at slides over: it never passes through the
+// model on its way to the other side.
+CLitNavigator::View CLitNavigator::Blend(const View& from, const View& to, float u) {
+    struct Pose {
+        QQuaternion m_rotation;
+        sglVec3f m_center;
+        float m_fDistance;
+    };
+    const auto getPose = [](const CLitLocation& location) {
+        const CLitFrame frame = location.GetFrame().CopyWithoutScale();
+        const sglVec3f x = frame.GetXAxis(), y = frame.GetYAxis(), z = frame.GetZAxis();
+        const CLitFrame* const target = location.FindAttachedFrame();
+        const float distance =
+            target ? std::max(-frame.PointToLocal(target->GetOrigin()).z, 0.0f) : 0.0f;
+        return Pose{QQuaternion::fromAxes({x.x, x.y, x.z}, {y.x, y.y, y.z}, {z.x, z.y, z.z}),
+                    frame.GetOrigin() - z * distance, distance};
+    };
+    const Pose a = getPose(from.m_location), b = getPose(to.m_location);
+    QVector3D axes[3];
+    QQuaternion::slerp(a.m_rotation, b.m_rotation, u).getAxes(&axes[0], &axes[1], &axes[2]);
+    const auto vector = [](const QVector3D& v) { return sglVec3f{v.x(), v.y(), v.z()}; };
+    const sglVec3f z = vector(axes[2]);
+    const sglVec3f center = a.m_center + (b.m_center - a.m_center) * u;
+    const float distance = std::lerp(a.m_fDistance, b.m_fDistance, u);
+
+    View view = to;
+    view.m_location.SetFrame(CLitFrame(center + z * distance, vector(axes[0]), vector(axes[1])),
+                             false);
+    CLitFrame target;
+    target.SetOrigin(center);
+    view.m_location.SetAttachedFrameCopy(target);
+    view.m_dFieldOfView = std::lerp(from.m_dFieldOfView, to.m_dFieldOfView, double(u));
+    if (from.m_dOrthoSize > 0 && to.m_dOrthoSize > 0)
+        view.m_dOrthoSize =
+            from.m_dOrthoSize * std::pow(to.m_dOrthoSize / from.m_dOrthoSize, double(u));
+    return view;
+}
+
+bool CLitNavigator::CanGlide() const {
+    const CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
+    const CLitVornic* const core = manager ? manager->GetVornic() : nullptr;
+    const CLitCommandManager* const commands = core ? core->GetCommandManager() : nullptr;
+    return manager && manager->GetCameraSmoothTime() > 0 && m_pViewport->WasPainted() &&
+           !m_pViewport->IsRedrawLocked() && !m_pViewport->IsRedrawing() && !m_bGliding &&
+           !(commands && (commands->IsExecuting() || commands->IsUndoing()));
+}
+
+void CLitNavigator::Glide(const View& from, const View& to) {
+    if (from.m_bPerspective == to.m_bPerspective && CanGlide() &&
+        !(from.m_location == to.m_location && from.m_dFieldOfView == to.m_dFieldOfView &&
+          from.m_dOrthoSize == to.m_dOrthoSize)) {
+        const LitRef<CLitNavigator> held(this);
+        const float length = float(m_pViewport->GetManager()->GetCameraSmoothTime());
+        m_bGliding = true;
+        QElapsedTimer time;
+        time.start();
+        for (float gone = 0; gone < length && m_pViewport; gone = float(time.elapsed())) {
+            SetView(Blend(from, to, (1 - std::cos(gone / length * std::numbers::pi_v<float>)) / 2));
+            m_pViewport->Draw();
+            if (!m_bKeepGliding && platform::actionWaiting()) break;
+        }
+        m_bGliding = false;
+    }
+    if (!m_pViewport) return;
+    SetView(to);
+    m_pViewport->Redraw();
+}
+
+void CLitNavigator::MoveTo(const CLitCamera& target) {
+    if (!m_camera || !m_pViewport) return;
+    const View from = GetView();
+    Glide(from, {target.GetLocation(), target.IsPerspective(), target.GetFieldOfView(),
+                 target.GetOrthoSize()});
+}
+
+void CLitNavigator::SetCamera(const LitForwardRef<CLitCamera>& camera, bool redraw) {
+    if (camera.get() == m_camera.get()) return;
+    const LitForwardRef<CLitCamera> former = std::exchange(m_camera, camera);
+    m_bBoxesValid = false;
+    if (!camera || !m_pViewport) return;
+    if (former) {
+        const View to = GetView();
+        Glide({former->GetLocation(), former->IsPerspective(), former->GetFieldOfView(),
+               former->GetOrthoSize()},
+              to);
+    }
+    if (redraw) m_pViewport->Redraw();
+}

@@ -1,0 +1,215 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/geometry/LitPropFrame.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitICompass.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropNumerical.h"
+#include "Fennix/LitPropString.h"
+#include "Fennix/LitPropVect.h"
+#include "Fennix/LitXml.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+/// Texts of the string table.
+enum Label : std::int32_t { LABEL_NONE = -1, LABEL_SIZE = 11663, LABEL_GEOMETRY = 11665 };
+
+std::int32_t GetId(QStringView key) { return CLitPropIDServer::Instance().GetID(key); }
+
+CLitKKeyframer* FindKeyframer(const CLitViewport* viewport) {
+    const CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
+    return core ? core->GetKeyframer() : nullptr;
+}
+
+CLitICompass* GetCompass(const CLitViewport* viewport) {
+    const CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
+    const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    return scene ? dynamic_cast<CLitICompass*>(scene->GetCompassObject()) : nullptr;
+}
+
+} // namespace
+
+// An animation doesn't take the camera out of the user's hand.
+bool CLitNavigator::IsUserBusy() const {
+    const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
+    return keyframer && keyframer->IsRunning() && IsShown() && IsNavigating();
+}
+
+// Projection
+
+bool CLitNavigator::IsPerspective() const { return m_camera && m_camera->IsPerspective(); }
+
+void CLitNavigator::SetPerspective(CLitProp<bool>* property) {
+    if (!property || !m_camera || !m_pViewport || IsUserBusy()) return;
+    if (property->GetValue() == m_camera->IsPerspective()) return;
+    if (m_camera->IsPerspective())
+        m_fFormerFov = float(m_camera->GetFieldOfView());
+    else
+        m_fFormerHeight = float(m_camera->GetOrthoSize());
+    m_camera->SetPerspectiveMode(property->GetValue());
+    if (!property->GetValue() && m_fFormerHeight > 0)
+        m_camera->SetOrthoSize(m_fFormerHeight);
+    else if (property->GetValue() && m_fFormerFov > 0)
+        SetFieldOfView(*m_camera, m_fFormerFov);
+    else
+        ZoomAll(*m_camera);
+    m_bBoxesValid = false;
+    UpdateClipPlanes();
+    AddNeutralProperty(property->GetID());
+}
+
+void CLitNavigator::SetHeight(CLitPropNumerical<float>* property) {
+    if (!property || !m_pViewport || IsUserBusy()) return;
+    m_fFormerHeight = property->GetValue();
+    if (m_camera && !m_camera->IsPerspective() && m_fFormerHeight > 0)
+        m_camera->SetOrthoSize(m_fFormerHeight);
+}
+
+void CLitNavigator::SetFov(CLitPropNumerical<float>* property) {
+    if (!property || !m_pViewport || IsUserBusy()) return;
+    m_fFormerFov = property->GetValue();
+    if (m_camera && m_camera->IsPerspective() && m_fFormerFov > 0)
+        SetFieldOfView(*m_camera, m_fFormerFov);
+}
+
+void CLitNavigator::SetCameraLocation(CLitPropLocation* property) {
+    if (!property || !m_camera || !m_pViewport || IsUserBusy()) return;
+    if (m_camera->GetLocation() == property->GetValue()) return;
+    m_camera->SetLocation(property->GetValue());
+    m_bBoxesValid = false;
+    const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
+    if (keyframer && keyframer->IsRunning()) return;
+    UpdateClipPlanes();
+    UpdateTargetDistance();
+}
+
+void CLitNavigator::SetFlySpeed(CLitPropNumerical<float>* property) {
+    if (property) m_fFlySpeed = property->GetValue();
+}
+
+// Lists
+
+namespace {
+
+template <class Property>
+LitRef<Property> Make(QStringView key, const typename Property::ValueType& value,
+                      std::int32_t label = LABEL_NONE) {
+    const auto property = LitMake<Property>(key);
+    property->SetLabelId(label);
+    property->SetValue(value);
+    property->ResetChanged();
+    return property;
+}
+
+using Float = CLitPropNumerical<float>;
+
+} // namespace
+
+LitRef<CLitIModifier> CLitNavigator::MakeLocationModifier() {
+    return LitBind<&CLitNavigator::SetCameraLocation>(
+        this, Make<CLitPropLocation>(u"Actor.Location",
+                                     m_camera ? m_camera->GetLocation() : CLitLocation()));
+}
+
+LitRef<CLitIModifier> CLitNavigator::MakePerspectiveModifier() {
+    return LitBind<&CLitNavigator::SetPerspective>(
+        this, Make<CLitProp<bool>>(u"Navigator.Camera.Proj.Persp", IsPerspective()));
+}
+
+LitRef<CLitIModifier> CLitNavigator::MakeHeightModifier() {
+    const bool own = m_camera && !m_camera->IsPerspective();
+    return LitBind<&CLitNavigator::SetHeight>(
+        this, Make<Float>(u"Navigator.Camera.Height",
+                          own ? float(m_camera->GetOrthoSize()) : m_fFormerHeight));
+}
+
+LitRef<CLitIModifier> CLitNavigator::MakeFovModifier() {
+    return LitBind<&CLitNavigator::SetFov>(
+        this, Make<Float>(u"Navigator.Camera.Fov",
+                          IsPerspective() ? float(m_camera->GetFieldOfView()) : m_fFormerFov));
+}
+
+void CLitNavigator::GetModifiers(CLitModifierList& list, bool all) {
+    AppendCameraModifiers(list, all);
+    list.push_back(LitBind<&CLitNavigator::SetFlySpeed>(
+        this, Make<Float>(u"Navigator.Fly.Speed", m_fFlySpeed)));
+    AppendCompassModifiers(list);
+}
+
+// The compass is one a scene; each viewport offers its settings, so that views keep them.
+
+template <class Property>
+LitRef<CLitIModifier> CLitNavigator::MakeCompassModifier(QStringView key,
+                                                         const typename Property::ValueType& value,
+                                                         std::int32_t label) {
+    const auto property = Make<Property>(key, value, label);
+    if (const CLitICompass* const compass = GetCompass(m_pViewport))
+        compass->ReadProperty(*property);
+    property->ResetChanged();
+    return LitBind<&CLitNavigator::SetCompassProperty>(this, property);
+}
+
+void CLitNavigator::AppendCompassModifiers(CLitModifierList& list) {
+    constexpr int PIXELS = 80;
+    constexpr float PART = 0.1f;
+    using Flag = CLitProp<bool>;
+    list.push_back(MakeCompassModifier<Flag>(u"Navigator.Compass.SensitifMode", false, LABEL_SIZE));
+    list.push_back(MakeCompassModifier<CLitPropNumerical<std::int32_t>>(
+        u"Navigator.Compass.SizePixel", PIXELS, LABEL_SIZE));
+    list.push_back(MakeCompassModifier<Flag>(u"Navigator.Compass.AbsoluteSize", false, LABEL_SIZE));
+    list.push_back(MakeCompassModifier<Float>(u"Navigator.Compass.Size", PART, LABEL_SIZE));
+    list.push_back(
+        MakeCompassModifier<CLitPropVect>(u"Navigator.Compass.Translation", {}, LABEL_NONE));
+    list.push_back(
+        MakeCompassModifier<CLitPropPath>(u"Navigator.Compass.GeomPath", {}, LABEL_GEOMETRY));
+    list.push_back(MakeCompassModifier<Flag>(u"Navigator.Compass.Visibility", true, LABEL_NONE));
+    list.push_back(
+        MakeCompassModifier<CLitPropFrame>(u"Navigator.Compass.Frame.Alignment", {}, LABEL_NONE));
+}
+
+void CLitNavigator::AddCompassProperties(CLitPropertySet& set) {
+    CLitModifierList modifiers;
+    AppendCompassModifiers(modifiers);
+    for (const LitRef<CLitIModifier>& modifier : modifiers)
+        set.SetProperty(modifier->GetProperty());
+}
+
+void CLitNavigator::SetCompassProperty(CLitProperty* property) {
+    CLitICompass* const compass = GetCompass(m_pViewport);
+    if (property && compass) compass->ApplyProperty(*property);
+}
+
+// As an object of the document
+
+void CLitNavigator::SetShown(bool on) {
+    const bool appears = on && !IsShown();
+    CLitCameraModifiers::SetShown(on);
+    const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
+    if (!appears || !keyframer) return;
+    ApplyTimeChange(-1, keyframer->GetTime());
+    m_pViewport->GetManager()->RedrawAll(0);
+}
+
+// Objects return to their values at rest; the user's view stays.
+void CLitNavigator::ResetToNeutral(std::int32_t id) {
+    static const std::array view{GetId(u"Actor.Location"), GetId(u"Navigator.Camera.Proj.Persp"),
+                                 GetId(u"Navigator.Camera.Height"), GetId(u"Navigator.Camera.Fov")};
+    if (std::find(view.begin(), view.end(), id) == view.end())
+        CLitCameraModifiers::ResetToNeutral(id);
+}
+
+void CLitNavigator::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    const platform::XmlElement element = XmlAppendElement(parent, GetClassName());
+    XmlSetAttribute(element, "Ident", GetName());
+    SaveNeutral(element, context);
+    SaveTracks(element, context);
+}

@@ -1,0 +1,223 @@
+#include "engine/animation/LitTrack.h"
+#include "engine/geometry/LitAxis.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitPropColor.h"
+#include "Fennix/LitPropEnum.h"
+#include "platform/Xml.h"
+#include "tests/engine/viewport/ViewportFixture.h"
+
+namespace {
+
+void ExpectNear(const sglVec3f& a, const sglVec3f& b, float tolerance = 1e-3f) {
+    EXPECT_LT(a.distance(b), tolerance) << a << " and " << b;
+}
+
+struct FirstPaints : CLitIObsViewportManager {
+    void OnFirstPaint(CLitObject*) override { ++m_nCount; }
+    int m_nCount = 0;
+};
+
+} // namespace
+
+// What doesn't need a window
+
+TEST(LitViewportTest, LocksNest) {
+    const auto viewport = LitMake<CLitViewport>();
+    viewport->PopRedrawLock();
+    EXPECT_FALSE(viewport->IsRedrawLocked());
+    viewport->PushRedrawLock(true);
+    viewport->PushRedrawLock(false);
+    EXPECT_FALSE(viewport->IsRedrawLocked());
+    viewport->PopRedrawLock();
+    EXPECT_TRUE(viewport->IsRedrawLocked());
+}
+
+TEST(LitViewportTest, KeepsThePublishedAspect) {
+    const auto viewport = LitMake<CLitViewport>();
+    const struct {
+        float m_fRatio;
+        QRect m_client, m_expected;
+        CLitViewport::AspectClass m_class;
+    } cases[] = {
+        {0, {5, 5, 300, 200}, {5, 5, 300, 200}, CLitViewport::LIT_ASPECT_FREE},
+        {16.0f / 9, {0, 0, 1000, 1000}, {0, 218, 1000, 563}, CLitViewport::LIT_ASPECT_16_9},
+        {2, {0, 0, 800, 600}, {0, 100, 800, 400}, CLitViewport::LIT_ASPECT_OTHER},
+        {1, {10, 0, 800, 600}, {110, 0, 600, 600}, CLitViewport::LIT_ASPECT_OTHER},
+        {4.0f / 3, {0, 0, 800, 0}, {0, 0, 800, 0}, CLitViewport::LIT_ASPECT_4_3},
+    };
+    int layouts = 0;
+    viewport->SetLayoutHandler([&] { ++layouts; });
+    for (const auto& [ratio, client, expected, aspectClass] : cases) {
+        viewport->SetAspectRatio(ratio);
+        EXPECT_EQ(expected, viewport->GetLetterboxRect(client)) << ratio;
+        EXPECT_EQ(aspectClass, viewport->GetAspectClass()) << ratio;
+    }
+    EXPECT_EQ(int(std::size(cases)), layouts);
+}
+
+// In a window
+
+class LitViewportWindowTest : public ViewportFixture {};
+
+TEST_F(LitViewportWindowTest, FindsPointsUnderPixels) {
+    MakePart(MakeGeode({MakeLitTriangle(1)})); // its corner lies in the middle of the window
+    Show();
+    for (const bool perspective : {false, true}) {
+        m_viewport->GetCamera()->SetPerspectiveMode(perspective);
+        m_viewport->GetCamera()->SetFieldOfView(2 * std::atan(1.0 / 9), 1, 1, {}); // as large
+        m_viewport->RedrawNow();
+        const CLitAxis axis = m_viewport->GetPickAxis({WIDTH / 2, HEIGHT / 2});
+        ExpectNear({0, 0, -1}, axis.GetDirection());
+        EXPECT_NEAR(0, axis.SquaredDistanceTo({}), 1e-6);
+
+        sglVec3f point;
+        ASSERT_TRUE(m_viewport->ReadPointAtPixel({WIDTH / 2 + 10, HEIGHT / 2 - 10}, point));
+        EXPECT_NEAR(1, point.z, 0.01);
+        EXPECT_NEAR(point.x, point.y, 0.01);
+        EXPECT_GT(point.x, 0.1);
+        // Outside of the triangle there is nothing, but a neighbour can be found.
+        const QPoint beside(WIDTH / 2 - 3, HEIGHT / 2 - 10);
+        EXPECT_FALSE(m_viewport->ReadPointAtPixel(beside, point));
+        EXPECT_FALSE(m_viewport->ReadPointNearPixel(beside, point, 8, 1, 8));
+        ASSERT_TRUE(m_viewport->ReadPointNearPixel(beside, point, 8, 4, 8));
+        EXPECT_NEAR(1, point.z, 0.01);
+        EXPECT_LT(point.x, 0);
+    }
+}
+
+TEST_F(LitViewportWindowTest, DrawsOnceForAllWhoAsk) {
+    MakePart(MakeGeode({MakeLitTriangle()}));
+    const auto paints = LitMake<FirstPaints>();
+    GetManager().CLitDispatcher<CLitIObsViewportManager>::AddObserver(paints.get());
+    m_viewport->Redraw();
+    EXPECT_EQ(0, m_viewport->GetFrameCount());
+    Show();
+    runEvents();
+    EXPECT_EQ(1, paints->m_nCount);
+    EXPECT_EQ(1, m_viewport->GetFrameCount());
+    EXPECT_TRUE(IsRed(WIDTH / 2 + 10, HEIGHT / 2 - 10));
+
+    m_viewport->Redraw();
+    m_viewport->Redraw(LIT_REDRAW_REPAINT);
+    m_viewport->Redraw();
+    EXPECT_EQ(1, m_viewport->GetFrameCount());
+    runEvents();
+    EXPECT_EQ(2, m_viewport->GetFrameCount());
+
+    // What was asked for before a lock comes after it; what is asked for meanwhile is lost.
+    m_viewport->Redraw();
+    m_viewport->PushRedrawLock(true);
+    runEvents();
+    EXPECT_EQ(2, m_viewport->GetFrameCount());
+    m_viewport->PopRedrawLock();
+    runEvents();
+    EXPECT_EQ(3, m_viewport->GetFrameCount());
+    m_viewport->PushRedrawLock(true);
+    m_viewport->Redraw();
+    m_viewport->PopRedrawLock();
+    runEvents();
+    EXPECT_EQ(3, m_viewport->GetFrameCount());
+    GetManager().CLitDispatcher<CLitIObsViewportManager>::RemoveObserver(paints.get());
+}
+
+TEST_F(LitViewportWindowTest, FollowsTheSizeOfItsWindow) {
+    MakePart(MakeGeode({MakeLitTriangle()}));
+    Show();
+    m_window.resize(300, 200);
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == QSize(300, 200); }));
+    // At once, and for good when the window rests.
+    runEvents(100);
+    EXPECT_TRUE(IsRed(170, 80));
+    const int frames = m_viewport->GetFrameCount();
+    EXPECT_TRUE(waitFor([&] { return m_viewport->GetFrameCount() > frames; }));
+    EXPECT_TRUE(IsRed(170, 80));
+    runEvents(700);
+    EXPECT_EQ(frames + 1, m_viewport->GetFrameCount());
+}
+
+TEST_F(LitViewportWindowTest, OtherButtonsNavigateForAWhile) {
+    Show();
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_QUERY);
+    m_viewport->OnRButtonDown({{50, 50}, Qt::RightButton, {}});
+    EXPECT_EQ(LitViewportMode::LIT_NAVIGATE, m_viewport->GetInteractionMode());
+    m_viewport->OnMButtonDown({{50, 50}, Qt::RightButton | Qt::MiddleButton, {}});
+    m_viewport->OnRButtonUp({{50, 50}, Qt::MiddleButton, {}});
+    EXPECT_EQ(LitViewportMode::LIT_NAVIGATE, m_viewport->GetInteractionMode());
+    m_viewport->OnMButtonUp({{50, 50}, {}, {}});
+    EXPECT_EQ(LitViewportMode::LIT_QUERY, m_viewport->GetInteractionMode());
+}
+
+// Properties
+
+class LitViewportPropertiesTest : public ViewportFixture {
+protected:
+    std::vector<QString> GetKeys(bool all) {
+        CLitModifierList modifiers;
+        m_viewport->GetModifiers(modifiers, all);
+        std::vector<QString> keys;
+        for (const auto& modifier : modifiers)
+            keys.push_back(modifier->GetProperty()->GetName());
+        return keys;
+    }
+    bool Has(const std::vector<QString>& keys, const char* key) {
+        return std::find(keys.begin(), keys.end(), QLatin1String(key)) != keys.end();
+    }
+    template <class Property>
+    void Set(QStringView key, const typename Property::ValueType& value) {
+        const auto property = LitMake<Property>(key);
+        property->SetValue(value);
+        const auto modifier = m_viewport->FindModifier(property->GetID(), true);
+        ASSERT_TRUE(modifier) << key.toUtf8().data();
+        modifier->Apply(property.get());
+    }
+};
+
+TEST_F(LitViewportPropertiesTest, OffersWhatMeansSomething) {
+    EXPECT_EQ(44u, GetKeys(true).size());
+    EXPECT_FALSE(Has(GetKeys(false), "Viewport.Render.SSAO.Power"));
+    Set<CLitProp<bool>>(u"Viewport.Render.SSAO", true);
+    EXPECT_TRUE(Has(GetKeys(false), "Viewport.Render.SSAO.Power"));
+    GetManager().SetRenderMode(LIT_RENDER_CUSTOM);
+    EXPECT_FALSE(Has(GetKeys(false), "Viewport.Render.SSAO"));
+    EXPECT_TRUE(Has(GetKeys(false), "Viewport.Render.HLGlow"));
+    EXPECT_FALSE(Has(GetKeys(false), "Viewport.Publication.Nc.Color"));
+    Set<CLitPropEnum>(u"Viewport.Publication.Format", CLitViewport::LIT_ASPECT_16_9);
+    EXPECT_FLOAT_EQ(16.0f / 9, m_viewport->GetAspectRatio());
+    EXPECT_TRUE(Has(GetKeys(false), "Viewport.Publication.Nc.Color"));
+    Set<CLitPropEnum>(u"Viewport.Publication.Format", CLitViewport::LIT_ASPECT_OTHER);
+    EXPECT_FLOAT_EQ(16.0f / 9, m_viewport->GetAspectRatio());
+}
+
+// Each value reaches what it is for and is read back.
+TEST_F(LitViewportPropertiesTest, SettersReachTheirOwners) {
+    CLitModifierList modifiers;
+    m_viewport->GetModifiers(modifiers, true);
+    Set<CLitPropUChar>(u"Viewport.Lights.Diffuse", 128);
+    EXPECT_FLOAT_EQ(1, m_viewport->GetRenderer().GetDiffuseScale());
+    Set<CLitPropUChar>(u"Viewport.Lights.Specular", 64);
+    EXPECT_FLOAT_EQ(1, m_viewport->GetRenderer().GetSpecularScale());
+    Set<CLitPropColor>(u"Viewport.Bk.Color", CLitColor(1, 2, 3));
+    EXPECT_EQ(CLitColor(1, 2, 3), m_viewport->GetRenderer().m_background.m_color);
+    Set<CLitProp<bool>>(u"Viewport.Lock.Pan", true);
+    EXPECT_TRUE(m_viewport->GetNavigator()->IsPanLocked());
+    Set<CLitProp<bool>>(u"Viewport.Render.BackCulling", false);
+    EXPECT_TRUE(m_viewport->GetRenderer().IsTwoSided());
+}
+
+// Saving doesn't touch what the user sees.
+TEST_F(LitViewportPropertiesTest, IsSavedWithTheDefaultLookAtRest) {
+    Set<CLitPropColor>(u"Viewport.Bk.Color", CLitColor(1, 2, 3));
+    platform::XmlDocument document;
+    const platform::XmlElement root = document.root().appendElement("Root");
+    m_viewport->SaveXML(root, nullptr);
+    EXPECT_EQ(CLitColor(1, 2, 3), m_viewport->GetRenderer().m_background.m_color);
+    const platform::XmlElement element = root.child("CLitViewport");
+    ASSERT_TRUE(element);
+    const auto values = m_viewport->ReadNeutralValues(element.child("Neutral"), {});
+    ASSERT_TRUE(values);
+    const auto* const color = values->Find<CLitPropColor>(u"Viewport.Bk.Color");
+    ASSERT_TRUE(color);
+    EXPECT_EQ(CLitVornicPreferences::GetInstance().GetViewportBkColor(), color->GetValue());
+}

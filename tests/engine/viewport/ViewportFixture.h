@@ -1,0 +1,114 @@
+#pragma once
+
+#include "engine/render/LitRC.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "tests/engine/scene/ActorFixture.h"
+#include "tests/support/RealInput.h"
+
+#include <QExposeEvent>
+#include <QMouseEvent>
+#include <QResizeEvent>
+#include <QScreen>
+#include <QWindow>
+
+/// What a window does for its viewport.
+class ViewportWindow : public QWindow {
+public:
+    ViewportWindow() { setSurfaceType(QSurface::OpenGLSurface); }
+
+    LitRef<CLitViewport> m_viewport;
+
+protected:
+    void exposeEvent(QExposeEvent*) override {
+        if (isExposed() && m_viewport) m_viewport->OnPaint();
+    }
+    void resizeEvent(QResizeEvent* event) override {
+        if (m_viewport) m_viewport->OnSize(event->size().width(), event->size().height());
+    }
+    bool event(QEvent* event) override {
+        if (!m_viewport) return QWindow::event(event);
+        switch (event->type()) {
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseMove: {
+            const auto& mouse = *static_cast<QMouseEvent*>(event);
+            const LitMouse what{mouse.position().toPoint(), mouse.buttons(), mouse.modifiers()};
+            const bool left = mouse.button() == Qt::LeftButton;
+            if (event->type() == QEvent::MouseMove)
+                m_viewport->OnMouseMove(what);
+            else if (event->type() == QEvent::MouseButtonPress)
+                left ? m_viewport->OnLButtonDown(what) : m_viewport->OnRButtonDown(what);
+            else
+                left ? m_viewport->OnLButtonUp(what) : m_viewport->OnRButtonUp(what);
+            return true;
+        }
+        default:
+            return QWindow::event(event);
+        }
+    }
+};
+
+/// A document with a scene that a real window shows from the front: x to the right, y up.
+class ViewportFixture : public ActorFixture {
+protected:
+    static constexpr int WIDTH = 200, HEIGHT = 100;
+
+    void SetUp() override {
+        ActorFixture::SetUp();
+        m_viewport = LitMake<CLitViewport>();
+        m_window.m_viewport = m_viewport;
+        m_window.setFlags(Qt::FramelessWindowHint);
+        m_window.setGeometry(40, 40, WIDTH, HEIGHT);
+        m_viewport->SetRenderWindow(&m_window);
+        ASSERT_TRUE(GetManager().AddViewport(m_viewport.get()));
+        const LitCurrentRC current(m_viewport->GetRenderContext());
+        ASSERT_TRUE(current);
+        GetScene().LogOpenGLInfo();
+    }
+    void TearDown() override {
+        m_viewport->OnDestroy();
+        m_window.m_viewport = nullptr;
+        m_window.destroy();
+    }
+
+    void Show() {
+        LookFromFront();
+        m_window.show();
+        ASSERT_TRUE(waitFor([&] { return m_viewport->WasPainted(); }));
+    }
+    /// Without perspective: two units high, with the origin in the middle.
+    void LookFromFront() {
+        CLitCamera& camera = *m_viewport->GetCamera();
+        camera.SetPerspectiveMode(false);
+        camera.SetFrame(At(0, 0, 10));
+        camera.SetOrthoSizeAndApply(2, 1, 20);
+        camera.SetTargetPosition({0, 0, 0});
+    }
+
+    /// Red, and lit from the front.
+    static sglRef<sglTriangleSet> MakeLitTriangle(float z = 0) {
+        const auto triangle = MakeTriangle(z);
+        triangle->setNormals(SGL_OVERALL, MakeArray<sglVec3f>({{0, 0, 1}}));
+        return triangle;
+    }
+
+    CLitViewportManager& GetManager() { return *m_core->GetViewportManager(); }
+    /// As it is on the screen.
+    QColor GetPixel(int x, int y) {
+        const QPoint place = m_window.mapToGlobal(QPoint(x, y));
+        return m_window.screen()
+            ->grabWindow(0, place.x(), place.y(), 1, 1)
+            .toImage()
+            .pixelColor(0, 0);
+    }
+
+    bool IsRed(int x, int y) {
+        const QColor color = GetPixel(x, y);
+        return color.red() > 2 * color.green();
+    }
+
+    ViewportWindow m_window;
+    LitRef<CLitViewport> m_viewport;
+};
