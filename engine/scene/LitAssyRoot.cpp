@@ -120,6 +120,7 @@ bool CLitAssyRoot::PublishChanges() {
     }
 
     bool applied = PublishNode(*this, 0);
+    if (applied) changed.emplace_back(this);
     for (const LitRef<CLitAssyNode>& node : changed) {
         if (!node->m_nMarks) continue;
         // What is above goes first, and then reaches this node.
@@ -136,6 +137,10 @@ bool CLitAssyRoot::PublishChanges() {
     m_bPublishing = false;
     applied |= std::exchange(m_bStructureChanged, false);
     m_removed.clear();
-    if (applied) Send(&CLitIObsAssy::OnNodesUpdated, this);
-    return applied;
+    if (!applied) return false;
+    // An observer may publish further changes.
+    changed.swap(m_updated);
+    Send(&CLitIObsAssy::OnNodesUpdated, this);
+    changed.swap(m_updated);
+    return true;
 }

@@ -27,6 +27,10 @@ public:
         return m_bStructureChanged || !m_changed.empty() || GetOwnMarks();
     }
 
+    /// For observers that hear of updated nodes: those that were marked; everything below them was
+    /// updated too. Empty otherwise.
+    const std::vector<LitRef<CLitAssyNode>>& GetUpdatedNodes() const { return m_updated; }
+
     /// Another number whenever nodes have come or gone.
     std::uint32_t GetStructureVersion() const { return m_nStructureVersion; }
 
@@ -60,6 +64,7 @@ private:
     static bool PublishNode(CLitAssyNode& node, std::uint8_t inheritedMarks);
 
     std::vector<LitRef<CLitAssyNode>> m_changed;
+    std::vector<LitRef<CLitAssyNode>> m_updated;
     // Taken out during a publishing, which may still be at them.
     std::vector<LitRef<CLitAssyNode>> m_removed;
     LitNodeNames m_names;

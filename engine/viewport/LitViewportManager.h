@@ -15,6 +15,7 @@
 #include "Fennix/LitDispatcher.h"
 #include "Fennix/LitManager.h"
 
+#include <array>
 #include <memory>
 
 class CLitCameraActor;
@@ -197,7 +198,7 @@ public:
     }
     /// @}
 
-    /// Boxes in the world, kept until something moves, comes or goes
+    /// Boxes in the world, up to date with the last publishing of the assembly tree
     /// @{
     /// Of all that is displayed and has an end.
     CLitBBox GetVisibleBox() const;
@@ -250,6 +251,14 @@ public:
     CLitView* GetDefaultConfiguration() const;
     /// Built in: everything as it was loaded.
     CLitView* GetNeutralConfiguration() const { return m_neutralConfiguration.get(); }
+    /// Numbers in the names of views, layers, cutting planes and cutting lines: "View 3"
+    /// @{
+    enum class NameWord { LIT_VIEW, LIT_LAYER, LIT_CUTTING_PLANE, LIT_CUTTING_LINE, LIT_COUNT };
+    /// For every name that comes into the document.
+    void NoteName(NameWord word, const QString& name);
+    /// One more than the largest number so far.
+    QString MakeName(NameWord word);
+    /// @}
     /// From which "next" and "previous" step.
     const QString& GetCurrentViewName() const { return m_currentViewName; }
     void SetCurrentViewName(const QString& name) { m_currentViewName = name; }
@@ -323,12 +332,8 @@ private:
     std::unique_ptr<ViewLists> m_views;
     std::vector<LitForwardRef<CLitActor>> m_cuttingPlanes;
     LitForwardRef<CLitCameraActor> m_cameraActor;
+    std::array<std::int32_t, std::size_t(NameWord::LIT_COUNT)> m_nameNumbers{};
     std::int32_t m_nRenderMode = 0;
     bool m_bAlternateViews = false;
     bool m_bInTransition = false;
-
-    // Empty ones are computed when they are asked for.
-    mutable VisibleBoxes m_visibleBoxes;
-    mutable CLitBBox m_sceneBox;
-    mutable CLitBBox m_meshBox;
 };

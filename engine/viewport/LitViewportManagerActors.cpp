@@ -3,6 +3,7 @@
 #include "engine/render/LitIClipPlane.h"
 #include "engine/render/LitRC.h"
 #include "engine/render/LitRenderer.h"
+#include "engine/scene/LitAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/LitIOManagerPropSet.h"
 #include "engine/viewport/LitMaterial.h"
@@ -15,9 +16,6 @@
 namespace {
 
 constexpr int OUTLINE_MODE = 1;
-/// What is as large as this has no end.
-constexpr float ENDLESS = 1e10f;
-
 /// What a ghost gets back when it becomes an ordinary object again.
 const std::array<std::int32_t, 2>& GetGhostProperties() {
     static const std::array<std::int32_t, 2> ids{
@@ -47,8 +45,11 @@ void CLitViewportManager::AddActorsToVisibilitySets(const std::vector<CLitActor*
             if (mode != present)
                 if (auto removed = set.Remove(*actor)) keep = removed;
         m_visibility->m_modes[present].Add(*actor);
+        if (actor->IsVisible())
+            m_visibility->m_boxes.Add(*actor);
+        else
+            m_visibility->m_boxes.Remove(*actor);
     }
-    if (!actors.empty()) InvalidateBoxes();
 }
 
 void CLitViewportManager::RemoveActorFromVisibilitySets(CLitActor* actor) {
@@ -59,16 +60,16 @@ void CLitViewportManager::RemoveActorsFromVisibilitySets(const std::vector<CLitA
     std::vector<LitRef<CLitActor>> removed;
     for (CLitActor* const actor : actors) {
         if (!actor) continue;
+        m_visibility->m_boxes.Remove(*actor);
         for (auto& [mode, set] : m_visibility->m_modes)
             if (auto reference = set.Remove(*actor)) removed.push_back(std::move(reference));
     }
-    if (!removed.empty()) InvalidateBoxes();
 }
 
 void CLitViewportManager::ClearVisibilitySets() {
     // What goes with an actor may ask for the sets.
+    m_visibility->m_boxes.Clear();
     const auto former = std::exchange(m_visibility->m_modes, {});
-    InvalidateBoxes();
 }
 
 const std::vector<CLitActor*>& CLitViewportManager::GetVisibilitySet(std::int32_t mode) const {
@@ -228,50 +229,36 @@ void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mo
 
 // Boxes
 
-void CLitViewportManager::InvalidateBoxes() {
-    m_visibleBoxes = VisibleBoxes();
-    m_sceneBox = CLitBBox();
-    m_meshBox = CLitBBox();
+static void Invalidate(LitActorBoxes& boxes, CLitAssyNode& node) {
+    if (const CLitActor* const actor = node.AsActor()) boxes.Invalidate(*actor);
+    if (CLitAssyGroup* const group = node.AsGroup())
+        for (CLitAssyNode& child : group->GetChildren())
+            Invalidate(boxes, child);
 }
 
-void CLitViewportManager::OnNodesUpdated(CLitObject*) { InvalidateBoxes(); }
+void CLitViewportManager::OnNodesUpdated(CLitObject* sender) {
+    const auto* const root = dynamic_cast<CLitAssyRoot*>(sender);
+    if (!root) return InvalidateBoxes();
+    for (const LitRef<CLitAssyNode>& node : root->GetUpdatedNodes())
+        Invalidate(m_visibility->m_boxes, *node);
+}
 
-CLitBBox CLitViewportManager::GetVisibleBox() const { return ComputeVisibleBoxes().m_all; }
+void CLitViewportManager::InvalidateBoxes() { m_visibility->m_boxes.InvalidateAll(); }
+
+CLitBBox CLitViewportManager::GetVisibleBox() const {
+    return m_visibility->m_boxes.Get(LitActorBoxes::LIT_VISIBLE);
+}
 
 CLitViewportManager::VisibleBoxes CLitViewportManager::ComputeVisibleBoxes() const {
-    if (!m_visibleBoxes.m_all.isEmpty() && !m_visibleBoxes.m_model.isEmpty()) return m_visibleBoxes;
-    m_visibleBoxes = VisibleBoxes();
-    constexpr std::uint32_t APART =
-        LIT_KIND_2D_OVERLAY | LIT_KIND_CUTTING_PLANE | LIT_KIND_COMPASS | LIT_KIND_MAGNET_LINE;
-    for (const std::int32_t mode : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED}) {
-        for (CLitActor* const actor : GetVisibilitySet(mode)) {
-            if (actor->HasKind(APART) || actor->GetEffectiveAlpha() == 0) continue;
-            const CLitBBox& box = actor->GetWorldBound();
-            if (box.isEmpty() || !(box.GetDiagonal() < ENDLESS)) continue;
-            m_visibleBoxes.m_all.Merge(box);
-            if (actor->IsInSceneBound()) m_visibleBoxes.m_model.Merge(box);
-        }
-    }
-    return m_visibleBoxes;
+    return {GetVisibleBox(), m_visibility->m_boxes.Get(LitActorBoxes::LIT_MODEL)};
 }
 
 CLitBBox CLitViewportManager::ComputeSceneBox() const {
-    if (!m_sceneBox.isEmpty()) return m_sceneBox;
-    constexpr std::uint32_t APART = LIT_KIND_CUTTING_PLANE | LIT_KIND_LIGHT | LIT_KIND_CAMERA |
-                                    LIT_KIND_GRID | LIT_KIND_MAGNET_LINE | LIT_KIND_GROUND |
-                                    LIT_KIND_TARGET | LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY;
-    for (CLitActor* const actor : GetVisibilitySet(LIT_MODE_SHOWN))
-        if (!actor->HasKind(APART) && !actor->IsTextActor() && actor->GetEffectiveAlpha() != 0)
-            m_sceneBox.Merge(actor->GetWorldBound());
-    return m_sceneBox;
+    return m_visibility->m_boxes.Get(LitActorBoxes::LIT_SCENE);
 }
 
 CLitBBox CLitViewportManager::ComputeMeshBox() const {
-    if (!m_meshBox.isEmpty()) return m_meshBox;
-    for (CLitActor* const actor : GetVisibilitySet(LIT_MODE_SHOWN))
-        if (actor->IsMesh() && actor->GetEffectiveAlpha() != 0)
-            m_meshBox.Merge(actor->GetWorldBound());
-    return m_meshBox;
+    return m_visibility->m_boxes.Get(LitActorBoxes::LIT_MESHES);
 }
 
 // Cutting planes

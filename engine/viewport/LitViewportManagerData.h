@@ -3,12 +3,15 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/document/LitActorOrder.h"
 #include "engine/storage/LitFList.h"
+#include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 
 /// Actors by their visibility mode.
 struct CLitViewportManager::VisibilitySets {
     std::map<std::int32_t, LitActorOrder> m_modes;
+    /// Of those that are displayed.
+    LitActorBoxes m_boxes;
 
     std::size_t GetMemoryUsage() const {
         std::size_t size = 0;

@@ -4,6 +4,7 @@
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/views/LitNavigator.h"
 #include "Fennix/LitPropertySet.h"
+#include "platform/Texts.h"
 
 #include <algorithm>
 
@@ -46,6 +47,21 @@ CLitView* CLitViewportManager::GetDefaultConfiguration() const {
     for (const LitRef<CLitView>& view : *m_views->m_configurations)
         if (view->m_bBuiltIn) return view.get();
     return nullptr;
+}
+
+static QString GetWord(CLitViewportManager::NameWord word) {
+    constexpr std::array TEXTS{11139, 11125, 11120, 11256};
+    return platform::text(TEXTS[std::size_t(word)]);
+}
+
+void CLitViewportManager::NoteName(NameWord word, const QString& name) {
+    const QString start = GetWord(word) + u' ';
+    std::int32_t& largest = m_nameNumbers[std::size_t(word)];
+    if (name.startsWith(start)) largest = std::max(largest, name.mid(start.size()).toInt());
+}
+
+QString CLitViewportManager::MakeName(NameWord word) {
+    return GetWord(word) + u' ' + QString::number(++m_nameNumbers[std::size_t(word)]);
 }
 
 // Documents that were made without this program may say nothing of their camera, or half of it.

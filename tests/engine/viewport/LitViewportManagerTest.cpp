@@ -141,6 +141,15 @@ TEST_F(LitViewportManagerTest, StartsWithTheDefaultsOfNewDocuments) {
     EXPECT_NE(manager.GetDefaultConfiguration(), nullptr);
 }
 
+TEST_F(LitViewportManagerTest, NumbersNewViewsAfterThoseThatAreThere) {
+    using Word = CLitViewportManager::NameWord;
+    for (const char* name : {"View 7", "View 12", "View", "View x", "Layer 30", "Preview 40"})
+        GetManager().NoteName(Word::LIT_VIEW, name);
+    EXPECT_EQ(GetManager().MakeName(Word::LIT_VIEW), QStringLiteral("View 13"));
+    EXPECT_EQ(GetManager().MakeName(Word::LIT_VIEW), QStringLiteral("View 14"));
+    EXPECT_EQ(GetManager().MakeName(Word::LIT_LAYER), QStringLiteral("Layer 1"));
+}
+
 TEST_F(LitViewportManagerTest, TellsTheObjectServerOfTheDocumentsCamera) {
     m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     CLitCameraActor* const camera = GetManager().GetCameraActor();

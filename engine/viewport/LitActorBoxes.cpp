@@ -1,0 +1,99 @@
+#include "engine/viewport/LitActorBoxes.h"
+
+#include "engine/scene/LitActor.h"
+#include "engine/viewport/LitViewportManager.h"
+
+#include <algorithm>
+
+/// What is as large as this has no end.
+constexpr float ENDLESS = 1e10f;
+
+void LitActorBoxes::Add(CLitActor& actor) {
+    const auto known = m_places.constFind(&actor);
+    if (known != m_places.cend()) return Touch(*known);
+    m_places.insert(&actor, m_entries.size());
+    m_entries.push_back({&actor, {}, {}, 0, true});
+    if (m_chunks.size() * CHUNK < m_entries.size()) m_chunks.emplace_back();
+    Touch(m_entries.size() - 1);
+}
+
+void LitActorBoxes::Remove(const CLitActor& actor) {
+    const auto known = m_places.constFind(&actor);
+    if (known == m_places.cend()) return;
+    const std::size_t index = *known;
+    m_places.erase(known);
+    // The last one takes its place.
+    m_chunks[index / CHUNK].m_bStale = m_chunks.back().m_bStale = m_bStale = true;
+    if (index + 1 != m_entries.size()) {
+        m_entries[index] = m_entries.back();
+        m_places[m_entries[index].m_pActor] = index;
+    }
+    m_entries.pop_back();
+    if (m_entries.size() <= (m_chunks.size() - 1) * CHUNK) m_chunks.pop_back();
+}
+
+void LitActorBoxes::Clear() { *this = LitActorBoxes(); }
+
+void LitActorBoxes::Touch(std::size_t index) {
+    m_entries[index].m_bStale = m_chunks[index / CHUNK].m_bStale = m_bStale = true;
+}
+
+void LitActorBoxes::Invalidate(const CLitActor& actor) {
+    const auto known = m_places.constFind(&actor);
+    if (known != m_places.cend()) Touch(*known);
+}
+
+void LitActorBoxes::InvalidateAll() {
+    for (std::size_t i = 0; i < m_entries.size(); ++i)
+        Touch(i);
+}
+
+void LitActorBoxes::Measure(Entry& entry) {
+    constexpr std::uint32_t APART =
+        LIT_KIND_2D_OVERLAY | LIT_KIND_CUTTING_PLANE | LIT_KIND_COMPASS | LIT_KIND_MAGNET_LINE;
+    constexpr std::uint32_t NO_PRODUCT = APART | LIT_KIND_LIGHT | LIT_KIND_CAMERA | LIT_KIND_GRID |
+                                         LIT_KIND_GROUND | LIT_KIND_TARGET;
+    CLitActor& actor = *entry.m_pActor;
+    entry.m_bStale = false;
+    entry.m_nKinds = 0;
+    const std::uint32_t kinds = actor.GetKinds();
+    if ((kinds & APART) || actor.GetEffectiveAlpha() == 0) return;
+    const CLitBBox& box = actor.GetWorldBound();
+    if (box.isEmpty()) return;
+    entry.m_min = box.min;
+    entry.m_max = box.max;
+    const auto count = [&entry](Kind kind, bool on) { entry.m_nKinds |= on << kind; };
+    const bool isShown = actor.GetVisibilityMode() == LIT_MODE_SHOWN;
+    const bool isFinite = box.GetDiagonal() < ENDLESS;
+    count(LIT_VISIBLE, isFinite);
+    count(LIT_MODEL, isFinite && actor.IsInSceneBound());
+    count(LIT_SCENE, isShown && !(kinds & NO_PRODUCT) && !actor.IsTextActor());
+    count(LIT_MESHES, isShown && actor.IsMesh());
+}
+
+void LitActorBoxes::Update() {
+    if (!m_bStale) return;
+    m_bStale = false;
+    m_boxes = Boxes();
+    for (std::size_t i = 0; i < m_chunks.size(); ++i) {
+        Chunk& chunk = m_chunks[i];
+        if (chunk.m_bStale) {
+            chunk = {Boxes(), false};
+            const std::size_t end = std::min((i + 1) * CHUNK, m_entries.size());
+            for (std::size_t j = i * CHUNK; j < end; ++j) {
+                Entry& entry = m_entries[j];
+                if (entry.m_bStale) Measure(entry);
+                for (int kind = 0; kind < LIT_KIND_COUNT; ++kind)
+                    if (entry.m_nKinds >> kind & 1)
+                        chunk.m_boxes[kind].Merge(CLitBBox(entry.m_min, entry.m_max));
+            }
+        }
+        for (int kind = 0; kind < LIT_KIND_COUNT; ++kind)
+            m_boxes[kind].Merge(chunk.m_boxes[kind]);
+    }
+}
+
+const CLitBBox& LitActorBoxes::Get(Kind kind) {
+    Update();
+    return m_boxes[kind];
+}
