@@ -130,12 +130,6 @@ private:
     bool m_bBound = false;
 };
 
-/// Null while the document has none.
-const CLitIPaper* GetPaper(const CLitVornic* core) {
-    return core ? dynamic_cast<const CLitIPaper*>(core->GetManagerObject<CLitPaperOutputManager>())
-                : nullptr;
-}
-
 bool HasPicture(const CLitImage* image) {
     return image && image->HasPixels() && image->GetWidth() && image->GetHeight();
 }
@@ -297,7 +291,7 @@ void CLitRenderer::LoadBackgroundImage(const QString& path) {
 // Decorations
 
 void CLitRenderer::DrawPaperSheet() {
-    const CLitIPaper* const paper = m_pViewport ? GetPaper(GetVornic()) : nullptr;
+    const CLitIPaper* const paper = m_pViewport ? m_pViewport->GetPaper() : nullptr;
     const CLitDC& dc = CLitDC::GetCurrent();
     if (!paper || dc.GetMode() != LitDrawMode::LIT_SCREEN || dc.m_nPass) return;
     const QRectF sheet = paper->GetPaperExtent(*m_pViewport);
@@ -342,7 +336,7 @@ void CLitRenderer::DrawLogo(const CLitTexture& logo) {
     // In the corner of the viewport, or of the sheet that it shows.
     const float width = float(area.width()) / 5;
     const float height = std::floor(float(image->GetHeight()) / float(image->GetWidth()) * width);
-    if (const CLitIPaper* const paper = GetPaper(GetVornic()))
+    if (const CLitIPaper* const paper = m_pViewport->GetPaper())
         area = paper->GetPaperExtent(*m_pViewport);
     const float right = float(area.right()), bottom = float(area.bottom());
 
