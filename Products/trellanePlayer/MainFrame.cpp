@@ -1,0 +1,91 @@
+#include "Products/trellanePlayer/MainFrame.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/storage/LitIO.h"
+#include "engine/storage/LitIOManager.h"
+#include "gui/controls/LitMenu.h"
+#include "Products/trellanePlayer/ChildView.h"
+
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QMenuBar>
+#include <QTimer>
+
+namespace {
+
+constexpr int MAIN_MENU = 128;
+constexpr int ACCELERATORS = 128;
+
+} // namespace
+
+CMainFrame::CMainFrame() {
+    CLitIO::SetFormatFlags(0);
+    setAcceptDrops(true);
+    // Until it is maximised.
+    resize(1280, 800);
+}
+
+void CMainFrame::Create() {
+    CLitPWFrameWnd::Create();
+    CreateVornic();
+    LoadMenuBar(*menuBar(), MAIN_MENU, GetCommands());
+    GetCommands().LoadAccelerators(ACCELERATORS);
+    UpdateBarsFromDocument();
+}
+
+CLitOGLWnd* CMainFrame::CreateView() {
+    auto* const view = new CChildView(this);
+    view->SetDropHandler([this](const QString& path) { OnFileDropped(path); });
+    return view;
+}
+
+void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
+    if (CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr)
+        keyframer->Stop();
+    m_path = path;
+    QTimer::singleShot(0, this, &CMainFrame::OnDeferredOpen);
+    if (addToRecentList && m_addRecent) m_addRecent(path);
+    UpdateTitle();
+}
+
+void CMainFrame::OnDeferredOpen() {
+    PrepareNewDocument();
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    CLitVornic& core = *GetVornic();
+    core.GetSceneManager()->ClearQueuedModels();
+    core.GetIOManager()->OpenModel(m_path);
+    core.GetSceneManager()->UpdateScene({}, 0, 1);
+    if (GetView()) GetView()->SetPath(m_path);
+    UpdateAfterLoad();
+    QGuiApplication::restoreOverrideCursor();
+    if (GetView()) GetView()->TakeFocus();
+}
+
+void CMainFrame::SetFrameTitle(const QString& title) {
+    m_title = title;
+    UpdateTitle();
+}
+
+void CMainFrame::UpdateTitle() {
+    setWindowTitle(m_path.isEmpty()
+                       ? m_title
+                       : QStringLiteral("%1 - %2").arg(m_title, CLitIO::GetFileName(m_path)));
+}
+
+void CMainFrame::dragEnterEvent(QDragEnterEvent* event) {
+    if (!GetDraggedFile(event->mimeData()).isEmpty()) event->acceptProposedAction();
+}
+
+void CMainFrame::dropEvent(QDropEvent* event) {
+    const QString path = GetDraggedFile(event->mimeData());
+    if (path.isEmpty()) return;
+    event->acceptProposedAction();
+    OnFileDropped(path);
+}
+
+void CMainFrame::OnFileDropped(const QString& path) {
+    activateWindow();
+    OpenDocument(path, true);
+}

@@ -1,0 +1,149 @@
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+
+#include "engine/settings/LitPreferences.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/storage/LitIO.h"
+#include "Fennix/LitAppInfo.h"
+#include "platform/Folders.h"
+#include "platform/GlContext.h"
+#include "platform/Prompts.h"
+#include "platform/Registry.h"
+#include "platform/Texts.h"
+#include "Products/trellanePlayer/MainFrame.h"
+
+#include <QApplication>
+
+#include <algorithm>
+
+namespace {
+
+constexpr qsizetype RECENT_FILES = 8;
+constexpr int COMMAND_FIRST_RECENT_FILE = 57616;
+
+constexpr int TEXT_APPLICATION = 57344;
+constexpr int TEXT_NOT_FOUND = 61858;
+
+platform::RegistryKey GetRecentFilesKey() {
+    return platform::RegistryKey::currentUser()
+        .subkey(QStringLiteral("Software\\Quillon Merquel\\KavroVornic"))
+        .subkey(platform::text(TEXT_APPLICATION))
+        .subkey(QStringLiteral("Recent File List"));
+}
+
+QString GetRecentFileValue(qsizetype place) { return QStringLiteral("File%1").arg(place + 1); }
+
+/// Of the arguments the first that is no switch.
+QString GetDocumentArgument(const QStringList& arguments) {
+    for (const QString& argument : arguments)
+        if (!argument.startsWith(u'-')) return argument;
+    return {};
+}
+
+} // namespace
+
+CtrellanePlayerApp::CtrellanePlayerApp() {
+    AddCommand(57601, [this] { OnFileOpen(); });
+    AddCommand(57665, [this] { m_frame->close(); });
+    for (qsizetype place = 0; place < RECENT_FILES; ++place)
+        AddCommand(
+            COMMAND_FIRST_RECENT_FILE + int(place), [this, place] { OpenRecentFile(place); },
+            [this, place](CLitUICommand& state) {
+                const bool there = place < m_recentFiles.size();
+                state.Enable(there);
+                if (there)
+                    state.SetText(QStringLiteral("&%1 %2").arg(place + 1).arg(
+                        QString(m_recentFiles[place]).replace(u'&', QStringLiteral("&&"))));
+            });
+}
+
+CtrellanePlayerApp::~CtrellanePlayerApp() = default;
+
+bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
+    CLitAppInfo& info = CLitAppInfo::Instance();
+    info.SetBuildDate(QStringLiteral("Sep 19 2012"));
+    info.SetKind(CLitAppInfo::LIT_APP_PLAYER);
+    info.SetVersion(QStringLiteral("6.11.0.2227"));
+
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.Initialise(platform::programFolder());
+    CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
+    platform::setTextLanguage(preferences.GetLanguage());
+    // Names the place where the program keeps what it remembers, and its message boxes.
+    QApplication::setApplicationName(platform::text(TEXT_APPLICATION));
+    LoadRecentFiles();
+
+    platform::GlContext::hidden();
+    m_frame = std::make_unique<CMainFrame>();
+    m_frame->SetApplication(this);
+    m_frame->Create();
+    m_frame->SetFrameTitle(info.GetProductName() + QStringLiteral(" (64-bit)"));
+    m_frame->SetRecentFiles([this](const QString& path) { AddToRecentFiles(path); });
+    m_frame->showMaximized();
+
+    if (const QString path = GetDocumentArgument(arguments); !path.isEmpty())
+        m_frame->OpenDocument(path, false);
+    return true;
+}
+
+void CtrellanePlayerApp::ExitInstance() {
+    m_frame.reset();
+    CLitIO::DeleteTemporaryFolders();
+    SaveRecentFiles();
+}
+
+// Opening
+
+bool CtrellanePlayerApp::OpenDocumentFile(const QString& path) {
+    return OpenIfExists(CLitIO::UnescapeCachedFileName(path));
+}
+
+bool CtrellanePlayerApp::OpenIfExists(const QString& path) {
+    if (!CLitIO::PathExists(path)) {
+        platform::tell(platform::text(TEXT_NOT_FOUND, {path}));
+        return false;
+    }
+    m_frame->OpenDocument(path, true);
+    return true;
+}
+
+void CtrellanePlayerApp::OnFileOpen() {
+    platform::FilePrompt prompt;
+    CLitIO::GetOpenFilter(prompt.filter, 1);
+    prompt.path = m_frame->GetDocumentPath();
+    prompt.owner = m_frame.get();
+    if (const QString path = platform::askForFile(prompt).path(); !path.isEmpty())
+        OpenIfExists(path);
+}
+
+// Recent files
+
+void CtrellanePlayerApp::OpenRecentFile(std::size_t place) {
+    const QString path = m_recentFiles.value(qsizetype(place));
+    if (path.isEmpty() || OpenDocumentFile(path)) return;
+    m_recentFiles.removeAll(path);
+}
+
+void CtrellanePlayerApp::AddToRecentFiles(const QString& path) {
+    m_recentFiles.removeAll(path);
+    m_recentFiles.prepend(path);
+    m_recentFiles.resize(std::min(m_recentFiles.size(), RECENT_FILES));
+}
+
+void CtrellanePlayerApp::LoadRecentFiles() {
+    const platform::RegistryKey key = GetRecentFilesKey();
+    for (qsizetype place = 0; place < RECENT_FILES; ++place)
+        if (const auto path = key.text(GetRecentFileValue(place)); path && !path->isEmpty())
+            m_recentFiles << *path;
+}
+
+void CtrellanePlayerApp::SaveRecentFiles() const {
+    const platform::RegistryBatch batch;
+    const platform::RegistryKey key = GetRecentFilesKey();
+    for (qsizetype place = 0; place < RECENT_FILES; ++place) {
+        const QString name = GetRecentFileValue(place);
+        if (place < m_recentFiles.size())
+            key.setValue(name, m_recentFiles[place]);
+        else
+            key.removeValue(name);
+    }
+}

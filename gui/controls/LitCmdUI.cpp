@@ -1,0 +1,12 @@
+#include "gui/controls/LitCmdUI.h"
+
+#include <QAction>
+
+void CLitCmdUI::ShowIn(QAction& action) const {
+    if (m_text) action.setText(*m_text);
+    if (m_nCheck) {
+        action.setCheckable(true);
+        action.setChecked(IsChecked());
+    }
+    action.setEnabled(m_bEnabled);
+}

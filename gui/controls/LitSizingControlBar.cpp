@@ -1,0 +1,13 @@
+#include "gui/controls/LitSizingControlBar.h"
+
+CLitSizingControlBar::CLitSizingControlBar(const QString& title, const QString& name,
+                                           QWidget* parent)
+    : QDockWidget(title, parent) {
+    setObjectName(name);
+}
+
+bool CLitSizingControlBar::Create() {
+    QWidget* const child = CreateChild();
+    if (child) setWidget(child);
+    return child;
+}

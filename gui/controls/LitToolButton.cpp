@@ -1,0 +1,113 @@
+#include "gui/controls/LitToolButton.h"
+
+#include "gui/controls/LitCommandIcon.h"
+#include "gui/controls/LitCommands.h"
+#include "gui/controls/LitFlyout.h"
+#include "gui/controls/LitMenu.h"
+#include "gui/controls/LitToolBar.h"
+
+#include <QAction>
+#include <QMouseEvent>
+#include <QPainter>
+
+namespace {
+
+/// A button that is held down this long opens its further buttons: in milliseconds.
+constexpr int HOLD_TIME = 200;
+
+} // namespace
+
+CLitToolButton::CLitToolButton(CLitToolBar& bar, int command) : QToolButton(&bar), m_bar(bar) {
+    setAutoRaise(true);
+    setFocusPolicy(Qt::NoFocus);
+    setIconSize(bar.iconSize());
+    connect(&bar, &QToolBar::iconSizeChanged, this, &QToolButton::setIconSize);
+    m_holdTimer.setSingleShot(true);
+    m_holdTimer.setInterval(HOLD_TIME);
+    connect(&m_holdTimer, &QTimer::timeout, this, [this] { OpenFlyout(); });
+    connect(this, &QToolButton::clicked, this, [this] {
+        // The click has changed the look; the command's state says what it is.
+        ShowState();
+        if (m_pAction->isEnabled())
+            m_pAction->trigger();
+        else if (menu())
+            showMenu();
+    });
+    SetCommand(command);
+}
+
+int CLitToolButton::GetCommand() const { return GetCommandOfAction(m_pAction); }
+
+void CLitToolButton::SetCommand(int command) {
+    disconnect(m_actionChanged);
+    m_pAction = m_bar.GetCommands().GetAction(command);
+    m_actionChanged = connect(m_pAction, &QAction::changed, this, [this] { ShowState(); });
+    ShowState();
+}
+
+void CLitToolButton::ShowState() {
+    const bool enabled = m_pAction->isEnabled();
+    const bool dimmed = !enabled && m_nMenu;
+    setEnabled(enabled || m_nMenu);
+    setIcon(GetCommandIcon(GetCommand(), dimmed));
+    if (icon().isNull()) setText(m_pAction->text());
+    setCheckable(m_pAction->isCheckable());
+    setChecked(m_pAction->isChecked());
+    const QString keys = m_pAction->shortcut().toString(QKeySequence::NativeText);
+    const QString toolTip = m_pAction->toolTip();
+    setToolTip(keys.isEmpty() || toolTip.contains(keys)
+                   ? toolTip
+                   : QStringLiteral("%1 (%2)").arg(toolTip, keys));
+    setStatusTip(m_pAction->statusTip());
+    setAccessibleName(toolTip);
+}
+
+void CLitToolButton::SetMenu(int menuNumber, bool split) {
+    m_nMenu = menuNumber;
+    auto* const popup = new CLitMenu(m_bar.GetCommands(), this);
+    connect(popup, &QMenu::aboutToShow, this, [this, popup] {
+        popup->clear();
+        m_bar.LoadDropDownMenu(GetCommand(), m_nMenu, *popup);
+    });
+    connect(popup, &QMenu::triggered, this,
+            [this](QAction* action) { Choose(GetCommandOfAction(action)); });
+    setMenu(popup);
+    setPopupMode(split ? QToolButton::MenuButtonPopup : QToolButton::InstantPopup);
+    ShowState();
+}
+
+void CLitToolButton::Choose(int command) {
+    if (command && !m_bKeepsImage && !GetCommandIcon(command).isNull()) SetCommand(command);
+}
+
+void CLitToolButton::mousePressEvent(QMouseEvent* event) {
+    if (m_nFlyout && event->button() == Qt::LeftButton) m_holdTimer.start();
+    QToolButton::mousePressEvent(event);
+}
+
+void CLitToolButton::mouseReleaseEvent(QMouseEvent* event) {
+    m_holdTimer.stop();
+    QToolButton::mouseReleaseEvent(event);
+}
+
+void CLitToolButton::OpenFlyout() {
+    setDown(false);
+    CFlyout flyout(m_bar.GetCommands(), m_nFlyout);
+    const int command =
+        flyout.Choose(*this, m_bar.isFloating() ? Qt::Horizontal : m_bar.orientation());
+    if (!command) return;
+    Choose(command);
+    m_bar.GetCommands().Run(command);
+}
+
+void CLitToolButton::paintEvent(QPaintEvent* event) {
+    QToolButton::paintEvent(event);
+    if (!m_nFlyout) return;
+    // A small corner tells that there is more.
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(palette().color(QPalette::Mid).darker());
+    const QPointF corner(width() - 3, height() - 3);
+    painter.drawPolygon(QPolygonF{{corner, corner - QPointF(4, 0), corner - QPointF(0, 4)}});
+}

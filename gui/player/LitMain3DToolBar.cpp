@@ -1,0 +1,17 @@
+#include "gui/player/LitMain3DToolBar.h"
+
+#include "gui/controls/LitMenu.h"
+#include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWFrameWnd.h"
+
+namespace {
+
+constexpr int COMMAND_CHOOSE_VIEW = 53032;
+
+} // namespace
+
+bool CLitPWMain3DToolBar::LoadDropDownMenu(int command, int menu, CLitMenu& popup) {
+    if (command != COMMAND_CHOOSE_VIEW) return CLitToolBar::LoadDropDownMenu(command, menu, popup);
+    const auto* const frame = dynamic_cast<CLitPWFrameWnd*>(window());
+    return frame && frame->GetView() && frame->GetView()->FillViewsMenu(popup);
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "gui/controls/LitToolBar.h"
+
+/// The main 3D toolbar: one of its buttons lists the document's views.
+class CLitPWMain3DToolBar : public CLitToolBar {
+public:
+    using CLitToolBar::CLitToolBar;
+
+    bool LoadDropDownMenu(int command, int menu, CLitMenu& popup) override;
+};

@@ -1,0 +1,220 @@
+#include "gui/player/LitOGLWnd.h"
+
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/render/LitRC.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/LitAppInfo.h"
+#include "gui/player/LitPWFrameWnd.h"
+
+#include <QDropEvent>
+#include <QFocusEvent>
+#include <QMimeData>
+#include <QPainter>
+#include <QWindow>
+
+// The native window that the viewport draws in.
+class CLitOGLWnd::Surface : public QWindow {
+public:
+    explicit Surface(CLitOGLWnd& owner) : m_owner(owner) {
+        setSurfaceType(QSurface::OpenGLSurface);
+    }
+
+protected:
+    bool event(QEvent* event) override {
+        switch (event->type()) {
+        case QEvent::DragEnter:
+        case QEvent::DragMove:
+            if (auto* const drag = static_cast<QDropEvent*>(event);
+                !GetDraggedFile(drag->mimeData()).isEmpty())
+                drag->acceptProposedAction();
+            return true;
+        case QEvent::Drop: {
+            auto* const drop = static_cast<QDropEvent*>(event);
+            const QString path = GetDraggedFile(drop->mimeData());
+            if (path.isEmpty() || !m_owner.m_onDrop) return true;
+            drop->acceptProposedAction();
+            m_owner.m_onDrop(path);
+            return true;
+        }
+        case QEvent::Enter:
+            if (m_owner.m_viewport) m_owner.m_viewport->UpdateCursor();
+            break;
+        default:
+            break;
+        }
+        return QWindow::event(event);
+    }
+
+    void exposeEvent(QExposeEvent*) override {
+        if (isExposed() && m_owner.m_viewport) m_owner.m_viewport->OnPaint();
+    }
+
+    void resizeEvent(QResizeEvent*) override {
+        const qreal ratio = devicePixelRatio();
+        if (m_owner.m_viewport)
+            m_owner.m_viewport->OnSize(qRound(width() * ratio), qRound(height() * ratio));
+    }
+
+    void focusInEvent(QFocusEvent*) override {
+        if (m_owner.m_viewport) m_owner.m_viewport->OnSetFocus();
+    }
+
+    void keyPressEvent(QKeyEvent* event) override {
+        if (!m_owner.m_viewport) return;
+        const LitRef<CLitViewport> viewport = m_owner.m_viewport;
+        viewport->OnKeyDown(event->key());
+        if (!event->text().isEmpty()) viewport->OnChar(event->text());
+    }
+
+    void keyReleaseEvent(QKeyEvent* event) override {
+        if (m_owner.m_viewport && !event->isAutoRepeat()) m_owner.m_viewport->OnKeyUp(event->key());
+    }
+
+    void mousePressEvent(QMouseEvent* event) override {
+        requestActivate();
+        if (!m_owner.m_viewport) return;
+        const LitRef<CLitViewport> viewport = m_owner.m_viewport;
+        const LitMouse mouse = GetMouse(*event);
+        switch (event->button()) {
+        case Qt::LeftButton:
+            viewport->OnLButtonDown(mouse);
+            break;
+        case Qt::MiddleButton:
+            viewport->OnMButtonDown(mouse);
+            break;
+        case Qt::RightButton:
+            viewport->OnRButtonDown(mouse);
+            break;
+        default:
+            break;
+        }
+    }
+
+    void mouseReleaseEvent(QMouseEvent* event) override {
+        if (!m_owner.m_viewport) return;
+        const LitRef<CLitViewport> viewport = m_owner.m_viewport;
+        const LitMouse mouse = GetMouse(*event);
+        switch (event->button()) {
+        case Qt::LeftButton:
+            viewport->OnLButtonUp(mouse);
+            break;
+        case Qt::MiddleButton:
+            viewport->OnMButtonUp(mouse);
+            break;
+        case Qt::RightButton:
+            viewport->OnRButtonUp(mouse);
+            break;
+        default:
+            break;
+        }
+    }
+
+    void mouseDoubleClickEvent(QMouseEvent* event) override {
+        if (!m_owner.m_viewport) return;
+        const LitRef<CLitViewport> viewport = m_owner.m_viewport;
+        const LitMouse mouse = GetMouse(*event);
+        if (event->button() == Qt::LeftButton) {
+            viewport->OnLButtonDblClk(mouse);
+            m_owner.m_bDoubleClick = true;
+        } else {
+            viewport->OnOtherButtonDblClk(mouse);
+        }
+    }
+
+    void mouseMoveEvent(QMouseEvent* event) override {
+        const LitRef<CLitViewport> viewport = m_owner.m_viewport;
+        if (viewport) viewport->OnMouseMove(GetMouse(*event));
+    }
+
+    void wheelEvent(QWheelEvent* event) override {
+        const LitRef<CLitViewport> viewport = m_owner.m_viewport;
+        const int delta = event->angleDelta().y();
+        if (viewport && delta)
+            viewport->OnMouseWheel({(event->position() * devicePixelRatio()).toPoint(),
+                                    event->buttons(), event->modifiers()},
+                                   delta);
+        event->accept();
+    }
+
+private:
+    LitMouse GetMouse(const QMouseEvent& event) const {
+        return {(event.position() * devicePixelRatio()).toPoint(), event.buttons(),
+                event.modifiers()};
+    }
+
+    CLitOGLWnd& m_owner;
+};
+
+QString GetDraggedFile(const QMimeData* data) {
+    if (!data) return {};
+    for (const QUrl& url : data->urls())
+        if (url.isLocalFile()) return url.toLocalFile();
+    return {};
+}
+
+CLitOGLWnd::CLitOGLWnd(QWidget* parent) : QWidget(parent), m_viewport(LitMake<CLitViewport>()) {
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    // Programs of others draw their own edge around the player.
+    if (!CLitAppInfo::Instance().IsEmbeddedControl()) setContentsMargins(1, 1, 1, 1);
+    AddFileCommands();
+    AddViewCommands();
+}
+
+CLitOGLWnd::~CLitOGLWnd() {
+    m_viewport->OnDestroy();
+    m_viewport->SetLayoutHandler({});
+    m_viewport->SetRenderWindow(nullptr);
+    m_viewport = nullptr;
+    // Before the members that its events reach.
+    delete m_pContainer;
+}
+
+bool CLitOGLWnd::Create() {
+    m_pSurface = new Surface(*this);
+    m_viewport->SetRenderWindow(m_pSurface);
+    m_pContainer = QWidget::createWindowContainer(m_pSurface, this);
+    m_pContainer->setFocusPolicy(Qt::StrongFocus);
+    m_pContainer->setMinimumSize(64, 64);
+    m_viewport->SetLayoutHandler([this] {
+        LayOut();
+        update();
+    });
+    LayOut();
+
+    CLitRC* const context = m_viewport->GetRenderContext();
+    if (!context || !context->IsValid()) return false;
+    CLitVornic* const core = GetVornic();
+    if (!core) return true;
+    if (const LitCurrentRC current(context); current && core->GetSceneManager())
+        core->GetSceneManager()->LogOpenGLInfo();
+    if (core->GetViewportManager()) core->GetViewportManager()->AddViewport(m_viewport.get());
+    return true;
+}
+
+CLitPWFrameWnd* CLitOGLWnd::GetFrame() const { return dynamic_cast<CLitPWFrameWnd*>(window()); }
+
+void CLitOGLWnd::TakeFocus() {
+    if (m_pContainer) m_pContainer->setFocus();
+    if (m_pSurface) m_pSurface->requestActivate();
+}
+
+void CLitOGLWnd::LayOut() {
+    if (m_pContainer) m_pContainer->setGeometry(m_viewport->GetLetterboxRect(contentsRect()));
+}
+
+void CLitOGLWnd::resizeEvent(QResizeEvent*) { LayOut(); }
+
+void CLitOGLWnd::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    const CLitVornic* const core = GetVornic();
+    if (core && core->GetMainViewport() == m_viewport && m_viewport->GetAspectRatio() > 0) {
+        const CLitColor& colour = m_viewport->GetLetterboxColor();
+        painter.fillRect(contentsRect(), QColor(colour.m_nRed, colour.m_nGreen, colour.m_nBlue));
+    }
+    if (contentsRect() != rect()) {
+        painter.setPen(palette().color(QPalette::Mid));
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    }
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "engine/document/LitVornicHandler.h"
+#include "Fennix/LitRef.h"
+#include "gui/controls/LitCommandTarget.h"
+
+#include <QWidget>
+
+#include <functional>
+
+class CLitMenu;
+class CLitPWFrameWnd;
+class CLitViewport;
+class QMimeData;
+
+/// The window in which the player shows a document: hands its input to a viewport, which draws in
+/// it, and carries out the commands of the view. What a fixed aspect ratio leaves free has the
+/// colour that the viewport says.
+class CLitOGLWnd : public QWidget, public CLitCommandTarget, public CLitVornicHandler {
+public:
+    explicit CLitOGLWnd(QWidget* parent = nullptr);
+    ~CLitOGLWnd() override;
+
+    /// Once the window has its document core: gives the viewport a surface and the document the
+    /// viewport. False when the driver has no OpenGL for it.
+    bool Create();
+
+    CLitViewport* GetViewport() const { return m_viewport.get(); }
+    /// Of the document as it was last opened or saved; empty for none.
+    const QString& GetPath() const { return m_path; }
+    void SetPath(const QString& path) { m_path = path; }
+    /// The frame in which it stands; null without one.
+    CLitPWFrameWnd* GetFrame() const;
+
+    /// Puts the keyboard into the view.
+    void TakeFocus();
+    /// A command for each view that people may choose; false when there is none.
+    bool FillViewsMenu(CLitMenu& menu) const;
+
+    /// Gets files that are dropped on the view.
+    void SetDropHandler(std::function<void(const QString& path)> handler) {
+        m_onDrop = std::move(handler);
+    }
+
+    QSize sizeHint() const override { return {1024, 768}; }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    class Surface;
+
+    /// Edit, animation, render, visibility, navigation, camera, tool and view-list commands.
+    void AddViewCommands();
+    /// Save, save image, print.
+    void AddFileCommands();
+    /// The surface lies where the viewport draws.
+    void LayOut();
+
+    LitRef<CLitViewport> m_viewport;
+    Surface* m_pSurface = nullptr;   // owned by its container
+    QWidget* m_pContainer = nullptr; // a child
+    std::function<void(const QString&)> m_onDrop;
+    QString m_path;
+    /// The last press was the second of a double-click.
+    bool m_bDoubleClick = false;
+    /// The animation was last played backwards.
+    bool m_bReverse = false;
+};
+
+/// The first local file of what is dragged; empty when there is none.
+QString GetDraggedFile(const QMimeData* data);

@@ -1,0 +1,5 @@
+#include "gui/player/LitOGLWnd.h"
+
+// Commands that save and print the document.
+
+void CLitOGLWnd::AddFileCommands() {}

@@ -1,0 +1,213 @@
+#include "gui/player/LitPWFrameWnd.h"
+
+#include "engine/document/LitVornic.h"
+#include "engine/settings/LitDataPathSet.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/storage/LitDocumentRecord.h"
+#include "engine/storage/LitIO.h"
+#include "Fennix/FennixGUIServices.h"
+#include "Fennix/LitAppInfo.h"
+#include "Fennix/LitProgressBar.h"
+#include "gui/controls/LitStatusBar.h"
+#include "gui/controls/LitToolBar.h"
+#include "gui/player/LitDiapoBar.h"
+#include "gui/player/LitMain3DToolBar.h"
+#include "gui/player/LitMarkerBar.h"
+#include "gui/player/LitOGLWnd.h"
+#include "platform/Texts.h"
+
+#include <QVBoxLayout>
+
+#include <algorithm>
+
+// The frame's bars and panes.
+
+namespace {
+
+constexpr std::int32_t WRITABLE_DOCUMENTS = 4096;
+
+} // namespace
+
+CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
+    // Belongs to itself, not to those who hold it for a moment.
+    CLitObject::AddRef();
+    setDockOptions(QMainWindow::AnimatedDocks | QMainWindow::AllowNestedDocks |
+                   QMainWindow::AllowTabbedDocks);
+    auto* const layout = new QVBoxLayout(m_pWorkspace);
+    layout->setContentsMargins(0, 0, 0, 0);
+    m_pWorkspace->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    m_pWorkspace->setAutoFillBackground(true);
+    m_pWorkspace->setBackgroundRole(QPalette::Mid);
+    setCentralWidget(m_pWorkspace);
+    CFennixGUIServices::SetInstance(std::make_unique<CFennixGUIServices>());
+}
+
+CLitPWFrameWnd::~CLitPWFrameWnd() {
+    delete m_pView;
+    if (m_core) {
+        AttachPanes(*m_core, false);
+        m_core->SetUIManager(nullptr);
+        m_core->SetStatusBar({});
+    }
+    // Panes show the document, and tell the frame.
+    delete m_pDiapoBar;
+    delete m_pMarkerBar;
+    ReleaseVornic();
+    CFennixGUIServices::SetInstance(nullptr);
+}
+
+void CLitPWFrameWnd::Create() {
+    m_pStatusBar = new CLitStatusBar(this);
+    setStatusBar(m_pStatusBar);
+    m_pStatusBar->setHidden(CLitAppInfo::Instance().IsEmbeddedControl());
+    m_bars.push_back({59393, m_pStatusBar});
+    CreateToolBars();
+    CreatePanes();
+    AddBarCommands();
+    AddViewListCommands();
+    AddDocumentCommands();
+
+    m_progressBar = LitMake<CLitProgressBar>(m_pStatusBar);
+    m_progressBar->SetMessageWindow(m_pStatusBar);
+    GetDataPathSet().LoadFile(CLitPreferences::GetInstance().GetDataPathFile(), false);
+}
+
+CLitToolBar* CLitPWFrameWnd::AddBar(int toolBar, int caption, int command, Qt::ToolBarArea area,
+                                    bool shown, std::uint32_t rights, bool wanted) {
+    auto* const bar = command == 53263 ? new CLitPWMain3DToolBar(GetCommands(), this)
+                                       : new CLitToolBar(GetCommands(), this);
+    bar->setWindowTitle(platform::text(caption));
+    // Under which the frame keeps its place.
+    bar->setObjectName(QStringLiteral("ToolBar%1").arg(toolBar));
+    bar->LoadToolBar(toolBar);
+    addToolBar(area, bar);
+    bar->setVisible(shown);
+    m_bars.push_back({command, bar, rights, wanted, command == 59392});
+    return bar;
+}
+
+void CLitPWFrameWnd::CreateToolBars() {
+    using enum Qt::ToolBarArea;
+    const bool embedded = CLitAppInfo::Instance().IsEmbeddedControl();
+
+    CLitToolBar& standard = *AddBar(13008, 13001, 59392, TopToolBarArea, true);
+    m_pStandardBar = &standard;
+    if (embedded) {
+        standard.DeleteButton(57601);
+        standard.AddDropDownButton(57664, 13058);
+    }
+    standard.AddDropDownButton(54010, 13059);
+
+    addToolBarBreak(TopToolBarArea);
+    CLitToolBar& main = *AddBar(13020, 13005, 53263, TopToolBarArea, true);
+    m_pMain3DBar = &main;
+    main.AddDropDownButton(53564, 13545);
+    main.AddDropDownButton(53571, 13547);
+    main.AddDropDownButton(53555, 13546);
+    main.AddDropDownButton(53557, 13544);
+    main.AddDropDownButton(53032, -1, false);
+    main.KeepButtonImage(53032);
+
+    CLitToolBar& collaboration =
+        *AddBar(13516, 13938, 53248, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS, true);
+    m_pCollaborationBar = &collaboration;
+    collaboration.AddDropDownButton(53502, 13542);
+    collaboration.AddDropDownButton(53503, 13541);
+    collaboration.AddDropDownButton(53505, 13629);
+    collaboration.AddDropDownButton(53515, 13543);
+
+    addToolBarBreak(TopToolBarArea);
+    AddBar(13548, 13008, 53593, TopToolBarArea, false);
+    AddBar(13519, 13007, 53582, TopToolBarArea, false);
+    addToolBarBreak(TopToolBarArea);
+    AddBar(13515, 13937, 53589, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
+    AddBar(13514, 13935, 53587, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
+    AddBar(13549, 13936, 53588, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
+    AddBar(13513, 13934, 53584, TopToolBarArea, false, LIT_RIGHT_CUTTING_PLANES);
+    AddBar(13520, 13004, 53591, LeftToolBarArea, false);
+    AddBar(13518, 13003, 53580, RightToolBarArea, false);
+}
+
+void CLitPWFrameWnd::CreatePanes() {
+    m_pDiapoBar = new CLitDiapoBar(this);
+    m_pDiapoBar->Create();
+    addDockWidget(Qt::LeftDockWidgetArea, m_pDiapoBar);
+    m_pDiapoBar->hide();
+    m_pMarkerBar = new CLitMarkerBar(this);
+    m_pMarkerBar->Create();
+    addDockWidget(Qt::BottomDockWidgetArea, m_pMarkerBar);
+    m_pMarkerBar->hide();
+    resizeDocks({m_pDiapoBar}, {220}, Qt::Horizontal);
+    resizeDocks({m_pMarkerBar}, {90}, Qt::Vertical);
+}
+
+// What is shown
+
+CLitPWFrameWnd::Bar* CLitPWFrameWnd::FindBar(int command) {
+    const auto place = std::ranges::find(m_bars, command, &Bar::m_nCommand);
+    return place == m_bars.end() ? nullptr : &*place;
+}
+
+bool CLitPWFrameWnd::IsBarAllowed(const Bar& bar) const {
+    return !bar.m_nRights || GetRights() & bar.m_nRights;
+}
+
+void CLitPWFrameWnd::ReshowBars() {
+    for (const Bar& bar : m_bars)
+        if (bar.m_nRights)
+            bar.m_pBar->setVisible(!m_bFullScreen && bar.m_bWanted && IsBarAllowed(bar));
+    for (int tab = 0; tab < LIT_TAB_COUNT; ++tab)
+        m_pDiapoBar->SetTabVisible(tab, IsTabShown(Tab(tab)));
+    m_pDiapoBar->setVisible(!m_bFullScreen && m_pDiapoBar->IsAnyTabVisible());
+    m_pMarkerBar->setVisible(!m_bFullScreen && IsMarkerBarShown());
+}
+
+void CLitPWFrameWnd::ShowTab(Tab tab, bool show) {
+    m_pDiapoBar->SetTabVisible(tab, show);
+    if (show) m_pDiapoBar->ActivateTab(tab);
+    m_pDiapoBar->setVisible(m_pDiapoBar->IsAnyTabVisible());
+}
+
+void CLitPWFrameWnd::UpdateBarsFromDocument() {
+    const std::uint32_t rights = GetRights();
+    const bool player = CLitAppInfo::Instance().GetKind() == CLitAppInfo::LIT_APP_PLAYER;
+    const bool saves = rights & LIT_RIGHT_SAVE;
+    CLitIO::SetFormatFlags(saves ? WRITABLE_DOCUMENTS : 0);
+
+    CLitToolBar& standard = *m_pStandardBar;
+    standard.SetButtonHidden(57603, !saves || !player);
+    standard.SetButtonHidden(57604, !saves || player);
+    for (const int command : {57643, 57644, 53259})
+        standard.SetButtonHidden(command, !rights);
+    standard.SetButtonHidden(53279, !(rights & LIT_RIGHT_TREES));
+    standard.SetButtonHidden(53299, !(rights & LIT_RIGHT_BOM));
+    m_pMain3DBar->SetButtonHidden(53295, !(rights & LIT_RIGHT_SIMULATION));
+    for (const int command : {53502, 53503, 53505})
+        m_pCollaborationBar->SetButtonHidden(command, !(rights & LIT_RIGHT_ANNOTATIONS));
+    m_pCollaborationBar->SetButtonHidden(53515, !(rights & LIT_RIGHT_CUTTING_PLANES));
+    ReshowBars();
+}
+
+void CLitPWFrameWnd::ToggleFullScreen() {
+    if (!m_bFullScreen) m_savedDocking = saveState();
+    CLitFrameWnd::ToggleFullScreen();
+    if (m_bFullScreen) {
+        for (const Bar& bar : m_bars)
+            if (!bar.m_bAlways) bar.m_pBar->hide();
+        m_pDiapoBar->hide();
+        m_pMarkerBar->hide();
+    } else {
+        m_pStatusBar->setHidden(CLitAppInfo::Instance().IsEmbeddedControl());
+        restoreState(m_savedDocking);
+        ReshowBars();
+    }
+    for (const Bar& bar : m_bars)
+        if (!bar.m_bAlways) OnBarShown(bar.m_nCommand, !bar.m_pBar->isHidden());
+}
+
+void CLitPWFrameWnd::SetQueryStatusColours(bool active) {
+    const QColor none;
+    m_pStatusBar->SetPaneTextColour(0, active ? QColor(Qt::white) : none, false);
+    m_pStatusBar->SetPaneFrameColour(0, active ? QColor(Qt::white) : none, false);
+    m_pStatusBar->SetPaneBackColour(0, active ? QColor(0, 0, 128) : none);
+}

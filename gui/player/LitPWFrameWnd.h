@@ -1,0 +1,149 @@
+#pragma once
+
+#include "engine/animation/LitIObsKeyframer.h"
+#include "engine/document/LitIObsSceneManager.h"
+#include "engine/storage/LitIObsIOManager.h"
+#include "engine/views/LitIObsQueries.h"
+#include "Fennix/LitRef.h"
+#include "gui/controls/LitFrameWnd.h"
+#include "gui/controls/LitUIManager.h"
+
+#include <memory>
+#include <vector>
+
+class CLitDiapoBar;
+class CLitMarkerBar;
+class CLitOGLWnd;
+class CLitProgressBar;
+class CLitSceneManager;
+class CLitStatusBar;
+class CLitToolBar;
+class QDockWidget;
+
+/// The player's window, in the program as in every control that embeds it: owns the document core,
+/// which it builds anew for each document, the 3D view, the toolbars and the panes.
+///
+/// What is shown depends on the document too: on what is in it and on the rights that it grants.
+class CLitPWFrameWnd : public CLitFrameWnd,
+                       public CLitUIManager,
+                       public CLitIObsQueries,
+                       public CLitIObsIOManager,
+                       public CLitIObsSceneManager,
+                       public CLitIObsKeyframer {
+public:
+    CLitPWFrameWnd();
+    ~CLitPWFrameWnd() override;
+
+    /// Builds the bars and panes. Before the window is shown.
+    virtual void Create();
+
+    /// Gets the commands that neither the view nor the frame takes; not owned.
+    void SetApplication(CLitCommandTarget* application) { m_pApplication = application; }
+
+    /// The document
+    /// @{
+    /// Null before the first 3D document is opened.
+    CLitOGLWnd* GetView() const { return m_pView; }
+    /// Last key frame minus first key frame; -1 before it is known.
+    std::int32_t GetAnimationLength() const { return m_nAnimationLength; }
+    CLitProgressBar* GetProgressBar() const { return m_progressBar.get(); }
+    /// What the document allows in this program: LitDocumentRights.
+    std::uint32_t GetRights() const;
+    /// @}
+
+    /// Panes
+    /// @{
+    enum Tab { LIT_TAB_VIEWS, LIT_TAB_ASSEMBLY, LIT_TAB_COLLABORATION, LIT_TAB_BOM, LIT_TAB_COUNT };
+    bool IsTabShown(Tab tab) const;
+    bool IsMarkerBarShown() const;
+    void ShowTab(Tab tab, bool show);
+    /// @}
+
+    bool OnCmdMsg(int command, CLitUICommand* state) override;
+    void ToggleFullScreen() override;
+
+    void OnQueryStarted(CLitObject* sender, CLitQuery* query) override;
+    void OnQueryDone(CLitObject* sender, CLitQuery* query) override;
+    void OnNoActiveQuery(CLitObject* sender) override;
+    void OnDocumentLoaded(CLitObject* sender, std::uint32_t code) override;
+    void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
+    void OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,
+                         const std::set<CLitKAssyGroup*>&) override {}
+    void OnUpdateBegin(CLitObject* sender) override;
+    void OnUpdateEnd(CLitObject* sender, const std::vector<CLitActor*>& loaded) override;
+    void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;
+
+protected:
+    /// Replaces the document core and tells everybody who shows the document.
+    virtual void CreateVornic();
+    virtual void ReleaseVornic();
+    virtual LitRef<CLitSceneManager> CreateSceneManager();
+    virtual CLitOGLWnd* CreateView();
+    /// Called after every change of a bar's visibility, with its command.
+    virtual void OnBarShown(int /*command*/, bool /*visible*/) {}
+
+    /// A new core and a new view, ready to load a document.
+    void PrepareNewDocument();
+    /// Shows what the loaded document has to show.
+    void UpdateAfterLoad();
+    /// Shows and hides bars and buttons by the document's rights.
+    void UpdateBarsFromDocument();
+    void ReshowBars();
+
+    void closeEvent(QCloseEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    /// A bar that can be switched on and off by a command.
+    struct Bar {
+        int m_nCommand = 0;
+        QWidget* m_pBar = nullptr;
+        /// Rights that it takes; 0 for none.
+        std::uint32_t m_nRights = 0;
+        /// The user's wish; bars without rights are simply there or not.
+        bool m_bWanted = false;
+        /// Stays in full screen.
+        bool m_bAlways = false;
+    };
+
+    CLitToolBar* AddBar(int toolBar, int caption, int command, Qt::ToolBarArea area, bool shown,
+                        std::uint32_t rights = 0, bool wanted = false);
+    void CreateToolBars();
+    void CreatePanes();
+    void AddBarCommands();
+    void AddViewListCommands();
+    void AddDocumentCommands();
+    Bar* FindBar(int command);
+    bool IsBarAllowed(const Bar& bar) const;
+    void ToggleBar(Bar& bar);
+    void ToggleTab(Tab tab, int command);
+    void SetQueryStatusColours(bool active);
+    void SetCore(CLitVornic* core);
+    /// Registers the frame and its panes with the core's managers, or takes them out.
+    void AttachPanes(CLitVornic& core, bool on);
+    bool CreateViewWindow();
+    void UpdateAnimationLength();
+    void MoveCamera(int x, int y);
+
+    LitRef<CLitVornic> m_core;
+    CLitCommandTarget* m_pApplication = nullptr;
+    /// Holds the view; empty while nothing was opened.
+    QWidget* m_pWorkspace;
+    CLitOGLWnd* m_pView = nullptr;
+    LitRef<CLitProgressBar> m_progressBar;
+    std::int32_t m_nAnimationLength = -1;
+    bool m_bUpdatingScene = false;
+
+    // All of them children.
+    CLitStatusBar* m_pStatusBar = nullptr;
+    CLitToolBar* m_pStandardBar = nullptr;
+    CLitToolBar* m_pMain3DBar = nullptr;
+    CLitToolBar* m_pCollaborationBar = nullptr;
+    CLitDiapoBar* m_pDiapoBar = nullptr;
+    CLitMarkerBar* m_pMarkerBar = nullptr;
+    std::vector<Bar> m_bars;
+    // The user's wishes.
+    bool m_tabWanted[LIT_TAB_COUNT] = {true, false, false, false};
+    bool m_bMarkersWanted = true;
+    QByteArray m_savedDocking;
+};

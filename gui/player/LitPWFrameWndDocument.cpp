@@ -1,0 +1,159 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/LitErrorManager.h"
+#include "Fennix/LitProgressBar.h"
+#include "gui/controls/LitStatusBar.h"
+#include "gui/panels/LitMarkerListCtrl.h"
+#include "gui/panels/LitViewListCtrl.h"
+#include "gui/player/LitDiapoBar.h"
+#include "gui/player/LitMarkerBar.h"
+#include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWFrameWnd.h"
+#include "gui/player/LitPWSceneManager.h"
+
+#include <QLayout>
+
+#include <utility>
+
+// The document core of the frame: every document gets a new one.
+
+void CLitPWFrameWnd::CreateVornic() {
+    if (const LitRef<CLitVornic> old = m_core) {
+        Send(&CLitIObsUIEvent::OnDocumentSwitch, false, LIT_DOC_3D);
+        Send(&CLitIObsUIEvent::OnVornicSwitch, false, old.get());
+        Send(&CLitIObsUIEvent::OnCloseDocument, LIT_DOC_3D, true);
+        Send(&CLitIObsUIEvent::OnCloseVornic, old.get(), true);
+        AttachPanes(*old, false);
+        old->SetStatusBar({});
+        old->SetUIManager(nullptr);
+        SetCore(nullptr);
+    }
+    ReleaseVornic();
+
+    m_core = LitMake<CLitVornic>();
+    m_core->SetUIManager(this);
+    m_core->SetSceneManager(CreateSceneManager());
+    m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    SetCore(m_core.get());
+    m_core->SetErrorManager(LitMake<CLitSErrorManager>());
+    m_core->SetProgressBar(m_progressBar);
+    if (CLitKKeyframer* const keyframer = m_core->GetKeyframer()) keyframer->SetUpdating(true);
+    if (m_pStatusBar) AttachPanes(*m_core, true);
+
+    Send(&CLitIObsUIEvent::OnNewDocument, LIT_DOC_3D);
+    Send(&CLitIObsUIEvent::OnNewVornic, m_core.get());
+    Send(&CLitIObsUIEvent::OnDocumentSwitch, true, LIT_DOC_3D);
+    Send(&CLitIObsUIEvent::OnVornicSwitch, true, m_core.get());
+}
+
+void CLitPWFrameWnd::ReleaseVornic() { m_core = nullptr; }
+
+LitRef<CLitSceneManager> CLitPWFrameWnd::CreateSceneManager() {
+    return LitMake<CLitPWSceneManager>();
+}
+
+CLitOGLWnd* CLitPWFrameWnd::CreateView() { return new CLitOGLWnd(this); }
+
+void CLitPWFrameWnd::SetCore(CLitVornic* core) {
+    CLitUIManager::SetVornic(core);
+    if (m_pDiapoBar) m_pDiapoBar->GetViewList()->SetVornic(core);
+    if (m_pMarkerBar) m_pMarkerBar->GetMarkerList()->SetVornic(core);
+}
+
+void CLitPWFrameWnd::AttachPanes(CLitVornic& core, bool on) {
+    const auto attach = [on](auto* manager, auto* observer) {
+        if (!manager) return;
+        if (on)
+            manager->AddObserver(observer);
+        else
+            manager->RemoveObserver(observer);
+    };
+    CLitObject* const queries = core.GetManagerObject<CLitQueryManager>();
+    attach(dynamic_cast<CLitDispatcher<CLitIObsQueries>*>(queries),
+           static_cast<CLitIObsQueries*>(this));
+    attach(core.GetIOManager(), static_cast<CLitIObsIOManager*>(this));
+    attach(core.GetSceneManager(), static_cast<CLitIObsSceneManager*>(this));
+    attach(core.GetKeyframer(), static_cast<CLitIObsKeyframer*>(this));
+    m_pDiapoBar->GetViewList()->Attach(core, on);
+    m_pMarkerBar->GetMarkerList()->Attach(core, on);
+    if (!on) return;
+    const auto show = [bar = m_pStatusBar](const QString& text) { bar->SetPrompt(text); };
+    core.SetStatusBar(show);
+    if (core.GetIOManager()) core.GetIOManager()->SetStatusWindow(show);
+}
+
+void CLitPWFrameWnd::PrepareNewDocument() {
+    SetQueryStatusColours(false);
+    m_pStatusBar->SetPrompt({});
+    delete std::exchange(m_pView, nullptr);
+    CreateVornic();
+    m_pDiapoBar->hide();
+    m_pMarkerBar->hide();
+    CreateViewWindow();
+}
+
+bool CLitPWFrameWnd::CreateViewWindow() {
+    m_pView = CreateView();
+    m_pView->SetVornic(m_core.get());
+    const bool done = m_pView->Create();
+    m_pWorkspace->layout()->addWidget(m_pView);
+    return done;
+}
+
+std::uint32_t CLitPWFrameWnd::GetRights() const {
+    const CLitIOManager* const io = m_core ? m_core->GetIOManager() : nullptr;
+    return io ? GetLoadSaveFlags(io->m_record, 2) : 0;
+}
+
+bool CLitPWFrameWnd::IsTabShown(Tab tab) const {
+    if (!m_tabWanted[tab] || !m_pDiapoBar->HasTab(tab)) return false;
+    switch (tab) {
+    case LIT_TAB_VIEWS:
+        return m_pDiapoBar->GetViewList()->count() > 0;
+    case LIT_TAB_BOM:
+        return GetRights() & LIT_RIGHT_BOM;
+    default:
+        return GetRights() & LIT_RIGHT_TREES;
+    }
+}
+
+bool CLitPWFrameWnd::IsMarkerBarShown() const {
+    return m_bMarkersWanted && m_pMarkerBar->GetMarkerList()->count() > 0;
+}
+
+void CLitPWFrameWnd::UpdateAfterLoad() {
+    m_pDiapoBar->GetViewList()->Fill();
+    m_pMarkerBar->GetMarkerList()->Fill();
+    UpdateBarsFromDocument();
+}
+
+// News of the document
+
+void CLitPWFrameWnd::OnQueryStarted(CLitObject*, CLitQuery*) { SetQueryStatusColours(true); }
+
+void CLitPWFrameWnd::OnQueryDone(CLitObject*, CLitQuery*) {}
+
+void CLitPWFrameWnd::OnNoActiveQuery(CLitObject*) { SetQueryStatusColours(false); }
+
+void CLitPWFrameWnd::OnDocumentLoaded(CLitObject*, std::uint32_t) { UpdateAfterLoad(); }
+
+void CLitPWFrameWnd::OnUpdateBegin(CLitObject*) { m_bUpdatingScene = true; }
+
+void CLitPWFrameWnd::OnUpdateEnd(CLitObject*, const std::vector<CLitActor*>&) {
+    m_bUpdatingScene = false;
+    UpdateAnimationLength();
+}
+
+void CLitPWFrameWnd::OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>&) {
+    if (!m_bUpdatingScene) UpdateAnimationLength();
+}
+
+void CLitPWFrameWnd::UpdateAnimationLength() {
+    const CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
+    m_nAnimationLength = keyframer ? keyframer->GetLastKeyTime() - keyframer->GetFirstKeyTime() : 0;
+}

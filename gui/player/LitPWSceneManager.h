@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/document/LitSceneManager.h"
+
+/// The scene manager of the players: asks the user to agree to a document's terms.
+class CLitPWSceneManager : public CLitSceneManager {
+protected:
+    bool ConfirmAgreement() override;
+};
