@@ -52,9 +52,7 @@ protected:
     }
 
     void resizeEvent(QResizeEvent*) override {
-        const qreal ratio = devicePixelRatio();
-        if (m_owner.m_viewport)
-            m_owner.m_viewport->OnSize(qRound(width() * ratio), qRound(height() * ratio));
+        if (m_owner.m_viewport) m_owner.ResizeViewport(size());
     }
 
     void focusInEvent(QFocusEvent*) override {
@@ -201,7 +199,15 @@ void CLitOGLWnd::TakeFocus() {
 }
 
 void CLitOGLWnd::LayOut() {
-    if (m_pContainer) m_pContainer->setGeometry(m_viewport->GetLetterboxRect(contentsRect()));
+    if (!m_pContainer) return;
+    m_pContainer->setGeometry(m_viewport->GetLetterboxRect(contentsRect()));
+    // The window system tells the surface later, but a document may be loaded before.
+    ResizeViewport(m_pContainer->size());
+}
+
+void CLitOGLWnd::ResizeViewport(const QSize& size) {
+    const qreal ratio = devicePixelRatio();
+    m_viewport->OnSize(qRound(size.width() * ratio), qRound(size.height() * ratio));
 }
 
 void CLitOGLWnd::resizeEvent(QResizeEvent*) { LayOut(); }

@@ -57,6 +57,7 @@ private:
     void AddFileCommands();
     /// The surface lies where the viewport draws.
     void LayOut();
+    void ResizeViewport(const QSize& size);
 
     LitRef<CLitViewport> m_viewport;
     Surface* m_pSurface = nullptr;   // owned by its container

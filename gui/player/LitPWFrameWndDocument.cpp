@@ -102,6 +102,9 @@ bool CLitPWFrameWnd::CreateViewWindow() {
     m_pView->SetVornic(m_core.get());
     const bool done = m_pView->Create();
     m_pWorkspace->layout()->addWidget(m_pView);
+    // Cameras are fitted to its size.
+    m_pView->show();
+    m_pWorkspace->layout()->activate();
     return done;
 }
 
