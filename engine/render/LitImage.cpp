@@ -1,5 +1,6 @@
 #include "engine/render/LitImage.h"
 
+#include "engine/render/LitBufferColor.h"
 #include "platform/Folders.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
@@ -180,6 +181,34 @@ void CLitImage::CreateFromPixels(std::uint32_t width, std::uint32_t height, int 
     m_nType = GL_UNSIGNED_BYTE;
     std::uint8_t* const bytes = Allocate(bits == 8 ? GL_ALPHA : GL_RGBA);
     std::memcpy(bytes, pixels, std::size_t(GetComponentCount()) * width * height);
+}
+
+LitRef<CLitBufferColor> CLitImage::CreateColorBuffer() const {
+    if (!HasByteFormat(GL_RGB) && !HasByteFormat(GL_RGBA)) return nullptr;
+    const int components = GetComponentCount();
+    const QSize size{int(m_nWidth), int(m_nHeight)};
+    LitRef<CLitBufferColor> buffer = LitMake<CLitBufferColor>(size, 8 * components);
+    for (int y = 0; y < buffer->GetHeight(); ++y)
+        std::memcpy(buffer->GetPixel(0, y), GetPixel(0, std::uint32_t(y)),
+                    std::size_t(size.width()) * components);
+    buffer->ExchangeRedBlue();
+    return buffer;
+}
+
+LitRef<CLitImage> CLitImage::FromColorBuffer(const CLitBufferColor& buffer) {
+    LitRef<CLitImage> image = LitMake<CLitImage>();
+    if (!buffer.IsValid()) return image;
+    CLitBufferColor pixels(buffer);
+    pixels.ExchangeRedBlue();
+    const int components = buffer.GetBitsPerPixel() / 8;
+    image->m_nWidth = std::uint32_t(buffer.GetWidth());
+    image->m_nHeight = std::uint32_t(buffer.GetHeight());
+    image->m_nType = GL_UNSIGNED_BYTE;
+    std::uint8_t* row = image->Allocate(components == 3 ? GL_RGB : GL_RGBA);
+    const std::size_t size = std::size_t(buffer.GetWidth()) * components;
+    for (int y = 0; y < buffer.GetHeight(); ++y, row += size)
+        std::memcpy(row, pixels.GetPixel(0, y), size);
+    return image;
 }
 
 int CLitImage::GetComponentCount() const { return CountComponents(m_nFormat); }

@@ -2,12 +2,14 @@
 
 #include "Fennix/LitColor.h"
 #include "Fennix/LitObject.h"
+#include "Fennix/LitRef.h"
 #include "sgl/sglRef.h"
 
 #include <QString>
 
 #include <cstdint>
 
+class CLitBufferColor;
 class QImage;
 class sglDataPtr;
 struct sglImage;
@@ -54,6 +56,12 @@ public:
     bool LoadBitmapResource(int id);
     /// @}
     bool LoadFromBitmap(const QImage& bitmap, const QString& name);
+    /// @}
+    /// The same pixels as screen pixels, and back; null for pictures that have no colours of a byte
+    /// each
+    /// @{
+    LitRef<CLitBufferColor> CreateColorBuffer() const;
+    static LitRef<CLitImage> FromColorBuffer(const CLitBufferColor& buffer);
     /// @}
     /// The extension says in which form.
     bool SaveToFile(const QString& path) const;

@@ -1,5 +1,6 @@
 #include "engine/render/LitBufferColor.h"
 
+#include "engine/render/LitImage.h"
 #include "Fennix/LitColor.h"
 
 #include <gtest/gtest.h>
@@ -108,6 +109,20 @@ TEST(LitBufferColorTest, SavesBitmapsWithAlphaAndResolution) {
     EXPECT_TRUE(MakeRamp(9, 7).SaveImage(photo));
     EXPECT_EQ(QSize(9, 7), QImage(photo).size());
     EXPECT_FALSE(MakeRamp(9, 7).SaveImage(folder.filePath(QStringLiteral("picture.unknown"))));
+}
+
+TEST(LitBufferColorTest, TakesPixelsFromImagesAndBack) {
+    for (const int bits : {24, 32}) {
+        CLitBufferColor picture = MakeRamp(5, 3, bits);
+        const LitRef<CLitImage> image = CLitImage::FromColorBuffer(picture);
+        ASSERT_TRUE(image->HasPixels());
+        EXPECT_EQ(4, image->GetPixel(4, 1)[2]) << "red comes first in images";
+        const LitRef<CLitBufferColor> back = image->CreateColorBuffer();
+        ASSERT_TRUE(back);
+        EXPECT_EQ(bits, back->GetBitsPerPixel());
+        EXPECT_EQ(picture.ToImage(), back->ToImage());
+    }
+    EXPECT_FALSE(CLitImage::FromColorBuffer(CLitBufferColor())->CreateColorBuffer());
 }
 
 } // namespace
