@@ -44,7 +44,8 @@ QAction* CLitCommands::GetAction(int command) {
     action = new QAction(this);
     action->setData(command);
     action->setIcon(GetCommandIcon(command));
-    const QString toolTip = platform::textLine(command, TOOL_TIP);
+    QString toolTip = platform::textLine(command, TOOL_TIP);
+    if (toolTip.isEmpty()) toolTip = platform::textLine(command, PROMPT);
     QString caption = platform::textLine(command, CAPTION);
     if (caption.isEmpty()) caption = QString(toolTip).replace(u'&', QStringLiteral("&&"));
     // Keys come from the table of accelerators.
