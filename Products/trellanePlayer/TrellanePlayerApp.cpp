@@ -4,6 +4,7 @@
 #include "engine/settings/LitVornicPreferences.h"
 #include "engine/storage/LitIO.h"
 #include "Fennix/LitAppInfo.h"
+#include "gui/controls/LitCommandIcon.h"
 #include "platform/Folders.h"
 #include "platform/GlContext.h"
 #include "platform/Prompts.h"
@@ -19,6 +20,8 @@ namespace {
 
 constexpr qsizetype RECENT_FILES = 8;
 constexpr int COMMAND_FIRST_RECENT_FILE = 57616;
+
+constexpr int PROGRAM_ICON = 128;
 
 constexpr int TEXT_APPLICATION = 57344;
 constexpr int TEXT_NOT_FOUND = 61858;
@@ -70,6 +73,7 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     platform::setTextLanguage(preferences.GetLanguage());
     // Names the place where the program keeps what it remembers, and its message boxes.
     QApplication::setApplicationName(platform::text(TEXT_APPLICATION));
+    QApplication::setWindowIcon(GetCommandIcon(PROGRAM_ICON));
     LoadRecentFiles();
 
     platform::GlContext::hidden();
