@@ -5,13 +5,22 @@
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitVornic.h"
 
-CLitMarkerListCtrl::CLitMarkerListCtrl(QWidget* parent) : QListWidget(parent) {
-    setFrameShape(QFrame::NoFrame);
-    const auto show = [this](const QListWidgetItem* item) {
-        GoTo(item->data(Qt::UserRole).toInt());
-    };
-    connect(this, &QListWidget::itemClicked, this, show);
-    connect(this, &QListWidget::itemActivated, this, show);
+#include <QScrollBar>
+
+namespace {
+
+constexpr int CONTEXT_MENU = 13041;
+
+} // namespace
+
+CLitMarkerListCtrl::CLitMarkerListCtrl(QWidget* parent) : CLitThumbnailListCtrl(parent) {
+    SetContextMenu(CONTEXT_MENU);
+    setWrapping(false);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+}
+
+QSize CLitMarkerListCtrl::sizeHint() const {
+    return {400, GetItemSize().height() + horizontalScrollBar()->sizeHint().height() + 2};
 }
 
 void CLitMarkerListCtrl::SetVornic(CLitVornic* core) {
@@ -28,38 +37,24 @@ void CLitMarkerListCtrl::Attach(CLitVornic& core, bool on) {
         keyframer->RemoveObserver(this);
 }
 
-void CLitMarkerListCtrl::OnMarkersChanged(CLitObject*, const CLitMarkerMap&) { Fill(); }
-
-void CLitMarkerListCtrl::OnMarkerChanged(CLitObject*, const CLitMarker* marker) {
-    Highlight(marker);
-}
-
-void CLitMarkerListCtrl::OnPlayMarkerChanged(CLitObject*, const CLitMarker* marker) {
-    Highlight(marker);
-}
-
 void CLitMarkerListCtrl::Fill() {
     clear();
     const CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr;
     if (!keyframer) return;
-    for (const auto& [time, marker] : keyframer->GetMarkers()) {
-        auto* const item = new QListWidgetItem(marker->GetLabel(), this);
-        item->setData(Qt::UserRole, time);
-    }
+    for (const auto& [time, marker] : keyframer->GetMarkers())
+        AddThumbnail(marker->GetLabel(), marker->GetThumbnail(), time);
+    Mark(keyframer->GetMarkerAtOrBefore(std::int32_t(keyframer->GetTime())));
 }
 
-void CLitMarkerListCtrl::GoTo(int time) {
+void CLitMarkerListCtrl::OnChosen(int frame) {
     CLitVornic* const core = GetVornic();
     if (!core || !core->GetKeyframer() || !core->GetCommandManager()) return;
     core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     const auto command = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core->GetKeyframer()));
-    command->SetFrame(time);
+    command->SetFrame(frame);
     core->GetCommandManager()->PushCommand(command);
 }
 
-void CLitMarkerListCtrl::Highlight(const CLitMarker* marker) {
-    for (int row = 0; row < count(); ++row)
-        if (marker && item(row)->data(Qt::UserRole).toInt() == marker->GetTime())
-            return setCurrentRow(row);
-    setCurrentRow(-1);
+void CLitMarkerListCtrl::Mark(const CLitMarker* marker) {
+    MarkValue(marker ? marker->GetTime() : -1);
 }

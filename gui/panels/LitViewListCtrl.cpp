@@ -10,18 +10,16 @@ namespace {
 
 /// Shows the first view; the numbers behind it the others.
 constexpr int COMMAND_FIRST_VIEW = 53033;
+constexpr int CONTEXT_MENU = 13040;
+
+CLitViewportManager* GetViewports(const CLitVornic* core) {
+    return core ? core->GetViewportManager() : nullptr;
+}
 
 } // namespace
 
-CLitViewListCtrl::CLitViewListCtrl(QWidget* parent) : QListWidget(parent) {
-    setFrameShape(QFrame::NoFrame);
-    setUniformItemSizes(true);
-    const auto show = [this](const QListWidgetItem* item) {
-        if (auto* const frame = dynamic_cast<CLitFrameWnd*>(window()))
-            frame->GetCommands().Run(item->data(Qt::UserRole).toInt());
-    };
-    connect(this, &QListWidget::itemClicked, this, show);
-    connect(this, &QListWidget::itemActivated, this, show);
+CLitViewListCtrl::CLitViewListCtrl(QWidget* parent) : CLitThumbnailListCtrl(parent) {
+    SetContextMenu(CONTEXT_MENU);
 }
 
 void CLitViewListCtrl::SetVornic(CLitVornic* core) {
@@ -30,28 +28,46 @@ void CLitViewListCtrl::SetVornic(CLitVornic* core) {
 }
 
 void CLitViewListCtrl::Attach(CLitVornic& core, bool on) {
-    CLitViewportManager* const viewports = core.GetViewportManager();
+    CLitDispatcher<CLitIObsViewportManager>* const viewports = GetViewports(&core);
     if (!viewports) return;
     if (on)
-        viewports->CLitDispatcher<CLitIObsViewportManager>::AddObserver(this);
+        viewports->AddObserver(this);
     else
-        viewports->CLitDispatcher<CLitIObsViewportManager>::RemoveObserver(this);
+        viewports->RemoveObserver(this);
 }
 
-void CLitViewListCtrl::OnViewsChanged(CLitObject*, const CLitFList<CLitView>&, bool) { Fill(); }
-
-void CLitViewListCtrl::OnViewChanged(CLitObject*, const CLitView&) { Fill(); }
-
 void CLitViewListCtrl::Fill() {
+    const int row = currentRow();
     clear();
-    const CLitViewportManager* const viewports =
-        GetVornic() ? GetVornic()->GetViewportManager() : nullptr;
+    const CLitViewportManager* const viewports = GetViewports(GetVornic());
     if (!viewports) return;
     int command = COMMAND_FIRST_VIEW;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
         const int own = command++;
         if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture) continue;
-        auto* const item = new QListWidgetItem(view->GetDisplayName(), this);
-        item->setData(Qt::UserRole, own);
+        AddThumbnail(view->GetDisplayName(), nullptr, own);
+    }
+    setCurrentRow(row);
+}
+
+void CLitViewListCtrl::Step(int way) {
+    const int row = currentRow() + way;
+    if (row < 0 || row >= count()) return;
+    setCurrentRow(row);
+    OnChosen(item(row)->data(Qt::UserRole).toInt());
+}
+
+void CLitViewListCtrl::OnChosen(int command) {
+    if (auto* const frame = dynamic_cast<CLitFrameWnd*>(window()))
+        frame->GetCommands().Run(command);
+}
+
+void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView& applied) {
+    const CLitViewportManager* const viewports = GetViewports(GetVornic());
+    if (!viewports) return;
+    int command = COMMAND_FIRST_VIEW;
+    for (const LitRef<CLitView>& view : viewports->GetViews()) {
+        if (view == &applied) return MarkValue(command);
+        ++command;
     }
 }

@@ -2,11 +2,10 @@
 
 #include "engine/viewport/LitIObsViewportManager.h"
 #include "gui/controls/LitIObsUIEvent.h"
+#include "gui/controls/LitThumbnailListCtrl.h"
 
-#include <QListWidget>
-
-/// The document's views; a click shows one.
-class CLitViewListCtrl : public QListWidget,
+/// The document's views; choosing one shows it.
+class CLitViewListCtrl : public CLitThumbnailListCtrl,
                          public CLitIObsUIEvent,
                          public CLitIObsViewportManager {
 public:
@@ -14,10 +13,20 @@ public:
 
     void SetVornic(CLitVornic* core) override;
     void Fill();
-    QSize sizeHint() const override { return {220, 400}; }
     /// Observes the core's views, or no longer.
     void Attach(CLitVornic& core, bool on);
+    /// Chooses the next view, or with -1 the previous one; nothing happens at the ends.
+    void Step(int way);
 
-    void OnViewsChanged(CLitObject* sender, const CLitFList<CLitView>& views, bool flag) override;
-    void OnViewChanged(CLitObject* sender, const CLitView& view) override;
+    QSize sizeHint() const override { return {250, 400}; }
+
+    void OnViewsChanged(CLitObject*, const CLitFList<CLitView>&, bool) override { Fill(); }
+    void OnViewsReordered(CLitObject*, const CLitFList<CLitView>&) override { Fill(); }
+    void OnViewThumbnailChanged(CLitObject*, const CLitView&) override { Fill(); }
+    void OnViewChanged(CLitObject*, const CLitView&) override { Fill(); }
+    void OnViewApplied(CLitObject* sender, const CLitView& view) override;
+
+protected:
+    /// The value is the view's command.
+    void OnChosen(int command) override;
 };

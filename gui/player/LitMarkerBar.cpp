@@ -16,6 +16,5 @@ CLitMarkerBar::CLitMarkerBar(QWidget* parent)
 
 QWidget* CLitMarkerBar::CreateChild() {
     m_pList = new CLitMarkerListCtrl(this);
-    m_pList->setFlow(QListView::LeftToRight);
     return m_pList;
 }

@@ -137,8 +137,6 @@ void CLitPWFrameWnd::CreatePanes() {
     m_pMarkerBar->Create();
     addDockWidget(Qt::BottomDockWidgetArea, m_pMarkerBar);
     m_pMarkerBar->hide();
-    resizeDocks({m_pDiapoBar}, {220}, Qt::Horizontal);
-    resizeDocks({m_pMarkerBar}, {90}, Qt::Vertical);
 }
 
 // What is shown

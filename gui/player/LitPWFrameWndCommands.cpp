@@ -79,18 +79,13 @@ void CLitPWFrameWnd::ToggleTab(Tab tab, int command) {
 }
 
 void CLitPWFrameWnd::AddViewListCommands() {
-    const auto step = [this](int way) {
-        const CLitViewListCtrl& list = *m_pDiapoBar->GetViewList();
-        if (const int next = list.currentRow() + way; next >= 0 && next < list.count())
-            emit m_pDiapoBar->GetViewList()->itemActivated(list.item(next));
-    };
     const auto update = [this](CLitUICommand& state) {
         state.Enable(m_pDiapoBar->GetViewList()->count() > 1);
     };
     AddCommand(
-        53838, [step] { step(-1); }, update);
+        53838, [this] { m_pDiapoBar->GetViewList()->Step(-1); }, update);
     AddCommand(
-        53839, [step] { step(+1); }, update);
+        53839, [this] { m_pDiapoBar->GetViewList()->Step(+1); }, update);
 }
 
 void CLitPWFrameWnd::AddDocumentCommands() {
