@@ -14,6 +14,7 @@
 #include "gui/player/LitMain3DToolBar.h"
 #include "gui/player/LitMarkerBar.h"
 #include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitTimelineDlg.h"
 #include "platform/Texts.h"
 
 #include <QVBoxLayout>
@@ -52,6 +53,7 @@ CLitPWFrameWnd::~CLitPWFrameWnd() {
     // Panes show the document, and tell the frame.
     delete m_pDiapoBar;
     delete m_pMarkerBar;
+    delete m_pTimeline;
     ReleaseVornic();
     CFennixGUIServices::SetInstance(nullptr);
 }
@@ -97,6 +99,9 @@ void CLitPWFrameWnd::CreateToolBars() {
         standard.AddDropDownButton(57664, 13058);
     }
     standard.AddDropDownButton(54010, 13059);
+    m_pTimeline = new CLitTimelineDlg(this);
+    addToolBar(TopToolBarArea, m_pTimeline);
+    m_bars.push_back({53244, m_pTimeline, 0, false, true});
 
     addToolBarBreak(TopToolBarArea);
     CLitToolBar& main = *AddBar(13020, 13005, 53263, TopToolBarArea, true);

@@ -17,6 +17,7 @@ class CLitOGLWnd;
 class CLitProgressBar;
 class CLitSceneManager;
 class CLitStatusBar;
+class CLitTimelineDlg;
 class CLitToolBar;
 class QDockWidget;
 
@@ -141,6 +142,7 @@ private:
     CLitToolBar* m_pCollaborationBar = nullptr;
     CLitDiapoBar* m_pDiapoBar = nullptr;
     CLitMarkerBar* m_pMarkerBar = nullptr;
+    CLitTimelineDlg* m_pTimeline = nullptr;
     std::vector<Bar> m_bars;
     // The user's wishes.
     bool m_tabWanted[LIT_TAB_COUNT] = {true, false, false, false};

@@ -15,6 +15,7 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitPWSceneManager.h"
+#include "gui/player/LitTimelineDlg.h"
 
 #include <QLayout>
 
@@ -63,6 +64,7 @@ void CLitPWFrameWnd::SetCore(CLitVornic* core) {
     CLitUIManager::SetVornic(core);
     if (m_pDiapoBar) m_pDiapoBar->GetViewList()->SetVornic(core);
     if (m_pMarkerBar) m_pMarkerBar->GetMarkerList()->SetVornic(core);
+    if (m_pTimeline) m_pTimeline->SetVornic(core);
 }
 
 void CLitPWFrameWnd::AttachPanes(CLitVornic& core, bool on) {
@@ -81,6 +83,7 @@ void CLitPWFrameWnd::AttachPanes(CLitVornic& core, bool on) {
     attach(core.GetKeyframer(), static_cast<CLitIObsKeyframer*>(this));
     m_pDiapoBar->GetViewList()->Attach(core, on);
     m_pMarkerBar->GetMarkerList()->Attach(core, on);
+    m_pTimeline->Attach(core, on);
     if (!on) return;
     const auto show = [bar = m_pStatusBar](const QString& text) { bar->SetPrompt(text); };
     core.SetStatusBar(show);

@@ -1,0 +1,136 @@
+#include "gui/player/LitTimelineDlg.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCmdChangeTimePos.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "platform/Texts.h"
+
+#include <QMouseEvent>
+#include <QSlider>
+#include <QStyle>
+#include <QStyleOptionSlider>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int TEXT_TIMELINE = 13933;
+constexpr int MINIMUM_WIDTH = 200;
+
+} // namespace
+
+/// The thumb comes to where it is pressed, and the mouse has it at once.
+class CLitTimelineDlg::Slider : public QSlider {
+public:
+    explicit Slider(QWidget* parent) : QSlider(Qt::Horizontal, parent) {}
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override {
+        QStyleOptionSlider option;
+        initStyleOption(&option);
+        const QRect thumb =
+            style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+        if (event->button() != Qt::LeftButton || thumb.contains(event->position().toPoint()))
+            return QSlider::mousePressEvent(event);
+        const int span = width() - thumb.width();
+        const int x = int(event->position().x()) - thumb.width() / 2;
+        const int value = QStyle::sliderValueFromPosition(minimum(), maximum(), x, span);
+        setSliderDown(true);
+        setSliderPosition(value);
+        // Now it is under the mouse.
+        QSlider::mousePressEvent(event);
+    }
+};
+
+CLitTimelineDlg::CLitTimelineDlg(QWidget* parent)
+    : CDialogBarEx(parent), m_pSlider(new Slider(this)) {
+    setWindowTitle(platform::text(TEXT_TIMELINE));
+    setObjectName(QStringLiteral("Timeline"));
+    setAllowedAreas(Qt::TopToolBarArea | Qt::BottomToolBarArea);
+    m_pSlider->setMinimumWidth(MINIMUM_WIDTH);
+    m_pSlider->setFocusPolicy(Qt::NoFocus);
+    m_pSlider->setEnabled(false);
+    m_pSlider->setAccessibleName(windowTitle());
+    addWidget(m_pSlider);
+    connect(m_pSlider, &QSlider::sliderPressed, this, [this] { BeginDrag(); });
+    connect(m_pSlider, &QSlider::sliderMoved, this, [this](int frame) { Drag(frame); });
+    connect(m_pSlider, &QSlider::sliderReleased, this, [this] { EndDrag(); });
+}
+
+void CLitTimelineDlg::SetVornic(CLitVornic* core) {
+    CLitVornicHandler::SetVornic(core);
+    m_fDragStart = -1.0f;
+    Refresh();
+}
+
+void CLitTimelineDlg::Attach(CLitVornic& core, bool on) {
+    CLitKKeyframer* const keyframer = core.GetKeyframer();
+    CLitDispatcher<CLitIObsSceneManager>* const scene = core.GetSceneManager();
+    if (on) {
+        if (keyframer) keyframer->AddObserver(this);
+        if (scene) scene->AddObserver(this);
+    } else {
+        if (keyframer) keyframer->RemoveObserver(this);
+        if (scene) scene->RemoveObserver(this);
+    }
+}
+
+void CLitTimelineDlg::Refresh() {
+    const CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr;
+    const int end = keyframer ? keyframer->GetLastKeyTime() : 0;
+    m_pSlider->setEnabled(keyframer && end != keyframer->GetFirstKeyTime());
+    m_pSlider->setMaximum(end);
+    m_pSlider->setValue(keyframer ? int(keyframer->GetTime()) : 0);
+}
+
+void CLitTimelineDlg::OnTimeChanged(CLitObject* sender, float time) {
+    if (sender != static_cast<CLitIObsKeyframer*>(this))
+        m_pSlider->setValue(std::max(int(time), 0));
+}
+
+void CLitTimelineDlg::OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>&) {
+    if (!m_bSuspended) Refresh();
+}
+
+void CLitTimelineDlg::OnUpdateEnd(CLitObject*, const std::vector<CLitActor*>&) {
+    m_bSuspended = false;
+    Refresh();
+}
+
+// Dragging
+
+void CLitTimelineDlg::BeginDrag() {
+    CLitVornic* const core = GetVornic();
+    if (!core || !core->GetKeyframer() || !core->GetCurrentViewport()) return;
+    core->GetKeyframer()->Stop();
+    core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    m_fDragStart = core->GetKeyframer()->GetTime();
+    Drag(m_pSlider->sliderPosition());
+}
+
+void CLitTimelineDlg::Drag(int frame) {
+    if (m_fDragStart < 0) return;
+    CLitVornic& core = *GetVornic();
+    core.GetViewportManager()->PushRedrawLockAll(1);
+    core.GetKeyframer()->SetTimePos(float(frame), static_cast<CLitIObsKeyframer*>(this), true);
+    core.GetViewportManager()->PopRedrawLockAll();
+    if (CLitViewport* const viewport = core.GetCurrentViewport()) viewport->DrawSoon();
+}
+
+void CLitTimelineDlg::EndDrag() {
+    if (m_fDragStart < 0) return;
+    CLitVornic& core = *GetVornic();
+    const LitRef<CLitKKeyframer> keyframer = core.GetKeyframer();
+    const auto source = static_cast<CLitIObsKeyframer*>(this);
+    // So that the step leads back to where the drag began.
+    keyframer->SetTimePos(std::exchange(m_fDragStart, -1.0f), source, false);
+    const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
+    command->SetFrame(m_pSlider->value());
+    command->SetSource(source);
+    core.GetCommandManager()->PushCommand(command);
+    core.RedrawAll();
+}

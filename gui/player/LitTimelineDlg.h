@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/animation/LitIObsKeyframer.h"
+#include "engine/document/LitIObsSceneManager.h"
+#include "engine/document/LitVornicHandler.h"
+#include "gui/controls/LitDialogBarEx.h"
+
+class QSlider;
+
+/// The bar with a slider over the document's animation. Dragging it moves the animation; letting go
+/// is one step that can be undone.
+class CLitTimelineDlg : public CDialogBarEx,
+                        public CLitVornicHandler,
+                        public CLitIObsKeyframer,
+                        public CLitIObsSceneManager {
+public:
+    explicit CLitTimelineDlg(QWidget* parent = nullptr);
+
+    void SetVornic(CLitVornic* core) override;
+    /// Observes the core's animation, or no longer.
+    void Attach(CLitVornic& core, bool on);
+    void Refresh();
+
+    void OnTimeChanged(CLitObject* sender, float time) override;
+    void OnPlayTimeChanged(CLitObject* sender, float time) override { OnTimeChanged(sender, time); }
+    void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;
+    void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
+    void OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,
+                         const std::set<CLitKAssyGroup*>&) override {}
+    void OnUpdateBegin(CLitObject*) override { m_bSuspended = true; }
+    void OnUpdateEnd(CLitObject* sender, const std::vector<CLitActor*>& loaded) override;
+
+private:
+    class Slider;
+
+    void BeginDrag();
+    void Drag(int frame);
+    void EndDrag();
+
+    Slider* m_pSlider; // a child
+    /// The time at which the present drag began; -1 while there is none.
+    float m_fDragStart = -1.0f;
+    bool m_bSuspended = false;
+};
