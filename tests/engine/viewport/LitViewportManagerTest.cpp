@@ -1,13 +1,19 @@
 #include "engine/viewport/LitViewportManager.h"
 
 #include "engine/actors/LitCameraActor.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/LitIClipPlane.h"
 #include "engine/settings/LitVornicPreferences.h"
 #include "engine/storage/LitFList.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitMaterial.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/LitNavigator.h"
 #include "engine/views/LitView.h"
-#include "platform/Xml.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropNumerical.h"
 #include "tests/engine/scene/ActorFixture.h"
 
 namespace {
@@ -148,6 +154,56 @@ TEST_F(LitViewportManagerTest, NumbersNewViewsAfterThoseThatAreThere) {
     EXPECT_EQ(GetManager().MakeName(Word::LIT_VIEW), QStringLiteral("View 13"));
     EXPECT_EQ(GetManager().MakeName(Word::LIT_VIEW), QStringLiteral("View 14"));
     EXPECT_EQ(GetManager().MakeName(Word::LIT_LAYER), QStringLiteral("Layer 1"));
+}
+
+struct ViewportWatch : CLitIObsViewportManager {
+    void OnCurrentViewportChanged(CLitObject*, CLitViewport* viewport) override {
+        m_current.push_back(viewport);
+    }
+    std::vector<CLitViewport*> m_current;
+};
+
+TEST_F(LitViewportManagerTest, ViewportsTakeOverFromEachOther) {
+    CLitViewportManager& manager = GetManager();
+    const auto watch = LitMake<ViewportWatch>();
+    manager.CLitDispatcher<CLitIObsViewportManager>::AddObserver(watch.get());
+    const auto first = LitMake<CLitViewport>(), second = LitMake<CLitViewport>();
+    EXPECT_TRUE(manager.AddViewport(first.get()));
+    EXPECT_FALSE(manager.AddViewport(first.get()));
+    EXPECT_TRUE(manager.AddViewport(second.get()));
+    manager.SetPointerViewport(second.get());
+    EXPECT_EQ(manager.GetMainViewport(), first.get());
+    EXPECT_TRUE(manager.IsAnimationViewport(first.get()));
+
+    // The camera's keys move whichever viewport is there.
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Navigator.Camera.Fov");
+    const auto animate = [&](CLitViewport& viewport) {
+        CLitNavigator& navigator = *viewport.GetNavigator();
+        const auto keys = LitMake<CLitKeyMap>();
+        for (const auto& [time, angle] : {std::pair(0, 0.5f), {10, 1.0f}}) {
+            const auto value = LitMake<CLitPropNumerical<float>>(id);
+            value->SetValue(angle);
+            keys->AddKeyValue(time, value);
+        }
+        const auto track = LitMake<CLitTrack>(navigator.FindModifier(id, true));
+        track->SetKeyMap(keys);
+        m_core->GetKeyframer()->AddTrack(track);
+    };
+    animate(*first);
+    EXPECT_TRUE(manager.RemoveViewport(first.get()));
+    EXPECT_FALSE(first->GetNavigator()->HasTracks());
+    EXPECT_TRUE(second->GetNavigator()->GetTrack(id));
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    EXPECT_NEAR(second->GetCamera()->GetFieldOfView(), 1, 1e-5);
+
+    EXPECT_TRUE(manager.RemoveViewport(second.get()));
+    EXPECT_EQ(manager.GetPointerViewport(), nullptr);
+    EXPECT_TRUE(manager.AddViewport(first.get()));
+    EXPECT_TRUE(first->GetNavigator()->GetTrack(id));
+    EXPECT_TRUE(manager.RemoveViewport(first.get()));
+    EXPECT_EQ(watch->m_current, (std::vector<CLitViewport*>{first.get(), second.get(), nullptr,
+                                                            first.get(), nullptr}));
+    manager.CLitDispatcher<CLitIObsViewportManager>::RemoveObserver(watch.get());
 }
 
 TEST_F(LitViewportManagerTest, TellsTheObjectServerOfTheDocumentsCamera) {
