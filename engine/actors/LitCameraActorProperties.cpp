@@ -180,8 +180,13 @@ void CLitCameraActor::CaptureFromViewport() {
 void CLitCameraActor::ApplyStateUntracked(const CLitPropertySet& state) {
     if (!m_pVornic) return;
     const Untracked untracked(*m_pVornic);
+    const LitRef<CLitPropertySet> values = LitClone(state);
+    std::vector<CLitProperty*> properties;
+    values->GetProperties(properties);
+    for (CLitProperty* const property : properties)
+        property->SetChanged(true); // else the command leaves it alone
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-    command->GetMap().SetObjectSet(this, LitClone(state));
+    command->GetMap().SetObjectSet(this, values);
     command->Apply();
 }
 

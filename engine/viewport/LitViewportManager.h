@@ -264,7 +264,8 @@ public:
     void SetCurrentViewName(const QString& name) { m_currentViewName = name; }
     bool m_bThumbnailsValid = false;
 
-    /// Lets the document's camera see the whole scene, unless it was saved with a view of its own.
+    /// The first time: through the document's camera, which sees the whole scene unless it was
+    /// saved with a view of its own.
     void ShowLoadedScene() override;
     /// @}
 
@@ -336,4 +337,6 @@ private:
     std::int32_t m_nRenderMode = 0;
     bool m_bAlternateViews = false;
     bool m_bInTransition = false;
+    // The document has come into view.
+    bool m_bSceneShown = false;
 };

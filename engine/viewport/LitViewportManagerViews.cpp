@@ -3,6 +3,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/views/LitNavigator.h"
+#include "Fennix/LitModifier.h"
 #include "Fennix/LitPropertySet.h"
 #include "platform/Texts.h"
 
@@ -72,9 +73,20 @@ static bool HasOwnView(const CLitPropertySet* camera) {
            (has(u"Navigator.Camera.Fov") || has(u"Navigator.Camera.Height"));
 }
 
+static void LookThrough(CLitNavigator& navigator, CLitCameraActor& camera) {
+    camera.UpdateLocation();
+    const LitRef<CLitPropertySet> view = camera.CreatePropertySet();
+    CLitModifierList modifiers;
+    navigator.AppendCameraModifiers(modifiers, true);
+    for (const LitRef<CLitIModifier>& modifier : modifiers)
+        modifier->Apply(view->FindProperty(modifier->GetPropertyID()));
+}
+
 void CLitViewportManager::ShowLoadedScene() {
     CLitNavigator* const navigator = m_pCurrent ? m_pCurrent->GetNavigator() : nullptr;
-    if (!navigator || !m_cameraActor || HasOwnView(m_cameraActor->GetNeutralSet())) return;
+    // What comes into an open document leaves the view alone.
+    if (!navigator || !m_cameraActor || std::exchange(m_bSceneShown, true)) return;
+    if (HasOwnView(m_cameraActor->GetNeutralSet())) return LookThrough(*navigator, *m_cameraActor);
     navigator->ZoomAll(*navigator->GetCamera());
     m_cameraActor->CaptureFromViewport();
     m_cameraActor->CaptureNeutralSet();

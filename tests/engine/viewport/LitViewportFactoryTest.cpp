@@ -1,0 +1,53 @@
+#include "engine/actors/LitCameraActor.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "tests/engine/storage/DocumentFixture.h"
+
+namespace {
+
+/// A document in a viewport without a window.
+struct Shown {
+    Shown() { m_core->GetViewportManager()->AddViewport(m_viewport.get()); }
+    ~Shown() { m_core->GetViewportManager()->RemoveViewport(m_viewport.get()); }
+    void Open(const QString& path) {
+        m_core->GetIOManager()->OpenModel(path);
+        m_core->GetSceneManager()->UpdateScene();
+    }
+    CLitCamera& GetCamera() { return *m_viewport->GetCamera(); }
+
+    LitRef<CLitVornic> m_core = MakeDocument();
+    LitRef<CLitViewport> m_viewport = LitMake<CLitViewport>();
+};
+
+TEST(LitViewportFactoryTest, DocumentsOpenThroughTheirCamera) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("seen.vrk"));
+    Shown saved;
+    saved.m_core->GetSceneManager()->CreateScene();
+    saved.GetCamera().SetPerspectiveMode(false);
+    saved.GetCamera().SetOrthoSize(12);
+    saved.GetCamera().SetFrame(CLitFrame({1, 2, 3}, {0, 1, 0}, {0, 0, 1}));
+    saved.GetCamera().SetTargetPosition({-5, 2, 3});
+    CLitCameraActor& camera = *saved.m_core->GetViewportManager()->GetCameraActor();
+    camera.CaptureFromViewport();
+    camera.CaptureNeutralSet();
+    ASSERT_TRUE(saved.m_core->GetSceneManager()->SavePackage({}, path, {}));
+
+    Shown opened;
+    opened.Open(path);
+    EXPECT_EQ(ErrorsOf(*opened.m_core), "");
+    EXPECT_EQ(opened.m_viewport->GetName(), saved.m_viewport->GetName());
+    EXPECT_FALSE(opened.GetCamera().IsPerspective());
+    EXPECT_EQ(opened.GetCamera().GetOrthoSize(), 12);
+    const CLitFrame& frame = opened.GetCamera().GetFrame();
+    EXPECT_TRUE(frame.IsNearTol(saved.GetCamera().GetFrame(), 1e-5)) << frame.GetOrigin();
+
+    // What is opened into it later leaves the user's view alone.
+    opened.GetCamera().SetOrthoSize(3);
+    opened.Open(path);
+    EXPECT_EQ(opened.GetCamera().GetOrthoSize(), 3);
+}
+
+} // namespace
