@@ -295,7 +295,7 @@ static void ForEachNavigator(const std::vector<LitForwardRef<CLitViewport>>& vie
 }
 
 static void RefreshNavigator(CLitNavigator& navigator) {
-    navigator.ClearHold();
+    navigator.InvalidateBoxes();
     navigator.UpdateClipPlanes();
     navigator.UpdateTargetDistance();
 }
