@@ -314,7 +314,7 @@ void CLitViewportManager::UpdateTargetDistanceAll() {
 }
 
 void CLitViewportManager::ClearNavigatorHoldAll() {
-    ForEachNavigator(m_viewports, [](CLitNavigator& navigator) { navigator.ClearHold(); });
+    ForEachNavigator(m_viewports, [](CLitNavigator& navigator) { navigator.InvalidateBoxes(); });
 }
 
 void CLitViewportManager::RefreshNavigatorsAll() {

@@ -118,6 +118,7 @@ public:
     void SetNavigationModeAll(int mode);
     void UpdateClipPlanesAll();
     void UpdateTargetDistanceAll();
+    /// What they have measured of the scene is measured again.
     void ClearNavigatorHoldAll();
     /// Hold, clip planes and target distance, after the scene has changed.
     void RefreshNavigatorsAll();
