@@ -57,7 +57,10 @@ void CMainFrame::OnDeferredOpen() {
     core.GetSceneManager()->ClearQueuedModels();
     core.GetIOManager()->OpenModel(m_path);
     core.GetSceneManager()->UpdateScene({}, 0, 1);
+    // Nothing was opened: the user knows why.
+    if (core.GetDocumentPath().isEmpty()) m_path.clear();
     if (GetView()) GetView()->SetPath(m_path);
+    UpdateTitle();
     UpdateAfterLoad();
     QGuiApplication::restoreOverrideCursor();
     if (GetView()) GetView()->TakeFocus();

@@ -175,6 +175,8 @@ bool CLitOGLWnd::Create() {
     m_pContainer = QWidget::createWindowContainer(m_pSurface, this);
     m_pContainer->setFocusPolicy(Qt::StrongFocus);
     m_pContainer->setMinimumSize(64, 64);
+    m_pContainer->hide();
+    m_pSurface->create();
     m_viewport->SetLayoutHandler([this] {
         LayOut();
         update();
@@ -189,6 +191,10 @@ bool CLitOGLWnd::Create() {
         core->GetSceneManager()->LogOpenGLInfo();
     if (core->GetViewportManager()) core->GetViewportManager()->AddViewport(m_viewport.get());
     return true;
+}
+
+void CLitOGLWnd::ShowDocument() {
+    if (m_pContainer) m_pContainer->show();
 }
 
 CLitPWFrameWnd* CLitOGLWnd::GetFrame() const { return dynamic_cast<CLitPWFrameWnd*>(window()); }

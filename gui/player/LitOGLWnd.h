@@ -24,6 +24,8 @@ public:
     /// Once the window has its document core: gives the viewport a surface and the document the
     /// viewport. False when the driver has no OpenGL for it.
     bool Create();
+    /// Once a document is loaded; there is nothing to see before.
+    void ShowDocument();
 
     CLitViewport* GetViewport() const { return m_viewport.get(); }
     /// Of the document as it was last opened or saved; empty for none.

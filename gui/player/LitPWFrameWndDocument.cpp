@@ -136,6 +136,7 @@ void CLitPWFrameWnd::UpdateAfterLoad() {
     m_pDiapoBar->GetViewList()->Fill();
     m_pMarkerBar->GetMarkerList()->Fill();
     UpdateBarsFromDocument();
+    if (m_pView) m_pView->ShowDocument();
 }
 
 // News of the document
