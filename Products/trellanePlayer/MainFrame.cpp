@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
+#include "engine/scene/LitKAssyRoot.h"
 #include "engine/storage/LitIO.h"
 #include "engine/storage/LitIOManager.h"
 #include "gui/controls/LitMenu.h"
@@ -17,6 +18,14 @@ namespace {
 
 constexpr int MAIN_MENU = 128;
 constexpr int ACCELERATORS = 128;
+
+/// Whether anything went wrong.
+class LoadErrors : public CLitIObsError {
+public:
+    void OnError(CLitObject*, CLitError*) override { m_bAny = true; }
+
+    bool m_bAny = false;
+};
 
 } // namespace
 
@@ -54,11 +63,15 @@ void CMainFrame::OnDeferredOpen() {
     PrepareNewDocument();
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     CLitVornic& core = *GetVornic();
+    LitValue<LoadErrors> errors;
+    core.AddObserver(&*errors);
     core.GetSceneManager()->ClearQueuedModels();
     core.GetIOManager()->OpenModel(m_path);
     core.GetSceneManager()->UpdateScene({}, 0, 1);
-    // Nothing was opened: the user knows why.
-    if (core.GetDocumentPath().isEmpty()) m_path.clear();
+    core.RemoveObserver(&*errors);
+    // The user knows why nothing was opened; what has no path can't be saved over that file.
+    const CLitKAssyRoot* const root = core.GetSceneManager()->GetAssyRoot();
+    if (errors->m_bAny && (!root || root->GetChildCount() == 0)) m_path.clear();
     if (GetView()) GetView()->SetPath(m_path);
     UpdateTitle();
     UpdateAfterLoad();

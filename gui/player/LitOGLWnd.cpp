@@ -204,6 +204,14 @@ void CLitOGLWnd::TakeFocus() {
     if (m_pSurface) m_pSurface->requestActivate();
 }
 
+bool CLitOGLWnd::OnKeyElsewhere(const QObject* receiver, const QKeyEvent& event) {
+    if (!m_pContainer || receiver == m_pSurface ||
+        !m_pContainer->rect().contains(m_pContainer->mapFromGlobal(QCursor::pos())))
+        return false;
+    m_viewport->OnKeyDown(event.key());
+    return true;
+}
+
 void CLitOGLWnd::LayOut() {
     if (!m_pContainer) return;
     m_pContainer->setGeometry(m_viewport->GetLetterboxRect(contentsRect()));

@@ -11,6 +11,7 @@
 class CLitMenu;
 class CLitPWFrameWnd;
 class CLitViewport;
+class QKeyEvent;
 class QMimeData;
 
 /// The window in which the player shows a document: hands its input to a viewport, which draws in
@@ -36,6 +37,9 @@ public:
 
     /// Puts the keyboard into the view.
     void TakeFocus();
+    /// Takes a key that went to another window while the pointer is over the view; false when it
+    /// isn't.
+    bool OnKeyElsewhere(const QObject* receiver, const QKeyEvent& event);
     /// A command for each view that people may choose; false when there is none.
     bool FillViewsMenu(CLitMenu& menu) const;
 

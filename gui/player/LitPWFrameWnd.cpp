@@ -17,6 +17,7 @@
 #include "gui/player/LitTimelineDlg.h"
 #include "platform/Texts.h"
 
+#include <QApplication>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -25,6 +26,8 @@
 
 namespace {
 
+constexpr int MAIN_MENU = 128;
+constexpr int VIEW_MENU = 2;
 constexpr std::int32_t WRITABLE_DOCUMENTS = 4096;
 
 } // namespace
@@ -40,6 +43,9 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
     m_pWorkspace->setAutoFillBackground(true);
     m_pWorkspace->setBackgroundRole(QPalette::Mid);
     setCentralWidget(m_pWorkspace);
+    // A right click on any bar offers what the view menu has.
+    SetContextMenu(MAIN_MENU, VIEW_MENU);
+    qApp->installEventFilter(this);
     CFennixGUIServices::SetInstance(std::make_unique<CFennixGUIServices>());
 }
 

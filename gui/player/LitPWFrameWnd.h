@@ -125,6 +125,8 @@ private:
     bool CreateViewWindow();
     void UpdateAnimationLength();
     void MoveCamera(int x, int y);
+    /// Something is at work that Escape ends.
+    bool IsBusy() const;
 
     LitRef<CLitVornic> m_core;
     CLitCommandTarget* m_pApplication = nullptr;

@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitIQueries.h"
 #include "engine/document/LitVornic.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
@@ -11,11 +12,18 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QKeyEvent>
 #include <QTimer>
 
 // The way of commands, and those of the frame itself.
+
+namespace {
+
+constexpr int COMMAND_FULL_SCREEN = 53001;
+
+} // namespace
 
 bool CLitPWFrameWnd::OnCmdMsg(int command, CLitUICommand* state) {
     return (m_pView && m_pView->OnCmdMsg(command, state)) ||
@@ -68,7 +76,7 @@ void CLitPWFrameWnd::AddBarCommands() {
             });
     }
     AddCommand(
-        53001, [this] { ToggleFullScreen(); },
+        COMMAND_FULL_SCREEN, [this] { ToggleFullScreen(); },
         [this](CLitUICommand& state) { state.SetCheck(IsFullScreenMode()); });
 }
 
@@ -93,6 +101,31 @@ void CLitPWFrameWnd::AddDocumentCommands() {
     AddCommand(54088, [this] { MoveCamera(+1, 0); });
     AddCommand(54089, [this] { MoveCamera(0, -1); });
     AddCommand(54090, [this] { MoveCamera(0, +1); });
+
+    const auto getPaperViewport = [this]() -> CLitViewport* {
+        CLitViewport* const viewport = m_core ? m_core->GetCurrentViewport() : nullptr;
+        return viewport && viewport->GetPaper() ? viewport : nullptr;
+    };
+    AddCommand(
+        54010,
+        [this] {
+            CLitPreferences& preferences = CLitPreferences::GetInstance();
+            preferences.SetShowPaper(!preferences.GetShowPaper());
+            preferences.SavePreferences(false, true, false);
+            m_core->RedrawAll();
+        },
+        [getPaperViewport](CLitUICommand& state) {
+            state.Enable(getPaperViewport());
+            state.SetCheck(CLitPreferences::GetInstance().GetShowPaper());
+        });
+    AddCommand(
+        54012,
+        [getPaperViewport] {
+            CLitViewport* const viewport = getPaperViewport();
+            viewport->ResetZoom();
+            viewport->Redraw();
+        },
+        [getPaperViewport](CLitUICommand& state) { state.Enable(getPaperViewport()); });
 }
 
 void CLitPWFrameWnd::MoveCamera(int x, int y) {
@@ -113,5 +146,24 @@ void CLitPWFrameWnd::closeEvent(QCloseEvent* event) {
 }
 
 bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::KeyPress || !object->isWindowType() || !m_pView ||
+        QApplication::activeModalWidget() || QApplication::activePopupWidget())
+        return CLitFrameWnd::eventFilter(object, event);
+    const auto* const key = static_cast<QKeyEvent*>(event);
+    // The 3D view has a use for this key wherever the focus is.
+    if (key->key() == Qt::Key_Tab && m_pView->OnKeyElsewhere(object, *key)) return true;
+    if (key->key() == Qt::Key_Escape && m_bFullScreen && !IsBusy()) {
+        GetCommands().Run(COMMAND_FULL_SCREEN);
+        return true;
+    }
     return CLitFrameWnd::eventFilter(object, event);
+}
+
+bool CLitPWFrameWnd::IsBusy() const {
+    const CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
+    const CLitViewport* const viewport = m_core ? m_core->GetCurrentViewport() : nullptr;
+    if (keyframer && keyframer->IsRunning()) return true;
+    if (!viewport) return false;
+    const CLitIQueries* const queries = viewport->GetQueries();
+    return (queries && queries->HasActiveQuery()) || viewport->GetNavigator()->IsNavigating();
 }
