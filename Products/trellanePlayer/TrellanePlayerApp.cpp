@@ -5,6 +5,7 @@
 #include "engine/storage/LitIO.h"
 #include "Fennix/LitAppInfo.h"
 #include "gui/controls/LitCommandIcon.h"
+#include "gui/controls/LitFilePreview.h"
 #include "platform/Folders.h"
 #include "platform/GlContext.h"
 #include "platform/Prompts.h"
@@ -13,6 +14,8 @@
 #include "Products/trellanePlayer/MainFrame.h"
 
 #include <QApplication>
+#include <QDesktopServices>
+#include <QUrl>
 
 #include <algorithm>
 
@@ -21,10 +24,17 @@ namespace {
 constexpr qsizetype RECENT_FILES = 8;
 constexpr int COMMAND_FIRST_RECENT_FILE = 57616;
 
+constexpr int COMMAND_OPEN = 57601;
+constexpr int COMMAND_EXIT = 57665;
+constexpr int COMMAND_HELP_TOPICS = 57667;
+constexpr int COMMAND_HELP = 57670;
+constexpr int COMMAND_RELEASE_NOTES = 53719;
+
 constexpr int PROGRAM_ICON = 128;
 
 constexpr int TEXT_APPLICATION = 57344;
 constexpr int TEXT_NOT_FOUND = 61858;
+constexpr int TEXT_UNABLE_TO_OPEN = 11127;
 
 platform::RegistryKey GetRecentFilesKey() {
     return platform::RegistryKey::currentUser()
@@ -34,6 +44,36 @@ platform::RegistryKey GetRecentFilesKey() {
 }
 
 QString GetRecentFileValue(qsizetype place) { return QStringLiteral("File%1").arg(place + 1); }
+
+/// In the language of the program, else in English, else the one without language; empty when there
+/// is none.
+QString FindInLanguage(const QString& stem, const QString& extension) {
+    for (const QString& language : {platform::textLanguage(), QStringLiteral("ENU"), QString()})
+        if (const QString path = stem + language + extension; CLitIO::PathExists(path)) return path;
+    return {};
+}
+
+QString GetHelpFile() {
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const QString players = preferences.GetPathFolderInstallPlayers();
+    const QString folder =
+        players.isEmpty() ? preferences.GetPathFolderHelp() : players + QStringLiteral("/Help");
+    return FindInLanguage(folder + QStringLiteral("/KavroPlayer"), QStringLiteral(".chm"));
+}
+
+QString GetReleaseNotes() {
+    const QString folder = CLitPreferences::GetInstance().GetPathFolderInstall();
+    return FindInLanguage(folder + QStringLiteral("/Doc/ReleaseNotes"), QStringLiteral(".pdf"));
+}
+
+void OpenWithSystem(const QString& path) {
+    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+        platform::tell(platform::text(TEXT_UNABLE_TO_OPEN) + u' ' + path);
+}
+
+QString GetMenuText(qsizetype number, QString path) {
+    return QStringLiteral("&%1 ").arg(number) + path.replace(u'&', QStringLiteral("&&"));
+}
 
 /// Of the arguments the first that is no switch.
 QString GetDocumentArgument(const QStringList& arguments) {
@@ -45,17 +85,23 @@ QString GetDocumentArgument(const QStringList& arguments) {
 } // namespace
 
 CtrellanePlayerApp::CtrellanePlayerApp() {
-    AddCommand(57601, [this] { OnFileOpen(); });
-    AddCommand(57665, [this] { m_frame->close(); });
+    AddCommand(COMMAND_OPEN, [this] { OnFileOpen(); });
+    AddCommand(COMMAND_EXIT, [this] { m_frame->close(); });
+    const auto addFile = [this](int command, auto getPath) {
+        AddCommand(
+            command, [getPath] { OpenWithSystem(getPath()); },
+            [getPath](CLitUICommand& state) { state.Enable(!getPath().isEmpty()); });
+    };
+    for (const int command : {COMMAND_HELP, COMMAND_HELP_TOPICS})
+        addFile(command, GetHelpFile);
+    addFile(COMMAND_RELEASE_NOTES, GetReleaseNotes);
     for (qsizetype place = 0; place < RECENT_FILES; ++place)
         AddCommand(
             COMMAND_FIRST_RECENT_FILE + int(place), [this, place] { OpenRecentFile(place); },
             [this, place](CLitUICommand& state) {
                 const bool there = place < m_recentFiles.size();
                 state.Enable(there);
-                if (there)
-                    state.SetText(QStringLiteral("&%1 %2").arg(place + 1).arg(
-                        QString(m_recentFiles[place]).replace(u'&', QStringLiteral("&&"))));
+                state.SetText(there ? GetMenuText(place + 1, m_recentFiles[place]) : QString());
             });
 }
 
@@ -115,6 +161,7 @@ void CtrellanePlayerApp::OnFileOpen() {
     CLitIO::GetOpenFilter(prompt.filter, 1);
     prompt.path = m_frame->GetDocumentPath();
     prompt.owner = m_frame.get();
+    prompt.extend = AddFilePreview;
     if (const QString path = platform::askForFile(prompt).path(); !path.isEmpty())
         OpenIfExists(path);
 }

@@ -12,5 +12,6 @@ public:
     virtual void SetCheck(int state) = 0;
     /// One of several that exclude each other.
     virtual void SetRadio(bool on) = 0;
+    /// Without a text the command isn't shown at all.
     virtual void SetText(const QString& text) = 0;
 };
