@@ -123,8 +123,7 @@ bool CLitIO::DownloadResource(const CLitURI& resource, CLitURI& local) {
                                             "' !");
         return false;
     }
-    if (resource.GetScheme() != LIT_SCHEME_FILE)
-        MarkAsDownloaded(local.ToString(), resource.ToString());
+    MarkAsDownloaded(local.ToString(), resource.ToString());
     return true;
 }
 

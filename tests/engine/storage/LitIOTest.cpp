@@ -130,6 +130,15 @@ TEST(LitIOTest, lists_the_filters_of_dialogs) {
     EXPECT_EQ(images.count('|'), 8);
 }
 
+TEST(LitIOTest, takes_local_files_as_they_are) {
+    CLitURI local;
+    for (const char* address : {"/a/b c.pdf", "file:///a/b c.pdf"}) {
+        EXPECT_TRUE(CLitIO::DownloadResource(CLitURI(address), local));
+        EXPECT_EQ(local.ToString(), "/a/b c.pdf");
+    }
+    EXPECT_FALSE(CLitIO::DownloadResource(CLitURI("http://example.com/a.pdf"), local));
+}
+
 TEST(LitIOTest, hands_the_mark_of_a_download_on) {
     const QTemporaryDir folder;
     const QString a = folder.filePath("a"), b = folder.filePath("b");
