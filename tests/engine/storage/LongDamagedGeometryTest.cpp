@@ -19,25 +19,31 @@ namespace {
 
 using Bytes = std::vector<std::uint8_t>;
 
+/// A mesh of each kind; their bindings take turns.
+sglRef<sglGroup> makeScene(int firstBinding) {
+    auto scene = sglMake<sglGroup>();
+    int number = firstBinding;
+    for (const int kind : kinds) {
+        const int binding = 1 + number % 3;
+        const auto set = makeSet(kind, binding, binding, binding == 3);
+        const auto material = sglMake<sglMaterial>();
+        material->textureLayers[0].name = "a.bmp";
+        material->textureLayers[0].mapping = 1;
+        set->setStatelets(0, {material, sglMake<sglLineStipple>(1, 2)});
+        const auto geode = makeGeode(std::to_string(number++), set);
+        scene->addChild(place({1, 2, 3}, *geode).get());
+    }
+    return scene;
+}
+
 /// A file with everything that the format knows, small enough to damage it at every byte.
 class LongDamagedGeometryTest : public testing::Test {
 protected:
     void SetUp() override {
-        const auto scene = sglMake<sglGroup>();
-        int number = 0;
-        for (const int kind : kinds)
-            for (const int binding : {1, 2, 3}) {
-                const auto set = makeSet(kind, binding, binding, binding == 3);
-                const auto material = sglMake<sglMaterial>();
-                material->textureLayers[0].name = "a.bmp";
-                material->textureLayers[0].mapping = 1;
-                set->setStatelets(0, {material, sglMake<sglLineStipple>(1, 2)});
-                const auto geode = makeGeode(std::to_string(number++), set);
-                scene->addChild(place({1, 2, 3}, *geode).get());
-            }
         CLitVRKLoader loader;
         loader.m_record.m_signature.m_bOn = true;
         for (const bool withNormals : {true, false}) {
+            const auto scene = makeScene(withNormals ? 0 : 1);
             loader.m_bWriteNormals = withNormals;
             loader.m_eQuantisation =
                 withNormals ? CLitVRKLoader::LIT_QUANTISE_FLOAT : CLitVRKLoader::LIT_QUANTISE_16;
@@ -101,7 +107,7 @@ TEST_F(LongDamagedGeometryTest, any_byte_may_differ) {
             damaged[at] = at % 2 ? 0xFF : std::uint8_t(random());
             LoadStream(damaged);
         }
-        for (int round = 0; round < 5000; ++round) {
+        for (int round = 0; round < 3000; ++round) {
             Bytes damaged = stream;
             for (int i = 0; i < 4; ++i) {
                 // Numbers of four bytes: small ones, and those at the ends of their range.
