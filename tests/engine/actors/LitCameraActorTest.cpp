@@ -209,9 +209,8 @@ TEST_F(LitCameraActorTest, ComesBackWithItsDocument) {
     EXPECT_EQ(ErrorsOf(*opened), "");
     const CLitCameraActor& camera = *opened->GetViewportManager()->GetCameraActor();
     EXPECT_EQ(camera.FindAnchor(CLitCameraActor::LIT_EYE)->GetOrigin(), (sglVec3f{7, 8, 9}));
-    const auto* const fov = dynamic_cast<CLitPropNumerical<float>*>(
-        camera.GetPropertyById(IdOf(u"Navigator.Camera.Fov")).get());
-    EXPECT_EQ(fov->GetValue(), 0.5f);
+    const LitRef<CLitProperty> fov = camera.GetPropertyById(IdOf(u"Navigator.Camera.Fov"));
+    EXPECT_EQ(dynamic_cast<CLitPropNumerical<float>&>(*fov).GetValue(), 0.5f);
     auto* const other = dynamic_cast<CLitCameraActor*>(
         opened->GetObjGlobalServer()->FindModifiable(QStringLiteral("CameraActorId12")));
     ASSERT_NE(other, nullptr);
