@@ -85,7 +85,7 @@ public:
     /// @{
     /// Before the window is shown. Null takes the drawing context away.
     void SetRenderWindow(QWindow* window);
-    QWindow* GetWindow() const;
+    QWindow* GetWindow() const { return m_pWindow; }
     CLitRC* GetRenderContext() const { return m_renderContext.get(); }
     CLitRenderer& GetRenderer() const { return *m_renderer; }
     /// Called by the manager, which lists the viewport.
@@ -474,6 +474,8 @@ private:
     QSize m_pictureSize;
     bool m_bFirstPaintPending = true;
     bool m_bRedrawing = false;
+    /// One sample a pixel until the next whole frame.
+    bool m_bDraft = false;
     bool m_bResetDisplay = true;
     bool m_bPreparingFrame = false;
     float m_fFps = 100.0f;

@@ -29,7 +29,7 @@ namespace {
 
 constexpr int REDRAW_DELAY = 500;
 constexpr int THUMBNAILS_DELAY = 700;
-/// Pictures a second from which on the scene follows the edge of a window that is resized.
+/// Pictures a second that a hand doesn't have to wait for.
 constexpr float FLUENT_FPS = 20;
 /// Slower than this, nobody wants several passes for a picture.
 constexpr float HOPELESS_FPS = 0.05f;
@@ -163,6 +163,9 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
     if (m_bFirstPaintPending || !m_pManager || !m_navigator || GetSize().isEmpty()) return;
     const LitCurrentRC current(m_renderContext.get());
     if (!current) return;
+    // Where several samples a pixel make a hand wait, edges are smooth again when it rests.
+    if (present && m_fFps < FLUENT_FPS) m_bDraft = true;
+    if (m_bDraft) RedrawLater();
     QElapsedTimer time;
     time.start();
     DrawScene(intoFrameBuffer);
@@ -192,6 +195,7 @@ void CLitViewport::MeasureFrame(double milliseconds) {
 // The scene
 
 void CLitViewport::DrawWholeScene(bool highQuality) {
+    m_bDraft = false;
     SetInterruptedMode(*m_renderer, false);
     // What moved, came or went is measured anew.
     if (CLitSceneManager* const scene = GetVornic()->GetSceneManager()) scene->GetSceneRoot();

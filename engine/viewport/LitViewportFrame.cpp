@@ -68,7 +68,7 @@ void CLitViewport::ResizeFrameBuffers() {
                            samples);
     };
     create(LIT_BUFFER_SCENE, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS,
-           m_renderContext->GetSamples());
+           m_bDraft ? 0 : m_renderContext->GetSamples());
     create(LIT_BUFFER_SAVED, LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS | LIT_ATTACH_DEPTH_COLOR);
     create(LIT_BUFFER_CAPPING, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR);
     create(LIT_BUFFER_REFLECTION, LIT_ATTACH_DEPTH | LIT_ATTACH_COLOR);

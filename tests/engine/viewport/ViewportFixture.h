@@ -35,18 +35,32 @@ protected:
         case QEvent::MouseMove: {
             const auto& mouse = *static_cast<QMouseEvent*>(event);
             const LitMouse what{mouse.position().toPoint(), mouse.buttons(), mouse.modifiers()};
-            const bool left = mouse.button() == Qt::LeftButton;
             if (event->type() == QEvent::MouseMove)
                 m_viewport->OnMouseMove(what);
-            else if (event->type() == QEvent::MouseButtonPress)
-                left ? m_viewport->OnLButtonDown(what) : m_viewport->OnRButtonDown(what);
             else
-                left ? m_viewport->OnLButtonUp(what) : m_viewport->OnRButtonUp(what);
+                OnButton(mouse.button(), event->type() == QEvent::MouseButtonPress, what);
+            return true;
+        }
+        case QEvent::Wheel: {
+            const auto& wheel = *static_cast<QWheelEvent*>(event);
+            m_viewport->OnMouseWheel(
+                {wheel.position().toPoint(), wheel.buttons(), wheel.modifiers()},
+                wheel.angleDelta().y());
             return true;
         }
         default:
             return QWindow::event(event);
         }
+    }
+
+private:
+    void OnButton(Qt::MouseButton button, bool down, const LitMouse& mouse) {
+        if (button == Qt::LeftButton)
+            down ? m_viewport->OnLButtonDown(mouse) : m_viewport->OnLButtonUp(mouse);
+        else if (button == Qt::MiddleButton)
+            down ? m_viewport->OnMButtonDown(mouse) : m_viewport->OnMButtonUp(mouse);
+        else if (button == Qt::RightButton)
+            down ? m_viewport->OnRButtonDown(mouse) : m_viewport->OnRButtonUp(mouse);
     }
 };
 
