@@ -2,10 +2,12 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/LitVornic.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/LitPropertySet.h"
+#include "platform/Input.h"
 #include "platform/Xml.h"
 
 #include <QElapsedTimer>
@@ -35,31 +37,6 @@ void AddTracks(CLitModifiable& object, const CLitPropertySet& values,
     });
 }
 
-/// What happens meanwhile is no edit of the user's.
-class KeyframerBusy {
-public:
-    explicit KeyframerBusy(CLitKeyframer* keyframer)
-        : m_pKeyframer(keyframer),
-          m_bBusy(keyframer && keyframer->IsPlaying()),
-          m_bTouch(keyframer && keyframer->IsTouchedWhileBusy()) {
-        Set(true, true);
-    }
-    ~KeyframerBusy() { Set(m_bBusy, m_bTouch); }
-    KeyframerBusy(const KeyframerBusy&) = delete;
-    KeyframerBusy& operator=(const KeyframerBusy&) = delete;
-
-private:
-    void Set(bool busy, bool touch) {
-        if (!m_pKeyframer) return;
-        m_pKeyframer->SetUpdating(busy);
-        m_pKeyframer->SetTouchedWhileBusy(touch);
-    }
-
-    CLitKeyframer* m_pKeyframer;
-    bool m_bBusy;
-    bool m_bTouch;
-};
-
 } // namespace
 
 CLitKCmdChangePropertyMap::CLitKCmdChangePropertyMap(CLitVornic* core)
@@ -79,7 +56,7 @@ void CLitKCmdChangePropertyMap::AnimateChange() {
         if (set) AddTracks(*object, *set, tracks);
     if (tracks.empty()) return;
 
-    const KeyframerBusy busy(m_pVornic->GetKeyframer());
+    const LitUntrackedChange untracked(m_pVornic->GetKeyframer());
     const bool inTransition = viewports->SetInTransition(true);
     QElapsedTimer clock;
     clock.start();
@@ -87,6 +64,7 @@ void CLitKCmdChangePropertyMap::AnimateChange() {
         for (const LitRef<CLitTrack>& track : tracks)
             track->Evaluate(-1, float(elapsed) / float(duration) * END);
         viewports->DrawCurrent();
+        if (platform::actionWaiting()) break;
     }
     viewports->SetInTransition(inTransition);
 }

@@ -37,9 +37,11 @@ public:
     virtual void OnCADViewsChanged(CLitObject* /*sender*/, const CLitFList<CLitView>& /*views*/) {}
     /// @}
 
-    /// One view
+    /// One view; the sender is the command that applies it.
     /// @{
-    /// It was applied, or taken back.
+    virtual void OnViewApplying(CLitObject* /*sender*/, const CLitView& /*view*/) {}
+    virtual void OnConfigurationApplying(CLitObject* /*sender*/, const CLitView& /*view*/) {}
+    virtual void OnConfigurationApplied(CLitObject* /*sender*/, const CLitView& /*view*/) {}
     virtual void OnViewApplied(CLitObject* /*sender*/, const CLitView& /*view*/) {}
     virtual void OnViewThumbnailChanged(CLitObject* /*sender*/, const CLitView& /*view*/) {}
     virtual void OnViewReverted(CLitObject* /*sender*/, const CLitView& /*view*/) {}

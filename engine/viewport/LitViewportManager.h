@@ -19,6 +19,7 @@
 #include <memory>
 
 class CLitCameraActor;
+class CLitLink;
 class CLitRC;
 class CLitView;
 enum class LitViewportMode : std::int32_t;
@@ -262,14 +263,44 @@ public:
     /// One more than the largest number so far.
     QString MakeName(NameWord word);
     /// @}
-    /// From which "next" and "previous" step.
+    /// The identifier of the view from which "next" and "previous" step.
     const QString& GetCurrentViewName() const { return m_currentViewName; }
     void SetCurrentViewName(const QString& name) { m_currentViewName = name; }
-    bool m_bThumbnailsValid = false;
+    /// "ref:" and "guid:", "netguid:", "name:" or "index:" with a value, or "previous", "next",
+    /// "first" or "last"; a value alone may be any of the four. Null when there is no such view.
+    /// @{
+    CLitView* FindViewByReference(const QString& reference) const;
+    CLitView* ResolveViewReference(const QString& reference, const CLitFList<CLitView>& list) const;
+    /// @}
+    /// Links to views are stored with the view's identifier, and shown with its name.
+    /// @{
+    CLitLink LinkToViewIdent(const CLitLink& link) const;
+    CLitLink LinkToViewName(const CLitLink& link) const;
+    /// @}
 
-    /// The first time: through the document's camera, which sees the whole scene unless it was
-    /// saved with a view of its own.
+    /// Pictures of views
+    /// @{
+    bool m_bThumbnailsValid = false;
+    /// Shows each view for a moment, unseen. `useCache` takes pictures from files where there are
+    /// some, `missingOnly` leaves alone the views that have one.
+    void MakeViewThumbnails(bool useCache, bool missingOnly);
+    /// The file in which the picture of a view is kept.
+    QString GetViewThumbnailPath(const CLitView& view) const;
+    void SaveViewThumbnails(std::vector<QString>& files) override;
+    bool SaveDocumentPicture(const QString& path) override;
+    /// @}
+
+    /// Everything as it was loaded becomes the neutral configuration.
+    void RecordLoadedScene() override;
+    /// The first time: with its first view, if the document wants that; else through the document's
+    /// camera, which sees the whole scene unless it was saved with a view of its own.
     void ShowLoadedScene() override;
+    LitForwardRef<CLitView> CaptureView() override;
+    void ApplyView(const LitForwardRef<CLitView>& view) override;
+    void SaveViews(const platform::XmlElement& document, CLitSaveContext* context,
+                   const std::vector<CLitView*>* views = nullptr) const override;
+    void SaveAnimationView(const CLitViewport& viewport, const platform::XmlElement& element,
+                           CLitSaveContext* context) const override;
     /// @}
 
     /// Tracks of the animation viewport, of its navigator and of its lens: when it goes, they wait

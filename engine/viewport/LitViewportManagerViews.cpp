@@ -1,13 +1,32 @@
 #include "engine/actors/LitCameraActor.h"
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/LitPropAnchor.h"
+#include "engine/commands/LitCmdChangeView.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/render/LitBufferColor.h"
+#include "engine/scene/LitActor.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/storage/LitIO.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitNewId.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/views/LitNavigator.h"
+#include "engine/views/LitViewManager.h"
+#include "Fennix/LitLink.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitPropertySet.h"
+#include "Fennix/LitXml.h"
+#include "platform/Input.h"
 #include "platform/Texts.h"
 
 #include <algorithm>
+
+static constexpr int THUMBNAIL_WIDTH = 128, THUMBNAIL_HEIGHT = 100;
+
+static QString GetThumbnailName(const CLitView& view) { return u"View" + view.GetName() + u".jpg"; }
 
 CLitFList<CLitView>& CLitViewportManager::GetViews(std::int32_t kind) const {
     switch (kind) {
@@ -82,12 +101,249 @@ static void LookThrough(CLitNavigator& navigator, CLitCameraActor& camera) {
         modifier->Apply(view->FindProperty(modifier->GetPropertyID()));
 }
 
+// Views after loading
+
+void CLitViewportManager::RecordLoadedScene() {
+    if (!m_neutralConfiguration || !m_pVornic || !m_pVornic->GetSceneManager()) return;
+    // What is neutral is how the document was saved, not what has been hidden since.
+    std::vector<CLitActor*> actors;
+    m_pVornic->GetSceneManager()->GetAllActors(actors);
+    const bool showsBom = CLitVornicPreferences::GetInstance().GetWidgetBOMVisible();
+    for (CLitActor* const actor : actors) {
+        if (m_neutralConfiguration->IsReferenced(actor)) continue;
+        if (actor->IsBomVectorImage())
+            m_neutralConfiguration->AddToState(showsBom ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN, actor);
+        else
+            m_neutralConfiguration->AddToState(actor->GetVisibilityMode(), actor);
+    }
+}
+
 void CLitViewportManager::ShowLoadedScene() {
     CLitNavigator* const navigator = m_pCurrent ? m_pCurrent->GetNavigator() : nullptr;
     // What comes into an open document leaves the view alone.
     if (!navigator || !m_cameraActor || std::exchange(m_bSceneShown, true)) return;
+    const CLitIOManager* const io = m_pVornic->GetIOManager();
+    const QString& start = m_pVornic->GetStartViewName();
+    if (!start.isEmpty() || (io && io->GetLaunchAction() == 1)) {
+        CLitView* view = start.isEmpty() ? nullptr : FindViewByReference(start);
+        if (!view) view = GetFirstUserView();
+        if (view) {
+            m_currentViewName = view->GetName();
+            return ApplyView(view);
+        }
+    }
     if (HasOwnView(m_cameraActor->GetNeutralSet())) return LookThrough(*navigator, *m_cameraActor);
     navigator->ZoomAll(*navigator->GetCamera());
     m_cameraActor->CaptureFromViewport();
     m_cameraActor->CaptureNeutralSet();
+}
+
+LitForwardRef<CLitView> CLitViewportManager::CaptureView() {
+    const CLitViewManager* const views = m_pVornic ? m_pVornic->GetViewManager() : nullptr;
+    return views && m_pCurrent ? views->CaptureView(*m_pCurrent, QString(), false) : nullptr;
+}
+
+void CLitViewportManager::ApplyView(const LitForwardRef<CLitView>& view) {
+    if (!m_pCurrent) return;
+    const auto command = LitMake<CLitCmdChangeView>(m_pCurrent);
+    command->SetView(view);
+    command->SetSmooth(false);
+    command->Apply();
+}
+
+// Documents
+
+void CLitViewportManager::SaveViews(const platform::XmlElement& document, CLitSaveContext* context,
+                                    const std::vector<CLitView*>* views) const {
+    const auto save = [&](const auto& list) {
+        const platform::XmlElement element = XmlAppendElement(document, "Server");
+        XmlSetAttribute(element, "Type", QStringLiteral("CLitList"));
+        for (const auto& view : list)
+            view->SaveXML(element, context);
+        if (!element.firstChild()) element.remove();
+    };
+    if (views) return save(*views);
+    for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
+        save(GetViews(kind));
+}
+
+void CLitViewportManager::SaveAnimationView(const CLitViewport& viewport,
+                                            const platform::XmlElement& element,
+                                            CLitSaveContext* context) const {
+    if (&viewport != m_pAnimation) return;
+    for (const LitRef<CLitView>& view : GetViews()) {
+        if (view->GetDisplayName() != u"VRK layer animation") continue;
+        // It is nobody's but the viewport's.
+        const bool builtIn = std::exchange(view->m_bBuiltIn, false);
+        view->SaveXML(element, context);
+        view->m_bBuiltIn = builtIn;
+    }
+}
+
+// Pictures
+
+QString CLitViewportManager::GetViewThumbnailPath(const CLitView& view) const {
+    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    if (!io) return {};
+    const QString name = GetThumbnailName(view);
+    const QString present = io->FindResourceFile(name, LIT_MISSING_IGNORED);
+    if (!present.isEmpty()) return present;
+    const QString folder = CLitPreferences::GetInstance().GetPathFolderWork();
+    return CLitIO::CreateFolder(folder, true) ? folder + u'/' + name : QString();
+}
+
+void CLitViewportManager::SaveViewThumbnails(std::vector<QString>& files) {
+    if (!m_pVornic) return;
+    for (const LitRef<CLitView>& view : GetViews()) {
+        if (view->GetName() == u"-1") view->SetName(NewIdString());
+        const QString path = view->GetThumbnail() ? GetViewThumbnailPath(*view) : QString();
+        if (!path.isEmpty() && view->SaveThumbnail(path)) files.push_back(GetThumbnailName(*view));
+    }
+}
+
+bool CLitViewportManager::SaveDocumentPicture(const QString& path) {
+    const CLitView* const first = GetFirstUserView();
+    if (first && first->GetThumbnail()) return first->GetThumbnail()->SaveImage(path);
+    const LitForwardRef<CLitBufferColor> picture =
+        CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);
+    return picture && picture->SaveImage(path);
+}
+
+void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
+    if (!m_pCurrent || !m_pCurrent->GetWindow() || !m_pVornic) return;
+    const bool fromFiles = useCache && CLitPreferences::GetInstance().GetCacheViewsImages();
+    std::vector<LitRef<CLitView>> missing;
+    for (const LitRef<CLitView>& view : GetViews()) {
+        if (view->m_bBuiltIn || (missingOnly && view->GetThumbnail())) continue;
+        if (fromFiles && view->LoadThumbnail(GetViewThumbnailPath(*view)))
+            Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, *view);
+        else
+            missing.push_back(view);
+    }
+    m_bThumbnailsValid = true;
+    if (missing.empty()) return;
+
+    CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    const float time = keyframer ? keyframer->GetTime() : 0;
+    const LitForwardRef<CLitView> currentView = m_pVornic->GetCurrentView();
+    const LitForwardRef<CLitView> present = CaptureView();
+    const auto show = [this](const LitForwardRef<CLitView>& view) {
+        PushRedrawLockAll(1);
+        const auto command = LitMake<CLitCmdChangeView>(m_pCurrent);
+        command->SetView(view);
+        command->SetSmooth(false);
+        command->SetNotifying(false);
+        command->SetNotifyVisibility(false);
+        command->Apply();
+        PopRedrawLockAll();
+    };
+    for (const LitRef<CLitView>& view : missing) {
+        // The rest comes when the user rests again.
+        if (missingOnly && platform::actionWaiting()) {
+            m_bThumbnailsValid = false;
+            break;
+        }
+        show(view);
+        const LitForwardRef<CLitBufferColor> picture =
+            CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);
+        if (!picture) continue;
+        view->SetThumbnail(picture.get(), true);
+        Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, *view);
+    }
+    show(present);
+    m_pVornic->SetCurrentView(currentView);
+    if (keyframer && m_pVornic->IsAnimationMode()) {
+        PushRedrawLockAll(1);
+        BlockNavigatorModifiers();
+        keyframer->ApplyTimeChange(-1, time);
+        UnblockNavigatorModifiers();
+        PopRedrawLockAll();
+    }
+    RedrawAll(LIT_REDRAW_FULL);
+}
+
+// References
+
+CLitView* CLitViewportManager::FindViewByReference(const QString& reference) const {
+    return ResolveViewReference(reference, GetViews());
+}
+
+CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
+                                                    const CLitFList<CLitView>& list) const {
+    QString key, value = reference;
+    if (reference.left(4).toLower() == u"ref:") {
+        value = reference.mid(4);
+        const qsizetype colon = value.indexOf(u':');
+        key = colon < 0 ? value : value.left(colon + 1).toLower();
+        if (colon >= 0) value = value.mid(colon + 1);
+    }
+    const int count = int(list.GetCount());
+    if (key == u"first" || key == u"last") {
+        const int step = key == u"first" ? 1 : -1;
+        for (int place = step > 0 ? 0 : count - 1; place >= 0 && place < count; place += step)
+            if (!list[std::size_t(place)]->m_bUsedByUpdatableCapture)
+                return list[std::size_t(place)];
+        return nullptr;
+    }
+    if (key == u"previous" || key == u"next") {
+        int place = count - 1;
+        while (place >= 0 && list[std::size_t(place)]->GetName() != m_currentViewName)
+            --place;
+        if (place < 0) return nullptr;
+        for (int gone = 0; gone < count; ++gone) {
+            place = (place + (key == u"next" ? 1 : count - 1)) % count;
+            if (!list[std::size_t(place)]->m_bUsedByUpdatableCapture)
+                return list[std::size_t(place)];
+        }
+        return nullptr;
+    }
+
+    const bool any = key != u"guid:" && key != u"netguid:" && key != u"name:" && key != u"index:";
+    const int number = ParseInteger(value);
+    // In the order in which they count; of several the last one, where any will do.
+    CLitView *byIdent = nullptr, *byNetwork = nullptr, *byName = nullptr, *byPlace = nullptr;
+    int place = 0;
+    for (const LitRef<CLitView>& view : list) {
+        ++place;
+        const auto* const object = dynamic_cast<const CLitModifiable*>(view.get());
+        const auto note = [&](CLitView*& candidate, bool matches) {
+            if (matches && (any || !candidate)) candidate = view.get();
+        };
+        if (any || key == u"guid:" || key == u"netguid:") note(byIdent, view->GetName() == value);
+        if (any || key == u"netguid:") note(byNetwork, object && object->GetIdent() == value);
+        if (any || key == u"name:") note(byName, view->GetDisplayName() == value);
+        if (any || key == u"index:") note(byPlace, place == number);
+    }
+    if (key == u"netguid:" && byNetwork) return byNetwork;
+    for (CLitView* const view : {byIdent, byNetwork, byName, byPlace})
+        if (view) return view;
+    return nullptr;
+}
+
+// What stands behind "view://" or "config://"; a null text for other links.
+static QString GetLinkedView(const CLitLink& link) {
+    for (const QStringView scheme : {u"view://", u"config://"})
+        if (link.m_strValue.startsWith(scheme)) return link.m_strValue.mid(scheme.size());
+    return {};
+}
+
+CLitLink CLitViewportManager::LinkToViewIdent(const CLitLink& link) const {
+    CLitLink stored = link;
+    const QString name = GetLinkedView(link);
+    if (name.isNull()) return stored;
+    for (const LitRef<CLitView>& view : GetViews()) {
+        if (view->GetDisplayName() != name) continue;
+        stored.m_strValue = u"view://" + view->GetName();
+        break;
+    }
+    return stored;
+}
+
+CLitLink CLitViewportManager::LinkToViewName(const CLitLink& link) const {
+    CLitLink shown = link;
+    const QString ident = GetLinkedView(link);
+    if (ident.isNull()) return shown;
+    if (const CLitView* const view = FindViewByReference(u"ref:guid:" + ident))
+        shown.m_strValue = u"view://" + view->GetDisplayName();
+    return shown;
 }

@@ -1,7 +1,318 @@
 #include "engine/views/LitView.h"
 
+#include "engine/document/LitLoadOnDemandManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/render/LitBufferColor.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/LitNewId.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropString.h"
+#include "Fennix/LitPropertySet.h"
 
-CLitView::CLitView(CLitVornic* core, std::int32_t type) : m_pVornic(core), m_nType(type) {
+#include <QImage>
+
+#include <algorithm>
+#include <unordered_map>
+
+// Objects
+
+LitViewObjects::LitViewObjects() = default;
+LitViewObjects::LitViewObjects(const LitViewObjects& other) = default;
+LitViewObjects& LitViewObjects::operator=(const LitViewObjects& other) = default;
+LitViewObjects::~LitViewObjects() = default;
+
+const std::vector<LitViewObjects::Object>& LitViewObjects::GetAll() const {
+    if (!std::exchange(m_bSorted, true)) {
+        std::ranges::sort(m_objects);
+        const auto doubles = std::ranges::unique(m_objects);
+        m_objects.erase(doubles.begin(), doubles.end());
+        m_objects.shrink_to_fit();
+    }
+    return m_objects;
+}
+
+void LitViewObjects::Insert(CLitKAssyGroup* object) {
+    if (!object) return;
+    m_objects.emplace_back(object);
+    m_bSorted = false;
+}
+
+void LitViewObjects::Insert(const LitViewObjects& others) {
+    if (others.IsEmpty()) return;
+    m_objects.insert(m_objects.end(), others.m_objects.begin(), others.m_objects.end());
+    m_bSorted = false;
+}
+
+bool LitViewObjects::Contains(const CLitKAssyGroup* object) const {
+    return std::ranges::binary_search(GetAll(), object, std::less(), &Object::get);
+}
+
+bool LitViewObjects::Remove(const CLitKAssyGroup* object) {
+    return std::erase_if(m_objects, [object](const Object& own) { return own.get() == object; });
+}
+
+bool LitViewObjects::Remove(const LitViewObjects& others) {
+    return !others.IsEmpty() && std::erase_if(m_objects, [&others](const Object& own) {
+        return others.Contains(own.get());
+    });
+}
+
+// Views
+
+CLitView::CLitView(CLitVornic* core, std::int32_t type)
+    : m_pVornic(core),
+      m_nType(type),
+      m_cameras(LitMake<CLitPropertyMap>()),
+      m_configuration(LitMake<CLitPropertyMap>()) {
     SetName(NewIdString());
+}
+
+CLitView::CLitView(const CLitView& other) : CLitView(other.m_pVornic, other.m_nType) {
+    Assign(other);
+}
+
+CLitView::~CLitView() = default;
+
+CLitView& CLitView::Assign(const CLitView& other) {
+    if (this == &other) return *this;
+    m_pVornic = other.m_pVornic;
+    m_nType = other.m_nType;
+    m_displayName = other.m_displayName;
+    m_bBuiltIn = other.m_bBuiltIn;
+    m_bUsedByUpdatableCapture = other.m_bUsedByUpdatableCapture;
+    m_bAlwaysSave = other.m_bAlwaysSave;
+    m_bHasRenderMode = other.m_bHasRenderMode;
+    m_applied = other.m_applied;
+    // A set is never changed, only replaced.
+    m_sets = other.m_sets;
+    m_states = other.m_states;
+    m_cameras->Assign(*other.m_cameras);
+    m_configuration->Assign(*other.m_configuration);
+    SetThumbnail(other.m_thumbnail, true);
+    return *this;
+}
+
+void CLitView::Merge(const CLitView& other) {
+    for (std::uint8_t part = 0; part < LIT_PART_COUNT; ++part) {
+        if (!other.m_sets[part]) continue;
+        const LitRef<CLitPropertySet> merged =
+            m_sets[part] ? LitMake<CLitPropertySet>(*m_sets[part]) : LitMake<CLitPropertySet>();
+        merged->Merge(*other.m_sets[part]);
+        m_sets[part] = merged;
+    }
+    for (const auto& [camera, set] : other.m_cameras->GetObjectSets())
+        m_cameras->SetObjectSet(camera.get(), set ? LitMake<CLitPropertySet>(*set) : nullptr);
+
+    for (std::size_t state = 0; state < STATE_COUNT; ++state) {
+        const State& added = other.m_states[state];
+        for (State& former : m_states) {
+            former.m_objects.Remove(added.m_objects);
+            for (const LitRef<CLitHandle>& handle : added.m_handles)
+                former.m_handles.erase(handle);
+        }
+        m_states[state].m_objects.Insert(added.m_objects);
+        m_states[state].m_handles.insert(added.m_handles.begin(), added.m_handles.end());
+    }
+
+    const Applied& added = other.m_applied;
+    m_applied.m_bDigger |= added.m_bDigger;
+    m_applied.m_bObject |= added.m_bObject;
+    m_applied.m_bVisibility |= added.m_bVisibility;
+    m_applied.m_bZoomFitAll |= added.m_bZoomFitAll;
+    m_applied.m_bLocation |= added.m_bLocation;
+    m_applied.m_bOpacity |= added.m_bOpacity;
+    m_applied.m_bMaterial |= added.m_bMaterial;
+    m_applied.m_bLink |= added.m_bLink;
+    m_applied.m_bSelectedProperties |= added.m_bSelectedProperties;
+    m_applied.m_bHotSpotProperties |= added.m_bHotSpotProperties;
+    m_applied.m_bSelection &= added.m_bSelection;
+    if (m_applied.m_nProperties == 0 || added.m_nProperties == 1)
+        m_applied.m_nProperties = added.m_nProperties;
+
+    for (const auto& [object, set] : other.m_configuration->GetObjectSets()) {
+        const CLitPropertySet* const own = m_configuration->FindObjectSet(object.get());
+        const auto merged = own ? LitMake<CLitPropertySet>(*own) : LitMake<CLitPropertySet>();
+        if (set) merged->Merge(CLitPropertySet(*set));
+        m_configuration->SetObjectSet(object.get(), merged);
+    }
+    m_nType = other.m_nType;
+    m_bAlwaysSave = other.m_bAlwaysSave;
+    m_bHasRenderMode = true;
+    SetThumbnail(nullptr, false);
+}
+
+bool CLitView::HasSet(Part part) const { return m_sets[part] && m_sets[part]->GetCount() > 0; }
+
+bool CLitView::IsFullView() const {
+    return m_nType == LIT_VIEW && m_applied.m_bObject && m_applied.m_bVisibility &&
+           !m_applied.m_bSelection && m_applied.m_nProperties == 1 && HasSet(LIT_NAVIGATOR) &&
+           HasSet(LIT_VIEWPORT) && !m_cameras->IsEmpty();
+}
+
+bool CLitView::IsEmpty() const {
+    return m_cameras->IsEmpty() && !HasSet(LIT_NAVIGATOR) && !HasSet(LIT_VIEWPORT) &&
+           !HasSet(LIT_BOM_INFO) && !HasSet(LIT_DIGGER) && m_configuration->IsEmpty() &&
+           std::ranges::all_of(m_states, [](const State& s) { return s.m_objects.IsEmpty(); });
+}
+
+void CLitView::SetSet(Part part, const CLitPropertySet& set) {
+    const auto copy = LitMake<CLitPropertySet>(set);
+    copy->KeepFlagged(LIT_PROP_SAVE);
+    m_sets[part] = copy;
+}
+
+void CLitView::SetCameraMap(const CLitPropertyMap& map) {
+    m_cameras->Assign(map);
+    for (const auto& [camera, set] : m_cameras->GetObjectSets())
+        if (set) set->KeepFlagged(LIT_PROP_SAVE);
+}
+
+// States
+
+CLitView::State& CLitView::GetActorState(std::int32_t state, bool resolve) {
+    State& own = m_states[std::size_t(state)];
+    if (resolve && !own.m_handles.empty()) {
+        std::vector<CLitActor*> loaded;
+        CLitObjGlobalServer::ResolveHandles(own.m_handles, loaded);
+        for (CLitActor* const actor : loaded)
+            own.m_objects.Insert(actor);
+    }
+    return own;
+}
+
+bool CLitView::StateContains(std::int32_t state, CLitKAssyGroup* object) {
+    return GetActorState(state, true).m_objects.Contains(object);
+}
+
+void CLitView::AddToState(std::int32_t state, CLitKAssyGroup* object) {
+    GetActorState(state).m_objects.Insert(object);
+}
+
+void CLitView::AddAllToState(std::int32_t state, const std::vector<CLitActor*>& objects) {
+    for (CLitActor* const object : objects)
+        AddToState(state, object);
+}
+
+void CLitView::AddHandleToState(std::int32_t state, const LitRef<CLitHandle>& handle) {
+    if (handle) GetActorState(state).m_handles.insert(handle);
+}
+
+void CLitView::AddActorByVisibility(CLitActor& actor) {
+    const std::int32_t mode = actor.GetVisibilityMode();
+    if (mode == LIT_MODE_SHOWN || mode == LIT_MODE_GHOSTED) AddToState(mode, &actor);
+}
+
+CLitPropertyMap& CLitView::GetPropertyMap(bool resolve) {
+    if (resolve) m_configuration->ResolveHandles();
+    return *m_configuration;
+}
+
+bool CLitView::IsPropertyApplied(std::int32_t id, std::uint32_t groups) const {
+    if (m_applied.m_nProperties != 2) return true;
+    static const auto s_groups = [] {
+        std::unordered_map<std::int32_t, std::uint32_t> known;
+        const auto add = [&known](std::uint32_t group, std::initializer_list<QStringView> names) {
+            for (const QStringView name : names)
+                known[CLitPropIDServer::Instance().GetID(name)] = group;
+        };
+        add(LIT_VIEW_LOCATION, {u"Actor.Location"});
+        add(LIT_VIEW_OPACITY, {u"Actor.Alpha"});
+        add(LIT_VIEW_MATERIAL,
+            {u"Actor.Color", u"Actor.Emission", u"Texture.Activation", u"Texture.Map.Path",
+             u"Texture.Projection.Mode", u"Texture.Blending.Mode", u"Texture.Border.Mode",
+             u"Texture.UV.Scale", u"Texture.UV.Ratio", u"Texture.Frame.2D", u"Texture.Frame.Gen",
+             u"Actor.Shininess", u"Actor.Env.Effect", u"Actor.Env.Map.Path"});
+        add(LIT_VIEW_LINK, {u"Link"});
+        return known;
+    }();
+    const auto found = s_groups.find(id);
+    return found != s_groups.end() && found->second & groups;
+}
+
+// Objects that come and go
+
+bool CLitView::IsReferenced(CLitModifiable* object) const {
+    if (m_configuration->FindObjectSet(object)) return true;
+    auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
+    return group && std::ranges::any_of(m_states, [group](const State& state) {
+               return state.m_objects.Contains(group);
+           });
+}
+
+bool CLitView::RemoveObjects(const std::vector<CLitActor*>& actors) {
+    if (!m_applied.m_bObject) return false;
+    const CLitLoadOnDemandManager* const loader =
+        m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
+    CLitObjGlobalServer* const server =
+        loader && loader->IsActive() ? m_pVornic->GetObjGlobalServer() : nullptr;
+    LitViewObjects gone;
+    for (CLitActor* const actor : actors)
+        gone.Insert(actor);
+
+    bool changed = false;
+    for (State& state : m_states) {
+        if (server)
+            for (const auto& object : gone.GetAll())
+                if (const QString ident = loader->GetObjectIdent(object.get());
+                    !ident.isEmpty() && state.m_objects.Contains(object.get()))
+                    state.m_handles.insert(server->GetHandle(ident));
+        changed |= state.m_objects.Remove(gone);
+    }
+    for (const auto& object : gone.GetAll()) {
+        if (!m_configuration->FindObjectSet(object.get())) continue;
+        const QString ident = server ? loader->GetObjectIdent(object.get()) : QString();
+        m_configuration->RebindByName(object.get(), ident.isEmpty() ? nullptr : server, ident);
+        changed = true;
+    }
+    return changed;
+}
+
+void CLitView::ReplaceObject(CLitModifiable& former, CLitModifiable* object) {
+    const LitRef<CLitPropertySet> set(m_configuration->FindObjectSet(&former));
+    if (!set) return;
+    m_configuration->SetObjectSet(object, set);
+    m_configuration->RebindByName(&former);
+}
+
+// Files
+
+void CLitView::CollectFileReferences(std::set<QString>& files) const {
+    std::vector<CLitProperty*> properties;
+    for (const auto& [object, set] : m_configuration->GetObjectSets()) {
+        properties.clear();
+        if (set) set->GetProperties(properties);
+        for (const CLitProperty* property : properties)
+            object->CollectFileReference(files, property);
+    }
+    properties.clear();
+    if (m_sets[LIT_VIEWPORT]) m_sets[LIT_VIEWPORT]->GetProperties(properties);
+    for (const CLitProperty* property : properties)
+        if (const auto* const path = dynamic_cast<const CLitPropPath*>(property);
+            path && !path->GetValue().isEmpty())
+            files.insert(path->GetValue());
+}
+
+void CLitView::SetThumbnail(const LitRef<CLitBufferColor>& picture, bool mark) {
+    m_thumbnail = picture;
+    if (!mark || !picture || IsFullView()) return;
+    const CLitColor frameColor{0, 128, 255, 255};
+    // The picture may be shown elsewhere, too.
+    m_thumbnail = LitMake<CLitBufferColor>(*picture);
+    m_thumbnail->GreyLowerTriangle();
+    m_thumbnail->DrawDiagonals(frameColor, 1);
+    m_thumbnail->DrawBorder(frameColor, 1);
+}
+
+bool CLitView::LoadThumbnail(const QString& path) {
+    const QImage image(path);
+    if (image.isNull()) return false;
+    SetThumbnail(LitMake<CLitBufferColor>(image), false);
+    return true;
+}
+
+bool CLitView::SaveThumbnail(const QString& path) const {
+    return m_thumbnail && m_thumbnail->SaveImage(path);
 }

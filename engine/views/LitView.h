@@ -1,15 +1,70 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
+#include "engine/scene/LitHandleT.h"
 
+#include <QString>
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <set>
+#include <vector>
+
+class CLitActor;
+class CLitBufferColor;
+class CLitInspector;
+class CLitKAssyGroup;
+class CLitNavigator;
+class CLitPropertyMap;
+class CLitPropertySet;
 class CLitSaveContext;
+class CLitSelectionHotSpot;
+class CLitViewProperties;
+class CLitViewport;
 class CLitVornic;
 namespace platform {
 class XmlElement;
 }
 
-/// A saved way of showing the document. Its name (GetName) is the identifier by which documents and
-/// links refer to it.
+/// Groups of properties that a view may be restricted to.
+enum LitViewPropertyGroup : std::uint32_t {
+    LIT_VIEW_LOCATION = 1,
+    LIT_VIEW_OPACITY = 2,
+    LIT_VIEW_MATERIAL = 4,
+    LIT_VIEW_LINK = 8
+};
+
+/// Any number of objects, each once, in little memory: for many that come together and are then
+/// looked up.
+class LitViewObjects {
+public:
+    using Object = LitRef<CLitKAssyGroup>;
+
+    LitViewObjects();
+    LitViewObjects(const LitViewObjects& other);
+    LitViewObjects& operator=(const LitViewObjects& other);
+    ~LitViewObjects();
+
+    void Insert(CLitKAssyGroup* object);
+    void Insert(const LitViewObjects& others);
+    bool Contains(const CLitKAssyGroup* object) const;
+    /// False when there was none of them.
+    /// @{
+    bool Remove(const CLitKAssyGroup* object);
+    bool Remove(const LitViewObjects& others);
+    /// @}
+    const std::vector<Object>& GetAll() const;
+    bool IsEmpty() const { return m_objects.empty(); }
+
+private:
+    // By address from the first look-up on.
+    mutable std::vector<Object> m_objects;
+    mutable bool m_bSorted = true;
+};
+
+/// A saved way of showing the document: the camera, the look of the viewport, the lens, what is
+/// shown of each object, and values of the objects' properties. Its name (GetName) is the
+/// identifier by which documents and links refer to it; a copy gets one of its own.
 class CLitView : public virtual CLitObject {
 public:
     enum Type : std::int32_t {
@@ -24,23 +79,201 @@ public:
     };
 
     CLitView(CLitVornic* core, std::int32_t type);
+    CLitView(const CLitView& other);
+    CLitView& operator=(const CLitView& other) { return Assign(other); }
+    ~CLitView() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitView); }
     CLitView* Clone() const override { return new CLitView(*this); }
+    using CLitObject::Assign;
+    /// Everything but the identifier.
+    CLitView& Assign(const CLitView& other);
+    /// What the other one says of an object or a setting takes the place of what this one says.
+    void Merge(const CLitView& other);
 
+    CLitVornic* GetVornic() const { return m_pVornic; }
     std::int32_t GetType() const { return m_nType; }
+    void SetType(std::int32_t type) { m_nType = type; }
     const QString& GetDisplayName() const { return m_displayName; }
     virtual void SetDisplayName(const QString& name) { m_displayName = name; }
-
-    void SaveXml(const platform::XmlElement& /*parent*/, CLitSaveContext* /*context*/) const {}
+    /// Concerns product information alone; views from CAD data may.
+    virtual bool IsPmiOnly() const { return false; }
 
     /// The program's own: people don't see it in lists, and it is neither saved nor taken out.
     bool m_bBuiltIn = false;
     /// Feeds a picture that follows the scene.
     bool m_bUsedByUpdatableCapture = false;
+    /// Written also where only marked views, or no views, are asked for.
+    /// @{
+    bool m_bSavedMark = true;
+    bool m_bAlwaysSave = true;
+    /// @}
+    /// Says how the scene is rendered.
+    bool m_bHasRenderMode = true;
+
+    /// What applying the view restores.
+    struct Applied {
+        /// Without settings of a lens, the present one goes.
+        bool m_bDigger = true;
+        bool m_bObject = true;
+        /// Of its own objects alone; all others stay as they are.
+        bool m_bSelection = false;
+        /// 0 none; 1 all: what the view doesn't name returns to rest; 2 those of the groups.
+        std::int32_t m_nProperties = 1;
+        /// Whatever the view doesn't show is hidden.
+        bool m_bVisibility = true;
+        bool m_bZoomFitAll = false;
+        /// Groups
+        /// @{
+        bool m_bLocation = false;
+        bool m_bOpacity = false;
+        bool m_bMaterial = false;
+        bool m_bLink = false;
+        /// @}
+        bool m_bSelectedProperties = false;
+        bool m_bHotSpotProperties = true;
+    };
+    Applied m_applied;
+    /// It restores everything.
+    bool IsFullView() const;
+    bool IsEmpty() const;
+
+    /// Settings of what there is one of. Sets hold saved properties only; none is as good as an
+    /// empty one.
+    /// @{
+    enum Part : std::uint8_t {
+        LIT_NAVIGATOR,
+        LIT_VIEWPORT,
+        LIT_BOM_INFO,
+        LIT_DIGGER,
+        /// What the lens shows
+        /// @{
+        LIT_DIG_CLIP_PLANE,
+        LIT_DIG_ONION_SKIN,
+        LIT_DIG_X_RAY,
+        LIT_DIG_ZOOM,
+        /// @}
+        LIT_PART_COUNT
+    };
+    /// Null when the view has none.
+    CLitPropertySet* GetSet(Part part) const { return m_sets[part].get(); }
+    bool HasSet(Part part) const;
+    /// Takes a copy.
+    void SetSet(Part part, const CLitPropertySet& set);
+    /// Adds what the set lacks.
+    void Capture(Part part, const CLitModifiable& source);
+    void CaptureNavigator(const CLitModifiable& navigator) { Capture(LIT_NAVIGATOR, navigator); }
+    void CaptureViewport(const CLitModifiable& viewport) { Capture(LIT_VIEWPORT, viewport); }
+    void CaptureBOMInfo(const CLitModifiable& info) { Capture(LIT_BOM_INFO, info); }
+    void CaptureCompass(CLitNavigator& navigator);
+    /// Null empties it.
+    void CaptureDigger(CLitInspector* digger);
+    LitRef<CLitPropertySet> GetNavigatorSetWithoutCamera() const;
+    LitRef<CLitPropertySet> GetCompassSet() const;
+    bool IsCompassHidden() const;
+    /// @}
+
+    /// Cameras of the scene, each with its values
+    /// @{
+    const CLitPropertyMap& GetCameraMap() const { return *m_cameras; }
+    void SetCameraMap(const CLitPropertyMap& map);
+    void CaptureCameras();
+    /// @}
+
+    /// What is shown of objects: LitVisibilityMode. An actor in none of the states is hidden.
+    /// @{
+    static constexpr std::int32_t STATE_COUNT = 3;
+    struct State {
+        LitViewObjects m_objects;
+        /// Objects that aren't loaded.
+        CLitHandleSet m_handles;
+    };
+    /// `resolve` looks first whether they have been loaded since.
+    State& GetActorState(std::int32_t state, bool resolve = false);
+    const State& GetActorState(std::int32_t state) const { return m_states[std::size_t(state)]; }
+    bool StateContains(std::int32_t state, CLitKAssyGroup* object);
+    void AddToState(std::int32_t state, CLitKAssyGroup* object);
+    void AddAllToState(std::int32_t state, const std::vector<CLitActor*>& objects);
+    void AddHandleToState(std::int32_t state, const LitRef<CLitHandle>& handle);
+    /// Hidden ones aren't noted.
+    void AddActorByVisibility(CLitActor& actor);
+    void ClearState(std::int32_t state) { GetActorState(state) = {}; }
+    /// @}
+
+    /// Values of objects' properties
+    /// @{
+    CLitPropertyMap& GetPropertyMap(bool resolve = false);
+    const CLitPropertyMap& GetPropertyMap() const { return *m_configuration; }
+    /// LitViewPropertyGroup values count when the view is restricted to groups.
+    bool IsPropertyApplied(std::int32_t id, std::uint32_t groups) const;
+    /// Replaces the values by those of the objects that aren't at rest.
+    void CaptureProperties(const std::vector<CLitModifiable*>& objects, std::uint32_t groups);
+    void CaptureHotSpots(const std::vector<CLitModifiable*>& hotSpots);
+    /// @}
+
+    bool IsReferenced(CLitModifiable* object) const;
+    /// False when the view doesn't know them. What will be loaded again leaves its identifier.
+    /// @{
+    bool RemoveObject(CLitActor& actor) { return RemoveObjects({&actor}); }
+    bool RemoveObjects(const std::vector<CLitActor*>& actors);
+    /// @}
+    /// The values go over to another object.
+    void ReplaceObject(CLitModifiable& former, CLitModifiable* object);
+
+    /// Adds to the values of the view's objects what else applying it changes: settings of the
+    /// viewport, and objects that return to rest. `identifiers` gets the objects concerned.
+    void BuildApplyMap(CLitPropertyMap& map, std::map<CLitModifiable*, QString>& identifiers);
+    /// Only the second half of it.
+    void AppendObjectsAtRest(CLitPropertyMap& map, std::map<CLitModifiable*, QString>& identifiers);
+    /// The settings with which such a view is made; `select` selects its objects when it concerns
+    /// them alone. False for layers and views from CAD data.
+    bool FillViewProperties(CLitViewProperties& properties, bool select);
+
+    /// Picture for lists; null for none
+    /// @{
+    CLitBufferColor* GetThumbnail() const { return m_thumbnail.get(); }
+    /// `mark`: one of a view that doesn't restore everything shows it.
+    void SetThumbnail(const LitRef<CLitBufferColor>& picture, bool mark);
+    bool LoadThumbnail(const QString& path);
+    bool SaveThumbnail(const QString& path) const;
+    /// @}
+
+    virtual void CollectFileReferences(std::set<QString>& files) const;
+    /// Null when the context leaves the view out.
+    virtual platform::XmlElement SaveXML(const platform::XmlElement& parent,
+                                         CLitSaveContext* context);
+    void SaveXml(const platform::XmlElement& parent, CLitSaveContext* context) {
+        SaveXML(parent, context);
+    }
 
 private:
+    void WriteStates(const platform::XmlElement& element);
+
     CLitVornic* m_pVornic; // not owned
     std::int32_t m_nType;
     QString m_displayName;
+    std::array<LitRef<CLitPropertySet>, LIT_PART_COUNT> m_sets;
+    std::array<State, STATE_COUNT> m_states;
+    LitRef<CLitPropertyMap> m_cameras;
+    LitRef<CLitPropertyMap> m_configuration;
+    LitRef<CLitBufferColor> m_thumbnail;
+};
+
+/// What a lens shows through, by its kinds; lenses implement it. Null for kinds that it lacks.
+class CLitILensRenderers {
+public:
+    /// LIT_DIG_CLIP_PLANE to LIT_DIG_ZOOM.
+    virtual CLitModifiable* GetLensRenderer(CLitView::Part kind) = 0;
+
+protected:
+    ~CLitILensRenderers() = default;
+};
+
+/// Holds the document's group information; the BOM manager implements it.
+class CLitIBOMInfoOwner {
+public:
+    virtual CLitModifiable* GetBOMInfoObject() = 0;
+
+protected:
+    ~CLitIBOMInfoOwner() = default;
 };

@@ -3,7 +3,13 @@
 #include "engine/settings/LitKProfileManager.h"
 #include "engine/views/LitViewProperties.h"
 
+class CLitView;
+class CLitViewport;
+
 /// Makes the document's views. Its profiles say what of the scene a view keeps.
+///
+/// Views are taken from a viewport and belong to nobody yet: the caller puts them into a list. They
+/// are null without document.
 class CLitViewManager : public CLitKProfileManager {
 public:
     CLitViewManager();
@@ -12,6 +18,26 @@ public:
 
     CLitViewProperties* GetCurrentProfile(bool registerDefault = true, bool load = true) override;
     CLitViewProperties* GetCurrentViewProperties() { return GetCurrentProfile(); }
+
+    /// What is shown of the objects, and the compass.
+    LitRef<CLitView> NewLayerView(CLitViewport& viewport, const QString& name) const;
+    /// That, the cameras, the look of the viewport and its lens.
+    LitRef<CLitView> CreateViewFromViewport(CLitViewport& viewport, const QString& name,
+                                            bool makeThumbnail) const;
+    /// Everything, also what the objects have that isn't at rest.
+    LitRef<CLitView> CaptureView(CLitViewport& viewport, const QString& name,
+                                 bool makeThumbnail) const;
+    /// What the properties say.
+    /// @{
+    LitRef<CLitView> CreateViewWithProperties(const CLitViewProperties& properties,
+                                              CLitViewport& viewport, const QString& name,
+                                              bool makeThumbnail) const;
+    /// False without document. The view is a new one: what it has already stays.
+    bool UpdateView(const CLitViewProperties& properties, CLitViewport& viewport,
+                    CLitView& view) const;
+    /// @}
+    /// Of the viewport as it is now, without highlights. False when it can't be drawn.
+    bool MakeThumbnail(CLitViewport& viewport, CLitView& view) const;
 
 protected:
     LitRef<CLitProfileProperties> NewSet() const override;

@@ -1,0 +1,380 @@
+#include "engine/commands/LitCmdChangeVisibility.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/LitKCommandInstanceFactory.h"
+#include "engine/document/LitLoadOnDemandManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitActor.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/scene/LitObjGlobalServer.h"
+#include "engine/selection/LitSelection.h"
+#include "engine/viewport/LitISelecting.h"
+#include "engine/viewport/LitMaterial.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitXml.h"
+#include "platform/Input.h"
+
+#include <QElapsedTimer>
+
+#include <algorithm>
+#include <array>
+#include <unordered_map>
+
+namespace {
+
+const LitCommandRegistrar s_registrar("CLitCmdChangeVisibility", [](CLitVornic& core) {
+    return LitRef<CLitCommand>(new CLitCmdChangeVisibility(core.GetViewportManager()));
+});
+
+/// A ghost begins and ends its life as a living actor with this alpha.
+constexpr float GHOST = 16;
+
+} // namespace
+
+CLitCmdChangeVisibility::CLitCmdChangeVisibility(CLitViewportManager* manager)
+    : m_pManager(manager) {}
+
+CLitCmdChangeVisibility::~CLitCmdChangeVisibility() = default;
+
+std::size_t CLitCmdChangeVisibility::GetMemoryUsage() const {
+    return (m_target.capacity() + m_before.capacity()) * sizeof(Modes::value_type);
+}
+
+// Targets
+
+void CLitCmdChangeVisibility::SetActorVisibility(CLitActor* actor, std::int32_t mode) {
+    if (!actor) return;
+    if (mode == LIT_MODE_GHOSTED && actor->IsSpecialActor()) mode = LIT_MODE_HIDDEN;
+    m_target.emplace_back(actor, mode);
+    m_bTidy = false;
+}
+
+void CLitCmdChangeVisibility::Tidy() {
+    if (std::exchange(m_bTidy, true)) return;
+    std::ranges::stable_sort(m_target, std::less(), &Modes::value_type::first);
+    // Of several for one actor the last one stays.
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < m_target.size(); ++i)
+        if (i + 1 == m_target.size() || m_target[i + 1].first != m_target[i].first) {
+            if (kept != i) m_target[kept] = std::move(m_target[i]);
+            ++kept;
+        }
+    m_target.resize(kept);
+    m_target.shrink_to_fit();
+}
+
+void CLitCmdChangeVisibility::SetActorsVisibility(const std::vector<CLitActor*>& actors,
+                                                  std::int32_t mode) {
+    for (CLitActor* const actor : actors)
+        SetActorVisibility(actor, mode);
+}
+
+void CLitCmdChangeVisibility::AddBranch(CLitAssyNode& node, std::int32_t mode) {
+    SetActorVisibility(node.AsActor(), mode);
+    if (CLitAssyGroup* const group = node.AsGroup())
+        for (CLitAssyNode& child : group->GetChildren())
+            AddBranch(child, mode);
+}
+
+void CLitCmdChangeVisibility::SetBranchVisibility(const std::vector<CLitKAssyGroup*>& groups,
+                                                  std::int32_t mode, bool expand) {
+    for (CLitKAssyGroup* const group : groups)
+        if (group && expand)
+            AddBranch(*group, mode);
+        else if (group)
+            SetActorVisibility(group->AsActor(), mode);
+}
+
+void CLitCmdChangeVisibility::SetBranchVisibility(const CLitSelection& selection, std::int32_t mode,
+                                                  bool expand) {
+    std::vector<CLitKAssyGroup*> groups;
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects())
+        groups.push_back(dynamic_cast<CLitKAssyGroup*>(object.get()));
+    SetBranchVisibility(groups, mode, expand);
+}
+
+void CLitCmdChangeVisibility::ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost) {
+    for (CLitActor* const actor : actors)
+        if (actor && actor->GetVisibilityMode() == LIT_MODE_SHOWN)
+            SetActorVisibility(actor, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
+        else
+            SetActorVisibility(actor, LIT_MODE_SHOWN);
+}
+
+// Fades
+
+/// Actors on their way from one mode to another: living ones with an alpha that changes.
+class CLitCmdChangeVisibility::Fade {
+public:
+    Fade(CLitCmdChangeVisibility& command, CLitViewport& viewport)
+        : m_command(command),
+          m_manager(*command.m_pManager),
+          m_core(*m_manager.GetVornic()),
+          m_viewport(viewport) {}
+
+    void Run(qint64 duration) {
+        Begin();
+        if (m_fading.empty()) return;
+        CLitSceneManager& scene = *m_core.GetSceneManager();
+        if (scene.GetAssyRoot()) scene.GetAssyRoot()->PublishChanges();
+        std::vector<CLitActor*> actors;
+        for (Fading& fading : m_fading) {
+            fading.m_pActor->GetMaterial(fading.m_material);
+            fading.m_fStart = fading.m_material.m_diffuse.m_nAlpha;
+            actors.push_back(fading.m_pActor);
+        }
+        m_manager.UpdateClipPlanesAll();
+        scene.PushActorStates(actors);
+        const bool inTransition = m_manager.SetInTransition(true);
+        QElapsedTimer clock;
+        clock.start();
+        for (qint64 gone = 0; gone < duration; gone = clock.elapsed()) {
+            Show(float(gone) / float(duration));
+            m_viewport.Draw();
+            if (platform::actionWaiting()) break;
+        }
+        m_manager.SetInTransition(inTransition);
+        scene.FlushPendingStates();
+    }
+
+private:
+    struct Fading {
+        CLitActor* m_pActor;
+        std::int32_t m_nFrom;
+        std::int32_t m_nTo;
+        float m_fStart = 0;
+        CLitMaterial m_material;
+    };
+
+    // Whatever will be seen has to be there from the start.
+    void Begin() {
+        std::vector<CLitActor*> shown, ghosted;
+        for (const auto& [actor, mode] : m_command.m_target) {
+            const std::int32_t present = actor->GetVisibilityMode();
+            if (present == mode) continue;
+            if (present == LIT_MODE_HIDDEN && mode == LIT_MODE_GHOSTED) {
+                ghosted.push_back(actor.get());
+                continue;
+            }
+            if (present == LIT_MODE_GHOSTED && mode == LIT_MODE_HIDDEN) continue;
+            shown.push_back(actor.get());
+            m_fading.push_back({actor.get(), present, mode, 0, {}});
+        }
+        const bool restore = m_command.m_bRestoreAppearance;
+        m_manager.SetActorsVisibilityMode(ghosted, LIT_MODE_GHOSTED, restore);
+        m_manager.SetActorsVisibilityMode(shown, LIT_MODE_SHOWN, restore);
+        if (restore && m_core.IsAnimationMode()) RestoreOpacity();
+    }
+
+    void RestoreOpacity() {
+        static const std::int32_t s_alpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+        const CLitKKeyframer* const keyframer = m_core.GetKeyframer();
+        if (!keyframer || keyframer->IsPlaying()) return;
+        for (const Fading& fading : m_fading) {
+            if (fading.m_nTo == LIT_MODE_HIDDEN) continue;
+            if (CLitTrack* const track = fading.m_pActor->GetTrack(s_alpha))
+                track->Evaluate(-1, keyframer->GetTime());
+            else if (fading.m_pActor->HasNeutralProperty(s_alpha))
+                fading.m_pActor->ResetToNeutral(s_alpha);
+        }
+    }
+
+    static float GetAlpha(const Fading& fading, float part) {
+        if (fading.m_nTo == LIT_MODE_SHOWN)
+            return fading.m_nFrom == LIT_MODE_HIDDEN ? fading.m_fStart * part
+                                                     : (fading.m_fStart - GHOST) * part + GHOST;
+        if (fading.m_nTo == LIT_MODE_HIDDEN) return (1 - part) * fading.m_fStart;
+        return (1 - ((255 - GHOST) * part + GHOST) / 255) * fading.m_fStart;
+    }
+
+    void Show(float part) {
+        for (Fading& fading : m_fading) {
+            fading.m_material.m_diffuse.m_nAlpha =
+                std::uint8_t(std::clamp(GetAlpha(fading, part), 0.0f, 255.0f));
+            fading.m_pActor->UpdateRenderStates(fading.m_material);
+        }
+    }
+
+    CLitCmdChangeVisibility& m_command;
+    CLitViewportManager& m_manager;
+    CLitVornic& m_core;
+    CLitViewport& m_viewport;
+    std::vector<Fading> m_fading;
+};
+
+// Applying
+
+bool CLitCmdChangeVisibility::PrepareActors() {
+    const CLitVornic* const core = m_pManager->GetVornic();
+    const CLitLoadOnDemandManager* const loader = core ? core->GetLoadOnDemandManager() : nullptr;
+    if (loader && loader->GetTopMode() == 0 && loader->IsOn()) return LoadForShownActors();
+    std::erase_if(m_target, [](const auto& target) {
+        return target.second != LIT_MODE_HIDDEN && !target.first->IsUpdateEnabled();
+    });
+    return false;
+}
+
+// A load may put new objects in the place of those that are here.
+bool CLitCmdChangeVisibility::LoadForShownActors() {
+    CLitVornic& core = *m_pManager->GetVornic();
+    CLitSceneManager* const scene = core.GetSceneManager();
+    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
+    const auto isMissing = [](const auto& target) {
+        return target.second != LIT_MODE_HIDDEN && !target.first->IsGeometryLoaded() &&
+               !target.first->GetExternalReference().isEmpty();
+    };
+    if (!root || (!root->HasUnloadedContent() && std::ranges::none_of(m_target, isMissing)))
+        return false;
+
+    struct Known {
+        LitRef<CLitActor> m_actor;
+        std::int32_t m_nMode;
+    };
+    std::vector<CLitActor*> actors;
+    scene->GetAllActors(actors);
+    std::unordered_map<QString, Known> known;
+    std::set<const CLitActor*> present;
+    for (CLitActor* const actor : actors) {
+        known[actor->GetIdent()] = {actor, actor->GetVisibilityMode()};
+        present.insert(actor);
+    }
+    std::vector<CLitActor*> shown;
+    for (const auto& [actor, mode] : m_target) {
+        known[actor->GetIdent()] = {actor, mode};
+        if (mode != LIT_MODE_HIDDEN) shown.push_back(actor.get());
+    }
+    if (!core.GetLoadOnDemandManager()->LoadForActors(shown)) return false;
+
+    const auto* const server =
+        dynamic_cast<const CLitObjGlobalServer*>(core.GetObject<CLitAObjGlobalServer>());
+    const auto findPresent = [&](const QString& ident) {
+        auto* const node =
+            dynamic_cast<CLitAssyNode*>(server ? server->FindModifiable(ident) : nullptr);
+        return node ? node->AsActor() : nullptr;
+    };
+    m_target.clear();
+    std::unordered_map<const CLitActor*, CLitActor*> replaced;
+    for (const auto& [ident, state] : known) {
+        CLitActor* const actor = findPresent(ident);
+        SetActorVisibility(actor, state.m_nMode);
+        if (actor && actor != state.m_actor) replaced[state.m_actor.get()] = actor;
+        present.insert(actor);
+    }
+    for (auto& [actor, mode] : m_before)
+        if (const auto found = replaced.find(actor.get()); found != replaced.end())
+            actor = found->second;
+    std::ranges::sort(m_before, std::less(), &Modes::value_type::first);
+    // Annotations that came along stay hidden.
+    actors.clear();
+    scene->GetAllActors(actors);
+    for (CLitActor* const actor : actors)
+        if (!present.contains(actor) && !actor->IsMesh())
+            SetActorVisibility(actor, LIT_MODE_HIDDEN);
+    Tidy();
+    return true;
+}
+
+bool CLitCmdChangeVisibility::Apply() {
+    CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
+    if (!core) return false;
+    const LitRef<CLitCommand> held(this);
+    Tidy();
+    const bool loaded = PrepareActors();
+    CLitViewport* const viewport = m_pManager->GetCurrentViewport();
+    if (CLitISelecting* const selecting = viewport ? viewport->GetSelecting() : nullptr)
+        selecting->DropActiveSensor();
+    const qint64 duration = m_pManager->GetCameraSmoothTime() / 2;
+    if (m_bSmooth && duration > 0 && m_pManager->CanDrawCurrent() && viewport->WasPainted() &&
+        core->GetSceneManager())
+        Fade(*this, *viewport).Run(duration);
+
+    std::array<std::vector<CLitActor*>, 3> actors;
+    std::vector<CLitActor*> changed;
+    for (const auto& [actor, mode] : m_target) {
+        if (mode < LIT_MODE_SHOWN || mode > LIT_MODE_GHOSTED) continue;
+        actors[std::size_t(mode)].push_back(actor.get());
+        changed.push_back(actor.get());
+    }
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_GHOSTED, LIT_MODE_SHOWN})
+        m_pManager->SetActorsVisibilityMode(actors[std::size_t(mode)], mode, m_bRestoreAppearance);
+
+    for (const auto& shown : m_pManager->GetViewports())
+        if (shown->GetNavigator()) shown->GetNavigator()->InvalidateBoxes();
+    m_pManager->UpdateClipPlanesAll();
+    if (m_bRefresh) {
+        if (CLitKKeyframer* const keyframer = core->GetKeyframer();
+            keyframer && core->IsAnimationMode()) {
+            std::vector<CLitAssyGroup*> animated;
+            for (CLitActor* const actor : changed)
+                if (actor->HasTracks()) animated.push_back(actor);
+            m_pManager->BlockNavigatorModifiers();
+            keyframer->ApplyTimeToObjects(animated, -1, keyframer->GetTime());
+            m_pManager->UnblockNavigatorModifiers();
+        }
+        m_pManager->RedrawAll(LIT_REDRAW_FULL);
+    }
+    m_pManager->ReapplyCuttingPlaneFrames();
+    if (IsNotifying()) Notify(changed);
+    if (loaded && m_bRefitAfterLoad && core->IsChangingView() && viewport &&
+        viewport->GetNavigator())
+        viewport->GetNavigator()->ZoomAllSmooth();
+    return true;
+}
+
+void CLitCmdChangeVisibility::Notify(const std::vector<CLitActor*>& changed) {
+    m_pManager->Send(&CLitIObsViewportManager::OnVisibilityChanged, m_pManager, changed);
+    for (const std::int32_t mode : {LIT_MODE_GHOSTED, LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
+        std::vector<CLitActor*> actors;
+        std::ranges::copy_if(changed, std::back_inserter(actors), [mode](const CLitActor* actor) {
+            return actor->GetVisibilityMode() == mode;
+        });
+        if (!actors.empty())
+            m_pManager->Send(&CLitIObsViewportManager::OnVisibilityModeChanged, m_pManager, mode,
+                             actors);
+    }
+}
+
+bool CLitCmdChangeVisibility::Swap() {
+    Tidy();
+    m_target.swap(m_before);
+    return true;
+}
+
+void CLitCmdChangeVisibility::Capture() {
+    Tidy();
+    m_before = m_target;
+    for (auto& [actor, mode] : m_before)
+        mode = actor->GetVisibilityMode();
+}
+
+// XML
+
+void CLitCmdChangeVisibility::SaveXml(const platform::XmlElement& parent) const {
+    const platform::XmlElement element = XmlAppendElement(parent, "CLitCmdChangeVisibility");
+    XmlSetAttribute(element, "SmoothAnimAble", QString::number(int(m_bSmooth)));
+    XmlSetAttribute(element, "Refresh", QString::number(int(m_bRefresh)));
+    const platform::XmlElement list = XmlAppendElement(element, "ListVisibility");
+    for (const auto& [actor, mode] : m_target) {
+        const platform::XmlElement entry = XmlAppendElement(list, "ActorVisibility");
+        XmlSetAttribute(entry, "Visibility", QString::number(mode));
+        // The identifier is all that is read.
+        XmlSetAttribute(XmlAppendElement(entry, actor->GetClassName()), "Ident", actor->GetIdent());
+    }
+}
+
+void CLitCmdChangeVisibility::LoadXml(const platform::XmlElement& element,
+                                      CLitObjGlobalServer* server) {
+    m_bSmooth = XmlGetAttribute(element, "SmoothAnimAble") == u"1";
+    m_bRefresh = XmlGetAttribute(element, "Refresh") == u"1";
+    if (!server) return;
+    for (const platform::XmlElement& entry : element.firstChild()) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(
+            server->FindModifiable(XmlGetAttribute(entry.firstChild(), "Ident")));
+        if (node) SetActorVisibility(node->AsActor(), XmlGetIntAttribute(entry, "Visibility"));
+    }
+}

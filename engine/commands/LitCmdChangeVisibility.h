@@ -1,0 +1,74 @@
+#pragma once
+
+#include "engine/commands/LitCommand.h"
+#include "Fennix/LitRef.h"
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+class CLitActor;
+class CLitAssyNode;
+class CLitKAssyGroup;
+class CLitSelection;
+class CLitViewportManager;
+
+/// Shows, hides or ghosts actors: LitVisibilityMode. On demand it fades from one to the other in
+/// the current viewport; what the user does meanwhile ends the fade at once.
+class CLitCmdChangeVisibility : public CLitCommand {
+public:
+    explicit CLitCmdChangeVisibility(CLitViewportManager* manager);
+    ~CLitCmdChangeVisibility() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeVisibility); }
+    std::size_t GetMemoryUsage() const override;
+
+    /// The last mode that an actor is given counts. Annotations and the like become no ghosts: they
+    /// are hidden instead.
+    /// @{
+    void SetActorVisibility(CLitActor* actor, std::int32_t mode);
+    void SetActorsVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode);
+    /// `expand` reaches everything below the objects too.
+    /// @{
+    void SetBranchVisibility(const std::vector<CLitKAssyGroup*>& groups, std::int32_t mode,
+                             bool expand);
+    void SetBranchVisibility(const CLitSelection& selection, std::int32_t mode, bool expand);
+    /// @}
+    /// Shown ones are hidden or ghosted, all others shown.
+    void ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost);
+    /// @}
+    bool IsEmpty() const { return m_target.empty(); }
+
+    /// "SmoothAnimAble"
+    bool m_bSmooth = false;
+    /// Former ghosts get their colours back.
+    bool m_bRestoreAppearance = true;
+    /// Puts the actors where the animation has them, and redraws.
+    bool m_bRefresh = true;
+    /// The camera sees all of what a view has loaded.
+    bool m_bRefitAfterLoad = true;
+
+    bool Apply() override;
+    bool Swap() override;
+    void Capture() override;
+
+    void SaveXml(const platform::XmlElement& parent) const override;
+    void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
+
+private:
+    /// Each actor once, by its address, after Tidy.
+    using Modes = std::vector<std::pair<LitRef<CLitActor>, std::int32_t>>;
+    class Fade;
+
+    void Tidy();
+    void AddBranch(CLitAssyNode& node, std::int32_t mode);
+    /// Loads what is to be shown; else leaves out what isn't loaded.
+    bool PrepareActors();
+    bool LoadForShownActors();
+    void Notify(const std::vector<CLitActor*>& changed);
+
+    CLitViewportManager* m_pManager; // not owned
+    Modes m_target;
+    Modes m_before;
+    bool m_bTidy = true;
+};

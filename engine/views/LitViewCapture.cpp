@@ -1,0 +1,308 @@
+#include "engine/actors/LitCameraActor.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCmdChangeSelection.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/geometry/LitPropFrame.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewProperties.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropertySet.h"
+
+// What a view takes from the scene, and what it gives back.
+
+namespace {
+
+std::int32_t GetId(QStringView name) { return CLitPropIDServer::Instance().GetID(name); }
+
+std::int32_t GetLocationId() {
+    static const std::int32_t s_id = GetId(u"Actor.Location");
+    return s_id;
+}
+
+std::int32_t GetActorNameId() {
+    static const std::int32_t s_id = GetId(u"Actor.Name");
+    return s_id;
+}
+
+constexpr QStringView COMPASS_NAMES[] = {
+    u"Navigator.Compass.SizePixel",       u"Navigator.Compass.AbsoluteSize",
+    u"Navigator.Compass.Size",            u"Navigator.Compass.Translation",
+    u"Navigator.Compass.GeomPath",        u"Navigator.Compass.Visibility",
+    u"Navigator.Compass.Frame.Alignment", u"Navigator.Compass.SensitifMode"};
+
+constexpr QStringView CAMERA_NAMES[] = {u"Actor.Location", u"Navigator.Camera.Fov",
+                                        u"Navigator.Camera.Height", u"Navigator.Camera.Proj.Persp"};
+
+CLitViewport* FindViewport(const CLitVornic* core) {
+    if (!core) return nullptr;
+    return core->GetCurrentViewport() ? core->GetCurrentViewport() : core->GetFirstViewport();
+}
+
+LitRef<CLitPropertySet> KeepCameraValues(const LitRef<CLitPropertySet>& set) {
+    set->KeepFlagged(LIT_PROP_SAVE);
+    set->RemoveProperty(GetLocationId());
+    return set;
+}
+
+} // namespace
+
+// Settings
+
+void CLitView::Capture(Part part, const CLitModifiable& source) {
+    const auto set = m_sets[part] ? LitMake<CLitPropertySet>(*m_sets[part]) : LitMake<CLitPropertySet>();
+    source.AddPropertiesTo(set.get());
+    set->KeepFlagged(LIT_PROP_SAVE);
+    m_sets[part] = set;
+}
+
+void CLitView::CaptureCompass(CLitNavigator& navigator) {
+    const auto set = m_sets[LIT_NAVIGATOR] ? LitMake<CLitPropertySet>(*m_sets[LIT_NAVIGATOR])
+                                           : LitMake<CLitPropertySet>();
+    navigator.AddCompassProperties(*set);
+    set->KeepFlagged(LIT_PROP_SAVE);
+    m_sets[LIT_NAVIGATOR] = set;
+}
+
+void CLitView::CaptureDigger(CLitInspector* digger) {
+    auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger);
+    for (const Part part : {LIT_DIG_CLIP_PLANE, LIT_DIG_ONION_SKIN, LIT_DIG_X_RAY, LIT_DIG_ZOOM}) {
+        CLitModifiable* const renderer = renderers ? renderers->GetLensRenderer(part) : nullptr;
+        if (renderer)
+            Capture(part, *renderer);
+        else if (!digger)
+            m_sets[part] = nullptr;
+    }
+    if (digger)
+        Capture(LIT_DIGGER, *digger);
+    else
+        m_sets[LIT_DIGGER] = nullptr;
+}
+
+LitRef<CLitPropertySet> CLitView::GetNavigatorSetWithoutCamera() const {
+    if (!m_sets[LIT_NAVIGATOR]) return LitMake<CLitPropertySet>();
+    const auto set = LitMake<CLitPropertySet>(*m_sets[LIT_NAVIGATOR]);
+    for (const QStringView name : CAMERA_NAMES)
+        set->RemoveProperty(GetId(name));
+    return set;
+}
+
+LitRef<CLitPropertySet> CLitView::GetCompassSet() const {
+    const auto set = LitMake<CLitPropertySet>();
+    if (!m_sets[LIT_NAVIGATOR]) return set;
+    for (const QStringView name : COMPASS_NAMES)
+        if (const CLitProperty* const value = m_sets[LIT_NAVIGATOR]->FindPropertyByName(name))
+            set->SetProperty(LitClone(*value));
+    return set;
+}
+
+bool CLitView::IsCompassHidden() const {
+    const auto* const shown =
+        m_sets[LIT_NAVIGATOR]
+            ? m_sets[LIT_NAVIGATOR]->Find<CLitProp<bool>>(u"Navigator.Compass.Visibility")
+            : nullptr;
+    return shown && !shown->GetValue();
+}
+
+void CLitView::CaptureCameras() {
+    const CLitViewport* const viewport = FindViewport(m_pVornic);
+    if (!viewport || !viewport->GetManager() || !m_pVornic->GetSceneManager()) return;
+    m_cameras->RemoveAll();
+    CLitCameraActor* camera = viewport->GetCameraActor();
+    if (!camera) camera = viewport->GetManager()->GetCameraActor();
+    if (camera) m_cameras->SetObjectSet(camera, KeepCameraValues(camera->CaptureViewState(true)));
+    std::vector<CLitActor*> others;
+    m_pVornic->GetSceneManager()->GetCameraActors(others);
+    for (CLitActor* const other : others)
+        if (other != camera && dynamic_cast<CLitCameraActor*>(other))
+            m_cameras->SetObjectSet(other, KeepCameraValues(other->CreatePropertySet()));
+}
+
+// Objects
+
+void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
+                                 std::uint32_t groups) {
+    m_configuration->RemoveAll();
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (!viewport || !viewport->GetNavigator()) return;
+    constexpr double NEAR = 0.000001;
+    const double tolerance =
+        m_pVornic->GetViewportManager()->GetVisibleBox().GetDiagonal() * NEAR;
+    const auto isChanged = [&](const CLitProperty& value, const CLitProperty* neutral) {
+        if (!neutral) return false;
+        return dynamic_cast<const CLitPropLocation*>(&value) ? !value.IsEqual(neutral, tolerance)
+                                                             : !value.IsEqual(neutral);
+    };
+    const auto isWanted = [&](const CLitProperty& value) {
+        return value.GetNameID() != GetActorNameId() && IsPropertyApplied(value.GetNameID(), groups);
+    };
+
+    std::vector<CLitProperty*> neutral;
+    for (CLitModifiable* const object : objects) {
+        const auto values = LitMake<CLitPropertySet>();
+        // Of parts and groups only what has a value at rest can be elsewhere.
+        if (object->PrefersModifierLookup() && !m_applied.m_bSelection) {
+            if (!object->GetNeutralSet()) continue;
+            neutral.clear();
+            object->GetNeutralSet()->GetProperties(neutral);
+            for (const CLitProperty* const rest : neutral) {
+                if (!isWanted(*rest)) continue;
+                const LitRef<CLitProperty> value = object->GetPropertyById(rest->GetNameID());
+                if (value && value->ShouldSave() && isChanged(*value, rest))
+                    values->SetProperty(value);
+            }
+        } else {
+            CLitModifierList modifiers;
+            object->GetModifiers(modifiers, true);
+            for (const LitRef<CLitIModifier>& modifier : modifiers) {
+                const LitRef<CLitProperty> value(modifier->GetProperty());
+                if (value && value->ShouldSave() && isWanted(*value) &&
+                    (m_applied.m_bSelection ||
+                     isChanged(*value, object->GetNeutralProperty(value->GetNameID()))))
+                    values->SetProperty(value);
+            }
+        }
+        if (values->GetCount() > 0) m_configuration->SetObjectSet(object, values);
+    }
+    m_nType = LIT_VIEW;
+}
+
+void CLitView::CaptureHotSpots(const std::vector<CLitModifiable*>& hotSpots) {
+    for (CLitModifiable* const hotSpot : hotSpots) {
+        const LitRef<CLitPropertySet> values = hotSpot->CreatePropertySet();
+        values->KeepFlagged(LIT_PROP_SAVE);
+        m_configuration->SetObjectSet(hotSpot, values);
+    }
+}
+
+// Applying
+
+void CLitView::BuildApplyMap(CLitPropertyMap& map,
+                             std::map<CLitModifiable*, QString>& identifiers) {
+    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (!viewport) return;
+    if (m_nType != LIT_LAYER) {
+        const auto record = [&](CLitModifiable* object, Part part) {
+            if (object && HasSet(part))
+                map.SetObjectSet(object, LitMake<CLitPropertySet>(*m_sets[part]));
+        };
+        for (const auto& [camera, set] : m_cameras->GetObjectSets())
+            if (set) map.SetObjectSet(camera.get(), LitMake<CLitPropertySet>(*set));
+        record(viewport->GetNavigator(), LIT_NAVIGATOR);
+        record(viewport, LIT_VIEWPORT);
+        if (auto* const bom =
+                dynamic_cast<CLitIBOMInfoOwner*>(m_pVornic->GetObject<CLitKBOMManager>());
+            bom && m_nType == LIT_VIEW)
+            record(bom->GetBOMInfoObject(), LIT_BOM_INFO);
+        if (HasSet(LIT_DIGGER)) {
+            viewport->GetDigger(); // made on first use
+            if (CLitInspector* const digger = viewport->GetDiggerAsInspector()) {
+                viewport->SetInspector(digger);
+                record(digger, LIT_DIGGER);
+                if (auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger))
+                    for (const Part part :
+                         {LIT_DIG_CLIP_PLANE, LIT_DIG_ONION_SKIN, LIT_DIG_X_RAY, LIT_DIG_ZOOM})
+                        record(renderers->GetLensRenderer(part), part);
+            }
+        } else if (m_applied.m_bDigger && viewport->GetInspector()) {
+            viewport->SetInspector(nullptr);
+        }
+    }
+    AppendObjectsAtRest(map, identifiers);
+}
+
+void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
+                                   std::map<CLitModifiable*, QString>& identifiers) {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene || m_nType != LIT_VIEW || !m_applied.m_bObject || m_applied.m_nProperties == 0)
+        return;
+    const LitViewObjects& shown = GetActorState(LIT_MODE_SHOWN, true).m_objects;
+    const LitViewObjects& ghosts = GetActorState(LIT_MODE_GHOSTED, true).m_objects;
+    // Only a load gives an identifier another object.
+    const bool loads = scene->GetAssyRoot() && scene->GetAssyRoot()->HasUnloadedContent();
+    if (m_applied.m_bSelection) {
+        for (const LitViewObjects* const objects : {&ghosts, &shown})
+            for (const LitRef<CLitKAssyGroup>& object : objects->GetAll())
+                if (loads) identifiers.emplace(object.get(), object->GetIdent());
+        return;
+    }
+
+    std::vector<CLitKAssyGroup*> groups;
+    scene->ListAssyGroups(groups);
+    std::vector<CLitProperty*> neutral;
+    for (CLitKAssyGroup* const group : groups) {
+        if (m_applied.m_bVisibility && group->AsActor() && !shown.Contains(group) &&
+            !ghosts.Contains(group))
+            continue;
+        if (loads) identifiers.emplace(group, group->GetIdent());
+        if (m_applied.m_nProperties == 2 || !group->GetNeutralSet()) continue;
+        CLitPropertySet* const own = map.FindObjectSet(group);
+        neutral.clear();
+        group->GetNeutralSet()->GetProperties(neutral);
+        for (const CLitProperty* const rest : neutral) {
+            if (!rest->ShouldSave() || (own && own->HasProperty(rest->GetNameID()))) continue;
+            // What rests already isn't touched.
+            const LitRef<CLitProperty> value = group->GetPropertyById(rest->GetNameID());
+            if (!value || !value->IsEqual(rest)) map.SetProperty(group, LitClone(*rest));
+        }
+    }
+}
+
+bool CLitView::FillViewProperties(CLitViewProperties& properties, bool select) {
+    if (m_nType != LIT_VIEW || !m_pVornic) return false;
+    properties.SetCamera(!m_cameras->IsEmpty() || HasSet(LIT_NAVIGATOR));
+    properties.SetZoomFitAll(m_applied.m_bZoomFitAll);
+    properties.SetViewport(HasSet(LIT_VIEWPORT));
+    properties.SetDigger(m_applied.m_bDigger);
+    properties.SetObject(m_applied.m_bObject);
+    properties.SetSelection(m_applied.m_bSelection ? 1 : 0);
+    properties.SetVisibility(m_applied.m_bVisibility);
+    properties.SetProperties(m_applied.m_nProperties);
+    properties.SetSelectedProperties(m_applied.m_bSelectedProperties);
+    properties.SetBOMDescription(HasSet(LIT_BOM_INFO));
+    properties.SetHotSpotProperties(m_applied.m_bHotSpotProperties);
+    if (!m_applied.m_bObject) return true;
+
+    const auto objects = LitMake<CLitSelection>();
+    for (const State& state : m_states)
+        for (const LitRef<CLitKAssyGroup>& object : state.m_objects.GetAll())
+            objects->Add(object.get());
+    std::uint32_t groups = (m_applied.m_bLocation ? LIT_VIEW_LOCATION : 0u) |
+                           (m_applied.m_bOpacity ? LIT_VIEW_OPACITY : 0u) |
+                           (m_applied.m_bMaterial ? LIT_VIEW_MATERIAL : 0u) |
+                           (m_applied.m_bLink ? LIT_VIEW_LINK : 0u);
+    if (!m_applied.m_bSelectedProperties) {
+        std::vector<CLitProperty*> values;
+        for (const auto& [object, set] : m_configuration->GetObjectSets()) {
+            objects->Add(object.get());
+            if (m_applied.m_nProperties != 2 || !set) continue;
+            values.clear();
+            set->GetProperties(values);
+            for (const CLitProperty* const value : values)
+                for (const std::uint32_t group :
+                     {LIT_VIEW_LOCATION, LIT_VIEW_OPACITY, LIT_VIEW_MATERIAL, LIT_VIEW_LINK})
+                    if (IsPropertyApplied(value->GetNameID(), group)) groups |= group;
+        }
+    }
+    properties.SetPropLocation(groups & LIT_VIEW_LOCATION);
+    properties.SetPropOpacity(groups & LIT_VIEW_OPACITY);
+    properties.SetPropMaterial(groups & LIT_VIEW_MATERIAL);
+    properties.SetPropLink(groups & LIT_VIEW_LINK);
+
+    CLitCommandManager* const commands = m_pVornic->GetCommandManager();
+    if (m_applied.m_bSelection && select && commands && !objects->IsEmpty()) {
+        const auto command = LitMake<CLitCmdChangeSelection>(m_pVornic->GetSelectionManager());
+        command->SetSelection(*objects);
+        commands->PushCommand(command);
+    }
+    return true;
+}

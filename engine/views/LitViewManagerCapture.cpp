@@ -1,0 +1,186 @@
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitSelectionHotSpotManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/render/LitBufferColor.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+
+#include <algorithm>
+
+namespace {
+
+CLitVornic* GetCore(const CLitViewport& viewport) {
+    return viewport.GetManager() ? viewport.GetVornic() : nullptr;
+}
+
+void CaptureHotSpots(const CLitVornic& core, CLitView& view) {
+    const CLitSelectionHotSpotManager* const manager = core.GetHotSpotManager();
+    if (!manager) return;
+    std::vector<CLitModifiable*> hotSpots;
+    for (const auto& hotSpot : manager->GetHotSpots())
+        if (auto* const object = dynamic_cast<CLitModifiable*>(hotSpot.GetObject().get()))
+            hotSpots.push_back(object);
+    view.CaptureHotSpots(hotSpots);
+}
+
+void CaptureBOMInfo(const CLitVornic& core, CLitView& view) {
+    auto* const bom = dynamic_cast<CLitIBOMInfoOwner*>(core.GetObject<CLitKBOMManager>());
+    if (const CLitModifiable* const info = bom ? bom->GetBOMInfoObject() : nullptr)
+        view.CaptureBOMInfo(*info);
+}
+
+void CaptureActiveDigger(const CLitViewport& viewport, CLitView& view) {
+    CLitInspector* const digger = viewport.GetDiggerAsInspector();
+    if (digger && digger == viewport.GetInspector() && digger->IsEnabled())
+        view.CaptureDigger(digger);
+}
+
+/// Groups, and the actors that `accept` lets through.
+template <class Accept>
+std::vector<CLitModifiable*> ListObjects(CLitSceneManager& scene, const Accept& accept) {
+    std::vector<CLitModifiable*> objects;
+    scene.CollectObjectList(objects);
+    std::erase_if(objects, [&accept](CLitModifiable* object) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(object);
+        CLitActor* const actor = node ? node->AsActor() : nullptr;
+        return actor && !accept(*actor);
+    });
+    return objects;
+}
+
+bool IsShown(const CLitActor& actor) { return actor.IsShown() && !actor.IsCameraActor(); }
+
+} // namespace
+
+LitRef<CLitView> CLitViewManager::NewLayerView(CLitViewport& viewport, const QString& name) const {
+    CLitVornic* const core = GetCore(viewport);
+    if (!core) return {};
+    const auto view = LitMake<CLitView>(core, CLitView::LIT_LAYER);
+    if (!name.isEmpty()) view->SetDisplayName(name);
+    for (const std::int32_t mode : {LIT_MODE_GHOSTED, LIT_MODE_SHOWN})
+        view->AddAllToState(mode, viewport.GetManager()->GetVisibilitySet(mode));
+    if (viewport.GetNavigator()) view->CaptureCompass(*viewport.GetNavigator());
+    return view;
+}
+
+LitRef<CLitView> CLitViewManager::CreateViewFromViewport(CLitViewport& viewport,
+                                                         const QString& name,
+                                                         bool makeThumbnail) const {
+    const LitRef<CLitView> view = NewLayerView(viewport, name);
+    if (!view) return {};
+    view->SetType(CLitView::LIT_VIEW);
+    if (viewport.GetNavigator()) view->CaptureNavigator(*viewport.GetNavigator());
+    view->CaptureCameras();
+    view->CaptureViewport(viewport);
+    CaptureActiveDigger(viewport, *view);
+    if (makeThumbnail) MakeThumbnail(viewport, *view);
+    return view;
+}
+
+LitRef<CLitView> CLitViewManager::CaptureView(CLitViewport& viewport, const QString& name,
+                                              bool makeThumbnail) const {
+    const LitRef<CLitView> view = CreateViewFromViewport(viewport, name, makeThumbnail);
+    CLitSceneManager* const scene = view ? view->GetVornic()->GetSceneManager() : nullptr;
+    if (!scene) return view;
+    view->CaptureProperties(ListObjects(*scene, IsShown), 0);
+    CaptureHotSpots(*view->GetVornic(), *view);
+    CaptureBOMInfo(*view->GetVornic(), *view);
+    return view;
+}
+
+LitRef<CLitView> CLitViewManager::CreateViewWithProperties(const CLitViewProperties& properties,
+                                                           CLitViewport& viewport,
+                                                           const QString& name,
+                                                           bool makeThumbnail) const {
+    CLitVornic* const core = GetCore(viewport);
+    if (!core) return {};
+    const auto view = LitMake<CLitView>(core, CLitView::LIT_VIEW);
+    if (!name.isEmpty()) view->SetDisplayName(name);
+    UpdateView(properties, viewport, *view);
+    if (makeThumbnail) MakeThumbnail(viewport, *view);
+    return view;
+}
+
+bool CLitViewManager::UpdateView(const CLitViewProperties& properties, CLitViewport& viewport,
+                                 CLitView& view) const {
+    CLitVornic* const core = GetCore(viewport);
+    CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    if (!scene) return false;
+    const CLitViewportManager& manager = *viewport.GetManager();
+    CLitView::Applied& applied = view.m_applied;
+    if (properties.GetCamera()) {
+        if (viewport.GetNavigator()) view.CaptureNavigator(*viewport.GetNavigator());
+        view.CaptureCameras();
+    }
+    if (properties.GetCompass() && viewport.GetNavigator())
+        view.CaptureCompass(*viewport.GetNavigator());
+    applied.m_bZoomFitAll = properties.GetCamera() && properties.GetZoomFitAll();
+    if (properties.GetViewport()) view.CaptureViewport(viewport);
+    applied.m_bDigger = properties.GetDigger();
+    if (applied.m_bDigger) CaptureActiveDigger(viewport, view);
+    if (properties.GetBOMDescription()) CaptureBOMInfo(*core, view);
+
+    applied.m_bObject = properties.GetObject();
+    applied.m_bOpacity = properties.GetPropOpacity();
+    applied.m_bLocation = properties.GetPropLocation();
+    applied.m_bMaterial = properties.GetPropMaterial();
+    applied.m_bLink = properties.GetPropLink();
+    applied.m_bSelectedProperties = properties.GetSelectedProperties();
+    applied.m_bHotSpotProperties = properties.GetHotSpotProperties();
+    if (applied.m_bObject) {
+        applied.m_bVisibility = properties.GetVisibility();
+        const auto addModes = [&](std::initializer_list<std::int32_t> modes) {
+            for (const std::int32_t mode : modes)
+                if (applied.m_bVisibility) view.AddAllToState(mode, manager.GetVisibilitySet(mode));
+        };
+        std::vector<CLitModifiable*> objects;
+        applied.m_bSelection = properties.GetSelection() != 0;
+        if (properties.GetSelection() == 1 && core->GetSelectionManager()) {
+            for (const auto& object : core->GetSelectionManager()->GetSelection()->GetObjects()) {
+                auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
+                CLitActor* const actor = node ? node->AsActor() : nullptr;
+                if (actor && applied.m_bVisibility)
+                    view.AddToState(actor->GetVisibilityMode(), actor);
+                if (!actor || actor->IsShown()) objects.push_back(object.get());
+            }
+        } else if (properties.GetSelection() == 2) {
+            addModes({LIT_MODE_SHOWN, LIT_MODE_GHOSTED, LIT_MODE_HIDDEN});
+            objects = ListObjects(*scene, [](const CLitActor& actor) {
+                return actor.IsUpdateEnabled() && actor.IsShown();
+            });
+        } else if (properties.GetSelection() == 0) {
+            addModes({LIT_MODE_SHOWN, LIT_MODE_GHOSTED});
+            objects = ListObjects(*scene, [](const CLitActor& actor) { return actor.IsShown(); });
+        }
+        applied.m_nProperties = properties.GetProperties();
+        if (applied.m_nProperties != 0) {
+            const std::uint32_t groups = (applied.m_bLocation ? LIT_VIEW_LOCATION : 0u) |
+                                         (applied.m_bOpacity ? LIT_VIEW_OPACITY : 0u) |
+                                         (applied.m_bMaterial ? LIT_VIEW_MATERIAL : 0u) |
+                                         (applied.m_bLink ? LIT_VIEW_LINK : 0u);
+            view.CaptureProperties(objects, groups);
+        }
+    }
+    if (applied.m_bHotSpotProperties) CaptureHotSpots(*core, view);
+    return true;
+}
+
+bool CLitViewManager::MakeThumbnail(CLitViewport& viewport, CLitView& view) const {
+    CLitViewportManager* const manager = viewport.GetManager();
+    if (!manager) return false;
+    constexpr int WIDTH = 128, HEIGHT = 100;
+    // Pictures are those of the current viewport.
+    CLitViewport* const current = manager->GetCurrentViewport();
+    if (current != &viewport) manager->SetCurrentViewport(&viewport);
+    const LitForwardRef<CLitBufferColor> picture = manager->CapturePicture(WIDTH, HEIGHT);
+    if (current != &viewport) manager->SetCurrentViewport(current);
+    if (!picture) return false;
+    view.SetThumbnail(picture.get(), true);
+    return true;
+}

@@ -1,0 +1,444 @@
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/scene/LitActor.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/LitFList.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitLoadContext.h"
+#include "engine/storage/LitSaveContext.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewFactory.h"
+#include "Fennix/LitPropertySet.h"
+#include "Fennix/LitReadingState.h"
+#include "Fennix/LitXml.h"
+
+#include <algorithm>
+
+using platform::XmlElement;
+
+namespace {
+
+constexpr const char* STATE_NAMES[] = {"Living", "Invisible", "Ghostly"};
+
+/// Elements of the settings; those of the lens's kinds stand in that of the lens.
+constexpr const char* PART_NAMES[] = {"Navigator",    "Viewport",     "BOMInfo", "Digger",
+                                      "DigClipPlane", "DigOnionSkin", "DigXRay", "DigZoom"};
+
+constexpr QStringView ANIMATION_VIEW = u"VRK layer animation";
+
+/// "View.VisibleBehavior": what the lists of a whole view name.
+enum Behaviour : std::uint32_t {
+    SHOWN_ACTORS = 0,
+    HIDDEN_ACTORS = 1,
+    SHOWN_ASSEMBLIES = 2,
+    HIDDEN_ASSEMBLIES = 3
+};
+
+std::uint32_t GetBehaviour(const CLitVornic* core) {
+    const CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
+    return io ? io->GetViewVisibleBehavior() : std::uint32_t(SHOWN_ASSEMBLIES);
+}
+
+struct Flag {
+    const char* m_name;
+    bool CLitView::Applied::*m_pValue;
+};
+
+constexpr Flag FLAGS[] = {
+    {"AppliedToDigger", &CLitView::Applied::m_bDigger},
+    {"AppliedToObject", &CLitView::Applied::m_bObject},
+    {"AppliedToVisibility", &CLitView::Applied::m_bVisibility},
+    {"AppliedToSelection", &CLitView::Applied::m_bSelection},
+    {"AppliedZoomFitAll", &CLitView::Applied::m_bZoomFitAll},
+    {"AppliedLocationProp", &CLitView::Applied::m_bLocation},
+    {"AppliedToMaterialProp", &CLitView::Applied::m_bMaterial},
+    {"AppliedToOpacityProp", &CLitView::Applied::m_bOpacity},
+    {"AppliedToLinkProp", &CLitView::Applied::m_bLink},
+    {"AppliedToSelectedProperties", &CLitView::Applied::m_bSelectedProperties},
+    {"AppliedToHotSpotProperties", &CLitView::Applied::m_bHotSpotProperties},
+};
+
+QString GetHandleIdent(const CLitHandle& handle) {
+    return handle.GetTarget() ? handle.GetTarget()->GetIdent() : handle.GetName();
+}
+
+// In an order of their own, so that the same document gives the same file.
+void WriteList(const XmlElement& parent, const char* name, std::vector<QString> idents,
+               const CLitHandleSet& handles) {
+    for (const LitRef<CLitHandle>& handle : handles)
+        idents.push_back(GetHandleIdent(*handle));
+    std::ranges::sort(idents);
+    QString text;
+    for (const QString& ident : idents)
+        text += ident + u'#';
+    XmlSetNodeText(XmlAppendElement(parent, name), text);
+}
+
+template <class Objects>
+std::vector<QString> GetIdents(const Objects& objects) {
+    std::vector<QString> idents;
+    idents.reserve(objects.size());
+    for (const auto& object : objects)
+        idents.push_back(object->GetIdent());
+    return idents;
+}
+
+} // namespace
+
+// Writing
+
+XmlElement CLitView::SaveXML(const XmlElement& parent, CLitSaveContext* context) {
+    if (m_bBuiltIn || (context && !context->m_bViews && !m_bAlwaysSave) ||
+        (context && context->m_bMarkedOnly && !m_bSavedMark))
+        return {};
+    const XmlElement element = XmlAppendElement(parent, GetClassName());
+    const auto setFlag = [&element](const char* name, bool on) {
+        XmlSetAttribute(element, name, on ? QStringLiteral("1") : QStringLiteral("0"));
+    };
+    XmlSetAttribute(element, "Ident", GetName());
+    XmlSetAttribute(element, "Name", m_displayName);
+    XmlSetAttribute(element, "Type", QString::number(m_nType));
+    for (const Flag& flag : FLAGS)
+        setFlag(flag.m_name, m_applied.*flag.m_pValue);
+    setFlag("IsUsedByUpdatableCapture", m_bUsedByUpdatableCapture);
+    XmlSetAttribute(element, "AppliedToProperties", QString::number(m_applied.m_nProperties));
+
+    const auto writePart = [&](const XmlElement& into, Part part) {
+        if (!HasSet(part)) return XmlElement();
+        const XmlElement own = XmlAppendElement(into, PART_NAMES[part]);
+        m_sets[part]->WriteXml(own);
+        return own;
+    };
+    if (m_nType != LIT_LAYER) {
+        writePart(element, LIT_NAVIGATOR);
+        if (!m_cameras->IsEmpty()) m_cameras->WriteXml(XmlAppendElement(element, "Camera"), true);
+        writePart(element, LIT_VIEWPORT);
+        if (const XmlElement digger = writePart(element, LIT_DIGGER))
+            for (const Part part :
+                 {LIT_DIG_CLIP_PLANE, LIT_DIG_ONION_SKIN, LIT_DIG_X_RAY, LIT_DIG_ZOOM})
+                writePart(digger, part);
+    }
+    WriteStates(element);
+    if (m_nType != LIT_VIEW) return element;
+
+    writePart(element, LIT_BOM_INFO);
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : m_configuration->GetObjectSets()) {
+        values.clear();
+        if (set) set->GetProperties(values);
+        for (CLitProperty* const value : values)
+            object->ResolveLinkProperty(value);
+    }
+    m_configuration->WriteXml(XmlAppendElement(element, "Configuration"), true);
+    return element;
+}
+
+void CLitView::WriteStates(const XmlElement& element) {
+    const auto writeFull = [&](std::int32_t state) {
+        const State& own = GetActorState(state);
+        WriteList(element, STATE_NAMES[state], GetIdents(own.m_objects.GetAll()), own.m_handles);
+    };
+    writeFull(LIT_MODE_GHOSTED);
+
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
+    if (!root || root->HasUnloadedContent() ||
+        !(IsFullView() || m_displayName == ANIMATION_VIEW)) {
+        writeFull(LIT_MODE_SHOWN);
+        writeFull(LIT_MODE_HIDDEN);
+        return;
+    }
+    const std::uint32_t behaviour = GetBehaviour(m_pVornic);
+    const bool namesHidden = behaviour == HIDDEN_ACTORS || behaviour == HIDDEN_ASSEMBLIES;
+    const std::int32_t state = namesHidden ? LIT_MODE_HIDDEN : LIT_MODE_SHOWN;
+    if (behaviour == HIDDEN_ASSEMBLIES) {
+        if (!GetActorState(LIT_MODE_SHOWN).m_handles.empty()) writeFull(LIT_MODE_SHOWN);
+        if (!GetActorState(LIT_MODE_HIDDEN).m_handles.empty()) return;
+    }
+
+    std::set<CLitKAssyGroup*> objects;
+    for (const LitRef<CLitKAssyGroup>& object : GetActorState(state).m_objects.GetAll())
+        objects.insert(object.get());
+    if (namesHidden) {
+        std::vector<CLitActor*> actors;
+        scene->GetAllActors(actors);
+        for (CLitActor* const actor : actors)
+            if (!GetActorState(LIT_MODE_SHOWN).m_objects.Contains(actor) &&
+                !GetActorState(LIT_MODE_GHOSTED).m_objects.Contains(actor))
+                objects.insert(actor);
+    }
+    std::vector<CLitKAssyGroup*> list;
+    scene->ReduceVisibilityList(objects, list);
+    // The root only lists its own; others are registered beside the tree.
+    if (behaviour >= SHOWN_ASSEMBLIES)
+        for (CLitKAssyGroup* const object : objects)
+            if (object->GetRoot() != root) list.push_back(object);
+    WriteList(element, STATE_NAMES[state], GetIdents(list), GetActorState(state).m_handles);
+}
+
+// Reading
+
+namespace {
+
+/// Finds the objects that a list names.
+class ListReader {
+public:
+    ListReader(CLitAObjGlobalServer& server, const CLitLoadContext& context)
+        : m_server(server), m_context(context) {}
+
+    /// What isn't found joins the handles.
+    std::vector<CLitKAssyGroup*> Read(const XmlElement& element, CLitHandleSet& handles) const {
+        std::vector<CLitKAssyGroup*> objects;
+        if (!element) return objects;
+        for (const QString& ident : XmlGetNodeText(element).split(u'#', Qt::SkipEmptyParts)) {
+            const std::size_t before = objects.size();
+            Find(ident, objects);
+            if (objects.size() == before)
+                handles.insert(m_server.GetHandle(m_context.m_identifierPrefix + ident));
+        }
+        return objects;
+    }
+
+private:
+    void Find(const QString& ident, std::vector<CLitKAssyGroup*>& objects) const {
+        const auto add = [&objects](CLitModifiable* object) {
+            if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object)) objects.push_back(group);
+            return object != nullptr;
+        };
+        if (add(m_server.FindModifiable(ident))) return;
+        if (m_context.m_bByName) {
+            std::vector<CLitModifiable*> named;
+            m_server.CollectByName(ident, named);
+            for (CLitModifiable* const object : named)
+                add(object);
+            if (!named.empty()) return;
+        }
+        if (m_context.m_bByPathSuffix && add(m_server.FindBySuffix(ident))) return;
+        if (m_context.m_bByIdentifier && !ident.contains(u'.')) add(m_server.FindObject(ident));
+    }
+
+    CLitAObjGlobalServer& m_server;
+    const CLitLoadContext& m_context;
+};
+
+void AppendActors(CLitAssyNode& node, std::vector<CLitActor*>& actors) {
+    if (CLitActor* const actor = node.AsActor()) actors.push_back(actor);
+    if (CLitAssyGroup* const group = node.AsGroup())
+        for (CLitAssyNode& child : group->GetChildren())
+            AppendActors(child, actors);
+}
+
+/// The actors that the objects of a short list stand for.
+std::vector<CLitActor*> Expand(const std::vector<CLitKAssyGroup*>& objects) {
+    std::vector<CLitActor*> actors;
+    for (CLitKAssyGroup* const object : objects)
+        if (CLitActor* const actor = object->AsActor())
+            actors.push_back(actor);
+        else
+            AppendActors(*object, actors);
+    return actors;
+}
+
+void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReader& reader,
+                    CLitView& view) {
+    const XmlElement living = XmlSelectNode(element, "Living");
+    const XmlElement invisible = XmlSelectNode(element, "Invisible");
+    CLitView::State& shown = view.GetActorState(LIT_MODE_SHOWN);
+    CLitView::State& hidden = view.GetActorState(LIT_MODE_HIDDEN);
+    // The settings may have changed since the view was written: what it names counts.
+    if (living)
+        view.AddAllToState(LIT_MODE_SHOWN, Expand(reader.Read(living, shown.m_handles)));
+    if (!invisible) return;
+    view.AddAllToState(LIT_MODE_HIDDEN, Expand(reader.Read(invisible, hidden.m_handles)));
+    if (living) return;
+    std::vector<CLitActor*> actors;
+    core.GetSceneManager()->GetAllActors(actors);
+    for (CLitActor* const actor : actors)
+        if (!hidden.m_objects.Contains(actor) &&
+            !view.GetActorState(LIT_MODE_GHOSTED).m_objects.Contains(actor))
+            view.AddToState(LIT_MODE_SHOWN, actor);
+}
+
+/// Documents before 6.1 kept the ground with the viewport.
+void MoveGround(CLitVornic& core, CLitPropertySet& viewport, CLitView& view) {
+    constexpr double OWN_GROUND = 6.1;
+    const CLitIEnvironment* const environment = core.GetSceneManager()->GetEnvironment();
+    auto* const ground =
+        environment ? dynamic_cast<CLitActor*>(environment->GetGroundObject()) : nullptr;
+    const double version = LoadingDocumentVersion();
+    if (!ground || version <= 0 || version >= OWN_GROUND) return;
+    const auto values = LitMake<CLitPropertySet>();
+    for (const QStringView name :
+         {u"Viewport.Render.GroundShadows", u"Viewport.Render.GroundShadowsNbPass",
+          u"Viewport.Render.GroundGrid", u"Viewport.Render.GroundReflect",
+          u"Viewport.Rennder.GroundReflect.Opacity", u"Viewport.Rennder.GroundTexture",
+          u"Viewport.Rennder.GroundAlpha"}) {
+        const LitRef<CLitProperty> value(viewport.FindPropertyByName(name));
+        if (!value) continue;
+        values->SetProperty(value);
+        viewport.RemoveProperty(value->GetNameID());
+    }
+    if (values->GetCount() == 0) return;
+    view.GetPropertyMap().SetObjectSet(ground, values);
+    const auto* const shown = values->Find<CLitProp<bool>>(u"Viewport.Render.GroundGrid");
+    if (shown) view.AddToState(shown->GetValue() ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN, ground);
+}
+
+class CLitViewFactory : public CLitKObjFactory {
+public:
+    bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override;
+
+private:
+    LitRef<CLitView> MakeView(const XmlElement& element, CLitLoadContext& context);
+    void ReadSettings(const XmlElement& element, CLitLoadContext& context, CLitView& view);
+    void ReadObjects(const XmlElement& element, CLitLoadContext& context, CLitView& view);
+    /// Present values, and those of the element over them.
+    LitRef<CLitPropertySet> ReadSet(const XmlElement& element, CLitModifiable* present);
+};
+
+const LitFactoryRegistrar<CLitViewFactory> s_factory{"CLitView", "CLitCADView"};
+
+LitRef<CLitPropertySet> CLitViewFactory::ReadSet(const XmlElement& element,
+                                                 CLitModifiable* present) {
+    const auto set = LitMake<CLitPropertySet>();
+    if (present) {
+        present->AddPropertiesTo(set.get());
+        set->ReadXml(element);
+    } else if (CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer()) {
+        // Nothing of that kind is there to say what the view may hold: it keeps what it has.
+        set->CreateFromXml(element, *server);
+    }
+    return set;
+}
+
+LitRef<CLitView> CLitViewFactory::MakeView(const XmlElement& element, CLitLoadContext& context) {
+    const QString text = XmlGetAttribute(element, "Type");
+    const std::int32_t type = text.isEmpty() ? std::int32_t(CLitView::LIT_VIEW) : ParseInteger(text);
+    const bool fromCad = type == CLitView::LIT_CAD_VIEW || type == CLitView::LIT_CAD_PMI_VIEW;
+    if (context.m_bCADViewsOnly && !fromCad) return {};
+    if (fromCad)
+        return LitViewMakers::s_pMakeCADView
+                   ? LitViewMakers::s_pMakeCADView(*m_pVornic, type, element, context)
+                   : nullptr;
+    return LitMake<CLitView>(m_pVornic, type == CLitView::LIT_LAYER ? type : CLitView::LIT_VIEW);
+}
+
+void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& context,
+                                   CLitView& view) {
+    const CLitViewportManager* const manager = m_pVornic->GetViewportManager();
+    CLitViewport* viewport = manager ? manager->FindViewportByNumber(0) : nullptr;
+    if (manager && !viewport) viewport = manager->GetFirstViewport();
+    const auto read = [&](const XmlElement& parent, CLitView::Part part, CLitModifiable* present) {
+        const XmlElement own = XmlSelectNode(parent, PART_NAMES[part]);
+        if (own) view.SetSet(part, *ReadSet(own, present));
+        return own;
+    };
+
+    const XmlElement navigator =
+        read(element, CLitView::LIT_NAVIGATOR, viewport ? viewport->GetNavigator() : nullptr);
+    if (const XmlElement cameras = XmlSelectNode(element, "Camera")) {
+        const auto map = LitMake<CLitPropertyMap>();
+        map->ReadXml(cameras, m_pVornic->GetObjGlobalServer(), LIT_MATCH_IDENTIFIER, &context);
+        view.SetCameraMap(*map);
+    } else if (CLitCameraActor* const camera = manager ? manager->GetCameraActor() : nullptr;
+               camera && navigator) {
+        if (const LitRef<CLitPropertySet> values = camera->LoadViewState(navigator)) {
+            const auto map = LitMake<CLitPropertyMap>();
+            map->SetObjectSet(camera, values);
+            view.SetCameraMap(*map);
+        }
+    }
+    if (const XmlElement own = XmlSelectNode(element, "Viewport")) {
+        view.m_bHasRenderMode = bool(XmlSelectNode(own, "Viewport.Render.Mode"));
+        const LitRef<CLitPropertySet> values = ReadSet(own, viewport);
+        MoveGround(*m_pVornic, *values, view);
+        view.SetSet(CLitView::LIT_VIEWPORT, *values);
+    }
+    if (viewport) viewport->GetDigger(); // made on first use
+    CLitInspector* const digger = viewport ? viewport->GetDiggerAsInspector() : nullptr;
+    auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger);
+    if (const XmlElement own = read(element, CLitView::LIT_DIGGER, digger))
+        for (const CLitView::Part part : {CLitView::LIT_DIG_CLIP_PLANE, CLitView::LIT_DIG_ONION_SKIN,
+                                          CLitView::LIT_DIG_X_RAY, CLitView::LIT_DIG_ZOOM})
+            read(own, part, renderers ? renderers->GetLensRenderer(part) : nullptr);
+}
+
+void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& context,
+                                  CLitView& view) {
+    CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
+    if (!server || !m_pVornic->GetSceneManager()) return;
+    const ListReader reader(*server, context);
+    const auto readFull = [&](std::int32_t state) {
+        const XmlElement list = XmlSelectNode(element, STATE_NAMES[state]);
+        for (CLitKAssyGroup* const object :
+             reader.Read(list, view.GetActorState(state).m_handles))
+            view.AddToState(state, object);
+    };
+    readFull(LIT_MODE_GHOSTED);
+    if (view.IsFullView() || view.GetDisplayName() == ANIMATION_VIEW) {
+        ReadShortLists(element, *m_pVornic, reader, view);
+    } else {
+        readFull(LIT_MODE_SHOWN);
+        readFull(LIT_MODE_HIDDEN);
+    }
+    if (const XmlElement values = XmlSelectNode(element, "Configuration")) {
+        const std::uint32_t matches =
+            (context.m_bByName ? std::uint32_t(LIT_MATCH_SUFFIX) : 0) |
+            (context.m_bByPathSuffix ? std::uint32_t(LIT_MATCH_UNIQUE_SUFFIX) : 0) |
+            (context.m_bByIdentifier ? std::uint32_t(LIT_MATCH_PLAIN_NAME) : 0);
+        view.GetPropertyMap().ReadXml(values, server, matches, &context);
+    }
+    if (const XmlElement info = XmlSelectNode(element, "BOMInfo")) {
+        auto* const bom = dynamic_cast<CLitIBOMInfoOwner*>(m_pVornic->GetObject<CLitKBOMManager>());
+        view.SetSet(CLitView::LIT_BOM_INFO,
+                    *ReadSet(info, bom ? bom->GetBOMInfoObject() : nullptr));
+    }
+}
+
+bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
+                             CLitLoadContext& context) {
+    CLitViewportManager* const manager = m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    const LitRef<CLitView> view = manager ? MakeView(element, context) : nullptr;
+    if (!view) return false;
+    CLitFList<CLitView>& list = manager->GetViews(view->GetType());
+    const QString ident = XmlGetAttribute(element, "Ident");
+    if (attach && std::ranges::any_of(
+                      list, [&ident](const auto& known) { return known->GetName() == ident; }))
+        return false;
+
+    view->SetName(ident);
+    view->SetDisplayName(XmlGetAttribute(element, "Name"));
+    view->m_bAlwaysSave = context.m_bAlwaysSave;
+    manager->NoteName(view->GetType() == CLitView::LIT_LAYER
+                          ? CLitViewportManager::NameWord::LIT_LAYER
+                          : CLitViewportManager::NameWord::LIT_VIEW,
+                      view->GetDisplayName());
+
+    const auto readFlag = [&element](const char* name, bool& value) {
+        // Only the opposite of what holds without it is read.
+        if (XmlGetAttribute(element, name) == (value ? u"0" : u"1")) value = !value;
+    };
+    for (const Flag& flag : FLAGS)
+        if (flag.m_pValue != &CLitView::Applied::m_bHotSpotProperties)
+            readFlag(flag.m_name, view->m_applied.*flag.m_pValue);
+    readFlag("IsUsedByUpdatableCapture", view->m_bUsedByUpdatableCapture);
+    const QString properties = XmlGetAttribute(element, "AppliedToProperties");
+    if (properties == u"0" || properties == u"2")
+        view->m_applied.m_nProperties = properties == u"0" ? 0 : 2;
+
+    if (view->GetType() != CLitView::LIT_LAYER) ReadSettings(element, context, *view);
+    ReadObjects(element, context, *view);
+    created.emplace_back(view);
+    if (attach) list.Append(view);
+    return true;
+}
+
+} // namespace
