@@ -14,6 +14,7 @@
 #include "engine/paper/LitInspector.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitActor.h"
+#include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/storage/LitFList.h"
 #include "engine/viewport/LitCamera.h"
@@ -26,6 +27,7 @@
 #include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitXml.h"
 
+#include <QCursor>
 #include <QGuiApplication>
 
 #include <algorithm>

@@ -26,7 +26,7 @@
 
 static constexpr int THUMBNAIL_WIDTH = 128, THUMBNAIL_HEIGHT = 100;
 
-static QString GetThumbnailName(const CLitView& view) { return u"View" + view.GetName() + u".jpg"; }
+static QString GetThumbnailName(const CLitView& view) { return QStringLiteral("View%1.jpg").arg(view.GetName()); }
 
 CLitFList<CLitView>& CLitViewportManager::GetViews(std::int32_t kind) const {
     switch (kind) {
@@ -333,7 +333,7 @@ CLitLink CLitViewportManager::LinkToViewIdent(const CLitLink& link) const {
     if (name.isNull()) return stored;
     for (const LitRef<CLitView>& view : GetViews()) {
         if (view->GetDisplayName() != name) continue;
-        stored.m_strValue = u"view://" + view->GetName();
+        stored.m_strValue = QStringLiteral("view://") + view->GetName();
         break;
     }
     return stored;
@@ -343,7 +343,7 @@ CLitLink CLitViewportManager::LinkToViewName(const CLitLink& link) const {
     CLitLink shown = link;
     const QString ident = GetLinkedView(link);
     if (ident.isNull()) return shown;
-    if (const CLitView* const view = FindViewByReference(u"ref:guid:" + ident))
-        shown.m_strValue = u"view://" + view->GetDisplayName();
+    if (const CLitView* const view = FindViewByReference(QStringLiteral("ref:guid:") + ident))
+        shown.m_strValue = QStringLiteral("view://") + view->GetDisplayName();
     return shown;
 }

@@ -149,7 +149,7 @@ bool CLitNavigator::CanGlide() const {
     const CLitCommandManager* const commands = core ? core->GetCommandManager() : nullptr;
     return manager && manager->GetCameraSmoothTime() > 0 && m_pViewport->WasPainted() &&
            !m_pViewport->IsRedrawLocked() && !m_pViewport->IsRedrawing() && !m_bGliding &&
-           !(commands && (commands->IsExecuting() || commands->IsUndoing()));
+           !(commands && (commands->IsUndoing() || commands->IsRedoing()));
 }
 
 void CLitNavigator::Glide(const View& from, const View& to) {

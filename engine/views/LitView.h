@@ -242,9 +242,7 @@ public:
     /// Null when the context leaves the view out.
     virtual platform::XmlElement SaveXML(const platform::XmlElement& parent,
                                          CLitSaveContext* context);
-    void SaveXml(const platform::XmlElement& parent, CLitSaveContext* context) {
-        SaveXML(parent, context);
-    }
+    void SaveXml(const platform::XmlElement& parent, CLitSaveContext* context);
 
 private:
     void WriteStates(const platform::XmlElement& element);

@@ -1,3 +1,4 @@
+#include "engine/actors/LitCameraActor.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -15,6 +16,7 @@
 #include "engine/views/LitNavigator.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewFactory.h"
+#include "Fennix/LitProp.h"
 #include "Fennix/LitPropertySet.h"
 #include "Fennix/LitReadingState.h"
 #include "Fennix/LitXml.h"
@@ -138,6 +140,10 @@ XmlElement CLitView::SaveXML(const XmlElement& parent, CLitSaveContext* context)
     }
     m_configuration->WriteXml(XmlAppendElement(element, "Configuration"), true);
     return element;
+}
+
+void CLitView::SaveXml(const XmlElement& parent, CLitSaveContext* context) {
+    SaveXML(parent, context);
 }
 
 void CLitView::WriteStates(const XmlElement& element) {

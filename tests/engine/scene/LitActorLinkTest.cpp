@@ -3,15 +3,16 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/document/LitILinks.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/views/LitLinkManager.h"
+#include "Fennix/LitLink.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropLink.h"
 
 #include <set>
 
 /// Notes what it is asked to do.
-class CLitLinkManager : public CLitObject, public CLitILinks, public CLitVornicHandler {
+class NotedLinks : public CLitLinkManager {
 public:
     void Activate(const CLitLink& link) override { m_followed += link.m_strValue; }
     CLitLink ResolveLink(const CLitLink& link) const override {
@@ -45,7 +46,7 @@ protected:
 
 TEST_F(LitActorLinkTest, LinksAreResolvedAndFollowed) {
     EXPECT_FALSE(m_part->FollowLink());
-    const auto links = LitMake<CLitLinkManager>();
+    const auto links = LitMake<NotedLinks>();
     m_core->SetManager<CLitLinkManager>(links);
     const struct {
         const char* link;

@@ -1,0 +1,237 @@
+#include "engine/views/LitLinkManager.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/LitAnchor.h"
+#include "engine/commands/LitCmdChangeTimePos.h"
+#include "engine/commands/LitCmdChangeVisibility.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitManagerRegistrar.h"
+#include "engine/document/LitVornic.h"
+#include "engine/render/LitTexture.h"
+#include "engine/render/LitTextureManager.h"
+#include "engine/scene/LitActor.h"
+#include "engine/settings/LitDataPathSet.h"
+#include "engine/storage/LitIO.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "Fennix/LitLink.h"
+#include "Fennix/LitProp.h"
+#include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitURI.h"
+#include "Fennix/LitXmlLog.h"
+
+#include <QCursor>
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QScopeGuard>
+#include <QUrl>
+
+static const LitManagerRegistrar<CLitLinkManager, CLitIObsLinkManager> s_registrar;
+
+namespace {
+
+/// Up to and with the first "://", in lower case; empty without one.
+QString GetScheme(const QString& text) {
+    const qsizetype end = text.indexOf(u"://");
+    return end < 0 ? QString() : text.left(end + 3).toLower();
+}
+
+/// What stands behind the scheme, as it is spelled here; else the whole text.
+QString GetRest(const QString& text, const QString& scheme) {
+    const qsizetype place = text.indexOf(scheme);
+    return place < 0 ? text : text.mid(place + scheme.size());
+}
+
+// A document may lead to programs; it doesn't start them.
+bool IsProgram(const QString& path) {
+    const QFileInfo file(path);
+    return file.isFile() && (file.isExecutable() || file.suffix().toLower() == u"desktop");
+}
+
+void OpenWithSystem(const QString& target) {
+    const bool isAddress = target.contains(u"://") || target.startsWith(u"mailto:");
+    if (!isAddress && IsProgram(target))
+        return CLitXmlLog::Instance().WriteMessage(
+            "*** WARNING *** : A link leads to a program, which isn't started : " + target);
+    QDesktopServices::openUrl(isAddress ? QUrl(target) : QUrl::fromLocalFile(target));
+}
+
+} // namespace
+
+CLitLinkManager::CLitLinkManager() = default;
+
+CLitLinkManager::~CLitLinkManager() = default;
+
+void CLitLinkManager::AddLinkedActor(CLitActor* actor) {
+    if (actor) m_linked.insert(actor);
+}
+
+void CLitLinkManager::RemoveLinkedActor(CLitActor* actor) { m_linked.erase(actor); }
+
+CLitLink CLitLinkManager::ResolveLink(const CLitLink& link) const {
+    const CLitViewportManager* const viewports =
+        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    return viewports ? viewports->LinkToViewIdent(link) : link;
+}
+
+void CLitLinkManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
+                                      const std::set<CLitKAssyGroup*>&) {
+    for (CLitActor* const actor : actors)
+        RemoveLinkedActor(actor);
+}
+
+// Following
+
+void CLitLinkManager::Activate(const CLitLink& link) {
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (!link.IsDefined() || !viewport || !viewport->GetWindow()) return;
+    const LitRef<CLitLinkManager> held(this);
+    CLitLink activated = link;
+    if (!link.m_bAutoLink || Follow(activated))
+        Send(&CLitIObsLinkManager::OnLinkActivated, this, activated);
+}
+
+bool CLitLinkManager::Follow(CLitLink& link) {
+    QString target = GetRest(link.m_strValue, QStringLiteral("file://"));
+    if (const CLitIOManager* const io = m_pVornic->GetIOManager())
+        if (const QString file = io->FindResourceFile(target); !file.isEmpty()) target = file;
+    const QString scheme = GetScheme(target);
+    const QString rest = GetRest(target, scheme);
+    if (scheme == u"view://" || scheme == u"config://")
+        CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ActivateViewLink(rest);
+    else if (scheme == u"next://" || scheme == u"previous://" || scheme == u"first://" ||
+             scheme == u"last://")
+        Step("ref:" + scheme.chopped(3));
+    else if (scheme == u"marker://")
+        GoToMarker(rest);
+    else if (scheme == u"play://" || scheme == u"playmarkersequence://")
+        PlayFrom(rest, scheme != u"play://");
+    else {
+        link.m_strValue = target;
+        return OpenFile(link);
+    }
+    return true;
+}
+
+void CLitLinkManager::Step(const QString& reference) {
+    if (!m_pVornic->IsAnimationMode()) {
+        CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ActivateViewLink(reference);
+        return;
+    }
+    const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
+    const CLitMarker* const marker =
+        keyframer ? keyframer->FindMarkerByReference(reference) : nullptr;
+    if (!marker) return;
+    const std::int32_t time = marker->GetTime(), present = std::int32_t(keyframer->GetTime());
+    const bool forward = reference == u"ref:next" || reference == u"ref:last";
+    if (forward && time >= present) return keyframer->Play(false, false, present, time);
+    const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
+    command->SetFrame(time);
+    m_pVornic->GetCommandManager()->PushCommand(command);
+}
+
+void CLitLinkManager::GoToMarker(const QString& label) {
+    const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
+    const CLitMarker* const marker = keyframer ? keyframer->FindMarkerByReference(label) : nullptr;
+    if (!marker) return;
+    const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
+    command->SetFrame(marker->GetTime());
+    m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    m_pVornic->GetCommandManager()->PushCommand(command);
+}
+
+void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
+    const LitRef<CLitKKeyframer> keyframer(m_pVornic->GetKeyframer());
+    if (!keyframer) return;
+    const CLitMarker* const marker = keyframer->FindMarkerByReference(label);
+    const std::int32_t time = marker ? marker->GetTime() : -1;
+    m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    if (time < 0) return;
+    const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
+    command->SetFrame(time);
+    command->Apply();
+    constexpr int ARROW = 11001;
+    if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) viewport->SetCursor(ARROW);
+    keyframer->Play(toNextMarker);
+}
+
+bool CLitLinkManager::OpenFile(CLitLink& link) {
+    const CLitIOManager* const io = m_pVornic->GetIOManager();
+    if (!io) return false;
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto end = qScopeGuard([] { QGuiApplication::restoreOverrideCursor(); });
+    QString target = link.m_strValue;
+    const CLitURI address(target);
+    CLitURI resolved;
+    if (io->ResolveURI(address, LIT_PATH_LINK, resolved)) {
+        if (CLitIO::GetKnownExtensions().contains(CLitIO::GetExtension(target).toLower())) {
+            CLitURI local;
+            if (!CLitIO::DownloadResource(resolved, local)) return false;
+            target = local.ToString();
+        }
+    }
+    link.m_strValue = target;
+    if (CLitIO::GetExtension(target) == u"xml" || !CLitIO::IsDocumentFile(target))
+        OpenWithSystem(target);
+    return true;
+}
+
+LitRef<CLitTexture> CLitLinkManager::GetLinkIcon(const CLitLink& link) const {
+    CLitTextureManager* const textures = m_pVornic ? m_pVornic->GetTextureManager() : nullptr;
+    if (!textures) return {};
+    constexpr int CHAIN = 11155, WEB = 11156, CAMERA = 11228, MARKER = 11229;
+    const QString target = link.m_strValue.toLower();
+    const QString scheme = GetScheme(target);
+    int icon = CHAIN;
+    if (target.startsWith(u"http:") || target.startsWith(u"https:") ||
+        target.startsWith(u"www.") || target.endsWith(u".com"))
+        icon = WEB;
+    else if (scheme == u"view://" || scheme == u"config://")
+        icon = CAMERA;
+    else if (scheme == u"marker://")
+        icon = MARKER;
+    return textures->GetBitmapResourceTexture(icon, true);
+}
+
+// Texts that appear with their part
+
+void CLitLinkManager::OnToolTip(CLitObject*, CLitActor* actor) {
+    if (!m_pVornic || !actor) return;
+    static const std::int32_t s_autoShow = CLitPropIDServer::Instance().GetID(u"Text.AutoShow");
+    std::vector<CLitActor*> texts;
+    bool hasTexts = false;
+    for (const LitRef<CLitActor>& linked : m_linked) {
+        const auto& anchors = linked->GetAnchorMap();
+        if (std::ranges::none_of(anchors, [actor](const auto& entry) {
+                return entry.second->GetOwner() == actor;
+            }))
+            continue;
+        hasTexts = true;
+        const LitRef<CLitProperty> autoShow = linked->GetPropertyById(s_autoShow);
+        const auto* const on = dynamic_cast<const CLitProp<bool>*>(autoShow.get());
+        const bool shown = m_shownTexts.contains(linked);
+        if (on && on->GetValue() && (shown || !linked->IsVisible())) texts.push_back(linked.get());
+    }
+    // Annotations under the mouse keep what is shown.
+    if (hasTexts ? !texts.empty() : !actor->IsSpecialActor()) ShowTexts(texts);
+}
+
+void CLitLinkManager::ShowTexts(const std::vector<CLitActor*>& texts) {
+    std::map<LitRef<CLitActor>, std::int32_t> shown;
+    for (CLitActor* const text : texts) {
+        const auto known = m_shownTexts.find(text);
+        shown.emplace(text,
+                      known != m_shownTexts.end() ? known->second : text->GetVisibilityMode());
+    }
+    if (shown == m_shownTexts) return;
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
+    for (const auto& [text, mode] : m_shownTexts)
+        command->SetActorVisibility(text.get(), mode);
+    for (const auto& [text, mode] : shown)
+        command->SetActorVisibility(text.get(), LIT_MODE_SHOWN);
+    m_shownTexts = std::move(shown);
+    command->Apply();
+}

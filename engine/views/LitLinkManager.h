@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/document/LitILinks.h"
+#include "engine/document/LitIObsSceneManager.h"
+#include "engine/document/LitVornicHandler.h"
+#include "engine/selection/LitIObsSelection.h"
+#include "engine/views/LitIObsLinkManager.h"
+#include "Fennix/LitDispatcher.h"
+#include "Fennix/LitManager.h"
+
+#include <map>
+#include <set>
+
+class CLitCmdChangeVisibility;
+class CLitTexture;
+class QString;
+
+/// Follows the links of a document's objects: to its views and markers, through its animation, to
+/// files and addresses. It also shows the texts that appear with the part that they belong to while
+/// the mouse rests on it.
+class CLitLinkManager : public CLitDispatcher<CLitIObsLinkManager>,
+                        public CLitManager,
+                        public CLitIObsSelection,
+                        public CLitIObsSceneManager,
+                        public CLitVornicHandler,
+                        public CLitILinks {
+public:
+    CLitLinkManager();
+    ~CLitLinkManager() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitLinkManager); }
+
+    void Activate(const CLitLink& link) override;
+    CLitLink ResolveLink(const CLitLink& link) const override;
+    void AddLinkedActor(CLitActor* actor) override;
+    void RemoveLinkedActor(CLitActor* actor) override;
+    const std::set<LitRef<CLitActor>>& GetLinkedActors() const { return m_linked; }
+    /// The small picture that the scene shows for a link; null without one.
+    LitRef<CLitTexture> GetLinkIcon(const CLitLink& link) const;
+
+    void OnToolTip(CLitObject* sender, CLitActor* actor) override;
+    void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
+    void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
+                         const std::set<CLitKAssyGroup*>& groups) override;
+
+private:
+    /// Where the link leads; false when nobody is to hear of it.
+    bool Follow(CLitLink& link);
+    void Step(const QString& reference);
+    void GoToMarker(const QString& label);
+    void PlayFrom(const QString& label, bool toNextMarker);
+    bool OpenFile(CLitLink& link);
+    void ShowTexts(const std::vector<CLitActor*>& texts);
+
+    std::set<LitRef<CLitActor>> m_linked;
+    /// Texts that are shown for a while, and what they were before.
+    std::map<LitRef<CLitActor>, std::int32_t> m_shownTexts;
+};

@@ -1,0 +1,336 @@
+#include "engine/views/LitQueryManager.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitUntrackedChange.h"
+#include "engine/annotations/LitAnchor.h"
+#include "engine/document/LitManagerRegistrar.h"
+#include "engine/document/LitSnapManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitSelection.h"
+#include "engine/settings/LitPreferences.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+
+#include <cmath>
+#include <limits>
+
+#include <GL/gl.h>
+
+static const LitManagerRegistrar<CLitQueryManager, CLitIObsQueries> s_registrar;
+
+CLitQueryManager::~CLitQueryManager() = default;
+
+// Tools
+
+bool CLitQueryManager::PushQuery(const LitForwardRef<CLitQuery>& query) {
+    if (!query) return false;
+    const LitRef<CLitQuery> next(query.get());
+    EndActiveQuery();
+    m_query = next;
+    ShowPrompt();
+    Send(&CLitIObsQueries::OnQueryStarted, this, next.get());
+    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (viewport && next->m_nTimerPeriod > 0)
+        viewport->SetTimer(CLitViewport::LIT_TIMER_QUERY, next->m_nTimerPeriod);
+    return true;
+}
+
+void CLitQueryManager::LetGo() {
+    if (CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr)
+        viewport->KillTimer(CLitViewport::LIT_TIMER_QUERY);
+    const LitRef<CLitQuery> ended = std::exchange(m_query, nullptr);
+    ErasePreview();
+    m_rememberedHit.reset();
+    Send(&CLitIObsQueries::OnQueryDone, this, ended.get());
+    if (m_query) return; // somebody has begun the next one
+    ShowPrompt();
+    Send(&CLitIObsQueries::OnNoActiveQuery, this);
+}
+
+void CLitQueryManager::EndActiveQuery() {
+    if (m_query) LetGo();
+}
+
+void CLitQueryManager::EndAllQueries() {
+    if (!m_query) return;
+    m_query->Reset();
+    LetGo();
+}
+
+void CLitQueryManager::ShowPrompt() const {
+    if (CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr)
+        io->ShowPrompt(m_query ? m_query->m_strPrompt : QString());
+}
+
+void CLitQueryManager::AfterStep() {
+    if (!m_query) return;
+    if (std::exchange(m_query->m_bStepDone, false)) {
+        Send(&CLitIObsQueries::OnQueryDone, this, m_query.get());
+        if (m_query && m_query->m_nRepeatCount > 0) --m_query->m_nRepeatCount;
+        if (m_query && m_query->m_nRepeatCount == 0) EndActiveQuery();
+    }
+    if (m_query)
+        ShowPrompt();
+    else if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport())
+        viewport->UpdateCursor();
+}
+
+// What lies under the mouse
+
+CLitViewport* CLitQueryManager::GetWorkingViewport() const {
+    if (!m_query || !m_pVornic) return nullptr;
+    const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    return keyframer && keyframer->IsRunning() ? nullptr : m_pVornic->GetCurrentViewport();
+}
+
+void CLitQueryManager::FindWorldPoint(LitPick& pick, bool hover) {
+    sglVec3f point;
+    if (pick.m_viewport.ReadPointAtPixel(pick.m_mouse.m_point, point)) {
+        pick.m_worldPoint = point;
+        if (hover) m_rememberedHit = point;
+    } else if (const auto ray = pick.m_viewport.ScreenToWorld(pick.m_mouse.m_point);
+               ray && m_rememberedHit && pick.m_viewport.GetCamera()) {
+        // Beside the scene as deep as it was hit last.
+        const sglVec3f axis = pick.m_viewport.GetCamera()->GetViewDirection(true);
+        const sglVec3f way = ray->m_direction.normalized();
+        const float slope = way.dot(axis);
+        point = ray->m_origin;
+        if (slope != 0) point += way * ((*m_rememberedHit - ray->m_origin).dot(axis) / slope);
+    }
+    pick.m_point = point;
+    pick.m_hit.m_vNearestVertex = pick.m_hit.m_vSurfacePoint = point;
+}
+
+// Of all that could be meant, the one to which the visible surface belongs.
+void CLitQueryManager::FindActor(LitPick& pick) {
+    if (!pick.m_worldPoint) return;
+    std::vector<CLitActor*> candidates;
+    pick.m_viewport.GetPickCandidates(pick.m_mouse.m_point, candidates);
+    const CLitAxis ray = pick.m_viewport.GetPickAxis(pick.m_mouse.m_point);
+    float nearest = std::numeric_limits<float>::max();
+    for (CLitActor* const actor : candidates) {
+        const sglGeode* const geode = actor->GetGeometryGeode();
+        if (!geode || actor->IsTarget() || actor->IsCameraActor()) continue;
+        const CLitFrame& frame = actor->GetWorldFrame();
+        CLitIntersectResult hit;
+        CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray),
+                                      frame.PointToLocal(*pick.m_worldPoint), hit, true);
+        if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) continue;
+        hit.Transform(frame.GetMatrix());
+        const float distance = hit.m_vSurfacePoint.distance(*pick.m_worldPoint);
+        if (distance >= nearest) continue;
+        nearest = distance;
+        pick.m_pActor = actor;
+        pick.m_hit = hit;
+        pick.m_point = hit.m_vSurfacePoint;
+    }
+    if (pick.m_pActor) FindSpecialPoint(pick);
+}
+
+// Of actors that stand for a place, the place itself.
+void CLitQueryManager::FindSpecialPoint(LitPick& pick) {
+    const CLitActor& actor = *pick.m_pActor;
+    if (!actor.IsAxis() && !actor.IsPointKind() && !actor.IsLight()) return;
+    const CLitFrame& frame = actor.GetWorldFrame();
+    pick.m_point = pick.m_hit.m_vNearestVertex = pick.m_hit.m_vSurfacePoint = frame.GetOrigin();
+    pick.m_hit.m_vNormal = actor.IsPointKind() ? sglVec3f{0, 1, 0} : frame.GetZAxis().normalized();
+}
+
+void CLitQueryManager::FindAnchor(LitPick& pick) {
+    const std::optional<CLitViewport::Ray> ray = pick.m_viewport.ScreenToWorld(pick.m_mouse.m_point);
+    const CLitCamera* const camera = pick.m_viewport.GetCamera();
+    if (!ray || !camera || pick.m_viewport.GetSize().isEmpty()) return;
+    const CLitAxis axis(ray->m_origin, ray->m_direction);
+    const float reach = 2 * float(CLitPreferences::GetInstance().GetMouseSensitivity());
+    double nearest = std::numeric_limits<double>::max();
+    for (const auto& [id, anchor] : pick.m_pActor->GetAnchorMap()) {
+        const auto* const place = dynamic_cast<CLitAnchor3D*>(anchor.get());
+        if (!place) continue;
+        const sglVec3f point = place->GetWorldFrame().GetOrigin();
+        // The scale is a tenth of what the picture is high there.
+        const double pixel =
+            10 * camera->GetScaleAtPoint(point) / pick.m_viewport.GetSize().height();
+        const double distance = std::sqrt(axis.SquaredDistanceTo(point)) / pixel;
+        if (distance > reach || distance >= nearest) continue;
+        nearest = distance;
+        pick.m_pAnchor = anchor.get();
+    }
+}
+
+// From handler to handler
+
+void CLitQueryManager::Click(LitPick& pick) {
+    const LitRef<CLitQuery> query = m_query;
+    if (query->OnClick(pick)) return;
+    FindWorldPoint(pick, false);
+    if (pick.m_worldPoint && query->OnClickWorldPoint(pick)) return;
+    FindActor(pick);
+    if (CLitSnapManager* const snap = m_pVornic->GetSnapManager();
+        snap && snap->Snap(pick.m_mouse.m_point, pick.m_point, &pick.m_dc, pick.m_hit, false))
+        pick.m_point = pick.m_hit.m_vSurfacePoint;
+    if (pick.m_pActor) {
+        const LitRef<CLitActor> held(pick.m_pActor);
+        if (query->OnClickSurface(pick) || query->OnClickAxis(pick)) return;
+        const auto selection = LitMake<CLitSelection>();
+        selection->Add(pick.m_pActor);
+        if (query->OnClickSelection(*selection, pick.m_dc)) return;
+        FindAnchor(pick);
+        if (pick.m_pAnchor && query->OnClickDrawable(pick)) return;
+    }
+    query->OnClickOther(pick);
+}
+
+CLitQuery::Preview CLitQueryManager::Hover(LitPick& pick) {
+    const LitRef<CLitQuery> query = m_query;
+    // What a tool changes to show its preview becomes no key.
+    const LitUntrackedChange untracked(m_pVornic->GetKeyframer());
+    if (auto preview = query->OnHover(pick)) return preview;
+    FindWorldPoint(pick, true);
+    if (pick.m_worldPoint)
+        if (auto preview = query->OnHoverWorldPoint(pick)) return preview;
+    FindActor(pick);
+    if (CLitSnapManager* const snap = m_pVornic->GetSnapManager();
+        snap && snap->Snap(pick.m_mouse.m_point, pick.m_point, &pick.m_dc, pick.m_hit, false))
+        pick.m_point = pick.m_hit.m_vSurfacePoint;
+    if (pick.m_pActor) {
+        const LitRef<CLitActor> held(pick.m_pActor);
+        if (auto preview = query->OnHoverSurface(pick)) return preview;
+        if (auto preview = query->OnHoverAxis(pick)) return preview;
+        const auto selection = LitMake<CLitSelection>();
+        selection->Add(pick.m_pActor);
+        if (auto preview = query->OnHoverSelection(*selection, pick.m_dc)) return preview;
+        FindAnchor(pick);
+        if (pick.m_pAnchor)
+            if (auto preview = query->OnHoverDrawable(pick)) return preview;
+    }
+    return query->OnHoverOther(pick);
+}
+
+// Previews lie over the last picture, which stays as it is.
+
+void CLitQueryManager::ShowPreview(CLitViewport& viewport, const CLitQuery::Preview& preview) {
+    m_bPreviewShown = true;
+    CLitDC& dc = viewport.GetRenderer().GetDC();
+    viewport.ShowWith([&] {
+        auto* const draw = dynamic_cast<CLitDraw*>(preview.get());
+        if (!draw || !viewport.GetRenderer().SetupCameraProjection()) return;
+        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT);
+        glDepthFunc(GL_ALWAYS);
+        glDepthMask(GL_FALSE);
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        draw->Draw(&dc);
+        glPopAttrib();
+        CLitRenderer::PopProjectionAndModelView();
+    });
+    if (m_query) m_query->ShowPreview(*preview, dc);
+}
+
+void CLitQueryManager::ErasePreview() {
+    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (std::exchange(m_bPreviewShown, false) && viewport) viewport->Redraw(LIT_REDRAW_REPAINT);
+}
+
+// Input
+
+void CLitQueryManager::OnLButtonDown(const LitMouse& mouse) {
+    CLitViewport* const viewport = GetWorkingViewport();
+    if (!viewport) return;
+    const LitRef<CLitQuery> query = m_query;
+    CLitDC& dc = viewport->GetRenderer().GetDC();
+    if (!query->OnButtonDown(mouse, dc)) {
+        LitPick pick{mouse, *viewport, dc, {}, nullptr, {}, {}, nullptr};
+        Click(pick);
+    }
+    AfterStep();
+}
+
+void CLitQueryManager::OnLButtonUp(const LitMouse& mouse) {
+    CLitViewport* const viewport = GetWorkingViewport();
+    if (!viewport) return;
+    const LitRef<CLitQuery> query = m_query;
+    query->OnButtonUp(mouse, viewport->GetRenderer().GetDC());
+}
+
+void CLitQueryManager::OnMouseMove(const LitMouse& mouse) {
+    CLitViewport* const viewport = GetWorkingViewport();
+    if (!viewport) return;
+    ShowPrompt();
+    const LitRef<CLitQuery> query = m_query;
+    CLitDC& dc = viewport->GetRenderer().GetDC();
+    if (query->OnMouseMove(mouse, dc)) return;
+    LitPick pick{mouse, *viewport, dc, {}, nullptr, {}, {}, nullptr};
+    if (const CLitQuery::Preview preview = Hover(pick))
+        ShowPreview(*viewport, preview);
+    else
+        ErasePreview();
+}
+
+void CLitQueryManager::OnKeyDown(int key) {
+    CLitViewport* const viewport = GetWorkingViewport();
+    const std::optional<QPoint> point = viewport ? viewport->GetCursorPos() : std::nullopt;
+    // The preview follows the keys that change what a click makes.
+    if (point && (key == Qt::Key_Shift || key == Qt::Key_Control || key == Qt::Key_Alt))
+        OnMouseMove({*point, Qt::NoButton, Qt::NoModifier});
+}
+
+void CLitQueryManager::OnKeyUp(int key) {
+    if (!m_query) return;
+    const LitRef<CLitQuery> query = m_query;
+    if (key == Qt::Key_Escape) {
+        EndAllQueries();
+        if (m_pVornic) m_pVornic->RedrawAll();
+    } else if (key == Qt::Key_End) {
+        query->OnEndKey();
+        AfterStep();
+    }
+}
+
+void CLitQueryManager::OnTimer(int timer) {
+    CLitViewport* const viewport = GetWorkingViewport();
+    if (!viewport || timer != CLitViewport::LIT_TIMER_QUERY) return;
+    const LitRef<CLitQuery> query = m_query;
+    query->OnTimer(viewport->GetRenderer().GetDC());
+}
+
+void CLitQueryManager::UpdateCursor() {
+    constexpr int TOOL = 11019;
+    if (m_bKeepCursor || (m_query && m_query->SetCursor())) return;
+    if (CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr)
+        viewport->SetCursor(TOOL);
+}
+
+// Objects that are chosen elsewhere
+
+void CLitQueryManager::OnObjectsSelected(CLitObject*, CLitSelection* objects) {
+    CLitViewport* const viewport = GetWorkingViewport();
+    if (!viewport || !objects) return;
+    const LitRef<CLitQuery> query = m_query;
+    query->OnClickSelection(*objects, viewport->GetRenderer().GetDC());
+    AfterStep();
+}
+
+void CLitQueryManager::OnObjectsDeselected(CLitObject*, CLitSelection* objects) {
+    CLitViewport* const viewport = GetWorkingViewport();
+    if (!viewport || !objects || !m_pVornic->GetSelectionManager()) return;
+    const LitRef<CLitQuery> query = m_query;
+    const auto present = LitMake<CLitSelection>(*m_pVornic->GetSelectionManager()->GetSelection());
+    query->OnSelectionLost(*objects, *present, viewport->GetRenderer().GetDC());
+    AfterStep();
+}
+
+void CLitQueryManager::OnHighlightGained(CLitObject* sender, CLitModifiable* object) {
+    CLitViewport* const viewport = GetWorkingViewport();
+    if (!viewport || !object || sender == m_pVornic->GetObject<CLitKSelectionManager>()) return;
+    const auto selection = LitMake<CLitSelection>();
+    selection->Add(object);
+    const LitRef<CLitQuery> query = m_query;
+    if (const auto preview =
+            query->OnHoverSelection(*selection, viewport->GetRenderer().GetDC()))
+        ShowPreview(*viewport, preview);
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "engine/document/LitIQueries.h"
+#include "engine/document/LitVornicHandler.h"
+#include "engine/selection/LitIObsSelection.h"
+#include "engine/selection/LitQuery.h"
+#include "engine/views/LitIObsQueries.h"
+#include "Fennix/LitDispatcher.h"
+#include "Fennix/LitManager.h"
+
+/// Runs the interactive tools of a document, one at a time: gives them the input of the viewport in
+/// which the user works, finds out what lies under the mouse, shows what a click would make, and
+/// ends them when they are done.
+class CLitQueryManager : public CLitDispatcher<CLitIObsQueries>,
+                         public CLitManager,
+                         public CLitIObsSelection,
+                         public CLitVornicHandler,
+                         public CLitIQueries {
+public:
+    ~CLitQueryManager() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitQueryManager); }
+
+    /// Null when none is at work.
+    CLitQuery* GetActiveQuery() const { return m_query.get(); }
+    bool HasActiveQuery() const override { return m_query != nullptr; }
+    bool PushQuery(const LitForwardRef<CLitQuery>& query) override;
+    void EndActiveQuery();
+    /// The tool is reset, too.
+    void EndAllQueries();
+
+    void OnLButtonDown(const LitMouse& mouse) override;
+    void OnLButtonUp(const LitMouse& mouse) override;
+    void OnMouseMove(const LitMouse& mouse) override;
+    void OnKeyDown(int key) override;
+    void OnKeyUp(int key) override;
+    void OnTimer(int timer) override;
+    void UpdateCursor() override;
+    /// Leaves the cursor alone.
+    bool m_bKeepCursor = false;
+
+    void OnObjectsSelected(CLitObject* sender, CLitSelection* objects) override;
+    void OnObjectsDeselected(CLitObject* sender, CLitSelection* objects) override;
+    void OnHighlightGained(CLitObject* sender, CLitModifiable* object) override;
+
+private:
+    /// The viewport and the tool that get input now.
+    CLitViewport* GetWorkingViewport() const;
+    void FindWorldPoint(LitPick& pick, bool hover);
+    static void FindActor(LitPick& pick);
+    static void FindSpecialPoint(LitPick& pick);
+    static void FindAnchor(LitPick& pick);
+    void Click(LitPick& pick);
+    CLitQuery::Preview Hover(LitPick& pick);
+    void ShowPreview(CLitViewport& viewport, const CLitQuery::Preview& preview);
+    void ErasePreview();
+    void AfterStep();
+    void ShowPrompt() const;
+    void LetGo();
+
+    LitRef<CLitQuery> m_query;
+    bool m_bPreviewShown = false;
+    // Where the last move over something has hit it: points beside it lie as deep.
+    std::optional<sglVec3f> m_rememberedHit;
+};

@@ -1,0 +1,557 @@
+#include "engine/views/LitUICommands.h"
+
+#include "engine/actors/LitCameraActor.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCmdChangeView.h"
+#include "engine/commands/LitCmdChangeVisibility.h"
+#include "engine/commands/LitCmdComposite.h"
+#include "engine/commands/LitCmdMoveKeys.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/commands/LitKCmdChangePropertyMap.h"
+#include "engine/document/LitKPropertyManager.h"
+#include "engine/document/LitSceneManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/geometry/LitAxis.h"
+#include "engine/paper/LitInspector.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitVornicPreferences.h"
+#include "engine/storage/LitFList.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitISelecting.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
+#include "engine/views/LitView.h"
+#include "Fennix/LitPropEnum.h"
+#include "Fennix/LitPropIDServer.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr QStringView PERSPECTIVE = u"Navigator.Camera.Proj.Persp";
+constexpr QStringView GROUND = u"Viewport.Render.GroundGrid";
+
+CLitNavigator* GetNavigator(const CLitViewport* viewport) {
+    return viewport ? viewport->GetNavigator() : nullptr;
+}
+
+template <class Value>
+LitRef<CLitProperty> MakeValue(const CLitModifiable& object, QStringView key, const Value& value) {
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+    const LitRef<CLitProperty> property = object.GetPropertyById(id);
+    if (auto* const typed = dynamic_cast<CLitProp<Value>*>(property.get())) typed->SetValue(value);
+    if (property) property->SetChanged(true);
+    return property;
+}
+
+bool IsNear(const sglVec3f& a, const sglVec3f& b, float tolerance) {
+    return std::abs(a.x - b.x) < tolerance && std::abs(a.y - b.y) < tolerance &&
+           std::abs(a.z - b.z) < tolerance;
+}
+
+} // namespace
+
+/// Where the camera goes while one lives is one step to undo.
+class CLitUICommands::CameraMove {
+public:
+    explicit CameraMove(CLitNavigator& navigator)
+        : m_navigator(&navigator), m_before(navigator.GetCamera()->Clone()) {}
+    CameraMove(const CameraMove&) = delete;
+    CameraMove& operator=(const CameraMove&) = delete;
+    ~CameraMove() {
+        const CLitViewport* const viewport = m_navigator->GetViewport();
+        CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
+        CLitCamera* const camera = m_navigator->GetCamera();
+        if (!core || !core->GetCommandManager() || !camera || *camera == *m_before) return;
+        const auto values = LitMake<CLitPropertySet>();
+        for (const QStringView key : {QStringView(u"Actor.Location"), PERSPECTIVE,
+                                      QStringView(camera->IsPerspective()
+                                                      ? u"Navigator.Camera.Fov"
+                                                      : u"Navigator.Camera.Height")})
+            if (const LitRef<CLitProperty> value = m_navigator->GetPropertyById(
+                    CLitPropIDServer::Instance().GetID(key))) {
+                value->SetChanged(true);
+                values->SetProperty(value);
+            }
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+        command->GetMap().SetObjectSet(m_navigator.get(), values);
+        // The command takes down where the camera was, then brings it to where it is.
+        *camera = *m_before;
+        CLitKKeyframer* const keyframer = core->GetKeyframer();
+        const bool recording = keyframer && keyframer->IsAutoKey();
+        if (keyframer) keyframer->SetAutoKey(true);
+        core->GetCommandManager()->PushCommand(command);
+        if (keyframer) keyframer->SetAutoKey(recording);
+    }
+
+private:
+    const LitRef<CLitNavigator> m_navigator;
+    const LitRef<CLitCamera> m_before;
+};
+
+// What the mouse does
+
+void CLitUICommands::SelectMode() {
+    if (m_pViewport) m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+}
+
+bool CLitUICommands::IsSelectMode() const {
+    return m_pViewport && m_pViewport->GetInteractionMode() == LitViewportMode::LIT_SELECT;
+}
+
+bool CLitUICommands::IsNavigationMode(std::int32_t mode) const {
+    const CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    return navigator && m_pViewport->GetInteractionMode() == LitViewportMode::LIT_NAVIGATE &&
+           navigator->GetMode() == mode;
+}
+
+void CLitUICommands::SetNavigationMode(std::int32_t mode) {
+    if (!GetNavigator(m_pViewport)) return;
+    if (IsNavigationMode(mode)) return SelectMode();
+    m_pViewport->SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+    GetNavigator(m_pViewport)->SetMode(mode, true);
+}
+
+void CLitUICommands::FlyThrough() {
+    if (!GetNavigator(m_pViewport)) return;
+    const bool starts = !IsNavigationMode(LIT_NAVIGATION_FLY);
+    SetNavigationMode(LIT_NAVIGATION_FLY);
+    if (starts && !IsPerspective()) TogglePerspective();
+}
+
+// Camera
+
+void CLitUICommands::ZoomFitAll() {
+    CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked()) return;
+    const CameraMove move(*navigator);
+    navigator->ZoomAllSmooth();
+}
+
+void CLitUICommands::ZoomSelection() {
+    CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked()) return;
+    CLitBBox box;
+    for (CLitActor* const actor : GetSelectedActors())
+        box.Merge(actor->GetWorldBound());
+    if (box.isEmpty()) return;
+    const CameraMove move(*navigator);
+    navigator->ZoomToBoxSmooth(box);
+}
+
+// With the selection in sight, or everything.
+void CLitUICommands::Look(const sglVec3f& direction) {
+    CLitNavigator& navigator = *GetNavigator(m_pViewport);
+    const CameraMove move(navigator);
+    navigator.LookAlong(direction, 2);
+}
+
+void CLitUICommands::StandardView(StandardViewCode code) {
+    const CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    if (!navigator || !navigator->GetCamera() || navigator->IsRotationLocked()) return;
+    const sglVec3f up = navigator->GetUpAxis(), front = navigator->GetFrontAxis(),
+                   vertical = navigator->GetVerticalAxisVector();
+    sglVec3f direction;
+    switch (code) {
+    case LIT_FRONT_BACK:
+        direction = -navigator->GetAxisDirection(4);
+        break;
+    case LIT_RIGHT_LEFT:
+        direction = navigator->GetAxisDirection(2);
+        break;
+    case LIT_TOP_BOTTOM:
+        direction = -navigator->GetAxisDirection(0);
+        break;
+    case LIT_CORNER_X_Y_Z:
+        direction = {-1, -1, -1};
+        break;
+    case LIT_CORNER_X_NOT_Y_Z:
+        direction = front - up - vertical;
+        break;
+    case LIT_CORNER_NOT_X_NOT_Y_Z:
+        direction = up + front - vertical;
+        break;
+    case LIT_CORNER_NOT_X_Y_Z:
+        direction = up - front - vertical;
+        break;
+    }
+    direction = direction.normalized();
+    constexpr float SAME = 0.001f;
+    if (IsNear(direction, navigator->GetCamera()->GetViewDirection(true), SAME))
+        direction = -direction;
+    Look(direction);
+}
+
+void CLitUICommands::UserView(const QString& preset) {
+    CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    if (!navigator || !navigator->GetCamera() || navigator->IsRotationLocked()) return;
+    const LitCameraView view = CLitVornicPreferences::ParseCameraView(preset);
+    constexpr float DEGREE = std::numbers::pi_v<float> / 180;
+    const float theta = view.theta * DEGREE, phi = view.phi * DEGREE;
+    const sglVec3f x = navigator->GetUpAxis(), y = navigator->GetFrontAxis();
+    sglVec3f direction = -(x * (std::cos(phi) * std::cos(theta)) +
+                           y * (std::cos(phi) * std::sin(theta)) + x.cross(y) * std::sin(phi))
+                              .normalized();
+    constexpr float SAME = 1e-6f;
+    if (IsNear(direction, navigator->GetCamera()->GetViewDirection(true), SAME))
+        direction = -direction;
+    const CameraMove move(*navigator);
+    if (const LitRef<CLitProperty> projection =
+            MakeValue(*navigator, PERSPECTIVE, !view.isOrthographic))
+        navigator->SetPerspective(dynamic_cast<CLitProp<bool>*>(projection.get()));
+    navigator->LookAlong(direction, 2);
+}
+
+QString CLitUICommands::GetUserViewName(const QString& preset) {
+    const LitCameraView view = CLitVornicPreferences::ParseCameraView(preset);
+    if (!view.name.isEmpty()) return view.name;
+    return QStringLiteral("Theta = %1, Phi = %2 (%3)")
+        .arg(double(view.theta), 0, 'f', 1)
+        .arg(double(view.phi), 0, 'f', 1)
+        .arg(view.isOrthographic ? u'o' : u'p');
+}
+
+bool CLitUICommands::IsPerspective() const {
+    const CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    return navigator && navigator->IsPerspective();
+}
+
+void CLitUICommands::PushChange(CLitModifiable& object, QStringView key, bool value) {
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
+    command->GetMap().SetProperty(&object, MakeValue(object, key, value));
+    m_pCore->GetCommandManager()->PushCommand(command);
+}
+
+void CLitUICommands::TogglePerspective() {
+    CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    if (!navigator || !navigator->GetCamera() || !m_pCore) return;
+    const bool perspective = navigator->IsPerspective();
+    if (perspective && IsNavigationMode(LIT_NAVIGATION_FLY)) SelectMode();
+    PushChange(*navigator, PERSPECTIVE, !perspective);
+    m_pViewport->Redraw();
+}
+
+void CLitUICommands::StoreCameraInCameraActor(bool recordKeys) {
+    CLitViewport* const viewport = m_pViewport ? m_pViewport
+                                   : !m_pCore  ? nullptr
+                                   : m_pCore->GetCurrentViewport()
+                                       ? m_pCore->GetCurrentViewport()
+                                       : m_pCore->GetFirstViewport();
+    CLitCameraActor* const camera = GetNavigator(viewport) ? viewport->GetCameraActor() : nullptr;
+    if (!camera || !m_pCore) return;
+    const LitRef<CLitPropertySet> state = camera->CaptureViewState(true);
+    state->KeepFlagged(LIT_PROP_SAVE);
+    state->RemoveProperty(CLitPropIDServer::Instance().GetID(u"Actor.Location"));
+    std::vector<CLitProperty*> values;
+    state->GetProperties(values);
+    for (CLitProperty* const value : values)
+        value->SetChanged(true);
+    CLitViewportManager& manager = *m_pCore->GetViewportManager();
+    manager.SuspendCameraObservation(true);
+    if (CLitKKeyframer* const keyframer = m_pCore->GetKeyframer(); recordKeys && keyframer) {
+        CLitPropertyMap* const map = new CLitPropertyMap;
+        const LitRef<CLitPropertyMap> held(map);
+        map->SetObjectSet(camera, state);
+        const auto command = LitMake<CLitKCmdMoveKeys>(keyframer);
+        command->SetKeysAt(*map, -1);
+        m_pCore->GetCommandManager()->PushCommand(command);
+    } else {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
+        command->GetMap().SetObjectSet(camera, state);
+        m_pCore->GetCommandManager()->PushCommand(command);
+    }
+    manager.SuspendCameraObservation(false);
+}
+
+// Look of the scene
+
+void CLitUICommands::SetRenderMode(std::int32_t mode) {
+    if (!m_pViewport || !m_pCore) return;
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
+    CLitViewportManager* const manager = m_pViewport->GetManager();
+    const auto add = [&](CLitViewport& viewport) {
+        // What the present mode has made of the scene goes first.
+        viewport.GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+        command->GetMap().SetProperty(
+            &viewport, MakeValue(viewport, u"Viewport.Render.Mode", std::uint32_t(mode)));
+    };
+    if (manager)
+        for (const auto& viewport : manager->GetViewports())
+            add(*viewport);
+    else
+        add(*m_pViewport);
+    m_pCore->GetCommandManager()->PushCommand(command);
+    m_pCore->RedrawAll();
+}
+
+static CLitActor* GetGround(const CLitVornic* core) {
+    const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    const CLitIEnvironment* const environment = scene ? scene->GetEnvironment() : nullptr;
+    return environment ? dynamic_cast<CLitActor*>(environment->GetGroundObject()) : nullptr;
+}
+
+void CLitUICommands::ToggleGround() {
+    CLitActor* const ground = GetGround(m_pCore);
+    if (!ground) return;
+    const bool on = !m_pCore->GetSceneManager()->IsGroundGridOn();
+    const auto values = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
+    values->GetMap().SetProperty(ground, MakeValue(*ground, GROUND, on));
+    const auto visibility = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    visibility->SetActorVisibility(ground, on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    const auto command = LitMake<CLitCmdComposite>();
+    command->AddCommand(values);
+    command->AddCommand(visibility);
+    m_pCore->GetCommandManager()->PushCommand(command);
+    m_pCore->RedrawAll();
+}
+
+void CLitUICommands::SetGroundOption(const QString& key, bool on) {
+    CLitActor* const ground = GetGround(m_pCore);
+    if (!ground) return;
+    const auto command = LitMake<CLitCmdComposite>();
+    const auto values = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
+    values->GetMap().SetProperty(ground, MakeValue(*ground, key, on));
+    if (on) {
+        const auto visibility = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+        visibility->SetActorVisibility(ground, LIT_MODE_SHOWN);
+        command->AddCommand(visibility);
+        values->GetMap().SetProperty(ground, MakeValue(*ground, GROUND, true));
+    }
+    command->AddCommand(values);
+    m_pCore->GetCommandManager()->PushCommand(command);
+    m_pCore->RedrawAll();
+}
+
+void CLitUICommands::ToggleDigger() {
+    if (!m_pViewport) return;
+    SelectMode();
+    if (m_pViewport->GetInspector()) {
+        m_pViewport->SetInspector(nullptr);
+    } else {
+        m_pViewport->GetDigger(); // made on first use
+        m_pViewport->SetInspector(m_pViewport->GetDiggerAsInspector());
+    }
+    m_pViewport->Redraw();
+}
+
+// What is shown
+
+void CLitUICommands::ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode) {
+    if (!m_pCore || actors.empty()) return;
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    command->m_bSmooth = true;
+    command->SetActorsVisibility(actors, mode);
+    m_pCore->GetCommandManager()->PushCommand(command);
+}
+
+void CLitUICommands::ShowAll() {
+    CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
+    if (!scene) return;
+    std::vector<CLitActor*> actors;
+    scene->GetAllActors(actors);
+    std::erase_if(actors, [](const CLitActor* actor) { return actor->Is2dArea(); });
+    ChangeVisibility(actors, LIT_MODE_SHOWN);
+}
+
+void CLitUICommands::ShowAllGeometry() {
+    CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
+    if (!scene || !m_pViewport) return;
+    std::vector<CLitActor*> actors;
+    scene->GetCategoryActors(actors);
+    ChangeVisibility(actors, LIT_MODE_SHOWN);
+}
+
+void CLitUICommands::InvertVisibility(bool ghost) {
+    CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
+    if (!scene) return;
+    std::vector<CLitActor*> actors;
+    scene->GetInvertibleActors(actors);
+    std::erase_if(actors, [](const CLitActor* actor) {
+        return actor->Is2dArea() || actor->IsCuttingPlane() || actor->IsGround();
+    });
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    command->m_bSmooth = true;
+    command->ToggleVisibility(actors, ghost);
+    m_pCore->GetCommandManager()->PushCommand(command);
+}
+
+bool CLitUICommands::HasSelection() const {
+    const CLitKSelectionManager* const manager =
+        m_pCore ? m_pCore->GetSelectionManager() : nullptr;
+    return manager && std::ranges::any_of(manager->GetSelection()->GetObjects(), [](const auto& o) {
+               return dynamic_cast<CLitKAssyGroup*>(o.get());
+           });
+}
+
+static void AppendActors(CLitAssyNode& node, std::vector<CLitActor*>& actors) {
+    if (CLitActor* const actor = node.AsActor()) actors.push_back(actor);
+    if (CLitAssyGroup* const group = node.AsGroup())
+        for (CLitAssyNode& child : group->GetChildren())
+            AppendActors(child, actors);
+}
+
+std::vector<CLitActor*> CLitUICommands::GetSelectedActors() const {
+    std::vector<CLitActor*> actors;
+    const CLitKSelectionManager* const manager =
+        m_pCore ? m_pCore->GetSelectionManager() : nullptr;
+    if (!manager) return actors;
+    for (const auto& object : manager->GetSelection()->GetObjects())
+        if (auto* const node = dynamic_cast<CLitAssyNode*>(object.get()))
+            AppendActors(*node, actors);
+    std::ranges::sort(actors);
+    const auto doubles = std::ranges::unique(actors);
+    actors.erase(doubles.begin(), doubles.end());
+    return actors;
+}
+
+void CLitUICommands::SetSelectionVisibility(std::int32_t mode) {
+    ChangeVisibility(GetSelectedActors(), mode);
+}
+
+void CLitUICommands::IsolateSelection(bool ghost) {
+    CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
+    const std::vector<CLitActor*> selected = GetSelectedActors();
+    if (!scene || selected.empty()) return;
+    std::vector<CLitActor*> others;
+    scene->GetInvertibleActors(others);
+    std::erase_if(others, [](const CLitActor* actor) {
+        return actor->Is2dArea() || actor->IsCameraActor() || actor->IsLight();
+    });
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    command->m_bSmooth = true;
+    command->SetActorsVisibility(others, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
+    command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
+    m_pCore->GetCommandManager()->PushCommand(command);
+    ZoomFitAll();
+}
+
+void CLitUICommands::Unghost() {
+    if (!m_pViewport || !m_pCore) return;
+    std::vector<CLitActor*> actors =
+        m_pCore->GetViewportManager()->GetVisibilitySet(LIT_MODE_GHOSTED);
+    std::erase_if(actors, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
+    ChangeVisibility(actors, LIT_MODE_SHOWN);
+}
+
+void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
+    auto& hidden = m_pCore->m_toggledActors;
+    if (hidden.empty()) {
+        ChangeVisibility(category, LIT_MODE_HIDDEN);
+        hidden.assign(category.begin(), category.end());
+        return;
+    }
+    const auto held = std::exchange(hidden, {});
+    std::vector<CLitActor*> actors;
+    for (const auto& actor : held)
+        actors.push_back(actor.get());
+    ChangeVisibility(actors, LIT_MODE_SHOWN);
+}
+
+void CLitUICommands::ToggleCollaboration() {
+    CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
+    if (!scene) return;
+    std::vector<CLitActor*> actors;
+    scene->GetSpecialActors(actors);
+    std::erase_if(actors, [](const CLitActor* actor) {
+        return !actor->IsVisible() || actor->IsGround() || actor->IsCompass();
+    });
+    ToggleCategory(actors);
+}
+
+void CLitUICommands::TogglePmi() {
+    CLitSceneManager* const scene = m_pCore ? m_pCore->GetSceneManager() : nullptr;
+    if (!scene) return;
+    std::vector<CLitActor*> actors;
+    scene->CollectPmiActors(actors);
+    ToggleCategory(actors);
+}
+
+// Views
+
+static void PushView(CLitVornic& core, CLitView& view) {
+    const auto command = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
+    command->SetView(&view);
+    core.GetCommandManager()->PushCommand(command);
+    CLitKKeyframer* const keyframer = core.GetKeyframer();
+    if (!keyframer || view.GetType() == CLitView::LIT_VIEW) return;
+    CLitViewportManager& manager = *core.GetViewportManager();
+    manager.BlockNavigatorModifiers();
+    keyframer->ApplyTimeChange(-1, keyframer->GetTime());
+    manager.UnblockNavigatorModifiers();
+}
+
+void CLitUICommands::ApplyView(CLitView& view) {
+    if (!m_pCore || !m_pCore->GetCurrentViewport()) return;
+    const LitRef<CLitView> held(&view);
+    m_pCore->SetMode(LitVornicMode::LIT_VIEW_MODE);
+    m_pCore->GetViewportManager()->SetCurrentViewName(view.GetName());
+    PushView(*m_pCore, view);
+}
+
+bool CLitUICommands::ActivateViewLink(const QString& reference) {
+    const CLitViewportManager* const manager = m_pCore ? m_pCore->GetViewportManager() : nullptr;
+    CLitView* const view = manager ? manager->FindViewByReference(reference) : nullptr;
+    if (view) ApplyView(*view);
+    return view;
+}
+
+void CLitUICommands::GoToView(int index) {
+    const CLitViewportManager* const manager = m_pCore ? m_pCore->GetViewportManager() : nullptr;
+    if (!manager || !manager->GetCurrentViewport() || index < 0 ||
+        std::size_t(index) >= manager->GetViews().GetCount())
+        return;
+    const LitRef<CLitView> view(manager->GetViews()[std::size_t(index)]);
+    PushView(*m_pCore, *view);
+}
+
+// Double-clicks
+
+void CLitUICommands::OnLButtonUp(bool doubleClick, const LitMouse& mouse) {
+    if (!m_pViewport) return;
+    const LitRef<CLitViewport> held(m_pViewport);
+    m_pViewport->OnLButtonUp(mouse);
+    if (doubleClick) ZoomToWhatLiesAt(mouse);
+}
+
+void CLitUICommands::ZoomToWhatLiesAt(const LitMouse& mouse) {
+    CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked() || !m_pCore) return;
+    const CLitISelecting* const selecting = m_pViewport->GetSelecting();
+    CLitActor* const actor =
+        selecting ? dynamic_cast<CLitActor*>(selecting->GetActiveSensor()) : nullptr;
+    const CLitActor* const plane = m_pCore->GetViewportManager()->GetActiveCuttingPlane();
+    if (plane && m_pCore->GetSelectionManager()->GetSelection()->Contains(
+                     const_cast<CLitActor*>(plane))) {
+        const CameraMove move(*navigator);
+        navigator->LookAlong(plane->GetWorldFrame().GetZAxis(), 1);
+    } else if (actor && (actor->IsPmi() || actor->IsGrid())) {
+        // The camera faces the plane in which the object lies, as far away as before.
+        const CLitFrame frame = actor->GetWorldFrame().CopyWithoutScale();
+        const CLitAxis ray = m_pViewport->GetPickAxis(mouse.m_point);
+        const sglVec3f origin = frame.PointToLocal(ray.GetOrigin());
+        const sglVec3f way = frame.VectorToLocal(ray.GetDirection());
+        sglVec3f hit = origin;
+        if (std::abs(way.z) > 1e-10f) hit = origin - way * (origin.z / way.z);
+        const CLitFrame& camera = navigator->GetCamera()->GetFrame();
+        sglVec3f eye{hit.x, hit.y, frame.PointToLocal(camera.GetOrigin()).z};
+        if (std::abs(frame.VectorToLocal(camera.GetZAxis()).z) > 1 - 1e-5f) eye.z = -eye.z;
+        const CameraMove move(*navigator);
+        navigator->OrientCamera(frame.PointToGlobal(eye), frame.VectorToGlobal(hit - eye),
+                                frame.GetYAxis(), 0);
+        navigator->GetCamera()->SetTargetPosition(frame.PointToGlobal(hit));
+    } else if (actor && actor->IsCameraActor()) {
+        navigator->SetShown(true);
+    } else if (actor) {
+        const CameraMove move(*navigator);
+        navigator->ZoomToBoxSmooth(actor->GetWorldBound());
+    } else if (m_pViewport->IsOutsidePaper(mouse.m_point)) {
+        m_pViewport->ResetZoom();
+        m_pViewport->Redraw();
+    } else {
+        ZoomFitAll();
+    }
+}

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "sgl/sglVec.h"
+
+#include <QString>
+
+#include <cstdint>
+#include <vector>
+
+class CLitActor;
+class CLitModifiable;
+class CLitView;
+class CLitViewport;
+class CLitVornic;
+struct LitMouse;
+
+/// What the commands of a 3D view window do: with its camera, with the look of the scene, with what
+/// is shown of it. Each wish becomes one step that can be undone.
+///
+/// The object has no state of its own: whoever needs one of these makes one for the moment. The
+/// viewport may be missing; what needs it then does nothing.
+class CLitUICommands {
+public:
+    CLitUICommands() = default;
+    CLitUICommands(CLitViewport* viewport, CLitVornic* core) { Init(viewport, core); }
+    virtual ~CLitUICommands() = default;
+    void Init(CLitViewport* viewport, CLitVornic* core) {
+        m_pViewport = viewport;
+        m_pCore = core;
+    }
+    CLitViewport* GetCommandViewport() const { return m_pViewport; }
+
+    /// What the mouse does
+    /// @{
+    void SelectMode();
+    bool IsSelectMode() const;
+    /// LitNavigation. The present one again: back to selecting.
+    void SetNavigationMode(std::int32_t mode);
+    bool IsNavigationMode(std::int32_t mode) const;
+    void FlyThrough();
+    /// @}
+
+    /// Camera
+    /// @{
+    void ZoomFitAll();
+    void ZoomSelection();
+    enum StandardViewCode {
+        LIT_FRONT_BACK,
+        LIT_RIGHT_LEFT,
+        LIT_TOP_BOTTOM,
+        LIT_CORNER_X_Y_Z,
+        LIT_CORNER_X_NOT_Y_Z,
+        LIT_CORNER_NOT_X_NOT_Y_Z,
+        LIT_CORNER_NOT_X_Y_Z
+    };
+    /// Seen so already, it is seen from the other side.
+    void StandardView(StandardViewCode code);
+    /// As CLitViewportPropSet::GetViewUser has it.
+    void UserView(const QString& preset);
+    /// What menus call it.
+    static QString GetUserViewName(const QString& preset);
+    void TogglePerspective();
+    bool IsPerspective() const;
+    /// The document's camera takes over that of the viewport, as a key at the present time or for
+    /// good.
+    void StoreCameraInCameraActor(bool recordKeys);
+    /// @}
+
+    /// Look of the scene
+    /// @{
+    /// LitRenderMode, of all viewports.
+    void SetRenderMode(std::int32_t mode);
+    void ToggleGround();
+    /// "Viewport.Render.GroundShadows" and the like. Switching one on switches the ground on, too.
+    void SetGroundOption(const QString& key, bool on);
+    void ToggleDigger();
+    /// @}
+
+    /// What is shown; LitVisibilityMode
+    /// @{
+    void ShowAll();
+    void ShowAllGeometry();
+    void InvertVisibility(bool ghost);
+    void SetSelectionVisibility(std::int32_t mode);
+    /// The selection alone, the others hidden or ghosted; the camera then sees all of it.
+    void IsolateSelection(bool ghost);
+    void Unghost();
+    /// Hide annotations, or product information; either brings back what one of them has hidden.
+    /// @{
+    void ToggleCollaboration();
+    void TogglePmi();
+    /// @}
+    /// The actors among the selected objects, and those below selected groups.
+    std::vector<CLitActor*> GetSelectedActors() const;
+    bool HasSelection() const;
+    /// @}
+
+    /// Views
+    /// @{
+    /// The document is driven by its views from then on.
+    void ApplyView(CLitView& view);
+    /// False when there is no such view; CLitViewportManager::FindViewByReference.
+    bool ActivateViewLink(const QString& reference);
+    /// By its place in the document's list.
+    void GoToView(int index);
+    /// @}
+
+    /// The left button was let go: tells the viewport, and after a double-click moves the camera to
+    /// what lies there.
+    void OnLButtonUp(bool doubleClick, const LitMouse& mouse);
+
+protected:
+    CLitViewport* m_pViewport = nullptr; // not owned
+    CLitVornic* m_pCore = nullptr;       // not owned
+
+private:
+    class CameraMove;
+
+    void Look(const sglVec3f& direction);
+    void ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode);
+    void ToggleCategory(const std::vector<CLitActor*>& category);
+    void PushChange(CLitModifiable& object, QStringView key, bool value);
+    void ZoomToWhatLiesAt(const LitMouse& mouse);
+};

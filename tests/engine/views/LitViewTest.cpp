@@ -1,0 +1,197 @@
+#include "engine/views/LitView.h"
+#include "engine/commands/LitCmdChangeView.h"
+#include "engine/commands/LitCmdChangeVisibility.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/LitPropFrame.h"
+#include "engine/render/LitBufferColor.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/LitFList.h"
+#include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitLoadContext.h"
+#include "engine/storage/LitSaveContext.h"
+#include "engine/views/LitNavigator.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitViewManager.h"
+#include "Fennix/LitLink.h"
+#include "Fennix/LitXml.h"
+#include "tests/engine/viewport/ViewportFixture.h"
+
+namespace {
+
+class LitViewTest : public ViewportFixture {
+protected:
+    void SetUp() override {
+        ViewportFixture::SetUp();
+        m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+        for (const float x : {-1.0f, 0.0f, 1.0f}) {
+            m_parts.push_back(MakePart(MakeGeode({MakeLitTriangle()})));
+            m_parts.back()->SetLocalFrame(At(x));
+            m_parts.back()->CaptureNeutralSet();
+        }
+        GetRoot().PublishChanges();
+        GetManager().AddActorsToVisibilitySets(
+            {m_parts[0].get(), m_parts[1].get(), m_parts[2].get()});
+        GetManager().SetCameraSmoothTime(0);
+        Show();
+    }
+
+    LitRef<CLitView> Capture(const QString& name) {
+        const LitRef<CLitView> view =
+            m_core->GetViewManager()->CaptureView(*m_viewport, name, false);
+        GetManager().GetViews().Append(view);
+        return view;
+    }
+    void SetMode(int part, std::int32_t mode) {
+        GetManager().SetActorVisibilityMode(m_parts[std::size_t(part)].get(), mode);
+    }
+    void MovePart(int part, float x) {
+        m_parts[std::size_t(part)]->SetLocalFrame(At(x));
+        GetRoot().PublishChanges();
+    }
+    void LookFrom(float x) {
+        m_viewport->GetCamera()->SetFrame(At(x, 0, 10));
+        m_viewport->GetCamera()->SetTargetPosition({x, 0, 0});
+    }
+    /// Everything that a view is to bring back.
+    std::string Describe() {
+        GetRoot().PublishChanges();
+        std::ostringstream text;
+        text << "eye " << m_viewport->GetCamera()->GetFrame().GetOrigin().x;
+        for (const auto& part : m_parts)
+            text << " | " << part->GetVisibilityMode() << " at "
+                 << part->GetWorldFrame().GetOrigin().x;
+        return text.str();
+    }
+
+    std::vector<LitRef<PlainPart>> m_parts;
+};
+
+} // namespace
+
+TEST_F(LitViewTest, BringsBackWhatItHasSeenAndCanBeUndone) {
+    const std::string first = Describe();
+    const auto whole = Capture(QStringLiteral("Whole"));
+    SetMode(0, LIT_MODE_HIDDEN);
+    SetMode(1, LIT_MODE_GHOSTED);
+    MovePart(2, 3);
+    LookFrom(2);
+    const std::string second = Describe();
+    ASSERT_NE(second, first);
+    const auto apart = Capture(QStringLiteral("Apart"));
+
+    for (const std::uint32_t smoothTime : {0u, 60u}) {
+        GetManager().SetCameraSmoothTime(smoothTime);
+        CLitUICommands commands(m_viewport.get(), m_core.get());
+        commands.GoToView(0);
+        EXPECT_EQ(Describe(), first);
+        EXPECT_EQ(m_core->GetCurrentView(), whole.get());
+        commands.GoToView(1);
+        EXPECT_EQ(Describe(), second);
+        m_core->GetCommandManager()->Undo();
+        EXPECT_EQ(Describe(), first);
+        m_core->GetCommandManager()->Redo();
+        EXPECT_EQ(Describe(), second);
+    }
+}
+
+TEST_F(LitViewTest, ComesBackFromItsXmlWhateverTheListsName) {
+    SetMode(0, LIT_MODE_HIDDEN);
+    SetMode(1, LIT_MODE_GHOSTED);
+    MovePart(2, 3);
+    const auto view = Capture(QStringLiteral("Apart"));
+    ASSERT_TRUE(view->IsFullView());
+    const std::string seen = Describe();
+    for (const std::uint32_t behaviour : {0u, 1u, 2u, 3u}) {
+        m_core->GetIOManager()->SetViewVisibleBehavior(behaviour);
+        platform::XmlDocument document;
+        const platform::XmlElement root = document.root().appendElement("ViewsVRK");
+        CLitSaveContext saving;
+        const platform::XmlElement element = view->SaveXML(root, &saving);
+        ASSERT_TRUE(element);
+        EXPECT_EQ(bool(XmlSelectNode(element, "Living")), behaviour % 2 == 0);
+
+        GetManager().GetViews().Clear();
+        CLitLoadContext loading;
+        LitCreatedObjects created;
+        ASSERT_TRUE(m_core->GetObjGlobalServer()->CreateObject(element, created, true, loading));
+        ASSERT_EQ(GetManager().GetViews().GetCount(), 1u);
+        const CLitView& read = *GetManager().GetViews()[0];
+        EXPECT_EQ(read.GetName(), view->GetName());
+        EXPECT_EQ(read.GetDisplayName(), view->GetDisplayName());
+        SetMode(0, LIT_MODE_SHOWN);
+        SetMode(1, LIT_MODE_SHOWN);
+        MovePart(2, 0);
+        LookFrom(1);
+        GetManager().ApplyView(&GetManager().GetViews()[0][0]);
+        EXPECT_EQ(Describe(), seen) << behaviour;
+    }
+}
+
+TEST_F(LitViewTest, LayersLeaveTheCameraAlone) {
+    const auto layer = m_core->GetViewManager()->NewLayerView(*m_viewport, QStringLiteral("All"));
+    EXPECT_FALSE(layer->HasSet(CLitView::LIT_VIEWPORT));
+    SetMode(0, LIT_MODE_HIDDEN);
+    LookFrom(2);
+    GetManager().ApplyView(layer);
+    EXPECT_EQ(m_parts[0]->GetVisibilityMode(), LIT_MODE_SHOWN);
+    EXPECT_FLOAT_EQ(m_viewport->GetCamera()->GetFrame().GetOrigin().x, 2);
+}
+
+TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
+    const auto a = Capture(QStringLiteral("Front"));
+    const auto b = Capture(QStringLiteral("Back"));
+    const auto hidden = Capture(QStringLiteral("Picture"));
+    hidden->m_bUsedByUpdatableCapture = true;
+    a->SetName(QStringLiteral("17"));
+    b->SetName(QStringLiteral("18"));
+    // An identifier counts more than a name.
+    b->SetDisplayName(QStringLiteral("17"));
+    GetManager().SetCurrentViewName(QStringLiteral("18"));
+    const struct {
+        const char* reference;
+        CLitView* view;
+    } cases[] = {{"17", a.get()},           {"ref:name:17", b.get()}, {"REF:GUID:18", b.get()},
+                 {"ref:index:2", b.get()},  {"ref:index:0", nullptr}, {"Front", a.get()},
+                 {"ref:next", a.get()},     {"ref:previous", a.get()}, {"ref:first", a.get()},
+                 {"ref:last", b.get()},     {"ref:Next", nullptr},    {"nothing", nullptr}};
+    for (const auto& c : cases)
+        EXPECT_EQ(GetManager().FindViewByReference(QString::fromLatin1(c.reference)), c.view)
+            << c.reference;
+    const CLitLink stored =
+        GetManager().LinkToViewIdent(CLitLink(QStringLiteral("config://Front")));
+    EXPECT_EQ(stored.m_strValue, u"view://17");
+    EXPECT_EQ(GetManager().LinkToViewName(stored).m_strValue, u"view://Front");
+}
+
+TEST_F(LitViewTest, PicturesAreMadeUnseen) {
+    const auto view = Capture(QStringLiteral("All"));
+    SetMode(0, LIT_MODE_HIDDEN);
+    LookFrom(1);
+    const std::string before = Describe();
+    GetManager().MakeViewThumbnails(false, false);
+    ASSERT_TRUE(view->GetThumbnail());
+    EXPECT_EQ(view->GetThumbnail()->GetSize(), QSize(128, 64));
+    EXPECT_EQ(Describe(), before);
+    EXPECT_TRUE(GetManager().m_bThumbnailsValid);
+}
+
+TEST_F(LitViewTest, VisibilityFadesAndComesBack) {
+    for (const bool smooth : {false, true}) {
+        GetManager().SetCameraSmoothTime(smooth ? 60 : 0);
+        const auto command = LitMake<CLitCmdChangeVisibility>(&GetManager());
+        command->m_bSmooth = smooth;
+        command->SetActorVisibility(m_parts[0].get(), LIT_MODE_GHOSTED);
+        command->SetActorVisibility(m_parts[0].get(), LIT_MODE_HIDDEN);
+        command->SetActorVisibility(m_parts[1].get(), LIT_MODE_GHOSTED);
+        m_core->GetCommandManager()->PushCommand(command);
+        EXPECT_EQ(m_parts[0]->GetVisibilityMode(), LIT_MODE_HIDDEN);
+        EXPECT_EQ(m_parts[1]->GetVisibilityMode(), LIT_MODE_GHOSTED);
+        m_core->GetCommandManager()->Undo();
+        for (const auto& part : m_parts) {
+            EXPECT_EQ(part->GetVisibilityMode(), LIT_MODE_SHOWN);
+            EXPECT_TRUE(IsRed(part == m_parts[0] ? 10 : 110, 40));
+        }
+        runEvents();
+    }
+}
