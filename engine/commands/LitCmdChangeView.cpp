@@ -288,8 +288,9 @@ private:
     void TakeCamera(CLitNavigator& navigator, const CLitPropertySet& values) const {
         static const std::vector<std::int32_t> s_ids = [] {
             std::vector<std::int32_t> ids;
-            for (const QStringView name : {u"Actor.Location", u"Navigator.Camera.Fov",
-                                           u"Navigator.Camera.Height", u"Navigator.Camera.Proj.Persp"})
+            for (const QStringView name :
+                 {u"Actor.Location", u"Navigator.Camera.Fov", u"Navigator.Camera.Height",
+                  u"Navigator.Camera.Proj.Persp"})
                 ids.push_back(CLitPropIDServer::Instance().GetID(name));
             std::ranges::sort(ids);
             return ids;

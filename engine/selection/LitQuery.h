@@ -32,8 +32,8 @@ struct LitPick {
     CLitAnchor* m_pAnchor = nullptr;
 };
 
-/// Base of the interactive tools, which have the mouse in the 3D view for a while: to place a label,
-/// to measure, to cut. The query manager runs them.
+/// Base of the interactive tools, which have the mouse in the 3D view for a while: to place a
+/// label, to measure, to cut. The query manager runs them.
 ///
 /// A click, or the mouse moving over the view, goes from handler to handler in the order in which
 /// they stand here. Clicks end with the first that answers true, moves with the first that answers

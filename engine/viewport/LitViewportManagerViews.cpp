@@ -26,7 +26,9 @@
 
 static constexpr int THUMBNAIL_WIDTH = 128, THUMBNAIL_HEIGHT = 100;
 
-static QString GetThumbnailName(const CLitView& view) { return QStringLiteral("View%1.jpg").arg(view.GetName()); }
+static QString GetThumbnailName(const CLitView& view) {
+    return QStringLiteral("View%1.jpg").arg(view.GetName());
+}
 
 CLitFList<CLitView>& CLitViewportManager::GetViews(std::int32_t kind) const {
     switch (kind) {

@@ -186,8 +186,8 @@ LitRef<CLitTexture> CLitLinkManager::GetLinkIcon(const CLitLink& link) const {
     const QString target = link.m_strValue.toLower();
     const QString scheme = GetScheme(target);
     int icon = CHAIN;
-    if (target.startsWith(u"http:") || target.startsWith(u"https:") ||
-        target.startsWith(u"www.") || target.endsWith(u".com"))
+    if (target.startsWith(u"http:") || target.startsWith(u"https:") || target.startsWith(u"www.") ||
+        target.endsWith(u".com"))
         icon = WEB;
     else if (scheme == u"view://" || scheme == u"config://")
         icon = CAMERA;
@@ -205,9 +205,8 @@ void CLitLinkManager::OnToolTip(CLitObject*, CLitActor* actor) {
     bool hasTexts = false;
     for (const LitRef<CLitActor>& linked : m_linked) {
         const auto& anchors = linked->GetAnchorMap();
-        if (std::ranges::none_of(anchors, [actor](const auto& entry) {
-                return entry.second->GetOwner() == actor;
-            }))
+        if (std::ranges::none_of(
+                anchors, [actor](const auto& entry) { return entry.second->GetOwner() == actor; }))
             continue;
         hasTexts = true;
         const LitRef<CLitProperty> autoShow = linked->GetPropertyById(s_autoShow);

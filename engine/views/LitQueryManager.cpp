@@ -142,7 +142,8 @@ void CLitQueryManager::FindSpecialPoint(LitPick& pick) {
 }
 
 void CLitQueryManager::FindAnchor(LitPick& pick) {
-    const std::optional<CLitViewport::Ray> ray = pick.m_viewport.ScreenToWorld(pick.m_mouse.m_point);
+    const std::optional<CLitViewport::Ray> ray =
+        pick.m_viewport.ScreenToWorld(pick.m_mouse.m_point);
     const CLitCamera* const camera = pick.m_viewport.GetCamera();
     if (!ray || !camera || pick.m_viewport.GetSize().isEmpty()) return;
     const CLitAxis axis(ray->m_origin, ray->m_direction);
@@ -330,7 +331,6 @@ void CLitQueryManager::OnHighlightGained(CLitObject* sender, CLitModifiable* obj
     const auto selection = LitMake<CLitSelection>();
     selection->Add(object);
     const LitRef<CLitQuery> query = m_query;
-    if (const auto preview =
-            query->OnHoverSelection(*selection, viewport->GetRenderer().GetDC()))
+    if (const auto preview = query->OnHoverSelection(*selection, viewport->GetRenderer().GetDC()))
         ShowPreview(*viewport, preview);
 }

@@ -68,12 +68,12 @@ public:
         CLitCamera* const camera = m_navigator->GetCamera();
         if (!core || !core->GetCommandManager() || !camera || *camera == *m_before) return;
         const auto values = LitMake<CLitPropertySet>();
-        for (const QStringView key : {QStringView(u"Actor.Location"), PERSPECTIVE,
-                                      QStringView(camera->IsPerspective()
-                                                      ? u"Navigator.Camera.Fov"
-                                                      : u"Navigator.Camera.Height")})
-            if (const LitRef<CLitProperty> value = m_navigator->GetPropertyById(
-                    CLitPropIDServer::Instance().GetID(key))) {
+        for (const QStringView key :
+             {QStringView(u"Actor.Location"), PERSPECTIVE,
+              QStringView(camera->IsPerspective() ? u"Navigator.Camera.Fov"
+                                                  : u"Navigator.Camera.Height")})
+            if (const LitRef<CLitProperty> value =
+                    m_navigator->GetPropertyById(CLitPropIDServer::Instance().GetID(key))) {
                 value->SetChanged(true);
                 values->SetProperty(value);
             }
@@ -236,11 +236,10 @@ void CLitUICommands::TogglePerspective() {
 }
 
 void CLitUICommands::StoreCameraInCameraActor(bool recordKeys) {
-    CLitViewport* const viewport = m_pViewport ? m_pViewport
-                                   : !m_pCore  ? nullptr
-                                   : m_pCore->GetCurrentViewport()
-                                       ? m_pCore->GetCurrentViewport()
-                                       : m_pCore->GetFirstViewport();
+    CLitViewport* const viewport = m_pViewport                     ? m_pViewport
+                                   : !m_pCore                      ? nullptr
+                                   : m_pCore->GetCurrentViewport() ? m_pCore->GetCurrentViewport()
+                                                                   : m_pCore->GetFirstViewport();
     CLitCameraActor* const camera = GetNavigator(viewport) ? viewport->GetCameraActor() : nullptr;
     if (!camera || !m_pCore) return;
     const LitRef<CLitPropertySet> state = camera->CaptureViewState(true);
@@ -380,8 +379,7 @@ void CLitUICommands::InvertVisibility(bool ghost) {
 }
 
 bool CLitUICommands::HasSelection() const {
-    const CLitKSelectionManager* const manager =
-        m_pCore ? m_pCore->GetSelectionManager() : nullptr;
+    const CLitKSelectionManager* const manager = m_pCore ? m_pCore->GetSelectionManager() : nullptr;
     return manager && std::ranges::any_of(manager->GetSelection()->GetObjects(), [](const auto& o) {
                return dynamic_cast<CLitKAssyGroup*>(o.get());
            });
@@ -396,8 +394,7 @@ static void AppendActors(CLitAssyNode& node, std::vector<CLitActor*>& actors) {
 
 std::vector<CLitActor*> CLitUICommands::GetSelectedActors() const {
     std::vector<CLitActor*> actors;
-    const CLitKSelectionManager* const manager =
-        m_pCore ? m_pCore->GetSelectionManager() : nullptr;
+    const CLitKSelectionManager* const manager = m_pCore ? m_pCore->GetSelectionManager() : nullptr;
     if (!manager) return actors;
     for (const auto& object : manager->GetSelection()->GetObjects())
         if (auto* const node = dynamic_cast<CLitAssyNode*>(object.get()))
@@ -524,8 +521,8 @@ void CLitUICommands::ZoomToWhatLiesAt(const LitMouse& mouse) {
     CLitActor* const actor =
         selecting ? dynamic_cast<CLitActor*>(selecting->GetActiveSensor()) : nullptr;
     const CLitActor* const plane = m_pCore->GetViewportManager()->GetActiveCuttingPlane();
-    if (plane && m_pCore->GetSelectionManager()->GetSelection()->Contains(
-                     const_cast<CLitActor*>(plane))) {
+    if (plane &&
+        m_pCore->GetSelectionManager()->GetSelection()->Contains(const_cast<CLitActor*>(plane))) {
         const CameraMove move(*navigator);
         navigator->LookAlong(plane->GetWorldFrame().GetZAxis(), 1);
     } else if (actor && (actor->IsPmi() || actor->IsGrid())) {

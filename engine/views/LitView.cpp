@@ -8,9 +8,9 @@
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/LitNewId.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/LitPropertySet.h"
 #include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitPropString.h"
-#include "Fennix/LitPropertySet.h"
 
 #include <QImage>
 

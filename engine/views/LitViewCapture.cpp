@@ -15,8 +15,8 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewProperties.h"
 #include "Fennix/LitModifier.h"
-#include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitPropertySet.h"
+#include "Fennix/LitPropIDServer.h"
 
 // What a view takes from the scene, and what it gives back.
 
@@ -34,11 +34,14 @@ std::int32_t GetActorNameId() {
     return s_id;
 }
 
-constexpr QStringView COMPASS_NAMES[] = {
-    u"Navigator.Compass.SizePixel",       u"Navigator.Compass.AbsoluteSize",
-    u"Navigator.Compass.Size",            u"Navigator.Compass.Translation",
-    u"Navigator.Compass.GeomPath",        u"Navigator.Compass.Visibility",
-    u"Navigator.Compass.Frame.Alignment", u"Navigator.Compass.SensitifMode"};
+constexpr QStringView COMPASS_NAMES[] = {u"Navigator.Compass.SizePixel",
+                                         u"Navigator.Compass.AbsoluteSize",
+                                         u"Navigator.Compass.Size",
+                                         u"Navigator.Compass.Translation",
+                                         u"Navigator.Compass.GeomPath",
+                                         u"Navigator.Compass.Visibility",
+                                         u"Navigator.Compass.Frame.Alignment",
+                                         u"Navigator.Compass.SensitifMode"};
 
 constexpr QStringView CAMERA_NAMES[] = {u"Actor.Location", u"Navigator.Camera.Fov",
                                         u"Navigator.Camera.Height", u"Navigator.Camera.Proj.Persp"};
@@ -59,7 +62,8 @@ LitRef<CLitPropertySet> KeepCameraValues(const LitRef<CLitPropertySet>& set) {
 // Settings
 
 void CLitView::Capture(Part part, const CLitModifiable& source) {
-    const auto set = m_sets[part] ? LitMake<CLitPropertySet>(*m_sets[part]) : LitMake<CLitPropertySet>();
+    const auto set =
+        m_sets[part] ? LitMake<CLitPropertySet>(*m_sets[part]) : LitMake<CLitPropertySet>();
     source.AddPropertiesTo(set.get());
     set->KeepFlagged(LIT_PROP_SAVE);
     m_sets[part] = set;
@@ -135,15 +139,15 @@ void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
     const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     if (!viewport || !viewport->GetNavigator()) return;
     constexpr double NEAR = 0.000001;
-    const double tolerance =
-        m_pVornic->GetViewportManager()->GetVisibleBox().GetDiagonal() * NEAR;
+    const double tolerance = m_pVornic->GetViewportManager()->GetVisibleBox().GetDiagonal() * NEAR;
     const auto isChanged = [&](const CLitProperty& value, const CLitProperty* neutral) {
         if (!neutral) return false;
         return dynamic_cast<const CLitPropLocation*>(&value) ? !value.IsEqual(neutral, tolerance)
                                                              : !value.IsEqual(neutral);
     };
     const auto isWanted = [&](const CLitProperty& value) {
-        return value.GetNameID() != GetActorNameId() && IsPropertyApplied(value.GetNameID(), groups);
+        return value.GetNameID() != GetActorNameId() &&
+               IsPropertyApplied(value.GetNameID(), groups);
     };
 
     std::vector<CLitProperty*> neutral;

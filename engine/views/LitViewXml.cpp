@@ -155,8 +155,7 @@ void CLitView::WriteStates(const XmlElement& element) {
 
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
-    if (!root || root->HasUnloadedContent() ||
-        !(IsFullView() || m_displayName == ANIMATION_VIEW)) {
+    if (!root || root->HasUnloadedContent() || !(IsFullView() || m_displayName == ANIMATION_VIEW)) {
         writeFull(LIT_MODE_SHOWN);
         writeFull(LIT_MODE_HIDDEN);
         return;
@@ -259,8 +258,7 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReade
     CLitView::State& shown = view.GetActorState(LIT_MODE_SHOWN);
     CLitView::State& hidden = view.GetActorState(LIT_MODE_HIDDEN);
     // The settings may have changed since the view was written: what it names counts.
-    if (living)
-        view.AddAllToState(LIT_MODE_SHOWN, Expand(reader.Read(living, shown.m_handles)));
+    if (living) view.AddAllToState(LIT_MODE_SHOWN, Expand(reader.Read(living, shown.m_handles)));
     if (!invisible) return;
     view.AddAllToState(LIT_MODE_HIDDEN, Expand(reader.Read(invisible, hidden.m_handles)));
     if (living) return;
@@ -327,7 +325,8 @@ LitRef<CLitPropertySet> CLitViewFactory::ReadSet(const XmlElement& element,
 
 LitRef<CLitView> CLitViewFactory::MakeView(const XmlElement& element, CLitLoadContext& context) {
     const QString text = XmlGetAttribute(element, "Type");
-    const std::int32_t type = text.isEmpty() ? std::int32_t(CLitView::LIT_VIEW) : ParseInteger(text);
+    const std::int32_t type =
+        text.isEmpty() ? std::int32_t(CLitView::LIT_VIEW) : ParseInteger(text);
     const bool fromCad = type == CLitView::LIT_CAD_VIEW || type == CLitView::LIT_CAD_PMI_VIEW;
     if (context.m_bCADViewsOnly && !fromCad) return {};
     if (fromCad)
@@ -372,8 +371,9 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
     CLitInspector* const digger = viewport ? viewport->GetDiggerAsInspector() : nullptr;
     auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger);
     if (const XmlElement own = read(element, CLitView::LIT_DIGGER, digger))
-        for (const CLitView::Part part : {CLitView::LIT_DIG_CLIP_PLANE, CLitView::LIT_DIG_ONION_SKIN,
-                                          CLitView::LIT_DIG_X_RAY, CLitView::LIT_DIG_ZOOM})
+        for (const CLitView::Part part :
+             {CLitView::LIT_DIG_CLIP_PLANE, CLitView::LIT_DIG_ONION_SKIN, CLitView::LIT_DIG_X_RAY,
+              CLitView::LIT_DIG_ZOOM})
             read(own, part, renderers ? renderers->GetLensRenderer(part) : nullptr);
 }
 
@@ -384,8 +384,7 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
     const ListReader reader(*server, context);
     const auto readFull = [&](std::int32_t state) {
         const XmlElement list = XmlSelectNode(element, STATE_NAMES[state]);
-        for (CLitKAssyGroup* const object :
-             reader.Read(list, view.GetActorState(state).m_handles))
+        for (CLitKAssyGroup* const object : reader.Read(list, view.GetActorState(state).m_handles))
             view.AddToState(state, object);
     };
     readFull(LIT_MODE_GHOSTED);

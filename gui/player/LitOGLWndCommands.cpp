@@ -33,7 +33,8 @@ constexpr int LAST_VIEW = 53232;
 /// The user's changes of how things look aren't keys of the animation, and stay when it goes on.
 class LookChange {
 public:
-    explicit LookChange(const CLitVornic* core) : m_keyframer(core ? core->GetKeyframer() : nullptr) {
+    explicit LookChange(const CLitVornic* core)
+        : m_keyframer(core ? core->GetKeyframer() : nullptr) {
         if (!m_keyframer) return;
         m_bAutoKey = m_keyframer->IsAutoKey();
         m_keyframer->SetAutoKey(true);
@@ -124,9 +125,9 @@ void CLitOGLWnd::AddViewCommands() {
                 const bool possible = manager && m_viewport->GetSelecting();
                 if (!possible || !needsSelection) return state.Enable(possible);
                 const auto& objects = manager->GetSelection()->GetObjects();
-                const auto* const only =
-                    objects.size() == 1 ? dynamic_cast<CLitKAssyGroup*>(objects.begin()->get())
-                                        : nullptr;
+                const auto* const only = objects.size() == 1
+                                             ? dynamic_cast<CLitKAssyGroup*>(objects.begin()->get())
+                                             : nullptr;
                 state.Enable(objects.size() > 1 || (only && only->IsAnnotationKind()));
             });
     };
@@ -160,15 +161,14 @@ void CLitOGLWnd::AddViewCommands() {
     };
     addPlay(53002, false);
     addPlay(53006, true);
-    addPlayback(
-        53003,
-        [this] {
-            CLitKKeyframer& keyframer = *GetVornic()->GetKeyframer();
-            if (keyframer.IsRunning()) keyframer.StopAndRewind();
-            keyframer.ClearStopFrame();
-            keyframer.DisarmAutoPlay();
-        },
-        {});
+    addPlayback(53003,
+                [this] {
+                    CLitKKeyframer& keyframer = *GetVornic()->GetKeyframer();
+                    if (keyframer.IsRunning()) keyframer.StopAndRewind();
+                    keyframer.ClearStopFrame();
+                    keyframer.DisarmAutoPlay();
+                },
+                {});
     addPlayback(
         53235,
         [this] {
@@ -179,13 +179,13 @@ void CLitOGLWnd::AddViewCommands() {
         },
         [](const CLitKKeyframer& keyframer) { return keyframer.HasStopFrame(); });
     const auto addTime = [&](int command, bool end) {
-        addPlayback(
-            command,
-            [this, end] {
-                GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-                GoToTime(*GetVornic(), end ? GetVornic()->GetKeyframer()->GetLastKeyTime() : 0);
-            },
-            {});
+        addPlayback(command,
+                    [this, end] {
+                        GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+                        GoToTime(*GetVornic(),
+                                 end ? GetVornic()->GetKeyframer()->GetLastKeyTime() : 0);
+                    },
+                    {});
     };
     addTime(53004, false);
     addTime(53005, true);
@@ -209,13 +209,18 @@ void CLitOGLWnd::AddViewCommands() {
     addMarker(53842, &CLitCmdChangeTimePos::SetToNextMarker);
 
     // Look of the scene
-    const std::pair<int, LitRenderMode> modes[] = {
-        {53874, LIT_RENDER_CUSTOM},         {53534, LIT_RENDER_SMOOTH},
-        {53536, LIT_RENDER_SMOOTH_OUTLINE}, {53538, LIT_RENDER_TECHNICAL},
-        {53539, LIT_RENDER_FLAT_TECHNICAL}, {53537, LIT_RENDER_SILHOUETTE},
-        {53540, LIT_RENDER_FLAT},           {53535, LIT_RENDER_WIREFRAME},
-        {53541, LIT_RENDER_POINTS},         {53816, LIT_RENDER_ILLUSTRATION},
-        {53817, LIT_RENDER_COLOR_ILLUSTRATION}, {53818, LIT_RENDER_PLAIN_ILLUSTRATION}};
+    const std::pair<int, LitRenderMode> modes[] = {{53874, LIT_RENDER_CUSTOM},
+                                                   {53534, LIT_RENDER_SMOOTH},
+                                                   {53536, LIT_RENDER_SMOOTH_OUTLINE},
+                                                   {53538, LIT_RENDER_TECHNICAL},
+                                                   {53539, LIT_RENDER_FLAT_TECHNICAL},
+                                                   {53537, LIT_RENDER_SILHOUETTE},
+                                                   {53540, LIT_RENDER_FLAT},
+                                                   {53535, LIT_RENDER_WIREFRAME},
+                                                   {53541, LIT_RENDER_POINTS},
+                                                   {53816, LIT_RENDER_ILLUSTRATION},
+                                                   {53817, LIT_RENDER_COLOR_ILLUSTRATION},
+                                                   {53818, LIT_RENDER_PLAIN_ILLUSTRATION}};
     for (const auto& [command, mode] : modes)
         addRadio(
             command,
@@ -229,7 +234,8 @@ void CLitOGLWnd::AddViewCommands() {
     const auto addGround = [this, view](int command, const char* key,
                                         bool (CLitSceneManager::*isOn)() const) {
         const auto state = [this, isOn] {
-            const CLitSceneManager* const scene = GetVornic() ? GetVornic()->GetSceneManager() : nullptr;
+            const CLitSceneManager* const scene =
+                GetVornic() ? GetVornic()->GetSceneManager() : nullptr;
             return scene && scene->GetEnvironment() && (scene->*isOn)();
         };
         AddCommand(
@@ -349,7 +355,8 @@ void CLitOGLWnd::AddViewCommands() {
     for (const int command : {53813, 53814, 53815, 53851}) {
         ++number;
         const auto getPreset = [this, number] {
-            return GetVornic() ? GetVornic()->GetViewportSettings()->GetViewUser(number) : QString();
+            return GetVornic() ? GetVornic()->GetViewportSettings()->GetViewUser(number)
+                               : QString();
         };
         AddCommand(
             command, [view, getPreset] { view().UserView(getPreset()); },

@@ -151,10 +151,10 @@ TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
     const struct {
         const char* reference;
         CLitView* view;
-    } cases[] = {{"17", a.get()},           {"ref:name:17", b.get()}, {"REF:GUID:18", b.get()},
-                 {"ref:index:2", b.get()},  {"ref:index:0", nullptr}, {"Front", a.get()},
-                 {"ref:next", a.get()},     {"ref:previous", a.get()}, {"ref:first", a.get()},
-                 {"ref:last", b.get()},     {"ref:Next", nullptr},    {"nothing", nullptr}};
+    } cases[] = {{"17", a.get()},          {"ref:name:17", b.get()},  {"REF:GUID:18", b.get()},
+                 {"ref:index:2", b.get()}, {"ref:index:0", nullptr},  {"Front", a.get()},
+                 {"ref:next", a.get()},    {"ref:previous", a.get()}, {"ref:first", a.get()},
+                 {"ref:last", b.get()},    {"ref:Next", nullptr},     {"nothing", nullptr}};
     for (const auto& c : cases)
         EXPECT_EQ(GetManager().FindViewByReference(QString::fromLatin1(c.reference)), c.view)
             << c.reference;
@@ -188,10 +188,10 @@ TEST_F(LitViewTest, VisibilityFadesAndComesBack) {
         EXPECT_EQ(m_parts[0]->GetVisibilityMode(), LIT_MODE_HIDDEN);
         EXPECT_EQ(m_parts[1]->GetVisibilityMode(), LIT_MODE_GHOSTED);
         m_core->GetCommandManager()->Undo();
-        for (const auto& part : m_parts) {
-            EXPECT_EQ(part->GetVisibilityMode(), LIT_MODE_SHOWN);
-            EXPECT_TRUE(IsRed(part == m_parts[0] ? 10 : 110, 40));
-        }
         runEvents();
+        for (int i = 0; i < 3; ++i) {
+            EXPECT_EQ(m_parts[std::size_t(i)]->GetVisibilityMode(), LIT_MODE_SHOWN);
+            EXPECT_TRUE(IsRed(60 + 50 * i, 40)) << i;
+        }
     }
 }
