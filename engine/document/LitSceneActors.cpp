@@ -8,6 +8,7 @@ void LitSceneActors::ForEachList(CLitActor& actor, Function function) {
         if (kinds & kind) function(list);
     };
     offer(LIT_KIND_LIGHT, m_lights);
+    offer(LIT_KIND_CUTTING_PLANE, m_cuttingPlanes);
     if (kinds & LIT_KIND_GRID)
         function(m_grids);
     else

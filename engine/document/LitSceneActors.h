@@ -12,6 +12,7 @@
 struct LitSceneActors {
     LitActorOrder m_all;
     LitActorOrder m_lights;
+    LitActorOrder m_cuttingPlanes;
     LitActorOrder m_coordinateSystems;
     LitActorOrder m_grids;
     LitActorOrder m_magneticLines;

@@ -112,6 +112,7 @@ void CLitSceneManager::AddActor(CLitActor* actor) {
     AttachNode(*actor);
     if (!added) return;
     InvalidateLists(*actor);
+    if (actor->IsCuttingPlane()) actor->SetDirty(LIT_NODE_LOCATION);
     actor->OnSceneEntered();
 }
 

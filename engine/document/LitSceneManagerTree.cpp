@@ -104,8 +104,9 @@ CLitKAssyGroup* CLitSceneManager::FindProductGroup(const QString& name) const {
 // Editing
 
 void CLitSceneManager::MarkCuttingPlanesDirty() {
-    for (CLitActor* actor : GetActors(LitActorCategory::LIT_SPECIAL))
-        if (actor->IsCuttingPlane()) actor->SetDirty(LIT_NODE_LOCATION);
+    // Each part that moves asks for it. Hidden planes are marked when they are shown.
+    for (CLitActor* plane : m_actors->m_cuttingPlanes.Get())
+        plane->SetDirty(LIT_NODE_LOCATION);
 }
 
 bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
