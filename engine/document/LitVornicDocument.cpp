@@ -90,7 +90,10 @@ QString CLitVornic::GetWorkFolder() {
     if (!m_workFolder.isEmpty()) return m_workFolder;
     const QString folder = CLitPreferences::GetInstance().GetPathFolderWork() + u'/' +
                            CLitIO::GetFileTitle(m_documentPath) + u'_' + CLitIO::NewIdString(8);
-    if (QDir().mkpath(folder)) m_workFolder = folder;
+    if (QDir().mkpath(folder)) {
+        m_workFolder = folder;
+        CLitIO::RegisterTemporaryFolder(folder);
+    }
     return m_workFolder;
 }
 

@@ -123,7 +123,12 @@ void CLitPreferences::SetPathFolderInstall(const QString& folder) {
 }
 
 QString CLitPreferences::GetPathFolderUser() const { return Existing(UserSetting().Get(*this)); }
-QString CLitPreferences::GetPathFolderWork() const { return Existing(WorkSetting().Get(*this)); }
+QString CLitPreferences::GetPathFolderWork() const {
+    // Documents are opened without preferences, too: by the programs that make or convert them.
+    const QString folder = WorkSetting().Get(*this);
+    return Existing(folder.isEmpty() ? TemporaryFolder() + QStringLiteral("/KavroVornicWork")
+                                     : folder);
+}
 QString CLitPreferences::GetPathFolderCache() const { return Existing(CacheSetting().Get(*this)); }
 void CLitPreferences::SetPathFolderUser(const QString& folder) { UserSetting().Set(*this, folder); }
 void CLitPreferences::SetPathFolderWork(const QString& folder) { WorkSetting().Set(*this, folder); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/actors/LitActorMesh.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -7,6 +8,9 @@
 #include "engine/storage/LitIOManager.h"
 #include "Fennix/LitErrorManager.h"
 #include "Fennix/LitPropIDServer.h"
+
+#include "sgl/LitUserData.h"
+#include "tests/engine/geometry/GeoSets.h"
 
 #include <QTemporaryDir>
 
@@ -36,3 +40,27 @@ inline std::string ErrorsOf(const CLitVornic& core) {
 }
 
 inline std::int32_t IdOf(QStringView name) { return CLitPropIDServer::Instance().GetID(name); }
+
+/// A part of one triangle at a height.
+inline LitRef<CLitActorMesh> AddPart(CLitVornic& core, CLitAssyGroup& parent, const QString& ident,
+                                     const QString& name, float height) {
+    const auto geode = sglMake<sglGeode>();
+    geode->addGeometry(test::MakeTriangles({{0, 0, height}, {1, 0, height}, {0, 1, height}}).get());
+    geode->setUserData(sglMake<CLitUserData>().get());
+    const auto part = LitMake<CLitActorMesh>(&core);
+    part->SetName(ident);
+    part->SetDisplayName(name);
+    part->SetGeode(geode.get());
+    parent.AddChild(part.get());
+    part->AddNeutralProperty(IdOf(u"Actor.Name"));
+    return part;
+}
+
+inline void TakeInEverything(CLitVornic& core) {
+    LitActorList actors;
+    std::vector<CLitAssyNode*> branches;
+    for (CLitAssyNode& child : core.GetSceneManager()->GetAssyRoot()->GetChildren())
+        branches.push_back(&child);
+    core.GetSceneManager()->TakeIn(branches, actors);
+    core.GetSceneManager()->GetSceneRoot();
+}
