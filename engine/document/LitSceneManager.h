@@ -415,6 +415,8 @@ private:
     void LoadQueuedModels(Update& update);
     /// As a package of ours beside a model of another format, unless a newer one lies there.
     void SavePackageBeside(const QString& modelPath);
+    /// Of a document whose parts come when they are shown.
+    void LoadShownActors(const LitActorList& actors);
     void UpdateChangedScene();
     sglTransform<float>* GetNamedNode(sglRef<sglTransform<float>>& node, const char* name);
     void AttachNode(CLitActor& actor);

@@ -2,6 +2,7 @@
 #include "engine/document/LitDocumentSetUp.h"
 #include "engine/document/LitKPropertyManager.h"
 #include "engine/document/LitModelReaders.h"
+#include "engine/document/LitProjectPropSet.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActor.h"
@@ -95,6 +96,7 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
     LitSetUpDocument(*m_pVornic);
     LoadQueuedModels(update);
     TakeIn(update.m_branches, update.m_actors);
+    if (m_pVornic->GetProjectOptions().GetLoadVisibleActorsOnly()) LoadShownActors(update.m_actors);
     UpdateChangedScene();
     if (viewports) viewports->RecordLoadedScene();
     // Before a view is applied: render modes with outlines need it.
@@ -176,6 +178,18 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
     CLitObject* const selection = m_pVornic->GetObject<CLitKSelectionManager>();
     if (auto* observer = dynamic_cast<CLitIObsSceneManager*>(selection))
         observer->OnActorsAdded(this, taken);
+}
+
+void CLitSceneManager::LoadShownActors(const LitActorList& actors) {
+    LitActorList shown, completed;
+    std::ranges::copy_if(actors, std::back_inserter(shown), [](const CLitActor* actor) {
+        return actor->IsVisible() && !actor->GetGeode() && !actor->GetExternalReference().isEmpty();
+    });
+    LitLoadGeometry(shown, completed);
+    for (CLitActor* actor : completed) {
+        actor->SetUpdateEnabled(true);
+        AddActor(actor);
+    }
 }
 
 void CLitSceneManager::UpdateChangedScene() {

@@ -6,6 +6,7 @@
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/factories/LitPropertyCatalogue.h"
 #include "engine/scene/LitKAssyRoot.h"
+#include "engine/storage/LitIOManager.h"
 #include "engine/storage/LitLoadContext.h"
 #include "Fennix/LitXml.h"
 #include "Fennix/LitXmlLog.h"
@@ -92,7 +93,11 @@ bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObj
         }
         return false;
     }
-    if (context.m_nDepth >= MAX_DEPTH || !IsWanted(*m_pVornic, element, context)) return false;
+    if (!IsWanted(*m_pVornic, element, context)) return false;
+    if (context.m_nDepth >= MAX_DEPTH) {
+        if (CLitIOManager* io = m_pVornic->GetIOManager()) io->SetIncomplete(true);
+        return false;
+    }
 
     // Before what is below it.
     const std::size_t place = context.m_records.size();

@@ -104,7 +104,8 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
         project = LitMake<CLitProjectSet>();
         project->Merge(m_pVornic->GetProjectOptions());
     }
-    if (project->GetProductRoot().isEmpty())
+    // A project may come from anybody: it has nothing written over but documents.
+    if (CLitIO::GetExtension(project->GetProductRoot()).toLower() != GetDocumentXmlExtension())
         project->SetProductRoot(CLitIO::GetFileTitle(path) + u'.' + GetDocumentXmlExtension(false));
     const QString product = CLitURI(path).Combine(CLitURI(project->GetProductRoot()));
     if (!SaveDocument(product, withGeometry)) return false;

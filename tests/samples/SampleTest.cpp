@@ -2,6 +2,7 @@
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitKPropertyManager.h"
 #include "engine/scene/LitActor.h"
+#include "engine/settings/LitVornicPreferences.h"
 #include "Fennix/LitPropColor.h"
 #include "samples/sample/GearMotor.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -65,4 +66,12 @@ TEST_F(SampleTest, comes_back_after_changes_undo_and_redo) {
     ExpectSameDocument(*core, *SaveAndOpen(*core, "undone.vrk"), STEP);
     core->GetCommandManager()->Redo();
     ExpectSameDocument(*core, *SaveAndOpen(*core, "redone.vrk"), STEP);
+}
+
+TEST_F(SampleTest, parts_that_come_later_look_the_same) {
+    const LitRef<CLitVornic> core = SaveAndOpen(*MakeSample(), "sample.vrk");
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
+    const LitRef<CLitVornic> late = OpenDocument(m_folder.filePath("sample.vrk"));
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
+    ExpectSameDocument(*core, *late, STEP);
 }
