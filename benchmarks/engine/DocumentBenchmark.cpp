@@ -1,14 +1,10 @@
+#include "GeneratedDocument.h"
 #include "GeneratedParts.h"
 #include "GzipFloor.h"
 
 #include "../support/Bench.h"
-#include "engine/actors/LitActorMesh.h"
 #include "engine/document/LitSceneManager.h"
-#include "engine/document/LitVornic.h"
-#include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/LitKAssyRoot.h"
 #include "engine/storage/LitIOManager.h"
-#include "Fennix/LitPropIDServer.h"
 #include "platform/Xml.h"
 #include "sgl/sglGeode.h"
 #include "sgl/sglTransform.h"
@@ -22,57 +18,11 @@
 namespace {
 
 constexpr int PARTS = 10'000;
-constexpr int GROUP_SIZE = 50;
-
-LitRef<CLitVornic> makeCore() {
-    const auto core = LitMake<CLitVornic>();
-    core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
-    core->GetSceneManager()->CreateScene();
-    return core;
-}
-
-/// The parts in groups of fifty, with names, places and colours.
-LitRef<CLitVornic> makeDocument() {
-    const LitRef<CLitVornic> core = makeCore();
-    const std::int32_t name = CLitPropIDServer::Instance().GetID(u"Actor.Name");
-    const std::int32_t location = CLitPropIDServer::Instance().GetID(u"Actor.Location");
-    const sglRef<sglGroup> scene = bench::makeParts(PARTS, bench::MeshForm::Strips);
-    CLitKAssyRoot& root = *core->GetSceneManager()->GetAssyRoot();
-    LitRef<CLitKAssyGroup> group;
-    for (int i = 0; i < PARTS; ++i) {
-        if (i % GROUP_SIZE == 0) {
-            group = LitMake<CLitKAssyGroup>(core.get());
-            group->SetName(QStringLiteral("G%1").arg(i / GROUP_SIZE));
-            group->SetDisplayName(QStringLiteral("Assembly %1").arg(i / GROUP_SIZE));
-            root.AddChild(group.get());
-            group->AddNeutralProperty(name);
-            group->AddNeutralProperty(location);
-        }
-        auto& place = dynamic_cast<sglTransform<float>&>(*scene->getChild(std::size_t(i)));
-        const sglRef<sglNode> geode = place.getChild(0);
-        place.removeChild(geode.get());
-        const auto part = LitMake<CLitActorMesh>(core.get());
-        part->SetName(QStringLiteral("P%1").arg(i));
-        part->SetDisplayName(QStringLiteral("Part %1").arg(i));
-        part->SetGeode(geode.get());
-        group->AddChild(part.get());
-        part->SetLocalFrame(CLitFrame(place));
-        part->AddNeutralProperty(name);
-        part->AddNeutralProperty(location);
-    }
-    LitActorList actors;
-    std::vector<CLitAssyNode*> branches;
-    for (CLitAssyNode& child : root.GetChildren())
-        branches.push_back(&child);
-    core->GetSceneManager()->TakeIn(branches, actors);
-    core->GetSceneManager()->GetSceneRoot();
-    return core;
-}
 
 /// The document as files side by side, whose streams the floor reads, and as a package.
 struct Files {
     Files() {
-        const LitRef<CLitVornic> core = makeDocument();
+        const LitRef<CLitVornic> core = bench::makeDocument(PARTS);
         for (const QString& path : {document, package})
             bench::require(core->GetIOManager()->SaveByExtension({}, path, {}),
                            "the document can't be written");
@@ -85,7 +35,7 @@ struct Files {
 };
 
 LitRef<CLitVornic> open(const QString& path) {
-    const LitRef<CLitVornic> core = makeCore();
+    const LitRef<CLitVornic> core = bench::makeCore();
     bench::require(core->GetIOManager()->OpenModel(path), "the document isn't there");
     core->GetSceneManager()->UpdateScene();
     bench::require(core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL).size() == PARTS,
@@ -111,7 +61,7 @@ const bench::Benchmark s_openFiles("document.open.files", 2, [] { return compare
 
 const bench::Benchmark s_save("document.save", 0.4, [] {
     const auto files = std::make_shared<Files>();
-    const auto core = std::make_shared<LitRef<CLitVornic>>(makeDocument());
+    const auto core = std::make_shared<LitRef<CLitVornic>>(bench::makeDocument(PARTS));
     const auto content = std::make_shared<std::vector<char>>();
     bench::inflateFile(files->geometry, content.get());
     return bench::Comparison{
@@ -151,7 +101,7 @@ const bench::Figure s_memory("document.memory", 1.6, [] {
     QTemporaryDir folder;
     const QString path = folder.filePath("parts.vrk");
     const double arrays = inChild([&] {
-        const LitRef<CLitVornic> core = makeDocument();
+        const LitRef<CLitVornic> core = bench::makeDocument(PARTS);
         bench::require(core->GetIOManager()->SaveByExtension({}, path, {}),
                        "the document can't be written");
         return double(bench::measureArrays(*core->GetSceneManager()->GetSceneRoot()));

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "engine/document/LitVornic.h"
+
+namespace bench {
+
+/// An empty document.
+LitRef<CLitVornic> makeCore();
+/// The generated parts, in groups of fifty, with names and places.
+LitRef<CLitVornic> makeDocument(int parts);
+
+} // namespace bench
