@@ -337,6 +337,14 @@ void CLitViewportManager::UnblockNavigatorModifiers() {
 
 // The current viewport
 
+int CLitViewportManager::GetWidth() const { return m_pCurrent ? m_pCurrent->GetSize().width() : 0; }
+
+bool CLitViewportManager::GetCameraFrame(CLitFrame& frame) const {
+    const CLitCamera* const camera = m_pCurrent ? m_pCurrent->GetCamera() : nullptr;
+    if (camera) frame = camera->GetFrame();
+    return camera;
+}
+
 std::optional<sglVec3f> CLitViewportManager::ReadPointAtPixel(const QPoint& pixel) const {
     sglVec3f point;
     if (!m_pMain || !m_pMain->ReadPointAtPixel(pixel, point)) return {};

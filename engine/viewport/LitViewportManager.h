@@ -133,6 +133,8 @@ public:
 
     /// The current viewport; nothing happens without one
     /// @{
+    int GetWidth() const override;
+    bool GetCameraFrame(CLitFrame& frame) const override;
     std::optional<sglVec3f> ReadPointAtPixel(const QPoint& pixel) const override;
     std::optional<sglVec3f> GetPointOnViewPlane(const QPoint& pixel,
                                                 const sglVec3f& through) const override;
