@@ -7,7 +7,7 @@ namespace platform {
 
 /// Watches from now on.
 void watchInput();
-/// Whether the user has moved the pointer since.
+/// Whether the user has moved or pressed anything since.
 bool sawInput();
 
 } // namespace platform

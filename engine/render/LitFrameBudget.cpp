@@ -42,6 +42,7 @@ void StartFrameBudget(CLitRenderer& renderer) {
 void SetFrameBudgetStart(steady_clock::time_point time) { s_budget.m_start = time; }
 
 bool CheckFrameInterrupt() {
+    if (s_budget.m_bFrameCut) return true;
     const CLitViewport* const viewport =
         s_budget.m_pRenderer ? s_budget.m_pRenderer->GetViewport() : nullptr;
     const CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;

@@ -16,6 +16,7 @@
 #include <QOpenGLContext>
 #include <QOpenGLExtraFunctions>
 #include <QStringList>
+#include <QWindow>
 
 #include <algorithm>
 #include <cstdlib>
@@ -134,7 +135,8 @@ LitGLSupport LitGLSupport::Of(const sglDriver& driver) {
 }
 
 CLitRC::CLitRC(QWindow* window)
-    : m_support(GetSupportWanted()),
+    : m_pWindow(window),
+      m_support(GetSupportWanted()),
       m_context(MakeContext(window, m_support.HasFrameBuffers())),
       m_shaderManager(std::make_unique<CLitShaderManager>(m_support.m_bShaders)) {
     const LitCurrentRC current(m_support.HasFrameBuffers() ? this : nullptr);
@@ -175,6 +177,10 @@ void CLitRC::RestoreCurrent() { platform::GlContext::pop(); }
 
 bool CLitRC::IsCurrent() const {
     return m_context && platform::GlContext::current() == m_context.get();
+}
+
+float CLitRC::GetPixelRatio() const {
+    return m_pWindow ? float(m_pWindow->devicePixelRatio()) : 1.0f;
 }
 
 int CLitRC::GetSamples() const {

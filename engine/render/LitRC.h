@@ -87,6 +87,8 @@ public:
     QSize GetSize() const { return m_size; }
     void Resize(const QSize& size) { m_size = size; }
     /// @}
+    /// Device pixels to one of those that the user's settings speak of: more on dense screens.
+    float GetPixelRatio() const;
 
     /// What the driver can
     /// @{
@@ -154,6 +156,7 @@ private:
     /// Draws go to the top of the stack again.
     void Rebind();
 
+    const QWindow* const m_pWindow; // outlives the context
     const LitGLSupport m_support;
     const std::unique_ptr<platform::GlContext> m_context;
     int m_nMaxFrameBufferSize = 0;

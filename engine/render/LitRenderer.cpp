@@ -23,6 +23,8 @@
 #include "sgl/sglHighlight.h"
 #include "sgl/sglLight.h"
 #include "sgl/sglLighting.h"
+#include "sgl/sglLineWidth.h"
+#include "sgl/sglPointSize.h"
 #include "sgl/sglPolygonOffset.h"
 #include "sgl/sglPolyStyle.h"
 #include "sgl/sglShadeModel.h"
@@ -45,7 +47,6 @@ CLitRenderer::CLitRenderer() : m_frameMatrices(LitMake<CLitMatRender>()) {
 
 CLitRenderer::~CLitRenderer() {
     LeaveFrameBudget(*this);
-    if (GetSceneView() == m_frameMatrices.get()) SetSceneView(nullptr);
     DetachLights();
 }
 
@@ -76,6 +77,11 @@ CLitVornic* CLitRenderer::GetVornic() const {
 CLitSceneManager* CLitRenderer::GetSceneManager() const {
     const CLitVornic* const core = GetVornic();
     return core ? core->GetSceneManager() : nullptr;
+}
+
+float CLitRenderer::GetPixelRatio() const {
+    const CLitRC* const rc = GetRC();
+    return rc ? rc->GetPixelRatio() : 1.0f;
 }
 
 std::int32_t CLitRenderer::GetRenderMode() const {
@@ -121,6 +127,7 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
                                                                                        : 0.0f,
         .m_bHighlight = m_switches.m_bHighlight,
         .m_bLighting = m_bLighting && !IsUnlitMode(mode),
+        .m_fPixelRatio = m_nPolygonStyle ? GetPixelRatio() : 1.0f,
     };
     if (m_viewStatelets.empty() || look != m_viewLook) {
         m_viewLook = look;
@@ -133,6 +140,10 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
             const auto style = sglPolyStyle::Style(look.m_nPolygonStyle);
             add(sglMake<sglPolyBackStyle>(style));
             add(sglMake<sglPolyFrontStyle>(style));
+        }
+        if (look.m_fPixelRatio != 1) {
+            add(sglMake<sglLineWidth>(look.m_fPixelRatio));
+            add(sglMake<sglPointSize>(look.m_fPixelRatio));
         }
         if (look.m_fPolygonOffset != 0) add(sglMake<sglPolygonOffset>(look.m_fPolygonOffset, 1.0f));
         if (look.m_bHighlight) add(sglMake<sglHighlight>(true));
@@ -161,7 +172,6 @@ bool CLitRenderer::BeginView(const QSize& size, sglView& view, CLitCamera* camer
     if (SmoothsPolygons()) SmoothOpaqueActors(true);
     SetGlobalAmbientLight();
     CaptureCameraMatrices(camera, *m_frameMatrices);
-    SetSceneView(m_frameMatrices);
     return true;
 }
 
@@ -188,12 +198,10 @@ void CLitRenderer::RenderFrame(sglView& view, Pass pass) {
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_bTwoSided);
     const bool lighting = m_bLighting;
     if (!m_switches.m_bKeepLights) {
-        if (IsUnlitMode(GetRenderMode())) {
-            DetachLights();
+        if (IsUnlitMode(GetRenderMode()))
             m_bLighting = false;
-        } else {
+        else
             SetLightingMode(m_nLightingMode);
-        }
     }
     m_dc->m_nPass = 0;
     if (CLitCamera* const camera = GetCamera(); camera && GetVornic()) {

@@ -406,8 +406,8 @@ public:
     /// Call it after setting the line's width. Picks aren't smoothed.
     static void SmoothLines();
     /// The matrices with which the scene of the viewport that is being drawn, or picked from, was
-    /// drawn: those of the current context may hold an object's place or a pick region. Null
-    /// outside.
+    /// drawn: those of the current context may hold an object's place or a pick region. Whoever
+    /// draws without a viewport sets them; null for none.
     /// @{
     static const CLitMatRender* GetSceneView();
     static void SetSceneView(const LitRef<CLitMatRender>& view);
@@ -461,6 +461,8 @@ private:
     sglGroup* GetLightParent(bool isStatic) const;
     bool IsEffectActive(bool wanted, int control, int action) const;
 
+    /// Device pixels to one of those that widths are given in.
+    float GetPixelRatio() const;
     /// Updates, culls and draws.
     /// @{
     static void DrawView(sglView& view);
@@ -525,6 +527,7 @@ private:
         float m_fPolygonOffset = 0.0f;
         bool m_bHighlight = false;
         bool m_bLighting = true;
+        float m_fPixelRatio = 1.0f;
         bool operator==(const ViewLook&) const = default;
     };
     ViewLook m_viewLook;

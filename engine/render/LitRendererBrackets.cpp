@@ -31,7 +31,10 @@ LitRef<CLitMatRender>& SceneView() {
     return view;
 }
 
+// Of the viewport for which something is drawn; else what OpenGL draws to.
 QSize GetTargetSize() {
+    if (const CLitViewport* const viewport = CLitDC::GetCurrent().GetViewport())
+        if (const QSize size = viewport->GetSize(); !size.isEmpty()) return size;
     GLint area[4] = {};
     glGetIntegerv(GL_VIEWPORT, area);
     return {area[2], area[3]};
@@ -416,15 +419,18 @@ void CLitRenderer::BeginViewAlignedAt(const sglVec3f& point) {
 
 void CLitRenderer::EndViewAligned() { glPopMatrix(); }
 
-const CLitMatRender* CLitRenderer::GetSceneView() { return SceneView().get(); }
+const CLitMatRender* CLitRenderer::GetSceneView() {
+    const CLitRenderer* const renderer = CLitDC::GetCurrent().GetRenderer();
+    if (renderer && renderer->m_frameMatrices->IsCaptured()) return renderer->m_frameMatrices.get();
+    return SceneView().get();
+}
 
 void CLitRenderer::SetSceneView(const LitRef<CLitMatRender>& view) { SceneView() = view; }
 
 float CLitRenderer::GetMarkerScale() {
     CLitMatRender current;
     if (!current.Capture()) return 1.0f;
-    const CLitMatRender* const view = GetSceneView();
-    const CLitMatRender& scene = view && view->IsCaptured() ? *view : current;
+    const CLitMatRender& scene = GetSceneView() ? *GetSceneView() : current;
     // The current origin, carried over through the viewer's coordinates, which both share.
     const sglVec3f seen = current.GetModelViewFrame().PointToLocal({});
     const sglVec3f place = scene.GetProjected(scene.GetModelViewFrame().PointToGlobal(seen), false);

@@ -13,7 +13,9 @@
 #include "sgl/sglPolygonOffset.h"
 #include "sgl/sglView.h"
 
+#include <algorithm>
 #include <array>
+#include <iterator>
 #include <utility>
 
 #include <GL/gl.h>
@@ -63,8 +65,15 @@ private:
 /// Materials apply only the colour and width of their lines.
 class AsLines {
 public:
-    AsLines() { sglMaterial::lineColorMode = 1; }
-    ~AsLines() { sglMaterial::lineColorMode = 0; }
+    explicit AsLines(float pixelRatio) {
+        sglMaterial::lineColorMode = 1;
+        // The surface hides the half of a line that lies on its edge.
+        sglMaterial::lineWidthFactor = 2 * pixelRatio;
+    }
+    ~AsLines() {
+        sglMaterial::lineColorMode = 0;
+        sglMaterial::lineWidthFactor = 1;
+    }
 };
 
 void EnableGeode(const CLitActor& actor, bool on) {
@@ -139,7 +148,7 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
         if (mode != LIT_RENDER_SILHOUETTE) DrawView(view);
         DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
         {
-            const AsLines lines;
+            const AsLines lines(GetPixelRatio());
             DrawView(view, m_backLineStatelets);
         }
         // The depth of the surfaces themselves, for what comes after.
@@ -153,7 +162,7 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
 
 void CLitRenderer::DrawViewWithEdges(sglView& view) {
     DrawView(view, m_depthStatelets);
-    const AsLines lines;
+    const AsLines lines(GetPixelRatio());
     DrawView(view, m_backLineStatelets);
 }
 
@@ -245,8 +254,10 @@ void CLitRenderer::DrawCustomModeLayers(sglView& view) {
                 const Hidden silhouettes(layer.m_silhouettes);
                 if (covered) {
                     DrawView(view, m_opaqueOffsetStatelets);
-                    DrawFaintly(layer.m_edges);
-                    DrawFaintly(layer.m_others);
+                    Actors faint = layer.m_edges;
+                    std::ranges::copy_if(layer.m_others, std::back_inserter(faint),
+                                         &CLitActor::IsOutlineAttached);
+                    DrawFaintly(faint);
                 } else {
                     DrawView(view, m_viewStatelets);
                 }

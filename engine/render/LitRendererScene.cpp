@@ -117,7 +117,8 @@ void CLitRenderer::PrepareFrame() {
     if (clearsDepth && clearsColor && (plain || HasWhiteTiles())) {
         ClearTarget(HasWhiteTiles());
     } else {
-        if (clearsDepth) glClear(GL_DEPTH_BUFFER_BIT);
+        glDisable(GL_SCISSOR_TEST);
+        if (clearsDepth) glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
         if (clearsColor) PaintBackground(false);
     }
     if (m_switches.m_bGroundInBackground) {
@@ -148,8 +149,11 @@ void CLitRenderer::ClearTarget(bool whiteTiles) {
         glClearColor(1, 1, 1, alpha);
     else
         glClearColor(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f, alpha);
+    // Left on by the view, for its own part of the target.
+    glDisable(GL_SCISSOR_TEST);
     GLbitfield buffers = 0;
-    if (m_switches.m_bClearDepth) buffers |= GL_DEPTH_BUFFER_BIT;
+    // Together they take one pass instead of two.
+    if (m_switches.m_bClearDepth) buffers |= GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
     // The lens leaves the picture around it as it is.
     const bool keepsColor = m_switches.m_bKeepColor && !(rc && rc->UsesFrameBuffers());
     if (m_switches.m_bClearColor && !keepsColor) buffers |= GL_COLOR_BUFFER_BIT;

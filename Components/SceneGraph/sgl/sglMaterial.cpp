@@ -7,6 +7,7 @@
 #include <algorithm>
 
 int sglMaterial::lineColorMode = 0;
+float sglMaterial::lineWidthFactor = 1;
 sglMaterial::ApplyHook sglMaterial::applyHook = nullptr;
 void* sglMaterial::applyHookContext = nullptr;
 
@@ -43,7 +44,7 @@ void sglMaterial::apply(sglStateCache& cache) const {
 void sglMaterial::applyValues(const sglStateCache& cache) const {
     if (lineColorMode) {
         glColor4fv(lineColor.data());
-        glLineWidth(lineWidth);
+        glLineWidth(lineWidth * lineWidthFactor);
         return;
     }
 

@@ -81,6 +81,8 @@ public:
 
     /// 1: materials apply only their line colour and width.
     static int lineColorMode;
+    /// Multiplies their width then.
+    static float lineWidthFactor;
 
     /// Called after a material has been applied, unless only as lines.
     using ApplyHook = void (*)(void* context, const sglMaterial& material);

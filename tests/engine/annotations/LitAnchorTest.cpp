@@ -8,6 +8,7 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitViewport.h"
 #include "tests/engine/document/NoViewports.h"
 #include "tests/support/GlFixture.h"
 
@@ -267,9 +268,8 @@ TEST_F(LitAnchorDrawing, screen_handles_lie_where_their_owner_puts_them) {
     const LitForwardRef<NoViewports> manager(viewports);
     core->SetManager<CLitViewportManager>(
         reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
-    auto* const viewport = reinterpret_cast<CLitViewport*>(viewports.get());
-    CLitDC::GetLiveViewports().insert(viewport);
-    CLitDC::GetCurrent().SetViewport(viewport);
+    const auto viewport = LitMake<CLitViewport>();
+    CLitDC::GetCurrent().SetViewport(viewport.get());
 
     const auto sensor = LitMake<CLitKAssyGroup>(core.get());
     const auto panel = LitMake<Panel>(core.get());
@@ -282,7 +282,7 @@ TEST_F(LitAnchorDrawing, screen_handles_lie_where_their_owner_puts_them) {
     };
     anchor->SetOrigin({20, 30, 0});
     EXPECT_FALSE(isDrawnAt(20, 30)) << "not the current viewport";
-    viewports->m_pCurrent = viewport;
+    viewports->m_pCurrent = viewport.get();
     EXPECT_TRUE(isDrawnAt(20, 30));
     anchor->SetPercentMode(true);
     anchor->SetOrigin({80, 10, 0});
@@ -299,6 +299,5 @@ TEST_F(LitAnchorDrawing, screen_handles_lie_where_their_owner_puts_them) {
     CLitRenderer::SetPickPoint({60, 50});
     EXPECT_EQ(Pick(0, 0, draw), 0);
 
-    CLitDC::GetLiveViewports().erase(viewport);
     CLitDC::GetCurrent().SetViewport(nullptr);
 }
