@@ -425,14 +425,6 @@ bool CLitViewportManager::AreMeshOutlinesShown() const {
     return m_pCurrent && m_pCurrent->GetRenderer().AreMeshOutlinesOn();
 }
 
-int CLitViewportManager::GetWidth() const { return m_pCurrent ? m_pCurrent->GetSize().width() : 0; }
-
-bool CLitViewportManager::GetCameraFrame(CLitFrame& frame) const {
-    const CLitCamera* const camera = m_pCurrent ? m_pCurrent->GetCamera() : nullptr;
-    if (camera) frame = camera->GetFrame();
-    return camera;
-}
-
 void CLitViewportManager::RefreshOutlines() {
     for (const auto& viewport : m_viewports) {
         CLitRenderer& renderer = viewport->GetRenderer();

@@ -155,8 +155,6 @@ public:
     void SetRenderMode(std::int32_t mode) { m_nRenderMode = mode; }
     std::int32_t GetOutlineMode() const override;
     bool AreMeshOutlinesShown() const override;
-    int GetWidth() const override;
-    bool GetCameraFrame(CLitFrame& frame) const override;
     void RefreshOutlines() override;
     void ToggleGroundGrid();
     /// The part of a picture of the viewport that lies on the paper; null without paper output.
