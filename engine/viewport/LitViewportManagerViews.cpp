@@ -112,9 +112,8 @@ void CLitViewportManager::RecordLoadedScene() {
     m_pVornic->GetSceneManager()->GetAllActors(actors);
     const bool showsBom = CLitVornicPreferences::GetInstance().GetWidgetBOMVisible();
     // All look-ups before the first insertion: the view sorts its objects between the two.
-    std::erase_if(actors, [this](CLitActor* actor) {
-        return m_neutralConfiguration->IsReferenced(actor);
-    });
+    std::erase_if(actors,
+                  [this](CLitActor* actor) { return m_neutralConfiguration->IsReferenced(actor); });
     for (CLitActor* const actor : actors) {
         if (actor->IsBomVectorImage())
             m_neutralConfiguration->AddToState(showsBom ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN, actor);
