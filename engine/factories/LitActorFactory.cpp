@@ -6,6 +6,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/geometry/LitOptimizer.h"
 #include "engine/settings/LitDataPathSet.h"
 #include "engine/storage/LitFileKinds.h"
 #include "engine/storage/LitGeometryFile.h"
@@ -15,8 +16,10 @@
 #include "engine/storage/LitVRKPackage.h"
 #include "Fennix/LitURI.h"
 #include "Fennix/LitXml.h"
+#include "sgl/LitDBRoot.h"
 #include "sgl/LitUserData.h"
 #include "sgl/sglGeode.h"
+#include "sgl/sglGroup.h"
 
 static const LitFactoryRegistrar<CLitActorFactory> s_meshes{"CLitActor", "CLitActorMesh"};
 
@@ -48,6 +51,32 @@ QString FindGeometryFile(const CLitVornic& core, const QString& reference) {
     if (extension == GetDocumentXmlExtension() || extension == u"xml")
         return CLitIO::RemoveExtension(path) + u'.' + GetGeometryExtension(false);
     return CLitIO::GetFolder(path) + QStringLiteral("/geometry.geom");
+}
+
+/// Everything in a geometry file as one piece, which it becomes when it is wanted first: under an
+/// identifier that stands as long as the program runs. Empty when there is nothing.
+QString NeedWholeFile(CLitObjGlobalServer& server, const QString& path) {
+    static std::map<QString, QString> identifiers;
+    QString& identifier = identifiers[path];
+    if (identifier.isEmpty()) identifier = CLitIO::NewIdString(8);
+    if (server.FindGeometryNode(identifier, &path)) return identifier;
+
+    const std::unique_ptr<CLitDBRoot> file = CLitVRKLoader().Load(path);
+    const sglRef<sglGroup> merged =
+        file ? CLitOptimizer().MergeSubtree(file->GetRoot(), QString()) : nullptr;
+    if (!merged || merged->getNumChildren() == 0) return {};
+    // Points come in geodes of their own.
+    const auto whole = sglMake<sglGeode>();
+    LitDrawableList drawables;
+    CLitActor::CollectNodeDrawables(merged.get(), drawables);
+    for (const sglRef<sglDrawable>& drawable : drawables)
+        whole->addGeometry(drawable.get());
+    const auto record = sglMake<CLitUserData>();
+    record->m_strIdent = identifier.toStdString();
+    record->m_bWholeFile = true;
+    whole->setUserData(record);
+    server.RegisterGeode(whole.get(), path);
+    return identifier;
 }
 
 /// Where geometry of the file may be; the document's own also came with packages that it took in.
@@ -84,6 +113,12 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
             SplitGeometryReference(actor->GetExternalReference());
         const QString file =
             reference.m_file.isEmpty() ? actor->GetGeometryReference() : reference.m_file;
+        if (reference.m_identifier.isEmpty()) {
+            const QString path = FindGeometryFile(core, file);
+            if (const QString whole = NeedWholeFile(*server, path); !whole.isEmpty())
+                wishes.push_back({actor, whole, path});
+            continue;
+        }
         wishes.push_back({actor, reference.m_identifier, file});
         if (!server->FindGeometryNode(reference.m_identifier, &file))
             missing[file].insert(reference.m_identifier);
@@ -130,9 +165,11 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
         if (!geometry.isEmpty()) LoadGeometry(actor, geometry, context);
     } else {
         const LitGeometryReference reference = SplitGeometryReference(geometry);
-        actor.SetExternalReference(reference.m_identifier);
-        actor.SetGeometryReference(reference.m_file.isEmpty() ? context.m_geometryFile
-                                                              : reference.m_file);
+        const bool isWholeFile = reference.m_identifier.isEmpty();
+        actor.SetExternalReference(isWholeFile ? geometry : reference.m_identifier);
+        if (!isWholeFile)
+            actor.SetGeometryReference(reference.m_file.isEmpty() ? context.m_geometryFile
+                                                                  : reference.m_file);
     }
     actor.SetUpdateEnabled(isWanted);
     LoadObject(element, actor, created, attach, context);
@@ -142,17 +179,18 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
 bool CLitActorFactory::LoadGeometry(CLitActor& actor, const QString& value,
                                     CLitLoadContext& context) {
     CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
-    const LitGeometryReference reference = SplitGeometryReference(value);
+    LitGeometryReference reference = SplitGeometryReference(value);
     QString sourceFile = context.m_geometryFile;
     if (!reference.m_file.isEmpty()) {
         const auto [known, isNew] = context.m_otherGeometryFiles.try_emplace(reference.m_file);
-        if (isNew) {
-            known->second = FindGeometryFile(*m_pVornic, reference.m_file);
-            if (!known->second.isEmpty() &&
-                !server.FindGeometryNode(reference.m_identifier, &known->second))
-                LitReadGeometryFile(*m_pVornic, known->second, known->second);
-        }
-        sourceFile = known->second;
+        if (isNew) known->second.m_path = FindGeometryFile(*m_pVornic, reference.m_file);
+        sourceFile = known->second.m_path;
+        if (reference.m_identifier.isEmpty())
+            reference.m_identifier = NeedWholeFile(server, sourceFile);
+        else if (!sourceFile.isEmpty() &&
+                 !server.FindGeometryNode(reference.m_identifier, &sourceFile) &&
+                 !std::exchange(known->second.m_bRead, true))
+            LitReadGeometryFile(*m_pVornic, sourceFile, sourceFile);
     }
     const bool isOwn = context.m_bKeepGeometry && reference.m_file.isEmpty();
     if (GiveGeometry(server, actor, reference.m_identifier, sourceFile, isOwn)) return true;

@@ -26,8 +26,12 @@ public:
     QString m_path;
     /// The geometry that belongs to it; empty for the document's own.
     QString m_geometryFile;
-    /// Other geometry files that were read for it, by the texts that name them.
-    std::map<QString, QString> m_otherGeometryFiles;
+    /// Other geometry files that it names, by the texts that name them.
+    struct GeometryFile {
+        QString m_path;
+        bool m_bRead = false;
+    };
+    std::map<QString, GeometryFile> m_otherGeometryFiles;
     /// The geometry becomes the document's own: the file that it comes from won't stay.
     bool m_bKeepGeometry = false;
     /// An actor's geometry wasn't found.

@@ -213,3 +213,20 @@ TEST_F(LitDocumentTest, an_interrupted_save_moves_no_files_of_others) {
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll(), "mine");
 }
+
+TEST_F(LitDocumentTest, a_part_may_be_a_whole_geometry_file) {
+    Save(*MakeParts(), "parts.vrkXml");
+    WriteObjects("a.vrkXml", R"(<CLitActorMesh Ident="all" IdentGeom="Ref:Ext:parts.vrkGeom#"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    ASSERT_TRUE(Part(*core, "all"));
+    std::size_t corners = 0;
+    for (const auto& drawable : Part(*core, "all")->GetDrawables())
+        corners += same::ListCorners(dynamic_cast<const sglGeoSet&>(*drawable)).size();
+    EXPECT_EQ(corners, 9u);
+
+    Save(*core, "b.vrkXml");
+    QFile file(At("b.vrkXml"));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_TRUE(file.readAll().contains("parts.vrkGeom#\""));
+}
