@@ -33,3 +33,6 @@ GearMotor BuildGearMotor(CLitVornic& core);
 /// An animation with markers: the gears run, then everything comes apart in the order in which a
 /// fitter would do it.
 void AnimateGearMotor(CLitVornic& core, const GearMotor& motor);
+
+/// Saved views of the whole, of its inside, of details and of all parts.
+void AddViews(CLitVornic& core, const GearMotor& motor);

@@ -22,7 +22,9 @@ int main(int argc, char* argv[]) {
     const auto core = LitMake<CLitVornic>();
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     core->GetSceneManager()->CreateScene();
-    AnimateGearMotor(*core, BuildGearMotor(*core));
+    const GearMotor motor = BuildGearMotor(*core);
+    AnimateGearMotor(*core, motor);
+    AddViews(*core, motor);
     const QString path = QString::fromLocal8Bit(argv[1]);
     if (core->GetIOManager()->SaveByExtension(QString(), path, QString())) return 0;
     std::fprintf(stderr, "sample: %s couldn't be written\n", argv[1]);
