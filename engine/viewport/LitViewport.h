@@ -388,6 +388,7 @@ private:
     void DrawHighlights();
     void ShowHoverPrompt(CLitActor* actor, bool hovering);
     void DrawFrameBufferThumbnails();
+    bool LacksThumbnails() const;
     void MakeThumbnails();
 
     // Input

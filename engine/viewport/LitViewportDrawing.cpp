@@ -87,9 +87,7 @@ void CLitViewport::OnPaint() {
         RedrawNow(LIT_REDRAW_REPAINT);
         PopRedrawLock();
     }
-    const CLitVornic* const core = GetVornic();
-    if (core && core->GetKeyframer() && !core->GetKeyframer()->AreThumbnailsDone())
-        SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
+    if (LacksThumbnails()) SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
 }
 
 void CLitViewport::RedrawLater() {
@@ -306,12 +304,17 @@ void CLitViewport::Present() {
     if (!IsPresentLocked()) m_renderContext->SwapBuffers();
 }
 
-// Pictures of markers are made when nobody waits for the viewport: the time goes through all of
-// them and back.
+bool CLitViewport::LacksThumbnails() const {
+    const CLitVornic* const core = GetVornic();
+    const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
+    return keyframer && !(keyframer->AreThumbnailsDone() && m_pManager->m_bThumbnailsValid);
+}
+
+// Pictures of views and markers are made when nobody waits for the viewport: it shows each of them
+// for a moment, unseen.
 void CLitViewport::MakeThumbnails() {
-    CLitVornic* const core = GetVornic();
-    CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
-    if (!keyframer || keyframer->AreThumbnailsDone()) return KillTimer(LIT_TIMER_THUMBNAILS);
+    if (!LacksThumbnails()) return KillTimer(LIT_TIMER_THUMBNAILS);
+    CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
     const CLitISelecting* const selecting = GetSelecting();
     if (!CanRedraw() || s_bPainting || HasActiveQuery() || m_navigator->IsNavigating() ||
         (selecting && selecting->IsInteracting()) ||
@@ -319,10 +322,13 @@ void CLitViewport::MakeThumbnails() {
         return;
     KillTimer(LIT_TIMER_THUMBNAILS);
     const LitRef<CLitViewport> held(this);
+    const bool hasMarkers = !keyframer->AreThumbnailsDone();
     {
         const QScopedValueRollback<bool> painting(s_bPainting, true);
-        keyframer->MakeMarkerThumbnails();
+        m_pManager->MakeViewThumbnails(true, true);
+        if (hasMarkers) keyframer->MakeMarkerThumbnails();
     }
-    if (!keyframer->GetMarkers().empty())
+    if (!m_pManager->m_bThumbnailsValid) SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
+    if (hasMarkers && !keyframer->GetMarkers().empty())
         keyframer->Send(&CLitIObsKeyframer::OnMarkersChanged, keyframer, keyframer->GetMarkers());
 }
