@@ -45,7 +45,7 @@ void CLitViewListCtrl::Fill() {
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
         const int own = command++;
         if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture) continue;
-        AddThumbnail(view->GetDisplayName(), nullptr, own);
+        AddThumbnail(view->GetDisplayName(), view->GetThumbnail(), own);
     }
     setCurrentRow(row);
 }

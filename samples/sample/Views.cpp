@@ -52,8 +52,8 @@ public:
     }
     // The document keeps the views, not the viewport.
     ~Photographer() {
-        GoTo(0);
         m_manager.SetActorsVisibilityMode(m_all, LIT_MODE_SHOWN);
+        GoTo(0);
         m_manager.RemoveViewport(m_viewport.get());
         m_viewport->OnDestroy();
     }
@@ -74,6 +74,8 @@ public:
         Nodes m_hidden = {};
     };
     void Take(const Shot& shot) {
+        // Hidden parts stay where they are while time passes.
+        m_manager.SetActorsVisibilityMode(m_all, LIT_MODE_SHOWN);
         GoTo(shot.m_nTime);
         m_manager.SetActorsVisibilityMode(m_all,
                                           shot.m_shown.empty() ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
@@ -98,14 +100,23 @@ public:
     }
 
 private:
-    // So that the box fits into the height of the picture whichever way it is turned.
+    // As near as the corners of the box allow in a window that is half as wide again as high.
     void LookAt(const CLitBBox& box, const sglVec3f& side) {
         CLitCamera& camera = *m_viewport->GetCamera();
-        constexpr sglVec3f up{0, 0, 1};
-        const sglVec3f right = up.cross(side).normalized();
-        const float distance =
-            box.GetDiagonal() / 2 / std::sin(float(camera.GetFieldOfView()) / 2);
-        camera.SetFrame(CLitFrame(box.GetCenter() + side * distance, right, side.cross(right)));
+        constexpr sglVec3f zenith{0, 0, 1};
+        constexpr float aspect = 1.5f, margin = 1.1f;
+        const sglVec3f right = zenith.cross(side).normalized(), up = side.cross(right);
+        const float slope = std::tan(float(camera.GetFieldOfView()) / 2) / margin;
+        const sglVec3f half = box.GetSize() * 0.5f;
+        float distance = 0;
+        for (int corner = 0; corner < 8; ++corner) {
+            const sglVec3f point{corner & 1 ? half.x : -half.x, corner & 2 ? half.y : -half.y,
+                                 corner & 4 ? half.z : -half.z};
+            const float reach =
+                std::max(std::abs(point.dot(up)), std::abs(point.dot(right)) / aspect) / slope;
+            distance = std::max(distance, point.dot(side) + reach);
+        }
+        camera.SetFrame(CLitFrame(box.GetCenter() + side * distance, right, up));
         camera.SetTargetPosition(box.GetCenter());
     }
 
