@@ -1,0 +1,205 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitVornic.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "gui/player/LitOGLWnd.h"
+#include "Products/trellanePlayer/MainFrame.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "samples/sample/GearMotor.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QAction>
+#include <QDropEvent>
+#include <QGuiApplication>
+#include <QMenuBar>
+#include <QMimeData>
+#include <QTimer>
+#include <QUrl>
+#include <QWindow>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int OPEN = 57601, FIRST_RECENT_FILE = 57616, FULL_SCREEN = 53001;
+
+class PlayerTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        s_folder = std::make_unique<QTemporaryDir>();
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        AnimateGearMotor(*core, BuildGearMotor(*core));
+        core->GetSceneManager()->GetSceneRoot();
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, Sample(), {}));
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, Locked(), "gear"));
+    }
+    static void TearDownTestSuite() { s_folder.reset(); }
+    static QString Sample() { return s_folder->filePath("sample.vrk"); }
+    static QString Locked() { return s_folder->filePath("locked.vrk"); }
+
+    void SetUp() override { m_player = std::make_unique<CtrellanePlayerApp>(); }
+    void TearDown() override { m_player->ExitInstance(); }
+
+    void Start(const QStringList& arguments = {}) {
+        ASSERT_TRUE(m_player->InitInstance(arguments));
+        ASSERT_TRUE(showActive(GetFrame()));
+        runEvents();
+    }
+    CMainFrame& GetFrame() { return *m_player->GetMainFrame(); }
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+    bool WaitForDocument() {
+        return waitFor([this] {
+            const CLitOGLWnd* const view = GetFrame().GetView();
+            return view && !view->GetPath().isEmpty() && view->GetViewport()->WasPainted();
+        });
+    }
+    std::size_t CountActors() {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetAllActors(actors);
+        return actors.size();
+    }
+    QStringList GetRecentFiles() {
+        QStringList files;
+        GetFrame().GetCommands().UpdateStates();
+        for (int place = 0; place < 8; ++place) {
+            const QAction* const file =
+                GetFrame().GetCommands().GetAction(FIRST_RECENT_FILE + place);
+            if (file->isVisible()) files << file->text().section(u' ', 1);
+        }
+        return files;
+    }
+
+    static inline std::unique_ptr<QTemporaryDir> s_folder;
+    UserFolder m_user;
+    ScriptedPrompts m_prompts;
+    std::unique_ptr<CtrellanePlayerApp> m_player;
+};
+
+} // namespace
+
+TEST_F(PlayerTest, opens_documents_from_everywhere) {
+    Start({"-switch"});
+    EXPECT_EQ(GetFrame().windowTitle(), "Kavro Vornic Player (64-bit)");
+    EXPECT_FALSE(GetFrame().GetView());
+
+    // From the menu, by its keys.
+    m_prompts.files.push_back({{Sample()}});
+    ASSERT_TRUE(sendInput(GetFrame(), {"key ctrl+o"}));
+    ASSERT_TRUE(WaitForDocument());
+    EXPECT_EQ(GetFrame().windowTitle(), "Kavro Vornic Player (64-bit) - sample.vrk");
+    const std::size_t parts = CountActors();
+    EXPECT_GT(parts, 50u);
+    EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), Sample().toStdString());
+
+    // Again from the list; the keys work from within the 3D view, which has the focus now.
+    const CLitVornic* const before = &GetCore();
+    EXPECT_TRUE(GetFrame().GetCommands().Run(FIRST_RECENT_FILE));
+    ASSERT_TRUE(waitFor([&] { return &GetCore() != before; }));
+    ASSERT_TRUE(WaitForDocument());
+    EXPECT_EQ(CountActors(), parts);
+    ASSERT_EQ(QGuiApplication::focusWindow()->surfaceType(), QSurface::OpenGLSurface);
+
+    // Dropped on the 3D view: only the first one.
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile(Locked()), QUrl::fromLocalFile(Sample())});
+    EXPECT_EQ(GetDraggedFile(&files), Locked());
+    m_prompts.passwords.push_back("gear");
+    QDropEvent drop({10, 10}, Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(QGuiApplication::focusWindow(), &drop);
+    ASSERT_TRUE(waitFor([&] { return GetFrame().windowTitle().endsWith("locked.vrk"); }));
+    ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == Locked(); }));
+    EXPECT_EQ(CountActors(), parts);
+    EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(),
+              (Locked() + u' ' + Sample()).toStdString());
+}
+
+TEST_F(PlayerTest, what_cannot_be_opened_leaves_the_window_usable) {
+    QFile damaged(s_folder->filePath("damaged.vrk"));
+    {
+        QFile sample(Sample());
+        ASSERT_TRUE(sample.open(QFile::ReadOnly) && damaged.open(QFile::WriteOnly));
+        damaged.write(sample.read(sample.size() / 2));
+        damaged.close();
+    }
+    const struct {
+        QString m_path;
+        const char* m_text;
+    } cases[] = {{s_folder->filePath("missing.vrk"), "There is no such file."},
+                 {damaged.fileName(), "damaged"},
+                 {Locked(), "password"}};
+    for (const auto& [path, text] : cases) {
+        SCOPED_TRACE(path.toStdString());
+        m_player = std::make_unique<CtrellanePlayerApp>();
+        m_prompts.texts.clear();
+        m_prompts.passwords = {"wrong"};
+        Start({path});
+        ASSERT_TRUE(waitFor([&] { return !m_prompts.texts.isEmpty(); }));
+        EXPECT_TRUE(m_prompts.texts.join(u' ').contains(text))
+            << m_prompts.texts.join(u' ').toStdString();
+        runEvents(200);
+        EXPECT_EQ(GetFrame().GetDocumentPath(), QString()) << "could be saved over the file";
+        GetFrame().OpenDocument(Sample(), false);
+        EXPECT_TRUE(WaitForDocument());
+        EXPECT_GT(CountActors(), 50u);
+        m_player->ExitInstance();
+    }
+
+    // What has gone since it was listed.
+    m_player = std::make_unique<CtrellanePlayerApp>();
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    m_prompts.texts.clear();
+    EXPECT_FALSE(m_player->OpenDocumentFile(s_folder->filePath("gone.vrk")));
+    EXPECT_TRUE(m_prompts.texts.value(0).endsWith("gone.vrk was not found."));
+    runEvents();
+    EXPECT_GT(CountActors(), 50u) << "the open document stays";
+}
+
+TEST_F(PlayerTest, closing_stops_what_plays) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    runEvents(100);
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    QTimer::singleShot(300, &GetFrame(), [this] { GetFrame().close(); });
+    keyframer.Play();
+    EXPECT_FALSE(keyframer.IsRunning());
+    EXPECT_TRUE(waitFor([this] { return !GetFrame().isVisible(); }));
+}
+
+TEST_F(PlayerTest, another_document_may_come_while_one_plays) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    runEvents(100);
+    const LitRef<CLitVornic> before = &GetCore();
+    QTimer::singleShot(300, &GetFrame(), [this] { GetFrame().OpenDocument(Sample(), false); });
+    before->GetKeyframer()->Play();
+    ASSERT_TRUE(waitFor([&] { return GetFrame().GetVornic() != before.get(); }));
+    EXPECT_TRUE(WaitForDocument());
+    EXPECT_GT(CountActors(), 50u);
+}
+
+TEST_F(PlayerTest, escape_leaves_full_screen_and_the_bars_come_back) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    const auto getBars = [this] {
+        QStringList shown;
+        for (const QWidget* const bar :
+             GetFrame().findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+            if (bar->isVisible() && !bar->objectName().isEmpty()) shown << bar->objectName();
+        return shown;
+    };
+    const QStringList before = getBars();
+    EXPECT_TRUE(before.contains("Markers"));
+    EXPECT_FALSE(before.contains("Views")) << "the document has none";
+    EXPECT_TRUE(GetFrame().GetCommands().Run(FULL_SCREEN));
+    ASSERT_TRUE(waitFor([this] { return GetFrame().isFullScreen(); }));
+    EXPECT_LT(getBars().size(), before.size());
+    runEvents(200);
+    ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"}));
+    ASSERT_TRUE(waitFor([this] { return !GetFrame().isFullScreen(); }));
+    EXPECT_EQ(getBars(), before);
+}
