@@ -6,6 +6,8 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/storage/LitIO.h"
 #include "engine/storage/LitIOManager.h"
+#include "engine/views/LitLinkManager.h"
+#include "Fennix/LitLink.h"
 #include "gui/controls/LitMenu.h"
 #include "Products/trellanePlayer/ChildView.h"
 
@@ -42,6 +44,19 @@ void CMainFrame::Create() {
     LoadMenuBar(*menuBar(), MAIN_MENU, GetCommands());
     GetCommands().LoadAccelerators(ACCELERATORS);
     UpdateBarsFromDocument();
+}
+
+void CMainFrame::CreateVornic() {
+    CLitPWFrameWnd::CreateVornic();
+    if (CLitLinkManager* const links = GetVornic()->GetLinkManager())
+        links->CLitDispatcher<CLitIObsLinkManager>::AddObserver(this);
+}
+
+void CMainFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
+    if (!link.m_bAutoLink) return;
+    QString path = link.m_strValue;
+    CLitIO::KeepAfter(QStringLiteral("file://"), path);
+    if (CLitIO::IsDocumentFile(path)) OpenDocument(path, true);
 }
 
 CLitOGLWnd* CMainFrame::CreateView() {

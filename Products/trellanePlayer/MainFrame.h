@@ -1,10 +1,10 @@
 #pragma once
 
-#include "engine/document/LitILinks.h"
+#include "engine/views/LitIObsLinkManager.h"
 #include "gui/player/LitPWFrameWnd.h"
 
 /// The main window of the player program: opens documents, whichever way they come.
-class CMainFrame : public CLitPWFrameWnd {
+class CMainFrame : public CLitPWFrameWnd, public CLitIObsLinkManager {
 public:
     CMainFrame();
 
@@ -22,7 +22,11 @@ public:
         m_addRecent = std::move(add);
     }
 
+    /// Links to documents open them.
+    void OnLinkActivated(CLitObject* sender, const CLitLink& link) override;
+
 protected:
+    void CreateVornic() override;
     CLitOGLWnd* CreateView() override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;

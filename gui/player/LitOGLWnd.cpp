@@ -5,6 +5,7 @@
 #include "engine/render/LitRC.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/LitAppInfo.h"
 #include "gui/player/LitPWFrameWnd.h"
 
@@ -13,6 +14,13 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QWindow>
+
+namespace {
+
+constexpr int COMMAND_HIDE_SELECTION = 53569;
+constexpr int COMMAND_TOGGLE_COLLABORATION = 53578;
+
+} // namespace
 
 // The native window that the viewport draws in.
 class CLitOGLWnd::Surface : public QWindow {
@@ -96,7 +104,8 @@ protected:
         const LitMouse mouse = GetMouse(*event);
         switch (event->button()) {
         case Qt::LeftButton:
-            viewport->OnLButtonUp(mouse);
+            CLitUICommands(viewport.get(), m_owner.GetVornic())
+                .OnLButtonUp(std::exchange(m_owner.m_bDoubleClick, false), mouse);
             break;
         case Qt::MiddleButton:
             viewport->OnMButtonUp(mouse);
@@ -180,6 +189,14 @@ bool CLitOGLWnd::Create() {
     m_viewport->SetLayoutHandler([this] {
         LayOut();
         update();
+    });
+    m_viewport->SetCommandHandler([this](CLitViewport::ViewCommand command) {
+        if (command == CLitViewport::LIT_TOGGLE_PMI)
+            CLitUICommands(m_viewport.get(), GetVornic()).TogglePmi();
+        else if (CLitPWFrameWnd* const frame = GetFrame())
+            frame->GetCommands().Run(command == CLitViewport::LIT_HIDE_SELECTION
+                                         ? COMMAND_HIDE_SELECTION
+                                         : COMMAND_TOGGLE_COLLABORATION);
     });
     LayOut();
 

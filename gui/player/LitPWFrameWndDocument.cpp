@@ -43,7 +43,7 @@ void CLitPWFrameWnd::CreateVornic() {
     SetCore(m_core.get());
     m_core->SetErrorManager(LitMake<CLitSErrorManager>());
     m_core->SetProgressBar(m_progressBar);
-    if (CLitKKeyframer* const keyframer = m_core->GetKeyframer()) keyframer->SetUpdating(true);
+    if (CLitKKeyframer* const keyframer = m_core->GetKeyframer()) keyframer->SetAutoKey(true);
     if (m_pStatusBar) AttachPanes(*m_core, true);
 
     Send(&CLitIObsUIEvent::OnNewDocument, LIT_DOC_3D);
