@@ -9,17 +9,25 @@
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/LitLink.h"
 #include "gui/controls/LitMenu.h"
+#include "platform/Texts.h"
 #include "Products/trellanePlayer/ChildView.h"
 
 #include <QDropEvent>
 #include <QGuiApplication>
 #include <QMenuBar>
+#include <QStatusBar>
 #include <QTimer>
+#include <QWindow>
 
 namespace {
 
 constexpr int MAIN_MENU = 128;
 constexpr int ACCELERATORS = 128;
+constexpr int TEXT_OPENING = 75100;
+
+/// For a window that is about to appear: milliseconds, and how often.
+constexpr int WAIT_TIME = 5;
+constexpr int MAXIMUM_WAITS = 100;
 
 /// Whether anything went wrong.
 class LoadErrors : public CLitIObsError {
@@ -74,8 +82,23 @@ void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
     UpdateTitle();
 }
 
+// While the document is read nothing is painted: what is seen until then is painted before.
+bool CMainFrame::WaitsForWindow() {
+    if (!isVisible() || m_nWaits++ >= MAXIMUM_WAITS) return false;
+    const QWindow* const window = windowHandle();
+    return window && !window->isExposed();
+}
+
 void CMainFrame::OnDeferredOpen() {
+    if (WaitsForWindow()) {
+        QTimer::singleShot(WAIT_TIME, this, &CMainFrame::OnDeferredOpen);
+        return;
+    }
+    m_nWaits = 0;
     PrepareNewDocument();
+    statusBar()->clearMessage();
+    GetVornic()->ShowStatus(platform::text(TEXT_OPENING, {CLitIO::GetFileName(m_path)}));
+    repaint();
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     CLitVornic& core = *GetVornic();
     LitValue<LoadErrors> errors;
@@ -90,6 +113,7 @@ void CMainFrame::OnDeferredOpen() {
     if (GetView()) GetView()->SetPath(m_path);
     UpdateTitle();
     UpdateAfterLoad();
+    core.ShowStatus({});
     QGuiApplication::restoreOverrideCursor();
     if (GetView()) GetView()->TakeFocus();
 }

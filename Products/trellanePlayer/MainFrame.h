@@ -33,10 +33,12 @@ protected:
 
 private:
     void OnDeferredOpen();
+    bool WaitsForWindow();
     void OnFileDropped(const QString& path);
     void UpdateTitle();
 
     std::function<void(const QString&)> m_addRecent;
     QString m_path;
     QString m_title;
+    int m_nWaits = 0;
 };

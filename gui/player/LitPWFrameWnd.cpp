@@ -28,6 +28,8 @@ namespace {
 
 constexpr int MAIN_MENU = 128;
 constexpr int VIEW_MENU = 2;
+/// By how much the place for the view is darker than the bars around it, in percent.
+constexpr int WORKSPACE_SHADE = 110;
 constexpr std::int32_t WRITABLE_DOCUMENTS = 4096;
 
 } // namespace
@@ -41,7 +43,9 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
     layout->setContentsMargins(0, 0, 0, 0);
     m_pWorkspace->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     m_pWorkspace->setAutoFillBackground(true);
-    m_pWorkspace->setBackgroundRole(QPalette::Mid);
+    QPalette workspace = palette();
+    workspace.setColor(QPalette::Window, workspace.color(QPalette::Window).darker(WORKSPACE_SHADE));
+    m_pWorkspace->setPalette(workspace);
     setCentralWidget(m_pWorkspace);
     // A right click on any bar offers what the view menu has.
     SetContextMenu(MAIN_MENU, VIEW_MENU);
