@@ -7,6 +7,8 @@
 #include <QProcess>
 #include <QScopeGuard>
 
+#include <random>
+
 namespace {
 
 constexpr LitMouse Mouse(int x, int y, Qt::MouseButtons buttons = Qt::NoButton) {
@@ -206,4 +208,55 @@ TEST_F(LitNavigatorTest, AThrownViewComesToRest) {
     EXPECT_TRUE(waitFor([&] { return !GetNavigator().IsTimedMove(); }));
     EXPECT_EQ(steps + 1, GetSteps());
     EXPECT_FALSE(GetCamera().GetFrame().IsNearTol(released, 0.01));
+}
+
+// Whatever a hand does, the picture is of the place where the camera came to rest.
+TEST_F(LitNavigatorTest, NoFrameIsMissing) {
+    const bool inertia = CLitPreferences::GetInstance().GetCameraInertia();
+    const auto restore =
+        qScopeGuard([=] { CLitPreferences::GetInstance().SetCameraInertia(inertia); });
+    GetManager().SetCameraSmoothTime(20);
+    std::mt19937 random;
+    const auto any = [&](int count) { return int(random() % unsigned(count)); };
+    constexpr std::array BUTTONS{Qt::LeftButton, Qt::MiddleButton, Qt::RightButton};
+    LitMouse mouse = Mouse(WIDTH / 2, HEIGHT / 2);
+    const auto press = [&](Qt::MouseButton button) {
+        mouse.m_buttons ^= button;
+        QMouseEvent event(
+            mouse.m_buttons & button ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease,
+            mouse.m_point, m_window.mapToGlobal(mouse.m_point), button, mouse.m_buttons, {});
+        QCoreApplication::sendEvent(&m_window, &event);
+    };
+    for (int round = 0; round < 10; ++round) {
+        CLitPreferences::GetInstance().SetCameraInertia(any(2));
+        for (int step = 0; step < 60; ++step) {
+            const int what = any(20);
+            if (what < 12) {
+                mouse.m_point = {any(WIDTH), any(HEIGHT)};
+                m_viewport->OnMouseMove(mouse);
+            } else if (what < 15) {
+                press(BUTTONS[std::size_t(any(3))]);
+            } else if (what < 17) {
+                m_viewport->OnMouseWheel(mouse, any(2) ? 120 : -240);
+            } else if (what < 18) {
+                GetNavigator().SetMode(any(LIT_NAVIGATION_FLY));
+            } else if (what < 19) {
+                GetNavigator().ZoomAllSmooth();
+            } else {
+                runEvents(any(30));
+            }
+        }
+        for (const Qt::MouseButton button : BUTTONS)
+            if (mouse.m_buttons & button) press(button);
+        GetNavigator().EndInteraction();
+        runEvents(50);
+        const auto grab = [&] {
+            const QPoint place = m_window.mapToGlobal(QPoint(0, 0));
+            return m_window.screen()->grabWindow(0, place.x(), place.y(), WIDTH, HEIGHT).toImage();
+        };
+        const QImage picture = grab();
+        m_viewport->RedrawNow();
+        runEvents(50);
+        EXPECT_EQ(picture, grab()) << "round " << round;
+    }
 }
