@@ -70,6 +70,8 @@ void GoToTime(const CLitVornic& core, std::int32_t frame) {
 }
 
 void Play(CLitVornic& core, bool reverse) {
+    // Another document may be opened meanwhile.
+    const LitRef<CLitVornic> held(&core);
     core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     const LitRef<CLitKKeyframer> keyframer(core.GetKeyframer());
     if (keyframer->IsRunning()) return keyframer->Stop(true);

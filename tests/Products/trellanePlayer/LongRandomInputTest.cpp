@@ -1,0 +1,187 @@
+#include "engine/document/LitVornic.h"
+#include "gui/player/LitOGLWnd.h"
+#include "Products/trellanePlayer/MainFrame.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/trellanePlayer/RealUser.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+
+#include <QAction>
+#include <QApplication>
+#include <QDir>
+#include <QThread>
+#include <QTimer>
+
+#include <random>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Hands on mouse and keyboard without any idea. The same seed does the same.
+class Hands {
+public:
+    explicit Hands(unsigned seed) : m_random(seed) {}
+
+    int Draw(int below) { return int(m_random() % unsigned(below)); }
+
+    template <class List>
+    const auto& Choose(const List& list) {
+        return list[std::size_t(Draw(int(std::size(list))))];
+    }
+
+    /// One or a few events of xdotool.
+    QStringList Act(const QRect& window) {
+        static const char* const keys[] = {"ctrl+z",
+                                           "ctrl+z",
+                                           "ctrl+y",
+                                           "ctrl+t",
+                                           "ctrl+c",
+                                           "ctrl+v",
+                                           "ctrl+x",
+                                           "ctrl+m",
+                                           "ctrl+f",
+                                           "ctrl+alt+Left",
+                                           "ctrl+alt+Right",
+                                           "ctrl+alt+Up",
+                                           "ctrl+alt+Down",
+                                           "ctrl+alt+shift+Up",
+                                           "ctrl+shift+Left",
+                                           "ctrl+shift+Right",
+                                           "ctrl+shift+Up",
+                                           "ctrl+shift+Down",
+                                           "alt+Left",
+                                           "alt+Right",
+                                           "alt+Up",
+                                           "alt+Down",
+                                           "F3",
+                                           "Escape",
+                                           "Escape",
+                                           "Tab",
+                                           "Return",
+                                           "Delete",
+                                           "space",
+                                           "Left",
+                                           "Right",
+                                           "Up",
+                                           "Down",
+                                           "Home",
+                                           "End",
+                                           "Prior",
+                                           "Next",
+                                           "a",
+                                           "f",
+                                           "h",
+                                           "s",
+                                           "x",
+                                           "y",
+                                           "z",
+                                           "plus",
+                                           "minus",
+                                           "1",
+                                           "5",
+                                           "ctrl+s",
+                                           "ctrl+o"};
+        const int button = Draw(3) + 1;
+        switch (Draw(10)) {
+        case 0:
+        case 1:
+        case 2:
+            return {Move(window)};
+        case 3:
+            return {Move(window), QStringLiteral("click %1").arg(button)};
+        case 4:
+            return {QStringLiteral("click %1").arg(4 + Draw(2))};
+        case 5:
+            // What is held may be let go much later, or never.
+            return {Choose(std::array{"keydown shift", "keyup shift", "keydown ctrl", "keyup ctrl",
+                                      "keydown alt", "keyup alt"})};
+        case 6:
+            return {QStringLiteral("key --clearmodifiers ") + Choose(keys)};
+        case 7:
+            return {QStringLiteral("click --repeat 2 --delay 20 %1").arg(button)};
+        default:
+            return {QStringLiteral("mousedown %1").arg(button), Move(window), Move(window),
+                    QStringLiteral("mouseup %1").arg(Draw(8) ? button : Draw(3) + 1)};
+        }
+    }
+
+private:
+    /// Mostly in the 3D view, to which the middle belongs.
+    QString Move(const QRect& window) {
+        const auto draw = [this](int size) {
+            return Draw(4) ? size / 4 + Draw(size / 2) : Draw(size);
+        };
+        return QStringLiteral("mousemove %1 %2")
+            .arg(window.x() + draw(window.width()))
+            .arg(window.y() + draw(window.height()));
+    }
+
+    std::mt19937 m_random;
+};
+
+} // namespace
+
+TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
+    constexpr int EVENTS = 20'000, EVENTS_A_LOOK = 40;
+    const UserFolder home;
+    const QString sample = home.path("sample.vrk"), open = home.path("open.vrk");
+    ASSERT_TRUE(WriteSample(sample));
+    const QString folder = QDir::currentPath();
+    QDir::setCurrent(home.path({}));
+
+    const int seed = qEnvironmentVariableIntValue("LIT_SEED");
+    Hands hands{unsigned(seed)};
+    int done = 0, starts = 0;
+    // Closing the window is one of the things that people do.
+    while (done < EVENTS) {
+        ++starts;
+        QFile::remove(open);
+        QFile::copy(sample, open);
+        CtrellanePlayerApp player;
+        ASSERT_TRUE(player.InitInstance({open}));
+        CMainFrame& frame = *player.GetMainFrame();
+        RealUser::Run([&](RealUser& user) {
+            ASSERT_TRUE(user.WaitUntil([&] { return frame.GetView() && frame.isActiveWindow(); }));
+            while (done < EVENTS) {
+                QRect window;
+                std::vector<int> commands;
+                const bool open = user.See([&] {
+                    window = frame.geometry();
+                    for (const QAction* const action : frame.findChildren<QAction*>())
+                        if (const int command = GetCommandOfAction(action))
+                            commands.push_back(command);
+                    return frame.isVisible();
+                });
+                if (!open) break;
+                std::sort(commands.begin(), commands.end());
+                QStringList events;
+                for (int i = 0; i < EVENTS_A_LOOK; ++i) {
+                    const QStringList next = hands.Act(window);
+                    events += next;
+                    done += int(next.size());
+                }
+                user.Do(events);
+                // Not in the middle of what the program does, as a click on a button.
+                const int command = hands.Choose(commands);
+                user.See([&] {
+                    QTimer::singleShot(1, &frame,
+                                       [&frame, command] { frame.GetCommands().Run(command); });
+                });
+                ++done;
+                // Whatever asks something gets an answer in the end.
+                for (int i = 0;
+                     i < 20 && user.See([] { return QApplication::activeModalWidget(); }); ++i)
+                    user.Do({"keyup shift", "keyup ctrl", "keyup alt", "key Escape", "sleep 0.1"});
+                ASSERT_FALSE(user.See([] { return QApplication::activeModalWidget(); }))
+                    << "a dialog stays, seed " << seed << ", event " << done;
+            }
+            user.Do(
+                {"keyup shift", "keyup ctrl", "keyup alt", "mouseup 1", "mouseup 2", "mouseup 3"});
+        });
+        player.ExitInstance();
+        if (HasFailure()) break;
+    }
+    QDir::setCurrent(folder);
+    std::printf("%d events, %d starts\n", done, starts);
+}

@@ -1,0 +1,341 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitVornic.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "gui/controls/LitToolButton.h"
+#include "gui/panels/LitViewListCtrl.h"
+#include "gui/player/LitOGLWnd.h"
+#include "Products/trellanePlayer/MainFrame.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/trellanePlayer/RealUser.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+
+#include <QApplication>
+#include <QDrag>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QScreen>
+#include <QThread>
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int PLAY = 53002, STOP = 53003;
+
+/// A file that can be dragged away, as a file manager shows it.
+class FileIcon : public QLabel {
+public:
+    explicit FileIcon(const QString& path) : QLabel(QFileInfo(path).fileName()), m_path(path) {
+        setWindowFlags(Qt::ToolTip);
+        setMargin(8);
+    }
+
+protected:
+    void mouseMoveEvent(QMouseEvent*) override {
+        QDrag drag(this);
+        auto* const data = new QMimeData;
+        data->setUrls({QUrl::fromLocalFile(m_path)});
+        drag.setMimeData(data);
+        drag.exec(Qt::CopyAction);
+    }
+
+private:
+    QString m_path;
+};
+
+/// What the camera sees.
+struct Sight {
+    sglMatrixf m_place;
+    double m_dHeight = 0;
+
+    double GetDifference(const Sight& other) const {
+        double difference = std::abs(m_dHeight - other.m_dHeight);
+        for (int i = 0; i < 16; ++i)
+            difference = std::max<double>(difference, std::abs(m_place[i] - other.m_place[i]));
+        return difference;
+    }
+    bool IsAt(const Sight& other) const { return GetDifference(other) < 0.01; }
+};
+
+class NewUserTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        s_folder = std::make_unique<QTemporaryDir>();
+        ASSERT_TRUE(WriteSample(GetPath("sample.vrk")));
+        ASSERT_TRUE(WriteSample(GetPath("locked.vrk"), "gear"));
+        QFile sample(GetPath("sample.vrk")), damaged(GetPath("damaged.vrk"));
+        ASSERT_TRUE(sample.open(QFile::ReadOnly) && damaged.open(QFile::WriteOnly));
+        damaged.write(sample.read(sample.size() / 2));
+    }
+    static void TearDownTestSuite() { s_folder.reset(); }
+    static QString GetPath(const QString& name) { return s_folder->filePath(name); }
+
+    void TearDown() override { m_player.ExitInstance(); }
+
+    CMainFrame& GetFrame() { return *m_player.GetMainFrame(); }
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+
+    // Looks of the user, who is on another thread
+
+    bool WaitForDocument(RealUser& user, const QString& name) {
+        const bool there = user.WaitUntil([&] {
+            const CLitOGLWnd* const view = GetFrame().GetView();
+            return view && view->GetPath() == GetPath(name) && view->GetViewport()->WasPainted();
+        });
+        EXPECT_TRUE(there) << name.toStdString();
+        return there;
+    }
+    Sight GetSight(RealUser& user) {
+        return user.See([this] {
+            const CLitCamera& camera = *GetFrame().GetView()->GetViewport()->GetCamera();
+            return Sight{camera.GetFrame().GetMatrix(),
+                         camera.IsPerspective() ? 0 : camera.GetOrthoHeight()};
+        });
+    }
+    /// Once the camera has come to rest.
+    Sight GetNewSight(RealUser& user) {
+        Sight sight = GetSight(user);
+        for (;;) {
+            QThread::msleep(400);
+            const Sight next = GetSight(user);
+            if (next.IsAt(sight)) return next;
+            sight = next;
+        }
+    }
+    QPoint FindView(RealUser& user, QPoint fromCenter = {}) {
+        return user.FindPlace(user.See([this]() -> QWidget* { return GetFrame().GetView(); }),
+                              fromCenter);
+    }
+    /// On a toolbar.
+    QPoint FindButton(RealUser& user, int command) {
+        EXPECT_TRUE(user.WaitUntil([&] {
+            return GetFrame().GetCommands().GetAction(command)->isEnabled();
+        })) << command;
+        return user.FindPlace(user.See([&] {
+            QWidget* button = &GetFrame();
+            for (auto* const tool : GetFrame().findChildren<CLitToolButton*>())
+                if (tool->isVisible() && tool->GetCommand() == command) button = tool;
+            return button;
+        }));
+    }
+    bool IsChecked(RealUser& user, int command) {
+        return user.See([&] { return GetFrame().GetCommands().GetAction(command)->isChecked(); });
+    }
+    float GetTime(RealUser& user) {
+        return user.See([this] { return GetCore().GetKeyframer()->GetTime(); });
+    }
+    bool IsPlaying() { return GetCore().GetKeyframer()->IsRunning(); }
+
+    /// Types a path into the dialog that asks for a file.
+    bool ChooseFile(RealUser& user, const QString& path) {
+        if (!user.WaitUntil(
+                [] { return qobject_cast<QFileDialog*>(QApplication::activeModalWidget()); }))
+            return false;
+        user.Do({"type " + path});
+        user.TakePicture("open");
+        user.Do({"key Return"});
+        return true;
+    }
+    bool AnswerPassword(RealUser& user, const QString& password) {
+        const bool asked = user.WaitUntil([] {
+            const QWidget* const dialog = QApplication::activeModalWidget();
+            const auto* const line = dialog ? dialog->findChild<QLineEdit*>() : nullptr;
+            return line && line->hasFocus() && line->echoMode() == QLineEdit::Password;
+        });
+        user.Do({"type " + password});
+        user.TakePicture("password");
+        user.Do({"key Return"});
+        return asked;
+    }
+    /// Reads the message box and closes it.
+    QString ReadMessage(RealUser& user) {
+        QString text;
+        user.WaitUntil([&] {
+            const QWidget* const box = QApplication::activeModalWidget();
+            if (!box) return false;
+            text = box->property("text").toString();
+            return !text.isEmpty();
+        });
+        user.TakePicture("message");
+        user.Do({"key Return"});
+        EXPECT_TRUE(user.WaitUntil([] { return !QApplication::activeModalWidget(); }));
+        return text;
+    }
+
+    static inline std::unique_ptr<QTemporaryDir> s_folder;
+    UserFolder m_user;
+    CtrellanePlayerApp m_player;
+};
+
+} // namespace
+
+TEST_F(NewUserTest, looks_around_in_documents) {
+    ASSERT_TRUE(m_player.InitInstance({}));
+    RealUser::Run([this](RealUser& user) {
+        ASSERT_TRUE(user.WaitUntil([this] { return GetFrame().isActiveWindow(); }));
+        user.TakePicture("empty");
+        ASSERT_TRUE(user.Choose({"File", "Open..."}));
+        ASSERT_TRUE(ChooseFile(user, GetPath("sample.vrk")));
+        ASSERT_TRUE(WaitForDocument(user, "sample.vrk"));
+        user.TakePicture("sample");
+
+        // Every way to move the view is one step to undo.
+        const QPoint center = FindView(user);
+        std::vector<Sight> sights{GetNewSight(user)};
+        const auto expectMove = [&](const char* what) {
+            sights.push_back(GetNewSight(user));
+            EXPECT_FALSE(sights.back().IsAt(sights[sights.size() - 2])) << what;
+            user.TakePicture(what);
+        };
+        user.Drag(center, center + QPoint(150, 60), 3);
+        expectMove("orbit");
+        user.Drag(center, center + QPoint(-120, 40), 2);
+        expectMove("pan");
+        user.Do({QStringLiteral("mousemove %1 %2").arg(center.x() + 50).arg(center.y()), "click 4",
+                 "click 4", "click 4"});
+        expectMove("zoom");
+        const struct {
+            QStringList m_captions;
+            const char* m_name;
+        } moves[] = {{{"Camera", "Zoom Fit All"}, "fit"},
+                     {{"Camera", "Standard Views", "Front/Back"}, "front"},
+                     {{"Camera", "Standard Views", "Right/Left"}, "right"},
+                     {{"Camera", "Standard Views", "Top/Bottom"}, "top"},
+                     {{"Camera", "Standard Views", "3/4 X+ Y- Z+"}, "three-quarters"}};
+        for (const auto& [captions, name] : moves) {
+            EXPECT_TRUE(user.Choose(captions)) << name;
+            expectMove(name);
+        }
+        while (sights.size() > 1) {
+            sights.pop_back();
+            user.Do({"key ctrl+z"});
+            EXPECT_TRUE(GetNewSight(user).IsAt(sights.back())) << sights.size();
+        }
+        user.TakePicture("undone");
+    });
+}
+
+TEST_F(NewUserTest, sees_it_in_every_way) {
+    ASSERT_TRUE(m_player.InitInstance({GetPath("sample.vrk")}));
+    RealUser::Run([this](RealUser& user) {
+        ASSERT_TRUE(WaitForDocument(user, "sample.vrk"));
+        const struct {
+            QString m_caption;
+            int m_nCommand;
+        } modes[] = {{"Smooth with Outline", 53536},
+                     {"Flat", 53540},
+                     {"Wireframe", 53535},
+                     {"Points", 53541},
+                     {"Technical", 53538},
+                     {"Flat Technical", 53539},
+                     {"Silhouette", 53537},
+                     {"Shaded Illustration", 53816},
+                     {"Shaded Illustration with Color", 53817},
+                     {"Shaded Illustration Without Silhouette", 53818},
+                     {"Custom", 53874},
+                     {"Smooth", 53534}};
+        for (const auto& [caption, command] : modes) {
+            EXPECT_TRUE(user.Choose({"Render", caption})) << caption.toStdString();
+            EXPECT_TRUE(user.WaitUntil([&] {
+                return GetFrame().GetCommands().GetAction(command)->isChecked();
+            })) << caption.toStdString();
+            user.TakePicture(QString(caption).replace(u' ', u'-'));
+        }
+
+        // Each saved view.
+        auto* const views = user.See([this] { return GetFrame().findChild<CLitViewListCtrl*>(); });
+        const int count = user.See([&] { return views->isVisible() ? views->count() : 0; });
+        EXPECT_GE(count, 5);
+        for (int i = 0; i < count; ++i) {
+            QString name;
+            const QPoint place = user.See([&] {
+                QListWidgetItem* const item = views->item(i);
+                views->scrollToItem(item);
+                name = item->text();
+                return views->viewport()->mapToGlobal(views->visualItemRect(item).center()) *
+                       views->devicePixelRatio();
+            });
+            const Sight before = GetNewSight(user);
+            user.Click(place);
+            const Sight after = GetNewSight(user);
+            EXPECT_TRUE(i == 0 || !after.IsAt(before)) << name.toStdString();
+            user.TakePicture("view-" + name.replace(u' ', u'-'));
+        }
+    });
+}
+
+TEST_F(NewUserTest, plays_the_animation_and_leaves) {
+    ASSERT_TRUE(m_player.InitInstance({GetPath("sample.vrk")}));
+    FileIcon file(GetPath("locked.vrk"));
+    RealUser::Run([&](RealUser& user) {
+        ASSERT_TRUE(WaitForDocument(user, "sample.vrk"));
+        user.Click(FindButton(user, PLAY));
+        ASSERT_TRUE(user.WaitUntil(
+            [this] { return IsPlaying() && GetCore().GetKeyframer()->GetTime() > 20; }));
+        user.TakePicture("playing");
+        user.Click(FindButton(user, STOP));
+        ASSERT_TRUE(user.WaitUntil([this] { return !IsPlaying(); }));
+        const float stopped = GetTime(user);
+        QThread::msleep(300);
+        EXPECT_EQ(GetTime(user), stopped);
+
+        std::vector<float> markers{stopped};
+        for (int i = 0; i < 3; ++i) {
+            user.Do({"key ctrl+alt+Right"});
+            EXPECT_TRUE(user.WaitUntil(
+                [&] { return GetCore().GetKeyframer()->GetTime() > markers.back(); }));
+            markers.push_back(GetTime(user));
+            user.TakePicture("marker");
+        }
+        user.Do({"key ctrl+alt+Left"});
+        EXPECT_TRUE(
+            user.WaitUntil([&] { return GetCore().GetKeyframer()->GetTime() == markers[2]; }));
+
+        // A second document, dropped on the view while the first one plays.
+        user.Click(FindButton(user, PLAY));
+        ASSERT_TRUE(user.WaitUntil([this] { return IsPlaying(); }));
+        user.See([&] {
+            file.move(GetFrame().geometry().topRight() - QPoint(200, -200));
+            file.show();
+        });
+        QThread::msleep(300);
+        user.Drag(user.FindPlace(&file), FindView(user), 1);
+        user.See([&] { file.hide(); });
+        EXPECT_TRUE(AnswerPassword(user, "gear"));
+        ASSERT_TRUE(WaitForDocument(user, "locked.vrk"));
+
+        user.Click(FindButton(user, PLAY));
+        ASSERT_TRUE(user.WaitUntil([this] { return IsPlaying(); }));
+        user.Do({"key alt+F4"});
+        EXPECT_TRUE(user.WaitUntil([this] { return !GetFrame().isVisible(); }));
+    });
+}
+
+TEST_F(NewUserTest, goes_on_after_files_that_cannot_be_opened) {
+    ASSERT_TRUE(m_player.InitInstance({GetPath("missing.vrk")}));
+    RealUser::Run([this](RealUser& user) {
+        EXPECT_TRUE(ReadMessage(user).contains("missing.vrk"));
+        const auto open = [&](const QString& name) {
+            user.Do({"key ctrl+o"});
+            ASSERT_TRUE(ChooseFile(user, GetPath(name)));
+        };
+        open("damaged.vrk");
+        EXPECT_TRUE(ReadMessage(user).contains("damaged.vrk"));
+        open("locked.vrk");
+        for (int i = 0; i < 3; ++i)
+            EXPECT_TRUE(AnswerPassword(user, "wrong"));
+        EXPECT_TRUE(ReadMessage(user).contains("password"));
+        open("sample.vrk");
+        ASSERT_TRUE(WaitForDocument(user, "sample.vrk"));
+        const Sight before = GetNewSight(user);
+        const QPoint center = FindView(user);
+        user.Drag(center, center + QPoint(100, 0), 3);
+        EXPECT_FALSE(GetNewSight(user).IsAt(before));
+    });
+}

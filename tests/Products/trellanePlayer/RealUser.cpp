@@ -1,0 +1,136 @@
+#include "tests/Products/trellanePlayer/RealUser.h"
+
+#include "platform/Prompts.h"
+
+#include <QApplication>
+#include <QMainWindow>
+#include <QMenu>
+#include <QMenuBar>
+#include <QPixmap>
+#include <QProcess>
+#include <QScreen>
+#include <QThread>
+
+#include <atomic>
+#include <thread>
+
+namespace {
+
+/// As people read it: without the mark of its key and without its shortcut.
+QString GetCaption(const QAction& action) {
+    return action.text().section(u'\t', 0, 0).remove(u'&');
+}
+
+QAction* FindAction(const QWidget& menu, const QString& caption) {
+    for (QAction* const action : menu.actions())
+        if (action->isVisible() && GetCaption(*action) == caption) return action;
+    return nullptr;
+}
+
+QPoint ToScreen(const QWidget& widget, QPoint place) {
+    return widget.mapToGlobal(place) * widget.devicePixelRatio();
+}
+
+QString Move(QPoint place) {
+    return QStringLiteral("mousemove %1 %2").arg(place.x()).arg(place.y());
+}
+
+} // namespace
+
+void RealUser::Run(const std::function<void(RealUser&)>& act) {
+    // Else the program ends with its first window.
+    QApplication::setQuitOnLastWindowClosed(false);
+    platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
+    std::atomic<bool> done = false;
+    std::thread thread([&] {
+        RealUser user;
+        act(user);
+        done = true;
+        QMetaObject::invokeMethod(
+            qApp,
+            [] {
+                // What is still open after a failure.
+                while (QWidget* const popup = QApplication::activePopupWidget())
+                    popup->close();
+                if (QWidget* const dialog = QApplication::activeModalWidget()) dialog->close();
+            },
+            Qt::QueuedConnection);
+    });
+    while (!done)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    thread.join();
+    platform::setPromptResponder(responder);
+}
+
+void RealUser::RunThere(const std::function<void()>& look) {
+    QMetaObject::invokeMethod(qApp, look, Qt::BlockingQueuedConnection);
+}
+
+void RealUser::Do(const QStringList& commands) {
+    QStringList arguments;
+    for (const QString& command : commands)
+        arguments += command.split(' ');
+    QProcess::execute("xdotool", arguments);
+}
+
+bool RealUser::WaitUntil(const std::function<bool()>& condition) {
+    for (int i = 0; i < 750; ++i) {
+        if (See(condition)) return true;
+        QThread::msleep(20);
+    }
+    return false;
+}
+
+QPoint RealUser::FindPlace(QWidget* widget, QPoint fromCenter) {
+    return See([&] { return ToScreen(*widget, widget->rect().center() + fromCenter); });
+}
+
+void RealUser::Click(QPoint place, int button) {
+    Do({Move(place), "sleep 0.05", QStringLiteral("click %1").arg(button)});
+}
+
+void RealUser::Drag(QPoint from, QPoint to, int button, const QString& keys) {
+    QStringList commands{Move(from), "sleep 0.05"};
+    if (!keys.isEmpty()) commands << "keydown " + keys;
+    commands << QStringLiteral("mousedown %1").arg(button);
+    constexpr int STEPS = 10;
+    for (int i = 1; i <= STEPS; ++i)
+        commands << Move(from + (to - from) * i / STEPS) << "sleep 0.02";
+    commands << "sleep 0.3" << QStringLiteral("mouseup %1").arg(button);
+    if (!keys.isEmpty()) commands << "keyup " + keys;
+    Do(commands);
+}
+
+bool RealUser::Choose(const QStringList& captions) {
+    for (const QString& caption : captions) {
+        QPoint place;
+        const bool found = WaitUntil([&] {
+            QWidget* menu = QApplication::activePopupWidget();
+            if (!menu)
+                for (QWidget* const window : QApplication::topLevelWidgets())
+                    if (const auto* const frame = qobject_cast<QMainWindow*>(window);
+                        frame && frame->isVisible())
+                        menu = frame->menuBar();
+            const QAction* const action = menu ? FindAction(*menu, caption) : nullptr;
+            if (!action || !action->isEnabled()) return false;
+            const auto* const bar = qobject_cast<QMenuBar*>(menu);
+            const QRect area =
+                bar ? bar->actionGeometry(const_cast<QAction*>(action))
+                    : qobject_cast<QMenu*>(menu)->actionGeometry(const_cast<QAction*>(action));
+            place = ToScreen(*menu, area.center());
+            return true;
+        });
+        if (!found) return false;
+        Click(place);
+    }
+    return WaitUntil([] { return !QApplication::activePopupWidget(); });
+}
+
+void RealUser::TakePicture(const QString& name) {
+    const QString folder = qEnvironmentVariable("LIT_PICTURES");
+    if (folder.isEmpty()) return;
+    QThread::msleep(700);
+    const QString path =
+        QStringLiteral("%1/%2-%3.png").arg(folder).arg(++m_nPictures, 2, 10, QChar('0')).arg(name);
+    See([&] { QGuiApplication::primaryScreen()->grabWindow(0).save(path); });
+}
