@@ -7,6 +7,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/geometry/LitOptimizer.h"
+#include "engine/selection/LitVisitModifiers.h"
 #include "engine/settings/LitDataPathSet.h"
 #include "engine/storage/LitFileKinds.h"
 #include "engine/storage/LitGeometryFile.h"
@@ -14,6 +15,8 @@
 #include "engine/storage/LitIOManager.h"
 #include "engine/storage/LitLoadContext.h"
 #include "engine/storage/LitVRKPackage.h"
+#include "Fennix/LitPropertySet.h"
+#include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitURI.h"
 #include "Fennix/LitXml.h"
 #include "sgl/LitDBRoot.h"
@@ -94,6 +97,19 @@ QStringList ListGeometryFiles(const CLitVornic& core, const QString& file) {
     return paths;
 }
 
+/// Some values of an actor stand in its geometry: they are set again when it has come.
+void ApplyLook(CLitActor& actor) {
+    const LitRef<CLitPropertySet> neutral = actor.GetNeutralSet();
+    if (!neutral) return;
+    static const std::int32_t s_location = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    std::vector<std::int32_t> ids;
+    neutral->GetIDs(ids, 0xff);
+    std::erase_if(
+        ids, [&](std::int32_t id) { return id == s_location || actor.GetTrack(id) != nullptr; });
+    LitVisitModifiers(actor, ids, true,
+                      [&](CLitIModifier& modifier) { actor.ApplyNeutralValue(&modifier); });
+}
+
 /// Of actors whose geometry has waited, or has been unloaded.
 void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
     if (actors.empty() || !actors.front()->GetVornic()) return;
@@ -128,8 +144,10 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
         for (const QString& path : ListGeometryFiles(core, file))
             LitReadGeometryFile(core, path, file, &identifiers);
     for (const Wish& wish : wishes)
-        if (GiveGeometry(*server, *wish.m_pActor, wish.m_identifier, wish.m_sourceFile, false))
+        if (GiveGeometry(*server, *wish.m_pActor, wish.m_identifier, wish.m_sourceFile, false)) {
+            ApplyLook(*wish.m_pActor);
             completed.push_back(wish.m_pActor);
+        }
 }
 
 const LitGeometryLoaderRegistrar s_loader(&LoadMissingGeometry);

@@ -1,7 +1,11 @@
-#include "engine/document/LitLoadOnDemandManager.h"
+#include "engine/commands/LitCmdChangePropertyMap.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitKPropertyManager.h"
 #include "engine/settings/LitVornicPreferences.h"
 #include "engine/storage/LitFileSet.h"
 #include "engine/storage/LitGeometryFile.h"
+#include "Fennix/LitPropColor.h"
+#include "Fennix/LitPropNumerical.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -135,6 +139,34 @@ TEST_F(LitDocumentTest, geometry_that_waits_is_saved_all_the_same) {
     const LitRef<CLitVornic> again = OpenDocument(At("b.vrk"));
     EXPECT_EQ(ErrorsOf(*again), "");
     EXPECT_EQ(HeightOf(*again, "copy"), 1);
+}
+
+TEST_F(LitDocumentTest, geometry_that_comes_late_looks_as_its_part_should) {
+    const LitRef<CLitVornic> core = MakeParts();
+    const auto change = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+    color->SetValue({10, 200, 30});
+    const auto shininess = LitMake<CLitPropNumerical<float>>(u"Actor.Shininess");
+    shininess->SetValue(77);
+    change->GetMap().SetProperty(Part(*core, "rod"), color);
+    change->GetMap().SetProperty(Part(*core, "rod"), shininess);
+    core->GetCommandManager()->PushCommand(change);
+    Part(*core, "rod")->AddNeutralProperty(IdOf(u"Actor.Color"));
+    Part(*core, "rod")->AddNeutralProperty(IdOf(u"Actor.Shininess"));
+    Save(*core, "a.vrk");
+
+    const auto lookOf = [](const CLitVornic& document) {
+        const sglMaterial* const material = Part(document, "rod")->GetFirstMaterial();
+        return material ? std::pair(std::lround(255 * material->getDiffuse().y),
+                                    std::lround(material->getShininess()))
+                        : std::pair(0L, 0L);
+    };
+    const LitRef<CLitVornic> again = OpenDocument(At("a.vrk"));
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
+    const LitRef<CLitVornic> late = OpenDocument(At("a.vrk"));
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
+    for (const LitRef<CLitVornic>& document : {core, again, late})
+        EXPECT_EQ(lookOf(*document), std::pair(200L, 77L));
 }
 
 TEST_F(LitDocumentTest, documents_stand_in_documents) {
