@@ -154,17 +154,19 @@ Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
 const LitModelReaderRegistrar s_documents({GetDocumentXmlExtension(), QStringLiteral("xml")},
                                           &ReadXmlDocument);
 
-/// Asks for the password until it is right, three times at most.
-CLitVRKReader::Result Unpack(CLitIOManager& io, const QString& package, const QString& folder,
-                             CLitVRKReader::ResourceMap& resources) {
+/// Asks for the password until it is right, three times at most. Nothing when the user gives up.
+std::optional<CLitVRKReader::Result> Unpack(CLitIOManager& io, const QString& package,
+                                            const QString& folder,
+                                            CLitVRKReader::ResourceMap& resources) {
     constexpr int passwordText = 71126;
+    constexpr int wrongPasswordText = 71129;
     constexpr int attempts = 3;
     QString password = io.GetPassword();
     CLitVRKReader::Result result = CLitVRKReader::Unpack(package, folder, password, resources);
     for (int i = 0; i < attempts && result == CLitVRKReader::LIT_WRONG_PASSWORD; ++i) {
-        const std::optional<QString> answer =
-            platform::askForPassword(platform::text(passwordText, {CLitIO::GetFileName(package)}));
-        if (!answer) break;
+        const std::optional<QString> answer = platform::askForPassword(platform::text(
+            i == 0 ? passwordText : wrongPasswordText, {CLitIO::GetFileName(package)}));
+        if (!answer) return {};
         password = *answer;
         result = CLitVRKReader::Unpack(package, folder, password, resources);
     }
@@ -186,7 +188,11 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
     CLitIO::CreateFolder(folder, true);
     CLitIO::RegisterTemporaryFolder(folder);
     CLitVRKReader::ResourceMap resources;
-    const CLitVRKReader::Result unpacked = Unpack(*io, path, folder, resources);
+    const std::optional<CLitVRKReader::Result> unpacked = Unpack(*io, path, folder, resources);
+    if (!unpacked) {
+        CLitIO::DeleteFolder(folder, true);
+        return nullptr;
+    }
     const QString xml = folder + u'/' + QString::fromUtf16(LIT_ENTRY_XML);
     const QString geometry = folder + u'/' + QString::fromUtf16(LIT_ENTRY_GEOMETRY);
     const bool hasXml = IsExistingFile(xml);

@@ -341,14 +341,16 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
     const CLitViewportManager* const manager = m_pVornic->GetViewportManager();
     CLitViewport* viewport = manager ? manager->FindViewportByNumber(0) : nullptr;
     if (manager && !viewport) viewport = manager->GetFirstViewport();
+    // A program without windows says what views may hold, too.
+    const LitRef<CLitViewport> sample = viewport ? nullptr : LitMake<CLitViewport>();
+    if (!viewport) viewport = sample.get();
     const auto read = [&](const XmlElement& parent, CLitView::Part part, CLitModifiable* present) {
         const XmlElement own = XmlSelectNode(parent, PART_NAMES[part]);
         if (own) view.SetSet(part, *ReadSet(own, present));
         return own;
     };
 
-    const XmlElement navigator =
-        read(element, CLitView::LIT_NAVIGATOR, viewport ? viewport->GetNavigator() : nullptr);
+    const XmlElement navigator = read(element, CLitView::LIT_NAVIGATOR, viewport->GetNavigator());
     if (const XmlElement cameras = XmlSelectNode(element, "Camera")) {
         const auto map = LitMake<CLitPropertyMap>();
         map->ReadXml(cameras, m_pVornic->GetObjGlobalServer(), LIT_MATCH_IDENTIFIER, &context);
@@ -367,8 +369,8 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
         MoveGround(*m_pVornic, *values, view);
         view.SetSet(CLitView::LIT_VIEWPORT, *values);
     }
-    if (viewport) viewport->GetDigger(); // made on first use
-    CLitInspector* const digger = viewport ? viewport->GetDiggerAsInspector() : nullptr;
+    if (!sample) viewport->GetDigger(); // made on first use
+    CLitInspector* const digger = viewport->GetDiggerAsInspector();
     auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger);
     if (const XmlElement own = read(element, CLitView::LIT_DIGGER, digger))
         for (const CLitView::Part part :

@@ -8,6 +8,9 @@
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 
+#include <QCoreApplication>
+#include <QDir>
+
 namespace {
 
 /// Half a step of 16 bits over the largest part, with some room for rounding.
@@ -18,7 +21,9 @@ protected:
     static LitRef<CLitVornic> MakeSample() {
         const LitRef<CLitVornic> core = MakeDocument();
         core->GetSceneManager()->CreateScene();
-        AnimateGearMotor(*core, BuildGearMotor(*core));
+        const GearMotor motor = BuildGearMotor(*core);
+        AnimateGearMotor(*core, motor);
+        AddViews(*core, motor);
         core->GetSceneManager()->GetSceneRoot(); // brings everything up to date
         return core;
     }
@@ -74,4 +79,20 @@ TEST_F(SampleTest, parts_that_come_later_look_the_same) {
     const LitRef<CLitVornic> late = OpenDocument(m_folder.filePath("sample.vrk"));
     CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
     ExpectSameDocument(*core, *late, STEP);
+}
+
+// As the first build that could write it has written it.
+TEST_F(SampleTest, opens_from_an_earlier_build) {
+    const QString test = QDir(QCoreApplication::applicationDirPath()).absoluteFilePath(__FILE__);
+    const LitRef<CLitVornic> core =
+        OpenDocument(QFileInfo(test).dir().filePath("first-sample.vrk"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    LitActorList parts;
+    core->GetSceneManager()->GetAllActors(parts);
+    std::erase_if(parts, [](const CLitActor* part) { return part->IsSpecialActor(); });
+    EXPECT_EQ(parts.size(), 64u);
+    for (const CLitActor* part : parts)
+        EXPECT_FALSE(part->GetDrawables().empty()) << part->GetDisplayName().toStdString();
+    EXPECT_EQ(core->GetKeyframer()->GetMarkers().size(), 11u);
+    ExpectSameDocument(*core, *SaveAndOpen(*core, "again.vrk"), STEP);
 }

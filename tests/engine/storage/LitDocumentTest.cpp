@@ -118,6 +118,9 @@ TEST_F(LitDocumentTest, passwords_are_asked_for_until_one_is_right) {
     const LitRef<CLitVornic> stranger = OpenDocument(At("a.vrk"));
     ExpectError(*stranger, "The password is wrong.");
     EXPECT_FALSE(Part(*stranger, "rod"));
+
+    user.passwords.clear(); // cancelled
+    EXPECT_EQ(ErrorsOf(*OpenDocument(At("a.vrk"))), "");
 }
 
 TEST_F(LitDocumentTest, a_document_without_its_geometry_says_so) {

@@ -8,7 +8,10 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitStatelets.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/LitFList.h"
 #include "engine/storage/LitIOManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/LitPropertySet.h"
 #include "Fennix/LitPropVect.h"
 #include "sgl/sglGeoSet.h"
@@ -106,6 +109,37 @@ inline std::vector<CLitAssyNode*> ListNodes(const CLitVornic& core) {
     return nodes;
 }
 
+inline std::vector<const CLitView*> ListViews(const CLitVornic& core) {
+    std::vector<const CLitView*> views;
+    for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
+        if (!view->m_bBuiltIn) views.push_back(view.get());
+    return views;
+}
+
+inline std::set<QString> ListIdents(const CLitView::State& state) {
+    std::set<QString> idents;
+    for (const LitRef<CLitKAssyGroup>& object : state.m_objects.GetAll())
+        idents.insert(object->GetIdent());
+    return idents;
+}
+
+inline void ExpectSameViews(const CLitVornic& a, const CLitVornic& b, float distance) {
+    const std::vector<const CLitView*> views = ListViews(a), others = ListViews(b);
+    ASSERT_EQ(views.size(), others.size());
+    for (std::size_t i = 0; i < views.size(); ++i) {
+        SCOPED_TRACE(views[i]->GetDisplayName().toStdString());
+        EXPECT_EQ(views[i]->GetName(), others[i]->GetName());
+        EXPECT_EQ(views[i]->GetDisplayName(), others[i]->GetDisplayName());
+        for (int state = 0; state < CLitView::STATE_COUNT; ++state)
+            EXPECT_EQ(ListIdents(views[i]->GetActorState(state)),
+                      ListIdents(others[i]->GetActorState(state)));
+        const CLitPropertySet* const camera = views[i]->GetSet(CLitView::LIT_NAVIGATOR);
+        const CLitPropertySet* const other = others[i]->GetSet(CLitView::LIT_NAVIGATOR);
+        ASSERT_EQ(bool(camera), bool(other));
+        if (camera) ExpectSameProperties(*camera, *other, distance);
+    }
+}
+
 } // namespace same
 
 /// Expects two documents to be the same: object by object, property by property, key by key, and
@@ -149,5 +183,6 @@ inline void ExpectSameDocument(const CLitVornic& a, const CLitVornic& b, float d
             otherMembers.insert(member->GetIdent());
         EXPECT_EQ(members, otherMembers);
     }
+    same::ExpectSameViews(a, b, distance);
     same::ExpectSameProperties(*a.GetIOManager(), *b.GetIOManager());
 }
