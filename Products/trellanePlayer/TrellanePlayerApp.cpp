@@ -53,7 +53,7 @@ QString FindInLanguage(const QString& stem, const QString& extension) {
     return {};
 }
 
-QString GetHelpFile() {
+QString FindHelpFile() {
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
     const QString players = preferences.GetPathFolderInstallPlayers();
     const QString folder =
@@ -61,7 +61,7 @@ QString GetHelpFile() {
     return FindInLanguage(folder + QStringLiteral("/KavroPlayer"), QStringLiteral(".chm"));
 }
 
-QString GetReleaseNotes() {
+QString FindReleaseNotes() {
     const QString folder = CLitPreferences::GetInstance().GetPathFolderInstall();
     return FindInLanguage(folder + QStringLiteral("/Doc/ReleaseNotes"), QStringLiteral(".pdf"));
 }
@@ -87,14 +87,14 @@ QString GetDocumentArgument(const QStringList& arguments) {
 CtrellanePlayerApp::CtrellanePlayerApp() {
     AddCommand(COMMAND_OPEN, [this] { OnFileOpen(); });
     AddCommand(COMMAND_EXIT, [this] { m_frame->close(); });
-    const auto addFile = [this](int command, auto getPath) {
+    const auto addFile = [this](int command, const QString& path) {
         AddCommand(
-            command, [getPath] { OpenWithSystem(getPath()); },
-            [getPath](CLitUICommand& state) { state.Enable(!getPath().isEmpty()); });
+            command, [&path] { OpenWithSystem(path); },
+            [&path](CLitUICommand& state) { state.Enable(!path.isEmpty()); });
     };
-    for (const int command : {COMMAND_HELP, COMMAND_HELP_TOPICS})
-        addFile(command, GetHelpFile);
-    addFile(COMMAND_RELEASE_NOTES, GetReleaseNotes);
+    addFile(COMMAND_HELP, m_helpFile);
+    addFile(COMMAND_HELP_TOPICS, m_helpFile);
+    addFile(COMMAND_RELEASE_NOTES, m_releaseNotes);
     for (qsizetype place = 0; place < RECENT_FILES; ++place)
         AddCommand(
             COMMAND_FIRST_RECENT_FILE + int(place), [this, place] { OpenRecentFile(place); },
@@ -120,6 +120,8 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     // Names the place where the program keeps what it remembers, and its message boxes.
     QApplication::setApplicationName(platform::text(TEXT_APPLICATION));
     QApplication::setWindowIcon(GetCommandIcon(PROGRAM_ICON));
+    m_helpFile = FindHelpFile();
+    m_releaseNotes = FindReleaseNotes();
     LoadRecentFiles();
 
     platform::GlContext::hidden();

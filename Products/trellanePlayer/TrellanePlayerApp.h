@@ -35,6 +35,9 @@ private:
     void SaveRecentFiles() const;
 
     std::unique_ptr<CMainFrame> m_frame;
+    // Empty where there is none.
+    QString m_helpFile;
+    QString m_releaseNotes;
     // The last one used first.
     QStringList m_recentFiles;
 };

@@ -1,0 +1,55 @@
+#include "gui/player/LitOGLWnd.h"
+
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/support/RealInput.h"
+
+#include <QImage>
+#include <QWindow>
+
+namespace {
+
+class LitOGLWndTest : public testing::Test {
+protected:
+    void SetUp() override {
+        m_core->GetSceneManager()->CreateScene();
+        m_window = std::make_unique<CLitOGLWnd>();
+        m_window->SetVornic(m_core.get());
+        ASSERT_TRUE(m_window->Create());
+        m_window->ShowDocument();
+        // One pixel of edge on every side.
+        m_window->resize(402, 302);
+        ASSERT_TRUE(showActive(*m_window));
+    }
+
+    const LitRef<CLitVornic> m_core = MakeDocument();
+    std::unique_ptr<CLitOGLWnd> m_window;
+};
+
+} // namespace
+
+TEST_F(LitOGLWndTest, a_fixed_aspect_ratio_leaves_bands) {
+    const struct {
+        float m_fRatio;
+        QSize m_size;
+        QPoint m_outside;
+    } cases[] = {{2, {400, 200}, {200, 25}}, {1, {300, 300}, {25, 150}}, {0, {400, 300}, {0, 0}}};
+    CLitViewport& viewport = *m_window->GetViewport();
+    for (const auto& [ratio, size, outside] : cases) {
+        viewport.SetAspectRatio(ratio);
+        EXPECT_EQ(viewport.GetSize(), size) << ratio;
+        if (ratio == 0) continue;
+        const QWidget* const view = m_window->findChild<QWidget*>();
+        EXPECT_EQ(view->geometry().center(), m_window->rect().center()) << ratio;
+        const CLitColor& color = viewport.GetLetterboxColor();
+        EXPECT_EQ(m_window->grab().toImage().pixelColor(outside),
+                  QColor(color.m_nRed, color.m_nGreen, color.m_nBlue));
+    }
+}
+
+TEST_F(LitOGLWndTest, the_document_loses_the_viewport_with_the_window) {
+    EXPECT_EQ(m_core->GetMainViewport(), m_window->GetViewport());
+    m_window.reset();
+    EXPECT_EQ(m_core->GetMainViewport(), nullptr);
+}
