@@ -3,7 +3,6 @@
 #include "gui/controls/LitMenu.h"
 
 #include <QContextMenuEvent>
-#include <QToolBar>
 
 #include <memory>
 
@@ -51,18 +50,4 @@ QMenu* CLitFrameWnd::createPopupMenu() {
 
 void CLitFrameWnd::contextMenuEvent(QContextMenuEvent* event) {
     if (ShowContextMenu(event->globalPos())) event->accept();
-}
-
-void CLitFrameWnd::DockBarAfter(QToolBar* bar, QToolBar* neighbour) {
-    const Qt::ToolBarArea area = toolBarArea(neighbour);
-    // Bars of an area are in the order in which they came.
-    bool after = false;
-    for (QToolBar* const other : findChildren<QToolBar*>(Qt::FindDirectChildrenOnly)) {
-        if (after && other != bar && toolBarArea(other) == area && !other->isFloating()) {
-            insertToolBar(other, bar);
-            return;
-        }
-        after = after || other == neighbour;
-    }
-    addToolBar(area, bar);
 }

@@ -26,9 +26,6 @@ public:
     /// False when there is none.
     bool ShowContextMenu(const QPoint& globalPosition);
 
-    /// Bars stand where the other one is, right after it.
-    void DockBarAfter(QToolBar* bar, QToolBar* neighbour);
-
     QMenu* createPopupMenu() override;
 
 protected:

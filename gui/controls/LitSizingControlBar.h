@@ -10,7 +10,6 @@ public:
 
     /// Makes the content; false when there is none.
     bool Create();
-    QWidget* GetChild() const { return widget(); }
 
 protected:
     /// Null without content.

@@ -30,6 +30,9 @@ public:
     void OnUpdateBegin(CLitObject*) override { m_bSuspended = true; }
     void OnUpdateEnd(CLitObject* sender, const std::vector<CLitActor*>& loaded) override;
 
+protected:
+    void OnInitDialogBar() override { Refresh(); }
+
 private:
     class Slider;
 
