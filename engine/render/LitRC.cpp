@@ -164,6 +164,8 @@ void CLitRC::SetUpFrameBuffers() {
           LIT_BUFFER_GROUND_SHADOW, LIT_BUFFER_CAPPING, LIT_BUFFER_GLOW})
         m_frameBuffers[slot] = std::make_unique<CLitGLFrameBuffer>(*this);
     m_frameBuffers[LIT_BUFFER_REFLECTION]->SetColorFormat(LIT_ATTACH_COLOR, GL_RGB8);
+    // The mean of many frames shows bands with fewer bits.
+    m_frameBuffers[LIT_BUFFER_SAVED]->SetColorFormat(LIT_ATTACH_NORMALS, GL_RGBA16);
 }
 
 bool CLitRC::MakeCurrent() {

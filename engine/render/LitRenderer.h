@@ -129,7 +129,6 @@ public:
     void DrawFastPath();
     void DrawHiddenLinePasses(sglView& view);
     void DrawPlainPass(sglView& view);
-    void DrawEdgePass(sglView& view, const Actors& actors);
     void DrawCustomMode(sglView& view);
     void DrawCustomModeLayers(sglView& view);
     /// Depth alone, then the lines of what reaches out from behind it.
@@ -555,9 +554,10 @@ private:
     struct FastPathActor {
         /// Minus the size of an opaque actor, one by the size of a translucent one.
         float m_fKey;
-        LitForwardRef<CLitActor> m_actor;
+        CLitActor* m_pActor;
     };
-    std::vector<FastPathActor> m_fastPath; // by key
+    std::vector<FastPathActor> m_fastPath; // by key; of what the viewport manager shows
+    std::uint32_t m_nFastPathVersion = 0;
 };
 
 /// For shapes that are drawn a second time to take them away again.

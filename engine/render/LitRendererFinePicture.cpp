@@ -10,6 +10,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/LitProgressBar.h"
+#include "platform/InputWatch.h"
 #include "platform/Texts.h"
 #include "sgl/sglTransform.h"
 
@@ -58,8 +59,9 @@ public:
     }
 
     CLitFrame GetFrame(int frame) const {
-        const float x = (SAMPLES[frame][0] - 0.5f) * m_fStep;
-        const float y = (SAMPLES[frame][1] - 0.5f) * m_fStep;
+        const auto& sample = SAMPLES[std::size_t(frame) % SAMPLES.size()];
+        const float x = (sample[0] - 0.5f) * m_fStep;
+        const float y = (sample[1] - 0.5f) * m_fStep;
         CLitFrame moved = m_start;
         if (m_bPerspective) {
             moved.RotateAround(m_pivot, moved.GetYAxis(), x);
@@ -77,14 +79,12 @@ private:
     bool m_bPerspective;
 };
 
-/// Moves it as if the light came through a lens that is sharp at a point.
-CLitFrame LookThroughLens(const CLitFrame& start, const sglVec3f& focus, float size) {
+/// Moves a camera as if the light came through a lens that is sharp at a point.
+void LookThroughLens(CLitFrame& frame, const sglVec3f& focus, float size) {
     static std::minstd_rand s_random;
     std::uniform_real_distribution<float> angle(-size / 2, size / 2);
-    CLitFrame moved = start;
-    moved.RotateAround(focus, moved.GetXAxis(), angle(s_random));
-    moved.RotateAround(focus, moved.GetYAxis(), angle(s_random));
-    return moved;
+    frame.RotateAround(focus, frame.GetXAxis(), angle(s_random));
+    frame.RotateAround(focus, frame.GetYAxis(), angle(s_random));
 }
 
 /// Texts that are laid out on the screen belong to no part of the scene; the frames of a fine
@@ -113,6 +113,29 @@ private:
     std::vector<sglRef<sglNode>> m_nodes;
 };
 
+/// Shows how far the picture is. Nothing else happens in the middle of it.
+class Progress {
+public:
+    Progress(CLitProgressBar* bar, int frames) : m_pBar(LitTile::GetCurrent() ? nullptr : bar) {
+        if (!m_pBar) return;
+        m_pBar->SetHandlesEvents(false);
+        m_pBar->BeginStep(frames, platform::text(TEXT_FINE_PICTURE));
+    }
+    ~Progress() {
+        if (!m_pBar) return;
+        m_pBar->EndStep();
+        m_pBar->SetHandlesEvents(true);
+    }
+    Progress(const Progress&) = delete;
+    Progress& operator=(const Progress&) = delete;
+    void Advance() {
+        if (m_pBar) m_pBar->Advance(1);
+    }
+
+private:
+    CLitProgressBar* m_pBar;
+};
+
 } // namespace
 
 // Many frames, each seen from a slightly other place, whose mean is the picture.
@@ -131,9 +154,8 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
     const int frames = depthOfField
                            ? m_effects.m_nDepthOfFieldPasses
                            : std::clamp(int(preferences.GetAntiAliasingNbPass()) + 1, 3, 8);
-    CLitProgressBar* const progress = LitTile::GetCurrent() ? nullptr : core.GetProgressBar();
-    if (progress) progress->BeginStep(frames, platform::text(TEXT_FINE_PICTURE));
-
+    Progress progress(core.GetProgressBar(), frames);
+    platform::watchInput();
     const CLitFrame start = camera.GetFrame();
     const Jitter jitter(camera, m_pViewport->GetSize(), m_fLensZoom);
     CLitTargetObject* const focused = depthOfField ? scene.GetTargetObject() : nullptr;
@@ -142,18 +164,20 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
     {
         const TextsInScene texts(scene);
         for (int frame = 0; frame < frames; ++frame) {
-            if (progress) progress->Advance(1);
-            camera.SetFrame(depthOfField
-                                ? LookThroughLens(start, focus, m_effects.m_fDepthOfFieldSize)
-                                : jitter.GetFrame(frame));
+            progress.Advance();
+            CLitFrame place = jitter.GetFrame(frame);
+            if (depthOfField) LookThroughLens(place, focus, m_effects.m_fDepthOfFieldSize);
+            camera.SetFrame(place);
             RenderPass(view);
             AddToMean(*target, *sum, frame + 1);
+            // The mean of fewer frames is a picture too.
+            if (m_switches.m_bInterruptible && !LitTile::GetCurrent() && platform::sawInput())
+                break;
         }
     }
     camera.SetFrame(start);
 
     sum->CopyColorTo(target, LIT_ATTACH_NORMALS);
-    if (progress) progress->EndStep();
     if (showsCursor) m_pViewport->UpdateCursor();
     DrawWidgetLayer(0);
 }

@@ -272,6 +272,7 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
 
 void CLitRenderer::BuildFastPathOrder() {
     m_fastPath.clear();
+    m_nFastPathVersion = GetViewportManager()->GetVisibilityVersion();
     std::vector<CLitActor*> actors;
     GetViewportManager()->CollectDisplayedActors(actors);
     m_fastPath.reserve(actors.size());
@@ -291,7 +292,8 @@ void CLitRenderer::DrawFastPath() {
     const bool ground = std::exchange(m_switches.m_bGroundInBackground, false);
     PrepareFrame();
     m_switches.m_bGroundInBackground = ground;
-    if (m_fastPath.empty()) BuildFastPathOrder();
+    if (m_fastPath.empty() || m_nFastPathVersion != GetViewportManager()->GetVisibilityVersion())
+        BuildFastPathOrder();
     if (!SetupCameraProjection()) return;
 
     glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT |
@@ -321,7 +323,7 @@ void CLitRenderer::DrawFastPath() {
     CLitMaterial material;
     for (const FastPathActor& entry : m_fastPath) {
         ++sinceCheck;
-        CLitActor& actor = *entry.m_actor;
+        CLitActor& actor = *entry.m_pActor;
         const CLitColor color = actor.GetMaterial(material).m_diffuse;
         const CLitBBox& bound = actor.GetWorldBound();
         if (!color.m_nAlpha || !isSeen(bound.GetCenter(), bound.GetDiagonal() / 2)) continue;

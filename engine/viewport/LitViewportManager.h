@@ -176,6 +176,8 @@ public:
     /// In the order in which they came. Valid until one comes or goes.
     const std::vector<CLitActor*>& GetVisibilitySet(std::int32_t mode) const;
     std::size_t GetVisibilityCount(std::int32_t mode) const;
+    /// Another number whenever an actor has come, gone or changed its set.
+    std::uint32_t GetVisibilityVersion() const { return m_nVisibilityVersion; }
 
     void CollectActorsOfMode(std::vector<CLitActor*>& list, std::int32_t mode) const;
     void CollectShownActors(std::vector<CLitActor*>& list) const;
@@ -354,6 +356,7 @@ private:
                               std::uint8_t ghostAlpha);
     void MakeCameraActor();
 
+    std::uint32_t m_nVisibilityVersion = 0;
     LitForwardRef<CLitView> m_neutralConfiguration;
     QString m_currentViewName;
     std::vector<LitForwardRef<CLitViewport>> m_viewports;

@@ -37,6 +37,7 @@ void CLitViewportManager::AddActorToVisibilitySet(CLitActor* actor) {
 }
 
 void CLitViewportManager::AddActorsToVisibilitySets(const std::vector<CLitActor*>& actors) {
+    ++m_nVisibilityVersion;
     for (CLitActor* const actor : actors) {
         if (!actor) continue;
         const std::int32_t present = actor->GetVisibilityMode();
@@ -57,6 +58,7 @@ void CLitViewportManager::RemoveActorFromVisibilitySets(CLitActor* actor) {
 }
 
 void CLitViewportManager::RemoveActorsFromVisibilitySets(const std::vector<CLitActor*>& actors) {
+    ++m_nVisibilityVersion;
     std::vector<LitRef<CLitActor>> removed;
     for (CLitActor* const actor : actors) {
         if (!actor) continue;
@@ -67,6 +69,7 @@ void CLitViewportManager::RemoveActorsFromVisibilitySets(const std::vector<CLitA
 }
 
 void CLitViewportManager::ClearVisibilitySets() {
+    ++m_nVisibilityVersion;
     m_bSceneShown = false;
     // What goes with an actor may ask for the sets.
     m_visibility->m_boxes.Clear();

@@ -170,7 +170,7 @@ void CLitProgressBar::DestroyControl() { delete m_pControl; }
 
 // True when the user pressed Escape.
 bool CLitProgressBar::HandleEvents() {
-    if (!qApp || GetTime() - g_lastEvents <= kBetweenEvents) return false;
+    if (!qApp || !m_bHandlesEvents || GetTime() - g_lastEvents <= kBetweenEvents) return false;
     g_lastEvents = GetTime();
     CLitDialogHelper modal;
     modal.BeginModal();

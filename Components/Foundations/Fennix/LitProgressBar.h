@@ -55,6 +55,9 @@ public:
         m_bEventsWithSink = handlesEvents;
     }
     void SetMargins(const QMargins& margins) { m_Margins = margins; }
+    /// Off, the bar still moves but nothing else happens meanwhile: for work that nothing may
+    /// interrupt, such as a frame. It can't be cancelled then. On at first.
+    void SetHandlesEvents(bool on) { m_bHandlesEvents = on; }
     /// A hidden bar appears when it moves; on at first.
     void SetShowOnUpdate(bool on) { m_bShowOnUpdate = on; }
 
@@ -80,5 +83,6 @@ private:
     QMargins m_Margins;
     bool m_bEventsWithSink = false;
     bool m_bShowOnUpdate = true;
+    bool m_bHandlesEvents = true;
     std::list<Step> m_Steps; // the innermost first
 };
