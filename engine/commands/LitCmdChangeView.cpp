@@ -4,6 +4,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/LitCmdChangeVisibility.h"
+#include "engine/commands/LitCmdLoadOnDemand.h"
 #include "engine/commands/LitKCmdChangePropertyMap.h"
 #include "engine/document/LitKCommandInstanceFactory.h"
 #include "engine/document/LitKPropertyManager.h"
@@ -122,23 +123,12 @@ private:
     bool IsLayer() const { return m_view.GetType() == CLitView::LIT_LAYER; }
     bool IsOrdinary() const { return m_view.GetType() == CLitView::LIT_VIEW; }
 
-    // Objects that the view shows and that aren't loaded: the nearest group that is there has them.
     void LoadMissing() {
         CLitLoadOnDemandManager* const loader = m_core.GetLoadOnDemandManager();
-        const CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
-        if (!loader || !server || !loader->IsOn() || loader->GetTopMode() != 0) return;
-        std::set<CLitKAssyGroup*> groups;
-        for (const std::int32_t state : {LIT_MODE_SHOWN, LIT_MODE_GHOSTED})
-            for (const LitRef<CLitHandle>& handle : m_view.GetActorState(state, true).m_handles) {
-                QString ident = handle->GetName();
-                CLitModifiable* object = nullptr;
-                while (!object && ident.contains(u'.')) {
-                    ident.truncate(ident.lastIndexOf(u'.'));
-                    object = server->FindModifiable(ident);
-                }
-                if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object)) groups.insert(group);
-            }
-        if (!groups.empty()) loader->LoadGroups({groups.begin(), groups.end()});
+        if (!loader || !loader->IsOn() || loader->GetTopMode() != 0) return;
+        const auto load = LitMake<CLitCmdLoadOnDemand>(loader);
+        load->SetView(&m_view);
+        load->Apply();
     }
 
     void Apply(CLitCmdChangePropertyMap& command) {

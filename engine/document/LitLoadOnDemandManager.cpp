@@ -111,7 +111,7 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
     Operation operation(*m_pVornic, m_bLoading);
     std::vector<CLitAssyNode*> branches;
     for (CLitKAssyGroup* group : groups) {
-        if (group->HasChildren()) {
+        if (group->HasChildren() || group->GetAbsoluteInstanceOfPath().isEmpty()) {
             group->SetInstanceLoaded(true);
             continue;
         }
@@ -155,7 +155,7 @@ void CLitLoadOnDemandManager::UnloadGroups(const std::vector<CLitKAssyGroup*>& g
                 actor->SetGeode(nullptr);
                 actor->SetUpdateEnabled(false);
             }
-            group->SetInstanceLoaded(false);
+            if (!group->IsActor()) group->SetInstanceLoaded(false);
         }
         CLitObject* const object = m_pVornic->GetObject<CLitAObjGlobalServer>();
         if (auto* server = dynamic_cast<CLitObjGlobalServer*>(object)) server->PurgeGeometry();

@@ -27,6 +27,7 @@
 class CLitActor;
 class CLitActorCompass;
 class CLitActorGround;
+class CLitAssyGroup;
 class CLitAssyNode;
 class CLitAssyRoot;
 class CLitCS;
@@ -246,6 +247,14 @@ public:
     /// Null when there is none yet.
     CLitActor* FindClone(const CLitActor* annotation) const;
     /// @}
+    /// Puts the product of a file below the group (null: the root), with an animation that begins
+    /// at the present time; a copy when the document has a product of that identity already. Null,
+    /// and nothing has changed, when there is none, and in a document that isn't stored as a
+    /// project, unless `anyDocument` says that this doesn't matter. Nothing is recorded.
+    CLitKAssyGroup* InsertProduct(const QString& path, CLitAssyGroup* parent = nullptr,
+                                  const QString& identity = QString(), bool anyDocument = false);
+    /// What the document's views say of an object holds for another one, or for none.
+    void ReplaceInViews(CLitModifiable& former, CLitModifiable* object);
     /// A root with a single group below takes over that group's properties and children.
     static void CollapseSingleTopGroup(CLitAssyRoot* root);
     /// Gives the node, and on demand everything below it, identifiers for documents, made from the
@@ -322,7 +331,10 @@ public:
     /// @{
     CLitCS* GetActiveCS() const { return m_activeCS.get(); }
     /// The same where its class isn't known.
+    /// @{
     CLitObject* GetActiveCSObject() const { return m_activeCS.GetObject().get(); }
+    const LitForwardRef<CLitCS>& HoldActiveCS() const { return m_activeCS; }
+    /// @}
     /// The identity without one.
     CLitFrame GetCurrentCSFrame() const;
     /// `force` announces the active one again.

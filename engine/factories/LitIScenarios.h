@@ -35,6 +35,8 @@ public:
     virtual bool SaveScenario(const QString& path, const QString& file,
                               const std::vector<CLitKAssyGroup*>& groups,
                               bool relativeChildPaths) = 0;
+    /// The assembly has changed in a way that the scenario has to follow.
+    virtual void SetModified(bool /*on*/) {}
 
 protected:
     ~CLitIScenarios() = default;

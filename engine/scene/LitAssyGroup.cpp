@@ -125,7 +125,7 @@ void CLitAssyGroup::ForgetName(CLitAssyNode* child) {
     }
 }
 
-bool CLitAssyGroup::AddChild(CLitAssyNode* node) {
+bool CLitAssyGroup::AddChild(CLitAssyNode* node, CLitAssyNode* next) {
     if (!node || node->m_pParent == this) return false;
     for (const CLitAssyNode* above = this; above; above = above->m_pParent)
         if (above == node) return false;
@@ -133,9 +133,11 @@ bool CLitAssyGroup::AddChild(CLitAssyNode* node) {
     const LitRef<CLitAssyNode> held(node);
     if (node->m_pParent) node->m_pParent->RemoveChild(node);
 
-    node->m_pPrevious = m_pLastChild;
-    (m_pLastChild ? m_pLastChild->m_next : m_firstChild) = held;
-    m_pLastChild = node;
+    if (next && next->m_pParent != this) next = nullptr;
+    CLitAssyNode*& previous = next ? next->m_pPrevious : m_pLastChild;
+    LitRef<CLitAssyNode>& link = previous ? previous->m_next : m_firstChild;
+    node->m_next = std::exchange(link, held);
+    node->m_pPrevious = std::exchange(previous, node);
     ++m_nChildCount;
     node->m_pParent = this;
     FileName(node);

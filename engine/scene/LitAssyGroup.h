@@ -44,8 +44,9 @@ public:
     /// The first child of that name, or null.
     CLitAssyNode* FindChild(QStringView name) const;
     /// Takes the node out of its former group. False, and nothing changed, for null, a child, this
-    /// group and what stands above it.
-    bool AddChild(CLitAssyNode* node);
+    /// group and what stands above it. The node becomes the last child, or comes before `next` if
+    /// that is one.
+    bool AddChild(CLitAssyNode* node, CLitAssyNode* next = nullptr);
     /// False when it is no child. Drops the group's reference.
     bool RemoveChild(CLitAssyNode* node);
     /// Inserts the group and what stands above it.

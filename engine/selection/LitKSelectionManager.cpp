@@ -1,6 +1,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 
 #include "engine/document/LitManagerRegistrar.h"
+#include "engine/scene/LitActor.h"
 
 #include <QPoint>
 
@@ -19,4 +20,21 @@ sglVec3f CLitKSelectionManager::UnprojectOnDragPlane(const QPoint& pixel) const 
     const CLitIViewports* const viewports = m_pVornic ? m_pVornic->GetViewports() : nullptr;
     if (!viewports) return m_dragPoint;
     return viewports->GetPointOnViewPlane(pixel, m_dragPoint).value_or(m_dragPoint);
+}
+
+void CLitKSelectionManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
+                                            const std::set<CLitKAssyGroup*>& groups) {
+    if (m_pulsingActors.GetPeriod())
+        for (const CLitActor* const actor : actors)
+            m_pulsingActors.Remove(actor);
+    CLitSelection::ObjectList gone;
+    for (const LitRef<CLitModifiable>& object : GetSelection()->GetObjects())
+        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+            group && groups.contains(group))
+            gone.push_back(object.get());
+    if (gone.empty()) return;
+    LitValue<CLitSelection> rest;
+    rest->Assign(*GetSelection());
+    *rest -= gone;
+    SetSelection(*rest);
 }

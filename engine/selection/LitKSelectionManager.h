@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/document/LitIObsSceneManager.h"
 #include "engine/document/LitVornicHandler.h"
 #include "engine/selection/LitPulsingActors.h"
 #include "engine/selection/LitSelectionManager.h"
@@ -10,7 +11,9 @@
 class QPoint;
 
 /// The selection manager of a document core: what the user points at and drags in its viewports.
-class CLitKSelectionManager : public CLitSelectionManager, public CLitVornicHandler {
+class CLitKSelectionManager : public CLitSelectionManager,
+                              public CLitIObsSceneManager,
+                              public CLitVornicHandler {
 public:
     std::size_t GetObjectSize() const override { return sizeof(CLitKSelectionManager); }
 
@@ -30,6 +33,11 @@ public:
     virtual bool RefreshSelection() { return false; }
 
     LitPulsingActors& GetPulsingActors() { return m_pulsingActors; }
+
+    void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
+    /// They are selected no longer, nor the groups.
+    void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
+                         const std::set<CLitKAssyGroup*>& groups) override;
 
 private:
     sglVec3f m_dragPoint{};

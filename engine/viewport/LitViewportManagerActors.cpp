@@ -127,6 +127,8 @@ void CLitViewportManager::CollectShownMeshActors(std::vector<CLitActor*>& list) 
 
 void CLitViewportManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
     AddActorsToVisibilitySets(actors);
+    for (CLitActor* const actor : actors)
+        if (actor->IsCuttingPlane() && actor->IsVisible()) AddCuttingPlane(actor);
     InvalidateCachedImages();
 }
 

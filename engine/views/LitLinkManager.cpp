@@ -77,6 +77,11 @@ CLitLink CLitLinkManager::ResolveLink(const CLitLink& link) const {
     return viewports ? viewports->LinkToViewIdent(link) : link;
 }
 
+void CLitLinkManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
+    for (CLitActor* const actor : actors)
+        if (actor->GetLink().IsDefined()) AddLinkedActor(actor);
+}
+
 void CLitLinkManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
                                       const std::set<CLitKAssyGroup*>&) {
     for (CLitActor* const actor : actors)

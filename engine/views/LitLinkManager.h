@@ -39,7 +39,7 @@ public:
     LitRef<CLitTexture> GetLinkIcon(const CLitLink& link) const;
 
     void OnToolTip(CLitObject* sender, CLitActor* actor) override;
-    void OnActorsAdded(CLitObject*, const std::vector<CLitActor*>&) override {}
+    void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
     void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
                          const std::set<CLitKAssyGroup*>& groups) override;
 

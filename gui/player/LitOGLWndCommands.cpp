@@ -1,8 +1,10 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/LitCmdChangeTimePos.h"
 #include "engine/commands/LitCmdChangeView.h"
+#include "engine/commands/LitCmdLoadOnDemand.h"
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitIEnvironment.h"
+#include "engine/document/LitLoadOnDemandManager.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/paper/LitInspector.h"
@@ -82,6 +84,17 @@ void Play(CLitVornic& core, bool reverse) {
         GoToTime(core, last);
     keyframer->Play(false, reverse);
     core.RedrawAll();
+}
+
+/// What the selected groups refer to; `headOnly` leaves out what that refers to in turn.
+void LoadSelection(const CLitVornic& core, bool headOnly) {
+    CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    if (!loader) return;
+    const auto command = LitMake<CLitCmdLoadOnDemand>(loader);
+    command->AddGroupsToLoad(core.GetSelectionManager()->GetSelection()->GetObjects());
+    const bool former = std::exchange(loader->m_bHeadOnly, headOnly);
+    command->Apply();
+    loader->m_bHeadOnly = former;
 }
 
 } // namespace
@@ -303,6 +316,14 @@ void CLitOGLWnd::AddViewCommands() {
             isOn = !isOn;
         },
         [this] { return GetVornic()->m_switches.m_bLoadOnVisibility; });
+    for (const bool headOnly : {false, true})
+        AddCommand(
+            headOnly ? 53307 : 53300, [this, headOnly] { LoadSelection(*GetVornic(), headOnly); },
+            [this](CLitUICommand& state) {
+                const CLitSceneManager* const scene =
+                    GetVornic() ? GetVornic()->GetSceneManager() : nullptr;
+                state.Enable(scene && !scene->HasNoLoadableSource());
+            });
 
     // What the mouse does
     addRadio(
