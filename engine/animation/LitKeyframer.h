@@ -128,6 +128,7 @@ public:
     /// @{
     void TouchObject(CLitModifiable* object);
     void TouchObjects(const std::vector<CLitModifiable*>& objects);
+    const CLitModifiableSet& GetTouchedObjects() const { return m_touched; }
     void RestoreTouchedObjects();
     void ClearTouchedObjects() { m_touched.clear(); }
     /// Keeps the touched objects aside and brings them back, in pairs that may nest.

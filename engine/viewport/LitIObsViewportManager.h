@@ -34,6 +34,8 @@ public:
     virtual void OnViewsReordered(CLitObject* /*sender*/, const CLitFList<CLitView>& /*views*/) {}
     virtual void OnConfigurationsChanged(CLitObject* /*sender*/,
                                          const CLitFList<CLitView>& /*configurations*/) {}
+    /// These took the places of others.
+    virtual void OnViewsUpdated(CLitObject* /*sender*/, const CLitFList<CLitView>& /*views*/) {}
     virtual void OnCADViewsChanged(CLitObject* /*sender*/, const CLitFList<CLitView>& /*views*/) {}
     /// @}
 

@@ -510,6 +510,8 @@ void CLitViewportManager::WriteXml(const platform::XmlElement& element,
 void CLitViewportManager::CollectFileReferences(std::set<QString>& files) const {
     for (const auto& viewport : m_viewports)
         viewport->CollectFileReferences(files);
+    for (const LitRef<CLitView>& view : GetViews())
+        view->CollectFileReferences(files);
 }
 
 void CLitViewportManager::NotifyViewportZoomChanged(CLitViewport* viewport) {

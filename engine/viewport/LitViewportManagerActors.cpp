@@ -135,6 +135,7 @@ void CLitViewportManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor
 void CLitViewportManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
                                           const std::set<CLitKAssyGroup*>& /*groups*/) {
     if (!m_pVornic) return;
+    ForgetInViews(actors);
     RemoveActorsFromVisibilitySets(actors);
     for (CLitActor* const actor : actors)
         if (actor && actor->IsCuttingPlane()) RemoveCuttingPlane(actor);

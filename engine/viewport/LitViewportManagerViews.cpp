@@ -1,7 +1,9 @@
 #include "engine/actors/LitCameraActor.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/LitPropAnchor.h"
+#include "engine/commands/LitCmdChangeActorView.h"
 #include "engine/commands/LitCmdChangeView.h"
+#include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/render/LitBufferColor.h"
@@ -153,6 +155,19 @@ void CLitViewportManager::ApplyView(const LitForwardRef<CLitView>& view) {
     command->SetView(view);
     command->SetSmooth(false);
     command->Apply();
+}
+
+// What a command takes away comes back to the views when it is undone.
+void CLitViewportManager::ForgetInViews(const std::vector<CLitActor*>& actors) {
+    CLitCommandManager* const commands = m_pVornic->GetCommandManager();
+    if (commands && (commands->IsUndoing() || commands->IsRedoing())) return;
+    const auto command = LitMake<CLitCmdChangeActorView>(this);
+    command->RemoveActorsFromViews(actors);
+    if (command->IsEmpty()) return;
+    if (commands && commands->IsExecuting())
+        commands->PushCommand(command);
+    else
+        command->Apply();
 }
 
 // Documents

@@ -52,14 +52,18 @@ private:
     bool m_bAutoKey = false;
 };
 
-/// After an undo the animation has the last word again.
+/// After an undo the animation has the last word again, but for what isn't where it has put it: a
+/// view, or the user, has moved that since.
 void ReapplyTime(const CLitVornic& core) {
     CLitViewportManager* const viewports = core.GetViewportManager();
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (!viewports) return;
     if (keyframer && core.IsAnimationMode()) {
+        CLitModifiableSet objects;
+        std::ranges::set_difference(keyframer->GetAnimatedObjects(), keyframer->GetTouchedObjects(),
+                                    std::inserter(objects, objects.end()));
         viewports->BlockNavigatorModifiers();
-        keyframer->ApplyTimeChange(-1, keyframer->GetTime());
+        keyframer->ApplyTimeChangeToSet(objects, -1, keyframer->GetTime());
         viewports->UnblockNavigatorModifiers();
     }
     viewports->RedrawAll(LIT_REDRAW_FULL);

@@ -1,4 +1,6 @@
 #include "engine/views/LitView.h"
+#include "engine/commands/LitCmdChangeActorView.h"
+#include "engine/commands/LitCmdChangeListViews.h"
 #include "engine/commands/LitCmdChangeView.h"
 #include "engine/commands/LitCmdChangeVisibility.h"
 #include "engine/commands/LitCommandManager.h"
@@ -194,4 +196,42 @@ TEST_F(LitViewTest, VisibilityFadesAndComesBack) {
             EXPECT_TRUE(IsRed(60 + 50 * i, 40)) << i;
         }
     }
+}
+
+TEST_F(LitViewTest, ListsChangeAndComeBack) {
+    const auto first = Capture(QStringLiteral("First"));
+    const auto second = Capture(QStringLiteral("Second"));
+    const auto third = Capture(QStringLiteral("Third"));
+    const auto describe = [this] {
+        QStringList names;
+        for (const LitRef<CLitView>& view : GetManager().GetViews())
+            names += view->GetDisplayName();
+        return names.join(u' ').toStdString();
+    };
+    const auto lists = LitMake<CLitCmdChangeListViews>(&GetManager());
+    lists->RenameView(first.get(), QStringLiteral("Front"));
+    lists->RemoveView(second.get());
+    m_core->GetCommandManager()->PushCommand(lists);
+    EXPECT_EQ(describe(), "Front Third");
+    EXPECT_EQ(GetManager().GetViews()[0]->GetName(), first->GetName());
+    const auto order = LitMake<CLitCmdChangeViewsOrder>(&GetManager());
+    order->MoveViewBefore(third.get(), GetManager().GetViews()[0]);
+    m_core->GetCommandManager()->PushCommand(order);
+    EXPECT_EQ(describe(), "Third Front");
+    m_core->GetCommandManager()->Undo();
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(describe(), "First Second Third");
+}
+
+TEST_F(LitViewTest, ForgetsActorsThatGo) {
+    MovePart(2, 3);
+    const auto view = Capture(QStringLiteral("View"));
+    ASSERT_TRUE(view->IsReferenced(m_parts[2].get()));
+    const auto command = LitMake<CLitCmdChangeActorView>(&GetManager());
+    command->RemoveActorsFromViews({m_parts[2].get()});
+    m_core->GetCommandManager()->PushCommand(command);
+    EXPECT_FALSE(view->IsReferenced(m_parts[2].get()));
+    m_core->GetCommandManager()->Undo();
+    EXPECT_TRUE(view->StateContains(LIT_MODE_SHOWN, m_parts[2].get()));
+    EXPECT_TRUE(view->GetPropertyMap().FindObjectSet(m_parts[2].get()));
 }
