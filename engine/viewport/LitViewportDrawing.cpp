@@ -163,7 +163,6 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
     if (!current) return;
     // Where several samples a pixel make a hand wait, edges are smooth again when it rests.
     if (present && m_fFps < FLUENT_FPS) m_bDraft = true;
-    if (m_bDraft) RedrawLater();
     QElapsedTimer time;
     time.start();
     DrawScene(intoFrameBuffer);
@@ -179,6 +178,7 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         m_picture = Picture::LIT_NONE; // perhaps of another view
     }
     MeasureFrame(time.nsecsElapsed() * 1e-6);
+    if (m_bDraft) RedrawLater();
 }
 
 void CLitViewport::MeasureFrame(double milliseconds) {
