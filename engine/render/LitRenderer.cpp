@@ -23,7 +23,6 @@
 #include "sgl/sglHighlight.h"
 #include "sgl/sglLight.h"
 #include "sgl/sglLighting.h"
-#include "sgl/sglLineWidth.h"
 #include "sgl/sglPointSize.h"
 #include "sgl/sglPolygonOffset.h"
 #include "sgl/sglPolyStyle.h"
@@ -127,7 +126,7 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
                                                                                        : 0.0f,
         .m_bHighlight = m_switches.m_bHighlight,
         .m_bLighting = m_bLighting && !IsUnlitMode(mode),
-        .m_fPixelRatio = m_nPolygonStyle ? GetPixelRatio() : 1.0f,
+        .m_fPointSize = m_nPolygonStyle == sglPolyStyle::ePOINT ? GetPixelRatio() : 1.0f,
     };
     if (m_viewStatelets.empty() || look != m_viewLook) {
         m_viewLook = look;
@@ -141,10 +140,8 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
             add(sglMake<sglPolyBackStyle>(style));
             add(sglMake<sglPolyFrontStyle>(style));
         }
-        if (look.m_fPixelRatio != 1) {
-            add(sglMake<sglLineWidth>(look.m_fPixelRatio));
-            add(sglMake<sglPointSize>(look.m_fPixelRatio));
-        }
+        // Lines stay as thin as they can be: the meshes of parts are dense.
+        if (look.m_fPointSize != 1) add(sglMake<sglPointSize>(look.m_fPointSize));
         if (look.m_fPolygonOffset != 0) add(sglMake<sglPolygonOffset>(look.m_fPolygonOffset, 1.0f));
         if (look.m_bHighlight) add(sglMake<sglHighlight>(true));
         if (!look.m_bLighting) add(sglMake<sglLighting>(false));

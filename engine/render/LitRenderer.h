@@ -526,7 +526,7 @@ private:
         float m_fPolygonOffset = 0.0f;
         bool m_bHighlight = false;
         bool m_bLighting = true;
-        float m_fPixelRatio = 1.0f;
+        float m_fPointSize = 1.0f;
         bool operator==(const ViewLook&) const = default;
     };
     ViewLook m_viewLook;

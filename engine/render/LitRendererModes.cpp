@@ -156,6 +156,8 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
         glClear(GL_DEPTH_BUFFER_BIT);
         DrawView(view, m_backDepthStatelets);
     }
+    // Silhouettes are seen through what is translucent.
+    if (mode == LIT_RENDER_SILHOUETTE) return;
     const Without opaque(sgl::s_draw_unsorted);
     DrawView(view, m_viewStatelets);
 }
