@@ -128,12 +128,13 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
         deriveTarget ? CLitIO::RemoveExtension(target) + u'.' + GetPackageExtension() : target;
 
     StopOutlineThread();
-    const QString folder =
-        m_pVornic->GetWorkFolder() + QStringLiteral("/save_") + CLitIO::NewIdString(8);
+    const QString workFolder = m_pVornic->GetWorkFolder();
+    const QString folder = workFolder + QStringLiteral("/save_") + CLitIO::NewIdString(8);
     const LitRef<CLitVersionHistoryList> history = io->CopyVersionHistory();
     bool isSaved = false;
     const auto end = qScopeGuard([&] {
-        if (deleteSources || !isSaved) CLitIO::DeleteFolder(folder, true);
+        if ((deleteSources || !isSaved) && !workFolder.isEmpty())
+            CLitIO::DeleteFolder(folder, true);
         if (!isSaved) io->SetVersionHistory(history);
         StartOutlineThread();
     });
@@ -157,8 +158,8 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     CLitVRKWriter writer;
     writer.SetPassword(password);
     // The XML first: what it writes decides which geometry is the document's.
-    isSaved = CLitIO::CreateFolder(folder, true) && server->Save(xml, context) &&
-              SaveGeometryFile(package, geometry, true);
+    isSaved = !workFolder.isEmpty() && CLitIO::CreateFolder(folder, true) &&
+              server->Save(xml, context) && SaveGeometryFile(package, geometry, true);
     if (isSaved && viewports && viewports->SaveDocumentPicture(picture)) writer.SetPicture(picture);
     isSaved = isSaved && writer.Write(package, geometry, xml, resources);
     if (isSaved)

@@ -6,12 +6,9 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/settings/LitPreferences.h"
 #include "engine/settings/LitVornicPreferences.h"
 #include "engine/storage/LitIO.h"
 #include "platform/Xml.h"
-
-#include <QDir>
 
 #include <set>
 
@@ -87,13 +84,7 @@ void CLitVornic::WriteManagers(const platform::XmlElement& element,
 }
 
 QString CLitVornic::GetWorkFolder() {
-    if (!m_workFolder.isEmpty()) return m_workFolder;
-    const QString folder = CLitPreferences::GetInstance().GetPathFolderWork() + u'/' +
-                           CLitIO::GetFileTitle(m_documentPath) + u'_' + CLitIO::NewIdString(8);
-    if (QDir().mkpath(folder)) {
-        m_workFolder = folder;
-        CLitIO::RegisterTemporaryFolder(folder);
-    }
+    if (m_workFolder.isEmpty()) m_workFolder = CLitIO::CreateWorkFolder(m_documentPath);
     return m_workFolder;
 }
 

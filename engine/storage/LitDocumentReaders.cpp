@@ -6,7 +6,6 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/settings/LitDataPathSet.h"
-#include "engine/settings/LitPreferences.h"
 #include "engine/storage/LitFileErrors.h"
 #include "engine/storage/LitFileKinds.h"
 #include "engine/storage/LitFileSet.h"
@@ -182,12 +181,12 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
         LitReportFileError(&core, LIT_FILE_MISSING, {path});
         return nullptr;
     }
-    const QString folder = CLitPreferences::GetInstance().GetPathFolderWork() + u'/' +
-                           CLitIO::CleanName(CLitIO::GetFileTitle(path)) + u'_' +
-                           CLitIO::NewIdString(8);
-    CLitIO::CreateFolder(folder, true);
-    CLitIO::RegisterTemporaryFolder(folder);
+    const QString folder = CLitIO::CreateWorkFolder(path);
     CLitVRKReader::ResourceMap resources;
+    if (folder.isEmpty()) {
+        LitReportFileError(&core, LIT_FILE_NO_WORK_FOLDER, {path});
+        return nullptr;
+    }
     const std::optional<CLitVRKReader::Result> unpacked = Unpack(*io, path, folder, resources);
     if (!unpacked) {
         CLitIO::DeleteFolder(folder, true);

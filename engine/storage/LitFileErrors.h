@@ -13,7 +13,8 @@ enum LitFileError : int {
     LIT_FILE_WITHOUT_GEOMETRY = 71123,
     LIT_FILE_INCOMPLETE = 71124,
     LIT_FILE_UNKNOWN_KIND = 71125,
-    LIT_FILE_NOT_SAVED = 71128
+    LIT_FILE_NOT_SAVED = 71128,
+    LIT_FILE_NO_WORK_FOLDER = 71130
 };
 
 /// Tells the document's error manager, and the log.

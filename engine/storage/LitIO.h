@@ -110,6 +110,9 @@ public:
     static void RegisterTemporaryFolder(const QString& path);
     static void DeleteTemporaryFiles();
     static void DeleteTemporaryFolders();
+    /// A new folder for what the program unpacks and writes for a document; empty when there can't
+    /// be one.
+    static QString CreateWorkFolder(const QString& document);
     /// @}
     /// @}
 

@@ -13,10 +13,12 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QTemporaryFile>
 #include <QtEndian>
 
 #include <array>
+#include <mutex>
 #include <optional>
 
 namespace {
@@ -56,6 +58,17 @@ struct TemporaryItems {
 TemporaryItems& temporaryItems() {
     static TemporaryItems items;
     return items;
+}
+
+/// Folders of programs that ended before they could take them away. Other programs may run for
+/// days.
+void deleteForgottenWorkFolders(const QString& folder) {
+    constexpr int maxDays = 30;
+    static const QRegularExpression ours(QStringLiteral("_[0-9a-f]{16}$"));
+    for (const QFileInfo& entry : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
+        if (ours.match(entry.fileName()).hasMatch() &&
+            entry.lastModified().daysTo(QDateTime::currentDateTime()) > maxDays)
+            CLitIO::DeleteFolder(entry.filePath(), true);
 }
 
 using ProgramVersion = std::array<int, 4>;
@@ -200,3 +213,14 @@ void CLitIO::RegisterTemporaryFile(const QString& path) { temporaryItems().files
 void CLitIO::RegisterTemporaryFolder(const QString& path) { temporaryItems().folders << path; }
 void CLitIO::DeleteTemporaryFiles() { temporaryItems().deleteFiles(); }
 void CLitIO::DeleteTemporaryFolders() { temporaryItems().deleteFolders(); }
+
+QString CLitIO::CreateWorkFolder(const QString& document) {
+    const QString parent = CLitPreferences::GetInstance().GetPathFolderWork();
+    static std::once_flag s_once;
+    std::call_once(s_once, deleteForgottenWorkFolders, parent);
+    const QString folder =
+        parent + u'/' + CleanName(GetFileTitle(document)) + u'_' + NewIdString(8);
+    if (!CreateFolder(folder, true)) return {};
+    RegisterTemporaryFolder(folder);
+    return folder;
+}

@@ -1,6 +1,7 @@
 #include "engine/commands/LitCmdChangePropertyMap.h"
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitKPropertyManager.h"
+#include "engine/settings/LitPreferences.h"
 #include "engine/settings/LitVornicPreferences.h"
 #include "engine/storage/LitFileSet.h"
 #include "engine/storage/LitGeometryFile.h"
@@ -264,4 +265,16 @@ TEST_F(LitDocumentTest, a_part_may_be_a_whole_geometry_file) {
     QFile file(At("b.vrkXml"));
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     EXPECT_TRUE(file.readAll().contains("parts.vrkGeom#\""));
+}
+
+TEST_F(LitDocumentTest, a_package_that_has_no_room_to_be_unpacked_says_so) {
+    Save(*MakeParts(), "a.vrk");
+    Write("file", "in the way");
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const QString former = preferences.GetPathFolderWork();
+    preferences.SetPathFolderWork(At("file"));
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    EXPECT_FALSE(MakeParts()->GetIOManager()->SaveByExtension({}, At("b.vrk"), {}));
+    preferences.SetPathFolderWork(former);
+    ExpectError(*core, "no room to unpack it");
 }

@@ -1,3 +1,4 @@
+#include "engine/settings/LitPreferences.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 
@@ -72,6 +73,7 @@ TEST(LitInterruptedSaveTest, leaves_the_old_files_or_the_new_ones) { KillSaves("
 TEST(LitInterruptedSaveTest, DISABLED_saves_until_it_is_killed) {
     const QString path = qEnvironmentVariable(PATH_VARIABLE);
     ASSERT_FALSE(path.isEmpty());
+    CLitPreferences::GetInstance().SetPathFolderWork(QFileInfo(path).path() + "/work");
     for (int number = 1;; ++number) {
         SaveGeneration(path, number);
         if (number > 1) continue;
