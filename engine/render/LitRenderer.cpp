@@ -19,7 +19,6 @@
 #include "sgl/sglCullMode.h"
 #include "sgl/sglDepthMask.h"
 #include "sgl/sglDepthTest.h"
-#include "sgl/sglEntryPoints.h"
 #include "sgl/sglHighlight.h"
 #include "sgl/sglLight.h"
 #include "sgl/sglLighting.h"

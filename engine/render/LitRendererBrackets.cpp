@@ -1,5 +1,4 @@
 #include "engine/annotations/LitMatRender.h"
-#include "engine/render/LitGLFrameBuffer.h"
 #include "engine/render/LitIClipPlane.h"
 #include "engine/render/LitRC.h"
 #include "engine/render/LitRenderer.h"

@@ -1,16 +1,10 @@
 #include "engine/actors/LitActorMesh.h"
-#include "engine/document/LitSceneManager.h"
-#include "engine/render/LitRC.h"
 #include "engine/render/LitRenderer.h"
-#include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitMaterial.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "sgl/sglColorMask.h"
-#include "sgl/sglCullMode.h"
+#include "sgl/sglCullDrawablePool.h"
 #include "sgl/sglGeode.h"
-#include "sgl/sglLighting.h"
 #include "sgl/sglMaterial.h"
-#include "sgl/sglPolygonOffset.h"
 #include "sgl/sglView.h"
 
 #include <algorithm>

@@ -21,7 +21,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include <GL/glu.h>
+#include <GL/gl.h>
 
 namespace {
 

@@ -84,12 +84,11 @@ protected:
         m_viewport->RedrawNow(LIT_REDRAW_FULL);
         return Read(x, y);
     }
-    QColor Read(float x, float y) {
+    QColor Read(float x, float y, LitFrameBufferSlot buffer = LIT_BUFFER_SCENE) {
         const LitCurrentRC current(m_viewport->GetRenderContext());
         std::array<std::uint8_t, 4> pixel{};
-        EXPECT_TRUE(m_viewport->GetRenderContext()
-                        ->GetFrameBuffer(LIT_BUFFER_SCENE)
-                        ->ReadPixelRGBA(int(WIDTH / 2 + x * 50), int(HEIGHT / 2 - y * 50), pixel));
+        EXPECT_TRUE(m_viewport->GetRenderContext()->GetFrameBuffer(buffer)->ReadPixelRGBA(
+            int(WIDTH / 2 + x * 50), int(HEIGHT / 2 - y * 50), pixel));
         return {pixel[0], pixel[1], pixel[2]};
     }
     static bool IsRed(const QColor& color) {
@@ -101,7 +100,51 @@ protected:
     static bool IsBackground(const QColor& color) { return color == QColor(0, 0, 255); }
 };
 
+/// A level ground that mirrors, and draws nothing.
+struct Mirror : CLitIEnvironment {
+    CLitActorGround* GetGround() const override { return nullptr; }
+    CLitObject* GetGroundObject() const override { return nullptr; }
+    bool IsGroundVisible() const override { return true; }
+    CLitFrame GetGroundFrame() const override {
+        CLitFrame frame;
+        frame.SetFromOriginAndZAxis({0, -0.2f, 0}, {0, 1, 0});
+        return frame;
+    }
+    bool FitGround(float, const sglVec3f&) override { return false; }
+    void DrawGround() override { ++m_nDrawn; }
+    bool IsGroundGridOn() const override { return true; }
+    void SetGroundGrid(bool) override {}
+    bool AreGroundShadowsOn() const override { return false; }
+    void SetGroundShadows(bool) override {}
+    std::uint32_t GetGroundShadowPasses() const override { return 1; }
+    void SetGroundShadowPasses(std::uint32_t) override {}
+    bool IsGroundReflectOn() const override { return true; }
+    void SetGroundReflect(bool) override {}
+    float GetGroundReflectOpacity() const override { return 1; }
+    void SetGroundReflectOpacity(float) override {}
+    bool IsGroundReflectBlurOn() const override { return false; }
+    QString GetGroundTexture() const override { return {}; }
+    void SetGroundTexture(const QString&) override {}
+    float GetGroundAlpha() const override { return 1; }
+    void SetGroundAlpha(float) override {}
+
+    int m_nDrawn = 0;
+};
+
 } // namespace
+
+TEST_F(LitRendererTest, TheGroundMirrorsWhatStandsOnIt) {
+    AddBox(-0.5f, -0.2f, 0.5f, 0.3f);
+    const auto mirror = LitMake<Mirror>();
+    GetScene().SetEnvironment(mirror);
+    EXPECT_TRUE(IsRed(Draw(0.2f, 0.1f)));
+    EXPECT_EQ(1, mirror->m_nDrawn);
+    EXPECT_TRUE(IsRed(Read(0.2f, -0.5f, LIT_BUFFER_REFLECTION)));
+    EXPECT_TRUE(IsBackground(Read(0.2f, 0.1f, LIT_BUFFER_REFLECTION)));
+    EXPECT_TRUE(IsBackground(Read(0.2f, -0.8f, LIT_BUFFER_REFLECTION)));
+    // The picture itself is drawn as without a mirror.
+    EXPECT_TRUE(IsBackground(Read(0.2f, -0.5f)));
+}
 
 TEST_F(LitRendererTest, EachModeDrawsSurfacesAndLinesInItsWay) {
     const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
