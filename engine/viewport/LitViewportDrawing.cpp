@@ -23,6 +23,7 @@
 #include <QScopedValueRollback>
 #include <QWindow>
 
+#include <cmath>
 #include <GL/gl.h>
 
 namespace {
@@ -282,20 +283,30 @@ void CLitViewport::ShowPicture(bool fresh) {
 // large as the camera would show it. The whole scene follows when the window rests.
 void CLitViewport::ShowResized() {
     CLitGLFrameBuffer* const scene = m_renderContext->GetFrameBuffer(LIT_BUFFER_SCENE);
-    if (m_fFps >= FLUENT_FPS || !scene) {
+    if (m_fFps >= FLUENT_FPS / 2 || !scene) {
+        m_bDraft |= m_fFps < FLUENT_FPS;
         DrawScene(true);
         KeepPicture(true);
         return ShowPicture(true);
     }
     const QSize size = GetSize();
-    const float scale = float(size.height()) / float(m_pictureSize.height());
-    const float width = float(m_pictureSize.width()) * scale;
+    const auto height = float(size.height());
+    const float width = float(m_pictureSize.width()) * height / float(m_pictureSize.height());
+    const float margin = (float(size.width()) - width) / 2;
     glDisable(GL_SCISSOR_TEST); // still as large as the last frame
-    m_renderer->ClearTarget(false);
     CLitRenderer::Begin2D(size.width(), size.height(), true);
     glDisable(GL_BLEND);
     scene->Resolve(LIT_ATTACH_COLOR);
-    scene->DrawTexture((float(size.width()) - width) / 2, 0, width, float(size.height()));
+    if (margin > 0) {
+        // The columns at its edges go on beside it.
+        const float wide = margin * float(m_pictureSize.width());
+        scene->DrawTexture(float(size.width()) - wide, 0, wide, height);
+        glEnable(GL_SCISSOR_TEST);
+        glScissor(0, 0, int(std::ceil(margin)), size.height());
+        scene->DrawTexture(0, 0, wide, height);
+        glDisable(GL_SCISSOR_TEST);
+    }
+    scene->DrawTexture(margin, 0, width, height);
     CLitRenderer::End2D();
 }
 
