@@ -153,10 +153,9 @@ Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
 const LitModelReaderRegistrar s_documents({GetDocumentXmlExtension(), QStringLiteral("xml")},
                                           &ReadXmlDocument);
 
-/// Asks for the password until it is right, three times at most. Nothing when the user gives up.
-std::optional<CLitVRKReader::Result> Unpack(CLitIOManager& io, const QString& package,
-                                            const QString& folder,
-                                            CLitVRKReader::ResourceMap& resources) {
+/// Asks for the password until it is right, three times at most.
+CLitVRKReader::Result Unpack(CLitIOManager& io, const QString& package, const QString& folder,
+                             CLitVRKReader::ResourceMap& resources) {
     constexpr int passwordText = 71126;
     constexpr int wrongPasswordText = 71129;
     constexpr int attempts = 3;
@@ -165,7 +164,7 @@ std::optional<CLitVRKReader::Result> Unpack(CLitIOManager& io, const QString& pa
     for (int i = 0; i < attempts && result == CLitVRKReader::LIT_WRONG_PASSWORD; ++i) {
         const std::optional<QString> answer = platform::askForPassword(platform::text(
             i == 0 ? passwordText : wrongPasswordText, {CLitIO::GetFileName(package)}));
-        if (!answer) return {};
+        if (!answer) break;
         password = *answer;
         result = CLitVRKReader::Unpack(package, folder, password, resources);
     }
@@ -187,11 +186,7 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
         LitReportFileError(&core, LIT_FILE_NO_WORK_FOLDER, {path});
         return nullptr;
     }
-    const std::optional<CLitVRKReader::Result> unpacked = Unpack(*io, path, folder, resources);
-    if (!unpacked) {
-        CLitIO::DeleteFolder(folder, true);
-        return nullptr;
-    }
+    const CLitVRKReader::Result unpacked = Unpack(*io, path, folder, resources);
     const QString xml = folder + u'/' + QString::fromUtf16(LIT_ENTRY_XML);
     const QString geometry = folder + u'/' + QString::fromUtf16(LIT_ENTRY_GEOMETRY);
     const bool hasXml = IsExistingFile(xml);

@@ -117,11 +117,11 @@ TEST_F(LitDocumentTest, passwords_are_asked_for_until_one_is_right) {
 
     user.passwords = {"wrong", "wrong", "wrong", "open sesame"};
     const LitRef<CLitVornic> stranger = OpenDocument(At("a.vrk"));
-    ExpectError(*stranger, "The password is wrong.");
+    ExpectError(*stranger, "without its password");
     EXPECT_FALSE(Part(*stranger, "rod"));
 
     user.passwords.clear(); // cancelled
-    EXPECT_EQ(ErrorsOf(*OpenDocument(At("a.vrk"))), "");
+    ExpectError(*OpenDocument(At("a.vrk")), "without its password");
 }
 
 TEST_F(LitDocumentTest, a_document_without_its_geometry_says_so) {

@@ -46,6 +46,7 @@ void KillSaves(const QString& fileName) {
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(PATH_VARIABLE, path);
     environment.remove("GTEST_TOTAL_SHARDS");
+    environment.remove("GTEST_SHARD_INDEX");
     constexpr int KILLS = 12;
     for (int i = 0; i < KILLS; ++i) {
         QProcess program;
