@@ -129,6 +129,8 @@ private:
                 m_held.pop_back();
         }
         m_held.push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
+        // Windows of widgets refuse this one and are then told in another way: that comes too.
+        if (event->type() == QEvent::Paint) event->ignore();
         scheduleDelivery();
         return true;
     }

@@ -29,14 +29,6 @@ constexpr int TEXT_OPENING = 75100;
 constexpr int WAIT_TIME = 5;
 constexpr int MAXIMUM_WAITS = 100;
 
-/// Whether anything went wrong.
-class LoadErrors : public CLitIObsError {
-public:
-    void OnError(CLitObject*, CLitError*) override { m_bAny = true; }
-
-    bool m_bAny = false;
-};
-
 } // namespace
 
 CMainFrame::CMainFrame() {
@@ -101,15 +93,12 @@ void CMainFrame::OnDeferredOpen() {
     repaint();
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     CLitVornic& core = *GetVornic();
-    LitValue<LoadErrors> errors;
-    core.AddObserver(&*errors);
     core.GetSceneManager()->ClearQueuedModels();
     core.GetIOManager()->OpenModel(m_path);
     core.GetSceneManager()->UpdateScene({}, 0, 1);
-    core.RemoveObserver(&*errors);
-    // The user knows why nothing was opened; what has no path can't be saved over that file.
+    // The user knows why there is nothing; what has no path can't be saved over that file.
     const CLitKAssyRoot* const root = core.GetSceneManager()->GetAssyRoot();
-    if (errors->m_bAny && (!root || root->GetChildCount() == 0)) m_path.clear();
+    if (!root || root->GetChildCount() == 0) m_path.clear();
     if (GetView()) GetView()->SetPath(m_path);
     UpdateTitle();
     UpdateAfterLoad();

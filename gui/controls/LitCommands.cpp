@@ -14,6 +14,8 @@ namespace {
 
 /// While much happens, the states are asked for this often: in milliseconds.
 constexpr int UPDATE_PERIOD = 60;
+/// Until what a closed menu covered is painted again: in milliseconds.
+constexpr int MENU_CLOSING_TIME = 30;
 
 enum TextLine { PROMPT, TOOL_TIP, CAPTION };
 
@@ -52,9 +54,16 @@ QAction* CLitCommands::GetAction(int command) {
     action->setText(caption.section(u'\t', 0, 0));
     action->setToolTip(toolTip);
     action->setStatusTip(platform::textLine(command, PROMPT));
-    connect(action, &QAction::triggered, this, [this, command] { Run(command); });
+    connect(action, &QAction::triggered, this, [this, command] { OnTriggered(command); });
     UpdateState(*action);
     return action;
+}
+
+void CLitCommands::OnTriggered(int command) {
+    if (m_sinceMenu.isValid() && m_sinceMenu.elapsed() < MENU_CLOSING_TIME)
+        QTimer::singleShot(MENU_CLOSING_TIME, this, [this, command] { Run(command); });
+    else
+        Run(command);
 }
 
 bool CLitCommands::Run(int command) {

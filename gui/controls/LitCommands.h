@@ -35,17 +35,22 @@ public:
     void UpdateState(QAction& action);
     /// @}
 
+    /// Menus say when they close: what was chosen in one runs once the window below it is painted.
+    void OnMenuClosed() { m_sinceMenu.start(); }
+
     /// From `resources/accelerators/<number>.txt`: keys and a command a line. They work in the
     /// whole window.
     void LoadAccelerators(int number);
 
 private:
     void OnIdle();
+    void OnTriggered(int command);
 
     QWidget* m_pWindow;
     Route m_route;
     std::map<int, QAction*> m_actions;
     QElapsedTimer m_sinceUpdate;
+    QElapsedTimer m_sinceMenu;
     QTimer m_updateTimer;
     bool m_bUpdateDue = false;
 };

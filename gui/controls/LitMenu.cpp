@@ -10,6 +10,7 @@
 CLitMenu::CLitMenu(CLitCommands& commands, QWidget* parent) : QMenu(parent), m_commands(commands) {
     setToolTipsVisible(false);
     connect(this, &QMenu::aboutToShow, this, [this] { m_commands.UpdateStates(); });
+    connect(this, &QMenu::aboutToHide, this, [this] { m_commands.OnMenuClosed(); });
 }
 
 bool CLitMenu::LoadMenu(int number, const std::set<int>* filter) {
