@@ -2,10 +2,12 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/paper/LitInspector.h"
+#include "engine/storage/LitFList.h"
 #include "engine/storage/LitLoadContext.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitNavigator.h"
+#include "engine/views/LitView.h"
 #include "Fennix/LitXml.h"
 
 namespace {
@@ -23,6 +25,17 @@ public:
     }
 
 private:
+    // What the animation begins with: a view that people don't see.
+    void LoadAnimationView(const platform::XmlElement& element, CLitLoadContext& context) {
+        LitCreatedObjects created;
+        m_pVornic->GetObjGlobalServer()->CreateObject(element, created, false, context);
+        for (const LitRef<CLitObject>& object : created)
+            if (auto* const view = dynamic_cast<CLitView*>(object.get())) {
+                view->m_bBuiltIn = true;
+                m_pVornic->GetViewportManager()->GetViews().Append(view);
+            }
+    }
+
     bool Read(const platform::XmlElement& element, CLitLoadContext& context) {
         const CLitViewportManager* const manager =
             m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
@@ -45,6 +58,8 @@ private:
         };
         loadChild("CLitNavigator", viewport->GetNavigator());
         loadChild("CLitDigger", viewport->GetDiggerAsInspector());
+        if (const platform::XmlElement view = XmlSelectNode(element, "CLitView"))
+            LoadAnimationView(view, context);
         return true;
     }
 };

@@ -227,6 +227,23 @@ void CLitOGLWnd::AddViewCommands() {
     addMarker(53841, &CLitCmdChangeTimePos::SetToPreviousMarker);
     addMarker(53842, &CLitCmdChangeTimePos::SetToNextMarker);
 
+    const auto findAnimationView = [this]() -> CLitView* {
+        if (!GetVornic()) return nullptr;
+        for (const LitRef<CLitView>& own : GetVornic()->GetViewportManager()->GetViews())
+            if (own->m_bBuiltIn) return own.get();
+        return nullptr;
+    };
+    AddCommand(
+        53262,
+        [this, findAnimationView] {
+            const LitRef<CLitView> start(findAnimationView());
+            if (!start) return;
+            GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+            GetVornic()->GetViewportManager()->ApplyView(start);
+            GoToTime(*GetVornic(), 0);
+        },
+        [findAnimationView](CLitUICommand& state) { state.Enable(findAnimationView()); });
+
     // Look of the scene
     const std::pair<int, LitRenderMode> modes[] = {{53874, LIT_RENDER_CUSTOM},
                                                    {53534, LIT_RENDER_SMOOTH},

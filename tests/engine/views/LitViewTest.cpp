@@ -17,6 +17,7 @@
 #include "engine/views/LitViewManager.h"
 #include "Fennix/LitLink.h"
 #include "Fennix/LitXml.h"
+#include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 namespace {
@@ -176,6 +177,22 @@ TEST_F(LitViewTest, PicturesAreMadeUnseen) {
     EXPECT_EQ(view->GetThumbnail()->GetSize(), QSize(128, 64));
     EXPECT_EQ(Describe(), before);
     EXPECT_TRUE(GetManager().m_bThumbnailsValid);
+}
+
+TEST_F(LitViewTest, PicturesTravelWithTheDocument) {
+    const auto view = Capture(QStringLiteral("All"));
+    GetManager().MakeViewThumbnails(false, false);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("views.vrk"));
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension(QString(), path, QString()));
+
+    const LitRef<CLitVornic> opened = OpenDocument(path);
+    const CLitViewportManager& manager = *opened->GetViewportManager();
+    ASSERT_EQ(manager.GetViews().GetCount(), 1u) << ErrorsOf(*opened);
+    CLitView& read = *manager.GetViews()[0];
+    EXPECT_EQ(read.GetName(), view->GetName());
+    EXPECT_TRUE(read.IsFullView());
+    EXPECT_TRUE(read.LoadThumbnail(manager.GetViewThumbnailPath(read)));
 }
 
 TEST_F(LitViewTest, VisibilityFadesAndComesBack) {

@@ -1,0 +1,87 @@
+#include "engine/views/LitLinkManager.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/storage/LitFList.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "Fennix/LitLink.h"
+#include "tests/engine/viewport/ViewportFixture.h"
+
+#include <QTemporaryDir>
+
+namespace {
+
+struct NotedLinks : CLitIObsLinkManager {
+    void OnLinkActivated(CLitObject*, const CLitLink& link) override { m_links += link.m_strValue; }
+    QStringList m_links;
+};
+
+class LitLinkManagerTest : public ViewportFixture {
+protected:
+    void SetUp() override {
+        ViewportFixture::SetUp();
+        m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+        GetManager().SetCameraSmoothTime(0);
+        Show();
+        for (const char* name : {"First", "Second"}) {
+            m_views.push_back(m_core->GetViewManager()->CaptureView(
+                *m_viewport, QString::fromLatin1(name), false));
+            GetManager().GetViews().Append(m_views.back());
+        }
+        for (const int time : {0, 10, 20})
+            m_core->GetKeyframer()->AddMarker(
+                LitMake<CLitMarker>(time, QStringLiteral("M%1").arg(time)));
+        GetLinks().AddObserver(&*m_noted);
+    }
+    void TearDown() override {
+        GetLinks().RemoveObserver(&*m_noted);
+        ViewportFixture::TearDown();
+    }
+    CLitLinkManager& GetLinks() { return *m_core->GetLinkManager(); }
+
+    std::vector<LitRef<CLitView>> m_views;
+    LitValue<NotedLinks> m_noted;
+};
+
+} // namespace
+
+TEST_F(LitLinkManagerTest, LeadsThroughTheDocument) {
+    const struct {
+        const char* link;
+        int time;
+        int view;
+    } cases[] = {{"marker://M10", 10, -1}, {"previous://", 0, -1},  {"marker://none", 0, -1},
+                 {"view://Second", 0, 1},  {"next://", 0, 0},       {"first://x", 0, 0},
+                 {"last://", 0, 1},        {"marker://M20", 20, -1}};
+    for (const auto& c : cases) {
+        GetLinks().Activate(CLitLink(QString::fromLatin1(c.link)));
+        EXPECT_EQ(m_core->GetKeyframer()->GetTime(), float(c.time)) << c.link;
+        if (c.view < 0) {
+            EXPECT_TRUE(m_core->IsAnimationMode()) << c.link;
+        } else {
+            EXPECT_FALSE(m_core->IsAnimationMode()) << c.link;
+            EXPECT_EQ(m_core->GetCurrentView(), m_views[std::size_t(c.view)].get()) << c.link;
+        }
+    }
+    EXPECT_EQ(m_noted->m_links.size(), qsizetype(std::size(cases)));
+}
+
+TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
+    const QTemporaryDir folder;
+    const QString document = folder.filePath(QStringLiteral("other.vrk"));
+    const QString program = folder.filePath(QStringLiteral("program.sh"));
+    const QString trace = folder.filePath(QStringLiteral("trace"));
+    for (const QString& path : {document, program}) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write("#!/bin/sh\ntouch " + trace.toUtf8() + "\n");
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner |
+                            (path == program ? QFile::ExeOwner : QFile::Permissions()));
+    }
+    GetLinks().Activate(CLitLink(QStringLiteral("file://") + document));
+    GetLinks().Activate(CLitLink(program));
+    GetLinks().Activate(CLitLink());
+    EXPECT_EQ(m_noted->m_links, QStringList({document, program}));
+    runEvents(100);
+    EXPECT_FALSE(QFile::exists(trace));
+}

@@ -1,0 +1,131 @@
+#include "engine/views/LitQueryManager.h"
+#include "engine/commands/LitCommandManager.h"
+#include "tests/engine/viewport/ViewportFixture.h"
+
+namespace {
+
+/// Notes what it is offered, and takes what it is told to take.
+struct NotedTool : CLitQuery {
+    bool OnClick(const LitPick&) override { return Note("pixel"); }
+    bool OnClickWorldPoint(const LitPick& pick) override {
+        return Note("point") && pick.m_worldPoint;
+    }
+    bool OnClickSurface(const LitPick& pick) override {
+        m_pick = pick.m_point;
+        m_normal = pick.m_hit.m_vNormal;
+        m_actor = pick.m_pActor;
+        return Note("surface");
+    }
+    bool OnClickAxis(const LitPick&) override { return Note("axis"); }
+    bool OnClickSelection(CLitSelection&, CLitDC&) override { return Note("object"); }
+    void OnClickOther(const LitPick&) override { Note("other"); }
+    Preview OnHoverSurface(const LitPick& pick) override {
+        ++m_nHovers;
+        return pick.m_pActor;
+    }
+    void Reset() override { Note("reset"); }
+
+    bool Note(const std::string& what) {
+        m_offered += m_offered.empty() ? what : " " + what;
+        if (what != m_taken) return false;
+        m_bStepDone = true;
+        return true;
+    }
+
+    std::string m_taken;
+    std::string m_offered;
+    sglVec3f m_pick, m_normal;
+    LitRef<CLitActor> m_actor;
+    int m_nHovers = 0;
+};
+
+struct NotedNews : CLitIObsQueries {
+    void OnQueryStarted(CLitObject*, CLitQuery*) override { m_news += 's'; }
+    void OnQueryDone(CLitObject*, CLitQuery*) override { m_news += 'd'; }
+    void OnNoActiveQuery(CLitObject*) override { m_news += 'n'; }
+    std::string m_news;
+};
+
+class LitQueryManagerTest : public ViewportFixture {
+protected:
+    void SetUp() override {
+        ViewportFixture::SetUp();
+        m_part = MakePart(MakeGeode({MakeLitTriangle(1)}));
+        GetRoot().PublishChanges();
+        const auto deeper = MakePart(MakeGeode({MakeLitTriangle(-2)}));
+        GetManager().AddActorsToVisibilitySets({m_part.get(), deeper.get()});
+        Show();
+        m_viewport->RedrawNow();
+        GetQueries().AddObserver(&*m_news);
+    }
+    void TearDown() override {
+        GetQueries().RemoveObserver(&*m_news);
+        ViewportFixture::TearDown();
+    }
+
+    CLitQueryManager& GetQueries() { return *m_core->GetQueryManager(); }
+    LitRef<NotedTool> Start(const std::string& taken, std::int32_t count = 1) {
+        const auto tool = LitMake<NotedTool>();
+        tool->m_taken = taken;
+        tool->SetRepeatCount(count);
+        GetQueries().PushQuery(tool);
+        m_viewport->SetInteractionMode(LitViewportMode::LIT_QUERY);
+        return tool;
+    }
+    void Click(int x, int y) {
+        m_viewport->OnLButtonDown({{x, y}, Qt::LeftButton, Qt::NoModifier});
+        m_viewport->OnLButtonUp({{x, y}, Qt::NoButton, Qt::NoModifier});
+    }
+
+    LitRef<PlainPart> m_part;
+    LitValue<NotedNews> m_news;
+};
+
+} // namespace
+
+TEST_F(LitQueryManagerTest, ToolsAreOfferedMoreAndMore) {
+    const struct {
+        const char* taken;
+        QPoint pixel;
+        const char* offered;
+    } cases[] = {{"pixel", {110, 40}, "pixel"},
+                 {"point", {110, 40}, "pixel point"},
+                 {"surface", {110, 40}, "pixel point surface"},
+                 {"other", {110, 40}, "pixel point surface axis object other"},
+                 {"other", {20, 40}, "pixel other"}};
+    for (const auto& c : cases) {
+        const auto tool = Start(c.taken);
+        Click(c.pixel.x(), c.pixel.y());
+        EXPECT_EQ(tool->m_offered, c.offered) << c.taken;
+        EXPECT_FALSE(GetQueries().HasActiveQuery()) << c.taken;
+    }
+}
+
+TEST_F(LitQueryManagerTest, SurfacesAreHitWhereTheMouseIs) {
+    const auto tool = Start("surface", -1);
+    Click(110, 40);
+    EXPECT_EQ(tool->m_actor, m_part);
+    EXPECT_NEAR(tool->m_pick.x, 0.2, 0.03);
+    EXPECT_NEAR(tool->m_pick.y, 0.2, 0.03);
+    EXPECT_NEAR(tool->m_normal.z, 1, 1e-4);
+    // The preview is shown, and the next picture doesn't have it.
+    m_viewport->OnMouseMove({{112, 40}, Qt::NoButton, Qt::NoModifier});
+    EXPECT_EQ(tool->m_nHovers, 1);
+    EXPECT_TRUE(GetQueries().HasActiveQuery());
+}
+
+TEST_F(LitQueryManagerTest, ToolsEndAsOftenAsTheyAreDone) {
+    Start("pixel", 2);
+    Click(110, 40);
+    EXPECT_EQ(m_news->m_news, "sd");
+    Click(110, 40);
+    EXPECT_EQ(m_news->m_news, "sdddn");
+    const auto tool = Start("pixel", -1);
+    Start("nothing");
+    EXPECT_EQ(m_news->m_news, "sdddnsdns");
+    const auto last = GetQueries().GetActiveQuery();
+    const LitRef<CLitQuery> held(last);
+    m_viewport->OnKeyUp(Qt::Key_Escape);
+    EXPECT_FALSE(GetQueries().HasActiveQuery());
+    EXPECT_EQ(static_cast<NotedTool*>(last)->m_offered, "reset");
+}
