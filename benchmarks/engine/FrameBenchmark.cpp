@@ -1,15 +1,13 @@
 // A viewport's whole frame of a document of 10,000 parts, against one draw call over the same
 // triangles in the same frame buffer.
 
-#define GL_GLEXT_PROTOTYPES
 #include "benchmarks/engine/GeneratedParts.h"
+#include "benchmarks/engine/PlainDraw.h"
 #include "benchmarks/support/Bench.h"
 #include "engine/actors/LitActorMesh.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
-#include "engine/render/LitGLFrameBuffer.h"
 #include "engine/render/LitRC.h"
-#include "engine/render/LitRenderer.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
@@ -17,27 +15,20 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitNavigator.h"
 #include "sgl/sglGeode.h"
-#include "sgl/sglIndexedTriangleSet.h"
-#include "sgl/sglLight.h"
 #include "sgl/sglMaterial.h"
 #include "sgl/sglTransform.h"
 
 #include <QCoreApplication>
 #include <QWindow>
 
-#include <vector>
+#include <memory>
 
 #include <GL/gl.h>
-#include <GL/glext.h>
 
 namespace {
 
 constexpr int PARTS = 10000;
 constexpr QSize SIZE(1280, 800);
-
-struct Vertex {
-    sglVec3f position, normal;
-};
 
 class Document {
 public:
@@ -60,7 +51,6 @@ public:
             QCoreApplication::processEvents();
         LookAtAll();
         m_viewport->OnPaint();
-        Upload();
     }
 
     void DrawFrame() {
@@ -69,54 +59,14 @@ public:
         glFinish();
     }
 
-    /// As the viewport does it, with one of the materials.
-    void DrawAtOnce() {
-        CLitRC& rc = *m_viewport->GetRenderContext();
-        const LitCurrentRC current(&rc);
-        rc.PushFrameBuffer(rc.GetFrameBuffer(LIT_BUFFER_SCENE),
-                           LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL);
-        glPushAttrib(GL_ALL_ATTRIB_BITS);
-        glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
-        CLitRenderer& renderer = m_viewport->GetRenderer();
-        renderer.SetupCameraProjection();
-        glPushMatrix();
-        glLoadIdentity();
-        GLenum number = GL_LIGHT0;
-        for (const sglRef<sglLight>& light : renderer.GetLights()) {
-            light->apply(number);
-            glEnable(number++);
-        }
-        glPopMatrix();
-        glEnable(GL_LIGHTING);
-        glEnable(GL_DEPTH_TEST);
-        glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, renderer.IsTwoSided());
-        (renderer.IsTwoSided() ? glDisable : glEnable)(GL_CULL_FACE);
-        glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT, m_material->getAmbient().data());
-        glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, m_material->getDiffuse().data());
-        glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, m_material->getSpecular().data());
-        glMaterialf(GL_FRONT_AND_BACK, GL_SHININESS, m_material->getShininess());
-
-        glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
-        glBindBuffer(GL_ARRAY_BUFFER, m_buffers[0]);
-        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, m_buffers[1]);
-        glVertexPointer(3, GL_FLOAT, sizeof(Vertex), nullptr);
-        glNormalPointer(GL_FLOAT, sizeof(Vertex), reinterpret_cast<void*>(sizeof(sglVec3f)));
-        glEnableClientState(GL_VERTEX_ARRAY);
-        glEnableClientState(GL_NORMAL_ARRAY);
-        glDrawElements(GL_TRIANGLES, m_nIndices, GL_UNSIGNED_INT, nullptr);
-        glFinish();
-        glPopClientAttrib();
-        CLitRenderer::PopProjectionAndModelView();
-        glPopAttrib();
-        rc.PopFrameBuffer();
-    }
+    void DrawAtOnce() { m_plain->Draw(*m_viewport, *m_material); }
 
 private:
     CLitSceneManager& GetScene() { return *m_core->GetSceneManager(); }
 
     void AddParts() {
         const sglRef<sglGroup> parts = bench::makeParts(PARTS, bench::MeshForm::Triangles);
-        Collect(*parts);
+        m_plain = std::make_unique<bench::PlainDraw>(*parts);
         LitActorList actors;
         for (std::size_t i = 0; i < parts->getNumChildren(); ++i) {
             auto& place = dynamic_cast<sglTransform<float>&>(*parts->getChild(i));
@@ -143,49 +93,11 @@ private:
         m_viewport->GetNavigator()->UpdateClipPlanes();
     }
 
-    void Collect(const sglGroup& parts) {
-        for (std::size_t i = 0; i < parts.getNumChildren(); ++i) {
-            const auto& place = dynamic_cast<const sglTransform<float>&>(*parts.getChild(i));
-            const auto& geode = dynamic_cast<const sglGeode&>(*place.getChild(0));
-            const auto& set = dynamic_cast<const sglIndexedTriangleSet&>(*geode.getGeometry(0));
-            const auto first = std::uint32_t(m_vertices.size());
-            std::uint32_t count = 0;
-            for (unsigned corner = 0; corner < 3 * set.getNumPrimitives(); ++corner) {
-                const std::uint32_t index = (*set.getTopology().vertexIndices)[corner];
-                count = std::max(count, index + 1);
-                m_indices.push_back(first + index);
-            }
-            const sglVec3f offset = place.getMatrix().column(3);
-            for (std::uint32_t vertex = 0; vertex < count; ++vertex)
-                m_vertices.push_back({set.getVertices().getPoint<float>(vertex) + offset,
-                                      set.getNormals().getNormal(vertex)});
-        }
-    }
-
-    void Upload() {
-        const LitCurrentRC current(m_viewport->GetRenderContext());
-        glGenBuffers(2, m_buffers);
-        glBindBuffer(GL_ARRAY_BUFFER, m_buffers[0]);
-        glBufferData(GL_ARRAY_BUFFER, m_vertices.size() * sizeof(Vertex), m_vertices.data(),
-                     GL_STATIC_DRAW);
-        glBindBuffer(GL_ARRAY_BUFFER, 0);
-        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, m_buffers[1]);
-        glBufferData(GL_ELEMENT_ARRAY_BUFFER, m_indices.size() * sizeof(std::uint32_t),
-                     m_indices.data(), GL_STATIC_DRAW);
-        glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, 0);
-        m_nIndices = GLsizei(m_indices.size());
-        m_vertices = {};
-        m_indices = {};
-    }
-
     QWindow m_window;
     LitRef<CLitVornic> m_core = LitMake<CLitVornic>();
     LitRef<CLitViewport> m_viewport = LitMake<CLitViewport>();
     sglRef<sglMaterial> m_material;
-    std::vector<Vertex> m_vertices;
-    std::vector<std::uint32_t> m_indices;
-    GLuint m_buffers[2] = {};
-    GLsizei m_nIndices = 0;
+    std::unique_ptr<bench::PlainDraw> m_plain;
 };
 
 const bench::Benchmark viewFrame("view.frame", 1.25, [] {
