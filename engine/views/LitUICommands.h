@@ -93,6 +93,8 @@ public:
     /// The actors among the selected objects, and those below selected groups.
     std::vector<CLitActor*> GetSelectedActors() const;
     bool HasSelection() const;
+    /// Takes the actors out of the document. What has to stay there is only hidden.
+    void DeleteActors(const std::vector<CLitActor*>& actors);
     /// @}
 
     /// Views

@@ -1,6 +1,7 @@
 #include "../scene/ActorFixture.h"
 #include "../scene/TreeFixture.h"
 
+#include "engine/actors/LitCameraActor.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/LitCmdChangeActors.h"
@@ -17,6 +18,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "Fennix/FennixGUIServices.h"
 #include "Fennix/LitAppInfo.h"
@@ -97,7 +99,7 @@ protected:
         m_core->GetKeyframer()->AddTracks({track});
     }
     /// Names, places and looks of the tree, what is in the scene and selected.
-    QString Describe() {
+    std::string Describe() {
         GetRoot().PublishChanges();
         QStringList lines;
         std::vector<CLitAssyNode*> nodes;
@@ -114,7 +116,7 @@ protected:
                          .arg(GetScene().IsRegistered(node->AsActor()))
                          .arg(GetSelection().Contains(node));
         }
-        return lines.join(u'\n');
+        return lines.join(u'\n').toStdString();
     }
 
     LitValue<TreeNews> m_news;
@@ -132,12 +134,12 @@ TEST_F(LitAssemblyCommandsTest, WhatWasRemovedComesBackExactly) {
     GetScene().RemoveActor(b2.get());
     Animate(*b1);
     Select({b1.get(), c3.get(), b.get()});
-    const QString before = Describe();
+    const std::string before = Describe();
 
     const auto remove = LitMake<CLitCmdChangeActors>(m_core.get());
     remove->RemoveActors({c2.get(), b.get(), b2.get(), c1.get()});
     GetHistory().PushCommand(remove);
-    const QString after = Describe();
+    const std::string after = Describe();
     EXPECT_EQ(ChildNames(GetRoot()), "A C");
     EXPECT_EQ(ChildNames(*c), "C3");
     EXPECT_EQ(GetSelection().GetObjects(), (CLitSelection::ObjectSet{c3}));
@@ -182,6 +184,24 @@ TEST_F(LitAssemblyCommandsTest, TenThousandPartsGoAndComeBackAtOnce) {
     EXPECT_EQ(ChildNames(*group), before);
     EXPECT_EQ(GetSelection().GetCount(), parts.size());
     expectFast("redo", [&] { GetHistory().Redo(); });
+}
+
+TEST_F(LitAssemblyCommandsTest, DeletingHidesWhatHasToStay) {
+    const auto part = MakeNamed("P"), other = MakeNamed("Q");
+    const auto camera = LitMake<CLitCameraActor>(m_core.get());
+    camera->SetName("C");
+    GetRoot().AddChild(camera.get());
+    GetScene().AddActor(camera.get());
+    ASSERT_FALSE(camera->CanRemove());
+    Select({part.get(), other.get()});
+    const std::string before = Describe();
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({part.get(), camera.get()});
+    EXPECT_EQ(ChildNames(GetRoot()), "Q C");
+    EXPECT_FALSE(camera->IsVisible());
+    EXPECT_EQ(GetSelection().GetObjects(), (CLitSelection::ObjectSet{other}));
+    GetHistory().Undo();
+    EXPECT_EQ(Describe(), before);
+    EXPECT_FALSE(GetHistory().CanUndo());
 }
 
 TEST_F(LitAssemblyCommandsTest, NewActorsGetNamesAndAPlace) {
@@ -269,7 +289,7 @@ TEST_F(LitAssemblyCommandsTest, MovedPartsStayWhereTheyAreInSpace) {
         return places;
     };
     const auto stillPlaces = placesOf(*still), movingPlaces = placesOf(*moving);
-    const QString before = Describe();
+    const std::string before = Describe();
 
     LitValue<CLitSelection> selection;
     selection->Add(moving.get());
