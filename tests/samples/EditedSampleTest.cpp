@@ -1,0 +1,94 @@
+#include "engine/commands/LitCmdChangeActors.h"
+#include "engine/commands/LitCmdLoadOnDemand.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/commands/LitKCmdChangeAssy.h"
+#include "engine/document/LitLoadOnDemandManager.h"
+#include "engine/scene/LitActor.h"
+#include "engine/selection/LitSelection.h"
+#include "samples/sample/GearMotor.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/engine/storage/SameDocument.h"
+
+namespace {
+
+/// The sample, opened from a package, and what happens to it.
+class EditedSampleTest : public testing::Test {
+protected:
+    void SetUp() override {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        const GearMotor motor = BuildGearMotor(*core);
+        AnimateGearMotor(*core, motor);
+        AddViews(*core, motor);
+        core->GetSceneManager()->GetSceneRoot();
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_path, {}));
+        m_core = OpenDocument(m_path);
+        m_core->GetSceneManager()->GetAllActors(m_actors);
+        ASSERT_GT(m_actors.size(), 50u);
+    }
+    void ExpectUnchanged() {
+        m_core->GetSceneManager()->GetSceneRoot();
+        ExpectSameDocument(*OpenDocument(m_path), *m_core, 0);
+    }
+    std::size_t CountLoaded() const {
+        return std::size_t(std::ranges::count_if(m_actors, &CLitActor::GetGeode));
+    }
+
+    QTemporaryDir m_folder;
+    QString m_path = m_folder.filePath("sample.vrk");
+    LitRef<CLitVornic> m_core;
+    LitActorList m_actors;
+};
+
+} // namespace
+
+TEST_F(EditedSampleTest, removed_parts_come_back_as_they_were) {
+    const auto remove = LitMake<CLitCmdChangeActors>(m_core.get());
+    std::vector<CLitAssyNode*> parts;
+    for (std::size_t i = 0; i < m_actors.size(); i += 2)
+        parts.push_back(m_actors[i]);
+    parts.push_back(m_core->GetSceneManager()->GetAssyRoot()->GetFirstChild());
+    remove->RemoveActors(parts);
+    m_core->GetCommandManager()->PushCommand(remove);
+    m_core->GetCommandManager()->Undo();
+    ExpectUnchanged();
+    m_core->GetCommandManager()->Redo();
+    m_core->GetCommandManager()->Undo();
+    ExpectUnchanged();
+}
+
+TEST_F(EditedSampleTest, moved_parts_come_back_as_they_were) {
+    CLitAssyGroup* const root = m_core->GetSceneManager()->GetAssyRoot();
+    LitValue<CLitSelection> selection;
+    for (std::size_t i = 0; i < m_actors.size(); i += 3)
+        selection->Add(m_actors[i]);
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->MoveActors(*selection, root);
+    m_core->GetCommandManager()->PushCommand(move);
+    m_core->GetCommandManager()->Undo();
+    ExpectUnchanged();
+}
+
+TEST_F(EditedSampleTest, unloaded_parts_are_loaded_from_the_file) {
+    CLitLoadOnDemandManager& loader = *m_core->GetLoadOnDemandManager();
+    CLitKAssyRoot* const root = m_core->GetSceneManager()->GetAssyRoot();
+    const std::size_t loaded = CountLoaded();
+    loader.UnloadGroups({root}, false);
+    EXPECT_LT(CountLoaded(), loaded);
+    const auto load = LitMake<CLitCmdLoadOnDemand>(&loader);
+    load->AddGroupToLoad(root);
+    m_core->GetCommandManager()->PushCommand(load);
+    EXPECT_EQ(CountLoaded(), loaded);
+}
+
+TEST_F(EditedSampleTest, products_are_inserted_from_files) {
+    CLitSceneManager& scene = *m_core->GetSceneManager();
+    const std::size_t count = m_actors.size();
+    CLitKAssyGroup* const product = scene.InsertProduct(m_path, nullptr, QString(), true);
+    ASSERT_TRUE(product);
+    std::vector<CLitActor*> inserted;
+    product->CollectActors(inserted);
+    EXPECT_GT(inserted.size(), count / 2);
+    EXPECT_TRUE(inserted.front()->GetGeode());
+    EXPECT_FALSE(product->HasUnloadedContent());
+}
