@@ -132,6 +132,20 @@ void CLitQueryManager::FindActor(LitPick& pick) {
     if (pick.m_pActor) FindSpecialPoint(pick);
 }
 
+CLitActor* CLitQueryManager::FindActorAt(CLitViewport& viewport, const QPoint& pixel) {
+    LitPick pick{{pixel, Qt::NoButton, Qt::NoModifier},
+                 viewport,
+                 viewport.GetRenderer().GetDC(),
+                 {},
+                 nullptr,
+                 {},
+                 {},
+                 nullptr};
+    if (sglVec3f point; viewport.ReadPointAtPixel(pixel, point)) pick.m_worldPoint = point;
+    FindActor(pick);
+    return pick.m_pActor;
+}
+
 // Of actors that stand for a place, the place itself.
 void CLitQueryManager::FindSpecialPoint(LitPick& pick) {
     const CLitActor& actor = *pick.m_pActor;

@@ -29,6 +29,9 @@ public:
     /// The tool is reset, too.
     void EndAllQueries();
 
+    /// The actor whose surface is to be seen there; null when none is.
+    static CLitActor* FindActorAt(CLitViewport& viewport, const QPoint& pixel);
+
     void OnLButtonDown(const LitMouse& mouse) override;
     void OnLButtonUp(const LitMouse& mouse) override;
     void OnMouseMove(const LitMouse& mouse) override;

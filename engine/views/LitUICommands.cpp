@@ -23,6 +23,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitNavigator.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropIDServer.h"
@@ -518,8 +519,8 @@ void CLitUICommands::ZoomToWhatLiesAt(const LitMouse& mouse) {
     CLitNavigator* const navigator = GetNavigator(m_pViewport);
     if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked() || !m_pCore) return;
     const CLitISelecting* const selecting = m_pViewport->GetSelecting();
-    CLitActor* const actor =
-        selecting ? dynamic_cast<CLitActor*>(selecting->GetActiveSensor()) : nullptr;
+    CLitActor* const actor = selecting ? dynamic_cast<CLitActor*>(selecting->GetActiveSensor())
+                                       : CLitQueryManager::FindActorAt(*m_pViewport, mouse.m_point);
     const CLitActor* const plane = m_pCore->GetViewportManager()->GetActiveCuttingPlane();
     if (plane &&
         m_pCore->GetSelectionManager()->GetSelection()->Contains(const_cast<CLitActor*>(plane))) {
