@@ -137,14 +137,18 @@ private:
 void AddViews(CLitVornic& core, const GearMotor& motor) {
     constexpr int STAGE_APART = 595, ALL_APART = 960;
     const Nodes gears = Join({{motor.m_sunGear, motor.m_planetStage, motor.m_ringGear}});
-    const Nodes shells{motor.m_housing,  motor.m_endShield,     motor.m_fanCover,
-                       motor.m_ringGear, motor.m_outputHousing, motor.m_clearCover};
+    const Nodes shells{motor.m_housing,   motor.m_endShield, motor.m_fanCover,
+                       motor.m_motorSide, motor.m_ringGear,  motor.m_outputHousing,
+                       motor.m_clearCover};
     Photographer photographer(core);
     photographer.Take({.m_name = "Whole machine", .m_side = {1, 0.9f, 0.7f}});
     photographer.Take({.m_name = "Inside",
                        .m_side = {0.5f, 1, 0.35f},
                        .m_ghosts = shells,
-                       .m_hidden = motor.m_coverScrews});
+                       .m_hidden = Join({motor.m_coverScrews,
+                                         motor.m_housingBolts,
+                                         motor.m_tieBolts,
+                                         {motor.m_plate, motor.m_outputSeal}})});
     photographer.Take({.m_name = "Gear train",
                        .m_side = {1, 0.45f, 0.35f},
                        .m_subject = gears,
