@@ -72,6 +72,8 @@ protected:
         }
         if (type == QEvent::Shortcut && m_isPolling) return hold(receiver, event);
         if (!receiver->isWindowType()) return false;
+        // The program closes windows too, and its popups until none is left.
+        if (type == QEvent::Close && !m_isPolling) return false;
         if (type == QEvent::Drop) return holdDrop(receiver, static_cast<QDropEvent*>(event));
         return event->spontaneous() && hold(receiver, event);
     }
