@@ -123,6 +123,9 @@ public:
     void RedrawNow(int mode = LIT_REDRAW_FULL);
     /// A full redraw when nothing has asked for one for half a second.
     void RedrawLater();
+    /// Drivers take long for the first picture of a scene: it comes as soon as it can, its edges
+    /// are smoothed when it is there.
+    void HurryNextPicture() { m_bHurried = true; }
     /// One frame now, as drags and animations need it: `overlay` with the selection, `present`
     /// shows it. Without `intoFrameBuffer` it goes to whatever target is bound, else a picture that
     /// isn't shown can be read from the frame buffer of the scene.
@@ -477,6 +480,7 @@ private:
     bool m_bRedrawing = false;
     /// One sample a pixel until the next whole frame.
     bool m_bDraft = false;
+    bool m_bHurried = true;
     bool m_bResetDisplay = true;
     bool m_bPreparingFrame = false;
     float m_fFps = 100.0f;

@@ -194,7 +194,8 @@ void CLitViewport::MeasureFrame(double milliseconds) {
 // The scene
 
 void CLitViewport::DrawWholeScene(bool highQuality) {
-    m_bDraft = false;
+    m_bDraft = std::exchange(m_bHurried, false) && !highQuality;
+    if (m_bDraft) RedrawLater();
     SetInterruptedMode(*m_renderer, false);
     // What moved, came or went is measured anew.
     if (CLitSceneManager* const scene = GetVornic()->GetSceneManager()) scene->GetSceneRoot();

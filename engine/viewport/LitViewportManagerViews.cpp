@@ -128,6 +128,8 @@ void CLitViewportManager::ShowLoadedScene() {
     CLitNavigator* const navigator = m_pCurrent ? m_pCurrent->GetNavigator() : nullptr;
     // What comes into an open document leaves the view alone.
     if (!navigator || !m_cameraActor || std::exchange(m_bSceneShown, true)) return;
+    for (const auto& viewport : m_viewports)
+        viewport->HurryNextPicture();
     const CLitIOManager* const io = m_pVornic->GetIOManager();
     const QString& start = m_pVornic->GetStartViewName();
     if (!start.isEmpty() || (io && io->GetLaunchAction() == 1)) {
