@@ -13,6 +13,7 @@
 #include "Products/trellanePlayer/ChildView.h"
 
 #include <QDropEvent>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QMenuBar>
 #include <QStatusBar>
@@ -24,6 +25,9 @@ namespace {
 constexpr int MAIN_MENU = 128;
 constexpr int ACCELERATORS = 128;
 constexpr int TEXT_OPENING = 75100;
+
+/// In bytes; takes long enough to be noticed.
+constexpr qint64 LARGE_FILE = 4'000'000;
 
 /// For a window that is about to appear: milliseconds, and how often.
 constexpr int WAIT_TIME = 5;
@@ -76,6 +80,8 @@ void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
 
 // While the document is read nothing is painted: what is seen until then is painted before.
 bool CMainFrame::WaitsForWindow() {
+    // What is there in a moment needn't wait.
+    if (QFileInfo(m_path).size() < LARGE_FILE) return false;
     if (!isVisible() || m_nWaits++ >= MAXIMUM_WAITS) return false;
     const QWindow* const window = windowHandle();
     return window && !window->isExposed();
@@ -90,7 +96,7 @@ void CMainFrame::OnDeferredOpen() {
     PrepareNewDocument();
     statusBar()->clearMessage();
     GetVornic()->ShowStatus(platform::text(TEXT_OPENING, {CLitIO::GetFileName(m_path)}));
-    repaint();
+    if (windowHandle() && windowHandle()->isExposed()) repaint();
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     CLitVornic& core = *GetVornic();
     core.GetSceneManager()->ClearQueuedModels();

@@ -2,6 +2,7 @@
 
 #include "platform/Folders.h"
 
+#include <QDir>
 #include <QFile>
 #include <QGuiApplication>
 #include <QIconEngine>
@@ -11,6 +12,7 @@
 #include <QSvgRenderer>
 
 #include <map>
+#include <set>
 
 namespace {
 
@@ -18,15 +20,32 @@ namespace {
 constexpr char LINE_COLOR[] = "#39424e";
 constexpr double DISABLED_OPACITY = 0.35;
 
+QString GetIconFolder() { return platform::resourcesFolder() + QStringLiteral("/icons/"); }
+
+QByteArray ReadIcon(int command) {
+    QFile file(GetIconFolder() + QStringLiteral("%1.svg").arg(command));
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+bool HasIcon(int command) {
+    static const std::set<int> s_commands = [] {
+        std::set<int> commands;
+        for (const QString& name : QDir(GetIconFolder()).entryList(QDir::Files))
+            commands.insert(name.section(u'.', 0, 0).toInt());
+        return commands;
+    }();
+    return s_commands.count(command);
+}
+
+/// Reads its file when it is first painted.
 class SvgIconEngine : public QIconEngine {
 public:
-    SvgIconEngine(int command, QByteArray svg, bool dimmed)
-        : m_nCommand(command), m_svg(std::move(svg)), m_bDimmed(dimmed) {}
+    SvgIconEngine(int command, bool dimmed) : m_nCommand(command), m_bDimmed(dimmed) {}
 
     QIconEngine* clone() const override { return new SvgIconEngine(*this); }
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State) override {
-        QByteArray svg = m_svg;
+        QByteArray svg = ReadIcon(m_nCommand);
         const QColor text = QGuiApplication::palette().color(QPalette::WindowText);
         if (text.lightness() > 128) svg.replace(LINE_COLOR, text.name().toLatin1());
         QSvgRenderer renderer(svg);
@@ -64,7 +83,6 @@ public:
 
 private:
     int m_nCommand;
-    QByteArray m_svg;
     bool m_bDimmed;
 };
 
@@ -72,12 +90,8 @@ private:
 
 QIcon GetCommandIcon(int command, bool dimmed) {
     static std::map<std::pair<int, bool>, QIcon> s_icons;
-    const std::pair key(command, dimmed);
-    const auto place = s_icons.find(key);
-    if (place != s_icons.end()) return place->second;
-    QFile file(QStringLiteral("%1/icons/%2.svg").arg(platform::resourcesFolder()).arg(command));
-    QIcon icon;
-    if (file.open(QIODevice::ReadOnly))
-        icon = QIcon(new SvgIconEngine(command, file.readAll(), dimmed));
-    return s_icons[key] = icon;
+    if (!HasIcon(command)) return {};
+    QIcon& icon = s_icons[{command, dimmed}];
+    if (icon.isNull()) icon = QIcon(new SvgIconEngine(command, dimmed));
+    return icon;
 }
