@@ -173,8 +173,13 @@ TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
                 for (int i = 0;
                      i < 20 && user.See([] { return QApplication::activeModalWidget(); }); ++i)
                     user.Do({"keyup shift", "keyup ctrl", "keyup alt", "key Escape", "sleep 0.1"});
-                ASSERT_FALSE(user.See([] { return QApplication::activeModalWidget(); }))
-                    << "a dialog stays, seed " << seed << ", event " << done;
+                const QString left = user.See([] {
+                    const QWidget* const dialog = QApplication::activeModalWidget();
+                    return dialog ? dialog->windowTitle() : QString();
+                });
+                if (!left.isNull()) user.TakePicture("dialog");
+                ASSERT_TRUE(left.isNull())
+                    << left.toStdString() << " stays, seed " << seed << ", event " << done;
             }
             user.Do(
                 {"keyup shift", "keyup ctrl", "keyup alt", "mouseup 1", "mouseup 2", "mouseup 3"});
