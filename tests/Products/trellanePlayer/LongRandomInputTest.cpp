@@ -132,6 +132,8 @@ TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
 
     const int seed = qEnvironmentVariableIntValue("LIT_SEED");
     Hands hands{unsigned(seed)};
+    const QStringList letGo = {"keyup shift", "keyup ctrl", "keyup alt",
+                               "mouseup 1",   "mouseup 2",  "mouseup 3"};
     int done = 0, starts = 0;
     // Closing the window is one of the things that people do.
     while (done < EVENTS) {
@@ -169,10 +171,22 @@ TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
                                        [&frame, command] { frame.GetCommands().Run(command); });
                 });
                 ++done;
-                // Whatever asks something gets an answer in the end.
-                for (int i = 0;
-                     i < 20 && user.See([] { return QApplication::activeModalWidget(); }); ++i)
-                    user.Do({"keyup shift", "keyup ctrl", "keyup alt", "key Escape", "sleep 0.1"});
+                // Whatever asks something gets an answer in the end, after a click on it if need
+                // be.
+                for (int i = 0; i < 20; ++i) {
+                    QWidget* const dialog =
+                        user.See([] { return QApplication::activeModalWidget(); });
+                    if (!dialog) break;
+                    user.Do(letGo);
+                    if (i > 2) {
+                        const QPoint edge = user.See([] {
+                            const QWidget* const left = QApplication::activeModalWidget();
+                            return left ? left->mapToGlobal(QPoint(3, 3)) : QPoint();
+                        });
+                        user.Click(edge);
+                    }
+                    user.Do({"key Escape", "sleep 0.1"});
+                }
                 const QString left = user.See([] {
                     const QWidget* const dialog = QApplication::activeModalWidget();
                     return dialog ? dialog->windowTitle() : QString();
@@ -181,8 +195,7 @@ TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
                 ASSERT_TRUE(left.isNull())
                     << left.toStdString() << " stays, seed " << seed << ", event " << done;
             }
-            user.Do(
-                {"keyup shift", "keyup ctrl", "keyup alt", "mouseup 1", "mouseup 2", "mouseup 3"});
+            user.Do(letGo);
         });
         player.ExitInstance();
         if (HasFailure()) break;
