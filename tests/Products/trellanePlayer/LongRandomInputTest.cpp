@@ -123,7 +123,9 @@ private:
 } // namespace
 
 TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
-    constexpr int EVENTS = 20'000, EVENTS_A_LOOK = 40;
+    constexpr int EVENTS_A_LOOK = 40;
+    const int wanted = qEnvironmentVariableIntValue("LIT_EVENTS");
+    const int count = wanted ? wanted : 8'000; // some minutes
     const UserFolder home;
     const QString sample = home.path("sample.vrk"), open = home.path("open.vrk");
     ASSERT_TRUE(WriteSample(sample));
@@ -136,7 +138,7 @@ TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
                                "mouseup 1",   "mouseup 2",  "mouseup 3"};
     int done = 0, starts = 0;
     // Closing the window is one of the things that people do.
-    while (done < EVENTS) {
+    while (done < count) {
         ++starts;
         QFile::remove(open);
         QFile::copy(sample, open);
@@ -145,7 +147,7 @@ TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
         CMainFrame& frame = *player.GetMainFrame();
         RealUser::Run([&](RealUser& user) {
             ASSERT_TRUE(user.WaitUntil([&] { return frame.GetView() && frame.isActiveWindow(); }));
-            while (done < EVENTS) {
+            while (done < count) {
                 QRect window;
                 std::vector<int> commands;
                 const bool open = user.See([&] {

@@ -134,13 +134,24 @@ protected:
 
     /// Types a path into the dialog that asks for a file.
     bool ChooseFile(RealUser& user, const QString& path) {
-        if (!user.WaitUntil(
-                [] { return qobject_cast<QFileDialog*>(QApplication::activeModalWidget()); }))
-            return false;
-        user.Do({"type " + path});
+        const auto getLine = [] {
+            const auto* const dialog =
+                qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+            return dialog ? dialog->findChild<QLineEdit*>("fileNameEdit") : nullptr;
+        };
+        const auto isReady = [&] { return getLine() && getLine()->hasFocus(); };
+        const auto isTyped = [&] { return getLine() && getLine()->text() == path; };
+        // A busy machine may lose keys while the dialog comes.
+        for (int i = 0; i < 3 && !user.See(isTyped); ++i) {
+            if (!user.WaitUntil(isReady)) return false;
+            user.Do({"key ctrl+a"});
+            user.Type(path);
+            QThread::msleep(200);
+        }
         user.TakePicture("open");
+        if (!user.See(isTyped)) return false;
         user.Do({"key Return"});
-        return true;
+        return user.WaitUntil([&] { return !getLine(); });
     }
     bool AnswerPassword(RealUser& user, const QString& password) {
         const bool asked = user.WaitUntil([] {
@@ -148,7 +159,7 @@ protected:
             const auto* const line = dialog ? dialog->findChild<QLineEdit*>() : nullptr;
             return line && line->hasFocus() && line->echoMode() == QLineEdit::Password;
         });
-        user.Do({"type " + password});
+        user.Type(password);
         user.TakePicture("password");
         user.Do({"key Return"});
         return asked;

@@ -35,29 +35,35 @@ QString Move(QPoint place) {
     return QStringLiteral("mousemove %1 %2").arg(place.x()).arg(place.y());
 }
 
+void CloseWindow() {
+    QWidget* window = QApplication::activePopupWidget();
+    if (!window) window = QApplication::activeModalWidget();
+    if (!window) window = QApplication::activeWindow();
+    if (window) window->close();
+}
+
 } // namespace
 
 void RealUser::Run(const std::function<void(RealUser&)>& act) {
     // Else the program ends with its first window.
     QApplication::setQuitOnLastWindowClosed(false);
     platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
-    std::atomic<bool> done = false;
+    std::atomic<bool> done = false, left = false;
     std::thread thread([&] {
         RealUser user;
         act(user);
         done = true;
+        // After a failure dialogs may be open and animations play, each with a loop of its own.
         QMetaObject::invokeMethod(
-            qApp,
-            [] {
-                // What is still open after a failure.
-                while (QWidget* const popup = QApplication::activePopupWidget())
-                    popup->close();
-                if (QWidget* const dialog = QApplication::activeModalWidget()) dialog->close();
-            },
-            Qt::QueuedConnection);
+            qApp, [] {}, Qt::QueuedConnection);
+        for (int i = 0; !left; ++i) {
+            QThread::msleep(20);
+            if (i % 50 == 49) QMetaObject::invokeMethod(qApp, &CloseWindow, Qt::QueuedConnection);
+        }
     });
     while (!done)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    left = true;
     thread.join();
     platform::setPromptResponder(responder);
 }
@@ -72,6 +78,8 @@ void RealUser::Do(const QStringList& commands) {
         arguments += command.split(' ');
     QProcess::execute("xdotool", arguments);
 }
+
+void RealUser::Type(const QString& text) { QProcess::execute("xdotool", {"type", text}); }
 
 bool RealUser::WaitUntil(const std::function<bool()>& condition) {
     for (int i = 0; i < 750; ++i) {

@@ -18,6 +18,7 @@ public:
 
     /// Commands of xdotool in turn, such as "key ctrl+o" or "sleep 0.1".
     void Do(const QStringList& commands);
+    void Type(const QString& text);
 
     /// Runs `look` on the thread of the windows and answers what it finds.
     template <class Look>
