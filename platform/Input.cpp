@@ -81,7 +81,9 @@ protected:
     bool event(QEvent* event) override {
         if (event->type() != QEvent::User) return QObject::event(event);
         m_isScheduled = false;
-        deliverFirst();
+        // What is delivered during a poll may open a dialog, which would get no input. The end of
+        // the poll schedules anew.
+        if (!m_isPolling) deliverFirst();
         return true;
     }
 

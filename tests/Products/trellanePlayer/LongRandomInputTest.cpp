@@ -187,7 +187,12 @@ TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
                         });
                         user.Click(edge);
                     }
-                    user.Do({"key Escape", "sleep 0.1"});
+                    user.Do({"key Escape"});
+                    // It may be busy with pictures.
+                    for (int wait = 0; wait < 20; ++wait) {
+                        if (!user.See([] { return QApplication::activeModalWidget(); })) break;
+                        QThread::msleep(50);
+                    }
                 }
                 const QString left = user.See([] {
                     const QWidget* const dialog = QApplication::activeModalWidget();
