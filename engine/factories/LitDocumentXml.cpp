@@ -57,6 +57,50 @@ bool Open(XmlDocument& document, const QString& path) {
     return false;
 }
 
+/// The objects of the assembly tree below an element; what they hold (values, tracks) isn't
+/// counted.
+int CountObjects(const XmlElement& element, int depth = 0) {
+    constexpr int tooDeep = 512;
+    int count = 0;
+    if (depth < tooDeep)
+        for (const XmlElement& child : element)
+            if (const QString name = child.name(); name.startsWith(u"CLit") || name == u"Server")
+                count += 1 + CountObjects(child, depth + 1);
+    return count;
+}
+
+/// Shows how many objects of a large document are there. Nothing else happens meanwhile: nobody
+/// may touch a document that is half read.
+class ReadingProgress {
+public:
+    ReadingProgress(const CLitVornic& core, const XmlElement& root, CLitLoadContext& context)
+        : m_context(context), m_bar(core.GetProgressBar()) {
+        constexpr int noticeable = 500, textLoading = 11106;
+        const int objects = m_bar ? CountObjects(root) : 0;
+        if (objects < noticeable) {
+            m_bar = nullptr;
+            return;
+        }
+        m_context.m_pProgress = m_bar.get();
+        if (++s_nOpen == 1) m_bar->SetHandlesEvents(false);
+        m_bar->BeginStep(objects, platform::text(textLoading).trimmed());
+    }
+    ~ReadingProgress() {
+        if (!m_bar) return;
+        m_context.m_pProgress = nullptr;
+        m_bar->EndStep();
+        if (--s_nOpen == 0) m_bar->SetHandlesEvents(true);
+    }
+    ReadingProgress(const ReadingProgress&) = delete;
+    ReadingProgress& operator=(const ReadingProgress&) = delete;
+
+private:
+    /// A document may hold others, which are read within it.
+    static inline int s_nOpen = 0;
+    CLitLoadContext& m_context;
+    LitRef<CLitProgressBar> m_bar;
+};
+
 } // namespace
 
 void CLitKObjGlobalServer::LoadSections(const XmlElement& root, LitCreatedObjects& created,
@@ -97,7 +141,10 @@ bool CLitKObjGlobalServer::Load(const XmlDocument& document, const QString& path
     }
     const CLitIOManager::FolderScope folder(io, CLitURI(path));
     LitCreatedObjects objects;
-    LoadSections(root, created ? *created : objects, context);
+    {
+        const ReadingProgress progress(*m_pVornic, root, context);
+        LoadSections(root, created ? *created : objects, context);
+    }
 
     // Values of rest were given last; the animation shows those of its present time.
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();

@@ -8,6 +8,7 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/storage/LitLoadContext.h"
+#include "Fennix/LitProgressBar.h"
 #include "Fennix/LitXml.h"
 #include "Fennix/LitXmlLog.h"
 
@@ -99,6 +100,7 @@ bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObj
         return false;
     }
 
+    if (context.m_pProgress) context.m_pProgress->Advance(1);
     // Before what is below it.
     const std::size_t place = context.m_records.size();
     context.m_records.push_back({element, factory, {}});

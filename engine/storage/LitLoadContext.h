@@ -11,6 +11,7 @@
 
 class CLitAssyGroup;
 class CLitKObjFactory;
+class CLitProgressBar;
 
 /// An element of the document being read, who read it, and what came of it (null: nothing new).
 struct LitLoadRecord {
@@ -63,6 +64,9 @@ public:
     bool m_bByPathSuffix = false;
     bool m_bByIdentifier = true;
     /// @}
+
+    /// Told of every object that is read; not owned, null for small documents.
+    CLitProgressBar* m_pProgress = nullptr;
 
     /// Everything read so far, for the second pass.
     std::vector<LitLoadRecord> m_records;

@@ -4,11 +4,11 @@
 
 #include <QMargins>
 #include <QPointer>
+#include <QWidget>
 
 #include <list>
 
 class QProgressBar;
-class QWidget;
 
 /// Who shows the progress in place of a bar.
 class CLitIProgressSink : public virtual CLitObject {

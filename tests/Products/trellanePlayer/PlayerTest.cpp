@@ -96,9 +96,9 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), Sample().toStdString());
 
     // Again from the list; the keys work from within the 3D view, which has the focus now.
-    const CLitVornic* const before = &GetCore();
+    GetCore().SetName("before");
     EXPECT_TRUE(GetFrame().GetCommands().Run(FIRST_RECENT_FILE));
-    ASSERT_TRUE(waitFor([&] { return &GetCore() != before; }));
+    ASSERT_TRUE(waitFor([&] { return GetCore().GetName() != "before"; }));
     ASSERT_TRUE(WaitForDocument());
     EXPECT_EQ(CountActors(), parts);
     ASSERT_EQ(QGuiApplication::focusWindow()->surfaceType(), QSurface::OpenGLSurface);
