@@ -5,6 +5,7 @@ add_compile_options(-Wall -Wextra -Werror -fno-math-errno -fpch-preprocess)
 add_compile_options($<$<CONFIG:Release>:-Wno-maybe-uninitialized>
                     $<$<CONFIG:Release>:-Wno-stringop-overflow>
                     $<$<CONFIG:Release>:-Wno-array-bounds>
+                    $<$<CONFIG:Release>:-Wno-free-nonheap-object>
                     $<$<CONFIG:Release>:-Wno-restrict>)
 
 set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
@@ -18,8 +19,6 @@ if(LIT_SANITIZE)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
-# The layers grow side by side: a program links while what it never calls is still missing.
-add_link_options(-Wl,--unresolved-symbols=ignore-all)
 
 find_program(LIT_MOLD mold)
 if(LIT_MOLD)
