@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <limits>
 #include <map>
 #include <vector>
 
@@ -147,6 +148,12 @@ void readResources(const CLitVRKReader::ResourceMap& files, CLitVRKReader::Resou
     }
 }
 
+/// Bytes that fit into a folder. Where the system can't tell (some containers), the disk decides.
+std::int64_t GetRoom(const QString& folder) {
+    const std::int64_t room = QStorageInfo(ToSystemPath(folder)).bytesAvailable();
+    return room < 0 ? std::numeric_limits<std::int64_t>::max() : room;
+}
+
 } // namespace
 
 bool IsEntryName(const QString& name) {
@@ -183,7 +190,7 @@ CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QStrin
         return a.stat.comp_size > b.stat.comp_size;
     });
 
-    std::atomic<std::int64_t> room = QStorageInfo(ToSystemPath(folder)).bytesAvailable();
+    std::atomic<std::int64_t> room = GetRoom(folder);
     std::atomic<std::size_t> next = 0;
     const auto unpackEntries = [&](zip_t* source) {
         for (std::size_t i; (i = next++) < entries.size();)
@@ -245,7 +252,7 @@ CLitVRKReader::Result CLitVRKReader::UnpackEntry(const QString& package, const Q
     entry.index = zip_uint64_t(index);
     entry.path = ToSystemPath(folder) + '/' + name;
     QFile::remove(entry.path);
-    std::atomic<std::int64_t> room = QStorageInfo(ToSystemPath(folder)).bytesAvailable();
+    std::atomic<std::int64_t> room = GetRoom(folder);
     const Result result = unpack(archive, entry, room);
     if (result != LIT_UNPACKED) return result;
     CLitIO::CopyDownloadMark(package, entry.path);
