@@ -5,6 +5,8 @@
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPointer>
+#include <QScopedValueRollback>
+#include <QThread>
 #include <QWindow>
 
 #include <algorithm>
@@ -38,11 +40,12 @@ public:
 
     bool poll(bool (*isWanted)(QEvent::Type) = isInput) {
         if (!holds(isWanted)) {
-            m_isPolling = true;
-            qApp->installEventFilter(this); // again each time: the newest filter is asked first
-            QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers |
-                                            QEventLoop::X11ExcludeTimers);
-            m_isPolling = false;
+            {
+                const QScopedValueRollback polling(m_pollingLevel, thread()->loopLevel());
+                qApp->installEventFilter(this); // again each time: the newest filter is asked first
+                QCoreApplication::processEvents(QEventLoop::ExcludeSocketNotifiers |
+                                                QEventLoop::X11ExcludeTimers);
+            }
             for (Held& posted : m_posted)
                 if (posted.receiver)
                     QCoreApplication::postEvent(posted.receiver, posted.event.release());
@@ -59,10 +62,11 @@ public:
 
 protected:
     bool eventFilter(QObject* receiver, QEvent* event) override {
-        if (event == m_delivered || (!m_isPolling && m_held.empty())) return false;
         const QEvent::Type type = event->type();
+        if (type == QEvent::Shortcut) m_isLookingUpShortcut = false; // found; its command may last
+        if (event == m_delivered || (m_held.empty() && !isPolling())) return false;
         if (type == QEvent::UpdateRequest || type == QEvent::LayoutRequest) {
-            if (!m_isPolling) return false;
+            if (!isPolling()) return false;
             m_posted.push_back({receiver, std::make_unique<QEvent>(type)});
             return true;
         }
@@ -70,10 +74,10 @@ protected:
             event->accept(); // so that the key itself comes to the window, where it is held
             return true;
         }
-        if (type == QEvent::Shortcut && m_isPolling) return hold(receiver, event);
+        if (type == QEvent::Shortcut && isPolling()) return hold(receiver, event);
         if (!receiver->isWindowType()) return false;
         // The program closes windows too, and its popups until none is left.
-        if (type == QEvent::Close && !m_isPolling) return false;
+        if (type == QEvent::Close && !isPolling()) return false;
         if (type == QEvent::Drop) return holdDrop(receiver, static_cast<QDropEvent*>(event));
         return event->spontaneous() && hold(receiver, event);
     }
@@ -82,8 +86,9 @@ protected:
         if (event->type() != QEvent::User) return QObject::event(event);
         m_isScheduled = false;
         // What is delivered during a poll may open a dialog, which would get no input. The end of
-        // the poll schedules anew.
-        if (!m_isPolling) deliverFirst();
+        // the poll schedules anew. All in one go: with a picture after each, they would pile up.
+        while (!isPolling() && !m_held.empty())
+            deliverFirst();
         return true;
     }
 
@@ -95,6 +100,9 @@ private:
     };
 
     HeldEvents() { setParent(qApp); }
+
+    /// A dialog that a queued call opens during a poll has a loop of its own, and needs its input.
+    bool isPolling() const { return m_pollingLevel == thread()->loopLevel(); }
 
     static bool isInput(QEvent::Type type) {
         switch (type) {
@@ -123,6 +131,17 @@ private:
                            [&](const Held& held) { return isWanted(held.event->type()); });
     }
 
+    static std::unique_ptr<QEvent> copyOf(const QEvent& event) {
+        std::unique_ptr<QEvent> copy(event.clone());
+        // The toolkit shares the newest event's point with its device, and writes the next event's
+        // places into it before it lets go. So the next one is one with the same places.
+        if (const auto* point = dynamic_cast<const QSinglePointEvent*>(&event))
+            const QMouseEvent next(QEvent::MouseMove, point->position(), point->scenePosition(),
+                                   point->globalPosition(), point->button(), point->buttons(),
+                                   point->modifiers(), point->pointingDevice());
+        return copy;
+    }
+
     bool hold(QObject* receiver, QEvent* event) {
         // Of a pointer that moves on, only its last place counts.
         if (event->type() == QEvent::MouseMove && !m_held.empty()) {
@@ -132,7 +151,7 @@ private:
                     static_cast<QMouseEvent*>(event)->buttons())
                 m_held.pop_back();
         }
-        m_held.push_back({receiver, std::unique_ptr<QEvent>(event->clone())});
+        m_held.push_back({receiver, copyOf(*event)});
         // Windows of widgets refuse this one and are then told in another way: that comes too.
         if (event->type() == QEvent::Paint) event->ignore();
         scheduleDelivery();
@@ -154,7 +173,7 @@ private:
     }
 
     void scheduleDelivery() {
-        if (m_isScheduled || m_isPolling || m_held.empty()) return;
+        if (m_isScheduled || isPolling() || m_held.empty()) return;
         m_isScheduled = true;
         QCoreApplication::postEvent(this, new QEvent(QEvent::User), Qt::HighEventPriority);
     }
@@ -162,32 +181,39 @@ private:
     // One at a time, the next one already scheduled: a handler may open a dialog that needs the
     // rest.
     void deliverFirst() {
-        if (m_held.empty()) return;
         const Held held = std::move(m_held.front());
         m_held.pop_front();
         scheduleDelivery();
-        if (!held.receiver || isShortcut(held)) return;
+        if (!held.receiver || isBehindDialog(held) || isShortcut(held)) return;
         m_delivered = held.event.get();
         qApp->notify(held.receiver, held.event.get()); // keeps its mark of coming from outside
         m_delivered = nullptr;
+    }
+
+    /// The toolkit keeps input from such windows, but the dialog may have come since.
+    static bool isBehindDialog(const Held& held) {
+        const QEvent::Type type = held.event->type();
+        if (!isInput(type) && type != QEvent::Drop && type != QEvent::Close) return false;
+        const QWindow* const dialog = QGuiApplication::modalWindow();
+        const auto* const window = qobject_cast<const QWindow*>(held.receiver);
+        return dialog && window != dialog &&
+               !(window && (window->type() == Qt::Popup || dialog->isAncestorOf(window)));
     }
 
     bool isShortcut(const Held& held) {
         if (held.event->type() != QEvent::KeyPress) return false;
         const auto* key = static_cast<const QKeyEvent*>(held.event.get());
         QObject* focus = QGuiApplication::focusObject();
-        m_isLookingUpShortcut = true;
-        const bool isShortcut = qt_sendShortcutOverrideEvent(
-            focus ? focus : held.receiver.data(), key->timestamp(), key->key(), key->modifiers(),
-            key->text(), key->isAutoRepeat(), ushort(key->count()));
-        m_isLookingUpShortcut = false;
-        return isShortcut;
+        const QScopedValueRollback lookingUp(m_isLookingUpShortcut, true);
+        return qt_sendShortcutOverrideEvent(focus ? focus : held.receiver.data(), key->timestamp(),
+                                            key->key(), key->modifiers(), key->text(),
+                                            key->isAutoRepeat(), ushort(key->count()));
     }
 
     std::deque<Held> m_held;
     std::vector<Held> m_posted;
     const QEvent* m_delivered = nullptr;
-    bool m_isPolling = false;
+    int m_pollingLevel = -1;
     bool m_isScheduled = false;
     bool m_isLookingUpShortcut = false;
 };

@@ -1,5 +1,6 @@
 #include "platform/Timers.h"
 
+#include <QTimer>
 #include <QTimerEvent>
 
 #include <algorithm>
@@ -29,6 +30,11 @@ void Timers::timerEvent(QTimerEvent* event) {
             onTick(ticked);
             return;
         }
+}
+
+void callLater(QObject* owner, std::function<void()> call) {
+    // Without a delay the toolkit makes a queued call of it.
+    QTimer::singleShot(1, Qt::PreciseTimer, owner, std::move(call));
 }
 
 } // namespace platform

@@ -28,4 +28,8 @@ private:
     std::map<int, QBasicTimer> m_timers;
 };
 
+/// Calls back once from the event loop, unless `owner` goes before. Unlike a queued call it never
+/// comes in the middle of work that asks for waiting input.
+void callLater(QObject* owner, std::function<void()> call);
+
 } // namespace platform

@@ -10,6 +10,7 @@
 #include "Fennix/LitLink.h"
 #include "gui/controls/LitMenu.h"
 #include "platform/Texts.h"
+#include "platform/Timers.h"
 #include "Products/trellanePlayer/ChildView.h"
 
 #include <QDropEvent>
@@ -73,7 +74,7 @@ void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
     if (CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr)
         keyframer->Stop();
     m_path = path;
-    QTimer::singleShot(0, this, &CMainFrame::OnDeferredOpen);
+    platform::callLater(this, [this] { OnDeferredOpen(); });
     if (addToRecentList && m_addRecent) m_addRecent(path);
     UpdateTitle();
 }

@@ -11,11 +11,11 @@
 #include "gui/player/LitMarkerBar.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "platform/Timers.h"
 
 #include <QApplication>
 #include <QCloseEvent>
 #include <QKeyEvent>
-#include <QTimer>
 
 // The way of commands, and those of the frame itself.
 
@@ -142,7 +142,7 @@ void CLitPWFrameWnd::closeEvent(QCloseEvent* event) {
     if (!keyframer || !keyframer->IsRunning()) return CLitFrameWnd::closeEvent(event);
     keyframer->Stop();
     event->ignore();
-    QTimer::singleShot(0, this, &QWidget::close);
+    platform::callLater(this, [this] { close(); });
 }
 
 bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {

@@ -7,6 +7,7 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QDialog>
 #include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QMainWindow>
@@ -55,6 +56,7 @@ protected:
         explicit Window(QStringList& log) : log(log) {}
         void mousePressEvent(QMouseEvent* event) override {
             log += QString("press %1,%2").arg(event->position().x()).arg(event->position().y());
+            pressedOnScreen += event->globalPosition().toPoint();
         }
         void mouseMoveEvent(QMouseEvent* event) override {
             log += QString("move %1").arg(event->position().x());
@@ -65,6 +67,7 @@ protected:
             if (!event->text().isEmpty()) log += "key " + event->text();
         }
         QStringList& log;
+        QList<QPoint> pressedOnScreen;
     };
 
     InputTest() {
@@ -84,6 +87,22 @@ protected:
         for (timer.start(); timer.elapsed() < 2000;)
             if (inputWaiting()) return true;
         return false;
+    }
+
+    /// As work that doesn't stop for the user.
+    static void holdBackFor(int milliseconds) {
+        QElapsedTimer timer;
+        for (timer.start(); timer.elapsed() < milliseconds;)
+            actionWaiting();
+    }
+    /// True when Escape closes it.
+    bool showDialog() {
+        QDialog dialog(&window);
+        QTimer::singleShot(10000, &dialog, &QDialog::accept);
+        QTimer escape;
+        escape.callOnTimeout([&] { input({"key Escape"}); });
+        escape.start(200);
+        return dialog.exec() == QDialog::Rejected;
     }
 
     QStringList log;
@@ -124,6 +143,44 @@ TEST_F(InputTest, AHandlerMayRunTheLoopForTheRest) {
     EXPECT_TRUE(isInputWaitingSoon());
     waitFor([this] { return log.endsWith("end"); });
     EXPECT_EQ(log.join("; ").toStdString(), "more waits; key b; end");
+}
+
+TEST_F(InputTest, ClicksKeepTheirPlacesAndComeWithoutPicturesBetween) {
+    input({"at 10,20", "click 1", "at 90,60", "click 1", "at 150,30", "sleep 0.3"});
+    holdBackFor(50);
+    QTimer picture;
+    picture.callOnTimeout([this] { log += "picture"; });
+    picture.start(0);
+    waitFor([this] { return log.contains("picture"); });
+    EXPECT_EQ(log.mid(0, 5).join("; ").toStdString(),
+              "press 10,20; release; press 90,60; release; picture");
+    EXPECT_EQ(window.pressedOnScreen,
+              (QList{window.mapToGlobal(QPoint(10, 20)), window.mapToGlobal(QPoint(90, 60))}));
+}
+
+TEST_F(InputTest, DoesNotReachAWindowBehindADialog) {
+    QAction open(&window);
+    open.setShortcut(Qt::Key_F5);
+    window.addAction(&open);
+    QObject::connect(&open, &QAction::triggered, [this] { log += showDialog() ? "left" : "deaf"; });
+    input({"key F5", "key b", "at 10,20", "click 1", "sleep 0.3"});
+    holdBackFor(50);
+    waitFor([this] { return log.contains("left") || log.contains("deaf"); });
+    EXPECT_EQ(log.join("; ").toStdString(), "left");
+}
+
+TEST_F(InputTest, ReachesADialogThatOpensInTheMiddleOfWork) {
+    QMetaObject::invokeMethod(
+        &window, [this] { log += showDialog() ? "left" : "deaf"; }, Qt::QueuedConnection);
+    inputWaiting();
+    EXPECT_EQ(log.join("; ").toStdString(), "left");
+}
+
+TEST_F(InputTest, LaterCallsWaitForTheEndOfWork) {
+    callLater(&window, [this] { log += "called"; });
+    holdBackFor(20);
+    EXPECT_TRUE(log.isEmpty());
+    EXPECT_TRUE(waitFor([this] { return log.contains("called"); }));
 }
 
 TEST_F(InputTest, CanBeDiscarded) {

@@ -1,5 +1,6 @@
 #include "engine/document/LitVornic.h"
 #include "gui/player/LitOGLWnd.h"
+#include "platform/Input.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "tests/engine/settings/UserFolder.h"
@@ -9,7 +10,6 @@
 #include <QAction>
 #include <QApplication>
 #include <QDir>
-#include <QThread>
 #include <QTimer>
 
 #include <random>
@@ -120,22 +120,44 @@ private:
     std::mt19937 m_random;
 };
 
+void LetGo(RealUser& user) {
+    user.Do({"keyup shift", "keyup ctrl", "keyup alt", "mouseup 1", "mouseup 2", "mouseup 3"});
+}
+
+/// Lets the program catch up, and presses Escape for whatever asks something. False when that
+/// doesn't help.
+bool LeaveDialogs(RealUser& user) {
+    // A question may have a list open, and more questions behind it.
+    for (int i = 0; i < 20; ++i) {
+        user.WaitUntil([] { return !platform::actionWaiting(); });
+        if (!user.See([] { return QApplication::activeModalWidget(); })) return true;
+        LetGo(user);
+        user.Do({"key Escape", "sleep 0.3"});
+    }
+    user.TakePicture("dialog");
+    return false;
+}
+
+/// The parameter is the seed.
+class LongRandomInputTest : public testing::TestWithParam<int> {};
+
 } // namespace
 
-TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
+// 20,000 events, side by side.
+INSTANTIATE_TEST_SUITE_P(Long, LongRandomInputTest, testing::Range(0, 4));
+
+TEST_P(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
     constexpr int EVENTS_A_LOOK = 40;
     const int wanted = qEnvironmentVariableIntValue("LIT_EVENTS");
-    const int count = wanted ? wanted : 4'000; // some minutes
+    const int count = wanted ? wanted : 5'000; // some minutes
     const UserFolder home;
     const QString sample = home.path("sample.vrk"), open = home.path("open.vrk");
     ASSERT_TRUE(WriteSample(sample));
     const QString folder = QDir::currentPath();
     QDir::setCurrent(home.path({}));
 
-    const int seed = qEnvironmentVariableIntValue("LIT_SEED");
+    const int seed = GetParam() + qEnvironmentVariableIntValue("LIT_SEED");
     Hands hands{unsigned(seed)};
-    const QStringList letGo = {"keyup shift", "keyup ctrl", "keyup alt",
-                               "mouseup 1",   "mouseup 2",  "mouseup 3"};
     int done = 0, starts = 0;
     // Closing the window is one of the things that people do.
     while (done < count) {
@@ -173,41 +195,9 @@ TEST(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
                                        [&frame, command] { frame.GetCommands().Run(command); });
                 });
                 ++done;
-                // Whatever asks something gets an answer in the end, after a click on it if need
-                // be.
-                for (int i = 0; i < 20; ++i) {
-                    QWidget* const dialog =
-                        user.See([] { return QApplication::activeModalWidget(); });
-                    if (!dialog) break;
-                    user.Do(letGo);
-                    if (i > 2) {
-                        const QPoint edge = user.See([] {
-                            const QWidget* const left = QApplication::activeModalWidget();
-                            return left ? left->mapToGlobal(QPoint(3, 3)) : QPoint();
-                        });
-                        user.Click(edge);
-                    }
-                    user.Do({"key Escape"});
-                    // It may be busy with pictures.
-                    for (int wait = 0; wait < 20; ++wait) {
-                        if (!user.See([] { return QApplication::activeModalWidget(); })) break;
-                        QThread::msleep(50);
-                    }
-                }
-                // A busy program may lose the keys; what counts here is that nothing breaks.
-                const QString left = user.See([] {
-                    QWidget* const dialog = QApplication::activeModalWidget();
-                    const QString title = dialog ? dialog->windowTitle() : QString();
-                    if (dialog) QTimer::singleShot(1, dialog, &QWidget::close);
-                    return title;
-                });
-                if (!left.isNull()) {
-                    user.TakePicture("dialog");
-                    std::printf("%s took no Escape, seed %d, event %d\n", qPrintable(left), seed,
-                                done);
-                }
+                ASSERT_TRUE(LeaveDialogs(user)) << "seed " << seed << ", event " << done;
             }
-            user.Do(letGo);
+            LetGo(user);
         });
         player.ExitInstance();
         if (HasFailure()) break;
