@@ -23,6 +23,7 @@ constexpr Finish BRONZE{0.76f, 0.53f, 0.25f, 0.8f};
 constexpr Finish COPPER{0.80f, 0.40f, 0.20f, 0.7f};
 constexpr Finish RUBBER{0.07f, 0.07f, 0.08f, 0.1f};
 constexpr Finish PLASTIC{0.20f, 0.22f, 0.24f, 0.3f};
+constexpr Finish CERAMIC{0.88f, 0.86f, 0.80f, 0.2f};
 constexpr Finish ORANGE{0.93f, 0.45f, 0.10f, 0.4f};
 constexpr Finish CLEAR{0.70f, 0.86f, 0.95f, 1.0f, 0.28f};
 
@@ -168,6 +169,8 @@ void Builder::AddTerminalBox(CLitAssyGroup& motor) {
         m_workshop.AddGroup(motor, QStringLiteral("Terminal box"), Outwards(PI / 2, 58.5f, -72));
     m_motor.m_terminalBox = box;
     Add(*box, "Terminal housing", MakeTerminalBox(), PAINT, {"PG60-131", "Polycarbonate"});
+    Add(*box, "Terminal board", MakeTerminalBoard(), CERAMIC, {"DIN 46294-K1M4", "Steatite"});
+    Add(*box, "Terminals", MakeTerminals(), BRONZE, {"PG60-133", "Brass CW614N"});
     m_motor.m_terminalLid = Add(*box, "Terminal lid", MakeTerminalLid(), PLASTIC,
                                 {"PG60-132", "Polycarbonate"}, Up(20));
     sglMatrixf sideways;

@@ -34,5 +34,6 @@ GearMotor BuildGearMotor(CLitVornic& core);
 /// fitter would do it.
 void AnimateGearMotor(CLitVornic& core, const GearMotor& motor);
 
-/// Saved views of the whole, of its inside, of details and of all parts.
+/// Lights, saved views (of the whole, its inside, details and all parts), and the camera that
+/// follows the animation.
 void AddViews(CLitVornic& core, const GearMotor& motor);

@@ -249,6 +249,25 @@ Mesh MakeTerminalBox() {
     return box.Add(Extrude(MakeRectangle(46, 38, 5), {}, 0, 2));
 }
 
+Mesh MakeTerminalBoard() {
+    Mesh board = Extrude(MakeRectangle(34, 24, 2), {}, 2, 8);
+    for (const float x : {-5.5f, 5.5f})
+        board.Add(Extrude(MakeRectangle(1.2f, 10, 0.5f, {x, -6.5f}), {}, 8, 13));
+    return board;
+}
+
+Mesh MakeTerminals() {
+    Mesh stud = Lathe({{0, 8}, {1.8f, 8}, {1.8f, 16.5f}, {1.3f, 17}, {0, 17}}, 24);
+    stud.Add(MakeRing(1.8f, 4.2f, 9, 9.8f, 0.2f));
+    stud.Add(Extrude(MakeHexagon(6), {}, 9.8f, 12.6f));
+    Mesh terminals = Extrude(MakeRectangle(31, 7, 3, {0, 6}), {}, 8, 9);
+    for (const float x : {-11.0f, 0.0f, 11.0f}) {
+        terminals.Add(stud, sglMatrixf::translation({x, 6, 0}));
+        terminals.Add(stud, sglMatrixf::translation({x, -6, -1}));
+    }
+    return terminals;
+}
+
 Mesh MakeTerminalLid() {
     return Extrude(MakeRectangle(47, 39, 5.5f), MakeHoles(2, 20.5f, 1.6f), 0, 3);
 }

@@ -38,6 +38,9 @@ Mesh MakeFan();
 Mesh MakeFanCover();
 Mesh MakeEndShield();
 Mesh MakeTerminalBox();
+Mesh MakeTerminalBoard();
+/// Six studs with their nuts, bridged for a star connection.
+Mesh MakeTerminals();
 Mesh MakeTerminalLid();
 Mesh MakeCableGland();
 Mesh MakeRatingPlate();

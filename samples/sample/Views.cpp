@@ -1,5 +1,6 @@
 #include "engine/actors/LitCameraActor.h"
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActor.h"
@@ -10,10 +11,14 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitPropEnum.h"
+#include "Fennix/LitPropNumerical.h"
 #include "samples/sample/GearMotor.h"
 
 #include <cmath>
 #include <initializer_list>
+#include <map>
 
 namespace {
 
@@ -49,13 +54,15 @@ public:
         m_viewport->OnSize(1280, 720);
         core.GetSceneManager()->GetAllActors(m_all);
         m_manager.AddActorsToVisibilitySets(m_all);
+        // Light from three sides, with satin highlights.
+        Set<CLitPropEnum>(u"Viewport.Render.Lighting.Mode", 3);
+        Set<CLitPropUChar>(u"Viewport.Lights.Diffuse", 144);
+        Set<CLitPropUChar>(u"Viewport.Lights.Specular", 28);
     }
-    // The document keeps the views, not the viewport.
+    // The viewport stays, so that the document has its lights.
     ~Photographer() {
         m_manager.SetActorsVisibilityMode(m_all, LIT_MODE_SHOWN);
         GoTo(0);
-        m_manager.RemoveViewport(m_viewport.get());
-        m_viewport->OnDestroy();
     }
     Photographer(const Photographer&) = delete;
     Photographer& operator=(const Photographer&) = delete;
@@ -66,7 +73,7 @@ public:
         sglVec3f m_side;
         /// Of the animation.
         int m_nTime = 0;
-        /// What fills the picture; everything that is shown, without any.
+        /// What fills the picture; the whole machine, without any.
         Nodes m_subject = {};
         /// Without any, whatever isn't hidden.
         Nodes m_shown = {};
@@ -83,13 +90,41 @@ public:
         m_manager.SetActorsVisibilityMode(GetActors(shot.m_ghosts), LIT_MODE_GHOSTED);
         m_manager.SetActorsVisibilityMode(GetActors(shot.m_hidden), LIT_MODE_HIDDEN);
 
-        CLitBBox box;
-        for (const GearMotor::Node& node : shot.m_subject)
-            box.Merge(node->GetWorldBound());
-        if (box.isEmpty()) box = m_manager.ComputeSceneBox();
-        LookAt(box, shot.m_side.normalized());
+        LookAt(shot.m_subject.empty() ? GetParts() : GetActors(shot.m_subject),
+               shot.m_side.normalized());
         m_manager.GetViews().Append(m_core.GetViewManager()->CaptureView(
             *m_viewport, QString::fromUtf8(shot.m_name), false));
+    }
+
+    struct Position {
+        int m_nTime;
+        sglVec3f m_side;
+        /// How the parts lie at this time fills the picture.
+        int m_nFramed;
+    };
+    /// Moves the document's camera through the animation.
+    void Film(std::initializer_list<Position> positions) {
+        CLitCameraActor& camera = *m_manager.GetCameraActor();
+        std::map<std::int32_t, LitRef<CLitTrack>> tracks;
+        m_manager.SetActorsVisibilityMode(m_all, LIT_MODE_SHOWN);
+        for (const Position& position : positions) {
+            GoTo(position.m_nFramed);
+            LookAt(GetParts(), position.m_side.normalized());
+            camera.CaptureFromViewport();
+            CLitModifierList anchors;
+            camera.AppendAnchorModifiers(anchors);
+            for (const LitRef<CLitIModifier>& anchor : anchors) {
+                const LitRef<CLitProperty> place = LitClone(*anchor->GetProperty());
+                LitRef<CLitTrack>& track = tracks[anchor->GetPropertyID()];
+                if (!track) {
+                    track = LitMake<CLitTrack>(anchor);
+                    track->SetKeyMap(LitMake<CLitKeyMap>());
+                }
+                track->GetKeyMap()->AddKeyValue(position.m_nTime, place);
+            }
+        }
+        for (const auto& [id, track] : tracks)
+            m_core.GetKeyframer()->AddTracks({track});
     }
 
     /// What was taken first is what the document opens with.
@@ -100,24 +135,49 @@ public:
     }
 
 private:
-    // As near as the corners of the box allow in a window that is half as wide again as high.
-    void LookAt(const CLitBBox& box, const sglVec3f& side) {
+    template <class Property, class Value>
+    void Set(QStringView key, Value value) {
+        const std::int32_t id = LitMake<Property>(key)->GetID();
+        const LitRef<CLitIModifier> modifier = m_viewport->FindModifier(id, true);
+        auto& property = dynamic_cast<Property&>(*modifier->GetProperty());
+        property.SetValue(value);
+        modifier->Apply(&property);
+        m_viewport->AddNeutralProperty(id);
+    }
+
+    // As near as the parts allow in a window that is half as wide again as high.
+    void LookAt(const std::vector<CLitActor*>& parts, const sglVec3f& side) {
         CLitCamera& camera = *m_viewport->GetCamera();
         constexpr sglVec3f zenith{0, 0, 1};
-        constexpr float aspect = 1.5f, margin = 1.1f;
+        constexpr float aspect = 1.5f;
         const sglVec3f right = zenith.cross(side).normalized(), up = side.cross(right);
-        const float slope = std::tan(float(camera.GetFieldOfView()) / 2) / margin;
-        const sglVec3f half = box.GetSize() * 0.5f;
+        const float slope = std::tan(float(camera.GetFieldOfView()) / 2);
+        CLitBBox all;
+        for (CLitActor* const part : parts)
+            all.Merge(part->GetWorldBound());
         float distance = 0;
-        for (int corner = 0; corner < 8; ++corner) {
-            const sglVec3f point{corner & 1 ? half.x : -half.x, corner & 2 ? half.y : -half.y,
-                                 corner & 4 ? half.z : -half.z};
-            const float reach =
-                std::max(std::abs(point.dot(up)), std::abs(point.dot(right)) / aspect) / slope;
-            distance = std::max(distance, point.dot(side) + reach);
+        for (CLitActor* const part : parts) {
+            const CLitBBox box = part->GetWorldBound();
+            if (box.isEmpty()) continue;
+            const sglVec3f half = box.GetSize() * 0.5f;
+            for (int corner = 0; corner < 8; ++corner) {
+                const sglVec3f point =
+                    box.GetCenter() - all.GetCenter() +
+                    sglVec3f{corner & 1 ? half.x : -half.x, corner & 2 ? half.y : -half.y,
+                             corner & 4 ? half.z : -half.z};
+                const float reach =
+                    std::max(std::abs(point.dot(up)), std::abs(point.dot(right)) / aspect) / slope;
+                distance = std::max(distance, point.dot(side) + reach);
+            }
         }
-        camera.SetFrame(CLitFrame(box.GetCenter() + side * distance, right, up));
-        camera.SetTargetPosition(box.GetCenter());
+        camera.SetFrame(CLitFrame(all.GetCenter() + side * distance, right, up));
+        camera.SetTargetPosition(all.GetCenter());
+    }
+
+    std::vector<CLitActor*> GetParts() const {
+        std::vector<CLitActor*> parts = m_all;
+        std::erase_if(parts, [](const CLitActor* part) { return part->IsSpecialActor(); });
+        return parts;
     }
 
     void GoTo(int time) {
@@ -140,8 +200,9 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
     const Nodes shells{motor.m_housing,   motor.m_endShield, motor.m_fanCover,
                        motor.m_motorSide, motor.m_ringGear,  motor.m_outputHousing,
                        motor.m_clearCover};
+    constexpr sglVec3f front{0.8f, 1, 0.6f}, along{0.45f, 1, 0.4f};
     Photographer photographer(core);
-    photographer.Take({.m_name = "Whole machine", .m_side = {1, 0.9f, 0.7f}});
+    photographer.Take({.m_name = "Whole machine", .m_side = front});
     photographer.Take({.m_name = "Inside",
                        .m_side = {0.5f, 1, 0.35f},
                        .m_ghosts = shells,
@@ -162,6 +223,16 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
                        .m_side = {0.5f, 0.8f, 1},
                        .m_subject = {motor.m_terminalBox},
                        .m_hidden = Join({{motor.m_terminalLid}, motor.m_lidScrews})});
-    photographer.Take({.m_name = "All parts", .m_side = {0.35f, 1, 0.4f}, .m_nTime = ALL_APART});
+    photographer.Take({.m_name = "All parts", .m_side = along, .m_nTime = ALL_APART});
+    // The camera draws back before the parts need the room.
+    photographer.Film({{0, front, 0},
+                       {240, front, 0},
+                       {310, front, 345},
+                       {385, front, 390},
+                       {435, front, 445},
+                       {630, front, 645},
+                       {690, along, 765},
+                       {820, along, 815},
+                       {860, along, ALL_APART}});
     photographer.Finish();
 }
