@@ -81,6 +81,7 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
         return;
     }
 
+    AnnounceChange();
     Drop(m_nDone, m_history.size());
     m_history.push_back(held);
     m_nDone = m_history.size();
@@ -107,7 +108,13 @@ bool CLitCommandManager::UndoNewest() {
     return undone && !command->IsChained();
 }
 
+void CLitCommandManager::AnnounceChange() {
+    if (!IsExecuting() && !IsUndoing() && !IsRedoing())
+        Send(&CLitIObsCommands::OnHistoryChanging, this);
+}
+
 bool CLitCommandManager::Undo() {
+    AnnounceChange();
     if (m_history.empty()) return false;
     while (m_nDone > 0 && !UndoNewest()) {
     }
@@ -115,6 +122,7 @@ bool CLitCommandManager::Undo() {
 }
 
 bool CLitCommandManager::Redo() {
+    AnnounceChange();
     if (!CanRedo()) return false;
     const Depth redoing(m_nRedoing);
     const auto next = [this] {

@@ -60,6 +60,7 @@ public:
 private:
     static constexpr std::uint32_t DEFAULT_LIMIT = 100;
 
+    void AnnounceChange();
     /// False when there is more to undo.
     bool UndoNewest();
     /// Takes out the entries from the first to before the last.

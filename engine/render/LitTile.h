@@ -10,6 +10,8 @@ struct LitTile {
     static void SetCurrent(const LitTile* tile) { s_pCurrent = tile; }
     /// @}
 
+    int m_nColumn = 0;
+    int m_nRow = 0;
     /// The tile's share of what the camera shows, on the near plane.
     sglWindow m_frustum{};
     double m_dNear = 0.1;

@@ -178,11 +178,14 @@ void CLitCamera::SetPerspectiveMode(bool on) {
     if (on) {
         m_orthographicCamera = nullptr;
         m_perspectiveCamera = sglMake<sglPerspectiveCamera>();
-        const double angle = std::acos(near / std::hypot(window.right, near));
+        // Without perspective the planes may lie behind the eye.
+        const double depth = far > 0 ? far : far - near;
+        const double front = near > 0 ? near : depth / 1000;
+        const double angle = std::acos(front / std::hypot(window.right, front));
         SetPerspective({.fieldOfView = std::min(angle, std::numbers::pi / 4),
                         .aspect = (window.right - window.left) / (window.top - window.bottom),
-                        .near = near,
-                        .far = far});
+                        .near = front,
+                        .far = depth});
     } else {
         m_dOrthoSize = std::abs(std::tan(GetFieldOfView()) * near);
         m_perspectiveCamera = nullptr;

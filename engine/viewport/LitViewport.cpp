@@ -55,7 +55,7 @@ void CLitViewport::SetRenderWindow(QWindow* window) {
 }
 
 void CLitViewport::SetManager(CLitViewportManager* manager) {
-    m_pManager = manager;
+    if (std::exchange(m_pManager, manager) != manager) m_nCameraActor = -1;
     if (CLitCamera* const camera = GetCamera()) camera->SetVornic(GetVornic());
 }
 
@@ -118,7 +118,6 @@ void CLitViewport::OnDestroy() {
     if (CLitDC::GetCurrent().GetViewport() == this) CLitDC::GetCurrent().SetViewport(nullptr);
     if (m_navigator) m_navigator->EndInteraction();
     if (m_pManager) {
-        if (CLitCameraActor* const camera = GetCameraActor()) camera->RemoveObserver(this);
         CLitVornic* const core = GetVornic();
         const bool last = m_pManager->HasViewport(this) && m_pManager->GetViewports().size() == 1;
         if (last && core && core->GetSceneManager()) {
@@ -188,8 +187,13 @@ void CLitViewport::ResetDisplayWithPrompt() {
 bool CLitViewport::ForwardsCameraEvents() const {
     const CLitVornic* const core = GetVornic();
     if (!m_bCameraObserved || !core) return false;
-    return !core->IsAnimationMode() || core->IsChangingView() ||
-           (m_navigator && m_navigator->IsLinkedToCameraActor());
+    if (!core->IsAnimationMode() || core->IsChangingView()) return true;
+    // The timeline moves the view only where the author has made the camera a part of it.
+    if (!m_navigator || !m_navigator->IsShown() || m_navigator->AreModifiersSuspended())
+        return false;
+    const CLitCameraActor* const actor = GetCameraActor();
+    return actor && (actor->HasTracks() || actor->IsEyeAnchorAttached() ||
+                     actor->IsTargetAnchorAttached() || m_navigator->IsLinkedToCameraActor());
 }
 
 void CLitViewport::OnCameraLocationChanged(CLitActor*, CLitPropLocation* location) {

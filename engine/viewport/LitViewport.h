@@ -27,7 +27,6 @@ class CLitCameraActor;
 class CLitDigger;
 class CLitInspector;
 class CLitNavigator;
-class CLitPropColor;
 class CLitPropEnum;
 class CLitPropString;
 class CLitRC;
@@ -132,6 +131,8 @@ public:
     void Draw(bool overlay = true, bool present = true, bool intoFrameBuffer = true);
     /// The same as soon as what is being done now is over, once for all that has moved since.
     void DrawSoon();
+    /// What has been asked for and not drawn yet is drawn now, for whoever reads the picture.
+    void CatchUp();
     /// The last picture with something drawn over it, which the next picture doesn't have.
     void ShowWith(const std::function<void()>& draw);
     /// The top of the stack says whether redraws, or only showing them, are held back. Pushing
@@ -173,11 +174,15 @@ public:
     void OnKeyUp(int key);
     /// @}
     void OnChar(const QString& text);
-    /// Second presses; the first and the releases come as usual.
+    /// Told after the second press; presses and releases come as usual.
     /// @{
     void OnLButtonDblClk(const LitMouse& mouse);
     void OnOtherButtonDblClk(const LitMouse& mouse);
     /// @}
+    /// A hand that goes from one point to the other has only trembled.
+    bool IsWithinClick(const QPoint& first, const QPoint& second) const;
+    /// Where the left button went down last.
+    const QPoint& GetPressPoint() const { return m_pressPoint; }
     void OnSetFocus();
     void OnSize(int width, int height);
 
@@ -251,6 +256,8 @@ public:
     /// Size and paper
     /// @{
     QSize GetSize() const;
+    /// Device pixels in a pixel of an ordinary screen.
+    double GetPixelRatio() const;
     /// Width by height; 0 without a size.
     double GetAspect() const;
     /// From 0.25 to 10. Shows the paper.
@@ -287,6 +294,7 @@ public:
     /// Of the window's area the part that is drawn in; the rest has the letterbox colour.
     QRect GetLetterboxRect(const QRect& client) const;
     const CLitColor& GetLetterboxColor() const { return m_letterboxColor; }
+    void SetLetterboxColor(const CLitColor& color);
     /// @}
 
     /// While a large image is drawn tile by tile, what is measured in pixels grows by these; 1
@@ -330,6 +338,7 @@ public:
     void FitNavigatorToBox(const CLitBBox& bound);
     /// Off while the user drags the camera actor.
     void SetCameraObserved(bool on) { m_bCameraObserved = on; }
+    /// Whether the camera does now what its camera actor does.
     bool ForwardsCameraEvents() const;
     /// @}
     void CollectShownActors(std::vector<CLitActor*>& actors) const;
@@ -403,7 +412,7 @@ private:
     void EditClickedText(CLitISelecting& selecting);
     bool TrackModifierKey(int key, bool down);
     bool HandleShortcut(int key);
-    void KeyboardNavigate(int key, bool keyUp);
+    void KeyboardNavigate(int key);
     void ChangeFlySpeed(float factor);
     bool TogglePlay();
     void RunCommand(ViewCommand command) {
@@ -414,7 +423,6 @@ private:
 
     // Paper
     void ApplyPaper();
-    void SendZoomToCamera();
 
     // Properties
     struct Listing;
@@ -434,7 +442,6 @@ private:
     void StoreNeutralLook();
     void SetAspectFormat(CLitPropEnum* format);
     void SetAspect(CLitPropNumerical<float>* ratio);
-    void SetLetterboxColor(CLitPropColor* color);
     void SetVerticalAxis(CLitPropEnum* axis);
     void SetActiveCSByIndex(CLitPropEnum* index);
     void SetActiveCSByGuid(CLitPropString* guid);
@@ -457,6 +464,9 @@ private:
     std::optional<LitViewportMode> m_savedMode;
     int m_nCaptures = 0;
     std::optional<QPoint> m_lastMouse;
+    QPoint m_pressPoint;
+    // Keys that went down here, and alone: releases also come of those that a menu has taken.
+    std::set<int> m_plainKeys;
     bool m_bCtrlDown = false;
     bool m_bShiftDown = false;
     bool m_bAltDown = false;

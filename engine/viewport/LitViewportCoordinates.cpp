@@ -11,19 +11,16 @@
 
 // Pixels on the screen and points of the scene.
 
-namespace {
-
-/// Depths this near to the far plane, or to the value of a depth that couldn't be read, are none.
-constexpr double DEPTH_TOLERANCE = 1e-4;
-
-bool IsDrawnDepth(double depth) {
-    return depth > 0 && depth < 1 - DEPTH_TOLERANCE && std::abs(depth - 0.5) > DEPTH_TOLERANCE;
-}
-
-} // namespace
-
 QSize CLitViewport::GetSize() const {
     return m_renderContext ? m_renderContext->GetSize() : QSize(0, 0);
+}
+
+double CLitViewport::GetPixelRatio() const { return m_pWindow ? m_pWindow->devicePixelRatio() : 1; }
+
+bool CLitViewport::IsWithinClick(const QPoint& first, const QPoint& second) const {
+    constexpr double REACH = 5;
+    const QPoint way = second - first;
+    return std::hypot(way.x(), way.y()) < REACH * GetPixelRatio();
 }
 
 double CLitViewport::GetAspect() const {
@@ -51,7 +48,9 @@ std::optional<CLitViewport::Ray> CLitViewport::ScreenToWorld(const QPoint& pixel
     const sglVec3f offset = frame.GetXAxis() * float(right) + frame.GetYAxis() * float(up);
     if (camera->IsPerspective())
         return Ray{frame.GetOrigin(), view + offset * (view.length() / float(camera->GetNear()))};
-    return Ray{frame.GetOrigin() + offset, view};
+    // What is seen may begin behind the eye.
+    const float behind = float(std::max(-camera->GetNear(), 0.0));
+    return Ray{frame.GetOrigin() + offset + frame.GetZAxis() * behind, view};
 }
 
 CLitAxis CLitViewport::GetPickAxis(const QPoint& pixel) const {
@@ -63,15 +62,17 @@ bool CLitViewport::ReadPointAtPixel(const QPoint& pixel, sglVec3f& point) const 
     const std::optional<Ray> ray = ScreenToWorld(pixel);
     if (!ray) return false;
     double depth = 1;
-    {
+    if (m_pictureSize == GetSize() && QRect(QPoint(), m_pictureSize).contains(pixel)) {
         const LitCurrentRC current(m_renderContext.get());
         if (current)
             depth = m_renderContext->ReadDepthAt(pixel.x(), GetSize().height() - 1 - pixel.y());
     }
     const CLitCamera& camera = *GetCamera();
-    const double near = camera.GetNear(), far = camera.GetFar();
+    // From where the ray begins.
+    const double near = std::max(camera.GetNear(), 0.0);
+    const double far = near + camera.GetFar() - camera.GetNear();
     const sglVec3f direction = ray->m_direction.normalized();
-    if (!IsDrawnDepth(depth)) {
+    if (!(depth > 0 && depth < 1)) {
         point = ray->m_origin + direction * float((far - near) / 2 + near);
         return false;
     }

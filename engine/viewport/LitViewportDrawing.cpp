@@ -113,10 +113,14 @@ void CLitViewport::RunRequestedRedraw() {
     if (IsRedrawLocked()) return;
     const LitRef<CLitViewport> held(this);
     const bool frame = std::exchange(m_bFrameRequested, false);
-    if (m_requestedRedraw)
-        RedrawNow(*std::exchange(m_requestedRedraw, {}));
-    else if (frame)
-        Draw();
+    const std::optional<int> mode = std::exchange(m_requestedRedraw, {});
+    // Only a whole picture makes up for a frame.
+    if (frame && (mode != LIT_REDRAW_FULL || !CanRedraw())) Draw();
+    if (mode) RedrawNow(*mode);
+}
+
+void CLitViewport::CatchUp() {
+    if (m_bFrameRequested || m_requestedRedraw == LIT_REDRAW_FULL) RunRequestedRedraw();
 }
 
 void CLitViewport::ShowWith(const std::function<void()>& draw) {
@@ -143,13 +147,15 @@ void CLitViewport::RedrawNow(int mode) {
     if (mode == LIT_REDRAW_FULL || mode == LIT_REDRAW_HIGH_QUALITY) {
         KillTimer(LIT_TIMER_REDRAW);
         m_requestedRedraw.reset();
+        m_bFrameRequested = false;
         DrawWholeScene(mode == LIT_REDRAW_HIGH_QUALITY);
         KeepPicture(true);
         ShowPicture(true);
     } else if (resized) {
         ShowResized();
     } else {
-        if (mode == LIT_REDRAW_OVERLAY) KeepPicture(true);
+        // Without frame buffers the overlay is drawn whenever the picture is shown.
+        if (mode == LIT_REDRAW_OVERLAY && m_renderContext->UsesFrameBuffers()) KeepPicture(true);
         if (mode == LIT_REDRAW_REPAINT) m_navigator->EndInteraction();
         ShowPicture(false);
     }
@@ -173,6 +179,7 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
     }
     KeepPicture(overlay);
     if (present) {
+        m_bFrameRequested = false;
         ShowPicture(true);
         Present();
     } else {
@@ -197,10 +204,7 @@ void CLitViewport::DrawWholeScene(bool highQuality) {
     m_bDraft = std::exchange(m_bHurried, false) && !highQuality;
     if (m_bDraft) RedrawLater();
     SetInterruptedMode(*m_renderer, false);
-    // What moved, came or went is measured anew.
-    if (CLitSceneManager* const scene = GetVornic()->GetSceneManager()) scene->GetSceneRoot();
     m_navigator->InvalidateBoxes();
-    m_navigator->UpdateClipPlanes();
 
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
     CLitRenderer::Switches& switches = m_renderer->m_switches;
@@ -223,6 +227,12 @@ void CLitViewport::DrawWholeScene(bool highQuality) {
 void CLitViewport::DrawScene(bool intoFrameBuffer) {
     StartFrameBudget(*m_renderer);
     PrepareFrame();
+    if (intoFrameBuffer) {
+        // What has moved, come or gone lies between the planes, too.
+        const CLitVornic* const core = GetVornic();
+        if (core && core->GetSceneManager()) core->GetSceneManager()->GetSceneRoot();
+        m_navigator->UpdateClipPlanes();
+    }
     CLitGLFrameBuffer* const buffer =
         intoFrameBuffer ? m_renderContext->GetFrameBuffer(LIT_BUFFER_SCENE) : nullptr;
     if (intoFrameBuffer) ResizeFrameBuffers();
@@ -312,6 +322,9 @@ void CLitViewport::ShowResized() {
 }
 
 void CLitViewport::Present() {
+    m_navigator->DrawArea();
+    if (m_pManager->GetViewports().size() > 1 && m_pManager->IsCurrentViewport(this))
+        m_renderer->DrawViewportEdges();
     if (m_pManager->m_bShowFrameBuffers) DrawFrameBufferThumbnails();
     if (!IsPresentLocked()) m_renderContext->SwapBuffers();
 }
@@ -329,6 +342,7 @@ void CLitViewport::MakeThumbnails() {
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
     const CLitISelecting* const selecting = GetSelecting();
     if (!CanRedraw() || s_bPainting || HasActiveQuery() || m_navigator->IsNavigating() ||
+        m_navigator->HasUnrecordedMove() || !GetCamera() ||
         (selecting && selecting->IsInteracting()) ||
         QGuiApplication::mouseButtons() != Qt::NoButton || platform::inputWaiting())
         return;
@@ -337,8 +351,10 @@ void CLitViewport::MakeThumbnails() {
     const bool hasMarkers = !keyframer->AreThumbnailsDone();
     {
         const QScopedValueRollback<bool> painting(s_bPainting, true);
+        const CLitNavigator::View view = m_navigator->GetView();
         m_pManager->MakeViewThumbnails(true, true);
         if (hasMarkers) keyframer->MakeMarkerThumbnails();
+        m_navigator->SetView(view);
     }
     if (!m_pManager->m_bThumbnailsValid) SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
     if (hasMarkers && !keyframer->GetMarkers().empty())

@@ -167,8 +167,8 @@ void CLitViewport::DrawHighlights() {
             drawn = drawn || actor == active;
         }
     ShowHoverPrompt(active, sensor != nullptr);
-    if (!sensor || !selecting->IsHighlighting() || (active && active->GetLink().IsDefined()))
-        return;
+    const bool isLink = active && active->GetLink().IsDefined();
+    if (!sensor || !(selecting->IsHighlighting() || isLink)) return;
 
     if (!drawn) m_renderer->DrawSelectionHighlight({sensor}, true);
     const std::vector<CLitObject*> others = selecting->GetFaintlyHighlighted();

@@ -42,7 +42,7 @@ CLitICompass* GetCompass(const CLitVornic* core) {
 void CLitViewport::OnLButtonDown(const LitMouse& mouse) {
     if (!m_pManager || !m_navigator) return;
     const LitRef<CLitViewport> held(this);
-    m_lastMouse = mouse.m_point;
+    m_lastMouse = m_pressPoint = mouse.m_point;
     m_navigator->EndInteraction();
     m_bLeftClickPending = !HasActiveQuery();
     CLitITextEditing* const text = GetTextEditing();
@@ -111,9 +111,8 @@ void CLitViewport::EditClickedText(CLitISelecting& selecting) {
 
 void CLitViewport::OnLButtonDblClk(const LitMouse&) { m_bLeftClickPending = false; }
 
-void CLitViewport::OnOtherButtonDblClk(const LitMouse& mouse) {
-    if (m_navigator && !GetTextEditing()) m_navigator->OnDoubleClick(mouse);
-}
+// The second press has begun a drag like any other.
+void CLitViewport::OnOtherButtonDblClk(const LitMouse&) { m_bLeftClickPending = false; }
 
 // The other buttons navigate, whatever the left one does.
 
@@ -172,7 +171,10 @@ void CLitViewport::OnMouseWheel(const LitMouse& mouse, int delta) {
 void CLitViewport::OnMouseMove(const LitMouse& mouse) {
     if (!m_renderContext || !m_pManager || !m_navigator) return;
     const LitRef<CLitViewport> held(this);
-    if (m_lastMouse == mouse.m_point) return;
+    // A release may have gone to a dialog or to another program.
+    m_navigator->FollowButtons(mouse);
+    if (m_savedMode) EndTemporaryNavigation(mouse);
+    if (!m_navigator || m_lastMouse == mouse.m_point) return;
     m_lastMouse = mouse.m_point;
     m_bLeftClickPending = false;
     m_pManager->SetPointerViewport(this);
@@ -189,7 +191,8 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
         if (selecting) selecting->DropActiveSensor();
         return KillTimer(LIT_TIMER_TOOLTIP);
     }
-    if (m_nMode == LitViewportMode::LIT_NAVIGATE) return m_navigator->OnMouseMove(mouse);
+    if (m_nMode == LitViewportMode::LIT_NAVIGATE || m_navigator->IsDragged())
+        return m_navigator->OnMouseMove(mouse);
     // A camera that still moves, or a wheel that may turn on, isn't stopped by a trembling hand.
     if (m_navigator->IsNavigating() || m_navigator->IsTimedMove() || IsPlaying()) return;
     if (m_nMode == LitViewportMode::LIT_SELECT) {
@@ -247,8 +250,9 @@ bool CLitViewport::PressCompass(const QPoint& point) {
     // Against the axis; pressed again, along it.
     const sglVec3f view = camera->GetViewDirection();
     sglVec3f direction = -axis;
-    if (view.normalized().equals(direction, 1e-7)) direction = axis;
+    if (view.normalized().equals(direction, 1e-5)) direction = axis;
     direction *= view.length();
+    const CLitNavigator::Move move(*m_navigator);
     m_navigator->OrientCameraDirection(camera->GetTargetPosition() - direction, direction, 0);
     return true;
 }
@@ -268,7 +272,8 @@ bool CLitViewport::HoverCompass(const LitMouse& mouse) {
 
 void CLitViewport::OnSetFocus() {
     // Keys that went down or up elsewhere.
-    const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
+    const Qt::KeyboardModifiers keys = QGuiApplication::queryKeyboardModifiers();
+    m_plainKeys.clear();
     m_bCtrlDown = keys & Qt::ControlModifier;
     m_bShiftDown = keys & Qt::ShiftModifier;
     m_bAltDown = keys & Qt::AltModifier;
@@ -279,7 +284,8 @@ void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
     if (spread && m_pManager && CLitPreferences::GetInstance().GetSpreadViewportMode())
         return m_pManager->SetInteractionModeAll(mode);
     if (mode == LitViewportMode::LIT_SELECT && m_navigator) m_navigator->EndInteraction();
-    m_nMode = mode;
+    // A drag with another button isn't disturbed.
+    (m_savedMode ? *m_savedMode : m_nMode) = mode;
     if (mode != LitViewportMode::LIT_NAVIGATE && m_navigator)
         m_navigator->SetMode(LIT_NAVIGATION_NONE, true);
     UpdateCursor();

@@ -34,8 +34,10 @@ void CLitViewport::OnKeyDown(int key) {
     const LitRef<CLitViewport> held(this);
     CLitITextEditing* const text = GetTextEditing();
     if (text && text->OnKeyDown(key)) return;
+    if (!m_bCtrlDown) m_plainKeys.insert(key);
+    if (key == Qt::Key_Escape) m_navigator->CancelDrag();
     if (IsArrow(key) && CLitPreferences::GetInstance().GetKeyboardNavigation())
-        KeyboardNavigate(key, false);
+        KeyboardNavigate(key);
     if (IsModifier(key) && TrackModifierKey(key, true)) return; // repeats itself
     if (HandleShortcut(key)) return;
 
@@ -124,9 +126,10 @@ void CLitViewport::OnKeyUp(int key) {
     if (!m_pManager || !m_navigator) return;
     const LitRef<CLitViewport> held(this);
     if (IsModifier(key)) TrackModifierKey(key, false);
+    const bool plain = m_plainKeys.erase(key) > 0;
     CLitITextEditing* const text = GetTextEditing();
     if (text && text->OnKeyUp(key)) return;
-    if (!m_navigator->IsContinuousDrag()) m_navigator->EndInteraction();
+    m_navigator->EndInteraction();
     const bool querying =
         m_nMode == LitViewportMode::LIT_QUERY || m_nMode == LitViewportMode::LIT_QUERY_SELECT;
     if (HasActiveQuery() && !querying)
@@ -140,17 +143,16 @@ void CLitViewport::OnKeyUp(int key) {
         selecting->OnKeyUp(key);
     } else if (querying && queries) {
         queries->OnKeyUp(key);
-    } else if (m_nMode == LitViewportMode::LIT_NAVIGATE && key == Qt::Key_Escape) {
+    } else if (m_nMode == LitViewportMode::LIT_NAVIGATE && key == Qt::Key_Escape && plain) {
         if (m_renderContext) m_renderContext->PopSavedImage();
         SetInteractionMode(m_nDefaultMode);
     }
     CLitPreferences& preferences = CLitPreferences::GetInstance();
-    if (IsArrow(key) && preferences.GetKeyboardNavigation()) KeyboardNavigate(key, true);
 
     if (key == Qt::Key_Escape) {
         m_nCaptures = std::min(m_nCaptures, 1);
         EndCapture();
-    } else if (!m_bCtrlDown) {
+    } else if (plain && !m_bCtrlDown) {
         switch (key) {
         case Qt::Key_F:
             RunCommand(LIT_TOGGLE_PMI);
@@ -201,15 +203,12 @@ void CLitViewport::ToggleDigger() {
 }
 
 void CLitViewport::ChangeFlySpeed(float factor) {
-    if (m_navigator->GetMode() != LIT_NAVIGATION_FLY) return;
+    if (!IsFlyMode(m_navigator->GetMode())) return;
     const auto speed = LitMake<CLitPropNumerical<float>>(u"Navigator.Fly.Speed");
     speed->SetValue(m_navigator->GetFlySpeed() * factor);
     const auto command = LitMake<CLitCmdChangePropertyMap>(GetVornic()->GetPropertyManager());
     command->GetMap().SetProperty(m_navigator.get(), speed);
-    const bool linked = m_navigator->IsLinkedToCameraActor();
-    m_navigator->SetLinkedToCameraActor(true);
     command->Apply();
-    m_navigator->SetLinkedToCameraActor(linked);
     if (!m_navigator->IsContinuousDrag()) Redraw();
 }
 
@@ -226,14 +225,13 @@ void CLitViewport::ToggleInertia() {
     preferences.SavePreferences(false, true, false);
 }
 
-// One step a press, with a frame; the whole picture follows the release.
-void CLitViewport::KeyboardNavigate(int key, bool keyUp) {
-    if (keyUp) return Redraw();
+// One step a press, with a frame; the release finishes the move.
+void CLitViewport::KeyboardNavigate(int key) {
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
     const float sign = key == Qt::Key_Left || key == Qt::Key_Up ? -1.0f : 1.0f;
     const float angle =
         sign * float(preferences.GetKeyboardRotation()) * std::numbers::pi_v<float> / 180;
-    const float step = sign * float(preferences.GetKeyboardTranslation());
+    const float step = sign * float(preferences.GetKeyboardTranslation() * GetPixelRatio());
     const bool horizontal = key == Qt::Key_Left || key == Qt::Key_Right;
     const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
     if (keys & Qt::ControlModifier) {
@@ -242,6 +240,5 @@ void CLitViewport::KeyboardNavigate(int key, bool keyUp) {
         m_navigator->PanByPixels(horizontal ? step : 0, horizontal ? 0 : step);
     } else if (horizontal && keys & Qt::ShiftModifier) {
         m_navigator->Roll(angle);
-        Draw();
     }
 }

@@ -171,6 +171,8 @@ bool CLitViewportManager::RemoveViewport(CLitViewport* viewport) {
     CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager();
     if (selection && selection->GetSelection()->Contains(viewport))
         selection->SetSelection(*LitValue<CLitSelection>());
+    if (CLitCameraActor* const camera = viewport->GetCameraActor())
+        camera->RemoveObserver(viewport);
     viewport->SetManager(nullptr);
     std::erase_if(m_viewports, [&](const auto& listed) { return listed.get() == viewport; });
     ForgetViewport(*viewport);
@@ -520,6 +522,11 @@ void CLitViewportManager::NotifyViewportZoomChanged(CLitViewport* viewport) {
 
 void CLitViewportManager::NotifyWidgetAreaChanged(CLit2dWidgetArea* area) {
     Send(&CLitIObsViewportManager::OnWidgetAreaChanged, this, area);
+}
+
+// Steps are recorded in the order in which the user has made them.
+void CLitViewportManager::OnHistoryChanging(CLitObject*) {
+    ForEachNavigator(m_viewports, [](CLitNavigator& navigator) { navigator.RecordMove(); });
 }
 
 void CLitViewportManager::OnCommandUndone(CLitObject*, CLitCommand*) { InvalidateCachedImages(); }

@@ -337,6 +337,7 @@ public:
     void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
     void OnActorsRemoved(CLitObject* sender, const std::vector<CLitActor*>& actors,
                          const std::set<CLitKAssyGroup*>& groups) override;
+    void OnHistoryChanging(CLitObject* sender) override;
     void OnCommandUndone(CLitObject* sender, CLitCommand* command) override;
     void OnQueryStarted(CLitObject* sender, CLitQuery* query) override;
     void OnNoActiveQuery(CLitObject* sender) override;

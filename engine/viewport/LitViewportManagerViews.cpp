@@ -29,7 +29,11 @@
 static constexpr int THUMBNAIL_WIDTH = 128, THUMBNAIL_HEIGHT = 100;
 
 static QString GetThumbnailName(const CLitView& view) {
-    return QStringLiteral("View%1.jpg").arg(view.GetName());
+    // The identifier comes from the document: it names no folder.
+    QString name = view.GetName();
+    for (const QChar separator : {u'/', u'\\', u':'})
+        name.replace(separator, u'_');
+    return QStringLiteral("View%1.jpg").arg(name);
 }
 
 CLitFList<CLitView>& CLitViewportManager::GetViews(std::int32_t kind) const {
@@ -81,7 +85,9 @@ static QString GetWord(CLitViewportManager::NameWord word) {
 void CLitViewportManager::NoteName(NameWord word, const QString& name) {
     const QString start = GetWord(word) + u' ';
     std::int32_t& largest = m_nameNumbers[std::size_t(word)];
-    if (name.startsWith(start)) largest = std::max(largest, name.mid(start.size()).toInt());
+    if (!name.startsWith(start)) return;
+    // Leaves room for the names to come.
+    largest = std::max(largest, std::min(ParseInteger(name.mid(start.size())), 1'000'000'000));
 }
 
 QString CLitViewportManager::MakeName(NameWord word) {

@@ -116,6 +116,10 @@ void CLitViewport::SetAspectRatio(float ratio) {
     if (m_layOut) m_layOut();
 }
 
+void CLitViewport::SetLetterboxColor(const CLitColor& color) {
+    if (std::exchange(m_letterboxColor, color) != color && m_layOut) m_layOut();
+}
+
 CLitViewport::AspectClass CLitViewport::GetAspectClass() const {
     if (!(m_fAspectRatio > 0)) return LIT_ASPECT_FREE;
     if (m_fAspectRatio == ASPECT_4_3) return LIT_ASPECT_4_3;
@@ -144,4 +148,14 @@ double CLitViewport::GetHighResLineScale() const {
 double CLitViewport::GetHighResSizeScale() const {
     const LitTile* const tile = GetTile();
     return tile ? tile->m_fSizeScale : 1;
+}
+
+int CLitViewport::GetHighResTileColumn() const {
+    const LitTile* const tile = GetTile();
+    return tile ? tile->m_nColumn : 0;
+}
+
+int CLitViewport::GetHighResTileRow() const {
+    const LitTile* const tile = GetTile();
+    return tile ? tile->m_nRow : 0;
 }

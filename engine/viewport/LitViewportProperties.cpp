@@ -306,10 +306,11 @@ void CLitViewport::AddFormat(Listing& properties) {
     properties.Add<&CLitViewport::SetAspect>(
         Make<Float>(u"Viewport.Publication.Aspect", m_fAspectRatio,
                     {LABEL_ASPECT, GROUP_FORMAT, 1, STILL | SINGLE}));
-    properties.Add<&CLitViewport::SetLetterboxColor>(
-        Make<CLitPropColor>(u"Viewport.Publication.Nc.Color", m_letterboxColor,
-                            {LABEL_LETTERBOX, GROUP_FORMAT, 2, SINGLE}),
-        GetAspectClass() != LIT_ASPECT_FREE);
+    properties.Add<[](CLitViewport& viewport, CLitPropColor* property) {
+        viewport.SetLetterboxColor(property->GetValue());
+    }>(Make<CLitPropColor>(u"Viewport.Publication.Nc.Color", m_letterboxColor,
+                           {LABEL_LETTERBOX, GROUP_FORMAT, 2, SINGLE}),
+       GetAspectClass() != LIT_ASPECT_FREE);
 }
 
 void CLitViewport::AddBackground(Listing& properties) {
@@ -570,11 +571,13 @@ void CLitViewport::SetCameraActorIndex(CLitPropEnum* number) {
     const CLitVornic* const core = GetVornic();
     if (!number || !core || std::int32_t(number->GetValue()) == m_nCameraActor) return;
     if (CLitCameraActor* const former = GetCameraActor()) former->RemoveObserver(this);
-    m_nCameraActor = std::int32_t(number->GetValue());
+    const bool first = std::exchange(m_nCameraActor, std::int32_t(number->GetValue())) < 0;
     CLitCameraActor* const actor = GetCameraActor();
     if (!actor || !m_navigator) return;
     actor->AddObserver(this);
-    if (!ForwardsCameraEvents()) return;
+    // Whoever chooses another camera wants to look through it.
+    if (first || !m_bCameraObserved || !m_navigator->IsShown()) return;
+    actor->UpdateLocation();
     const LitRef<CLitPropertySet> values = actor->CreatePropertySet();
     CLitModifierList modifiers;
     m_navigator->GetModifiers(modifiers, true);
@@ -609,12 +612,6 @@ void CLitViewport::SetAspectFormat(CLitPropEnum* format) {
 
 void CLitViewport::SetAspect(CLitPropNumerical<float>* ratio) {
     if (ratio && !(ratio->GetValue() == m_fAspectRatio)) SetAspectRatio(ratio->GetValue());
-}
-
-void CLitViewport::SetLetterboxColor(CLitPropColor* color) {
-    if (!color || color->GetValue() == m_letterboxColor) return;
-    m_letterboxColor = color->GetValue();
-    if (!IsRedrawLocked()) SetAspectRatio(m_fAspectRatio);
 }
 
 void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {

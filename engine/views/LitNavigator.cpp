@@ -1,6 +1,5 @@
 #include "engine/views/LitNavigator.h"
 
-#include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActor.h"
@@ -9,6 +8,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "Fennix/LitNavigationMap.h"
 
 CLitNavigator::CLitNavigator(CLitViewport* viewport)
@@ -21,6 +21,7 @@ CLitNavigator::~CLitNavigator() = default;
 void CLitNavigator::DetachViewport() {
     m_bCoasting = false;
     m_buttons = Qt::NoButton;
+    m_start.reset();
     m_pViewport = nullptr;
 }
 
@@ -45,7 +46,9 @@ void CLitNavigator::SetMode(std::int32_t mode, bool spread) {
 }
 
 void CLitNavigator::UpdateCursor() {
-    if (!m_pViewport) return;
+    const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
+    const CLitQueryManager* const queries = core ? core->GetQueryManager() : nullptr;
+    if (!m_pViewport || (queries && queries->m_bKeepCursor)) return;
     constexpr int ARROW = 11001, FIRST = 11001, ROTATE = 11008, FLY = 11239;
     const std::int32_t mode = GetMode();
     int cursor = ARROW;
@@ -53,7 +56,7 @@ void CLitNavigator::UpdateCursor() {
         cursor = FIRST + mode;
     else if (mode >= LIT_NAVIGATION_ROTATE && mode <= LIT_NAVIGATION_ROTATE_FREE)
         cursor = ROTATE;
-    else if (mode == LIT_NAVIGATION_FLY || mode == LIT_NAVIGATION_FLY + 1)
+    else if (IsFlyMode(mode))
         cursor = FLY;
     else if (mode == LIT_NAVIGATION_PAN_PAPER)
         cursor = FIRST + LIT_NAVIGATION_PAN;
@@ -65,16 +68,10 @@ bool CLitNavigator::IsNavigating() const { return m_buttons != Qt::NoButton || m
 bool CLitNavigator::IsDragged() const { return m_buttons != Qt::NoButton; }
 
 bool CLitNavigator::IsContinuousDrag() const {
-    return m_buttons != Qt::NoButton && GetMode() == LIT_NAVIGATION_FLY;
+    return m_buttons != Qt::NoButton && IsFlyMode(GetMode());
 }
 
 bool CLitNavigator::IsTimedMove() const { return m_bCoasting || m_bGliding || IsContinuousDrag(); }
-
-void CLitNavigator::ClearHold() {
-    if (m_buttons != Qt::NoButton && m_pViewport) m_pViewport->EndCapture();
-    m_buttons = Qt::NoButton;
-    m_nDragMode = LIT_NAVIGATION_NONE;
-}
 
 // Axes
 

@@ -41,6 +41,15 @@ enum LitNavigation : std::int32_t {
     LIT_NAVIGATION_ZOOM_PAPER = 15
 };
 
+/// The number after that of flying means the same.
+constexpr bool IsFlyMode(std::int32_t mode) {
+    return mode == LIT_NAVIGATION_FLY || mode == LIT_NAVIGATION_FLY + 1;
+}
+
+constexpr bool IsAreaMode(std::int32_t mode) {
+    return mode >= LIT_NAVIGATION_AREA && mode <= LIT_NAVIGATION_AREA_OUT;
+}
+
 /// Turns mouse, wheel and timers of a viewport into motion of the camera, which it holds. Each
 /// finished motion is one step that can be undone. Its properties are those of the camera and of
 /// the compass.
@@ -51,6 +60,42 @@ public:
     ~CLitNavigator() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitNavigator); }
+
+    /// Place and projection of the camera. Of field of view and size, one is what the other kind of
+    /// projection had last, or -1.
+    struct View {
+        CLitLocation m_location;
+        bool m_bPerspective = true;
+        double m_dFieldOfView = 0;
+        double m_dOrthoSize = 0;
+
+        bool LooksLike(const View& other) const;
+    };
+    /// There must be a camera. Setting draws nothing and can't be undone.
+    /// @{
+    View GetView() const;
+    void SetView(const View& view);
+    /// @}
+
+    /// Whatever is done to the camera while one lives is one step to undo. With Ctrl or Shift held,
+    /// input doesn't cut its transitions short.
+    class Move {
+    public:
+        /// The navigator must have a camera.
+        explicit Move(CLitNavigator& navigator);
+        ~Move();
+        Move(const Move&) = delete;
+        Move& operator=(const Move&) = delete;
+
+    private:
+        const LitRef<CLitNavigator> m_navigator;
+        View m_start;
+        const bool m_bKeptGliding;
+    };
+    /// The user has moved the camera, and more may follow that belongs to the same step.
+    bool HasUnrecordedMove() const { return m_start.has_value(); }
+    /// It becomes that step now. Only a drag goes on, as another one.
+    void RecordMove();
 
     CLitViewport* GetViewport() const { return m_pViewport; }
     void DetachViewport();
@@ -73,7 +118,7 @@ public:
     bool IsContinuousDrag() const;
     /// A timer moves the camera: flight, inertia, or a transition to another view.
     bool IsTimedMove() const;
-    /// The user's camera moves are kept in the camera actor too.
+    /// The user's camera moves are recorded as changes of the camera actor.
     bool IsLinkedToCameraActor() const { return m_bCameraActorLinked; }
     void SetLinkedToCameraActor(bool on) { m_bCameraActorLinked = on; }
     /// @}
@@ -96,27 +141,31 @@ public:
     void OnMButtonUp(const LitMouse& mouse);
     void OnRButtonDown(const LitMouse& mouse);
     void OnRButtonUp(const LitMouse& mouse);
-    /// Of the right or middle button.
-    void OnDoubleClick(const LitMouse& mouse);
     void OnMouseMove(const LitMouse& mouse);
     void OnWheelZoom(const LitMouse& mouse, int delta);
     /// One step of the paper's zoom.
     void StepViewZoom(int delta);
     void OnTimer(int timer);
     void OnViewportSize(int width, int height);
-    /// Whatever still moves or waits for more input ends now.
+    /// Whatever moves by itself or waits for more input ends now; a drag goes on.
     void EndInteraction();
+    /// Buttons that aren't down any more, though their release never came, are let go.
+    void FollowButtons(const LitMouse& mouse);
+    /// The camera returns to where the drag began; a flight ends where it is.
+    void CancelDrag();
+    /// The rectangle that is being dragged, over the picture that is about to be shown.
+    void DrawArea() const;
     void StartInertia(bool decays);
     void StopInertia();
     /// @}
 
-    /// Single steps, each with a frame
+    /// Single steps, each with a frame. Those that follow each other closely are undone together.
     /// @{
     /// Radians about the vertical axis and the camera's own x axis; around the target unless told
     /// otherwise.
     void Orbit(float horizontal, float vertical, bool constrained = true,
                const std::optional<sglVec3f>& pivot = {});
-    /// About the view axis; draws nothing.
+    /// About the view axis.
     void Roll(float angle);
     void PanByPixels(float x, float y);
     void Translate(const sglVec3f& way);
@@ -145,9 +194,6 @@ public:
     /// What was measured of the scene is measured again.
     void InvalidateBoxes() { m_bBoxesValid = false; }
     /// @}
-
-    /// What the user holds is let go.
-    void ClearHold();
 
     /// Moving to a view; smooth unless the settings say otherwise. Whatever the user presses
     /// meanwhile finds the camera there at once.
@@ -205,34 +251,28 @@ public:
     LitKeyOwnerKind GetKeyOwnerKind() const override { return LIT_KEYS_OF_NAVIGATORS; }
 
 private:
-    /// Place and projection of a camera.
-    struct View {
-        CLitLocation m_location;
-        bool m_bPerspective = true;
-        double m_dFieldOfView = 0;
-        double m_dOrthoSize = 0;
-    };
-    View GetView() const;
-    void SetView(const View& view);
+    View GetViewOf(const CLitCamera& camera) const;
     static View Blend(const View& from, const View& to, float u);
     void Glide(const View& from, const View& to);
     bool CanGlide() const;
 
     // Drags
-    std::int32_t GetRightButtonAction() const;
+    static std::int32_t GetRightButtonAction(const LitMouse& mouse);
     static std::int32_t GetMiddleButtonAction();
-    void BeginDrag(std::int32_t mode, const LitMouse& mouse);
+    void BeginDrag(Qt::MouseButton button, std::int32_t mode, const LitMouse& mouse);
     void EndDrag(Qt::MouseButton button, const LitMouse& mouse);
+    void LetGo();
     void PickPivot(const QPoint& point);
+    void BeginMove();
     void FinishMove();
-    void Commit();
+    void Record(const View& start);
     void LeaveNavigation();
     bool IsLocked(std::int32_t mode) const;
     void Drag(std::int32_t mode, float x, float y);
     void DragZoom(float y);
     void DragPaper(float x, float y);
-    void DrawArea(const QPoint& corner) const;
-    void EndWheel();
+    void DragArea();
+    void EndSteps();
     void EndViewZoom();
     double GetLensScale() const;
 
@@ -241,14 +281,17 @@ private:
     void OnCameraMoved();
     void Fly();
     void Coast();
-    void KeepOutside();
+    void LookAround(float horizontal, float vertical, bool constrained);
 
     // Framing
     /// Scales what a camera shows, so that what lay under one pixel, at that depth, then lies under
     /// another.
     void Rescale(CLitCamera& camera, double scale, const QPointF& before, const QPointF& after,
                  double depth);
+    void CenterTarget();
+    double LimitScale(double scale, double depth) const;
     double GetStepsBack(const CLitCamera& camera, double scale) const;
+    std::optional<sglVec3f> FindSurface(const QPoint& pixel) const;
     double GetDepthAt(const QPoint& pixel) const;
     void SetFieldOfView(CLitCamera& camera, double fieldOfView) const;
     void ZoomToRect(const QPoint& corner1, const QPoint& corner2);
@@ -266,6 +309,7 @@ private:
                                               const typename Property::ValueType& value,
                                               std::int32_t label);
     void AppendCompassModifiers(CLitModifierList& list);
+    LitRef<CLitIModifier> MakeFlySpeedModifier();
     void SetFlySpeed(CLitPropNumerical<float>* property);
     void SetCompassProperty(CLitProperty* property);
 
@@ -290,11 +334,11 @@ private:
     // Of the present drag or turn of the wheel
     Qt::MouseButtons m_buttons;
     std::int32_t m_nDragMode = LIT_NAVIGATION_NONE;
-    View m_start;
+    // Where the camera was before the moves that can't be undone yet.
+    std::optional<View> m_start;
     QPoint m_pressPoint;
     QPoint m_lastPoint;
     bool m_bMoved = false;
-    bool m_bStartedOutside = false;
     bool m_bWheel = false;
     bool m_bViewZoom = false;
     double m_dWheelDepth = 0;

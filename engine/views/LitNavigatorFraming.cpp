@@ -11,6 +11,7 @@
 #include "engine/views/LitNavigator.h"
 
 #include <QApplication>
+#include <QScopedValueRollback>
 
 #include <cmath>
 
@@ -87,22 +88,18 @@ void CLitNavigator::UpdateClipPlanes() {
 
 void CLitNavigator::FitClipPlanes(CLitCamera& camera) {
     const CLitBBox box = GetSceneBox(camera);
-    if (box.isEmpty() || box.min.z >= 0) return;
-    const double far = -box.min.z;
-    double near = -1;
-    if (box.max.z < 0) near = -box.max.z - 0.01 * (far + box.max.z);
-    if (near <= 0) {
-        // Lines lie on surfaces: they need the finer depths.
-        const std::int32_t mode = m_pViewport->GetRenderer().GetRenderMode();
-        const bool lines =
-            (mode >= LIT_RENDER_TECHNICAL && mode <= LIT_RENDER_SILHOUETTE) ||
-            (mode >= LIT_RENDER_ILLUSTRATION && mode <= LIT_RENDER_PLAIN_ILLUSTRATION);
-        near = far / (lines ? 50 : 1000);
+    if (box.isEmpty()) return;
+    const double front = -box.max.z, back = -box.min.z;
+    if (!camera.IsPerspective()) {
+        // Nobody sees where the eye is, and so what lies behind it is shown too.
+        const double margin = box.GetDiagonal() / 2;
+        if (margin > 0) camera.SetNearFar(front - margin, back + margin);
+        return;
     }
-    const CLitVornic* const core = m_pViewport->GetVornic();
-    const bool playing = core && core->GetKeyframer() && core->GetKeyframer()->IsRunning();
-    near *= playing && !camera.IsPerspective() ? 0.005 : 0.5;
-    camera.SetNearFar(near, far * 1.5);
+    if (back <= 0) return;
+    // Any nearer, and surfaces far away couldn't be told apart.
+    const double near = std::max(front - 0.01 * (back - front), back / 1000);
+    camera.SetNearFar(near / 2, back * 1.5);
 }
 
 void CLitNavigator::FitToBox(const CLitBBox& bound) {
@@ -118,7 +115,11 @@ void CLitNavigator::FitToBox(const CLitBBox& bound) {
 // Into the middle of the selection, or of what is to be seen.
 void CLitNavigator::UpdateTargetDistance() {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
-    if (!m_camera || !core || (core->GetKeyframer() && core->GetKeyframer()->IsRunning())) return;
+    if (!m_camera || !core) return;
+    if (m_buttons == Qt::NoButton) CenterTarget();
+    // A drag keeps its pivot.
+    if (m_buttons != Qt::NoButton || (core->GetKeyframer() && core->GetKeyframer()->IsRunning()))
+        return;
     if (!m_bBoxesValid) {
         CLitBBox selection;
         m_sight =
@@ -129,12 +130,24 @@ void CLitNavigator::UpdateTargetDistance() {
         m_camera->SetTargetDistance(-(m_sight.min.z + std::min(m_sight.max.z, 0.0f)) / 2);
 }
 
+// Camera actors and views look at the target: beside the view axis it would turn them.
+void CLitNavigator::CenterTarget() {
+    const sglVec3f target = m_camera->GetFrame().PointToLocal(m_camera->GetTargetPosition());
+    if (std::hypot(target.x, target.y) > 1e-4f * std::abs(target.z))
+        m_camera->SetTargetDistance(target.z);
+}
+
+std::optional<sglVec3f> CLitNavigator::FindSurface(const QPoint& pixel) const {
+    m_pViewport->CatchUp();
+    sglVec3f surface;
+    if (!m_pViewport->ReadPointAtPixel(pixel, surface)) return {};
+    return surface;
+}
+
 // Of what is to be seen there, or of the target.
 double CLitNavigator::GetDepthAt(const QPoint& pixel) const {
-    sglVec3f surface;
-    return m_pViewport->ReadPointAtPixel(pixel, surface)
-               ? -m_camera->GetFrame().PointToLocal(surface).z
-               : m_camera->GetTargetDistance();
+    const std::optional<sglVec3f> surface = FindSurface(pixel);
+    return surface ? -m_camera->GetFrame().PointToLocal(*surface).z : m_camera->GetTargetDistance();
 }
 
 // Zoom to a place
@@ -164,6 +177,20 @@ void CLitNavigator::Rescale(CLitCamera& camera, double scale, const QPointF& bef
     CLitFrame frame = camera.GetFrame();
     frame.Translate(frame.VectorToGlobal(way));
     camera.SetFrame(frame);
+}
+
+// Closer in, the picture would tremble for lack of digits; farther out, the model would be lost.
+double CLitNavigator::LimitScale(double scale, double depth) const {
+    constexpr double NEAREST = 1e-4, FARTHEST = 50;
+    const CLitViewportManager* const manager = m_pViewport->GetManager();
+    if (!manager) return scale;
+    const CLitBBox box = manager->ComputeVisibleBoxes().m_model;
+    const sglWindow& window = m_camera->GetFrustum();
+    double height = window.top - window.bottom;
+    if (m_camera->IsPerspective()) height *= depth / m_camera->GetNear();
+    if (box.isEmpty() || !(box.GetDiagonal() > 0) || !(height > 0)) return 1;
+    const double all = box.GetDiagonal() / height;
+    return std::clamp(scale, std::min(all * NEAREST, 1.0), std::max(all * FARTHEST, 1.0));
 }
 
 // Outward the lens opens as far as it should, then the camera steps back; inward it first comes
@@ -201,9 +228,9 @@ void CLitNavigator::ZoomToRect(const QPoint& corner1, const QPoint& corner2) {
     const double scale = rect.height() / size.height();
     const double depth = GetDepthAt(rect.center().toPoint());
     if (corner1.x() < corner2.x())
-        Rescale(*m_camera, scale, rect.center(), middle, depth);
+        Rescale(*m_camera, LimitScale(scale, depth), rect.center(), middle, depth);
     else
-        Rescale(*m_camera, 1 / scale, middle, rect.center(), depth);
+        Rescale(*m_camera, LimitScale(1 / scale, depth), middle, rect.center(), depth);
     m_bBoxesValid = false;
     UpdateClipPlanes();
 }
@@ -215,49 +242,49 @@ void CLitNavigator::ZoomToRectSmooth(const QPoint& corner1, const QPoint& corner
     Glide(from, GetView());
 }
 
-void CLitNavigator::DrawArea(const QPoint& corner) const {
-    const QRectF whole = QRectF(m_pressPoint, corner).normalized();
-    const QRectF part = FitRectToAspect(m_pressPoint, corner);
-    const bool inward = corner.x() > m_pressPoint.x();
-    m_pViewport->ShowWith([&] {
-        constexpr float ARM = 5;
-        constexpr double LEAST = 50;
-        const auto drawRect = [](const QRectF& rect) {
-            glBegin(GL_LINE_LOOP);
-            for (const QPointF& point :
-                 {rect.topLeft(), rect.topRight(), rect.bottomRight(), rect.bottomLeft()})
-                glVertex2d(point.x() + 0.5, point.y() + 0.5);
-            glEnd();
-        };
-        CLitRenderer::Begin2DInViewport(true);
-        glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
-        for (const GLenum state : {GL_LIGHTING, GL_DEPTH_TEST, GL_BLEND, GL_TEXTURE_2D})
-            glDisable(state);
-        glLineWidth(1);
-        glColor3ub(0, 160, 200);
-        drawRect(whole);
-        glEnable(GL_LINE_STIPPLE);
-        glLineStipple(1, 0x1111);
-        drawRect(part);
-        if (part.width() > LEAST && part.height() > LEAST) {
-            const QPointF middle = part.center();
-            glBegin(GL_LINES);
-            if (inward) {
-                glVertex2d(middle.x() - ARM, middle.y());
-                glVertex2d(middle.x() + ARM, middle.y());
-                glVertex2d(middle.x(), middle.y() - ARM);
-                glVertex2d(middle.x(), middle.y() + ARM);
-            } else {
-                glVertex2d(part.left(), part.top());
-                glVertex2d(part.right(), part.bottom());
-                glVertex2d(part.right(), part.top());
-                glVertex2d(part.left(), part.bottom());
-            }
-            glEnd();
+void CLitNavigator::DrawArea() const {
+    if (!m_pViewport || !m_bMoved || !IsAreaMode(m_nDragMode)) return;
+    const QRectF whole = QRectF(m_pressPoint, m_lastPoint).normalized();
+    const QRectF part = FitRectToAspect(m_pressPoint, m_lastPoint);
+    const double pixel = m_pViewport->GetPixelRatio();
+    const double arm = 5 * pixel, least = 50 * pixel;
+    const auto drawRect = [](const QRectF& rect) {
+        glBegin(GL_LINE_LOOP);
+        for (const QPointF& point :
+             {rect.topLeft(), rect.topRight(), rect.bottomRight(), rect.bottomLeft()})
+            glVertex2d(point.x() + 0.5, point.y() + 0.5);
+        glEnd();
+    };
+    CLitRenderer::Begin2DInViewport(true);
+    glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
+    for (const GLenum state : {GL_LIGHTING, GL_DEPTH_TEST, GL_BLEND, GL_TEXTURE_2D})
+        glDisable(state);
+    glLineWidth(float(pixel));
+    glColor3ub(0, 160, 200);
+    drawRect(whole);
+    glEnable(GL_LINE_STIPPLE);
+    glLineStipple(int(std::lround(pixel)), 0x1111);
+    drawRect(part);
+    if (part.width() > least && part.height() > least) {
+        const QPointF middle = part.center();
+        const bool inward = m_nDragMode == LIT_NAVIGATION_AREA_IN;
+        if (inward) glDisable(GL_LINE_STIPPLE); // too short for dots
+        glBegin(GL_LINES);
+        if (inward) {
+            glVertex2d(middle.x() - arm, middle.y());
+            glVertex2d(middle.x() + arm, middle.y());
+            glVertex2d(middle.x(), middle.y() - arm);
+            glVertex2d(middle.x(), middle.y() + arm);
+        } else {
+            glVertex2d(part.left(), part.top());
+            glVertex2d(part.right(), part.bottom());
+            glVertex2d(part.right(), part.top());
+            glVertex2d(part.left(), part.bottom());
         }
-        glPopAttrib();
-        CLitRenderer::End2D();
-    });
+        glEnd();
+    }
+    glPopAttrib();
+    CLitRenderer::End2D();
 }
 
 // Zoom to fit
@@ -267,6 +294,10 @@ void CLitNavigator::ZoomToSphere(CLitCamera& camera, const sglVec3f& center, flo
                                  bool alongAxis) {
     if (size.height() <= 0 || !(radius > 0)) return;
     CLitFrame frame = camera.GetFrame();
+    // A camera from a document may have no direction.
+    if (!(frame.GetZAxis().cross(frame.GetXAxis()).length() > 1e-7f))
+        frame.SetFromOriginAndZAxis({}, frame.GetZAxis().length() > 1e-7f ? frame.GetZAxis()
+                                                                          : sglVec3f{1, 0, 0});
     frame.Orthonormalize();
     const sglVec3f axis = frame.GetZAxis();
     // Along the view axis the sphere may lie beside it.
@@ -350,9 +381,8 @@ void CLitNavigator::ZoomToBoxSmooth(const CLitBBox& box, bool redraw, bool defau
 
 void CLitNavigator::ZoomAllNoAbort() {
     if (m_bZoomLocked) return;
-    m_bKeepGliding = true;
+    const QScopedValueRollback<bool> keeping(m_bKeepGliding, true);
     ZoomAllSmooth();
-    m_bKeepGliding = false;
 }
 
 // Directions

@@ -1,14 +1,9 @@
 #include "engine/actors/LitTargetObject.h"
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/LitCmdChangePropertyMap.h"
-#include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitIQueries.h"
-#include "engine/document/LitKPropertyManager.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
-#include "engine/geometry/LitPropFrame.h"
 #include "engine/paper/LitInspector.h"
-#include "engine/render/LitRenderer.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitIPaper.h"
@@ -16,7 +11,6 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitNavigator.h"
 #include "Fennix/LitNavigationMap.h"
-#include "Fennix/LitPropNumerical.h"
 
 #include <QGuiApplication>
 
@@ -28,7 +22,7 @@
 namespace {
 
 enum Timer : int {
-    TIMER_WHEEL = 11000,
+    TIMER_STEPS = 11000,
     TIMER_COAST = 11001,
     TIMER_ZOOM = 11003,
     TIMER_FLY = 11244
@@ -40,21 +34,16 @@ constexpr int WHEEL_REST = 750, COAST_PERIOD = 10, FLY_PERIOD = 20;
 constexpr int FLICK_REST = 250;
 /// A drag shorter than that keeps the view turning.
 constexpr int SPIN_TIME = 100;
-/// Pixels within which a press and its release are a click.
-constexpr int CLICK_REACH = 5;
 
+/// Radians for a pixel of an ordinary screen.
 constexpr float ROTATION_STEP = std::numbers::pi_v<float> / 300;
 
 /// What one notch of the wheel leaves of the height that is seen.
 constexpr double WHEEL_SCALE = 0.8;
 constexpr int WHEEL_NOTCH = 120;
 
-bool IsFly(std::int32_t mode) {
-    return mode == LIT_NAVIGATION_FLY || mode == LIT_NAVIGATION_FLY + 1;
-}
-
-bool IsArea(std::int32_t mode) {
-    return mode >= LIT_NAVIGATION_AREA && mode <= LIT_NAVIGATION_AREA_OUT;
+bool IsRotation(std::int32_t mode) {
+    return mode >= LIT_NAVIGATION_ROTATE && mode <= LIT_NAVIGATION_ROTATE_FREE;
 }
 
 bool IsPlaying(const CLitViewport& viewport) {
@@ -69,8 +58,8 @@ bool HasActiveQuery(const CLitViewport& viewport) {
 
 } // namespace
 
-std::int32_t CLitNavigator::GetRightButtonAction() const {
-    if (m_buttons & Qt::LeftButton) return LIT_NAVIGATION_ZOOM;
+std::int32_t CLitNavigator::GetRightButtonAction(const LitMouse& mouse) {
+    if (mouse.m_buttons & Qt::LeftButton) return LIT_NAVIGATION_ZOOM;
     return CLitPreferences::GetInstance().GetRightButtonMap().GetCurrentAction();
 }
 
@@ -81,49 +70,36 @@ std::int32_t CLitNavigator::GetMiddleButtonAction() {
 // Presses
 
 void CLitNavigator::OnLButtonDown(const LitMouse& mouse) {
-    const bool both = m_buttons & Qt::RightButton;
-    m_buttons |= Qt::LeftButton;
-    BeginDrag(both ? LIT_NAVIGATION_ZOOM : m_nMode, mouse);
+    const bool zooms = m_buttons & Qt::RightButton && !IsFlyMode(m_nMode);
+    BeginDrag(Qt::LeftButton, zooms ? LIT_NAVIGATION_ZOOM : m_nMode, mouse);
 }
 
 void CLitNavigator::OnRButtonDown(const LitMouse& mouse) {
-    const std::int32_t action = IsFly(m_nMode) ? m_nMode : GetRightButtonAction();
-    if (!action) return;
-    m_buttons |= Qt::RightButton;
-    BeginDrag(action, mouse);
+    const std::int32_t action = IsFlyMode(m_nMode) ? m_nMode : GetRightButtonAction(mouse);
+    if (action) BeginDrag(Qt::RightButton, action, mouse);
 }
 
 void CLitNavigator::OnMButtonDown(const LitMouse& mouse) {
     const std::int32_t action = GetMiddleButtonAction();
-    if (!action || m_buttons != Qt::NoButton) return;
-    m_buttons |= Qt::MiddleButton;
-    BeginDrag(action, mouse);
-}
-
-void CLitNavigator::OnDoubleClick(const LitMouse& mouse) {
-    if (mouse.m_buttons & Qt::MiddleButton)
-        OnMButtonDown(mouse);
-    else if (mouse.m_buttons & Qt::RightButton)
-        OnRButtonDown(mouse);
+    if (action && !(m_buttons & Qt::RightButton)) BeginDrag(Qt::MiddleButton, action, mouse);
 }
 
 // A second button changes what the drag does; it stays one move.
-void CLitNavigator::BeginDrag(std::int32_t mode, const LitMouse& mouse) {
+void CLitNavigator::BeginDrag(Qt::MouseButton button, std::int32_t mode, const LitMouse& mouse) {
     if (!m_pViewport || !m_camera) return;
-    const bool first = m_nDragMode == LIT_NAVIGATION_NONE;
-    if (first) {
+    if (m_buttons == Qt::NoButton) {
         EndInteraction();
-        m_start = GetView();
         m_pressPoint = mouse.m_point;
         m_bMoved = false;
         m_step = {};
         m_sincePress.start();
         m_pViewport->BeginCapture();
+        if (!IsAreaMode(mode) && !m_bZoomLocked) PickPivot(mouse.m_point);
     }
+    m_buttons |= button;
     m_nDragMode = mode;
     m_lastPoint = mouse.m_point;
-    if (first && !IsArea(mode) && !m_bZoomLocked) PickPivot(mouse.m_point);
-    if (IsFly(mode)) {
+    if (IsFlyMode(mode)) {
         m_sinceTick.start();
         m_pViewport->SetTimer(TIMER_FLY, FLY_PERIOD);
     }
@@ -132,14 +108,20 @@ void CLitNavigator::BeginDrag(std::int32_t mode, const LitMouse& mouse) {
 
 // The view turns around what the user takes hold of.
 void CLitNavigator::PickPivot(const QPoint& point) {
-    m_bStartedOutside = GetSceneBox(*m_camera).max.z < 0;
-    sglVec3f surface;
-    if (!m_pViewport->ReadPointAtPixel(point, surface)) return UpdateTargetDistance();
-    m_camera->SetTargetPosition(surface);
-    m_start.m_location = m_camera->GetLocation();
+    const std::optional<sglVec3f> surface = FindSurface(point);
+    if (!surface) return UpdateTargetDistance();
+    CLitFrame frame = m_camera->GetFrame();
+    if (!m_camera->IsPerspective() && frame.PointToLocal(*surface).z >= 0) {
+        // Without perspective nobody sees the eye step back before it.
+        frame.Translate(frame.GetZAxis() * float(-m_camera->GetNear()));
+        m_camera->SetFrame(frame);
+        m_bBoxesValid = false;
+        UpdateClipPlanes();
+    }
+    m_camera->SetTargetPosition(*surface);
     CLitVornic* const core = m_pViewport->GetVornic();
     if (CLitTargetObject* const focus = core ? CLitTargetObject::Find(*core) : nullptr)
-        focus->SetTargetPointAuto(surface);
+        focus->SetTargetPointAuto(*surface);
 }
 
 // Moves
@@ -147,13 +129,19 @@ void CLitNavigator::PickPivot(const QPoint& point) {
 void CLitNavigator::OnMouseMove(const LitMouse& mouse) {
     if (!m_pViewport || !m_camera || m_buttons == Qt::NoButton || m_bCoasting) return;
     const std::int32_t mode = GetMode();
-    const QPoint way = mouse.m_point - m_lastPoint;
+    const QPoint way = mouse.m_point - std::exchange(m_lastPoint, mouse.m_point);
     if (way.isNull() || IsLocked(mode)) return;
-    m_lastPoint = mouse.m_point;
     m_bMoved = true;
     m_sinceMove.start();
-    if (IsArea(mode)) return DrawArea(mouse.m_point);
+    if (IsAreaMode(mode)) return DragArea();
     Drag(mode, float(way.x()), float(way.y()));
+}
+
+void CLitNavigator::DragArea() {
+    const std::int32_t mode =
+        m_lastPoint.x() > m_pressPoint.x() ? LIT_NAVIGATION_AREA_IN : LIT_NAVIGATION_AREA_OUT;
+    if (std::exchange(m_nDragMode, mode) != mode) UpdateCursor();
+    m_pViewport->Redraw(LIT_REDRAW_REPAINT);
 }
 
 bool CLitNavigator::IsLocked(std::int32_t mode) const {
@@ -180,12 +168,13 @@ double CLitNavigator::GetLensScale() const {
 }
 
 void CLitNavigator::Drag(std::int32_t mode, float x, float y) {
-    const float step = float(GetLensScale()) * ROTATION_STEP;
+    const float lens = float(GetLensScale());
+    const float step = lens * ROTATION_STEP / float(m_pViewport->GetPixelRatio());
     const bool free = CLitPreferences::GetInstance().GetCameraFreeRotation();
     m_step = {mode, -step * x, -step * y, {}, 0};
     switch (mode) {
     case LIT_NAVIGATION_PAN:
-        PanByPixels(x, y);
+        PanByPixels(lens * x, lens * y);
         break;
     case LIT_NAVIGATION_ZOOM:
         DragZoom(y);
@@ -197,16 +186,15 @@ void CLitNavigator::Drag(std::int32_t mode, float x, float y) {
         Orbit(m_step.m_fHorizontal, m_step.m_fVertical, false);
         break;
     case LIT_NAVIGATION_LOOK_AROUND:
-        Orbit(m_step.m_fHorizontal, m_step.m_fVertical, !free, m_camera->GetFrame().GetOrigin());
+        LookAround(m_step.m_fHorizontal, m_step.m_fVertical, !free);
         break;
     case LIT_NAVIGATION_ROLL:
         Roll(step * x);
         break;
     case LIT_NAVIGATION_FLY:
     case LIT_NAVIGATION_FLY + 1:
-        Orbit(m_step.m_fHorizontal / 5, m_step.m_fVertical / 5,
-              !free && !(QGuiApplication::keyboardModifiers() & Qt::AltModifier),
-              m_camera->GetFrame().GetOrigin());
+        LookAround(m_step.m_fHorizontal / 5, m_step.m_fVertical / 5,
+                   !free && !(QGuiApplication::keyboardModifiers() & Qt::AltModifier));
         break;
     case LIT_NAVIGATION_PAN_PAPER:
         DragPaper(x, y);
@@ -221,12 +209,15 @@ void CLitNavigator::DragZoom(float y) {
     if (CLitPreferences::GetInstance().GetMouseWheelReverse()) y = -y;
     const float part = float(GetLensScale()) * 2 * y / float(m_pViewport->GetSize().height());
     if (!m_camera->IsPerspective()) {
-        m_camera->SetOrthoSize(m_camera->GetOrthoSize() * std::exp(part));
+        BeginMove();
+        m_camera->SetOrthoSize(m_camera->GetOrthoSize() * LimitScale(std::exp(part), 0));
         return OnCameraMoved();
     }
-    // Quick where there is room, fine where the user is near what they look at.
-    const float room = GetSceneBox(*m_camera).GetDiagonal() / 2;
-    m_step.m_fDolly = part * std::min(room, std::max(m_camera->GetTargetDistance(), room / 1000));
+    // Quick from afar, fine near what the user looks at, but never so fine that it can't be passed.
+    const float least = GetSceneBox(*m_camera).GetDiagonal() / 2000;
+    const float distance = std::max(m_camera->GetTargetDistance(), least);
+    const double scale = std::exp(part);
+    m_step.m_fDolly = distance * float((scale > 1 ? LimitScale(scale, distance) : scale) - 1);
     Dolly(m_step.m_fDolly);
 }
 
@@ -252,46 +243,69 @@ void CLitNavigator::OnLButtonUp(const LitMouse& mouse) { EndDrag(Qt::LeftButton,
 void CLitNavigator::OnMButtonUp(const LitMouse& mouse) { EndDrag(Qt::MiddleButton, mouse); }
 
 void CLitNavigator::OnRButtonUp(const LitMouse& mouse) {
-    const bool alone = m_buttons == Qt::RightButton;
-    const QPoint way = mouse.m_point - m_pressPoint;
-    const bool click = std::hypot(way.x(), way.y()) < CLICK_REACH;
-    if (!alone || !click || !m_pViewport || !HasActiveQuery(*m_pViewport))
+    if (m_buttons != Qt::RightButton || !m_pViewport || !HasActiveQuery(*m_pViewport) ||
+        !m_pViewport->IsWithinClick(m_pressPoint, mouse.m_point))
         return EndDrag(Qt::RightButton, mouse);
     // A click tells the tool that this was all.
-    ClearHold();
-    if (m_bMoved) SetView(m_start);
+    CancelDrag();
     m_pViewport->GetQueries()->OnKeyUp(Qt::Key_End);
-    LeaveNavigation();
+    if (m_pViewport && HasActiveQuery(*m_pViewport)) LeaveNavigation();
+}
+
+void CLitNavigator::FollowButtons(const LitMouse& mouse) {
+    if (m_buttons & ~mouse.m_buttons) m_sinceMove.invalidate(); // nothing was thrown
+    for (const Qt::MouseButton button : {Qt::LeftButton, Qt::MiddleButton, Qt::RightButton})
+        if (!(mouse.m_buttons & button))
+            EndDrag(button, {m_lastPoint, mouse.m_buttons, mouse.m_keys});
+}
+
+void CLitNavigator::LetGo() {
+    m_buttons = Qt::NoButton;
+    m_nDragMode = LIT_NAVIGATION_NONE;
+    m_pViewport->KillTimer(TIMER_FLY);
+    m_pViewport->EndCapture();
+    UpdateCursor();
+}
+
+void CLitNavigator::CancelDrag() {
+    if (m_buttons == Qt::NoButton || !m_pViewport || !m_camera) return;
+    if (m_start && !IsFlyMode(m_nDragMode)) SetView(*std::exchange(m_start, {}));
+    LetGo();
+    FinishMove();
 }
 
 void CLitNavigator::EndDrag(Qt::MouseButton button, const LitMouse& mouse) {
-    if (!(m_buttons & button)) return;
-    m_buttons &= ~Qt::MouseButtons(button);
-    if (m_buttons != Qt::NoButton) {
+    if (!(m_buttons & button) || !m_pViewport || !m_camera) return;
+    if (m_buttons != button) {
         // The other button goes on with what it does alone.
-        m_nDragMode = m_buttons & Qt::RightButton    ? GetRightButtonAction()
-                      : m_buttons & Qt::MiddleButton ? GetMiddleButtonAction()
-                                                     : m_nMode;
+        m_buttons &= ~Qt::MouseButtons(button);
+        m_nDragMode = m_buttons & Qt::MiddleButton ? GetMiddleButtonAction()
+                      : m_buttons & Qt::RightButton && !IsFlyMode(m_nMode)
+                          ? GetRightButtonAction(mouse)
+                          : m_nMode;
         m_lastPoint = mouse.m_point;
         return UpdateCursor();
     }
-    const std::int32_t mode = std::exchange(m_nDragMode, std::int32_t(LIT_NAVIGATION_NONE));
-    if (!m_pViewport) return;
-    m_pViewport->KillTimer(TIMER_FLY);
-    m_pViewport->EndCapture();
-    if (m_bMoved && IsArea(mode)) {
-        ZoomToRectSmooth(m_pressPoint, mouse.m_point);
+    const std::int32_t mode = m_nDragMode;
+    LetGo();
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    if (!m_bMoved) {
+        UpdateTargetDistance(); // from the pivot back to the view axis
+    } else if (IsAreaMode(mode)) {
+        BeginMove();
+        // A hand that trembles in a click doesn't mean a rectangle.
+        if (!m_pViewport->IsWithinClick(m_pressPoint, mouse.m_point))
+            ZoomToRectSmooth(m_pressPoint, mouse.m_point);
         FinishMove();
-    } else if (m_bMoved) {
-        const bool thrown = CLitPreferences::GetInstance().GetCameraInertia() && !IsFly(mode) &&
-                            m_sinceMove.isValid() && m_sinceMove.elapsed() < FLICK_REST;
-        if (thrown)
-            StartInertia(m_sincePress.elapsed() >= SPIN_TIME);
-        else
-            FinishMove();
+    } else if (preferences.GetCameraInertia() && !IsFlyMode(mode) && m_sinceMove.isValid() &&
+               m_sinceMove.elapsed() < FLICK_REST && !IsPlaying(*m_pViewport)) {
+        // Only a turn can go on for ever and keep the model in sight.
+        StartInertia(m_sincePress.elapsed() >= SPIN_TIME || !IsRotation(m_step.m_nMode));
+    } else {
+        FinishMove();
     }
-    UpdateCursor();
-    if (m_bMoved && CLitPreferences::GetInstance().GetCameraModeVolatile())
+    if (!m_pViewport) return;
+    if (m_bMoved && preferences.GetCameraModeVolatile())
         m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
     if (HasActiveQuery(*m_pViewport)) LeaveNavigation();
 }
@@ -301,74 +315,51 @@ void CLitNavigator::LeaveNavigation() {
     m_pViewport->SetInteractionMode(LitViewportMode::LIT_QUERY, false);
 }
 
-// The camera rests: the whole picture, and one step to undo.
-void CLitNavigator::FinishMove() {
-    if (!m_pViewport || !m_camera) return;
-    UpdateTargetDistance();
-    Commit();
-    m_pViewport->Redraw();
+// Before each change that the user makes to the camera.
+void CLitNavigator::BeginMove() {
+    if (!m_pViewport) return;
+    if (!m_start) m_start = GetView();
+    if (m_buttons == Qt::NoButton && !m_bCoasting) m_pViewport->SetTimer(TIMER_STEPS, WHEEL_REST);
 }
 
-void CLitNavigator::Commit() {
-    CLitVornic* const core = m_pViewport->GetVornic();
-    if (!core || !core->GetCommandManager()) return;
-    const auto values = LitMake<CLitPropertySet>();
-    const auto add = [&]<class Property>(std::type_identity<Property>, QStringView key,
-                                         const auto& value) {
-        const auto property = LitMake<Property>(key);
-        property->SetValue(value);
-        values->SetProperty(property);
-    };
-    const bool perspective = m_camera->IsPerspective();
-    add(std::type_identity<CLitProp<bool>>{}, u"Navigator.Camera.Proj.Persp", perspective);
-    if (perspective)
-        add(std::type_identity<CLitPropNumerical<float>>{}, u"Navigator.Camera.Fov",
-            float(m_camera->GetFieldOfView()));
-    else
-        add(std::type_identity<CLitPropNumerical<float>>{}, u"Navigator.Camera.Height",
-            float(m_camera->GetOrthoSize()));
-    add(std::type_identity<CLitPropLocation>{}, u"Actor.Location", m_camera->GetLocation());
-    add(std::type_identity<CLitPropNumerical<float>>{}, u"Navigator.Fly.Speed", m_fFlySpeed);
-
-    const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-    command->GetMap().SetObjectSet(this, values);
-    // The command takes down where the camera was, then brings it to where it is. Nobody sees it.
-    SetView(m_start);
-    CLitKKeyframer* const keyframer = core->GetKeyframer();
-    const bool recording = keyframer && keyframer->IsAutoKey();
-    if (keyframer) keyframer->SetAutoKey(true);
-    core->GetCommandManager()->PushCommand(command);
-    if (keyframer) keyframer->SetAutoKey(recording);
-    m_bCameraActorLinked = false;
+// The camera rests: the whole picture, and one step to undo.
+void CLitNavigator::FinishMove() {
+    const std::optional<View> start = std::exchange(m_start, {});
+    if (!m_pViewport || !m_camera) return;
+    m_pViewport->KillTimer(TIMER_STEPS);
+    UpdateTargetDistance();
+    if (start) Record(*start);
+    m_pViewport->Redraw();
 }
 
 // Wheel
 
 void CLitNavigator::OnWheelZoom(const LitMouse& mouse, int delta) {
     if (m_bZoomLocked || m_buttons != Qt::NoButton || !m_pViewport || !m_camera || !delta) return;
-    StopInertia();
-    if (!m_bWheel) {
+    if (!m_bWheel) EndInteraction();
+    // Notches in one place need no picture between them.
+    if (!m_bWheel || !m_pViewport->IsWithinClick(m_lastPoint, mouse.m_point)) {
         UpdateTargetDistance();
-        m_start = GetView();
-        m_bStartedOutside = GetSceneBox(*m_camera).max.z < 0;
         m_dWheelDepth = GetDepthAt(mouse.m_point);
-        m_bWheel = true;
-        UpdateCursor();
+        m_lastPoint = mouse.m_point;
     }
-    m_pViewport->SetTimer(TIMER_WHEEL, WHEEL_REST);
+    if (!std::exchange(m_bWheel, true)) UpdateCursor();
+    BeginMove();
     if (CLitPreferences::GetInstance().GetMouseWheelReverse()) delta = -delta;
     const double scale = std::pow(WHEEL_SCALE, double(delta) / WHEEL_NOTCH);
-    const float former = m_camera->GetFrame().PointToLocal({}).z;
-    Rescale(*m_camera, scale, mouse.m_point, mouse.m_point, m_dWheelDepth);
-    m_dWheelDepth += former - m_camera->GetFrame().PointToLocal({}).z;
+    const CLitFrame former = m_camera->GetFrame();
+    Rescale(*m_camera, LimitScale(scale, m_dWheelDepth), mouse.m_point, mouse.m_point,
+            m_dWheelDepth);
+    m_dWheelDepth += former.PointToLocal(m_camera->GetFrame().GetOrigin()).z;
     OnCameraMoved();
 }
 
-void CLitNavigator::EndWheel() {
-    if (!std::exchange(m_bWheel, false) || !m_pViewport) return;
-    m_pViewport->KillTimer(TIMER_WHEEL);
-    FinishMove();
-    m_pViewport->UpdateCursor();
+// Of the wheel or of keys.
+void CLitNavigator::EndSteps() {
+    if (!m_pViewport) return;
+    m_pViewport->KillTimer(TIMER_STEPS);
+    if (std::exchange(m_bWheel, false)) m_pViewport->UpdateCursor();
+    if (m_start && m_buttons == Qt::NoButton && !m_bCoasting) FinishMove();
 }
 
 void CLitNavigator::StepViewZoom(int delta) {
@@ -391,8 +382,8 @@ void CLitNavigator::EndViewZoom() {
 void CLitNavigator::OnTimer(int timer) {
     if (!m_pViewport || !m_camera) return;
     switch (timer) {
-    case TIMER_WHEEL:
-        EndWheel();
+    case TIMER_STEPS:
+        EndSteps();
         break;
     case TIMER_COAST:
         Coast();
@@ -408,17 +399,14 @@ void CLitNavigator::OnTimer(int timer) {
 
 void CLitNavigator::EndInteraction() {
     StopInertia();
-    EndWheel();
-    if (m_pViewport) m_pViewport->KillTimer(TIMER_FLY);
+    EndSteps();
 }
 
 void CLitNavigator::StartInertia(bool decays) {
     if (!m_pViewport || (IsPlaying(*m_pViewport) && IsShown())) return;
-    if (m_step.m_nMode == LIT_NAVIGATION_NONE) {
-        // Nothing to go on with: half a degree every hundredth of a second.
-        m_start = GetView();
+    // Nothing to go on with: half a degree every hundredth of a second.
+    if (!decays && !IsRotation(m_step.m_nMode))
         m_step = {LIT_NAVIGATION_ROTATE, 2 * std::numbers::pi_v<float> / 180, 0, {}, 0};
-    }
     m_bDecays = decays;
     m_bCoasting = true;
     m_sinceCoast.start();
@@ -462,8 +450,7 @@ void CLitNavigator::Coast() {
                   !CLitPreferences::GetInstance().GetCameraFreeRotation());
         break;
     case LIT_NAVIGATION_LOOK_AROUND:
-        Orbit(m_step.m_fHorizontal * part, m_step.m_fVertical * part, true,
-              m_camera->GetFrame().GetOrigin());
+        LookAround(m_step.m_fHorizontal * part, m_step.m_fVertical * part, true);
         break;
     default:
         StopInertia();
@@ -475,7 +462,7 @@ void CLitNavigator::Fly() {
     const float ticks = std::min(float(m_sinceTick.nsecsElapsed()) * 1e-6f / FLY_PERIOD, 5.0f);
     m_sinceTick.start();
     const CLitVornic* const core = m_pViewport->GetVornic();
-    if (m_buttons == Qt::NoButton || m_bRotationLocked || !core || !core->GetSceneManager()) return;
+    if (!IsContinuousDrag() || m_bRotationLocked || !core || !core->GetSceneManager()) return;
     const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
     const bool both = m_buttons.testFlags(Qt::LeftButton | Qt::RightButton);
     if (both || keys & Qt::ShiftModifier) return;

@@ -1,6 +1,6 @@
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitVornic.h"
-#include "engine/render/LitRenderer.h"
+#include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -15,6 +15,7 @@
 // How the camera moves: step by step, and from one view to another.
 
 void CLitNavigator::MoveCamera(const CLitFrame& frame) {
+    BeginMove();
     CLitFrame straight = frame;
     straight.Orthonormalize(); // thousands of small turns add up
     m_camera->SetFrame(straight);
@@ -23,21 +24,8 @@ void CLitNavigator::MoveCamera(const CLitFrame& frame) {
 
 void CLitNavigator::OnCameraMoved() {
     m_bBoxesValid = false;
-    KeepOutside();
     UpdateClipPlanes();
     if (m_pViewport) m_pViewport->DrawSoon();
-}
-
-// Without perspective the distance of the eye can't be seen, but what lies behind it can't either.
-void CLitNavigator::KeepOutside() {
-    if (m_camera->IsPerspective() || !m_bStartedOutside || !IsNavigating()) return;
-    const CLitBBox box = GetSceneBox(*m_camera);
-    if (box.isEmpty() || box.max.z < 0) return;
-    const sglVec3f target = m_camera->GetTargetPosition();
-    CLitFrame frame = m_camera->GetFrame();
-    frame.Translate(frame.GetZAxis() * (box.max.z + box.GetDiagonal() / 10));
-    m_camera->SetFrame(frame);
-    m_camera->SetTargetPosition(target);
 }
 
 void CLitNavigator::Orbit(float horizontal, float vertical, bool constrained,
@@ -49,6 +37,14 @@ void CLitNavigator::Orbit(float horizontal, float vertical, bool constrained,
     frame.RotateAround(center, frame.GetXAxis(), vertical);
     frame.RotateAround(center, axis, horizontal);
     MoveCamera(frame);
+}
+
+// Through a narrow lens the head turns more slowly, so that the picture moves no faster.
+void CLitNavigator::LookAround(float horizontal, float vertical, bool constrained) {
+    const double usual = CLitPreferences::GetInstance().GetCameraPerspectiveDefault();
+    const float part =
+        m_camera->IsPerspective() ? float(std::min(m_camera->GetFieldOfView() / usual, 1.0)) : 1;
+    Orbit(horizontal * part, vertical * part, constrained, m_camera->GetFrame().GetOrigin());
 }
 
 void CLitNavigator::Roll(float angle) {
@@ -78,6 +74,7 @@ void CLitNavigator::Translate(const sglVec3f& way) {
 
 void CLitNavigator::Dolly(float distance) {
     if (!m_camera) return;
+    BeginMove();
     const sglVec3f target = m_camera->GetTargetPosition();
     CLitFrame frame = m_camera->GetFrame();
     frame.Translate(frame.GetZAxis() * distance);
@@ -88,12 +85,24 @@ void CLitNavigator::Dolly(float distance) {
 
 // Views
 
-CLitNavigator::View CLitNavigator::GetView() const {
-    return {m_camera->GetLocation(), m_camera->IsPerspective(), m_camera->GetFieldOfView(),
-            m_camera->GetOrthoSize()};
+bool CLitNavigator::View::LooksLike(const View& other) const {
+    return m_bPerspective == other.m_bPerspective &&
+           m_location.GetFrame() == other.m_location.GetFrame() &&
+           (m_bPerspective ? float(m_dFieldOfView) == float(other.m_dFieldOfView)
+                           : float(m_dOrthoSize) == float(other.m_dOrthoSize));
 }
 
+CLitNavigator::View CLitNavigator::GetViewOf(const CLitCamera& camera) const {
+    const bool perspective = camera.IsPerspective();
+    return {camera.GetLocation(), perspective, perspective ? camera.GetFieldOfView() : m_fFormerFov,
+            perspective ? m_fFormerHeight : camera.GetOrthoSize()};
+}
+
+CLitNavigator::View CLitNavigator::GetView() const { return GetViewOf(*m_camera); }
+
 void CLitNavigator::SetView(const View& view) {
+    m_fFormerFov = float(view.m_dFieldOfView);
+    m_fFormerHeight = float(view.m_dOrthoSize);
     if (view.m_bPerspective != m_camera->IsPerspective())
         m_camera->SetPerspectiveMode(view.m_bPerspective);
     if (view.m_bPerspective)
@@ -137,9 +146,7 @@ CLitNavigator::View CLitNavigator::Blend(const View& from, const View& to, float
     target.SetOrigin(center);
     view.m_location.SetAttachedFrameCopy(target);
     view.m_dFieldOfView = std::lerp(from.m_dFieldOfView, to.m_dFieldOfView, double(u));
-    if (from.m_dOrthoSize > 0 && to.m_dOrthoSize > 0)
-        view.m_dOrthoSize =
-            from.m_dOrthoSize * std::pow(to.m_dOrthoSize / from.m_dOrthoSize, double(u));
+    view.m_dOrthoSize = std::lerp(from.m_dOrthoSize, to.m_dOrthoSize, double(u));
     return view;
 }
 
@@ -153,9 +160,7 @@ bool CLitNavigator::CanGlide() const {
 }
 
 void CLitNavigator::Glide(const View& from, const View& to) {
-    if (from.m_bPerspective == to.m_bPerspective && CanGlide() &&
-        !(from.m_location == to.m_location && from.m_dFieldOfView == to.m_dFieldOfView &&
-          from.m_dOrthoSize == to.m_dOrthoSize)) {
+    if (from.m_bPerspective == to.m_bPerspective && CanGlide() && !from.LooksLike(to)) {
         const LitRef<CLitNavigator> held(this);
         const float length = float(m_pViewport->GetManager()->GetCameraSmoothTime());
         m_bGliding = true;
@@ -175,21 +180,17 @@ void CLitNavigator::Glide(const View& from, const View& to) {
 
 void CLitNavigator::MoveTo(const CLitCamera& target) {
     if (!m_camera || !m_pViewport) return;
-    const View from = GetView();
-    Glide(from, {target.GetLocation(), target.IsPerspective(), target.GetFieldOfView(),
-                 target.GetOrthoSize()});
+    RecordMove();
+    Glide(GetView(), GetViewOf(target));
 }
 
 void CLitNavigator::SetCamera(const LitForwardRef<CLitCamera>& camera, bool redraw) {
     if (camera.get() == m_camera.get()) return;
     const LitForwardRef<CLitCamera> former = std::exchange(m_camera, camera);
     m_bBoxesValid = false;
+    m_start.reset();
     if (!camera || !m_pViewport) return;
-    if (former) {
-        const View to = GetView();
-        Glide({former->GetLocation(), former->IsPerspective(), former->GetFieldOfView(),
-               former->GetOrthoSize()},
-              to);
-    }
+    if (former) camera->AdoptNodes(*former);
+    if (former) Glide(GetViewOf(*former), GetView());
     if (redraw) m_pViewport->Redraw();
 }

@@ -1,3 +1,4 @@
+#include "engine/actors/LitCameraActor.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
@@ -13,6 +14,7 @@
 #include "Fennix/LitPropNumerical.h"
 #include "Fennix/LitPropString.h"
 #include "Fennix/LitPropVect.h"
+#include "Fennix/LitUnit.h"
 #include "Fennix/LitXml.h"
 
 #include <algorithm>
@@ -107,6 +109,8 @@ LitRef<Property> Make(QStringView key, const typename Property::ValueType& value
     property->SetLabelId(label);
     property->SetValue(value);
     property->ResetChanged();
+    if constexpr (requires { property->SetUnitType(0); })
+        property->SetUnitType(CLitUnit::LIT_UNIT_NONE);
     return property;
 }
 
@@ -138,10 +142,14 @@ LitRef<CLitIModifier> CLitNavigator::MakeFovModifier() {
                           IsPerspective() ? float(m_camera->GetFieldOfView()) : m_fFormerFov));
 }
 
+LitRef<CLitIModifier> CLitNavigator::MakeFlySpeedModifier() {
+    return LitBind<&CLitNavigator::SetFlySpeed>(this,
+                                                Make<Float>(u"Navigator.Fly.Speed", m_fFlySpeed));
+}
+
 void CLitNavigator::GetModifiers(CLitModifierList& list, bool all) {
     AppendCameraModifiers(list, all);
-    list.push_back(LitBind<&CLitNavigator::SetFlySpeed>(
-        this, Make<Float>(u"Navigator.Fly.Speed", m_fFlySpeed)));
+    list.push_back(MakeFlySpeedModifier());
     AppendCompassModifiers(list);
 }
 
@@ -196,7 +204,8 @@ void CLitNavigator::SetShown(bool on) {
     const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
     if (!appears || !keyframer) return;
     ApplyTimeChange(-1, keyframer->GetTime());
-    m_pViewport->GetManager()->RedrawAll(0);
+    if (CLitCameraActor* const actor = m_pViewport->GetCameraActor()) actor->UpdateLocation();
+    m_pViewport->GetManager()->RedrawAll(LIT_REDRAW_FULL);
 }
 
 // Objects return to their values at rest; the user's view stays.

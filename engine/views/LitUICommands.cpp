@@ -56,44 +56,6 @@ bool IsNear(const sglVec3f& a, const sglVec3f& b, float tolerance) {
 
 } // namespace
 
-/// Where the camera goes while one lives is one step to undo.
-class CLitUICommands::CameraMove {
-public:
-    explicit CameraMove(CLitNavigator& navigator)
-        : m_navigator(&navigator), m_before(navigator.GetCamera()->Clone()) {}
-    CameraMove(const CameraMove&) = delete;
-    CameraMove& operator=(const CameraMove&) = delete;
-    ~CameraMove() {
-        const CLitViewport* const viewport = m_navigator->GetViewport();
-        CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
-        CLitCamera* const camera = m_navigator->GetCamera();
-        if (!core || !core->GetCommandManager() || !camera || *camera == *m_before) return;
-        const auto values = LitMake<CLitPropertySet>();
-        for (const QStringView key :
-             {QStringView(u"Actor.Location"), PERSPECTIVE,
-              QStringView(camera->IsPerspective() ? u"Navigator.Camera.Fov"
-                                                  : u"Navigator.Camera.Height")})
-            if (const LitRef<CLitProperty> value =
-                    m_navigator->GetPropertyById(CLitPropIDServer::Instance().GetID(key))) {
-                value->SetChanged(true);
-                values->SetProperty(value);
-            }
-        const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-        command->GetMap().SetObjectSet(m_navigator.get(), values);
-        // The command takes down where the camera was, then brings it to where it is.
-        *camera = *m_before;
-        CLitKKeyframer* const keyframer = core->GetKeyframer();
-        const bool recording = keyframer && keyframer->IsAutoKey();
-        if (keyframer) keyframer->SetAutoKey(true);
-        core->GetCommandManager()->PushCommand(command);
-        if (keyframer) keyframer->SetAutoKey(recording);
-    }
-
-private:
-    const LitRef<CLitNavigator> m_navigator;
-    const LitRef<CLitCamera> m_before;
-};
-
 // What the mouse does
 
 void CLitUICommands::SelectMode() {
@@ -129,7 +91,7 @@ void CLitUICommands::FlyThrough() {
 void CLitUICommands::ZoomFitAll() {
     CLitNavigator* const navigator = GetNavigator(m_pViewport);
     if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked()) return;
-    const CameraMove move(*navigator);
+    const CLitNavigator::Move move(*navigator);
     navigator->ZoomAllSmooth();
 }
 
@@ -140,14 +102,14 @@ void CLitUICommands::ZoomSelection() {
     for (CLitActor* const actor : GetSelectedActors())
         box.Merge(actor->GetWorldBound());
     if (box.isEmpty()) return;
-    const CameraMove move(*navigator);
+    const CLitNavigator::Move move(*navigator);
     navigator->ZoomToBoxSmooth(box);
 }
 
 // With the selection in sight, or everything.
 void CLitUICommands::Look(const sglVec3f& direction) {
     CLitNavigator& navigator = *GetNavigator(m_pViewport);
-    const CameraMove move(navigator);
+    const CLitNavigator::Move move(navigator);
     navigator.LookAlong(direction, 2);
 }
 
@@ -200,7 +162,7 @@ void CLitUICommands::UserView(const QString& preset) {
     constexpr float SAME = 1e-6f;
     if (IsNear(direction, navigator->GetCamera()->GetViewDirection(true), SAME))
         direction = -direction;
-    const CameraMove move(*navigator);
+    const CLitNavigator::Move move(*navigator);
     if (const LitRef<CLitProperty> projection =
             MakeValue(*navigator, PERSPECTIVE, !view.isOrthographic))
         navigator->SetPerspective(dynamic_cast<CLitProp<bool>*>(projection.get()));
@@ -512,7 +474,9 @@ void CLitUICommands::OnLButtonUp(bool doubleClick, const LitMouse& mouse) {
     if (!m_pViewport) return;
     const LitRef<CLitViewport> held(m_pViewport);
     m_pViewport->OnLButtonUp(mouse);
-    if (doubleClick) ZoomToWhatLiesAt(mouse);
+    // A second press that is dragged away is no click.
+    if (doubleClick && m_pViewport->IsWithinClick(m_pViewport->GetPressPoint(), mouse.m_point))
+        ZoomToWhatLiesAt(mouse);
 }
 
 void CLitUICommands::ZoomToWhatLiesAt(const LitMouse& mouse) {
@@ -524,7 +488,7 @@ void CLitUICommands::ZoomToWhatLiesAt(const LitMouse& mouse) {
     const CLitActor* const plane = m_pCore->GetViewportManager()->GetActiveCuttingPlane();
     if (plane &&
         m_pCore->GetSelectionManager()->GetSelection()->Contains(const_cast<CLitActor*>(plane))) {
-        const CameraMove move(*navigator);
+        const CLitNavigator::Move move(*navigator);
         navigator->LookAlong(plane->GetWorldFrame().GetZAxis(), 1);
     } else if (actor && (actor->IsPmi() || actor->IsGrid())) {
         // The camera faces the plane in which the object lies, as far away as before.
@@ -537,14 +501,14 @@ void CLitUICommands::ZoomToWhatLiesAt(const LitMouse& mouse) {
         const CLitFrame& camera = navigator->GetCamera()->GetFrame();
         sglVec3f eye{hit.x, hit.y, frame.PointToLocal(camera.GetOrigin()).z};
         if (std::abs(frame.VectorToLocal(camera.GetZAxis()).z) > 1 - 1e-5f) eye.z = -eye.z;
-        const CameraMove move(*navigator);
+        const CLitNavigator::Move move(*navigator);
         navigator->OrientCamera(frame.PointToGlobal(eye), frame.VectorToGlobal(hit - eye),
                                 frame.GetYAxis(), 0);
         navigator->GetCamera()->SetTargetPosition(frame.PointToGlobal(hit));
     } else if (actor && actor->IsCameraActor()) {
         navigator->SetShown(true);
     } else if (actor) {
-        const CameraMove move(*navigator);
+        const CLitNavigator::Move move(*navigator);
         navigator->ZoomToBoxSmooth(actor->GetWorldBound());
     } else if (m_pViewport->IsOutsidePaper(mouse.m_point)) {
         m_pViewport->ResetZoom();

@@ -116,8 +116,6 @@ protected:
     CLitVornic* m_pCore = nullptr;       // not owned
 
 private:
-    class CameraMove;
-
     void Look(const sglVec3f& direction);
     void ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode);
     void ToggleCategory(const std::vector<CLitActor*>& category);

@@ -120,7 +120,9 @@ void CLitOGLWnd::AddViewCommands() {
             ReapplyTime(*GetVornic());
         },
         [this](CLitUICommand& state) {
-            state.Enable(GetVornic() && GetVornic()->GetCommandManager()->CanUndo());
+            const CLitNavigator* const navigator = m_viewport->GetNavigator();
+            state.Enable(GetVornic() && (GetVornic()->GetCommandManager()->CanUndo() ||
+                                         (navigator && navigator->HasUnrecordedMove())));
         });
     AddCommand(
         57644,

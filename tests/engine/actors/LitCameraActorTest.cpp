@@ -5,8 +5,10 @@
 #include "engine/annotations/LitPropAnchor.h"
 #include "engine/geometry/LitPropFrame.h"
 #include "engine/storage/LitSaveContext.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitPropNumerical.h"
@@ -150,6 +152,18 @@ TEST_F(LitCameraActorTest, CirclesAroundItsTargetBetweenKeys) {
     ExpectEye({0, 0, 40});
     m_core->GetKeyframer()->SetTimePos(20, nullptr, true);
     ExpectEye({0, 0, 60});
+
+    // The viewport goes along, unless it has been told not to.
+    const auto getHeight = [&] { return m_viewport->GetCamera()->GetFrame().GetOrigin().z; };
+    EXPECT_NEAR(60, getHeight(), 1e-3);
+    GetManager().BlockNavigatorModifiers();
+    m_core->GetKeyframer()->SetTimePos(0, nullptr, true);
+    GetManager().UnblockNavigatorModifiers();
+    m_viewport->GetNavigator()->SetShown(false);
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    EXPECT_NEAR(60, getHeight(), 1e-3);
+    m_viewport->GetNavigator()->SetShown(true);
+    EXPECT_NEAR(20, getHeight(), 1e-3);
 }
 
 // They have a location where newer ones have eye and target.

@@ -87,6 +87,50 @@ TEST_F(LitViewportWindowTest, FindsPointsUnderPixels) {
     }
 }
 
+TEST_F(LitViewportWindowTest, FindsASurfaceHalfwayBetweenThePlanes) {
+    MakePart(MakeGeode({MakeLitTriangle()}));
+    Show();
+    m_viewport->GetCamera()->SetNearFar(5, 15);
+    m_viewport->RedrawNow();
+    sglVec3f point;
+    EXPECT_TRUE(m_viewport->ReadPointAtPixel({WIDTH / 2 + 10, HEIGHT / 2 - 10}, point));
+    EXPECT_NEAR(0, point.z, 0.01);
+    EXPECT_FALSE(m_viewport->ReadPointAtPixel({WIDTH + 10, -10}, point));
+}
+
+// Without perspective, where the eye is makes no difference.
+TEST_F(LitViewportWindowTest, ShowsWhatLiesBehindTheEyeOfAParallelView) {
+    const auto part = MakePart(MakeGeode({MakeLitTriangle(12)}));
+    GetRoot().PublishChanges();
+    GetManager().AddActorToVisibilitySet(part.get());
+    Show();
+    const QPoint pixel(WIDTH / 2 + 10, HEIGHT / 2 - 10);
+    EXPECT_TRUE(waitFor([&] { return IsRed(pixel.x(), pixel.y()); }));
+    sglVec3f point;
+    ASSERT_TRUE(m_viewport->ReadPointAtPixel(pixel, point));
+    EXPECT_NEAR(12, point.z, 0.01);
+    // It can be taken hold of.
+    m_viewport->OnRButtonDown({pixel, Qt::RightButton, {}});
+    EXPECT_LT(m_viewport->GetCamera()->GetViewDirection().z, 0);
+    m_viewport->OnMouseMove({pixel + QPoint(20, 0), Qt::RightButton, {}});
+    EXPECT_LT(m_viewport->GetPickAxis(pixel).SquaredDistanceTo(point), 1e-3);
+    m_viewport->OnRButtonUp({pixel + QPoint(20, 0), {}, {}});
+}
+
+// Menus and commands take presses of keys and leave their releases.
+TEST_F(LitViewportWindowTest, OnlyKeysPressedHereDoSomething) {
+    int commands = 0;
+    m_viewport->SetCommandHandler([&](CLitViewport::ViewCommand) { ++commands; });
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+    m_viewport->OnKeyUp(Qt::Key_T);
+    m_viewport->OnKeyUp(Qt::Key_Escape);
+    EXPECT_EQ(0, commands);
+    EXPECT_EQ(LitViewportMode::LIT_NAVIGATE, m_viewport->GetInteractionMode());
+    m_viewport->OnKeyDown(Qt::Key_T);
+    m_viewport->OnKeyUp(Qt::Key_T);
+    EXPECT_EQ(1, commands);
+}
+
 TEST_F(LitViewportWindowTest, DrawsOnceForAllWhoAsk) {
     MakePart(MakeGeode({MakeLitTriangle()}));
     const auto paints = LitMake<FirstPaints>();

@@ -2,6 +2,7 @@
 #include "engine/commands/LitCommandManager.h"
 #include "engine/geometry/LitAxis.h"
 #include "engine/settings/LitPreferences.h"
+#include "Fennix/LitProp.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QProcess>
@@ -102,6 +103,120 @@ TEST_F(LitNavigatorTest, EachMoveIsOneStep) {
     EXPECT_EQ(steps + 1, GetSteps());
     m_viewport->OnRButtonUp(Mouse(60, 60));
     EXPECT_EQ(steps + 2, GetSteps());
+}
+
+// Nobody waits for the wheel, the keys or a spin to have come to their end.
+TEST_F(LitNavigatorTest, UndoTakesBackWhatIsStillUnderWay) {
+    const std::function<void()> moves[] = {
+        [&] { m_viewport->OnMouseWheel(Mouse(170, 20), 240); },
+        [&] {
+            GetNavigator().PanByPixels(5, 0);
+            GetNavigator().Orbit(0.1f, 0);
+        },
+        [&] {
+            GetNavigator().StartInertia(false);
+            EXPECT_TRUE(waitFor([&] { return GetNavigator().HasUnrecordedMove(); }));
+        },
+        [&] {
+            const CLitNavigator::Move move(GetNavigator());
+            const auto parallel = LitMake<CLitProp<bool>>(u"Navigator.Camera.Proj.Persp");
+            parallel->SetValue(!GetNavigator().IsPerspective());
+            GetNavigator().SetPerspective(parallel.get());
+        }};
+    for (const auto& first : moves)
+        for (const auto& second : moves) {
+            DragLeft({{100, 50}, {110, 52}});
+            const CLitNavigator::View before = GetNavigator().GetView();
+            first();
+            const CLitNavigator::View between = GetNavigator().GetView();
+            // Steps of one kind, and keys after anything, would be one move.
+            if (&first == &second || &second == &moves[1] || &second == &moves[2])
+                GetNavigator().EndInteraction();
+            second();
+            const CLitNavigator::View after = GetNavigator().GetView();
+            SCOPED_TRACE(testing::Message() << &first - moves << " then " << &second - moves);
+            CLitCommandManager& history = *m_core->GetCommandManager();
+            history.Undo();
+            EXPECT_TRUE(GetNavigator().GetView().LooksLike(between));
+            history.Undo();
+            EXPECT_TRUE(GetNavigator().GetView().LooksLike(before));
+            history.Redo();
+            history.Redo();
+            EXPECT_TRUE(GetNavigator().GetView().LooksLike(after));
+            EXPECT_FALSE(GetNavigator().HasUnrecordedMove());
+        }
+}
+
+TEST_F(LitNavigatorTest, EscapeTakesBackTheDragAndLeavesTheMode) {
+    const CLitNavigator::View before = GetNavigator().GetView();
+    const std::size_t steps = GetSteps();
+    for (const std::int32_t mode : {LIT_NAVIGATION_ROTATE, LIT_NAVIGATION_AREA})
+        for (const Qt::MouseButton button : {Qt::LeftButton, Qt::RightButton}) {
+            m_viewport->SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+            GetNavigator().SetMode(mode);
+            const bool left = button == Qt::LeftButton;
+            const LitMouse press = Mouse(40, 20, button), release = Mouse(120, 70);
+            left ? m_viewport->OnLButtonDown(press) : m_viewport->OnRButtonDown(press);
+            m_viewport->OnMouseMove(Mouse(80, 40, button));
+            m_viewport->OnKeyDown(Qt::Key_Escape);
+            m_viewport->OnKeyUp(Qt::Key_Escape);
+            m_viewport->OnMouseMove(Mouse(120, 70, button));
+            left ? m_viewport->OnLButtonUp(release) : m_viewport->OnRButtonUp(release);
+            EXPECT_TRUE(GetNavigator().GetView().LooksLike(before)) << mode << button;
+            EXPECT_EQ(steps, GetSteps());
+            EXPECT_EQ(LitViewportMode::LIT_SELECT, m_viewport->GetInteractionMode());
+        }
+}
+
+TEST_F(LitNavigatorTest, ADragEndsThoughItsReleaseWentElsewhere) {
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    const std::size_t steps = GetSteps();
+    m_viewport->OnRButtonDown(Mouse(40, 20, Qt::RightButton));
+    m_viewport->OnMouseMove(Mouse(80, 40, Qt::RightButton));
+    const CLitNavigator::View view = GetNavigator().GetView();
+    m_viewport->OnMouseMove(Mouse(150, 40));
+    EXPECT_TRUE(GetNavigator().GetView().LooksLike(view));
+    EXPECT_EQ(steps + 1, GetSteps());
+    EXPECT_EQ(LitViewportMode::LIT_SELECT, m_viewport->GetInteractionMode());
+}
+
+TEST_F(LitNavigatorTest, AClickIsNoRectangle) {
+    GetNavigator().SetMode(LIT_NAVIGATION_AREA);
+    const CLitNavigator::View before = GetNavigator().GetView();
+    const std::size_t steps = GetSteps();
+    DragLeft({{40, 20}, {43, 22}});
+    EXPECT_TRUE(GetNavigator().GetView().LooksLike(before));
+    EXPECT_EQ(steps, GetSteps());
+}
+
+TEST_F(LitNavigatorTest, TheWheelNeverLosesTheModel) {
+    for (const bool perspective : {true, false})
+        for (const int delta : {120, -120}) {
+            GetCamera().SetPerspectiveMode(perspective);
+            GetNavigator().ZoomAllSmooth();
+            GetNavigator().UpdateTargetDistance();
+            const sglVec3f pointed = PointAt(170, 20, 1);
+            for (int notch = 0; notch < 1000; ++notch)
+                m_viewport->OnMouseWheel(Mouse(170, 20), delta);
+            for (int notch = 0; notch < 15; ++notch)
+                m_viewport->OnMouseWheel(Mouse(170, 20), -delta);
+            const float height = PointAt(0, 0, 1).distance(PointAt(0, HEIGHT, 1));
+            EXPECT_GT(height, 1e-3) << perspective << delta;
+            EXPECT_LT(height, 10) << perspective << delta;
+            EXPECT_LT(GetMiss(pointed, 170, 20), 0.05) << perspective << delta;
+            GetNavigator().EndInteraction();
+        }
+}
+
+TEST_F(LitNavigatorTest, EachModeHasItsCursor) {
+    std::vector<QImage> seen;
+    for (const std::int32_t mode : {1, 2, 3, 4, 5, 6, 7, 11}) {
+        GetNavigator().SetMode(mode);
+        const QImage picture = m_window.cursor().pixmap().toImage();
+        EXPECT_FALSE(picture.isNull()) << mode;
+        EXPECT_EQ(0, std::ranges::count(seen, picture)) << mode;
+        seen.push_back(picture);
+    }
 }
 
 TEST_F(LitNavigatorTest, TheWheelZoomsWhereItPoints) {
