@@ -15,8 +15,8 @@
 
 #include <QDropEvent>
 #include <QFileInfo>
-#include <QGuiApplication>
 #include <QMenuBar>
+#include <QScopedValueRollback>
 #include <QStatusBar>
 #include <QTimer>
 #include <QWindow>
@@ -74,6 +74,7 @@ void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
     if (CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr)
         keyframer->Stop();
     m_path = path;
+    m_bPathWaits = true;
     platform::callLater(this, [this] { OnDeferredOpen(); });
     if (addToRecentList && m_addRecent) m_addRecent(path);
     UpdateTitle();
@@ -89,28 +90,35 @@ bool CMainFrame::WaitsForWindow() {
 }
 
 void CMainFrame::OnDeferredOpen() {
-    if (WaitsForWindow()) {
+    if (!m_bPathWaits) return;
+    // Questions and playbacks let events through: what they work on stays until they are over.
+    if (m_bOpening || IsInPlayback() || WaitsForWindow()) {
         QTimer::singleShot(WAIT_TIME, this, &CMainFrame::OnDeferredOpen);
         return;
     }
+    const QScopedValueRollback opening(m_bOpening, true);
     m_nWaits = 0;
+    const QString path = m_path;
+    m_bPathWaits = false;
     PrepareNewDocument();
     statusBar()->clearMessage();
-    GetVornic()->ShowStatus(platform::text(TEXT_OPENING, {CLitIO::GetFileName(m_path)}));
+    GetVornic()->ShowStatus(platform::text(TEXT_OPENING, {CLitIO::GetFileName(path)}));
     if (windowHandle() && windowHandle()->isExposed()) repaint();
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    // Of this window alone: the question for a password has the usual one.
+    setCursor(Qt::WaitCursor);
     CLitVornic& core = *GetVornic();
     core.GetSceneManager()->ClearQueuedModels();
-    core.GetIOManager()->OpenModel(m_path);
+    core.GetIOManager()->OpenModel(path);
     core.GetSceneManager()->UpdateScene({}, 0, 1);
     // The user knows why there is nothing; what has no path can't be saved over that file.
     const CLitKAssyRoot* const root = core.GetSceneManager()->GetAssyRoot();
-    if (!root || root->GetChildCount() == 0) m_path.clear();
-    if (GetView()) GetView()->SetPath(m_path);
+    const bool isOpen = root && root->GetChildCount() > 0;
+    if (!isOpen && !m_bPathWaits) m_path.clear();
+    if (GetView()) GetView()->SetPath(isOpen ? path : QString());
     UpdateTitle();
     UpdateAfterLoad();
     core.ShowStatus({});
-    QGuiApplication::restoreOverrideCursor();
+    unsetCursor();
     if (GetView()) GetView()->TakeFocus();
 }
 

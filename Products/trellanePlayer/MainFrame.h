@@ -41,4 +41,7 @@ private:
     QString m_path;
     QString m_title;
     int m_nWaits = 0;
+    /// Nobody has begun to read the document of that path.
+    bool m_bPathWaits = false;
+    bool m_bOpening = false;
 };

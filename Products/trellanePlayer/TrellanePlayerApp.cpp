@@ -6,6 +6,8 @@
 #include "Fennix/LitAppInfo.h"
 #include "gui/controls/LitCommandIcon.h"
 #include "gui/controls/LitFilePreview.h"
+#include "gui/controls/LitStyle.h"
+#include "gui/player/LitPWDlgAbout.h"
 #include "platform/Folders.h"
 #include "platform/GlContext.h"
 #include "platform/Prompts.h"
@@ -22,9 +24,11 @@
 namespace {
 
 constexpr qsizetype RECENT_FILES = 8;
+constexpr qsizetype RECENT_PATH_LENGTH = 64;
 constexpr int COMMAND_FIRST_RECENT_FILE = 57616;
 
 constexpr int COMMAND_OPEN = 57601;
+constexpr int COMMAND_ABOUT = 57664;
 constexpr int COMMAND_EXIT = 57665;
 constexpr int COMMAND_HELP_TOPICS = 57667;
 constexpr int COMMAND_HELP = 57670;
@@ -72,6 +76,9 @@ void OpenWithSystem(const QString& path) {
 }
 
 QString GetMenuText(qsizetype number, QString path) {
+    // Of a long path the end tells most.
+    if (path.size() > RECENT_PATH_LENGTH)
+        path.replace(RECENT_PATH_LENGTH / 4, path.size() - RECENT_PATH_LENGTH + 1, u'…');
     return QStringLiteral("&%1 ").arg(number) + path.replace(u'&', QStringLiteral("&&"));
 }
 
@@ -86,6 +93,7 @@ QString GetDocumentArgument(const QStringList& arguments) {
 
 CtrellanePlayerApp::CtrellanePlayerApp() {
     AddCommand(COMMAND_OPEN, [this] { OnFileOpen(); });
+    AddCommand(COMMAND_ABOUT, [this] { OnAppAbout(); });
     AddCommand(COMMAND_EXIT, [this] { m_frame->close(); });
     const auto addFile = [this](int command, const QString& path) {
         AddCommand(
@@ -119,6 +127,7 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     platform::setTextLanguage(preferences.GetLanguage());
     // Names the place where the program keeps what it remembers, and its message boxes.
     QApplication::setApplicationName(platform::text(TEXT_APPLICATION));
+    CLitStyle::Install();
     QApplication::setWindowIcon(GetCommandIcon(PROGRAM_ICON));
     m_helpFile = FindHelpFile();
     m_releaseNotes = FindReleaseNotes();
@@ -141,6 +150,10 @@ void CtrellanePlayerApp::ExitInstance() {
     m_frame.reset();
     CLitIO::DeleteTemporaryFolders();
     SaveRecentFiles();
+}
+
+void CtrellanePlayerApp::OnAppAbout() {
+    CLitPWDlgAbout(m_frame->GetView() ? m_frame->GetVornic() : nullptr, m_frame.get()).exec();
 }
 
 // Opening

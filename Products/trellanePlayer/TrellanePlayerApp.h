@@ -29,6 +29,7 @@ public:
 private:
     bool OpenIfExists(const QString& path);
     void OnFileOpen();
+    void OnAppAbout();
     void OpenRecentFile(std::size_t place);
     void AddToRecentFiles(const QString& path);
     void LoadRecentFiles();

@@ -28,6 +28,8 @@
 #include "sgl/LitUserData.h"
 #include "sgl/sglGeode.h"
 
+#include <QWindow>
+
 namespace {
 
 constexpr int TEXT_CAMERA = 10663;
@@ -397,7 +399,9 @@ LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, in
     }
     if (const auto cropped = CropToPaper(*m_pCurrent, *picture))
         picture = LitRef<CLitBufferColor>(cropped.get());
-    return picture->ScaledToFit({width, height});
+    // Lists show it on the same screen.
+    const QWindow* const window = m_pCurrent->GetWindow();
+    return picture->ScaledToFit(QSize(width, height) * (window ? window->devicePixelRatio() : 1));
 }
 
 LitForwardRef<CLitBufferColor>

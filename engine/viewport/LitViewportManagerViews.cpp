@@ -230,10 +230,10 @@ void CLitViewportManager::SaveViewThumbnails(std::vector<QString>& files) {
 
 bool CLitViewportManager::SaveDocumentPicture(const QString& path) {
     const CLitView* const first = GetFirstUserView();
-    if (first && first->GetThumbnail()) return first->GetThumbnail()->SaveImage(path);
+    if (first && first->GetThumbnail()) return first->SaveThumbnail(path);
     const LitForwardRef<CLitBufferColor> picture =
         CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);
-    return picture && picture->SaveImage(path);
+    return picture && picture->ScaledToFit({THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT})->SaveImage(path);
 }
 
 void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {

@@ -314,5 +314,10 @@ bool CLitView::LoadThumbnail(const QString& path) {
 }
 
 bool CLitView::SaveThumbnail(const QString& path) const {
-    return m_thumbnail && m_thumbnail->SaveImage(path);
+    if (!m_thumbnail) return false;
+    // Those made for dense screens are larger than files have them.
+    constexpr QSize STORED(128, 100);
+    if (m_thumbnail->GetSize().boundedTo(STORED) == m_thumbnail->GetSize())
+        return m_thumbnail->SaveImage(path);
+    return m_thumbnail->ScaledToFit(STORED)->SaveImage(path);
 }

@@ -7,11 +7,16 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QPixmap>
+#include <QSplitter>
+#include <QTreeView>
 
 namespace {
 
 constexpr QSize PREVIEW_SIZE(240, 180);
 constexpr QSize DIALOG_SIZE(960, 520);
+constexpr int PLACES_WIDTH = 140;
+/// Name, size, type, date.
+constexpr int COLUMN_WIDTHS[] = {400, 90, 110, 160};
 
 QPixmap GetPreview(const QString& path, qreal ratio) {
     if (!QFileInfo(path).isFile()) return {};
@@ -42,5 +47,10 @@ void AddFilePreview(QFileDialog& dialog) {
     };
     QObject::connect(&dialog, &QFileDialog::currentChanged, preview, show);
     show(dialog.selectedFiles().value(0));
+    if (auto* const files = dialog.findChild<QTreeView*>())
+        for (int column = 0; column < int(std::size(COLUMN_WIDTHS)); ++column)
+            files->setColumnWidth(column, COLUMN_WIDTHS[column]);
+    if (auto* const splitter = dialog.findChild<QSplitter*>())
+        splitter->setSizes({PLACES_WIDTH, DIALOG_SIZE.width() - PLACES_WIDTH});
     dialog.resize(dialog.sizeHint().expandedTo(DIALOG_SIZE));
 }

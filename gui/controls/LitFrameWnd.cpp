@@ -12,6 +12,12 @@ CLitFrameWnd::CLitFrameWnd()
 
 CLitFrameWnd::~CLitFrameWnd() = default;
 
+CLitFrameWnd* CLitFrameWnd::FindAbove(const QWidget* widget) {
+    for (QWidget* above = widget->parentWidget(); above; above = above->parentWidget())
+        if (auto* const frame = dynamic_cast<CLitFrameWnd*>(above)) return frame;
+    return nullptr;
+}
+
 void CLitFrameWnd::ToggleFullScreen() {
     m_bFullScreen = !m_bFullScreen;
     if (m_bFullScreen) {

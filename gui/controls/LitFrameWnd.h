@@ -12,6 +12,9 @@ public:
     CLitFrameWnd();
     ~CLitFrameWnd() override;
 
+    /// The frame to which a window belongs, also while its bar floats; null without one.
+    static CLitFrameWnd* FindAbove(const QWidget* widget);
+
     CLitCommands& GetCommands() { return m_commands; }
 
     /// Full screen is without title bar, and comes back exactly as the window was.

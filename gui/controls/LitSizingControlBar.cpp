@@ -11,3 +11,8 @@ bool CLitSizingControlBar::Create() {
     if (child) setWidget(child);
     return child;
 }
+
+void CLitSizingControlBar::closeEvent(QCloseEvent* event) {
+    QDockWidget::closeEvent(event);
+    if (m_onClose) m_onClose();
+}

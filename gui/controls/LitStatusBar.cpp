@@ -30,6 +30,7 @@ CLitStatusBar::CLitStatusBar(QWidget* parent) : QStatusBar(parent) {
         } else {
             label->setText(platform::text(TEXT_INDICATORS[pane]));
             label->setEnabled(false);
+            label->setContentsMargins(0, 0, 4, 0);
             addPermanentWidget(label);
         }
     }

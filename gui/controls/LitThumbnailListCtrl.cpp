@@ -6,18 +6,40 @@
 
 #include <QContextMenuEvent>
 #include <QPainter>
+#include <QPixmapCache>
 #include <QStyledItemDelegate>
 #include <QTextLayout>
 
 namespace {
 
-constexpr QSize PICTURE_SIZE(102, 72);
-constexpr int MARGIN = 5;
+constexpr QSize PICTURE_SIZE(106, 66);
+constexpr int MARGIN = 4;
 constexpr int NAME_LINES = 2;
+/// A picture fills its place when at least this much of it is then seen; else it is shown whole.
+constexpr double LEAST_SEEN = 0.7;
 
 QSize GetCellSize(const QFontMetrics& metrics) {
     return {PICTURE_SIZE.width() + 2 * MARGIN,
             PICTURE_SIZE.height() + NAME_LINES * metrics.lineSpacing() + 3 * MARGIN};
+}
+
+/// Never distorted, and a pixel for each of the screen.
+QPixmap FitPicture(const QPixmap& picture, qreal ratio) {
+    const QString key = QStringLiteral("thumbnail %1 %2").arg(picture.cacheKey()).arg(ratio);
+    QPixmap fitted;
+    if (QPixmapCache::find(key, &fitted)) return fitted;
+    const QSize place = PICTURE_SIZE * ratio;
+    const QSize seen = place.scaled(picture.size(), Qt::KeepAspectRatio);
+    if (seen.width() * seen.height() >= LEAST_SEEN * picture.width() * picture.height())
+        fitted =
+            picture
+                .copy(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, seen, picture.rect()))
+                .scaled(place, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    else
+        fitted = picture.scaled(place, Qt::KeepAspectRatio, Qt::SmoothTransformation);
+    fitted.setDevicePixelRatio(ratio);
+    QPixmapCache::insert(key, fitted);
+    return fitted;
 }
 
 /// The picture in a thin frame, which is strong on the current one, and the name below.
@@ -36,19 +58,20 @@ public:
         const QPalette& palette = option.palette;
         const QRect picture(option.rect.topLeft() + QPoint(MARGIN, MARGIN), PICTURE_SIZE);
         painter->save();
-        painter->setRenderHint(QPainter::SmoothPixmapTransform);
+        painter->fillRect(picture, palette.color(QPalette::AlternateBase));
         const auto pixmap = index.data(Qt::DecorationRole).value<QPixmap>();
-        if (pixmap.isNull())
-            painter->fillRect(picture, palette.color(QPalette::AlternateBase));
-        else
-            painter->drawPixmap(picture, pixmap);
+        if (!pixmap.isNull())
+            option.widget->style()->drawItemPixmap(
+                painter, picture, Qt::AlignCenter,
+                FitPicture(pixmap, option.widget->devicePixelRatio()));
         const QColor accent = palette.color(QPalette::Highlight);
-        painter->setPen(QPen(current || hot ? accent : palette.color(QPalette::Midlight),
-                             current ? 2 : 1, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-        painter->drawRect(picture.adjusted(0, 0, -1, -1));
+        const int width = current ? 2 : 1;
+        const QRegion frame = QRegion(picture.adjusted(-width, -width, width, width)) - picture;
+        for (const QRect& side : frame)
+            painter->fillRect(side, current || hot ? accent : palette.color(QPalette::Midlight));
         painter->setPen(palette.color(QPalette::Text));
         DrawName(*painter, option.fontMetrics, index.data().toString(),
-                 QRect(picture.left(), picture.bottom() + MARGIN, picture.width(),
+                 QRect(picture.left(), picture.bottom() + 1 + MARGIN, picture.width(),
                        NAME_LINES * option.fontMetrics.lineSpacing()));
         painter->restore();
     }
@@ -82,11 +105,16 @@ CLitThumbnailListCtrl::CLitThumbnailListCtrl(QWidget* parent) : QListWidget(pare
     setItemDelegate(new ThumbnailDelegate(this));
     setMouseTracking(true);
     setFrameShape(QFrame::NoFrame);
-    const auto choose = [this](const QListWidgetItem* item) {
-        OnChosen(item->data(Qt::UserRole).toInt());
-    };
-    connect(this, &QListWidget::itemClicked, this, choose);
-    connect(this, &QListWidget::itemActivated, this, choose);
+    setHorizontalScrollMode(ScrollPerPixel);
+    setVerticalScrollMode(ScrollPerPixel);
+    connect(this, &QListWidget::itemClicked, this,
+            [this](const QListWidgetItem* item) { OnChosen(item->data(Qt::UserRole).toInt()); });
+}
+
+void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
+    if (currentItem() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        return OnChosen(currentItem()->data(Qt::UserRole).toInt());
+    QListWidget::keyPressEvent(event);
 }
 
 void CLitThumbnailListCtrl::AddThumbnail(const QString& name, const CLitBufferColor* picture,
@@ -94,7 +122,8 @@ void CLitThumbnailListCtrl::AddThumbnail(const QString& name, const CLitBufferCo
     auto* const item = new QListWidgetItem(name, this);
     if (picture) item->setData(Qt::DecorationRole, QPixmap::fromImage(picture->ToImage()));
     item->setData(Qt::UserRole, value);
-    item->setToolTip(name);
+    // Names come from documents, and tool tips would take them for markup.
+    item->setToolTip(QStringLiteral("<nobr>%1</nobr>").arg(name.toHtmlEscaped()));
 }
 
 QSize CLitThumbnailListCtrl::GetItemSize() const { return GetCellSize(fontMetrics()); }
@@ -109,7 +138,7 @@ void CLitThumbnailListCtrl::MarkValue(int value) {
 }
 
 void CLitThumbnailListCtrl::contextMenuEvent(QContextMenuEvent* event) {
-    auto* const frame = dynamic_cast<CLitFrameWnd*>(window());
+    CLitFrameWnd* const frame = CLitFrameWnd::FindAbove(this);
     if (!frame || m_nContextMenu < 0) return;
     CLitMenu menu(frame->GetCommands(), this);
     if (menu.LoadMenu(m_nContextMenu)) menu.exec(event->globalPos());

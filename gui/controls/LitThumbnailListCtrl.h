@@ -24,6 +24,7 @@ public:
 protected:
     virtual void OnChosen(int value) = 0;
 
+    void keyPressEvent(QKeyEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:

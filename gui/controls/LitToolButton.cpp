@@ -10,6 +10,8 @@
 #include <QMouseEvent>
 #include <QPainter>
 
+#include <algorithm>
+
 namespace {
 
 /// A button that is held down this long opens its further buttons: in milliseconds.
@@ -28,15 +30,23 @@ CLitToolButton::CLitToolButton(CLitToolBar& bar, int command) : QToolButton(&bar
     connect(this, &QToolButton::clicked, this, [this] {
         // The click has changed the look; the command's state says what it is.
         ShowState();
-        if (m_pAction->isEnabled())
-            m_pAction->trigger();
+        if (QAction& action = GetShownAction(); action.isEnabled())
+            action.trigger();
         else if (menu())
             showMenu();
     });
     SetCommand(command);
 }
 
-int CLitToolButton::GetCommand() const { return GetCommandOfAction(m_pAction); }
+int CLitToolButton::GetCommand() const { return GetCommandOfAction(&GetShownAction()); }
+
+QAction& CLitToolButton::GetShownAction() const {
+    if (m_pAction->isEnabled() || m_bKeepsImage) return *m_pAction;
+    const auto on = std::ranges::find_if(m_choices, [](const QAction* choice) {
+        return choice->isEnabled() && choice->isChecked();
+    });
+    return on == m_choices.end() ? *m_pAction : **on;
+}
 
 void CLitToolButton::SetCommand(int command) {
     disconnect(m_actionChanged);
@@ -46,24 +56,31 @@ void CLitToolButton::SetCommand(int command) {
 }
 
 void CLitToolButton::ShowState() {
-    const bool enabled = m_pAction->isEnabled();
+    const QAction& action = GetShownAction();
+    const bool enabled = action.isEnabled();
     const bool dimmed = !enabled && m_nMenu;
     setEnabled(enabled || m_nMenu);
     setIcon(GetCommandIcon(GetCommand(), dimmed));
-    if (icon().isNull()) setText(m_pAction->text());
-    setCheckable(m_pAction->isCheckable());
-    setChecked(m_pAction->isChecked());
-    const QString keys = m_pAction->shortcut().toString(QKeySequence::NativeText);
-    const QString toolTip = m_pAction->toolTip();
+    if (icon().isNull()) setText(action.text());
+    setCheckable(action.isCheckable());
+    setChecked(&action == m_pAction && action.isChecked());
+    const QString keys = action.shortcut().toString(QKeySequence::NativeText);
+    const QString toolTip = action.toolTip();
     setToolTip(keys.isEmpty() || toolTip.contains(keys)
                    ? toolTip
                    : QStringLiteral("%1 (%2)").arg(toolTip, keys));
-    setStatusTip(m_pAction->statusTip());
+    setStatusTip(action.statusTip());
     setAccessibleName(toolTip);
 }
 
 void CLitToolButton::SetMenu(int menuNumber, bool split) {
     m_nMenu = menuNumber;
+    if (menuNumber > 0)
+        for (const LitMenuItem& item : GetMenuResource(menuNumber)) {
+            if (!item.m_nId || GetCommandIcon(item.m_nId).isNull()) continue;
+            m_choices.push_back(m_bar.GetCommands().GetAction(item.m_nId));
+            connect(m_choices.back(), &QAction::changed, this, [this] { ShowState(); });
+        }
     auto* const popup = new CLitMenu(m_bar.GetCommands(), this);
     connect(popup, &QMenu::aboutToShow, this, [this, popup] {
         popup->clear();
@@ -71,6 +88,10 @@ void CLitToolButton::SetMenu(int menuNumber, bool split) {
     });
     connect(popup, &QMenu::triggered, this,
             [this](QAction* action) { Choose(GetCommandOfAction(action)); });
+    // While the menu has the pointer, nobody tells the button that it has left.
+    connect(popup, &QMenu::aboutToHide, this, [this] {
+        setAttribute(Qt::WA_UnderMouse, rect().contains(mapFromGlobal(QCursor::pos())));
+    });
     setMenu(popup);
     setPopupMode(split ? QToolButton::MenuButtonPopup : QToolButton::InstantPopup);
     ShowState();

@@ -3,12 +3,15 @@
 #include <QTimer>
 #include <QToolButton>
 
+#include <vector>
+
 class CLitMenu;
 class CLitToolBar;
 
 /// Button of a toolbar: shows the state of a command and runs it.
 ///
-/// One with a menu can be used while its command is disabled: it then opens the menu.
+/// One with a menu can be used while its command is disabled. It then stands for the command of
+/// its menu that is switched on; without such a one it opens the menu.
 class CLitToolButton : public QToolButton {
 public:
     CLitToolButton(CLitToolBar& bar, int command);
@@ -28,6 +31,7 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    QAction& GetShownAction() const;
     void OpenFlyout();
     /// A choice made beside it takes its place.
     void Choose(int command);
@@ -35,6 +39,8 @@ private:
     CLitToolBar& m_bar;
     QAction* m_pAction = nullptr;
     QMetaObject::Connection m_actionChanged;
+    /// The commands of its menu that have a picture.
+    std::vector<QAction*> m_choices;
     QTimer m_holdTimer;
     // 0 for none.
     int m_nMenu = 0;

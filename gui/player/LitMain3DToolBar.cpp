@@ -12,6 +12,6 @@ constexpr int COMMAND_CHOOSE_VIEW = 53032;
 
 bool CLitPWMain3DToolBar::LoadDropDownMenu(int command, int menu, CLitMenu& popup) {
     if (command != COMMAND_CHOOSE_VIEW) return CLitToolBar::LoadDropDownMenu(command, menu, popup);
-    const auto* const frame = dynamic_cast<CLitPWFrameWnd*>(window());
+    const auto* const frame = dynamic_cast<CLitPWFrameWnd*>(CLitFrameWnd::FindAbove(this));
     return frame && frame->GetView() && frame->GetView()->FillViewsMenu(popup);
 }

@@ -2,9 +2,11 @@
 
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
+#include "engine/paper/LitInspector.h"
 #include "engine/render/LitRC.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitNavigator.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/LitAppInfo.h"
 #include "gui/player/LitPWFrameWnd.h"
@@ -207,6 +209,10 @@ bool CLitOGLWnd::Create() {
     if (const LitCurrentRC current(context); current && core->GetSceneManager())
         core->GetSceneManager()->LogOpenGLInfo();
     if (core->GetViewportManager()) core->GetViewportManager()->AddViewport(m_viewport.get());
+    // The keyframer leaves them alone: animations move the document's camera.
+    m_viewport->GetNavigator()->SetAnimated(false);
+    if (m_viewport->GetDigger()) m_viewport->GetDiggerAsInspector()->SetAnimated(false);
+    if (CLitPWFrameWnd* const frame = GetFrame()) frame->OnViewCreated();
     return true;
 }
 
@@ -214,7 +220,9 @@ void CLitOGLWnd::ShowDocument() {
     if (m_pContainer) m_pContainer->show();
 }
 
-CLitPWFrameWnd* CLitOGLWnd::GetFrame() const { return dynamic_cast<CLitPWFrameWnd*>(window()); }
+CLitPWFrameWnd* CLitOGLWnd::GetFrame() const {
+    return dynamic_cast<CLitPWFrameWnd*>(CLitFrameWnd::FindAbove(this));
+}
 
 void CLitOGLWnd::TakeFocus() {
     if (m_pContainer) m_pContainer->setFocus();
@@ -225,7 +233,10 @@ bool CLitOGLWnd::OnKeyElsewhere(const QObject* receiver, const QKeyEvent& event)
     if (!m_pContainer || receiver == m_pSurface ||
         !m_pContainer->rect().contains(m_pContainer->mapFromGlobal(QCursor::pos())))
         return false;
-    m_viewport->OnKeyDown(event.key());
+    if (event.type() == QEvent::KeyPress)
+        m_viewport->OnKeyDown(event.key());
+    else if (!event.isAutoRepeat())
+        m_viewport->OnKeyUp(event.key());
     return true;
 }
 

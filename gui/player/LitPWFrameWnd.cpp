@@ -75,17 +75,30 @@ void CLitPWFrameWnd::Create() {
     m_bars.push_back({59393, m_pStatusBar});
     CreateToolBars();
     CreatePanes();
+    ResetBarFlags();
     AddBarCommands();
     AddViewListCommands();
     AddDocumentCommands();
 
-    m_progressBar = LitMake<CLitProgressBar>(m_pStatusBar);
+    m_progressBar = CreateProgressBar();
     m_progressBar->SetMessageWindow(m_pStatusBar);
     GetDataPathSet().LoadFile(CLitPreferences::GetInstance().GetDataPathFile(), false);
 }
 
+void CLitPWFrameWnd::ResetBarFlags() {
+    for (Bar& bar : m_bars)
+        bar.m_bWanted = bar.m_pBar == m_pCollaborationBar;
+    for (int tab = 0; tab < LIT_TAB_COUNT; ++tab)
+        m_tabWanted[tab] = tab == LIT_TAB_VIEWS;
+    m_bMarkersWanted = true;
+}
+
+LitRef<CLitProgressBar> CLitPWFrameWnd::CreateProgressBar() {
+    return LitMake<CLitProgressBar>(m_pStatusBar);
+}
+
 CLitToolBar* CLitPWFrameWnd::AddBar(int toolBar, int caption, int command, Qt::ToolBarArea area,
-                                    bool shown, std::uint32_t rights, bool wanted) {
+                                    bool shown, std::uint32_t rights) {
     auto* const bar = command == 53263 ? new CLitPWMain3DToolBar(GetCommands(), this)
                                        : new CLitToolBar(GetCommands(), this);
     bar->setWindowTitle(platform::text(caption));
@@ -94,7 +107,7 @@ CLitToolBar* CLitPWFrameWnd::AddBar(int toolBar, int caption, int command, Qt::T
     bar->LoadToolBar(toolBar);
     addToolBar(area, bar);
     bar->setVisible(shown);
-    m_bars.push_back({command, bar, rights, wanted, command == 59392});
+    m_bars.push_back({command, bar, rights, false, command == 59392});
     return bar;
 }
 
@@ -124,7 +137,7 @@ void CLitPWFrameWnd::CreateToolBars() {
     main.KeepButtonImage(53032);
 
     CLitToolBar& collaboration =
-        *AddBar(13516, 13938, 53248, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS, true);
+        *AddBar(13516, 13938, 53248, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
     m_pCollaborationBar = &collaboration;
     collaboration.AddDropDownButton(53502, 13542);
     collaboration.AddDropDownButton(53503, 13541);
@@ -148,10 +161,18 @@ void CLitPWFrameWnd::CreatePanes() {
     m_pDiapoBar->Create();
     addDockWidget(Qt::LeftDockWidgetArea, m_pDiapoBar);
     m_pDiapoBar->hide();
+    m_pDiapoBar->SetCloseHandler([this] {
+        std::ranges::fill(m_tabWanted, false);
+        ReportTabs();
+    });
     m_pMarkerBar = new CLitMarkerBar(this);
     m_pMarkerBar->Create();
     addDockWidget(Qt::BottomDockWidgetArea, m_pMarkerBar);
     m_pMarkerBar->hide();
+    m_pMarkerBar->SetCloseHandler([this] {
+        m_bMarkersWanted = false;
+        OnBarShown(53243, false);
+    });
 }
 
 // What is shown
@@ -181,6 +202,11 @@ void CLitPWFrameWnd::ShowTab(Tab tab, bool show) {
     m_pDiapoBar->setVisible(m_pDiapoBar->IsAnyTabVisible());
 }
 
+void CLitPWFrameWnd::ReportTabs() {
+    for (int tab = 0; tab < LIT_TAB_COUNT; ++tab)
+        OnBarShown(s_tabCommands[tab], !m_pDiapoBar->isHidden() && IsTabShown(Tab(tab)));
+}
+
 void CLitPWFrameWnd::UpdateBarsFromDocument() {
     const std::uint32_t rights = GetRights();
     const bool player = CLitAppInfo::Instance().GetKind() == CLitAppInfo::LIT_APP_PLAYER;
@@ -202,7 +228,10 @@ void CLitPWFrameWnd::UpdateBarsFromDocument() {
 }
 
 void CLitPWFrameWnd::ToggleFullScreen() {
-    if (!m_bFullScreen) m_savedDocking = saveState();
+    if (!m_bFullScreen) {
+        m_savedDocking = saveState();
+        m_bStatusBarWasHidden = m_pStatusBar->isHidden();
+    }
     CLitFrameWnd::ToggleFullScreen();
     if (m_bFullScreen) {
         for (const Bar& bar : m_bars)
@@ -210,12 +239,14 @@ void CLitPWFrameWnd::ToggleFullScreen() {
         m_pDiapoBar->hide();
         m_pMarkerBar->hide();
     } else {
-        m_pStatusBar->setHidden(CLitAppInfo::Instance().IsEmbeddedControl());
+        m_pStatusBar->setHidden(m_bStatusBarWasHidden);
         restoreState(m_savedDocking);
         ReshowBars();
     }
     for (const Bar& bar : m_bars)
         if (!bar.m_bAlways) OnBarShown(bar.m_nCommand, !bar.m_pBar->isHidden());
+    ReportTabs();
+    OnBarShown(53243, !m_pMarkerBar->isHidden());
 }
 
 void CLitPWFrameWnd::SetQueryStatusColours(bool active) {

@@ -19,7 +19,6 @@ class CLitSceneManager;
 class CLitStatusBar;
 class CLitTimelineDlg;
 class CLitToolBar;
-class QDockWidget;
 
 /// The player's window, in the program as in every control that embeds it: owns the document core,
 /// which it builds anew for each document, the 3D view, the toolbars and the panes.
@@ -55,10 +54,14 @@ public:
     /// Panes
     /// @{
     enum Tab { LIT_TAB_VIEWS, LIT_TAB_ASSEMBLY, LIT_TAB_COLLABORATION, LIT_TAB_BOM, LIT_TAB_COUNT };
+    static constexpr int s_tabCommands[LIT_TAB_COUNT] = {53242, 53279, 53283, 53299};
     bool IsTabShown(Tab tab) const;
     bool IsMarkerBarShown() const;
     void ShowTab(Tab tab, bool show);
     /// @}
+
+    /// Called by the 3D view once its window is there.
+    virtual void OnViewCreated() {}
 
     bool OnCmdMsg(int command, CLitUICommand* state) override;
     void ToggleFullScreen() override;
@@ -73,16 +76,25 @@ public:
     void OnUpdateBegin(CLitObject* sender) override;
     void OnUpdateEnd(CLitObject* sender, const std::vector<CLitActor*>& loaded) override;
     void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;
+    void OnPlayBegin(CLitObject*, float) override { ++m_nPlaybacks; }
+    void OnPlayEnd(CLitObject*, float) override { --m_nPlaybacks; }
 
 protected:
+    /// The user's wishes for bars and panes are those of the start.
+    virtual void ResetBarFlags();
+    virtual LitRef<CLitProgressBar> CreateProgressBar();
     /// Replaces the document core and tells everybody who shows the document.
     virtual void CreateVornic();
     virtual void ReleaseVornic();
+    /// The new core is equipped, and nobody has been told yet.
+    virtual void OnVornicReady() {}
     virtual LitRef<CLitSceneManager> CreateSceneManager();
     virtual CLitOGLWnd* CreateView();
     /// Called after every change of a bar's visibility, with its command.
     virtual void OnBarShown(int /*command*/, bool /*visible*/) {}
 
+    /// Whoever has started a playback still waits for its end, and needs the view afterwards.
+    bool IsInPlayback() const { return m_nPlaybacks > 0; }
     /// A new core and a new view, ready to load a document.
     void PrepareNewDocument();
     /// Shows what the loaded document has to show.
@@ -108,7 +120,7 @@ private:
     };
 
     CLitToolBar* AddBar(int toolBar, int caption, int command, Qt::ToolBarArea area, bool shown,
-                        std::uint32_t rights = 0, bool wanted = false);
+                        std::uint32_t rights = 0);
     void CreateToolBars();
     void CreatePanes();
     void AddBarCommands();
@@ -117,7 +129,10 @@ private:
     Bar* FindBar(int command);
     bool IsBarAllowed(const Bar& bar) const;
     void ToggleBar(Bar& bar);
-    void ToggleTab(Tab tab, int command);
+    void ToggleTab(Tab tab);
+    /// The document has something for it, and allows it.
+    bool IsTabAllowed(Tab tab) const;
+    void ReportTabs();
     void SetQueryStatusColours(bool active);
     void SetCore(CLitVornic* core);
     /// Registers the frame and its panes with the core's managers, or takes them out.
@@ -136,6 +151,7 @@ private:
     LitRef<CLitProgressBar> m_progressBar;
     std::int32_t m_nAnimationLength = -1;
     bool m_bUpdatingScene = false;
+    int m_nPlaybacks = 0;
 
     // All of them children.
     CLitStatusBar* m_pStatusBar = nullptr;
@@ -147,7 +163,9 @@ private:
     CLitTimelineDlg* m_pTimeline = nullptr;
     std::vector<Bar> m_bars;
     // The user's wishes.
-    bool m_tabWanted[LIT_TAB_COUNT] = {true, false, false, false};
-    bool m_bMarkersWanted = true;
+    bool m_tabWanted[LIT_TAB_COUNT] = {};
+    bool m_bMarkersWanted = false;
+    // Before full screen.
     QByteArray m_savedDocking;
+    bool m_bStatusBarWasHidden = false;
 };

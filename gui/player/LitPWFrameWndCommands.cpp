@@ -60,18 +60,11 @@ void CLitPWFrameWnd::AddBarCommands() {
             state.Enable(m_pMarkerBar->GetMarkerList()->count() > 0);
             state.SetCheck(!m_pMarkerBar->isHidden());
         });
-    const int tabCommands[] = {53242, 53279, 53283, 53299};
     for (int tab = 0; tab < LIT_TAB_COUNT; ++tab) {
-        // The other trees come with their panels.
-        if (!m_pDiapoBar->HasTab(tab)) continue;
-        const int command = tabCommands[tab];
         AddCommand(
-            command, [this, tab, command] { ToggleTab(Tab(tab), command); },
+            s_tabCommands[tab], [this, tab] { ToggleTab(Tab(tab)); },
             [this, tab](CLitUICommand& state) {
-                const bool wanted = m_tabWanted[tab];
-                m_tabWanted[tab] = true;
-                state.Enable(IsTabShown(Tab(tab)));
-                m_tabWanted[tab] = wanted;
+                state.Enable(IsTabAllowed(Tab(tab)));
                 state.SetCheck(IsTabShown(Tab(tab)) && !m_pDiapoBar->isHidden());
             });
     }
@@ -80,10 +73,10 @@ void CLitPWFrameWnd::AddBarCommands() {
         [this](CLitUICommand& state) { state.SetCheck(IsFullScreenMode()); });
 }
 
-void CLitPWFrameWnd::ToggleTab(Tab tab, int command) {
+void CLitPWFrameWnd::ToggleTab(Tab tab) {
     m_tabWanted[tab] = m_pDiapoBar->isHidden() || !m_tabWanted[tab];
     ShowTab(tab, IsTabShown(tab));
-    OnBarShown(command, IsTabShown(tab));
+    OnBarShown(s_tabCommands[tab], IsTabShown(tab));
 }
 
 void CLitPWFrameWnd::AddViewListCommands() {
@@ -146,13 +139,14 @@ void CLitPWFrameWnd::closeEvent(QCloseEvent* event) {
 }
 
 bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
-    if (event->type() != QEvent::KeyPress || !object->isWindowType() || !m_pView ||
+    const bool pressed = event->type() == QEvent::KeyPress;
+    if ((!pressed && event->type() != QEvent::KeyRelease) || !object->isWindowType() ||
         QApplication::activeModalWidget() || QApplication::activePopupWidget())
         return CLitFrameWnd::eventFilter(object, event);
     const auto* const key = static_cast<QKeyEvent*>(event);
     // The 3D view has a use for this key wherever the focus is.
-    if (key->key() == Qt::Key_Tab && m_pView->OnKeyElsewhere(object, *key)) return true;
-    if (key->key() == Qt::Key_Escape && m_bFullScreen && !IsBusy()) {
+    if (key->key() == Qt::Key_Tab && m_pView && m_pView->OnKeyElsewhere(object, *key)) return true;
+    if (pressed && key->key() == Qt::Key_Escape && m_bFullScreen && !IsBusy()) {
         GetCommands().Run(COMMAND_FULL_SCREEN);
         return true;
     }

@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/document/LitIQueries.h"
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/storage/LitIOManager.h"
@@ -44,6 +45,10 @@ void CLitPWFrameWnd::CreateVornic() {
     m_core->SetErrorManager(LitMake<CLitSErrorManager>());
     m_core->SetProgressBar(m_progressBar);
     if (CLitKKeyframer* const keyframer = m_core->GetKeyframer()) keyframer->SetAutoKey(true);
+    m_nAnimationLength = -1;
+    m_bUpdatingScene = false;
+    m_nPlaybacks = 0;
+    OnVornicReady();
     if (m_pStatusBar) AttachPanes(*m_core, true);
 
     Send(&CLitIObsUIEvent::OnNewDocument, LIT_DOC_3D);
@@ -103,12 +108,15 @@ void CLitPWFrameWnd::PrepareNewDocument() {
 bool CLitPWFrameWnd::CreateViewWindow() {
     m_pView = CreateView();
     m_pView->SetVornic(m_core.get());
-    const bool done = m_pView->Create();
+    if (!m_pView->Create()) {
+        delete std::exchange(m_pView, nullptr);
+        return false;
+    }
     m_pWorkspace->layout()->addWidget(m_pView);
     // Cameras are fitted to its size.
     m_pView->show();
     m_pWorkspace->layout()->activate();
-    return done;
+    return true;
 }
 
 std::uint32_t CLitPWFrameWnd::GetRights() const {
@@ -116,8 +124,10 @@ std::uint32_t CLitPWFrameWnd::GetRights() const {
     return io ? GetLoadSaveFlags(io->m_record, 2) : 0;
 }
 
-bool CLitPWFrameWnd::IsTabShown(Tab tab) const {
-    if (!m_tabWanted[tab] || !m_pDiapoBar->HasTab(tab)) return false;
+bool CLitPWFrameWnd::IsTabShown(Tab tab) const { return m_tabWanted[tab] && IsTabAllowed(tab); }
+
+bool CLitPWFrameWnd::IsTabAllowed(Tab tab) const {
+    if (!m_pDiapoBar->HasTab(tab)) return false;
     switch (tab) {
     case LIT_TAB_VIEWS:
         return m_pDiapoBar->GetViewList()->count() > 0;
@@ -143,7 +153,10 @@ void CLitPWFrameWnd::UpdateAfterLoad() {
 
 void CLitPWFrameWnd::OnQueryStarted(CLitObject*, CLitQuery*) { SetQueryStatusColours(true); }
 
-void CLitPWFrameWnd::OnQueryDone(CLitObject*, CLitQuery*) {}
+void CLitPWFrameWnd::OnQueryDone(CLitObject* sender, CLitQuery*) {
+    const auto* const queries = dynamic_cast<CLitIQueries*>(sender);
+    SetQueryStatusColours(queries && queries->HasActiveQuery());
+}
 
 void CLitPWFrameWnd::OnNoActiveQuery(CLitObject*) { SetQueryStatusColours(false); }
 

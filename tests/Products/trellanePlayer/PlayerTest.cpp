@@ -2,6 +2,8 @@
 #include "engine/document/LitVornic.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "gui/controls/LitToolBar.h"
+#include "gui/controls/LitToolButton.h"
 #include "gui/player/LitOGLWnd.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
@@ -12,10 +14,13 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QAction>
+#include <QApplication>
+#include <QDockWidget>
 #include <QDropEvent>
-#include <QGuiApplication>
+#include <QListWidget>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QStatusBar>
 #include <QTimer>
 #include <QUrl>
 #include <QWindow>
@@ -25,6 +30,7 @@
 namespace {
 
 constexpr int OPEN = 57601, FIRST_RECENT_FILE = 57616, FULL_SCREEN = 53001;
+constexpr int MARKERS = 53243, STATUS_BAR = 59393, SHADOW = 53564, WIREFRAME = 53535;
 
 class PlayerTest : public testing::Test {
 protected:
@@ -180,6 +186,67 @@ TEST_F(PlayerTest, another_document_may_come_while_one_plays) {
     ASSERT_TRUE(waitFor([&] { return GetFrame().GetVornic() != before.get(); }));
     EXPECT_TRUE(WaitForDocument());
     EXPECT_GT(CountActors(), 50u);
+}
+
+TEST_F(PlayerTest, a_document_that_comes_during_a_question_waits_for_its_turn) {
+    class Prompts : public ScriptedPrompts {
+    public:
+        std::function<void()> m_meanwhile;
+        std::optional<QString> askForPassword(const QString&) override {
+            m_meanwhile();
+            return std::nullopt;
+        }
+    } prompts;
+    Start();
+    prompts.m_meanwhile = [this] {
+        const LitRef<CLitVornic> asking = &GetCore();
+        GetFrame().OpenDocument(Sample(), false);
+        runEvents();
+        EXPECT_EQ(&GetCore(), asking.get());
+    };
+    GetFrame().OpenDocument(Locked(), false);
+    ASSERT_TRUE(WaitForDocument());
+    EXPECT_EQ(GetFrame().GetView()->GetPath(), Sample());
+}
+
+TEST_F(PlayerTest, the_button_of_the_render_modes_shows_the_present_one) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    const CLitToolButton* const button =
+        static_cast<CLitToolBar*>(GetFrame().findChild<QToolBar*>("ToolBar13020"))
+            ->GetButton(SHADOW);
+    ASSERT_TRUE(GetFrame().GetCommands().Run(WIREFRAME));
+    const bool hasGround = GetFrame().GetCommands().GetAction(SHADOW)->isEnabled();
+    EXPECT_EQ(button->GetCommand(), hasGround ? SHADOW : WIREFRAME);
+}
+
+TEST_F(PlayerTest, what_the_user_has_closed_stays_closed) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    auto* const markers = GetFrame().findChild<QDockWidget*>("Markers");
+    markers->close();
+    GetFrame().GetCommands().Run(STATUS_BAR);
+    GetFrame().GetCommands().Run(FULL_SCREEN);
+    GetFrame().GetCommands().Run(FULL_SCREEN);
+    EXPECT_TRUE(markers->isHidden());
+    EXPECT_TRUE(GetFrame().statusBar()->isHidden());
+    GetFrame().GetCommands().Run(MARKERS);
+    EXPECT_FALSE(markers->isHidden());
+}
+
+TEST_F(PlayerTest, a_floating_pane_has_its_context_menu) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    auto* const markers = GetFrame().findChild<QDockWidget*>("Markers");
+    markers->setFloating(true);
+    bool shown = false;
+    QTimer::singleShot(0, markers, [&] {
+        shown = QApplication::activePopupWidget() && QApplication::activePopupWidget()->close();
+    });
+    QContextMenuEvent click(QContextMenuEvent::Mouse, {10, 10}, {100, 100});
+    QCoreApplication::sendEvent(markers->findChild<QListWidget*>()->viewport(), &click);
+    runEvents();
+    EXPECT_TRUE(shown);
 }
 
 TEST_F(PlayerTest, escape_leaves_full_screen_and_the_bars_come_back) {

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QDialog>
+
+class CLitVornic;
+
+/// Names the program and its version, and shows what the open document allows.
+class CLitPWDlgAbout : public QDialog {
+public:
+    /// Without a document nothing is allowed. The core is only looked at here.
+    explicit CLitPWDlgAbout(const CLitVornic* core, QWidget* parent = nullptr);
+};
