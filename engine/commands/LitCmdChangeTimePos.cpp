@@ -43,20 +43,36 @@ std::int32_t CLitCmdChangeTimePos::SetToPreviousKey(const CLitModifiableSet& obj
     return m_nTarget;
 }
 
+bool CLitCmdChangeTimePos::ChangesAnything() const {
+    return m_keyframer && (m_keyframer->GetTime() != float(m_nTarget) || m_keyframer->IsRunning() ||
+                           !m_keyframer->GetTouchedObjects().empty());
+}
+
 void CLitCmdChangeTimePos::Capture() {
-    if (m_keyframer) m_nBefore = std::int32_t(m_keyframer->GetTime());
+    if (!m_keyframer) return;
+    m_nBefore = std::int32_t(m_keyframer->GetTime());
+    m_touched.CaptureAll(*m_keyframer);
 }
 
 bool CLitCmdChangeTimePos::Apply() {
     if (!m_keyframer) return false;
     CLitObject* const source = std::exchange(m_pSource, nullptr);
     m_keyframer->Stop(false);
-    m_keyframer->SetTimePos(float(m_nTarget), source ? source : this, true);
+    const auto time = float(m_nTarget);
+    if (time != m_keyframer->GetTime()) {
+        m_keyframer->SetTimePos(time, source ? source : this, true);
+    } else if (!m_keyframer->GetTouchedObjects().empty()) {
+        // A view shows something else than this frame.
+        m_keyframer->RestoreTouchedObjects();
+        m_keyframer->ApplyTimeChange(-1, time);
+    }
+    if (m_bSwapped) m_touched.RestoreAll(*m_keyframer);
     return true;
 }
 
 bool CLitCmdChangeTimePos::Swap() {
     std::swap(m_nTarget, m_nBefore);
+    m_bSwapped = !m_bSwapped;
     return true;
 }
 

@@ -1,15 +1,18 @@
 #pragma once
 
 #include "engine/commands/LitCommand.h"
+#include "engine/commands/LitTouchedValues.h"
 #include "engine/scene/LitModifiable.h"
 
-/// Moves the timeline to another frame, and pauses an animation that plays.
+/// Moves the timeline to another frame, and pauses an animation that plays. The objects then are as
+/// the animation has them there; undone, they are as they were.
 class CLitCmdChangeTimePos : public CLitCommand {
 public:
     explicit CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframer);
     ~CLitCmdChangeTimePos() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeTimePos); }
+    std::size_t GetMemoryUsage() const override { return m_touched.GetMemoryUsage(); }
 
     std::int32_t GetFrame() const { return m_nTarget; }
     void SetFrame(std::int32_t frame) { m_nTarget = frame; }
@@ -26,6 +29,9 @@ public:
     /// the command is undone or redone.
     void SetSource(CLitObject* source) { m_pSource = source; }
 
+    /// False when everything is as it would leave it.
+    bool ChangesAnything() const;
+
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
@@ -36,5 +42,7 @@ private:
     LitRef<CLitKeyframer> m_keyframer;
     std::int32_t m_nTarget = 0;
     std::int32_t m_nBefore = 0;
+    LitTouchedValues m_touched;
+    bool m_bSwapped = false;
     CLitObject* m_pSource = nullptr; // not owned
 };

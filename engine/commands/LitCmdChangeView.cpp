@@ -5,6 +5,7 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/LitCmdChangeVisibility.h"
 #include "engine/commands/LitCmdLoadOnDemand.h"
+#include "engine/commands/LitCommandManager.h"
 #include "engine/commands/LitKCmdChangePropertyMap.h"
 #include "engine/document/LitKCommandInstanceFactory.h"
 #include "engine/document/LitKPropertyManager.h"
@@ -12,12 +13,12 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/paper/LitInspector.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitActor.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/storage/LitFList.h"
+#include "engine/storage/LitIO.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -111,8 +112,10 @@ public:
         if (IsLayer() || m_bZoomFit) ChangeVisibility();
         if (!IsLayer()) MoveCamera();
         if (!IsLayer() && !m_bZoomFit) ChangeVisibility();
-        ChangeObjects();
+        Apply(*m_objects);
+        KeepFromAnimation();
         if (!m_bSmooth) m_manager.PopRedrawLockAll();
+        PublishPlaces();
         for (const auto& viewport : m_manager.GetViewports())
             if (viewport->GetNavigator()) viewport->GetNavigator()->InvalidateBoxes();
         m_manager.UpdateClipPlanesAll();
@@ -125,7 +128,9 @@ private:
 
     void LoadMissing() {
         CLitLoadOnDemandManager* const loader = m_core.GetLoadOnDemandManager();
-        if (!loader || !loader->IsOn() || loader->GetTopMode() != 0) return;
+        if (!loader) return;
+        const bool isXml = CLitIO::GetExtension(m_core.GetDocumentPath()).toLower() == u"vrkxml";
+        if (!isXml && (!loader->IsOn() || loader->GetTopMode() != 0)) return;
         const auto load = LitMake<CLitCmdLoadOnDemand>(loader);
         load->SetView(&m_view);
         load->Apply();
@@ -147,18 +152,9 @@ private:
         if (IsLayer()) {
             map.SetObjectSet(navigator, m_view.GetCompassSet());
         } else {
+            m_view.AppendSettings(m_viewport, map);
             map.SetObjectSet(navigator, m_view.GetNavigatorSetWithoutCamera());
-            const auto record = [&](CLitModifiable* object, CLitView::Part part) {
-                if (object && m_view.HasSet(part))
-                    map.SetObjectSet(object, LitMake<CLitPropertySet>(*m_view.GetSet(part)));
-            };
-            if (auto* const bom =
-                    dynamic_cast<CLitIBOMInfoOwner*>(m_core.GetObject<CLitKBOMManager>());
-                bom && IsOrdinary())
-                record(bom->GetBOMInfoObject(), CLitView::LIT_BOM_INFO);
-            record(&m_viewport, CLitView::LIT_VIEWPORT);
             LeaveRenderMode();
-            ApplyDigger(record);
         }
         m_manager.PushRedrawLockAll(1);
         Apply(*command);
@@ -173,25 +169,6 @@ private:
         CLitRenderer& renderer = m_viewport.GetRenderer();
         if (mode && std::int32_t(mode->GetValue()) != renderer.GetRenderMode())
             renderer.ApplyRenderMode(LIT_RENDER_SMOOTH);
-    }
-
-    template <class Record>
-    void ApplyDigger(const Record& record) {
-        if (!m_view.HasSet(CLitView::LIT_DIGGER)) {
-            if (m_view.m_applied.m_bDigger && m_viewport.GetInspector())
-                m_viewport.SetInspector(nullptr);
-            return;
-        }
-        m_viewport.GetDigger(); // made on first use
-        CLitInspector* const digger = m_viewport.GetDiggerAsInspector();
-        if (!digger) return;
-        m_viewport.SetInspector(digger);
-        record(digger, CLitView::LIT_DIGGER);
-        if (auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger))
-            for (const CLitView::Part part :
-                 {CLitView::LIT_DIG_CLIP_PLANE, CLitView::LIT_DIG_ONION_SKIN,
-                  CLitView::LIT_DIG_X_RAY, CLitView::LIT_DIG_ZOOM})
-                record(renderers->GetLensRenderer(part), part);
     }
 
     // Objects
@@ -248,7 +225,7 @@ private:
             const auto appearing = LitMake<CLitCmdChangeVisibility>(&m_manager);
             appearing->SetActorsVisibility(m_appearingActors, LIT_MODE_SHOWN);
             appearing->SetNotifying(false);
-            appearing->m_bRefresh = false;
+            appearing->m_bRefresh = appearing->m_bRestoreAppearance = false;
             m_manager.PushRedrawLockAll(1);
             appearing->Capture();
             appearing->Apply();
@@ -264,7 +241,16 @@ private:
             loader->RemapLoadedActors(m_identifiers, m_objects->GetMap());
     }
 
-    void ChangeObjects() { Apply(*m_objects); }
+    // Also what was at rest already is there by the view's will now, not by the animation's.
+    void KeepFromAnimation() const {
+        CLitKKeyframer* const keyframer = m_core.GetKeyframer();
+        const CLitView::Applied& applied = m_view.m_applied;
+        if (!keyframer || !IsOrdinary() || !applied.m_bObject || applied.m_bSelection ||
+            applied.m_nProperties != 1)
+            return;
+        for (const LitRef<CLitModifiable>& object : keyframer->GetAnimatedObjects())
+            if (dynamic_cast<CLitAssyNode*>(object.get())) keyframer->TouchObject(object.get());
+    }
 
     // Camera
 
@@ -354,67 +340,89 @@ CLitCmdChangeView::CLitCmdChangeView(CLitViewport* viewport) : m_pViewport(viewp
 CLitCmdChangeView::~CLitCmdChangeView() = default;
 
 void CLitCmdChangeView::SetView(const LitForwardRef<CLitView>& view) {
-    if (view) m_view = view;
+    if (view) m_target.m_view = view;
+}
+
+void CLitCmdChangeView::MakeCurrent() {
+    if (m_target.m_view) m_target.m_currentName = m_target.m_view->GetName();
 }
 
 bool CLitCmdChangeView::Apply() {
     CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
     CLitVornic* const core = manager ? manager->GetVornic() : nullptr;
-    if (!core || !m_view || !core->GetSceneManager()) return false;
+    if (!core || !m_target.m_view || !core->GetSceneManager()) return false;
     const LitRef<CLitCommand> heldCommand(this);
     const LitRef<CLitViewport> held(m_pViewport);
-    const LitForwardRef<CLitView> view = m_view;
-    const bool layer = view->GetType() == CLitView::LIT_LAYER;
+    const State state = m_target;
+    const bool layer = state.m_view->GetType() == CLitView::LIT_LAYER;
+    // An undo returns to the view that was seen, as it was seen.
+    const LitForwardRef<CLitView> told = !layer && state.m_current ? state.m_current : state.m_view;
+    if (state.m_bCaptured || !state.m_currentName.isEmpty())
+        manager->SetCurrentViewName(state.m_currentName);
     if (IsNotifying())
         manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplying
                             : &CLitIObsViewportManager::OnViewApplying,
-                      this, *view);
-    if (CLitKKeyframer* const keyframer = core->GetKeyframer(); keyframer)
+                      this, std::cref(*told));
+    if (CLitKKeyframer* const keyframer = core->GetKeyframer()) {
         keyframer->StopAndRewind();
+        if (state.m_bCaptured && !layer) keyframer->SetTimePos(state.m_fTime, this, false);
+    }
     if (!manager->GetCurrentViewport()) return false;
 
-    {
-        const ViewChange change(*core);
-        std::vector<CLitKAssyGroup*> groups;
-        core->GetSceneManager()->ListAssyGroups(groups);
-        const bool smooth = m_bSmooth && manager->GetCameraSmoothTime() > 0 &&
-                            groups.size() + 1 <= manager->GetCameraSmoothThreshold() &&
-                            manager->CanDrawCurrent() && m_pViewport->WasPainted();
-        // Whoever flies isn't waiting.
-        if (!smooth) QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-        Change(*core, *m_pViewport, *view, smooth, m_bNotifyVisibility).Run();
-        if (!smooth) QGuiApplication::restoreOverrideCursor();
-    }
+    Show(*core, state);
     if (IsNotifying())
         manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplied
                             : &CLitIObsViewportManager::OnViewApplied,
-                      this, *view);
-    const bool listed = view->GetType() == CLitView::LIT_VIEW &&
-                        manager->GetViews(CLitView::LIT_VIEW).Contains(view.get());
-    core->SetCurrentView(listed ? view : nullptr);
+                      this, std::cref(*told));
+    const LitForwardRef<CLitView> current = state.m_bCaptured ? state.m_current : state.m_view;
+    const bool listed = current && manager->GetViews(CLitView::LIT_VIEW).Contains(current.get());
+    core->SetCurrentView(listed ? current : nullptr);
     m_pViewport->UpdateCursor();
     return true;
 }
 
+void CLitCmdChangeView::Show(CLitVornic& core, const State& state) const {
+    const CLitViewportManager& manager = *core.GetViewportManager();
+    const CLitCommandManager* const history = core.GetCommandManager();
+    // In an undo the camera is there at once, and everything else with it.
+    bool smooth = m_bSmooth && manager.GetCameraSmoothTime() > 0 && manager.CanDrawCurrent() &&
+                  m_pViewport->WasPainted() &&
+                  !(history && (history->IsUndoing() || history->IsRedoing()));
+    if (smooth && state.m_view->GetType() != CLitView::LIT_LAYER) {
+        std::vector<CLitKAssyGroup*> groups;
+        core.GetSceneManager()->ListAssyGroups(groups);
+        smooth = groups.size() + 1 <= manager.GetCameraSmoothThreshold();
+    }
+    const ViewChange change(core);
+    // Whoever flies isn't waiting.
+    if (!smooth) QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    Change(core, *m_pViewport, *state.m_view, smooth, m_bNotifyVisibility).Run();
+    if (!smooth) QGuiApplication::restoreOverrideCursor();
+}
+
 bool CLitCmdChangeView::Swap() {
-    if (m_previousView) std::swap(m_view, m_previousView);
+    if (m_before.m_view) std::swap(m_target, m_before);
     return true;
 }
 
 void CLitCmdChangeView::Capture() {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     const CLitViewManager* const views = core ? core->GetViewManager() : nullptr;
-    if (!views || !m_view) return;
-    m_previousView = m_view->GetType() == CLitView::LIT_LAYER
-                         ? views->NewLayerView(*m_pViewport, QString())
-                         : views->CaptureView(*m_pViewport, QString(), false);
+    if (!views || !m_target.m_view) return;
+    m_before.m_view = m_target.m_view->GetType() == CLitView::LIT_LAYER
+                          ? views->NewLayerView(*m_pViewport, QString())
+                          : views->CaptureView(*m_pViewport, QString(), false);
+    m_before.m_bCaptured = true;
+    m_before.m_current = core->GetCurrentView();
+    m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
+    if (core->GetKeyframer()) m_before.m_fTime = core->GetKeyframer()->GetTime();
 }
 
 void CLitCmdChangeView::SaveXml(const platform::XmlElement& parent) const {
-    if (!m_view) return;
+    if (!GetView()) return;
     const platform::XmlElement element = XmlAppendElement(parent, "CLitCmdChangeView");
-    XmlSetAttribute(element, "Ident", m_view->GetName());
-    XmlSetAttribute(element, "Type", QString::number(m_view->GetType()));
+    XmlSetAttribute(element, "Ident", GetView()->GetName());
+    XmlSetAttribute(element, "Type", QString::number(GetView()->GetType()));
 }
 
 void CLitCmdChangeView::LoadXml(const platform::XmlElement& element, CLitObjGlobalServer*) {

@@ -3,11 +3,10 @@
 #include "engine/commands/LitCommand.h"
 #include "engine/document/LitForwardRef.h"
 
-class CLitCamera;
-class CLitPropertyMap;
+#include <QString>
+
 class CLitView;
 class CLitViewport;
-class CLitViewportManager;
 class CLitVornic;
 
 /// Shows a viewport's document as a saved view has it. In documents that aren't too large the
@@ -24,7 +23,9 @@ public:
 
     /// Null is ignored.
     void SetView(const LitForwardRef<CLitView>& view);
-    CLitView* GetView() const { return m_view.get(); }
+    CLitView* GetView() const { return m_target.m_view.get(); }
+    /// Links to the next and the previous view will step from this one.
+    void MakeCurrent();
     /// Of the inner changes of visibility.
     void SetNotifyVisibility(bool on) { m_bNotifyVisibility = on; }
     /// Everything is there at once.
@@ -39,11 +40,21 @@ public:
 
 private:
     class Change;
+    struct State {
+        LitForwardRef<CLitView> m_view;
+        /// From which links step afterwards; empty leaves that alone, unless it was taken down so.
+        QString m_currentName;
+        /// Taken down for an undo, with the document's current view and its time.
+        bool m_bCaptured = false;
+        LitForwardRef<CLitView> m_current;
+        float m_fTime = 0;
+    };
 
-    // Neither owned; the manager lists the viewport.
-    CLitViewport* m_pViewport;
-    LitForwardRef<CLitView> m_view;
-    LitForwardRef<CLitView> m_previousView;
+    void Show(CLitVornic& core, const State& state) const;
+
+    CLitViewport* m_pViewport; // not owned
+    State m_target;
+    State m_before;
     bool m_bNotifyVisibility = true;
     bool m_bSmooth = true;
 };

@@ -34,6 +34,10 @@ const LitCommandRegistrar s_registrar("CLitCmdChangeVisibility", [](CLitVornic& 
 /// A ghost begins and ends its life as a living actor with this alpha.
 constexpr float GHOST = 16;
 
+bool IsMissing(const CLitActor& actor) {
+    return !actor.IsGeometryLoaded() && !actor.GetExternalReference().isEmpty();
+}
+
 } // namespace
 
 CLitCmdChangeVisibility::CLitCmdChangeVisibility(CLitViewportManager* manager)
@@ -42,13 +46,14 @@ CLitCmdChangeVisibility::CLitCmdChangeVisibility(CLitViewportManager* manager)
 CLitCmdChangeVisibility::~CLitCmdChangeVisibility() = default;
 
 std::size_t CLitCmdChangeVisibility::GetMemoryUsage() const {
-    return (m_target.capacity() + m_before.capacity()) * sizeof(Modes::value_type);
+    return (m_target.capacity() + m_before.capacity()) * sizeof(Modes::value_type) +
+           m_touched.GetMemoryUsage();
 }
 
 // Targets
 
 void CLitCmdChangeVisibility::SetActorVisibility(CLitActor* actor, std::int32_t mode) {
-    if (!actor) return;
+    if (!actor || mode < LIT_MODE_SHOWN || mode > LIT_MODE_GHOSTED) return;
     if (mode == LIT_MODE_GHOSTED && actor->IsSpecialActor()) mode = LIT_MODE_HIDDEN;
     m_target.emplace_back(actor, mode);
     m_bTidy = false;
@@ -106,6 +111,14 @@ void CLitCmdChangeVisibility::ToggleVisibility(const std::vector<CLitActor*>& ac
             SetActorVisibility(actor, LIT_MODE_SHOWN);
 }
 
+bool CLitCmdChangeVisibility::ChangesAnything() {
+    Tidy();
+    return std::ranges::any_of(m_target, [](const auto& target) {
+        const auto& [actor, mode] = target;
+        return mode != actor->GetVisibilityMode() || (mode != LIT_MODE_HIDDEN && IsMissing(*actor));
+    });
+}
+
 // Fades
 
 /// Actors on their way from one mode to another: living ones with an alpha that changes.
@@ -128,7 +141,7 @@ public:
             fading.m_fStart = fading.m_material.m_diffuse.m_nAlpha;
             actors.push_back(fading.m_pActor);
         }
-        m_manager.UpdateClipPlanesAll();
+        m_manager.RefreshNavigatorsAll();
         scene.PushActorStates(actors);
         const bool inTransition = m_manager.SetInTransition(true);
         QElapsedTimer clock;
@@ -153,35 +166,16 @@ private:
 
     // Whatever will be seen has to be there from the start.
     void Begin() {
-        std::vector<CLitActor*> shown, ghosted;
+        Modes modes;
         for (const auto& [actor, mode] : m_command.m_target) {
             const std::int32_t present = actor->GetVisibilityMode();
-            if (present == mode) continue;
-            if (present == LIT_MODE_HIDDEN && mode == LIT_MODE_GHOSTED) {
-                ghosted.push_back(actor.get());
+            if (present == mode || (present == LIT_MODE_GHOSTED && mode == LIT_MODE_HIDDEN))
                 continue;
-            }
-            if (present == LIT_MODE_GHOSTED && mode == LIT_MODE_HIDDEN) continue;
-            shown.push_back(actor.get());
-            m_fading.push_back({actor.get(), present, mode, 0, {}});
+            const bool fades = present == LIT_MODE_SHOWN || mode == LIT_MODE_SHOWN;
+            modes.emplace_back(actor, fades ? LIT_MODE_SHOWN : mode);
+            if (fades) m_fading.push_back({actor.get(), present, mode, 0, {}});
         }
-        const bool restore = m_command.m_bRestoreAppearance;
-        m_manager.SetActorsVisibilityMode(ghosted, LIT_MODE_GHOSTED, restore);
-        m_manager.SetActorsVisibilityMode(shown, LIT_MODE_SHOWN, restore);
-        if (restore && m_core.IsAnimationMode()) RestoreOpacity();
-    }
-
-    void RestoreOpacity() {
-        static const std::int32_t s_alpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
-        const CLitKKeyframer* const keyframer = m_core.GetKeyframer();
-        if (!keyframer || keyframer->IsPlaying()) return;
-        for (const Fading& fading : m_fading) {
-            if (fading.m_nTo == LIT_MODE_HIDDEN) continue;
-            if (CLitTrack* const track = fading.m_pActor->GetTrack(s_alpha))
-                track->Evaluate(-1, keyframer->GetTime());
-            else if (fading.m_pActor->HasNeutralProperty(s_alpha))
-                fading.m_pActor->ResetToNeutral(s_alpha);
-        }
+        m_command.SetModes(modes);
     }
 
     static float GetAlpha(const Fading& fading, float part) {
@@ -225,8 +219,7 @@ bool CLitCmdChangeVisibility::LoadForShownActors() {
     CLitSceneManager* const scene = core.GetSceneManager();
     const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
     const auto isMissing = [](const auto& target) {
-        return target.second != LIT_MODE_HIDDEN && !target.first->IsGeometryLoaded() &&
-               !target.first->GetExternalReference().isEmpty();
+        return target.second != LIT_MODE_HIDDEN && IsMissing(*target.first);
     };
     if (!root || (!root->HasUnloadedContent() && std::ranges::none_of(m_target, isMissing)))
         return false;
@@ -279,6 +272,46 @@ bool CLitCmdChangeVisibility::LoadForShownActors() {
     return true;
 }
 
+void CLitCmdChangeVisibility::SetModes(const Modes& modes) {
+    std::array<std::vector<CLitActor*>, 3> actors;
+    Modes appearing;
+    for (const auto& [actor, mode] : modes) {
+        actors[std::size_t(mode)].push_back(actor.get());
+        const std::int32_t former = actor->GetVisibilityMode();
+        if (former != mode && former != LIT_MODE_SHOWN && mode != LIT_MODE_HIDDEN)
+            appearing.emplace_back(actor, former);
+    }
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_GHOSTED, LIT_MODE_SHOWN})
+        m_pManager->SetActorsVisibilityMode(actors[std::size_t(mode)], mode, m_bRestoreAppearance);
+    m_pManager->BlockNavigatorModifiers();
+    for (const auto& [actor, former] : appearing)
+        CatchUp(*actor, former);
+    m_pManager->UnblockNavigatorModifiers();
+}
+
+// Hidden actors stand still while time passes, and ghosts keep their look.
+void CLitCmdChangeVisibility::CatchUp(CLitActor& actor, std::int32_t former) const {
+    const CLitVornic& core = *m_pManager->GetVornic();
+    CLitKKeyframer* const keyframer = core.GetKeyframer();
+    if (!keyframer) return;
+    if (core.IsAnimationMode() && (m_bRefresh || m_bRestoreAppearance)) {
+        static const std::int32_t s_alpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+        static const std::int32_t s_color = CLitPropIDServer::Instance().GetID(u"Actor.Color");
+        const float time = keyframer->GetTime();
+        // A view says itself how opaque its objects are.
+        if (m_bSmooth && m_bRestoreAppearance && !keyframer->IsPlaying() &&
+            !core.IsChangingView() && !actor.GetTrack(s_alpha) && actor.HasNeutralProperty(s_alpha))
+            actor.ResetToNeutral(s_alpha);
+        if (m_bRefresh && former == LIT_MODE_HIDDEN) {
+            if (actor.IsAnimated()) actor.ApplyTimeChange(-1, time);
+        } else if (former == LIT_MODE_GHOSTED || !core.IsChangingView()) {
+            for (const std::int32_t id : {s_color, s_alpha})
+                if (CLitTrack* const track = actor.GetTrack(id)) track->Evaluate(-1, time);
+        }
+    }
+    if (m_bSwapped) m_touched.Restore(*keyframer, actor);
+}
+
 bool CLitCmdChangeVisibility::Apply() {
     CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     if (!core) return false;
@@ -293,40 +326,25 @@ bool CLitCmdChangeVisibility::Apply() {
         core->GetSceneManager())
         Fade(*this, *viewport).Run(duration);
 
-    std::array<std::vector<CLitActor*>, 3> actors;
-    std::vector<CLitActor*> changed;
-    for (const auto& [actor, mode] : m_target) {
-        if (mode < LIT_MODE_SHOWN || mode > LIT_MODE_GHOSTED) continue;
-        actors[std::size_t(mode)].push_back(actor.get());
-        changed.push_back(actor.get());
-    }
-    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_GHOSTED, LIT_MODE_SHOWN})
-        m_pManager->SetActorsVisibilityMode(actors[std::size_t(mode)], mode, m_bRestoreAppearance);
+    SetModes(m_target);
 
-    for (const auto& shown : m_pManager->GetViewports())
-        if (shown->GetNavigator()) shown->GetNavigator()->InvalidateBoxes();
-    m_pManager->UpdateClipPlanesAll();
-    if (m_bRefresh) {
-        if (CLitKKeyframer* const keyframer = core->GetKeyframer();
-            keyframer && core->IsAnimationMode()) {
-            std::vector<CLitAssyGroup*> animated;
-            for (CLitActor* const actor : changed)
-                if (actor->HasTracks()) animated.push_back(actor);
-            m_pManager->BlockNavigatorModifiers();
-            keyframer->ApplyTimeToObjects(animated, -1, keyframer->GetTime());
-            m_pManager->UnblockNavigatorModifiers();
-        }
-        m_pManager->RedrawAll(LIT_REDRAW_FULL);
-    }
+    // Planes and targets are fitted to where the actors are now.
+    if (CLitSceneManager* const scene = core->GetSceneManager(); scene && scene->GetAssyRoot())
+        scene->GetAssyRoot()->PublishChanges();
+    m_pManager->RefreshNavigatorsAll();
+    if (m_bRefresh) m_pManager->RedrawAll(LIT_REDRAW_FULL);
     m_pManager->ReapplyCuttingPlaneFrames();
-    if (IsNotifying()) Notify(changed);
+    if (IsNotifying()) Notify();
     if (loaded && m_bRefitAfterLoad && core->IsChangingView() && viewport &&
         viewport->GetNavigator())
         viewport->GetNavigator()->ZoomAllSmooth();
     return true;
 }
 
-void CLitCmdChangeVisibility::Notify(const std::vector<CLitActor*>& changed) {
+void CLitCmdChangeVisibility::Notify() {
+    std::vector<CLitActor*> changed;
+    for (const auto& [actor, mode] : m_target)
+        changed.push_back(actor.get());
     m_pManager->Send(&CLitIObsViewportManager::OnVisibilityChanged, m_pManager, changed);
     for (const std::int32_t mode : {LIT_MODE_GHOSTED, LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
         std::vector<CLitActor*> actors;
@@ -342,14 +360,21 @@ void CLitCmdChangeVisibility::Notify(const std::vector<CLitActor*>& changed) {
 bool CLitCmdChangeVisibility::Swap() {
     Tidy();
     m_target.swap(m_before);
+    m_bSwapped = !m_bSwapped;
     return true;
 }
 
 void CLitCmdChangeVisibility::Capture() {
     Tidy();
     m_before = m_target;
-    for (auto& [actor, mode] : m_before)
+    const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
+    const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
+    if (keyframer) m_touched.Clear(*keyframer);
+    for (auto& [actor, mode] : m_before) {
+        const bool changes = mode != actor->GetVisibilityMode();
         mode = actor->GetVisibilityMode();
+        if (keyframer && changes && actor->IsVisible()) m_touched.Add(*keyframer, *actor);
+    }
 }
 
 // XML

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/commands/LitCommand.h"
+#include "engine/commands/LitTouchedValues.h"
 #include "Fennix/LitRef.h"
 
 #include <cstdint>
@@ -38,12 +39,14 @@ public:
     void ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost);
     /// @}
     bool IsEmpty() const { return m_target.empty(); }
+    /// False when all actors are there, and as they are to be.
+    bool ChangesAnything();
 
     /// "SmoothAnimAble"
     bool m_bSmooth = false;
     /// Former ghosts get their colours back.
     bool m_bRestoreAppearance = true;
-    /// Puts the actors where the animation has them, and redraws.
+    /// What appears is where the animation has it; redraws.
     bool m_bRefresh = true;
     /// The camera sees all of what a view has loaded.
     bool m_bRefitAfterLoad = true;
@@ -65,10 +68,15 @@ private:
     /// Loads what is to be shown; else leaves out what isn't loaded.
     bool PrepareActors();
     bool LoadForShownActors();
-    void Notify(const std::vector<CLitActor*>& changed);
+    void SetModes(const Modes& modes);
+    /// Gives an actor that can be seen what it has missed in its former mode.
+    void CatchUp(CLitActor& actor, std::int32_t former) const;
+    void Notify();
 
     CLitViewportManager* m_pManager; // not owned
     Modes m_target;
     Modes m_before;
+    LitTouchedValues m_touched;
+    bool m_bSwapped = false;
     bool m_bTidy = true;
 };

@@ -53,9 +53,6 @@ public:
 
     void Need(const QString& path) {
         m_manager.m_neededPaths.insert(path);
-        Pass(path);
-    }
-    void Pass(const QString& path) {
         for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'.', end - 1))
             if (!m_manager.m_prefixPaths.insert(path.left(end)).second) return;
     }
@@ -115,8 +112,6 @@ void CLitCmdLoadOnDemand::LoadForView() {
     if (paths.empty()) return;
 
     ViewLoad load(*m_pManager);
-    for (const QString& path : paths)
-        load.Need(path);
     // What a file refers to is known when it has been read.
     std::set<CLitKAssyGroup*> tried;
     for (;;) {
@@ -125,6 +120,9 @@ void CLitCmdLoadOnDemand::LoadForView() {
             CollectUnread(root, path, groups);
         std::erase_if(groups, [&](CLitKAssyGroup* group) { return !tried.insert(group).second; });
         if (groups.empty()) break;
+        // A file is read once: the next view may show what this one doesn't.
+        for (const CLitKAssyGroup* const group : groups)
+            load.Need(group->GetIdent());
         m_pManager->LoadGroups({groups.begin(), groups.end()});
     }
     m_pManager->LoadForActors(actors);

@@ -2,6 +2,7 @@
 
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitKinematicManager.h"
+#include "engine/selection/LitKSelectionManager.h"
 
 CLitKCmdKineUpdate::CLitKCmdKineUpdate(CLitVornic* core)
     : CLitKCmdChangePropertyMap(core), m_pVornic(core) {}
@@ -9,5 +10,7 @@ CLitKCmdKineUpdate::CLitKCmdKineUpdate(CLitVornic* core)
 bool CLitKCmdKineUpdate::Apply() {
     if (!CLitKCmdChangePropertyMap::Apply()) return false;
     if (CLitKinematicManager* manager = m_pVornic->GetKinematicManager()) manager->RequestRebuild();
+    if (CLitKSelectionManager* selection = m_pVornic->GetSelectionManager())
+        selection->RefreshSelection();
     return true;
 }

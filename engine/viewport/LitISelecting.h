@@ -9,6 +9,7 @@ class CLitDC;
 class CLitObject;
 class CLitSensor;
 class CLitViewport;
+class QPoint;
 struct LitMouse;
 
 /// A text that is being edited where it stands. Each answers whether it took the input for itself.
@@ -42,6 +43,26 @@ public:
     virtual bool IsInteracting() const = 0;
     virtual void EndDrag() = 0;
 
+    /// What the left button does in selection mode
+    /// @{
+    /// It draws by hand.
+    virtual bool IsRedlineMode() const = 0;
+    virtual void SetRedlineMode(bool on) = 0;
+    /// It selects parts, and annotations.
+    /// @{
+    virtual bool IsGeometryFilterOn() const = 0;
+    virtual void SetGeometryFilter(bool on) = 0;
+    virtual bool IsCollaborationFilterOn() const = 0;
+    virtual void SetCollaborationFilter(bool on) = 0;
+    /// @}
+    /// It selects whole assemblies; with `record` the selection follows, in a step to undo.
+    virtual bool IsAssemblyMode() const = 0;
+    virtual void SetSelectionMode(bool assemblies, bool record) = 0;
+    /// 1: it drags what is selected.
+    virtual int GetDragMode() const = 0;
+    virtual void SetDragMode(int mode) = 0;
+    /// @}
+
     /// True when it was done.
     /// @{
     virtual bool Copy() = 0;
@@ -60,6 +81,10 @@ public:
     /// Null when there is none.
     virtual CLitSensor* GetActiveSensor() const = 0;
     virtual void DropActiveSensor() = 0;
+    /// Several lie behind one another there.
+    virtual bool HasCandidates() const = 0;
+    /// The next of those under the pixel becomes the active one.
+    virtual void CycleCandidates(const QPoint& pixel) = 0;
     /// They are to be seen.
     virtual bool IsHighlighting() const = 0;
     struct Highlighted {

@@ -243,7 +243,7 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
     for (const LitRef<CLitView>& view : GetViews()) {
         if (view->m_bBuiltIn || (missingOnly && view->GetThumbnail())) continue;
         if (fromFiles && view->LoadThumbnail(GetViewThumbnailPath(*view)))
-            Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, *view);
+            Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
         else
             missing.push_back(view);
     }
@@ -275,7 +275,7 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
             CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);
         if (!picture) continue;
         view->SetThumbnail(picture.get(), true);
-        Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, *view);
+        Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
     }
     show(present);
     m_pVornic->SetCurrentView(currentView);

@@ -51,12 +51,29 @@ bool IsProgram(const QString& path) {
     return file.isFile() && (file.isExecutable() || file.suffix().toLower() == u"desktop");
 }
 
+QUrl GetAddress(const QString& target) {
+    if (target.contains(u"://") || target.startsWith(u"mailto:", Qt::CaseInsensitive))
+        return QUrl(target);
+    if (target.startsWith(u"www.", Qt::CaseInsensitive) && !QFileInfo::exists(target))
+        return QUrl("http://" + target);
+    return QUrl::fromLocalFile(target);
+}
+
 void OpenWithSystem(const QString& target) {
-    const bool isAddress = target.contains(u"://") || target.startsWith(u"mailto:");
-    if (!isAddress && IsProgram(target))
+    const QUrl address = GetAddress(target);
+    if (address.isLocalFile() && IsProgram(address.path()))
         return CLitXmlLog::Instance().WriteMessage(
             "*** WARNING *** : A link leads to a program, which isn't started : " + target);
-    QDesktopServices::openUrl(isAddress ? QUrl(target) : QUrl::fromLocalFile(target));
+    QDesktopServices::openUrl(address);
+}
+
+// From marker to marker: so it ends there also where playback loops.
+void PlayUpTo(CLitKeyframer& keyframer, std::int32_t end) {
+    while (keyframer.GetTime() < float(end)) {
+        const std::int32_t next = keyframer.GetNextMarkerTime();
+        keyframer.Play(true, false, std::int32_t(keyframer.GetTime()), end);
+        if (keyframer.GetTime() != float(next) || keyframer.HasStopFrame()) return;
+    }
 }
 
 } // namespace
@@ -84,8 +101,10 @@ void CLitLinkManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& 
 
 void CLitLinkManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
                                       const std::set<CLitKAssyGroup*>&) {
-    for (CLitActor* const actor : actors)
+    for (CLitActor* const actor : actors) {
         RemoveLinkedActor(actor);
+        m_shownTexts.erase(actor);
+    }
 }
 
 // Following
@@ -132,7 +151,7 @@ void CLitLinkManager::Step(const QString& reference) {
     if (!marker) return;
     const std::int32_t time = marker->GetTime(), present = std::int32_t(keyframer->GetTime());
     const bool forward = reference == u"ref:next" || reference == u"ref:last";
-    if (forward && time >= present) return keyframer->Play(false, false, present, time);
+    if (forward && time >= present) return PlayUpTo(*keyframer, time);
     const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
     command->SetFrame(time);
     m_pVornic->GetCommandManager()->PushCommand(command);
@@ -154,12 +173,13 @@ void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
     const CLitMarker* const marker = keyframer->FindMarkerByReference(label);
     const std::int32_t time = marker ? marker->GetTime() : -1;
     m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    if (time < 0) return;
-    const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
-    command->SetFrame(time);
-    command->Apply();
-    constexpr int ARROW = 11001;
-    if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) viewport->SetCursor(ARROW);
+    if (time >= 0) {
+        const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
+        command->SetFrame(time);
+        command->Apply();
+    }
+    constexpr int CROSS = 11001;
+    if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) viewport->SetCursor(CROSS);
     keyframer->Play(toNextMarker);
 }
 

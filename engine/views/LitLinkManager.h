@@ -11,7 +11,6 @@
 #include <map>
 #include <set>
 
-class CLitCmdChangeVisibility;
 class CLitTexture;
 class QString;
 

@@ -3,16 +3,20 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/annotations/LitAnchor.h"
+#include "engine/document/LitISnapGrid.h"
 #include "engine/document/LitManagerRegistrar.h"
 #include "engine/document/LitSnapManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitActor.h"
+#include "engine/scene/LitKinematicManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitCurrentDC.h"
+#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 
@@ -31,10 +35,12 @@ bool CLitQueryManager::PushQuery(const LitForwardRef<CLitQuery>& query) {
     if (!query) return false;
     const LitRef<CLitQuery> next(query.get());
     EndActiveQuery();
+    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (CLitISelecting* const selecting = viewport ? viewport->GetSelecting() : nullptr)
+        selecting->SetRedlineMode(false);
     m_query = next;
     ShowPrompt();
     Send(&CLitIObsQueries::OnQueryStarted, this, next.get());
-    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     if (viewport && next->m_nTimerPeriod > 0)
         viewport->SetTimer(CLitViewport::LIT_TIMER_QUERY, next->m_nTimerPeriod);
     return true;
@@ -46,6 +52,8 @@ void CLitQueryManager::LetGo() {
     const LitRef<CLitQuery> ended = std::exchange(m_query, nullptr);
     ErasePreview();
     m_rememberedHit.reset();
+    if (CLitSnapManager* const snap = m_pVornic ? m_pVornic->GetSnapManager() : nullptr)
+        snap->ShowSnapMarkers(false);
     Send(&CLitIObsQueries::OnQueryDone, this, ended.get());
     if (m_query) return; // somebody has begun the next one
     ShowPrompt();
@@ -149,6 +157,11 @@ CLitActor* CLitQueryManager::FindActorAt(CLitViewport& viewport, const QPoint& p
 // Of actors that stand for a place, the place itself.
 void CLitQueryManager::FindSpecialPoint(LitPick& pick) {
     const CLitActor& actor = *pick.m_pActor;
+    if (auto* const grid = dynamic_cast<CLitISnapGrid*>(pick.m_pActor);
+        grid && grid->SnapCursorToNode(pick.m_mouse.m_point, pick.m_hit, &pick.m_viewport)) {
+        pick.m_point = pick.m_hit.m_vSurfacePoint = pick.m_hit.m_vNearestVertex;
+        pick.m_hit.m_vNormal = actor.GetWorldFrame().GetZAxis().normalized();
+    }
     if (!actor.IsAxis() && !actor.IsPointKind() && !actor.IsLight()) return;
     const CLitFrame& frame = actor.GetWorldFrame();
     pick.m_point = pick.m_hit.m_vNearestVertex = pick.m_hit.m_vSurfacePoint = frame.GetOrigin();
@@ -177,6 +190,14 @@ void CLitQueryManager::FindAnchor(LitPick& pick) {
     }
 }
 
+void CLitQueryManager::Snap(LitPick& pick) const {
+    CLitSnapManager* const snap = m_pVornic->GetSnapManager();
+    if (!snap) return;
+    snap->ShowSnapMarkers(true);
+    if (snap->Snap(pick.m_mouse.m_point, pick.m_point, &pick.m_dc, pick.m_hit, false))
+        pick.m_point = pick.m_hit.m_vSurfacePoint;
+}
+
 // From handler to handler
 
 void CLitQueryManager::Click(LitPick& pick) {
@@ -185,9 +206,7 @@ void CLitQueryManager::Click(LitPick& pick) {
     FindWorldPoint(pick, false);
     if (pick.m_worldPoint && query->OnClickWorldPoint(pick)) return;
     FindActor(pick);
-    if (CLitSnapManager* const snap = m_pVornic->GetSnapManager();
-        snap && snap->Snap(pick.m_mouse.m_point, pick.m_point, &pick.m_dc, pick.m_hit, false))
-        pick.m_point = pick.m_hit.m_vSurfacePoint;
+    Snap(pick);
     if (pick.m_pActor) {
         const LitRef<CLitActor> held(pick.m_pActor);
         if (query->OnClickSurface(pick) || query->OnClickAxis(pick)) return;
@@ -209,9 +228,7 @@ CLitQuery::Preview CLitQueryManager::Hover(LitPick& pick) {
     if (pick.m_worldPoint)
         if (auto preview = query->OnHoverWorldPoint(pick)) return preview;
     FindActor(pick);
-    if (CLitSnapManager* const snap = m_pVornic->GetSnapManager();
-        snap && snap->Snap(pick.m_mouse.m_point, pick.m_point, &pick.m_dc, pick.m_hit, false))
-        pick.m_point = pick.m_hit.m_vSurfacePoint;
+    Snap(pick);
     if (pick.m_pActor) {
         const LitRef<CLitActor> held(pick.m_pActor);
         if (auto preview = query->OnHoverSurface(pick)) return preview;
@@ -244,6 +261,18 @@ void CLitQueryManager::ShowPreview(CLitViewport& viewport, const CLitQuery::Prev
         CLitRenderer::PopProjectionAndModelView();
     });
     if (m_query) m_query->ShowPreview(*preview, dc);
+}
+
+void CLitQueryManager::ShowHighlight(CLitViewport& viewport, CLitActor& actor) {
+    m_bPreviewShown = true;
+    viewport.ShowWith([&] {
+        CLitRenderer& renderer = viewport.GetRenderer();
+        const LitCurrentDC dc(renderer.GetDC());
+        bool& curves = renderer.m_switches.m_bHoverCurves;
+        const bool former = std::exchange(curves, m_query && m_query->UsesPreviewHighlight());
+        renderer.DrawSelectionHighlight({&actor}, true);
+        curves = former;
+    });
 }
 
 void CLitQueryManager::ErasePreview() {
@@ -282,6 +311,8 @@ void CLitQueryManager::OnMouseMove(const LitMouse& mouse) {
     LitPick pick{mouse, *viewport, dc, {}, nullptr, {}, {}, nullptr};
     if (const CLitQuery::Preview preview = Hover(pick))
         ShowPreview(*viewport, preview);
+    else if (pick.m_pActor)
+        ShowHighlight(*viewport, *pick.m_pActor);
     else
         ErasePreview();
 }
@@ -289,15 +320,25 @@ void CLitQueryManager::OnMouseMove(const LitMouse& mouse) {
 void CLitQueryManager::OnKeyDown(int key) {
     CLitViewport* const viewport = GetWorkingViewport();
     const std::optional<QPoint> point = viewport ? viewport->GetCursorPos() : std::nullopt;
+    if (!point) return;
+    if (CLitISelecting* const selecting = viewport->GetSelecting(); selecting && key == Qt::Key_Tab)
+        selecting->CycleCandidates(*point);
+    if (key != Qt::Key_Shift && key != Qt::Key_Control && key != Qt::Key_Alt) return;
     // The preview follows the keys that change what a click makes.
-    if (point && (key == Qt::Key_Shift || key == Qt::Key_Control || key == Qt::Key_Alt))
-        OnMouseMove({*point, Qt::NoButton, Qt::NoModifier});
+    Qt::KeyboardModifiers keys;
+    keys.setFlag(Qt::ShiftModifier, key == Qt::Key_Shift || viewport->IsShiftDown());
+    keys.setFlag(Qt::ControlModifier, key == Qt::Key_Control || viewport->IsCtrlDown());
+    keys.setFlag(Qt::AltModifier, key == Qt::Key_Alt || viewport->IsAltDown());
+    OnMouseMove({*point, Qt::NoButton, keys});
 }
 
 void CLitQueryManager::OnKeyUp(int key) {
     if (!m_query) return;
     const LitRef<CLitQuery> query = m_query;
     if (key == Qt::Key_Escape) {
+        if (CLitKinematicManager* const kinematics =
+                m_pVornic ? m_pVornic->GetKinematicManager() : nullptr)
+            kinematics->ResetToBuildPose();
         EndAllQueries();
         if (m_pVornic) m_pVornic->RedrawAll();
     } else if (key == Qt::Key_End) {
@@ -345,6 +386,7 @@ void CLitQueryManager::OnHighlightGained(CLitObject* sender, CLitModifiable* obj
     const auto selection = LitMake<CLitSelection>();
     selection->Add(object);
     const LitRef<CLitQuery> query = m_query;
+    const LitUntrackedChange untracked(m_pVornic->GetKeyframer());
     if (const auto preview = query->OnHoverSelection(*selection, viewport->GetRenderer().GetDC()))
         ShowPreview(*viewport, preview);
 }

@@ -53,9 +53,11 @@ private:
     static void FindActor(LitPick& pick);
     static void FindSpecialPoint(LitPick& pick);
     static void FindAnchor(LitPick& pick);
+    void Snap(LitPick& pick) const;
     void Click(LitPick& pick);
     CLitQuery::Preview Hover(LitPick& pick);
     void ShowPreview(CLitViewport& viewport, const CLitQuery::Preview& preview);
+    void ShowHighlight(CLitViewport& viewport, CLitActor& actor);
     void ErasePreview();
     void AfterStep();
     void ShowPrompt() const;

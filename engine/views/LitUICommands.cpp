@@ -58,12 +58,44 @@ bool IsNear(const sglVec3f& a, const sglVec3f& b, float tolerance) {
 
 // What the mouse does
 
+CLitISelecting* CLitUICommands::GetSelecting() const {
+    return m_pViewport ? m_pViewport->GetSelecting() : nullptr;
+}
+
 void CLitUICommands::SelectMode() {
     if (m_pViewport) m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    if (CLitISelecting* const selecting = GetSelecting()) selecting->SetRedlineMode(false);
 }
 
 bool CLitUICommands::IsSelectMode() const {
-    return m_pViewport && m_pViewport->GetInteractionMode() == LitViewportMode::LIT_SELECT;
+    return m_pViewport && m_pViewport->GetInteractionMode() == LitViewportMode::LIT_SELECT &&
+           !IsRedlining();
+}
+
+bool CLitUICommands::IsRedlining() const {
+    const CLitISelecting* const selecting = GetSelecting();
+    return selecting && selecting->IsRedlineMode() &&
+           m_pViewport->GetInteractionMode() == LitViewportMode::LIT_SELECT;
+}
+
+void CLitUICommands::ToggleRedlining() {
+    CLitISelecting* const selecting = GetSelecting();
+    if (!selecting) return;
+    const bool on = !IsRedlining();
+    m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    selecting->SetRedlineMode(on);
+}
+
+void CLitUICommands::ToggleGeometryFilter() {
+    if (m_pViewport) m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    if (CLitISelecting* const selecting = GetSelecting())
+        selecting->SetGeometryFilter(!selecting->IsGeometryFilterOn());
+}
+
+void CLitUICommands::ToggleCollaborationFilter() {
+    if (m_pViewport) m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    if (CLitISelecting* const selecting = GetSelecting())
+        selecting->SetCollaborationFilter(!selecting->IsCollaborationFilterOn());
 }
 
 bool CLitUICommands::IsNavigationMode(std::int32_t mode) const {
@@ -183,18 +215,17 @@ bool CLitUICommands::IsPerspective() const {
     return navigator && navigator->IsPerspective();
 }
 
-void CLitUICommands::PushChange(CLitModifiable& object, QStringView key, bool value) {
-    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
-    command->GetMap().SetProperty(&object, MakeValue(object, key, value));
-    m_pCore->GetCommandManager()->PushCommand(command);
-}
-
 void CLitUICommands::TogglePerspective() {
     CLitNavigator* const navigator = GetNavigator(m_pViewport);
     if (!navigator || !navigator->GetCamera() || !m_pCore) return;
     const bool perspective = navigator->IsPerspective();
-    if (perspective && IsNavigationMode(LIT_NAVIGATION_FLY)) SelectMode();
-    PushChange(*navigator, PERSPECTIVE, !perspective);
+    if (perspective && IsFlyMode(navigator->GetMode()) && IsNavigationMode(navigator->GetMode())) SelectMode();
+    {
+        // The first change also fits the scene.
+        const CLitNavigator::Move move(*navigator);
+        const LitRef<CLitProperty> projection = MakeValue(*navigator, PERSPECTIVE, !perspective);
+        navigator->SetPerspective(dynamic_cast<CLitProp<bool>*>(projection.get()));
+    }
     m_pViewport->Redraw();
 }
 
@@ -215,8 +246,7 @@ void CLitUICommands::StoreCameraInCameraActor(bool recordKeys) {
     CLitViewportManager& manager = *m_pCore->GetViewportManager();
     manager.SuspendCameraObservation(true);
     if (CLitKKeyframer* const keyframer = m_pCore->GetKeyframer(); recordKeys && keyframer) {
-        CLitPropertyMap* const map = new CLitPropertyMap;
-        const LitRef<CLitPropertyMap> held(map);
+        const auto map = LitMake<CLitPropertyMap>();
         map->SetObjectSet(camera, state);
         const auto command = LitMake<CLitKCmdMoveKeys>(keyframer);
         command->SetKeysAt(*map, -1);
@@ -236,8 +266,7 @@ void CLitUICommands::SetRenderMode(std::int32_t mode) {
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
     CLitViewportManager* const manager = m_pViewport->GetManager();
     const auto add = [&](CLitViewport& viewport) {
-        // What the present mode has made of the scene goes first.
-        viewport.GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+        if (viewport.GetRenderer().GetRenderMode() == mode) return;
         command->GetMap().SetProperty(
             &viewport, MakeValue(viewport, u"Viewport.Render.Mode", std::uint32_t(mode)));
     };
@@ -246,6 +275,7 @@ void CLitUICommands::SetRenderMode(std::int32_t mode) {
             add(*viewport);
     else
         add(*m_pViewport);
+    if (command->GetMap().IsEmpty()) return;
     m_pCore->GetCommandManager()->PushCommand(command);
     m_pCore->RedrawAll();
 }
@@ -290,7 +320,7 @@ void CLitUICommands::SetGroundOption(const QString& key, bool on) {
 
 void CLitUICommands::ToggleDigger() {
     if (!m_pViewport) return;
-    SelectMode();
+    m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
     if (m_pViewport->GetInspector()) {
         m_pViewport->SetInspector(nullptr);
     } else {
@@ -302,12 +332,16 @@ void CLitUICommands::ToggleDigger() {
 
 // What is shown
 
+void CLitUICommands::PushVisibility(const LitRef<CLitCmdChangeVisibility>& command) {
+    command->m_bSmooth = true;
+    if (command->ChangesAnything()) m_pCore->GetCommandManager()->PushCommand(command);
+}
+
 void CLitUICommands::ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode) {
     if (!m_pCore || actors.empty()) return;
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
-    command->m_bSmooth = true;
     command->SetActorsVisibility(actors, mode);
-    m_pCore->GetCommandManager()->PushCommand(command);
+    PushVisibility(command);
 }
 
 void CLitUICommands::ShowAll() {
@@ -336,9 +370,8 @@ void CLitUICommands::InvertVisibility(bool ghost) {
         return actor->Is2dArea() || actor->IsCuttingPlane() || actor->IsGround();
     });
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
-    command->m_bSmooth = true;
     command->ToggleVisibility(actors, ghost);
-    m_pCore->GetCommandManager()->PushCommand(command);
+    PushVisibility(command);
 }
 
 bool CLitUICommands::HasSelection() const {
@@ -348,20 +381,13 @@ bool CLitUICommands::HasSelection() const {
            });
 }
 
-static void AppendActors(CLitAssyNode& node, std::vector<CLitActor*>& actors) {
-    if (CLitActor* const actor = node.AsActor()) actors.push_back(actor);
-    if (CLitAssyGroup* const group = node.AsGroup())
-        for (CLitAssyNode& child : group->GetChildren())
-            AppendActors(child, actors);
-}
-
 std::vector<CLitActor*> CLitUICommands::GetSelectedActors() const {
     std::vector<CLitActor*> actors;
     const CLitKSelectionManager* const manager = m_pCore ? m_pCore->GetSelectionManager() : nullptr;
     if (!manager) return actors;
     for (const auto& object : manager->GetSelection()->GetObjects())
-        if (auto* const node = dynamic_cast<CLitAssyNode*>(object.get()))
-            AppendActors(*node, actors);
+        if (auto* const group = dynamic_cast<CLitAssyGroup*>(object.get()))
+            group->CollectActors(actors);
     std::ranges::sort(actors);
     const auto doubles = std::ranges::unique(actors);
     actors.erase(doubles.begin(), doubles.end());
@@ -382,11 +408,14 @@ void CLitUICommands::IsolateSelection(bool ghost) {
         return actor->Is2dArea() || actor->IsCameraActor() || actor->IsLight();
     });
     const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
-    command->m_bSmooth = true;
     command->SetActorsVisibility(others, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
-    m_pCore->GetCommandManager()->PushCommand(command);
+    PushVisibility(command);
     ZoomFitAll();
+    // Both are one step.
+    const auto& history = m_pCore->GetCommandManager()->GetHistory();
+    const auto own = std::ranges::find(history, command.get(), &LitRef<CLitCommand>::get);
+    if (own != history.end() && own + 1 != history.end()) own[1]->SetChained(true);
 }
 
 void CLitUICommands::Unghost() {
@@ -432,9 +461,10 @@ void CLitUICommands::TogglePmi() {
 
 // Views
 
-static void PushView(CLitVornic& core, CLitView& view) {
+static void PushView(CLitVornic& core, CLitView& view, bool makeCurrent) {
     const auto command = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     command->SetView(&view);
+    if (makeCurrent) command->MakeCurrent();
     core.GetCommandManager()->PushCommand(command);
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (!keyframer || view.GetType() == CLitView::LIT_VIEW) return;
@@ -448,8 +478,7 @@ void CLitUICommands::ApplyView(CLitView& view) {
     if (!m_pCore || !m_pCore->GetCurrentViewport()) return;
     const LitRef<CLitView> held(&view);
     m_pCore->SetMode(LitVornicMode::LIT_VIEW_MODE);
-    m_pCore->GetViewportManager()->SetCurrentViewName(view.GetName());
-    PushView(*m_pCore, view);
+    PushView(*m_pCore, view, true);
 }
 
 bool CLitUICommands::ActivateViewLink(const QString& reference) {
@@ -465,48 +494,48 @@ void CLitUICommands::GoToView(int index) {
         std::size_t(index) >= manager->GetViews().GetCount())
         return;
     const LitRef<CLitView> view(manager->GetViews()[std::size_t(index)]);
-    PushView(*m_pCore, *view);
+    PushView(*m_pCore, *view, false);
 }
 
-// Double-clicks
+// Clicks
 
 void CLitUICommands::OnLButtonUp(bool doubleClick, const LitMouse& mouse) {
     if (!m_pViewport) return;
     const LitRef<CLitViewport> held(m_pViewport);
+    const LitRef<CLitVornic> core(m_pCore);
+    CLitKSelectionManager* const selection = core ? core->GetSelectionManager() : nullptr;
+    const CLitISelecting* const selecting = GetSelecting();
+    LitRef<CLitActor> actor(selecting ? dynamic_cast<CLitActor*>(selecting->GetActiveSensor())
+                                      : nullptr);
     m_pViewport->OnLButtonUp(mouse);
-    // A second press that is dragged away is no click.
-    if (doubleClick && m_pViewport->IsWithinClick(m_pViewport->GetPressPoint(), mouse.m_point))
-        ZoomToWhatLiesAt(mouse);
+    // A press that is dragged away is no click.
+    if (!selection || !m_pViewport->IsWithinClick(m_pViewport->GetPressPoint(), mouse.m_point))
+        return;
+
+    const CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    // Quick clicks also go through objects that lie behind one another.
+    const bool cycles =
+        selecting && selecting->HasCandidates() && selection->GetSelection()->GetCount() == 1;
+    const bool moves =
+        doubleClick && !cycles && navigator && navigator->GetCamera() && !navigator->IsZoomLocked();
+    if (moves && !selecting) actor = CLitQueryManager::FindActorAt(*m_pViewport, mouse.m_point);
+    if (moves) OnDoubleClick(actor.get(), mouse);
+    selection->Send(moves ? &CLitIObsSelection::OnDoubleClick : &CLitIObsSelection::OnClick,
+                    m_pViewport, actor ? static_cast<CLitModifiable*>(actor.get()) : m_pViewport);
 }
 
-void CLitUICommands::ZoomToWhatLiesAt(const LitMouse& mouse) {
+void CLitUICommands::OnDoubleClick(CLitActor* actor, const LitMouse& mouse) {
     CLitNavigator* const navigator = GetNavigator(m_pViewport);
-    if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked() || !m_pCore) return;
-    const CLitISelecting* const selecting = m_pViewport->GetSelecting();
-    CLitActor* const actor = selecting ? dynamic_cast<CLitActor*>(selecting->GetActiveSensor())
-                                       : CLitQueryManager::FindActorAt(*m_pViewport, mouse.m_point);
-    const CLitActor* const plane = m_pCore->GetViewportManager()->GetActiveCuttingPlane();
-    if (plane &&
-        m_pCore->GetSelectionManager()->GetSelection()->Contains(const_cast<CLitActor*>(plane))) {
+    CLitActor* const plane = m_pCore->GetViewportManager()->GetActiveCuttingPlane();
+    if (plane && m_pCore->GetSelectionManager()->GetSelection()->Contains(plane)) {
         const CLitNavigator::Move move(*navigator);
         navigator->LookAlong(plane->GetWorldFrame().GetZAxis(), 1);
     } else if (actor && (actor->IsPmi() || actor->IsGrid())) {
-        // The camera faces the plane in which the object lies, as far away as before.
-        const CLitFrame frame = actor->GetWorldFrame().CopyWithoutScale();
-        const CLitAxis ray = m_pViewport->GetPickAxis(mouse.m_point);
-        const sglVec3f origin = frame.PointToLocal(ray.GetOrigin());
-        const sglVec3f way = frame.VectorToLocal(ray.GetDirection());
-        sglVec3f hit = origin;
-        if (std::abs(way.z) > 1e-10f) hit = origin - way * (origin.z / way.z);
-        const CLitFrame& camera = navigator->GetCamera()->GetFrame();
-        sglVec3f eye{hit.x, hit.y, frame.PointToLocal(camera.GetOrigin()).z};
-        if (std::abs(frame.VectorToLocal(camera.GetZAxis()).z) > 1 - 1e-5f) eye.z = -eye.z;
-        const CLitNavigator::Move move(*navigator);
-        navigator->OrientCamera(frame.PointToGlobal(eye), frame.VectorToGlobal(hit - eye),
-                                frame.GetYAxis(), 0);
-        navigator->GetCamera()->SetTargetPosition(frame.PointToGlobal(hit));
+        FacePlaneOf(*actor, mouse);
     } else if (actor && actor->IsCameraActor()) {
         navigator->SetShown(true);
+    } else if (actor && actor->IsCoordinateSystem()) {
+        UseAxesOf(*actor);
     } else if (actor) {
         const CLitNavigator::Move move(*navigator);
         navigator->ZoomToBoxSmooth(actor->GetWorldBound());
@@ -516,4 +545,37 @@ void CLitUICommands::ZoomToWhatLiesAt(const LitMouse& mouse) {
     } else {
         ZoomFitAll();
     }
+}
+
+// From as far away as before.
+void CLitUICommands::FacePlaneOf(const CLitActor& actor, const LitMouse& mouse) {
+    CLitNavigator* const navigator = GetNavigator(m_pViewport);
+    const CLitFrame frame = actor.GetWorldFrame().CopyWithoutScale();
+    const CLitAxis ray = m_pViewport->GetPickAxis(mouse.m_point);
+    const sglVec3f origin = frame.PointToLocal(ray.GetOrigin());
+    const sglVec3f way = frame.VectorToLocal(ray.GetDirection());
+    sglVec3f hit = origin;
+    if (std::abs(way.z) > 1e-10f) hit = origin - way * (origin.z / way.z);
+    const CLitFrame& camera = navigator->GetCamera()->GetFrame();
+    sglVec3f eye{hit.x, hit.y, frame.PointToLocal(camera.GetOrigin()).z};
+    if (std::abs(frame.VectorToLocal(camera.GetZAxis()).z) > 1 - 1e-5f) eye.z = -eye.z;
+    const CLitNavigator::Move move(*navigator);
+    navigator->OrientCamera(frame.PointToGlobal(eye), frame.VectorToGlobal(hit - eye),
+                            frame.GetYAxis(), 0);
+    navigator->GetCamera()->SetTargetPosition(frame.PointToGlobal(hit));
+}
+
+// The coordinate system becomes the current one, and says what is vertical.
+void CLitUICommands::UseAxesOf(CLitActor& system) {
+    constexpr std::uint32_t OF_CURRENT_SYSTEM = 6;
+    const auto makeChange = [this](QStringView key, const auto& value) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
+        command->GetMap().SetProperty(m_pViewport, MakeValue(*m_pViewport, key, value));
+        return command;
+    };
+    if (m_pCore->GetSceneManager()->GetActiveCSObject() != &system)
+        makeChange(u"Quotation.Coordonnee.NetGUID", system.GetIdent())->Apply();
+    m_pCore->GetCommandManager()->PushCommand(
+        makeChange(u"Navigator.Camera.Vertical", OF_CURRENT_SYSTEM));
+    m_pCore->RedrawAll();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Fennix/LitRef.h"
 #include "sgl/sglVec.h"
 
 #include <QString>
@@ -8,6 +9,8 @@
 #include <vector>
 
 class CLitActor;
+class CLitCmdChangeVisibility;
+class CLitISelecting;
 class CLitModifiable;
 class CLitView;
 class CLitViewport;
@@ -38,6 +41,10 @@ public:
     void SetNavigationMode(std::int32_t mode);
     bool IsNavigationMode(std::int32_t mode) const;
     void FlyThrough();
+    void ToggleRedlining();
+    bool IsRedlining() const;
+    void ToggleGeometryFilter();
+    void ToggleCollaborationFilter();
     /// @}
 
     /// Camera
@@ -108,7 +115,7 @@ public:
     /// @}
 
     /// The left button was let go: tells the viewport, and after a double-click moves the camera to
-    /// what lies there.
+    /// what lies there. The observers of the selection hear of either.
     void OnLButtonUp(bool doubleClick, const LitMouse& mouse);
 
 protected:
@@ -117,8 +124,12 @@ protected:
 
 private:
     void Look(const sglVec3f& direction);
+    CLitISelecting* GetSelecting() const;
+    /// It fades; nothing is recorded when nothing changes.
+    void PushVisibility(const LitRef<CLitCmdChangeVisibility>& command);
     void ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode);
     void ToggleCategory(const std::vector<CLitActor*>& category);
-    void PushChange(CLitModifiable& object, QStringView key, bool value);
-    void ZoomToWhatLiesAt(const LitMouse& mouse);
+    void OnDoubleClick(CLitActor* actor, const LitMouse& mouse);
+    void FacePlaneOf(const CLitActor& actor, const LitMouse& mouse);
+    void UseAxesOf(CLitActor& system);
 };

@@ -95,14 +95,17 @@ CLitView& CLitView::Assign(const CLitView& other) {
     return *this;
 }
 
+// With values of its own; either may be null.
+static LitRef<CLitPropertySet> Merged(const CLitPropertySet* own, const CLitPropertySet* added) {
+    const auto merged = own ? LitMake<CLitPropertySet>(*own) : LitMake<CLitPropertySet>();
+    if (added) merged->Merge(CLitPropertySet(*added));
+    return merged;
+}
+
 void CLitView::Merge(const CLitView& other) {
-    for (std::uint8_t part = 0; part < LIT_PART_COUNT; ++part) {
-        if (!other.m_sets[part]) continue;
-        const LitRef<CLitPropertySet> merged =
-            m_sets[part] ? LitMake<CLitPropertySet>(*m_sets[part]) : LitMake<CLitPropertySet>();
-        merged->Merge(*other.m_sets[part]);
-        m_sets[part] = merged;
-    }
+    if (this == &other) return;
+    for (std::uint8_t part = 0; part < LIT_PART_COUNT; ++part)
+        if (other.m_sets[part]) m_sets[part] = Merged(m_sets[part].get(), other.m_sets[part].get());
     for (const auto& [camera, set] : other.m_cameras->GetObjectSets())
         m_cameras->SetObjectSet(camera.get(), set ? LitMake<CLitPropertySet>(*set) : nullptr);
 
@@ -132,11 +135,15 @@ void CLitView::Merge(const CLitView& other) {
     if (m_applied.m_nProperties == 0 || added.m_nProperties == 1)
         m_applied.m_nProperties = added.m_nProperties;
 
-    for (const auto& [object, set] : other.m_configuration->GetObjectSets()) {
-        const CLitPropertySet* const own = m_configuration->FindObjectSet(object.get());
-        const auto merged = own ? LitMake<CLitPropertySet>(*own) : LitMake<CLitPropertySet>();
-        if (set) merged->Merge(CLitPropertySet(*set));
-        m_configuration->SetObjectSet(object.get(), merged);
+    for (const auto& [object, set] : other.m_configuration->GetObjectSets())
+        m_configuration->SetObjectSet(
+            object.get(), Merged(m_configuration->FindObjectSet(object.get()), set.get()));
+    for (const auto& [handle, set] : other.m_configuration->GetNamedSets()) {
+        const auto own = m_configuration->GetNamedSets().find(handle);
+        m_configuration->SetNamedObjectSet(
+            handle.get(),
+            Merged(own != m_configuration->GetNamedSets().end() ? own->second.get() : nullptr,
+                   set.get()));
     }
     m_nType = other.m_nType;
     m_bAlwaysSave = other.m_bAlwaysSave;

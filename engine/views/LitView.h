@@ -155,6 +155,8 @@ public:
         /// @}
         LIT_PART_COUNT
     };
+    static constexpr Part LENS_PARTS[] = {LIT_DIG_CLIP_PLANE, LIT_DIG_ONION_SKIN, LIT_DIG_X_RAY,
+                                          LIT_DIG_ZOOM};
     /// Null when the view has none.
     CLitPropertySet* GetSet(Part part) const { return m_sets[part].get(); }
     bool HasSet(Part part) const;
@@ -223,8 +225,11 @@ public:
     /// Adds to the values of the view's objects what else applying it changes: settings of the
     /// viewport, and objects that return to rest. `identifiers` gets the objects concerned.
     void BuildApplyMap(CLitPropertyMap& map, std::map<CLitModifiable*, QString>& identifiers);
-    /// Only the second half of it.
+    /// Its two halves. The first one also brings the viewport's lens, or takes it away.
+    /// @{
+    void AppendSettings(CLitViewport& viewport, CLitPropertyMap& map) const;
     void AppendObjectsAtRest(CLitPropertyMap& map, std::map<CLitModifiable*, QString>& identifiers);
+    /// @}
     /// The settings with which such a view is made; `select` selects its objects when it concerns
     /// them alone. False for layers and views from CAD data.
     bool FillViewProperties(CLitViewProperties& properties, bool select);

@@ -79,7 +79,7 @@ void CLitView::CaptureCompass(CLitNavigator& navigator) {
 
 void CLitView::CaptureDigger(CLitInspector* digger) {
     auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger);
-    for (const Part part : {LIT_DIG_CLIP_PLANE, LIT_DIG_ONION_SKIN, LIT_DIG_X_RAY, LIT_DIG_ZOOM}) {
+    for (const Part part : LENS_PARTS) {
         CLitModifiable* const renderer = renderers ? renderers->GetLensRenderer(part) : nullptr;
         if (renderer)
             Capture(part, *renderer);
@@ -195,33 +195,37 @@ void CLitView::BuildApplyMap(CLitPropertyMap& map,
     CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     if (!viewport) return;
     if (m_nType != LIT_LAYER) {
-        const auto record = [&](CLitModifiable* object, Part part) {
-            if (object && HasSet(part))
-                map.SetObjectSet(object, LitMake<CLitPropertySet>(*m_sets[part]));
-        };
         for (const auto& [camera, set] : m_cameras->GetObjectSets())
             if (set) map.SetObjectSet(camera.get(), LitMake<CLitPropertySet>(*set));
-        record(viewport->GetNavigator(), LIT_NAVIGATOR);
-        record(viewport, LIT_VIEWPORT);
-        if (auto* const bom =
-                dynamic_cast<CLitIBOMInfoOwner*>(m_pVornic->GetObject<CLitKBOMManager>());
-            bom && m_nType == LIT_VIEW)
-            record(bom->GetBOMInfoObject(), LIT_BOM_INFO);
-        if (HasSet(LIT_DIGGER)) {
-            viewport->GetDigger(); // made on first use
-            if (CLitInspector* const digger = viewport->GetDiggerAsInspector()) {
-                viewport->SetInspector(digger);
-                record(digger, LIT_DIGGER);
-                if (auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger))
-                    for (const Part part :
-                         {LIT_DIG_CLIP_PLANE, LIT_DIG_ONION_SKIN, LIT_DIG_X_RAY, LIT_DIG_ZOOM})
-                        record(renderers->GetLensRenderer(part), part);
-            }
-        } else if (m_applied.m_bDigger && viewport->GetInspector()) {
-            viewport->SetInspector(nullptr);
-        }
+        AppendSettings(*viewport, map);
     }
     AppendObjectsAtRest(map, identifiers);
+}
+
+void CLitView::AppendSettings(CLitViewport& viewport, CLitPropertyMap& map) const {
+    const auto record = [&](CLitModifiable* object, Part part) {
+        if (object && HasSet(part))
+            map.SetObjectSet(object, LitMake<CLitPropertySet>(*m_sets[part]));
+    };
+    record(viewport.GetNavigator(), LIT_NAVIGATOR);
+    record(&viewport, LIT_VIEWPORT);
+    if (auto* const bom = dynamic_cast<CLitIBOMInfoOwner*>(
+            m_pVornic ? m_pVornic->GetObject<CLitKBOMManager>() : nullptr);
+        bom && m_nType == LIT_VIEW)
+        record(bom->GetBOMInfoObject(), LIT_BOM_INFO);
+
+    if (!HasSet(LIT_DIGGER)) {
+        if (m_applied.m_bDigger && viewport.GetInspector()) viewport.SetInspector(nullptr);
+        return;
+    }
+    viewport.GetDigger(); // made on first use
+    CLitInspector* const digger = viewport.GetDiggerAsInspector();
+    if (!digger) return;
+    viewport.SetInspector(digger);
+    record(digger, LIT_DIGGER);
+    if (auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger))
+        for (const Part part : LENS_PARTS)
+            record(renderers->GetLensRenderer(part), part);
 }
 
 void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,

@@ -22,6 +22,7 @@
 #include "Fennix/LitXml.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 using platform::XmlElement;
 
@@ -46,6 +47,10 @@ enum Behaviour : std::uint32_t {
 std::uint32_t GetBehaviour(const CLitVornic* core) {
     const CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
     return io ? io->GetViewVisibleBehavior() : std::uint32_t(SHOWN_ASSEMBLIES);
+}
+
+bool NamesHidden(std::uint32_t behaviour) {
+    return behaviour == HIDDEN_ACTORS || behaviour == HIDDEN_ASSEMBLIES;
 }
 
 struct Flag {
@@ -123,8 +128,7 @@ XmlElement CLitView::SaveXML(const XmlElement& parent, CLitSaveContext* context)
         if (!m_cameras->IsEmpty()) m_cameras->WriteXml(XmlAppendElement(element, "Camera"), true);
         writePart(element, LIT_VIEWPORT);
         if (const XmlElement digger = writePart(element, LIT_DIGGER))
-            for (const Part part :
-                 {LIT_DIG_CLIP_PLANE, LIT_DIG_ONION_SKIN, LIT_DIG_X_RAY, LIT_DIG_ZOOM})
+            for (const Part part : LENS_PARTS)
                 writePart(digger, part);
     }
     WriteStates(element);
@@ -161,11 +165,14 @@ void CLitView::WriteStates(const XmlElement& element) {
         return;
     }
     const std::uint32_t behaviour = GetBehaviour(m_pVornic);
-    const bool namesHidden = behaviour == HIDDEN_ACTORS || behaviour == HIDDEN_ASSEMBLIES;
+    const bool namesHidden = NamesHidden(behaviour);
     const std::int32_t state = namesHidden ? LIT_MODE_HIDDEN : LIT_MODE_SHOWN;
     if (behaviour == HIDDEN_ASSEMBLIES) {
-        if (!GetActorState(LIT_MODE_SHOWN).m_handles.empty()) writeFull(LIT_MODE_SHOWN);
-        if (!GetActorState(LIT_MODE_HIDDEN).m_handles.empty()) return;
+        // One of the two lists has to say what is shown.
+        const bool hidesUnknown = !GetActorState(LIT_MODE_HIDDEN).m_handles.empty();
+        if (hidesUnknown || !GetActorState(LIT_MODE_SHOWN).m_handles.empty())
+            writeFull(LIT_MODE_SHOWN);
+        if (hidesUnknown) return;
     }
 
     std::set<CLitKAssyGroup*> objects;
@@ -233,23 +240,37 @@ private:
     const CLitLoadContext& m_context;
 };
 
-void AppendActors(CLitAssyNode& node, std::vector<CLitActor*>& actors) {
-    if (CLitActor* const actor = node.AsActor()) actors.push_back(actor);
-    if (CLitAssyGroup* const group = node.AsGroup())
-        for (CLitAssyNode& child : group->GetChildren())
-            AppendActors(child, actors);
-}
+/// Puts the actors that the objects of a short list stand for into a state. Groups whose files
+/// haven't been read wait there as handles.
+class ListExpander {
+public:
+    ListExpander(CLitAObjGlobalServer& server, CLitView::State& state)
+        : m_server(server), m_state(state) {}
 
-/// The actors that the objects of a short list stand for.
-std::vector<CLitActor*> Expand(const std::vector<CLitKAssyGroup*>& objects) {
-    std::vector<CLitActor*> actors;
-    for (CLitKAssyGroup* const object : objects)
-        if (CLitActor* const actor = object->AsActor())
-            actors.push_back(actor);
-        else
-            AppendActors(*object, actors);
-    return actors;
-}
+    void Add(const std::vector<CLitKAssyGroup*>& objects) {
+        for (CLitKAssyGroup* const object : objects)
+            if (object->AsActor())
+                m_state.m_objects.Insert(object);
+            else
+                AddBranch(*object);
+    }
+
+private:
+    void AddBranch(CLitKAssyGroup& group) {
+        // A list may name a group any number of times.
+        if (!m_seen.insert(&group).second) return;
+        if (group.AsActor())
+            m_state.m_objects.Insert(&group);
+        else if (!group.IsInstanceLoaded() && !group.HasChildren())
+            m_state.m_handles.insert(m_server.GetHandle(group.GetIdent()));
+        for (CLitAssyNode& child : group.GetChildren())
+            if (CLitKAssyGroup* const below = child.AsKGroup()) AddBranch(*below);
+    }
+
+    CLitAObjGlobalServer& m_server;
+    CLitView::State& m_state;
+    std::unordered_set<const CLitKAssyGroup*> m_seen;
+};
 
 void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReader& reader,
                     CLitView& view) {
@@ -257,17 +278,27 @@ void ReadShortLists(const XmlElement& element, CLitVornic& core, const ListReade
     const XmlElement invisible = XmlSelectNode(element, "Invisible");
     CLitView::State& shown = view.GetActorState(LIT_MODE_SHOWN);
     CLitView::State& hidden = view.GetActorState(LIT_MODE_HIDDEN);
+    CLitAObjGlobalServer& server = *core.GetObjGlobalServer();
+    ListExpander(server, shown).Add(reader.Read(living, shown.m_handles));
+    ListExpander(server, hidden).Add(reader.Read(invisible, hidden.m_handles));
     // The settings may have changed since the view was written: what it names counts.
-    if (living) view.AddAllToState(LIT_MODE_SHOWN, Expand(reader.Read(living, shown.m_handles)));
-    if (!invisible) return;
-    view.AddAllToState(LIT_MODE_HIDDEN, Expand(reader.Read(invisible, hidden.m_handles)));
-    if (living) return;
+    if (living || (!invisible && !NamesHidden(GetBehaviour(&core)))) return;
+
     std::vector<CLitActor*> actors;
     core.GetSceneManager()->GetAllActors(actors);
     for (CLitActor* const actor : actors)
         if (!hidden.m_objects.Contains(actor) &&
             !view.GetActorState(LIT_MODE_GHOSTED).m_objects.Contains(actor))
             view.AddToState(LIT_MODE_SHOWN, actor);
+    const CLitKAssyRoot* const root = core.GetSceneManager()->GetAssyRoot();
+    if (!root || !root->HasUnloadedContent()) return;
+    std::vector<CLitKAssyGroup*> groups;
+    core.GetSceneManager()->ListAssyGroups(groups);
+    for (CLitKAssyGroup* const group : groups) {
+        if (group->AsActor() || group->IsInstanceLoaded() || group->HasChildren()) continue;
+        const LitRef<CLitHandle> handle = server.GetHandle(group->GetIdent());
+        if (!hidden.m_handles.contains(handle)) shown.m_handles.insert(handle);
+    }
 }
 
 /// Documents before 6.1 kept the ground with the viewport.
@@ -369,13 +400,11 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
         MoveGround(*m_pVornic, *values, view);
         view.SetSet(CLitView::LIT_VIEWPORT, *values);
     }
-    if (!sample) viewport->GetDigger(); // made on first use
+    if (!sample && XmlSelectNode(element, "Digger")) viewport->GetDigger(); // made on first use
     CLitInspector* const digger = viewport->GetDiggerAsInspector();
     auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger);
     if (const XmlElement own = read(element, CLitView::LIT_DIGGER, digger))
-        for (const CLitView::Part part :
-             {CLitView::LIT_DIG_CLIP_PLANE, CLitView::LIT_DIG_ONION_SKIN, CLitView::LIT_DIG_X_RAY,
-              CLitView::LIT_DIG_ZOOM})
+        for (const CLitView::Part part : CLitView::LENS_PARTS)
             read(own, part, renderers ? renderers->GetLensRenderer(part) : nullptr);
 }
 

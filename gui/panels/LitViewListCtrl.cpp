@@ -3,13 +3,11 @@
 #include "engine/document/LitVornic.h"
 #include "engine/storage/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
-#include "gui/controls/LitFrameWnd.h"
 
 namespace {
 
-/// Shows the first view; the numbers behind it the others.
-constexpr int COMMAND_FIRST_VIEW = 53033;
 constexpr int CONTEXT_MENU = 13040;
 
 CLitViewportManager* GetViewports(const CLitVornic* core) {
@@ -41,9 +39,9 @@ void CLitViewListCtrl::Fill() {
     clear();
     const CLitViewportManager* const viewports = GetViewports(GetVornic());
     if (!viewports) return;
-    int command = COMMAND_FIRST_VIEW;
+    int place = 0;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
-        const int own = command++;
+        const int own = place++;
         if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture) continue;
         AddThumbnail(view->GetDisplayName(), view->GetThumbnail(), own);
     }
@@ -51,23 +49,28 @@ void CLitViewListCtrl::Fill() {
 }
 
 void CLitViewListCtrl::Step(int way) {
-    const int row = currentRow() + way;
-    if (row < 0 || row >= count()) return;
-    setCurrentRow(row);
-    OnChosen(item(row)->data(Qt::UserRole).toInt());
+    if (count() < 2) return;
+    const int from = currentRow() < 0 && way < 0 ? 0 : currentRow();
+    OnChosen(item((from + way + count()) % count())->data(Qt::UserRole).toInt());
 }
 
-void CLitViewListCtrl::OnChosen(int command) {
-    if (auto* const frame = dynamic_cast<CLitFrameWnd*>(window()))
-        frame->GetCommands().Run(command);
+void CLitViewListCtrl::OnChosen(int place) {
+    const CLitViewportManager* const viewports = GetViewports(GetVornic());
+    if (!viewports || std::size_t(place) >= viewports->GetViews().GetCount()) return;
+    // The mark doesn't wait for the camera.
+    MarkValue(place);
+    viewport()->repaint();
+    CLitUICommands(viewports->GetCurrentViewport(), GetVornic())
+        .ApplyView(*viewports->GetViews()[std::size_t(place)]);
 }
 
 void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView& applied) {
     const CLitViewportManager* const viewports = GetViewports(GetVornic());
     if (!viewports) return;
-    int command = COMMAND_FIRST_VIEW;
+    int place = 0;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
-        if (view == &applied) return MarkValue(command);
-        ++command;
+        if (view == &applied) break;
+        ++place;
     }
+    MarkValue(place);
 }

@@ -15,7 +15,7 @@ public:
     void Fill();
     /// Observes the core's views, or no longer.
     void Attach(CLitVornic& core, bool on);
-    /// Chooses the next view, or with -1 the previous one; nothing happens at the ends.
+    /// Chooses the next view, or with -1 the previous one; behind the last comes the first.
     void Step(int way);
 
     QSize sizeHint() const override { return {250, 400}; }
@@ -27,6 +27,6 @@ public:
     void OnViewApplied(CLitObject* sender, const CLitView& view) override;
 
 protected:
-    /// The value is the view's command.
-    void OnChosen(int command) override;
+    /// The value is the view's place in the document's list.
+    void OnChosen(int place) override;
 };

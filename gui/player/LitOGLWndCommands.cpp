@@ -10,8 +10,10 @@
 #include "engine/paper/LitInspector.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitKAssyGroup.h"
+#include "engine/scene/LitKinematicManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/LitPreferences.h"
+#include "engine/storage/LitDocumentRecord.h"
 #include "engine/storage/LitFList.h"
 #include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
@@ -19,11 +21,15 @@
 #include "engine/views/LitNavigator.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "Fennix/LitProp.h"
+#include "Fennix/LitPropIDServer.h"
 #include "gui/controls/LitMenu.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 
+#include <QApplication>
 #include <QCursor>
+#include <QLineEdit>
 
 // Commands of the view.
 
@@ -69,10 +75,17 @@ void ReapplyTime(const CLitVornic& core) {
     viewports->RedrawAll(LIT_REDRAW_FULL);
 }
 
+void PushTime(const CLitVornic& core, const LitRef<CLitCmdChangeTimePos>& command) {
+    if (command->ChangesAnything())
+        core.GetCommandManager()->PushCommand(command);
+    else
+        command->Apply(); // it still ends a pause
+}
+
 void GoToTime(const CLitVornic& core, std::int32_t frame) {
     const auto command = LitMake<CLitCmdChangeTimePos>(core.GetKeyframer());
     command->SetFrame(frame);
-    core.GetCommandManager()->PushCommand(command);
+    PushTime(core, command);
 }
 
 void Play(CLitVornic& core, bool reverse) {
@@ -81,13 +94,37 @@ void Play(CLitVornic& core, bool reverse) {
     core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     const LitRef<CLitKKeyframer> keyframer(core.GetKeyframer());
     if (keyframer->IsRunning()) return keyframer->Stop(true);
-    const std::int32_t first = keyframer->GetFirstKeyTime(), last = keyframer->GetLastKeyTime();
-    if (!reverse && keyframer->GetTime() >= float(last))
-        GoToTime(core, 0);
-    else if (reverse && keyframer->GetTime() <= float(first))
-        GoToTime(core, last);
+    if (!reverse && keyframer->GetTime() >= float(keyframer->GetLastKeyTime()))
+        keyframer->GoToStart();
+    else if (reverse && keyframer->GetTime() <= float(keyframer->GetFirstKeyTime()))
+        keyframer->GoToEnd();
     keyframer->Play(false, reverse);
     core.RedrawAll();
+}
+
+/// Objects and timeline as the animation begins, in one step.
+void RestoreAnimation(CLitVornic& core, const LitRef<CLitView>& start) {
+    core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    const auto view = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
+    view->SetView(start);
+    core.GetCommandManager()->PushCommand(view);
+    const auto time = LitMake<CLitCmdChangeTimePos>(core.GetKeyframer());
+    time->SetChained(true);
+    core.GetCommandManager()->PushCommand(time);
+}
+
+bool IsGroundGridShown(const CLitSceneManager& scene) {
+    static const std::int32_t s_id = CLitPropIDServer::Instance().GetID(u"Ground.Grid.Show");
+    const auto* const ground =
+        dynamic_cast<CLitModifiable*>(scene.GetEnvironment()->GetGroundObject());
+    const LitRef<CLitProperty> value = ground ? ground->GetPropertyById(s_id) : nullptr;
+    const auto* const shown = dynamic_cast<CLitProp<bool>*>(value.get());
+    return scene.IsGroundGridOn() && shown && shown->GetValue();
+}
+
+/// Menus would take an ampersand of a name for the mark of a key.
+QString AsCaption(QString name) {
+    return name.isEmpty() ? QStringLiteral(" ") : name.replace(u'&', QStringLiteral("&&"));
 }
 
 /// What the selected groups refer to; `headOnly` leaves out what that refers to in turn.
@@ -133,29 +170,87 @@ void CLitOGLWnd::AddViewCommands() {
         [this](CLitUICommand& state) {
             state.Enable(GetVornic() && GetVornic()->GetCommandManager()->CanRedo());
         });
-    const auto addEdit = [this](int command, bool (CLitISelecting::*edit)(), bool needsSelection) {
+    // `accepts` says whether one object alone will do; without it no selection is needed.
+    using Accepts = bool (*)(const CLitKAssyGroup& object);
+    const auto addEdit = [this](int command, bool (CLitISelecting::*edit)(),
+                                const std::function<void(QLineEdit&)>& editText, Accepts accepts) {
         AddCommand(
             command,
-            [this, edit] {
-                if (CLitISelecting* const selecting = m_viewport->GetSelecting())
+            [this, edit, editText] {
+                auto* const line = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+                if (line && editText)
+                    editText(*line);
+                else if (CLitISelecting* const selecting = m_viewport->GetSelecting())
                     (selecting->*edit)();
             },
-            [this, needsSelection](CLitUICommand& state) {
-                const CLitKSelectionManager* const manager =
-                    GetVornic() ? GetVornic()->GetSelectionManager() : nullptr;
-                const bool possible = manager && m_viewport->GetSelecting();
-                if (!possible || !needsSelection) return state.Enable(possible);
-                const auto& objects = manager->GetSelection()->GetObjects();
+            [this, accepts](CLitUICommand& state) {
+                const CLitISelecting* const selecting = m_viewport->GetSelecting();
+                if (!selecting || !accepts) return state.Enable(selecting);
+                const auto& objects =
+                    GetVornic()->GetSelectionManager()->GetSelection()->GetObjects();
                 const auto* const only = objects.size() == 1
                                              ? dynamic_cast<CLitKAssyGroup*>(objects.begin()->get())
                                              : nullptr;
-                state.Enable(objects.size() > 1 || (only && only->IsAnnotationKind()));
+                state.Enable(!selecting->IsInteracting() &&
+                             (objects.size() > 1 || (only && accepts(*only))));
             });
     };
-    addEdit(57634, &CLitISelecting::Copy, true);
-    addEdit(57635, &CLitISelecting::Cut, true);
-    addEdit(57637, &CLitISelecting::Paste, false);
-    addEdit(54077, &CLitISelecting::CopyProperties, true);
+    const Accepts isAnnotation = [](const CLitKAssyGroup& object) {
+        return object.IsAnnotationKind();
+    };
+    addEdit(57634, &CLitISelecting::Copy, &QLineEdit::copy, isAnnotation);
+    addEdit(57635, &CLitISelecting::Cut, &QLineEdit::cut, isAnnotation);
+    addEdit(57637, &CLitISelecting::Paste, &QLineEdit::paste, nullptr);
+    addEdit(54077, &CLitISelecting::CopyProperties, nullptr,
+            [](const CLitKAssyGroup&) { return true; });
+
+    const auto addSelecting = [this](int command, const std::function<void(CLitISelecting&)>& run,
+                                     const std::function<bool(const CLitISelecting&)>& isOn) {
+        AddCommand(
+            command, [this, run] { run(*m_viewport->GetSelecting()); },
+            [this, isOn](CLitUICommand& state) {
+                const CLitISelecting* const selecting = m_viewport->GetSelecting();
+                state.Enable(selecting);
+                state.SetCheck(selecting && isOn(*selecting));
+            });
+    };
+    addSelecting(
+        53289,
+        [this](CLitISelecting& selecting) {
+            selecting.SetSelectionMode(!selecting.IsAssemblyMode(), true);
+            GetVornic()->GetViewportManager()->RedrawAll(LIT_REDRAW_OVERLAY);
+        },
+        &CLitISelecting::IsAssemblyMode);
+    addSelecting(
+        53823, [view](CLitISelecting&) { view().ToggleGeometryFilter(); },
+        &CLitISelecting::IsGeometryFilterOn);
+    addSelecting(
+        53824, [view](CLitISelecting&) { view().ToggleCollaborationFilter(); },
+        &CLitISelecting::IsCollaborationFilterOn);
+    addSelecting(
+        53502, [view](CLitISelecting&) { view().ToggleRedlining(); },
+        [view](const CLitISelecting&) { return view().IsRedlining(); });
+    const auto isDraggingFreely = [this] {
+        const CLitISelecting* const selecting = m_viewport->GetSelecting();
+        return selecting && selecting->GetDragMode() == 1 &&
+               GetVornic()->GetKinematicManager()->IsFreeDragging();
+    };
+    AddCommand(
+        53295,
+        [this, isDraggingFreely] {
+            const bool on = !isDraggingFreely();
+            m_viewport->GetSelecting()->SetDragMode(on ? 1 : 0);
+            if (on)
+                GetVornic()->GetKinematicManager()->StartFreeDragging();
+            else
+                GetVornic()->GetKinematicManager()->StopFreeDragging();
+        },
+        [this, isDraggingFreely](CLitUICommand& state) {
+            const CLitISelecting* const selecting = m_viewport->GetSelecting();
+            state.Enable(selecting && !selecting->IsSelectionLocked() && GetFrame() &&
+                         GetFrame()->GetRights() & LIT_RIGHT_SIMULATION);
+            state.SetCheck(isDraggingFreely());
+        });
 
     // Animation
     const auto addPlayback = [this](int command, const Run& run,
@@ -219,7 +314,7 @@ void CLitOGLWnd::AddViewCommands() {
             [this, set] {
                 const auto step = LitMake<CLitCmdChangeTimePos>(GetVornic()->GetKeyframer());
                 (step.get()->*set)();
-                GetVornic()->GetCommandManager()->PushCommand(step);
+                PushTime(*GetVornic(), step);
             },
             [this](CLitUICommand& state) {
                 state.Enable(GetVornic() && GetVornic()->IsAnimationMode() &&
@@ -238,11 +333,7 @@ void CLitOGLWnd::AddViewCommands() {
     AddCommand(
         53262,
         [this, findAnimationView] {
-            const LitRef<CLitView> start(findAnimationView());
-            if (!start) return;
-            GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-            GetVornic()->GetViewportManager()->ApplyView(start);
-            GoToTime(*GetVornic(), 0);
+            if (CLitView* const start = findAnimationView()) RestoreAnimation(*GetVornic(), start);
         },
         [findAnimationView](CLitUICommand& state) { state.Enable(findAnimationView()); });
 
@@ -270,11 +361,11 @@ void CLitOGLWnd::AddViewCommands() {
                 return GetVornic()->GetViewportManager()->GetRenderMode() == mode;
             });
     const auto addGround = [this, view](int command, const char* key,
-                                        bool (CLitSceneManager::*isOn)() const) {
+                                        const std::function<bool(const CLitSceneManager&)>& isOn) {
         const auto state = [this, isOn] {
             const CLitSceneManager* const scene =
                 GetVornic() ? GetVornic()->GetSceneManager() : nullptr;
-            return scene && scene->GetEnvironment() && (scene->*isOn)();
+            return scene && scene->GetEnvironment() && isOn(*scene);
         };
         AddCommand(
             command,
@@ -295,10 +386,17 @@ void CLitOGLWnd::AddViewCommands() {
     addGround(53565, nullptr, &CLitSceneManager::IsGroundGridOn);
     addGround(53564, "Viewport.Render.GroundShadows", &CLitSceneManager::AreGroundShadowsOn);
     addGround(53940, "Viewport.Render.GroundReflect", &CLitSceneManager::IsGroundReflectOn);
+    addGround(54059, "Ground.Grid.Show", &IsGroundGridShown);
+    AddCommand(
+        53599, [] {},
+        [this](CLitUICommand& state) {
+            state.Enable(false);
+            state.SetCheck(m_viewport->GetRenderer().GetSharedEdgesLevel() == 1);
+        });
     AddCommand(
         53566, [view] { view().ToggleDigger(); },
         [this](CLitUICommand& state) {
-            // Until the program has a lens there is nothing to switch on.
+            // Not every program has a lens.
             state.Enable(CLitViewport::s_pMakeDigger);
             state.SetCheck(m_viewport->IsInspectorActive());
         });
@@ -337,6 +435,8 @@ void CLitOGLWnd::AddViewCommands() {
         [this] {
             bool& isOn = GetVornic()->m_switches.m_bLoadOnVisibility;
             isOn = !isOn;
+            if (CLitLoadOnDemandManager* const loader = GetVornic()->GetLoadOnDemandManager())
+                loader->SetOn(isOn);
         },
         [this] { return GetVornic()->m_switches.m_bLoadOnVisibility; });
     for (const bool headOnly : {false, true})
@@ -408,7 +508,8 @@ void CLitOGLWnd::AddViewCommands() {
             command, [view, getPreset] { view().UserView(getPreset()); },
             [this, getPreset](CLitUICommand& state) {
                 state.Enable(GetVornic());
-                if (GetVornic()) state.SetText(CLitUICommands::GetUserViewName(getPreset()));
+                if (GetVornic())
+                    state.SetText(AsCaption(CLitUICommands::GetUserViewName(getPreset())));
             });
     }
 
@@ -438,7 +539,7 @@ void CLitOGLWnd::AddViewCommands() {
                 state.Enable(exists);
                 if (!exists) return;
                 const CLitView* const own = viewports->GetViews()[std::size_t(index)];
-                state.SetText(own->GetDisplayName());
+                state.SetText(AsCaption(own->GetDisplayName()));
                 state.SetCheck(GetVornic()->GetCurrentView() == own);
             });
     addPlain(53501, [this] {
@@ -454,6 +555,8 @@ bool CLitOGLWnd::FillViewsMenu(CLitMenu& menu) const {
     LitMenuItems items;
     int command = FIRST_VIEW;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
+        // The numbers behind these belong to other commands.
+        if (command > LAST_VIEW) break;
         if (!view->m_bBuiltIn) items.push_back({command, {}});
         ++command;
     }

@@ -1,13 +1,16 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/storage/LitFList.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/LitLink.h"
+#include "Fennix/LitPropIDServer.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QTemporaryDir>
+#include <QTimer>
 
 namespace {
 
@@ -64,6 +67,33 @@ TEST_F(LitLinkManagerTest, LeadsThroughTheDocument) {
         }
     }
     EXPECT_EQ(m_noted->m_links.size(), qsizetype(std::size(cases)));
+}
+
+TEST_F(LitLinkManagerTest, PlaysUpToAMarkerAlsoWherePlaybackLoops) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
+    const LitRef<CLitIModifier> modifier =
+        part->FindModifier(CLitPropIDServer::Instance().GetID(u"Actor.Location"), true);
+    const auto track = LitMake<CLitTrack>(modifier);
+    track->SetKeyMap(LitMake<CLitKeyMap>());
+    for (const int time : {0, 30}) {
+        part->SetLocalFrame(At(float(time)));
+        track->GetKeyMap()->AddKeyValue(time, part->GetPropertyById(modifier->GetPropertyID()));
+    }
+    keyframer.AddTrack(track);
+    ASSERT_EQ(keyframer.GetLastKeyTime(), 30);
+    keyframer.SetFPS(300);
+    const bool looping = CLitKeyframer::IsLooping();
+    CLitKeyframer::SetLooping(true);
+    QTimer patience;
+    patience.callOnTimeout([&keyframer] { keyframer.StopAndRewind(); });
+    patience.start(5000);
+    for (const auto& [link, time] : {std::pair{"next://", 10.0f}, std::pair{"last://", 20.0f}}) {
+        keyframer.GoToStart();
+        GetLinks().Activate(CLitLink(QString::fromLatin1(link)));
+        EXPECT_EQ(keyframer.GetTime(), time) << link;
+    }
+    CLitKeyframer::SetLooping(looping);
 }
 
 TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {

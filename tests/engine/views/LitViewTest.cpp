@@ -131,6 +131,23 @@ TEST_F(LitViewTest, ComesBackFromItsXmlWhateverTheListsName) {
     }
 }
 
+TEST_F(LitViewTest, KeepsWhatIsHiddenWhenItNamesObjectsThatAreGone) {
+    SetMode(0, LIT_MODE_HIDDEN);
+    const auto view = Capture(QStringLiteral("Apart"));
+    view->AddHandleToState(LIT_MODE_HIDDEN, m_core->GetObjGlobalServer()->GetHandle("Gone"));
+    m_core->GetIOManager()->SetViewVisibleBehavior(3);
+    platform::XmlDocument document;
+    const platform::XmlElement element =
+        view->SaveXML(document.root().appendElement("ViewsVRK"), nullptr);
+    GetManager().GetViews().Clear();
+    CLitLoadContext loading;
+    LitCreatedObjects created;
+    ASSERT_TRUE(m_core->GetObjGlobalServer()->CreateObject(element, created, true, loading));
+    CLitView& read = *GetManager().GetViews()[0];
+    EXPECT_FALSE(read.StateContains(LIT_MODE_SHOWN, m_parts[0].get()));
+    EXPECT_TRUE(read.StateContains(LIT_MODE_SHOWN, m_parts[1].get()));
+}
+
 TEST_F(LitViewTest, LayersLeaveTheCameraAlone) {
     const auto layer = m_core->GetViewManager()->NewLayerView(*m_viewport, QStringLiteral("All"));
     EXPECT_FALSE(layer->HasSet(CLitView::LIT_VIEWPORT));

@@ -1,0 +1,242 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitVornic.h"
+#include "engine/scene/LitActor.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/LitFList.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitMaterial.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "gui/panels/LitViewListCtrl.h"
+#include "gui/player/LitOGLWnd.h"
+#include "Products/trellanePlayer/MainFrame.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/support/RealInput.h"
+
+#include <gtest/gtest.h>
+#include <map>
+#include <random>
+
+namespace {
+
+constexpr int UNDO = 57643, REDO = 57644, FIRST_VIEW = 53033, PREVIOUS_VIEW = 53838,
+              NEXT_VIEW = 53839, NEXT_MARKER = 53842, PREVIOUS_MARKER = 53841, REWIND = 53004,
+              FORWARD = 53005, SHOW_ALL = 53571, INVERT = 53574, INVERT_WITH_GHOST = 53573,
+              UNGHOST = 53941, ISOLATE = 53568, GHOST_OTHERS = 53572, HIDE = 53569, GHOST = 53570,
+              FIT = 53554, ZOOM_SELECTION = 53546, PERSPECTIVE = 53557, FRONT = 53547,
+              CUSTOM_1 = 53813, SMOOTH = 53534, WIREFRAME = 53535, TECHNICAL = 53538;
+
+/// Numbers by what they tell of.
+using Look = std::map<std::string, std::vector<double>>;
+
+/// The first few things that differ; empty when there are none.
+std::string Compare(const Look& seen, const Look& wanted) {
+    std::ostringstream text;
+    int count = 0;
+    for (const auto& [name, values] : wanted) {
+        const auto found = seen.find(name);
+        if (found == seen.end()) continue; // the mode tells
+        const auto [is, was] = std::ranges::mismatch(found->second, values, [](double a, double b) {
+            return std::abs(a - b) < 1e-3 + 1e-5 * std::abs(b);
+        });
+        if (was != values.end() && ++count < 5)
+            text << name << ": " << *is << " instead of " << *was << "; ";
+    }
+    return text.str();
+}
+
+class ViewCommandsTest : public testing::Test {
+protected:
+    void SetUp() override {
+        const QString path = m_folder.filePath("sample.vrk");
+        ASSERT_TRUE(WriteSample(path));
+        ASSERT_TRUE(m_player.InitInstance({path}));
+        ASSERT_TRUE(showActive(GetFrame()));
+        ASSERT_TRUE(waitFor([this] {
+            return GetFrame().GetView() && GetFrame().GetView()->GetViewport()->WasPainted();
+        }));
+        GetViewports().SetCameraSmoothTime(0);
+    }
+    void TearDown() override { m_player.ExitInstance(); }
+
+    CMainFrame& GetFrame() { return *m_player.GetMainFrame(); }
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+    CLitViewportManager& GetViewports() { return *GetCore().GetViewportManager(); }
+    CLitViewListCtrl& GetList() { return *GetFrame().findChild<CLitViewListCtrl*>(); }
+    std::size_t CountSteps() { return GetCore().GetCommandManager()->GetDoneCount(); }
+    void Run(int command) { GetFrame().GetCommands().Run(command); }
+    void ClickView(int row) { emit GetList().itemClicked(GetList().item(row)); }
+
+    /// What the user sees of the document.
+    Look See() {
+        CLitSceneManager& scene = *GetCore().GetSceneManager();
+        scene.GetAssyRoot()->PublishChanges();
+        Look look;
+        const auto addPlace = [&look](const std::string& name, const CLitFrame& frame) {
+            for (int i = 0; i < 16; ++i)
+                look[name].push_back(frame.GetMatrix()[i]);
+        };
+        const CLitCamera& camera = *GetCore().GetCurrentViewport()->GetCamera();
+        addPlace("camera", camera.GetFrame());
+        look["lens"] = {double(camera.IsPerspective()),
+                        camera.IsPerspective() ? camera.GetFieldOfView() : camera.GetOrthoSize()};
+        look["render mode"] = {double(GetViewports().GetRenderMode())};
+        LitActorList actors;
+        scene.GetAllActors(actors);
+        for (CLitActor* const actor : actors) {
+            const std::string name = actor->GetIdent().toStdString();
+            look["mode of " + name] = {double(actor->GetVisibilityMode())};
+            if (!actor->IsVisible() || !actor->IsMesh()) continue;
+            addPlace("place of " + name, actor->GetWorldFrame());
+            CLitMaterial material;
+            const CLitColor& color = actor->GetMaterial(material).m_diffuse;
+            look["colour of " + name] = {double(color.m_nRed), double(color.m_nAlpha)};
+        }
+        return look;
+    }
+    /// And of the window around it.
+    Look SeeAll() {
+        Look look = See();
+        look["time"] = {GetCore().GetKeyframer()->GetTime()};
+        look["marked view"] = {double(GetList().currentRow())};
+        return look;
+    }
+
+    void SelectSomeParts() {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetAllActors(actors);
+        std::erase_if(actors, [](const CLitActor* actor) { return !actor->IsMesh(); });
+        std::ranges::sort(actors, std::less(), &CLitActor::GetIdent);
+        const auto selection = LitMake<CLitSelection>();
+        for (std::size_t i = 0; i < actors.size(); i += 7)
+            selection->Add(actors[i]);
+        GetCore().GetSelectionManager()->SetSelection(*selection);
+    }
+
+    /// Each of the commands, in any order, is one step back and one forth.
+    void ExpectSingleSteps(const std::vector<int>& commands, int count) {
+        std::mt19937 random(1);
+        std::string done;
+        for (int i = 0; i < count; ++i) {
+            const int command = commands[random() % commands.size()];
+            done += ' ' + std::to_string(command);
+            const Look before = SeeAll();
+            const std::size_t steps = CountSteps();
+            Run(command);
+            const Look after = SeeAll();
+            if (CountSteps() == steps) {
+                EXPECT_EQ(Compare(after, before), "") << "unrecorded:" << done;
+                continue;
+            }
+            Run(UNDO);
+            EXPECT_EQ(CountSteps(), steps) << done;
+            EXPECT_EQ(Compare(SeeAll(), before), "") << "undone:" << done;
+            Run(REDO);
+            EXPECT_EQ(Compare(SeeAll(), after), "") << "redone:" << done;
+            if (i % 20 == 19) GetCore().GetCommandManager()->ClearHistory();
+        }
+    }
+
+    QTemporaryDir m_folder;
+    UserFolder m_user;
+    CtrellanePlayerApp m_player;
+};
+
+} // namespace
+
+TEST_F(ViewCommandsTest, a_view_looks_the_same_wherever_one_comes_from) {
+    const int count = GetList().count();
+    std::vector<Look> looks;
+    for (int view = 0; view < count; ++view) {
+        Run(REWIND);
+        ClickView(view);
+        looks.push_back(See());
+    }
+    for (const std::uint32_t smoothTime : {0u, 2u}) {
+        GetViewports().SetCameraSmoothTime(smoothTime);
+        for (int to = 0; to < count; ++to) {
+            const Look& wanted = looks[std::size_t(to)];
+            for (int from = 0; from < count; from += smoothTime ? 3 : 1) {
+                ClickView(from);
+                ClickView(to);
+                EXPECT_EQ(Compare(See(), wanted), "") << from << " to " << to;
+                Run(UNDO);
+                EXPECT_EQ(Compare(See(), looks[std::size_t(from)]), "") << to << " back " << from;
+                EXPECT_EQ(GetList().currentRow(), from);
+            }
+            // From the middle of the animation, and back into it.
+            Run(REWIND);
+            for (int marker = 0; marker < to; ++marker)
+                Run(NEXT_MARKER);
+            const Look animation = See();
+            ClickView(to);
+            EXPECT_EQ(Compare(See(), wanted), "") << "from a marker to " << to;
+            GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+            EXPECT_EQ(Compare(See(), animation), "") << "back to the marker from " << to;
+        }
+    }
+}
+
+TEST_F(ViewCommandsTest, the_animation_shows_the_same_after_any_view) {
+    Run(FORWARD);
+    Look end = See();
+    end.erase("camera");
+    Run(REWIND);
+    Look start = See();
+    start.erase("camera");
+    for (int view = 0; view < GetList().count(); ++view)
+        for (const bool fromMenu : {false, true})
+            for (const int command : {FORWARD, REWIND, REWIND}) {
+                fromMenu ? Run(FIRST_VIEW + view) : ClickView(view);
+                Run(command);
+                Run(SHOW_ALL);
+                EXPECT_EQ(Compare(See(), command == FORWARD ? end : start), "")
+                    << view << ' ' << fromMenu << ' ' << command;
+            }
+}
+
+TEST_F(ViewCommandsTest, every_command_is_one_step_that_comes_back_exactly) {
+    SelectSomeParts();
+    std::vector<int> commands{
+        SHOW_ALL,  INVERT,   INVERT_WITH_GHOST, UNGHOST,     ISOLATE, GHOST_OTHERS, HIDE,
+        GHOST,     FIT,      ZOOM_SELECTION,    PERSPECTIVE, FRONT,   CUSTOM_1,     SMOOTH,
+        WIREFRAME, TECHNICAL};
+    for (int view = 0; view < GetList().count(); ++view)
+        commands.push_back(FIRST_VIEW + view);
+    std::vector<int> timed = commands;
+    timed.insert(timed.end(), {NEXT_MARKER, NEXT_MARKER, PREVIOUS_MARKER, REWIND, FORWARD});
+    ExpectSingleSteps(timed, 150);
+    ClickView(0);
+    commands.insert(commands.end(), {NEXT_VIEW, PREVIOUS_VIEW});
+    ExpectSingleSteps(commands, 100);
+    GetViewports().SetCameraSmoothTime(2);
+    ExpectSingleSteps(commands, 15);
+}
+
+TEST_F(ViewCommandsTest, what_changes_nothing_is_no_step) {
+    Run(FORWARD);
+    Run(NEXT_MARKER);
+    const std::size_t steps = CountSteps();
+    for (const int command : {NEXT_MARKER, UNGHOST, SMOOTH}) {
+        Run(command);
+        EXPECT_EQ(CountSteps(), steps) << command;
+    }
+}
+
+TEST_F(ViewCommandsTest, steps_through_the_views_in_a_ring) {
+    const int last = GetList().count() - 1;
+    ClickView(last);
+    EXPECT_FALSE(GetCore().IsAnimationMode());
+    Run(NEXT_VIEW);
+    EXPECT_EQ(GetList().currentRow(), 0);
+    Run(PREVIOUS_VIEW);
+    EXPECT_EQ(GetList().currentRow(), last);
+    // Links go on from the view that is seen.
+    Run(UNDO);
+    EXPECT_EQ(GetViewports().FindViewByReference("ref:next"), GetViewports().GetViews()[1]);
+}
