@@ -1,14 +1,21 @@
 #include "gui/panels/LitViewListCtrl.h"
 
+#include "engine/commands/LitCmdChangeListViews.h"
+#include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/storage/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
 
 namespace {
 
 constexpr int CONTEXT_MENU = 13040;
+constexpr int REST = 1000; // ms
 
 CLitViewportManager* GetViewports(const CLitVornic* core) {
     return core ? core->GetViewportManager() : nullptr;
@@ -16,11 +23,37 @@ CLitViewportManager* GetViewports(const CLitVornic* core) {
 
 } // namespace
 
-CLitViewListCtrl::CLitViewListCtrl(QWidget* parent) : CLitThumbnailListCtrl(parent) {
+/// Stops the playing, in whichever window the key is pressed.
+class CLitViewListCtrl::EscapeWatch : public QObject {
+public:
+    explicit EscapeWatch(CLitViewListCtrl& list) : m_list(list) {}
+
+    bool eventFilter(QObject*, QEvent* event) override {
+        const bool isKey =
+            event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
+        if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) m_list.StopViews();
+        return false;
+    }
+
+private:
+    CLitViewListCtrl& m_list;
+};
+
+CLitViewListCtrl::CLitViewListCtrl(QWidget* parent)
+    : CLitThumbnailListCtrl(parent), m_escape(std::make_unique<EscapeWatch>(*this)) {
     SetContextMenu(CONTEXT_MENU);
+    m_rest.setSingleShot(true);
+    m_rest.setInterval(REST);
+    m_rest.callOnTimeout(this, [this] {
+        // Whoever has gone back to the animation has seen enough.
+        GetVornic()->IsAnimationMode() ? StopViews() : PlayNext();
+    });
 }
 
+CLitViewListCtrl::~CLitViewListCtrl() = default;
+
 void CLitViewListCtrl::SetVornic(CLitVornic* core) {
+    StopViews();
     CLitIObsUIEvent::SetVornic(core);
     Fill();
 }
@@ -48,20 +81,70 @@ void CLitViewListCtrl::Fill() {
     setCurrentRow(row);
 }
 
-void CLitViewListCtrl::Step(int way) {
-    if (count() < 2) return;
-    const int from = currentRow() < 0 && way < 0 ? 0 : currentRow();
-    OnChosen(item((from + way + count()) % count())->data(Qt::UserRole).toInt());
+CLitView* CLitViewListCtrl::FindView(int place) const {
+    const CLitViewportManager* const viewports = GetViewports(GetVornic());
+    return viewports && std::size_t(place) < viewports->GetViews().GetCount()
+               ? viewports->GetViews()[std::size_t(place)]
+               : nullptr;
+}
+
+bool CLitViewListCtrl::Step(int way) {
+    if (count() < 2) return false;
+    const int row = currentRow() + way;
+    const bool follows = currentRow() >= 0 && row >= 0 && row < count();
+    OnChosen(item(follows ? row : way > 0 ? 0 : count() - 1)->data(Qt::UserRole).toInt());
+    return follows;
+}
+
+void CLitViewListCtrl::PlayViews() {
+    if (std::exchange(m_bPlaying, true)) return;
+    qApp->installEventFilter(m_escape.get());
+    PlayNext();
+}
+
+void CLitViewListCtrl::PlayNext() {
+    if (GoToNextView() && m_bPlaying)
+        m_rest.start();
+    else
+        StopViews();
+}
+
+void CLitViewListCtrl::StopViews() {
+    m_bPlaying = false;
+    m_rest.stop();
+    qApp->removeEventFilter(m_escape.get());
+}
+
+void CLitViewListCtrl::UpdateSelectedViews() {
+    CLitVornic* const core = GetVornic();
+    if (!core || !core->GetCurrentViewport() || selectedItems().isEmpty()) return;
+    const auto command = LitMake<CLitCmdChangeListViews>(core->GetViewportManager());
+    for (const QListWidgetItem* const chosen : selectedItems()) {
+        CLitView* const former = FindView(chosen->data(Qt::UserRole).toInt());
+        const auto kept = LitMake<CLitViewProperties>();
+        if (!former || !former->FillViewProperties(*kept, false)) continue;
+        const LitRef<CLitView> view = core->GetViewManager()->CreateViewWithProperties(
+            *kept, *core->GetCurrentViewport(), former->GetDisplayName(), true);
+        view->SetName(former->GetName());
+        command->ReplaceView(former, view.get());
+    }
+    core->GetCommandManager()->PushCommand(command);
+}
+
+void CLitViewListCtrl::keyReleaseEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Space && !event->isAutoRepeat())
+        GoToNextView();
+    else
+        CLitThumbnailListCtrl::keyReleaseEvent(event);
 }
 
 void CLitViewListCtrl::OnChosen(int place) {
-    const CLitViewportManager* const viewports = GetViewports(GetVornic());
-    if (!viewports || std::size_t(place) >= viewports->GetViews().GetCount()) return;
+    CLitView* const view = FindView(place);
+    if (!view) return;
     // The mark doesn't wait for the camera.
     MarkValue(place);
     viewport()->repaint();
-    CLitUICommands(viewports->GetCurrentViewport(), GetVornic())
-        .ApplyView(*viewports->GetViews()[std::size_t(place)]);
+    CLitUICommands(GetVornic()->GetCurrentViewport(), GetVornic()).ApplyView(*view);
 }
 
 void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView& applied) {

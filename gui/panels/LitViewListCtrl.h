@@ -4,19 +4,37 @@
 #include "gui/controls/LitIObsUIEvent.h"
 #include "gui/controls/LitThumbnailListCtrl.h"
 
+#include <QTimer>
+
+#include <memory>
+
 /// The document's views; choosing one shows it.
 class CLitViewListCtrl : public CLitThumbnailListCtrl,
                          public CLitIObsUIEvent,
                          public CLitIObsViewportManager {
 public:
     explicit CLitViewListCtrl(QWidget* parent = nullptr);
+    ~CLitViewListCtrl() override;
 
     void SetVornic(CLitVornic* core) override;
     void Fill();
     /// Observes the core's views, or no longer.
     void Attach(CLitVornic& core, bool on);
-    /// Chooses the next view, or with -1 the previous one; behind the last comes the first.
-    void Step(int way);
+
+    /// Behind the last view comes the first. False then, and with fewer than two.
+    /// @{
+    bool GoToNextView() { return Step(+1); }
+    bool GoToPreviousView() { return Step(-1); }
+    /// @}
+    /// Shows the following views for a second each, and ends with the first; returns at once.
+    /// Escape stops it.
+    /// @{
+    void PlayViews();
+    void StopViews();
+    bool IsPlayingViews() const { return m_bPlaying; }
+    /// @}
+    /// They take what the viewport shows now, as far as they keep that.
+    void UpdateSelectedViews();
 
     QSize sizeHint() const override { return {250, 400}; }
 
@@ -29,4 +47,17 @@ public:
 protected:
     /// The value is the view's place in the document's list.
     void OnChosen(int place) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
+
+private:
+    class EscapeWatch;
+
+    bool Step(int way);
+    void PlayNext();
+    /// Null when there is none.
+    CLitView* FindView(int place) const;
+
+    QTimer m_rest;
+    std::unique_ptr<EscapeWatch> m_escape;
+    bool m_bPlaying = false;
 };

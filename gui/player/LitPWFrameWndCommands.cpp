@@ -84,9 +84,9 @@ void CLitPWFrameWnd::AddViewListCommands() {
         state.Enable(m_pDiapoBar->GetViewList()->count() > 1);
     };
     AddCommand(
-        53838, [this] { m_pDiapoBar->GetViewList()->Step(-1); }, update);
+        53838, [this] { m_pDiapoBar->GetViewList()->GoToPreviousView(); }, update);
     AddCommand(
-        53839, [this] { m_pDiapoBar->GetViewList()->Step(+1); }, update);
+        53839, [this] { m_pDiapoBar->GetViewList()->GoToNextView(); }, update);
 }
 
 void CLitPWFrameWnd::AddDocumentCommands() {

@@ -240,3 +240,27 @@ TEST_F(ViewCommandsTest, steps_through_the_views_in_a_ring) {
     Run(UNDO);
     EXPECT_EQ(GetViewports().FindViewByReference("ref:next"), GetViewports().GetViews()[1]);
 }
+
+TEST_F(ViewCommandsTest, plays_the_views_to_the_end_or_to_escape) {
+    const int last = GetList().count() - 1;
+    ClickView(last - 1);
+    GetList().PlayViews();
+    EXPECT_EQ(GetList().currentRow(), last);
+    ASSERT_TRUE(waitFor([this] { return !GetList().IsPlayingViews(); }));
+    EXPECT_EQ(GetList().currentRow(), 0);
+    GetList().PlayViews();
+    ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"}));
+    ASSERT_TRUE(waitFor([this] { return !GetList().IsPlayingViews(); }));
+    EXPECT_NE(GetList().currentRow(), 0);
+}
+
+TEST_F(ViewCommandsTest, an_updated_view_shows_what_was_seen) {
+    ClickView(1);
+    Run(FRONT);
+    Run(INVERT);
+    const Look seen = See();
+    GetList().UpdateSelectedViews();
+    ClickView(0);
+    ClickView(1);
+    EXPECT_EQ(Compare(See(), seen), "");
+}
