@@ -4,6 +4,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/document/LitKCommandInstanceFactory.h"
 #include "engine/document/LitVornic.h"
+#include "engine/viewport/LitViewport.h"
 #include "Fennix/LitXml.h"
 
 #include <algorithm>
@@ -13,6 +14,14 @@ static const LitCommandRegistrar s_registrar("CLitCmdChangeTimePos", [](CLitVorn
     return LitRef<CLitCommand>(
         new CLitCmdChangeTimePos(LitRef<CLitKeyframer>(core.GetKeyframer())));
 });
+
+// Null without a camera.
+static CLitNavigator* FindNavigator(const CLitKeyframer& keyframer) {
+    const auto* const own = dynamic_cast<const CLitKKeyframer*>(&keyframer);
+    const CLitVornic* const core = own ? own->GetVornic() : nullptr;
+    const CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
+    return viewport && viewport->GetCamera() ? viewport->GetNavigator() : nullptr;
+}
 
 CLitCmdChangeTimePos::CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframer)
     : m_keyframer(keyframer) {}
@@ -48,8 +57,15 @@ bool CLitCmdChangeTimePos::ChangesAnything() const {
                            !m_keyframer->GetTouchedObjects().empty());
 }
 
+void CLitCmdChangeTimePos::CaptureEarly() {
+    Capture();
+    m_bCapturedEarly = true;
+}
+
 void CLitCmdChangeTimePos::Capture() {
-    if (!m_keyframer) return;
+    if (!m_keyframer || m_bCapturedEarly) return;
+    if (const CLitNavigator* const navigator = FindNavigator(*m_keyframer))
+        m_camera = navigator->GetView();
     m_nBefore = std::int32_t(m_keyframer->GetTime());
     m_touched.CaptureAll(*m_keyframer);
 }
@@ -66,7 +82,10 @@ bool CLitCmdChangeTimePos::Apply() {
         m_keyframer->RestoreTouchedObjects();
         m_keyframer->ApplyTimeChange(-1, time);
     }
-    if (m_bSwapped) m_touched.RestoreAll(*m_keyframer);
+    if (!m_bSwapped) return true;
+    m_touched.RestoreAll(*m_keyframer);
+    if (CLitNavigator* const navigator = FindNavigator(*m_keyframer); navigator && m_camera)
+        navigator->SetView(*m_camera);
     return true;
 }
 

@@ -3,9 +3,10 @@
 #include "engine/commands/LitCommand.h"
 #include "engine/commands/LitTouchedValues.h"
 #include "engine/scene/LitModifiable.h"
+#include "engine/views/LitNavigator.h"
 
 /// Moves the timeline to another frame, and pauses an animation that plays. The objects then are as
-/// the animation has them there; undone, they are as they were.
+/// the animation has them there; undone, they and the camera are as they were.
 class CLitCmdChangeTimePos : public CLitCommand {
 public:
     explicit CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframer);
@@ -32,6 +33,10 @@ public:
     /// False when everything is as it would leave it.
     bool ChangesAnything() const;
 
+    /// For drags, which move the time before they know where to: an undo leads to what is there
+    /// now, not to what is there when the command is recorded.
+    void CaptureEarly();
+
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
@@ -43,6 +48,9 @@ private:
     std::int32_t m_nTarget = 0;
     std::int32_t m_nBefore = 0;
     LitTouchedValues m_touched;
+    /// The animation may take the camera away from where the user had it.
+    std::optional<CLitNavigator::View> m_camera;
+    bool m_bCapturedEarly = false;
     bool m_bSwapped = false;
     CLitObject* m_pSource = nullptr; // not owned
 };

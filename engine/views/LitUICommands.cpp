@@ -219,7 +219,8 @@ void CLitUICommands::TogglePerspective() {
     CLitNavigator* const navigator = GetNavigator(m_pViewport);
     if (!navigator || !navigator->GetCamera() || !m_pCore) return;
     const bool perspective = navigator->IsPerspective();
-    if (perspective && IsFlyMode(navigator->GetMode()) && IsNavigationMode(navigator->GetMode())) SelectMode();
+    if (perspective && IsFlyMode(navigator->GetMode()) && IsNavigationMode(navigator->GetMode()))
+        SelectMode();
     {
         // The first change also fits the scene.
         const CLitNavigator::Move move(*navigator);

@@ -1,7 +1,6 @@
 #include "gui/player/LitTimelineDlg.h"
 
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/LitCmdChangeTimePos.h"
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
@@ -63,7 +62,7 @@ CLitTimelineDlg::CLitTimelineDlg(QWidget* parent)
 
 void CLitTimelineDlg::SetVornic(CLitVornic* core) {
     CLitVornicHandler::SetVornic(core);
-    m_fDragStart = -1.0f;
+    m_drag = nullptr;
     Refresh();
 }
 
@@ -108,12 +107,13 @@ void CLitTimelineDlg::BeginDrag() {
     if (!core || !core->GetKeyframer() || !core->GetCurrentViewport()) return;
     core->GetKeyframer()->Stop();
     core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    m_fDragStart = core->GetKeyframer()->GetTime();
+    m_drag = LitMake<CLitCmdChangeTimePos>(core->GetKeyframer());
+    m_drag->CaptureEarly();
     Drag(m_pSlider->sliderPosition());
 }
 
 void CLitTimelineDlg::Drag(int frame) {
-    if (m_fDragStart < 0) return;
+    if (!m_drag) return;
     CLitVornic& core = *GetVornic();
     core.GetViewportManager()->PushRedrawLockAll(1);
     core.GetKeyframer()->SetTimePos(float(frame), static_cast<CLitIObsKeyframer*>(this), true);
@@ -122,15 +122,11 @@ void CLitTimelineDlg::Drag(int frame) {
 }
 
 void CLitTimelineDlg::EndDrag() {
-    if (m_fDragStart < 0) return;
+    if (!m_drag) return;
     CLitVornic& core = *GetVornic();
-    const LitRef<CLitKKeyframer> keyframer = core.GetKeyframer();
-    const auto source = static_cast<CLitIObsKeyframer*>(this);
-    // So that the step leads back to where the drag began.
-    keyframer->SetTimePos(std::exchange(m_fDragStart, -1.0f), source, false);
-    const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
+    const LitRef<CLitCmdChangeTimePos> command = std::exchange(m_drag, nullptr);
     command->SetFrame(m_pSlider->value());
-    command->SetSource(source);
+    command->SetSource(static_cast<CLitIObsKeyframer*>(this));
     core.GetCommandManager()->PushCommand(command);
     core.RedrawAll();
 }

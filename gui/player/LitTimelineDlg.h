@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/animation/LitIObsKeyframer.h"
+#include "engine/commands/LitCmdChangeTimePos.h"
 #include "engine/document/LitIObsSceneManager.h"
 #include "engine/document/LitVornicHandler.h"
 #include "gui/controls/LitDialogBarEx.h"
@@ -41,7 +42,7 @@ private:
     void EndDrag();
 
     Slider* m_pSlider; // a child
-    /// The time at which the present drag began; -1 while there is none.
-    float m_fDragStart = -1.0f;
+    /// Leads back to where the present drag began; null while there is none.
+    LitRef<CLitCmdChangeTimePos> m_drag;
     bool m_bSuspended = false;
 };
