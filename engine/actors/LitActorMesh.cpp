@@ -4,17 +4,22 @@
 #include "engine/document/LitKPropertyManager.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
-#include "engine/geometry/LitCircleFit.h"
+#include "engine/geometry/LitPipeRings.h"
+#include "engine/render/LitRenderer.h"
 #include "engine/render/LitTexture.h"
 #include "engine/render/LitTextureManager.h"
+#include "engine/scene/LitActorOwnLook.h"
+#include "engine/scene/LitObjGlobalServer.h"
 #include "engine/scene/LitStatelets.h"
 #include "engine/viewport/LitMaterial.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/LitPropColor.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropString.h"
 #include "sgl/sglColorMask.h"
+#include "sgl/sglGeode.h"
 #include "sgl/sglMaterial.h"
-#include "sgl/sglMonoIndexedTriangleStripSet.h"
 
 #include <algorithm>
 
@@ -23,57 +28,18 @@ namespace {
 constexpr std::int32_t CUSTOM_RENDER_MODE = 11;
 constexpr unsigned ENVIRONMENT_TEXTURE = 1;
 
-/// The rings of vertices that a pipe is made of: a strip lies between each two.
-class PipeRings {
-public:
-    explicit PipeRings(const CLitActor& actor) {
-        const LitDrawableList& drawables = actor.GetDrawables();
-        if (actor.GetGeometryType() != LIT_GEOMETRY_PIPE || drawables.size() != 1) return;
-        const auto* const strips =
-            dynamic_cast<const sglMonoIndexedGeoStripSet*>(drawables.front().get());
-        if (!strips || !strips->isValid() || !strips->getStripLengths().isUsable()) return;
-        const sglIndexPtr* const indices = strips->getTopology().vertexIndices;
-        if (!indices || !indices->isUsable()) return;
+LitPipeRings GetRings(const CLitActor& actor) {
+    const LitDrawableList& drawables = actor.GetDrawables();
+    const bool isPipe = actor.GetGeometryType() == LIT_GEOMETRY_PIPE && drawables.size() == 1;
+    return LitPipeRings(isPipe ? drawables.front().get() : nullptr);
+}
 
-        const std::size_t count = strips->getNumPrimitives();
-        std::size_t corners = 0;
-        for (std::size_t strip = 0; strip < count; ++strip)
-            corners += strips->getStripLengths()[strip];
-        std::size_t vertices = 0;
-        for (std::size_t corner = 0; corner < corners; ++corner)
-            vertices = std::max<std::size_t>(vertices, (*indices)[corner] + std::size_t(1));
-        if (!vertices || vertices % (count + 1)) return;
-        m_pVertices = &strips->getVertices();
-        m_nRings = count + 1;
-        m_nRingSize = vertices / m_nRings;
-    }
-
-    explicit operator bool() const { return m_pVertices; }
-
-    float GetLength() const {
-        float length = 0;
-        std::optional<sglVec3f> former;
-        std::vector<sglVec3f> ring(m_nRingSize);
-        for (std::size_t i = 0; i < m_nRings; ++i) {
-            for (std::size_t j = 0; j < m_nRingSize; ++j)
-                ring[j] = GetPoint(i * m_nRingSize + j);
-            const std::optional<LitCircle> circle = FitCircle(ring);
-            if (!circle) continue;
-            if (former) length += (circle->m_center - *former).length();
-            former = circle->m_center;
-        }
-        return length;
-    }
-
-    sglVec3f GetMidPoint() const { return GetPoint(m_nRingSize * ((m_nRings - 1) / 2)); }
-
-private:
-    sglVec3f GetPoint(std::size_t i) const { return m_pVertices->getPoint<float>(i); }
-
-    const sglVertexPtr* m_pVertices = nullptr;
-    std::size_t m_nRings = 0;
-    std::size_t m_nRingSize = 0;
-};
+// The one that its geometry came with.
+CLitMaterial GetOwnMaterial(const CLitActor& actor) {
+    const CLitActor::OwnLook look(actor);
+    CLitMaterial material;
+    return actor.GetMaterial(material);
+}
 
 } // namespace
 
@@ -87,14 +53,14 @@ CLitActorMesh* CLitActorMesh::Clone() const { return new CLitActorMesh(*this); }
 
 // Of every drawable. Loading gives each part the values that its geometry has already.
 void CLitActorMesh::ChangeMaterial(float CLitMaterial::*member, float value) {
-    const LitDrawableList& drawables = GetDrawables();
-    if (std::all_of(drawables.begin(), drawables.end(), [=](const auto& drawable) {
-            const auto* const present = FindStatelet<sglMaterial>(*drawable);
-            return present && CLitMaterial(*present).*member == value;
-        }))
-        return;
     CLitMaterial material;
-    GetMaterial(material).*member = value;
+    const auto hasIt = [=](const auto& drawable) {
+        const auto* const present = FindMaterial(*drawable);
+        return present && CLitMaterial(*present).*member == value;
+    };
+    if (GetMaterial(material).*member == value && std::ranges::all_of(GetDrawables(), hasIt))
+        return;
+    material.*member = value;
     UpdateRenderStates(material);
 }
 
@@ -109,7 +75,10 @@ void CLitActorMesh::SetShininess(CLitPropNumerical<float>* property) {
 void CLitActorMesh::SetOutlineWidth(CLitPropNumerical<float>* property) {
     if (!property || property->GetValue() == GetOutlineWidth()) return;
     SetOutlineWidth(property->GetValue());
-    ChangeMaterial(&CLitMaterial::m_fLineWidth, GetOutlineWidth() + 0.5f);
+    // With the usual width, as with the usual colour, silhouettes are the geometry's again.
+    const bool usual = GetOutlineWidth() == 1;
+    ChangeMaterial(&CLitMaterial::m_fLineWidth,
+                   usual ? GetOwnMaterial(*this).m_fLineWidth : GetOutlineWidth() + 0.5f);
 }
 
 void CLitActorMesh::SetOutlineColor(CLitPropColor* property) {
@@ -119,8 +88,20 @@ void CLitActorMesh::SetOutlineColor(CLitPropColor* property) {
     if (color == GetOutlineColor()) return;
     SetOutlineColor(color);
     CLitMaterial material;
-    GetMaterial(material).m_lineColor = color;
+    const bool usual = color.IsEqualRGB(CLitViewportPropSet::Of(m_pVornic).GetOutlineColor());
+    GetMaterial(material).m_lineColor = usual ? GetOwnMaterial(*this).m_lineColor : color;
     UpdateRenderStates(material);
+}
+
+// Instances have one angle, so one of them tells. Ten thousand bolts that a document gives theirs
+// one by one don't go through each other.
+bool CLitActorMesh::IsLastToChangeAngle() const {
+    const CLitObjGlobalServer* const server = GetObjectServer();
+    const auto isOther = [this](CLitAssyGroup& user) {
+        return user.AsActor() && user.AsActor() != this;
+    };
+    const auto other = server ? server->FindGeometryUser(GetGeometryGeode(), isOther) : nullptr;
+    return other && other->AsActor()->GetOutlineAngle() == GetOutlineAngle();
 }
 
 void CLitActorMesh::SetOutlineAngle(CLitPropNumerical<float>* property) {
@@ -133,7 +114,8 @@ void CLitActorMesh::SetOutlineAngle(CLitPropNumerical<float>* property) {
 
     const bool attached = IsOutlineAttached();
     const std::int32_t mode = GetOutlineMode();
-    const std::vector<LitRef<CLitActor>> instances = GetGeometryInstances();
+    const std::vector<LitRef<CLitActor>> instances =
+        IsLastToChangeAngle() ? std::vector{LitRef<CLitActor>(this)} : GetGeometryInstances();
     for (const auto& instance : instances) {
         instance->AttachDrawables(false, mode);
         instance->ClearRepresentation();
@@ -199,7 +181,10 @@ void CLitActorMesh::ApplyRendering(std::int32_t style) {
     const CLitIViewports* const viewports = m_pVornic->GetViewports();
     if (!viewports || viewports->GetRenderMode() != CUSTOM_RENDER_MODE) return;
     if (style < LIT_RENDERING_SMOOTH || style > LIT_RENDERING_SILHOUETTE) return;
-    if (style == LIT_RENDERING_SMOOTH) AttachDrawables(false, GetOutlineMode());
+    if (style == LIT_RENDERING_SMOOTH)
+        AttachDrawables(false, GetOutlineMode());
+    else if (const CLitViewport* const viewport = viewports->GetCurrentViewport())
+        viewport->GetRenderer().InvalidateCustomMode();
     SetLightingEnabled(style < LIT_RENDERING_FLAT_TECHNICAL);
     SetColorWritesEnabled(style != LIT_RENDERING_SILHOUETTE);
 }
@@ -238,12 +223,17 @@ bool CLitActorMesh::IsHatchByActorInUse() const {
 }
 
 float CLitActorMesh::GetCurveLength() const {
-    const PipeRings rings(*this);
-    return rings ? rings.GetLength() : -1.0f;
+    const LitPipeRings rings = GetRings(*this);
+    if (!rings) return -1.0f;
+    const std::vector<LitCircle> circles = rings.FitCircles();
+    float length = 0;
+    for (std::size_t i = 1; i < circles.size(); ++i)
+        length += (circles[i].m_center - circles[i - 1].m_center).length();
+    return length;
 }
 
 bool CLitActorMesh::GetCurveMidPoint(sglVec3f& point) const {
-    const PipeRings rings(*this);
+    const LitPipeRings rings = GetRings(*this);
     if (rings) point = rings.GetMidPoint();
     return bool(rings);
 }

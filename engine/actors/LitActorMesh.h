@@ -102,6 +102,7 @@ public:
 
 private:
     void ChangeMaterial(float CLitMaterial::*member, float value);
+    bool IsLastToChangeAngle() const;
 
     CLitColor m_clrHatch{0, 0, 0, 255};
     std::int32_t m_eEnvEffect = 0;

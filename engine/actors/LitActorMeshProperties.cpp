@@ -227,8 +227,8 @@ LitRef<CLitIModifier> CLitActorMesh::MakeModifierForId(std::int32_t id, bool all
 LitRef<CLitIModifier> CLitActorMesh::MakeEmissionModifier() {
     static const auto s_prototype = MakePropertyPrototype<CLitPropNumerical<float>>(
         u"Actor.Emission", {LABEL_EMISSION, GROUP_NONE, 8}, 0, 1);
-    const sglMaterial* const material = GetFirstMaterial();
-    const float emission = material ? CLitMaterial(*material).m_fEmission : 0;
+    CLitMaterial material;
+    const float emission = GetMaterial(material).m_fEmission;
     return LitBind<&CLitActorMesh::SetEmission>(this, CopyWithValue(s_prototype, emission));
 }
 

@@ -92,7 +92,7 @@ void CLitPropAnchor::WriteXml(const platform::XmlElement& parent) const {
         XmlSetAttribute(element, "AttachId", handle->GetName());
     XmlSetAttribute(element, "DragAble", m_value.m_bDraggable ? "1" : "0");
     if (const CLitDraw* place = m_value.GetOwner(); owner && place && s_bWriteGlobalFrame)
-        WriteXmlFrame(element, place->GetLocalFrame(), "GlobalFrame");
+        WriteXmlFrame(element, place->GetWorldFrame(), "GlobalFrame");
     WriteXmlFrame(element, m_value, "Frame");
 }
 

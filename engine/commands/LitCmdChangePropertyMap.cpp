@@ -1,11 +1,13 @@
 #include "engine/commands/LitCmdChangePropertyMap.h"
 
+#include "engine/scene/LitActor.h"
 #include "engine/scene/LitHandleT.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropertySet.h"
 #include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropString.h"
 #include "platform/Xml.h"
 
 namespace {
@@ -46,13 +48,14 @@ const std::vector<Followers>& GetFollowers() {
             return CLitPropIDServer::Instance().GetID(name);
         };
         std::vector<Followers> list{
-            {id("Actor.Name"), {id("Actor.ToolTip")}},
+            {id("Actor.Name"), {id("Actor.ToolTip"), id("Actor.LinkedToolTipPropertyName")}},
             {id("Actor.ToolTip"), {id("Actor.Name"), id("Actor.LinkedToolTipPropertyName")}},
             {id("Actor.LinkedToolTipProperty"),
              {id("Actor.ToolTip"), id("Actor.LinkedToolTipPropertyName")}},
             {id("Texture.Activation"), {id("Texture.Map.Path"), id("Texture.Frame.Gen")}},
             {id("Texture.Map.Path"), {id("Texture.Frame.Gen")}},
             {id("Texture.Projection.Mode"), {id("Texture.Frame.Gen")}},
+            {id("Texture.UV.Scale"), {id("Texture.UV.Ratio")}},
             {id("Actor.Env.Effect"), {id("Texture.Map.Path"), id("Actor.Env.Map.Path")}},
             {id("KinematicLink.Type"),
              {id("KinematicLink.Axis"), id("KinematicLink.BoundariesActivation")}}};
@@ -70,6 +73,18 @@ const std::vector<Followers>& GetFollowers() {
 bool HasFollowers(const CLitProperty& value) {
     const auto* const choice = dynamic_cast<const CLitPropEnum*>(&value);
     return !choice || choice->GetValue() != 0 || value.GetName() != u"KinematicLink.Type";
+}
+
+// The property tells what a tool tip shows, which may be the name; what it sets is the text that
+// the actor keeps behind that.
+void TakeOwnToolTips(CLitPropertyMap& map) {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.ToolTip");
+    for (const auto& [object, set] : map.GetObjectSets()) {
+        auto* const text = set ? dynamic_cast<CLitPropString*>(set->FindProperty(s_nId)) : nullptr;
+        if (!text || !text->IsChanged()) continue;
+        if (const auto* const actor = dynamic_cast<const CLitActor*>(object.get()))
+            text->SetValue(actor->GetToolTipText());
+    }
 }
 
 template <class Function>
@@ -183,6 +198,8 @@ void CLitCmdChangePropertyMap::Capture() {
         }
     }
     CaptureFollowers();
+    TakeOwnToolTips(*m_before);
+    TakeOwnToolTips(*m_followers);
     m_neutralIds = ListNeutral(*m_target);
     m_addedNeutral.clear();
 }

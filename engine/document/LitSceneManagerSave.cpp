@@ -2,7 +2,7 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/LitActor.h"
+#include "engine/scene/LitActorOwnLook.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/storage/LitDocumentVersion.h"
@@ -106,9 +106,13 @@ bool CLitSceneManager::SaveGeometryFile(const QString& documentPath, const QStri
 
     // Hidden parts aren't in the scene, so the file gets a tree of its own.
     const auto tree = sglMake<sglGroup>();
+    std::vector<CLitActor::OwnLook> looks;
     for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL)) {
         const CLitUserData* const record = GetRecord(*actor);
         if (!record || !record->m_bPersistent) continue;
+        // The document holds the rest as properties; geometry that goes alone is stored as it
+        // looks.
+        if (path != documentPath) looks.emplace_back(*actor);
         const auto place = sglMake<sglTransform<float>>();
         place->setName(actor->GetDisplayName().toStdString());
         place->setMatrix(actor->GetWorldFrame().GetMatrix());

@@ -1,6 +1,8 @@
 #include "engine/factories/LitActorFactory.h"
 
 #include "engine/actors/LitActorMesh.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/document/LitModelReaders.h"
 #include "engine/document/LitProjectPropSet.h"
 #include "engine/document/LitVornic.h"
@@ -108,6 +110,10 @@ void ApplyLook(CLitActor& actor) {
         ids, [&](std::int32_t id) { return id == s_location || actor.GetTrack(id) != nullptr; });
     LitVisitModifiers(actor, ids, true,
                       [&](CLitIModifier& modifier) { actor.ApplyNeutralValue(&modifier); });
+    const CLitVornic& core = *actor.GetVornic();
+    if (!core.IsAnimationMode() || !core.GetKeyframer()) return;
+    for (const auto& [id, track] : CLitTrackMap(actor.GetTracks()))
+        if (id != s_location) track->Evaluate(-1, core.GetKeyframer()->GetTime());
 }
 
 /// Of actors whose geometry has waited, or has been unloaded.

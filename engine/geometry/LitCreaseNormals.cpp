@@ -1,6 +1,7 @@
 #include "engine/geometry/LitCreaseNormals.h"
 
 #include "engine/geometry/LitBBox.h"
+#include "engine/geometry/LitGeoSetArrays.h"
 #include "engine/geometry/LitWeldVertices.h"
 #include "sgl/sglGeode.h"
 #include "sgl/sglMonoIndexedTriangleStripSet.h"
@@ -196,14 +197,11 @@ void SnapStripSetVertices(sglGeode* geode, double percentage) {
         if (!set || !set->getVertices().isUsable() || !set->getIndices().isUsable() ||
             !set->getStripLengths().isUsable())
             continue;
-        std::size_t indices = 0, count = 0;
-        for (unsigned strip = 0; strip < set->getNumPrimitives(); ++strip)
-            indices += set->getStripLengths()[strip];
-        for (std::size_t k = 0; k < indices; ++k)
-            count = std::max<std::size_t>(count, std::size_t(set->getIndices()[k]) + 1);
+        const std::size_t count = geoset::CountVertices(*set);
         parts.push_back({set, count});
         total += count;
-        withNormals = withNormals && set->getNormalBinding() == SGL_PER_VERTEX;
+        withNormals = withNormals && set->getNormals().isUsable() &&
+                      set->getNormalBinding() == SGL_PER_VERTEX;
     }
     if (total == 0) return;
 

@@ -2,6 +2,7 @@
 
 #include "sgl/sglDataPtr.h"
 #include "sgl/sglGeoSet.h"
+#include "sgl/sglTexCoordPtr.h"
 
 #include <algorithm>
 #include <memory>
@@ -25,6 +26,28 @@ sglRef<sglDataPtr> Fill(std::size_t count, Function value) {
 
 inline sglRef<sglDataPtr> CopyIndices(const sglIndexPtr& indices, std::size_t count) {
     return Fill<std::uint32_t>(count, [&](std::size_t i) { return indices[i]; });
+}
+
+/// Of the first state set, an array a texture unit.
+inline const sglTexCoordList& GetTexCoords(const sglGeoSet& set) {
+    return const_cast<sglGeoSet&>(set).getStateSet(0)->getTexCoords();
+}
+
+/// Gives the target arrays of `count` pairs: the source's at `place(i)`, for each of its units.
+template <class Place>
+void CopyTexCoords(const sglGeoSet& source, sglGeoSet& target, std::size_t count, Place place) {
+    sglTexCoordList list;
+    for (const sglTexCoordPtr& unit : GetTexCoords(source)) {
+        const auto pair = [&](std::size_t i) {
+            const sglVec4f texCoord = unit.getTexCoord(place(i));
+            return sglVec2f{texCoord.x, texCoord.y};
+        };
+        if (unit.isUsable())
+            list.emplace_back(Fill<sglVec2f>(count, pair), SGL_FLOAT, 2);
+        else
+            list.emplace_back();
+    }
+    if (!list.empty()) target.setTexCoords(std::move(list));
 }
 
 /// 0 without lengths.

@@ -9,6 +9,8 @@
 #include "sgl/sglTexCoordPtr.h"
 #include "sgl/sglTriangleSet.h"
 
+#include <functional>
+
 namespace {
 
 using namespace geoset;
@@ -47,26 +49,15 @@ struct Copier {
     }
 
     void AddTexCoords(sglGeoSet& copy, std::size_t count) const {
-        sglTexCoordList list;
-        for (const sglTexCoordPtr& source :
-             const_cast<sglGeoSet&>(m_source).getStateSet(0)->getTexCoords()) {
-            if (!source.isUsable()) {
-                list.emplace_back();
-                continue;
-            }
-            list.emplace_back(Fill<sglVec2f>(count,
-                                             [&](std::size_t i) {
-                                                 const sglVec4f texCoord = source.getTexCoord(i);
-                                                 return sglVec2f{texCoord.x, texCoord.y};
-                                             }),
-                              SGL_FLOAT, 2);
-        }
-        if (!list.empty()) copy.setTexCoords(std::move(list));
+        CopyTexCoords(m_source, copy, count, std::identity());
     }
 
     void AddIndexedNormals(const sglIndexedGeoSet& source, sglIndexedGeoSet& copy,
                            std::size_t corners) const {
-        if (!source.getNormalIndices().isUsable() || !source.getNormals().isUsable()) return;
+        // Other bindings have fewer indices than corners.
+        if (!source.getNormalIndices().isUsable() || !source.getNormals().isUsable() ||
+            source.getNormalBinding() != SGL_PER_VERTEX)
+            return;
         copy.setNormalIndices(CopyIndices(source.getNormalIndices(), corners));
         AddNormals(copy, CountElements(source.getNormalIndices(), corners));
     }

@@ -52,10 +52,6 @@ struct Extent {
     }
 };
 
-const sglTexCoordList& GetTexCoords(const sglGeoSet& set) {
-    return const_cast<sglGeoSet&>(set).getStateSet(0)->getTexCoords();
-}
-
 /// Sets of one class on their way into one.
 template <class Set>
 class Merger {
@@ -140,7 +136,7 @@ public:
             }
             Joined<sglVec2f> texCoords(m_total.m_nTexCoords);
             ForEach([&](const Set& member, const Extent& extent, const Extent&) {
-                const sglTexCoordList& own = GetTexCoords(member);
+                const sglTexCoordList& own = geoset::GetTexCoords(member);
                 const bool given = std::size_t(unit) < own.size() && own[unit].isUsable();
                 texCoords.Append(extent.m_nTexCoords, [&](std::size_t i) {
                     if (!given) return sglVec2f{0, 0};

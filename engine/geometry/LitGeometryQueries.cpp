@@ -1,6 +1,7 @@
 #include "engine/geometry/LitGeometryQueries.h"
 
 #include "engine/geometry/LitGeoSetArrays.h"
+#include "engine/scene/LitStatelets.h"
 #include "sgl/LitUserData.h"
 #include "sgl/LitUserDataGeoset.h"
 #include "sgl/sglGeode.h"
@@ -50,20 +51,21 @@ private:
         const auto* const set = dynamic_cast<const sglGeoSet*>(&drawable);
         if (!set) return;
         m_counts.m_nPrimitives += set->getNumPrimitives();
-        m_counts.m_nTriangles += set->getNumTriangles();
-        const sglPrimitiveClass kind = set->getPrimitiveClass();
-        if (kind == SGL_POLYGONS || set->getStatisticsKind() == SGL_KIND_LINE_STRIPS)
-            m_counts.m_nVertices += std::uint32_t(geoset::CountVertices(*set));
+        const int kind = set->getStatisticsKind();
+        const sglIndexPtr* const lengths = set->getTopology().lengths;
+        if (!lengths && kind != SGL_KIND_TRIANGLES && kind != SGL_KIND_INDEXED_TRIANGLES) return;
+        m_counts.m_nVertices += std::uint32_t(geoset::CountVertices(*set));
+        if (!lengths) m_counts.m_nTriangles += set->getNumPrimitives();
+        if (!lengths || !lengths->isUsable() || set->getPrimitiveClass() != SGL_POLYGONS) return;
+        // Also plain strips, fans and polygons, which don't count theirs.
+        for (unsigned i = 0; i < set->getNumPrimitives(); ++i)
+            m_counts.m_nTriangles += std::max<std::uint32_t>((*lengths)[i], 2) - 2;
     }
 
     LitGeometryCounts& m_counts;
     const bool m_everyInstance;
     std::unordered_set<std::string> m_known;
 };
-
-const sglTexCoordList& GetTexCoords(const sglGeoSet& set) {
-    return const_cast<sglGeoSet&>(set).getStateSet(0)->getTexCoords();
-}
 
 } // namespace
 
@@ -81,27 +83,23 @@ sglMatrixf GetNodeWorldMatrix(const sglNode* node) {
 }
 
 sglMaterial* GetGeoSetMaterial(const sglDrawable* drawable) {
-    const auto* const set = dynamic_cast<const sglGeoSet*>(drawable);
-    if (!set) return nullptr;
-    for (const auto& statelet : const_cast<sglGeoSet*>(set)->getStateSet(0)->getStatelets())
-        if (statelet->getType() == sglStateletType::Material)
-            return static_cast<sglMaterial*>(statelet.get());
-    return nullptr;
+    return dynamic_cast<const sglGeoSet*>(drawable) ? FindMaterial(*drawable) : nullptr;
 }
 
 sglDataPtr* GetTexCoordData(const sglGeoSet* set, unsigned unit) {
     if (!set || unit >= unsigned(sglMaterial::TEXTURE_MAXCOUNT)) return nullptr;
-    const sglTexCoordList& texCoords = GetTexCoords(*set);
+    const sglTexCoordList& texCoords = geoset::GetTexCoords(*set);
     return unit < texCoords.size() ? texCoords[unit].getHolder() : nullptr;
 }
 
 int CountMatchingTextureLayers(const sglGeoSet* set) {
     const sglMaterial* const material = GetGeoSetMaterial(set);
     const int layers = material ? material->getTextureCount() : 0;
-    if (!layers || GetTexCoords(*set).size() != std::size_t(layers)) return 0;
+    if (!layers || geoset::GetTexCoords(*set).size() != std::size_t(layers)) return 0;
     constexpr int generated = 1;
     for (int i = 0; i < layers; ++i)
-        if (material->textureLayers[i].mapping == generated && GetTexCoords(*set)[i].isUsable())
+        if (material->textureLayers[i].mapping == generated &&
+            geoset::GetTexCoords(*set)[i].isUsable())
             return 0;
     return layers;
 }

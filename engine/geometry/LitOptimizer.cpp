@@ -212,17 +212,15 @@ void CLitOptimizer::OptimizeGeode(sglGeode* geode) {
         geode->addGeometry(set.get());
 }
 
-// Answers the radius of the last geode.
-static float OptimizeNode(CLitOptimizer& optimizer, sglNode* node) {
-    float radius = 0;
+// The radius becomes that of the last geode.
+static void OptimizeNode(CLitOptimizer& optimizer, sglNode* node, float& radius) {
     if (auto* const geode = dynamic_cast<sglGeode*>(node)) {
         optimizer.OptimizeGeode(geode);
         radius = geode->getBound().radius;
     } else if (auto* const group = dynamic_cast<sglGroup*>(node)) {
         for (std::size_t i = 0; i < group->getNumChildren(); ++i)
-            radius = OptimizeNode(optimizer, group->getChild(i));
+            OptimizeNode(optimizer, group->getChild(i), radius);
     }
-    return radius;
 }
 
 void CLitOptimizer::Optimize(sglNode* node) {
@@ -230,7 +228,8 @@ void CLitOptimizer::Optimize(sglNode* node) {
     if (!group) return;
     std::vector<std::pair<float, sglRef<sglNode>>> children;
     for (std::size_t i = group->getNumChildren(); i--;) {
-        const float radius = OptimizeNode(*this, group->getChild(i));
+        float radius = 0;
+        OptimizeNode(*this, group->getChild(i), radius);
         children.emplace_back(radius, group->removeChildAt(i));
     }
     // Of equal ones the later comes first.

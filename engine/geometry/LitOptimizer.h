@@ -30,7 +30,7 @@ public:
     virtual void Optimize(sglNode* node);
     void OptimizeGeode(sglGeode* geode);
 
-    /// Sets as a whole. Geometry that other sets or actors share changes there too: copy it first.
+    /// Sets as a whole. They get new arrays: other sets that read the old ones stay as they are.
     /// @{
     /// Vertices as points, normals as directions. `fixOrientation` turns the triangles round when
     /// the matrix mirrors, so that their fronts stay in front.

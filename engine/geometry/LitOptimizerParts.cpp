@@ -104,22 +104,8 @@ void CLitOptimizer::SplitConnectedStrips(const sglMonoIndexedTriangleStripSet* s
                              geoset::Fill<sglVec3f>(vertices.size(), [&](std::size_t i) {
                                  return set->getNormals().getNormal(vertices[i]);
                              }));
-        sglTexCoordList texCoords;
-        for (const sglTexCoordPtr& source : state.getTexCoords()) {
-            if (!source.isUsable()) {
-                texCoords.emplace_back();
-                continue;
-            }
-            texCoords.emplace_back(
-                geoset::Fill<sglVec2f>(vertices.size(),
-                                       [&](std::size_t i) {
-                                           const sglVec4f texCoord =
-                                               source.getTexCoord(vertices[i]);
-                                           return sglVec2f{texCoord.x, texCoord.y};
-                                       }),
-                SGL_FLOAT, 2);
-        }
-        if (!texCoords.empty()) copy->setTexCoords(std::move(texCoords));
+        geoset::CopyTexCoords(*set, *copy, vertices.size(),
+                              [&](std::size_t i) { return vertices[i]; });
         copy->setStatelets(0, state.getStatelets().get());
         parts.push_back(copy);
     }

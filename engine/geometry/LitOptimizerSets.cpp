@@ -85,6 +85,10 @@ void ChangeNormals(sglGeoSet& set, Change change) {
                        }));
 }
 
+bool HasNormalIndexPerCorner(const sglIndexedGeoSet& set) {
+    return set.getNormalIndices().isUsable() && set.getNormalBinding() != SGL_PER_PRIMITIVE;
+}
+
 void Flip(sglTriangleSet& set) {
     const std::size_t corners = std::size_t(set.getNumPrimitives()) * 3;
     set.setTexCoords({});
@@ -100,7 +104,7 @@ void Flip(sglTriangleSet& set) {
 void Flip(sglIndexedTriangleSet& set) {
     const std::size_t corners = std::size_t(set.getNumPrimitives()) * 3;
     set.setVertexIndices(FlipIndices(set.getVertexIndices(), corners));
-    if (set.getNormalIndices().isUsable())
+    if (HasNormalIndexPerCorner(set))
         set.setNormalIndices(FlipIndices(set.getNormalIndices(), corners));
     if (set.getTexCoordIndices().isUsable())
         set.setTexCoordIndices(FlipIndices(set.getTexCoordIndices(), corners));
@@ -122,8 +126,7 @@ void Flip(sglIndexedTriangleStripSet& set) {
     FlippedStrips strips(set.getStripLengths(), set.getNumPrimitives());
     set.setTexCoords({});
     set.setVertexIndices(strips.Apply(set.getVertexIndices()));
-    if (set.getNormalIndices().isUsable())
-        set.setNormalIndices(strips.Apply(set.getNormalIndices()));
+    if (HasNormalIndexPerCorner(set)) set.setNormalIndices(strips.Apply(set.getNormalIndices()));
     ReplaceStrips(set, strips);
 }
 

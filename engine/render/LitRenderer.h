@@ -308,6 +308,8 @@ public:
     std::int32_t GetSharedEdgesLevel() const { return m_nSharedEdgesLevel; }
     void ApplyCustomModeStyles(bool entering);
     void EnableCustomModeOutlines();
+    /// A mesh has another style: the next frame of the custom mode looks for outlines again.
+    void InvalidateCustomMode() { m_bCustomModePrepared = false; }
     /// @}
 
     /// Ground, its shadow and its reflection

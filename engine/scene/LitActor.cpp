@@ -3,9 +3,11 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActorExtras.h"
+#include "engine/scene/LitActorOwnLook.h"
 #include "engine/scene/LitActorTextures.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitObjGlobalServer.h"
+#include "engine/viewport/LitMaterial.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "sgl/LitUserData.h"
 #include "sgl/sglGeode.h"
@@ -45,7 +47,9 @@ std::size_t CLitActor::GetMemoryUsage() const {
     if (IsOutlineBuilt())
         size += sizeof(Outline) + SelectOutline(3).size() * sizeof(sglRef<sglDrawable>);
     if (m_textures) size += sizeof(Textures);
-    if (m_ownColors) size += sizeof(OwnColors);
+    if (m_ownMaterials)
+        size +=
+            sizeof(OwnMaterials) + m_ownMaterials->m_entries.size() * sizeof(OwnMaterials::Entry);
     return size;
 }
 
@@ -56,7 +60,6 @@ CLitActor::Extras& CLitActor::NeedExtras() {
     return *m_extras;
 }
 
-// Null without a document.
 CLitObjGlobalServer* CLitActor::GetObjectServer() const {
     const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
@@ -96,10 +99,14 @@ void CLitActor::CopyFrom(const CLitModifiable& source) {
 void CLitActor::CopyGeode(const CLitActor& source, const sglGeode& geode) {
     const auto copy = sglMake<sglGeode>();
     copy->setName(geode.getName());
-    CopyGeometry(*copy, source.m_drawables);
+    source.CopyOwnGeometry(*copy);
     const auto* const record = dynamic_cast<const CLitUserData*>(geode.getUserData());
     if (record) copy->setUserData(sglMake<CLitUserData>(*record));
     SetGeode(copy.get());
+    if (source.m_ownMaterials) {
+        CLitMaterial shown;
+        UpdateRenderStates(source.GetMaterial(shown));
+    }
 
     CLitObjGlobalServer* const server = record ? GetObjectServer() : nullptr;
     if (server && server->IsGeometryRegistered(QString::fromStdString(record->m_strIdent)))

@@ -102,6 +102,8 @@ public:
     sglVec3f GetNearestVertexToCenter();
     /// Adds copies of the drawables, all but point sets; they share the arrays.
     static void CopyGeometry(sglGeode& target, const LitDrawableList& source);
+    /// The same for the actor's geometry as it came, whatever colours it has been given since.
+    void CopyOwnGeometry(sglGeode& target) const;
     /// Appends the drawables under the node, in their order.
     static void CollectNodeDrawables(sglNode* node, LitDrawableList& list);
     /// From the world into the coordinates of the node, along its first parents.
@@ -219,6 +221,7 @@ public:
     bool OnAnchorDragStart(CLitAnchor* anchor) override;
     void OnAnchorDrag(CLitAnchor* anchor) override;
     void OnAnchorDragEnd(CLitAnchor* anchor) override;
+    void AbortAnchorDrag() override;
     void WriteDynamicAnchors(const platform::XmlElement& element) const;
     /// @}
 
@@ -260,6 +263,7 @@ public:
     /// @{
     virtual bool IsTextActor() const { return false; }
     virtual void StartEditing() {}
+    virtual void EnterEditing() { StartEditing(); }
     virtual bool IsEditing() const { return false; }
     virtual void EndEditing() {}
     /// Qt key codes that end an edit: Return and Escape.
@@ -282,8 +286,9 @@ public:
     using CLitKAssyGroup::GetMaterial;
     /// What the drawables show; answers the argument. `force` looks whether they have one colour.
     virtual CLitMaterial& GetMaterial(CLitMaterial& material, bool force = false) const;
-    /// Gives it to all drawables; without its one colour each keeps its own. The front face is
-    /// GL_CW, GL_CCW, or 0 for the present one.
+    /// Gives it to all drawables; without its one colour each keeps its own, and with the look that
+    /// the first one came with each gets back its own. The front face is GL_CW, GL_CCW, or 0 for
+    /// the present one.
     virtual void UpdateRenderStates(const CLitMaterial& material, unsigned frontFace = 0);
     virtual void SetMaterialStatelet(sglMaterial* material);
     /// Of the first drawable; may be null.
@@ -291,6 +296,7 @@ public:
     bool HasUniformColour() const;
     /// Brings back the colours that the drawables had before they were given one.
     void RestoreDrawableColours(bool withAlpha);
+    class OwnLook;
     virtual bool ForcesTransparency() const { return false; }
     void UpdateFrontFace() override;
     void ApplyPendingChanges() override;
@@ -447,6 +453,8 @@ protected:
         if (!IsCustomRenderingOn()) property->SetVisible(false);
         return property;
     }
+    /// Null without a document.
+    CLitObjGlobalServer* GetObjectServer() const;
     void StorePriority(std::int32_t priority) { m_nPriority = std::int8_t(priority); }
 
 private:
@@ -460,15 +468,18 @@ private:
     struct Outline;
     class KnownOutlines;
     struct Textures;
-    struct OwnColors;
+    struct OwnMaterials;
 
     Extras& NeedExtras();
     QString GetBboxVolumeText();
     bool PauseAtPulse(std::int32_t id);
     QString GetStoredGeometry(const CLitUserData* record, bool plain) const;
-    void RecordOwnColors(const CLitColor& replacement);
-    CLitColor GetOwnColorOf(const sglRef<sglDrawable>& drawable) const;
+    void RecordOwnMaterials(const CLitMaterial& replacement);
+    void OnDrawablesChanged(bool wasEmpty);
+    void TakeColorsFrom(const CLitMaterial& material);
     void ApplyInheritedColor();
+    bool IsIllustrated() const;
+    CLitColor Illustrate(const CLitColor& color);
     std::uint8_t GetShownAlpha() const;
     bool IsTextureTransparent() const;
     bool IsCustomRenderingOn() const;
@@ -492,7 +503,6 @@ private:
     std::shared_ptr<Outline> MakeOutline(std::int32_t mode) const;
     void StyleOutline();
     void DetachOutline();
-    CLitObjGlobalServer* GetObjectServer() const;
 
     sglRef<sglNode> m_geode;
     LitDrawableList m_drawables;
@@ -501,7 +511,7 @@ private:
     // Shared with those who read it while another thread builds a new one.
     std::atomic<std::shared_ptr<Outline>> m_outline;
     std::unique_ptr<Textures> m_textures;
-    std::unique_ptr<OwnColors> m_ownColors;
+    std::unique_ptr<OwnMaterials> m_ownMaterials;
 
     CLitColor m_outlineColor;
     float m_fOutlineWidth = 1.0f;

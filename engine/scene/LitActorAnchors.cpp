@@ -80,10 +80,14 @@ void CLitActor::OnAnchorDragEnd(CLitAnchor* anchor) {
     if (!anchor || !m_pVornic) return;
     if (!GetPath()) return CLitKAssyGroup::OnAnchorDragEnd(anchor);
     // The step leads from where the drag began.
-    if (const LitRef<CLitPropAnchor> start = std::exchange(m_extras->m_draggedAnchor, nullptr))
-        MoveAnchor(start.get());
-    ChangeProperty(LitMake<CLitPropAnchor>(*anchor), true);
+    const auto end = LitMake<CLitPropAnchor>(*anchor);
+    AbortAnchorDrag();
+    ChangeProperty(end, true);
     SelectAlone();
+}
+
+void CLitActor::AbortAnchorDrag() {
+    if (m_extras) MoveAnchor(std::exchange(m_extras->m_draggedAnchor, nullptr).get());
 }
 
 void CLitActor::DrawAnchors(CLitDC* dc) {

@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/LitVornic.h"
-#include "engine/scene/LitActorTextures.h"
+#include "engine/render/LitTextureManager.h"
+#include "engine/scene/LitActorOwnLook.h"
 #include "engine/scene/LitStatelets.h"
 #include "engine/viewport/LitMaterial.h"
 #include "sgl/sglGeoSet.h"
@@ -8,20 +9,14 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
+#include <cmath>
 #include <map>
 
 namespace {
 
-// Of the first state set; null when there is none.
-sglMaterial* FindMaterial(const sglDrawable& drawable) {
-    for (const auto& statelet : GetStatelets(drawable))
-        if (statelet->getType() == sglStateletType::Material)
-            return static_cast<sglMaterial*>(statelet.get());
-    return nullptr;
-}
-
 std::uint8_t ToByte(float component) {
-    return std::uint8_t(std::clamp(component, 0.0f, 1.0f) * 255);
+    return component > 0 ? std::uint8_t(std::min(component, 1.0f) * 255 + 0.5f) : 0;
 }
 
 CLitColor ToColor(const sglVec4f& color) {
@@ -46,11 +41,16 @@ CLitColor GetColor(const sglRef<sglDrawable>& drawable) {
     return none;
 }
 
-void PaintLines(sglGeoSet& lines, const CLitColor& color) {
-    const auto data = sglMake<sglDeleteableDataPtr<sglVec4f>>(new sglVec4f[1]);
-    *data->getArray() = {color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f,
-                         color.m_nAlpha / 255.0f};
-    lines.setColors(SGL_OVERALL, data);
+bool IsBlack(const CLitColor& color) { return color.GetColorRef() == 0; }
+
+// Emission is found by a division, and so comes back a little different.
+bool HasSameFinish(const CLitMaterial& a, const CLitMaterial& b) {
+    return a.m_diffuse.m_nAlpha == b.m_diffuse.m_nAlpha && a.m_fShininess == b.m_fShininess &&
+           std::abs(a.m_fEmission - b.m_fEmission) < 1e-4f;
+}
+
+CLitMaterial GetLook(const sglMaterial* material) {
+    return material ? CLitMaterial(*material) : CLitMaterial();
 }
 
 /// Materials by what they look like: parts that look alike share one, so that the renderer needn't
@@ -71,10 +71,11 @@ public:
     }
 
 private:
-    using Values = std::array<float, 44>;
+    // As bits: what is no number has no order.
+    using Values = std::array<std::uint32_t, 44>;
 
     static Values GetValues(const sglMaterial& material) {
-        Values values{};
+        std::array<float, std::tuple_size_v<Values>> values{};
         float* next = values.data();
         const auto add = [&](const sglVec4f& color) {
             for (const float component : {color.x, color.y, color.z, color.w})
@@ -94,7 +95,7 @@ private:
         const sglMaterial::ProgramFlags& flags = material.programFlags;
         *next++ = float(flags.litByProgram + 2 * flags.hasTexture0 + 4 * flags.hasTexture1 +
                         8 * flags.texture0Replaces + 16 * flags.texture1Replaces);
-        return values;
+        return std::bit_cast<Values>(values);
     }
 };
 
@@ -125,51 +126,116 @@ CLitMaterial& CLitActor::GetMaterial(CLitMaterial& material, bool force) const {
     const sglMaterial* const first = GetFirstMaterial();
     material = first ? CLitMaterial(*first) : CLitMaterial();
     const bool look = force || m_nMaterialMode == MATERIAL_UNKNOWN;
+    if (m_ownMaterials && IsBlack(material.m_diffuse))
+        material.m_fEmission = m_ownMaterials->m_fEmission;
     material.SetOneColor(look ? HasUniformColour() : m_nMaterialMode == MATERIAL_ONE_COLOR);
     return material;
 }
 
-// Unless the drawables have the colour anyway.
-void CLitActor::RecordOwnColors(const CLitColor& replacement) {
-    if (m_ownColors) return;
-    auto own = std::make_unique<OwnColors>();
-    bool lost = false;
-    for (const auto& drawable : m_drawables) {
-        const CLitColor color = GetColor(drawable);
-        if (!color.m_bDefined) continue;
-        own->Add(drawable.get(), color);
-        lost = lost || color.IsDifferentRGB(replacement);
-    }
-    if (!lost) return;
-    m_ownColors = std::move(own);
+const CLitActor::OwnMaterials::Entry*
+CLitActor::OwnMaterials::Find(const sglDrawable* drawable) const {
+    const auto place = std::ranges::lower_bound(m_entries, drawable, {}, &Entry::m_pDrawable);
+    return place != m_entries.end() && place->m_pDrawable == drawable ? &*place : nullptr;
 }
 
-// The recorded colour, or the one it has.
-CLitColor CLitActor::GetOwnColorOf(const sglRef<sglDrawable>& drawable) const {
-    if (m_ownColors) {
-        const auto place = m_ownColors->Find(drawable.get());
-        if (place != m_ownColors->m_colors.end() && place->first == drawable.get())
-            return place->second;
+void CLitActor::OwnMaterials::Sort() { std::ranges::sort(m_entries, {}, &Entry::m_pDrawable); }
+
+// Unless the drawables look like that anyway.
+void CLitActor::RecordOwnMaterials(const CLitMaterial& replacement) {
+    const auto isLost = [&](const sglRef<sglDrawable>& drawable) {
+        const CLitMaterial own = GetLook(FindMaterial(*drawable));
+        const CLitColor color = GetColor(drawable);
+        return !HasSameFinish(own, replacement) || own.m_lineColor != replacement.m_lineColor ||
+               own.m_fLineWidth != replacement.m_fLineWidth ||
+               own.m_textures != replacement.m_textures ||
+               (replacement.HasOneColor() && color != replacement.m_diffuse);
+    };
+    if (!m_ownMaterials && std::ranges::none_of(m_drawables, isLost)) return;
+    if (!m_ownMaterials) m_ownMaterials = std::make_unique<OwnMaterials>();
+    OwnMaterials& own = *m_ownMaterials;
+    own.m_fEmission = replacement.m_fEmission;
+    if (own.m_entries.size() == m_drawables.size()) return;
+
+    std::vector<OwnMaterials::Entry> entries;
+    entries.reserve(m_drawables.size());
+    for (const auto& drawable : m_drawables)
+        if (const OwnMaterials::Entry* const known = own.Find(drawable.get()))
+            entries.push_back(*known);
+        else
+            entries.push_back({drawable.get(), FindMaterial(*drawable), GetColor(drawable)});
+    own.m_entries = std::move(entries);
+    own.Sort();
+}
+
+void CLitActor::OnDrawablesChanged(bool wasEmpty) {
+    if (m_drawables.empty()) {
+        m_ownMaterials.reset();
+        m_nMaterialMode = MATERIAL_UNKNOWN;
+    } else if (m_ownMaterials) {
+        LitDrawableList present = m_drawables;
+        std::ranges::sort(present, {}, &sglRef<sglDrawable>::get);
+        std::erase_if(m_ownMaterials->m_entries, [&](const OwnMaterials::Entry& entry) {
+            return !std::ranges::binary_search(present, entry.m_pDrawable, {},
+                                               &sglRef<sglDrawable>::get);
+        });
+    } else if (wasEmpty && GetParent()) {
+        // Geometry that comes late takes the colours that hold for it.
+        SetDirty(LIT_NODE_APPEARANCE);
     }
-    return GetColor(drawable);
+}
+
+CLitActor::OwnLook::OwnLook(const CLitActor& actor) {
+    if (!actor.m_ownMaterials) return;
+    for (const auto& drawable : actor.m_drawables) {
+        const OwnMaterials::Entry* const own = actor.m_ownMaterials->Find(drawable.get());
+        if (!own) continue;
+        m_shown.push_back({drawable, GetStatelets(*drawable), GetColor(drawable)});
+        sglGeoSet* const lines = AsLines(drawable);
+        if (lines && own->m_color.m_bDefined) PaintLines(*lines, own->m_color);
+        const sglMaterial* const shown = FindMaterial(*drawable);
+        if (!own->m_material)
+            RemoveStatelets(*drawable, sglStateletType::Material);
+        else if (own->m_material->getTextureCount()) // its layers may have been changed for good
+            ReplaceStatelet(*drawable, SharedMaterials::Get(shown, GetLook(own->m_material.get())));
+        else
+            ReplaceStatelet(*drawable, own->m_material);
+    }
+}
+
+CLitActor::OwnLook::~OwnLook() {
+    for (Shown& shown : m_shown) {
+        if (sglGeoSet* const lines = AsLines(shown.m_drawable)) PaintLines(*lines, shown.m_color);
+        shown.m_drawable->setStatelets(0, std::move(shown.m_statelets));
+    }
 }
 
 void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontFace) {
+    if (m_drawables.empty()) return;
     const bool painted = material.HasOneColor();
     m_nMaterialMode = painted ? MATERIAL_ONE_COLOR : MATERIAL_OWN_COLORS;
-    if (painted) RecordOwnColors(material.m_diffuse);
+    RecordOwnMaterials(material);
+    const auto findOwn = [&](const sglRef<sglDrawable>& drawable) {
+        return m_ownMaterials ? m_ownMaterials->Find(drawable.get()) : nullptr;
+    };
+    // The actor's values are those of its first drawable.
+    const OwnMaterials::Entry* const first = findOwn(m_drawables.front());
+    const bool asItCame = first && HasSameFinish(GetLook(first->m_material.get()), material) &&
+                          (!painted || first->m_color.IsEqualRGB(material.m_diffuse));
 
     const std::int32_t effect = GetEnvEffect();
-    const bool glass = effect == 5 || effect == 6;
-    const bool transparent = ForcesTransparency() || material.m_diffuse.m_nAlpha < 255 || glass ||
-                             (m_textures && IsTextureTransparent());
+    const bool transparent = ForcesTransparency() || effect == LIT_ENV_GLASS ||
+                             effect == LIT_ENV_GLASS_PLASTIC || IsTextureTransparent();
     for (const auto& drawable : m_drawables) {
+        const OwnMaterials::Entry* const own = findOwn(drawable);
+        const CLitColor ownColor = own ? own->m_color : GetColor(drawable);
         CLitMaterial look = material;
-        if (!painted)
-            if (CLitColor own = GetOwnColorOf(drawable); own.m_bDefined) {
-                own.m_nAlpha = material.m_diffuse.m_nAlpha;
-                look.m_diffuse = own;
-            }
+        if (!painted && ownColor.m_bDefined) look.m_diffuse.SetColorRef(ownColor.GetColorRef());
+        if (asItCame && own && own->m_material) {
+            const CLitMaterial finish(*own->m_material);
+            look.m_diffuse.m_nAlpha = ownColor.m_nAlpha;
+            look.m_fShininess = finish.m_fShininess;
+            look.m_fEmission = finish.m_fEmission;
+        }
         if (sglGeoSet* const lines = AsLines(drawable)) PaintLines(*lines, look.m_diffuse);
 
         sglStateletList::Statelets statelets;
@@ -186,7 +252,7 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
         if (!lit) statelets.push_back(LightingStatelet(true));
         if (frontFace == GL_CW) statelets.push_back(ClockwiseStatelet());
         statelets.push_back(SharedMaterials::Get(FindMaterial(*drawable), look));
-        if (transparent) {
+        if (transparent || look.m_diffuse.m_nAlpha < 255) {
             statelets.push_back(TransparencyStatelet());
             statelets.push_back(NoCullingStatelet());
         }
@@ -224,18 +290,13 @@ void CLitActor::SetMaterialStatelet(sglMaterial* material) {
 }
 
 void CLitActor::RestoreDrawableColours(bool withAlpha) {
-    if (!m_ownColors) return;
-    for (const auto& drawable : m_drawables) {
-        const CLitColor color = GetOwnColorOf(drawable);
-        if (sglGeoSet* const lines = AsLines(drawable)) PaintLines(*lines, color);
-        const sglMaterial* const former = FindMaterial(*drawable);
-        if (!former) continue;
-        CLitMaterial look(*former);
-        const std::uint8_t alpha = look.m_diffuse.m_nAlpha;
-        look.m_diffuse = color;
-        if (!withAlpha) look.m_diffuse.m_nAlpha = alpha;
-        ReplaceStatelet(*drawable, SharedMaterials::Get(former, look));
-    }
+    const auto* const first =
+        m_ownMaterials ? m_ownMaterials->Find(m_drawables.front().get()) : nullptr;
+    if (!first) return;
+    CLitMaterial material;
+    GetMaterial(material).SetOneColor(false);
+    if (withAlpha) material.m_diffuse.m_nAlpha = first->m_color.m_nAlpha;
+    UpdateRenderStates(material);
 }
 
 void CLitActor::UpdateFrontFace() {
@@ -264,27 +325,31 @@ void CLitActor::ApplyPendingChanges() {
     InvalidateBound();
 }
 
+// But for those that the actor was given before its geometry came.
+void CLitActor::TakeColorsFrom(const CLitMaterial& material) {
+    if (!GetOwnColor().m_bDefined) SetOwnColor(material.m_diffuse, false);
+    if (GetAlpha() == 255) SetOwnAlpha(material.m_diffuse.m_nAlpha);
+    const CLitColor inherited = GetInheritedColor();
+    SetEffectiveColor(inherited.m_bDefined ? inherited : GetOwnColor());
+    SetEffectiveAlpha(std::uint8_t(GetAlpha() * GetParentAlpha() / 255));
+    m_bAlphaFromParent = true;
+}
+
 void CLitActor::ApplyInheritedColor() {
+    if (m_drawables.empty() && !IsUpdateEnabled()) return;
     CLitMaterial material;
     GetMaterial(material);
-    const CLitMaterial former = material;
-    if (!m_bAlphaFromParent) {
-        SetOwnColor(material.m_diffuse, true);
-        const CLitColor inherited = GetInheritedColor();
-        SetEffectiveColor(inherited.m_bDefined ? inherited : material.m_diffuse);
-        SetEffectiveAlpha(std::uint8_t(material.m_diffuse.m_nAlpha * GetParentAlpha() / 255));
-        m_bAlphaFromParent = true;
-    }
-    const std::uint8_t alpha = GetShownAlpha();
-    const CLitColor& color = GetEffectiveColor();
-    if (!color.m_bDefined) RestoreDrawableColours(false);
-    if (!color.m_bDefined && material.m_diffuse.m_nAlpha == alpha) return;
-    if (color.m_bDefined)
-        material.m_diffuse = color;
-    else
-        material.SetOneColor(false);
-    material.m_diffuse.m_nAlpha = alpha;
-    if (m_nMaterialMode == MATERIAL_UNKNOWN || !(material == former)) UpdateRenderStates(material);
+    if (!m_bAlphaFromParent) TakeColorsFrom(material);
+
+    CLitColor color = IsIllustrated() ? Illustrate(GetEffectiveColor()) : GetEffectiveColor();
+    color.m_nAlpha = GetShownAlpha();
+    const CLitColor& shown = material.m_diffuse;
+    const bool same = color.m_nAlpha == shown.m_nAlpha &&
+                      (color.m_bDefined ? m_nMaterialMode != MATERIAL_UNKNOWN && color == shown
+                                        : m_nMaterialMode != MATERIAL_ONE_COLOR);
+    if (same) return;
+    material.m_diffuse = color;
+    UpdateRenderStates(material);
 }
 
 void CLitActor::RefreshDrawables(bool keepTextures) {

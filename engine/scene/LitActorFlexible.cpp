@@ -1,6 +1,7 @@
 #include "engine/annotations/LitPropAnchor.h"
-#include "engine/geometry/LitCircleFit.h"
+#include "engine/geometry/LitPipeRings.h"
 #include "engine/scene/LitActorExtras.h"
+#include "engine/scene/LitActorOwnLook.h"
 #include "engine/scene/LitStatelets.h"
 #include "Fennix/LitPropEnum.h"
 #include "sgl/sglGeode.h"
@@ -9,34 +10,6 @@
 namespace {
 
 constexpr unsigned TUBE_SIDES = 16;
-
-// The points in the middle of the tube's rings, and its radius: 0 when the strips make up no tube.
-// Each strip joins two rings of as many vertices.
-float MeasureTube(const sglMonoIndexedGeoStripSet& strips, std::vector<sglVec3f>& line) {
-    const sglIndexPtr& lengths = strips.getStripLengths();
-    const sglIndexPtr& indices = strips.getIndices();
-    if (!lengths.isUsable() || !indices.isUsable() || !strips.getVertices().isUsable()) return 0;
-    std::size_t corners = 0;
-    for (unsigned i = 0; i < strips.getNumPrimitives(); ++i)
-        corners += lengths[i];
-    std::size_t vertices = 0;
-    for (std::size_t corner = 0; corner < corners; ++corner)
-        vertices = std::max<std::size_t>(vertices, std::size_t(indices[corner]) + 1);
-    const std::size_t rings = std::size_t(strips.getNumPrimitives()) + 1;
-    if (vertices % rings) return 0;
-
-    float radius = 0;
-    std::vector<sglVec3f> ring(vertices / rings);
-    for (std::size_t first = 0; first < vertices; first += ring.size()) {
-        for (std::size_t i = 0; i < ring.size(); ++i)
-            ring[i] = strips.getVertices().getPoint<float>(first + i);
-        const auto circle = FitCircle(ring);
-        if (!circle) continue;
-        line.push_back(circle->m_center);
-        radius = circle->m_fRadius;
-    }
-    return radius;
-}
 
 // The tube when the actor consists of one.
 sglMonoIndexedGeoStripSet* GetTube(const LitDrawableList& drawables) {
@@ -62,11 +35,12 @@ void CLitActor::SetGeometryType(CLitPropEnum* property) {
 }
 
 void CLitActor::MakeFlexible() {
-    const sglMonoIndexedGeoStripSet* const tube = GetTube(m_drawables);
-    std::vector<sglVec3f> points;
-    const float radius = tube && GetGeometryGeode() ? MeasureTube(*tube, points) : 0;
-    if (radius == 0) return;
+    const std::vector<LitCircle> rings = LitPipeRings(GetTube(m_drawables)).FitCircles();
+    if (rings.empty() || rings.back().m_fRadius == 0 || !GetGeometryGeode()) return;
 
+    std::vector<sglVec3f> points;
+    for (const LitCircle& ring : rings)
+        points.push_back(ring.m_center);
     if (GetAnchorCount()) {
         points.clear();
         for (const auto& [id, anchor] : GetAnchorMap())
@@ -77,7 +51,7 @@ void CLitActor::MakeFlexible() {
     const auto path = LitMake<CLitBezier>();
     if (!path->SetControlPoints(std::move(points))) return;
     NeedExtras().m_path = path;
-    m_extras->m_fPathRadius = radius;
+    m_extras->m_fPathRadius = rings.back().m_fRadius;
     RenameGeometry();
     RebuildTube();
     ClearRepresentation();
@@ -93,6 +67,9 @@ void CLitActor::RebuildTube() {
         tube->setStatelets(0, GetStatelets(*former));
         geode->removeGeometry(former);
         geode->addGeometry(tube.get());
+        // It came with the look of the former one.
+        if (m_ownMaterials && !m_ownMaterials->m_entries.empty())
+            m_ownMaterials->m_entries.front().m_pDrawable = tube.get();
         CollectDrawables();
     }
     PlaceControlAnchors();

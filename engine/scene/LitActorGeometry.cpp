@@ -1,6 +1,7 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
-#include "engine/scene/LitActor.h"
+#include "engine/geometry/LitGeoSetArrays.h"
+#include "engine/scene/LitActorOwnLook.h"
 #include "engine/scene/LitObjGlobalServer.h"
 #include "engine/scene/LitStatelets.h"
 #include "sgl/LitUserDataGeoset.h"
@@ -24,20 +25,6 @@
 #include <utility>
 
 namespace {
-
-// Calls the function for the vertex of every corner.
-template <class Function>
-void VisitVertices(const sglGeoSet& set, Function function) {
-    const sglGeoTopology topology = set.getTopology();
-    std::size_t corners = std::size_t(set.getNumPrimitives()) * set.getVerticesPerPrimitive();
-    if (topology.lengths)
-        for (unsigned i = 0; topology.lengths->isUsable() && i < set.getNumPrimitives(); ++i)
-            corners += (*topology.lengths)[i];
-    const sglIndexPtr* const indices = topology.vertexIndices;
-    if (indices && !indices->isUsable()) return;
-    for (std::size_t corner = 0; corner < corners; ++corner)
-        function(set.getVertices().getPoint<float>(indices ? (*indices)[corner] : corner));
-}
 
 /// Copying of geometry sets. Copies read the arrays of their source.
 /// @{
@@ -187,6 +174,7 @@ void CLitActor::SetGeode(sglNode* node) {
 
 void CLitActor::CollectDrawables() {
     m_nWinding = WINDING_UNKNOWN;
+    const bool wasEmpty = m_drawables.empty();
     m_drawables.clear();
     CollectNodeDrawables(m_geode.get(), m_drawables);
     if (m_bOutlineAttached) {
@@ -196,6 +184,7 @@ void CLitActor::CollectDrawables() {
             return std::binary_search(outline.begin(), outline.end(), drawable);
         });
     }
+    OnDrawablesChanged(wasEmpty);
     InvalidateBound();
     InvalidateBoundsAbove();
 }
@@ -242,10 +231,15 @@ void CLitActor::CopyGeometry(sglGeode& target, const LitDrawableList& source) {
         if (const auto copy = CopyDrawable(*drawable)) target.addGeometry(copy.get());
 }
 
+void CLitActor::CopyOwnGeometry(sglGeode& target) const {
+    const OwnLook look(*this);
+    CopyGeometry(target, m_drawables);
+}
+
 bool CLitActor::HasTexturedGeometry() const {
     if (!GetGeometryGeode()) return false;
     return std::any_of(m_drawables.begin(), m_drawables.end(), [](const auto& drawable) {
-        const auto* const material = FindStatelet<sglMaterial>(*drawable);
+        const auto* const material = FindMaterial(*drawable);
         return material && material->getTextureCount() > 0;
     });
 }
@@ -257,12 +251,13 @@ sglVec3f CLitActor::GetNearestVertexToCenter() {
     for (const auto& drawable : m_drawables) {
         const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
         if (!set || !set->getVertices().isUsable()) continue;
-        VisitVertices(*set, [&](const sglVec3f& vertex) {
+        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i) {
+            const sglVec3f vertex = set->getVertices().getPoint<float>(i);
             const float distance = (vertex - center).length();
-            if (distance >= best) return;
+            if (distance >= best) continue;
             best = distance;
             nearest = vertex;
-        });
+        }
     }
     return GetWorldFrame().PointToGlobal(nearest);
 }

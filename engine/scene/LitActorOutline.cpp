@@ -25,15 +25,6 @@ bool IsOnMainThread() {
            QThread::currentThread() == QCoreApplication::instance()->thread();
 }
 
-void PaintLines(const LitDrawableList& lines, const CLitColor& color) {
-    if (lines.empty()) return;
-    const auto data = sglMake<sglDeleteableDataPtr<sglVec4f>>(new sglVec4f[1]);
-    *data->getArray() = {color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f,
-                         color.m_nAlpha / 255.0f};
-    for (const auto& drawable : lines)
-        if (auto* set = dynamic_cast<sglGeoSet*>(drawable.get())) set->setColors(SGL_OVERALL, data);
-}
-
 // New sets that read the arrays of the others, with the usual look of outlines.
 LitDrawableList CopyLines(const LitDrawableList& source) {
     LitDrawableList copies;
@@ -173,8 +164,9 @@ bool CLitActor::AttachDrawables(bool attach, std::int32_t mode) {
     const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!attach) {
         DetachOutline();
-    } else if (!m_bOutlineAttached && scene && scene->IsOutlineReady()) {
-        if (NeedsRepresentation(mode)) BuildRepresentation(mode);
+    } else if (scene && scene->IsOutlineReady()) {
+        // An outline that was wished for before may have come from the worker since.
+        if (!m_bOutlineAttached && NeedsRepresentation(mode)) BuildRepresentation(mode);
         StyleOutline();
         for (const auto& line : SelectOutline(m_nOutlineMode))
             if (!line->getNumParents()) geode->addGeometry(line.get());
@@ -200,8 +192,7 @@ void CLitActor::StyleOutline() {
 
 void CLitActor::SetOutlineColor(const CLitColor& color) {
     m_outlineColor = color;
-    const std::shared_ptr<Outline> outline = m_outline;
-    if (!outline) return;
+    if (!IsOutlineBuilt()) return;
 
     constexpr std::uint8_t translucentAlpha = 32;
     const CLitViewportPropSet& settings = CLitViewportPropSet::Of(m_pVornic);
@@ -211,9 +202,8 @@ void CLitActor::SetOutlineColor(const CLitColor& color) {
     CLitColor shown = settings.GetOutlineColorPerActor() ? material.m_diffuse : color;
     shown.m_nAlpha =
         std::min(color.m_nAlpha, opaque ? settings.GetOutlineColor().m_nAlpha : translucentAlpha);
-    LitDrawableList lines;
-    outline->Select(3, lines);
-    PaintLines(lines, shown);
+    for (const auto& line : SelectOutline(3))
+        if (auto* const set = dynamic_cast<sglGeoSet*>(line.get())) PaintLines(*set, shown);
 }
 
 void CLitActor::SetOutlineWidth(float width) {

@@ -2,6 +2,7 @@
 #include "engine/document/LitKUnitManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/geometry/LitPropFrame.h"
+#include "engine/render/LitTextureManager.h"
 #include "engine/scene/LitActorExtras.h"
 #include "engine/scene/LitPropertyPrototype.h"
 #include "engine/viewport/LitMaterial.h"
@@ -108,24 +109,33 @@ void CLitActor::ApplyTimeChange(float from, float to) {
         CLitModifiable::ApplyTimeChange(from, to);
 }
 
+bool CLitActor::IsIllustrated() const {
+    const std::int32_t mode = IsSpecialActor() ? -1 : GetRenderMode(m_pVornic);
+    return mode >= SHADED_ILLUSTRATION && mode <= ILLUSTRATION_WITHOUT_SILHOUETTE;
+}
+
+// Keeps the colour aside for the other render modes, and answers what an illustration shows of it.
+CLitColor CLitActor::Illustrate(const CLitColor& color) {
+    if (!GetMaterial()) {
+        CLitMaterial shown;
+        SetMaterial(LitMake<CLitMaterial>(GetMaterial(shown)));
+    }
+    CLitColor& kept = GetMaterial()->m_diffuse;
+    kept = color;
+    kept.m_nAlpha = GetEffectiveAlpha();
+    if (GetRenderMode(m_pVornic) != COLORED_ILLUSTRATION) return {255, 255, 255};
+    CLitColor pale = color;
+    std::uint8_t hue, lightness, saturation;
+    pale.GetHLS(hue, lightness, saturation);
+    pale.SetHLS(hue, std::uint8_t(lightness + (255 - lightness) * 0.75), saturation);
+    return pale;
+}
+
 void CLitActor::SetColor(CLitPropColor* property) {
     if (!property || GetVisibilityMode() != LIT_LIVING) return;
     CLitColor color = property->GetValue();
     SetOwnColor(color, false);
-
-    const std::int32_t mode = IsSpecialActor() ? -1 : GetRenderMode(m_pVornic);
-    if (mode >= SHADED_ILLUSTRATION && mode <= ILLUSTRATION_WITHOUT_SILHOUETTE) {
-        // Illustrations paint with the material of the drawable.
-        color.m_nAlpha = GetEffectiveAlpha();
-        if (CLitMaterial* const material = GetMaterial())
-            material->m_diffuse = color;
-        else
-            SetMaterial(LitMake<CLitMaterial>(color));
-        if (mode != COLORED_ILLUSTRATION) return;
-        std::uint8_t hue, lightness, saturation;
-        color.GetHLS(hue, lightness, saturation);
-        color.SetHLS(hue, std::uint8_t(lightness + (255 - lightness) * 0.75), saturation);
-    }
+    if (IsIllustrated()) color = Illustrate(color);
     CLitMaterial material;
     GetMaterial(material);
     color.m_nAlpha = material.m_diffuse.m_nAlpha;
@@ -151,7 +161,8 @@ void CLitActor::SetAlpha(CLitPropUChar* property) {
 // Of glass a quarter is seen, of glassy plastic half.
 std::uint8_t CLitActor::GetShownAlpha() const {
     const std::int32_t effect = GetEnvEffect();
-    return std::uint8_t(GetEffectiveAlpha() * (effect == 5 ? 64 : effect == 6 ? 128 : 255) / 255);
+    const int seen = effect == LIT_ENV_GLASS ? 64 : effect == LIT_ENV_GLASS_PLASTIC ? 128 : 255;
+    return std::uint8_t(GetEffectiveAlpha() * seen / 255);
 }
 
 void CLitActor::SetArea(CLitPropNumerical<float>* property) {
@@ -188,7 +199,9 @@ void CLitActor::SetInertiaAxes(CLitProp<CLitFrame>* property) {
 
 void CLitActor::SetPriorityProperty(CLitPropEnum* property) {
     if (!property) return;
-    const std::int32_t priority = std::int32_t(property->GetValue()) - PRIORITY_OFFSET;
+    // The renderer has no pass for other priorities; -1 is the item of an actor without one.
+    const auto item = std::int32_t(property->GetValue());
+    const std::int32_t priority = std::clamp(item, -1, 2 * PRIORITY_OFFSET) - PRIORITY_OFFSET;
     if (priority != m_nPriority) SetPriority(priority);
 }
 

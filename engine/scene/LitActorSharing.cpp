@@ -1,7 +1,7 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/geometry/LitGeoSetCopy.h"
-#include "engine/scene/LitActorTextures.h"
+#include "engine/scene/LitActorOwnLook.h"
 #include "engine/scene/LitObjGlobalServer.h"
 #include "engine/storage/LitNewId.h"
 #include "sgl/LitUserData.h"
@@ -56,14 +56,19 @@ void CLitActor::MakeGeometryUnique() {
     StopOutlineThread();
     const bool outlined = m_bOutlineAttached;
     AttachDrawables(false, 0);
-    for (const auto& drawable : LitDrawableList(m_drawables)) {
-        const sglRef<sglGeoSet> copy = CopyGeoSet(drawable.get());
-        if (!copy) continue;
-        // The colour that the copy returns to.
-        const CLitColor color = GetOwnColorOf(drawable);
-        if (m_ownColors) m_ownColors->Add(copy.get(), color);
-        geode->removeGeometry(drawable.get());
+    geode->removeGeometries([](const sglDrawable&) { return true; });
+    std::vector<OwnMaterials::Entry> entries;
+    for (const auto& drawable : m_drawables) {
+        sglRef<sglDrawable> copy = CopyGeoSet(drawable.get());
+        if (!copy) copy = drawable;
         geode->addGeometry(copy.get());
+        // The look that the copy returns to.
+        if (const auto* const own = m_ownMaterials ? m_ownMaterials->Find(drawable.get()) : nullptr)
+            entries.push_back({copy.get(), own->m_material, own->m_color});
+    }
+    if (m_ownMaterials) {
+        m_ownMaterials->m_entries = std::move(entries);
+        m_ownMaterials->Sort();
     }
     CollectDrawables();
     RenameGeometry();
@@ -96,8 +101,7 @@ void CLitActor::ShareGeometryOf(CLitActor* source, bool registerGeode) {
     StopOutlineThread();
     const bool outlined = m_bOutlineAttached;
     ClearRepresentation();
-    while (sglDrawable* const drawable = geode->getGeometry(0))
-        geode->removeGeometry(drawable);
+    geode->removeGeometries([](const sglDrawable&) { return true; });
     for (const auto& drawable : source->m_drawables) {
         // Copies, so that each actor has colours of its own; what can't be copied is shared.
         const std::size_t count = geode->getNumGeometries();

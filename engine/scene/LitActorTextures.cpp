@@ -247,7 +247,7 @@ void CLitActor::LoadImportedTextures(CLitTexture* texture) {
         return found.isEmpty() ? folder + u'/' + CLitIO::GetFileName(file) : found;
     };
     for (const auto& drawable : m_drawables) {
-        const sglRef<sglMaterial> material(FindStatelet<sglMaterial>(*drawable));
+        const sglRef<sglMaterial> material(FindMaterial(*drawable));
         const int layers = material ? material->getTextureCount() : 0;
         if (layers) materials.push_back(material);
         for (int unit = 0; unit < layers; ++unit) {
@@ -282,6 +282,8 @@ void CLitActor::ChangeTexture(Change change) {
     }
     CLitTextureManager* const textures = m_pVornic ? m_pVornic->GetTextureManager() : nullptr;
     const auto texture = LitMake<CLitTexture>(textures);
+    // As for an actor without a texture.
+    texture->SetTexEnv(MakeEnvironment(GL_MODULATE));
     change(*texture);
     SetTexture(texture.get());
 }
@@ -503,7 +505,7 @@ void CLitActor::CollectFileReference(std::set<QString>& files, const CLitPropert
 void CLitActor::CollectFileReferences(std::set<QString>& files) const {
     CLitKAssyGroup::CollectFileReferences(files);
     for (const auto& drawable : m_drawables)
-        if (const auto* const material = FindStatelet<sglMaterial>(*drawable))
+        if (const auto* const material = FindMaterial(*drawable))
             for (int layer = 0; layer < material->getTextureCount(); ++layer)
                 files.insert(QString::fromStdString(material->textureLayers[layer].name));
 }

@@ -6,9 +6,9 @@
 #include "engine/scene/LitActorExtras.h"
 #include "engine/scene/LitAssyRoot.h"
 #include "engine/selection/LitPropertyManager.h"
+#include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitPropEnum.h"
-#include "Fennix/LitPropertySet.h"
 #include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitPropString.h"
 #include "platform/Texts.h"
@@ -36,14 +36,12 @@ const QString NAME = QStringLiteral("Actor.Name");
 
 std::int32_t Id(QStringView key) { return CLitPropIDServer::Instance().GetID(key); }
 
-bool IsMeta(QStringView key) { return key.startsWith(u"meta.", Qt::CaseInsensitive); }
-
 /// What the stored name of a linked property says: "word 2" stands for the name of the second group
 /// above.
 struct LinkedName {
     explicit LinkedName(const QString& name) : m_key(name) {
         const qsizetype space = name.indexOf(u' ');
-        if (space < 0 || name == OWN_TEXT || IsMeta(name)) return;
+        if (space < 0 || name == OWN_TEXT || CLitModifiable::IsMetaPropertyName(name)) return;
         m_nLevel = QStringView(name).mid(space + 1).toInt();
         m_key = NAME;
     }
@@ -100,12 +98,17 @@ void CLitActor::SetName(CLitPropString* property) {
     if (!property || property->GetValue() == GetDisplayName()) return;
     static const std::int32_t s_nName = Id(NAME);
     static const std::int32_t s_nToolTip = Id(u"Actor.ToolTip");
+    // Documents take a tool tip that isn't the name for a text of its own: one that repeats the
+    // name has to follow it.
+    const auto* const toolTip = dynamic_cast<const CLitPropString*>(GetNeutralProperty(s_nToolTip));
+    const bool follows = !toolTip || (toolTip->GetValue() == GetDisplayName() &&
+                                      GetLinkedToolTipPropertyName() == NAME);
     SetDisplayName(property->GetValue());
     AddNeutralProperty(s_nName);
     if (const CLitTrack* const track = GetTrack(s_nName); track && track->GetKeyMap())
         if (auto* key = dynamic_cast<CLitPropString*>(track->GetKeyMap()->GetValueAt(0)))
             key->SetValue(property->GetValue());
-    if (!HasNeutralProperty(s_nToolTip)) AddNeutralProperty(s_nToolTip);
+    if (follows) AddNeutralProperty(s_nToolTip);
 }
 
 void CLitActor::SetDisplayName(const QString& name) {
@@ -179,30 +182,33 @@ void CLitActor::SetLinkedToolTipProperty(CLitPropEnum* property) {
 
 LitRef<CLitIModifier> CLitActor::MakeLinkedToolTipPropertyModifier() {
     static const std::int32_t s_nID = Id(u"Actor.LinkedToolTipProperty");
+    // Groups above and meta-properties change without the actor's hearing of it.
+    ClearLabelProperties();
     const CLitPropertyIdMap& labels = GetLabelProperties();
     if (labels.empty()) return {};
     const auto place = labels.find(s_nID);
-    const auto* const known =
+    LitRef<CLitPropEnum> choices =
         place == labels.end() ? nullptr : dynamic_cast<CLitPropEnum*>(place->second.get());
-    const LitRef<CLitPropEnum> choices = known ? LitClone(*known) : MakeChoices();
-    if (!known) choices->AddItem(0, OWN_TEXT);
-    choices->SetValue(FindItem(*choices, GetLinkedToolTipPropertyName()));
+    ClearLabelProperties();
+    if (!choices) {
+        choices = MakeChoices();
+        choices->AddItem(0, OWN_TEXT);
+    }
     return LitBind<&CLitActor::SetLinkedToolTipProperty>(this, choices);
 }
 
 void CLitActor::CreateLabelPropertySet(CLitPropertyIdMap& labels) {
+    static const std::vector<std::int32_t> s_ids = [] {
+        const auto [first, last] = std::minmax({Id(NAME), Id(u"Actor.Alpha")});
+        return std::vector{first, last};
+    }();
     std::vector<CLitNode<QString>> properties, metaProperties, parents;
-    const LitRef<CLitPropertySet> set = CreatePropertySet();
-    std::vector<CLitProperty*> all;
-    set->GetProperties(all);
-    for (const CLitProperty* property : all) {
-        const QString& key = property->GetName();
-        if (!property->IsVisible()) continue;
-        if (key == NAME || key == u"Actor.Alpha")
+    LitVisitModifiers(*this, s_ids, true, [&](const CLitIModifier& modifier) {
+        if (const CLitProperty* property = modifier.GetProperty(); property->IsVisible())
             properties.push_back({property->GetLabelAndName(), {}});
-        else if (IsMeta(key))
-            metaProperties.push_back({property->GetLabelAndName(), {}});
-    }
+    });
+    for (const auto& [id, property] : GetMetaProperties())
+        if (property->IsVisible()) metaProperties.push_back({property->GetLabelAndName(), {}});
     const auto byName = [](const auto& a, const auto& b) { return a.name < b.name; };
     std::sort(properties.begin(), properties.end(), byName);
     std::sort(metaProperties.begin(), metaProperties.end(), byName);

@@ -1,14 +1,30 @@
 #include "engine/scene/LitStatelets.h"
 
+#include "engine/geometry/LitGeoSetArrays.h"
+#include "Fennix/LitColor.h"
 #include "sgl/sglAntiAliasLine.h"
 #include "sgl/sglCullMode.h"
 #include "sgl/sglFrontFace.h"
 #include "sgl/sglLighting.h"
 #include "sgl/sglLineWidth.h"
+#include "sgl/sglMaterial.h"
 #include "sgl/sglTransparency.h"
 
 #include <algorithm>
 #include <mutex>
+
+sglMaterial* FindMaterial(const sglDrawable& drawable) {
+    for (const auto& statelet : GetStatelets(drawable))
+        if (statelet->getType() == sglStateletType::Material)
+            return static_cast<sglMaterial*>(statelet.get());
+    return nullptr;
+}
+
+void PaintLines(sglGeoSet& lines, const CLitColor& color) {
+    const sglVec4f value{color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f,
+                         color.m_nAlpha / 255.0f};
+    lines.setColors(SGL_OVERALL, geoset::Fill<sglVec4f>(1, [&](std::size_t) { return value; }));
+}
 
 void ReplaceStatelet(sglDrawable& drawable, const sglRef<sglStatelet>& statelet) {
     sglStateletList::Statelets statelets = GetStatelets(drawable);

@@ -2,6 +2,10 @@
 
 #include "sgl/sglDrawable.h"
 
+class CLitColor;
+class sglGeoSet;
+class sglMaterial;
+
 /// Statelets of drawables. Many drawables share one, since the renderer sorts by lists of them: a
 /// drawable is changed by giving it another list, never by changing what the list holds.
 
@@ -17,6 +21,12 @@ Statelet* FindStatelet(const sglDrawable& drawable) {
         if (auto* found = dynamic_cast<Statelet*>(statelet.get())) return found;
     return nullptr;
 }
+
+/// The same for a material, at less cost.
+sglMaterial* FindMaterial(const sglDrawable& drawable);
+
+/// Lines and points show a colour, not a material.
+void PaintLines(sglGeoSet& lines, const CLitColor& color);
 
 /// Puts it in the place of the first of its type, or behind the others.
 void ReplaceStatelet(sglDrawable& drawable, const sglRef<sglStatelet>& statelet);

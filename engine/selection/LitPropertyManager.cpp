@@ -220,9 +220,9 @@ QString CLitPropertyManager::GetLinkedPropertyText(const CLitModifiable* object,
                                                    const QString& name,
                                                    const CLitUnitManager* units) {
     if (!object || name.isEmpty()) return {};
-    const LitRef<CLitProperty> property =
-        object->GetPropertyById(CLitPropIDServer::Instance().GetID(
-            name.contains(u' ') ? u"Actor.Name" : QStringView(name)));
+    const bool isLevel = name.contains(u' ') && !CLitModifiable::IsMetaPropertyName(name);
+    const LitRef<CLitProperty> property = object->GetPropertyById(
+        CLitPropIDServer::Instance().GetID(isLevel ? u"Actor.Name" : QStringView(name)));
     if (!property) return {};
     QString text;
     if (const auto* string = dynamic_cast<const CLitProp<QString>*>(property.get()))

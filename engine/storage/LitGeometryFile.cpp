@@ -14,6 +14,11 @@ sglRef<sglGeode> LitCopyGeode(sglGeode& geode) {
     copy->setName(geode.getName());
     if (const auto* const record = dynamic_cast<const CLitUserData*>(geode.getUserData()))
         copy->setUserData(sglMake<CLitUserData>(*record));
+    CLitAssyGroup* const owner = CLitObjGlobalServer::FindObjectOfNode(&geode);
+    if (const CLitActor* const actor = owner ? owner->AsActor() : nullptr) {
+        actor->CopyOwnGeometry(*copy);
+        return copy;
+    }
     LitDrawableList drawables;
     CLitActor::CollectNodeDrawables(&geode, drawables);
     CLitActor::CopyGeometry(*copy, drawables);

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKeyMap.h"
 #include "engine/annotations/LitInterpolAnchor.h"
+#include "engine/geometry/LitFrameForm.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitObjGlobalServer.h"
 #include "engine/storage/LitLoadContext.h"
@@ -81,7 +82,12 @@ TEST_F(LitPropAnchorTest, IsWrittenWithTheObjectItIsAttachedTo) {
     EXPECT_FALSE(copy->ReadXml(m_element, {})) << "nobody finds the object";
 
     CLitPropAnchor::s_bWriteGlobalFrame = true;
-    EXPECT_TRUE(Write(*property).child("GlobalFrame"));
+    CLitFrame place, written;
+    place.SetOrigin({5, 0, 0});
+    m_pump->SetLocalFrame(place);
+    m_bolt->SetLocalFrame(place);
+    ReadXmlFrame(Write(*property).child("GlobalFrame"), written);
+    EXPECT_EQ(written.GetOrigin(), (sglVec3f{10, 0, 0}));
     CLitPropAnchor::s_bWriteGlobalFrame = false;
 
     CLitAnchor3D unsaved = property->GetValue();

@@ -5,6 +5,7 @@
 #include "sgl/sglIndexedTriangleSet.h"
 #include "sgl/sglPointSet.h"
 #include "sgl/sglTransform.h"
+#include "sgl/sglTriangleStripSet.h"
 #include "tests/engine/geometry/GeoSets.h"
 
 #include <gtest/gtest.h>
@@ -168,6 +169,15 @@ TEST(LitGeometryQueries, CountsInstancesOnceUnlessToldOtherwise) {
     EXPECT_EQ(once.m_nPrimitives, 3u);
     EXPECT_EQ(all.m_nTriangles, 12u);
     EXPECT_EQ(all.m_nDrawables, 2u);
+
+    const auto plain = sglMake<sglTriangleStripSet>();
+    plain->setNumPrimitives(3);
+    plain->setVertices(MakeArray(std::vector<sglVec3f>(12)));
+    plain->setStripLengths(MakeArray<std::uint32_t>({4, 5, 3}));
+    LitGeometryCounts counts;
+    CountGeometry(MakeGeode({plain}).get(), counts, true);
+    EXPECT_EQ(counts.m_nTriangles, 6u) << "strips without indices count too";
+    EXPECT_EQ(counts.m_nVertices, 12u);
 }
 
 } // namespace

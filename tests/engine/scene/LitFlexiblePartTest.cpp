@@ -129,6 +129,11 @@ TEST_F(LitFlexiblePartTest, ADragOfAHandleIsOneStepAndSelectsThePipe) {
     EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->IsEmpty());
     history->Undo();
     EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end, 1e-4));
+
+    m_pipe->OnAnchorDragStart(m_pipe->FindAnchor(33));
+    m_pipe->OnAnchorDrag(&dragged);
+    m_pipe->AbortAnchorDrag();
+    EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end, 1e-4)) << "a drag given up";
 }
 
 } // namespace
