@@ -5,6 +5,7 @@
 #include "engine/document/LitILinks.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitActorExtras.h"
+#include "engine/scene/LitPropertyPrototype.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/LitIOManager.h"
 #include "Fennix/LitModifier.h"
@@ -135,57 +136,35 @@ bool CLitActor::PauseAtPulse(std::int32_t id) {
 }
 
 LitRef<CLitIModifier> CLitActor::MakeLinkModifier() {
-    static const auto s_prototype = [] {
-        const auto property = LitMake<CLitProp<CLitLink>>(u"Link");
-        property->SetLabelId(LABEL_LINK);
-        property->SetGroup(GROUP_EVENT);
-        return property;
-    }();
-    const auto property = LitClone(*s_prototype);
-    property->SetValue(GetLink());
-    return LitBind<&CLitActor::SetLinkProperty>(this, property);
+    static const auto s_prototype =
+        MakePropertyPrototype<CLitProp<CLitLink>>(u"Link", {LABEL_LINK, GROUP_EVENT});
+    return LitBind<&CLitActor::SetLinkProperty>(this, CopyWithValue(s_prototype, GetLink()));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeLinkResourcePackModifier() {
-    static const auto s_prototype = [] {
-        const auto property = LitMake<CLitProp<bool>>(u"Link.Resource.Pack");
-        property->SetLabelId(LABEL_RESOURCE_PACK);
-        property->SetGroup(GROUP_EVENT);
-        property->SetSave(false);
-        return property;
-    }();
-    const auto property = LitClone(*s_prototype);
-    property->SetValue(GetLink().m_bResourcePack);
-    return LitBind<&CLitActor::SetLinkResourcePack>(this, property);
+    static const auto s_prototype = MakePropertyPrototype<CLitProp<bool>>(
+        u"Link.Resource.Pack",
+        {.m_nLabel = LABEL_RESOURCE_PACK, .m_nGroup = GROUP_EVENT, .m_nOff = LIT_PROP_SAVE});
+    return LitBind<&CLitActor::SetLinkResourcePack>(
+        this, CopyWithValue(s_prototype, GetLink().m_bResourcePack));
 }
 
 LitRef<CLitIModifier> CLitActor::MakePulseModifier() {
     static const auto s_prototype = [] {
-        const auto property = LitMake<CLitPropEnum>(u"Actor.Pulse");
-        property->SetLabelId(LABEL_PULSE);
-        property->SetGroup(GROUP_EVENT);
-        property->SetOrder(17);
-        property->SetVisible(false);
+        const auto property = MakePropertyPrototype<CLitPropEnum>(
+            u"Actor.Pulse", {LABEL_PULSE, GROUP_EVENT, 17, LIT_PROP_VISIBLE});
         property->AddItemById(0, LABEL_NONE);
         property->AddItem(1, QStringLiteral("200 ms"));
         property->AddItem(2, QStringLiteral("400 ms"));
         property->AddItem(3, QStringLiteral("800 ms"));
         return property;
     }();
-    const auto property = LitClone(*s_prototype);
-    property->SetValue(std::uint32_t(GetPulseMode()));
-    return LitBind<&CLitActor::SetPulse>(this, property);
+    return LitBind<&CLitActor::SetPulse>(this,
+                                         CopyWithValue(s_prototype, std::uint32_t(GetPulseMode())));
 }
 
 LitRef<CLitIModifier> CLitActor::MakePulseColorModifier() {
-    static const auto s_prototype = [] {
-        const auto property = LitMake<CLitPropColor>(u"Actor.Pulse.Color");
-        property->SetLabelId(LABEL_PULSE_COLOR);
-        property->SetGroup(GROUP_EVENT);
-        property->SetOrder(18);
-        return property;
-    }();
-    const auto property = LitClone(*s_prototype);
-    property->SetValue(GetPulseColor());
-    return LitBind<&CLitActor::SetPulseColor>(this, property);
+    static const auto s_prototype = MakePropertyPrototype<CLitPropColor>(
+        u"Actor.Pulse.Color", {LABEL_PULSE_COLOR, GROUP_EVENT, 18});
+    return LitBind<&CLitActor::SetPulseColor>(this, CopyWithValue(s_prototype, GetPulseColor()));
 }

@@ -6,8 +6,8 @@ class sglGeoSet;
 class sglLineStripSet;
 class sglMonoIndexedTriangleStripSet;
 
-/// The work on meshes behind the outline of an actor. Whoever knows how to do it sets the functions
-/// before the first document; without them actors have empty outlines. The outline worker calls
+/// The work on meshes behind the outline of an actor. The functions are set before the first
+/// document; without them actors have empty outlines. The outline worker calls
 /// them too.
 struct LitOutlineTools {
     static LitOutlineTools& Instance();

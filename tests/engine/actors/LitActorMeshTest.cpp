@@ -3,17 +3,18 @@
 #include "engine/commands/LitCmdChangePropertyMap.h"
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitKPropertyManager.h"
+#include "engine/render/LitRenderer.h"
 #include "engine/render/LitTexture.h"
 #include "engine/render/LitTextureManager.h"
 #include "engine/scene/LitObjGlobalServer.h"
 #include "engine/scene/LitStatelets.h"
 #include "engine/viewport/LitMaterial.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/LitPropColor.h"
 #include "Fennix/LitPropEnum.h"
 #include "Fennix/LitPropIDServer.h"
 #include "sgl/sglColorMask.h"
 #include "sgl/sglLighting.h"
-#include "tests/engine/document/NoViewports.h"
 #include "tests/engine/geometry/GeoSets.h"
 #include "tests/engine/scene/ActorFixture.h"
 
@@ -109,11 +110,6 @@ TEST_F(LitActorMeshTest, InstancesShareTheAngleOfTheirOutline) {
     EXPECT_EQ(mesh->GetOutlineColor(), CLitColor(1, 2, 3, 128));
 }
 
-/// Draws each object as it is told.
-struct CustomViewports : NoViewports {
-    std::int32_t GetRenderMode() const override { return 11; }
-};
-
 TEST_F(LitActorMeshTest, SilhouettesWriteDepthOnly) {
     const auto mesh = MakeMesh();
     const auto hasColorMask = [&] {
@@ -128,9 +124,7 @@ TEST_F(LitActorMeshTest, SilhouettesWriteDepthOnly) {
     EXPECT_TRUE(mesh->HasOutlinedRendering());
     EXPECT_FALSE(hasColorMask()) << "other render modes draw all objects alike";
 
-    const LitForwardRef<CustomViewports> manager(LitMake<CustomViewports>());
-    m_core->SetManager<CLitViewportManager>(
-        reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
+    m_core->GetViewportManager()->SetRenderMode(LIT_RENDER_CUSTOM);
     mesh->ApplyRendering(mesh->GetRendering());
     EXPECT_TRUE(hasColorMask());
     EXPECT_FALSE(isLit());

@@ -1,12 +1,15 @@
 #include "engine/actors/LitActorMesh.h"
 #include "engine/geometry/LitFrameTex.h"
+#include "engine/geometry/LitPropFrame.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/render/LitTexture.h"
 #include "engine/render/LitTextureManager.h"
 #include "engine/scene/LitOutlineTools.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitMaterial.h"
 #include "Fennix/LitPropColor.h"
 #include "Fennix/LitPropEnum.h"
+#include "Fennix/LitPropertySet.h"
 #include "Fennix/LitPropString.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
@@ -80,7 +83,7 @@ TEST_F(LitMeshInViewportTest, AStyleWithOutlineBringsItInTheCustomMode) {
     }
 }
 
-TEST_F(LitMeshInViewportTest, AFirstPictureFacesTheViewerAndADragTurnsItByTheViewsWidth) {
+TEST_F(LitMeshInViewportTest, AFirstPictureFacesTheViewer) {
     CLitFrame turned;
     turned.RotateAround({}, {0, 1, 0}, 0.5f);
     m_mesh->SetLocalFrame(turned);
@@ -89,10 +92,28 @@ TEST_F(LitMeshInViewportTest, AFirstPictureFacesTheViewerAndADragTurnsItByTheVie
     const CLitFrameTex& projection = m_mesh->GetTextureFrame();
     EXPECT_EQ(projection.GetProjectionMode(), LIT_PROJECTION_PLANAR);
     EXPECT_TRUE(turned.VectorToGlobal(projection.GetZAxis()).equals({0, 0, 1}, 1e-4));
+}
+
+TEST_F(LitMeshInViewportTest, ADragMovesOrTurnsThePicture) {
+    Set<CLitPropPath>(*m_mesh, u"Texture.Map.Path", CLitTextureManager::GetMapPath("TexCheck.bmp"));
+    // The part is one unit wide, which is 50 pixels.
+    m_core->SetInteractionMode(LIT_INTERACTION_MOVE_TEXTURE);
+    m_mesh->OnMouseMove(m_viewport.get(), {110, 40}, {135, 40});
+    EXPECT_NEAR(m_mesh->GetTexture(0)->GetFrame().GetOrigin().x, 0.5f, 1e-3);
 
     m_core->SetInteractionMode(LIT_INTERACTION_TURN_TEXTURE);
-    m_mesh->OnMouseMove(m_viewport.get(), {50, 50}, {50 + WIDTH / 2, 50});
-    EXPECT_TRUE(m_mesh->GetShownTexture()->GetFrame().GetXAxis().equals({-1, 0, 0}, 1e-4));
+    LitValue<CLitPropertyMap> changes;
+    m_mesh->OnMouseUp(m_viewport.get(), {0, 0}, {WIDTH / 2, 0}, &*changes);
+    const CLitPropertySet* const change = changes->FindObjectSet(m_mesh.get());
+    ASSERT_TRUE(change);
+    const auto* const frame = change->Find<CLitProp<CLitFrame>>(u"Texture.Frame.2D");
+    ASSERT_TRUE(frame);
+    EXPECT_NEAR(frame->GetValue().GetXAxis().x, -1, 1e-5) << "half the width is half a turn";
+
+    m_core->SetInteractionMode(LIT_INTERACTION_NONE);
+    m_mesh->OnMouseMove(m_viewport.get(), {110, 40}, {160, 40});
+    GetRoot().PublishChanges();
+    EXPECT_NEAR(m_mesh->GetWorldFrame().GetOrigin().x, 1, 1e-3);
 }
 
 } // namespace

@@ -9,7 +9,7 @@
 #include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
-#include "tests/engine/document/NoViewports.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "tests/support/GlFixture.h"
 
 namespace {
@@ -263,11 +263,6 @@ struct Panel : CLitKAssyGroup {
 
 TEST_F(LitAnchorDrawing, screen_handles_lie_where_their_owner_puts_them) {
     const auto core = LitMake<CLitVornic>();
-    const auto viewports = LitMake<NoViewports>();
-    // Only the interface counts; the manager's own class isn't known here.
-    const LitForwardRef<NoViewports> manager(viewports);
-    core->SetManager<CLitViewportManager>(
-        reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
     const auto viewport = LitMake<CLitViewport>();
     CLitDC::GetCurrent().SetViewport(viewport.get());
 
@@ -282,7 +277,7 @@ TEST_F(LitAnchorDrawing, screen_handles_lie_where_their_owner_puts_them) {
     };
     anchor->SetOrigin({20, 30, 0});
     EXPECT_FALSE(isDrawnAt(20, 30)) << "not the current viewport";
-    viewports->m_pCurrent = viewport.get();
+    ASSERT_TRUE(core->GetViewportManager()->AddViewport(viewport.get()));
     EXPECT_TRUE(isDrawnAt(20, 30));
     anchor->SetPercentMode(true);
     anchor->SetOrigin({80, 10, 0});

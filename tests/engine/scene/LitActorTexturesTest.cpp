@@ -13,7 +13,6 @@
 #include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitPropString.h"
 #include "sgl/sglImageFile.h"
-#include "tests/engine/document/NoViewports.h"
 #include "tests/engine/scene/ActorFixture.h"
 #include "tests/sgl/SceneFixture.h"
 
@@ -136,46 +135,6 @@ TEST_F(LitActorTexturesTest, UndoTakesATextureOffWithItsProjection) {
         EXPECT_EQ(m_mesh->GetTextureFrame().GetProjectionMode(), LIT_PROJECTION_NONE);
         commands.Redo();
     }
-}
-
-/// A hundred pixels are one unit of the scene.
-struct FlatViewports : NoViewports {
-    std::optional<sglVec3f> GetPointOnViewPlane(const QPoint& pixel,
-                                                const sglVec3f&) const override {
-        return sglVec3f{float(pixel.x()) / 100, float(pixel.y()) / 100, -5};
-    }
-    int GetWidth() const override { return 200; }
-};
-
-TEST_F(LitActorTexturesTest, ADragMovesOrTurnsThePicture) {
-    Set<CLitPropPath>(u"Texture.Map.Path", WritePicture("two.rgb", RED, GREEN));
-    Set<CLitPropEnum>(u"Texture.Projection.Mode", std::uint32_t(LIT_PROJECTION_PLANAR));
-    const LitForwardRef<FlatViewports> manager(LitMake<FlatViewports>());
-    m_core->SetManager<CLitViewportManager>(
-        reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
-
-    // The part is two units wide.
-    m_core->SetInteractionMode(LIT_INTERACTION_MOVE_TEXTURE);
-    m_mesh->OnMouseMove(nullptr, {0, 0}, {100, 0});
-    EXPECT_NEAR(m_mesh->GetTexture(0)->GetFrame().GetOrigin().x, 0.5f, 1e-5);
-    render();
-    EXPECT_TRUE(pixel(20, 50).near(GREEN, 60)) << pixel(20, 50);
-
-    m_core->SetInteractionMode(LIT_INTERACTION_TURN_TEXTURE);
-    LitValue<CLitPropertyMap> changes;
-    m_mesh->OnMouseUp(nullptr, {0, 0}, {100, 0}, &*changes);
-    const CLitPropertySet* const change = changes->FindObjectSet(m_mesh.get());
-    ASSERT_TRUE(change);
-    const auto* const frame = dynamic_cast<const CLitProp<CLitFrame>*>(
-        change->FindProperty(CLitPropIDServer::Instance().GetID(u"Texture.Frame.2D")));
-    ASSERT_TRUE(frame);
-    EXPECT_NEAR(frame->GetValue().GetXAxis().x, -1, 1e-5) << "half the width is half a turn";
-
-    m_core->SetInteractionMode(LIT_INTERACTION_NONE);
-    const float before = m_mesh->GetWorldFrame().GetOrigin().x;
-    m_mesh->OnMouseMove(nullptr, {0, 0}, {100, 0});
-    GetRoot().PublishChanges();
-    EXPECT_NEAR(m_mesh->GetWorldFrame().GetOrigin().x, before + 1, 1e-5);
 }
 
 TEST_F(LitActorTexturesTest, ReflectionsGoWithoutTheTexture) {

@@ -7,6 +7,7 @@
 #include "engine/views/LitViewManager.h"
 #include "Fennix/LitLink.h"
 #include "Fennix/LitPropIDServer.h"
+#include "Fennix/LitPropLink.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QTemporaryDir>
@@ -67,6 +68,16 @@ TEST_F(LitLinkManagerTest, LeadsThroughTheDocument) {
         }
     }
     EXPECT_EQ(m_noted->m_links.size(), qsizetype(std::size(cases)));
+}
+
+TEST_F(LitLinkManagerTest, APartsLinkFindsItsViewUnderAnyName) {
+    const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(CLitLink(QStringLiteral("view://Second")));
+    part->SetLinkProperty(link.get());
+    m_views[1]->SetDisplayName(QStringLiteral("Last"));
+    EXPECT_TRUE(part->FollowLink());
+    EXPECT_EQ(m_core->GetCurrentView(), m_views[1].get());
 }
 
 TEST_F(LitLinkManagerTest, PlaysUpToAMarkerAlsoWherePlaybackLoops) {
