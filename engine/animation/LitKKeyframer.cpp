@@ -14,10 +14,13 @@
 #include "engine/settings/LitPreferences.h"
 #include "engine/settings/LitVideoCameraManager.h"
 #include "engine/settings/LitVornicPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/LitNavigator.h"
 #include "Fennix/LitAppInfo.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitProp.h"
 #include "Fennix/LitPropertySet.h"
+#include "platform/Input.h"
 #include "platform/Timers.h"
 
 #include <algorithm>
@@ -154,42 +157,45 @@ bool CLitKKeyframer::OnKey(int key) {
     }
 }
 
-void CLitKKeyframer::MakeMarkerThumbnails() {
+void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     CLitVornic* const core = GetVornic();
-    CLitIViewports* const viewports = core ? core->GetViewports() : nullptr;
-    if (!viewports || !core->GetSceneManager() || !core->GetCurrentViewport()) return;
-    if (!GetMarkers().empty()) {
-        // The timeline has to drive the scene for a moment.
-        const bool inViewMode = !core->IsAnimationMode();
-        LitForwardRef<CLitView> view;
-        if (inViewMode) {
-            view = viewports->CaptureView();
-            core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-        }
-        const std::int32_t present = std::int32_t(GetTime());
-        const CLitMarkerMap markers = GetMarkers();
-        std::size_t done = 0;
-        for (const auto& [time, marker] : markers) {
-            viewports->ShowProgress(float(++done) / float(markers.size()), marker->GetLabel());
-            MoveUnseen(time);
-            marker->SetThumbnail(viewports->CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
-        }
-        viewports->ShowProgress(1.0f, QString());
-        MoveUnseen(present);
-        if (inViewMode) {
-            core->SetMode(LitVornicMode::LIT_VIEW_MODE);
-            viewports->ApplyView(view);
-        }
-        core->GetSceneManager()->InvalidateBounds();
-        viewports->RedrawCurrent(0);
-    }
+    CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
+    if (!viewport || !viewport->GetCamera() || !core->GetSceneManager()) return;
+    std::vector<LitRef<CLitMarker>> markers;
+    for (const auto& [time, marker] : GetMarkers())
+        if (!missingOnly || !marker->GetThumbnail()) markers.push_back(marker);
     m_bThumbnailsDone = true;
+    if (markers.empty()) return;
+
+    if (IsRunning()) Stop(false);
+    // The user may have turned away from where the animation has the camera.
+    CLitNavigator& navigator = *viewport->GetNavigator();
+    const CLitNavigator::View view = navigator.GetView();
+    core->VisitAnimationMode([&] { m_bThumbnailsDone = PhotographMarkers(markers, missingOnly); });
+    navigator.SetView(view);
+    core->GetSceneManager()->InvalidateBounds();
+    core->GetViewports()->RedrawCurrent(0);
 }
 
-void CLitKKeyframer::MoveUnseen(std::int32_t time) {
+bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& markers,
+                                       bool mayYield) {
+    CLitIViewports& viewports = *GetVornic()->GetViewports();
+    const float present = GetTime();
+    std::size_t done = 0;
+    for (const LitRef<CLitMarker>& marker : markers) {
+        if (mayYield && platform::actionWaiting()) break;
+        viewports.ShowProgress(float(++done) / float(markers.size()), marker->GetLabel());
+        MoveUnseen(float(marker->GetTime()));
+        marker->SetThumbnail(viewports.CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
+    }
+    viewports.ShowProgress(1.0f, QString());
+    MoveUnseen(present);
+    return done == markers.size();
+}
+
+void CLitKKeyframer::MoveUnseen(float time) {
     GetVornic()->GetViewports()->PushRedrawLockAll(1);
-    Stop(false);
-    SetTimePos(float(time), this, true);
+    SetTimePos(time, this, true);
     GetVornic()->GetViewports()->PopRedrawLockAll();
 }
 

@@ -43,7 +43,9 @@ public:
 
     /// Pictures of the markers
     /// @{
-    void MakeMarkerThumbnails();
+    /// Shows each marker for a moment, unseen. `missingOnly` leaves alone those that have one, and
+    /// ends when the user does something.
+    void MakeMarkerThumbnails(bool missingOnly = false);
     bool AreThumbnailsDone() const { return m_bThumbnailsDone; }
     void SetThumbnailsDone(bool on) { m_bThumbnailsDone = on; }
     /// @}
@@ -75,8 +77,10 @@ protected:
 
 private:
     void DrawForVideo();
+    /// False when the user has interrupted it.
+    bool PhotographMarkers(const std::vector<LitRef<CLitMarker>>& markers, bool mayYield);
     /// No viewport draws the new time by itself.
-    void MoveUnseen(std::int32_t time);
+    void MoveUnseen(float time);
 
     std::unique_ptr<platform::Timers> m_timers;
     bool m_bCapturing = false;

@@ -2,16 +2,15 @@
 
 #include "engine/animation/LitKeyframer.h"
 
-/// While one lives, changes of objects aren't the user's edits: they become no keys, and the next
-/// time change puts the objects back.
+/// While one lives, changes of objects aren't the user's edits: they become no keys.
 class LitUntrackedChange {
 public:
-    /// Null is allowed.
-    explicit LitUntrackedChange(CLitKeyframer* keyframer)
+    /// Null is allowed. With `touch` the next time change puts the objects back.
+    explicit LitUntrackedChange(CLitKeyframer* keyframer, bool touch = true)
         : m_keyframer(keyframer),
           m_bBusy(keyframer && keyframer->IsPlaying()),
           m_bTouch(keyframer && keyframer->IsTouchedWhileBusy()) {
-        Set(true, true);
+        Set(true, touch);
     }
     ~LitUntrackedChange() { Set(m_bBusy, m_bTouch); }
     LitUntrackedChange(const LitUntrackedChange&) = delete;

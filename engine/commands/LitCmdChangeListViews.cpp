@@ -25,7 +25,7 @@ const LitCommandRegistrar s_order("CLitCmdChangeViewsOrder", [](CLitVornic& core
 void FillList(CLitFList<CLitView>& list, const LitViewList& views) {
     list.Clear();
     for (const LitRef<CLitView>& view : views)
-        list.Append(view);
+        list.AddUnique(view);
 }
 
 void WriteViews(const platform::XmlElement& parent, const LitViewList& views) {
@@ -141,7 +141,7 @@ bool CLitCmdChangeListViews::Apply() {
                      m_bViewsAdded);
     const auto updated = LitMake<CLitFList<CLitView>>();
     for (const LitRef<CLitView>& view : m_added)
-        if (m_replaced.contains(view)) updated->Append(view);
+        if (m_replaced.contains(view)) updated->AddUnique(view);
     m_pManager->Send(&CLitIObsViewportManager::OnViewsUpdated, m_pManager, *updated);
     return true;
 }

@@ -1,11 +1,18 @@
 #include "engine/commands/LitCmdChangeSelection.h"
 
+#include "engine/document/LitKCommandInstanceFactory.h"
+#include "engine/document/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/LitModifiable.h"
-#include "engine/scene/LitObjGlobalServer.h"
-#include "engine/selection/LitSelectionManager.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/LitXml.h"
 
 #include <utility>
+
+static const LitCommandRegistrar s_registrar("CLitCmdChangeSelection", [](CLitVornic& core) {
+    return LitRef<CLitCommand>(
+        new CLitCmdChangeSelection(core.GetSelectionManager(), core.GetObjGlobalServer()));
+});
 
 CLitCmdChangeSelection::CLitCmdChangeSelection(CLitSelectionManager* manager,
                                                CLitObjGlobalServer* server)

@@ -4,6 +4,8 @@
 #include "engine/document/LitManagerRegistrar.h"
 #include "Fennix/LitXmlLog.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
 
 namespace {
@@ -54,8 +56,9 @@ CLitCommandManager* CLitCommandManager::Clone() const {
 
 bool CLitCommandManager::ExecuteCommand(CLitCommand* command) {
     if (!command || m_history.empty()) return false;
-    // It may clear the history.
+    // It may reset the manager.
     const LitRef<CLitCommand> held = command;
+    const auto clear = qScopeGuard([this] { ClearIfAsked(); });
     const LitRef<CLitFluxManager> recorder = m_recorder;
     if (m_nExecuting > 0) command->SetChained(true);
     const Depth executing(m_nExecuting);
@@ -118,16 +121,18 @@ bool CLitCommandManager::Undo() {
     if (m_history.empty()) return false;
     while (m_nDone > 0 && !UndoNewest()) {
     }
+    ClearIfAsked();
     return true;
 }
 
 bool CLitCommandManager::Redo() {
     AnnounceChange();
     if (!CanRedo()) return false;
+    const auto clear = qScopeGuard([this] { ClearIfAsked(); });
     const Depth redoing(m_nRedoing);
     const auto next = [this] {
         const bool applied = ExecuteCommand(m_history[m_nDone].get());
-        // The command may have cleared the history.
+        // The command may have reset the manager.
         m_nDone = std::min(m_nDone + 1, m_history.size());
         return applied;
     };
@@ -159,11 +164,19 @@ void CLitCommandManager::Drop(std::size_t first, std::size_t last) {
     if (m_nDone > first) m_nDone = std::max(m_nDone, last) - last + first;
 }
 
-void CLitCommandManager::ClearHistory() { Drop(0, m_history.size()); }
+void CLitCommandManager::ClearHistory() {
+    m_bClearAsked = true;
+    ClearIfAsked();
+}
+
+void CLitCommandManager::ClearIfAsked() {
+    if (IsExecuting() || IsUndoing() || IsRedoing()) return;
+    if (std::exchange(m_bClearAsked, false)) Drop(0, m_history.size());
+}
 
 void CLitCommandManager::Reset() {
-    ClearHistory();
     m_nExecuting = m_nUndoing = m_nRedoing = 0;
+    ClearHistory();
     m_nLimit = DEFAULT_LIMIT;
     m_recorder.reset();
 }

@@ -46,6 +46,7 @@ public:
     void SetUndoLimit(std::uint32_t limit);
     std::uint32_t GetUndoLimit() const { return m_nLimit; }
     void TrimHistory();
+    /// From inside a command, an undo or a redo: when that has ended.
     void ClearHistory();
     void Reset();
     /// Oldest first; those from GetDoneCount() on have been undone.
@@ -63,6 +64,7 @@ private:
     void AnnounceChange();
     /// False when there is more to undo.
     bool UndoNewest();
+    void ClearIfAsked();
     /// Takes out the entries from the first to before the last.
     void Drop(std::size_t first, std::size_t last);
 
@@ -74,4 +76,5 @@ private:
     std::uint32_t m_nExecuting = 0;
     std::uint32_t m_nUndoing = 0;
     std::uint32_t m_nRedoing = 0;
+    bool m_bClearAsked = false;
 };

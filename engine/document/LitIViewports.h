@@ -79,12 +79,6 @@ public:
     virtual void PushRedrawLockAll(int lock) = 0;
     virtual void PopRedrawLockAll() = 0;
 
-    /// When models were loaded: the built-in view takes down what is shown, and then the document
-    /// opens with its first view, its camera and its render mode.
-    /// @{
-    virtual void RecordLoadedScene() {}
-    virtual void ShowLoadedScene() {}
-    /// @}
     /// What the current viewport shows as a view that no list holds, and such a view applied at
     /// once.
     /// @{
@@ -112,6 +106,8 @@ public:
     /// Actors by what is shown of them: living, invisible or ghostly.
     virtual void AddActorsToVisibilitySets(const std::vector<CLitActor*>& actors) = 0;
     virtual void ClearVisibilitySets() = 0;
+    /// When the document ends: its views and cutting planes go.
+    virtual void ReleaseViewsAndPlanes() {}
 
 protected:
     ~CLitIViewports() = default;

@@ -7,4 +7,7 @@
 class CLitKPropertyManager : public CLitPropertyManager, public CLitVornicHandler {
 public:
     std::size_t GetObjectSize() const override { return sizeof(CLitKPropertyManager); }
+
+    /// Gives a new object the default style of its family; players have no styles.
+    void ApplyCurrentStyle(CLitModifiable* object, std::int32_t option = 0);
 };

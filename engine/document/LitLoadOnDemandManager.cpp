@@ -45,9 +45,8 @@ CLitLoadOnDemandManager::CLitLoadOnDemandManager() {
     CopyProjectOptions(CLitVornicPreferences::GetInstance());
 }
 
-void CLitLoadOnDemandManager::SetVornic(CLitVornic* core) {
-    CLitVornicHandler::SetVornic(core);
-    if (core) m_bOn = core->m_switches.m_bLoadOnVisibility;
+bool CLitLoadOnDemandManager::IsOn() const {
+    return m_pVornic && m_pVornic->m_switches.m_bLoadOnVisibility;
 }
 
 bool CLitLoadOnDemandManager::IsPathNeeded(const QString& path) const {

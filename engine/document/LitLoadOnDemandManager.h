@@ -8,7 +8,7 @@
 
 class CLitPropertyMap;
 
-/// Nothing is told yet.
+/// The manager has no news of its own: the scene manager tells what is loaded.
 class CLitIObsLoadOnDemandManager : public virtual CLitObject {};
 
 /// Loads and unloads parts of an open document: the content of groups that stand for files of their
@@ -20,9 +20,6 @@ class CLitLoadOnDemandManager : public CLitDispatcher<CLitIObsLoadOnDemandManage
                                 public CLitProjectPropSet {
 public:
     CLitLoadOnDemandManager();
-
-    /// The core gives its setting.
-    void SetVornic(CLitVornic* core) override;
 
     /// These answer whether something was loaded; nothing is while the manager is busy.
     /// @{
@@ -40,13 +37,12 @@ public:
     void RemapLoadedActors(const std::map<CLitModifiable*, QString>& identifiers,
                            CLitPropertyMap& map) const;
 
-    /// Parts are loaded when they are shown.
-    bool IsOn() const { return m_bOn; }
-    void SetOn(bool on) { m_bOn = on; }
+    /// Parts are loaded when they are shown, as the core's switch says.
+    bool IsOn() const;
     bool IsLoading() const { return m_bLoading; }
     bool IsUnloading() const { return m_bUnloading; }
     /// What leaves a list meanwhile leaves a handle behind, since it will return.
-    bool IsActive() const { return m_bOn && (m_bLoading || m_bUnloading); }
+    bool IsActive() const { return IsOn() && (m_bLoading || m_bUnloading); }
     bool IsExplicitRequest() const { return m_bExplicit; }
 
     /// While the top of the stack isn't 0, showing an actor loads nothing.
@@ -79,7 +75,6 @@ private:
     bool Load(const std::vector<CLitKAssyGroup*>& groups, const LitActorList& actors);
 
     std::vector<std::int32_t> m_modes;
-    bool m_bOn = true;
     bool m_bLoading = false;
     bool m_bUnloading = false;
     bool m_bExplicit = false;

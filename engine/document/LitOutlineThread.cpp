@@ -58,8 +58,12 @@ void CLitOutlineThread::OnMessage(const platform::Message& message) {
         onDone();
     } else if (m_progressBar) {
         const std::size_t done = std::size_t(message.first);
-        m_progressBar->SetMessage(platform::text(
-            TEXT_OUTLINE_OF, {QString::number(done), QString::number(m_actors.size()),
-                              m_actors[m_actors.size() - done].m_name}));
+        m_progressBar->SetMessage(
+            GetProgressText(done, m_actors.size(), m_actors[m_actors.size() - done].m_name));
     }
+}
+
+QString CLitOutlineThread::GetProgressText(std::size_t part, std::size_t count,
+                                           const QString& name) {
+    return platform::text(TEXT_OUTLINE_OF, {QString::number(part), QString::number(count), name});
 }

@@ -29,6 +29,9 @@ public:
     void Start(std::int32_t outlineMode);
     bool IsRunning() const { return m_bRunning; }
 
+    /// What a progress bar says while a part is outlined; parts count from 1.
+    static QString GetProgressText(std::size_t part, std::size_t count, const QString& name);
+
 private:
     struct Entry {
         LitRef<CLitActor> m_actor;

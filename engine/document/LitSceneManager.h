@@ -8,6 +8,7 @@
 #include "engine/document/LitVornicHandler.h"
 #include "engine/geometry/LitBBox.h"
 #include "engine/geometry/LitFrame.h"
+#include "engine/selection/LitIObsProperties.h"
 #include "engine/storage/LitIObsIOManager.h"
 #include "Fennix/LitDispatcher.h"
 #include "Fennix/LitManager.h"
@@ -87,7 +88,8 @@ struct LitFrameStatistics {
 class CLitSceneManager : public CLitDispatcher<CLitIObsSceneManager>,
                          public CLitManager,
                          public CLitVornicHandler,
-                         public CLitIObsKeyframer {
+                         public CLitIObsKeyframer,
+                         public CLitIObsProperties {
 public:
     CLitSceneManager();
     ~CLitSceneManager() override;
@@ -369,6 +371,17 @@ public:
     /// @}
     /// @}
 
+    /// Views after loading
+    /// @{
+    /// The built-in configuration takes down what is shown of the actors that have come.
+    void BuildDefaultView();
+    /// Notes in the view what is shown now of the actors that it says nothing of, and answers them.
+    LitActorList RecordActorStates(CLitView& view);
+    /// Applies the view that the reference names, else the first one that people see. Null, and
+    /// nothing happens, without a view or a viewport.
+    CLitView* ApplyStartView(const QString& reference);
+    /// @}
+
     /// Saving. These answer true only when everything was written; else the old files stand as they
     /// were.
     /// @{
@@ -410,6 +423,7 @@ public:
     void OnTimeChanged(CLitObject*, float) override { InvalidateBounds(); }
     void OnPlayTimeChanged(CLitObject*, float) override { InvalidateBounds(); }
     void OnObjectsUpdated(CLitObject*, float) override { InvalidateBounds(); }
+    void OnPropertiesChanged(CLitObject*, CLitPropertyMap*) override { InvalidateBounds(); }
     /// @}
 
 protected:
@@ -424,7 +438,12 @@ private:
     struct Update;
 
     void RegisterGround();
+    /// The part of an update during which nothing is drawn.
+    void LoadAndShow(Update& update);
     void LoadQueuedModels(Update& update);
+    /// With its start view or through its camera, and in its render mode.
+    void ShowDocument();
+    void NotifyViewsLoaded();
     /// As a package of ours beside a model of another format, unless a newer one lies there.
     void SavePackageBeside(const QString& modelPath);
     /// Of a document whose parts come when they are shown.
@@ -478,6 +497,8 @@ private:
     bool m_bBoundsValid = false;
     bool m_bSceneReady = false;
     bool m_bUpdating = false;
+    // A viewport has come to show the document.
+    bool m_bDocumentShown = false;
     bool m_bNodesChanged = false;
     bool m_bActorsChanged = false;
 };

@@ -83,9 +83,12 @@ bool CLitSceneManager::DetachNode(CLitActor& actor) {
 }
 
 void CLitSceneManager::SweepEmptyNodes() {
+    // Both at once: what was emptied is counted for both.
+    if (!m_collaborations || m_nEmptyNodes < 64 ||
+        m_nEmptyNodes < (m_geometries->getNumChildren() + m_collaborations->getNumChildren()) / 2)
+        return;
+    m_nEmptyNodes = 0;
     for (Transform* place : {m_geometries.get(), m_collaborations.get()}) {
-        if (!place) continue;
-        if (m_nEmptyNodes < 64 || m_nEmptyNodes < place->getNumChildren() / 2) continue;
         // Taken out from the end, where it costs nothing.
         std::vector<sglRef<sglNode>> kept;
         while (const std::size_t count = place->getNumChildren()) {
@@ -95,7 +98,6 @@ void CLitSceneManager::SweepEmptyNodes() {
         }
         for (auto child = kept.rbegin(); child != kept.rend(); ++child)
             place->addChild(child->get());
-        m_nEmptyNodes = 0;
     }
 }
 

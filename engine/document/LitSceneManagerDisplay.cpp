@@ -4,6 +4,7 @@
 #include "engine/settings/LitPreferences.h"
 #include "engine/storage/LitInteropPlugins.h"
 #include "engine/storage/LitIO.h"
+#include "engine/viewport/LitICoordinateSystem.h"
 #include "Fennix/LitXmlLog.h"
 #include "sgl/sgl.h"
 #include "sgl/sglBitmapFont.h"
@@ -30,6 +31,9 @@ void CLitSceneManager::SetActiveCS(const LitForwardRef<CLitCS>& system, bool for
     const LitForwardRef<CLitCS> previous = std::exchange(m_activeCS, system);
     // For the time of a drawing only: nobody hears of it.
     if (IsActorSetOpen()) return;
+    for (const auto& [which, on] : {std::pair(previous, false), std::pair(system, true)})
+        if (auto* drawn = dynamic_cast<CLitICoordinateSystem*>(which.GetObject().get()))
+            drawn->SetCurrent(on);
     for (CLitActor* actor : GetActors(LitActorCategory::LIT_TEXTS))
         actor->InvalidateBound();
     if (changed)

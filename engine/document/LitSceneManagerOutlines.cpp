@@ -1,15 +1,19 @@
+#include "engine/actors/LitActorMesh.h"
 #include "engine/document/LitOutlineThread.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
+#include "engine/render/LitRenderer.h"
+#include "engine/storage/LitIOManager.h"
 #include "Fennix/LitProgressBar.h"
-#include "Fennix/LitProp.h"
 #include "platform/Texts.h"
 
+#include <QElapsedTimer>
 #include <QProgressBar>
 
 namespace {
 
 constexpr int TEXT_OUTLINING = 11138;
+constexpr int MESSAGE_INTERVAL = 200; // ms
 
 CLitProgressBar* GetProgressBar(const CLitVornic* core) {
     return core ? core->GetProgressBar() : nullptr;
@@ -17,11 +21,14 @@ CLitProgressBar* GetProgressBar(const CLitVornic* core) {
 
 /// The document wants outlines only while they are shown.
 bool IsOutlineOnDemand(const CLitVornic& core) {
-    const auto* const settings =
-        dynamic_cast<const CLitPropertySet*>(core.GetObject<CLitIOManager>());
-    const auto* const property =
-        settings ? settings->Find<CLitProp<bool>>(u"OutlineOnDemand") : nullptr;
-    return property && property->GetValue();
+    return core.GetIOManager() && core.GetIOManager()->GetOutlineOnDemand();
+}
+
+/// In the custom render mode each mesh says itself whether it has one.
+bool ShowsOutline(const CLitActor& actor, std::int32_t renderMode) {
+    if (renderMode != LIT_RENDER_CUSTOM) return true;
+    const auto* const mesh = dynamic_cast<const CLitActorMesh*>(&actor);
+    return mesh && mesh->HasOutlinedRendering();
 }
 
 } // namespace
@@ -41,7 +48,8 @@ void CLitSceneManager::StartOutlineThread() {
         if (!actor->IsMesh() || !actor->NeedsRepresentation(mode)) continue;
         if (actor->IsPrimitive()) {
             actor->BuildRepresentation(mode);
-        } else if (!actor->IsSpecialActor() && actor->IsUpdateEnabled()) {
+        } else if (!actor->IsSpecialActor() && actor->IsUpdateEnabled() &&
+                   ShowsOutline(*actor, viewports.GetRenderMode())) {
             // The worker changes no node that may be drawn.
             if (actor->IsOutlineAttached()) actor->AttachDrawables(false, mode);
             worker->AddActor(actor);
@@ -73,7 +81,16 @@ void CLitSceneManager::ComputeOutlines() {
 
     CLitProgressBar* const progress = GetProgressBar(m_pVornic);
     if (progress) progress->BeginStep(double(parts.size()), platform::text(TEXT_OUTLINING));
+    QElapsedTimer sinceMessage;
+    sinceMessage.start();
+    std::size_t done = 0;
     for (CLitActor* part : parts) {
+        ++done;
+        if (progress && sinceMessage.hasExpired(MESSAGE_INTERVAL)) {
+            progress->SetMessage(
+                CLitOutlineThread::GetProgressText(done, parts.size(), part->GetDisplayName()));
+            sinceMessage.restart();
+        }
         part->BuildRepresentation(mode);
         if (progress) progress->Advance(1);
     }
@@ -92,8 +109,12 @@ void CLitSceneManager::RebuildOutlines() {
 }
 
 void CLitSceneManager::SetOutlineAngle(float radians) {
+    // The worker reads it.
+    const bool wasOutlining = m_outlineThread != nullptr;
+    StopOutlineThread();
     for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL))
         if (actor->IsMesh()) actor->SetOutlineAngle(radians);
+    if (wasOutlining) StartOutlineThread();
 }
 
 void CLitSceneManager::SetOutlineColor(const CLitColor& color) {

@@ -19,20 +19,31 @@
 #include <QGuiApplication>
 #include <QScopeGuard>
 
+#include <limits>
+
 namespace {
 
-/// Lets the animation of everything below begin later.
-void DelayAnimation(CLitAssyGroup& top, std::int32_t frames) {
+/// Lets the animation of everything below begin at the present frame.
+void DelayAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
+    const auto present = std::int32_t(keyframer.GetTime());
+    if (present <= 0) return;
     std::vector<CLitAssyNode*> nodes;
     top.CollectNodes(nodes);
+    std::vector<LitRef<CLitTrack>> tracks;
     for (const CLitAssyNode* const node : nodes)
-        for (const auto& [id, track] : node->GetTracks()) {
-            if (track->IsEmpty()) continue;
-            const auto keys = LitMake<CLitKeyMap>();
-            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-                keys->AddKeyValue(time + frames, key->GetValue());
-            track->SetKeyMap(keys);
-        }
+        for (const auto& [id, track] : node->GetTracks())
+            if (!track->IsEmpty()) tracks.push_back(track);
+
+    const std::int32_t latest = std::numeric_limits<std::int32_t>::max() - present;
+    for (const LitRef<CLitTrack>& track : tracks) {
+        // The object rests until then.
+        track->EnsureKeyAt(0);
+        const auto keys = LitMake<CLitKeyMap>();
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+            keys->AddKeyValue(std::min(time, latest) + present, key->GetValue());
+        track->SetKeyMap(keys);
+    }
+    keyframer.AddTracks(tracks);
 }
 
 CLitKAssyGroup* FindProduct(CLitAssyRoot& root, const QString& identity) {
@@ -83,12 +94,8 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
             insertion->Undo();
             return nullptr;
         }
-        CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
-        const std::int32_t present = keyframer ? std::int32_t(keyframer->GetTime()) : 0;
-        if (present > 0) {
-            DelayAnimation(*group, present);
-            keyframer->ResetKeyCaches(false);
-        }
+        if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
+            DelayAnimation(*group, *keyframer);
     }
     if (CLitIViewports* const viewports = m_pVornic->GetViewports()) viewports->RedrawAll(0);
     return group.get();

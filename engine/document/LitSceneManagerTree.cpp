@@ -113,6 +113,11 @@ bool CLitSceneManager::SwapMeshGeometry(CLitActor* a, CLitActor* b) {
     auto* const geodeA = a ? dynamic_cast<sglGeode*>(a->GetGeode()) : nullptr;
     auto* const geodeB = b ? dynamic_cast<sglGeode*>(b->GetGeode()) : nullptr;
     if (!geodeA || !geodeB) return false;
+    for (CLitActor* const actor : {a, b}) {
+        CLitVornic* const core = actor->GetVornic();
+        if (core && core->GetSceneManager()) core->GetSceneManager()->StopOutlineThread();
+        actor->ClearRepresentation();
+    }
     const LitDrawableList geometryA = a->GetDrawables();
     const LitDrawableList geometryB = b->GetDrawables();
     const auto replace = [](CLitActor& actor, sglGeode& geode, const LitDrawableList& former,

@@ -1,5 +1,7 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitDocumentSetUp.h"
+#include "engine/document/LitIBOM.h"
 #include "engine/document/LitKPropertyManager.h"
 #include "engine/document/LitModelReaders.h"
 #include "engine/document/LitProjectPropSet.h"
@@ -76,39 +78,13 @@ struct CLitSceneManager::Update {
 void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, int /*option*/) {
     if (!m_pVornic || m_bUpdating) return;
     m_bUpdating = true;
-    m_bSceneReady = false;
-    StopOutlineThread();
     Update update;
-    CLitIViewports* const viewports = m_pVornic->GetViewports();
-    if (viewports) viewports->PushRedrawLockAll(1);
-    Send(&CLitIObsSceneManager::OnUpdateBegin, this);
     // The end is told on every way out.
     const auto end = qScopeGuard([&] {
         m_bUpdating = false;
-        if (viewports) {
-            viewports->PopRedrawLockAll();
-            viewports->RedrawAll(0);
-        }
         NotifySceneUpdated(update.m_actors);
     });
-
-    CreateScene();
-    LitSetUpDocument(*m_pVornic);
-    LoadQueuedModels(update);
-    TakeIn(update.m_branches, update.m_actors);
-    if (m_pVornic->GetProjectOptions().GetLoadVisibleActorsOnly()) LoadShownActors(update.m_actors);
-    UpdateChangedScene();
-    if (viewports) viewports->RecordLoadedScene();
-    // Before a view is applied: render modes with outlines need it.
-    m_bSceneReady = true;
-    if (update.m_bLoaded) {
-        if (viewports) viewports->ShowLoadedScene();
-        // A document just opened has nothing to undo.
-        if (CLitCommandManager* commands = m_pVornic->GetCommandManager()) commands->ClearHistory();
-    }
-    StartOutlineThread();
-    NotifyLoaded(update.m_bSelectionGroups,
-                 update.m_bLoaded ? std::optional(LIT_LOADED_MODELS) : std::nullopt);
+    LoadAndShow(update);
     OnSceneUpdated();
 
     const CLitIOManager* const io = m_pVornic->GetIOManager();
@@ -118,6 +94,40 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
     if (CLitPreferences::GetInstance().GetIOVRKAlwaysGenerated())
         for (const QString& path : update.m_foreignModels)
             SavePackageBeside(path);
+}
+
+void CLitSceneManager::LoadAndShow(Update& update) {
+    m_bSceneReady = false;
+    StopOutlineThread();
+    CLitIViewports* const viewports = m_pVornic->GetViewports();
+    if (viewports) viewports->PushRedrawLockAll(1);
+    const auto unlock = qScopeGuard([&] {
+        if (!viewports) return;
+        viewports->PopRedrawLockAll();
+        viewports->RedrawAll(0);
+    });
+    Send(&CLitIObsSceneManager::OnUpdateBegin, this);
+
+    CreateScene();
+    LitSetUpDocument(*m_pVornic);
+    LoadQueuedModels(update);
+    TakeIn(update.m_branches, update.m_actors);
+    if (m_pVornic->GetProjectOptions().GetLoadVisibleActorsOnly()) LoadShownActors(update.m_actors);
+    UpdateChangedScene();
+    BuildDefaultView();
+    // Before a view is applied: render modes with outlines need it.
+    m_bSceneReady = true;
+    if (update.m_bLoaded) {
+        ShowDocument();
+        // A document just opened has nothing to undo.
+        if (CLitCommandManager* commands = m_pVornic->GetCommandManager()) commands->ClearHistory();
+        if (CLitKKeyframer* keyframer = m_pVornic->GetKeyframer())
+            keyframer->SetThumbnailsDone(false);
+    }
+    StartOutlineThread();
+    NotifyViewsLoaded();
+    NotifyLoaded(update.m_bSelectionGroups,
+                 update.m_bLoaded ? std::optional(LIT_LOADED_MODELS) : std::nullopt);
 }
 
 void CLitSceneManager::SavePackageBeside(const QString& modelPath) {
@@ -208,7 +218,7 @@ void CLitSceneManager::UpdateChangedScene() {
 }
 
 void CLitSceneManager::RefreshScene() {
-    if (!m_pVornic || !m_pVornic->GetCurrentViewport()) return;
+    if (!m_pVornic || !m_pVornic->GetCurrentViewport() || m_bUpdating) return;
     UpdateChangedScene();
     m_pVornic->GetViewports()->RedrawAll(0);
 }
@@ -227,4 +237,7 @@ void CLitSceneManager::RefreshUnitAnnotations() {
 
 void CLitSceneManager::NotifySceneUpdated(const LitActorList& loaded) {
     Send(&CLitIObsSceneManager::OnUpdateEnd, this, std::cref(loaded));
+    if (auto* bom =
+            m_pVornic ? dynamic_cast<CLitIBOM*>(m_pVornic->GetObject<CLitKBOMManager>()) : nullptr)
+        bom->NotifyColumnsAndSort();
 }

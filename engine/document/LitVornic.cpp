@@ -1,6 +1,7 @@
 #include "engine/document/LitVornic.h"
 
 #include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitIBOM.h"
 #include "engine/document/LitKFluxManager.h"
 #include "engine/document/LitKProcessManager.h"
 #include "engine/document/LitManagerRegistrar.h"
@@ -141,10 +142,15 @@ void CLitVornic::Attach(std::size_t place) {
     if (place == PLACE<CLitKFluxManager> || place == PLACE<CLitCommandManager>)
         if (CLitCommandManager* commands = GetCommandManager())
             commands->SetRecorder(GetFluxManager());
-    if (place != PLACE<CLitAObjGlobalServer> && place != PLACE<CLitSceneManager>) return;
+
     auto* const server = dynamic_cast<CLitObjGlobalServer*>(GetObject<CLitAObjGlobalServer>());
-    CLitSceneManager* const scene = GetSceneManager();
-    if (server && scene) scene->JoinObjectServer(*server);
+    if (!server) return;
+    const bool isServer = place == PLACE<CLitAObjGlobalServer>;
+    if (isServer || place == PLACE<CLitSceneManager>)
+        if (CLitSceneManager* scene = GetSceneManager()) scene->JoinObjectServer(*server);
+    if (isServer || place == PLACE<CLitKBOMManager>)
+        if (auto* bom = dynamic_cast<CLitIBOM*>(GetObject<CLitKBOMManager>()))
+            bom->RegisterWithObjectServer(*server);
 }
 
 void CLitVornic::Detach(std::size_t place) {

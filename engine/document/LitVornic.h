@@ -121,12 +121,7 @@ public:
     Manager* GetManager() const {
         return static_cast<Manager*>(m_managers[LitManagers::PLACE<Manager>].m_pManager);
     }
-    /// For what it implements beside its own class.
-    template <class Manager>
-    CLitObject* GetManagerObject() const {
-        return m_managers[LitManagers::PLACE<Manager>].m_object.get();
-    }
-    /// The same object where its class isn't known.
+    /// The same object where its class isn't known, and for what it implements beside that class.
     template <class Manager>
     CLitObject* GetObject() const {
         return m_managers[LitManagers::PLACE<Manager>].m_object.get();
@@ -259,6 +254,9 @@ public:
     /// Nothing happens without a viewport and a scene. View mode stops the animation and, unless
     /// told to keep the view, puts the present one aside; animation mode brings it back.
     void SetMode(LitVornicMode mode, bool keepView = false);
+    /// Lets the timeline drive the scene while the function runs. Afterwards the mode, the view and
+    /// what can be undone are as before; nobody hears of it.
+    void VisitAnimationMode(const std::function<void()>& work);
     LitInteractionMode GetInteractionMode() const { return m_nInteractionMode; }
     void SetInteractionMode(LitInteractionMode mode) { m_nInteractionMode = mode; }
     /// Grids and magnetic lines are drawn for authors only; no program of ours has authors.
@@ -364,6 +362,8 @@ private:
     void Detach(std::size_t place);
     void Observe(std::size_t place, bool on);
     void ObserveAssyRoot(std::size_t place, bool on);
+    /// Views and keyframer follow the mode.
+    void ApplyMode(bool keepView);
     void EmptyDocument();
 
     std::array<Slot, LitManagers::SIZE> m_managers;

@@ -1,27 +1,39 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/LitCommandManager.h"
+#include "engine/document/LitIBOM.h"
+#include "engine/document/LitIMagnetAligner.h"
 #include "engine/document/LitKPropertyManager.h"
 #include "engine/document/LitSceneManager.h"
+#include "engine/document/LitSelectionHotSpotManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/scene/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/LitVornicPreferences.h"
 #include "engine/storage/LitIO.h"
+#include "engine/viewport/LitIObsViewportManager.h"
 #include "platform/Xml.h"
 
 #include <set>
 
 void CLitVornic::SetMode(LitVornicMode mode, bool keepView) {
-    CLitKKeyframer* const keyframer = GetKeyframer();
     const bool hasScene = GetSceneManager() && GetSceneManager()->GetScene();
     if (mode == m_nMode || !GetCurrentViewport() || !hasScene) return;
     m_nMode = mode;
     const LitVornicMode* const newMode = &m_nMode;
     Send(&CLitIObsVornic::OnModeChanged, this, newMode);
     if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
+    ApplyMode(keepView);
+    if (auto* magnets = dynamic_cast<CLitIMagnetAligner*>(GetObject<CLitMagnetAligner>()))
+        magnets->ResetAttachments();
+    if (CLitKSelectionManager* selection = GetSelectionManager()) selection->RefreshSelection();
+    if (CLitKPropertyManager* properties = GetPropertyManager()) properties->RefreshSelection();
+    Send(&CLitIObsVornic::OnModeApplied, this, newMode);
+}
 
-    if (mode == LitVornicMode::LIT_VIEW_MODE) {
+void CLitVornic::ApplyMode(bool keepView) {
+    CLitKKeyframer* const keyframer = GetKeyframer();
+    if (m_nMode == LitVornicMode::LIT_VIEW_MODE) {
         if (keyframer) {
             m_bAnimationAutoKey = keyframer->IsAutoKey();
             m_bAnimationKeepPosition = keyframer->IsKeepingPosition();
@@ -30,17 +42,35 @@ void CLitVornic::SetMode(LitVornicMode mode, bool keepView) {
             keyframer->SetAutoKey(false);
         }
         if (!keepView) m_capturedView = m_pViewports->CaptureView();
-    } else {
-        if (const auto view = std::exchange(m_capturedView, nullptr)) m_pViewports->ApplyView(view);
-        if (keyframer) {
-            keyframer->SetKeepPosition(m_bAnimationKeepPosition);
-            keyframer->SetAutoKey(m_bAnimationAutoKey);
-            keyframer->ApplyTimeChange(-1, keyframer->GetTime());
-        }
+        return;
     }
+    if (const auto view = std::exchange(m_capturedView, nullptr)) m_pViewports->ApplyView(view);
+    if (keyframer) {
+        keyframer->SetKeepPosition(m_bAnimationKeepPosition);
+        keyframer->SetAutoKey(m_bAnimationAutoKey);
+        keyframer->ApplyTimeChange(-1, keyframer->GetTime());
+    }
+}
 
-    if (CLitKPropertyManager* properties = GetPropertyManager()) properties->RefreshSelection();
-    Send(&CLitIObsVornic::OnModeApplied, this, newMode);
+void CLitVornic::VisitAnimationMode(const std::function<void()>& work) {
+    if (IsAnimationMode() || !GetCurrentViewport()) return work();
+    auto* const viewNews =
+        dynamic_cast<CLitDispatcher<CLitIObsViewportManager>*>(GetObject<CLitViewportManager>());
+    if (viewNews) viewNews->Lock();
+    const LitForwardRef<CLitView> shown = m_pViewports->CaptureView();
+    const LitForwardRef<CLitView> current = m_currentView;
+    const LitForwardRef<CLitView> putAside = m_capturedView;
+    m_nMode = LitVornicMode::LIT_ANIMATION_MODE;
+    ApplyMode(false);
+
+    work();
+
+    m_nMode = LitVornicMode::LIT_VIEW_MODE;
+    ApplyMode(true);
+    m_capturedView = putAside;
+    m_pViewports->ApplyView(shown);
+    m_currentView = current;
+    if (viewNews) viewNews->Unlock();
 }
 
 /// The name of the manager's section in a document, whichever program writes it.
@@ -96,7 +126,10 @@ CLitProjectPropSet& CLitVornic::GetProjectOptions() {
     return isOurs ? *m_projectOptions : CLitVornicPreferences::GetInstance();
 }
 
-void CLitVornic::SetCurrentWidgetDepth(std::int32_t depth) { m_nWidgetDepth = depth; }
+void CLitVornic::SetCurrentWidgetDepth(std::int32_t depth) {
+    m_nWidgetDepth = depth;
+    if (auto* bom = dynamic_cast<CLitIBOM*>(GetObject<CLitKBOMManager>())) bom->UpdateImageDepth();
+}
 
 void CLitVornic::EmptyDocument() {
     CLitKKeyframer* const keyframer = GetKeyframer();
@@ -108,7 +141,10 @@ void CLitVornic::EmptyDocument() {
     if (CLitKSelectionManager* selection = GetSelectionManager()) {
         selection->GetSelection()->Clear();
         selection->GetGroups().Clear();
+        selection->GetPulsingActors().Clear();
     }
+    if (CLitSelectionHotSpotManager* hotSpots = GetHotSpotManager()) hotSpots->Clear();
+    if (m_pViewports) m_pViewports->ReleaseViewsAndPlanes();
     if (keyframer) {
         keyframer->ClearTouchedObjects();
         keyframer->ClearAllTracks(false);

@@ -165,7 +165,7 @@ public:
                                          ? ident
                                          : context.m_identifierPrefix + u'.' + ident));
         }
-        manager->GetGroups().Append(selection);
+        manager->GetGroups().AddUnique(selection);
         created.emplace_back(selection);
         return true;
     }

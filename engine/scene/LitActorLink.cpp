@@ -30,7 +30,7 @@ enum Label : std::int32_t {
 constexpr std::int32_t GROUP_EVENT = 43;
 
 CLitILinks* GetLinks(const CLitVornic* core) {
-    return core ? dynamic_cast<CLitILinks*>(core->GetManagerObject<CLitLinkManager>()) : nullptr;
+    return core ? dynamic_cast<CLitILinks*>(core->GetObject<CLitLinkManager>()) : nullptr;
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 #include <vector>
 
 class CLitActor;
@@ -28,6 +29,10 @@ public:
         if (place == m_actors.end()) return;
         m_actors.erase(place);
         if (m_onChange) m_onChange();
+    }
+    void Clear() {
+        const List actors = std::exchange(m_actors, {});
+        if (!actors.empty() && m_onChange) m_onChange();
     }
 
     /// Called when actors or period change, for whoever lets them blink.

@@ -26,7 +26,7 @@ CLitSelectionManager::CLitSelectionManager() {
         const auto family = LitMake<CLitFamily>();
         family->SetKind(kind);
         family->SetIdent(NewIdString());
-        m_groups->Append(family);
+        m_groups->AddUnique(family);
     }
 }
 

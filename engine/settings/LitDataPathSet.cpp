@@ -47,7 +47,7 @@ void AppendWhenAbsent(CLitDataPathList& list, const CLitPropDataPath& entry) {
     if (std::ranges::none_of(list, [&entry](const LitRef<CLitPropDataPath>& known) {
             return known->GetValue() == entry.GetValue();
         }))
-        list.Append(LitClone(entry));
+        list.AddUnique(LitClone(entry));
 }
 
 void AppendWhenAbsent(ListProperty* target, const CLitDataPathList& entries) {

@@ -21,8 +21,8 @@ void FromText(const QString& text, CLitFamilyStyleList& list) {
     list.Clear();
     for (const QString& piece : text.split(';', Qt::SkipEmptyParts))
         // Without a colon, the index of what follows it is 0.
-        list.Append(LitMake<CLitPairFamilyGroupType>(ParseInteger(piece),
-                                                     piece.mid(piece.indexOf(':') + 1)));
+        list.AddUnique(LitMake<CLitPairFamilyGroupType>(ParseInteger(piece),
+                                                        piece.mid(piece.indexOf(':') + 1)));
 }
 
 } // namespace

@@ -56,6 +56,8 @@ void CLitPreferences::SetConstants() {
 #define LIT_PREFERENCE_AS(kind, name, key, group, initial, missing) Set##name(initial);
 #define LIT_LATER_PREFERENCE(...)
 #include "engine/settings/LitPreferences.def"
+    constexpr std::int32_t LABEL_DEBUG_PROPERTIES = 21041;
+    FindPropertyByName(u"DebugInformationProperties")->SetLabelId(LABEL_DEBUG_PROPERTIES);
     SetCameraPerspectiveDefault(std::numbers::pi_v<float> / 4);
     SetUseDefaultGUIFont(true);
     SetDisableMatchingProperties(GetEffectiveDisableMatchingProperties());

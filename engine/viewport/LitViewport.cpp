@@ -78,14 +78,12 @@ CLitCameraActor* CLitViewport::GetCameraActor() const {
 
 CLitISelecting* CLitViewport::GetSelecting() const {
     const CLitVornic* const core = GetVornic();
-    return core ? dynamic_cast<CLitISelecting*>(core->GetManagerObject<CLitKSelectionManager>())
-                : nullptr;
+    return core ? dynamic_cast<CLitISelecting*>(core->GetObject<CLitKSelectionManager>()) : nullptr;
 }
 
 CLitIPaper* CLitViewport::GetPaper() const {
     const CLitVornic* const core = GetVornic();
-    return core ? dynamic_cast<CLitIPaper*>(core->GetManagerObject<CLitPaperOutputManager>())
-                : nullptr;
+    return core ? dynamic_cast<CLitIPaper*>(core->GetObject<CLitPaperOutputManager>()) : nullptr;
 }
 
 CLitITextEditing* CLitViewport::GetTextEditing() const {
@@ -100,7 +98,7 @@ bool CLitViewport::IsPlaying() const {
 
 CLitIQueries* CLitViewport::GetQueries() const {
     const CLitVornic* const core = GetVornic();
-    return core ? dynamic_cast<CLitIQueries*>(core->GetManagerObject<CLitQueryManager>()) : nullptr;
+    return core ? dynamic_cast<CLitIQueries*>(core->GetObject<CLitQueryManager>()) : nullptr;
 }
 
 bool CLitViewport::HasActiveQuery() const {

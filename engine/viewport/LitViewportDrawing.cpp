@@ -353,10 +353,10 @@ void CLitViewport::MakeThumbnails() {
         const QScopedValueRollback<bool> painting(s_bPainting, true);
         const CLitNavigator::View view = m_navigator->GetView();
         m_pManager->MakeViewThumbnails(true, true);
-        if (hasMarkers) keyframer->MakeMarkerThumbnails();
+        if (hasMarkers) keyframer->MakeMarkerThumbnails(true);
         m_navigator->SetView(view);
     }
-    if (!m_pManager->m_bThumbnailsValid) SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
+    if (LacksThumbnails()) SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
     if (hasMarkers && !keyframer->GetMarkers().empty())
         keyframer->Send(&CLitIObsKeyframer::OnMarkersChanged, keyframer, keyframer->GetMarkers());
 }

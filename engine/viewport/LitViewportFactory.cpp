@@ -32,7 +32,7 @@ private:
         for (const LitRef<CLitObject>& object : created)
             if (auto* const view = dynamic_cast<CLitView*>(object.get())) {
                 view->m_bBuiltIn = true;
-                m_pVornic->GetViewportManager()->GetViews().Append(view);
+                m_pVornic->GetViewportManager()->GetViews().AddUnique(view);
             }
     }
 

@@ -50,13 +50,12 @@ const LitDocumentSetUpRegistrar s_setUp([](CLitVornic& core) {
             server->RegisterObject({}, viewport.get());
 });
 
-// The render mode of new documents is that of the defaults only when this says so.
-bool IsRenderModeOverridden() {
+} // namespace
+
+bool CLitViewportManager::IsRenderModeOverridden() {
     static const bool overridden = qgetenv("QM_KVNC_OVERRIDE_RENDER_MODE") == "1";
     return overridden;
 }
-
-} // namespace
 
 CLitViewportManager::CLitViewportManager()
     : m_visibility(std::make_unique<VisibilitySets>()), m_views(std::make_unique<ViewLists>()) {
@@ -96,7 +95,7 @@ void CLitViewportManager::SetVornic(CLitVornic* core) {
         view->SetDisplayName(platform::text(TEXT_NEUTRAL));
         view->m_bBuiltIn = true;
         m_neutralConfiguration = view;
-        m_views->m_configurations->Append(view);
+        m_views->m_configurations->AddUnique(view);
     }
     MakeCameraActor();
 }
@@ -408,7 +407,7 @@ LitForwardRef<CLitBufferColor>
 CLitViewportManager::CropToPaper(const CLitViewport& viewport,
                                  const CLitBufferColor& picture) const {
     auto* const paper =
-        m_pVornic ? dynamic_cast<CLitIPaper*>(m_pVornic->GetManagerObject<CLitPaperOutputManager>())
+        m_pVornic ? dynamic_cast<CLitIPaper*>(m_pVornic->GetObject<CLitPaperOutputManager>())
                   : nullptr;
     if (!paper) return nullptr;
     // Of the picture the rows are counted from below.

@@ -153,6 +153,8 @@ public:
     std::int32_t GetRenderMode() const override { return m_nRenderMode; }
     /// Only notes it: renderers apply it.
     void SetRenderMode(std::int32_t mode) { m_nRenderMode = mode; }
+    /// The environment wants documents to start in the render mode of the defaults.
+    static bool IsRenderModeOverridden();
     std::int32_t GetOutlineMode() const override;
     bool AreMeshOutlinesShown() const override;
     void RefreshOutlines() override;
@@ -292,11 +294,7 @@ public:
     bool SaveDocumentPicture(const QString& path) override;
     /// @}
 
-    /// Everything as it was loaded becomes the neutral configuration.
-    void RecordLoadedScene() override;
-    /// The first time: with its first view, if the document wants that; else through the document's
-    /// camera, which sees the whole scene unless it was saved with a view of its own.
-    void ShowLoadedScene() override;
+    void ReleaseViewsAndPlanes() override;
     LitForwardRef<CLitView> CaptureView() override;
     void ApplyView(const LitForwardRef<CLitView>& view) override;
     void SaveViews(const platform::XmlElement& document, CLitSaveContext* context,
@@ -376,6 +374,4 @@ private:
     std::int32_t m_nRenderMode = 0;
     bool m_bAlternateViews = false;
     bool m_bInTransition = false;
-    // The document has come into view.
-    bool m_bSceneShown = false;
 };

@@ -70,7 +70,6 @@ void CLitViewportManager::RemoveActorsFromVisibilitySets(const std::vector<CLitA
 
 void CLitViewportManager::ClearVisibilitySets() {
     ++m_nVisibilityVersion;
-    m_bSceneShown = false;
     // What goes with an actor may ask for the sets.
     m_visibility->m_boxes.Clear();
     const auto former = std::exchange(m_visibility->m_modes, {});

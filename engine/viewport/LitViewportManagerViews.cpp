@@ -94,62 +94,13 @@ QString CLitViewportManager::MakeName(NameWord word) {
     return GetWord(word) + u' ' + QString::number(++m_nameNumbers[std::size_t(word)]);
 }
 
-// Documents that were made without this program may say nothing of their camera, or half of it.
-static bool HasOwnView(const CLitPropertySet* camera) {
-    if (!camera) return false;
-    const auto has = [camera](QStringView name) { return camera->FindPropertyByName(name); };
-    return has(u"Anchor.1") && has(u"Anchor.2") && has(u"Navigator.Camera.Proj.Persp") &&
-           (has(u"Navigator.Camera.Fov") || has(u"Navigator.Camera.Height"));
-}
-
-static void LookThrough(CLitNavigator& navigator, CLitCameraActor& camera) {
-    camera.UpdateLocation();
-    const LitRef<CLitPropertySet> view = camera.CreatePropertySet();
-    CLitModifierList modifiers;
-    navigator.AppendCameraModifiers(modifiers, true);
-    for (const LitRef<CLitIModifier>& modifier : modifiers)
-        modifier->Apply(view->FindProperty(modifier->GetPropertyID()));
-}
-
-// Views after loading
-
-void CLitViewportManager::RecordLoadedScene() {
-    if (!m_neutralConfiguration || !m_pVornic || !m_pVornic->GetSceneManager()) return;
-    // What is neutral is how the document was saved, not what has been hidden since.
-    std::vector<CLitActor*> actors;
-    m_pVornic->GetSceneManager()->GetAllActors(actors);
-    const bool showsBom = CLitVornicPreferences::GetInstance().GetWidgetBOMVisible();
-    // All look-ups before the first insertion: the view sorts its objects between the two.
-    std::erase_if(actors,
-                  [this](CLitActor* actor) { return m_neutralConfiguration->IsReferenced(actor); });
-    for (CLitActor* const actor : actors) {
-        if (actor->IsBomVectorImage())
-            m_neutralConfiguration->AddToState(showsBom ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN, actor);
-        else
-            m_neutralConfiguration->AddToState(actor->GetVisibilityMode(), actor);
-    }
-}
-
-void CLitViewportManager::ShowLoadedScene() {
-    CLitNavigator* const navigator = m_pCurrent ? m_pCurrent->GetNavigator() : nullptr;
-    // What comes into an open document leaves the view alone.
-    if (!navigator || !m_cameraActor || std::exchange(m_bSceneShown, true)) return;
-    for (const auto& viewport : m_viewports)
-        viewport->HurryNextPicture();
-    const CLitIOManager* const io = m_pVornic->GetIOManager();
-    const QString& start = m_pVornic->GetStartViewName();
-    if (!start.isEmpty() || (io && io->GetLaunchAction() == 1)) {
-        CLitView* view = start.isEmpty() ? nullptr : FindViewByReference(start);
-        if (!view) view = GetFirstUserView();
-        if (view) {
-            m_currentViewName = view->GetName();
-            return ApplyView(view);
-        }
-    }
-    if (HasOwnView(m_cameraActor->GetNeutralSet())) return LookThrough(*navigator, *m_cameraActor);
-    navigator->ZoomAll(*navigator->GetCamera());
-    m_cameraActor->CaptureFromViewport();
-    m_cameraActor->CaptureNeutralSet();
+void CLitViewportManager::ReleaseViewsAndPlanes() {
+    m_neutralConfiguration = nullptr;
+    for (const bool alternate : {false, true})
+        GetViewsOfList(alternate).Clear();
+    for (std::int32_t kind = CLitView::LIT_LAYER; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
+        GetViews(kind).Clear();
+    ReleaseCuttingPlanes();
 }
 
 LitForwardRef<CLitView> CLitViewportManager::CaptureView() {

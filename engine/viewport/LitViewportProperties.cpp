@@ -680,7 +680,7 @@ LitRef<CLitProperty> MakeDefault(const CLitProperty& property) {
     static const std::int32_t image = GetId(u"Viewport.Bk.Image.Path");
     static const std::int32_t fillMode = GetId(u"Viewport.Bk.Image.FillMode");
     static const std::int32_t renderMode = GetId(u"Viewport.Render.Mode");
-    static const bool overridden = qgetenv("QM_KVNC_OVERRIDE_RENDER_MODE") == "1";
+    const bool overridden = CLitViewportManager::IsRenderModeOverridden();
 
     const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     const std::int32_t id = property.GetID();

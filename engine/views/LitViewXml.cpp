@@ -473,7 +473,7 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     if (view->GetType() != CLitView::LIT_LAYER) ReadSettings(element, context, *view);
     ReadObjects(element, context, *view);
     created.emplace_back(view);
-    if (attach) list.Append(view);
+    if (attach) list.AddUnique(view);
     return true;
 }
 

@@ -435,8 +435,6 @@ void CLitOGLWnd::AddViewCommands() {
         [this] {
             bool& isOn = GetVornic()->m_switches.m_bLoadOnVisibility;
             isOn = !isOn;
-            if (CLitLoadOnDemandManager* const loader = GetVornic()->GetLoadOnDemandManager())
-                loader->SetOn(isOn);
         },
         [this] { return GetVornic()->m_switches.m_bLoadOnVisibility; });
     for (const bool headOnly : {false, true})

@@ -80,7 +80,7 @@ void CLitPWFrameWnd::AttachPanes(CLitVornic& core, bool on) {
         else
             manager->RemoveObserver(observer);
     };
-    CLitObject* const queries = core.GetManagerObject<CLitQueryManager>();
+    CLitObject* const queries = core.GetObject<CLitQueryManager>();
     attach(dynamic_cast<CLitDispatcher<CLitIObsQueries>*>(queries),
            static_cast<CLitIObsQueries*>(this));
     attach(core.GetIOManager(), static_cast<CLitIObsIOManager*>(this));

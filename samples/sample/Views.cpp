@@ -92,7 +92,7 @@ public:
 
         LookAt(shot.m_subject.empty() ? GetParts() : GetActors(shot.m_subject),
                shot.m_side.normalized());
-        m_manager.GetViews().Append(m_core.GetViewManager()->CaptureView(
+        m_manager.GetViews().AddUnique(m_core.GetViewManager()->CaptureView(
             *m_viewport, QString::fromUtf8(shot.m_name), false));
     }
 

@@ -106,5 +106,5 @@ void Workshop::AddSelection(const QString& name, const std::vector<CLitKAssyGrou
     selection->SetDisplayName(name);
     for (CLitKAssyGroup* object : objects)
         selection->Add(object);
-    m_core.GetSelectionManager()->GetGroups().Append(selection);
+    m_core.GetSelectionManager()->GetGroups().AddUnique(selection);
 }

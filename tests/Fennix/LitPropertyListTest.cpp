@@ -34,21 +34,21 @@ TEST(LitList, holds_each_object_once) {
     // Long enough to pass from searching to an index.
     for (int i = 0; i < 100; ++i)
         items.push_back(LitMake<CLitProp<bool>>(i + 1));
-    EXPECT_FALSE(list.Append(nullptr));
+    EXPECT_FALSE(list.AddUnique(nullptr));
     for (const auto& item : items) {
-        EXPECT_TRUE(list.Append(item));
-        EXPECT_FALSE(list.Append(item));
-        EXPECT_FALSE(list.Append(items.front()));
+        EXPECT_TRUE(list.AddUnique(item));
+        EXPECT_FALSE(list.AddUnique(item));
+        EXPECT_FALSE(list.AddUnique(items.front()));
     }
     EXPECT_EQ(list.GetCount(), 100u);
     EXPECT_EQ(list[99], items.back().get());
     list.Clear();
-    EXPECT_TRUE(list.Append(items.front()));
+    EXPECT_TRUE(list.AddUnique(items.front()));
 }
 
 TEST(LitList, shares_its_items_with_copies_and_copies_them_for_clones) {
     CLitList<CLitPropDataPath> list;
-    list.Append(Path(u"Path0", "/a"));
+    list.AddUnique(Path(u"Path0", "/a"));
     const CLitList<CLitPropDataPath> copy(list);
     const LitRef<CLitList<CLitPropDataPath>> clone = LitClone(list);
     list[0]->SetValue("/b");
@@ -61,21 +61,21 @@ TEST(LitList, shares_its_items_with_copies_and_copies_them_for_clones) {
 
 TEST(LitPropertyList, comes_back_from_xml) {
     Paths written(u"DataPath.StyleList");
-    written.GetList().Append(Path(u"Path0", "/a"));
-    written.GetList().Append(Path(u"Path1", "/b"));
+    written.GetList().AddUnique(Path(u"Path0", "/a"));
+    written.GetList().AddUnique(Path(u"Path1", "/b"));
     platform::XmlDocument document;
     const platform::XmlElement element = document.root().appendElement("Set");
     written.WriteXml(element);
 
     Paths read(u"DataPath.StyleList");
-    read.GetList().Append(Path(u"Old", "/old"));
+    read.GetList().AddUnique(Path(u"Old", "/old"));
     read.SetSave(false);
     EXPECT_TRUE(read.ReadXml(element));
     EXPECT_EQ(Values(read), (QStringList{"/a", "/b"}));
     EXPECT_TRUE(read.ShouldSave());
 
     Paths missing(u"DataPath.OtherList");
-    missing.GetList().Append(Path(u"Old", "/old"));
+    missing.GetList().AddUnique(Path(u"Old", "/old"));
     EXPECT_FALSE(missing.ReadXml(element));
     EXPECT_TRUE(missing.GetValue().IsEmpty());
 }
@@ -92,7 +92,7 @@ TEST(LitPropertyList, reads_items_of_one_name_from_the_first) {
 
 TEST(LitPropertyList, is_equal_whatever_it_holds) {
     Paths a(u"DataPath.StyleList"), b(u"DataPath.StyleList");
-    a.GetList().Append(Path(u"Path0", "/a"));
+    a.GetList().AddUnique(Path(u"Path0", "/a"));
     EXPECT_TRUE(a.IsEqual(&b));
     EXPECT_TRUE(a.IsSameValue(b));
 

@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/LitCmdChangeActors.h"
 #include "engine/commands/LitCmdLoadOnDemand.h"
 #include "engine/commands/LitCommandManager.h"
@@ -91,4 +92,28 @@ TEST_F(EditedSampleTest, products_are_inserted_from_files) {
     EXPECT_GT(inserted.size(), count / 2);
     EXPECT_TRUE(inserted.front()->GetGeode());
     EXPECT_FALSE(product->HasUnloadedContent());
+}
+
+TEST_F(EditedSampleTest, the_animation_of_an_inserted_product_begins_at_the_present_time) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto placesOf = [this](CLitAssyGroup& product) {
+        m_core->GetSceneManager()->GetSceneRoot();
+        std::vector<CLitActor*> parts;
+        product.CollectActors(parts);
+        std::vector<sglVec3f> places;
+        for (const CLitActor* part : parts)
+            places.push_back(part->GetWorldFrame().GetOrigin());
+        return places;
+    };
+    CLitSceneManager& scene = *m_core->GetSceneManager();
+    const auto atRest = placesOf(*scene.InsertProduct(m_path, nullptr, QString(), true));
+    const std::int32_t length = keyframer.GetLastKeyTime();
+
+    keyframer.SetTimePos(500, nullptr, true);
+    CLitKAssyGroup* const product = scene.InsertProduct(m_path, nullptr, QString(), true);
+    const auto places = placesOf(*product);
+    ASSERT_EQ(places.size(), atRest.size());
+    for (std::size_t i = 0; i < places.size(); ++i)
+        EXPECT_NEAR((places[i] - atRest[i]).length(), 0, 1e-3) << i;
+    EXPECT_EQ(keyframer.GetLastKeyTime(), 500 + length);
 }

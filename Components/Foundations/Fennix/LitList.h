@@ -35,7 +35,7 @@ public:
         for (const LitRef<T>& item : m_items) {
             // A class that doesn't clone itself has no copy in the list.
             const LitRef clone(item->Clone());
-            copy->Append(LitRef<T>(dynamic_cast<T*>(clone.get())));
+            copy->AddUnique(LitRef<T>(dynamic_cast<T*>(clone.get())));
         }
         return copy;
     }
@@ -45,7 +45,7 @@ public:
     void Assign(const CLitList& other) { *this = other; }
 
     /// False for null and for what the list holds already.
-    bool Append(const LitRef<T>& item) {
+    bool AddUnique(const LitRef<T>& item) {
         if (!item || Contains(item.get())) return false;
         m_items.push_back(item);
         if (!m_known.empty()) m_known.insert(item.get());

@@ -40,7 +40,7 @@ struct LitValueForm<CLitList<T>> : LitValueFormBase<CLitList<T>> {
             const LitRef<T> item = LitListItem<T>::Create(child.baseName());
             if (!item) continue;
             item->ReadXml(fromList ? element : child);
-            list.Append(item);
+            list.AddUnique(item);
         }
         return true;
     }

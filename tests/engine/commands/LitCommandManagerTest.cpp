@@ -164,7 +164,11 @@ TEST_F(LitCommandManagerTest, TellsObserversAndTheRecorderWhatSucceeded) {
 TEST_F(LitCommandManagerTest, ACommandMayClearTheHistory) {
     Push(0, 'a');
     const LitRef<Write> loading = Make(1, 'b');
-    loading->m_applied = [this] { m_manager->ClearHistory(); };
+    loading->m_applied = [this] {
+        m_manager->ClearHistory();
+        // It would stay behind, chained to nothing.
+        Push(1, 'b');
+    };
     m_manager->PushCommand(loading);
     EXPECT_FALSE(m_manager->CanUndo());
     EXPECT_FALSE(m_manager->CanRedo());

@@ -68,6 +68,13 @@ TEST_F(LitLoadOnDemandManagerTest, UnloadedPartsComeBackAsTheSameObjects) {
     EXPECT_FALSE(GetManager().IsLoading());
 }
 
+TEST_F(LitLoadOnDemandManagerTest, FollowsTheSwitchOfItsDocument) {
+    for (const bool on : {false, true}) {
+        m_core->m_switches.m_bLoadOnVisibility = on;
+        EXPECT_EQ(GetManager().IsOn(), on);
+    }
+}
+
 TEST_F(LitLoadOnDemandManagerTest, FiltersLetThroughWhatIsNeeded) {
     CLitLoadOnDemandManager& manager = GetManager();
     EXPECT_TRUE(manager.IsPathNeeded("a.b"));

@@ -86,6 +86,19 @@ TEST_F(LitSceneManagerTest, HiddenActorsStayInTheDocument) {
     EXPECT_EQ(CountShown(), 2);
 }
 
+TEST_F(LitSceneManagerTest, HidingAndShowingLeavesNoNodesBehind) {
+    LitActorList parts;
+    for (int i = 0; i < 500; ++i)
+        parts.push_back(Add(m_root, QString::number(i)));
+    for (int round = 0; round < 10; ++round) {
+        for (CLitActor* part : parts)
+            m_scene->RemoveActor(part);
+        m_scene->AddActors(parts);
+    }
+    EXPECT_EQ(CountShown(), 500);
+    EXPECT_LE(m_scene->GetGeometriesNode()->getNumChildren(), 1000u);
+}
+
 TEST_F(LitSceneManagerTest, ListsFollowTheTree) {
     CLitKAssyGroup* const group = AddGroup(m_root, "group");
     CLitActor* const part = Add(group, "part");
@@ -230,6 +243,7 @@ TEST_F(LitSceneManagerTest, CoresEndWithoutLeavingActorsBehind) {
         const LitRef<Witness> actor = LitMake<Witness>(core.get(), &count);
         core->GetSceneManager()->GetAssyRoot()->AddChild(actor.get());
         core->GetSceneManager()->AddActor(actor.get());
+        core->GetSceneManager()->BuildDefaultView();
         EXPECT_EQ(count, 1);
     }
     EXPECT_EQ(count, 0);

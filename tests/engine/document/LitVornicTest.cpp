@@ -124,7 +124,10 @@ TEST(LitVornicTest, CommandsAreMadeByTheNamesThatTheyWrite) {
     const auto core = LitMake<CLitVornic>();
     const CLitCommandInstanceFactory& factory = *core->GetFluxManager()->GetCommandFactory();
     for (const char* name :
-         {"CLitCmdChangePropertyMap", "CLitKCmdChangePropertyMap", "CLitCmdChangePropertySet"}) {
+         {"CLitCmdChangePropertyMap", "CLitKCmdChangePropertyMap", "CLitCmdChangePropertySet",
+          "CLitCmdChangeSelection", "CLitCmdChangeTimePos", "CLitCmdChangeActors",
+          "CLitCmdTransform", "CLitCmdFade", "CLitCmdChangeVisibility", "CLitCmdChangeListViews",
+          "CLitCmdChangeViewsOrder", "CLitCmdChangeView"}) {
         const LitRef<CLitCommand> command = factory.Create(name);
         ASSERT_TRUE(command) << name;
         EXPECT_EQ(command->GetClassName(), name);

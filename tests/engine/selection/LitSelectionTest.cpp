@@ -119,8 +119,8 @@ TEST_F(LitSelectionTest, OnlyPersistentOnesAreAlwaysWritten) {
     EXPECT_TRUE(parent.firstChild());
 
     const auto list = LitMake<CLitFList<CLitSelection>>();
-    list->Append(LitClone(*selection));
-    list->Append(LitClone(*family));
+    list->AddUnique(LitClone(*selection));
+    list->AddUnique(LitClone(*family));
     platform::XmlDocument written;
     list->WriteXml(written.root());
     EXPECT_EQ(written.toText(), "<Server Type=\"CLitList\">"

@@ -126,8 +126,8 @@ TEST_F(LitPreferencesTest, exported_preferences_carry_nothing_of_this_computer) 
     preferences->SetGizmosSize(55);
     preferences->SetLanguage("DEU");
     CLitFamilyStyleList styles;
-    styles.Append(LitMake<CLitPairFamilyGroupType>(3, "Pipes"));
-    styles.Append(LitMake<CLitPairFamilyGroupType>(102, "Valves: all"));
+    styles.AddUnique(LitMake<CLitPairFamilyGroupType>(3, "Pipes"));
+    styles.AddUnique(LitMake<CLitPairFamilyGroupType>(102, "Valves: all"));
     preferences->SetFamiliesDefaultStyle(styles);
     preferences->ExportXml(m_user.path("out.xml"), false);
 

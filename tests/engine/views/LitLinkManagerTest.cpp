@@ -30,7 +30,7 @@ protected:
         for (const char* name : {"First", "Second"}) {
             m_views.push_back(m_core->GetViewManager()->CaptureView(
                 *m_viewport, QString::fromLatin1(name), false));
-            GetManager().GetViews().Append(m_views.back());
+            GetManager().GetViews().AddUnique(m_views.back());
         }
         for (const int time : {0, 10, 20})
             m_core->GetKeyframer()->AddMarker(

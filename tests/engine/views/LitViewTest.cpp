@@ -42,7 +42,7 @@ protected:
     LitRef<CLitView> Capture(const QString& name) {
         const LitRef<CLitView> view =
             m_core->GetViewManager()->CaptureView(*m_viewport, name, false);
-        GetManager().GetViews().Append(view);
+        GetManager().GetViews().AddUnique(view);
         return view;
     }
     void SetMode(int part, std::int32_t mode) {
