@@ -4,6 +4,7 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/render/LitFrameBudget.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/render/LitRC.h"
 #include "engine/scene/LitActor.h"
 #include "engine/scene/LitStatelets.h"
@@ -14,6 +15,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/LitAppInfo.h"
+#include "sgl/sglAntiAliasLine.h"
 #include "sgl/sglAntiAliasPolygon.h"
 #include "sgl/sglColorMask.h"
 #include "sgl/sglCullMode.h"
@@ -52,6 +54,9 @@ void CLitRenderer::SetViewport(CLitViewport* viewport) {
     m_pViewport = viewport;
     m_dc->SetViewport(viewport);
     SetLightingMode(m_nLightingMode);
+    m_overlays = LitIOverlays::Make(*this);
+    m_screenEffects = LitIScreenEffects::Make(*this);
+    m_groundShadow = LitIGroundShadow::Make(*this);
 }
 
 // What it belongs to
@@ -209,7 +214,7 @@ void CLitRenderer::RenderFrame(sglView& view, Pass pass) {
         } else {
             (this->*pass)(view);
             if (WasFrameCut()) MarkCutFrame();
-            if (m_switches.m_bOverlays) DrawStatsOverlay();
+            if (m_overlays && m_switches.m_bOverlays) m_overlays->DrawStatsOverlay();
         }
         DrawTransparentDepth();
     }
@@ -255,7 +260,8 @@ void CLitRenderer::RenderPass(sglView& view) {
     const CLitSceneManager* const scene = GetSceneManager();
     if (!IsFrameInterrupted() && IsGroundVisible()) {
         if (rc->UsesFrameBuffers() && scene->IsGroundReflectOn()) DrawGroundReflection(view);
-        if (AreGroundShadowsOn() && !m_bGroundShadowValid) RenderGroundShadowTexture(true);
+        LitIGroundShadow* const shadow = GetShownGroundShadow();
+        if (shadow && !shadow->IsValid()) shadow->RenderGroundShadowTexture(true);
     }
     if (GetRenderMode() == LIT_RENDER_CUSTOM || !StartEffects(*rc)) return DrawScene(view, false);
     DrawScene(view, false);
@@ -290,13 +296,17 @@ bool CLitRenderer::SmoothsPolygons() const {
 
 void CLitRenderer::SmoothOpaqueActors(bool on) {
     static const sglRef<sglStatelet> s_polygons = sglMake<sglAntiAliasPolygon>(true);
+    static const sglRef<sglStatelet> s_lines = sglMake<sglAntiAliasLine>(true);
     CLitMaterial material;
     for (const CLitActor* const actor : GetSceneActors()) {
         if (actor->GetMaterial(material).m_diffuse.m_nAlpha != 255) continue;
         for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
-            if (on)
+            if (on) {
                 ReplaceStatelet(*drawable, s_polygons);
-            else
+                ReplaceStatelet(*drawable, s_lines);
+            } else {
                 RemoveStatelets(*drawable, sglStateletType::AntiAliasPolygon);
+                RemoveStatelets(*drawable, sglStateletType::AntiAliasLine);
+            }
     }
 }

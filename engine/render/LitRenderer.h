@@ -11,6 +11,7 @@
 #include <QSize>
 
 #include <array>
+#include <memory>
 #include <vector>
 
 class CLitActor;
@@ -29,13 +30,14 @@ class CLitTexture;
 class CLitViewportManager;
 class CLitVornic;
 class LitIClipPlane;
+class LitIGroundShadow;
+class LitIOverlays;
+class LitIScreenEffects;
 class sglDrawable;
 class sglGroup;
 class sglLight;
-class sglMaterial;
 class sglStatelet;
 class sglView;
-enum LitAttachment : std::uint32_t;
 
 /// "Viewport.Render.Mode"
 enum LitRenderMode : std::int32_t {
@@ -82,6 +84,13 @@ public:
     CLitVornic* GetVornic() const;
     CLitViewportManager* GetViewportManager() const;
     CLitSceneManager* GetSceneManager() const;
+    /// @}
+
+    /// Passes that plug in; null in a program without them.
+    /// @{
+    LitIOverlays* GetOverlays() const { return m_overlays.get(); }
+    LitIScreenEffects* GetScreenEffects() const { return m_screenEffects.get(); }
+    LitIGroundShadow* GetGroundShadow() const { return m_groundShadow.get(); }
     /// @}
 
     /// Frames
@@ -133,8 +142,6 @@ public:
     void DrawCustomModeLayers(sglView& view);
     /// Depth alone, then the lines of what reaches out from behind it.
     void DrawViewWithEdges(sglView& view);
-    /// Shows where the actors and others of the scene lie inside each other.
-    void DrawInterferences(sglView& view, const Actors& actors);
     /// Largest opaque actors first, then translucent ones.
     void BuildFastPathOrder();
     void ClearFastPathOrder() { m_fastPath.clear(); }
@@ -175,6 +182,7 @@ public:
         std::int32_t m_nImageFillMode = 0;
     };
     Background m_background;
+    const CLitColor& GetBackgroundColor() const { return m_background.m_color; }
     void SetMotionBlur(bool on);
     void DrawBackground(bool flip);
     /// Passes between these leave background and ground as they are.
@@ -221,14 +229,6 @@ public:
     bool IsShadowMapActive() const;
     bool IsGlowActive() const { return m_effects.m_bGlow; }
     /// @}
-    /// After the opaque part of the scene.
-    void ApplyScreenSpaceEffects();
-    /// For every material of the scene, when programs light it.
-    void ApplyMaterialProgram(const sglMaterial& material);
-    void UpdateShadowMap();
-    /// Kinds: 0 over 5 pixels, 1 over 9, 2 over `size`.
-    void BlurAttachment(int kind, CLitGLFrameBuffer& buffer, LitAttachment attachment, float glow,
-                        int size);
     /// @}
 
     /// What frames consist of, set around a frame or for good
@@ -284,14 +284,8 @@ public:
     float m_fLensZoom = 0.0f;
     /// @}
 
-    /// Overlays and highlights
+    /// Overlays of whole actors
     /// @{
-    /// 2D overlay actors: 0 in front of the scene, 1 behind it.
-    void DrawWidgetLayer(int layer);
-    void DrawStatsOverlay();
-    void DrawSelectionHighlight(const std::vector<CLitObject*>& objects, bool front);
-    void DrawSelectedObjects(const std::vector<CLitObject*>& objects, bool boxes);
-    void DrawTextAnnotations();
     void WriteActorsDepth(const Actors& actors);
     /// Actors whose interferences are shown.
     void SetHighlightSet(const CLitSet<CLitActor>& actors);
@@ -317,13 +311,6 @@ public:
     bool IsGroundVisible() const;
     void SetGroundOn(bool on);
     bool AreGroundShadowsOn() const;
-    void RenderGroundShadowTexture(bool blur);
-    void UpdateGroundShadowTexture(bool blur);
-    void DrawGroundShadow();
-    void DrawGroundShadowFromFrameBuffer();
-    void ReleaseGroundShadowTexture();
-    void InvalidateGroundShadow();
-    bool IsGroundShadowValid() const { return m_bGroundShadowValid; }
     /// The shadow is made anew for every frame of an animation.
     bool m_bShadowFollowsAnimation = false;
     /// @}
@@ -427,6 +414,7 @@ public:
     bool HasFullColorTarget() const;
     bool CanUseAuxBuffer() const;
     bool CanRenderToTexture() const;
+    bool CanRenderPickingBuffer() const;
     /// @}
 
 private:
@@ -490,7 +478,9 @@ private:
     void PaintBackgroundImage(bool flip);
     void PaintSurroundings();
     void DrawBackWidgets();
-    void RefreshGroundShadow();
+    /// Null also while the document wants none.
+    LitIGroundShadow* GetShownGroundShadow() const;
+    void RefreshGroundShadow(LitIGroundShadow& shadow);
     const CLitImageProperties& GetImageSettings() const;
     bool HasWhiteTiles() const;
 
@@ -550,7 +540,9 @@ private:
     Lights m_lights;
     LightSetUp m_lightSetUp;
 
-    bool m_bGroundShadowValid = false;
+    std::unique_ptr<LitIOverlays> m_overlays;
+    std::unique_ptr<LitIScreenEffects> m_screenEffects;
+    std::unique_ptr<LitIGroundShadow> m_groundShadow;
 
     CLitSet<CLitActor> m_highlightSet;
     struct FastPathActor {

@@ -90,6 +90,7 @@ void PushCameraPlace(const CLitCamera& camera) {
 
 void BlendOverScene() {
     glShadeModel(GL_SMOOTH);
+    glCullFace(GL_BACK);
     glEnable(GL_DEPTH_TEST);
     glDepthMask(GL_FALSE);
     glEnable(GL_BLEND);
@@ -500,4 +501,9 @@ bool CLitRenderer::CanUseAuxBuffer() const {
 bool CLitRenderer::CanRenderToTexture() const {
     const CLitRC* const rc = GetRC();
     return rc && rc->GetSupport().m_bFrameBuffers && rc->GetSupport().m_bRectangleTextures;
+}
+
+bool CLitRenderer::CanRenderPickingBuffer() const {
+    const CLitRC* const rc = GetRC();
+    return rc && rc->GetFrameBuffer(LIT_BUFFER_PICKING) && GetProgram(LIT_PROGRAM_PICKING);
 }

@@ -1,5 +1,6 @@
 #include "engine/render/LitFrameBudget.h"
 #include "engine/render/LitGLFrameBuffer.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/render/LitRC.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/render/LitShaderManager.h"
@@ -64,20 +65,20 @@ bool CLitRenderer::StartEffects(CLitRC& rc) {
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
     CLitGLFrameBuffer* const target = rc.GetTopFrameBuffer();
     const bool fast = IsFrameInterrupted() && preferences.GetCameraFpsMin() > 0;
-    if (fast || !target) return false;
+    if (fast || !target || !m_screenEffects) return false;
     const bool allowed = !m_switches.m_bEffectsOff && target == rc.GetFrameBuffer(LIT_BUFFER_SCENE);
     const bool perPixel = allowed && IsPerPixelLightingActive();
     const bool occlusion = allowed && IsAmbientOcclusionActive();
     const bool shadows = allowed && IsShadowMapActive();
-    if (shadows) UpdateShadowMap();
+    if (shadows) m_screenEffects->UpdateShadowMap();
 
     const bool byProgram = perPixel || occlusion || shadows || (allowed && IsGlowActive()) ||
                            GetRenderMode() == LIT_RENDER_SILHOUETTE;
     if (!byProgram && !m_bSilhouettes) return false;
-    sgl::s_after_unsorted_hook = [](void* self) {
-        static_cast<CLitRenderer*>(self)->ApplyScreenSpaceEffects();
+    sgl::s_after_unsorted_hook = [](void* effects) {
+        static_cast<LitIScreenEffects*>(effects)->ApplyScreenSpaceEffects();
     };
-    sgl::s_after_unsorted_hook_data = this;
+    sgl::s_after_unsorted_hook_data = m_screenEffects.get();
     if (!byProgram) return true;
 
     std::uint32_t flags = 0;
@@ -106,10 +107,10 @@ bool CLitRenderer::StartEffects(CLitRC& rc) {
     // A normal that faces the viewer; the farthest depth.
     if (flags & LIT_LIGHTING_NORMALS) clear(LIT_ATTACH_NORMALS, 0.5f, 0.5f, 1, 0);
     if (flags & LIT_LIGHTING_DEPTH_COLOR) clear(LIT_ATTACH_DEPTH_COLOR, 1, 1, 1, 1);
-    sglMaterial::applyHook = [](void* self, const sglMaterial& material) {
-        static_cast<CLitRenderer*>(self)->ApplyMaterialProgram(material);
+    sglMaterial::applyHook = [](void* effects, const sglMaterial& material) {
+        static_cast<LitIScreenEffects*>(effects)->ApplyMaterialProgram(material);
     };
-    sglMaterial::applyHookContext = this;
+    sglMaterial::applyHookContext = m_screenEffects.get();
     return true;
 }
 
@@ -119,6 +120,7 @@ void CLitRenderer::EndEffects(CLitRC& rc) {
     if (!sglMaterial::applyHook) return;
     sglMaterial::applyHook = nullptr;
     sglMaterial::applyHookContext = nullptr;
+    CLitShaderProgram::UseNone();
     if (CLitGLFrameBuffer* const target = rc.GetFrameBuffer(LIT_BUFFER_SCENE))
         target->DetachDeferredTargets();
     CLitGLFrameBuffer* const shadows = rc.GetFrameBuffer(LIT_BUFFER_SHADOW_MAP);

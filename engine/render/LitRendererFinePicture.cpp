@@ -2,6 +2,7 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/render/LitGLFrameBuffer.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/render/LitRC.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/render/LitTile.h"
@@ -179,25 +180,23 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
 
     sum->CopyColorTo(target, LIT_ATTACH_NORMALS);
     if (showsCursor) m_pViewport->UpdateCursor();
-    DrawWidgetLayer(0);
+    if (m_overlays) m_overlays->DrawWidgetLayer(0);
 }
 
 // After the n-th frame the sum holds the mean of all so far.
 void CLitRenderer::AddToMean(CLitGLFrameBuffer& frame, CLitGLFrameBuffer& sum, int count) {
     const ClipPlanes planes = SaveClipPlaneStates();
-    // The frame's alpha is its weight.
-    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_TRUE);
-    glClearColor(0, 0, 0, 1);
-    glClear(GL_COLOR_BUFFER_BIT);
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     frame.Resolve(LIT_ATTACH_COLOR);
     if (GetRC()->PushFrameBuffer(&sum, LIT_ATTACH_NORMALS)) {
         Begin2DInViewport(true, false);
+        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
         glDisable(GL_DEPTH_TEST);
         glEnable(GL_BLEND);
-        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-        frame.DrawFullScreen(1.0f / float(count));
-        glDisable(GL_BLEND);
+        // Opacity is averaged like the colours: the background stays transparent.
+        glBlendColor(0, 0, 0, 1.0f / float(count));
+        glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
+        frame.DrawFullScreen();
+        glPopAttrib();
         End2D();
         GetRC()->PopFrameBuffer();
     }

@@ -1,5 +1,6 @@
 #include "engine/actors/LitActorMesh.h"
 #include "engine/document/LitSceneManager.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/render/LitRenderer.h"
 
 #include <GL/gl.h>
@@ -70,11 +71,11 @@ void CLitRenderer::EnableCustomModeOutlines() {
 void CLitRenderer::SetHighlightSet(const CLitSet<CLitActor>& actors) { m_highlightSet = actors; }
 
 void CLitRenderer::DrawHighlightSet(sglView& view) {
-    if (!m_bHighlightSetOn) return;
+    if (!m_overlays || !m_bHighlightSetOn) return;
     Actors shown;
     for (const LitRef<CLitActor>& actor : m_highlightSet)
         if (actor->IsShown() && actor->GetVisibilityMode() == 0) shown.push_back(actor.get());
-    if (!shown.empty()) DrawInterferences(view, shown);
+    if (!shown.empty()) m_overlays->DrawInterferences(view, shown);
 }
 
 void CLitRenderer::WriteActorsDepth(const Actors& actors) {

@@ -4,6 +4,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/render/LitFrameBudget.h"
 #include "engine/render/LitGLFrameBuffer.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/render/LitRC.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitActor.h"
@@ -72,13 +73,14 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
             DrawBackWidgets();
             if (IsGroundVisible()) {
                 DrawGround();
-                if (AreGroundShadowsOn() && !m_switches.m_bPickColors)
-                    DrawGroundShadowFromFrameBuffer();
+                LitIGroundShadow* const shadow = GetShownGroundShadow();
+                if (shadow && !m_switches.m_bPickColors) shadow->DrawGroundShadowFromFrameBuffer();
             }
         }
+        const bool byProgram = m_screenEffects && preferences.GetHardwareSupportSilhouetteShader();
         if (GetRenderMode() == LIT_RENDER_CUSTOM)
             DrawCustomModeLayers(view);
-        else if (m_bSilhouettes && !reflected && !preferences.GetHardwareSupportSilhouetteShader())
+        else if (m_bSilhouettes && !reflected && !byProgram)
             DrawHiddenLinePasses(view);
         else
             DrawView(view);
@@ -97,8 +99,9 @@ void CLitRenderer::DrawPlainPass(sglView& view) {
 // Background and ground
 
 void CLitRenderer::DrawBackWidgets() {
+    if (!m_overlays) return;
     const WithoutDepthWrites keep;
-    DrawWidgetLayer(1);
+    m_overlays->DrawWidgetLayer(1);
 }
 
 void CLitRenderer::PrepareFrame() {
@@ -111,7 +114,8 @@ void CLitRenderer::PrepareFrame() {
         return;
     }
     ResetTextureUnits();
-    if (clearsColor && AreGroundShadowsOn()) RefreshGroundShadow();
+    LitIGroundShadow* const shadow = GetShownGroundShadow();
+    if (shadow && clearsColor) RefreshGroundShadow(*shadow);
 
     const bool plain = !m_background.m_bGradient && !m_backgroundTexture;
     if (clearsDepth && clearsColor && (plain || HasWhiteTiles())) {
@@ -123,7 +127,7 @@ void CLitRenderer::PrepareFrame() {
     }
     if (m_switches.m_bGroundInBackground) {
         if (IsGroundVisible()) DrawGround();
-        if (AreGroundShadowsOn()) DrawGroundShadow();
+        if (shadow) shadow->DrawGroundShadow();
     }
     if (clearsColor) DrawBackWidgets();
 }
@@ -160,20 +164,24 @@ void CLitRenderer::ClearTarget(bool whiteTiles) {
     glClear(buffers);
 }
 
+LitIGroundShadow* CLitRenderer::GetShownGroundShadow() const {
+    return AreGroundShadowsOn() ? m_groundShadow.get() : nullptr;
+}
+
 // A shadow that was made for one moment of an animation isn't that of the next one.
-void CLitRenderer::RefreshGroundShadow() {
+void CLitRenderer::RefreshGroundShadow(LitIGroundShadow& shadow) {
     const CLitVornic* const core = GetVornic();
     const bool keepsFrames = m_background.m_bMotionBlur && m_background.m_nAlpha != 255;
     if (core && core->m_switches.m_bOverlayOff) {
-        if (!keepsFrames) ReleaseGroundShadowTexture();
+        if (!keepsFrames) shadow.ReleaseGroundShadowTexture();
         m_bShadowFollowsAnimation = false;
     } else if (core && core->GetKeyframer() && core->GetKeyframer()->IsRunning()) {
         m_bShadowFollowsAnimation = !keepsFrames;
     }
     if (m_bShadowFollowsAnimation && !keepsFrames)
-        UpdateGroundShadowTexture(false);
-    else if (!m_bGroundShadowValid)
-        UpdateGroundShadowTexture(true);
+        shadow.UpdateGroundShadowTexture(false);
+    else if (!shadow.IsValid())
+        shadow.UpdateGroundShadowTexture(true);
 }
 
 bool CLitRenderer::IsGroundVisible() const {
@@ -259,7 +267,8 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
     DrawScene(view, true);
     glDisable(GL_CLIP_PLANE0);
     rc->PopFrameBuffer();
-    if (scene->IsGroundReflectBlurOn()) BlurAttachment(0, *mirror, LIT_ATTACH_COLOR, 1, 5);
+    if (m_screenEffects && scene->IsGroundReflectBlurOn())
+        m_screenEffects->BlurAttachment(0, *mirror, LIT_ATTACH_COLOR, 1, 5);
 
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_bTwoSided);
     view.setOverrideStatelets(m_viewStatelets);

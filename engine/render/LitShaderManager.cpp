@@ -8,6 +8,7 @@
 #include <QGuiApplication>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
+#include <QRegularExpression>
 
 #include <array>
 #include <iostream>
@@ -82,6 +83,20 @@ std::string GetLightingDirectives(std::uint32_t flags) {
     return directives;
 }
 
+/// With the texts that it includes; empty when one of them is missing.
+QString LoadShaderResource(const QString& fileName) {
+    QFile file(platform::resourcesFolder() + QLatin1String("/shaders/") + fileName);
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    QString text = QString::fromUtf8(file.readAll());
+    static const QRegularExpression s_include(QStringLiteral(R"-(#include "(\w+\.glsl)")-"));
+    for (auto line = s_include.match(text); line.hasMatch(); line = s_include.match(text)) {
+        const QString included = LoadShaderResource(line.captured(1));
+        if (included.isEmpty()) return {};
+        text.replace(line.capturedStart(), line.capturedLength(), included);
+    }
+    return text;
+}
+
 /// 0 when it doesn't compile.
 GLuint CompileShader(GLenum stage, const std::string& source) {
     const GLuint shader = Gl().glCreateShader(stage);
@@ -139,8 +154,10 @@ void CLitShaderProgram::Begin() {
     m_bActive = true;
 }
 
+void CLitShaderProgram::UseNone() { Gl().glUseProgram(0); }
+
 void CLitShaderProgram::End() {
-    Gl().glUseProgram(0);
+    UseNone();
     m_bActive = false;
 }
 
@@ -197,16 +214,18 @@ void CLitShaderManager::ReleaseAll() {
     m_bLightingFailed = false;
 }
 
-std::unique_ptr<CLitShaderProgram>
-CLitShaderManager::LoadProgram(const QString& name, const std::string& directives) const {
-    QFile file(platform::resourcesFolder() + QLatin1String("/shaders/") + name +
-               QLatin1String(".glsl"));
-    if (!file.open(QIODevice::ReadOnly)) return nullptr;
-    const QByteArray text = file.readAll();
+std::unique_ptr<CLitShaderProgram> CLitShaderManager::LoadProgram(const QString& name,
+                                                                  const std::string& directives) {
+    const QString source = LoadShaderResource(name + QLatin1String(".glsl"));
+    return source.isEmpty() ? nullptr : BuildProgram(source, directives);
+}
+
+std::unique_ptr<CLitShaderProgram> CLitShaderManager::BuildProgram(const QString& source,
+                                                                   const std::string& directives) {
     const auto getStage = [&](const char* stage) {
         const std::string all = std::string("#define ") + stage + '\n' + directives;
-        return QByteArray(text)
-            .replace("[DIRECTIVES]", QByteArray(all.data(), qsizetype(all.size())))
+        return QString(source)
+            .replace(QLatin1String("[DIRECTIVES]"), QString::fromStdString(all))
             .toStdString();
     };
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);

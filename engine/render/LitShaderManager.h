@@ -68,6 +68,8 @@ public:
 
     void Begin();
     void End();
+    /// Ends whichever program is in use.
+    static void UseNone();
     bool IsActive() const { return m_bActive; }
 
     /// Between Begin and End. Names that the program lacks are ignored.
@@ -91,8 +93,8 @@ private:
 
 /// Builds a render context's programs when they are first asked for, from the texts in
 /// resources/shaders. A text holds both stages; what it is to do is defined at its mark
-/// "[DIRECTIVES]". What failed to build is null and isn't tried again. Used with the render context
-/// current.
+/// "[DIRECTIVES]", and a line #include "Name.glsl" stands for that text. What failed to build is
+/// null and isn't tried again. Used with the render context current.
 class CLitShaderManager {
 public:
     /// `supported` is false for a driver without programs: everything is null then.
@@ -110,8 +112,10 @@ public:
     void ReleaseAll();
 
 private:
-    std::unique_ptr<CLitShaderProgram> LoadProgram(const QString& name,
-                                                   const std::string& directives) const;
+    static std::unique_ptr<CLitShaderProgram> LoadProgram(const QString& name,
+                                                          const std::string& directives);
+    static std::unique_ptr<CLitShaderProgram> BuildProgram(const QString& source,
+                                                           const std::string& directives);
 
     bool m_bSupported;
     bool m_bLightingFailed = false;

@@ -10,6 +10,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/paper/LitInspector.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/render/LitRC.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/viewport/LitCamera.h"
@@ -142,7 +143,8 @@ void CLitViewport::ReleaseResources() {
         const LitCurrentRC current(m_renderContext.get());
         m_digger = nullptr;
         m_renderer->DetachLights();
-        m_renderer->ReleaseGroundShadowTexture();
+        if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
+            shadow->ReleaseGroundShadowTexture();
     }
     m_renderContext = nullptr;
     m_pWindow = nullptr;
@@ -152,8 +154,9 @@ void CLitViewport::ReleaseResources() {
 
 void CLitViewport::DropCachedImage() {
     m_picture = Picture::LIT_NONE;
-    const LitCurrentRC current(m_renderContext.get());
-    if (current) m_renderer->ReleaseGroundShadowTexture();
+    LitIGroundShadow* const shadow = m_renderer->GetGroundShadow();
+    const LitCurrentRC current(shadow ? m_renderContext.get() : nullptr);
+    if (current) shadow->ReleaseGroundShadowTexture();
 }
 
 // Camera and scene

@@ -5,6 +5,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/paper/LitInspector.h"
 #include "engine/render/LitGLFrameBuffer.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/render/LitRC.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitActor.h"
@@ -71,7 +72,6 @@ void CLitViewport::ResizeFrameBuffers() {
            m_bDraft ? 0 : m_renderContext->GetSamples());
     create(LIT_BUFFER_SAVED, LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS | LIT_ATTACH_DEPTH_COLOR);
     create(LIT_BUFFER_CAPPING, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR);
-    create(LIT_BUFFER_REFLECTION, LIT_ATTACH_DEPTH | LIT_ATTACH_COLOR);
     create(LIT_BUFFER_GROUND_SHADOW, LIT_ATTACH_COLOR, 0, SMALL_BUFFER);
     create(LIT_BUFFER_PICKING, LIT_ATTACH_DEPTH | LIT_ATTACH_COLOR);
     create(LIT_BUFFER_GLOW, LIT_ATTACH_COLOR, 0, SMALL_BUFFER);
@@ -158,32 +158,37 @@ void CLitViewport::DrawHighlights() {
     CLitSensor* const sensor = selecting->GetActiveSensor();
     auto* const active = dynamic_cast<CLitActor*>(sensor);
 
+    const auto highlight =
+        [overlays = m_renderer->GetOverlays()](const std::vector<CLitObject*>& objects) {
+            if (overlays) overlays->DrawSelectionHighlight(objects, true);
+        };
+
     bool drawn = false;
     if (selecting->IsHighlighting())
         for (const auto& [actor, hotSpot] : m_hotSpots) {
             const HighlightColor color(settings, hotSpot->GetColor());
-            m_renderer->DrawSelectionHighlight({actor}, true);
+            highlight({actor});
             drawn = drawn || actor == active;
         }
     ShowHoverPrompt(active, sensor != nullptr);
     const bool isLink = active && active->GetLink().IsDefined();
     if (!sensor || !(selecting->IsHighlighting() || isLink)) return;
 
-    if (!drawn) m_renderer->DrawSelectionHighlight({sensor}, true);
+    if (!drawn) highlight({sensor});
     const std::vector<CLitObject*> others = selecting->GetFaintlyHighlighted();
     if (!others.empty()) {
         const CLitColor full = settings.GetHighLightColor();
         const HighlightColor faint(settings,
                                    CLitColor(full.m_nRed / 2, full.m_nGreen / 2, full.m_nBlue / 2));
-        m_renderer->DrawSelectionHighlight(others, true);
+        highlight(others);
     }
     std::vector<CLitObject*> parts, assemblies;
     for (const CLitISelecting::Highlighted& entry : selecting->GetHighlighted())
         (entry.m_bAssembly ? assemblies : parts).push_back(entry.m_pActor);
-    if (!parts.empty()) m_renderer->DrawSelectionHighlight(parts, true);
+    if (!parts.empty()) highlight(parts);
     if (!assemblies.empty()) {
         const HighlightColor color(settings, settings.GetHighLightAssyColor());
-        m_renderer->DrawSelectionHighlight(assemblies, true);
+        highlight(assemblies);
     }
 }
 

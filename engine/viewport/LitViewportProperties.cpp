@@ -9,6 +9,7 @@
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/paper/LitInspector.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/render/LitRC.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitActor.h"
@@ -620,7 +621,8 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (mode == m_navigator->GetVerticalMode()) return;
     m_navigator->SetVerticalMode(mode);
     if (m_pManager && !IsPlaying() && GetCamera()) {
-        m_renderer->InvalidateGroundShadow();
+        if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
+            shadow->InvalidateGroundShadow();
         // From a corner, the new vertical up.
         const sglVec3f direction = -(m_navigator->GetUpAxis() + m_navigator->GetFrontAxis() +
                                      m_navigator->GetVerticalAxisVector());

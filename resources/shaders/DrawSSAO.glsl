@@ -5,18 +5,11 @@
 
 [DIRECTIVES]
 
-#ifdef VERTEX_PROGRAM
-void main()
-{
-    gl_TexCoord[0] = gl_MultiTexCoord0;
-    gl_Position = gl_ModelViewProjectionMatrix * gl_Vertex;
-}
-#endif
+#define DEPTH_TEXTURE texture1
+#include "DepthAndNormals.glsl"
 
 #ifdef FRAGMENT_PROGRAM
 uniform sampler2DRect texture0; // occlusion
-uniform sampler2DRect texture1; // depth
-uniform sampler2DRect texture2; // normals
 uniform float powerFactor = 1.0;
 
 #ifdef DIR_X
@@ -24,21 +17,6 @@ const vec2 STEP = vec2(1.0, 0.0);
 #else
 const vec2 STEP = vec2(0.0, 1.0);
 #endif
-
-float readDepth(vec2 at)
-{
-    vec4 depth = texture2DRect(texture1, at);
-#ifdef ENCODED_DEDICATEDDEPTH
-    return dot(depth, vec4(1.0, 1.0 / 255.0, 1.0 / 65025.0, 1.0 / 16581375.0));
-#else
-    return depth.r;
-#endif
-}
-
-vec3 readNormal(vec2 at)
-{
-    return texture2DRect(texture2, at).xyz * 2.0 - 1.0;
-}
 
 void main()
 {

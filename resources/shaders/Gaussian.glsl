@@ -5,13 +5,7 @@
 
 [DIRECTIVES]
 
-#ifdef VERTEX_PROGRAM
-void main()
-{
-    gl_TexCoord[0] = gl_MultiTexCoord0;
-    gl_Position = gl_ModelViewProjectionMatrix * gl_Vertex;
-}
-#endif
+#include "PlainVertices.glsl"
 
 #ifdef FRAGMENT_PROGRAM
 uniform sampler2DRect texture0;

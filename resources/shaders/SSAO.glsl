@@ -5,38 +5,16 @@
 
 [DIRECTIVES]
 
-#ifdef VERTEX_PROGRAM
-void main()
-{
-    gl_TexCoord[0] = gl_MultiTexCoord0;
-    gl_Position = gl_ModelViewProjectionMatrix * gl_Vertex;
-}
-#endif
+#define DEPTH_TEXTURE texture0
+#include "DepthAndNormals.glsl"
 
 #ifdef FRAGMENT_PROGRAM
-uniform sampler2DRect texture0; // depth
-uniform sampler2DRect texture2; // normals
-uniform vec3 NearFar;           // near, far, far - near
+uniform vec3 NearFar; // near, far, far - near
 uniform float radius = 15.0;
-
-float readDepth(vec2 at)
-{
-    vec4 depth = texture2DRect(texture0, at);
-#ifdef ENCODED_DEDICATEDDEPTH
-    return dot(depth, vec4(1.0, 1.0 / 255.0, 1.0 / 65025.0, 1.0 / 16581375.0));
-#else
-    return depth.r;
-#endif
-}
 
 float toDistance(float depth)
 {
     return NearFar.y * NearFar.x / (NearFar.y - depth * NearFar.z);
-}
-
-vec3 readNormal(vec2 at)
-{
-    return texture2DRect(texture2, at).xyz * 2.0 - 1.0;
 }
 
 void main()

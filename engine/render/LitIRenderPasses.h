@@ -1,0 +1,75 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class CLitActor;
+class CLitGLFrameBuffer;
+class CLitObject;
+class CLitRenderer;
+class sglMaterial;
+class sglView;
+enum LitAttachment : std::uint32_t;
+
+/// A group of passes that plugs into every renderer, which holds its own and calls it with its
+/// render context current.
+template <class Passes>
+class LitRenderPassSlot {
+public:
+    using Maker = std::unique_ptr<Passes> (*)(CLitRenderer& renderer);
+    /// Set by whoever implements the passes; while it is null, frames are drawn without them.
+    static inline Maker s_pMake = nullptr;
+
+    static std::unique_ptr<Passes> Make(CLitRenderer& renderer) {
+        return s_pMake ? s_pMake(renderer) : nullptr;
+    }
+    virtual ~LitRenderPassSlot() = default;
+};
+
+/// What lies over the scene, or behind it.
+class LitIOverlays : public LitRenderPassSlot<LitIOverlays> {
+public:
+    /// 2D overlay actors: 0 in front of the scene, 1 behind it.
+    virtual void DrawWidgetLayer(int layer) = 0;
+    /// All that follows the scene in a frame: texts, widgets, compass and messages.
+    virtual void DrawStatsOverlay() = 0;
+    virtual void DrawSelectionHighlight(const std::vector<CLitObject*>& objects, bool front) = 0;
+    virtual void DrawSelectedObjects(const std::vector<CLitObject*>& objects, bool boxes) = 0;
+    virtual void DrawTextAnnotations() = 0;
+    /// Shows where the actors and others of the scene lie inside each other.
+    virtual void DrawInterferences(sglView& view, const std::vector<CLitActor*>& actors) = 0;
+};
+
+/// What programs make of the scene and of its picture.
+class LitIScreenEffects : public LitRenderPassSlot<LitIScreenEffects> {
+public:
+    /// After the opaque part of the scene.
+    virtual void ApplyScreenSpaceEffects() = 0;
+    /// For every material of the scene, when programs light it.
+    virtual void ApplyMaterialProgram(const sglMaterial& material) = 0;
+    virtual void UpdateShadowMap() = 0;
+    /// Kinds: 0 over 5 pixels, 1 over 9, 2 over `size`.
+    virtual void BlurAttachment(int kind, CLitGLFrameBuffer& buffer, LitAttachment attachment,
+                                float glow, int size) = 0;
+};
+
+/// The shadow that the scene casts on the ground.
+class LitIGroundShadow : public LitRenderPassSlot<LitIGroundShadow> {
+public:
+    /// Its picture shows the scene as it is.
+    virtual bool IsValid() const = 0;
+    /// In a frame buffer.
+    /// @{
+    virtual void RenderGroundShadowTexture(bool blur) = 0;
+    virtual void DrawGroundShadowFromFrameBuffer() = 0;
+    /// @}
+    /// On any context.
+    /// @{
+    virtual void UpdateGroundShadowTexture(bool blur) = 0;
+    virtual void DrawGroundShadow() = 0;
+    /// @}
+    virtual void ReleaseGroundShadowTexture() = 0;
+    /// Makes the render context current by itself.
+    virtual void InvalidateGroundShadow() = 0;
+};
