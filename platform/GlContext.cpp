@@ -1,15 +1,19 @@
 #include "platform/GlContext.h"
 
 #include <algorithm>
+#include <future>
 #include <map>
 #include <vector>
 
-#include <QCoreApplication>
+#include <QGuiApplication>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
 #include <QPointer>
 #include <QSurfaceFormat>
 #include <QWindow>
+
+// The window system's own header defines names that clash with the toolkit's.
+extern "C" const char* glXQueryExtensionsString(Display* display, int screen);
 
 namespace platform {
 
@@ -45,6 +49,15 @@ std::map<int, Listener>& listeners() {
 std::unique_ptr<GlContext>& hiddenContext() {
     static std::unique_ptr<GlContext> context;
     return context;
+}
+
+std::future<void>& driverStart() {
+    static std::future<void> start;
+    return start;
+}
+
+void waitForDriver() {
+    if (driverStart().valid()) driverStart().get();
 }
 
 int nextNumber() {
@@ -101,6 +114,15 @@ struct GlContext::Impl {
 
 GlContext::GlContext(std::unique_ptr<Impl> impl) : m_impl(std::move(impl)) {}
 
+void GlContext::startDriver() {
+    const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (!x11 || !x11->display() || driverStart().valid()) return;
+    // The answer depends on the driver, which stays with the display from then on.
+    driverStart() = std::async(
+        std::launch::async, [display = x11->display()] { glXQueryExtensionsString(display, 0); });
+    qAddPostRoutine(waitForDriver);
+}
+
 GlContext* GlContext::hidden() {
     auto& context = hiddenContext();
     if (!context && QCoreApplication::instance()) {
@@ -124,6 +146,7 @@ std::unique_ptr<GlContext> GlContext::isolated(const GlFormat& format) {
 
 std::unique_ptr<GlContext> GlContext::make(QWindow* window, const GlFormat& format,
                                            const GlContext* shared) {
+    waitForDriver();
     auto impl = std::make_unique<Impl>();
     const QSurfaceFormat wanted = surfaceFormat(format, window != nullptr);
     impl->native.setFormat(wanted);

@@ -116,6 +116,7 @@ CtrellanePlayerApp::CtrellanePlayerApp() {
 CtrellanePlayerApp::~CtrellanePlayerApp() = default;
 
 bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
+    platform::GlContext::startDriver();
     CLitAppInfo& info = CLitAppInfo::Instance();
     info.SetBuildDate(QStringLiteral("Sep 19 2012"));
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER);
@@ -133,7 +134,6 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     m_releaseNotes = FindReleaseNotes();
     LoadRecentFiles();
 
-    platform::GlContext::hidden();
     m_frame = std::make_unique<CMainFrame>();
     m_frame->SetApplication(this);
     m_frame->Create();

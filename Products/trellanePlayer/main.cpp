@@ -1,4 +1,3 @@
-#include "platform/GlContext.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 
 #include <QApplication>

@@ -1,10 +1,10 @@
 #include "Fennix/LitURI.h"
 
+#include "platform/Curl.h"
+
 #include <QDir>
 #include <QFileInfo>
 #include <QUrl>
-
-#include <curl/curl.h>
 
 #include <algorithm>
 #include <memory>
@@ -30,19 +30,22 @@ std::optional<FolderEntries> listLocal(const CLitURI& folder) {
 
 using Transfer = std::unique_ptr<CURL, decltype(&curl_easy_cleanup)>;
 
+/// Once it is known to be there.
+const platform::Curl& library() { return *platform::Curl::instance(); }
+
 Transfer startTransfer(const CLitURI& folder, const char* scheme, const QByteArray& path) {
     constexpr long patienceInSeconds = 15;
-    Transfer transfer(curl_easy_init(), curl_easy_cleanup);
+    Transfer transfer(library().init(), library().cleanup);
     CURL* const curl = transfer.get();
     const QByteArray url =
         scheme + folder.GetHost().toUtf8() + ':' + QByteArray::number(folder.GetPort()) + path;
-    curl_easy_setopt(curl, CURLOPT_URL, url.constData());
+    library().setOption(curl, CURLOPT_URL, url.constData());
     if (!folder.GetUserName().isEmpty()) {
-        curl_easy_setopt(curl, CURLOPT_USERNAME, folder.GetUserName().toUtf8().constData());
-        curl_easy_setopt(curl, CURLOPT_PASSWORD, folder.GetPassword().toUtf8().constData());
+        library().setOption(curl, CURLOPT_USERNAME, folder.GetUserName().toUtf8().constData());
+        library().setOption(curl, CURLOPT_PASSWORD, folder.GetPassword().toUtf8().constData());
     }
-    curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT, patienceInSeconds);
-    curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
+    library().setOption(curl, CURLOPT_CONNECTTIMEOUT, patienceInSeconds);
+    library().setOption(curl, CURLOPT_NOSIGNAL, 1L);
     return transfer;
 }
 
@@ -61,10 +64,10 @@ std::optional<FolderEntries> listFTP(const CLitURI& folder) {
             {QString::fromUtf8(file.filename), file.filetype == CURLFILETYPE_DIRECTORY});
         return CURL_CHUNK_BGN_FUNC_SKIP;
     };
-    curl_easy_setopt(transfer.get(), CURLOPT_WILDCARDMATCH, 1L);
-    curl_easy_setopt(transfer.get(), CURLOPT_CHUNK_BGN_FUNCTION, found);
-    curl_easy_setopt(transfer.get(), CURLOPT_CHUNK_DATA, &entries);
-    const CURLcode result = curl_easy_perform(transfer.get());
+    library().setOption(transfer.get(), CURLOPT_WILDCARDMATCH, 1L);
+    library().setOption(transfer.get(), CURLOPT_CHUNK_BGN_FUNCTION, found);
+    library().setOption(transfer.get(), CURLOPT_CHUNK_DATA, &entries);
+    const CURLcode result = library().perform(transfer.get());
     // A folder without files is reported as a file that isn't there.
     if (result != CURLE_OK && result != CURLE_REMOTE_FILE_NOT_FOUND) return {};
     return entries;
@@ -79,9 +82,9 @@ std::optional<FolderEntries> listGopher(const CLitURI& folder) {
         static_cast<QByteArray*>(text)->append(data, qsizetype(size * count));
         return size * count;
     };
-    curl_easy_setopt(transfer.get(), CURLOPT_WRITEFUNCTION, write);
-    curl_easy_setopt(transfer.get(), CURLOPT_WRITEDATA, &menu);
-    if (curl_easy_perform(transfer.get()) != CURLE_OK) return {};
+    library().setOption(transfer.get(), CURLOPT_WRITEFUNCTION, write);
+    library().setOption(transfer.get(), CURLOPT_WRITEDATA, &menu);
+    if (library().perform(transfer.get()) != CURLE_OK) return {};
     // A line each: type, name, tab, place; "i" and "3" are remarks.
     FolderEntries entries;
     for (const QByteArray& line : menu.split('\n')) {
@@ -95,10 +98,9 @@ std::optional<FolderEntries> listGopher(const CLitURI& folder) {
 std::optional<FolderEntries> listFolder(const CLitURI& folder) {
     if (folder.GetKind() == LIT_URI_LOCAL || folder.GetKind() == LIT_URI_UNC)
         return listLocal(folder);
-    if (folder.GetKind() == LIT_URI_URL && folder.GetScheme() == LIT_SCHEME_FTP)
-        return listFTP(folder);
-    if (folder.GetKind() == LIT_URI_URL && folder.GetScheme() == LIT_SCHEME_GOPHER)
-        return listGopher(folder);
+    if (folder.GetKind() != LIT_URI_URL || !platform::Curl::instance()) return {};
+    if (folder.GetScheme() == LIT_SCHEME_FTP) return listFTP(folder);
+    if (folder.GetScheme() == LIT_SCHEME_GOPHER) return listGopher(folder);
     return {};
 }
 

@@ -63,25 +63,39 @@ public:
     /// The vertex of each corner.
     std::vector<std::uint32_t> run() {
         const std::size_t numCorners = m_set.countCorners(m_topology);
-        m_mesh.vertices.reserve(numCorners * m_size);
         m_table.assign(std::bit_ceil(2 * numCorners + 1), NONE);
+        // About six corners meet in a vertex of a closed surface.
+        if (m_topology.vertexIndices) m_recent.resize(std::bit_ceil(numCorners / 4 + 1));
+        m_mesh.vertices.resize((m_recent.empty() ? numCorners : m_recent.size()) * m_size);
 
-        std::vector<std::uint32_t> corners;
-        corners.reserve(numCorners);
+        std::vector<std::uint32_t> corners(numCorners);
         const sglIndexPtr* const lengths = m_topology.lengths;
+        const std::uint32_t commonLength = m_set.getVerticesPerPrimitive();
+        std::size_t corner = 0;
         for (std::uint32_t primitive = 0; primitive < m_set.m_numPrimitives; ++primitive) {
-            const std::uint32_t length =
-                lengths ? (*lengths)[primitive] : m_set.getVerticesPerPrimitive();
-            for (std::uint32_t i = 0; i < length; ++i) {
-                appendVertex(corners.size(), primitive);
-                corners.push_back(joinLastVertex());
-            }
+            const std::size_t end = corner + (lengths ? (*lengths)[primitive] : commonLength);
+            for (; corner < end; ++corner)
+                corners[corner] = findVertex(getElements(corner, primitive));
         }
+        m_mesh.vertices.resize(m_mesh.numVertices * m_size);
         return corners;
     }
 
 private:
     static constexpr std::uint32_t NONE = ~0u;
+
+    /// What a corner takes from each array; 0 for those that aren't used.
+    struct Elements {
+        std::uint32_t position = 0;
+        std::uint32_t normal = 0;
+        std::uint32_t color = 0;
+        std::uint32_t texCoord = 0;
+        bool operator==(const Elements&) const = default;
+    };
+    struct Recent {
+        Elements elements;
+        std::uint32_t vertex = NONE;
+    };
 
     /// An attribute that varies and has the indices it needs.
     static bool isUsed(sglBinding binding, const sglIndexPtr* indices, bool indexesPrimitives) {
@@ -107,31 +121,41 @@ private:
             }
     }
 
-    static std::size_t getElement(sglBinding binding, const sglIndexPtr* indices,
-                                  bool indexesPrimitives, std::size_t corner,
-                                  std::uint32_t primitive) {
-        if (binding == SGL_PER_VERTEX) return indices ? (*indices)[corner] : corner;
-        return indexesPrimitives ? (*indices)[primitive] : primitive;
+    Elements getElements(std::size_t corner, std::uint32_t primitive) const {
+        const auto element = [&](sglBinding binding, const sglIndexPtr* indices) {
+            if (binding == SGL_PER_VERTEX)
+                return indices ? (*indices)[corner] : std::uint32_t(corner);
+            return m_topology.indexesPrimitives ? (*indices)[primitive] : primitive;
+        };
+        Elements elements{.position = element(SGL_PER_VERTEX, m_topology.vertexIndices)};
+        if (m_mesh.format.normals)
+            elements.normal = element(m_set.m_normalBinding, m_topology.normalIndices);
+        if (m_mesh.format.colorType)
+            elements.color = element(m_set.m_colorBinding, m_topology.colorIndices);
+        if (m_hasTexCoords) elements.texCoord = element(SGL_PER_VERTEX, m_topology.texCoordIndices);
+        return elements;
     }
 
-    void appendVertex(std::size_t corner, std::uint32_t primitive) {
-        const auto element = [&](sglBinding binding, const sglIndexPtr* indices) {
-            return getElement(binding, indices, m_topology.indexesPrimitives, corner, primitive);
-        };
-        const std::size_t vertex = element(SGL_PER_VERTEX, m_topology.vertexIndices);
-        append(m_set.m_vertices.getPoint<float>(vertex).data(), 3);
-        if (m_mesh.format.normals) {
-            const std::size_t normal = element(m_set.m_normalBinding, m_topology.normalIndices);
-            append(m_set.m_normals.getNormal(normal).data(), 3);
-        }
-        if (m_mesh.format.colorType)
-            appendColor(element(m_set.m_colorBinding, m_topology.colorIndices));
-        if (m_hasTexCoords) {
-            const std::size_t i = element(SGL_PER_VERTEX, m_topology.texCoordIndices);
-            for (int unit = 0; unit < sglVertexFormat::MAX_TEXTURE_UNITS; ++unit)
-                if (const int size = m_mesh.format.texCoordSizes[unit])
-                    append(m_texCoords[unit].getTexCoord(i).data(), size);
-        }
+    /// Corners of the same elements are the same without a look at their values.
+    std::uint32_t findVertex(const Elements& elements) {
+        if (m_recent.empty()) return addVertex(elements);
+        Recent& recent = m_recent[elements.position & (m_recent.size() - 1)];
+        if (recent.vertex == NONE || recent.elements != elements)
+            recent = {elements, addVertex(elements)};
+        return recent.vertex;
+    }
+
+    std::uint32_t addVertex(const Elements& elements) {
+        const std::size_t used = m_mesh.numVertices * m_size;
+        if (used == m_mesh.vertices.size()) m_mesh.vertices.resize(2 * used);
+        m_end = m_mesh.vertices.data() + used;
+        append(m_set.m_vertices.getPoint<float>(elements.position).data(), 3);
+        if (m_mesh.format.normals) append(m_set.m_normals.getNormal(elements.normal).data(), 3);
+        if (m_mesh.format.colorType) appendColor(elements.color);
+        for (int unit = 0; m_hasTexCoords && unit < sglVertexFormat::MAX_TEXTURE_UNITS; ++unit)
+            if (const int size = m_mesh.format.texCoordSizes[unit])
+                append(m_texCoords[unit].getTexCoord(elements.texCoord).data(), size);
+        return joinLastVertex();
     }
 
     void appendColor(std::size_t i) {
@@ -146,11 +170,11 @@ private:
 
     template <typename T>
     void append(const T* values, int count) {
-        const auto* bytes = reinterpret_cast<const std::byte*>(values);
-        m_mesh.vertices.insert(m_mesh.vertices.end(), bytes, bytes + count * sizeof(T));
+        std::memcpy(m_end, values, count * sizeof(T));
+        m_end += count * sizeof(T);
     }
 
-    /// Drops the vertex at the end when an equal one is there, and answers which it is.
+    /// Keeps the vertex at the end unless an equal one is there, and answers which it is.
     std::uint32_t joinLastVertex() {
         const std::byte* const last = m_mesh.vertices.data() + m_mesh.numVertices * m_size;
         Hash hash;
@@ -158,9 +182,8 @@ private:
         for (std::size_t place = hash.get()[0];; ++place) {
             std::uint32_t& vertex = m_table[place & (m_table.size() - 1)];
             if (vertex == NONE) return vertex = m_mesh.numVertices++;
-            if (std::memcmp(m_mesh.vertices.data() + vertex * m_size, last, m_size) != 0) continue;
-            m_mesh.vertices.resize(m_mesh.numVertices * m_size);
-            return vertex;
+            if (std::memcmp(m_mesh.vertices.data() + vertex * m_size, last, m_size) == 0)
+                return vertex;
         }
     }
 
@@ -173,6 +196,10 @@ private:
     std::size_t m_size = 0;
     /// Vertices by the hash of their bytes.
     std::vector<std::uint32_t> m_table;
+    /// The last corner by the low bits of its position's index; empty for sets without indices.
+    std::vector<Recent> m_recent;
+    /// Of the vertex that is being written.
+    std::byte* m_end = nullptr;
 };
 
 sglGeoMesh::sglGeoMesh(const sglGeoSet& set, const sglTexCoordList& texCoords, bool whole) {
@@ -198,18 +225,20 @@ void sglGeoMesh::joinCorners(const sglGeoSet& set, const std::vector<std::uint32
             corner = end;
         }
     } else {
-        indices.reserve(3 * corners.size());
+        indices.resize(mode == GL_TRIANGLES ? corners.size() : 3 * corners.size());
+        auto end = indices.begin();
         sglVisitTriangles(mode, set.getNumPrimitives(), stripLengths,
                           [&](std::size_t a, std::size_t b, std::size_t c) {
                               const std::uint32_t i = corners[a], j = corners[b], k = corners[c];
                               if (i == j || j == k || k == i) return;
                               // Flat shading takes the colour of a triangle from its last vertex,
                               // that of a polygon from its first.
-                              if (mode == GL_POLYGON)
-                                  indices.insert(indices.end(), {j, k, i});
-                              else
-                                  indices.insert(indices.end(), {i, j, k});
+                              const bool turned = mode == GL_POLYGON;
+                              *end++ = turned ? j : i;
+                              *end++ = turned ? k : j;
+                              *end++ = turned ? i : k;
                           });
+        indices.erase(end, indices.end());
         mode = GL_TRIANGLES;
     }
 }
