@@ -69,6 +69,41 @@ public:
     ~Unscissored() { glPopAttrib(); }
 };
 
+/// For drawing a whole image as it is, from the lower left corner of the target.
+class PixelForPixel {
+public:
+    PixelForPixel(int width, int height) {
+        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT | GL_TRANSFORM_BIT |
+                     GL_VIEWPORT_BIT);
+        for (const GLenum test :
+             {GL_ALPHA_TEST, GL_BLEND, GL_CLIP_PLANE0, GL_CLIP_PLANE1, GL_CLIP_PLANE2,
+              GL_COLOR_LOGIC_OP, GL_CULL_FACE, GL_DEPTH_TEST, GL_FOG, GL_LIGHTING,
+              GL_POLYGON_STIPPLE, GL_SCISSOR_TEST, GL_STENCIL_TEST})
+            glDisable(test);
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+        glViewport(0, 0, width, height);
+        for (const GLenum matrix : MATRICES) {
+            glMatrixMode(matrix);
+            glPushMatrix();
+            glLoadIdentity();
+            if (matrix == GL_PROJECTION) glOrtho(0, width, height, 0, -1, 1);
+        }
+    }
+    ~PixelForPixel() {
+        for (const GLenum matrix : MATRICES) {
+            glMatrixMode(matrix);
+            glPopMatrix();
+        }
+        glPopAttrib();
+    }
+    PixelForPixel(const PixelForPixel&) = delete;
+    PixelForPixel& operator=(const PixelForPixel&) = delete;
+
+private:
+    static constexpr GLenum MATRICES[] = {GL_TEXTURE, GL_PROJECTION, GL_MODELVIEW};
+};
+
 } // namespace
 
 CLitGLFrameBuffer::CLitGLFrameBuffer(CLitRC& rc) : m_rc(rc) {
@@ -276,6 +311,7 @@ void CLitGLFrameBuffer::Resolve(std::uint32_t attachments) {
 void CLitGLFrameBuffer::CopyColorTo(CLitGLFrameBuffer* target, LitAttachment from,
                                     LitAttachment to) {
     if (!Has(from)) return;
+    if (!target && !GetStore(from).m_bStale) return DrawInWindow(from);
     Twin& source = GetTwin(GetStore(from).m_bStale);
     if (!(source.m_nAttached & from)) Bind(from, false);
     QSize size = m_rc.GetSize();
@@ -296,6 +332,17 @@ void CLitGLFrameBuffer::CopyColorTo(CLitGLFrameBuffer* target, LitAttachment fro
                                GL_COLOR_BUFFER_BIT, GL_NEAREST);
     }
     m_rc.Rebind();
+}
+
+// A software driver builds the program for a copy between unlike formats anew in every process,
+// which takes longer than a whole frame; those that draw it keeps on disk.
+void CLitGLFrameBuffer::DrawInWindow(LitAttachment attachment) {
+    m_rc.PushWindow();
+    {
+        const PixelForPixel state(m_nWidth, m_nHeight);
+        DrawFullScreen(1, attachment);
+    }
+    m_rc.PopFrameBuffer();
 }
 
 // Textures
@@ -367,27 +414,13 @@ void CLitGLFrameBuffer::ApplyFilter(CLitShaderProgram* program, LitAttachment at
     if (!program || !Has(attachment)) return;
     Resolve(attachment);
     if (!m_rc.PushFrameBuffer(this, LIT_ATTACH_SPARE, false)) return;
-    glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_POLYGON_BIT | GL_SCISSOR_BIT |
-                 GL_TRANSFORM_BIT | GL_VIEWPORT_BIT);
-    for (const GLenum test : {GL_BLEND, GL_DEPTH_TEST, GL_CULL_FACE, GL_SCISSOR_TEST})
-        glDisable(test);
-    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
-    glViewport(0, 0, m_nWidth, m_nHeight);
-    for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
-        glMatrixMode(matrix);
-        glPushMatrix();
-        glLoadIdentity();
-        if (matrix == GL_PROJECTION) glOrtho(0, m_nWidth, m_nHeight, 0, -1, 1);
+    {
+        const PixelForPixel state(m_nWidth, m_nHeight);
+        program->Begin();
+        program->SetUniform("texture0", 0);
+        DrawFullScreen(1, attachment);
+        program->End();
     }
-    program->Begin();
-    program->SetUniform("texture0", 0);
-    DrawFullScreen(1, attachment);
-    program->End();
-    for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
-        glMatrixMode(matrix);
-        glPopMatrix();
-    }
-    glPopAttrib();
     m_rc.PopFrameBuffer();
     SwapWithSpare(attachment);
 }

@@ -146,6 +146,7 @@ private:
     /// Copies pixels of the attachment, in OpenGL's format and type, rows from the bottom up.
     bool Read(std::uint32_t attachment, const QRect& area, unsigned format, unsigned type,
               void* pixels);
+    void DrawInWindow(LitAttachment attachment);
     void SetDeferredTargets(std::uint32_t attachments);
 
     CLitRC& m_rc;

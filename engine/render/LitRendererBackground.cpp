@@ -186,7 +186,8 @@ void CLitRenderer::PaintGradient(bool flip) {
         m_background.m_bDynamicGradient && navigator && camera) {
         // A sky with its horizon: the edges of the picture look 45 degrees higher and lower.
         const sglVec3f direction = camera->GetViewDirection(true);
-        const float height = std::clamp(direction.dot(navigator->GetUpAxis()), -1.0f, 1.0f);
+        const float height =
+            std::clamp(direction.dot(navigator->GetVerticalAxisVector()), -1.0f, 1.0f);
         const auto getSky = [&](float angle) {
             return Mix(m_background.m_footColor, m_background.m_color,
                        (std::sin(std::asin(height) + angle) + 1) / 2);
@@ -247,7 +248,8 @@ void CLitRenderer::PaintSurroundings() {
     const double width = camera->GetOrthoSize() * m_pViewport->GetAspect();
     const double radius = 4 * std::max({double(around.GetSphereBound().radius), width, 1.0});
     CLitFrame frame;
-    frame.SetFromXAndZAxes(around.GetCenter(), navigator->GetFrontAxis(), navigator->GetUpAxis());
+    frame.SetFromXAndZAxes(around.GetCenter(), navigator->GetUpAxis(),
+                           navigator->GetVerticalAxisVector());
     frame.PushGLMatrix();
     // The planes of the camera fit the scene, not what lies around it.
     glEnable(GL_DEPTH_CLAMP);

@@ -216,7 +216,7 @@ void CLitViewport::DrawWholeScene(bool highQuality) {
     switches.m_bIdlePass = !highQuality;
     switches.m_bHighQualityPass = highQuality;
     switches.m_bInterruptible = !highQuality;
-    ++m_renderer->m_nTransparencyFrames;
+    if (!m_bDraft) ++m_renderer->m_nTransparencyFrames;
     DrawScene(true);
     switches.m_bIdleAntiAliasing = switches.m_bIdlePass = switches.m_bHighQualityPass = false;
     switches.m_bInterruptible = true;

@@ -29,15 +29,26 @@ std::uintptr_t groupOf(const sglStatelet& statelet) {
                : std::uintptr_t(statelet.getIndex());
 }
 
+/// What is new among the next items gets its buffers together.
+template <typename Iterator>
+void prepareFrom(Iterator item, Iterator end, sglStateCache& cache) {
+    constexpr std::size_t LOOK_AHEAD = 512;
+    std::vector<sglGeoDrawer::Coming> coming;
+    for (std::size_t i = 0; i < LOOK_AHEAD && item != end; ++i, ++item)
+        if (cache.needsPreparing(*item)) coming.push_back({item->drawable, item->stateSet});
+    cache.prepare(coming);
+}
+
 /// Draws items until the time is up. That is asked about twenty times a list, and every fifty
 /// drawables in long ones.
 template <typename Items, typename Draw>
-void drawInTime(const Items& items, Draw draw) {
+void drawInTime(const Items& items, sglStateCache& cache, Draw draw) {
     const std::size_t pause = std::min<std::size_t>(items.size() / 20, 50);
     std::size_t counter = 0;
-    for (const auto& item : items) {
+    for (auto item = items.begin(); item != items.end(); ++item) {
         if (counter == 0 && sgl::s_draw_interrupt_test && sgl::s_draw_interrupt_test()) return;
-        draw(item);
+        if (cache.needsPreparing(*item)) prepareFrom(item, items.end(), cache);
+        draw(*item);
         counter = counter > pause ? 0 : counter + 1;
     }
 }
@@ -120,13 +131,13 @@ void sglCullDrawablePool::draw(sglStateCache& cache) const {
         else
             drawItem(item);
     };
-    drawInTime(m_grouped, drawItem);
+    drawInTime(m_grouped, cache, drawItem);
     if (sgl::s_after_unsorted_hook) {
         cache.flush();
         sgl::s_after_unsorted_hook(sgl::s_after_unsorted_hook_data);
     }
-    drawInTime(m_front, drawByDistance);
-    drawInTime(m_back, drawByDistance);
+    drawInTime(m_front, cache, drawByDistance);
+    drawInTime(m_back, cache, drawByDistance);
 }
 
 /// Draws the box unseen, and the drawable when something of the box isn't hidden.

@@ -7,10 +7,35 @@
 
 #include <GL/gl.h>
 
+#include <algorithm>
+#include <atomic>
+#include <future>
+#include <thread>
+
 namespace {
 
 /// Geometry that was drawn so often without a change is worth a place in buffers.
 constexpr unsigned SETTLED_DRAWS = 4;
+
+/// Corners that are prepared at a time, and that are worth a thread.
+constexpr std::size_t PREPARED_CORNERS = 2'000'000;
+constexpr std::size_t THREAD_CORNERS = 20'000;
+
+/// Calls work(i) for each i below `count`, on this thread and others.
+template <typename Work>
+void shareOut(std::size_t count, std::size_t numThreads, Work work) {
+    std::atomic<std::size_t> next = 0;
+    const auto run = [&] {
+        for (std::size_t i = next++; i < count; i = next++)
+            work(i);
+    };
+    std::vector<std::future<void>> others;
+    for (std::size_t i = 1; i < numThreads; ++i)
+        others.push_back(std::async(std::launch::async | std::launch::deferred, run));
+    run();
+    for (auto& other : others)
+        other.get();
+}
 
 /// Strips and polygons are drawn as such where one sees the difference.
 bool mustStayWhole(unsigned mode) {
@@ -48,6 +73,47 @@ void sglGeoDrawer::draw(sglDrawable& drawable, const sglStateSet& stateSet) {
     } else {
         release();
         drawable.draw(stateSet.getTexCoords());
+    }
+}
+
+bool sglGeoDrawer::needsPreparing(const sglDrawable& drawable) {
+    if (!drawable.drawsFromBuffers()) return false;
+    const auto& set = static_cast<const sglGeoSet&>(drawable);
+    // How the others are drawn depends on the state that they will meet.
+    return !set.m_slices && set.getPrimitiveMode() != GL_LINE_STRIP &&
+           set.getPrimitiveMode() != GL_POLYGON;
+}
+
+void sglGeoDrawer::prepare(const std::vector<Coming>& coming) {
+    struct Job {
+        sglGeoSet* set;
+        const sglStateSet* stateSet;
+        std::optional<sglGeoMesh> mesh;
+    };
+    std::vector<Job> jobs;
+    std::size_t corners = 0;
+    for (const auto& [drawable, stateSet] : coming) {
+        if (corners > PREPARED_CORNERS) break;
+        // A set may come several times.
+        if (!needsPreparing(*drawable)) continue;
+        auto* const set = static_cast<sglGeoSet*>(drawable);
+        set->m_slices = std::make_unique<sglGeoSlice>();
+        jobs.push_back({set, stateSet, {}});
+        const sglGeoTopology topology = set->getTopology();
+        if (set->isComplete(topology)) corners += set->countCorners(topology);
+    }
+    const std::size_t numThreads = std::min<std::size_t>(
+        {std::thread::hardware_concurrency(), jobs.size(), corners / THREAD_CORNERS});
+    shareOut(jobs.size(), numThreads, [&](std::size_t i) {
+        jobs[i].mesh.emplace(*jobs[i].set, jobs[i].stateSet->getTexCoords(), false);
+    });
+
+    flush();
+    begin();
+    for (const Job& job : jobs) {
+        sglGeoSlice& slice = *job.set->m_slices;
+        slice.place = m_store.add(*job.mesh, true);
+        slice.source = {&m_store, job.set->getGeometryStamp(), job.stateSet->getTexCoordStamp()};
     }
 }
 

@@ -4,6 +4,7 @@
 #include "sgl/sglGeoStore.h"
 
 #include <optional>
+#include <vector>
 
 class sglGeoSet;
 
@@ -19,6 +20,17 @@ public:
 
     /// A geometry set may be drawn later, by the next flush at the latest.
     void draw(sglDrawable& drawable, const sglStateSet& stateSet);
+
+    /// A geometry set that was never drawn, and that `prepare` can take.
+    static bool needsPreparing(const sglDrawable& drawable);
+    struct Coming {
+        sglDrawable* drawable;
+        const sglStateSet* stateSet;
+    };
+    /// Puts such sets into their buffers, as their first draws would, but on all processors. Takes
+    /// them from the front, as many as a moment and a little memory allow.
+    void prepare(const std::vector<Coming>& coming);
+
     /// Draws what is waiting. Call it before changing any state of OpenGL.
     void flush();
     /// As flush, and leaves buffers and client arrays as they were.

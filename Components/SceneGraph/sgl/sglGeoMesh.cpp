@@ -205,6 +205,7 @@ private:
 sglGeoMesh::sglGeoMesh(const sglGeoSet& set, const sglTexCoordList& texCoords, bool whole) {
     if (!set.isComplete(set.getTopology())) return;
     joinCorners(set, Assembler(*this, set, texCoords).run(), whole);
+    m_digest = computeDigest();
 }
 
 void sglGeoMesh::joinCorners(const sglGeoSet& set, const std::vector<std::uint32_t>& corners,
@@ -243,7 +244,7 @@ void sglGeoMesh::joinCorners(const sglGeoSet& set, const std::vector<std::uint32
     }
 }
 
-sglGeoMesh::Digest sglGeoMesh::getDigest() const {
+sglGeoMesh::Digest sglGeoMesh::computeDigest() const {
     Hash hash;
     const std::uint32_t kind[] = {mode, format.normals, format.colorType};
     hash.add(kind, sizeof kind);

@@ -36,7 +36,7 @@ public:
 
     /// The same for the same contents alone, as good as certainly.
     using Digest = std::array<std::uint64_t, 2>;
-    Digest getDigest() const;
+    const Digest& getDigest() const { return m_digest; }
 
     sglVertexFormat format;
     /// GL_POINTS, GL_LINES or GL_TRIANGLES, or that of the set.
@@ -51,4 +51,7 @@ private:
     class Assembler;
 
     void joinCorners(const sglGeoSet& set, const std::vector<std::uint32_t>& corners, bool whole);
+    Digest computeDigest() const;
+
+    Digest m_digest{};
 };

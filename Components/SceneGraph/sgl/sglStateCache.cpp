@@ -27,6 +27,11 @@ void setCapability(GLenum capability, bool on) {
     on ? glEnable(capability) : glDisable(capability);
 }
 
+/// 0 when it is drawn without one.
+unsigned displayListOf(const sglDrawItem& item) {
+    return sgl::s_display_lists_enabled ? item.stateSet->getDisplayListId() : 0;
+}
+
 } // namespace
 
 void sglStateCache::reset(const sglStateTable& table, const sglTransformStateletBase& transform) {
@@ -90,6 +95,10 @@ void sglStateCache::setSmoothing(bool& current, bool wanted, GLenum capability) 
     current = wanted;
     setCapability(capability, wanted);
     updateBlending();
+}
+
+bool sglStateCache::needsPreparing(const sglDrawItem& item) {
+    return sglGeoDrawer::needsPreparing(*item.drawable) && !displayListOf(item);
 }
 
 void sglStateCache::draw(const sglDrawItem& item) {
@@ -163,8 +172,7 @@ void sglStateCache::drawCall(const sglDrawItem& item) {
         hook(data, geode ? geode->getOwner() : nullptr);
     };
     if (sgl::s_pre_draw_hook) callHook(sgl::s_pre_draw_hook, sgl::s_pre_draw_hook_data);
-    const unsigned list = item.stateSet->getDisplayListId();
-    if (list && sgl::s_display_lists_enabled) {
+    if (const unsigned list = displayListOf(item)) {
         m_drawer->flush();
         glCallList(list);
     } else {

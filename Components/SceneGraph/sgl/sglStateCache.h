@@ -23,6 +23,11 @@ public:
     /// Applies what differs from the statelets applied last.
     void apply(const sglStateTable& table, const sglTransformStateletBase& transform);
     void draw(const sglDrawItem& item);
+    /// See sglGeoDrawer.
+    /// @{
+    static bool needsPreparing(const sglDrawItem& item);
+    void prepare(const std::vector<sglGeoDrawer::Coming>& coming) { m_drawer->prepare(coming); }
+    /// @}
     /// Draws what is still waiting. Call it before OpenGL is used for anything else.
     void flush() { m_drawer->flush(); }
     /// Ends a pass: everything is drawn, and no buffer stays bound.
