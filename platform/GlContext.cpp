@@ -5,7 +5,10 @@
 #include <map>
 #include <vector>
 
+#include <QAccessible>
 #include <QGuiApplication>
+#include <QIcon>
+#include <QImageReader>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
 #include <QPointer>
@@ -54,6 +57,14 @@ std::unique_ptr<GlContext>& hiddenContext() {
 std::future<void>& driverStart() {
     static std::future<void> start;
     return start;
+}
+
+/// While the driver's libraries load, no other library can, and no thread can start. These are what
+/// the first widgets would wait for.
+void loadToolkitParts() {
+    QAccessible::isActive();
+    QImageReader::supportedImageFormats();
+    const QIcon startsIconEngines(QStringLiteral(":/none.png"));
 }
 
 void waitForDriver() {
@@ -117,10 +128,16 @@ GlContext::GlContext(std::unique_ptr<Impl> impl) : m_impl(std::move(impl)) {}
 void GlContext::startDriver() {
     const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     if (!x11 || !x11->display() || driverStart().valid()) return;
+    loadToolkitParts();
     // The answer depends on the driver, which stays with the display from then on.
     driverStart() = std::async(
         std::launch::async, [display = x11->display()] { glXQueryExtensionsString(display, 0); });
     qAddPostRoutine(waitForDriver);
+}
+
+bool GlContext::isDriverStarting() {
+    return driverStart().valid() &&
+           driverStart().wait_for(std::chrono::seconds(0)) != std::future_status::ready;
 }
 
 GlContext* GlContext::hidden() {

@@ -23,6 +23,8 @@ public:
     /// Has the driver load itself on a thread of its own, so that the program can do other things
     /// until it makes its first context. Once the application object exists.
     static void startDriver();
+    /// Making a context now would have to wait.
+    static bool isDriverStarting();
     /// Makes the hidden context when there is none yet; the program calls it once its application
     /// object exists. It goes with the application object. Null when the driver has no such
     /// context.

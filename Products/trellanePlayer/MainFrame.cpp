@@ -9,6 +9,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/LitLink.h"
 #include "gui/controls/LitMenu.h"
+#include "platform/GlContext.h"
 #include "platform/Texts.h"
 #include "platform/Timers.h"
 #include "Products/trellanePlayer/ChildView.h"
@@ -31,8 +32,10 @@ constexpr int TEXT_OPENING = 75100;
 constexpr qint64 LARGE_FILE = 4'000'000;
 
 /// For a window that is about to appear: milliseconds, and how often.
-constexpr int WAIT_TIME = 5;
-constexpr int MAXIMUM_WAITS = 100;
+constexpr int WAIT_TIME = 1;
+constexpr int MAXIMUM_WAITS = 500;
+
+bool IsLarge(const QString& path) { return QFileInfo(path).size() >= LARGE_FILE; }
 
 } // namespace
 
@@ -82,8 +85,9 @@ void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
 
 // While the document is read nothing is painted: what is seen until then is painted before.
 bool CMainFrame::WaitsForWindow() {
+    if (platform::GlContext::isDriverStarting()) return true;
     // What is there in a moment needn't wait.
-    if (QFileInfo(m_path).size() < LARGE_FILE) return false;
+    if (!IsLarge(m_path)) return false;
     if (!isVisible() || m_nWaits++ >= MAXIMUM_WAITS) return false;
     const QWindow* const window = windowHandle();
     return window && !window->isExposed();
@@ -103,7 +107,7 @@ void CMainFrame::OnDeferredOpen() {
     PrepareNewDocument();
     statusBar()->clearMessage();
     GetVornic()->ShowStatus(platform::text(TEXT_OPENING, {CLitIO::GetFileName(path)}));
-    if (windowHandle() && windowHandle()->isExposed()) repaint();
+    if (IsLarge(path) && windowHandle() && windowHandle()->isExposed()) repaint();
     // Of this window alone: the question for a password has the usual one.
     setCursor(Qt::WaitCursor);
     CLitVornic& core = *GetVornic();

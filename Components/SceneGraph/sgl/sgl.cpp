@@ -73,6 +73,12 @@ void forgetGroup(int group) {
 
 } // namespace
 
+bool sglDriver::isSoftware() const {
+    for (const char* name : {"llvmpipe", "softpipe", "Software", "Generic"})
+        if (renderer.find(name) != std::string::npos) return true;
+    return false;
+}
+
 sglDriver sglDriver::current() {
     const auto text = [](GLenum name) {
         const GLubyte* found = glGetString(name);

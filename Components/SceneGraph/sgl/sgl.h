@@ -19,6 +19,8 @@ struct sglDriver {
     std::string extensions;
     std::function<sgl::Function(const std::string& name)> getFunction;
 
+    /// By the names that such drivers give themselves.
+    bool isSoftware() const;
     /// The driver of the current context.
     static sglDriver current();
 };

@@ -13,6 +13,7 @@
 namespace sgl {
 
 bool s_initialized = false;
+bool s_software_driver = false;
 int s_num_texture_units = 1;
 int s_num_statelet_types = 42;
 int s_num_lights = 0;
@@ -449,4 +450,7 @@ void Probe::probeBumpMapping() {
 
 } // namespace
 
-void sgl::readCapabilities(const sglDriver& driver) { Probe(driver).run(); }
+void sgl::readCapabilities(const sglDriver& driver) {
+    s_software_driver = driver.isSoftware();
+    Probe(driver).run();
+}

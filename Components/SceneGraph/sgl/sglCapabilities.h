@@ -13,6 +13,8 @@ struct sglDriver;
 namespace sgl {
 
 extern bool s_initialized;
+/// The processors draw, no graphics card.
+extern bool s_software_driver;
 
 extern int s_num_texture_units;
 /// Size of every table with an entry a type of statelet: grows with the texture units.

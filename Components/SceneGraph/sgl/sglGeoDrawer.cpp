@@ -17,6 +17,10 @@ namespace {
 /// Geometry that was drawn so often without a change is worth a place in buffers.
 constexpr unsigned SETTLED_DRAWS = 4;
 
+/// A software driver works out vertices on the thread that draws and fills pixels on its others,
+/// but begins with that only when it is told to. Told after so many indices, it does both at once.
+constexpr std::size_t INDICES_PER_BATCH = 50'000;
+
 /// Corners that are prepared at a time, and that are worth a thread.
 constexpr std::size_t PREPARED_CORNERS = 2'000'000;
 constexpr std::size_t THREAD_CORNERS = 20'000;
@@ -194,6 +198,11 @@ void sglGeoDrawer::flush() {
     if (m_overall.color) glColor4fv(m_overall.color->data());
     if (m_overall.normal) glNormal3fv(m_overall.normal->data());
     m_waiting->draw(m_more);
+    m_numIndices += m_waiting->numIndices + m_more.numIndices;
+    if (m_numIndices >= INDICES_PER_BATCH && sgl::s_software_driver) {
+        glFlush();
+        m_numIndices = 0;
+    }
     m_waiting = nullptr;
     m_more = {};
 }

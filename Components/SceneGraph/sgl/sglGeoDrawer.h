@@ -66,4 +66,6 @@ private:
     const sglGeoPlace* m_waiting = nullptr;
     sglGeoExtent m_more;
     Overall m_overall;
+    /// Drawn since the driver was last told to begin.
+    std::size_t m_numIndices = 0;
 };
