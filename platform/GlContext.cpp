@@ -13,6 +13,7 @@
 #include <QOpenGLContext>
 #include <QPointer>
 #include <QSurfaceFormat>
+#include <QThreadPool>
 #include <QWindow>
 
 // The window system's own header defines names that clash with the toolkit's.
@@ -65,6 +66,10 @@ void loadToolkitParts() {
     QAccessible::isActive();
     QImageReader::supportedImageFormats();
     const QIcon startsIconEngines(QStringLiteral(":/none.png"));
+    // Large pictures are painted by the pool, which keeps its threads for a while.
+    QThreadPool& pool = *QThreadPool::globalInstance();
+    for (int i = 0; i < pool.maxThreadCount(); ++i)
+        pool.start([] { QThread::msleep(1); });
 }
 
 void waitForDriver() {

@@ -19,6 +19,7 @@ constexpr unsigned SETTLED_DRAWS = 4;
 
 /// A software driver works out vertices on the thread that draws and fills pixels on its others,
 /// but begins with that only when it is told to. Told after so many indices, it does both at once.
+/// Batches grow in long passes, since each has its cost.
 constexpr std::size_t INDICES_PER_BATCH = 50'000;
 
 /// Corners that are prepared at a time, and that are worth a thread.
@@ -199,9 +200,9 @@ void sglGeoDrawer::flush() {
     if (m_overall.normal) glNormal3fv(m_overall.normal->data());
     m_waiting->draw(m_more);
     m_numIndices += m_waiting->numIndices + m_more.numIndices;
-    if (m_numIndices >= INDICES_PER_BATCH && sgl::s_software_driver) {
+    if (sgl::s_software_driver && m_numIndices >= m_numBegun + m_numBegun / 8 + INDICES_PER_BATCH) {
         glFlush();
-        m_numIndices = 0;
+        m_numBegun = m_numIndices;
     }
     m_waiting = nullptr;
     m_more = {};

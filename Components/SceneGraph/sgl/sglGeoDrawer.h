@@ -66,6 +66,7 @@ private:
     const sglGeoPlace* m_waiting = nullptr;
     sglGeoExtent m_more;
     Overall m_overall;
-    /// Drawn since the driver was last told to begin.
+    /// Drawn so far, and when the driver was last told to begin.
     std::size_t m_numIndices = 0;
+    std::size_t m_numBegun = 0;
 };

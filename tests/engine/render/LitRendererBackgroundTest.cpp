@@ -83,7 +83,7 @@ TEST_F(LitRendererBackgroundTest, IsOneColorOrAGradient) {
 TEST_F(LitRendererBackgroundTest, TheSkyFollowsTheCamera) {
     GetRenderer().m_background.m_bGradient = true;
     GetRenderer().m_background.m_bDynamicGradient = true;
-    const sglVec3f up = m_viewport->GetNavigator()->GetUpAxis();
+    const sglVec3f up = m_viewport->GetNavigator()->GetVerticalAxisVector();
     const sglVec3f front = m_viewport->GetNavigator()->GetFrontAxis();
     const auto look = [&](const sglVec3f& direction, const sglVec3f& side) {
         CLitFrame frame;
@@ -95,9 +95,11 @@ TEST_F(LitRendererBackgroundTest, TheSkyFollowsTheCamera) {
         ExpectNear({int(100 + 100 * share), int(80 + 140 * share), int(60 + 180 * share), 0}, 100,
                    y, 3);
     };
-    look(front, front.cross(up));
-    expectSky(0.146, 99);
-    expectSky(0.854, 0);
+    for (const sglVec3f& level : {front, front.cross(up)}) {
+        look(level, level.cross(up));
+        expectSky(0.146, 99);
+        expectSky(0.854, 0);
+    }
     look(up, front);
     expectSky(0.854, 99);
     expectSky(0.854, 0);
