@@ -41,6 +41,7 @@ const std::vector<Feature>& GetFeatures() {
         {&Support::m_bPackedDepthStencil,
          30,
          {"GL_EXT_packed_depth_stencil", "GL_NV_packed_depth_stencil"}},
+        {&Support::m_bBlit, 30, {"GL_EXT_framebuffer_blit", "GL_ARB_framebuffer_object"}},
         {&Support::m_bMultisample,
          30,
          {"GL_EXT_framebuffer_multisample", "GL_ARB_framebuffer_object"}},
@@ -139,9 +140,29 @@ CLitRC::CLitRC(QWindow* window)
       m_support(GetSupportWanted()),
       m_context(MakeContext(window, m_support.HasFrameBuffers())),
       m_shaderManager(std::make_unique<CLitShaderManager>(m_support.m_bShaders)) {
-    const LitCurrentRC current(m_support.HasFrameBuffers() ? this : nullptr);
-    if (current) SetUpFrameBuffers();
     if (!m_context && window) ReportNoContext();
+    const LitCurrentRC current(this);
+    if (!current) return;
+    m_bHardwareAccelerated = !sglDriver::current().isSoftware();
+    if (window) LogPixelFormat();
+    if (m_support.HasFrameBuffers()) SetUpFrameBuffers();
+}
+
+void CLitRC::LogPixelFormat() const {
+    const QSurfaceFormat format = QOpenGLContext::currentContext()->format();
+    const int colorBits = format.redBufferSize() + format.greenBufferSize() +
+                          format.blueBufferSize() + std::max(format.alphaBufferSize(), 0);
+    CLitXmlLog& log = CLitXmlLog::Instance();
+    const QString source = QStringLiteral("LitRC");
+    log.OpenBlock(QStringLiteral("SetupPixelFormats"), source, __LINE__);
+    log.OpenBlock(QStringLiteral("SetupPixelFormat"), source, __LINE__);
+    log.WriteMessage(m_bHardwareAccelerated ? QStringLiteral("OpenGL hardware - ICD")
+                                            : QStringLiteral("OpenGL software"));
+    log.WriteMessage(QStringLiteral("COLORS\t... %1 bits").arg(colorBits));
+    log.WriteMessage(QStringLiteral("Z-DEPTH ... %1 bits").arg(format.depthBufferSize()));
+    log.WriteMessage(QStringLiteral("Stencil ... %1 bits").arg(format.stencilBufferSize()));
+    log.CloseBlock({}, __LINE__);
+    log.CloseBlock({}, __LINE__);
 }
 
 CLitRC::~CLitRC() {

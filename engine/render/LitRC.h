@@ -28,6 +28,8 @@ struct LitGLSupport {
     bool m_bFrameBuffers = false;
     bool m_bRectangleTextures = false;
     bool m_bPackedDepthStencil = false;
+    /// Pixels can be copied between frame buffers.
+    bool m_bBlit = false;
     /// Frame buffers with several samples a pixel, and averaging them.
     bool m_bMultisample = false;
     /// Programs for vertices and fragments.
@@ -37,7 +39,7 @@ struct LitGLSupport {
 
     /// All that it takes to draw frames out of sight.
     bool HasFrameBuffers() const {
-        return m_bFrameBuffers && m_bRectangleTextures && m_bPackedDepthStencil;
+        return m_bFrameBuffers && m_bBlit && m_bRectangleTextures && m_bPackedDepthStencil;
     }
 
     /// What is missing goes to the log.
@@ -93,6 +95,8 @@ public:
     /// What the driver can
     /// @{
     const LitGLSupport& GetSupport() const { return m_support; }
+    /// A graphics card draws, not the processors.
+    bool IsHardwareAccelerated() const { return m_bHardwareAccelerated; }
     /// Frames go through frame buffers, with all effects. Otherwise they are drawn in the window.
     bool UsesFrameBuffers() const { return m_nMaxFrameBufferSize > 0; }
     /// Pixels a side; 0 without frame buffers.
@@ -118,7 +122,8 @@ public:
     void PopFrameBuffer();
     /// Null when draws go to the window.
     CLitGLFrameBuffer* GetTopFrameBuffer() const;
-    bool IsWindowTarget() const { return !GetTopFrameBuffer(); }
+    bool IsFrameBufferBound() const { return GetTopFrameBuffer() != nullptr; }
+    bool IsWindowTarget() const { return !IsFrameBufferBound(); }
     /// Of the scene, at a pixel that is counted from the bottom: 0 near to 1 far.
     float ReadDepthAt(int x, int y);
     /// @}
@@ -152,6 +157,7 @@ private:
         bool m_bMultisample;
     };
 
+    void LogPixelFormat() const;
     void SetUpFrameBuffers();
     /// Draws go to the top of the stack again.
     void Rebind();
@@ -159,6 +165,7 @@ private:
     const QWindow* const m_pWindow; // outlives the context
     const LitGLSupport m_support;
     const std::unique_ptr<platform::GlContext> m_context;
+    bool m_bHardwareAccelerated = false;
     int m_nMaxFrameBufferSize = 0;
     int m_nMaxSamples = 0;
     QSize m_size{0, 0};

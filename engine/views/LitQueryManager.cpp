@@ -7,6 +7,7 @@
 #include "engine/document/LitManagerRegistrar.h"
 #include "engine/document/LitSnapManager.h"
 #include "engine/document/LitVornic.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitActor.h"
 #include "engine/scene/LitKinematicManager.h"
@@ -270,7 +271,8 @@ void CLitQueryManager::ShowHighlight(CLitViewport& viewport, CLitActor& actor) {
         const LitCurrentDC dc(renderer.GetDC());
         bool& curves = renderer.m_switches.m_bHoverCurves;
         const bool former = std::exchange(curves, m_query && m_query->UsesPreviewHighlight());
-        renderer.DrawSelectionHighlight({&actor}, true);
+        if (LitIOverlays* const overlays = renderer.GetOverlays())
+            overlays->DrawSelectionHighlight({&actor}, true);
         curves = former;
     });
 }

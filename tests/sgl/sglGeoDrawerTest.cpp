@@ -270,6 +270,31 @@ TEST_F(sglGeoDrawerTest, DrawsManySetsInAPass) {
     }
 }
 
+TEST_F(sglGeoDrawerTest, PreparesSetsTogether) {
+    // Stripes of enough corners for several threads, each of them named twice.
+    std::vector<sglRef<sglGeoSet>> sets;
+    std::vector<sglGeoDrawer::Coming> coming;
+    for (int i = 0; i < 20; ++i) {
+        GeoSetBuilder builder(ALL_KINDS[3 + i % 6]);
+        for (int square = 0; square < 2000; ++square)
+            builder.addSquare({float(i) * 5, float(square % 20) * 5, 0}, 5);
+        builder.setColors(SGL_OVERALL, {i % 2 ? sglVec4f{1, 1, 1, 1} : sglVec4f{1, 0, 0, 1}});
+        sets.push_back(builder.build());
+        coming.insert(coming.end(), 2, {sets.back().get(), sets.back()->getStateSet(0)});
+    }
+    clear();
+    {
+        sglGeoDrawer drawer;
+        drawer.prepare(coming);
+        for (const auto& set : sets) {
+            EXPECT_FALSE(sglGeoDrawer::needsPreparing(*set));
+            drawer.draw(*set, *set->getStateSet(0));
+        }
+    }
+    for (int i = 0; i < 20; ++i)
+        EXPECT_EQ(i % 2 ? WHITE : RED, pixel(i * 5 + 2, i * 5 + 2)) << i;
+}
+
 TEST_F(sglGeoDrawerTest, LeavesClientArraysAsTheyWere) {
     GeoSetBuilder builder = makeSquares(GeoSetBuilder::TRIANGLE_SET);
     builder.setNormals(SGL_PER_VERTEX, {{0, 0, 1}, {0, 0, 1}});

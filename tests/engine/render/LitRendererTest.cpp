@@ -3,6 +3,7 @@
 #include "engine/actors/LitActorMesh.h"
 #include "engine/render/LitFrameBudget.h"
 #include "engine/render/LitGLFrameBuffer.h"
+#include "engine/render/LitIRenderPasses.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitMaterial.h"
 #include "engine/views/LitNavigator.h"
@@ -10,6 +11,7 @@
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QProcess>
+#include <QScopedValueRollback>
 
 #include <chrono>
 #include <thread>
@@ -131,7 +133,42 @@ struct Mirror : CLitIEnvironment {
     int m_nDrawn = 0;
 };
 
+/// Notes what it is asked for.
+struct Overlays : LitIOverlays {
+    void DrawWidgetLayer(int layer) override { m_steps << (layer ? "back" : "front"); }
+    void DrawStatsOverlay() override { m_steps << "overlay"; }
+    void DrawSelectionHighlight(const std::vector<CLitObject*>&, bool) override {}
+    void DrawSelectedObjects(const std::vector<CLitObject*>&, bool) override {}
+    void DrawTextAnnotations() override {}
+    void DrawInterferences(sglView&, const std::vector<CLitActor*>&) override {}
+
+    QStringList m_steps;
+};
+
 } // namespace
+
+TEST_F(LitRendererTest, OverlaysThatPlugInAreDrawnAroundTheScene) {
+    const QScopedValueRollback<LitIOverlays::Maker> maker(
+        LitIOverlays::s_pMake, [](CLitRenderer&) -> std::unique_ptr<LitIOverlays> {
+            return std::make_unique<Overlays>();
+        });
+    GetRenderer().SetViewport(m_viewport.get());
+    AddBox(-0.5f, -0.5f, 0.5f, 0.5f);
+    Draw(0, 0);
+    EXPECT_EQ((QStringList{"back", "overlay"}),
+              static_cast<Overlays*>(GetRenderer().GetOverlays())->m_steps);
+}
+
+TEST_F(LitRendererTest, FinePicturesKeepTheirBackgroundTransparent) {
+    AddBox(-0.5f, -0.5f, 0.5f, 0.5f);
+    m_viewport->RedrawNow(LIT_REDRAW_HIGH_QUALITY);
+    CLitGLFrameBuffer& picture = *m_viewport->GetRenderContext()->GetFrameBuffer(LIT_BUFFER_SCENE);
+    std::array<std::uint8_t, 4> corner{}, middle{};
+    ASSERT_TRUE(picture.ReadPixelRGBA(1, 1, corner));
+    ASSERT_TRUE(picture.ReadPixelRGBA(WIDTH / 2, HEIGHT / 2, middle));
+    EXPECT_EQ(0, corner[3]);
+    EXPECT_EQ(255, middle[3]);
+}
 
 TEST_F(LitRendererTest, TheGroundMirrorsWhatStandsOnIt) {
     AddBox(-0.5f, -0.2f, 0.5f, 0.3f);
