@@ -23,6 +23,8 @@
 #include "platform/Input.h"
 #include "platform/Timers.h"
 
+#include <QApplication>
+
 #include <algorithm>
 
 namespace {
@@ -136,8 +138,14 @@ void CLitKKeyframer::ArmAutoPlay() {
 
 void CLitKKeyframer::DisarmAutoPlay() { m_timers->stop(s_nAutoPlayTimer); }
 
+bool CLitKKeyframer::IsAutoPlayArmed() const { return m_timers->isRunning(s_nAutoPlayTimer); }
+
 void CLitKKeyframer::OnTimer(int number) {
     if (number != s_nAutoPlayTimer) return;
+    // Not under a hand, a menu or a dialog.
+    if (QGuiApplication::mouseButtons() & (Qt::LeftButton | Qt::RightButton) ||
+        QApplication::activePopupWidget() || QApplication::activeModalWidget())
+        return;
     DisarmAutoPlay();
     Play();
 }

@@ -31,6 +31,7 @@ public:
     /// In 2 seconds, from the present time; nothing happens without a viewport.
     void ArmAutoPlay() override;
     void DisarmAutoPlay() override;
+    bool IsAutoPlayArmed() const;
     /// Number of that timer.
     static constexpr int s_nAutoPlayTimer = 10500;
     void OnTimer(int number);

@@ -198,7 +198,7 @@ bool CLitViewport::ForwardsCameraEvents() const {
 }
 
 void CLitViewport::OnCameraLocationChanged(CLitActor*, CLitPropLocation* location) {
-    if (m_navigator && ForwardsCameraEvents()) m_navigator->SetCameraLocation(location);
+    if (m_navigator && ForwardsCameraEvents()) m_navigator->FollowLocation(location);
 }
 
 void CLitViewport::OnCameraPerspectiveChanged(CLitActor*, CLitProp<bool>* on) {

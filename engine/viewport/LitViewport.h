@@ -414,7 +414,7 @@ private:
     bool HandleShortcut(int key);
     void KeyboardNavigate(int key);
     void ChangeFlySpeed(float factor);
-    bool TogglePlay();
+    bool TogglePlay(bool paused);
     void RunCommand(ViewCommand command) {
         if (m_runCommand) m_runCommand(command);
     }

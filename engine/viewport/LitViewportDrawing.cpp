@@ -202,7 +202,6 @@ void CLitViewport::MeasureFrame(double milliseconds) {
 
 void CLitViewport::DrawWholeScene(bool highQuality) {
     m_bDraft = std::exchange(m_bHurried, false) && !highQuality;
-    if (m_bDraft) RedrawLater();
     SetInterruptedMode(*m_renderer, false);
     m_navigator->InvalidateBoxes();
 
@@ -221,6 +220,7 @@ void CLitViewport::DrawWholeScene(bool highQuality) {
     switches.m_bIdleAntiAliasing = switches.m_bIdlePass = switches.m_bHighQualityPass = false;
     switches.m_bInterruptible = true;
     m_renderer->m_nAntiAliasingKind = int(preferences.GetAntiAliasingType());
+    if (m_bDraft) RedrawLater();
 }
 
 // The render context is current.

@@ -81,11 +81,11 @@ bool CLitViewport::HandleShortcut(int key) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
     case Qt::Key_P:
-        return core && core->IsAnimationMode() && TogglePlay();
+        return core && core->IsAnimationMode() && TogglePlay(true);
     case Qt::Key_Space:
         if (core && core->IsAnimationMode() && core->GetKeyframer() &&
             (core->GetKeyframer()->IsRunning() || core->GetKeyframer()->HasStopFrame()))
-            return TogglePlay();
+            return TogglePlay(false);
         return ToggleDigger(), true;
     case Qt::Key_X:
         if (m_bCtrlDown) return false;
@@ -181,12 +181,13 @@ void CLitViewport::OnChar(const QString& text) {
 
 // What keys do
 
-// False when there is nothing to play.
-bool CLitViewport::TogglePlay() {
+// False when there is nothing to play. `paused`: the key is one of those whose press makes a
+// playing animation pause for a moment.
+bool CLitViewport::TogglePlay(bool paused) {
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
     if (!keyframer) return false;
-    if (keyframer->IsRunning())
-        keyframer->Stop();
+    if (keyframer->IsRunning() || (paused && keyframer->IsAutoPlayArmed()))
+        keyframer->Stop(true);
     else if (keyframer->GetLastKeyTime() >= 1)
         keyframer->Play(); // returns when it is over
     else

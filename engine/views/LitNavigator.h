@@ -238,6 +238,9 @@ public:
     void SetHeight(CLitPropNumerical<float>* property) override;
     void SetFov(CLitPropNumerical<float>* property) override;
     void SetCameraLocation(CLitPropLocation* property);
+    /// The same for a camera actor. While an animation plays, a camera that the user has taken
+    /// elsewhere comes back gently.
+    void FollowLocation(CLitPropLocation* property);
     LitRef<CLitIModifier> MakeLocationModifier() override;
     LitRef<CLitIModifier> MakePerspectiveModifier() override;
     LitRef<CLitIModifier> MakeHeightModifier() override;
@@ -252,7 +255,8 @@ public:
 
 private:
     View GetViewOf(const CLitCamera& camera) const;
-    static View Blend(const View& from, const View& to, float u);
+    /// `time` goes from 0 to 1; the camera starts and stops gently.
+    static View Blend(const View& from, const View& to, float time);
     void Glide(const View& from, const View& to);
     bool CanGlide() const;
 
@@ -330,6 +334,16 @@ private:
     bool m_bBoxesValid = false;
     bool m_bGliding = false;
     bool m_bKeepGliding = false;
+
+    // The way back to the camera of an animation.
+    struct Return {
+        CLitLocation m_from;
+        float m_fMilliseconds = 0;
+        QElapsedTimer m_sinceStep;
+    };
+    std::optional<Return> m_return;
+    // Where following has put the camera last.
+    std::optional<CLitFrame> m_followed;
 
     // Of the present drag or turn of the wheel
     Qt::MouseButtons m_buttons;

@@ -116,7 +116,8 @@ void CLitNavigator::SetView(const View& view) {
 
 // The camera turns the shorter way while what it looks at slides over: it never passes through the
 // model on its way to the other side.
-CLitNavigator::View CLitNavigator::Blend(const View& from, const View& to, float u) {
+CLitNavigator::View CLitNavigator::Blend(const View& from, const View& to, float time) {
+    const float u = (1 - std::cos(time * std::numbers::pi_v<float>)) / 2;
     struct Pose {
         QQuaternion m_rotation;
         sglVec3f m_center;
@@ -167,7 +168,7 @@ void CLitNavigator::Glide(const View& from, const View& to) {
         QElapsedTimer time;
         time.start();
         for (float gone = 0; gone < length && m_pViewport; gone = float(time.elapsed())) {
-            SetView(Blend(from, to, (1 - std::cos(gone / length * std::numbers::pi_v<float>)) / 2));
+            SetView(Blend(from, to, gone / length));
             m_pViewport->Draw();
             if (!m_bKeepGliding && platform::actionWaiting()) break;
         }

@@ -94,6 +94,35 @@ void CLitNavigator::SetCameraLocation(CLitPropLocation* property) {
     UpdateTargetDistance();
 }
 
+void CLitNavigator::FollowLocation(CLitPropLocation* property) {
+    // Where the animation's camera rests, no locations come: the way back goes on after that.
+    constexpr qint64 LONGEST_STEP = 200;
+    if (!property || !m_camera || !m_pViewport) return;
+    if (IsUserBusy()) return m_followed.reset();
+    const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
+    if (!keyframer || !keyframer->IsRunning()) {
+        m_return.reset();
+    } else if (m_followed != m_camera->GetFrame()) {
+        CenterTarget();
+        m_return = {m_camera->GetLocation(), 0, {}};
+        m_return->m_sinceStep.start();
+    }
+    if (m_return) {
+        const auto length = float(m_pViewport->GetManager()->GetCameraSmoothTime());
+        m_return->m_fMilliseconds += float(std::min(m_return->m_sinceStep.restart(), LONGEST_STEP));
+        if (m_return->m_fMilliseconds < length) {
+            View from = GetView(), to = from;
+            from.m_location = m_return->m_from;
+            to.m_location = property->GetValue();
+            SetView(Blend(from, to, m_return->m_fMilliseconds / length));
+        } else {
+            m_return.reset();
+        }
+    }
+    if (!m_return) SetCameraLocation(property);
+    m_followed = m_camera->GetFrame();
+}
+
 void CLitNavigator::SetFlySpeed(CLitPropNumerical<float>* property) {
     if (property) m_fFlySpeed = property->GetValue();
 }

@@ -240,6 +240,13 @@ bool CLitOGLWnd::OnKeyElsewhere(const QObject* receiver, const QKeyEvent& event)
     return true;
 }
 
+void CLitOGLWnd::OnEscapeElsewhere(const QObject* receiver) {
+    if (receiver == m_pSurface || m_viewport->GetInteractionMode() == LitViewportMode::LIT_SELECT)
+        return;
+    m_viewport->OnKeyDown(Qt::Key_Escape);
+    m_viewport->OnKeyUp(Qt::Key_Escape);
+}
+
 void CLitOGLWnd::LayOut() {
     if (!m_pContainer) return;
     m_pContainer->setGeometry(m_viewport->GetLetterboxRect(contentsRect()));

@@ -40,6 +40,8 @@ public:
     /// Takes a key that went to another window while the pointer is over the view; false when it
     /// isn't.
     bool OnKeyElsewhere(const QObject* receiver, const QKeyEvent& event);
+    /// Escape leaves what the mouse does in the view, wherever the focus is.
+    void OnEscapeElsewhere(const QObject* receiver);
     /// A command for each view that people may choose; false when there is none.
     bool FillViewsMenu(CLitMenu& menu) const;
 

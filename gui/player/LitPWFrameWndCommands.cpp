@@ -124,7 +124,8 @@ void CLitPWFrameWnd::AddDocumentCommands() {
 void CLitPWFrameWnd::MoveCamera(int x, int y) {
     CLitViewport* const viewport = m_core ? m_core->GetCurrentViewport() : nullptr;
     if (!viewport || !viewport->GetNavigator()) return;
-    const auto step = float(CLitPreferences::GetInstance().GetKeyboardTranslation());
+    const auto step =
+        float(CLitPreferences::GetInstance().GetKeyboardTranslation() * viewport->GetPixelRatio());
     viewport->GetNavigator()->PanByPixels(float(x) * step, float(y) * step);
     m_core->RedrawAll();
 }
@@ -150,6 +151,7 @@ bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
         GetCommands().Run(COMMAND_FULL_SCREEN);
         return true;
     }
+    if (key->key() == Qt::Key_Escape) m_pView->OnEscapeElsewhere(object);
     return CLitFrameWnd::eventFilter(object, event);
 }
 

@@ -249,6 +249,40 @@ TEST_F(PlayerTest, a_floating_pane_has_its_context_menu) {
     EXPECT_TRUE(shown);
 }
 
+TEST_F(PlayerTest, the_key_that_plays_also_stops) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    bool played = false;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        if (keyframer.IsRunning() && !std::exchange(played, true)) sendInput(GetFrame(), {"key p"});
+    });
+    watch.start(50);
+    QTimer::singleShot(20000, &watch, [&] {
+        ADD_FAILURE() << "It plays on.";
+        keyframer.Stop();
+    });
+    ASSERT_TRUE(sendInput(GetFrame(), {"key p"}));
+    EXPECT_TRUE(waitFor([&] { return played; }));
+    EXPECT_FALSE(keyframer.IsRunning() || keyframer.IsAutoPlayArmed());
+}
+
+TEST_F(PlayerTest, escape_leaves_a_mode_of_the_mouse_wherever_the_focus_is) {
+    constexpr int PAN = 53543;
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    ASSERT_TRUE(GetFrame().GetCommands().Run(PAN));
+    GetFrame().setFocus();
+    GetFrame().windowHandle()->requestActivate();
+    ASSERT_TRUE(
+        waitFor([&] { return QGuiApplication::focusWindow() == GetFrame().windowHandle(); }));
+    ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"}));
+    EXPECT_TRUE(waitFor([&] {
+        return GetCore().GetCurrentViewport()->GetInteractionMode() == LitViewportMode::LIT_SELECT;
+    }));
+}
+
 TEST_F(PlayerTest, escape_leaves_full_screen_and_the_bars_come_back) {
     Start({Sample()});
     ASSERT_TRUE(WaitForDocument());

@@ -16,6 +16,8 @@
 #include "tests/engine/scene/ActorFixture.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
+#include <QTimer>
+
 namespace {
 
 struct CameraWatch : CLitIObsCamera {
@@ -164,6 +166,20 @@ TEST_F(LitCameraActorTest, CirclesAroundItsTargetBetweenKeys) {
     EXPECT_NEAR(60, getHeight(), 1e-3);
     m_viewport->GetNavigator()->SetShown(true);
     EXPECT_NEAR(20, getHeight(), 1e-3);
+
+    // While it plays, a camera that the user has taken away comes back without a jump.
+    GetManager().SetCameraSmoothTime(500);
+    m_viewport->GetNavigator()->Translate({100, 0, 0});
+    std::vector<float> distances;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        distances.push_back(std::abs(m_viewport->GetCamera()->GetFrame().GetOrigin().x));
+        if (distances.back() < 1e-3 || distances.size() == 1000) m_core->GetKeyframer()->Stop();
+    });
+    watch.start(10);
+    m_core->GetKeyframer()->Play();
+    EXPECT_TRUE(std::ranges::any_of(distances, [](float x) { return x > 10 && x < 90; }));
+    EXPECT_LT(distances.back(), 1e-3);
 }
 
 // They have a location where newer ones have eye and target.
