@@ -10,6 +10,7 @@
 #include "engine/render/LitRenderer.h"
 #include "engine/scene/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/LitPreferences.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/viewport/LitCurrentDC.h"
 #include "engine/viewport/LitICallouts.h"
@@ -68,8 +69,15 @@ void CLitViewport::ResizeFrameBuffers() {
             buffer->Create(side ? side : size.width(), side ? side : size.height(), attachments,
                            samples);
     };
-    create(LIT_BUFFER_SCENE, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS,
-           m_bDraft ? 0 : m_renderContext->GetSamples());
+    std::uint32_t attachments = LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS;
+    const auto depthFormat =
+        std::uint32_t(CLitPreferences::GetInstance().GetHardwareSupportDedicatedDepthBuffer());
+    CLitGLFrameBuffer* const scene = m_renderContext->GetFrameBuffer(LIT_BUFFER_SCENE);
+    if (scene && depthFormat) {
+        scene->SetColorFormat(LIT_ATTACH_DEPTH_COLOR, depthFormat);
+        attachments |= LIT_ATTACH_DEPTH_COLOR;
+    }
+    create(LIT_BUFFER_SCENE, attachments, m_bDraft ? 0 : m_renderContext->GetSamples());
     create(LIT_BUFFER_SAVED, LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS | LIT_ATTACH_DEPTH_COLOR);
     create(LIT_BUFFER_CAPPING, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR);
     create(LIT_BUFFER_GROUND_SHADOW, LIT_ATTACH_COLOR, 0, SMALL_BUFFER);

@@ -5,6 +5,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/document/LitDocumentSetUp.h"
+#include "engine/document/LitIQueries.h"
 #include "engine/document/LitManagerRegistrar.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -230,7 +231,13 @@ void CLitViewportManager::SetAnimationViewport(CLitViewport* viewport) {
 }
 
 void CLitViewportManager::SetPointerViewport(CLitViewport* viewport) {
-    if (!viewport || HasViewport(viewport)) m_pPointer = viewport;
+    if (viewport == m_pPointer || (viewport && !HasViewport(viewport))) return;
+    CLitViewport* const former = std::exchange(m_pPointer, viewport);
+    // What a tool shows goes along with the pointer.
+    const CLitIQueries* const queries = viewport ? viewport->GetQueries() : nullptr;
+    if (!former || !queries || !queries->HasActiveQuery()) return;
+    former->Redraw(LIT_REDRAW_OVERLAY);
+    viewport->Redraw(LIT_REDRAW_OVERLAY);
 }
 
 // For every viewport

@@ -209,6 +209,8 @@ public:
     void ZoomAllSmooth(bool redraw = true, bool defaultFieldOfView = true, bool fitPlanes = true);
     void ZoomToBoxSmooth(const CLitBBox& box, bool redraw = true, bool defaultFieldOfView = true,
                          bool fitPlanes = true);
+    void ZoomToSphereSmooth(const sglVec3f& center, float radius, bool redraw = true,
+                            bool defaultFieldOfView = true, bool fitPlanes = true);
     void ZoomAllNoAbort();
     void ZoomToRectSmooth(const QPoint& corner1, const QPoint& corner2);
     /// @}

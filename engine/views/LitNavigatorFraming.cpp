@@ -372,11 +372,18 @@ void CLitNavigator::ZoomAllSmooth(bool redraw, bool defaultFieldOfView, bool fit
 
 void CLitNavigator::ZoomToBoxSmooth(const CLitBBox& box, bool redraw, bool defaultFieldOfView,
                                     bool fitPlanes) {
-    if (!m_camera || !m_pViewport || box.isEmpty()) return;
+    if (!box.isEmpty())
+        ZoomToSphereSmooth(box.GetCenter(), box.GetDiagonal() / 2, redraw, defaultFieldOfView,
+                           fitPlanes);
+}
+
+void CLitNavigator::ZoomToSphereSmooth(const sglVec3f& center, float radius, bool redraw,
+                                       bool defaultFieldOfView, bool fitPlanes) {
+    if (!m_camera || !m_pViewport) return;
     const View from = GetView();
-    ZoomToBox(*m_camera, box, defaultFieldOfView, fitPlanes);
+    ZoomToSphere(*m_camera, center, radius, m_pViewport->GetSize(), defaultFieldOfView, fitPlanes);
     Glide(from, GetView());
-    if (redraw) m_pViewport->Redraw();
+    if (redraw && m_pViewport) m_pViewport->Redraw();
 }
 
 void CLitNavigator::ZoomAllNoAbort() {
