@@ -7,6 +7,7 @@
 #include <QCheckBox>
 #include <QFileDialog>
 #include <QInputDialog>
+#include <QLabel>
 #include <QMessageBox>
 #include <QThread>
 
@@ -16,6 +17,7 @@ namespace platform {
 namespace {
 
 constexpr int kDontShowAgain = 10138;
+constexpr int kPasswordWidth = 360;
 
 PromptResponder* g_responder = nullptr;
 
@@ -165,10 +167,13 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
 }
 
 std::optional<QString> showPasswordDialog(const QString& text) {
-    bool accepted = false;
-    const QString password = QInputDialog::getText(ownerOf(nullptr), titleOf(QString()), text,
-                                                   QLineEdit::Password, QString(), &accepted);
-    return accepted ? std::optional(password) : std::nullopt;
+    QInputDialog dialog(ownerOf(nullptr));
+    dialog.setWindowTitle(titleOf(QString()));
+    dialog.setLabelText(text);
+    dialog.setTextEchoMode(QLineEdit::Password);
+    if (auto* const label = dialog.findChild<QLabel*>()) label->setTextFormat(Qt::PlainText);
+    dialog.resize(dialog.sizeHint().expandedTo({kPasswordWidth, 0}));
+    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.textValue()) : std::nullopt;
 }
 
 // Prompts of worker threads are shown by the thread that has the windows.

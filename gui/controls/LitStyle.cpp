@@ -31,6 +31,13 @@ constexpr std::pair<QStyle::StandardPixmap, int> PICTURES[] = {
 
 constexpr qreal CORNER_RADIUS = 3;
 
+/// Behind the item under the pointer. Pictures would vanish in the full accent colour.
+QColor GetTint(const QStyleOption& option) {
+    QColor tint = option.palette.color(QPalette::Highlight);
+    tint.setAlphaF(0.22f);
+    return tint;
+}
+
 /// Behind a button's picture: nothing while it rests.
 void DrawButtonPanel(const QStyleOption& option, QPainter& painter) {
     const bool on = option.state & QStyle::State_On;
@@ -83,17 +90,19 @@ void CLitStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opti
 
 void CLitStyle::drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                             const QWidget* widget) const {
-    if (element == CE_ToolBar) return painter->fillRect(option->rect, option->palette.window());
+    if (element == CE_ToolBar || element == CE_MenuBarEmptyArea || element == CE_MenuBarItem) {
+        painter->fillRect(option->rect, option->palette.window());
+        if (element != CE_MenuBarItem) return;
+        if (option->state & State_Selected) painter->fillRect(option->rect, GetTint(*option));
+        return QCommonStyle::drawControl(element, option, painter, widget);
+    }
     const auto* const item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
     if (element != CE_MenuItem || !item)
         return QProxyStyle::drawControl(element, option, painter, widget);
     QStyleOptionMenuItem tinted = *item;
     // A tick or nothing: of a list of views only one is on.
     if (!item->checked) tinted.checkType = QStyleOptionMenuItem::NotCheckable;
-    // Pictures have the accent colour themselves, and would vanish in it.
-    QColor tint = item->palette.color(QPalette::Highlight);
-    tint.setAlphaF(0.22f);
-    tinted.palette.setColor(QPalette::Highlight, tint);
+    tinted.palette.setColor(QPalette::Highlight, GetTint(*item));
     tinted.palette.setColor(QPalette::HighlightedText, item->palette.color(QPalette::Text));
     QProxyStyle::drawControl(element, &tinted, painter, widget);
 }

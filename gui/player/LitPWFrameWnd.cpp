@@ -133,7 +133,7 @@ void CLitPWFrameWnd::CreateToolBars() {
     main.AddDropDownButton(53571, 13547);
     main.AddDropDownButton(53555, 13546);
     main.AddDropDownButton(53557, 13544);
-    main.AddDropDownButton(53032, -1, false);
+    main.AddDropDownButton(53032, -1);
     main.KeepButtonImage(53032);
 
     CLitToolBar& collaboration =

@@ -104,6 +104,7 @@ protected:
     void ReshowBars();
 
     void closeEvent(QCloseEvent* event) override;
+    void changeEvent(QEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:

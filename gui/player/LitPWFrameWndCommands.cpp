@@ -2,6 +2,7 @@
 #include "engine/document/LitIQueries.h"
 #include "engine/document/LitVornic.h"
 #include "engine/settings/LitPreferences.h"
+#include "engine/storage/LitDocumentRecord.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitNavigator.h"
@@ -87,6 +88,20 @@ void CLitPWFrameWnd::AddViewListCommands() {
         53838, [this] { m_pDiapoBar->GetViewList()->GoToPreviousView(); }, update);
     AddCommand(
         53839, [this] { m_pDiapoBar->GetViewList()->GoToNextView(); }, update);
+    AddCommand(
+        53836, [this] { m_pDiapoBar->GetViewList()->PlayViews(); },
+        [this, update](CLitUICommand& state) {
+            update(state);
+            state.SetCheck(m_pDiapoBar->GetViewList()->IsPlayingViews());
+        });
+    AddCommand(
+        53837, [this] { m_pDiapoBar->GetViewList()->StopViews(); }, update);
+    AddCommand(
+        53840, [this] { m_pDiapoBar->GetViewList()->UpdateSelectedViews(); },
+        [this](CLitUICommand& state) {
+            state.Enable(GetRights() & LIT_RIGHT_SAVE &&
+                         m_pDiapoBar->GetViewList()->selectionModel()->hasSelection());
+        });
 }
 
 void CLitPWFrameWnd::AddDocumentCommands() {
@@ -133,10 +148,20 @@ void CLitPWFrameWnd::MoveCamera(int x, int y) {
 // The first attempt to close stops what plays, and the next one closes.
 void CLitPWFrameWnd::closeEvent(QCloseEvent* event) {
     CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
-    if (!keyframer || !keyframer->IsRunning()) return CLitFrameWnd::closeEvent(event);
-    keyframer->Stop();
+    if (m_pDiapoBar && m_pDiapoBar->GetViewList()->IsPlayingViews())
+        m_pDiapoBar->GetViewList()->StopViews();
+    else if (keyframer && keyframer->IsRunning())
+        keyframer->Stop();
+    else
+        return CLitFrameWnd::closeEvent(event);
     event->ignore();
     platform::callLater(this, [this] { close(); });
+}
+
+void CLitPWFrameWnd::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::WindowStateChange && isMinimized() && m_pDiapoBar)
+        m_pDiapoBar->GetViewList()->StopViews();
+    CLitFrameWnd::changeEvent(event);
 }
 
 bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {

@@ -6,6 +6,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/LitAppInfo.h"
 #include "Fennix/LitErrorManager.h"
 #include "Fennix/LitProgressBar.h"
 #include "gui/controls/LitStatusBar.h"
@@ -112,6 +113,9 @@ bool CLitPWFrameWnd::CreateViewWindow() {
         delete std::exchange(m_pView, nullptr);
         return false;
     }
+    // Like the page on which an embedded player lies.
+    if (CLitAppInfo::Instance().GetKind() != CLitAppInfo::LIT_APP_PLAYER)
+        m_pView->GetViewport()->SetLetterboxColor(CLitColor{255, 255, 255, 255});
     m_pWorkspace->layout()->addWidget(m_pView);
     // Cameras are fitted to its size.
     m_pView->show();

@@ -10,6 +10,7 @@
 #include "samples/sample/GearMotor.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/engine/storage/DocumentFixture.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -31,6 +32,7 @@ namespace {
 
 constexpr int OPEN = 57601, FIRST_RECENT_FILE = 57616, FULL_SCREEN = 53001;
 constexpr int MARKERS = 53243, STATUS_BAR = 59393, SHADOW = 53564, WIREFRAME = 53535;
+constexpr int PLAY_VIEWS = 53836, STOP_VIEWS = 53837, NEXT_VIEW = 53839, UPDATE_VIEW = 53840;
 
 class PlayerTest : public testing::Test {
 protected:
@@ -173,6 +175,24 @@ TEST_F(PlayerTest, closing_stops_what_plays) {
     QTimer::singleShot(300, &GetFrame(), [this] { GetFrame().close(); });
     keyframer.Play();
     EXPECT_FALSE(keyframer.IsRunning());
+    EXPECT_TRUE(waitFor([this] { return !GetFrame().isVisible(); }));
+}
+
+TEST_F(PlayerTest, views_play_until_they_are_stopped) {
+    const QString path = s_folder->filePath("views.vrk");
+    ASSERT_TRUE(WriteSample(path));
+    Start({path});
+    ASSERT_TRUE(WaitForDocument());
+    CLitCommands& commands = GetFrame().GetCommands();
+    ASSERT_TRUE(commands.Run(NEXT_VIEW));
+    EXPECT_TRUE(commands.GetAction(UPDATE_VIEW)->isEnabled());
+    ASSERT_TRUE(commands.Run(PLAY_VIEWS));
+    EXPECT_TRUE(commands.GetAction(PLAY_VIEWS)->isChecked());
+    ASSERT_TRUE(commands.Run(STOP_VIEWS));
+    EXPECT_FALSE(commands.GetAction(PLAY_VIEWS)->isChecked());
+
+    ASSERT_TRUE(commands.Run(PLAY_VIEWS));
+    EXPECT_FALSE(GetFrame().close()) << "first they stop";
     EXPECT_TRUE(waitFor([this] { return !GetFrame().isVisible(); }));
 }
 
