@@ -100,13 +100,14 @@ void CMainFrame::OnDeferredOpen() {
         QTimer::singleShot(WAIT_TIME, this, &CMainFrame::OnDeferredOpen);
         return;
     }
-    const QScopedValueRollback opening(m_bOpening, true);
+    const QScopedValueRollback busy(m_bOpening, true);
     m_nWaits = 0;
     const QString path = m_path;
     m_bPathWaits = false;
     PrepareNewDocument();
     statusBar()->clearMessage();
-    GetVornic()->ShowStatus(platform::text(TEXT_OPENING, {CLitIO::GetFileName(path)}));
+    const QString opening = platform::text(TEXT_OPENING, {CLitIO::GetFileName(path)});
+    GetVornic()->ShowStatus(opening);
     if (IsLarge(path) && windowHandle() && windowHandle()->isExposed()) repaint();
     // Of this window alone: the question for a password has the usual one.
     setCursor(Qt::WaitCursor);
@@ -121,6 +122,11 @@ void CMainFrame::OnDeferredOpen() {
     if (GetView()) GetView()->SetPath(isOpen ? path : QString());
     UpdateTitle();
     UpdateAfterLoad();
+    // The first picture of a large document takes long, too, and nothing is painted meanwhile.
+    if (IsLarge(path)) {
+        core.ShowStatus(opening);
+        statusBar()->repaint();
+    }
     core.ShowStatus({});
     unsetCursor();
     if (GetView()) GetView()->TakeFocus();

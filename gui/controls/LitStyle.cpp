@@ -56,6 +56,18 @@ void DrawButtonPanel(const QStyleOption& option, QPainter& painter) {
     painter.restore();
 }
 
+/// A slim line, on a ground that hides what lies below it in the status bar.
+void DrawProgress(const QStyleOptionProgressBar& option, QPainter& painter) {
+    constexpr int THICKNESS = 6, MARGIN = 8;
+    painter.fillRect(option.rect, option.palette.window());
+    QRect line(0, 0, option.rect.width() - 2 * MARGIN, THICKNESS);
+    line.moveCenter(option.rect.center());
+    painter.fillRect(line, GetTint(option));
+    line.setWidth(QStyle::sliderPositionFromValue(option.minimum, option.maximum, option.progress,
+                                                  line.width()));
+    painter.fillRect(line, option.palette.highlight());
+}
+
 } // namespace
 
 void CLitStyle::Install() {
@@ -96,6 +108,9 @@ void CLitStyle::drawControl(ControlElement element, const QStyleOption* option, 
         if (option->state & State_Selected) painter->fillRect(option->rect, GetTint(*option));
         return QCommonStyle::drawControl(element, option, painter, widget);
     }
+    if (const auto* const bar = qstyleoption_cast<const QStyleOptionProgressBar*>(option);
+        bar && element == CE_ProgressBar && !bar->textVisible && bar->maximum > bar->minimum)
+        return DrawProgress(*bar, *painter);
     const auto* const item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
     if (element != CE_MenuItem || !item)
         return QProxyStyle::drawControl(element, option, painter, widget);
