@@ -17,7 +17,8 @@ constexpr int DISTANCE = 2;
 
 } // namespace
 
-CFlyout::CFlyout(CLitCommands& commands, int toolBar) : QFrame(nullptr, Qt::Popup) {
+CFlyout::CFlyout(CLitCommands& commands, int toolBar, Qt::Orientation barOrientation)
+    : QFrame(nullptr, Qt::Popup), m_barOrientation(barOrientation) {
     setFrameStyle(QFrame::StyledPanel | QFrame::Plain);
     auto* const grid = new QGridLayout(this);
     grid->setContentsMargins(2, 2, 2, 2);
@@ -30,17 +31,20 @@ CFlyout::CFlyout(CLitCommands& commands, int toolBar) : QFrame(nullptr, Qt::Popu
         button->setAutoRaise(true);
         // The popup follows the mouse itself: the button that opened it is still held down.
         button->setAttribute(Qt::WA_TransparentForMouseEvents);
-        grid->addWidget(button, count % MAX_ROWS, count / MAX_ROWS);
+        if (barOrientation == Qt::Horizontal)
+            grid->addWidget(button, count % MAX_ROWS, count / MAX_ROWS);
+        else
+            grid->addWidget(button, 0, count);
         ++count;
     }
     setMouseTracking(true);
 }
 
-int CFlyout::Choose(const QToolButton& button, Qt::Orientation barOrientation) {
+int CFlyout::Choose(const QToolButton& button) {
     const QRect place(button.mapToGlobal(QPoint()), button.size());
     const QSize size = sizeHint();
     const QRect screen = button.screen()->availableGeometry();
-    QPoint position = barOrientation == Qt::Horizontal
+    QPoint position = m_barOrientation == Qt::Horizontal
                           ? QPoint(place.left(), place.bottom() + 1 + DISTANCE)
                           : QPoint(place.right() + 1 + DISTANCE, place.top());
     if (position.y() + size.height() > screen.bottom())

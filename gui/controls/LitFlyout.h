@@ -10,10 +10,11 @@ class QToolButton;
 /// is chosen.
 class CFlyout : public QFrame {
 public:
-    CFlyout(CLitCommands& commands, int toolBar);
+    /// A column below a horizontal bar, a row beside a vertical one.
+    CFlyout(CLitCommands& commands, int toolBar, Qt::Orientation barOrientation);
 
     /// Opens beside the button and waits. 0 when nothing was chosen.
-    int Choose(const QToolButton& button, Qt::Orientation barOrientation);
+    int Choose(const QToolButton& button);
 
 protected:
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -23,6 +24,7 @@ protected:
 private:
     QToolButton* GetButtonAt(const QPoint& globalPosition) const;
 
+    Qt::Orientation m_barOrientation;
     QEventLoop m_wait;
     int m_nChosen = 0;
 };

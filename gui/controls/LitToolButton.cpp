@@ -113,9 +113,8 @@ void CLitToolButton::mouseReleaseEvent(QMouseEvent* event) {
 
 void CLitToolButton::OpenFlyout() {
     setDown(false);
-    CFlyout flyout(m_bar.GetCommands(), m_nFlyout);
-    const int command =
-        flyout.Choose(*this, m_bar.isFloating() ? Qt::Horizontal : m_bar.orientation());
+    CFlyout flyout(m_bar.GetCommands(), m_nFlyout, m_bar.orientation());
+    const int command = flyout.Choose(*this);
     if (!command) return;
     Choose(command);
     m_bar.GetCommands().Run(command);

@@ -5,6 +5,7 @@
 #include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitVornic.h"
 
+#include <QKeyEvent>
 #include <QScrollBar>
 
 namespace {
@@ -53,6 +54,15 @@ void CLitMarkerListCtrl::OnChosen(int frame) {
     const auto command = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core->GetKeyframer()));
     command->SetFrame(frame);
     core->GetCommandManager()->PushCommand(command);
+}
+
+void CLitMarkerListCtrl::keyReleaseEvent(QKeyEvent* event) {
+    CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr;
+    if (!keyframer || event->key() != Qt::Key_Space || event->isAutoRepeat())
+        return CLitThumbnailListCtrl::keyReleaseEvent(event);
+    if (keyframer->IsRunning()) return keyframer->Stop();
+    GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    keyframer->Play(true);
 }
 
 void CLitMarkerListCtrl::Mark(const CLitMarker* marker) {

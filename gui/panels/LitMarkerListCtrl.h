@@ -26,6 +26,8 @@ public:
 protected:
     /// The value is the marker's frame.
     void OnChosen(int frame) override;
+    /// The space bar plays on to the next marker, or stops.
+    void keyReleaseEvent(QKeyEvent* event) override;
 
 private:
     void Mark(const CLitMarker* marker);

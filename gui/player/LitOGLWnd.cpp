@@ -167,7 +167,6 @@ CLitOGLWnd::CLitOGLWnd(QWidget* parent) : QWidget(parent), m_viewport(LitMake<CL
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     // Programs of others draw their own edge around the player.
     if (!CLitAppInfo::Instance().IsEmbeddedControl()) setContentsMargins(1, 1, 1, 1);
-    AddFileCommands();
     AddViewCommands();
 }
 

@@ -61,8 +61,6 @@ private:
 
     /// Edit, animation, render, visibility, navigation, camera, tool and view-list commands.
     void AddViewCommands();
-    /// Save, save image, print.
-    void AddFileCommands();
     /// The surface lies where the viewport draws.
     void LayOut();
     void ResizeViewport(const QSize& size);

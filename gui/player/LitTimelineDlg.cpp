@@ -43,6 +43,14 @@ protected:
         // Now it is under the mouse.
         QSlider::mousePressEvent(event);
     }
+
+    /// A short drag: the animation goes where the thumb goes.
+    void wheelEvent(QWheelEvent* event) override {
+        if (isSliderDown()) return;
+        setSliderDown(true);
+        QSlider::wheelEvent(event);
+        setSliderDown(false);
+    }
 };
 
 CLitTimelineDlg::CLitTimelineDlg(QWidget* parent)

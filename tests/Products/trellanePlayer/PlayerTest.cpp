@@ -21,6 +21,7 @@
 #include <QListWidget>
 #include <QMenuBar>
 #include <QMimeData>
+#include <QSlider>
 #include <QStatusBar>
 #include <QTimer>
 #include <QUrl>
@@ -194,6 +195,17 @@ TEST_F(PlayerTest, views_play_until_they_are_stopped) {
     ASSERT_TRUE(commands.Run(PLAY_VIEWS));
     EXPECT_FALSE(GetFrame().close()) << "first they stop";
     EXPECT_TRUE(waitFor([this] { return !GetFrame().isVisible(); }));
+}
+
+TEST_F(PlayerTest, the_wheel_on_the_timeline_moves_the_animation) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    const auto* const slider = GetFrame().findChild<QSlider*>();
+    const QPoint place = slider->mapTo(&GetFrame(), slider->rect().center());
+    ASSERT_TRUE(
+        sendInput(GetFrame(), {QString("at %1,%2").arg(place.x()).arg(place.y()), "click 4"}));
+    ASSERT_TRUE(waitFor([&] { return slider->value() > 0; }));
+    EXPECT_EQ(GetCore().GetKeyframer()->GetTime(), slider->value());
 }
 
 TEST_F(PlayerTest, another_document_may_come_while_one_plays) {
