@@ -9,6 +9,7 @@
 #include <QInputDialog>
 #include <QLabel>
 #include <QMessageBox>
+#include <QSet>
 #include <QThread>
 
 #include <optional>
@@ -20,6 +21,11 @@ constexpr int kDontShowAgain = 10138;
 constexpr int kPasswordWidth = 360;
 
 PromptResponder* g_responder = nullptr;
+
+QSet<QString>& chosenFiles() {
+    static QSet<QString> files;
+    return files;
+}
 
 struct Button {
     PromptAnswer answer;
@@ -194,8 +200,18 @@ PromptAnswer ask(const Prompt& prompt) {
 }
 
 FileAnswer askForFile(const FilePrompt& prompt) {
-    return onWindowThread(
-        [&] { return g_responder ? g_responder->askForFile(prompt) : showFileDialog(prompt); });
+    return onWindowThread([&] {
+        const FileAnswer answer =
+            g_responder ? g_responder->askForFile(prompt) : showFileDialog(prompt);
+        if (prompt.task == FileTask::Open || prompt.task == FileTask::OpenSeveral)
+            for (const QString& path : answer.paths)
+                chosenFiles().insert(QFileInfo(path).canonicalFilePath());
+        return answer;
+    });
+}
+
+bool wasChosen(const QString& path) {
+    return !path.isEmpty() && onWindowThread([&] { return chosenFiles().contains(path); });
 }
 
 std::optional<QString> askForPassword(const QString& text) {

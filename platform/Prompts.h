@@ -60,6 +60,8 @@ struct FileAnswer {
 /// its event loop.
 PromptAnswer ask(const Prompt& prompt);
 FileAnswer askForFile(const FilePrompt& prompt);
+/// The user has chosen this file, given without links, to be opened since the program began.
+bool wasChosen(const QString& path);
 /// Nothing when the user cancelled.
 std::optional<QString> askForPassword(const QString& text);
 

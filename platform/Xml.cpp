@@ -1,8 +1,10 @@
 #include "platform/Xml.h"
 
+#include "platform/Memory.h"
 #include "platform/SafeFile.h"
 
 #include <QFile>
+#include <QFileInfo>
 
 #include <pugixml.hpp>
 
@@ -154,6 +156,12 @@ public:
         }
     }
 
+    /// Keeps its slots for the next start.
+    void stop() {
+        m_parent = nullptr;
+        m_passed = 0;
+    }
+
     pugi::xml_node_struct* parent() const { return m_parent; }
     /// One that would take long to make again.
     bool isLarge() const { return m_passed > fewSlots; }
@@ -248,7 +256,8 @@ struct XmlTree : std::enable_shared_from_this<XmlTree> {
     void forgetIndexes() {
         if (!m_current) return;
         m_current = nullptr;
-        m_recent = {};
+        for (ChildIndex& index : m_recent)
+            index.stop();
         m_large.clear();
     }
 
@@ -509,8 +518,17 @@ QString XmlResult::message() const {
 
 XmlDocument::XmlDocument() : m_tree(std::make_shared<XmlTree>()) {}
 
+std::size_t XmlDocument::maxFileSize() {
+    // Five bytes of text can make two nodes of 64.
+    constexpr std::size_t growth = 40;
+    return physicalMemory() / growth;
+}
+
 XmlResult XmlDocument::load(const QString& path) {
     m_tree->clear();
+    if (const QFileInfo info(path);
+        info.exists() && (!info.isFile() || std::size_t(info.size()) > maxFileSize()))
+        return {pugi::status_io_error, qt_error_string(info.isFile() ? EFBIG : EINVAL)};
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) return {pugi::status_file_not_found, file.errorString()};
     const QByteArray bytes = file.readAll();

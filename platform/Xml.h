@@ -205,6 +205,9 @@ public:
     XmlResult parse(const QByteArray& bytes);
     XmlResult parse(const QString& text);
 
+    /// A larger file isn't loaded, nor a device or a pipe: its tree might not fit into the memory.
+    static std::size_t maxFileSize();
+
     /// Writes the file without indentation, as UTF-8, beside the old one and then replaces it.
     XmlResult save(const QString& path) const;
     QByteArray toUtf8() const;

@@ -42,6 +42,17 @@ CLitUserData* GetRecord(const CLitActor& actor) {
                             : nullptr;
 }
 
+/// A group stands for a document that wasn't found.
+bool HasLostInstance(CLitAssyGroup& top) {
+    std::vector<CLitAssyNode*> nodes;
+    top.CollectNodes(nodes);
+    return std::ranges::any_of(nodes, [](CLitAssyNode* node) {
+        const CLitAssyGroup* const group = node->AsGroup();
+        return group && !group->HasChildren() && !group->GetInstanceOfPath().isEmpty() &&
+               group->GetAbsoluteInstanceOfPath().isEmpty();
+    });
+}
+
 } // namespace
 
 bool CLitSceneManager::PrepareSave(bool withInstances) {
@@ -55,10 +66,12 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
     const bool lacksActors =
         std::ranges::any_of(GetActors(LitActorCategory::LIT_ALL),
                             [](const CLitActor* actor) { return !actor->IsUpdateEnabled(); });
-    const bool lacksInstances = withInstances && m_root && m_root->HasUnloadedContent();
+    const bool lacksInstances =
+        withInstances && m_root && (m_root->HasUnloadedContent() || HasLostInstance(*m_root));
     const CLitIOManager* const io = m_pVornic->GetIOManager();
     constexpr int incompleteText = 71127;
-    if (!lacksActors && !lacksInstances && !(io && io->IsIncomplete())) return true;
+    if (!lacksActors && !lacksInstances && !(io && (io->IsIncomplete() || io->HasUnknownContent())))
+        return true;
     return platform::ask({.text = platform::text(incompleteText),
                           .buttons = platform::PromptButtons::YesNo}) ==
            platform::PromptAnswer::Yes;
@@ -155,6 +168,9 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
         if (const QString path = io->FindResourceFile(reference, LIT_MISSING_WARNING);
             !path.isEmpty())
             resources.push_back({reference, path});
+    for (const QString& file : extraFiles)
+        io->GetFileOrigins().AddChosen(io->FindResourceFile(file));
+    if (!io->GetFileOrigins().ConfirmPacking(resources)) return false;
 
     IdentifyGeometry();
     CLitSaveContext context;

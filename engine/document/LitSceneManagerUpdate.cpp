@@ -13,6 +13,8 @@
 #include "engine/settings/LitPreferences.h"
 #include "engine/storage/LitFileKinds.h"
 #include "engine/storage/LitIOManager.h"
+#include "engine/storage/LitProjectSet.h"
+#include "platform/Prompts.h"
 #include "sgl/sglScene.h"
 
 #include <QDateTime>
@@ -63,7 +65,16 @@ std::unique_ptr<CLitDBRoot> CLitSceneManager::OpenFileByType(LitModelLoad& load)
     const QString extension = QFileInfo(load.m_model.m_path).suffix().toLower();
     const auto& readers = GetReaders();
     const LitModelReader reader = readers.value(extension, readers.value(QString()));
-    return reader ? reader(*this, load) : nullptr;
+    // What has a parent was named by a document, unless the user has just chosen it.
+    const QString& path = load.m_model.m_path;
+    if (CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr) {
+        if (!load.m_pParent || platform::wasChosen(LitGetRealPath(path)))
+            io->GetFileOrigins().AddOpened(path);
+        io->GetFileOrigins().AddContent(path);
+    }
+    std::unique_ptr<CLitDBRoot> result = reader ? reader(*this, load) : nullptr;
+    if (load.m_bAsDocument) CLitProjectSet::Pending() = nullptr;
+    return result;
 }
 
 /// What an update has loaded so far.

@@ -60,7 +60,8 @@ QString FindGeometryFile(const CLitVornic& core, const QString& reference) {
 
 /// Everything in a geometry file as one piece, which it becomes when it is wanted first: under an
 /// identifier that stands as long as the program runs. Empty when there is nothing.
-QString NeedWholeFile(CLitObjGlobalServer& server, const QString& path) {
+QString NeedWholeFile(CLitVornic& core, const QString& path) {
+    CLitObjGlobalServer& server = *core.GetObjGlobalServer();
     static std::map<QString, QString> identifiers;
     QString& identifier = identifiers[path];
     if (identifier.isEmpty()) identifier = CLitIO::NewIdString(8);
@@ -81,6 +82,7 @@ QString NeedWholeFile(CLitObjGlobalServer& server, const QString& path) {
     record->m_bWholeFile = true;
     whole->setUserData(record);
     server.RegisterGeode(whole.get(), path);
+    if (CLitIOManager* const io = core.GetIOManager()) io->GetFileOrigins().AddContent(path);
     return identifier;
 }
 
@@ -137,7 +139,7 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
             reference.m_file.isEmpty() ? actor->GetGeometryReference() : reference.m_file;
         if (reference.m_identifier.isEmpty()) {
             const QString path = FindGeometryFile(core, file);
-            if (const QString whole = NeedWholeFile(*server, path); !whole.isEmpty())
+            if (const QString whole = NeedWholeFile(core, path); !whole.isEmpty())
                 wishes.push_back({actor, whole, path});
             continue;
         }
@@ -184,7 +186,9 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
     CLitActor& actor = dynamic_cast<CLitActor&>(*object);
     actor.SetName(XmlGetAttribute(element, "Ident"));
     const QString geometry = XmlGetAttribute(element, "IdentGeom");
-    const bool isWanted = IsGeometryWanted(*m_pVornic, context);
+    if (!context.m_isGeometryWanted)
+        context.m_isGeometryWanted = IsGeometryWanted(*m_pVornic, context);
+    const bool isWanted = *context.m_isGeometryWanted;
     if (isWanted) {
         if (!geometry.isEmpty()) LoadGeometry(actor, geometry, context);
     } else {
@@ -210,15 +214,19 @@ bool CLitActorFactory::LoadGeometry(CLitActor& actor, const QString& value,
         if (isNew) known->second.m_path = FindGeometryFile(*m_pVornic, reference.m_file);
         sourceFile = known->second.m_path;
         if (reference.m_identifier.isEmpty())
-            reference.m_identifier = NeedWholeFile(server, sourceFile);
+            reference.m_identifier = NeedWholeFile(*m_pVornic, sourceFile);
         else if (!sourceFile.isEmpty() &&
                  !server.FindGeometryNode(reference.m_identifier, &sourceFile) &&
                  !std::exchange(known->second.m_bRead, true))
             LitReadGeometryFile(*m_pVornic, sourceFile, sourceFile);
     }
     const bool isOwn = context.m_bKeepGeometry && reference.m_file.isEmpty();
-    if (GiveGeometry(server, actor, reference.m_identifier, sourceFile, isOwn)) return true;
+    LitGeometryFile* const coming = reference.m_file.isEmpty() ? context.m_pGeometry : nullptr;
+    do {
+        if (GiveGeometry(server, actor, reference.m_identifier, sourceFile, isOwn)) return true;
+    } while (coming && coming->ReadMore());
     context.m_bGeometryMissed = true;
+    if (context.m_missedFile.isEmpty()) context.m_missedFile = reference.m_file;
     actor.SetExternalReference(value);
     return false;
 }

@@ -22,6 +22,7 @@ public:
     LitRef<CLitModifiable> CreateSample() override;
     bool Create(const platform::XmlElement& element, LitCreatedObjects& created, bool attach,
                 CLitLoadContext& context) override;
+    bool HasSecondPass() const override { return false; }
 
     /// Whether the document's options want geometry now, or leave it for later.
     static bool IsGeometryWanted(CLitVornic& core, const CLitLoadContext& context);

@@ -7,6 +7,7 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/LitDataPathSet.h"
+#include "engine/storage/LitFileErrors.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/storage/LitLoadContext.h"
 #include "Fennix/LitURI.h"
@@ -14,6 +15,7 @@
 #include "Fennix/LitXmlLog.h"
 
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 using platform::XmlElement;
 
@@ -55,6 +57,7 @@ const LitFactoryRegistrar<CLitAssyRootFactory> s_root{"CLitAssyRoot"};
 class CLitAssyGroupFactory : public CLitKObjFactory {
 public:
     LitRef<CLitModifiable> CreateSample() override { return LitMake<CLitKAssyGroup>(m_pVornic); }
+    bool HasSecondPass() const override { return false; }
 
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
                 CLitLoadContext& context) override {
@@ -74,17 +77,24 @@ private:
                       const CLitLoadContext& context) {
         const CLitIOManager* const io = m_pVornic->GetIOManager();
         CLitURI resolved;
+        bool isInDataPath = false;
         const bool isResolved =
-            io && io->ResolveURI(CLitURI(reference), LIT_PATH_PRODUCT, resolved);
+            io && io->ResolvePath(CLitURI(reference), LIT_PATH_PRODUCT, resolved, isInDataPath);
         const QString path = isResolved ? resolved.ToString() : QString();
         const bool isLoop = isResolved && IsInside(group, path, context);
-        if (isLoop)
-            CLitXmlLog::Instance().WriteMessage(
-                QStringLiteral("Product loop detected in %1").arg(path));
-
-        group.SetInstance(reference, path, isResolved, !isResolved || isLoop);
         const bool isWanted =
             context.m_bLoadGeometry || m_pVornic->GetProjectOptions().GetLoadProduct();
+        const QString document = m_pVornic->GetDocumentPath();
+        const QString shown = document.isEmpty() ? context.m_path : document;
+        if (isLoop) {
+            CLitXmlLog::Instance().WriteMessage(
+                QStringLiteral("Product loop detected in %1").arg(path));
+            LitReportFileError(m_pVornic, LIT_FILE_ENDLESS, {shown, reference});
+        } else if (!isResolved && isWanted) {
+            LitReportFileError(m_pVornic, LIT_FILE_LACKS_OTHER, {shown, reference});
+        }
+
+        group.SetInstance(reference, path, isInDataPath, !isResolved || isLoop);
         if (!isResolved || isLoop) return;
         if (!isWanted) {
             group.SetInstanceLoaded(false);
@@ -94,18 +104,19 @@ private:
         load.m_model.m_path = path;
         load.m_pParent = &group;
         load.m_bLoadGeometry = context.m_bLoadGeometry;
-        m_nLoaded = m_nNested == 0 ? 1 : m_nLoaded + 1;
-        ++m_nNested;
+        if (m_nNested == 0) m_nReadBefore = m_pVornic->GetObjGlobalServer()->GetNumElementsRead();
+        const QScopedValueRollback nested(m_nNested, m_nNested + 1);
         group.SetInstanceLoaded(m_pVornic->GetSceneManager()->OpenFileByType(load) != nullptr);
-        --m_nNested;
     }
 
     /// The document is being read already: it would have no end.
     bool IsInside(CLitAssyGroup& group, const QString& path, const CLitLoadContext& context) {
         // Few documents that name each other many times make more objects than there is memory for.
         constexpr int MAX_NESTED = 32;
-        constexpr int MAX_LOADED = 100000;
-        if (m_nNested >= MAX_NESTED || (m_nNested > 0 && m_nLoaded >= MAX_LOADED)) return true;
+        constexpr std::uint64_t MAX_ELEMENTS = 500'000;
+        const std::uint64_t read = m_pVornic->GetObjGlobalServer()->GetNumElementsRead();
+        if (m_nNested >= MAX_NESTED || (m_nNested > 0 && read - m_nReadBefore >= MAX_ELEMENTS))
+            return true;
         const QFileInfo file(path);
         for (const CLitAssyGroup* above = group.GetParent(); above; above = above->GetParent())
             if (const QString other = above->GetAbsoluteInstanceOfPath();
@@ -114,9 +125,9 @@ private:
         return file == QFileInfo(context.m_path) || file == QFileInfo(m_pVornic->GetDocumentPath());
     }
 
-    // Documents in documents that are being read, and all that came with the outermost.
+    // Documents in documents that are being read, and the elements read before the outermost.
     int m_nNested = 0;
-    int m_nLoaded = 0;
+    std::uint64_t m_nReadBefore = 0;
 };
 
 const LitFactoryRegistrar<CLitAssyGroupFactory> s_groups{"CLitAssyGroup"};

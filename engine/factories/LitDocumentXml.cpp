@@ -16,6 +16,8 @@
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
+#include <QElapsedTimer>
+#include <QScopedValueRollback>
 #include <QScopeGuard>
 #include <QWidget>
 
@@ -64,41 +66,56 @@ int CountObjects(const XmlElement& element, int depth = 0) {
     int count = 0;
     if (depth < tooDeep)
         for (const XmlElement& child : element)
-            if (const QString name = child.name(); name.startsWith(u"CLit") || name == u"Server")
+            if (const std::string_view name = child.rawName();
+                name.starts_with("CLit") || name == "Server")
                 count += 1 + CountObjects(child, depth + 1);
     return count;
 }
 
-/// Shows how many objects of a large document are there. Nothing else happens meanwhile: nobody
-/// may touch a document that is half read.
+/// Shows how many objects of a document are there, once reading it has taken a moment. Nothing else
+/// happens meanwhile: nobody may touch a document that is half read.
 class ReadingProgress {
 public:
     ReadingProgress(const CLitVornic& core, const XmlElement& root, CLitLoadContext& context)
-        : m_context(context), m_bar(core.GetProgressBar()) {
-        constexpr int noticeable = 500, textLoading = 11106;
-        const int objects = m_bar ? CountObjects(root) : 0;
-        if (objects < noticeable) {
-            m_bar = nullptr;
-            return;
-        }
-        m_context.m_pProgress = m_bar.get();
-        if (++s_nOpen == 1) m_bar->SetHandlesEvents(false);
-        m_bar->BeginStep(objects, platform::text(textLoading).trimmed());
+        : m_context(context), m_bar(s_bOpen ? nullptr : core.GetProgressBar()) {
+        if (!m_bar) return;
+        s_bOpen = true;
+        m_nObjects = CountObjects(root);
+        m_timer.start();
+        m_context.m_advance = [this] { Advance(); };
     }
     ~ReadingProgress() {
         if (!m_bar) return;
-        m_context.m_pProgress = nullptr;
-        m_bar->EndStep();
-        if (--s_nOpen == 0) m_bar->SetHandlesEvents(true);
+        s_bOpen = false;
+        m_context.m_advance = nullptr;
+        if (!m_bShown) return;
+        m_bar->PopStep();
+        m_bar->SetHandlesEvents(true);
     }
     ReadingProgress(const ReadingProgress&) = delete;
     ReadingProgress& operator=(const ReadingProgress&) = delete;
 
 private:
-    /// A document may hold others, which are read within it.
-    static inline int s_nOpen = 0;
+    void Advance() {
+        constexpr int momentMs = 50, textLoading = 11106;
+        ++m_nDone;
+        if (m_timer.elapsed() < momentMs) return;
+        m_timer.start();
+        if (!std::exchange(m_bShown, true)) {
+            m_bar->SetHandlesEvents(false);
+            m_bar->BeginStep(m_nObjects, platform::text(textLoading).trimmed());
+        }
+        m_bar->SetPos(m_nDone, true);
+    }
+
+    /// A document within another is one object of that.
+    static inline bool s_bOpen = false;
     CLitLoadContext& m_context;
-    LitRef<CLitProgressBar> m_bar;
+    const LitRef<CLitProgressBar> m_bar;
+    QElapsedTimer m_timer;
+    int m_nObjects = 0;
+    int m_nDone = 0;
+    bool m_bShown = false;
 };
 
 } // namespace
@@ -117,13 +134,9 @@ void CLitKObjGlobalServer::LoadSections(const XmlElement& root, LitCreatedObject
 bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
                                 LitCreatedObjects* created) {
     XmlDocument document;
-    return Open(document, path) && Load(document, path, context, created);
-}
-
-bool CLitKObjGlobalServer::Load(const XmlDocument& document, const QString& path,
-                                CLitLoadContext& context, LitCreatedObjects* created) {
+    if (!Open(document, path)) return false;
     const XmlElement root = document.documentElement();
-    if (!m_pVornic || root.name() != QLatin1String(DOCUMENT_ROOT) || HasTypeDeclaration(document)) {
+    if (!m_pVornic || root.name() != QLatin1String(DOCUMENT_ROOT)) {
         CLitXmlLog::Instance().WriteMessage(
             QStringLiteral("*** ERROR *** loading %1: no document").arg(path));
         return false;
@@ -142,6 +155,7 @@ bool CLitKObjGlobalServer::Load(const XmlDocument& document, const QString& path
     const CLitIOManager::FolderScope folder(io, CLitURI(path));
     LitCreatedObjects objects;
     {
+        const QScopedValueRollback consuming(context.m_bConsumesElements, true);
         const ReadingProgress progress(*m_pVornic, root, context);
         LoadSections(root, created ? *created : objects, context);
     }

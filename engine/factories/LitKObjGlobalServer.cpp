@@ -8,7 +8,6 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/storage/LitLoadContext.h"
-#include "Fennix/LitProgressBar.h"
 #include "Fennix/LitXml.h"
 #include "Fennix/LitXmlLog.h"
 
@@ -92,6 +91,7 @@ bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObj
             m_unknownKeys.insert(key);
             CLitXmlLog::Instance().WriteMessage(QStringLiteral("No factory for '%1'").arg(key));
         }
+        if (CLitIOManager* io = m_pVornic->GetIOManager(); io && attach) io->SetUnknownContent();
         return false;
     }
     if (!IsWanted(*m_pVornic, element, context)) return false;
@@ -100,10 +100,12 @@ bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObj
         return false;
     }
 
-    if (context.m_pProgress) context.m_pProgress->Advance(1);
+    ++m_nElementsRead;
+    if (context.m_advance) context.m_advance();
     // Before what is below it.
     const std::size_t place = context.m_records.size();
-    context.m_records.push_back({element, factory, {}});
+    const bool isRecorded = factory->HasSecondPass();
+    if (isRecorded) context.m_records.push_back({element, factory, {}});
     const std::size_t known = created.size();
     bool isMade = false;
     CLitAssyGroup* const parent = context.m_pParentGroup;
@@ -112,11 +114,13 @@ bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObj
         isMade = factory->Create(element, created, attach, context);
     } catch (const std::exception& error) {
         context.m_pParentGroup = parent;
+        if (CLitIOManager* io = m_pVornic->GetIOManager()) io->SetIncomplete(true);
         CLitXmlLog::Instance().WriteMessage(
             QStringLiteral("*** ERROR *** %1 '%2': %3")
                 .arg(key, XmlGetAttribute(element, "Ident"), QString::fromUtf8(error.what())));
     }
     --context.m_nDepth;
+    if (!isRecorded) return isMade;
     if (!isMade)
         context.m_records[place].m_pFactory = nullptr;
     else if (created.size() > known)

@@ -10,9 +10,6 @@
 
 class CLitSaveContext;
 class CLitView;
-namespace platform {
-class XmlDocument;
-}
 
 /// The object server of a document core: beside what all servers know it has the factories of the
 /// document's objects, and reads and writes the document's XML.
@@ -46,6 +43,8 @@ public:
     /// context. False when there is no factory, and when the factory made nothing.
     bool CreateObject(const platform::XmlElement& element, LitCreatedObjects& created, bool attach,
                       CLitLoadContext& context);
+    /// How many have come to a factory so far.
+    std::uint64_t GetNumElementsRead() const { return m_nElementsRead; }
     /// Second pass over everything that the context has noted.
     void ResolveObjects(CLitLoadContext& context);
     /// Reads the "Server" sections of a document in the order in which they need each other.
@@ -59,9 +58,6 @@ public:
     bool Save(const QString& path, CLitSaveContext& context);
     /// False when the file is no document.
     bool Load(const QString& path, CLitLoadContext& context, LitCreatedObjects* created = nullptr);
-    /// The same for a document that has been parsed.
-    bool Load(const platform::XmlDocument& document, const QString& path, CLitLoadContext& context,
-              LitCreatedObjects* created = nullptr);
     /// @}
 
     /// Views files ("vrkView")
@@ -79,4 +75,5 @@ private:
     std::unordered_map<QString, LitRef<CLitKObjFactory>> m_factories;
     // Logged once each.
     QSet<QString> m_unknownKeys;
+    std::uint64_t m_nElementsRead = 0;
 };

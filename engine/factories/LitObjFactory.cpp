@@ -86,6 +86,10 @@ bool CLitKObjFactory::LoadScenarioTracks(const XmlElement& element, CLitLoadCont
     return true;
 }
 
+bool CLitKObjFactory::IsOlderThan(double version, const CLitLoadContext& context) const {
+    return !context.m_bCurrentForm && m_pVornic && m_pVornic->GetDocumentVersion() < version;
+}
+
 void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& object,
                                  LitCreatedObjects& created, bool attach,
                                  CLitLoadContext& context) {
@@ -133,9 +137,13 @@ void CLitKObjFactory::LoadChildren(const XmlElement& element, CLitAssyGroup* gro
     CLitAObjGlobalServer* const server = m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr;
     if (!server) return;
     CLitAssyGroup* const former = std::exchange(context.m_pParentGroup, group);
-    for (const XmlElement& child : element)
-        if (child.isElement() && !IsOwnContent(child.rawName()))
-            server->CreateObject(child, created, attach, context);
+    for (XmlElement child = element.firstChild(), next; child; child = next) {
+        next = child.nextSibling();
+        if (!child.isElement() || IsOwnContent(child.rawName())) continue;
+        const std::size_t waiting = context.m_records.size();
+        server->CreateObject(child, created, attach, context);
+        if (context.m_bConsumesElements && context.m_records.size() == waiting) child.remove();
+    }
     context.m_pParentGroup = former;
 }
 

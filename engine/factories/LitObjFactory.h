@@ -32,6 +32,8 @@ public:
                         bool attach, CLitLoadContext& context);
     /// References, anchors, attachments.
     virtual bool Resolve(const platform::XmlElement& element, CLitLoadContext& context);
+    /// False for the many objects that are complete after the first: Resolve isn't called then.
+    virtual bool HasSecondPass() const { return true; }
     /// An object that nobody keeps, for the properties that such objects have; null for factories
     /// that make none.
     virtual LitRef<CLitModifiable> CreateSample();
@@ -43,6 +45,9 @@ public:
                             CLitModifiable& object);
 
 protected:
+    /// The element comes from a document before that version, and needs its conversions. Never so
+    /// for data of the running program.
+    bool IsOlderThan(double version, const CLitLoadContext& context) const;
     /// Appends a new object, which has its name, gives it its place and its values, and makes what
     /// the element holds below it.
     void LoadObject(const platform::XmlElement& element, CLitModifiable& object,

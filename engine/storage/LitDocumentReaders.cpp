@@ -19,10 +19,6 @@
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
-#include <QDir>
-
-#include <future>
-
 using Result = std::unique_ptr<CLitDBRoot>;
 
 namespace {
@@ -70,28 +66,44 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     if (!context.m_bAsDocument) context.m_geometryFile = files.m_geometry;
     context.m_bKeepGeometry = files.m_bUnpacked;
 
-    // Half of the time goes into either, and neither needs the other.
-    platform::XmlDocument document;
-    std::future<platform::XmlResult> parsed =
-        std::async(std::launch::async, [&document, &files] { return document.load(files.m_xml); });
+    if (const CLitProjectSet* chosen = CLitProjectSet::Pending().get();
+        chosen && context.m_bAsDocument)
+        core.GetProjectOptions().CopyProjectOptions(*chosen);
+
+    const LitFileErrorScope errors(core);
+    io->GetFileOrigins().AddContent(files.m_xml);
     const bool wasIncomplete = io->IsIncomplete();
     io->SetIncomplete(files.m_bDamaged);
-    bool hasGeometry = IsExistingFile(files.m_geometry);
     if (context.m_bAsDocument) io->SetGeometryFile(files.m_geometry);
-    if (hasGeometry && CLitActorFactory::IsGeometryWanted(core, context))
-        hasGeometry = LitReadGeometryFile(core, files.m_geometry, context.m_geometryFile);
+    // Threads decode the geometry while the objects are made here. That of a sub-assembly may be
+    // there from an earlier instance, so it waits until it is missed.
+    LitGeometryFile geometry(core, files.m_geometry, context.m_geometryFile);
+    bool hasGeometry = IsExistingFile(files.m_geometry);
+    // Before the document brings settings of its own: they hold for what it loads later.
+    context.m_isGeometryWanted = CLitActorFactory::IsGeometryWanted(core, context);
+    if (hasGeometry && *context.m_isGeometryWanted) {
+        context.m_pGeometry = &geometry;
+        if (context.m_bAsDocument) geometry.Begin();
+    } else if (hasGeometry && context.m_bAsDocument) {
+        // The rights hold from the start.
+        const CLitVRKLoader::Identifiers none;
+        LitReadGeometryFile(core, files.m_geometry, {}, &none);
+    }
 
     LitCreatedObjects created;
-    const platform::XmlResult result = parsed.get();
-    const bool isRead = result && server->Load(document, files.m_xml, context, &created);
-    server->PurgeGeometry();
+    const bool isRead = server->Load(files.m_xml, context, &created);
+    hasGeometry &= geometry.End();
+    // A document around this one hasn't taken all of its geometry yet.
+    if (errors.IsOutermost()) server->PurgeGeometry();
     if (context.m_bGeometryMissed) io->SetIncomplete(true);
     if (!isRead)
         LitReportFileError(&core, LIT_FILE_UNREADABLE, {files.m_shownPath});
-    else if (!hasGeometry && context.m_bGeometryMissed)
+    else if (!hasGeometry && context.m_bGeometryMissed && context.m_missedFile.isEmpty())
         LitReportFileError(&core, LIT_FILE_WITHOUT_GEOMETRY,
                            {files.m_shownPath, CLitIO::GetFileName(files.m_geometry)});
-    else if (io->IsIncomplete())
+    else if (!context.m_missedFile.isEmpty())
+        LitReportFileError(&core, LIT_FILE_LACKS_OTHER, {files.m_shownPath, context.m_missedFile});
+    else if (io->IsIncomplete() && errors.IsEmpty())
         LitReportFileError(&core, LIT_FILE_INCOMPLETE, {files.m_shownPath});
     io->SetIncomplete(io->IsIncomplete() || wasIncomplete);
     if (!isRead) return nullptr;
@@ -101,7 +113,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     for (const LitRef<CLitObject>& object : created) {
         auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
         if (node && node->GetParent() == target) load.m_branches.push_back(node);
-        if (dynamic_cast<CLitSelection*>(object.get())) load.m_bSelectionGroups = true;
+        if (!node && dynamic_cast<CLitSelection*>(object.get())) load.m_bSelectionGroups = true;
     }
     return MakeResult(files.m_shownPath);
 }
@@ -155,18 +167,19 @@ const LitModelReaderRegistrar s_documents({GetDocumentXmlExtension(), QStringLit
 
 /// Asks for the password until it is right, three times at most.
 CLitVRKReader::Result Unpack(CLitIOManager& io, const QString& package, const QString& folder,
-                             CLitVRKReader::ResourceMap& resources) {
+                             CLitVRKReader::ResourceMap& resources, std::future<void>& geometry) {
     constexpr int passwordText = 71126;
     constexpr int wrongPasswordText = 71129;
     constexpr int attempts = 3;
     QString password = io.GetPassword();
-    CLitVRKReader::Result result = CLitVRKReader::Unpack(package, folder, password, resources);
+    CLitVRKReader::Result result =
+        CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
     for (int i = 0; i < attempts && result == CLitVRKReader::LIT_WRONG_PASSWORD; ++i) {
         const std::optional<QString> answer = platform::askForPassword(platform::text(
             i == 0 ? passwordText : wrongPasswordText, {CLitIO::GetFileName(package)}));
         if (!answer) break;
         password = *answer;
-        result = CLitVRKReader::Unpack(package, folder, password, resources);
+        result = CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
     }
     if (result == CLitVRKReader::LIT_UNPACKED) io.SetPassword(password);
     return result;
@@ -186,23 +199,32 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
         LitReportFileError(&core, LIT_FILE_NO_WORK_FOLDER, {path});
         return nullptr;
     }
-    const CLitVRKReader::Result unpacked = Unpack(*io, path, folder, resources);
+    std::future<void> unpacking;
+    const CLitVRKReader::Result unpacked = Unpack(*io, path, folder, resources, unpacking);
     const QString xml = folder + u'/' + QString::fromUtf16(LIT_ENTRY_XML);
     const QString geometry = folder + u'/' + QString::fromUtf16(LIT_ENTRY_GEOMETRY);
     const bool hasXml = IsExistingFile(xml);
-    if (unpacked == CLitVRKReader::LIT_WRONG_PASSWORD || (!hasXml && !IsExistingFile(geometry))) {
+    const bool isRefused =
+        unpacked == CLitVRKReader::LIT_WRONG_PASSWORD || unpacked == CLitVRKReader::LIT_TOO_LARGE;
+    if (isRefused || (!hasXml && !IsExistingFile(geometry))) {
         LitReportFileError(&core,
-                           unpacked == CLitVRKReader::LIT_WRONG_PASSWORD ? LIT_FILE_WRONG_PASSWORD
-                                                                         : LIT_FILE_UNREADABLE,
+                           !isRefused                                 ? LIT_FILE_UNREADABLE
+                           : unpacked == CLitVRKReader::LIT_TOO_LARGE ? LIT_FILE_TOO_LARGE
+                                                                      : LIT_FILE_WRONG_PASSWORD,
                            {path});
         CLitIO::DeleteFolder(folder, true);
         return nullptr;
     }
+    io->GetFileOrigins().AddUnpacked(path, folder);
     io->AddPath(folder);
     io->AddResources(resources);
     if (hasXml)
         return ReadDocument(scene, load,
                             {path, xml, geometry, true, unpacked != CLitVRKReader::LIT_UNPACKED});
+    if (unpacked != CLitVRKReader::LIT_UNPACKED) {
+        io->SetIncomplete(true);
+        LitReportFileError(&core, LIT_FILE_INCOMPLETE, {path});
+    }
     LitModelLoad geometryOnly = load;
     geometryOnly.m_model.m_path = geometry;
     Result result = scene.OpenFileByType(geometryOnly);
@@ -229,6 +251,8 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
         LitReportFileError(&core, LIT_FILE_MISSING, {project->GetProductRoot()});
         return nullptr;
     }
+    LitFileSet::FinishSave(product.ToString());
+    if (load.m_bAsDocument) io->SetProductFile(product.ToString());
     const DocumentFiles files{path, product.ToString(), FindGeometryBeside(product.ToString())};
     Result result = ReadDocument(scene, load, files);
     if (!result) return nullptr;

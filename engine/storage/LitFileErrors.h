@@ -14,8 +14,38 @@ enum LitFileError : int {
     LIT_FILE_INCOMPLETE = 71124,
     LIT_FILE_UNKNOWN_KIND = 71125,
     LIT_FILE_NOT_SAVED = 71128,
-    LIT_FILE_NO_WORK_FOLDER = 71130
+    LIT_FILE_NO_WORK_FOLDER = 71130,
+    LIT_FILE_TOO_LARGE = 71131,
+    /// Document, the file that it names.
+    LIT_FILE_ENDLESS = 71132,
+    LIT_FILE_LACKS_OTHER = 71133
 };
 
 /// Tells the document's error manager, and the log.
 void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments);
+
+/// While a document is read, with all those that it names, its errors wait: the user hears of them
+/// at once, when nothing is half made any more.
+class LitFileErrorScope {
+public:
+    explicit LitFileErrorScope(CLitVornic& core);
+    ~LitFileErrorScope();
+    LitFileErrorScope(const LitFileErrorScope&) = delete;
+    LitFileErrorScope& operator=(const LitFileErrorScope&) = delete;
+
+    bool IsOutermost() const { return s_pOutermost == this; }
+    /// Nothing was reported since this scope began.
+    bool IsEmpty() const { return s_pOutermost->m_nReports == m_nReportsBefore; }
+
+private:
+    friend void LitReportFileError(CLitVornic*, LitFileError, const QStringList&);
+
+    static inline LitFileErrorScope* s_pOutermost = nullptr;
+
+    CLitVornic& m_core;
+    const int m_nReportsBefore;
+    // Kept by the outermost: the first few texts, each once.
+    QStringList m_texts;
+    bool m_bHasMore = false;
+    int m_nReports = 0;
+};

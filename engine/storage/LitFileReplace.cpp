@@ -14,6 +14,8 @@ bool FlushToDisk(QFileDevice& file) {
     return file.flush() && (fsync(file.handle()) == 0 || errno == EINVAL || errno == EROFS);
 }
 
+void StartFlush(QFileDevice& file) { sync_file_range(file.handle(), 0, 0, SYNC_FILE_RANGE_WRITE); }
+
 bool CommitFile(QSaveFile& file) {
     if (FlushToDisk(file)) return file.commit();
     file.cancelWriting();

@@ -8,6 +8,8 @@ class QSaveFile;
 /// Brings what was written to the disk itself. False when the disk has no room for it; a file
 /// system that can't do it is no failure.
 bool FlushToDisk(QFileDevice& file);
+/// Lets the disk begin with what was written so far, so that the flush at the end has little to do.
+void StartFlush(QFileDevice& file);
 /// Ends a file that replaces an old one as a whole.
 bool CommitFile(QSaveFile& file);
 /// Puts a complete file in the place of another, or where there is none yet: whatever happens, one

@@ -80,7 +80,7 @@ struct LitGeodeData {
     int damagedSets = 0;
     bool isWanted = true;
 
-    /// Bytes of all arrays.
+    /// About what it will take in the scene graph, in bytes.
     std::size_t GetSize() const;
 };
 

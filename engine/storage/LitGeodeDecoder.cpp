@@ -403,7 +403,9 @@ void LitNodeData::CopyTo(CLitUserData& data) const {
 }
 
 std::size_t LitGeodeData::GetSize() const {
-    std::size_t size = 0;
+    // Millions of empty ones fill the memory, too.
+    constexpr std::size_t objectSize = 1000;
+    std::size_t size = (1 + sets.size()) * objectSize;
     for (const LitGeoSetData& set : sets)
         for (std::uint16_t role = 1; role < LIT_ROLE_COUNT; ++role) {
             const std::size_t element = role >= LIT_ROLE_VERTEX_INDICES ? 4

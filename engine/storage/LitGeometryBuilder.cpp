@@ -122,7 +122,16 @@ sglRef<sglStatelet> sharedStatelet(Values... values) {
 void LitGeometryBuilder::AddGeode(LitGeodeData data) {
     GeodeParts& parts = m_geodes.emplace_back();
     if (!data.isWanted) return;
+    parts = MakeParts(std::move(data));
+    parts.geode = MakeGeode(parts);
+}
 
+sglRef<sglGeode> LitGeometryBuilder::MakeGeode(LitGeodeData data) {
+    return MakeGeode(MakeParts(std::move(data)));
+}
+
+LitGeometryBuilder::GeodeParts LitGeometryBuilder::MakeParts(LitGeodeData data) {
+    GeodeParts parts;
     const auto userData = sglMake<CLitUserData>();
     userData->m_strIdent = data.ident.toStdString();
     data.node.CopyTo(*userData);
@@ -140,7 +149,7 @@ void LitGeometryBuilder::AddGeode(LitGeodeData data) {
         }
         setParts.statelets = MakeStatelets(set, data.materials);
     }
-    parts.geode = MakeGeode(parts);
+    return parts;
 }
 
 sglRef<sglGeode> LitGeometryBuilder::MakeGeode(const GeodeParts& parts) const {

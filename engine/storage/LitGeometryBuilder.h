@@ -19,6 +19,9 @@ public:
     /// Vertices closer than so many percent of a part's size become one; 0 leaves them.
     explicit LitGeometryBuilder(double vertexWelding) : m_dVertexWelding(vertexWelding) {}
 
+    /// One that has no place in the tree.
+    sglRef<sglGeode> MakeGeode(LitGeodeData data);
+
     /// Geodes come in the order of their records; those that weren't wanted count, too.
     void AddGeode(LitGeodeData data);
 
@@ -47,6 +50,7 @@ private:
     };
     struct TreeNode;
 
+    GeodeParts MakeParts(LitGeodeData data);
     sglStateletList::Statelets MakeStatelets(const LitGeoSetInfo& info, const Materials& materials);
     const sglRef<sglMaterial>& GetMaterial(const std::string& stored);
     static sglRef<sglGeoSet> MakeGeoSet(const SetParts& parts);

@@ -4,10 +4,8 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/LitActor.h"
 #include "engine/storage/LitIOManager.h"
-#include "sgl/LitDBRoot.h"
 #include "sgl/LitUserData.h"
 #include "sgl/sglGeode.h"
-#include "sgl/sglGroup.h"
 
 sglRef<sglGeode> LitCopyGeode(sglGeode& geode) {
     const auto copy = sglMake<sglGeode>();
@@ -25,26 +23,37 @@ sglRef<sglGeode> LitCopyGeode(sglGeode& geode) {
     return copy;
 }
 
-static void RegisterGeodes(CLitObjGlobalServer& server, sglNode* node, const QString& sourceFile) {
-    if (auto* const geode = dynamic_cast<sglGeode*>(node)) {
-        server.RegisterGeode(geode, sourceFile);
-    } else if (const auto* const group = dynamic_cast<sglGroup*>(node)) {
-        for (std::size_t i = 0; i < group->getNumChildren(); ++i)
-            RegisterGeodes(server, group->getChild(i), sourceFile);
+void LitGeometryFile::Begin(const CLitVRKLoader::Identifiers* wanted) {
+    if (!std::exchange(m_bBegun, true)) m_loader.BeginLoad(m_path, wanted);
+}
+
+bool LitGeometryFile::ReadMore() {
+    Begin();
+    CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
+    std::vector<sglRef<sglGeode>> geodes;
+    if (!server || !m_loader.LoadMore(geodes)) return false;
+    for (const sglRef<sglGeode>& geode : geodes)
+        server->RegisterGeode(geode.get(), m_sourceFile);
+    return true;
+}
+
+bool LitGeometryFile::End() {
+    if (!m_bBegun) return true;
+    while (ReadMore()) {
     }
+    m_bBegun = false;
+    const bool isRead = m_loader.EndLoad();
+    CLitIOManager* const io = m_core.GetIOManager();
+    if (!io) return isRead;
+    if (!isRead || m_loader.IsIncomplete()) io->SetIncomplete(true);
+    if (isRead) io->GetFileOrigins().AddContent(m_path);
+    if (isRead && m_sourceFile.isEmpty()) io->m_record = m_loader.m_record;
+    return isRead;
 }
 
 bool LitReadGeometryFile(CLitVornic& core, const QString& path, const QString& sourceFile,
                          const CLitVRKLoader::Identifiers* wanted) {
-    CLitAObjGlobalServer* const server = core.GetObjGlobalServer();
-    if (!server) return false;
-    CLitVRKLoader loader;
-    const std::unique_ptr<CLitDBRoot> file = loader.Load(path, wanted);
-    CLitIOManager* const io = core.GetIOManager();
-    if (io && (!file || loader.IsIncomplete())) io->SetIncomplete(true);
-    if (!file) return false;
-    if (io && sourceFile.isEmpty()) io->m_record = loader.m_record;
-    // The tree goes: actors give the geodes their places.
-    RegisterGeodes(*server, file->GetRoot(), sourceFile);
-    return true;
+    LitGeometryFile file(core, path, sourceFile);
+    file.Begin(wanted);
+    return file.End();
 }

@@ -3,6 +3,7 @@
 #include "engine/document/LitVornicHandler.h"
 #include "engine/settings/LitIOManagerPropSet.h"
 #include "engine/storage/LitDocumentRecord.h"
+#include "engine/storage/LitFileOrigins.h"
 #include "engine/storage/LitIObsIOManager.h"
 #include "engine/storage/LitVersionHistory.h"
 #include "Fennix/LitDispatcher.h"
@@ -57,6 +58,8 @@ public:
     /// Where the document's own geometry was read from, or can be.
     const QString& GetGeometryFile() const { return m_geometryFile; }
     void SetGeometryFile(const QString& path) { m_geometryFile = path; }
+    /// Where the product of the document's project was read from, or last written to.
+    void SetProductFile(const QString& path) { m_productFile = path; }
     /// The CAD file that the document was made from.
     const QString& GetCADSourceFile() const { return m_cadSourceFile; }
     void SetCADSourceFile(const QString& path) { m_cadSourceFile = path; }
@@ -70,6 +73,10 @@ public:
     /// A damaged file was read as far as it went.
     bool IsIncomplete() const { return m_bIncomplete; }
     void SetIncomplete(bool on) { m_bIncomplete = on; }
+    /// A file held objects of classes that this program lacks: a save would lose them.
+    bool HasUnknownContent() const { return m_bUnknownContent; }
+    void SetUnknownContent() { m_bUnknownContent = true; }
+    LitFileOrigins& GetFileOrigins() { return m_origins; }
     /// Rights and signature.
     LitDocumentRecord m_record;
     /// Any line breaks will do. The mark of a modified signature is up to the caller.
@@ -149,6 +156,8 @@ private:
     QStringList m_folders;
     QString m_downloadedPath;
     QString m_geometryFile;
+    QString m_productFile;
+    LitFileOrigins m_origins;
     QString m_cadSourceFile;
     QString m_fileIdent;
     QString m_password;
@@ -157,6 +166,7 @@ private:
     StatusWindow m_statusWindow;
     bool m_bPromptsMuted = false;
     bool m_bIncomplete = false;
+    bool m_bUnknownContent = false;
 };
 
 /// While it lives, references are relative to a file's folder.

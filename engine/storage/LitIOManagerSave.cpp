@@ -104,11 +104,24 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
         project = LitMake<CLitProjectSet>();
         project->Merge(m_pVornic->GetProjectOptions());
     }
-    // A project may come from anybody: it has nothing written over but documents.
-    if (CLitIO::GetExtension(project->GetProductRoot()).toLower() != GetDocumentXmlExtension())
-        project->SetProductRoot(CLitIO::GetFileTitle(path) + u'.' + GetDocumentXmlExtension(false));
-    const QString product = CLitURI(path).Combine(CLitURI(project->GetProductRoot()));
+    // A project may come from anybody: it has nothing written outside its folder, and nothing
+    // replaced but the product that was read through it.
+    const QString named = LitGetRealPath(CLitURI(path).Combine(CLitURI(project->GetProductRoot())));
+    const bool isOwn = CLitIO::GetExtension(named).toLower() == GetDocumentXmlExtension() &&
+                       LitIsInFolder(named, LitGetRealPath(CLitIO::GetFolder(path))) &&
+                       (!CLitIO::PathExists(named) || named == LitGetRealPath(m_productFile));
+    const QString root = isOwn ? project->GetProductRoot()
+                               : CLitIO::GetFileTitle(path) + u'.' + GetDocumentXmlExtension(false);
+    const QString product = CLitURI(path).Combine(CLitURI(root));
     if (!SaveDocument(product, withGeometry)) return false;
+    m_productFile = product;
+
+    // The project is opened by these alone.
+    const QString title = CLitIO::RemoveExtension(root) + u'.';
+    project->SetProductRoot(root);
+    if (m_pVornic->GetViewports()) project->SetViewRoot(title + GetViewsExtension(false));
+    if (m_pVornic->GetObject<CLitScenarioManager>())
+        project->SetScenarioRoot(title + GetScenarioExtension(false));
     if (!project->SaveFile(path)) {
         LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});
         return false;

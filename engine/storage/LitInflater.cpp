@@ -1,5 +1,7 @@
 #include "engine/storage/LitInflater.h"
 
+#include "engine/storage/LitGrowingFile.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -25,16 +27,11 @@ constexpr std::size_t trailerSize = 8;
 /// Inflated and not yet taken.
 constexpr std::size_t maxAhead = 64 << 20;
 
-std::size_t readAt(int file, void* buffer, std::size_t size, std::int64_t position) {
-    const ssize_t count = pread(file, buffer, size, position);
-    return count > 0 ? std::size_t(count) : 0;
-}
-
 } // namespace
 
 class LitInflater::Member {
 public:
-    Member(int file, std::int64_t position, std::int64_t sizeHint)
+    Member(const LitInflater& file, std::int64_t position, std::int64_t sizeHint)
         : m_file(file), m_position(position), m_sizeHint(sizeHint) {
         m_isDamaged = inflateInit2(&m_stream, 15 + 16) != Z_OK;
     }
@@ -59,7 +56,7 @@ public:
             }
             if (m_stream.avail_in == 0) {
                 m_stream.next_in = m_input.get();
-                m_stream.avail_in = uInt(readAt(m_file, m_input.get(), inputSize, m_position));
+                m_stream.avail_in = uInt(m_file.ReadAt(m_input.get(), inputSize, m_position));
                 m_position += m_stream.avail_in;
                 if (m_stream.avail_in == 0) {
                     m_isDamaged = true;
@@ -83,7 +80,7 @@ public:
     std::int64_t GetEnd() const { return m_position - m_stream.avail_in; }
 
 private:
-    const int m_file;
+    const LitInflater& m_file;
     std::int64_t m_position;
     const std::int64_t m_sizeHint;
     z_stream m_stream{};
@@ -102,8 +99,16 @@ struct LitInflater::Entry {
 };
 
 LitInflater::LitInflater(const QString& path, LitWorkers& workers)
-    : m_file(path), m_workers(workers) {
-    if (m_file.open(QIODevice::ReadOnly)) m_size = m_file.size();
+    : m_file(path), m_growing(LitGrowingFile::Find(path)), m_workers(workers) {
+    if (!m_file.open(QIODevice::ReadOnly)) return;
+    m_handle = m_file.handle();
+    m_size = m_growing ? m_growing->GetSize() : m_file.size();
+}
+
+std::size_t LitInflater::ReadAt(void* buffer, std::size_t size, std::int64_t position) const {
+    if (m_growing) m_growing->WaitFor(position + std::int64_t(size));
+    const ssize_t count = pread(m_handle, buffer, size, position);
+    return count > 0 ? std::size_t(count) : 0;
 }
 
 LitInflater::~LitInflater() {
@@ -147,7 +152,7 @@ void LitInflater::InflateAhead() {
     for (const Entry& entry : m_queue)
         ahead += entry.size;
     while (m_queue.empty() ||
-           (m_queue.size() < 2 * std::size_t(m_workers.GetCount()) && ahead < maxAhead)) {
+           (m_queue.size() < std::size_t(m_workers.GetCount()) + 2 && ahead < maxAhead)) {
         if (!IsMember(m_ahead)) return;
         const std::int64_t end = FindEnd(m_ahead);
         // Without it the member must be the only one: the next is found where it ends.
@@ -156,10 +161,10 @@ void LitInflater::InflateAhead() {
         std::size_t size = maxBlock;
         if (end != 0) {
             std::uint32_t stored = 0;
-            readAt(m_file.handle(), &stored, sizeof stored, end - std::int64_t(sizeof stored));
+            ReadAt(&stored, sizeof stored, end - std::int64_t(sizeof stored));
             size = std::min({std::size_t(stored), maxRatio * std::size_t(end - m_ahead), maxBlock});
         }
-        auto member = std::make_shared<Member>(m_file.handle(), m_ahead, end ? size : inputSize);
+        auto member = std::make_shared<Member>(*this, m_ahead, end ? size : inputSize);
         auto block = m_workers.Run([member] { return member->Inflate(); });
         m_queue.push_back({std::move(member), std::move(block), end, size});
         ahead += size;
@@ -169,13 +174,13 @@ void LitInflater::InflateAhead() {
 
 bool LitInflater::IsMember(std::int64_t position) const {
     std::uint8_t magic[2];
-    return readAt(m_file.handle(), magic, sizeof magic, position) == sizeof magic &&
+    return ReadAt(magic, sizeof magic, position) == sizeof magic &&
            std::memcmp(magic, memberHead, sizeof magic) == 0;
 }
 
 std::int64_t LitInflater::FindEnd(std::int64_t position) const {
     std::uint8_t bytes[256];
-    const std::size_t count = readAt(m_file.handle(), bytes, sizeof bytes, position);
+    const std::size_t count = ReadAt(bytes, sizeof bytes, position);
     if (count < sizeof memberHead || !(bytes[3] & hasExtraField)) return 0;
 
     // Other fields may stand before ours.
@@ -194,7 +199,8 @@ std::int64_t LitInflater::FindEnd(std::int64_t position) const {
 
 std::vector<std::uint8_t> DeflateMember(const std::uint8_t* data, std::size_t size, int level) {
     z_stream stream{};
-    if (deflateInit2(&stream, level, Z_DEFLATED, -15, 8, Z_DEFAULT_STRATEGY) != Z_OK)
+    // The largest table: coordinates are nearly noise, and each collision in it costs a search.
+    if (deflateInit2(&stream, level, Z_DEFLATED, -15, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK)
         throw std::bad_alloc();
 
     std::vector<std::uint8_t> member(sizeof memberHead + deflateBound(&stream, size) + trailerSize);

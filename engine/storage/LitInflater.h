@@ -9,6 +9,8 @@
 #include <memory>
 #include <vector>
 
+class LitGrowingFile;
+
 /// Bytes of an inflated file.
 struct LitBlock {
     std::unique_ptr<std::uint8_t[]> data;
@@ -16,7 +18,7 @@ struct LitBlock {
 };
 
 /// Inflates a gzip file. Its members follow one another; those that say where the next one begins
-/// are inflated ahead, several at once.
+/// are inflated ahead, several at once. A file that is still being unpacked is read as it comes.
 class LitInflater {
 public:
     LitInflater(const QString& path, LitWorkers& workers);
@@ -34,6 +36,8 @@ private:
     class Member;
     struct Entry;
 
+    /// From any thread; fewer bytes only at the end.
+    std::size_t ReadAt(void* buffer, std::size_t size, std::int64_t position) const;
     /// Where the member that begins there says it ends; 0 when it doesn't or can't be right.
     std::int64_t FindEnd(std::int64_t position) const;
     bool IsMember(std::int64_t position) const;
@@ -42,6 +46,8 @@ private:
     void Restart(std::int64_t position);
 
     QFile m_file;
+    int m_handle = -1;
+    const std::shared_ptr<const LitGrowingFile> m_growing;
     LitWorkers& m_workers;
     std::int64_t m_size = 0;
     /// Of the member that is being taken.

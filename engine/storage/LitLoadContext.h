@@ -6,12 +6,14 @@
 
 #include <QString>
 
+#include <functional>
 #include <map>
+#include <optional>
 #include <vector>
 
 class CLitAssyGroup;
 class CLitKObjFactory;
-class CLitProgressBar;
+class LitGeometryFile;
 
 /// An element of the document being read, who read it, and what came of it (null: nothing new).
 struct LitLoadRecord {
@@ -27,6 +29,8 @@ public:
     QString m_path;
     /// The geometry that belongs to it; empty for the document's own.
     QString m_geometryFile;
+    /// Brings more of that geometry; not owned, null when there is no more to come.
+    LitGeometryFile* m_pGeometry = nullptr;
     /// Other geometry files that it names, by the texts that name them.
     struct GeometryFile {
         QString m_path;
@@ -37,6 +41,8 @@ public:
     bool m_bKeepGeometry = false;
     /// An actor's geometry wasn't found.
     bool m_bGeometryMissed = false;
+    /// The first of the other files that lacked some.
+    QString m_missedFile;
     /// Name of the assembly root that receives the objects; empty for the document's own.
     QString m_rootName;
     /// Under which objects are created; not owned.
@@ -45,6 +51,8 @@ public:
     QString m_identifierPrefix;
     /// At once, whatever the settings of load on demand.
     bool m_bLoadGeometry = false;
+    /// What these settings came to; the first part finds out.
+    std::optional<bool> m_isGeometryWanted;
     /// Update flag of the groups.
     bool m_bModifiable = true;
     bool m_bSelections = true;
@@ -65,10 +73,13 @@ public:
     bool m_bByIdentifier = true;
     /// @}
 
-    /// Told of every object that is read; not owned, null for small documents.
-    CLitProgressBar* m_pProgress = nullptr;
+    /// Told of every object that is read; may be empty.
+    std::function<void()> m_advance;
+    /// Nobody needs the elements afterwards: they go as soon as they are read, and their memory
+    /// serves the objects.
+    bool m_bConsumesElements = false;
 
-    /// Everything read so far, for the second pass.
+    /// What waits for the second pass.
     std::vector<LitLoadRecord> m_records;
     /// What was made of the element that the second pass is at; null for what was there before.
     CLitObject* GetCurrentObject() const { return m_pCurrentObject; }

@@ -21,6 +21,11 @@ CLitProjectSet::CLitProjectSet(const CLitProjectSet& other)
     CopyFrom(other);
 }
 
+LitRef<CLitProjectSet>& CLitProjectSet::Pending() {
+    static LitRef<CLitProjectSet> pending;
+    return pending;
+}
+
 void CLitProjectSet::ResetToDefaults() {
     Merge(*LitMake<CLitProjectPropSet>());
     SetProductRoot({});

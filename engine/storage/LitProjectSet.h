@@ -11,6 +11,10 @@ public:
     CLitProjectSet();
     CLitProjectSet(const CLitProjectSet& other);
 
+    /// What the user has chosen in the open dialog; null without. The next file that becomes a
+    /// document takes it.
+    static LitRef<CLitProjectSet>& Pending();
+
     CLitProjectSet* Clone() const override { return new CLitProjectSet(*this); }
 
     LIT_DECLARE_SETTING(Text, ProductRoot)

@@ -48,3 +48,6 @@ public:
     QString m_referenceBase;
     /// @}
 };
+
+/// While it is on, texts write the values that only exports have.
+inline bool g_bExportSave = false;

@@ -2,6 +2,7 @@
 
 #include "engine/storage/LitDocumentRecord.h"
 #include "Fennix/LitUnit.h"
+#include "sgl/sglRef.h"
 
 #include <QString>
 #include <QStringList>
@@ -9,8 +10,8 @@
 #include <functional>
 #include <memory>
 #include <unordered_set>
+#include <vector>
 
-class CLitCrypto;
 class CLitDBRoot;
 class sglGeode;
 class sglNode;
@@ -19,6 +20,9 @@ class sglNode;
 /// and materials. One object serves one file: set what writing needs, or read what loading found.
 class CLitVRKLoader {
 public:
+    CLitVRKLoader();
+    ~CLitVRKLoader();
+
     /// How positions, normals and the like are written.
     enum Quantisation : std::uint8_t {
         LIT_QUANTISE_FLOAT = 97, ///< 32-bit floats
@@ -60,6 +64,13 @@ public:
     /// The geometry of a file, or of the wanted geodes alone, under a new group. Null when nothing
     /// could be read. Geodes carry a CLitUserData with their identifier.
     std::unique_ptr<CLitDBRoot> Load(const QString& path, const Identifiers* wanted = nullptr);
+    /// The same in steps, and without the tree, for a caller with other work meanwhile: threads
+    /// decode the file from BeginLoad on. The wanted identifiers must stay until EndLoad.
+    void BeginLoad(const QString& path, const Identifiers* wanted = nullptr);
+    /// Appends the geodes that come next, when they are there; false at the end.
+    bool LoadMore(std::vector<sglRef<sglGeode>>& geodes);
+    /// Passes over what is left. False when the file is none that this program can use.
+    bool EndLoad();
     /// The file was damaged: what it held complete was read.
     bool IsIncomplete() const { return m_bIncomplete; }
     /// What the document's file was called when the geometry was written for it.
@@ -70,11 +81,9 @@ public:
     std::function<void(double)> m_progress;
 
 private:
-    class Reader;
+    struct Reading;
     class Writer;
 
-    /// Keeps the rights of a file from casual edits.
-    static const CLitCrypto& GetRightsSeal();
-
+    std::unique_ptr<Reading> m_reading;
     bool m_bIncomplete = false;
 };

@@ -5,6 +5,7 @@
 #include "engine/storage/LitFileReplace.h"
 #include "engine/storage/LitGeodeData.h"
 #include "engine/storage/LitGeodeEncoder.h"
+#include "engine/storage/LitGeometryDecoder.h"
 #include "engine/storage/LitInflater.h"
 #include "engine/storage/LitWorkers.h"
 #include "Fennix/LitCrypto.h"
@@ -286,7 +287,7 @@ private:
         if (m_loader.m_record.m_bSignatureModified) flags |= LIT_HEADER_SIGNATURE_MODIFIED;
         const std::uint32_t rights = GetLoadSaveFlags(m_loader.m_record, 0);
         CLitCrypto::Block sealedRights{rights, ~rights};
-        GetRightsSeal().EncryptBlock(sealedRights);
+        LitGetRightsSeal().EncryptBlock(sealedRights);
         const CLitBBox& box = m_content.GetBox();
 
         const std::size_t record = writer.BeginRecord(LIT_RECORD_HEADER, true);
@@ -340,6 +341,7 @@ private:
             }
             if (!WriteMember(members.front().get())) return false;
             members.pop_front();
+            StartFlush(m_file);
             ++written;
             if (m_loader.m_progress)
                 m_loader.m_progress(double(next) / double(geodes.size()) * double(written) /

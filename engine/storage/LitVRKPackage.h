@@ -4,6 +4,7 @@
 #include <QStringList>
 
 #include <cstdint>
+#include <future>
 #include <map>
 #include <vector>
 
@@ -40,14 +41,17 @@ private:
 /// Unpacks packages. Nothing that a package names leaves the folder that it is unpacked into.
 class CLitVRKReader {
 public:
-    enum Result { LIT_UNPACKED, LIT_CANNOT_OPEN, LIT_WRONG_PASSWORD, LIT_DAMAGED };
+    /// Too large: the document's XML, for the memory or the disk. Nothing is unpacked then.
+    enum Result { LIT_UNPACKED, LIT_CANNOT_OPEN, LIT_WRONG_PASSWORD, LIT_DAMAGED, LIT_TOO_LARGE };
 
     /// From a document's references to the unpacked files.
     using ResourceMap = std::map<QString, QString>;
 
     /// Whatever can be unpacked of a damaged package stays in the folder, which must exist.
+    /// With `geometry`, a large geometry file is still growing afterwards, until that is ready or
+    /// goes (LitGrowingFile); whoever reads it finds out whether it is damaged.
     static Result Unpack(const QString& package, const QString& folder, const QString& password,
-                         ResourceMap& resources);
+                         ResourceMap& resources, std::future<void>* geometry = nullptr);
     /// One entry, by its name in any case, into the folder; `path` names the new file. Answers
     /// LIT_CANNOT_OPEN also when there is no such entry.
     static Result UnpackEntry(const QString& package, const QString& entry, const QString& folder,

@@ -1,6 +1,7 @@
 #include "engine/storage/LitVRKPackage.h"
 
 #include "engine/storage/LitEntryName.h"
+#include "engine/storage/LitGrowingFile.h"
 #include "engine/storage/LitIO.h"
 #include "engine/storage/LitWorkers.h"
 #include "Fennix/LitURI.h"
@@ -11,12 +12,14 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QScopeGuard>
 #include <QStorageInfo>
 
 #include <algorithm>
 #include <atomic>
 #include <limits>
 #include <map>
+#include <optional>
 #include <vector>
 
 #include <fcntl.h>
@@ -24,6 +27,9 @@
 #include <zip.h>
 
 namespace {
+
+/// Not worth a thread.
+constexpr zip_uint64_t SMALL_PACKAGE = 1 << 20;
 
 /// An archive that is being read.
 class Archive {
@@ -75,26 +81,34 @@ bool isKnownMethod(const zip_stat_t& stat) {
            stat.comp_method == ZIP_CM_BZIP2;
 }
 
-/// Writes an entry to its file, which is new.
-CLitVRKReader::Result unpack(zip_t* archive, const Entry& entry, std::atomic<std::int64_t>& room) {
+bool isXml(const Entry& entry) {
+    return entry.name.compare(QStringView(LIT_ENTRY_XML), Qt::CaseInsensitive) == 0;
+}
+
+bool isGeometry(const Entry& entry) {
+    return entry.name.compare(QStringView(LIT_ENTRY_GEOMETRY), Qt::CaseInsensitive) == 0;
+}
+
+/// Takes the room that the entry says it needs; false when that can't be true, or isn't there.
+bool reserve(const Entry& entry, std::atomic<std::int64_t>& room) {
     constexpr zip_uint64_t needed = ZIP_STAT_SIZE | ZIP_STAT_COMP_SIZE | ZIP_STAT_COMP_METHOD;
     const zip_uint64_t size = entry.stat.size;
-    if ((entry.stat.valid & needed) != needed || !isKnownMethod(entry.stat) ||
-        size / getMaxRatio(entry.stat) > entry.stat.comp_size ||
-        size > zip_uint64_t(std::max<std::int64_t>(room, 0)) || (room -= std::int64_t(size)) < 0)
-        return CLitVRKReader::LIT_DAMAGED;
+    return (entry.stat.valid & needed) == needed && isKnownMethod(entry.stat) &&
+           size / getMaxRatio(entry.stat) <= entry.stat.comp_size &&
+           size <= zip_uint64_t(std::max<std::int64_t>(room, 0)) &&
+           (room -= std::int64_t(size)) >= 0;
+}
 
-    zip_file_t* const source = zip_fopen_index(archive, entry.index, 0);
-    if (!source) {
-        const int code = zip_error_code_zip(zip_get_error(archive));
-        const bool isPassword = code == ZIP_ER_NOPASSWD || code == ZIP_ER_WRONGPASSWD;
-        return isPassword ? CLitVRKReader::LIT_WRONG_PASSWORD : CLitVRKReader::LIT_DAMAGED;
-    }
-    // Neither an old file nor what a link leads to is written to.
-    const QByteArray path = QFile::encodeName(entry.path);
-    const int file = open(path, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0644);
+/// Neither an old file nor what a link leads to is written to.
+int createFile(const Entry& entry) {
+    return open(QFile::encodeName(entry.path), O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC,
+                0644);
+}
+
+/// Closes both; false when the entry is damaged.
+bool copyEntry(zip_file_t* source, zip_uint64_t size, int file, LitGrowingFile* growing = nullptr) {
     zip_uint64_t written = 0;
-    bool isSound = file >= 0;
+    bool isSound = source && file >= 0;
     std::vector<char> buffer(1 << 18);
     while (isSound) {
         const zip_int64_t count = zip_fread(source, buffer.data(), buffer.size());
@@ -102,14 +116,53 @@ CLitVRKReader::Result unpack(zip_t* archive, const Entry& entry, std::atomic<std
         written += zip_uint64_t(std::max<zip_int64_t>(count, 0));
         isSound =
             count > 0 && written <= size && write(file, buffer.data(), std::size_t(count)) == count;
+        if (isSound && growing) growing->SetWritten(std::int64_t(written));
     }
-    isSound &= written == size;
     if (file >= 0) close(file);
     // The check value is tested when the entry has been read to its end.
-    isSound &= zip_fclose(source) == 0;
-    if (isSound) return CLitVRKReader::LIT_UNPACKED;
-    if (file >= 0) unlink(path);
+    return source && zip_fclose(source) == 0 && isSound && written == size;
+}
+
+/// Writes an entry to its file, which is new.
+CLitVRKReader::Result unpack(zip_t* archive, const Entry& entry, std::atomic<std::int64_t>& room) {
+    if (!reserve(entry, room)) return CLitVRKReader::LIT_DAMAGED;
+    zip_file_t* const source = zip_fopen_index(archive, entry.index, 0);
+    if (!source) {
+        const int code = zip_error_code_zip(zip_get_error(archive));
+        const bool isPassword = code == ZIP_ER_NOPASSWD || code == ZIP_ER_WRONGPASSWD;
+        return isPassword ? CLitVRKReader::LIT_WRONG_PASSWORD : CLitVRKReader::LIT_DAMAGED;
+    }
+    const int file = createFile(entry);
+    if (copyEntry(source, entry.stat.size, file)) return CLitVRKReader::LIT_UNPACKED;
+    // Geometry has check values of its own, which tell how much of it is sound.
+    if (file >= 0 && !isGeometry(entry)) QFile::remove(entry.path);
     return CLitVRKReader::LIT_DAMAGED;
+}
+
+/// The file is there at once, and grows on a thread of its own. Empty when there can't be one.
+std::future<void> unpackMeanwhile(const QString& package, const QString& password,
+                                  const Entry& entry, std::atomic<std::int64_t>& room) {
+    const int file = reserve(entry, room) ? createFile(entry) : -1;
+    if (file < 0) return {};
+    CLitIO::CopyDownloadMark(package, entry.path);
+    const auto growing = LitGrowingFile::Announce(entry.path, std::int64_t(entry.stat.size));
+    return std::async(std::launch::async, [=] {
+        const auto end = qScopeGuard([&growing] { growing->End(); });
+        const Archive archive(package, password);
+        copyEntry(archive ? zip_fopen_index(archive, entry.index, 0) : nullptr, entry.stat.size,
+                  file, growing.get());
+    });
+}
+
+/// Takes the geometry out of the list, if it is large and comes with a document.
+std::optional<Entry> takeLargeGeometry(std::vector<Entry>& entries) {
+    const auto geometry = std::ranges::find_if(entries, isGeometry);
+    if (geometry == entries.end() || geometry->stat.comp_size < SMALL_PACKAGE ||
+        std::ranges::none_of(entries, isXml))
+        return {};
+    const Entry entry = *geometry;
+    entries.erase(geometry);
+    return entry;
 }
 
 /// The entries that may become files, each name once. Those of a package that was made to do harm
@@ -181,7 +234,8 @@ std::set<QString> GetReservedEntryNames() {
 }
 
 CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QString& folder,
-                                            const QString& password, ResourceMap& resources) {
+                                            const QString& password, ResourceMap& resources,
+                                            std::future<void>* geometry) {
     const Archive archive(package, password);
     if (!archive || !CLitIO::FolderExists(folder)) return LIT_CANNOT_OPEN;
     std::vector<Entry> entries = listEntries(archive, folder);
@@ -191,6 +245,10 @@ CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QStrin
     });
 
     std::atomic<std::int64_t> room = GetRoom(folder);
+    const zip_uint64_t maxXml = std::min<zip_uint64_t>(platform::XmlDocument::maxFileSize(), room);
+    for (const Entry& entry : entries)
+        if (isXml(entry) && entry.stat.size > maxXml) return LIT_TOO_LARGE;
+    const std::optional<Entry> later = geometry ? takeLargeGeometry(entries) : std::nullopt;
     std::atomic<std::size_t> next = 0;
     const auto unpackEntries = [&](zip_t* source) {
         for (std::size_t i; (i = next++) < entries.size();)
@@ -199,8 +257,7 @@ CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QStrin
     {
         // An archive serves one thread: the others open the package once more, which a small one
         // isn't worth.
-        constexpr std::int64_t smallPackage = 1 << 20;
-        const bool isSmall = QFileInfo(ToSystemPath(package)).size() < smallPackage;
+        const bool isSmall = entries.empty() || entries.front().stat.comp_size < SMALL_PACKAGE;
         LitWorkers workers(!isSmall);
         std::vector<std::future<void>> others;
         for (std::size_t i = 1; !isSmall && i < std::min<std::size_t>(entries.size(), 4); ++i)
@@ -225,19 +282,21 @@ CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QStrin
          }));
     ResourceMap files;
     for (const Entry& entry : entries) {
-        if (entry.result != LIT_UNPACKED) {
-            if (!isWrongPassword) log("*** ERROR *** unpacking " + entry.name);
-        } else if (isWrongPassword) {
+        if (isWrongPassword) {
             // The next attempt starts anew.
-            QFile::remove(entry.path);
+            if (entry.result == LIT_UNPACKED || isGeometry(entry)) QFile::remove(entry.path);
+        } else if (entry.result != LIT_UNPACKED) {
+            log("*** ERROR *** unpacking " + entry.name);
         } else {
             CLitIO::CopyDownloadMark(package, entry.path);
             files[entry.name.toLower()] = entry.path;
         }
     }
     if (isWrongPassword) return LIT_WRONG_PASSWORD;
+    if (later) *geometry = unpackMeanwhile(package, password, *later, room);
     readResources(files, resources);
-    return has(LIT_DAMAGED) || entries.empty() ? LIT_DAMAGED : LIT_UNPACKED;
+    return has(LIT_DAMAGED) || entries.empty() || (later && !geometry->valid()) ? LIT_DAMAGED
+                                                                                : LIT_UNPACKED;
 }
 
 CLitVRKReader::Result CLitVRKReader::UnpackEntry(const QString& package, const QString& name,

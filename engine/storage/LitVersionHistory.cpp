@@ -51,7 +51,7 @@ void CLitVersionHistoryList::EnsureCurrentEntry() {
     if (!m_pending) {
         const CLitAppInfo& program = CLitAppInfo::Instance();
         m_pending = LitMake<CLitVersionHistory>(
-            NextVersionNumber(m_currentVersion), m_nSaveCounter + 1,
+            NextVersionNumber(m_currentVersion), std::min(m_nSaveCounter, INT32_MAX - 1) + 1,
             qEnvironmentVariable("USER", qEnvironmentVariable("USERNAME")),
             QDateTime::currentDateTime(), program.GetFullProductName(), QString());
         m_previousVersion = m_currentVersion;
@@ -73,7 +73,8 @@ bool CLitVersionHistoryList::IsVersionGreater(const QString& a, const QString& b
     const QStringList left = a.split(u'.');
     const QStringList right = b.split(u'.');
     for (qsizetype i = 0; i < left.size() && i < right.size(); ++i) {
-        const std::int32_t difference = ParseInteger(left[i]) - ParseInteger(right[i]);
+        const std::int64_t difference =
+            std::int64_t(ParseInteger(left[i])) - ParseInteger(right[i]);
         if (difference != 0) return difference > 0;
     }
     return left.size() > right.size();

@@ -66,4 +66,18 @@ private:
 
 const LitFactoryRegistrar<CLitViewportFactory> s_factory{"CLitViewport"};
 
+/// Converted documents hold the navigator beside its viewport.
+class CLitNavigatorFactory : public CLitKObjFactory {
+public:
+    bool Create(const platform::XmlElement& element, LitCreatedObjects&, bool,
+                CLitLoadContext& context) override {
+        const CLitViewport* const viewport = m_pVornic->GetCurrentViewport();
+        if (!context.m_bAsDocument || !viewport || !viewport->GetNavigator()) return false;
+        LoadValues(element, *viewport->GetNavigator(), context);
+        return true;
+    }
+};
+
+const LitFactoryRegistrar<CLitNavigatorFactory> s_navigators{"CLitNavigator"};
+
 } // namespace

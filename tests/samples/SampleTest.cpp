@@ -53,6 +53,14 @@ TEST_F(SampleTest, comes_back_from_files_side_by_side) {
     ExpectSameDocument(*core, *SaveAndOpen(*core, "sample.vrkXml"), STEP);
 }
 
+TEST_F(SampleTest, comes_back_from_a_project) {
+    const LitRef<CLitVornic> core = MakeSample();
+    // Such views stand in a file of their own.
+    for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+        view->m_bAlwaysSave = false;
+    ExpectSameDocument(*core, *SaveAndOpen(*core, "sample.vrkProj"), STEP);
+}
+
 TEST_F(SampleTest, comes_back_after_changes_undo_and_redo) {
     const LitRef<CLitVornic> core = SaveAndOpen(*MakeSample(), "sample.vrk");
     LitActorList parts;

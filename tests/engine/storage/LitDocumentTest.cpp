@@ -5,13 +5,20 @@
 #include "engine/settings/LitVornicPreferences.h"
 #include "engine/storage/LitFileSet.h"
 #include "engine/storage/LitGeometryFile.h"
+#include "engine/storage/LitProjectSet.h"
+#include "engine/storage/LitVRKPackage.h"
 #include "Fennix/LitPropColor.h"
+#include "Fennix/LitPropLink.h"
 #include "Fennix/LitPropNumerical.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QDir>
+
+#include <random>
+
+using platform::PromptAnswer;
 
 namespace {
 
@@ -63,6 +70,27 @@ protected:
         Write(name, R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
                     R"(<CLitAssyRoot Ident="-1">)" +
                         tree + "</CLitAssyRoot></Server></DocumentVRK>");
+    }
+
+    QByteArray Read(const QString& name) const {
+        QFile file(At(name));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    /// The names of the files that a package carries beside the document, in order.
+    std::string ListResources(const char* package) const {
+        const QTemporaryDir folder;
+        CLitVRKReader::ResourceMap resources;
+        CLitVRKReader::Unpack(At(package), folder.path(), {}, resources);
+        return QDir(folder.path()).entryList({"*.txt"}).join(u' ').toStdString();
+    }
+    /// A part whose link asks for a file to be packed.
+    static void Link(CLitActor& part, const QString& file) {
+        CLitLink link;
+        link.m_strValue = "file://" + file;
+        link.m_bResourcePack = true;
+        const auto value = LitMake<CLitProp<CLitLink>>(u"Link");
+        value->SetValue(link);
+        part.SetNeutralValue(value.get());
     }
 
     static void ExpectError(const CLitVornic& core, const std::string& text) {
@@ -186,9 +214,207 @@ TEST_F(LitDocumentTest, documents_stand_in_documents) {
     ASSERT_TRUE(loop);
     EXPECT_FALSE(loop->AsGroup()->HasChildren());
 
-    ScriptedPrompts user; // whether to go on without what is lost
+    ExpectError(*core, R"(It refers to "nowhere.vrkXml", which is missing)");
+    ExpectError(*core, R"(have no end; they were cut off at "a.vrkXml")");
+    EXPECT_EQ(core->GetErrorManager()->GetErrors().size(), 1u);
+
+    ScriptedPrompts user;
     Save(*core, "b.vrk");
+    EXPECT_EQ(user.texts.size(), 1); // whether to go on without what is lost
     EXPECT_EQ(HeightOf(*OpenDocument(At("b.vrk")), "right.rod"), 3);
+}
+
+TEST_F(LitDocumentTest, parts_behind_a_sub_assembly_keep_their_geometry) {
+    Save(*MakeParts(), "part.vrkXml");
+    Save(*MakeParts(), "a.vrkXml");
+    QByteArray xml = Read("a.vrkXml");
+    xml.insert(xml.lastIndexOf("<CLitActorMesh"),
+               R"(<CLitAssyGroup Ident="sub" IsInstanceOf="part.vrkXml"/>)");
+    Write("a.vrkXml", xml);
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    EXPECT_EQ(HeightOf(*core, "sub.rod"), 3);
+    EXPECT_EQ(HeightOf(*core, "rod"), 3);
+}
+
+TEST_F(LitDocumentTest, sub_assemblies_are_found_from_another_folder) {
+    Save(*MakeParts(), "part.vrkXml");
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="sub" IsInstanceOf="part.vrkXml"/>)");
+    QDir(m_folder.path()).mkdir("copies");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const bool former = preferences.GetDataPathResolveRelativePath();
+    preferences.SetDataPathResolveRelativePath(true);
+    Save(*core, "copies/a.vrkXml");
+    preferences.SetDataPathResolveRelativePath(former);
+    EXPECT_EQ(HeightOf(*OpenDocument(At("copies/a.vrkXml")), "sub.rod"), 3);
+}
+
+TEST_F(LitDocumentTest, a_chain_of_documents_is_cut_off) {
+    for (int i = 0; i < 40; ++i)
+        WriteObjects(QByteArray::number(i) + ".vrkXml",
+                     R"(<CLitAssyGroup Ident="g" IsInstanceOf=")" + QByteArray::number(i + 1) +
+                         R"(.vrkXml"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("0.vrkXml"));
+    ExpectError(*core, R"(0.vrkXml" was opened only in part)");
+    EXPECT_TRUE(core->GetSceneManager()->FindNodeByPath("g.g.g"));
+}
+
+TEST_F(LitDocumentTest, a_large_package_is_read_while_it_is_unpacked) {
+    constexpr int PARTS = 200, CORNERS = 3000;
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    std::mt19937 random;
+    for (int i = 0; i < PARTS; ++i) {
+        const auto part = AddPart(*core, *core->GetSceneManager()->GetAssyRoot(),
+                                  QStringLiteral("p%1").arg(i), "Part", 0);
+        std::vector<sglVec3f> corners;
+        while (corners.size() < CORNERS)
+            corners.push_back({float(random() % 999), float(random() % 999), float(i)});
+        const auto geode = LitCopyGeode(*part->GetGeometryGeode());
+        geode->removeGeometry(geode->getGeometry(0));
+        geode->addGeometry(test::MakeTriangles(corners).get());
+        part->SetGeode(geode.get());
+    }
+    TakeInEverything(*core);
+    for (const char* password : {"open sesame", ""}) {
+        Save(*core, "a.vrk", password);
+        ScriptedPrompts user;
+        user.passwords = {"wrong", password};
+        const LitRef<CLitVornic> again = OpenDocument(At("a.vrk"));
+        EXPECT_EQ(ErrorsOf(*again), "");
+        ExpectSameDocument(*core, *again, 0.02f);
+    }
+
+    // What stands before a damaged place is kept.
+    QByteArray package = Read("a.vrk");
+    ASSERT_GT(package.size(), 1 << 20);
+    Write("a.vrk", package.replace(package.size() * 3 / 4, 1000, QByteArray(1000, 'x')));
+    const LitRef<CLitVornic> damaged = OpenDocument(At("a.vrk"));
+    ExpectError(*damaged, R"(a.vrk" is damaged)");
+    EXPECT_EQ(HeightOf(*damaged, "p50"), 50);
+    EXPECT_EQ(HeightOf(*damaged, "p199"), -1);
+}
+
+TEST_F(LitDocumentTest, bombs_are_refused) {
+    // The directory of the archive says how large the XML becomes.
+    Save(*MakeParts(), "a.vrk");
+    QByteArray package = Read("a.vrk");
+    constexpr int SIZE_OFFSET = 24;
+    Write("a.vrk", package.replace(package.indexOf("PK\1\2") + SIZE_OFFSET, 4, "\xf0\xff\xff\xff"));
+    ExpectError(*OpenDocument(At("a.vrk")), R"(a.vrk" can't be opened)");
+
+    Write("b.vrkXml", R"(<DocumentVRK><Server Type="PropertyDefinitions" FileName="/dev/zero"/>)"
+                      "</DocumentVRK>");
+    OpenDocument(At("b.vrkXml"));
+}
+
+TEST_F(LitDocumentTest, a_package_takes_along_only_what_is_the_documents_own) {
+    QDir(m_folder.path()).mkpath("mail/.hidden");
+    for (const char* name : {"secret.txt", "mail/own.txt", "mail/.hidden/key.txt"})
+        Write(name, "text");
+    QFile::link(At("secret.txt"), At("mail/link.txt"));
+    const struct {
+        QString reference;
+        const char* packed;
+    } cases[] = {{"own.txt", "own.txt"}, {At("mail/own.txt"), "own.txt"},
+                 {At("secret.txt"), ""}, {"../secret.txt", ""},
+                 {"link.txt", ""},       {".hidden/key.txt", ""}};
+    for (const auto& [reference, packed] : cases) {
+        SCOPED_TRACE(reference.toStdString());
+        const LitRef<CLitVornic> stranger = MakeParts();
+        Link(*Part(*stranger, "rod"), reference);
+        Save(*stranger, "mail/a.vrkXml");
+        ScriptedPrompts user; // leaves them out
+        Save(*OpenDocument(At("mail/a.vrkXml")), "b.vrk");
+        EXPECT_EQ(ListResources("b.vrk"), packed);
+        EXPECT_EQ(user.texts.size(), *packed ? 0 : 1);
+    }
+}
+
+TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
+    for (const char* name : {"brought.txt", "beside.txt", "chosen.txt"})
+        Write(name, "text");
+    const LitRef<CLitVornic> made = MakeParts();
+    Link(*Part(*made, "plate"), At("brought.txt"));
+    Save(*made, "a.vrk");
+
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    ScriptedPrompts user;
+    user.files = {{{At("chosen.txt")}}};
+    Link(*Part(*core, "copy"), platform::askForFile({}).path());
+    Link(*Part(*core, "rod"), At("beside.txt"));
+    user.answers = {PromptAnswer::Cancel, PromptAnswer::Yes, PromptAnswer::No};
+    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("b.vrk"), {}));
+    EXPECT_FALSE(QFile::exists(At("b.vrk")));
+    Save(*core, "b.vrk");
+    EXPECT_EQ(ListResources("b.vrk"), "brought.txt chosen.txt");
+    for (int i = 0; i < 2; ++i) {
+        Save(*core, "b.vrk");
+        EXPECT_EQ(ListResources("b.vrk"), "beside.txt brought.txt chosen.txt");
+    }
+    ASSERT_EQ(user.texts.size(), 3);
+    EXPECT_TRUE(user.texts[0].contains("beside.txt"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+}
+
+TEST_F(LitDocumentTest, documents_from_elsewhere_are_not_packed_unasked) {
+    Save(*MakeParts(), "secret.vrkXml");
+    QDir(m_folder.path()).mkdir("mail");
+    for (const char* tree :
+         {R"(<CLitAssyGroup Ident="a" IsInstanceOf="../secret.vrkXml"/>)",
+          R"(<CLitActorMesh Ident="a" IdentGeom="Ref:Ext:../secret.vrkGeom#"/>)"}) {
+        WriteObjects("mail/a.vrkXml", tree);
+        ScriptedPrompts user;
+        user.answers = {PromptAnswer::No};
+        EXPECT_FALSE(OpenDocument(At("mail/a.vrkXml"))
+                         ->GetIOManager()
+                         ->SaveByExtension({}, At("b.vrk"), {}));
+        EXPECT_TRUE(user.texts.value(0).contains("secret.vrkGeom"));
+    }
+}
+
+TEST_F(LitDocumentTest, a_project_replaces_no_product_but_its_own) {
+    QDir(m_folder.path()).mkpath("mail/parts");
+    const struct {
+        const char *named, *product, *project, *written;
+    } cases[] = {
+        {"../mine.vrkXml", "mine.vrkXml", "mail/a.vrkProj", "mail/a.vrkXml"},
+        {"mine.vrkXml", "mail/mine.vrkXml", "b.vrkProj", "b.vrkXml"},
+        {"parts/p.vrkXml", "mail/parts/p.vrkXml", "mail/a.vrkProj", "mail/parts/p.vrkXml"}};
+    for (const auto& [named, product, target, written] : cases) {
+        SCOPED_TRACE(named);
+        Save(*MakeParts(), product);
+        const QByteArray mine = Read("mine.vrkXml"), before = Read(written);
+        const auto project = LitMake<CLitProjectSet>();
+        project->SetProductRoot(named);
+        ASSERT_TRUE(project->SaveFile(At("mail/a.vrkProj")));
+        Save(*OpenDocument(At("mail/a.vrkProj")), target);
+        EXPECT_EQ(Read("mine.vrkXml"), mine);
+        EXPECT_NE(Read(written), before);
+        EXPECT_EQ(HeightOf(*OpenDocument(At(target)), "rod"), 3);
+    }
+}
+
+TEST_F(LitDocumentTest, settings_from_the_open_dialog_hold_for_one_document) {
+    Save(*MakeParts(), "a.vrk");
+    CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+    CLitProjectSet::Pending()->SetLoadVisibleActorsOnly(true);
+    EXPECT_EQ(HeightOf(*OpenDocument(At("a.vrk")), "copy"), -1);
+    EXPECT_EQ(HeightOf(*OpenDocument(At("a.vrk")), "copy"), 1);
+}
+
+TEST_F(LitDocumentTest, rights_hold_while_geometry_waits) {
+    const LitRef<CLitVornic> core = MakeParts();
+    Part(*core, "rod")->SetVisibilityState(LIT_INVISIBLE, true);
+    Part(*core, "plate")->SetVisibilityState(LIT_INVISIBLE, true);
+    core->GetIOManager()->m_record.m_bHasRights = true;
+    core->GetIOManager()->m_record.m_nRights = LIT_RIGHT_BOM;
+    Save(*core, "a.vrk");
+    CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+    CLitProjectSet::Pending()->SetLoadScenario(true);
+    EXPECT_EQ(GetLoadSaveFlags(OpenDocument(At("a.vrk"))->GetIOManager()->m_record, 0),
+              std::uint32_t(LIT_RIGHT_BOM));
 }
 
 TEST_F(LitDocumentTest, projects_name_their_files) {
@@ -221,6 +447,14 @@ TEST_F(LitDocumentTest, unknown_objects_are_left_out) {
     const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
     EXPECT_EQ(ErrorsOf(*core), "");
     EXPECT_TRUE(core->GetSceneManager()->FindNodeByPath("g"));
+
+    // Nobody loses them unasked.
+    const QByteArray before = Read("a.vrkXml");
+    ScriptedPrompts user;
+    user.answers = {PromptAnswer::No};
+    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("a.vrkXml"), {}));
+    EXPECT_TRUE(user.texts.value(0).contains("Saving will remove them"));
+    EXPECT_EQ(Read("a.vrkXml"), before);
 }
 
 TEST_F(LitDocumentTest, each_save_is_a_version) {

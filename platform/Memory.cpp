@@ -1,0 +1,9 @@
+#include "platform/Memory.h"
+
+#include <unistd.h>
+
+std::size_t platform::physicalMemory() {
+    static const std::size_t size =
+        std::size_t(sysconf(_SC_PHYS_PAGES)) * std::size_t(sysconf(_SC_PAGESIZE));
+    return size;
+}
