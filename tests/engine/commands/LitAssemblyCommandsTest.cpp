@@ -364,6 +364,8 @@ const LitModelReaderRegistrar s_reader(
         const auto group = LitMake<CLitKAssyGroup>(scene.GetVornic());
         group->SetName("G");
         for (CLitKAssyGroup* const node : {static_cast<CLitKAssyGroup*>(part.get()), group.get()}) {
+            const QString path = load.m_pParent->GetIdent() + u'.' + node->GetName();
+            if (!scene.GetVornic()->GetLoadOnDemandManager()->IsPathNeeded(path)) continue;
             load.m_pParent->AddChild(node);
             load.m_branches.push_back(node);
         }
@@ -400,6 +402,8 @@ TEST_F(LitCmdLoadOnDemandTest, AViewBringsWhatItShows) {
     CLitModifiable* const part = m_core->GetObjGlobalServer()->FindModifiable("A.G.P");
     ASSERT_TRUE(part);
     EXPECT_TRUE(view->StateContains(LIT_MODE_SHOWN, dynamic_cast<CLitKAssyGroup*>(part)));
+    // A file isn't read again for the next view.
+    EXPECT_TRUE(m_core->GetObjGlobalServer()->FindModifiable("A.P"));
     // Neither the other instance nor what lies deeper.
     EXPECT_FALSE(other->HasChildren());
     EXPECT_FALSE(m_core->GetObjGlobalServer()->FindModifiable("A.G.G.P"));

@@ -10,7 +10,9 @@
 #include "Fennix/LitPropLink.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
+#include <QDesktopServices>
 #include <QTemporaryDir>
+#include <QTextBrowser>
 #include <QTimer>
 
 namespace {
@@ -125,4 +127,16 @@ TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
     EXPECT_EQ(m_noted->m_links, QStringList({document, program}));
     runEvents(100);
     EXPECT_FALSE(QFile::exists(trace));
+
+    // Stands in for the system's programs.
+    QTextBrowser browser;
+    for (const char* scheme : {"file", "http"})
+        QDesktopServices::setUrlHandler(scheme, &browser, "setSource");
+    for (const char* scheme : {"FILE://", "File://localhost"})
+        GetLinks().Activate(CLitLink(scheme + program));
+    EXPECT_TRUE(browser.source().isEmpty());
+    GetLinks().Activate(CLitLink(QStringLiteral("www.example.invalid")));
+    EXPECT_EQ(browser.source(), QUrl("http://www.example.invalid"));
+    for (const char* scheme : {"file", "http"})
+        QDesktopServices::unsetUrlHandler(scheme);
 }

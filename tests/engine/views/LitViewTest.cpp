@@ -7,6 +7,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitPropFrame.h"
 #include "engine/render/LitBufferColor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/LitFList.h"
 #include "engine/storage/LitIOManager.h"
@@ -230,6 +231,32 @@ TEST_F(LitViewTest, VisibilityFadesAndComesBack) {
             EXPECT_TRUE(IsRed(60 + 50 * i, 40)) << i;
         }
     }
+}
+
+TEST_F(LitViewTest, ClicksAreToldAndDoubleClicksZoomToWhatTheyHit) {
+    struct Noted : CLitIObsSelection {
+        void OnClick(CLitObject*, CLitModifiable* object) override { m_pClicked = object; }
+        void OnDoubleClick(CLitObject*, CLitModifiable* object) override { m_pTwice = object; }
+        CLitModifiable* m_pClicked = nullptr;
+        CLitModifiable* m_pTwice = nullptr;
+    };
+    LitValue<Noted> noted;
+    CLitDispatcher<CLitIObsSelection>& selection = *m_core->GetSelectionManager();
+    selection.AddObserver(&*noted);
+    m_parts[2]->SetLocalFrame(At(1, 0, 1));
+    const std::string before = Describe();
+    m_viewport->RedrawNow();
+    for (const auto& [twice, pixel] : {std::pair{false, QPoint(5, 5)}, {true, QPoint(165, 40)}}) {
+        m_viewport->OnLButtonDown({pixel, Qt::LeftButton, Qt::NoModifier});
+        CLitUICommands(m_viewport.get(), m_core.get())
+            .OnLButtonUp(twice, {pixel, Qt::NoButton, Qt::NoModifier});
+    }
+    selection.RemoveObserver(&*noted);
+    EXPECT_EQ(noted->m_pClicked, m_viewport.get());
+    EXPECT_EQ(noted->m_pTwice, m_parts[2].get());
+    EXPECT_NE(Describe(), before);
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(Describe(), before);
 }
 
 TEST_F(LitViewTest, ListsChangeAndComeBack) {
