@@ -4,6 +4,7 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/annotations/LitAnchor.h"
 #include "engine/document/LitISnapGrid.h"
+#include "engine/document/LitKPropertyManager.h"
 #include "engine/document/LitManagerRegistrar.h"
 #include "engine/document/LitSnapManager.h"
 #include "engine/document/LitVornic.h"
@@ -87,6 +88,17 @@ void CLitQueryManager::AfterStep() {
         ShowPrompt();
     else if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport())
         viewport->UpdateCursor();
+}
+
+void CLitQueryManager::ApplyCurrentStyle(CLitModifiable* object, bool suppressKeys,
+                                         std::int32_t option) {
+    CLitKPropertyManager* const properties = m_pVornic ? m_pVornic->GetPropertyManager() : nullptr;
+    if (!properties) return;
+    CLitKKeyframer* const keyframer = suppressKeys ? m_pVornic->GetKeyframer() : nullptr;
+    const LitUntrackedChange untracked(keyframer);
+    // The style stays when the time changes.
+    if (keyframer) keyframer->SetTouchedWhileBusy(false);
+    properties->ApplyCurrentStyle(object, option);
 }
 
 // What lies under the mouse

@@ -29,6 +29,9 @@ public:
     /// The tool is reset, too.
     void EndAllQueries();
 
+    /// Gives what a tool has made the document's style, on demand without setting keys for it.
+    void ApplyCurrentStyle(CLitModifiable* object, bool suppressKeys, std::int32_t option = 0);
+
     /// The actor whose surface is to be seen there; null when none is.
     static CLitActor* FindActorAt(CLitViewport& viewport, const QPoint& pixel);
 
