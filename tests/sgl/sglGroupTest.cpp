@@ -1,6 +1,7 @@
 #include "sgl/sglGroup.h"
 #include "sgl/sglGeode.h"
 #include "sgl/sglTimeStamp.h"
+#include "sgl/sglTransform.h"
 
 #include "tests/sgl/BoxDrawable.h"
 
@@ -165,4 +166,32 @@ TEST(sglGeode, EveryEntryOfADrawableCounts) {
     geode.reset();
     EXPECT_EQ(1u, box->getRefCount());
     EXPECT_EQ(0u, box->getNumParents());
+}
+
+TEST(sglGroup, TheBoundOfManyChildrenFollowsTheFewThatMove) {
+    // The second group holds the same children the other way round.
+    const auto group = sglMake<sglGroup>(), other = sglMake<sglGroup>();
+    std::vector<sglRef<sglTransform<float>>> places;
+    for (int i = 0; i < 300; ++i) {
+        places.push_back(sglMake<sglTransform<float>>());
+        places.back()->addChild(boxAt({float(i % 7), 0, 0}).get());
+        group->addChild(places.back().get());
+    }
+    for (int round = 0; round < 200; ++round) {
+        const float way = float(round % 3 ? round : 0);
+        places[round % 10 * 31]->setMatrix(sglMatrixf::translation({0, way, 0}));
+        if (round % 7 == 0) places[round % 10 * 31]->getBound();
+        if (round == 50) group->removeChildAt(1);
+        if (round == 100)
+            for (auto place = places.rbegin(); place != places.rend(); ++place)
+                other->addChild(place->get());
+        other->getBound();
+
+        const sglSphereBound<float> bound = group->getBound();
+        sglSphereBound<float> expected = group->getChild(0)->getBound();
+        for (std::size_t i = 1; i < group->getNumChildren(); ++i)
+            expected.expandBySphere(group->getChild(i)->getBound());
+        ASSERT_EQ(expected.center, bound.center) << round;
+        ASSERT_EQ(expected.radius, bound.radius) << round;
+    }
 }

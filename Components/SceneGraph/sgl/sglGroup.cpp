@@ -1,5 +1,6 @@
 #include "sgl/sglGroup.h"
 
+#include "sgl/sglChildSpheres.h"
 #include "sgl/sglCull.h"
 #include "sgl/sglOStream.h"
 #include "sgl/sglPick.h"
@@ -12,17 +13,34 @@ namespace {
 /// From this many children on a group keeps their spheres together.
 constexpr std::size_t MANY = 16;
 
-sglSphereBound<float> toSphere(const sglVec4f& packed) { return {packed.xyz(), packed.w}; }
-
 } // namespace
+
+const sglChildSpheres* sglGroup::getCurrentSpheres() const {
+    return m_childSpheres && m_childSpheres->areCurrent() ? m_childSpheres.get() : nullptr;
+}
+
+template <typename Function>
+void sglGroup::forEachDirtyChild(unsigned bits, Function function) {
+    const auto visit = [&](std::size_t index) {
+        if (m_children[index]->getDirty() & bits) function(*m_children[index]);
+        if (m_childSpheres) m_childSpheres->markVisited(index, m_children[index]->getDirty());
+    };
+    if (m_childSpheres) {
+        for (const std::uint32_t index : m_childSpheres->listDirty(bits))
+            visit(index);
+        return;
+    }
+    for (std::size_t i = 0; i < m_children.size(); ++i)
+        visit(i);
+}
 
 template <typename T>
 int sglGroup::probeChildren(sglProbeTemplate<T>& traverser) {
     int answer = 0;
     for (std::size_t i = 0; i < m_children.size(); ++i) {
-        if (!m_childSpheres.empty()) {
+        if (const sglChildSpheres* spheres = getCurrentSpheres()) {
             sglRaySegment<T> segment = traverser.segment;
-            if (toSphere(m_childSpheres[i]).testRay(segment) == 0) continue;
+            if (spheres->get(i).testRay(segment) == 0) continue;
         }
         if (m_children[i]->probe(traverser) == 1) answer = 1;
     }
@@ -31,23 +49,21 @@ int sglGroup::probeChildren(sglProbeTemplate<T>& traverser) {
 
 template <typename T>
 void sglGroup::pickChildren(sglPick<T>& traverser, unsigned planeMask) {
-    const bool many = planeMask && !m_childSpheres.empty();
     for (std::size_t i = 0; i < m_children.size(); ++i) {
         unsigned childMask = planeMask;
-        if (many && !toSphere(m_childSpheres[i]).testPolytope(traverser.polytope, childMask))
-            continue;
+        const sglChildSpheres* const spheres = planeMask ? getCurrentSpheres() : nullptr;
+        if (spheres && !spheres->get(i).testPolytope(traverser.polytope, childMask)) continue;
         m_children[i]->pick(traverser, childMask);
     }
 }
 
 template <typename T>
 void sglGroup::cullChildren(sglCull<T>& traverser, unsigned planeMask) {
-    const bool many = planeMask && !m_childSpheres.empty() && sgl::s_view_culling_enabled &&
-                      !traverser.showBounds;
+    const bool tested = planeMask && sgl::s_view_culling_enabled && !traverser.showBounds;
     for (std::size_t i = 0; i < m_children.size(); ++i) {
         unsigned childMask = planeMask;
-        if (many && !toSphere(m_childSpheres[i]).testPolytope(traverser.getFrustum(), childMask))
-            continue;
+        const sglChildSpheres* const spheres = tested ? getCurrentSpheres() : nullptr;
+        if (spheres && !spheres->get(i).testPolytope(traverser.getFrustum(), childMask)) continue;
         m_children[i]->cull(traverser, childMask);
     }
 }
@@ -59,14 +75,17 @@ template void sglGroup::pickChildren(sglPick<double>&, unsigned);
 template void sglGroup::cullChildren(sglCull<float>&, unsigned);
 template void sglGroup::cullChildren(sglCull<double>&, unsigned);
 
+sglGroup::sglGroup() = default;
+
 sglGroup::~sglGroup() {
-    std::vector<sglNode*> children;
-    children.swap(m_children);
+    m_childSpheres.reset();
     std::unordered_set<sglNode*> released;
-    for (auto child = children.rbegin(); child != children.rend(); ++child) {
-        if (m_repeated && !released.insert(*child).second) continue;
-        (*child)->removeParent(*this);
-        (*child)->release();
+    while (!m_children.empty()) {
+        sglNode* const child = m_children.back();
+        m_children.erase(m_children.size() - 1);
+        if (m_repeated && !released.insert(child).second) continue;
+        child->removeParent(*this);
+        child->release();
     }
 }
 
@@ -82,11 +101,10 @@ void sglGroup::print(std::ostream& stream, const std::string& indent) const {
 void sglGroup::refresh(const sglFrameStamp& frame) {
     // What a child couldn't compile stays to be done, for this group as well.
     unsigned left = 0;
-    for (sglNode* child : m_children) {
-        if (!child->getDirty()) continue;
-        child->refresh(frame);
-        left |= child->getDirty();
-    }
+    forEachDirtyChild(SGL_DIRTY_ALL, [&](sglNode& child) {
+        child.refresh(frame);
+        left |= child.getDirty();
+    });
     sglNode::refresh(frame);
     m_dirty |= left & SGL_DIRTY_GEOMETRY;
 }
@@ -141,37 +159,30 @@ void sglGroup::computeBound() {
         m_bound.radius = 0;
         return;
     }
-    m_bound = m_children.front()->getLastBound();
-    m_dirty |= m_children.front()->getDirty() & SGL_DIRTY_BOUND;
+    if (m_children.size() >= MANY && !m_hasUnregistered && !m_repeated) return computeBoundOfMany();
+    m_bound = m_children[0]->getLastBound();
+    m_dirty |= m_children[0]->getDirty() & SGL_DIRTY_BOUND;
     for (std::size_t i = 1; i < m_children.size(); ++i) {
         m_bound.expandBySphere(m_children[i]->getLastBound());
         m_dirty |= m_children[i]->getDirty() & SGL_DIRTY_BOUND;
     }
-
-    m_childSpheres.clear();
-    if (m_children.size() < MANY || m_hasUnregistered || (m_dirty & SGL_DIRTY_BOUND)) return;
-    m_childSpheres.reserve(m_children.size());
-    for (const sglNode* child : m_children) {
-        const sglSphereBound<float>& sphere = child->getLastBound();
-        m_childSpheres.push_back(
-            {sphere.center.x, sphere.center.y, sphere.center.z, sphere.radius});
-    }
 }
 
-void sglGroup::setDirty(unsigned bits) {
-    if (bits & SGL_DIRTY_BOUND) m_childSpheres.clear();
-    sglNode::setDirty(bits);
+void sglGroup::computeBoundOfMany() {
+    if (!m_childSpheres) m_childSpheres = std::make_unique<sglChildSpheres>(m_children.size());
+    for (const std::uint32_t index : m_childSpheres->listDirty(SGL_DIRTY_BOUND)) {
+        sglNode& child = *m_children[index];
+        child.m_place = index;
+        m_childSpheres->takeDown(index, child.getLastBound(), child.getDirty());
+        m_dirty |= child.getDirty() & SGL_DIRTY_BOUND;
+    }
+    m_bound = m_childSpheres->merge(!(m_dirty & SGL_DIRTY_BOUND));
 }
 
 void sglGroup::updateBound() {
     if (!(m_dirty & SGL_DIRTY_BOUND) || m_boundMode == eSTATIC) return;
-    for (sglNode* child : m_children)
-        if (child->getDirty() & SGL_DIRTY_BOUND) child->updateBound();
+    forEachDirtyChild(SGL_DIRTY_BOUND, [](sglNode& child) { child.updateBound(); });
     computeBound();
-}
-
-sglNode* sglGroup::getChild(std::size_t index) const {
-    return index < m_children.size() ? m_children[index] : nullptr;
 }
 
 std::size_t sglGroup::indexOfChild(const sglNode* node, std::size_t start) const {
@@ -204,7 +215,7 @@ bool sglGroup::insertChild(std::size_t index, sglNode* node) {
         return false;
     }
     acquireChild(*node, true);
-    m_children.insert(m_children.begin() + index, node);
+    m_children.insert(index, node);
     return true;
 }
 
@@ -216,7 +227,7 @@ sglRef<sglNode> sglGroup::removeChildAt(std::size_t index) {
         return nullptr;
     }
     sglRef<sglNode> node(m_children[index]);
-    m_children.erase(m_children.begin() + index);
+    m_children.erase(index);
     releaseChild(*node);
     return node;
 }
@@ -276,7 +287,7 @@ bool sglGroup::isChild(const sglNode& node) const {
 }
 
 void sglGroup::acquireChild(sglNode& node, bool registerParent) {
-    m_childSpheres.clear();
+    m_childSpheres.reset();
     if (isChild(node)) {
         ++m_repeated;
         return;
@@ -289,7 +300,7 @@ void sglGroup::acquireChild(sglNode& node, bool registerParent) {
 }
 
 void sglGroup::releaseChild(sglNode& node) {
-    m_childSpheres.clear();
+    m_childSpheres.reset();
     if (m_repeated && indexOfChild(&node) != NotFound) {
         --m_repeated;
         return;
@@ -299,10 +310,10 @@ void sglGroup::releaseChild(sglNode& node) {
 }
 
 void sglGroup::forgetChild(sglNode& node) {
-    m_childSpheres.clear();
-    const std::size_t entries = std::erase(m_children, &node);
+    m_childSpheres.reset();
+    const std::size_t entries = m_children.eraseAll(&node);
     if (entries) {
-        m_repeated -= entries - 1;
+        m_repeated -= std::uint32_t(entries - 1);
         dropReference(node);
     }
     node.removeParent(*this);

@@ -2,13 +2,15 @@
 
 #include "sgl/sglNode.h"
 
+class sglChildSpheres;
+
 /// Node with an ordered list of children, each held by a reference. A node may stand in the list
 /// several times; it then counts as one child.
 class sglGroup : public sglNode {
 public:
     static constexpr std::size_t NotFound = std::size_t(-1);
 
-    sglGroup() = default;
+    sglGroup();
     ~sglGroup() override;
 
     void print(std::ostream& stream, const std::string& indent) const override;
@@ -23,11 +25,12 @@ public:
     sglGroup* clone(unsigned mode) const override;
     void computeBound() override;
     void updateBound() override;
-    void setDirty(unsigned bits) override;
 
     std::size_t getNumChildren() const { return m_children.size(); }
     /// Null when the index is too large.
-    sglNode* getChild(std::size_t index) const;
+    sglNode* getChild(std::size_t index) const {
+        return index < m_children.size() ? m_children[index] : nullptr;
+    }
     /// The first index from `start` on that holds the node, or NotFound.
     std::size_t indexOfChild(const sglNode* node, std::size_t start = 0) const;
 
@@ -65,6 +68,12 @@ private:
     template <typename T>
     void cullInPlace(sglCull<T>& traverser, unsigned planeMask);
 
+    template <typename Function>
+    void forEachDirtyChild(unsigned bits, Function function);
+    /// Null while they may not be true, and in small groups.
+    const sglChildSpheres* getCurrentSpheres() const;
+    void computeBoundOfMany();
+
     bool isChild(const sglNode& node) const;
     void acquireChild(sglNode& node, bool registerParent);
     /// Called when an entry of the node has gone: lets go of the node unless another is left.
@@ -73,12 +82,12 @@ private:
     void forgetChild(sglNode& node);
 
     /// One reference is held for all entries of a node.
-    std::vector<sglNode*> m_children;
+    sglPointerList<sglNode> m_children;
+    /// Most visits meet few of many children, and few of them move: the others needn't be touched.
+    /// Made with the bound of a large group, and dropped when children come or go.
+    std::unique_ptr<sglChildSpheres> m_childSpheres;
     /// Entries of nodes that stand in the list before already.
-    std::size_t m_repeated = 0;
+    std::uint32_t m_repeated = 0;
     /// Some child may not know this group as a parent.
     bool m_hasUnregistered = false;
-    /// Centre and radius of every child's sphere, side by side: most visits meet few of many
-    /// children and needn't touch the others. Empty while it may not be true, and in small groups.
-    std::vector<sglVec4f> m_childSpheres;
 };

@@ -1,5 +1,6 @@
 #include "sgl/sglNode.h"
 
+#include "sgl/sglChildSpheres.h"
 #include "sgl/sglGroup.h"
 
 #include <algorithm>
@@ -52,8 +53,16 @@ void sglNode::setDirty(unsigned bits) {
     // A bit that is set here is set in every ancestor already.
     if ((m_dirty & bits) == bits) return;
     m_dirty |= bits;
-    for (sglGroup* parent : m_parents)
-        parent->setDirty(bits);
+    for (sglGroup* parent : m_parents) {
+        if (auto& spheres = parent->m_childSpheres) {
+            const auto& siblings = parent->m_children;
+            if (m_place < siblings.size() && siblings[m_place] == this)
+                spheres->markDirty(m_place, bits);
+            else
+                spheres.reset();
+        }
+        if ((parent->m_dirty & bits) != bits) parent->setDirty(bits);
+    }
 }
 
 const sglSphereBound<float>& sglNode::getBound() {
@@ -74,10 +83,6 @@ void sglNode::setBound(const sglSphereBound<float>* bound, sglBoundMode mode) {
     m_boundMode = mode;
 }
 
-sglGroup* sglNode::getParent(std::size_t index) const {
-    return index < m_parents.size() ? m_parents[index] : nullptr;
-}
-
 void sglNode::copyTo(sglNode& destination, unsigned mode) const {
     sglObject::copyTo(destination, mode);
     if (m_boundMode == eSTATIC) destination.setBound(&m_bound, eSTATIC);
@@ -92,7 +97,7 @@ void sglNode::removeParent(sglGroup& group) {
     // Groups go in the reverse order of their coming more often than not.
     const auto found = std::find(m_parents.rbegin(), m_parents.rend(), &group);
     if (found == m_parents.rend()) return;
-    m_parents.erase(std::next(found).base());
+    m_parents.erase(std::size_t(m_parents.rend() - found) - 1);
     group.setDirty(SGL_DIRTY_BOUND);
 }
 

@@ -2,6 +2,7 @@
 
 #include "sgl/sglMatrix.h"
 #include "sgl/sglObject.h"
+#include "sgl/sglPointerList.h"
 #include "sgl/sglSphereBound.h"
 
 #include <vector>
@@ -61,7 +62,7 @@ public:
     virtual void computeBound() = 0;
     /// Recomputes the bound if it is dirty and dynamic.
     virtual void updateBound();
-    virtual void setDirty(unsigned bits);
+    void setDirty(unsigned bits);
 
     unsigned getDirty() const { return m_dirty; }
 
@@ -75,7 +76,9 @@ public:
     void setBound(const sglSphereBound<float>* bound, sglBoundMode mode);
 
     /// A group that holds the node, or null when the index is too large.
-    sglGroup* getParent(std::size_t index) const;
+    sglGroup* getParent(std::size_t index) const {
+        return index < m_parents.size() ? m_parents[index] : nullptr;
+    }
     std::size_t getNumParents() const { return m_parents.size(); }
 
     /// Belongs to whoever built the node; drawing hands it to the hooks around each drawable.
@@ -98,6 +101,8 @@ private:
     void removeParent(sglGroup& group);
     bool hasParent(const sglGroup& group) const;
 
+    sglPointerList<sglGroup> m_parents;
     void* m_owner = nullptr;
-    std::vector<sglGroup*> m_parents;
+    /// The node's index in the group of many children that looked at it last.
+    std::uint32_t m_place = 0;
 };

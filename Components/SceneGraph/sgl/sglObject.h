@@ -53,6 +53,7 @@ public:
 
     /// Empty unless somebody gave one.
     const std::string& getName() const;
+    bool hasName() const { return m_name != nullptr; }
     void setName(std::string name);
 
     /// Name of the object's own class, as in the source.

@@ -13,10 +13,8 @@ namespace {
 template <typename T>
 constexpr double lengthTolerance = std::is_same_v<T, float> ? 1e-6 : 1e-14;
 
-} // namespace
-
 template <typename T>
-sglScaleFlags sglScaleFlags::of(const sglMatrix<T>& matrix) {
+inline sglScaleFlags scaleOf(const sglMatrix<T>& matrix) {
     const double a = matrix.column(0).dot(matrix.column(0));
     const double b = matrix.column(1).dot(matrix.column(1));
     const double c = matrix.column(2).dot(matrix.column(2));
@@ -28,6 +26,13 @@ sglScaleFlags sglScaleFlags::of(const sglMatrix<T>& matrix) {
     };
     if (a != 0 && isLikeA(b) && isLikeA(c)) return {true, false};
     return {false, true};
+}
+
+} // namespace
+
+template <typename T>
+sglScaleFlags sglScaleFlags::of(const sglMatrix<T>& matrix) {
+    return scaleOf(matrix);
 }
 
 template sglScaleFlags sglScaleFlags::of(const sglMatrixf&);
@@ -185,9 +190,13 @@ void sglTransform<T>::copyTo(sglTransform& destination, unsigned mode) const {
 }
 
 template <typename T>
-void sglTransform<T>::matrixChanged() {
-    m_identity = Matrix4x4IsNear(m_matrix, sglIdentity<T>, 1e-7);
-    m_scale = sglScaleFlags::of(m_matrix);
+inline void sglTransform<T>::matrixChanged() {
+    // Nearly everything that is placed at all has left the origin.
+    constexpr double tolerance = 1e-7;
+    const sglVec3<T> origin = m_matrix.column(3);
+    m_identity =
+        origin.dot(origin) < T(tolerance) && Matrix4x4IsNear(m_matrix, sglIdentity<T>, tolerance);
+    m_scale = scaleOf(m_matrix);
     this->setDirty(SGL_DIRTY_BOUND);
 }
 
