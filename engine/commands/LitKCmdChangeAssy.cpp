@@ -70,16 +70,23 @@ void CLitKCmdChangeAssy::MoveActors(const CLitSelection& selection, CLitAssyGrou
             isLoaded = false;
     };
 
-    std::set<CLitAssyGroup*> groups;
+    std::set<CLitAssyGroup*> above;
     for (const LitRef<CLitModifiable>& object : selection.GetObjects()) {
         auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
         if (!node) continue;
-        CLitAssyGroup* const group = node->GetParent();
-        if (!group) move(*node);
-        if (!group || !groups.insert(group).second) continue;
-        for (CLitAssyNode& child : group->GetChildren())
-            if (selection.Contains(&child)) move(child);
+        if (node->GetParent())
+            node->GetParent()->AddWithAncestors(above);
+        else
+            move(*node);
     }
+    const auto visit = [&](const auto& visit, const CLitAssyGroup& group) -> void {
+        for (CLitAssyNode& child : group.GetChildren()) {
+            if (selection.Contains(&child)) move(child);
+            if (above.contains(child.AsGroup())) visit(visit, *child.AsGroup());
+        }
+    };
+    for (const CLitAssyGroup* group : above)
+        if (!group->GetParent()) visit(visit, *group);
     if (!isLoaded) LitWarnNotLoaded("BranchNotFullyLoadedMoveActors");
 }
 
