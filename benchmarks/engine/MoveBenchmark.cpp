@@ -1,74 +1,112 @@
 #include "benchmarks/support/Bench.h"
 
-#include <QStringList>
+#include "GeneratedDocument.h"
 
+#include "engine/actors/LitActorMesh.h"
+#include "engine/document/LitSceneManager.h"
 #include "engine/geometry/LitPropFrame.h"
-#include "engine/scene/LitActor.h"
+#include "engine/scene/LitKAssyRoot.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "sgl/sglGeode.h"
 #include "sgl/sglTransform.h"
-#include "tests/engine/scene/TreeFixture.h"
+#include "sgl/sglTriangleSet.h"
 
+#include <cstdio>
+#include <cstdlib>
 #include <memory>
 
 namespace {
 
-template <class Group, class... Args>
-LitRef<Group> AddPlaced(CLitAssyGroup& parent, float x, Args... args) {
-    const auto group = LitMake<Group>(args...);
-    parent.AddChild(group.get());
-    group->SetLocalFrame(CLitFrame({x, 1, 2}, {0.6f, 0.8f, 0}, {-0.8f, 0.6f, 0}));
-    return group;
+sglRef<sglGeode> makeGeode() {
+    const auto triangle = sglMake<sglTriangleSet>();
+    triangle->setNumPrimitives(1);
+    triangle->setVertices(
+        sglMake<sglDeleteableDataPtr<sglVec3f>>(new sglVec3f[3]{{0, 0, 0}, {1, 0, 0}, {0, 1, 1}}));
+    const auto geode = sglMake<sglGeode>();
+    geode->addGeometry(triangle.get());
+    return geode;
 }
 
-/// 100,000 nodes in ten products; one product moves, and everything in it follows, in the scene
-/// graph too.
+/// A document of 100,000 nodes: ten products, each of a hundred assemblies of 99 parts.
+struct Document {
+    Document() {
+        std::vector<CLitAssyNode*> products;
+        for (int product = 0; product < 10; ++product) {
+            m_product = add<CLitKAssyGroup>(*m_scene.GetAssyRoot(), product);
+            products.push_back(m_product);
+            for (int group = 0; group < 100; ++group) {
+                CLitKAssyGroup* const assembly = add<CLitKAssyGroup>(*m_product, group);
+                for (int part = 0; part < 99; ++part)
+                    add<CLitActorMesh>(*assembly, part)->SetGeode(makeGeode().get());
+            }
+        }
+        LitActorList actors;
+        m_scene.TakeIn(products, actors);
+        m_lastPart = actors.back();
+    }
+
+    template <class Group>
+    Group* add(CLitAssyGroup& parent, int number) {
+        const auto group = LitMake<Group>(m_core.get());
+        group->SetName(QString::number(number));
+        parent.AddChild(group.get());
+        group->SetLocalFrame(CLitFrame({float(number), 1, 2}, {0.6f, 0.8f, 0}, {-0.8f, 0.6f, 0}));
+        return group.get();
+    }
+
+    void move() {
+        CLitFrame frame;
+        frame.SetOrigin({m_fPlace += 1000, 0, 0});
+        CLitLocation location;
+        location.SetFrame(frame, true);
+        const auto property = LitMake<CLitPropLocation>(u"Actor.Location");
+        property->SetValue(location);
+        m_product->SetLocation(property.get());
+        // The update that comes before each picture.
+        m_scene.GetSceneRoot();
+    }
+
+    /// Asks what a picture asks, so that the next move finds nothing marked already.
+    void look() {
+        const sglSphereBound<float> sphere = m_scene.GetSceneRoot()->getBound();
+        const CLitBBox box = m_core->GetViewportManager()->GetVisibleBox();
+        const sglVec3f part = m_lastPart->GetWorldFrame().GetOrigin();
+        if (part.x > m_fPlace - 500 && box.Contains(part) &&
+            sphere.center.distance(part) <= sphere.radius)
+            return;
+        std::fputs("the parts haven't followed their product\n", stderr);
+        std::exit(1);
+    }
+
+    LitRef<CLitVornic> m_core = bench::makeCore();
+    CLitSceneManager& m_scene = *m_core->GetSceneManager();
+    CLitKAssyGroup* m_product = nullptr;
+    CLitActor* m_lastPart = nullptr;
+    float m_fPlace = 0;
+};
+
+/// One product moves, and everything in it follows: in the tree, in the scene graph and for the
+/// document's observers. Bounds are marked; they are computed when somebody asks for them.
 const bench::Benchmark move("assembly.move", 10, [] {
     struct Data {
-        LitRef<PlainRoot> m_root = LitMake<PlainRoot>();
-        sglRef<sglTransform<float>> m_scene = sglMake<sglTransform<float>>();
-        LitRef<CLitKAssyGroup> m_product;
-        float m_fPlace = 0;
+        Document m_document;
         std::vector<sglMatrixf> m_local, m_world;
     };
     const auto data = std::make_shared<Data>();
-    for (int product = 0; product < 10; ++product) {
-        data->m_product = AddPlaced<CLitKAssyGroup>(*data->m_root, float(product), nullptr);
-        for (int group = 0; group < 100; ++group) {
-            const auto assembly =
-                AddPlaced<CLitKAssyGroup>(*data->m_product, float(group), nullptr);
-            for (int part = 0; part < 99; ++part) {
-                const auto actor = AddPlaced<CLitActor>(*assembly, float(part), nullptr);
-                const auto place = sglMake<sglTransform<float>>();
-                const auto geode = sglMake<sglGeode>();
-                place->addChild(geode.get());
-                data->m_scene->addChild(place.get());
-                actor->SetGeode(geode.get());
-            }
-        }
-    }
-    data->m_root->PublishChanges();
-    data->m_scene->getBound();
     std::vector<CLitAssyNode*> nodes;
-    data->m_product->CollectNodes(nodes);
+    data->m_document.m_product->CollectNodes(nodes);
     for (CLitAssyNode* node : nodes)
         data->m_local.push_back(node->AsKGroup()->GetLocalFrame().GetMatrix());
     data->m_world = data->m_local;
 
-    return bench::Comparison{[data] {
-                                 CLitLocation location;
-                                 CLitFrame frame;
-                                 frame.SetOrigin({data->m_fPlace += 1, 0, 0});
-                                 location.SetFrame(frame, true);
-                                 const auto property = LitMake<CLitPropLocation>(u"Actor.Location");
-                                 property->SetValue(location);
-                                 data->m_product->SetLocation(property.get());
-                                 data->m_root->PublishChanges();
-                             },
-                             [data] {
-                                 const auto above = sglMatrixf::translation({data->m_fPlace, 0, 0});
-                                 for (std::size_t i = 0; i < data->m_local.size(); ++i)
-                                     data->m_world[i] = above * data->m_local[i];
-                             }};
+    return bench::Comparison{
+        [data] { data->m_document.move(); },
+        [data] {
+            const auto above = sglMatrixf::translation({data->m_document.m_fPlace, 0, 0});
+            for (std::size_t i = 0; i < data->m_local.size(); ++i)
+                data->m_world[i] = above * data->m_local[i];
+        },
+        [data] { data->m_document.look(); }};
 });
 
 } // namespace

@@ -116,6 +116,22 @@ void CLitBBox::Merge(const CLitBBox& other) {
 void CLitBBox::Transform(const sglMatrixf& matrix) {
     if (isEmpty()) return;
     const sglVec3f low = min, high = max;
+    if (!m_bFlat && matrix[3] == 0 && matrix[7] == 0 && matrix[11] == 0 && matrix[15] == 1) {
+        // Without perspective each axis adds its own least and most.
+        for (int row = 0; row < 3; ++row) {
+            float least = 0, most = 0;
+            for (int axis = 0; axis < 3; ++axis) {
+                const float a = matrix[4 * axis + row] * low[axis];
+                const float b = matrix[4 * axis + row] * high[axis];
+                least += std::min(a, b);
+                most += std::max(a, b);
+            }
+            min[row] = least + matrix[12 + row];
+            max[row] = most + matrix[12 + row];
+        }
+        // What is no number bounds nothing.
+        if (min.x <= max.x && min.y <= max.y && min.z <= max.z) return;
+    }
     setEmpty();
     for (int corner = 0; corner < 8; ++corner)
         ExtendBy(CLitFrame::TransformPoint(matrix, {corner & 1 ? high.x : low.x,

@@ -40,7 +40,7 @@ sglMatrixf placement(const sglVec3f& x, const sglVec3f& y, const sglVec3f& z,
 
 CLitFrame::CLitFrame(const CLitFrame& other)
     : CLitObject(other),
-      m_pMatrix(copyOf(other.m_pMatrix.get())),
+      m_matrix(other.m_matrix),
       m_pInverse(copyOf(other.m_pInverse.get())),
       m_pLeftCtrl(copyOf(other.GetLeftCtrl())),
       m_pRightCtrl(copyOf(other.GetRightCtrl())) {}
@@ -53,7 +53,7 @@ CLitFrame::CLitFrame(const sglVec3f& origin, const sglVec3f& xAxis, const sglVec
 
 CLitFrame& CLitFrame::operator=(const CLitFrame& other) {
     if (this == &other) return *this;
-    m_pMatrix = copyOf(other.m_pMatrix.get());
+    m_matrix = other.m_matrix;
     m_pInverse = copyOf(other.m_pInverse.get());
     SetLeftCtrl(other.GetLeftCtrl());
     SetRightCtrl(other.GetRightCtrl());
@@ -87,16 +87,16 @@ bool CLitFrame::IsNear(const CLitFrame& other) const {
 }
 
 bool CLitFrame::IsIdentity() const {
-    return !m_pMatrix || Matrix4x4IsNear(*m_pMatrix, sglIdentity<float>, kNull);
+    return !m_matrix || Matrix4x4IsNear(*m_matrix, sglIdentity<float>, kNull);
 }
 
 void CLitFrame::SetIdentity() {
-    m_pMatrix.reset();
+    m_matrix.reset();
     m_pInverse.reset();
 }
 
 void CLitFrame::SetMatrix(const sglMatrixf& matrix) {
-    if (&matrix == m_pMatrix.get()) return;
+    if (m_matrix && &matrix == &*m_matrix) return;
     if (matrix == sglIdentity<float>) return SetIdentity();
     // The matrix may be this frame's own inverse.
     Matrix() = matrix;
@@ -105,15 +105,15 @@ void CLitFrame::SetMatrix(const sglMatrixf& matrix) {
 
 /// The matrix for writing; drop the inverse afterwards.
 sglMatrixf& CLitFrame::Matrix() {
-    if (!m_pMatrix) m_pMatrix = std::make_unique<sglMatrixf>();
-    return *m_pMatrix;
+    if (!m_matrix) m_matrix.emplace();
+    return *m_matrix;
 }
 
 const sglMatrixf& CLitFrame::GetInverseMatrix() const {
-    if (!m_pMatrix) return sglIdentity<float>;
+    if (!m_matrix) return sglIdentity<float>;
     if (!m_pInverse) {
         m_pInverse = std::make_unique<sglMatrixf>();
-        InvertMatrix4x4(*m_pInverse, *m_pMatrix);
+        InvertMatrix4x4(*m_pInverse, *m_matrix);
     }
     return *m_pInverse;
 }
@@ -129,8 +129,8 @@ bool CLitFrame::SetInverseMatrix(const sglMatrixf& inverse) {
 
 void CLitFrame::ApplyToTransform(sglTransform<float>* transform) const {
     if (!transform) return;
-    if (m_pMatrix && !m_pInverse)
-        transform->setMatrix(*m_pMatrix);
+    if (m_matrix && !m_pInverse)
+        transform->setMatrix(*m_matrix);
     else
         transform->setMatrix(GetMatrix(), GetInverseMatrix());
 }
@@ -166,19 +166,19 @@ sglVec3f CLitFrame::GetScale() const {
 }
 
 sglVec3f CLitFrame::PointToGlobal(const sglVec3f& point) const {
-    return m_pMatrix ? TransformPoint(*m_pMatrix, point) : point;
+    return m_matrix ? TransformPoint(*m_matrix, point) : point;
 }
 
 sglVec3f CLitFrame::PointToLocal(const sglVec3f& point) const {
-    return m_pMatrix ? TransformPoint(GetInverseMatrix(), point) : point;
+    return m_matrix ? TransformPoint(GetInverseMatrix(), point) : point;
 }
 
 sglVec3f CLitFrame::VectorToGlobal(const sglVec3f& vector) const {
-    return m_pMatrix ? TransformVector(*m_pMatrix, vector) : vector;
+    return m_matrix ? TransformVector(*m_matrix, vector) : vector;
 }
 
 sglVec3f CLitFrame::VectorToLocal(const sglVec3f& vector) const {
-    return m_pMatrix ? TransformVector(GetInverseMatrix(), vector) : vector;
+    return m_matrix ? TransformVector(GetInverseMatrix(), vector) : vector;
 }
 
 CLitAxis CLitFrame::AxisToGlobal(const CLitAxis& axis) const {
@@ -256,13 +256,12 @@ void CLitFrame::ApplyMatrix(const sglMatrixf& matrix) {
     if (&matrix == &sglIdentity<float>) return;
     // A copy: the matrix may be one of this frame's own.
     const sglMatrixf moved = matrix;
-    SetMatrix(IsIdentity() ? moved : moved * *m_pMatrix);
+    SetMatrix(IsIdentity() ? moved : moved * *m_matrix);
     for (const auto& ctrl : {m_pLeftCtrl.get(), m_pRightCtrl.get()})
         if (ctrl) *ctrl = TransformPoint(moved, *ctrl);
 }
 
-void CLitFrame::SetMoved(const CLitFrame& source, const sglMatrixf& matrix) {
-    SetMatrix(&matrix == &sglIdentity<float> ? source.GetMatrix() : matrix * source.GetMatrix());
+void CLitFrame::SetMovedCtrlPoints(const CLitFrame& source, const sglMatrixf& matrix) {
     const auto move = [&matrix](std::unique_ptr<sglVec3f>& ctrl, const sglVec3f* from) {
         if (ctrl || from)
             ctrl = from ? std::make_unique<sglVec3f>(TransformPoint(matrix, *from)) : nullptr;
@@ -330,10 +329,6 @@ bool CLitFrame::DecomposeScale(const sglMatrixf& matrix, sglVec3f& scale, CLitFr
     frame.SetFromXAndYAxes(TransformPoint(matrix, {0, 0, 0}), x.normalized(), y.normalized());
     scale = {lengths.x, lengths.y, mirrored ? -lengths.z : lengths.z};
     return true;
-}
-
-bool CLitFrame::IsMirrored(const sglMatrixf& matrix) {
-    return matrix.column(0).cross(matrix.column(1)).dot(matrix.column(2)) < 0;
 }
 
 sglVec3f CLitFrame::GetRotationAngles() const {

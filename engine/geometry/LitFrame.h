@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "Fennix/LitObject.h"
 #include "sgl/sglMatrix.h"
@@ -11,8 +12,8 @@ template <typename T>
 class sglTransform;
 
 /// A placement in space: a matrix that takes local coordinates to global ones, those of the space
-/// it is placed in. Most frames are the identity and own no matrix. Two optional control points, in
-/// global coordinates, make a frame the key of a curved path.
+/// it is placed in. Two optional control points, in global coordinates, make a frame the key of a
+/// curved path.
 ///
 /// The inverse is computed when it is first asked for: threads that share a frame ask beforehand.
 class CLitFrame : public CLitObject {
@@ -40,7 +41,7 @@ public:
     bool IsIdentity() const;
     void SetIdentity();
 
-    const sglMatrixf& GetMatrix() const { return m_pMatrix ? *m_pMatrix : sglIdentity<float>; }
+    const sglMatrixf& GetMatrix() const { return m_matrix ? *m_matrix : sglIdentity<float>; }
     void SetMatrix(const sglMatrixf& matrix);
     /// The identity for a frame that has no inverse.
     const sglMatrixf& GetInverseMatrix() const;
@@ -95,7 +96,19 @@ public:
     void ApplyMatrix(const sglMatrixf& matrix);
     /// Becomes the source as the matrix moves it. Cheaper than a copy that is moved: the frame
     /// keeps its memory.
-    void SetMoved(const CLitFrame& source, const sglMatrixf& matrix);
+    void SetMoved(const CLitFrame& source, const sglMatrixf& matrix) {
+        const sglMatrixf& placed = source.GetMatrix();
+        m_matrix = &matrix == &sglIdentity<float> ? placed : matrix * placed;
+        m_pInverse.reset();
+        if (HasCtrlPoints() || source.HasCtrlPoints()) SetMovedCtrlPoints(source, matrix);
+    }
+    /// False, with nothing changed, for a frame with control points, which would have to move too.
+    bool SetPlainMatrix(const sglMatrixf& matrix) {
+        if (HasCtrlPoints()) return false;
+        m_matrix = matrix;
+        m_pInverse.reset();
+        return true;
+    }
     void Translate(const sglVec3f& vector);
     void RotateAround(const sglVec3f& center, const sglVec3f& axis, float angle);
 
@@ -109,7 +122,9 @@ public:
     /// Splits a scaled or mirrored matrix into a right-handed frame and its scale, negative in z
     /// for a mirrored one. False, with the outputs as they were, for any other matrix.
     static bool DecomposeScale(const sglMatrixf& matrix, sglVec3f& scale, CLitFrame& frame);
-    static bool IsMirrored(const sglMatrixf& matrix);
+    static bool IsMirrored(const sglMatrixf& matrix) {
+        return matrix.column(0).cross(matrix.column(1)).dot(matrix.column(2)) < 0;
+    }
 
     /// Angles in radians such that the rotation is Rx * Ry * Rz.
     sglVec3f GetRotationAngles() const;
@@ -127,8 +142,11 @@ public:
 
 private:
     sglMatrixf& Matrix();
+    bool HasCtrlPoints() const { return m_pLeftCtrl || m_pRightCtrl; }
+    void SetMovedCtrlPoints(const CLitFrame& source, const sglMatrixf& matrix);
 
-    std::unique_ptr<sglMatrixf> m_pMatrix;
+    // The identity needs none.
+    std::optional<sglMatrixf> m_matrix;
     mutable std::unique_ptr<sglMatrixf> m_pInverse;
     std::unique_ptr<sglVec3f> m_pLeftCtrl;
     std::unique_ptr<sglVec3f> m_pRightCtrl;

@@ -53,15 +53,10 @@ void CLitLocation::ApplyMatrix(const sglMatrixf& matrix) {
     if (m_pPivot) m_pPivot->ApplyMatrix(moved);
 }
 
-void CLitLocation::SetMoved(const CLitLocation& source, const sglMatrixf& matrix) {
-    m_frFrame->SetMoved(*source.m_frFrame, matrix);
-    if (!source.m_pPivot) {
-        m_pPivot.reset();
-    } else {
-        if (!m_pPivot) m_pPivot = LitMake<CLitFrame>();
-        m_pPivot->SetMoved(*source.m_pPivot, matrix);
-    }
-    m_nFlag = source.m_nFlag;
+void CLitLocation::SetMovedPivot(const CLitLocation& source, const sglMatrixf& matrix) {
+    if (!source.m_pPivot) return m_pPivot.reset();
+    if (!m_pPivot) m_pPivot = LitMake<CLitFrame>();
+    m_pPivot->SetMoved(*source.m_pPivot, matrix);
 }
 
 void CLitLocation::Translate(const sglVec3f& vector) {

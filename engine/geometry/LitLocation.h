@@ -34,7 +34,15 @@ public:
     /// These move the frame and the pivot.
     void ApplyMatrix(const sglMatrixf& matrix);
     /// Becomes the source as the matrix moves it; see CLitFrame.
-    void SetMoved(const CLitLocation& source, const sglMatrixf& matrix);
+    void SetMoved(const CLitLocation& source, const sglMatrixf& matrix) {
+        m_frFrame->SetMoved(*source.m_frFrame, matrix);
+        if (m_pPivot || source.m_pPivot) SetMovedPivot(source, matrix);
+        m_nFlag = source.m_nFlag;
+    }
+    /// False, with nothing changed, when there is a pivot or a control point to move too.
+    bool SetPlainMatrix(const sglMatrixf& matrix) {
+        return !m_pPivot && m_frFrame->SetPlainMatrix(matrix);
+    }
     void Translate(const sglVec3f& vector);
     void RotateAround(const sglVec3f& center, const sglVec3f& axis, float angle);
 
@@ -46,6 +54,7 @@ public:
 
 private:
     const CLitFrame& Pivot() const { return m_pPivot ? *m_pPivot : *m_frFrame; }
+    void SetMovedPivot(const CLitLocation& source, const sglMatrixf& matrix);
 
     LitValue<CLitFrame> m_frFrame;
     LitRef<CLitFrame> m_pPivot;

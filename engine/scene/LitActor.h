@@ -22,6 +22,8 @@ class sglDrawable;
 class sglGeode;
 class sglMaterial;
 class sglNode;
+template <typename T>
+class sglTransform;
 
 /// Each held by one reference.
 using LitDrawableList = std::vector<sglRef<sglDrawable>>;
@@ -97,6 +99,8 @@ public:
     void CollectDrawables();
     /// Places the geode in the world. A node that isn't in the scene stays out of it.
     virtual void UpdateGeodeTransform();
+    /// The transform that places the geode and nothing else; null when it has none.
+    sglTransform<float>* FindOwnTransform() const;
     bool HasTexturedGeometry() const;
     /// In world coordinates; the centre itself when there are no vertices.
     sglVec3f GetNearestVertexToCenter();

@@ -311,7 +311,7 @@ void CLitActor::UpdateFrontFace() {
             RemoveStatelets(*drawable, sglStateletType::FrontFace);
 }
 
-// Runs for every actor below a moved group, in every frame of a drag.
+// Plain parts that only follow their group don't come here: see LitCarriedParts.
 void CLitActor::ApplyPendingChanges() {
     const std::uint8_t marks = GetOwnMarks();
     CLitKAssyGroup::ApplyPendingChanges();

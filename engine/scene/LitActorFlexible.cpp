@@ -51,6 +51,7 @@ void CLitActor::MakeFlexible() {
     const auto path = LitMake<CLitBezier>();
     if (!path->SetControlPoints(std::move(points))) return;
     NeedExtras().m_path = path;
+    StopBeingCarried();
     m_extras->m_fPathRadius = rings.back().m_fRadius;
     RenameGeometry();
     RebuildTube();

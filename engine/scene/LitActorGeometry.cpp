@@ -173,6 +173,7 @@ void CLitActor::SetGeode(sglNode* node) {
 }
 
 void CLitActor::CollectDrawables() {
+    StopBeingCarried();
     m_nWinding = WINDING_UNKNOWN;
     const bool wasEmpty = m_drawables.empty();
     m_drawables.clear();
@@ -200,20 +201,26 @@ void CLitActor::CollectNodeDrawables(sglNode* node, LitDrawableList& list) {
     }
 }
 
-// Runs for every actor below a moved group, in every frame of a drag.
+sglTransform<float>* CLitActor::FindOwnTransform() const {
+    sglGroup* const parent = m_geode ? m_geode->getParent(0) : nullptr;
+    if (!parent || typeid(*parent) != typeid(sglTransform<float>) || parent->getNumChildren() > 1)
+        return nullptr;
+    // The scene's own nodes have names.
+    CLitSceneManager* const scene =
+        parent->hasName() && m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (scene && (parent == scene->GetGeometriesNode() || parent == scene->GetCollaborationsNode()))
+        return nullptr;
+    return static_cast<sglTransform<float>*>(parent);
+}
+
 void CLitActor::UpdateGeodeTransform() {
     using Transform = sglTransform<float>;
+    if (Transform* own = FindOwnTransform()) return own->setMatrix(GetWorldFrame().GetMatrix());
     sglGroup* const parent = m_geode ? m_geode->getParent(0) : nullptr;
     if (!parent || typeid(*parent) != typeid(Transform)) return;
 
-    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    auto* transform = static_cast<Transform*>(parent);
-    const bool shared =
-        parent->getNumChildren() > 1 || (scene && (parent == scene->GetGeometriesNode() ||
-                                                   parent == scene->GetCollaborationsNode()));
-    if (!shared) return transform->setMatrix(GetWorldFrame().GetMatrix());
-
     // The geode gets a transform of its own. A hidden actor stays out until it is shown.
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     auto* const place =
         scene ? IsSpecialActor() ? scene->GetCollaborationsNode() : scene->GetGeometriesNode()
               : nullptr;

@@ -118,10 +118,9 @@ void CLitAssyGroup::ForgetName(CLitAssyNode* child) {
     if (--named.m_nCount == 0) {
         m_childNames->erase(place);
     } else if (named.m_pFirst == child) {
-        CLitAssyNode* next = child->GetNext();
-        while (next && next->GetPathName() != name)
-            next = next->GetNext();
-        named.m_pFirst = next;
+        // A namesake further on is looked for when somebody asks.
+        CLitAssyNode* const next = child->GetNext();
+        named.m_pFirst = next && next->GetPathName() == name ? next : nullptr;
     }
 }
 

@@ -145,6 +145,16 @@ public:
 protected:
     /// Children came or went.
     virtual void OnChildrenChanged() {}
+    /// A publishing has moved some of them.
+    virtual void OnChildrenMoved() {}
+    /// The group has moved. Places the children for which there is nothing more to do, and appends
+    /// them to `carried` and the rest to `others`. False when the group does no such thing.
+    virtual bool CarryChildren(std::vector<const CLitAssyNode*>& /*carried*/,
+                               std::vector<CLitAssyNode*>& /*others*/) {
+        return false;
+    }
+    /// A publishing has placed everything below anew.
+    virtual void OnChildrenFollowed() {}
 
 private:
     friend class CLitAssyNode;

@@ -70,7 +70,7 @@ void CLitAssyRoot::OnBranchAdded(CLitAssyNode* top) {
 
 void CLitAssyRoot::OnBranchRemoved(CLitAssyNode* top) {
     ForgetBranch(top);
-    if (m_bPublishing) m_removed.emplace_back(top);
+    if (m_bPublishing) Visit(*top, [this](CLitAssyNode& node) { m_removed.emplace_back(&node); });
     OnStructureChanged();
     OnChangesPending();
 }
@@ -80,36 +80,34 @@ void CLitAssyRoot::OnStructureChanged() {
     ++m_nStructureVersion;
 }
 
-// Whether any node was applied.
-bool CLitAssyRoot::PublishNode(CLitAssyNode& node, std::uint8_t inheritedMarks) {
+inline void CLitAssyRoot::PublishNode(CLitAssyNode& node, std::uint8_t inheritedMarks) {
     const std::uint8_t marks = node.m_nMarks |= inheritedMarks;
-    if (!marks) return false;
-    bool applied = false;
+    if (!marks) return;
     if (!node.WaitsForSceneUpdate()) {
         node.ApplyPendingChanges();
         node.m_nMarks = 0;
-        applied = true;
+        m_updated.push_back(&node);
     }
     CLitAssyGroup* const group = node.AsGroup();
-    if (!group) return applied;
-    for (CLitAssyNode* child = group->GetFirstChild(); child;) {
-        CLitAssyNode* const next = child->GetNext();
-        applied |= PublishNode(*child, marks);
-        if (next && next->m_pParent != group) {
-            // Somebody took it out, and with it the way to those behind it.
-            for (CLitAssyNode& other : group->GetChildren())
-                other.SetDirty(marks);
-            break;
-        }
-        child = next;
-    }
-    return applied;
+    if (group && group->GetFirstChild()) PublishChildren(*group, marks);
+}
+
+void CLitAssyRoot::PublishChildren(CLitAssyGroup& group, std::uint8_t marks) {
+    const std::size_t first = m_waiting.size();
+    if (marks != LIT_NODE_LOCATION || !group.CarryChildren(m_updated, m_waiting))
+        for (CLitAssyNode& child : group.GetChildren())
+            m_waiting.push_back(&child);
+    // An observer may take any of them out meanwhile.
+    for (std::size_t i = first; i < m_waiting.size(); ++i)
+        if (m_waiting[i]->m_pParent == &group) PublishNode(*m_waiting[i], marks);
+    m_waiting.resize(first);
+    if (marks & LIT_NODE_LOCATION) group.OnChildrenFollowed();
 }
 
 bool CLitAssyRoot::PublishChanges() {
     if (m_bPublishing || !HasPendingChanges()) return false;
     m_bPublishing = true;
-    std::vector<LitRef<CLitAssyNode>> changed = std::exchange(m_changed, {});
+    const std::vector<LitRef<CLitAssyNode>> changed = std::exchange(m_changed, {});
     // Their bounds change with the nodes' places.
     std::vector<LitRef<CLitAssyGroup>> parentsOfMoved;
     for (const LitRef<CLitAssyNode>& node : changed) {
@@ -119,8 +117,7 @@ bool CLitAssyRoot::PublishChanges() {
             parentsOfMoved.emplace_back(parent);
     }
 
-    bool applied = PublishNode(*this, 0);
-    if (applied) changed.emplace_back(this);
+    PublishNode(*this, 0);
     for (const LitRef<CLitAssyNode>& node : changed) {
         if (!node->m_nMarks) continue;
         // What is above goes first, and then reaches this node.
@@ -130,17 +127,19 @@ bool CLitAssyRoot::PublishChanges() {
             if (parent->m_nMarks && !parent->WaitsForSceneUpdate()) first = parent;
             top = parent;
         }
-        if (top == this) applied |= PublishNode(*first, 0);
+        if (top == this) PublishNode(*first, 0);
     }
     for (const LitRef<CLitAssyGroup>& parent : parentsOfMoved)
-        parent->OnChildrenChanged();
+        parent->OnChildrenMoved();
     m_bPublishing = false;
-    applied |= std::exchange(m_bStructureChanged, false);
     m_removed.clear();
-    if (!applied) return false;
+    if (!std::exchange(m_bStructureChanged, false) && m_updated.empty()) return false;
     // An observer may publish further changes.
-    changed.swap(m_updated);
+    std::vector<const CLitAssyNode*> updated = std::exchange(m_updated, {});
+    const auto outer = std::exchange(m_announced, updated);
     Send(&CLitIObsAssy::OnNodesUpdated, this);
-    changed.swap(m_updated);
+    m_announced = outer;
+    updated.clear();
+    m_updated = std::move(updated);
     return true;
 }

@@ -5,6 +5,8 @@
 #include "engine/scene/LitNodeNames.h"
 #include "Fennix/LitDispatcher.h"
 
+#include <span>
+
 class CLitObjGlobalServer;
 
 /// Top of an assembly tree: knows the nodes below by name, and those whose changes wait.
@@ -27,9 +29,9 @@ public:
         return m_bStructureChanged || !m_changed.empty() || GetOwnMarks();
     }
 
-    /// For observers that hear of updated nodes: those that were marked; everything below them was
-    /// updated too. Empty otherwise.
-    const std::vector<LitRef<CLitAssyNode>>& GetUpdatedNodes() const { return m_updated; }
+    /// For observers that hear of updated nodes: each of them, parents first; empty otherwise. To
+    /// tell them by: an observer before may have taken some out and let them go.
+    std::span<const CLitAssyNode* const> GetUpdatedNodes() const { return m_announced; }
 
     /// Another number whenever nodes have come or gone.
     std::uint32_t GetStructureVersion() const { return m_nStructureVersion; }
@@ -61,10 +63,15 @@ private:
     void ForgetName(CLitAssyNode* node);
     void FileBranch(CLitAssyNode* top);
     void ForgetBranch(CLitAssyNode* top);
-    static bool PublishNode(CLitAssyNode& node, std::uint8_t inheritedMarks);
+    void PublishNode(CLitAssyNode& node, std::uint8_t inheritedMarks);
+    void PublishChildren(CLitAssyGroup& group, std::uint8_t marks);
 
     std::vector<LitRef<CLitAssyNode>> m_changed;
-    std::vector<LitRef<CLitAssyNode>> m_updated;
+    // Of the running publishing, and kept for their memory: the children of the groups that it is
+    // in, and what it has done.
+    std::vector<CLitAssyNode*> m_waiting;
+    std::vector<const CLitAssyNode*> m_updated;
+    std::span<const CLitAssyNode* const> m_announced;
     // Taken out during a publishing, which may still be at them.
     std::vector<LitRef<CLitAssyNode>> m_removed;
     LitNodeNames m_names;

@@ -2,6 +2,7 @@
 
 #include "engine/document/LitVornic.h"
 #include "engine/geometry/LitPropFrame.h"
+#include "engine/scene/LitCarriedParts.h"
 #include "engine/scene/LitKineLink.h"
 #include "engine/scene/LitKinematicManager.h"
 #include "Fennix/LitPropNumerical.h"
@@ -23,7 +24,8 @@ CLitKAssyGroup::~CLitKAssyGroup() {
 
 std::size_t CLitKAssyGroup::GetMemoryUsage() const {
     return CLitAssyGroup::GetMemoryUsage() + CLitSensor::GetMemoryUsage() +
-           m_worldLocation.GetMemoryUsage() + (m_kineLink ? sizeof(CLitKineLink) : 0);
+           m_worldLocation.GetMemoryUsage() + (m_kineLink ? sizeof(CLitKineLink) : 0) +
+           (m_carriedParts ? m_carriedParts->GetMemoryUsage() : 0);
 }
 
 bool CLitKAssyGroup::IsCopyPasteKind() const {

@@ -20,6 +20,7 @@ class CLitPropEnum;
 class CLitPropLocation;
 class CLitPropVect;
 class CLitSceneManager;
+class LitCarriedParts;
 template <class T>
 class CLitProp;
 template <class T>
@@ -151,7 +152,7 @@ public:
     void SetLocalAttachedFrame(const CLitFrame& frame) override;
     void SetLocalLocation(const CLitLocation& location) override;
     void SetWorldFrame(const CLitFrame& frame) override;
-    const CLitFrame& GetWorldFrame() const override { return m_worldLocation.GetFrame(); }
+    const CLitFrame& GetWorldFrame() const final { return m_worldLocation.GetFrame(); }
     void SetWorldAttachedFrame(const CLitFrame& frame) override;
     CLitFrame& GetWorldAttachedFrame() override { return m_worldLocation.GetAttachedFrame(); }
     void SetWorldLocation(const CLitLocation& location) override;
@@ -167,7 +168,8 @@ public:
     sglVec3f PointToWorld(const sglVec3f& point) const override;
     sglVec3f VectorToWorld(const sglVec3f& vector) const override;
 
-    void RefreshWorldLocation() override;
+    void SetDirty(std::uint8_t marks) override;
+    void RefreshWorldLocation() final;
     void ApplyPendingChanges() override;
     /// @}
 
@@ -348,6 +350,12 @@ public:
 
 protected:
     void OnChildrenChanged() override;
+    void OnChildrenMoved() override;
+    bool CarryChildren(std::vector<const CLitAssyNode*>& carried,
+                       std::vector<CLitAssyNode*>& others) override;
+    void OnChildrenFollowed() override;
+    /// What the group above has taken down of this part (LitCarriedParts) is no longer true.
+    void StopBeingCarried() { m_bCarried = false; }
     void ComputeBound() override;
 
     /// Matrix of the frame parent's coordinates; null for the world's.
@@ -356,6 +364,15 @@ protected:
     static LitRef<CLitPropLocation> MakeLocationProperty(const CLitLocation& location);
 
 private:
+    friend class LitCarriedParts;
+
+    // The group takes its new place before what it holds does.
+    enum Lead : std::uint8_t { IN_STEP, AHEAD, MEASURED_AHEAD };
+
+    CLitKAssyGroup* GetFrameParent(std::uint32_t kinds) const;
+    void OnPlaced();
+    void SendLocation();
+    void InvalidateContentBound();
     void RefreshAppearance();
     void CopyAnchoredAnnotations(const CLitKAssyGroup& source);
     void CopyAnchors(const CLitKAssyGroup& source, CLitKAssyGroup& annotation,
@@ -383,9 +400,16 @@ private:
     LitRef<CLitIModifier> MakeLinkModifier(int property);
     LitRef<CLitIModifier> FindKinematicModifier(std::int32_t id, bool all, bool& found);
 
+    // What a move touches comes first, next to the observers.
+    bool m_bCarried = false;
+    bool m_bWorldBoundValid = false;
+    Lead m_nLead = IN_STEP;
     CLitLocation m_worldLocation;
-    // Empty when it has to be computed again.
     CLitBBox m_worldBound;
+    // From the first move of the group on.
+    std::unique_ptr<LitCarriedParts> m_carriedParts;
+    // Of all children, in world coordinates; null when it has to be computed again.
+    std::unique_ptr<CLitBBox> m_childrenBound;
     LitRef<CLitKineLink> m_kineLink;
     // The value that a path handle started from, while it is dragged.
     LitRef<CLitPropLocation> m_editedPathProperty;

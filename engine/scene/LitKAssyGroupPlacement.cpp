@@ -1,16 +1,24 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/geometry/LitPropFrame.h"
+#include "engine/scene/LitCarriedParts.h"
 #include "engine/scene/LitKAssyGroup.h"
 
-CLitKAssyGroup* CLitKAssyGroup::GetFrameParent() const {
+inline CLitKAssyGroup* CLitKAssyGroup::GetFrameParent(std::uint32_t kinds) const {
     // Annotations stand in world coordinates, but for those that belong to a part of the product.
     constexpr std::uint32_t placedByParent =
         LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_PMI | LIT_KIND_LIGHT;
-    const std::uint32_t kinds = GetKinds();
     if ((kinds & LIT_KINDS_SPECIAL) && !(kinds & placedByParent)) return nullptr;
     CLitAssyGroup* const parent = GetParent();
     return parent ? parent->AsKGroup() : nullptr;
+}
+
+CLitKAssyGroup* CLitKAssyGroup::GetFrameParent() const { return GetFrameParent(GetKinds()); }
+
+inline void CLitKAssyGroup::OnPlaced() {
+    m_bWorldBoundValid = false;
+    StopBeingCarried();
+    if (m_nLead == IN_STEP) m_nLead = AHEAD;
 }
 
 const sglMatrixf* CLitKAssyGroup::GetParentMatrix() const {
@@ -47,7 +55,7 @@ void CLitKAssyGroup::SetWorldAttachedFrame(const CLitFrame& frame) {
 void CLitKAssyGroup::SetWorldLocation(const CLitLocation& location) {
     m_location = LocationToLocal(location);
     m_worldLocation = location;
-    m_worldBound.setEmpty();
+    OnPlaced();
 }
 
 CLitFrame CLitKAssyGroup::FrameToLocal(const CLitFrame& frame) const {
@@ -96,44 +104,62 @@ sglVec3f CLitKAssyGroup::VectorToWorld(const sglVec3f& vector) const {
     return parent ? parent->GetWorldFrame().VectorToGlobal(vector) : vector;
 }
 
-void CLitKAssyGroup::RefreshWorldLocation() {
-    const sglMatrixf* const parent = GetParentMatrix();
-    m_worldLocation.SetMoved(m_location, parent ? *parent : sglIdentity<float>);
-    if (IsPointKind())
-        m_worldLocation.SetFrame(m_worldLocation.GetFrame().CopyWithoutScale(), true);
-    m_worldBound.setEmpty();
+void CLitKAssyGroup::SetDirty(std::uint8_t marks) {
+    StopBeingCarried();
+    CLitAssyNode::SetDirty(marks);
 }
 
-// Runs for everything below a moved group, in every frame of a drag.
+void CLitKAssyGroup::RefreshWorldLocation() {
+    const std::uint32_t kinds = GetKinds();
+    const CLitKAssyGroup* const parent = GetFrameParent(kinds);
+    m_worldLocation.SetMoved(m_location,
+                             parent ? parent->GetWorldFrame().GetMatrix() : sglIdentity<float>);
+    if (kinds & LIT_KIND_POINT)
+        m_worldLocation.SetFrame(m_worldLocation.GetFrame().CopyWithoutScale(), true);
+    OnPlaced();
+}
+
 void CLitKAssyGroup::ApplyPendingChanges() {
     const std::uint8_t marks = GetOwnMarks();
     if ((marks & LIT_NODE_APPEARANCE) && !IsSpecialActor()) RefreshAppearance();
     if (marks & LIT_NODE_LOCATION) RefreshWorldLocation();
     CLitAssyNode::ApplyPendingChanges();
-    if ((marks & LIT_NODE_LOCATION) && !GetObservers().empty()) {
-        const auto property = MakeLocationProperty(m_location);
-        property->SetChanged(true);
-        Send(&CLitIObsActor::OnLocationChanged, this, property.get());
-    }
+    if ((marks & LIT_NODE_LOCATION) && !GetObservers().empty()) SendLocation();
+}
+
+void CLitKAssyGroup::SendLocation() {
+    const auto property = MakeLocationProperty(m_location);
+    property->SetChanged(true);
+    Send(&CLitIObsActor::OnLocationChanged, this, property.get());
 }
 
 void CLitKAssyGroup::ComputeBound() {
+    m_bWorldBoundValid = false;
     m_bound.setEmpty();
     CLitKAssyGroup::CollectBound(m_bound);
+    if (m_bound.isEmpty()) return;
     m_bound.Transform(GetWorldFrame().GetInverseMatrix());
+    if (m_nLead == AHEAD) m_nLead = MEASURED_AHEAD;
 }
 
 void CLitKAssyGroup::CollectBound(CLitBBox& bound) {
-    for (CLitAssyNode& child : GetChildren()) {
-        CLitKAssyGroup* const group = child.AsKGroup();
-        if (group && !group->IsGrid()) group->CollectBound(bound);
+    if (!GetFirstChild()) return;
+    if (!m_childrenBound) {
+        CLitBBox children;
+        for (CLitAssyNode& child : GetChildren()) {
+            CLitKAssyGroup* const group = child.AsKGroup();
+            if (group && !group->IsGrid()) group->CollectBound(children);
+        }
+        m_childrenBound = std::make_unique<CLitBBox>(children);
     }
+    bound.Merge(*m_childrenBound);
 }
 
 const CLitBBox& CLitKAssyGroup::GetWorldBound() {
-    if (!IsBoundValid() || m_worldBound.isEmpty()) {
+    if (!IsBoundValid() || !m_bWorldBoundValid) {
         m_worldBound = GetBound();
         m_worldBound.Transform(GetWorldFrame().GetMatrix());
+        m_bWorldBoundValid = !m_worldBound.isEmpty();
     }
     return m_worldBound;
 }
@@ -159,12 +185,37 @@ CLitBBox CLitKAssyGroup::GetWorldAnimatedBound() {
     return swept;
 }
 
+inline void CLitKAssyGroup::InvalidateContentBound() {
+    InvalidateBound();
+    m_childrenBound.reset();
+}
+
 void CLitKAssyGroup::InvalidateBoundsAbove() {
     for (CLitAssyGroup* group = GetParent(); group; group = group->GetParent())
-        if (CLitKAssyGroup* above = group->AsKGroup()) above->InvalidateBound();
+        if (CLitKAssyGroup* above = group->AsKGroup()) above->InvalidateContentBound();
 }
 
 void CLitKAssyGroup::OnChildrenChanged() {
-    InvalidateBound();
+    m_carriedParts.reset();
+    StopBeingCarried();
+    OnChildrenMoved();
+}
+
+void CLitKAssyGroup::OnChildrenMoved() {
+    InvalidateContentBound();
     InvalidateBoundsAbove();
+}
+
+bool CLitKAssyGroup::CarryChildren(std::vector<const CLitAssyNode*>& carried,
+                                   std::vector<CLitAssyNode*>& others) {
+    if (!m_carriedParts) m_carriedParts = std::make_unique<LitCarriedParts>(*this);
+    m_carriedParts->Carry(GetWorldFrame().GetMatrix(), carried, others);
+    return true;
+}
+
+// The bound in the group's own coordinates has moved along, unless it was taken half-way.
+void CLitKAssyGroup::OnChildrenFollowed() {
+    m_childrenBound.reset();
+    if (m_nLead == MEASURED_AHEAD) InvalidateBound();
+    m_nLead = IN_STEP;
 }

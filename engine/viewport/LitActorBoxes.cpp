@@ -12,7 +12,7 @@ void LitActorBoxes::Add(CLitActor& actor) {
     const auto known = m_places.constFind(&actor);
     if (known != m_places.cend()) return Touch(*known);
     m_places.insert(&actor, m_entries.size());
-    m_entries.push_back({&actor, {}, {}, 0, true});
+    m_entries.push_back({&actor, &actor, {}, {}, 0, true});
     if (m_chunks.size() * CHUNK < m_entries.size()) m_chunks.emplace_back();
     Touch(m_entries.size() - 1);
 }
@@ -26,7 +26,7 @@ void LitActorBoxes::Remove(const CLitActor& actor) {
     m_chunks[index / CHUNK].m_bStale = m_chunks.back().m_bStale = m_bStale = true;
     if (index + 1 != m_entries.size()) {
         m_entries[index] = m_entries.back();
-        m_places[m_entries[index].m_pActor] = index;
+        m_places[m_entries[index].m_pNode] = index;
     }
     m_entries.pop_back();
     if (m_entries.size() <= (m_chunks.size() - 1) * CHUNK) m_chunks.pop_back();
@@ -38,9 +38,24 @@ void LitActorBoxes::Touch(std::size_t index) {
     m_entries[index].m_bStale = m_chunks[index / CHUNK].m_bStale = m_bStale = true;
 }
 
-void LitActorBoxes::Invalidate(const CLitActor& actor) {
-    const auto known = m_places.constFind(&actor);
-    if (known != m_places.cend()) Touch(*known);
+void LitActorBoxes::Invalidate(std::span<const CLitAssyNode* const> nodes) {
+    // Nobody may ever ask.
+    if (m_changed.size() > m_entries.size()) TouchChanged();
+    m_changed.insert(m_changed.end(), nodes.begin(), nodes.end());
+}
+
+void LitActorBoxes::TouchChanged() {
+    // Neighbours in the tree have mostly come one after the other.
+    std::size_t next = 0;
+    for (const CLitAssyNode* node : m_changed) {
+        if (next >= m_entries.size() || m_entries[next].m_pNode != node) {
+            const auto known = m_places.constFind(node);
+            if (known == m_places.cend()) continue;
+            next = *known;
+        }
+        Touch(next++);
+    }
+    m_changed.clear();
 }
 
 void LitActorBoxes::InvalidateAll() {
@@ -72,6 +87,7 @@ void LitActorBoxes::Measure(Entry& entry) {
 }
 
 void LitActorBoxes::Update() {
+    TouchChanged();
     if (!m_bStale) return;
     m_bStale = false;
     m_boxes = Boxes();

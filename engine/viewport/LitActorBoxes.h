@@ -5,9 +5,11 @@
 #include <QHash>
 
 #include <array>
+#include <span>
 #include <vector>
 
 class CLitActor;
+class CLitAssyNode;
 
 /// The boxes that several kinds of actors fill together. When one actor moves, only those near it
 /// in the list are looked at again.
@@ -28,8 +30,8 @@ public:
     void Add(CLitActor& actor);
     void Remove(const CLitActor& actor);
     void Clear();
-    /// The actor has moved, or looks different.
-    void Invalidate(const CLitActor& actor);
+    /// The nodes have moved, or look different. Any nodes will do, also those that are gone.
+    void Invalidate(std::span<const CLitAssyNode* const> nodes);
     void InvalidateAll();
 
     const CLitBBox& Get(Kind kind);
@@ -37,6 +39,7 @@ public:
 private:
     struct Entry {
         CLitActor* m_pActor;
+        const CLitAssyNode* m_pNode;
         sglVec3f m_min, m_max;
         std::uint8_t m_nKinds;
         bool m_bStale;
@@ -50,10 +53,13 @@ private:
 
     void Touch(std::size_t index);
     static void Measure(Entry& entry);
+    void TouchChanged();
     void Update();
 
     std::vector<Entry> m_entries;
-    QHash<const CLitActor*, std::size_t> m_places;
+    QHash<const CLitAssyNode*, std::size_t> m_places;
+    // Looked up when a box is asked for.
+    std::vector<const CLitAssyNode*> m_changed;
     std::vector<Chunk> m_chunks;
     Boxes m_boxes;
     bool m_bStale = false;

@@ -235,18 +235,10 @@ void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mo
 
 // Boxes
 
-static void Invalidate(LitActorBoxes& boxes, CLitAssyNode& node) {
-    if (const CLitActor* const actor = node.AsActor()) boxes.Invalidate(*actor);
-    if (CLitAssyGroup* const group = node.AsGroup())
-        for (CLitAssyNode& child : group->GetChildren())
-            Invalidate(boxes, child);
-}
-
 void CLitViewportManager::OnNodesUpdated(CLitObject* sender) {
     const auto* const root = dynamic_cast<CLitAssyRoot*>(sender);
     if (!root) return InvalidateBoxes();
-    for (const LitRef<CLitAssyNode>& node : root->GetUpdatedNodes())
-        Invalidate(m_visibility->m_boxes, *node);
+    m_visibility->m_boxes.Invalidate(root->GetUpdatedNodes());
 }
 
 void CLitViewportManager::InvalidateBoxes() { m_visibility->m_boxes.InvalidateAll(); }
