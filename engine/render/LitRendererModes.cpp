@@ -19,19 +19,18 @@ namespace {
 /// What a render mode makes of the scene.
 struct Mode {
     std::int32_t m_nPolygonStyle = 0;
-    /// GL_SMOOTH, GL_FLAT, or 0 for that of the mode before.
-    unsigned m_nShadeModel = 0;
+    bool m_bFlatShading = false;
     bool m_bOutlines = false;
     bool m_bSilhouettes = false;
 };
 
 constexpr std::array<Mode, 12> MODES = {{
-    {.m_nShadeModel = GL_SMOOTH},
-    {.m_nShadeModel = GL_SMOOTH, .m_bOutlines = true},
+    {},
+    {.m_bOutlines = true},
     {.m_bOutlines = true, .m_bSilhouettes = true},
     {.m_bOutlines = true, .m_bSilhouettes = true},
     {.m_bOutlines = true, .m_bSilhouettes = true},
-    {.m_nShadeModel = GL_FLAT},
+    {.m_bFlatShading = true},
     {.m_nPolygonStyle = 1},
     {.m_nPolygonStyle = 2},
     {.m_bOutlines = true, .m_bSilhouettes = true},
@@ -90,7 +89,7 @@ void CLitRenderer::ApplyRenderMode(std::int32_t mode) {
 
     const Mode& look = MODES[mode];
     m_nPolygonStyle = look.m_nPolygonStyle;
-    if (look.m_nShadeModel) m_bFlatShading = look.m_nShadeModel == GL_FLAT;
+    m_bFlatShading = look.m_bFlatShading;
     SetMeshOutlines(look.m_bOutlines);
     SetSilhouetteMode(look.m_bSilhouettes);
     if (IsIllustration(mode)) PaintIllustration(mode == LIT_RENDER_COLOR_ILLUSTRATION);

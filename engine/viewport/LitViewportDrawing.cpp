@@ -29,7 +29,7 @@
 namespace {
 
 constexpr int REDRAW_DELAY = 500;
-constexpr int THUMBNAILS_DELAY = 700;
+constexpr int THUMBNAILS_DELAY = 300;
 /// Pictures a second that a hand doesn't have to wait for.
 constexpr float FLUENT_FPS = 20;
 /// Slower than this, nobody wants several passes for a picture.

@@ -72,13 +72,15 @@ protected:
         material->setDiffuse(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f,
                              GL_FRONT_AND_BACK);
         faces->setStatelets(0, {material});
-
-        const auto box = LitMake<CLitActorMesh>(m_core.get());
-        box->SetGeode(MakeGeode({faces}).get());
-        GetRoot().AddChild(box.get());
-        GetScene().AddActor(box.get());
-        GetManager().AddActorToVisibilitySet(box.get());
-        return box;
+        return AddPart(faces);
+    }
+    LitRef<CLitActorMesh> AddPart(const sglRef<sglTriangleSet>& faces) {
+        const auto part = LitMake<CLitActorMesh>(m_core.get());
+        part->SetGeode(MakeGeode({faces}).get());
+        GetRoot().AddChild(part.get());
+        GetScene().AddActor(part.get());
+        GetManager().AddActorToVisibilitySet(part.get());
+        return part;
     }
 
     /// What stands at a point of the scene, with the present state of the renderer.
@@ -211,6 +213,27 @@ TEST_F(LitRendererTest, EachModeDrawsSurfacesAndLinesInItsWay) {
         EXPECT_EQ(c.blackEdge, black);
         EXPECT_TRUE(IsBackground(Read(0.3f, 0.8f)));
         EXPECT_EQ(c.mode, GetManager().GetRenderMode());
+    }
+}
+
+TEST_F(LitRendererTest, OnlyTheFlatModeShowsFacets) {
+    const auto face = sglMake<sglTriangleSet>();
+    face->setNumPrimitives(1);
+    face->setVertices(MakeArray(std::vector<sglVec3f>{{-1, -1, 0}, {1, -1, 0}, {0, 1, 0}}));
+    face->setNormals(SGL_PER_VERTEX,
+                     MakeArray(std::vector<sglVec3f>{{0, 0, 1}, {0.8f, 0, 0.6f}, {0, 0, 1}}));
+    face->setStatelets(0, {sglMake<sglMaterial>()});
+    AddPart(face);
+    const auto isRound = [&](std::int32_t mode) {
+        GetRenderer().ApplyRenderMode(mode);
+        const QColor left = Draw(-0.5f, -0.7f);
+        EXPECT_FALSE(IsBackground(left));
+        return left != Read(0.5f, -0.7f);
+    };
+    for (const std::int32_t mode :
+         {LIT_RENDER_SMOOTH, LIT_RENDER_TECHNICAL, LIT_RENDER_ILLUSTRATION, LIT_RENDER_CUSTOM}) {
+        EXPECT_FALSE(isRound(LIT_RENDER_FLAT));
+        EXPECT_TRUE(isRound(mode)) << mode;
     }
 }
 
