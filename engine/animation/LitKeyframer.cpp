@@ -50,6 +50,9 @@ CLitKeyframer::~CLitKeyframer() {
 }
 
 void CLitKeyframer::SetTimePos(float time, CLitObject* source, bool apply) {
+    // Files may have keys and markers anywhere; a time has to have a whole frame.
+    constexpr float LATEST = 2147483520.0f;
+    time = std::clamp(time, -LATEST, LATEST);
     if (time == m_fTime) return;
     if (apply) RestoreTouchedObjects();
     const float former = m_bPlaying ? m_fTime : -1.0f;

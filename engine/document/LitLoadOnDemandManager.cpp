@@ -29,11 +29,12 @@ public:
         m_isBusy = false;
         m_scene.StartOutlineThread();
         QGuiApplication::restoreOverrideCursor();
-        if (CLitIViewports* viewports = m_core.GetViewports()) viewports->RedrawAll(0);
+        if (m_bRedraws) m_core.RedrawAll();
         m_scene.NotifySceneUpdated(m_loaded);
     }
 
     LitActorList m_loaded;
+    bool m_bRedraws = true;
 
 private:
     CLitVornic& m_core;
@@ -108,6 +109,7 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
 
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
     Operation operation(*m_pVornic, m_bLoading);
+    operation.m_bRedraws = m_bShowLoaded;
     std::vector<CLitAssyNode*> branches;
     for (CLitKAssyGroup* group : groups) {
         if (group->HasChildren() || group->GetAbsoluteInstanceOfPath().isEmpty()) {
@@ -130,7 +132,8 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
     LitLoadGeometry(missing, completed);
     for (CLitActor* actor : completed) {
         actor->SetUpdateEnabled(true);
-        if (m_bShowLoaded && actor->IsVisible()) scene.AddActor(actor);
+        // Also for a caller that shows it afterwards: it would find nothing to change.
+        if (actor->IsVisible()) scene.AddActor(actor);
     }
     operation.m_loaded.insert(operation.m_loaded.end(), completed.begin(), completed.end());
     return !operation.m_loaded.empty();

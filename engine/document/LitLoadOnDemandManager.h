@@ -56,7 +56,7 @@ public:
 
     /// Only the groups themselves are loaded, not what their files refer to.
     bool m_bHeadOnly = false;
-    /// What is loaded is shown; whoever sets the visibility afterwards turns it off.
+    /// What is loaded is drawn at once; whoever sets the visibility afterwards turns it off.
     bool m_bShowLoaded = true;
     /// A load has put new objects in the place of others.
     bool m_bObjectsReplaced = false;

@@ -12,6 +12,7 @@
 #include "engine/storage/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/LitPropIDServer.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
@@ -80,6 +81,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
         group = LitMake<CLitKAssyGroup>(m_pVornic);
     EndClone();
     group->SetName(identity.isEmpty() ? CLitIO::NewIdString() : identity);
+    // Else the command would make one up.
     if (!known) group->SetDisplayName(CLitIO::GetFileTitle(path));
     const auto insertion = LitMake<CLitCmdChangeActors>(m_pVornic);
     if (insertion->AddActor(group.get(), parent ? parent : m_root.get()) !=
@@ -89,14 +91,19 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     insertion->Apply();
     if (!known) {
         group->SetInstance(path, path, true, false);
+        group->SetDisplayName(QString()); // for the product to give
         loader->LoadGroups({group.get()});
         if (!group->HasChildren()) {
             insertion->Undo();
             return nullptr;
         }
-        if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
-            DelayAnimation(*group, *keyframer);
+        const QString name = group->GetDisplayName();
+        if (name.isEmpty() || name.toLower() == u"root")
+            group->SetDisplayName(CLitIO::GetFileTitle(path));
+        group->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Name"));
     }
+    if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
+        DelayAnimation(*group, *keyframer);
     if (CLitIViewports* const viewports = m_pVornic->GetViewports()) viewports->RedrawAll(0);
     return group.get();
 }

@@ -111,9 +111,10 @@ void CLitSceneManager::NotifyViewsLoaded() {
     CLitViewportManager* const viewports = GetViewports(m_pVornic);
     if (!viewports) return;
     viewports->m_bThumbnailsValid = false;
-    viewports->Send(&CLitIObsViewportManager::OnViewsChanged, viewports, viewports->GetViews(),
-                    false);
-    viewports->Send(&CLitIObsViewportManager::OnViewsReordered, viewports, viewports->GetViews());
+    viewports->Send(&CLitIObsViewportManager::OnViewsChanged, viewports,
+                    std::cref(viewports->GetViews()), false);
+    viewports->Send(&CLitIObsViewportManager::OnViewsReordered, viewports,
+                    std::cref(viewports->GetViews()));
     viewports->Send(&CLitIObsViewportManager::OnConfigurationsChanged, viewports,
-                    viewports->GetViews(CLitView::LIT_LAYER));
+                    std::cref(viewports->GetViews(CLitView::LIT_LAYER)));
 }

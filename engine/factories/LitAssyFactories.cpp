@@ -34,12 +34,19 @@ private:
     CLitObjGlobalServer& m_server;
 };
 
+/// A group without a name takes that of the root of the product that it receives.
+void NameAfterProduct(CLitAssyGroup& group, const XmlElement& root) {
+    if (group.GetDisplayName().isEmpty())
+        group.SetDisplayName(root.child("Neutral").child("Actor.Name").attribute("Value"));
+}
+
 class CLitAssyRootFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
                 CLitLoadContext& context) override {
         CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
         if (context.m_pParentGroup) {
+            if (context.m_bLoadGeometry) NameAfterProduct(*context.m_pParentGroup, element);
             LoadChildren(element, context.m_pParentGroup, created, attach, context);
             return true;
         }

@@ -94,6 +94,24 @@ TEST_F(EditedSampleTest, products_are_inserted_from_files) {
     EXPECT_FALSE(product->HasUnloadedContent());
 }
 
+TEST_F(EditedSampleTest, an_inserted_product_is_named_after_its_root_or_its_file) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("pump.vrk");
+    for (const auto& [root, name] :
+         {std::pair("Root", "pump"), std::pair("Fuel pump", "Fuel pump")}) {
+        const LitRef<CLitVornic> product = MakeDocument();
+        CLitKAssyRoot& top = *product->GetSceneManager()->GetAssyRoot();
+        top.SetDisplayName(root);
+        top.AddNeutralProperty(IdOf(u"Actor.Name"));
+        AddPart(*product, top, "P", "Part", 0);
+        ASSERT_TRUE(product->GetIOManager()->SaveByExtension(QString(), path, QString()));
+        const CLitKAssyGroup* const group =
+            m_core->GetSceneManager()->InsertProduct(path, nullptr, QString(), true);
+        ASSERT_TRUE(group);
+        EXPECT_EQ(group->GetDisplayName().toStdString(), name);
+    }
+}
+
 TEST_F(EditedSampleTest, the_animation_of_an_inserted_product_begins_at_the_present_time) {
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
     const auto placesOf = [this](CLitAssyGroup& product) {

@@ -103,19 +103,14 @@ TEST_F(LitKeyframerTest, finds_markers) {
     const struct {
         float time;
         const char *reference, *label;
-    } cases[] = {{20.7f, "next", "B"},
-                 {20.7f, "ref:next", "B"},
-                 {20.7f, "Ref:next", "B"},
-                 {20.7f, "previous", "A"},
-                 {20.7f, "NEXT", nullptr},
-                 {5, "previous", "B"},
-                 {35, "next", "A"},
-                 {10.5f, "previous", "B"},
-                 {0, "first", "A"},
-                 {0, "last", "B"},
-                 {0, "A", "A"},
-                 {0, "ref:A", nullptr},
-                 {0, "old", nullptr}};
+    } cases[] = {{20.7f, "next", "B"},     {20.7f, "ref:next", "B"},
+                 {20.7f, "Ref:next", "B"}, {20.7f, "previous", "A"},
+                 {20.7f, "NEXT", nullptr}, {5, "previous", "B"},
+                 {35, "next", "A"},        {3e9f, "previous", "B"},
+                 {3e9f, "next", "A"},      {-3e9f, "previous", "B"},
+                 {10.5f, "previous", "B"}, {0, "first", "A"},
+                 {0, "last", "B"},         {0, "A", "A"},
+                 {0, "ref:A", nullptr},    {0, "old", nullptr}};
     for (const auto& [time, reference, label] : cases) {
         SetTime(time);
         const CLitMarker* const marker = m_keyframer->FindMarkerByReference(reference);

@@ -390,6 +390,18 @@ TEST_F(LitCmdLoadOnDemandTest, UndoUnloadsWhatWasNotThere) {
     EXPECT_FALSE(LitMake<CLitCmdLoadOnDemand>(nullptr)->Apply());
 }
 
+TEST_F(LitCmdLoadOnDemandTest, AViewPutsUnloadedPartsBackIntoTheScene) {
+    const auto part = MakeNamed("P", &GetRoot());
+    GetLoader().UnloadGroups({part.get()}, false);
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    view->AddToState(LIT_MODE_SHOWN, part.get());
+    const auto load = LitMake<CLitCmdLoadOnDemand>(&GetLoader());
+    load->SetView(view);
+    EXPECT_TRUE(load->Apply());
+    EXPECT_TRUE(part->GetGeode());
+    EXPECT_TRUE(GetScene().IsRegistered(part.get()));
+}
+
 TEST_F(LitCmdLoadOnDemandTest, AViewBringsWhatItShows) {
     const auto shown = MakeGroup("A"), other = MakeGroup("B");
     for (const auto& group : {shown, other})
