@@ -1,5 +1,14 @@
 #include "engine/document/LitKUnitManager.h"
 
 #include "engine/document/LitManagerRegistrar.h"
+#include "engine/settings/LitVornicPreferences.h"
 
 static const LitManagerRegistrar<CLitKUnitManager, CLitIObsUnit> s_registrar;
+
+CLitKUnitManager::CLitKUnitManager() {
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    SetLengthUnit(defaults.GetLengthUnit());
+    SetAngleUnit(defaults.GetAngleUnit());
+    SetAreaUnit(defaults.GetAreaUnit());
+    SetVolumeUnit(defaults.GetVolumeUnit());
+}

@@ -4,4 +4,8 @@
 #include "Fennix/LitUnitManager.h"
 
 /// The units of a document core.
-class CLitKUnitManager : public CLitUnitManager, public CLitVornicHandler {};
+class CLitKUnitManager : public CLitUnitManager, public CLitVornicHandler {
+public:
+    /// With those of new documents.
+    CLitKUnitManager();
+};

@@ -147,6 +147,18 @@ TEST(LitVornicTest, PreferencesReachOpenDocuments) {
     preferences.SetMaxUndo(former);
 }
 
+TEST(LitVornicTest, NewDocumentsHaveTheUnitsThatTheUserPrefers) {
+    CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    const CLitUnit former = defaults.GetLengthUnit();
+    const CLitUnit preferred(CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_CENTIMETER, 4, '.',
+                             CLitUnit::LIT_UNIT_SHORT_NAME, 1);
+    defaults.SetLengthUnit(preferred);
+    const auto core = LitMake<CLitVornic>();
+    defaults.SetLengthUnit(former);
+    EXPECT_EQ(core->GetUnitManager()->GetLengthUnit().FormatValue(25, true),
+              preferred.FormatValue(25, true));
+}
+
 TEST(LitVornicTest, DocumentsOfOursHaveOptionsOfTheirOwn) {
     const auto core = LitMake<CLitVornic>();
     CLitProjectPropSet& defaults = CLitVornicPreferences::GetInstance();
