@@ -215,7 +215,11 @@ public:
     void ZoomToRectSmooth(const QPoint& corner1, const QPoint& corner2);
     /// @}
 
-    /// The same for any camera, at once
+    /// To the other kind of projection, at once. The first time the whole scene is shown; after
+    /// that, what lies at the target stays as large as it is.
+    void SwitchProjection();
+
+    /// Fitting any camera, at once
     /// @{
     void FitClipPlanes(CLitCamera& camera);
     void ZoomAll(CLitCamera& camera, bool defaultFieldOfView = true, bool fitPlanes = true);

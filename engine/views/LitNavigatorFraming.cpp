@@ -9,6 +9,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitNavigator.h"
+#include "Fennix/LitProp.h"
 
 #include <QApplication>
 #include <QScopedValueRollback>
@@ -390,6 +391,35 @@ void CLitNavigator::ZoomAllNoAbort() {
     if (m_bZoomLocked) return;
     const QScopedValueRollback<bool> keeping(m_bKeepGliding, true);
     ZoomAllSmooth();
+}
+
+void CLitNavigator::SwitchProjection() {
+    if (!m_camera || !m_pViewport) return;
+    UpdateTargetDistance();
+    const View former = GetView();
+    const double distance = m_camera->GetTargetDistance();
+    const auto projection = LitMake<CLitProp<bool>>(u"Navigator.Camera.Proj.Persp");
+    projection->SetValue(!former.m_bPerspective);
+    SetPerspective(projection.get());
+    if (IsPerspective() == former.m_bPerspective) return;
+    if (former.m_bPerspective) {
+        if (former.m_dOrthoSize > 0 && distance > 0)
+            m_camera->SetOrthoSize(2 * distance * std::tan(former.m_dFieldOfView / 2));
+        return;
+    }
+    if (!(former.m_dFieldOfView > 0)) return;
+    // As far away as the lens needs it; if that is within the model, outside with a longer lens.
+    const double half = former.m_dOrthoSize / 2;
+    const CLitBBox box = GetSceneBox(*m_camera);
+    const double outside = box.isEmpty() ? 0 : distance + box.max.z;
+    const double away = std::max(half / std::tan(former.m_dFieldOfView / 2), outside);
+    CLitFrame frame = m_camera->GetFrame();
+    frame.Translate(frame.GetZAxis() * float(away - distance));
+    m_camera->SetFrame(frame);
+    m_camera->SetTargetDistance(float(away));
+    SetFieldOfView(*m_camera, 2 * std::atan(half / away));
+    m_bBoxesValid = false;
+    UpdateClipPlanes();
 }
 
 // Directions

@@ -224,8 +224,7 @@ void CLitUICommands::TogglePerspective() {
     {
         // The first change also fits the scene.
         const CLitNavigator::Move move(*navigator);
-        const LitRef<CLitProperty> projection = MakeValue(*navigator, PERSPECTIVE, !perspective);
-        navigator->SetPerspective(dynamic_cast<CLitProp<bool>*>(projection.get()));
+        navigator->SwitchProjection();
     }
     m_pViewport->Redraw();
 }

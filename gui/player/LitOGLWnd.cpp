@@ -11,6 +11,7 @@
 #include "Fennix/LitAppInfo.h"
 #include "gui/player/LitPWFrameWnd.h"
 
+#include <QApplication>
 #include <QDropEvent>
 #include <QFocusEvent>
 #include <QMimeData>
@@ -236,6 +237,15 @@ bool CLitOGLWnd::OnKeyElsewhere(const QObject* receiver, const QKeyEvent& event)
         m_viewport->OnKeyDown(event.key());
     else if (!event.isAutoRepeat())
         m_viewport->OnKeyUp(event.key());
+    return true;
+}
+
+bool CLitOGLWnd::OnUnclaimedKey(QKeyEvent& event) {
+    const QWidget* const focus = QApplication::focusWidget();
+    if (!m_pSurface || (focus && focus != m_pContainer) || event.key() == Qt::Key_Alt ||
+        event.key() == Qt::Key_Tab)
+        return false;
+    static_cast<QObject*>(m_pSurface)->event(&event);
     return true;
 }
 

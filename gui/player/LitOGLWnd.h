@@ -40,6 +40,9 @@ public:
     /// Takes a key that went to another window while the pointer is over the view; false when it
     /// isn't.
     bool OnKeyElsewhere(const QObject* receiver, const QKeyEvent& event);
+    /// A click on a menu or a bar takes the keys from the view and gives them to nobody: they are
+    /// still the view's. False for those that the frame needs, too.
+    bool OnUnclaimedKey(QKeyEvent& event);
     /// Escape leaves what the mouse does in the view, wherever the focus is.
     void OnEscapeElsewhere(const QObject* receiver);
     /// A command for each view that people may choose; false when there is none.

@@ -17,6 +17,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QKeyEvent>
+#include <QWindow>
 
 // The way of commands, and those of the frame itself.
 
@@ -169,14 +170,15 @@ bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
     if ((!pressed && event->type() != QEvent::KeyRelease) || !object->isWindowType() ||
         QApplication::activeModalWidget() || QApplication::activePopupWidget())
         return CLitFrameWnd::eventFilter(object, event);
-    const auto* const key = static_cast<QKeyEvent*>(event);
+    auto* const key = static_cast<QKeyEvent*>(event);
     // The 3D view has a use for this key wherever the focus is.
     if (key->key() == Qt::Key_Tab && m_pView && m_pView->OnKeyElsewhere(object, *key)) return true;
     if (pressed && key->key() == Qt::Key_Escape && m_bFullScreen && !IsBusy()) {
         GetCommands().Run(COMMAND_FULL_SCREEN);
         return true;
     }
-    if (key->key() == Qt::Key_Escape) m_pView->OnEscapeElsewhere(object);
+    if (m_pView && object == windowHandle() && m_pView->OnUnclaimedKey(*key)) return true;
+    if (m_pView && pressed && key->key() == Qt::Key_Escape) m_pView->OnEscapeElsewhere(object);
     return CLitFrameWnd::eventFilter(object, event);
 }
 

@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -300,9 +301,23 @@ TEST_F(PlayerTest, the_key_that_plays_also_stops) {
     EXPECT_FALSE(keyframer.IsRunning() || keyframer.IsAutoPlayArmed());
 }
 
+TEST_F(PlayerTest, the_view_keeps_its_keys_when_a_menu_is_used) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    ASSERT_TRUE(sendInput(*GetFrame().menuBar(), {"at 10,10", "click 1"}));
+    ASSERT_TRUE(waitFor([] { return QApplication::activePopupWidget(); }));
+    ASSERT_TRUE(sendInput(*GetFrame().menuBar(), {"sleep 0.5", "click 1"}));
+    ASSERT_TRUE(waitFor([] { return !QApplication::activePopupWidget(); }));
+    ASSERT_TRUE(sendInput(GetFrame(), {"key ctrl+Right"}));
+    EXPECT_TRUE(waitFor([&] { return GetCore().GetCommandManager()->CanUndo(); }));
+}
+
 TEST_F(PlayerTest, escape_leaves_a_mode_of_the_mouse_wherever_the_focus_is) {
     constexpr int PAN = 53543;
-    Start({Sample()});
+    Start();
+    ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"})); // there is no view yet
+    runEvents();
+    GetFrame().OpenDocument(Sample(), false);
     ASSERT_TRUE(WaitForDocument());
     ASSERT_TRUE(GetFrame().GetCommands().Run(PAN));
     GetFrame().setFocus();

@@ -2,7 +2,6 @@
 #include "engine/commands/LitCommandManager.h"
 #include "engine/geometry/LitAxis.h"
 #include "engine/settings/LitPreferences.h"
-#include "Fennix/LitProp.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QProcess>
@@ -119,9 +118,7 @@ TEST_F(LitNavigatorTest, UndoTakesBackWhatIsStillUnderWay) {
         },
         [&] {
             const CLitNavigator::Move move(GetNavigator());
-            const auto parallel = LitMake<CLitProp<bool>>(u"Navigator.Camera.Proj.Persp");
-            parallel->SetValue(!GetNavigator().IsPerspective());
-            GetNavigator().SetPerspective(parallel.get());
+            GetNavigator().SwitchProjection();
         }};
     for (const auto& first : moves)
         for (const auto& second : moves) {
@@ -206,6 +203,19 @@ TEST_F(LitNavigatorTest, TheWheelNeverLosesTheModel) {
             EXPECT_LT(GetMiss(pointed, 170, 20), 0.05) << perspective << delta;
             GetNavigator().EndInteraction();
         }
+}
+
+TEST_F(LitNavigatorTest, AnotherProjectionShowsTheSame) {
+    GetCamera().SetPerspectiveMode(true);
+    GetNavigator().SwitchProjection();
+    for (const int delta : {-600, 240, 1200, -240}) {
+        m_viewport->OnMouseWheel(Mouse(110, 45), delta);
+        GetNavigator().EndInteraction();
+        const sglVec3f corner = PointAt(0, 0, 1);
+        const double size = corner.distance(PointAt(0, HEIGHT, 1));
+        GetNavigator().SwitchProjection();
+        EXPECT_LT(GetMiss(corner, 0, 0), size / 100) << delta;
+    }
 }
 
 TEST_F(LitNavigatorTest, EachModeHasItsCursor) {
