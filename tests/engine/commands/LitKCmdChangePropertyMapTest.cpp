@@ -1,8 +1,8 @@
 #include "engine/commands/LitKCmdChangePropertyMap.h"
 
 #include "../animation/Gauge.h"
-#include "../document/NoViewports.h"
 #include "engine/document/LitVornic.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "platform/Xml.h"
 
@@ -13,13 +13,11 @@
 namespace {
 
 /// Notes what the gauge shows in each frame.
-struct Viewports : NoViewports {
-    CLitViewportPropSet* GetSettings() override { return &*m_settings; }
+struct Viewports : CLitViewportManager {
     bool CanDrawCurrent() const override { return m_bDraws; }
     void DrawCurrent() override { m_frames.push_back(m_gauge->m_fLevel); }
     void RedrawAll(int) override { ++m_nRedrawn; }
 
-    LitValue<CLitViewportPropSet> m_settings;
     LitRef<Gauge> m_gauge = LitMake<Gauge>();
     bool m_bDraws = true;
     std::vector<float> m_frames;
@@ -31,10 +29,7 @@ struct Viewports : NoViewports {
 TEST(LitKCmdChangePropertyMapTest, ChangesSmoothlyWhereAViewportShowsIt) {
     const auto core = LitMake<CLitVornic>();
     const auto viewports = LitMake<Viewports>();
-    // Only the interface counts; the manager's own class isn't known here.
-    const LitForwardRef<NoViewports> manager(viewports);
-    core->SetManager<CLitViewportManager>(
-        reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
+    core->SetManager<CLitViewportManager>(viewports);
 
     const auto command = LitMake<CLitKCmdChangePropertyMap>(core.get());
     command->GetMap().SetProperty(viewports->m_gauge.get(), Gauge::MakeLevel(8));
@@ -43,7 +38,7 @@ TEST(LitKCmdChangePropertyMapTest, ChangesSmoothlyWhereAViewportShowsIt) {
     const auto apply = [&](std::uint32_t time, bool draws) {
         viewports->m_gauge->m_fLevel = 4;
         viewports->m_frames.clear();
-        viewports->m_settings->SetCameraSmoothTime(time);
+        viewports->SetCameraSmoothTime(time);
         viewports->m_bDraws = draws;
         EXPECT_TRUE(command->Apply());
         EXPECT_EQ(viewports->m_gauge->m_fLevel, 8);

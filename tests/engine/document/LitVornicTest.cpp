@@ -9,9 +9,10 @@
 #include "engine/document/LitSceneManager.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/settings/LitVornicPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/LitErrorManager.h"
 #include "platform/Xml.h"
-#include "tests/engine/document/NoViewports.h"
 
 #include <gtest/gtest.h>
 
@@ -69,7 +70,7 @@ TEST(LitVornicTest, EachManagerWritesOneSection) {
     EXPECT_EQ(sections, 1);
 }
 
-struct Views : NoViewports {
+struct Views : CLitViewportManager {
     LitForwardRef<CLitView> CaptureView() override {
         m_log += "capture ";
         return nullptr;
@@ -100,11 +101,8 @@ TEST(LitVornicTest, ViewModeRestsTheAnimation) {
     EXPECT_EQ(watch.m_log, "");
 
     const auto views = LitMake<Views>();
-    // Only the interface counts: the manager's own class isn't known here.
-    const LitForwardRef<Views> manager(views);
-    core->SetManager<CLitViewportManager>(
-        reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
-    views->m_pCurrent = reinterpret_cast<CLitViewport*>(views.get());
+    core->SetManager<CLitViewportManager>(views);
+    ASSERT_TRUE(views->AddViewport(LitMake<CLitViewport>().get()));
 
     core->SetMode(LitVornicMode::LIT_VIEW_MODE);
     EXPECT_EQ(views->m_log, "capture ");
@@ -117,7 +115,6 @@ TEST(LitVornicTest, ViewModeRestsTheAnimation) {
     EXPECT_FALSE(keyframer.IsKeepingPosition());
     EXPECT_EQ(keyframer.GetTime(), 12);
     core->RemoveObserver(&watch);
-    views->m_pCurrent = nullptr;
 }
 
 TEST(LitVornicTest, CommandsAreMadeByTheNamesThatTheyWrite) {

@@ -1,15 +1,15 @@
-#include "../document/NoViewports.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/LitVornic.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/settings/LitVideoCameraManager.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
 /// Notes with which settings it was drawn.
-struct Screen : NoViewports {
+struct Screen : CLitViewportManager {
     void RedrawCurrent(int mode) override {
         m_nMode = mode;
         m_nPasses = CLitPreferences::GetInstance().GetAntiAliasingNbPass();
@@ -22,10 +22,7 @@ struct Screen : NoViewports {
 TEST(LitVideoCameraTest, pictures_of_a_video_are_drawn_as_its_profile_says) {
     const LitRef<CLitVornic> core = LitMake<CLitVornic>();
     const LitRef<Screen> screen = LitMake<Screen>();
-    // Only the interface counts; the manager's own class isn't known here.
-    const LitForwardRef<Screen> manager(screen);
-    core->SetManager<CLitViewportManager>(
-        reinterpret_cast<const LitForwardRef<CLitViewportManager>&>(manager));
+    core->SetManager<CLitViewportManager>(screen);
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     preferences.SetAntiAliasingNbPass(3);
     CLitKKeyframer* const keyframer = core->GetKeyframer();
