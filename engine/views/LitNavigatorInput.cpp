@@ -327,6 +327,8 @@ void CLitNavigator::FinishMove() {
     const std::optional<View> start = std::exchange(m_start, {});
     if (!m_pViewport || !m_camera) return;
     m_pViewport->KillTimer(TIMER_STEPS);
+    // A spin that a key starts later goes on with an ordinary turn only.
+    if (m_step.m_nMode != LIT_NAVIGATION_ROTATE) m_step = {};
     UpdateTargetDistance();
     if (start) Record(*start);
     m_pViewport->Redraw();
