@@ -31,6 +31,13 @@
 #include "sgl/sglTransform.h"
 #include "sgl/sglView.h"
 
+namespace {
+
+/// Of the Points mode, in pixels: smaller ones fade away when edges are smoothed.
+constexpr float POINT_SIZE = 2;
+
+} // namespace
+
 CLitRenderer::CLitRenderer() : m_frameMatrices(LitMake<CLitMatRender>()) {
     const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     m_background.m_color = defaults.GetViewportBkColor();
@@ -130,7 +137,8 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
                                                                                        : 0.0f,
         .m_bHighlight = m_switches.m_bHighlight,
         .m_bLighting = m_bLighting && !IsUnlitMode(mode),
-        .m_fPointSize = m_nPolygonStyle == sglPolyStyle::ePOINT ? GetPixelRatio() : 1.0f,
+        .m_fPointSize =
+            m_nPolygonStyle == sglPolyStyle::ePOINT ? POINT_SIZE * GetPixelRatio() : 1.0f,
     };
     if (m_viewStatelets.empty() || look != m_viewLook) {
         m_viewLook = look;
