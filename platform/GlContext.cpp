@@ -245,6 +245,12 @@ void GlContext::swapBuffers() {
     if (m_impl->window && m_impl->window->isExposed()) m_impl->native.swapBuffers(m_impl->window);
 }
 
+void GlContext::forgetWindowSize() {
+    // Elsewhere a swap would show a hidden window.
+    if (m_impl->window && QGuiApplication::platformName() == QLatin1String("xcb"))
+        m_impl->native.swapBuffers(m_impl->window);
+}
+
 int GlContext::id() const { return m_impl->id; }
 
 int GlContext::group() const { return *m_impl->group; }

@@ -51,6 +51,9 @@ public:
     static void pop();
     /// Shows what was drawn on the window; nothing for a context without one.
     void swapBuffers();
+    /// A software driver looks at the size of its window only when it is first used after a swap.
+    /// This makes it look again; a window that can be seen shows its last picture once more.
+    void forgetWindowSize();
 
     /// Distinguishes contexts; never used again, never 0.
     int id() const;

@@ -193,10 +193,21 @@ bool CLitRC::MakeCurrent() {
     if (!m_context || !m_context->push()) return false;
     sgl::s_display_lists_enabled =
         CLitPreferences::GetInstance().GetHardwareSupportOGLDisplayLists();
+    if (m_nCurrent++ == 0 && DrawsWindowBySoftware()) {
+        const QSize known = std::exchange(m_driverSize, m_pWindow->size());
+        if (known.isValid() && known != m_driverSize) m_context->forgetWindowSize();
+    }
     return true;
 }
 
-void CLitRC::RestoreCurrent() { platform::GlContext::pop(); }
+void CLitRC::RestoreCurrent() {
+    // A hidden window gets its size when it is shown, and has no picture yet to show once more.
+    if (--m_nCurrent == 0 && DrawsWindowBySoftware() && !m_pWindow->isExposed()) {
+        m_context->forgetWindowSize();
+        m_driverSize = {};
+    }
+    platform::GlContext::pop();
+}
 
 bool CLitRC::IsCurrent() const {
     return m_context && platform::GlContext::current() == m_context.get();
@@ -258,7 +269,9 @@ float CLitRC::ReadDepthAt(int x, int y) {
 }
 
 void CLitRC::SwapBuffers() {
-    if (m_context && IsWindowTarget()) m_context->swapBuffers();
+    if (!m_context || !IsWindowTarget()) return;
+    m_context->swapBuffers();
+    m_driverSize = {};
 }
 
 void CLitRC::SaveImage() {

@@ -157,6 +157,7 @@ private:
         bool m_bMultisample;
     };
 
+    bool DrawsWindowBySoftware() const { return m_pWindow && !m_bHardwareAccelerated; }
     void LogPixelFormat() const;
     void SetUpFrameBuffers();
     /// Draws go to the top of the stack again.
@@ -169,6 +170,10 @@ private:
     int m_nMaxFrameBufferSize = 0;
     int m_nMaxSamples = 0;
     QSize m_size{0, 0};
+    /// What a software driver takes for the window's size; invalid while it is about to look.
+    QSize m_driverSize;
+    /// MakeCurrents that aren't restored yet.
+    int m_nCurrent = 0;
     std::array<std::unique_ptr<CLitGLFrameBuffer>, 8> m_frameBuffers;
     std::vector<Bound> m_stack;
     std::unique_ptr<CLitShaderManager> m_shaderManager;
