@@ -11,7 +11,9 @@
 #include <QImageReader>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
+#include <QPauseAnimation>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QSurfaceFormat>
 #include <QThreadPool>
 #include <QWindow>
@@ -66,6 +68,9 @@ void loadToolkitParts() {
     QAccessible::isActive();
     QImageReader::supportedImageFormats();
     const QIcon startsIconEngines(QStringLiteral(":/none.png"));
+    // What these keep for each thread is registered with the loader of libraries.
+    QPauseAnimation(1).start();
+    QRegularExpression(QStringLiteral(".")).match(QString()).hasMatch();
     // Large pictures are painted by the pool, which keeps its threads for a while.
     QThreadPool& pool = *QThreadPool::globalInstance();
     for (int i = 0; i < pool.maxThreadCount(); ++i)

@@ -30,7 +30,10 @@ namespace {
 
 constexpr int compressionLevel = 9;
 /// A new member begins when the records of the last one have grown to about this.
-constexpr std::size_t memberSize = 1 << 20;
+constexpr std::size_t maxMemberSize = 1 << 20;
+/// Small files have smaller ones, so that they too are inflated by several processors.
+constexpr std::size_t minMemberSize = 1 << 17;
+constexpr std::size_t fewMembers = 16;
 
 const CLitUserData* getUserData(const sglNode& node) {
     return dynamic_cast<const CLitUserData*>(node.getUserData());
@@ -323,6 +326,11 @@ private:
     /// Each task makes a member of the file; they are written in their order.
     bool WriteGeodes(LitWorkers& workers) {
         const std::vector<LitGeodeSource>& geodes = m_content.GetGeodes();
+        std::size_t estimate = 0;
+        for (const auto& geode : geodes)
+            if ((estimate += EstimateGeodeRecord(geode)) > fewMembers * maxMemberSize) break;
+        const std::size_t memberSize =
+            std::clamp(estimate / fewMembers, minMemberSize, maxMemberSize);
         std::deque<std::future<std::vector<std::uint8_t>>> members;
         std::size_t next = 0, written = 0, total = 0;
         while (next < geodes.size() || !members.empty()) {

@@ -4,6 +4,8 @@
 #include "platform/GlContext.h"
 #include "sgl/sgl.h"
 
+#include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QWindow>
 
 namespace {
@@ -103,6 +105,26 @@ TEST(LitRCWindowTest, ShowsPicturesInItsWindow) {
     EXPECT_EQ((std::array<std::uint8_t, 3>{0, 255, 0}), pixel);
     rc->SwapBuffers();
     EXPECT_EQ(GLenum(GL_NO_ERROR), glGetError());
+}
+
+TEST(LitRCWindowTest, FillsItsWindowAtOnceWhenThatHasGrown) {
+    QWindow window;
+    window.resize(60, 40);
+    const LitRef<CLitRC> rc = LitMake<CLitRC>(&window);
+    // First while it is hidden, then after work that showed nothing.
+    for (const QSize size : {QSize(200, 100), QSize(300, 200)}) {
+        window.resize(size);
+        window.show();
+        const QDeadlineTimer settled(300);
+        while (!settled.hasExpired() || !window.isExposed())
+            QCoreApplication::processEvents();
+        const LitCurrentRC current(rc.get());
+        glClearColor(0, 1, 0, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
+        std::uint8_t green = 0;
+        glReadPixels(size.width() - 1, size.height() - 1, 1, 1, GL_GREEN, GL_UNSIGNED_BYTE, &green);
+        EXPECT_EQ(255, green) << size.width();
+    }
 }
 
 TEST(LitRCWindowTest, DrawsInTheWindowWithoutFrameBuffers) {
