@@ -126,11 +126,22 @@ struct GlContext::Impl {
     QOpenGLContext native;
     QWindow* window = nullptr;
     std::unique_ptr<QOffscreenSurface> offscreen;
+    // Has the context, on the off-screen surface, until it is joined.
+    std::unique_ptr<QThread> aside;
     int id = 0;
     // One count a context of the group.
     std::shared_ptr<const int> group;
 
     QSurface* surface() const { return window ? static_cast<QSurface*>(window) : offscreen.get(); }
+
+    bool makeOffscreen() {
+        if (!offscreen) {
+            offscreen = std::make_unique<QOffscreenSurface>();
+            offscreen->setFormat(native.format());
+            offscreen->create();
+        }
+        return offscreen->isValid();
+    }
 };
 
 GlContext::GlContext(std::unique_ptr<Impl> impl) : m_impl(std::move(impl)) {}
@@ -184,11 +195,8 @@ std::unique_ptr<GlContext> GlContext::make(QWindow* window, const GlFormat& form
         window->setFormat(wanted);
         window->create();
         impl->window = window;
-    } else {
-        impl->offscreen = std::make_unique<QOffscreenSurface>();
-        impl->offscreen->setFormat(impl->native.format());
-        impl->offscreen->create();
-        if (!impl->offscreen->isValid()) return nullptr;
+    } else if (!impl->makeOffscreen()) {
+        return nullptr;
     }
     impl->id = nextNumber();
     // A driver may refuse to share; the context is then alone in its group.
@@ -204,9 +212,7 @@ GlContext::~GlContext() {
     // deleted.
     if (m_impl->window && !m_impl->window->handle()) {
         m_impl->window = nullptr;
-        m_impl->offscreen = std::make_unique<QOffscreenSurface>();
-        m_impl->offscreen->setFormat(m_impl->native.format());
-        m_impl->offscreen->create();
+        m_impl->makeOffscreen();
     }
     if (push()) {
         tell(false, id());
@@ -221,7 +227,22 @@ GlContext::~GlContext() {
     }
 }
 
+void GlContext::workAside(std::function<void()> work) {
+    if (m_impl->aside || !m_impl->makeOffscreen()) return;
+    m_impl->aside.reset(QThread::create(
+        [impl = m_impl.get(), home = QThread::currentThread(), work = std::move(work)] {
+            if (impl->native.makeCurrent(impl->offscreen.get())) {
+                work();
+                impl->native.doneCurrent();
+            }
+            impl->native.moveToThread(home);
+        }));
+    m_impl->native.moveToThread(m_impl->aside.get());
+    m_impl->aside->start();
+}
+
 bool GlContext::push() {
+    if (const auto aside = std::move(m_impl->aside)) aside->wait();
     QOpenGLContext* native = QOpenGLContext::currentContext();
     const Saved saved{currentContext(), native, native ? native->surface() : nullptr};
     if (native != &m_impl->native && !m_impl->native.makeCurrent(m_impl->surface())) {

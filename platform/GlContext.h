@@ -49,6 +49,9 @@ public:
     /// (a window without a native surface).
     bool push();
     static void pop();
+    /// Runs `work` on a thread of its own, with this context current on a surface that nobody sees.
+    /// The next `push` waits for it. Not while the context is pushed.
+    void workAside(std::function<void()> work);
     /// Shows what was drawn on the window; nothing for a context without one.
     void swapBuffers();
     /// A software driver looks at the size of its window only when it is first used after a swap.

@@ -1,6 +1,7 @@
 #include "engine/render/LitRC.h"
 
 #include "engine/render/LitBufferColor.h"
+#include "engine/render/LitDriverWarmUp.h"
 #include "engine/render/LitGLFrameBuffer.h"
 #include "engine/render/LitShaderManager.h"
 #include "engine/settings/LitPreferences.h"
@@ -207,6 +208,11 @@ void CLitRC::RestoreCurrent() {
         m_driverSize = {};
     }
     platform::GlContext::pop();
+}
+
+void CLitRC::WarmUp() {
+    if (!m_nCurrent && DrawsWindowBySoftware() && UsesFrameBuffers())
+        m_context->workAside(LitWarmUpDriver);
 }
 
 bool CLitRC::IsCurrent() const {

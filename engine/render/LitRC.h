@@ -84,6 +84,10 @@ public:
     void RestoreCurrent();
     bool IsCurrent() const;
 
+    /// For a new context that won't be used for a moment: gets the driver ready for the first
+    /// picture meanwhile, where that saves time.
+    void WarmUp();
+
     /// Of the window, in device pixels; 0 by 0 at first.
     /// @{
     QSize GetSize() const { return m_size; }

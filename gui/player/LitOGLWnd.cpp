@@ -209,6 +209,8 @@ bool CLitOGLWnd::Create() {
     if (const LitCurrentRC current(context); current && core->GetSceneManager())
         core->GetSceneManager()->LogOpenGLInfo();
     if (core->GetViewportManager()) core->GetViewportManager()->AddViewport(m_viewport.get());
+    // While the document is read.
+    context->WarmUp();
     // The keyframer leaves them alone: animations move the document's camera.
     m_viewport->GetNavigator()->SetAnimated(false);
     if (m_viewport->GetDigger()) m_viewport->GetDiggerAsInspector()->SetAnimated(false);
