@@ -8,6 +8,7 @@
 #include "engine/storage/LitDocumentVersion.h"
 #include "engine/storage/LitFileErrors.h"
 #include "engine/storage/LitFileKinds.h"
+#include "engine/storage/LitFileProgress.h"
 #include "engine/storage/LitIO.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/storage/LitSaveContext.h"
@@ -132,6 +133,8 @@ bool CLitSceneManager::SaveGeometryFile(const QString& documentPath, const QStri
         place->addChild(actor->GetGeode());
         tree->addChild(place.get());
     }
+    LitFileProgress progress(*m_pVornic, LitFileProgress::LIT_WRITING_GEOMETRY);
+    writer.m_progress = [&progress](double share) { progress.Set(share); };
     return writer.Save(documentPath, path, tree.get());
 }
 

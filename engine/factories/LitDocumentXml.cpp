@@ -6,6 +6,7 @@
 #include "engine/scene/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/LitDocumentVersion.h"
+#include "engine/storage/LitFileProgress.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/storage/LitLoadContext.h"
 #include "engine/storage/LitSaveContext.h"
@@ -16,7 +17,6 @@
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
-#include <QElapsedTimer>
 #include <QScopedValueRollback>
 #include <QScopeGuard>
 #include <QWidget>
@@ -34,13 +34,14 @@ constexpr const char* VIEWS_ROOT = "ViewsVRK";
 /// What a section needs stands before it: user properties before the objects that have them, paper
 /// size and units before the objects that are measured in them, objects before the views that list
 /// them.
-int GetRank(const QString& type) {
+int GetRank(const XmlElement& section) {
+    const QString type = XmlGetAttribute(section, "Type");
     if (type == u"PropertyDefinitions") return 0;
     if (type == u"CLitIOManager") return 1;
     if (type == u"CLitUnitManager") return 2;
     if (type == u"CLitServerModifiable") return 4;
     if (type == u"CLitKKeyframer" || type == u"CLitKeyframer") return 5;
-    if (type == u"CLitList") return 6;
+    if (type == u"CLitList") return section.firstChild().rawName().ends_with("View") ? 6 : 7;
     return 3;
 }
 
@@ -72,59 +73,13 @@ int CountObjects(const XmlElement& element, int depth = 0) {
     return count;
 }
 
-/// Shows how many objects of a document are there, once reading it has taken a moment. Nothing else
-/// happens meanwhile: nobody may touch a document that is half read.
-class ReadingProgress {
-public:
-    ReadingProgress(const CLitVornic& core, const XmlElement& root, CLitLoadContext& context)
-        : m_context(context), m_bar(s_bOpen ? nullptr : core.GetProgressBar()) {
-        if (!m_bar) return;
-        s_bOpen = true;
-        m_nObjects = CountObjects(root);
-        m_timer.start();
-        m_context.m_advance = [this] { Advance(); };
-    }
-    ~ReadingProgress() {
-        if (!m_bar) return;
-        s_bOpen = false;
-        m_context.m_advance = nullptr;
-        if (!m_bShown) return;
-        m_bar->PopStep();
-        m_bar->SetHandlesEvents(true);
-    }
-    ReadingProgress(const ReadingProgress&) = delete;
-    ReadingProgress& operator=(const ReadingProgress&) = delete;
-
-private:
-    void Advance() {
-        constexpr int momentMs = 50, textLoading = 11106;
-        ++m_nDone;
-        if (m_timer.elapsed() < momentMs) return;
-        m_timer.start();
-        if (!std::exchange(m_bShown, true)) {
-            m_bar->SetHandlesEvents(false);
-            m_bar->BeginStep(m_nObjects, platform::text(textLoading).trimmed());
-        }
-        m_bar->SetPos(m_nDone, true);
-    }
-
-    /// A document within another is one object of that.
-    static inline bool s_bOpen = false;
-    CLitLoadContext& m_context;
-    const LitRef<CLitProgressBar> m_bar;
-    QElapsedTimer m_timer;
-    int m_nObjects = 0;
-    int m_nDone = 0;
-    bool m_bShown = false;
-};
-
 } // namespace
 
 void CLitKObjGlobalServer::LoadSections(const XmlElement& root, LitCreatedObjects& created,
                                         CLitLoadContext& context) {
     std::vector<std::pair<int, XmlElement>> sections;
     for (const XmlElement& section : XmlSelectNodes(root, "Server"))
-        sections.emplace_back(GetRank(XmlGetAttribute(section, "Type")), section);
+        sections.emplace_back(GetRank(section), section);
     std::ranges::stable_sort(sections, {}, [](const auto& section) { return section.first; });
     for (const auto& [rank, section] : sections)
         CreateObject(section, created, true, context);
@@ -155,8 +110,12 @@ bool CLitKObjGlobalServer::Load(const QString& path, CLitLoadContext& context,
     const CLitIOManager::FolderScope folder(io, CLitURI(path));
     LitCreatedObjects objects;
     {
+        LitFileProgress progress(*m_pVornic, LitFileProgress::LIT_LOADING);
+        const int total = progress.IsActive() ? CountObjects(root) : 0;
+        int done = 0;
+        const QScopedValueRollback advancing(context.m_advance);
+        if (total > 0) context.m_advance = [&] { progress.Set(double(++done) / total); };
         const QScopedValueRollback consuming(context.m_bConsumesElements, true);
-        const ReadingProgress progress(*m_pVornic, root, context);
         LoadSections(root, created ? *created : objects, context);
     }
 

@@ -229,6 +229,7 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
     geometryOnly.m_model.m_path = geometry;
     Result result = scene.OpenFileByType(geometryOnly);
     load.m_branches = geometryOnly.m_branches;
+    load.m_bSelectionGroups = geometryOnly.m_bSelectionGroups;
     return result;
 }
 

@@ -26,6 +26,8 @@ bool ReplaceFile(const QString& newFile, const QString& file) {
     {
         QFile written(newFile);
         if (!written.open(QIODevice::ReadWrite) || !FlushToDisk(written)) return false;
+        // A private document stays private.
+        if (QFile::exists(file)) written.setPermissions(QFile::permissions(file));
     }
     if (std::rename(QFile::encodeName(newFile), QFile::encodeName(file)) != 0) return false;
     // The new name must outlast a power failure, too.

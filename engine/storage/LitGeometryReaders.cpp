@@ -3,10 +3,12 @@
 #include "engine/document/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/settings/LitVornicPreferences.h"
 #include "engine/storage/LitFileErrors.h"
 #include "engine/storage/LitFileKinds.h"
+#include "engine/storage/LitFileProgress.h"
 #include "engine/storage/LitGeometryFile.h"
 #include "engine/storage/LitIO.h"
 #include "engine/storage/LitIOManager.h"
@@ -20,7 +22,9 @@
 #include "sgl/sglModelFile.h"
 #include "sgl/sglTransform.h"
 
-#include <QScopeGuard>
+#include <QScopedValueRollback>
+
+#include <map>
 
 using Result = std::unique_ptr<CLitDBRoot>;
 
@@ -98,7 +102,7 @@ private:
 };
 
 /// New identifiers as the user wants those of imported models.
-void NameNodes(CLitKAssyGroup& group) {
+void NameNodes(CLitKAssyGroup& group, const CLitIOManager* io) {
     const std::uint32_t type = CLitVornicPreferences::GetWorkingCopy().GetIOIdentifierType();
     if (type == 0) {
         std::vector<CLitAssyNode*> nodes;
@@ -107,10 +111,34 @@ void NameNodes(CLitKAssyGroup& group) {
             node->SetName(CLitIO::NewIdString(8));
         return;
     }
-    const std::int32_t former = std::exchange(CLitIO::IdentifierMode(), std::int32_t(type));
+    const QScopedValueRollback mode(CLitIO::IdentifierMode(),
+                                    std::int32_t(io ? io->GetIOIdentifierType() : type));
     CLitIO::IdentifierTable used;
     CLitSceneManager::AssignIdents(&group, true, used);
-    CLitIO::IdentifierMode() = former;
+}
+
+/// The parts of a layer join the selection group of its name. False without any layers.
+bool GroupLayers(CLitKSelectionManager& selections, CLitKAssyGroup& model) {
+    LitActorList parts;
+    model.CollectActors(parts);
+    std::map<std::string, CLitSelection*> layers;
+    for (CLitActor* part : parts) {
+        const auto& record = static_cast<const CLitUserData&>(*part->GetGeode()->getUserData());
+        if (record.m_strLayerName.empty()) continue;
+        CLitSelection*& layer = layers[record.m_strLayerName];
+        const QString name = QString::fromStdString(record.m_strLayerName);
+        if (!layer) layer = selections.FindGroupByName(name);
+        if (!layer) {
+            const auto made = LitMake<CLitSelection>();
+            made->SetIdent(CLitIO::NewIdString(8));
+            made->SetDisplayName(name);
+            made->SetPersistent(true);
+            selections.GetGroups().AddUnique(made);
+            layer = made.get();
+        }
+        layer->Add(part);
+    }
+    return !layers.empty();
 }
 
 void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
@@ -118,6 +146,8 @@ void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
     group->SetDisplayName(CLitIO::GetFileTitle(load.m_model.m_path));
     group->AddNeutralProperty(GetID(u"Actor.Name"));
     CLitAssyGroup* parent = load.m_pParent;
+    if (CLitAssyNode* named = parent ? nullptr : scene.FindNodeByPath(load.m_model.m_group))
+        parent = named->AsGroup();
     if (!parent) parent = scene.GetAssyRoot();
     // Named before it is found by names.
     TreeBuilder builder(*scene.GetVornic());
@@ -128,9 +158,11 @@ void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
     } else {
         builder.Add(model, *group);
     }
-    NameNodes(*group);
+    NameNodes(*group, scene.GetVornic()->GetIOManager());
     parent->AddChild(group.get());
     load.m_branches.push_back(group.get());
+    if (CLitKSelectionManager* const selections = scene.GetVornic()->GetSelectionManager())
+        load.m_bSelectionGroups |= GroupLayers(*selections, *group);
 }
 
 Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
@@ -138,7 +170,12 @@ Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
     CLitIOManager* const io = core.GetIOManager();
     const QString path = load.m_model.m_path;
     CLitVRKLoader loader;
-    Result file = IsExistingFile(path) ? loader.Load(path) : nullptr;
+    Result file;
+    if (IsExistingFile(path)) {
+        LitFileProgress progress(core, LitFileProgress::LIT_LOADING);
+        loader.m_progress = [&progress](double share) { progress.Set(share); };
+        file = loader.Load(path);
+    }
     if (!file || !file->GetRoot()) {
         LitReportFileError(&core, IsExistingFile(path) ? LIT_FILE_UNREADABLE : LIT_FILE_MISSING,
                            {path});
@@ -155,6 +192,8 @@ Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
     AddModel(scene, load, *file->GetRoot());
     // Geodes hang below their actors from here on.
     file->SetRoot(nullptr);
+    const QString document = CLitIO::RemoveExtension(path) + u'.' + GetDocumentXmlExtension(false);
+    if (IsExistingFile(document)) file->m_strDocumentPath = document.toStdString();
     return file;
 }
 

@@ -6,10 +6,13 @@
 #include "engine/storage/LitFileErrors.h"
 #include "engine/storage/LitFileKinds.h"
 #include "engine/storage/LitFileSet.h"
+#include "engine/storage/LitFList.h"
 #include "engine/storage/LitIO.h"
 #include "engine/storage/LitIOManager.h"
 #include "engine/storage/LitProjectSet.h"
 #include "engine/storage/LitSaveContext.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/LitURI.h"
 #include "platform/Prompts.h"
 #include "sgl/sglModelFile.h"
@@ -54,6 +57,15 @@ CLitSaveContext MakeContext(const CLitVornic& core, const QString& path) {
     return context;
 }
 
+/// Those that the document's XML leaves to the views file.
+std::vector<CLitView*> ListLooseViews(const CLitViewportManager& viewports) {
+    std::vector<CLitView*> views;
+    for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
+        for (const LitRef<CLitView>& view : viewports.GetViews(kind))
+            if (!view->m_bAlwaysSave) views.push_back(view.get());
+    return views;
+}
+
 } // namespace
 
 bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
@@ -87,9 +99,12 @@ bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
         isSaved = scenarios->SaveScenario(CLitIO::GetFolder(path) + u'/' + name, files.Add(name),
                                           groups, true);
     }
-    if (isSaved && m_pVornic->GetViewports())
-        isSaved =
-            m_pVornic->GetObjGlobalServer()->SaveViews(files.Add(title + GetViewsExtension(false)));
+    if (const CLitViewportManager* viewports = m_pVornic->GetViewportManager();
+        isSaved && viewports) {
+        const std::vector<CLitView*> views = ListLooseViews(*viewports);
+        isSaved = m_pVornic->GetObjGlobalServer()->SaveViews(
+            files.Add(title + GetViewsExtension(false)), &views);
+    }
     isSaved = isSaved && files.Commit();
     if (!isSaved) {
         SetVersionHistory(history);
@@ -134,6 +149,10 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
                                     const QString& password, bool output) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene || !m_pVornic->GetObjGlobalServer()) return false;
+    const auto reported = [&](bool isSaved) {
+        if (!isSaved) LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {target});
+        return isSaved;
+    };
     const QString extension = CLitIO::GetExtension(target).toLower();
     if (extension == GetPackageExtension())
         return scene->SavePackage(currentPath, target, password);
@@ -141,13 +160,15 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
         return SaveDocument(target, output);
     if (extension == GetProjectExtension()) return SaveProject(target, output);
     if (extension == GetGeometryExtension() || extension == GetShortGeometryExtension()) {
+        if (!scene->PrepareSave(true)) return false;
         scene->StopOutlineThread();
         scene->IdentifyGeometry();
         const bool isSaved = scene->SaveGeometryFile(target, target, true);
         scene->StartOutlineThread();
-        return isSaved;
+        return reported(isSaved);
     }
-    if (extension == GetViewsExtension()) return m_pVornic->GetObjGlobalServer()->SaveViews(target);
+    if (extension == GetViewsExtension())
+        return reported(m_pVornic->GetObjGlobalServer()->SaveViews(target));
     if (extension == GetScenarioExtension()) {
         auto* const scenarios =
             dynamic_cast<CLitIScenarios*>(m_pVornic->GetObject<CLitScenarioManager>());

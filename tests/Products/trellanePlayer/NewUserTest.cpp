@@ -72,6 +72,22 @@ protected:
         QFile sample(GetPath("sample.vrk")), damaged(GetPath("damaged.vrk"));
         ASSERT_TRUE(sample.open(QFile::ReadOnly) && damaged.open(QFile::WriteOnly));
         damaged.write(sample.read(sample.size() / 2));
+
+        const auto write = [](const char* name, const QByteArray& bytes) {
+            QFile file(GetPath(name));
+            ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size());
+        };
+        sample.reset();
+        QByteArray bomb = sample.readAll();
+        // The size of the XML, in the directory of the archive.
+        write("bomb.vrk",
+              bomb.replace(bomb.lastIndexOf("product.vrkXml") - 22, 4, "\xf0\xff\xff\xff"));
+        const QByteArray document = R"(<DocumentVRK><Server Type="CLitServerModifiable">)"
+                                    "<CLitAssyRoot>@</CLitAssyRoot></Server></DocumentVRK>";
+        write("bare.vrkXml",
+              QByteArray(document).replace("@", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)"));
+        write("loop.vrkXml", QByteArray(document).replace(
+                                 "@", R"(<CLitAssyGroup Ident="a" IsInstanceOf="loop.vrkXml"/>)"));
     }
     static void TearDownTestSuite() { s_folder.reset(); }
     static QString GetPath(const QString& name) { return s_folder->filePath(name); }
@@ -336,8 +352,10 @@ TEST_F(NewUserTest, goes_on_after_files_that_cannot_be_opened) {
             user.Do({"key ctrl+o"});
             ASSERT_TRUE(ChooseFile(user, GetPath(name)));
         };
-        open("damaged.vrk");
-        EXPECT_TRUE(ReadMessage(user).contains("damaged.vrk"));
+        for (const char* name : {"damaged.vrk", "bomb.vrk", "bare.vrkXml", "loop.vrkXml"}) {
+            open(name);
+            EXPECT_TRUE(ReadMessage(user).contains(name)) << name;
+        }
         open("locked.vrk");
         for (int i = 0; i < 3; ++i)
             EXPECT_TRUE(AnswerPassword(user, "wrong"));

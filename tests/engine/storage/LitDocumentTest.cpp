@@ -457,6 +457,30 @@ TEST_F(LitDocumentTest, unknown_objects_are_left_out) {
     EXPECT_EQ(Read("a.vrkXml"), before);
 }
 
+TEST_F(LitDocumentTest, a_geometry_file_alone_becomes_an_assembly_with_its_layers) {
+    const LitRef<CLitVornic> core = MakeParts();
+    static_cast<CLitUserData*>(Part(*core, "rod")->GetGeode()->getUserData())->m_strLayerName =
+        "Steel";
+    Save(*core, "a.vrkGeom");
+    const LitRef<CLitVornic> again = OpenDocument(At("a.vrkGeom"));
+    EXPECT_EQ(ErrorsOf(*again), "");
+    EXPECT_EQ(again->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL).size(), 3u);
+    again->GetIOManager()->OpenModel(At("a.vrkGeom"));
+    again->GetSceneManager()->UpdateScene();
+    const CLitSelection* const layer = again->GetSelectionManager()->FindGroupByName("Steel");
+    ASSERT_TRUE(layer);
+    EXPECT_EQ(layer->GetCount(), 2u);
+}
+
+TEST_F(LitDocumentTest, a_private_document_stays_private) {
+    for (const char* name : {"a.vrk", "a.vrkXml"}) {
+        Save(*MakeParts(), name);
+        QFile::setPermissions(At(name), QFile::ReadOwner | QFile::WriteOwner);
+        Save(*MakeParts(), name);
+        EXPECT_FALSE(QFile::permissions(At(name)) & QFile::ReadOther) << name;
+    }
+}
+
 TEST_F(LitDocumentTest, each_save_is_a_version) {
     const LitRef<CLitVornic> core = MakeParts();
     Save(*core, "a.vrk");
