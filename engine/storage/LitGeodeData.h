@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/storage/LitGeometryRecords.h"
+#include "sgl/sglBoxBound.h"
 
 #include <QString>
 
@@ -47,6 +48,8 @@ struct LitGeoSetInfo {
     /// @}
 
     int texCoordUnits = 0;
+    /// Of the vertices that its primitives use.
+    sglBoxBound bound;
 };
 
 /// A geometry set of a file, checked: every index lies within its array.

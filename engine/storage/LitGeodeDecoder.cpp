@@ -129,6 +129,7 @@ public:
             if (!DecodeArray(chunk.type, chunk.content)) return false;
         }
         if (!content.IsValid() || !CheckPrimitives()) return false;
+        Measure();
         if (needsNormals) {
             if (Has(LIT_ROLE_NORMALS) || Has(LIT_ROLE_NORMAL_INDICES)) return false;
             if (ComputeNormals()) return CheckColors() && CheckTexCoords();
@@ -268,6 +269,24 @@ private:
         default:
             return false;
         }
+    }
+
+    /// Here the positions are in the cache, and nobody waits for this thread.
+    void Measure() {
+        const auto* const positions = Get<sglVec3f>(LIT_ROLE_POSITIONS);
+        const bool usesIndices = IsIndexed() || m_set.kind == SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS;
+        const auto* const indices =
+            usesIndices ? Get<std::uint32_t>(LIT_ROLE_VERTEX_INDICES) : nullptr;
+        const std::size_t count = Count(usesIndices ? LIT_ROLE_VERTEX_INDICES : LIT_ROLE_POSITIONS);
+        if (count == 0) return;
+        sglVec3f min = positions[indices ? indices[0] : 0], max = min;
+        for (std::size_t i = 1; i < count; ++i) {
+            const sglVec3f p = positions[indices ? indices[i] : i];
+            min = {std::min(min.x, p.x), std::min(min.y, p.y), std::min(min.z, p.z)};
+            max = {std::max(max.x, p.x), std::max(max.y, p.y), std::max(max.z, p.z)};
+        }
+        m_set.bound.expandByPoint(min);
+        m_set.bound.expandByPoint(max);
     }
 
     bool CheckLengths(std::size_t corners) const {

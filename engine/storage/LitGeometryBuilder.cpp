@@ -199,6 +199,7 @@ sglRef<sglGeoSet> LitGeometryBuilder::MakeGeoSet(const SetParts& parts) {
         levels->m_iTriangleCount = info.triangles;
         set->setUserData(levels);
     }
+    set->setBound(&info.bound, eDYNAMIC);
     return set;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/storage/LitVRKPackage.h"
 
+#include "engine/storage/LitArchiveFile.h"
 #include "engine/storage/LitDeflateSource.h"
 #include "engine/storage/LitEntryName.h"
 #include "engine/storage/LitFileReplace.h"
@@ -27,7 +28,10 @@ bool isCompressed(const QString& path) {
 class Archive {
 public:
     Archive(const QString& path, const QString& password) : m_password(password.toUtf8()) {
-        m_archive = zip_open(QFile::encodeName(path), ZIP_CREATE | ZIP_EXCL, nullptr);
+        zip_source_t* const file = MakeArchiveFile(path);
+        if (!file) return;
+        m_archive = zip_open_from_source(file, ZIP_CREATE | ZIP_EXCL, nullptr);
+        if (!m_archive) zip_source_free(file);
     }
     ~Archive() {
         if (m_archive) zip_discard(m_archive);

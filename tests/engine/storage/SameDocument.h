@@ -94,6 +94,10 @@ inline void ExpectSameGeometry(const CLitActor& a, const CLitActor& b, float dis
         for (std::size_t k = 0; k < corners.size(); ++k)
             farthest = std::max(farthest, corners[k].distance(others[k]));
         EXPECT_LE(farthest, distance);
+        const sglBoxBound& box = a.GetDrawables()[i]->getBound();
+        const sglBoxBound& otherBox = b.GetDrawables()[i]->getBound();
+        EXPECT_LE(std::max(box.min.distance(otherBox.min), box.max.distance(otherBox.max)),
+                  distance);
         const auto* const material = FindStatelet<sglMaterial>(*set);
         const auto* const otherMaterial = FindStatelet<sglMaterial>(*other);
         ASSERT_EQ(bool(material), bool(otherMaterial));
