@@ -34,7 +34,7 @@
 namespace {
 
 /// Of the Points mode, in pixels: smaller ones fade away when edges are smoothed.
-constexpr float POINT_SIZE = 2;
+constexpr float POINT_SIZE = 1.5f;
 
 } // namespace
 
@@ -109,8 +109,12 @@ void CLitRenderer::CreateStatelets() {
     const sglRef<sglStatelet> bothSides = sglMake<sglCullMode>(sglCullMode::eOFF);
     const sglRef<sglStatelet> unlit = sglMake<sglLighting>(false);
 
-    m_depthStatelets = {depthOnly, offset(-2, -2), bothSides, unlit};
-    m_frontDepthStatelets = {depthOnly, offset(-2, -2), unlit};
+    // Hides the lines of inner parts, which are wider on dense screens.
+    m_fStateletsRatio = GetPixelRatio();
+    const sglRef<sglStatelet> pulled = offset(-2 * m_fStateletsRatio, -2);
+
+    m_depthStatelets = {depthOnly, pulled, bothSides, unlit};
+    m_frontDepthStatelets = {depthOnly, pulled, unlit};
     m_backLineStatelets = {
         sglMake<sglDepthTest>(GL_LESS),
         sglMake<sglDepthMask>(true),
@@ -177,6 +181,7 @@ bool CLitRenderer::BeginView(const QSize& size, sglView& view, CLitCamera* camer
     view.setClearColor(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f, 1);
     root->addChild(&camera->GetNode());
     view.setSceneAndPlatform(scene->GetScene(), camera->GetViewPlatform());
+    if (m_fStateletsRatio != GetPixelRatio()) CreateStatelets();
     ApplyOverrideStatelets(view);
     if (SmoothsPolygons()) SmoothOpaqueActors(true);
     SetGlobalAmbientLight();

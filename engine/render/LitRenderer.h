@@ -531,6 +531,7 @@ private:
     Statelets m_backDepthStatelets;  // depth alone, pushed back a little
     Statelets m_offsetStatelets;     // surfaces behind their edges
     Statelets m_opaqueOffsetStatelets;
+    float m_fStateletsRatio = 1.0f; // the pixel ratio that they were made for
     /// @}
 
     std::int32_t m_nLightingMode = 0;
