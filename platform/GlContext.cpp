@@ -190,6 +190,13 @@ std::unique_ptr<GlContext> GlContext::make(QWindow* window, const GlFormat& form
     impl->native.setFormat(wanted);
     if (shared) impl->native.setShareContext(&shared->m_impl->native);
     if (!impl->native.create()) return nullptr;
+    // The toolkit gives up the second buffer before it gives up samples that the driver lacks.
+    if (const int samples = std::max(impl->native.format().samples(), 0);
+        samples < format.samples) {
+        GlFormat fewer = format;
+        fewer.samples = samples;
+        return make(window, fewer, shared);
+    }
     if (window) {
         window->setSurfaceType(QSurface::OpenGLSurface);
         window->setFormat(wanted);

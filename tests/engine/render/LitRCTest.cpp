@@ -127,6 +127,16 @@ TEST(LitRCWindowTest, FillsItsWindowAtOnceWhenThatHasGrown) {
     }
 }
 
+TEST(LitRCWindowTest, KeepsItsSecondBufferWhenTheDriverLacksSamples) {
+    QWindow window;
+    const auto context = platform::GlContext::forWindow(window, {.samples = 64});
+    const platform::GlCurrent current(context.get());
+    ASSERT_TRUE(current);
+    GLboolean twoBuffers = GL_FALSE;
+    glGetBooleanv(GL_DOUBLEBUFFER, &twoBuffers);
+    EXPECT_TRUE(twoBuffers);
+}
+
 TEST(LitRCWindowTest, DrawsInTheWindowWithoutFrameBuffers) {
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     preferences.SetHardwareSupportAdvanced(false);
