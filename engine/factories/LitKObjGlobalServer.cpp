@@ -95,7 +95,9 @@ bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObj
         return false;
     }
     if (!IsWanted(*m_pVornic, element, context)) return false;
-    if (context.m_nDepth >= MAX_DEPTH) {
+    // Documents within documents make one tree.
+    const int depth = context.m_pParentGroup ? context.m_pParentGroup->GetDepth() : 0;
+    if (std::max(depth, context.m_nDepth) >= MAX_DEPTH) {
         if (CLitIOManager* io = m_pVornic->GetIOManager()) io->SetIncomplete(true);
         return false;
     }

@@ -442,6 +442,19 @@ TEST_F(LitDocumentTest, groups_may_be_nested_without_end) {
     EXPECT_NE(ErrorsOf(*core), "");
 }
 
+TEST_F(LitDocumentTest, levels_count_on_in_documents_within_documents) {
+    constexpr int DEPTH = 400;
+    WriteObjects("deep.vrkXml", QByteArray(R"(<CLitAssyGroup Ident="g">)").repeated(DEPTH) +
+                                    R"(<CLitAssyGroup Ident="i" IsInstanceOf="inner.vrkXml"/>)" +
+                                    QByteArray("</CLitAssyGroup>").repeated(DEPTH));
+    WriteObjects("inner.vrkXml", QByteArray(R"(<CLitAssyGroup Ident="g">)").repeated(DEPTH) +
+                                     QByteArray("</CLitAssyGroup>").repeated(DEPTH));
+    const LitRef<CLitVornic> core = OpenDocument(At("deep.vrkXml"));
+    std::vector<CLitKAssyGroup*> groups;
+    core->GetSceneManager()->ListAssyGroups(groups);
+    EXPECT_EQ(std::ranges::max(groups, {}, &CLitKAssyGroup::GetDepth)->GetDepth(), 512);
+}
+
 TEST_F(LitDocumentTest, unknown_objects_are_left_out) {
     WriteObjects("a.vrkXml", R"(<CLitTeapot Ident="t"/><CLitAssyGroup Ident="g"/>)");
     const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
