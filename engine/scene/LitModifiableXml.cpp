@@ -34,10 +34,15 @@ LitRef<CLitProperty> ReadValue(const CLitProperty& property, const platform::Xml
     return value;
 }
 
+const CLitSaveContext& GetOptions(const CLitSaveContext* context) {
+    static const CLitSaveContext s_defaults;
+    return context ? *context : s_defaults;
+}
+
 } // namespace
 
 void CLitModifiable::SaveNeutral(const platform::XmlElement& parent, CLitSaveContext* context) {
-    const CLitSaveContext options = context ? *context : CLitSaveContext();
+    const CLitSaveContext& options = GetOptions(context);
     if (!options.m_bNeutralValues) return;
     const CLitProperty::SaveSwitch copied(CLitProperty::SaveSwitch::WITH_NEUTRAL, options.m_bEmbed);
     const platform::XmlElement neutral = XmlAppendElement(parent, "Neutral");
@@ -51,7 +56,7 @@ void CLitModifiable::SaveNeutral(const platform::XmlElement& parent, CLitSaveCon
 
 void CLitModifiable::SaveTracks(const platform::XmlElement& parent, CLitSaveContext* context,
                                 bool ownTracksOnly) {
-    const CLitSaveContext options = context ? *context : CLitSaveContext();
+    const CLitSaveContext& options = GetOptions(context);
     if (!options.m_bTracks) return;
     const CLitProperty::SaveSwitch copied(CLitProperty::SaveSwitch::WITH_NEUTRAL, options.m_bEmbed);
     const platform::XmlElement tracks = XmlAppendElement(parent, "Tracks");
@@ -90,7 +95,8 @@ CLitModifiable::ReadNeutralValues(const platform::XmlElement& neutralElement,
             CLitXmlLog::Instance().WriteMessage(
                 QStringLiteral("<Error>An error occured when loading the property '%1' from the "
                                "object '%2' !</Error>")
-                    .arg(name, GetIdent()));
+                    .arg(name.toHtmlEscaped(), GetIdent().toHtmlEscaped()),
+                true);
             RemoveMetaProperty(id);
         }
     }
