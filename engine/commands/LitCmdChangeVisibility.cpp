@@ -15,6 +15,8 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitNavigator.h"
+#include "Fennix/LitModifier.h"
+#include "Fennix/LitPropertySet.h"
 #include "Fennix/LitPropIDServer.h"
 #include "Fennix/LitXml.h"
 #include "platform/Input.h"
@@ -33,6 +35,16 @@ const LitCommandRegistrar s_registrar("CLitCmdChangeVisibility", [](CLitVornic& 
 
 /// A ghost begins and ends its life as a living actor with this alpha.
 constexpr float GHOST = 16;
+
+std::int32_t GetAlphaId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    return s_nId;
+}
+
+std::int32_t GetColorId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Color");
+    return s_nId;
+}
 
 bool IsMissing(const CLitActor& actor) {
     return !actor.IsGeometryLoaded() && !actor.GetExternalReference().isEmpty();
@@ -295,17 +307,16 @@ void CLitCmdChangeVisibility::CatchUp(CLitActor& actor, std::int32_t former) con
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (!keyframer) return;
     if (core.IsAnimationMode() && (m_bRefresh || m_bRestoreAppearance)) {
-        static const std::int32_t s_alpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
-        static const std::int32_t s_color = CLitPropIDServer::Instance().GetID(u"Actor.Color");
+        const std::int32_t alpha = GetAlphaId();
         const float time = keyframer->GetTime();
         // A view says itself how opaque its objects are.
         if (m_bSmooth && m_bRestoreAppearance && !keyframer->IsPlaying() &&
-            !core.IsChangingView() && !actor.GetTrack(s_alpha) && actor.HasNeutralProperty(s_alpha))
-            actor.ResetToNeutral(s_alpha);
+            !core.IsChangingView() && !actor.GetTrack(alpha) && actor.HasNeutralProperty(alpha))
+            actor.ResetToNeutral(alpha);
         if (m_bRefresh && former == LIT_MODE_HIDDEN) {
             if (actor.IsAnimated()) actor.ApplyTimeChange(-1, time);
         } else if (former == LIT_MODE_GHOSTED || !core.IsChangingView()) {
-            for (const std::int32_t id : {s_color, s_alpha})
+            for (const std::int32_t id : {GetColorId(), alpha})
                 if (CLitTrack* const track = actor.GetTrack(id)) track->Evaluate(-1, time);
         }
     }
@@ -326,7 +337,11 @@ bool CLitCmdChangeVisibility::Apply() {
         core->GetSceneManager())
         Fade(*this, *viewport).Run(duration);
 
+    if (m_bSwapped)
+        for (const LitRef<CLitIModifier>& look : m_hiddenLooks)
+            look->Apply(look->GetProperty());
     SetModes(m_target);
+    if (m_bSwapped && m_bRestoreAppearance) DropGhostNeutral();
 
     // Planes and targets are fitted to where the actors are now.
     if (CLitSceneManager* const scene = core->GetSceneManager(); scene && scene->GetAssyRoot())
@@ -339,6 +354,14 @@ bool CLitCmdChangeVisibility::Apply() {
         viewport->GetNavigator())
         viewport->GetNavigator()->ZoomAllSmooth();
     return true;
+}
+
+void CLitCmdChangeVisibility::DropGhostNeutral() {
+    for (const auto& [actor, id] : m_ghostNeutral) {
+        CLitPropertySet* const neutral = actor->GetTrack(id) ? nullptr : actor->GetNeutralSet();
+        if (neutral && neutral->RemoveProperty(id) && neutral->GetCount() == 0)
+            actor->SetNeutralSet(nullptr);
+    }
 }
 
 void CLitCmdChangeVisibility::Notify() {
@@ -370,8 +393,17 @@ void CLitCmdChangeVisibility::Capture() {
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
     if (keyframer) m_touched.Clear(*keyframer);
+    m_ghostNeutral.clear();
+    m_hiddenLooks.clear();
     for (auto& [actor, mode] : m_before) {
         const bool changes = mode != actor->GetVisibilityMode();
+        if (changes && mode == LIT_MODE_GHOSTED)
+            for (const std::int32_t id : {GetColorId(), GetAlphaId()})
+                if (!actor->HasNeutralProperty(id)) m_ghostNeutral.emplace_back(actor.get(), id);
+        if (changes && mode == LIT_MODE_SHOWN)
+            for (const std::int32_t id : {GetColorId(), GetAlphaId()})
+                if (const auto look = actor->GetTrack(id) ? actor->FindModifier(id, true) : nullptr)
+                    m_hiddenLooks.push_back(look);
         mode = actor->GetVisibilityMode();
         if (keyframer && changes && actor->IsVisible()) m_touched.Add(*keyframer, *actor);
     }

@@ -10,6 +10,7 @@
 
 class CLitActor;
 class CLitAssyNode;
+class CLitIModifier;
 class CLitKAssyGroup;
 class CLitSelection;
 class CLitViewportManager;
@@ -71,12 +72,18 @@ private:
     void SetModes(const Modes& modes);
     /// Gives an actor that can be seen what it has missed in its former mode.
     void CatchUp(CLitActor& actor, std::int32_t former) const;
+    void DropGhostNeutral();
     void Notify();
 
     CLitViewportManager* m_pManager; // not owned
     Modes m_target;
     Modes m_before;
     LitTouchedValues m_touched;
+    /// Neutral values that actors get only by becoming ghosts; the modes hold the actors.
+    std::vector<std::pair<CLitActor*, std::int32_t>> m_ghostNeutral;
+    /// Hidden actors and ghosts take no colour or opacity, nor would an undo bring these back:
+    /// those that are shown get what they had before they are hidden again.
+    std::vector<LitRef<CLitIModifier>> m_hiddenLooks;
     bool m_bSwapped = false;
     bool m_bTidy = true;
 };

@@ -95,8 +95,10 @@ void CLitKCmdChangeAssy::MoveActors(const CLitSelection& selection, CLitAssyGrou
 CLitKCmdChangeAssy::Placement CLitKCmdChangeAssy::GetPlacement(const CLitKAssyGroup& group) {
     const CLitProperty* const neutral = group.GetNeutralProperty(GetLocationId());
     const CLitTrack* const track = group.GetTrack(GetLocationId());
+    // A copy of the keys: other commands change those of the track, and undo that elsewhere.
+    const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
     return {group.GetLocalLocation(), neutral ? LitClone(*neutral) : nullptr,
-            track ? track->GetKeyMap() : nullptr};
+            keys ? LitClone(*keys) : nullptr};
 }
 
 void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& placement) {
@@ -106,7 +108,7 @@ void CLitKCmdChangeAssy::SetPlacement(CLitKAssyGroup& group, const Placement& pl
     else if (neutral && neutral->RemoveProperty(GetLocationId()) && neutral->GetCount() == 0)
         group.SetNeutralSet(nullptr);
     if (CLitTrack* const track = group.GetTrack(GetLocationId()); track && placement.m_keys)
-        track->SetKeyMap(placement.m_keys);
+        track->SetKeyMap(LitClone(*placement.m_keys));
     group.SetLocalLocation(placement.m_location);
 }
 
@@ -116,7 +118,6 @@ void CLitKCmdChangeAssy::MovePlacement(CLitKAssyGroup& group, const sglMatrixf& 
     placement.m_location.ApplyMatrix(matrix);
     placement.m_neutral = CopyMoved(*placement.m_neutral, matrix);
     if (placement.m_keys) {
-        // The former keys are kept for the way back.
         const auto keys = LitMake<CLitKeyMap>();
         for (const auto& [time, key] : placement.m_keys->GetKeys())
             keys->AddKeyValue(time, CopyMoved(*key->GetValue(), matrix));

@@ -331,7 +331,7 @@ void CLitActor::TakeColorsFrom(const CLitMaterial& material) {
     if (GetAlpha() == 255) SetOwnAlpha(material.m_diffuse.m_nAlpha);
     const CLitColor inherited = GetInheritedColor();
     SetEffectiveColor(inherited.m_bDefined ? inherited : GetOwnColor());
-    SetEffectiveAlpha(std::uint8_t(GetAlpha() * GetParentAlpha() / 255));
+    RefreshEffectiveAlpha();
     m_bAlphaFromParent = true;
 }
 

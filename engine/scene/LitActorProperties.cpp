@@ -149,7 +149,7 @@ void CLitActor::SetAlpha(CLitPropUChar* property) {
     std::uint8_t alpha = property->GetValue();
     SetOwnAlpha(alpha);
     if (m_bAlphaFromParent) {
-        SetEffectiveAlpha(std::uint8_t(alpha * GetParentAlpha() / 255));
+        RefreshEffectiveAlpha();
         alpha = GetShownAlpha();
     }
     CLitMaterial material;

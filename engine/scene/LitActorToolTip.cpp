@@ -105,9 +105,14 @@ void CLitActor::SetName(CLitPropString* property) {
                                       GetLinkedToolTipPropertyName() == NAME);
     SetDisplayName(property->GetValue());
     AddNeutralProperty(s_nName);
-    if (const CLitTrack* const track = GetTrack(s_nName); track && track->GetKeyMap())
-        if (auto* key = dynamic_cast<CLitPropString*>(track->GetKeyMap()->GetValueAt(0)))
-            key->SetValue(property->GetValue());
+    // A new value: commands and the keys of other objects may hold the former one.
+    const CLitTrack* const track = GetTrack(s_nName);
+    if (CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr)
+        if (const auto* former = dynamic_cast<const CLitPropString*>(keys->GetValueAt(0))) {
+            const auto value = LitClone(*former);
+            value->SetValue(property->GetValue());
+            keys->AddKeyValue(0, value);
+        }
     if (follows) AddNeutralProperty(s_nToolTip);
 }
 

@@ -43,8 +43,11 @@ void CLitKAssyGroup::RefreshAppearance() {
         const CLitColor inherited = GetInheritedColor();
         SetEffectiveColor(inherited.m_bDefined ? inherited : GetOwnColor());
     }
-    const float above = GetParentAlpha() / 255.0f;
-    SetEffectiveAlpha(std::uint8_t(GetAlpha() * double(above) + 0.5));
+    RefreshEffectiveAlpha();
+}
+
+void CLitKAssyGroup::RefreshEffectiveAlpha() {
+    SetEffectiveAlpha(std::uint8_t((GetAlpha() * GetParentAlpha() + 127) / 255));
 }
 
 CLitColor CLitKAssyGroup::GetInheritedColor() const {

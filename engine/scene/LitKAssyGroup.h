@@ -358,6 +358,8 @@ protected:
     void StopBeingCarried() { m_bCarried = false; }
     void ComputeBound() override;
 
+    /// The own opacity times that of the groups above, rounded.
+    void RefreshEffectiveAlpha();
     /// Matrix of the frame parent's coordinates; null for the world's.
     const sglMatrixf* GetParentMatrix() const;
     static std::int32_t GetLocationId();

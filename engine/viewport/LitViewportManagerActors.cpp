@@ -199,6 +199,8 @@ void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mo
     const auto takeBackLook = [&] {
         for (const std::int32_t id : GetGhostProperties())
             if (!m_pVornic->IsAnimationMode() || !actor.GetTrack(id)) actor.ResetToNeutral(id);
+        // Ghosts miss what the groups above them pass down.
+        actor.SetDirty(LIT_NODE_APPEARANCE);
     };
     const auto takeBackOutline = [&] {
         if (!AreMeshOutlinesShown()) actor.AttachDrawables(false, OUTLINE_MODE);
