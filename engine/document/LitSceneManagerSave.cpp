@@ -97,9 +97,11 @@ void CLitSceneManager::IdentifyGeometry() {
     }
 }
 
-bool CLitSceneManager::SaveGeometryFile(const QString& documentPath, const QString& path,
-                                        bool withSources) {
-    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+/// `meanwhile` runs once while the geometry is compressed, and may take parts out of it.
+static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, const QString& path,
+                          bool withSources, const std::function<bool()>& meanwhile = {}) {
+    CLitVornic* const core = scene.GetVornic();
+    const CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
     if (!io) return false;
     CLitVRKLoader writer;
     writer.SetQuantisationBits(int(io->GetIOCompressionBits()));
@@ -107,7 +109,7 @@ bool CLitSceneManager::SaveGeometryFile(const QString& documentPath, const QStri
     writer.m_dAccuracy = io->GetIOReduceAccuracyValue();
     writer.m_bWriteNormals = io->GetIOWriteNormals();
     if (const auto* const units =
-            dynamic_cast<const CLitUnitManager*>(m_pVornic->GetObject<CLitKUnitManager>()))
+            dynamic_cast<const CLitUnitManager*>(core->GetObject<CLitKUnitManager>()))
         writer.m_lengthUnit = units->GetLengthUnit();
     writer.m_fileIdent = io->GetFileIdent();
     writer.m_record = io->m_record;
@@ -119,23 +121,33 @@ bool CLitSceneManager::SaveGeometryFile(const QString& documentPath, const QStri
         };
 
     // Hidden parts aren't in the scene, so the file gets a tree of its own.
+    std::vector<sglRef<CLitUserData>> records;
     const auto tree = sglMake<sglGroup>();
     std::vector<CLitActor::OwnLook> looks;
-    for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL)) {
-        const CLitUserData* const record = GetRecord(*actor);
+    for (CLitActor* actor : scene.GetActors(LitActorCategory::LIT_ALL)) {
+        CLitUserData* const record = GetRecord(*actor);
         if (!record || !record->m_bPersistent) continue;
         // The document holds the rest as properties; geometry that goes alone is stored as it
         // looks.
         if (path != documentPath) looks.emplace_back(*actor);
+        records.emplace_back(record);
         const auto place = sglMake<sglTransform<float>>();
         place->setName(actor->GetDisplayName().toStdString());
         place->setMatrix(actor->GetWorldFrame().GetMatrix());
         place->addChild(actor->GetGeode());
         tree->addChild(place.get());
     }
-    LitFileProgress progress(*m_pVornic, LitFileProgress::LIT_WRITING_GEOMETRY);
+    LitFileProgress progress(*core, LitFileProgress::LIT_WRITING_GEOMETRY);
     writer.m_progress = [&progress](double share) { progress.Set(share); };
-    return writer.Save(documentPath, path, tree.get());
+    writer.m_meanwhile = meanwhile;
+    if (!writer.Save(documentPath, path, tree.get())) return false;
+    return std::ranges::all_of(records, [](const auto& record) { return record->m_bPersistent; }) ||
+           WriteGeometry(scene, documentPath, path, withSources);
+}
+
+bool CLitSceneManager::SaveGeometryFile(const QString& documentPath, const QString& path,
+                                        bool withSources) {
+    return WriteGeometry(*this, documentPath, path, withSources);
 }
 
 bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString& target,
@@ -180,9 +192,9 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     context.m_path = package;
     CLitVRKWriter writer;
     writer.SetPassword(password);
-    // The XML first: what it writes decides which geometry is the document's.
-    isSaved = !workFolder.isEmpty() && CLitIO::CreateFolder(folder, true) &&
-              server->Save(xml, context) && SaveGeometryFile(package, geometry, true);
+    isSaved =
+        !workFolder.isEmpty() && CLitIO::CreateFolder(folder, true) &&
+        WriteGeometry(*this, package, geometry, true, [&] { return server->Save(xml, context); });
     if (isSaved && viewports && viewports->SaveDocumentPicture(picture)) writer.SetPicture(picture);
     isSaved = isSaved && writer.Write(package, geometry, xml, resources);
     if (isSaved)

@@ -60,11 +60,16 @@ private:
     }
 
     zip_int64_t Write(const char* data, zip_uint64_t length) {
-        constexpr qsizetype pieceSize = 2 << 20;
+        // Larger ones make the system look for large pages, which takes longer than it saves.
+        constexpr qsizetype pieceSize = 64 << 10;
+        constexpr qint64 flushSize = 2 << 20;
         m_waiting.append(data, qsizetype(length));
         if (m_waiting.size() >= pieceSize) {
             if (!WriteWaiting()) return Check(false);
-            StartFlush(m_file);
+            if (m_file.pos() - m_flushed >= flushSize) {
+                m_flushed = m_file.pos();
+                StartFlush(m_file);
+            }
         }
         return zip_int64_t(length);
     }
@@ -78,6 +83,7 @@ private:
 
     QFile m_file;
     QByteArray m_waiting;
+    qint64 m_flushed = 0;
     zip_error_t m_error;
 };
 

@@ -47,6 +47,10 @@ public:
     /// Takes warnings, a line each; null shows them to the user.
     QStringList* m_pSaveLog = nullptr;
 
+    /// Other work, which Save has done once on the calling thread while its threads compress and
+    /// leave the scene alone. When it answers false, nothing is saved.
+    std::function<bool()> m_meanwhile;
+
     /// Which rights the document has, and what kinds of data its geometry holds.
     void ComputeFileFlags(const sglNode* root, std::uint32_t& rights, std::uint32_t& content) const;
     /// Replaces the geometry file as a whole; after a failure the old one stands as it was. The

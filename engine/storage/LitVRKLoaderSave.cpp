@@ -22,6 +22,7 @@
 
 #include <QSaveFile>
 
+#include <algorithm>
 #include <cmath>
 #include <deque>
 #include <unordered_map>
@@ -34,6 +35,13 @@ constexpr std::size_t maxMemberSize = 1 << 20;
 /// Small files have smaller ones, so that they too are inflated by several processors.
 constexpr std::size_t minMemberSize = 1 << 17;
 constexpr std::size_t fewMembers = 16;
+
+std::size_t chooseMemberSize(const std::vector<LitGeodeSource>& geodes) {
+    std::size_t estimate = 0;
+    for (const LitGeodeSource& geode : geodes)
+        if ((estimate += EstimateGeodeRecord(geode)) > fewMembers * maxMemberSize) break;
+    return std::clamp(estimate / fewMembers, minMemberSize, maxMemberSize);
+}
 
 const CLitUserData* getUserData(const sglNode& node) {
     return dynamic_cast<const CLitUserData*>(node.getUserData());
@@ -235,23 +243,12 @@ public:
         m_encoding.quantisation = m_loader.m_eQuantisation;
         m_encoding.withNormals = m_loader.m_bWriteNormals && !m_encoding.grid;
 
-        // The tree is known from the start: it is deflated while the geodes are.
-        LitWorkers workers(m_content.GetGeodes().size() > 1);
-        auto tail = workers.Run([this] {
-            LitByteWriter writer;
-            m_content.WriteTree(writer);
-            const std::size_t record = writer.BeginRecord(LIT_RECORD_END);
-            // The header, the geodes, the tree and perhaps a signature.
-            writer.Put(std::uint32_t(m_content.GetGeodes().size() + 2 + m_hasSignature));
-            writer.EndRecord(record);
-            return DeflateMember(writer.GetData(), writer.GetSize(), compressionLevel);
-        });
-
         LitByteWriter head;
         WriteHeader(head);
         WriteSignature(head);
+        LitWorkers workers(m_content.GetGeodes().size() > 1);
         return WriteMember(DeflateMember(head.GetData(), head.GetSize(), compressionLevel)) &&
-               WriteGeodes(workers) && WriteMember(tail.get()) && CommitFile(m_file);
+               WriteBody(workers) && CommitFile(m_file);
     }
 
 private:
@@ -323,39 +320,75 @@ private:
         writer.EndRecord(record);
     }
 
-    /// Each task makes a member of the file; they are written in their order.
-    bool WriteGeodes(LitWorkers& workers) {
+    using Bytes = std::shared_ptr<const LitByteWriter>;
+    using Members = std::deque<std::future<std::vector<std::uint8_t>>>;
+
+    /// Empty without bytes.
+    static std::vector<std::uint8_t> Deflate(const Bytes& bytes) {
+        if (!bytes) return {};
+        return DeflateMember(bytes->GetData(), bytes->GetSize(), compressionLevel);
+    }
+
+    /// The task that encodes the geodes of the next member; it answers null when one doesn't fit.
+    std::function<Bytes()> TakeGeodes() {
         const std::vector<LitGeodeSource>& geodes = m_content.GetGeodes();
-        std::size_t estimate = 0;
-        for (const auto& geode : geodes)
-            if ((estimate += EstimateGeodeRecord(geode)) > fewMembers * maxMemberSize) break;
-        const std::size_t memberSize =
-            std::clamp(estimate / fewMembers, minMemberSize, maxMemberSize);
-        std::deque<std::future<std::vector<std::uint8_t>>> members;
-        std::size_t next = 0, written = 0, total = 0;
-        while (next < geodes.size() || !members.empty()) {
-            while (next < geodes.size() && members.size() < 3 * std::size_t(workers.GetCount())) {
-                const std::size_t first = next;
-                for (std::size_t size = 0; next < geodes.size() && size < memberSize; ++next)
-                    size += EstimateGeodeRecord(geodes[next]);
-                members.push_back(workers.Run([this, &geodes, first, last = next] {
-                    LitByteWriter writer;
-                    for (std::size_t i = first; i < last; ++i)
-                        if (!EncodeGeode(geodes[i], m_encoding, writer))
-                            return std::vector<std::uint8_t>();
-                    return DeflateMember(writer.GetData(), writer.GetSize(), compressionLevel);
-                }));
-                ++total;
-            }
+        const std::size_t first = m_next;
+        for (std::size_t size = 0; m_next < geodes.size() && size < m_memberSize; ++m_next)
+            size += EstimateGeodeRecord(geodes[m_next]);
+        return [this, &geodes, first, last = m_next]() -> Bytes {
+            const auto writer = std::make_shared<LitByteWriter>();
+            for (std::size_t i = first; i < last; ++i)
+                if (!EncodeGeode(geodes[i], m_encoding, *writer)) return nullptr;
+            return writer;
+        };
+    }
+
+    /// The tree and the end, in small pieces: what repeats itself so much is slow to deflate.
+    Members DeflateTail(LitWorkers& workers) const {
+        constexpr std::size_t pieceSize = 128 << 10;
+        const auto tail = std::make_shared<LitByteWriter>();
+        m_content.WriteTree(*tail);
+        const std::size_t record = tail->BeginRecord(LIT_RECORD_END);
+        // The header, the geodes, the tree and perhaps a signature.
+        tail->Put(std::uint32_t(m_content.GetGeodes().size() + 2 + m_hasSignature));
+        tail->EndRecord(record);
+        Members members;
+        for (std::size_t at = 0; at < tail->GetSize(); at += pieceSize)
+            members.push_back(workers.Run([tail, at] {
+                const std::size_t size = std::min(tail->GetSize() - at, std::size_t(pieceSize));
+                return DeflateMember(tail->GetData() + at, size, compressionLevel);
+            }));
+        return members;
+    }
+
+    /// Each task makes a member of the file; they are written in their order.
+    bool WriteBody(LitWorkers& workers) {
+        const std::size_t count = m_content.GetGeodes().size();
+        // A stock that keeps the threads busy during the other work, without the scene.
+        constexpr std::size_t stockSize = 128;
+        std::vector<std::future<Bytes>> stock;
+        while (m_loader.m_meanwhile && m_next < count && stock.size() < stockSize)
+            stock.push_back(workers.Run(TakeGeodes()));
+        Members tail = DeflateTail(workers);
+        Members members;
+        for (std::future<Bytes>& encoded : stock)
+            members.push_back(workers.Run(
+                [bytes = encoded.get()]() mutable { return Deflate(std::exchange(bytes, {})); }));
+        if (m_loader.m_meanwhile && !m_loader.m_meanwhile()) return false;
+
+        for (std::size_t written = 1; m_next < count || !members.empty(); ++written) {
+            while (m_next < count && members.size() < 3 * std::size_t(workers.GetCount()))
+                members.push_back(
+                    workers.Run([encode = TakeGeodes()] { return Deflate(encode()); }));
             if (!WriteMember(members.front().get())) return false;
             members.pop_front();
             StartFlush(m_file);
-            ++written;
             if (m_loader.m_progress)
-                m_loader.m_progress(double(next) / double(geodes.size()) * double(written) /
-                                    double(total));
+                m_loader.m_progress(double(m_next) / double(count) * double(written) /
+                                    double(written + members.size()));
         }
-        return true;
+        return std::ranges::all_of(tail,
+                                   [this](auto& member) { return WriteMember(member.get()); });
     }
 
     bool WriteMember(const std::vector<std::uint8_t>& member) {
@@ -370,6 +403,9 @@ private:
     LitEncoding m_encoding;
     CLitVertexWeldGrid m_grid;
     float m_step = 0;
+    const std::size_t m_memberSize = chooseMemberSize(m_content.GetGeodes());
+    /// The first geode that no task has yet.
+    std::size_t m_next = 0;
 };
 
 bool CLitVRKLoader::Save(const QString& documentPath, const QString& geometryPath, sglNode* root) {

@@ -109,7 +109,7 @@ int createFile(const Entry& entry) {
 bool copyEntry(zip_file_t* source, zip_uint64_t size, int file, LitGrowingFile* growing = nullptr) {
     zip_uint64_t written = 0;
     bool isSound = source && file >= 0;
-    std::vector<char> buffer(1 << 18);
+    std::vector<char> buffer(32 << 10);
     while (isSound) {
         const zip_int64_t count = zip_fread(source, buffer.data(), buffer.size());
         if (count == 0) break;
