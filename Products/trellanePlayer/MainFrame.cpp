@@ -76,6 +76,11 @@ CLitOGLWnd* CMainFrame::CreateView() {
 void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
     if (CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr)
         keyframer->Stop();
+    // The present document goes: a picture of it that is still due would only keep the user
+    // waiting.
+    if (CLitIViewports* const viewports = GetVornic() ? GetVornic()->GetViewports() : nullptr;
+        viewports && GetView() && !GetView()->GetPath().isEmpty())
+        viewports->PushRedrawLockAll(1);
     m_path = path;
     m_bPathWaits = true;
     platform::callLater(this, [this] { OnDeferredOpen(); });
