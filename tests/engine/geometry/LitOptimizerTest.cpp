@@ -1,8 +1,10 @@
 #include "engine/geometry/LitOptimizer.h"
 
 #include "engine/geometry/LitGeometryQueries.h"
+#include "engine/geometry/LitGeoSetCopy.h"
 #include "sgl/LitUserData.h"
 #include "sgl/sglIndexedTriangleSet.h"
+#include "sgl/sglIndexedTriangleStripSet.h"
 #include "sgl/sglPointSet.h"
 #include "sgl/sglTransform.h"
 #include "sgl/sglTriangleStripSet.h"
@@ -111,6 +113,29 @@ TEST(LitOptimizer, FlipsStripsIntoStrips) {
         CLitOptimizer::FlipGeoSet(set.get(), true);
         EXPECT_EQ(GetStrips(*set), c.flipped);
         EXPECT_EQ(set->getNormals().getNormal(0), (sglVec3f{0, 0, -1}));
+    }
+}
+
+TEST(LitOptimizer, FlipsAndCopiesNoMoreNormalIndicesThanThereAre) {
+    const auto strips = sglMake<sglIndexedTriangleStripSet>();
+    strips->setStripLengths(MakeArray<std::uint32_t>({3, 3}));
+    const sglRef<sglIndexedGeoSet> sets[] = {sglMake<sglIndexedTriangleSet>(), strips};
+    for (const sglRef<sglIndexedGeoSet>& set : sets) {
+        set->setNumPrimitives(2);
+        set->setVertices(MakeArray<sglVec3f>({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}));
+        set->setVertexIndices(MakeArray<std::uint32_t>({0, 1, 2, 0, 3, 1}));
+        set->setNormals(SGL_PER_PRIMITIVE, MakeArray<sglVec3f>({{0, 1, 0}, {0, 0, 1}}));
+        // One a triangle; what lies behind them isn't the set's.
+        set->setNormalIndices(MakeArray<std::uint32_t>({1, 0, 777, 777, 777, 777}));
+
+        const auto copy = sglRefCast<sglIndexedGeoSet>(CopyGeoSet(set.get()));
+        ASSERT_TRUE(copy);
+        EXPECT_FALSE(copy->getNormalIndices().isUsable());
+
+        CLitOptimizer::FlipGeoSet(set.get(), false);
+        EXPECT_NE(set->getVertexIndices()[2], 2u);
+        EXPECT_EQ(set->getNormalIndices()[0], 1u);
+        EXPECT_EQ(set->getNormalIndices()[1], 0u);
     }
 }
 
