@@ -19,6 +19,9 @@ const CLitColor BLACK{0, 0, 0, 255};
 /// How near to a 2D handle a pick must be, in pixels.
 constexpr int PICK_RADIUS = 8;
 
+/// Sizes here are pixels of an ordinary screen; this many device pixels make one.
+float GetPixel() { return CLitDC::GetCurrent().GetPixelRatio(); }
+
 /// The handle is drawn from both sides, in colours of its own.
 class HandleState {
 public:
@@ -40,7 +43,7 @@ void SetColor(const CLitColor& color) {
 }
 
 void DrawPoint(const sglVec3f& place, float size, const CLitColor& color) {
-    glPointSize(size);
+    glPointSize(size * GetPixel());
     SetColor(color);
     glBegin(GL_POINTS);
     glVertex3fv(place.data());
@@ -59,7 +62,7 @@ void DrawCorners(GLenum primitive, const Corners& corners) {
 void DrawShape(const Corners& corners, const CLitColor& fill, const CLitColor& outline) {
     SetColor(fill);
     DrawCorners(GL_TRIANGLE_FAN, corners);
-    glLineWidth(1);
+    glLineWidth(GetPixel());
     CLitRenderer::SmoothLines();
     SetColor(outline);
     DrawCorners(GL_LINE_LOOP, corners);
@@ -114,7 +117,7 @@ void DrawArrow(float distance, float halfBase, float length, const CLitColor& ba
         glEnd();
     };
     draw(GL_TRIANGLES, base, tip);
-    glLineWidth(1);
+    glLineWidth(GetPixel());
     CLitRenderer::SmoothLines();
     draw(GL_LINE_LOOP, outlineBase, outlineTip);
     glDisable(GL_LINE_SMOOTH);
@@ -125,6 +128,7 @@ template <class Arrow>
 void SpreadArrows(const sglVec3f& place, int count, float angle, const Arrow& drawArrow) {
     glPushMatrix();
     glTranslatef(place.x, place.y, place.z);
+    glScalef(GetPixel(), GetPixel(), 1);
     glRotatef(angle, 0, 0, 1);
     for (int i = 0; i < count; ++i) {
         drawArrow();
@@ -150,13 +154,14 @@ void DrawColoredArrows(const sglVec3f& place, int count, float angle, const CLit
         DrawArrow(22.5f, 7.5f, 15, base, tip, {0, 0, 0, 32}, BLACK);
     });
     SetColor({255, 255, 255, 64});
-    glLineWidth(3);
+    glLineWidth(3 * GetPixel());
     CLitRenderer::SmoothLines();
     constexpr int SIDES = 32;
+    const float r = 10 * GetPixel();
     glBegin(GL_LINE_LOOP);
     for (int i = 0; i < SIDES; ++i) {
         const float turn = 2 * std::numbers::pi_v<float> * float(i) / SIDES;
-        glVertex2f(flat.x + 10 * std::cos(turn), flat.y + 10 * std::sin(turn));
+        glVertex2f(flat.x + r * std::cos(turn), flat.y + r * std::sin(turn));
     }
     glEnd();
     glDisable(GL_LINE_SMOOTH);
@@ -275,7 +280,7 @@ void CLitAnchor2D::Draw(CLitDC* dc) {
     glGetIntegerv(GL_RENDER_MODE, &mode);
     const sglVec3f place = GetPlace();
     if (mode == GL_SELECT) {
-        const QPoint reach(PICK_RADIUS, PICK_RADIUS);
+        const QPoint reach = QPoint(PICK_RADIUS, PICK_RADIUS) * GetPixel();
         const QPoint pick = CLitRenderer::GetPickPoint();
         CLitRenderer::Begin2DPick(pick - reach, pick + reach, true);
     } else {
@@ -288,7 +293,7 @@ void CLitAnchor2D::Draw(CLitDC* dc) {
 void CLitAnchor2D::DrawHandle(const sglVec3f& place, CLitDC* dc) const {
     const HandleState state;
     const bool strong = dc && (dc->m_nPass == 1 || dc->m_nPass == 2);
-    const float r = strong ? 5 : 3;
+    const float r = (strong ? 5 : 3) * GetPixel();
     const std::uint8_t alpha = strong ? 128 : 64;
     const CLitColor fill(128, 128, 128, alpha), outline(0, 0, 0, alpha);
     const sglVec3f u = m_directionU * r, v = m_directionV * r;
@@ -307,7 +312,7 @@ void CLitAnchor2D::DrawHandle(const sglVec3f& place, CLitDC* dc) const {
         break;
     case LIT_ANCHOR_MOVE:
         SpreadArrows(place, 4, 0, [&] {
-            glLineWidth(1);
+            glLineWidth(GetPixel());
             CLitRenderer::SmoothLines();
             SetColor(outline);
             DrawCorners(GL_LINE_STRIP, {{-2, -2, 0},

@@ -7,6 +7,7 @@
 #include "engine/scene/LitActor.h"
 #include "engine/settings/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/sglEntryPoints.h"
@@ -434,7 +435,8 @@ float CLitRenderer::GetMarkerScale() {
     // The current origin, carried over through the viewer's coordinates, which both share.
     const sglVec3f seen = current.GetModelViewFrame().PointToLocal({});
     const sglVec3f place = scene.GetProjected(scene.GetModelViewFrame().PointToGlobal(seen), false);
-    const auto pixels = float(CLitPreferences::GetInstance().GetGizmosSize());
+    const float pixels = float(CLitPreferences::GetInstance().GetGizmosSize()) *
+                         CLitDC::GetCurrent().GetPixelRatio();
     const float scale = scene.UnProjectVector(place, {pixels, 0, 0}, false).length() / GIZMO_UNITS;
     const LitTile* const tile = LitTile::GetCurrent();
     return tile ? scale * std::trunc(std::min(tile->m_fSizeScale, tile->m_fLineScale)) : scale;

@@ -1,5 +1,6 @@
 #include "engine/annotations/LitPropAnchor.h"
 #include "engine/scene/LitActorExtras.h"
+#include "engine/viewport/LitDC.h"
 #include "Fennix/LitModifier.h"
 #include "Fennix/LitXml.h"
 
@@ -19,14 +20,15 @@ void DrawSegment(const std::vector<sglVec3f>& points, std::size_t from) {
 // The handles of the curve, and the lines between those of each piece.
 void DrawControlPolygon(const std::vector<sglVec3f>& points) {
     glEnable(GL_LINE_STIPPLE);
-    glLineWidth(1);
-    glLineStipple(1, 0x3333);
+    const float pixel = CLitDC::GetCurrent().GetPixelRatio();
+    glLineWidth(pixel);
+    glLineStipple(qRound(pixel), 0x3333);
     glColor4ub(0, 0, 128, 255);
     glBegin(GL_LINES);
     for (std::size_t i = 0; i + 1 < points.size(); ++i)
         if (i % 3 != 1) DrawSegment(points, i);
     glEnd();
-    glLineStipple(1, 0x1111);
+    glLineStipple(qRound(pixel), 0x1111);
     glColor4ub(0, 0, 128, 128);
     glBegin(GL_LINES);
     for (std::size_t i = 1; i + 1 < points.size(); i += 3)

@@ -25,6 +25,11 @@ CLitViewport* CLitDC::GetViewport() const {
     return GetLiveViewports().contains(m_pViewport) ? m_pViewport : nullptr;
 }
 
+float CLitDC::GetPixelRatio() const {
+    const CLitViewport* const viewport = GetViewport();
+    return viewport ? float(viewport->GetPixelRatio()) : 1;
+}
+
 CLitRenderer* CLitDC::GetRenderer() const {
     const CLitViewport* const viewport = GetViewport();
     return viewport ? &viewport->GetRenderer() : nullptr;

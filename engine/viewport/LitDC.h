@@ -44,6 +44,9 @@ public:
     void SetViewport(CLitViewport* viewport) { m_pViewport = viewport; }
     /// That of the viewport.
     CLitRenderer* GetRenderer() const;
+    /// Device pixels for one pixel of the sizes that things have on the screen; 1 without a
+    /// viewport.
+    float GetPixelRatio() const;
     /// Viewports enter themselves and leave when they go.
     static std::set<const CLitViewport*>& GetLiveViewports();
 

@@ -12,6 +12,8 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "tests/support/GlFixture.h"
 
+#include <QWindow>
+
 namespace {
 
 CLitFrame At(float x, float y, float z = 0) {
@@ -295,4 +297,52 @@ TEST_F(LitAnchorDrawing, screen_handles_lie_where_their_owner_puts_them) {
     EXPECT_EQ(Pick(0, 0, draw), 0);
 
     CLitDC::GetCurrent().SetViewport(nullptr);
+}
+
+TEST_F(LitAnchorDrawing, handles_grow_with_the_density_of_the_screen) {
+    QWindow window;
+    const auto measure = [&] {
+        const auto core = LitMake<CLitVornic>();
+        const auto viewport = LitMake<CLitViewport>();
+        core->GetViewportManager()->AddViewport(viewport.get());
+        CLitDC& dc = CLitDC::GetCurrent();
+        dc.SetViewport(viewport.get());
+        const auto sensor = LitMake<CLitKAssyGroup>(core.get());
+        const auto growth = [&](const auto& draw) {
+            int areas[2];
+            for (const bool dense : {false, true}) {
+                viewport->SetRenderWindow(dense ? &window : nullptr);
+                clear(0, 1, 0);
+                draw();
+                areas[dense] = drawnPixels({0, 255, 0});
+            }
+            return double(areas[1]) / areas[0];
+        };
+        const LitRef<CLitAnchor> anchors[] = {LitMake<CLitAnchor3D>(), LitMake<CLitAnchor2D>()};
+        for (const LitRef<CLitAnchor>& anchor : anchors) {
+            anchor->m_nId = &anchor == anchors;
+            sensor->AddAnchor(anchor.get());
+            anchor->SetOrigin({50, 50, 0});
+            // Four times the area, but for the soft edges.
+            for (const LitAnchorShape shape : {LIT_ANCHOR_DISC, LIT_ANCHOR_SQUARE}) {
+                anchor->m_nShape = shape;
+                EXPECT_NEAR(growth([&] { anchor->Draw(&dc); }), 3.6, 1) << int(shape);
+            }
+            anchor->m_nHighlightStyle = LIT_ARROWS_WHITE;
+            EXPECT_NEAR(growth([&] { anchor->DrawHighlight(&dc); }), 3.6, 1);
+        }
+        CLitRenderer::SetPickPoint({68, 50});
+        EXPECT_GT(Pick(0, 0, [&] { anchors[1]->Draw(&dc); }), 0);
+
+        const testing::TestResult& result =
+            *testing::UnitTest::GetInstance()->current_test_info()->result();
+        for (int i = 0; i < result.total_part_count(); ++i)
+            std::cerr << result.GetTestPartResult(i);
+        std::_Exit(HasFailure());
+    };
+    // Only a program that starts anew can be given another screen.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    qputenv("QT_SCALE_FACTOR", "2");
+    EXPECT_EXIT(measure(), testing::ExitedWithCode(0), "");
+    qunsetenv("QT_SCALE_FACTOR");
 }
