@@ -162,7 +162,7 @@ void CLitActorMesh::SetEnvEffect(CLitPropEnum* property) {
     else
         RemoveTexture(ENVIRONMENT_TEXTURE);
 
-    if (m_eEnvEffect == LIT_ENV_CHROMIC || m_eEnvEffect == LIT_ENV_GLASS)
+    if ((m_eEnvEffect == LIT_ENV_CHROMIC || m_eEnvEffect == LIT_ENV_GLASS) && GetShownTexture())
         ChangeProperty(LitMake<CLitPropPath>(u"Texture.Map.Path"), false);
     // Glass is transparent whatever the opacity.
     const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");

@@ -100,8 +100,13 @@ void CLitKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, float
         changing.assign(objects.begin(), objects.end());
     const auto last = std::find(changing.begin(), changing.end(), GetLastToApply());
     if (last != changing.end()) std::rotate(last, last + 1, changing.end());
-    for (const LitRef<CLitModifiable>& object : changing)
-        if (object->IsAnimated() && object->IsShown()) object->ApplyTimeChange(oldTime, newTime);
+    {
+        // What a track's value brings about in other properties is nobody's edit.
+        const Switched noKeys(m_bAutoKey, false);
+        for (const LitRef<CLitModifiable>& object : changing)
+            if (object->IsAnimated() && object->IsShown())
+                object->ApplyTimeChange(oldTime, newTime);
+    }
     Send(&CLitIObsKeyframer::OnObjectsUpdated, this, newTime);
 }
 

@@ -3,16 +3,18 @@
 #include "engine/commands/LitCmdChangeProperties.h"
 #include "engine/selection/LitPropertyMap.h"
 
-#include <utility>
+#include <memory>
 
 class CLitModifiable;
 class CLitSelection;
+class LitSideEffects;
 
 /// Sets values of properties of any number of objects. Also of use without history: fill it and
 /// call Apply.
 class CLitCmdChangePropertyMap : public CLitCmdChangeProperties {
 public:
     explicit CLitCmdChangePropertyMap(CLitPropertyManager* manager = nullptr);
+    ~CLitCmdChangePropertyMap() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangePropertyMap); }
     std::size_t GetMemoryUsage() const override;
@@ -37,23 +39,11 @@ public:
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
 
 private:
-    /// Objects are held by the maps.
-    using Places = std::vector<std::pair<CLitModifiable*, std::int32_t>>;
-
-    void CaptureFollowers();
-    void UndoChange(CLitPropertyManager& manager);
-    static std::vector<std::int32_t> ListNeutral(const CLitPropertyMap& objects);
-    static void AppendAddedNeutral(const CLitPropertyMap& objects,
-                                   const std::vector<std::int32_t>& former, Places& added);
-
     LitValue<CLitPropertyMap> m_target;
     LitValue<CLitPropertyMap> m_before;
-    // Former values of what the objects change by themselves together with the properties.
-    LitValue<CLitPropertyMap> m_followers;
-    // Of the neutral values before the change, a 0 after those of each object.
-    std::vector<std::int32_t> m_neutralIds;
-    // Neutral values that the change has left.
-    Places m_addedNeutral;
+    // Null until the command is captured.
+    std::unique_ptr<LitSideEffects> m_sideEffects;
+    bool m_bUndone = false;
     bool m_bSwapped = false;
 };
 

@@ -1,8 +1,20 @@
 #include "engine/commands/LitTouchedValues.h"
 
 #include "engine/animation/LitUntrackedChange.h"
+#include "engine/annotations/LitPropAnchor.h"
+#include "engine/scene/LitActorSurface.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/LitPropertySet.h"
+
+#include <optional>
+
+struct LitTouchedValues::Entry {
+    LitRef<CLitPropertySet> m_values;
+    /// An actor's own, which its property doesn't tell while the tool tip shows something else.
+    QString m_toolTipText;
+    /// When the values reach into geometry.
+    std::optional<CLitActor::Surface> m_surface;
+};
 
 LitTouchedValues::LitTouchedValues() = default;
 
@@ -23,13 +35,22 @@ void LitTouchedValues::Add(const CLitKeyframer& keyframer, CLitModifiable& objec
         ids.push_back(rest->GetID());
     for (const auto& [id, track] : object.GetTracks())
         ids.push_back(id);
+    // A camera's location, put back, moves eye and target.
+    auto* const actor = dynamic_cast<CLitActor*>(&object);
+    if (actor && (actor->GetKinds() & LIT_KIND_CAMERA))
+        for (const auto& [id, anchor] : actor->GetAnchorMap())
+            ids.push_back(CLitPropAnchor::GetIDOf(id));
     std::ranges::sort(ids);
 
     const auto values = LitMake<CLitPropertySet>();
     LitVisitModifiers(object, ids, true, [&values](const CLitIModifier& modifier) {
         if (modifier.GetProperty()) values->SetProperty(modifier.GetProperty());
     });
-    m_values[&object] = values;
+    auto entry = std::make_unique<Entry>();
+    entry->m_values = values;
+    if (actor) entry->m_toolTipText = actor->GetToolTipText();
+    if (actor && CLitActor::Surface::IsChangedBy(*values)) entry->m_surface.emplace(*actor);
+    m_values[&object] = std::move(entry);
 }
 
 void LitTouchedValues::CaptureAll(const CLitKeyframer& keyframer) {
@@ -41,7 +62,7 @@ void LitTouchedValues::CaptureAll(const CLitKeyframer& keyframer) {
 void LitTouchedValues::Restore(CLitKeyframer& keyframer, CLitModifiable& object) const {
     const auto found = m_values.find(&object);
     if (found == m_values.end() || int(keyframer.GetTime()) != m_nFrame) return;
-    const CLitPropertySet& values = *found->second;
+    const CLitPropertySet& values = *found->second->m_values;
     std::vector<CLitProperty*> properties;
     values.GetProperties(properties);
     std::vector<std::int32_t> ids;
@@ -55,6 +76,10 @@ void LitTouchedValues::Restore(CLitKeyframer& keyframer, CLitModifiable& object)
         if (value && !value->IsEqual(modifier.GetProperty()))
             modifier.Apply(LitClone(*value).get());
     });
+    auto* const actor = dynamic_cast<CLitActor*>(&object);
+    if (actor && actor->GetToolTipText() != found->second->m_toolTipText)
+        actor->SetToolTipText(found->second->m_toolTipText);
+    if (found->second->m_surface) found->second->m_surface->Restore();
     keyframer.TouchObject(&object);
 }
 
@@ -65,7 +90,9 @@ void LitTouchedValues::RestoreAll(CLitKeyframer& keyframer) const {
 
 std::size_t LitTouchedValues::GetMemoryUsage() const {
     std::size_t bytes = 0;
-    for (const auto& [object, values] : m_values)
-        bytes += values->GetObjectSize() + values->GetMemoryUsage();
+    for (const auto& [object, entry] : m_values)
+        bytes += sizeof(Entry) + entry->m_values->GetObjectSize() +
+                 entry->m_values->GetMemoryUsage() +
+                 (entry->m_surface ? entry->m_surface->GetMemoryUsage() : 0);
     return bytes;
 }

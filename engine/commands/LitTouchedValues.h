@@ -3,6 +3,7 @@
 #include "Fennix/LitRef.h"
 
 #include <map>
+#include <memory>
 
 class CLitKeyframer;
 class CLitModifiable;
@@ -31,6 +32,8 @@ public:
     std::size_t GetMemoryUsage() const;
 
 private:
-    std::map<LitRef<CLitModifiable>, LitRef<CLitPropertySet>> m_values;
+    struct Entry;
+
+    std::map<LitRef<CLitModifiable>, std::unique_ptr<Entry>> m_values;
     int m_nFrame = 0;
 };

@@ -28,6 +28,14 @@ inline sglRef<sglDataPtr> CopyIndices(const sglIndexPtr& indices, std::size_t co
     return Fill<std::uint32_t>(count, [&](std::size_t i) { return indices[i]; });
 }
 
+/// Bytes from the beginning of its data to the first element of an array; 0 without data.
+template <class Pointer>
+std::ptrdiff_t GetOffset(const Pointer& array) {
+    if (!array.isUsable()) return 0;
+    return static_cast<const char*>(static_cast<const void*>(array.getElements())) -
+           static_cast<const char*>(array.getHolder()->getData());
+}
+
 /// Of the first state set, an array a texture unit.
 inline const sglTexCoordList& GetTexCoords(const sglGeoSet& set) {
     return const_cast<sglGeoSet&>(set).getStateSet(0)->getTexCoords();

@@ -41,11 +41,14 @@ void CLitTexture::SaveXML(const platform::XmlElement&, CLitSaveContext*) {}
 bool CLitTexture::SetImage(const LitRef<CLitImage>& image) {
     if (!image) return false;
     m_image = image;
-    if (m_pManager) SetTextureStatelet(m_pManager->GetTextureStatelet(image));
+    if (m_pManager) SetTextureStatelet(m_pManager->GetTextureStatelet(image, m_nWrapMode != 0));
     return true;
 }
 
-void CLitTexture::ClearImage() { m_image.reset(); }
+void CLitTexture::ClearImage() {
+    if (m_pManager && m_image) SetTextureStatelet(nullptr);
+    m_image.reset();
+}
 
 QString CLitTexture::GetImagePath() const { return m_image ? m_image->GetPath() : QString(); }
 
@@ -89,8 +92,13 @@ void CLitTexture::SetAlphaTest(const sglRef<sglAlphaTest>& test) { Replace(m_alp
 void CLitTexture::SetWrapMode(std::int32_t mode) {
     if (mode == m_nWrapMode) return;
     m_nWrapMode = mode;
-    if (auto* const picture = dynamic_cast<sglTexture2D*>(m_texture.get()))
+    // The manager's statelet belongs to the picture's other users too.
+    if (m_pManager && m_image) {
+        SetImage(m_image);
+        Reapply();
+    } else if (auto* const picture = dynamic_cast<sglTexture2D*>(m_texture.get())) {
         picture->setWrapMode(mode);
+    }
 }
 
 void CLitTexture::SetScaleU(float scale) {

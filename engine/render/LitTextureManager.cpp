@@ -247,18 +247,21 @@ bool CLitTextureManager::RemoveImage(const QString& name) {
     return found;
 }
 
-sglRef<sglTexture2D> CLitTextureManager::GetTextureStatelet(const LitRef<CLitImage>& image) {
+sglRef<sglTexture2D> CLitTextureManager::GetTextureStatelet(const LitRef<CLitImage>& image,
+                                                            bool clamped) {
     if (!image) return nullptr;
     Statelet& entry = m_statelets[image.get()];
-    if (entry.m_texture) return entry.m_texture;
-    entry = {image, sglMake<sglTexture2D>()};
+    entry.m_image = image;
+    sglRef<sglTexture2D>& texture = clamped ? entry.m_clamped : entry.m_repeated;
+    if (texture) return texture;
+    texture = sglMake<sglTexture2D>();
     if (image->HasPixels())
-        entry.m_texture->setImage(image->GetPixels(), image->GetFormat(), image->GetComponentType(),
-                                  int(image->GetWidth()), int(image->GetHeight()));
-    entry.m_texture->setAutoMipmap(true);
-    entry.m_texture->setMinFilter(GL_LINEAR_MIPMAP_LINEAR);
-    entry.m_texture->setMagFilter(GL_LINEAR);
-    return entry.m_texture;
+        texture->setImage(image->GetPixels(), image->GetFormat(), image->GetComponentType(),
+                          int(image->GetWidth()), int(image->GetHeight()));
+    texture->setAutoMipmap(true);
+    texture->setMinFilter(GL_LINEAR_MIPMAP_LINEAR);
+    texture->setMagFilter(GL_LINEAR);
+    return texture;
 }
 
 void CLitTextureManager::RemoveImageStatelet(const CLitImage* image) { m_statelets.erase(image); }

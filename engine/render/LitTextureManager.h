@@ -82,8 +82,9 @@ public:
     bool RemoveImage(const QString& name);
     /// @}
 
-    /// What OpenGL has of a picture; null for null.
-    sglRef<sglTexture2D> GetTextureStatelet(const LitRef<CLitImage>& image);
+    /// What OpenGL has of a picture; null for null. Those who clamp it share another one than
+    /// those who repeat it.
+    sglRef<sglTexture2D> GetTextureStatelet(const LitRef<CLitImage>& image, bool clamped = false);
     /// Before the pixels of the picture change.
     void RemoveImageStatelet(const CLitImage* image);
 
@@ -99,7 +100,7 @@ private:
 
     struct Statelet {
         LitRef<CLitImage> m_image;
-        sglRef<sglTexture2D> m_texture;
+        sglRef<sglTexture2D> m_repeated, m_clamped;
     };
 
     Images m_images[2]; // the second one those with transparent parts

@@ -301,6 +301,7 @@ public:
     /// Brings back the colours that the drawables had before they were given one.
     void RestoreDrawableColours(bool withAlpha);
     class OwnLook;
+    class Surface;
     virtual bool ForcesTransparency() const { return false; }
     void UpdateFrontFace() override;
     void ApplyPendingChanges() override;
@@ -496,6 +497,8 @@ private:
     void ProjectTexture();
     void ShareEnvMap(const CLitTexture& texture, const QString& path);
     void KeepNeutral(std::int32_t id);
+    void RemoveImportedTextures();
+    void ReplaceDrawables(const LitDrawableList& drawables);
     void RenameGeometry();
     void StopOutlineThread();
     void MakeFlexible();

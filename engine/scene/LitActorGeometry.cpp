@@ -29,11 +29,7 @@ namespace {
 /// Copying of geometry sets. Copies read the arrays of their source.
 /// @{
 
-template <class Pointer>
-std::ptrdiff_t GetOffset(const Pointer& array) {
-    return static_cast<const char*>(static_cast<const void*>(array.getElements())) -
-           static_cast<const char*>(array.getHolder()->getData());
-}
+using geoset::GetOffset;
 
 // One colour for the whole set.
 void CopyColor(const sglGeoSet& source, sglGeoSet& copy) {

@@ -51,27 +51,34 @@ std::vector<LitRef<CLitActor>> CLitActor::GetGeometryInstances() {
 }
 
 void CLitActor::MakeGeometryUnique() {
+    if (!GetGeometryGeode() || IsGeometryUnique()) return;
+    LitDrawableList copies;
+    for (const auto& drawable : m_drawables) {
+        const sglRef<sglDrawable> copy = CopyGeoSet(drawable.get());
+        copies.push_back(copy ? copy : drawable);
+    }
+    ReplaceDrawables(copies);
+    RenameGeometry();
+}
+
+// Each takes the place of one of the same shape, and the look that this would return to.
+void CLitActor::ReplaceDrawables(const LitDrawableList& drawables) {
     sglGeode* const geode = GetGeometryGeode();
-    if (!geode || IsGeometryUnique()) return;
     StopOutlineThread();
     const bool outlined = m_bOutlineAttached;
     AttachDrawables(false, 0);
     geode->removeGeometries([](const sglDrawable&) { return true; });
     std::vector<OwnMaterials::Entry> entries;
-    for (const auto& drawable : m_drawables) {
-        sglRef<sglDrawable> copy = CopyGeoSet(drawable.get());
-        if (!copy) copy = drawable;
-        geode->addGeometry(copy.get());
-        // The look that the copy returns to.
-        if (const auto* const own = m_ownMaterials ? m_ownMaterials->Find(drawable.get()) : nullptr)
-            entries.push_back({copy.get(), own->m_material, own->m_color});
+    for (std::size_t i = 0; i < drawables.size(); ++i) {
+        geode->addGeometry(drawables[i].get());
+        if (const auto* own = m_ownMaterials ? m_ownMaterials->Find(m_drawables[i].get()) : nullptr)
+            entries.push_back({drawables[i].get(), own->m_material, own->m_color});
     }
     if (m_ownMaterials) {
         m_ownMaterials->m_entries = std::move(entries);
         m_ownMaterials->Sort();
     }
     CollectDrawables();
-    RenameGeometry();
     if (outlined) AttachDrawables(true, m_nOutlineMode);
 }
 

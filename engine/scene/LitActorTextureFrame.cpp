@@ -85,7 +85,12 @@ void CLitActor::ApplyTextureFrame(CLitProp<CLitFrameTex>* property) {
     // A texture that is shown needs a projection; without one, undo may take it back.
     if (frame.GetProjectionMode() == LIT_PROJECTION_NONE && GetShownTexture()) return;
     frame.SetOrigin(GetTextureFrame().GetOrigin());
+    const auto isImported = [this] {
+        return GetTextureFrame().GetProjectionMode() == LIT_PROJECTION_IMPORTED;
+    };
+    const bool wasImported = isImported();
     PlaceTextureFrame(frame);
+    if (isImported() != wasImported) ApplyTexture(GetShownTexture());
 }
 
 void CLitActor::PlaceTextureFrame(const CLitFrameTex& frame) {

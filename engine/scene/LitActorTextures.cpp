@@ -3,6 +3,7 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/LitCommandManager.h"
 #include "engine/document/LitSceneManager.h"
 #include "engine/document/LitVornic.h"
 #include "engine/geometry/LitOptimizer.h"
@@ -30,6 +31,8 @@
 #include "sgl/sglTextureMatrix.h"
 
 #include <QFileInfo>
+
+#include <utility>
 
 namespace {
 
@@ -159,6 +162,7 @@ void CLitActor::ApplyTexture(CLitTexture* texture) {
     if (onSurface && GetTextureFrame().GetProjectionMode() == LIT_PROJECTION_IMPORTED) {
         if (IsMesh()) LoadImportedTextures(texture);
     } else {
+        if (onSurface) RemoveImportedTextures();
         texture->ApplyToList(m_drawables);
     }
 
@@ -187,14 +191,22 @@ void CLitActor::RemoveTexture(unsigned id) {
     (id == SURFACE ? shown.m_bTexture0 : shown.m_bTexture1) = false;
     m_textures->m_textures[id].reset();
     UpdateRenderStates(material);
+    // A second layer has its place again.
+    if (!m_textures->m_imported.empty()) ApplyTexture(GetShownTexture());
+}
+
+void CLitActor::RemoveImportedTextures() {
+    if (!m_textures || m_textures->m_imported.empty()) return;
+    for (const auto& imported : std::exchange(m_textures->m_imported, {}))
+        for (const auto& drawable : m_drawables)
+            imported->RemoveFrom(drawable.get());
+    // A second layer lay in its place.
+    if (const CLitTexture* const environment = GetTexture(ENVIRONMENT))
+        environment->ApplyToList(m_drawables);
 }
 
 void CLitActor::ClearTextures() {
-    if (!m_textures) return;
-    for (const auto& imported : m_textures->m_imported)
-        for (const auto& drawable : m_drawables)
-            imported->RemoveFrom(drawable.get());
-    m_textures->m_imported.clear();
+    RemoveImportedTextures();
     RemoveTexture(SURFACE);
     RemoveTexture(ENVIRONMENT);
 }
@@ -219,11 +231,10 @@ void CLitActor::RefreshTextures() {
 void CLitActor::LoadImportedTextures(CLitTexture* texture) {
     CLitTextureManager* const textures = m_pVornic ? m_pVornic->GetTextureManager() : nullptr;
     if (!texture || !textures) return;
+    RemoveImportedTextures();
+    for (const auto& drawable : m_drawables)
+        texture->RemoveFrom(drawable.get());
     std::vector<LitRef<CLitTexture>>& imported = NeedTextures().m_imported;
-    for (const auto& former : imported)
-        for (const auto& drawable : m_drawables)
-            former->RemoveFrom(drawable.get());
-    imported.clear();
 
     struct Known {
         const sglMaterial::TextureLayer* m_pLayer;
@@ -260,7 +271,9 @@ void CLitActor::LoadImportedTextures(CLitTexture* texture) {
                 place = std::prev(known.end());
                 if (place->m_texture) imported.push_back(place->m_texture);
             }
-            if (place->m_texture) place->m_texture->ApplyTo(drawable.get());
+            // Reflections take the place of a second layer.
+            if (place->m_texture && !(unit == ENVIRONMENT && GetTexture(ENVIRONMENT)))
+                place->m_texture->ApplyTo(drawable.get());
         }
     }
 }
@@ -315,6 +328,7 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
     CLitTexture* texture = GetTexture(SURFACE);
     if (path.isEmpty()) {
         if (!texture || !texture->GetImage()) return;
+        RemoveImportedTextures();
         for (const auto& drawable : m_drawables)
             texture->RemoveFrom(drawable.get());
         texture->ClearImage();
@@ -366,7 +380,10 @@ void CLitActor::ProjectTexture() {
 void CLitActor::SetTextureProjectionMode(CLitPropEnum* property) {
     const std::int32_t mode = property ? std::int32_t(property->GetValue()) : 0;
     if (mode == LIT_PROJECTION_NONE || !m_pVornic || !m_geode) return;
-    if (mode != LIT_PROJECTION_IMPORTED && HasTexturedGeometry()) {
+    // An undo leads to a state that has had the layers.
+    const CLitCommandManager* const history = m_pVornic->GetCommandManager();
+    const bool undoing = history && history->IsUndoing();
+    if (mode != LIT_PROJECTION_IMPORTED && HasTexturedGeometry() && !undoing) {
         const CLitAppInfo& program = CLitAppInfo::Instance();
         if (program.GetKind() == CLitAppInfo::LIT_APP_PLAYER || program.IsAuthoringProduct()) {
             platform::Prompt question;
@@ -378,10 +395,9 @@ void CLitActor::SetTextureProjectionMode(CLitPropEnum* property) {
         }
         MakeGeometryUnique();
         CLitOptimizer::ResetTextureLayers(GetGeometryGeode());
-        for (const auto& imported : NeedTextures().m_imported)
-            for (const auto& drawable : m_drawables)
-                imported->RemoveFrom(drawable.get());
-        m_textures->m_imported.clear();
+        RemoveImportedTextures();
+        // Copies may come without texture coordinates.
+        if (mode == GetTextureFrame().GetProjectionMode()) PlaceTextureFrame(GetTextureFrame());
         if (CLitTexture* const texture = GetShownTexture()) texture->ApplyToList(m_drawables);
     }
     if (mode == GetTextureFrame().GetProjectionMode()) return;
@@ -399,9 +415,10 @@ void CLitActor::SetTextureBlendingMode(CLitProp<bool>* property) {
 }
 
 void CLitActor::SetTextureBorderMode(CLitProp<bool>* property) {
-    if (!property || (property->GetValue() && HasNoTextures())) return;
+    if (!property) return;
     const std::int32_t wrap = property->GetValue() ? 0 : 1;
-    if (GetTexture(SURFACE) && GetTexture(SURFACE)->GetWrapMode() == wrap) return;
+    const CLitTexture* const present = GetTexture(SURFACE);
+    if (wrap == (present ? present->GetWrapMode() : 0)) return;
     if (HasTexturedGeometry()) CLitOptimizer::SetTextureWrap(GetGeometryGeode(), wrap);
     ChangeTexture([&](CLitTexture& texture) { texture.SetWrapMode(wrap); });
 }
@@ -483,11 +500,16 @@ void CLitActor::ShareEnvMap(const CLitTexture& texture, const QString& path) {
     std::vector<CLitActor*> actors;
     if (CLitSceneManager* const scene = m_pVornic->GetSceneManager()) scene->GetAllActors(actors);
     for (CLitActor* actor : actors) {
-        if (!actor->IsUpdateEnabled() || getFirstEffect(*actor) != GetEnvEffect()) continue;
+        // Some effects have one texture between them.
+        const bool shares = actor->GetTexture(ENVIRONMENT) == &texture;
+        if (!actor->IsUpdateEnabled() || (!shares && getFirstEffect(*actor) != GetEnvEffect()))
+            continue;
+        // One picture has one value at rest.
+        if (!actor->HasNeutralProperty(GetEnvMapPathId()))
+            actor->SetNeutralValue(GetNeutralProperty(GetEnvMapPathId()));
         if (actor != this) actor->ChangeProperty(MakePath(GetEnvMapPathId(), path), false);
         actor->KeepNeutral(GetEnvMapPathId());
-        if (actor != this && actor->GetTexture(ENVIRONMENT) == &texture)
-            actor->ApplyTexture(actor->GetTexture(ENVIRONMENT));
+        if (actor != this && shares) actor->ApplyTexture(actor->GetTexture(ENVIRONMENT));
     }
     s_bSharing = false;
 }

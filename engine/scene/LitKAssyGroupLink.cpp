@@ -126,7 +126,9 @@ LitRef<CLitIModifier> CLitKAssyGroup::FindKinematicModifier(std::int32_t id, boo
 void CLitKAssyGroup::SetKineLink(const LitRef<CLitKineLink>& link) { m_kineLink = link; }
 
 void CLitKAssyGroup::NeedKineLink() {
-    if (!m_kineLink) m_kineLink = LitMake<CLitKineLink>(this);
+    if (m_kineLink) return;
+    m_kineLink = LitMake<CLitKineLink>(this);
+    m_kineLink->m_bBoundariesActive = m_bBoundariesActive;
 }
 
 void CLitKAssyGroup::UpdateLinkFreedoms() {
