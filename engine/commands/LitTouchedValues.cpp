@@ -71,11 +71,16 @@ void LitTouchedValues::Restore(CLitKeyframer& keyframer, CLitModifiable& object)
     std::ranges::sort(ids);
 
     const LitUntrackedChange untracked(&keyframer);
-    LitVisitModifiers(object, ids, true, [&values](CLitIModifier& modifier) {
+    const auto restore = [&values](CLitIModifier& modifier) {
         const CLitProperty* const value = values.FindProperty(modifier.GetPropertyID());
         if (value && !value->IsEqual(modifier.GetProperty()))
             modifier.Apply(LitClone(*value).get());
-    });
+    };
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+    const bool wasLinked = group && group->IsLinked();
+    LitVisitModifiers(object, ids, true, restore);
+    // Only a joint that is there tells its true axis.
+    if (group && group->IsLinked() && !wasLinked) LitVisitModifiers(object, ids, true, restore);
     auto* const actor = dynamic_cast<CLitActor*>(&object);
     if (actor && actor->GetToolTipText() != found->second->m_toolTipText)
         actor->SetToolTipText(found->second->m_toolTipText);

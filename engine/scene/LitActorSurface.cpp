@@ -13,6 +13,7 @@
 #include "sgl/sglMaterial.h"
 
 #include <algorithm>
+#include <typeinfo>
 
 struct CLitActor::Surface::Face {
     explicit Face(const sglRef<sglDrawable>& drawable)
@@ -43,12 +44,21 @@ struct CLitActor::Surface::Face {
         ReplaceStatelet(drawable, material);
     }
 
-    // They fit no other vertices.
+    // The drawable, or a copy that a redo has made of it.
+    bool Fits(const sglDrawable& drawable) const {
+        const auto* const former = dynamic_cast<const sglGeoSet*>(m_drawable.get());
+        if (former == &drawable) return true;
+        if (!former || typeid(*former) != typeid(drawable)) return false;
+        const auto& set = static_cast<const sglGeoSet&>(drawable);
+        return geoset::CountCorners(set) == geoset::CountCorners(*former) &&
+               geoset::CountVertices(set) == geoset::CountVertices(*former);
+    }
+
     void RestoreTexCoords(sglDrawable& drawable) const {
         const auto isSame = [](const sglTexCoordPtr& a, const sglTexCoordPtr& b) {
             return a.getHolder() == b.getHolder();
         };
-        if (&drawable != m_drawable ||
+        if (!Fits(drawable) ||
             std::ranges::equal(drawable.getStateSet(0)->getTexCoords(), m_texCoords, isSame))
             return;
         drawable.setTexCoords(m_texCoords);
