@@ -65,7 +65,7 @@ private:
 
 void CLitCameraActor::SetPerspective(CLitProp<bool>* property) {
     CLitCameraModifiers::SetPerspective(property);
-    CLitDispatcher<CLitIObsCamera>::Send(&CLitIObsCamera::OnCameraPerspectiveChanged, this,
+    CLitDispatcher<CLitIObsCamera>::Send(&CLitIObsCamera::OnCameraProjectionChanged, this,
                                          property);
 }
 

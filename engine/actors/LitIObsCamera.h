@@ -13,7 +13,7 @@ class CLitPropNumerical;
 class CLitIObsCamera : public virtual CLitObject {
 public:
     virtual void OnCameraLocationChanged(CLitActor* /*camera*/, CLitPropLocation* /*location*/) {}
-    virtual void OnCameraPerspectiveChanged(CLitActor* /*camera*/, CLitProp<bool>* /*on*/) {}
+    virtual void OnCameraProjectionChanged(CLitActor* /*camera*/, CLitProp<bool>* /*on*/) {}
     /// Of the view volume of a camera without perspective.
     virtual void OnCameraHeightChanged(CLitActor* /*camera*/,
                                        CLitPropNumerical<float>* /*height*/) {}

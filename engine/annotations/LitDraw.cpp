@@ -21,7 +21,7 @@ void CLitDraw::SetLocalAttachedFrame(const CLitFrame& frame) {
 void CLitDraw::SetLocalLocation(const CLitLocation& location) { m_location = location; }
 
 const CLitBBox& CLitDraw::GetBound() {
-    if (!m_bBoundValid) RefreshBound();
+    if (!m_bBoundValid) UpdateBound();
     return m_bound;
 }
 
@@ -31,14 +31,14 @@ CLitBBox CLitDraw::GetTransformedBound() {
     return bound;
 }
 
-void CLitDraw::RefreshBound() {
+void CLitDraw::UpdateBound() {
     UpdateFromAnchors();
     ComputeBound();
     m_bBoundValid = true;
 }
 
 void CLitDraw::Draw(CLitDC* dc) {
-    if (!m_bBoundValid) RefreshBound();
+    if (!m_bBoundValid) UpdateBound();
     const bool colored = m_material && dc->m_nPass == 0;
     if (colored) m_material->PushColor();
     PushWorldMatrix();

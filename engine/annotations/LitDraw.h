@@ -53,7 +53,7 @@ public:
     /// What the bound depends on has changed.
     void InvalidateBound() { m_bBoundValid = false; }
     bool IsBoundValid() const { return m_bBoundValid; }
-    void RefreshBound();
+    void UpdateBound();
     /// Annotations place themselves by their anchors, before the bound is computed.
     virtual void UpdateFromAnchors() {}
     /// @}

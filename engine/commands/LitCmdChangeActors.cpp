@@ -99,7 +99,7 @@ void CLitCmdChangeActors::NameGeometry(CLitActor& actor) const {
         }
         CLitObjGlobalServer* const server = m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr;
         if (server && actor.GetGeometryGeode() && record->m_bPersistent)
-            server->RegisterGeode(actor.GetGeometryGeode(), actor.GetGeometryReference());
+            server->RegisterGeode(actor.GetGeometryGeode(), actor.GetSourceFile());
     }
     const QString& name = actor.GetDisplayName();
     if (node->getName().empty())

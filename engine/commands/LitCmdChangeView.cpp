@@ -199,7 +199,7 @@ private:
             for (const auto& object : m_view.GetActorState(state, true).m_objects.GetAll())
                 m_visibility->SetActorVisibility(object->AsActor(), state);
         };
-        if (m_view.IsPmiOnly() || m_view.GetType() == CLitView::LIT_CAD_VIEW) {
+        if (m_view.GetAppliedToPMIOnly() || m_view.GetType() == CLitView::LIT_CAD_VIEW) {
             scene.CollectPmiActors(actors);
             for (const auto& plane : m_manager.GetCuttingPlanes())
                 if (m_view.GetType() == CLitView::LIT_CAD_PMI_VIEW) actors.push_back(plane.get());

@@ -12,8 +12,8 @@ public:
     virtual CLitLink ResolveLink(const CLitLink& link) const = 0;
     /// The actors that have links.
     /// @{
-    virtual void AddLinkedActor(CLitActor* actor) = 0;
-    virtual void RemoveLinkedActor(CLitActor* actor) = 0;
+    virtual void Add(CLitActor* actor) = 0;
+    virtual void Remove(CLitActor* actor) = 0;
     /// @}
 
 protected:

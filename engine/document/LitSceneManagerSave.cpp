@@ -117,7 +117,7 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
         writer.m_isStoredElsewhere = [](const sglGeode& geode) {
             CLitAssyGroup* const owner = CLitObjGlobalServer::FindObjectOfNode(&geode);
             const CLitActor* const actor = owner ? owner->AsActor() : nullptr;
-            return actor && !actor->GetGeometryReference().isEmpty();
+            return actor && !actor->GetSourceFile().isEmpty();
         };
 
     // Hidden parts aren't in the scene, so the file gets a tree of its own.

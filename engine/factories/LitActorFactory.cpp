@@ -37,7 +37,7 @@ bool GiveGeometry(CLitObjGlobalServer& server, CLitActor& actor, const QString& 
     if (!geode) return false;
     if (CLitObjGlobalServer::FindObjectOfNode(geode.get())) geode = LitCopyGeode(*geode);
     actor.SetGeode(geode.get());
-    actor.SetGeometryReference(isOwn ? QString() : sourceFile);
+    actor.SetSourceFile(isOwn ? QString() : sourceFile);
     actor.SetExternalReference(QString());
     server.RegisterGeode(geode.get(), sourceFile);
     return true;
@@ -135,8 +135,7 @@ void LoadMissingGeometry(const LitActorList& actors, LitActorList& completed) {
     for (CLitActor* actor : actors) {
         const LitGeometryReference reference =
             SplitGeometryReference(actor->GetExternalReference());
-        const QString file =
-            reference.m_file.isEmpty() ? actor->GetGeometryReference() : reference.m_file;
+        const QString file = reference.m_file.isEmpty() ? actor->GetSourceFile() : reference.m_file;
         if (reference.m_identifier.isEmpty()) {
             const QString path = FindGeometryFile(core, file);
             if (const QString whole = NeedWholeFile(core, path); !whole.isEmpty())
@@ -196,8 +195,8 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
         const bool isWholeFile = reference.m_identifier.isEmpty();
         actor.SetExternalReference(isWholeFile ? geometry : reference.m_identifier);
         if (!isWholeFile)
-            actor.SetGeometryReference(reference.m_file.isEmpty() ? context.m_geometryFile
-                                                                  : reference.m_file);
+            actor.SetSourceFile(reference.m_file.isEmpty() ? context.m_geometryFile
+                                                           : reference.m_file);
     }
     actor.SetUpdateEnabled(isWanted);
     LoadObject(element, actor, created, attach, context);

@@ -49,8 +49,7 @@ bool CheckFrameInterrupt() {
     if (!navigator) return true;
     if (steady_clock::now() - s_budget.m_start <= s_budget.m_length) return false;
     // The next step of a timed move is always due by now.
-    if (!navigator->IsTimedMove() && !(navigator->IsNavigating() && platform::sawInput()))
-        return false;
+    if (!navigator->IsTimedMove() && !(navigator->IsBusy() && platform::sawInput())) return false;
     s_budget.m_bFrameCut = s_budget.m_bInterrupted = true;
     return true;
 }

@@ -70,8 +70,8 @@ void CLitActor::CopyFrom(const CLitModifiable& source) {
     const auto* const actor = dynamic_cast<const CLitActor*>(&source);
     if (!actor) return CLitKAssyGroup::CopyFrom(source);
 
-    if (!actor->GetGeometryReference().isEmpty() || !actor->GetExternalReference().isEmpty()) {
-        NeedExtras().m_geometryReference = actor->GetGeometryReference();
+    if (!actor->GetSourceFile().isEmpty() || !actor->GetExternalReference().isEmpty()) {
+        NeedExtras().m_geometryReference = actor->GetSourceFile();
         m_extras->m_externalReference = actor->GetExternalReference();
     }
     if (const sglGeode* const geode = actor->GetGeometryGeode()) CopyGeode(*actor, *geode);
@@ -110,7 +110,7 @@ void CLitActor::CopyGeode(const CLitActor& source, const sglGeode& geode) {
 
     CLitObjGlobalServer* const server = record ? GetObjectServer() : nullptr;
     if (server && server->IsGeometryRegistered(QString::fromStdString(record->m_strIdent)))
-        server->RegisterGeode(copy.get(), GetGeometryReference());
+        server->RegisterGeode(copy.get(), GetSourceFile());
 }
 
 bool CLitActor::IsShown() const {
@@ -151,13 +151,13 @@ void CLitActor::OnMoved() {
     UpdateGeodeTransform();
 }
 
-const QString& CLitActor::GetGeometryReference() const {
+const QString& CLitActor::GetSourceFile() const {
     static const QString none;
     return m_extras ? m_extras->m_geometryReference : none;
 }
 
-void CLitActor::SetGeometryReference(const QString& path) {
-    if (path != GetGeometryReference()) NeedExtras().m_geometryReference = path;
+void CLitActor::SetSourceFile(const QString& path) {
+    if (path != GetSourceFile()) NeedExtras().m_geometryReference = path;
 }
 
 const QString& CLitActor::GetExternalReference() const {
@@ -170,6 +170,6 @@ void CLitActor::SetExternalReference(const QString& reference) {
 }
 
 void CLitActor::ClearGeometryReference() {
-    SetGeometryReference({});
+    SetSourceFile({});
     CLitKAssyGroup::ClearGeometryReference();
 }

@@ -127,8 +127,8 @@ public:
     /// Shows the source's geometry instead of its own.
     void ShareGeometryOf(CLitActor* source, bool registerGeode);
     /// Path of the other file that the geometry comes from; empty for the document's own.
-    const QString& GetGeometryReference() const;
-    void SetGeometryReference(const QString& path);
+    const QString& GetSourceFile() const;
+    void SetSourceFile(const QString& path);
     void ClearGeometryReference() override;
     /// Names geometry that hasn't been loaded.
     const QString& GetExternalReference() const;

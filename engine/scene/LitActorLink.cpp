@@ -46,7 +46,7 @@ void CLitActor::SetLink(const CLitLink& link) {
     if (!m_pVornic) return;
     CLitILinks* const links = GetLinks(m_pVornic);
     if (!link.IsDefined()) {
-        if (links) links->RemoveLinkedActor(this);
+        if (links) links->Remove(this);
         return;
     }
 
@@ -60,7 +60,7 @@ void CLitActor::SetLink(const CLitLink& link) {
 
     const CLitCommandManager* const commands = m_pVornic->GetCommandManager();
     const bool changed = commands && (commands->IsExecuting() || commands->IsUndoing());
-    if (links && changed) links->AddLinkedActor(this);
+    if (links && changed) links->Add(this);
 }
 
 bool CLitActor::FollowLink() {

@@ -113,7 +113,7 @@ std::shared_ptr<CLitActor::Outline> CLitActor::MakeOutline(std::int32_t mode) co
         geode ? dynamic_cast<const CLitUserData*>(geode->getUserData()) : nullptr;
     const std::string identifier = record ? record->GetName() : std::string();
     const bool shareable = !identifier.empty() && identifier != "-1";
-    const KnownOutlines::Key key(m_pVornic, identifier, GetGeometryReference(), m_fOutlineAngle,
+    const KnownOutlines::Key key(m_pVornic, identifier, GetSourceFile(), m_fOutlineAngle,
                                  outline->m_bEdgesBuilt, outline->m_bFilletsBuilt);
     const std::shared_ptr<Outline> donor = shareable ? KnownOutlines::Find(key) : nullptr;
     if (donor) {

@@ -105,8 +105,7 @@ CLitActor::Surface::Surface(CLitActor& actor)
     if (actor.m_textures) m_defaultMapPath = actor.m_textures->m_defaultMapPath;
     if (!actor.HasTexturedGeometry() || actor.IsGeometryUnique()) return;
     const auto& record = dynamic_cast<const CLitUserData&>(*actor.m_geode->getUserData());
-    m_source.reset(
-        new Source{record.m_strIdent, record.m_strIdent2, actor.GetGeometryReference(), {}});
+    m_source.reset(new Source{record.m_strIdent, record.m_strIdent2, actor.GetSourceFile(), {}});
     for (CLitAssyGroup* group = &actor; group; group = group->GetParent())
         if (!group->GetInstanceOfPath().isEmpty())
             m_source->m_instances.push_back(
@@ -148,7 +147,7 @@ void CLitActor::Surface::ShareAgain() const {
     if (server) server->UnregisterGeode(geode);
     record->m_strIdent = m_source->m_strIdent;
     record->m_strIdent2 = m_source->m_strIdent2;
-    m_actor.SetGeometryReference(m_source->m_reference);
+    m_actor.SetSourceFile(m_source->m_reference);
     if (server) server->RegisterGeode(geode, m_source->m_reference);
     for (const auto& [group, reference, path] : m_source->m_instances)
         group->SetInstance(reference, path, group->IsInstanceResolved(), group->IsInstanceLoaded());

@@ -42,7 +42,7 @@ void CLitActor::SaveXML(const platform::XmlElement& parent, CLitSaveContext* con
 
 // "Ref:Ext:file#identifier" for geometry of another file.
 QString CLitActor::GetStoredGeometry(const CLitUserData* record, bool plain) const {
-    const QString& file = GetGeometryReference();
+    const QString& file = GetSourceFile();
     const bool external = m_pVornic && !plain && !file.isEmpty();
     QString identifier =
         record ? QString::fromStdString(record->m_strIdent) : GetExternalReference();

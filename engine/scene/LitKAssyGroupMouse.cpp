@@ -23,7 +23,8 @@ bool CLitKAssyGroup::OnMouseDown(CLitViewport*, const QPoint& point) {
     const CLitSelection& selection = *selections->GetSelection();
     if (!MovesWithMechanism() || (selection.GetCount() > 1 && selection.Contains(this)))
         return false;
-    GetKinematicManager()->Grab(this, GetWorldFrame().PointToLocal(selections->GetDragPoint()));
+    GetKinematicManager()->SetGrabPoint(this,
+                                        GetWorldFrame().PointToLocal(selections->GetDragPoint()));
     Send(&CLitIObsActor::OnDragStart, this);
     return true;
 }

@@ -70,7 +70,7 @@ public:
     void Clear();
     /// Seizes the linked group by a point of its own coordinates. One that isn't selected is
     /// dragged alone until the drag ends or the selection changes.
-    void Grab(CLitKAssyGroup* group, const sglVec3f& point);
+    void SetGrabPoint(CLitKAssyGroup* group, const sglVec3f& point);
     /// The transform is the whole movement since the mechanism was built, in the world.
     void DragLinkedGroup(CLitKAssyGroup* group, const sglMatrixf& transform);
     /// The goals of the group's mechanism; empty when it has none.

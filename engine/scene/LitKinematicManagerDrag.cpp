@@ -156,7 +156,7 @@ void CLitKinematicManager::AddGoal(CLitKAssyGroup* group, const sglMatrixf& star
     m_goals[group] = {goal, system};
 }
 
-void CLitKinematicManager::Grab(CLitKAssyGroup* group, const sglVec3f& point) {
+void CLitKinematicManager::SetGrabPoint(CLitKAssyGroup* group, const sglVec3f& point) {
     for (const LitRef<CLitKineLink>& link : m_links)
         link->m_bGrabbed = false;
     if (CLitKineLink* link = group->GetKineLink()) {

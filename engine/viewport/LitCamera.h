@@ -69,7 +69,7 @@ public:
     /// @{
     bool IsPerspective() const { return m_bPerspective; }
     void SetPerspectiveMode(bool on);
-    void SetOrthographicMode(bool on) { SetPerspectiveMode(!on); }
+    void SetOrthographic(bool on) { SetPerspectiveMode(!on); }
     /// The source's place and projection, in this camera's kind of projection.
     void CopyProjection(const CLitCamera& source);
     /// @}

@@ -115,7 +115,7 @@ void CLitViewport::OnDestroy() {
     CLitXmlLog::Instance().OpenBlock(QStringLiteral("CLitViewport::OnDestroy(\t)"), SOURCE_NAME,
                                      __LINE__);
     if (CLitDC::GetCurrent().GetViewport() == this) CLitDC::GetCurrent().SetViewport(nullptr);
-    if (m_navigator) m_navigator->EndInteraction();
+    if (m_navigator) m_navigator->CancelInteraction();
     if (m_pManager) {
         CLitVornic* const core = GetVornic();
         const bool last = m_pManager->HasViewport(this) && m_pManager->GetViewports().size() == 1;
@@ -170,7 +170,7 @@ void CLitViewport::UpdateTargetDistance() {
 }
 
 void CLitViewport::FitNavigatorToBox(const CLitBBox& bound) {
-    if (m_navigator) m_navigator->FitToBox(bound);
+    if (m_navigator) m_navigator->ExtendClipPlanes(bound);
 }
 
 void CLitViewport::CollectShownActors(std::vector<CLitActor*>& actors) const {
@@ -201,7 +201,7 @@ void CLitViewport::OnCameraLocationChanged(CLitActor*, CLitPropLocation* locatio
     if (m_navigator && ForwardsCameraEvents()) m_navigator->FollowLocation(location);
 }
 
-void CLitViewport::OnCameraPerspectiveChanged(CLitActor*, CLitProp<bool>* on) {
+void CLitViewport::OnCameraProjectionChanged(CLitActor*, CLitProp<bool>* on) {
     if (m_navigator && ForwardsCameraEvents()) m_navigator->SetPerspective(on);
 }
 

@@ -355,7 +355,7 @@ public:
     /// @}
 
     void OnCameraLocationChanged(CLitActor* camera, CLitPropLocation* location) override;
-    void OnCameraPerspectiveChanged(CLitActor* camera, CLitProp<bool>* on) override;
+    void OnCameraProjectionChanged(CLitActor* camera, CLitProp<bool>* on) override;
     void OnCameraHeightChanged(CLitActor* camera, CLitPropNumerical<float>* height) override;
     void OnCameraFovChanged(CLitActor* camera, CLitPropNumerical<float>* fov) override;
 

@@ -156,7 +156,7 @@ void CLitViewport::RedrawNow(int mode) {
     } else {
         // Without frame buffers the overlay is drawn whenever the picture is shown.
         if (mode == LIT_REDRAW_OVERLAY && m_renderContext->UsesFrameBuffers()) KeepPicture(true);
-        if (mode == LIT_REDRAW_REPAINT) m_navigator->EndInteraction();
+        if (mode == LIT_REDRAW_REPAINT) m_navigator->CancelInteraction();
         ShowPicture(false);
     }
     DrawHighlights();
@@ -322,7 +322,7 @@ void CLitViewport::ShowResized() {
 }
 
 void CLitViewport::Present() {
-    m_navigator->DrawArea();
+    m_navigator->DrawZoomAreaFrame();
     if (m_pManager->GetViewports().size() > 1 && m_pManager->IsCurrentViewport(this))
         m_renderer->DrawViewportEdges();
     if (m_pManager->m_bShowFrameBuffers) DrawFrameBufferThumbnails();
@@ -341,7 +341,7 @@ void CLitViewport::MakeThumbnails() {
     if (!LacksThumbnails()) return KillTimer(LIT_TIMER_THUMBNAILS);
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
     const CLitISelecting* const selecting = GetSelecting();
-    if (!CanRedraw() || s_bPainting || HasActiveQuery() || m_navigator->IsNavigating() ||
+    if (!CanRedraw() || s_bPainting || HasActiveQuery() || m_navigator->IsBusy() ||
         m_navigator->HasUnrecordedMove() || !GetCamera() ||
         (selecting && selecting->IsInteracting()) ||
         QGuiApplication::mouseButtons() != Qt::NoButton || platform::inputWaiting())

@@ -43,7 +43,7 @@ void CLitViewport::OnLButtonDown(const LitMouse& mouse) {
     if (!m_pManager || !m_navigator) return;
     const LitRef<CLitViewport> held(this);
     m_lastMouse = m_pressPoint = mouse.m_point;
-    m_navigator->EndInteraction();
+    m_navigator->CancelInteraction();
     m_bLeftClickPending = !HasActiveQuery();
     CLitITextEditing* const text = GetTextEditing();
     if (text && text->OnLButtonDown(mouse)) return;
@@ -52,7 +52,7 @@ void CLitViewport::OnLButtonDown(const LitMouse& mouse) {
 
     switch (m_nMode) {
     case LitViewportMode::LIT_NAVIGATE:
-        m_navigator->OnLButtonDown(mouse);
+        m_navigator->OnButtonDown(mouse);
         break;
     case LitViewportMode::LIT_SELECT:
     case LitViewportMode::LIT_QUERY_SELECT:
@@ -95,7 +95,7 @@ void CLitViewport::OnLButtonUp(const LitMouse& mouse) {
         if (CLitIQueries* const queries = GetQueries()) queries->OnLButtonUp(mouse);
         break;
     }
-    if (m_navigator) m_navigator->OnLButtonUp(mouse);
+    if (m_navigator) m_navigator->OnButtonUp(mouse);
 }
 
 // A second click on a selected text: the user wants to change it.
@@ -117,7 +117,7 @@ void CLitViewport::OnOtherButtonDblClk(const LitMouse&) { m_bLeftClickPending = 
 // The other buttons navigate, whatever the left one does.
 
 void CLitViewport::StartTemporaryNavigation() {
-    m_navigator->EndInteraction();
+    m_navigator->CancelInteraction();
     if (!m_savedMode) m_savedMode = m_nMode;
     m_nMode = LitViewportMode::LIT_NAVIGATE;
 }
@@ -131,13 +131,13 @@ void CLitViewport::EndTemporaryNavigation(const LitMouse& mouse) {
 void CLitViewport::OnMButtonDown(const LitMouse& mouse) {
     if (!m_navigator) return;
     StartTemporaryNavigation();
-    m_navigator->OnMButtonDown(mouse);
+    m_navigator->OnMiddleButtonDown(mouse);
 }
 
 void CLitViewport::OnMButtonUp(const LitMouse& mouse) {
     if (!m_navigator) return;
     const LitRef<CLitViewport> held(this);
-    m_navigator->OnMButtonUp(mouse);
+    m_navigator->OnMiddleButtonUp(mouse);
     EndTemporaryNavigation(mouse);
 }
 
@@ -146,13 +146,13 @@ void CLitViewport::OnRButtonDown(const LitMouse& mouse) {
     StartTemporaryNavigation();
     CLitISelecting* const selecting = GetSelecting();
     if (selecting && selecting->IsInteracting()) selecting->EndDrag();
-    m_navigator->OnRButtonDown(mouse);
+    m_navigator->OnRightButtonDown(mouse);
 }
 
 void CLitViewport::OnRButtonUp(const LitMouse& mouse) {
     if (!m_navigator) return;
     const LitRef<CLitViewport> held(this);
-    m_navigator->OnRButtonUp(mouse);
+    m_navigator->OnRightButtonUp(mouse);
     EndTemporaryNavigation(mouse);
 }
 
@@ -194,7 +194,7 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
     if (m_nMode == LitViewportMode::LIT_NAVIGATE || m_navigator->IsDragged())
         return m_navigator->OnMouseMove(mouse);
     // A camera that still moves, or a wheel that may turn on, isn't stopped by a trembling hand.
-    if (m_navigator->IsNavigating() || m_navigator->IsTimedMove() || IsPlaying()) return;
+    if (m_navigator->IsBusy() || m_navigator->IsTimedMove() || IsPlaying()) return;
     if (m_nMode == LitViewportMode::LIT_SELECT) {
         if (selecting) selecting->OnMouseMove(mouse);
     } else if (CLitIQueries* const queries = GetQueries()) {
@@ -260,7 +260,7 @@ bool CLitViewport::PressCompass(const QPoint& point) {
 bool CLitViewport::HoverCompass(const LitMouse& mouse) {
     CLitICompass* const compass = GetCompass(GetVornic());
     const CLitISelecting* const selecting = GetSelecting();
-    if (!compass || mouse.m_buttons != Qt::NoButton || m_navigator->IsNavigating() ||
+    if (!compass || mouse.m_buttons != Qt::NoButton || m_navigator->IsBusy() ||
         m_navigator->IsTimedMove() || m_navigator->IsRotationLocked() || IsPlaying() ||
         (selecting && !selecting->IsHighlighting()))
         return false;
@@ -283,7 +283,7 @@ void CLitViewport::OnSetFocus() {
 void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
     if (spread && m_pManager && CLitPreferences::GetInstance().GetSpreadViewportMode())
         return m_pManager->SetInteractionModeAll(mode);
-    if (mode == LitViewportMode::LIT_SELECT && m_navigator) m_navigator->EndInteraction();
+    if (mode == LitViewportMode::LIT_SELECT && m_navigator) m_navigator->CancelInteraction();
     // A drag with another button isn't disturbed.
     (m_savedMode ? *m_savedMode : m_nMode) = mode;
     if (mode != LitViewportMode::LIT_NAVIGATE && m_navigator)

@@ -101,21 +101,21 @@ bool CLitViewport::HandleShortcut(int key) {
         ChangeFlySpeed(0.9f);
         return false;
     case Qt::Key_A:
-        m_navigator->EndInteraction();
+        m_navigator->CancelInteraction();
         Redraw(LIT_REDRAW_HIGH_QUALITY);
         return false;
     case Qt::Key_R:
         ResetDisplayWithPrompt();
         return false;
     case Qt::Key_S:
-        m_navigator->EndInteraction();
+        m_navigator->CancelInteraction();
         if (core && core->GetSceneManager()) core->GetSceneManager()->RefreshStatistics();
         preferences.SetStatsDisplay(!preferences.GetStatsDisplay());
         ResetAverageFps();
         Redraw();
         return false;
     default:
-        if (!IsModifier(key) && !IsArrow(key)) m_navigator->EndInteraction();
+        if (!IsModifier(key) && !IsArrow(key)) m_navigator->CancelInteraction();
         return false;
     }
 }
@@ -129,7 +129,7 @@ void CLitViewport::OnKeyUp(int key) {
     const bool plain = m_plainKeys.erase(key) > 0;
     CLitITextEditing* const text = GetTextEditing();
     if (text && text->OnKeyUp(key)) return;
-    m_navigator->EndInteraction();
+    m_navigator->CancelInteraction();
     const bool querying =
         m_nMode == LitViewportMode::LIT_QUERY || m_nMode == LitViewportMode::LIT_QUERY_SELECT;
     if (HasActiveQuery() && !querying)
@@ -196,7 +196,7 @@ bool CLitViewport::TogglePlay(bool paused) {
 }
 
 void CLitViewport::ToggleDigger() {
-    m_navigator->EndInteraction();
+    m_navigator->CancelInteraction();
     if (IsInspectorActive() && m_inspector.get() == GetDiggerAsInspector())
         HideDigger();
     else
@@ -210,7 +210,7 @@ void CLitViewport::ChangeFlySpeed(float factor) {
     const auto command = LitMake<CLitCmdChangePropertyMap>(GetVornic()->GetPropertyManager());
     command->GetMap().SetProperty(m_navigator.get(), speed);
     command->Apply();
-    if (!m_navigator->IsContinuousDrag()) Redraw();
+    if (!m_navigator->IsFlying()) Redraw();
 }
 
 void CLitViewport::ToggleInertia() {

@@ -332,7 +332,8 @@ void CLitViewportManager::RefreshNavigatorsAll() {
 }
 
 void CLitViewportManager::FitNavigatorsToBox(const CLitBBox& box) {
-    ForEachNavigator(m_viewports, [&](CLitNavigator& navigator) { navigator.FitToBox(box); });
+    ForEachNavigator(m_viewports,
+                     [&](CLitNavigator& navigator) { navigator.ExtendClipPlanes(box); });
 }
 
 void CLitViewportManager::BlockNavigatorModifiers() {

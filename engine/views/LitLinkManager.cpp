@@ -82,11 +82,11 @@ CLitLinkManager::CLitLinkManager() = default;
 
 CLitLinkManager::~CLitLinkManager() = default;
 
-void CLitLinkManager::AddLinkedActor(CLitActor* actor) {
+void CLitLinkManager::Add(CLitActor* actor) {
     if (actor) m_linked.insert(actor);
 }
 
-void CLitLinkManager::RemoveLinkedActor(CLitActor* actor) { m_linked.erase(actor); }
+void CLitLinkManager::Remove(CLitActor* actor) { m_linked.erase(actor); }
 
 CLitLink CLitLinkManager::ResolveLink(const CLitLink& link) const {
     const CLitViewportManager* const viewports =
@@ -96,13 +96,13 @@ CLitLink CLitLinkManager::ResolveLink(const CLitLink& link) const {
 
 void CLitLinkManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
     for (CLitActor* const actor : actors)
-        if (actor->GetLink().IsDefined()) AddLinkedActor(actor);
+        if (actor->GetLink().IsDefined()) Add(actor);
 }
 
 void CLitLinkManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
                                       const std::set<CLitKAssyGroup*>&) {
     for (CLitActor* const actor : actors) {
-        RemoveLinkedActor(actor);
+        Remove(actor);
         m_shownTexts.erase(actor);
     }
 }

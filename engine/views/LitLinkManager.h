@@ -31,8 +31,8 @@ public:
 
     void Activate(const CLitLink& link) override;
     CLitLink ResolveLink(const CLitLink& link) const override;
-    void AddLinkedActor(CLitActor* actor) override;
-    void RemoveLinkedActor(CLitActor* actor) override;
+    void Add(CLitActor* actor) override;
+    void Remove(CLitActor* actor) override;
     const std::set<LitRef<CLitActor>>& GetLinkedActors() const { return m_linked; }
     /// The small picture that the scene shows for a link; null without one.
     LitRef<CLitTexture> GetLinkIcon(const CLitLink& link) const;

@@ -63,15 +63,13 @@ void CLitNavigator::UpdateCursor() {
     m_pViewport->SetCursor(cursor);
 }
 
-bool CLitNavigator::IsNavigating() const { return m_buttons != Qt::NoButton || m_bWheel; }
+bool CLitNavigator::IsBusy() const { return m_buttons != Qt::NoButton || m_bWheel; }
 
 bool CLitNavigator::IsDragged() const { return m_buttons != Qt::NoButton; }
 
-bool CLitNavigator::IsContinuousDrag() const {
-    return m_buttons != Qt::NoButton && IsFlyMode(GetMode());
-}
+bool CLitNavigator::IsFlying() const { return m_buttons != Qt::NoButton && IsFlyMode(GetMode()); }
 
-bool CLitNavigator::IsTimedMove() const { return m_bCoasting || m_bGliding || IsContinuousDrag(); }
+bool CLitNavigator::IsTimedMove() const { return m_bCoasting || m_bGliding || IsFlying(); }
 
 // Axes
 

@@ -111,11 +111,11 @@ public:
     void SetMode(std::int32_t mode, bool spread = false);
     void UpdateCursor();
     /// A drag or the wheel is at work.
-    bool IsNavigating() const;
+    bool IsBusy() const;
     /// A button is down for the navigator.
     bool IsDragged() const;
     /// Flies while a button is down.
-    bool IsContinuousDrag() const;
+    bool IsFlying() const;
     /// A timer moves the camera: flight, inertia, or a transition to another view.
     bool IsTimedMove() const;
     /// The user's camera moves are recorded as changes of the camera actor.
@@ -135,12 +135,12 @@ public:
 
     /// Input, handed on by the viewport
     /// @{
-    void OnLButtonDown(const LitMouse& mouse);
-    void OnLButtonUp(const LitMouse& mouse);
-    void OnMButtonDown(const LitMouse& mouse);
-    void OnMButtonUp(const LitMouse& mouse);
-    void OnRButtonDown(const LitMouse& mouse);
-    void OnRButtonUp(const LitMouse& mouse);
+    void OnButtonDown(const LitMouse& mouse);
+    void OnButtonUp(const LitMouse& mouse);
+    void OnMiddleButtonDown(const LitMouse& mouse);
+    void OnMiddleButtonUp(const LitMouse& mouse);
+    void OnRightButtonDown(const LitMouse& mouse);
+    void OnRightButtonUp(const LitMouse& mouse);
     void OnMouseMove(const LitMouse& mouse);
     void OnWheelZoom(const LitMouse& mouse, int delta);
     /// One step of the paper's zoom.
@@ -148,13 +148,13 @@ public:
     void OnTimer(int timer);
     void OnViewportSize(int width, int height);
     /// Whatever moves by itself or waits for more input ends now; a drag goes on.
-    void EndInteraction();
+    void CancelInteraction();
     /// Buttons that aren't down any more, though their release never came, are let go.
     void FollowButtons(const LitMouse& mouse);
     /// The camera returns to where the drag began; a flight ends where it is.
     void CancelDrag();
     /// The rectangle that is being dragged, over the picture that is about to be shown.
-    void DrawArea() const;
+    void DrawZoomAreaFrame() const;
     void StartInertia(bool decays);
     void StopInertia();
     /// @}
@@ -189,7 +189,7 @@ public:
     /// Planes between which the scene is seen, and the depth of the target
     /// @{
     void UpdateClipPlanes();
-    void FitToBox(const CLitBBox& bound);
+    void ExtendClipPlanes(const CLitBBox& bound);
     void UpdateTargetDistance();
     /// What was measured of the scene is measured again.
     void InvalidateBoxes() { m_bBoxesValid = false; }
@@ -284,13 +284,13 @@ private:
     void DragArea();
     void EndSteps();
     void EndViewZoom();
-    double GetLensScale() const;
+    double GetLensFactor() const;
 
     // Motion
     void MoveCamera(const CLitFrame& frame);
     void OnCameraMoved();
     void Fly();
-    void Coast();
+    void InertiaStep();
     void LookAround(float horizontal, float vertical, bool constrained);
 
     // Framing
@@ -305,7 +305,7 @@ private:
     double GetDepthAt(const QPoint& pixel) const;
     void SetFieldOfView(CLitCamera& camera, double fieldOfView) const;
     void ZoomToRect(const QPoint& corner1, const QPoint& corner2);
-    QRectF FitRectToAspect(const QPoint& corner1, const QPoint& corner2) const;
+    QRectF FitRectToViewAspect(const QPoint& corner1, const QPoint& corner2) const;
     CLitBBox GetSceneBox(const CLitCamera& camera) const;
     CLitBBox GetBoxInSight(const CLitCamera& camera) const;
     bool GetSelectionBox(CLitBBox& box) const;

@@ -103,7 +103,7 @@ void CLitNavigator::FitClipPlanes(CLitCamera& camera) {
     camera.SetNearFar(near / 2, back * 1.5);
 }
 
-void CLitNavigator::FitToBox(const CLitBBox& bound) {
+void CLitNavigator::ExtendClipPlanes(const CLitBBox& bound) {
     if (!m_camera) return;
     const CLitBBox box = ToCamera(bound, *m_camera);
     if (box.isEmpty() || box.min.z >= 0) return;
@@ -209,7 +209,7 @@ double CLitNavigator::GetStepsBack(const CLitCamera& camera, double scale) const
 }
 
 // The largest part of the rectangle, around its middle, that has the shape of the view.
-QRectF CLitNavigator::FitRectToAspect(const QPoint& corner1, const QPoint& corner2) const {
+QRectF CLitNavigator::FitRectToViewAspect(const QPoint& corner1, const QPoint& corner2) const {
     QRectF rect = QRectF(corner1, corner2).normalized();
     const double aspect = m_pViewport->GetAspect();
     if (aspect <= 0) return {};
@@ -222,7 +222,7 @@ QRectF CLitNavigator::FitRectToAspect(const QPoint& corner1, const QPoint& corne
 
 // Drawn to the right it fills the view; else the view fits into it.
 void CLitNavigator::ZoomToRect(const QPoint& corner1, const QPoint& corner2) {
-    const QRectF rect = FitRectToAspect(corner1, corner2);
+    const QRectF rect = FitRectToViewAspect(corner1, corner2);
     if (rect.width() < 1 || rect.height() < 1) return QApplication::beep();
     const QSize size = m_pViewport->GetSize();
     const QPointF middle(size.width() / 2.0, size.height() / 2.0);
@@ -243,10 +243,10 @@ void CLitNavigator::ZoomToRectSmooth(const QPoint& corner1, const QPoint& corner
     Glide(from, GetView());
 }
 
-void CLitNavigator::DrawArea() const {
+void CLitNavigator::DrawZoomAreaFrame() const {
     if (!m_pViewport || !m_bMoved || !IsAreaMode(m_nDragMode)) return;
     const QRectF whole = QRectF(m_pressPoint, m_lastPoint).normalized();
-    const QRectF part = FitRectToAspect(m_pressPoint, m_lastPoint);
+    const QRectF part = FitRectToViewAspect(m_pressPoint, m_lastPoint);
     const double pixel = m_pViewport->GetPixelRatio();
     const double arm = 5 * pixel, least = 50 * pixel;
     const auto drawRect = [](const QRectF& rect) {

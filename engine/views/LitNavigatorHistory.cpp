@@ -29,7 +29,7 @@ CLitNavigator::Move::~Move() {
 }
 
 void CLitNavigator::RecordMove() {
-    EndInteraction();
+    CancelInteraction();
     if (m_start) Record(*std::exchange(m_start, {}));
 }
 

@@ -69,17 +69,17 @@ std::int32_t CLitNavigator::GetMiddleButtonAction() {
 
 // Presses
 
-void CLitNavigator::OnLButtonDown(const LitMouse& mouse) {
+void CLitNavigator::OnButtonDown(const LitMouse& mouse) {
     const bool zooms = m_buttons & Qt::RightButton && !IsFlyMode(m_nMode);
     BeginDrag(Qt::LeftButton, zooms ? LIT_NAVIGATION_ZOOM : m_nMode, mouse);
 }
 
-void CLitNavigator::OnRButtonDown(const LitMouse& mouse) {
+void CLitNavigator::OnRightButtonDown(const LitMouse& mouse) {
     const std::int32_t action = IsFlyMode(m_nMode) ? m_nMode : GetRightButtonAction(mouse);
     if (action) BeginDrag(Qt::RightButton, action, mouse);
 }
 
-void CLitNavigator::OnMButtonDown(const LitMouse& mouse) {
+void CLitNavigator::OnMiddleButtonDown(const LitMouse& mouse) {
     const std::int32_t action = GetMiddleButtonAction();
     if (action && !(m_buttons & Qt::RightButton)) BeginDrag(Qt::MiddleButton, action, mouse);
 }
@@ -88,7 +88,7 @@ void CLitNavigator::OnMButtonDown(const LitMouse& mouse) {
 void CLitNavigator::BeginDrag(Qt::MouseButton button, std::int32_t mode, const LitMouse& mouse) {
     if (!m_pViewport || !m_camera) return;
     if (m_buttons == Qt::NoButton) {
-        EndInteraction();
+        CancelInteraction();
         m_pressPoint = mouse.m_point;
         m_bMoved = false;
         m_step = {};
@@ -162,13 +162,13 @@ bool CLitNavigator::IsLocked(std::int32_t mode) const {
 }
 
 // What a lens magnifies moves more slowly under it.
-double CLitNavigator::GetLensScale() const {
+double CLitNavigator::GetLensFactor() const {
     const CLitInspector* const lens = m_pViewport->GetInspector();
     return lens && lens->IsEnabled() ? lens->GetScaleAt(m_pressPoint) : 1;
 }
 
 void CLitNavigator::Drag(std::int32_t mode, float x, float y) {
-    const float lens = float(GetLensScale());
+    const float lens = float(GetLensFactor());
     const float step = lens * ROTATION_STEP / float(m_pViewport->GetPixelRatio());
     const bool free = CLitPreferences::GetInstance().GetCameraFreeRotation();
     m_step = {mode, -step * x, -step * y, {}, 0};
@@ -207,7 +207,7 @@ void CLitNavigator::Drag(std::int32_t mode, float x, float y) {
 
 void CLitNavigator::DragZoom(float y) {
     if (CLitPreferences::GetInstance().GetMouseWheelReverse()) y = -y;
-    const float part = float(GetLensScale()) * 2 * y / float(m_pViewport->GetSize().height());
+    const float part = float(GetLensFactor()) * 2 * y / float(m_pViewport->GetSize().height());
     if (!m_camera->IsPerspective()) {
         BeginMove();
         m_camera->SetOrthoSize(m_camera->GetOrthoSize() * LimitScale(std::exp(part), 0));
@@ -238,11 +238,11 @@ void CLitNavigator::DragPaper(float x, float y) {
 
 // Releases
 
-void CLitNavigator::OnLButtonUp(const LitMouse& mouse) { EndDrag(Qt::LeftButton, mouse); }
+void CLitNavigator::OnButtonUp(const LitMouse& mouse) { EndDrag(Qt::LeftButton, mouse); }
 
-void CLitNavigator::OnMButtonUp(const LitMouse& mouse) { EndDrag(Qt::MiddleButton, mouse); }
+void CLitNavigator::OnMiddleButtonUp(const LitMouse& mouse) { EndDrag(Qt::MiddleButton, mouse); }
 
-void CLitNavigator::OnRButtonUp(const LitMouse& mouse) {
+void CLitNavigator::OnRightButtonUp(const LitMouse& mouse) {
     if (m_buttons != Qt::RightButton || !m_pViewport || !HasActiveQuery(*m_pViewport) ||
         !m_pViewport->IsWithinClick(m_pressPoint, mouse.m_point))
         return EndDrag(Qt::RightButton, mouse);
@@ -338,7 +338,7 @@ void CLitNavigator::FinishMove() {
 
 void CLitNavigator::OnWheelZoom(const LitMouse& mouse, int delta) {
     if (m_bZoomLocked || m_buttons != Qt::NoButton || !m_pViewport || !m_camera || !delta) return;
-    if (!m_bWheel) EndInteraction();
+    if (!m_bWheel) CancelInteraction();
     // Notches in one place need no picture between them.
     if (!m_bWheel || !m_pViewport->IsWithinClick(m_lastPoint, mouse.m_point)) {
         UpdateTargetDistance();
@@ -388,7 +388,7 @@ void CLitNavigator::OnTimer(int timer) {
         EndSteps();
         break;
     case TIMER_COAST:
-        Coast();
+        InertiaStep();
         break;
     case TIMER_ZOOM:
         EndViewZoom();
@@ -399,7 +399,7 @@ void CLitNavigator::OnTimer(int timer) {
     }
 }
 
-void CLitNavigator::EndInteraction() {
+void CLitNavigator::CancelInteraction() {
     StopInertia();
     EndSteps();
 }
@@ -423,7 +423,7 @@ void CLitNavigator::StopInertia() {
     FinishMove();
 }
 
-void CLitNavigator::Coast() {
+void CLitNavigator::InertiaStep() {
     if (IsPlaying(*m_pViewport)) return StopInertia();
     // As far as it would have come since the last time, however long that took to draw.
     float part = 0.25f * float(m_sinceTick.nsecsElapsed()) * 1e-6f / COAST_PERIOD;
@@ -464,7 +464,7 @@ void CLitNavigator::Fly() {
     const float ticks = std::min(float(m_sinceTick.nsecsElapsed()) * 1e-6f / FLY_PERIOD, 5.0f);
     m_sinceTick.start();
     const CLitVornic* const core = m_pViewport->GetVornic();
-    if (!IsContinuousDrag() || m_bRotationLocked || !core || !core->GetSceneManager()) return;
+    if (!IsFlying() || m_bRotationLocked || !core || !core->GetSceneManager()) return;
     const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
     const bool both = m_buttons.testFlags(Qt::LeftButton | Qt::RightButton);
     if (both || keys & Qt::ShiftModifier) return;

@@ -43,7 +43,7 @@ CLitICompass* GetCompass(const CLitViewport* viewport) {
 // An animation doesn't take the camera out of the user's hand.
 bool CLitNavigator::IsUserBusy() const {
     const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
-    return keyframer && keyframer->IsRunning() && IsShown() && IsNavigating();
+    return keyframer && keyframer->IsRunning() && IsShown() && IsBusy();
 }
 
 // Projection

@@ -97,7 +97,7 @@ public:
     const QString& GetDisplayName() const { return m_displayName; }
     virtual void SetDisplayName(const QString& name) { m_displayName = name; }
     /// Concerns product information alone; views from CAD data may.
-    virtual bool IsPmiOnly() const { return false; }
+    virtual bool GetAppliedToPMIOnly() const { return false; }
 
     /// The program's own: people don't see it in lists, and it is neither saved nor taken out.
     bool m_bBuiltIn = false;

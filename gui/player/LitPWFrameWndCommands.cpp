@@ -188,5 +188,5 @@ bool CLitPWFrameWnd::IsBusy() const {
     if (keyframer && keyframer->IsRunning()) return true;
     if (!viewport) return false;
     const CLitIQueries* const queries = viewport->GetQueries();
-    return (queries && queries->HasActiveQuery()) || viewport->GetNavigator()->IsNavigating();
+    return (queries && queries->HasActiveQuery()) || viewport->GetNavigator()->IsBusy();
 }

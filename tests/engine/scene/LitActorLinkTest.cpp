@@ -18,8 +18,8 @@ public:
     CLitLink ResolveLink(const CLitLink& link) const override {
         return link.m_strValue == u"view://Front" ? CLitLink(QStringLiteral("view://17")) : link;
     }
-    void AddLinkedActor(CLitActor* actor) override { m_linked.insert(actor); }
-    void RemoveLinkedActor(CLitActor* actor) override { m_linked.erase(actor); }
+    void Add(CLitActor* actor) override { m_linked.insert(actor); }
+    void Remove(CLitActor* actor) override { m_linked.erase(actor); }
 
     QStringList m_followed;
     std::set<CLitActor*> m_linked;
@@ -58,7 +58,7 @@ TEST_F(LitActorLinkTest, LinksAreResolvedAndFollowed) {
         EXPECT_TRUE(m_part->FollowLink());
         EXPECT_EQ(links->m_followed.back(), QString::fromLatin1(c.stored));
     }
-    links->AddLinkedActor(m_part.get());
+    links->Add(m_part.get());
     SetLink(QString());
     EXPECT_TRUE(links->m_linked.empty());
     EXPECT_FALSE(m_part->FollowLink());

@@ -402,14 +402,14 @@ TEST_F(LitActorXmlTest, NamesItsGeometryAndTheFileItComesFrom) {
     const auto part = MakePart(MakeGeode({MakeTriangle()}, "g1"));
     EXPECT_EQ(Write(*part).attribute("Ident"), QStringLiteral("P1"));
     EXPECT_EQ(Write(*part).attribute("IdentGeom"), QStringLiteral("g1"));
-    part->SetGeometryReference(QStringLiteral("parts/bolt.vrkXml"));
+    part->SetSourceFile(QStringLiteral("parts/bolt.vrkXml"));
     EXPECT_EQ(Write(*part).attribute("IdentGeom"), QStringLiteral("Ref:Ext:parts/bolt.vrkXml#g1"));
     CLitSaveContext plain;
     plain.m_bPlainGeometry = true;
     EXPECT_EQ(Write(*part, plain).attribute("IdentGeom"), QStringLiteral("g1"));
 
     part->SetGeode(nullptr);
-    part->SetGeometryReference({});
+    part->SetSourceFile({});
     part->SetExternalReference(QStringLiteral("Ref:Ext:missing.vrkXml#g2"));
     EXPECT_EQ(Write(*part).attribute("IdentGeom"), QStringLiteral("Ref:Ext:missing.vrkXml#g2"));
 }

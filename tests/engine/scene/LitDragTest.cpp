@@ -100,7 +100,7 @@ TEST_F(LitDragTest, the_drag_of_a_mechanism_is_one_step_of_the_history) {
     selection->Clear();
     selection->Add(base.get());
     m_core->GetSelectionManager()->SetSelection(*selection);
-    manager.Grab(door.get(), {0, 0, 0});
+    manager.SetGrabPoint(door.get(), {0, 0, 0});
     manager.DragLinkedGroup(door.get(), sglMatrixf::translation({3, -3, 0}));
     manager.Step();
     EXPECT_TRUE(IsAt(*door, {10, 0, 0}));

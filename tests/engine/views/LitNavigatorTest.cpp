@@ -128,7 +128,7 @@ TEST_F(LitNavigatorTest, UndoTakesBackWhatIsStillUnderWay) {
             const CLitNavigator::View between = GetNavigator().GetView();
             // Steps of one kind, and keys after anything, would be one move.
             if (&first == &second || &second == &moves[1] || &second == &moves[2])
-                GetNavigator().EndInteraction();
+                GetNavigator().CancelInteraction();
             second();
             const CLitNavigator::View after = GetNavigator().GetView();
             SCOPED_TRACE(testing::Message() << &first - moves << " then " << &second - moves);
@@ -201,7 +201,7 @@ TEST_F(LitNavigatorTest, TheWheelNeverLosesTheModel) {
             EXPECT_GT(height, 1e-3) << perspective << delta;
             EXPECT_LT(height, 10) << perspective << delta;
             EXPECT_LT(GetMiss(pointed, 170, 20), 0.05) << perspective << delta;
-            GetNavigator().EndInteraction();
+            GetNavigator().CancelInteraction();
         }
 }
 
@@ -210,7 +210,7 @@ TEST_F(LitNavigatorTest, AnotherProjectionShowsTheSame) {
     GetNavigator().SwitchProjection();
     for (const int delta : {-600, 240, 1200, -240}) {
         m_viewport->OnMouseWheel(Mouse(110, 45), delta);
-        GetNavigator().EndInteraction();
+        GetNavigator().CancelInteraction();
         const sglVec3f corner = PointAt(0, 0, 1);
         const double size = corner.distance(PointAt(0, HEIGHT, 1));
         GetNavigator().SwitchProjection();
@@ -373,7 +373,7 @@ TEST_F(LitNavigatorTest, NoFrameIsMissing) {
         }
         for (const Qt::MouseButton button : BUTTONS)
             if (mouse.m_buttons & button) press(button);
-        GetNavigator().EndInteraction();
+        GetNavigator().CancelInteraction();
         runEvents(50);
         const auto grab = [&] {
             const QPoint place = m_window.mapToGlobal(QPoint(0, 0));
