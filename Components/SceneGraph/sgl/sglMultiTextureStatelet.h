@@ -14,7 +14,7 @@ public:
     bool hasUniqueValues() const override;
 
     sglTexturingStatelet* getStatelet() const { return m_statelet.get(); }
-    void setStatelet(sglTexturingStatelet* statelet);
+    void setStatelet(sglTexturingStatelet* statelet) { m_statelet = statelet; }
     unsigned getUnit() const { return m_unit; }
 
 private:

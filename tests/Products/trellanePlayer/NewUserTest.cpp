@@ -157,7 +157,7 @@ protected:
         };
         const auto isReady = [&] { return getLine() && getLine()->hasFocus(); };
         const auto isTyped = [&] { return getLine() && getLine()->text() == path; };
-        // A busy machine may lose keys while the dialog comes.
+        // Keys that come before the dialog has the focus are not for it.
         for (int i = 0; i < 3 && !user.See(isTyped); ++i) {
             if (!user.WaitUntil(isReady)) return false;
             user.Do({"key ctrl+a"});
@@ -166,8 +166,12 @@ protected:
         }
         user.TakePicture("open");
         if (!user.See(isTyped)) return false;
-        user.Do({"key Return"});
-        return user.WaitUntil([&] { return !getLine(); });
+        // The first one may only close the list of names that begin so.
+        for (int i = 0; i < 2; ++i) {
+            user.Do({"key Return"});
+            if (user.WaitUntil([&] { return !getLine(); })) return true;
+        }
+        return false;
     }
     bool AnswerPassword(RealUser& user, const QString& password) {
         const bool asked = user.WaitUntil([] {
