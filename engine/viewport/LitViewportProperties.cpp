@@ -371,8 +371,8 @@ void CLitViewport::AddRendering(Listing& properties) {
                {LIT_RENDER_SMOOTH_OUTLINE, 74100},
                {LIT_RENDER_TECHNICAL, 74101},
                {LIT_RENDER_FLAT_TECHNICAL, 74102},
-               {LIT_RENDER_SILHOUETTE, 53537},
-               {LIT_RENDER_WIREFRAME, 53535},
+               {LIT_RENDER_SILHOUETTE, 74107},
+               {LIT_RENDER_WIREFRAME, 74106},
                {LIT_RENDER_ILLUSTRATION, 74101},
                {LIT_RENDER_COLOR_ILLUSTRATION, 74101},
                {LIT_RENDER_PLAIN_ILLUSTRATION, 74101}}));
