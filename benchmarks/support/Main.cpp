@@ -77,8 +77,10 @@ Figure::Figure(std::string name, double atMost, std::function<double()> run) {
 // Without arguments every benchmark runs; else those whose name begins with one of them.
 int main(int argc, char** argv) {
     QApplication application(argc, argv);
-    std::sort(bench::entries().begin(), bench::entries().end(),
-              [](const auto& a, const auto& b) { return a.name < b.name; });
+    // Figures first: the memory that other benchmarks leave behind would count as theirs.
+    std::sort(bench::entries().begin(), bench::entries().end(), [](const auto& a, const auto& b) {
+        return std::pair(!a.figure, a.name) < std::pair(!b.figure, b.name);
+    });
     for (const auto& entry : bench::entries()) {
         const bool wanted = argc < 2 || std::any_of(argv + 1, argv + argc, [&](const char* name) {
                                 return entry.name.rfind(name, 0) == 0;
