@@ -189,7 +189,8 @@ protected:
         QString text;
         user.WaitUntil([&] {
             const QWidget* const box = QApplication::activeModalWidget();
-            if (!box) return false;
+            // Keys go to it only once the window manager has given it the focus.
+            if (!box || QGuiApplication::focusWindow() != box->windowHandle()) return false;
             text = box->property("text").toString();
             return !text.isEmpty();
         });
@@ -353,6 +354,7 @@ TEST_F(NewUserTest, goes_on_after_files_that_cannot_be_opened) {
     RealUser::Run([this](RealUser& user) {
         EXPECT_TRUE(ReadMessage(user).contains("missing.vrk"));
         const auto open = [&](const QString& name) {
+            ASSERT_TRUE(user.WaitUntil([this] { return GetFrame().isActiveWindow(); }));
             user.Do({"key ctrl+o"});
             ASSERT_TRUE(ChooseFile(user, GetPath(name)));
         };
