@@ -1,6 +1,7 @@
 #include "tests/Products/trellanePlayer/RealUser.h"
 
 #include "platform/Prompts.h"
+#include "platform/Timers.h"
 
 #include <QApplication>
 #include <QMainWindow>
@@ -9,6 +10,7 @@
 #include <QPixmap>
 #include <QProcess>
 #include <QScreen>
+#include <QSemaphore>
 #include <QThread>
 
 #include <atomic>
@@ -69,7 +71,15 @@ void RealUser::Run(const std::function<void(RealUser&)>& act) {
 }
 
 void RealUser::RunThere(const std::function<void()>& look) {
-    QMetaObject::invokeMethod(qApp, look, Qt::BlockingQueuedConnection);
+    // Not in the middle of work: while pictures of markers are made, time and camera are theirs.
+    const auto seen = std::make_shared<QSemaphore>();
+    const auto lookAndTell = [&look, seen] {
+        look();
+        seen->release();
+    };
+    QMetaObject::invokeMethod(
+        qApp, [lookAndTell] { platform::callLater(qApp, lookAndTell); }, Qt::QueuedConnection);
+    seen->acquire();
 }
 
 void RealUser::Do(const QStringList& commands) {
