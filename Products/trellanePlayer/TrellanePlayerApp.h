@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/controls/LitCommandTarget.h"
+#include "gui/controls/frame/LitCommandTarget.h"
 
 #include <QStringList>
 

@@ -1,10 +1,10 @@
 #include "benchmarks/support/Bench.h"
 
-#include "Fennix/LitColorForm.h"
-#include "Fennix/LitPropertySet.h"
-#include "Fennix/LitPropNumerical.h"
-#include "Fennix/LitPropString.h"
-#include "Fennix/LitVectorForm.h"
+#include "Fennix/forms/LitColorForm.h"
+#include "Fennix/forms/LitVectorForm.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Xml.h"
 
 #include <pugixml.hpp>

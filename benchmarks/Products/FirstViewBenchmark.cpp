@@ -5,15 +5,15 @@
 #include "benchmarks/engine/GzipFloor.h"
 #include "benchmarks/engine/PlainDraw.h"
 #include "benchmarks/support/Bench.h"
-#include "engine/render/LitRC.h"
-#include "engine/storage/LitIOManager.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Xml.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
-#include "sgl/sglGroup.h"
-#include "sgl/sglMaterial.h"
+#include "sgl/nodes/sglGroup.h"
+#include "sgl/state/sglMaterial.h"
 
 #include <QCoreApplication>
 #include <QFile>

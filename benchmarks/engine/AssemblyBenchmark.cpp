@@ -1,6 +1,6 @@
 #include "benchmarks/support/Bench.h"
 
-#include "engine/scene/LitObjGlobalServer.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
 #include "tests/engine/scene/TreeFixture.h"
 
 #include <QHash>

@@ -1,13 +1,13 @@
-#include "GeneratedDocument.h"
-#include "GeneratedParts.h"
-#include "GzipFloor.h"
+#include "benchmarks/engine/GeneratedDocument.h"
+#include "benchmarks/engine/GeneratedParts.h"
+#include "benchmarks/engine/GzipFloor.h"
 
-#include "../support/Bench.h"
-#include "engine/document/LitSceneManager.h"
-#include "engine/storage/LitIOManager.h"
+#include "benchmarks/support/Bench.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "platform/Xml.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglTransform.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
 
 #include <QTemporaryDir>
 

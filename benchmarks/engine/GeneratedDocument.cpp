@@ -1,14 +1,14 @@
-#include "GeneratedDocument.h"
+#include "benchmarks/engine/GeneratedDocument.h"
 
-#include "GeneratedParts.h"
+#include "benchmarks/engine/GeneratedParts.h"
 
-#include "engine/actors/LitActorMesh.h"
-#include "engine/document/LitSceneManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/LitKAssyRoot.h"
-#include "Fennix/LitPropIDServer.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglTransform.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
 
 LitRef<CLitVornic> bench::makeCore() {
     const auto core = LitMake<CLitVornic>();

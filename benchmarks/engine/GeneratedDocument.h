@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
 
 namespace bench {
 

@@ -1,12 +1,12 @@
-#include "GeneratedParts.h"
+#include "benchmarks/engine/GeneratedParts.h"
 
-#include "sgl/LitUserData.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglIndexedTriangleSet.h"
-#include "sgl/sglLighting.h"
-#include "sgl/sglMaterial.h"
-#include "sgl/sglMonoIndexedTriangleStripSet.h"
-#include "sgl/sglTransform.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglIndexedTriangleSet.h"
+#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
+#include "sgl/state/sglLighting.h"
+#include "sgl/state/sglMaterial.h"
 
 #include <array>
 #include <cmath>

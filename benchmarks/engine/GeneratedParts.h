@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sgl/sglGroup.h"
+#include "sgl/nodes/sglGroup.h"
 
 #include <cstddef>
 #include <string>

@@ -1,9 +1,9 @@
-#include "GeneratedParts.h"
-#include "GzipFloor.h"
+#include "benchmarks/engine/GeneratedParts.h"
+#include "benchmarks/engine/GzipFloor.h"
 
-#include "../support/Bench.h"
-#include "engine/storage/LitVRKLoader.h"
-#include "sgl/LitDBRoot.h"
+#include "benchmarks/support/Bench.h"
+#include "engine/storage/package/LitVRKLoader.h"
+#include "sgl/io/LitDBRoot.h"
 
 #include <QTemporaryDir>
 

@@ -1,4 +1,4 @@
-#include "GzipFloor.h"
+#include "benchmarks/engine/GzipFloor.h"
 
 #include <QFile>
 

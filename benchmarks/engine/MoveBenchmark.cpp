@@ -1,15 +1,15 @@
 #include "benchmarks/support/Bench.h"
 
-#include "GeneratedDocument.h"
+#include "benchmarks/engine/GeneratedDocument.h"
 
-#include "engine/actors/LitActorMesh.h"
-#include "engine/document/LitSceneManager.h"
-#include "engine/geometry/LitPropFrame.h"
-#include "engine/scene/LitKAssyRoot.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglTransform.h"
-#include "sgl/sglTriangleSet.h"
+#include "sgl/geosets/sglTriangleSet.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
 
 #include <cstdio>
 #include <cstdlib>

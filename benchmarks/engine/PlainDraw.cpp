@@ -1,15 +1,15 @@
 #define GL_GLEXT_PROTOTYPES
-#include "PlainDraw.h"
+#include "benchmarks/engine/PlainDraw.h"
 
-#include "engine/render/LitGLFrameBuffer.h"
-#include "engine/render/LitRC.h"
-#include "engine/render/LitRenderer.h"
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitViewport.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglIndexedTriangleSet.h"
-#include "sgl/sglLight.h"
-#include "sgl/sglMaterial.h"
-#include "sgl/sglTransform.h"
+#include "sgl/geosets/sglIndexedTriangleSet.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglLight.h"
+#include "sgl/nodes/sglTransform.h"
+#include "sgl/state/sglMaterial.h"
 
 #include <vector>
 

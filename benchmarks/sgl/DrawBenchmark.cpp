@@ -13,14 +13,14 @@
 #include "benchmarks/support/Bench.h"
 #include "platform/GlContext.h"
 #include "platform/GlTarget.h"
+#include "sgl/draw/sglView.h"
+#include "sgl/geosets/sglIndexedTriangleSet.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglLight.h"
+#include "sgl/nodes/sglTransform.h"
 #include "sgl/sgl.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglIndexedTriangleSet.h"
-#include "sgl/sglLight.h"
-#include "sgl/sglLighting.h"
-#include "sgl/sglMaterial.h"
-#include "sgl/sglTransform.h"
-#include "sgl/sglView.h"
+#include "sgl/state/sglLighting.h"
+#include "sgl/state/sglMaterial.h"
 
 namespace {
 

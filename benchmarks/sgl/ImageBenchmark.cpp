@@ -1,5 +1,5 @@
 #include "benchmarks/support/Bench.h"
-#include "sgl/sglImageFile.h"
+#include "sgl/io/sglImageFile.h"
 
 #include <QTemporaryDir>
 

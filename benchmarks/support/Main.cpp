@@ -1,4 +1,4 @@
-#include "Bench.h"
+#include "benchmarks/support/Bench.h"
 
 #include <QApplication>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/geometry/LitFrame.h"
+#include "engine/geometry/math/LitFrame.h"
 
 #include <array>
 

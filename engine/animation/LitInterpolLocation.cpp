@@ -2,7 +2,7 @@
 
 #include "engine/animation/LitFrameBlend.h"
 #include "engine/animation/LitKeyInterval.h"
-#include "engine/geometry/LitPropFrame.h"
+#include "engine/geometry/math/LitPropFrame.h"
 
 #include <array>
 

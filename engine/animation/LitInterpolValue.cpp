@@ -1,11 +1,11 @@
 #include "engine/animation/LitInterpolValue.h"
 
 #include "engine/animation/LitKeyInterval.h"
-#include "Fennix/LitInterpolators.h"
-#include "Fennix/LitPropColor.h"
-#include "Fennix/LitPropLogFont.h"
-#include "Fennix/LitPropNumerical.h"
-#include "Fennix/LitPropVect.h"
+#include "Fennix/property/LitInterpolators.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropLogFont.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropVect.h"
 
 #include <algorithm>
 #include <cmath>

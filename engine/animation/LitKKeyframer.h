@@ -2,8 +2,8 @@
 
 #include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitKeyOwner.h"
-#include "engine/document/LitIObsSceneManager.h"
-#include "engine/document/LitVornicHandler.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/selection/LitIObsProperties.h"
 
 namespace platform {

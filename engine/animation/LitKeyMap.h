@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
-#include "Fennix/LitProperty.h"
-#include "Fennix/LitRef.h"
+#include "Fennix/object/LitObject.h"
+#include "Fennix/object/LitRef.h"
+#include "Fennix/property/LitProperty.h"
 
 #include <map>
 

@@ -3,10 +3,10 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitMotions.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/scene/LitAssyGroup.h"
-#include "Fennix/LitProp.h"
-#include "Fennix/LitPropertySet.h"
-#include "Fennix/LitXml.h"
+#include "engine/scene/tree/LitAssyGroup.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitProp.h"
+#include "Fennix/property/LitPropertySet.h"
 
 #include <algorithm>
 #include <limits>

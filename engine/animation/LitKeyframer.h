@@ -3,8 +3,8 @@
 #include "engine/animation/LitIObsKeyframer.h"
 #include "engine/animation/LitMarker.h"
 #include "engine/animation/LitTimeSelection.h"
-#include "engine/scene/LitModifiable.h"
-#include "Fennix/LitDispatcher.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "Fennix/object/LitDispatcher.h"
 
 #include <functional>
 #include <list>

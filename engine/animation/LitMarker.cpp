@@ -1,6 +1,6 @@
 #include "engine/animation/LitMarker.h"
 
-#include "Fennix/LitXml.h"
+#include "Fennix/forms/LitXml.h"
 
 void CLitMarker::WriteXml(const platform::XmlElement& parent) const {
     const platform::XmlElement element = XmlAppendElement(parent, GetClassName());

@@ -1,7 +1,7 @@
 #include "engine/animation/LitMotions.h"
 
 #include "engine/animation/LitTrack.h"
-#include "engine/scene/LitKAssyGroup.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 
 #include <algorithm>
 #include <limits>

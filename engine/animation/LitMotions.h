@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/scene/LitModifiable.h"
+#include "engine/scene/tree/LitModifiable.h"
 
 /// When the objects of an animation change, so that playback leaves those alone that rest.
 class CLitMotions {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
+#include "Fennix/object/LitObject.h"
 
 /// Part of a timeline that its user has marked, in frames.
 class CLitTimeSelection : public CLitObject {

@@ -1,8 +1,8 @@
 #include "engine/animation/LitTrack.h"
 
 #include "engine/animation/LitInterpolator.h"
-#include "engine/scene/LitModifiable.h"
-#include "Fennix/LitModifier.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "Fennix/property/LitModifier.h"
 
 #include <algorithm>
 #include <iterator>

@@ -1,17 +1,17 @@
 #include "engine/factories/LitAnnotationFactory.h"
 
-#include "engine/document/LitSceneManager.h"
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/LitActor.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitVisitModifiers.h"
-#include "engine/storage/LitIO.h"
-#include "engine/storage/LitLoadContext.h"
-#include "Fennix/LitPropertySet.h"
-#include "Fennix/LitXml.h"
-#include "sgl/LitUserData.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglTransform.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
 
 LitRef<CLitModifiable> CLitAnnotationFactory::CreateSample() {
     return m_pVornic ? CreateActor(*m_pVornic) : nullptr;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/factories/LitFactoryRegistrar.h"
-#include "sgl/sglRef.h"
+#include "sgl/base/sglRef.h"
 
 class CLitActor;
 class CLitVornic;

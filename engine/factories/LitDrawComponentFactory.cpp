@@ -1,15 +1,15 @@
 #include "engine/factories/LitDrawComponentFactory.h"
 
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/annotations/LitDrawComponent.h"
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/LitActor.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/drawn/LitDrawComponent.h"
 #include "engine/selection/LitVisitModifiers.h"
-#include "engine/storage/LitLoadContext.h"
-#include "Fennix/LitPropertySet.h"
-#include "Fennix/LitXml.h"
-#include "sgl/sglGeode.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "sgl/nodes/sglGeode.h"
 
 #include <QHash>
 

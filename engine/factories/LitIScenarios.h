@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/scene/LitModifiable.h"
+#include "engine/scene/tree/LitModifiable.h"
 
 class CLitKAssyGroup;
 class CLitKObjFactory;

@@ -1,15 +1,15 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 
-#include "engine/annotations/LitPropAnchor.h"
-#include "engine/document/LitLoadOnDemandManager.h"
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/factories/LitPropertyCatalogue.h"
-#include "engine/scene/LitKAssyRoot.h"
-#include "engine/storage/LitIOManager.h"
-#include "engine/storage/LitLoadContext.h"
-#include "Fennix/LitXml.h"
-#include "Fennix/LitXmlLog.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/services/LitXmlLog.h"
 
 #include <exception>
 

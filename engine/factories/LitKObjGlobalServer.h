@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/document/LitVornicHandler.h"
+#include "engine/document/core/LitVornicHandler.h"
 #include "engine/factories/LitObjFactory.h"
-#include "engine/scene/LitObjGlobalServer.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
 
 #include <QSet>
 

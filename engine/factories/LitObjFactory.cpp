@@ -2,16 +2,16 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/annotations/LitAnchor.h"
-#include "engine/document/LitKPropertyManager.h"
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/factories/LitIScenarios.h"
-#include "engine/scene/LitKAssyGroup.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitVisitModifiers.h"
-#include "engine/storage/LitLoadContext.h"
-#include "Fennix/LitXml.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitXml.h"
 
 #include <algorithm>
 #include <array>

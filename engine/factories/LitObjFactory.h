@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/document/LitVornicHandler.h"
-#include "Fennix/LitObject.h"
-#include "Fennix/LitRef.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "Fennix/object/LitObject.h"
+#include "Fennix/object/LitRef.h"
 
 #include <vector>
 

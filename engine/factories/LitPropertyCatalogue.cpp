@@ -1,12 +1,12 @@
 #include "engine/factories/LitPropertyCatalogue.h"
 
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
-#include "engine/scene/LitModifiable.h"
-#include "engine/storage/LitIO.h"
-#include "Fennix/LitPropertySet.h"
-#include "Fennix/LitPropIDServer.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "engine/storage/io/LitIO.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
 

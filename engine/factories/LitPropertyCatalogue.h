@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Fennix/LitProperty.h"
-#include "Fennix/LitRef.h"
+#include "Fennix/object/LitRef.h"
+#include "Fennix/property/LitProperty.h"
 
 #include <vector>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Fennix/LitPropertySet.h"
+#include "Fennix/property/LitPropertySet.h"
 
 #include <map>
 

@@ -1,7 +1,7 @@
 #include "engine/selection/LitFamily.h"
 
-#include "engine/scene/LitHandleT.h"
-#include "engine/scene/LitModifiable.h"
+#include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/tree/LitModifiable.h"
 #include "platform/Texts.h"
 
 CLitFamily* CLitFamily::Clone() const {

@@ -1,7 +1,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 
-#include "engine/document/LitManagerRegistrar.h"
-#include "engine/scene/LitActor.h"
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/scene/actor/LitActor.h"
 
 #include <QPoint>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/document/LitIObsSceneManager.h"
-#include "engine/document/LitVornicHandler.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/selection/LitPulsingActors.h"
 #include "engine/selection/LitSelectionManager.h"
 #include "sgl/sglVec.h"

@@ -4,10 +4,10 @@
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/selection/LitVisitModifiers.h"
-#include "Fennix/LitPropAction.h"
-#include "Fennix/LitPropIDServer.h"
-#include "Fennix/LitPropNumerical.h"
-#include "Fennix/LitUnitManager.h"
+#include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/values/LitUnitManager.h"
 #include "platform/Texts.h"
 
 namespace {

@@ -3,9 +3,9 @@
 #include "engine/animation/LitIObsKeyframer.h"
 #include "engine/selection/LitIObsProperties.h"
 #include "engine/selection/LitIObsSelection.h"
-#include "Fennix/LitDispatcher.h"
-#include "Fennix/LitMetaPropertyManager.h"
-#include "Fennix/LitPropertySet.h"
+#include "Fennix/meta/LitMetaPropertyManager.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/property/LitPropertySet.h"
 
 #include <set>
 #include <utility>

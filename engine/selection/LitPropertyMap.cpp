@@ -1,12 +1,12 @@
 #include "engine/selection/LitPropertyMap.h"
 
-#include "engine/scene/LitAssyRoot.h"
-#include "engine/scene/LitHandleT.h"
-#include "engine/scene/LitObjGlobalServer.h"
+#include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/tree/LitAssyRoot.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitCommonProperties.h"
 #include "engine/selection/LitVisitModifiers.h"
-#include "engine/storage/LitLoadContext.h"
-#include "Fennix/LitPropertySet.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "platform/Xml.h"
 
 using platform::XmlElement;

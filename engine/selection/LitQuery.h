@@ -1,9 +1,9 @@
 #pragma once
 
-#include "engine/geometry/LitIntersect.h"
+#include "engine/geometry/math/LitIntersect.h"
 #include "engine/viewport/LitMouse.h"
-#include "Fennix/LitObject.h"
-#include "Fennix/LitRef.h"
+#include "Fennix/object/LitObject.h"
+#include "Fennix/object/LitRef.h"
 
 #include <QString>
 

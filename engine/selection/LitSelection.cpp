@@ -1,9 +1,9 @@
 #include "engine/selection/LitSelection.h"
 
-#include "engine/scene/LitAssyRoot.h"
-#include "engine/scene/LitHandleT.h"
-#include "engine/scene/LitObjGlobalServer.h"
-#include "engine/storage/LitSaveContext.h"
+#include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/tree/LitAssyRoot.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/storage/io/LitSaveContext.h"
 #include "platform/Xml.h"
 
 #include <list>

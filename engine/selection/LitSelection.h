@@ -1,8 +1,8 @@
 #pragma once
 
-#include "Fennix/LitList.h"
-#include "Fennix/LitObject.h"
-#include "Fennix/LitRef.h"
+#include "Fennix/object/LitList.h"
+#include "Fennix/object/LitObject.h"
+#include "Fennix/object/LitRef.h"
 
 #include <QString>
 

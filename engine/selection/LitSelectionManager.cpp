@@ -1,9 +1,9 @@
 #include "engine/selection/LitSelectionManager.h"
 
-#include "engine/scene/LitHandleT.h"
-#include "engine/scene/LitModifiable.h"
+#include "engine/geometry/LitNewId.h"
+#include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/LitFamily.h"
-#include "engine/storage/LitNewId.h"
 
 #include <algorithm>
 

@@ -2,9 +2,9 @@
 
 #include "engine/selection/LitIObsSelection.h"
 #include "engine/selection/LitSelection.h"
-#include "engine/storage/LitFList.h"
-#include "Fennix/LitDispatcher.h"
-#include "Fennix/LitManager.h"
+#include "engine/storage/io/LitFList.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/object/LitManager.h"
 
 class CLitFamily;
 

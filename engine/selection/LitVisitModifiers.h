@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/scene/LitModifiable.h"
-#include "Fennix/LitModifier.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "Fennix/property/LitModifier.h"
 
 #include <algorithm>
 

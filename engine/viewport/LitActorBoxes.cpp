@@ -1,6 +1,6 @@
 #include "engine/viewport/LitActorBoxes.h"
 
-#include "engine/scene/LitActor.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitViewportManager.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/geometry/LitBBox.h"
+#include "engine/geometry/math/LitBBox.h"
 
 #include <QHash>
 

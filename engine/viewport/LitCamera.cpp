@@ -1,11 +1,11 @@
 #include "engine/viewport/LitCamera.h"
 
-#include "engine/document/LitVornic.h"
-#include "engine/settings/LitPreferences.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
-#include "Fennix/LitCmp.h"
-#include "sgl/sglTransform.h"
-#include "sgl/sglViewPlatform.h"
+#include "Fennix/property/LitCmp.h"
+#include "sgl/nodes/sglTransform.h"
+#include "sgl/nodes/sglViewPlatform.h"
 
 #include <numbers>
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "engine/document/LitVornicHandler.h"
-#include "engine/geometry/LitLocation.h"
-#include "sgl/sglCamera.h"
-#include "sgl/sglRef.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/geometry/math/LitLocation.h"
+#include "sgl/base/sglRef.h"
+#include "sgl/nodes/sglCamera.h"
 
 #include <array>
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
-#include "Fennix/LitRef.h"
+#include "Fennix/object/LitObject.h"
+#include "Fennix/object/LitRef.h"
 
 #include <set>
 #include <vector>

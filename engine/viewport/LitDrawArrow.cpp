@@ -1,6 +1,6 @@
 #include "engine/viewport/LitDrawArrow.h"
 
-#include "engine/render/LitRenderer.h"
+#include "engine/render/renderer/LitRenderer.h"
 
 #include <memory>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/annotations/LitDraw.h"
+#include "engine/scene/anchors/LitDraw.h"
 
 /// An arrow in space along its Z axis, in the colour of its material. Tools show with it what they
 /// would do.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/document/LitForwardRef.h"
+#include "engine/document/core/LitForwardRef.h"
 
 class CLitProperty;
 class CLitQuery;

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "engine/actors/LitIObsCamera.h"
-#include "engine/document/LitForwardRef.h"
-#include "engine/scene/LitModifiable.h"
+#include "engine/document/core/LitForwardRef.h"
+#include "engine/scene/tree/LitModifiable.h"
 #include "engine/viewport/LitMouse.h"
-#include "Fennix/LitColor.h"
+#include "engine/views/camera/LitIObsCamera.h"
+#include "Fennix/values/LitColor.h"
 #include "platform/Timers.h"
 #include "sgl/sglVec.h"
 

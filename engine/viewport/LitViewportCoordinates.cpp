@@ -1,5 +1,5 @@
-#include "engine/geometry/LitAxis.h"
-#include "engine/render/LitRC.h"
+#include "engine/geometry/math/LitAxis.h"
+#include "engine/render/gl/LitRC.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"

@@ -1,14 +1,14 @@
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
-#include "engine/paper/LitInspector.h"
-#include "engine/storage/LitFList.h"
-#include "engine/storage/LitLoadContext.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitNavigator.h"
 #include "engine/views/LitView.h"
-#include "Fennix/LitXml.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/forms/LitXml.h"
 
 namespace {
 

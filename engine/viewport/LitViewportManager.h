@@ -1,19 +1,19 @@
 #pragma once
 
 #include "engine/animation/LitIObsKeyframer.h"
-#include "engine/commands/LitIObsCommands.h"
-#include "engine/document/LitIObsSceneManager.h"
-#include "engine/document/LitIViewports.h"
-#include "engine/document/LitVornicHandler.h"
-#include "engine/geometry/LitBBox.h"
-#include "engine/scene/LitIObsAssy.h"
-#include "engine/scene/LitModifiable.h"
-#include "engine/settings/LitPrimitivePropSet.h"
+#include "engine/commands/history/LitIObsCommands.h"
+#include "engine/document/core/LitIViewports.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/document/scenemanager/LitIObsSceneManager.h"
+#include "engine/geometry/math/LitBBox.h"
+#include "engine/scene/tree/LitIObsAssy.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "engine/settings/document/LitPrimitivePropSet.h"
 #include "engine/viewport/LitIObsViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "engine/views/LitIObsQueries.h"
-#include "Fennix/LitDispatcher.h"
-#include "Fennix/LitManager.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/object/LitManager.h"
 
 #include <array>
 #include <memory>

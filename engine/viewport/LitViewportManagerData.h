@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/animation/LitTrack.h"
-#include "engine/document/LitActorOrder.h"
-#include "engine/storage/LitFList.h"
+#include "engine/document/scenemanager/LitActorOrder.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"

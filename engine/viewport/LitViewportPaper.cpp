@@ -1,13 +1,13 @@
-#include "engine/document/LitVornic.h"
-#include "engine/render/LitRC.h"
-#include "engine/render/LitTile.h"
-#include "engine/settings/LitPreferences.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/gl/LitTile.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitNavigator.h"
+#include "engine/views/navigation/LitNavigator.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,11 +1,11 @@
 #include "engine/viewport/LitViewportPropSet.h"
 
-#include "engine/document/LitVornic.h"
-#include "engine/settings/LitVornicPreferences.h"
-#include "Fennix/LitPropColor.h"
-#include "Fennix/LitPropEnum.h"
-#include "Fennix/LitPropIDServer.h"
-#include "Fennix/LitPropString.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "Fennix/LitColor.h"
-#include "Fennix/LitPropertySet.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/values/LitColor.h"
 
 class CLitVornic;
 

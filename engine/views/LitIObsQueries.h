@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Fennix/LitObject.h"
+#include "Fennix/object/LitObject.h"
 
 class CLitQuery;
 

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "engine/document/LitILinks.h"
-#include "engine/document/LitIObsSceneManager.h"
-#include "engine/document/LitVornicHandler.h"
+#include "engine/document/core/LitILinks.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/selection/LitIObsSelection.h"
 #include "engine/views/LitIObsLinkManager.h"
-#include "Fennix/LitDispatcher.h"
-#include "Fennix/LitManager.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/object/LitManager.h"
 
 #include <map>
 #include <set>

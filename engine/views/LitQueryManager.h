@@ -1,12 +1,12 @@
 #pragma once
 
-#include "engine/document/LitIQueries.h"
-#include "engine/document/LitVornicHandler.h"
+#include "engine/document/core/LitIQueries.h"
+#include "engine/document/core/LitVornicHandler.h"
 #include "engine/selection/LitIObsSelection.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/views/LitIObsQueries.h"
-#include "Fennix/LitDispatcher.h"
-#include "Fennix/LitManager.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/object/LitManager.h"
 
 /// Runs the interactive tools of a document, one at a time: gives them the input of the viewport in
 /// which the user works, finds out what lies under the mouse, shows what a click would make, and

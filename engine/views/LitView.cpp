@@ -1,16 +1,16 @@
 #include "engine/views/LitView.h"
 
-#include "engine/document/LitLoadOnDemandManager.h"
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/render/LitBufferColor.h"
-#include "engine/scene/LitActor.h"
+#include "engine/geometry/LitNewId.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitPropertyMap.h"
-#include "engine/storage/LitNewId.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "Fennix/LitPropertySet.h"
-#include "Fennix/LitPropIDServer.h"
-#include "Fennix/LitPropString.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 
 #include <QImage>
 

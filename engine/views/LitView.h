@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/scene/LitHandleT.h"
+#include "engine/scene/group/LitHandleT.h"
 
 #include <QString>
 

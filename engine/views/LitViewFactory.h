@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Fennix/LitRef.h"
+#include "Fennix/object/LitRef.h"
 
 #include <cstdint>
 

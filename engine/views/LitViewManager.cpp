@@ -1,6 +1,6 @@
 #include "engine/views/LitViewManager.h"
 
-#include "engine/document/LitManagerRegistrar.h"
+#include "engine/document/core/LitManagerRegistrar.h"
 
 static const LitManagerRegistrar<CLitViewManager> s_registrar;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/settings/LitKProfileManager.h"
+#include "engine/settings/profiles/LitKProfileManager.h"
 #include "engine/views/LitViewProperties.h"
 
 class CLitView;

@@ -1,15 +1,15 @@
-#include "engine/document/LitSceneManager.h"
-#include "engine/document/LitSelectionHotSpotManager.h"
-#include "engine/document/LitVornic.h"
-#include "engine/paper/LitInspector.h"
-#include "engine/render/LitBufferColor.h"
-#include "engine/scene/LitActor.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitSelectionHotSpotManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitNavigator.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "engine/views/LitViewProperties.h"
 
-#include "engine/settings/LitSetting.h"
+#include "engine/settings/preferences/LitSetting.h"
 
 #define VIEW_SETTING(kind, name, key, initial)                                                     \
     LIT_DEFINE_SETTING(CLitViewProperties, kind, name, key, LIT_NO_GROUP)

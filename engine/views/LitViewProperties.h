@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/settings/LitProfileProperties.h"
-#include "engine/settings/LitSettings.h"
+#include "engine/settings/preferences/LitSettings.h"
+#include "engine/settings/profiles/LitProfileProperties.h"
 
 /// What of the scene a new view keeps, and later brings back.
 class CLitViewProperties : public CLitProfileProperties {

@@ -1,9 +1,9 @@
 #include "gui/panels/LitMarkerListCtrl.h"
 
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/LitCmdChangeTimePos.h"
-#include "engine/commands/LitCommandManager.h"
-#include "engine/document/LitVornic.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
+#include "engine/document/core/LitVornic.h"
 
 #include <QKeyEvent>
 #include <QScrollBar>

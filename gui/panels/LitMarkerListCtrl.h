@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/animation/LitIObsKeyframer.h"
-#include "gui/controls/LitIObsUIEvent.h"
-#include "gui/controls/LitThumbnailListCtrl.h"
+#include "gui/controls/frame/LitIObsUIEvent.h"
+#include "gui/controls/lists/LitThumbnailListCtrl.h"
 
 /// The markers of the document's animation; choosing one goes there.
 class CLitMarkerListCtrl : public CLitThumbnailListCtrl,

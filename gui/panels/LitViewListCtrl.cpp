@@ -1,9 +1,9 @@
 #include "gui/panels/LitViewListCtrl.h"
 
-#include "engine/commands/LitCmdChangeListViews.h"
-#include "engine/commands/LitCommandManager.h"
-#include "engine/document/LitVornic.h"
-#include "engine/storage/LitFList.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"

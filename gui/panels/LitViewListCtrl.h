@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/viewport/LitIObsViewportManager.h"
-#include "gui/controls/LitIObsUIEvent.h"
-#include "gui/controls/LitThumbnailListCtrl.h"
+#include "gui/controls/frame/LitIObsUIEvent.h"
+#include "gui/controls/lists/LitThumbnailListCtrl.h"
 
 #include <QTimer>
 

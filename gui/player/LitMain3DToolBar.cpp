@@ -1,6 +1,6 @@
 #include "gui/player/LitMain3DToolBar.h"
 
-#include "gui/controls/LitMenu.h"
+#include "gui/controls/frame/LitMenu.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 

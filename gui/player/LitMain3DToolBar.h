@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/controls/LitToolBar.h"
+#include "gui/controls/frame/LitToolBar.h"
 
 /// The main 3D toolbar: one of its buttons lists the document's views.
 class CLitPWMain3DToolBar : public CLitToolBar {

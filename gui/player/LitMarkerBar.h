@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/controls/LitSizingControlBar.h"
+#include "gui/controls/frame/LitSizingControlBar.h"
 
 class CLitMarkerListCtrl;
 

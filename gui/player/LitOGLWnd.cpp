@@ -1,14 +1,14 @@
 #include "gui/player/LitOGLWnd.h"
 
-#include "engine/document/LitSceneManager.h"
-#include "engine/document/LitVornic.h"
-#include "engine/paper/LitInspector.h"
-#include "engine/render/LitRC.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitNavigator.h"
 #include "engine/views/LitUICommands.h"
-#include "Fennix/LitAppInfo.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/services/LitAppInfo.h"
 #include "gui/player/LitPWFrameWnd.h"
 
 #include <QApplication>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/document/LitVornicHandler.h"
-#include "Fennix/LitRef.h"
-#include "gui/controls/LitCommandTarget.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "Fennix/object/LitRef.h"
+#include "gui/controls/frame/LitCommandTarget.h"
 
 #include <QWidget>
 

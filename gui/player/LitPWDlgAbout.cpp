@@ -1,9 +1,9 @@
 #include "gui/player/LitPWDlgAbout.h"
 
-#include "engine/document/LitVornic.h"
-#include "engine/storage/LitIOManager.h"
-#include "Fennix/LitAppInfo.h"
-#include "gui/controls/LitCommandIcon.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "gui/controls/frame/LitCommandIcon.h"
 #include "platform/Texts.h"
 
 #include <QDialogButtonBox>

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "engine/animation/LitIObsKeyframer.h"
-#include "engine/document/LitIObsSceneManager.h"
-#include "engine/storage/LitIObsIOManager.h"
+#include "engine/document/scenemanager/LitIObsSceneManager.h"
+#include "engine/storage/io/LitIObsIOManager.h"
 #include "engine/views/LitIObsQueries.h"
-#include "Fennix/LitRef.h"
-#include "gui/controls/LitFrameWnd.h"
-#include "gui/controls/LitUIManager.h"
+#include "Fennix/object/LitRef.h"
+#include "gui/controls/frame/LitFrameWnd.h"
+#include "gui/controls/frame/LitUIManager.h"
 
 #include <memory>
 #include <vector>

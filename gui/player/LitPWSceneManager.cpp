@@ -1,7 +1,7 @@
 #include "gui/player/LitPWSceneManager.h"
 
-#include "engine/document/LitVornic.h"
-#include "engine/storage/LitIOManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "platform/Prompts.h"
 
 bool CLitPWSceneManager::ConfirmAgreement() {

@@ -1,9 +1,9 @@
 #include "gui/player/LitTimelineDlg.h"
 
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/LitCommandManager.h"
-#include "engine/document/LitSceneManager.h"
-#include "engine/document/LitVornic.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "platform/Texts.h"

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "engine/animation/LitIObsKeyframer.h"
-#include "engine/commands/LitCmdChangeTimePos.h"
-#include "engine/document/LitIObsSceneManager.h"
-#include "engine/document/LitVornicHandler.h"
-#include "gui/controls/LitDialogBarEx.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/document/scenemanager/LitIObsSceneManager.h"
+#include "gui/controls/frame/LitDialogBarEx.h"
 
 class QSlider;
 

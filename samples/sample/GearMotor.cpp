@@ -1,9 +1,9 @@
 #include "samples/sample/GearMotor.h"
 
-#include "engine/actors/LitActorMesh.h"
-#include "engine/document/LitSceneManager.h"
-#include "engine/document/LitVornic.h"
-#include "engine/scene/LitKAssyRoot.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "samples/sample/Parts.h"
 #include "samples/sample/Workshop.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/scene/LitKAssyGroup.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 
 #include <vector>
 

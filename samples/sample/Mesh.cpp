@@ -1,8 +1,8 @@
 #include "samples/sample/Mesh.h"
 
-#include "engine/geometry/LitCreaseNormals.h"
-#include "sgl/sglDataPtr.h"
-#include "sgl/sglIndexedTriangleSet.h"
+#include "engine/geometry/mesh/LitCreaseNormals.h"
+#include "sgl/geosets/sglDataPtr.h"
+#include "sgl/geosets/sglIndexedTriangleSet.h"
 
 #include <algorithm>
 #include <cmath>

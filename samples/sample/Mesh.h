@@ -1,7 +1,7 @@
 #pragma once
 
+#include "sgl/base/sglRef.h"
 #include "sgl/sglMatrix.h"
-#include "sgl/sglRef.h"
 
 #include <cstdint>
 #include <vector>

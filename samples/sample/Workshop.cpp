@@ -1,17 +1,17 @@
 #include "samples/sample/Workshop.h"
 
-#include "engine/actors/LitActorMesh.h"
-#include "engine/document/LitKPropertyManager.h"
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/storage/LitGeometryFile.h"
-#include "Fennix/LitPropIDServer.h"
-#include "Fennix/LitPropNumerical.h"
-#include "Fennix/LitPropString.h"
-#include "sgl/LitUserData.h"
-#include "sgl/sglGeoSet.h"
-#include "sgl/sglMaterial.h"
+#include "engine/storage/geometryfile/LitGeometryFile.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglGeoSet.h"
+#include "sgl/state/sglMaterial.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "engine/scene/LitObjGlobalServer.h"
-#include "engine/storage/LitIO.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/storage/io/LitIO.h"
 #include "samples/sample/Mesh.h"
-#include "sgl/sglGeode.h"
+#include "sgl/nodes/sglGeode.h"
 
 #include <QStringList>
 

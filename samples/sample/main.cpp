@@ -1,8 +1,8 @@
-#include "engine/document/LitSceneManager.h"
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/storage/LitIOManager.h"
-#include "Fennix/LitAppInfo.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "Fennix/services/LitAppInfo.h"
 #include "samples/sample/GearMotor.h"
 
 #include <QApplication>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "sgl/sglDrawable.h"
-#include "sgl/sglProbe.h"
+#include "sgl/draw/sglProbe.h"
+#include "sgl/geosets/sglDrawable.h"
 
 #include <GL/gl.h>
 

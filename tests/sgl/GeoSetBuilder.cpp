@@ -1,15 +1,15 @@
-#include "GeoSetBuilder.h"
+#include "tests/sgl/GeoSetBuilder.h"
 
-#include "sgl/sglIndexedPolygonSet.h"
-#include "sgl/sglIndexedTriangleSet.h"
-#include "sgl/sglIndexedTriangleStripSet.h"
-#include "sgl/sglLineSet.h"
-#include "sgl/sglLineStripSet.h"
-#include "sgl/sglMonoIndexedTriangleStripSet.h"
-#include "sgl/sglPointSet.h"
-#include "sgl/sglTexCoordPtr.h"
-#include "sgl/sglTriangleSet.h"
-#include "sgl/sglTriangleStripSet.h"
+#include "sgl/geosets/sglIndexedPolygonSet.h"
+#include "sgl/geosets/sglIndexedTriangleSet.h"
+#include "sgl/geosets/sglIndexedTriangleStripSet.h"
+#include "sgl/geosets/sglLineSet.h"
+#include "sgl/geosets/sglLineStripSet.h"
+#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
+#include "sgl/geosets/sglPointSet.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
+#include "sgl/geosets/sglTriangleSet.h"
+#include "sgl/geosets/sglTriangleStripSet.h"
 
 void GeoSetBuilder::addPrimitive(const std::vector<sglVec3f>& corners, int value) {
     for (const sglVec3f& corner : corners)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sgl/sglGeoSet.h"
+#include "sgl/geosets/sglGeoSet.h"
 
 #include <algorithm>
 #include <cstdint>

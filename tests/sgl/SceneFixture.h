@@ -2,10 +2,10 @@
 
 #include <iostream>
 
+#include "sgl/draw/sglView.h"
+#include "sgl/geosets/sglTriangleSet.h"
+#include "sgl/nodes/sglGeode.h"
 #include "sgl/sgl.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglTriangleSet.h"
-#include "sgl/sglView.h"
 #include "tests/support/GlFixture.h"
 
 /// Looks along -z at a scene that reaches from -1 to 1 in x and y and from 0 to -10 in z, drawn on

@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <sstream>
 
-#include "sgl/sglOStream.h"
-#include "sgl/sglTimeStamp.h"
+#include "sgl/base/sglOStream.h"
+#include "sgl/base/sglTimeStamp.h"
 #include "tests/support/GlFixture.h"
 
 namespace {

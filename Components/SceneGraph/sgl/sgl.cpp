@@ -1,8 +1,8 @@
 #include "sgl/sgl.h"
 
 #include "platform/GlContext.h"
-#include "sgl/sglBitmapFont.h"
-#include "sgl/sglOStream.h"
+#include "sgl/base/sglOStream.h"
+#include "sgl/text/sglBitmapFont.h"
 
 #include <bit>
 #include <map>

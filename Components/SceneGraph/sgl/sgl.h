@@ -1,7 +1,7 @@
 #pragma once
 
-#include "sgl/sglCapabilities.h"
-#include "sgl/sglEntryPoints.h"
+#include "sgl/draw/sglCapabilities.h"
+#include "sgl/draw/sglEntryPoints.h"
 
 #include <functional>
 #include <iosfwd>

@@ -1,4 +1,4 @@
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Input.h"
 #include "Products/trellanePlayer/MainFrame.h"

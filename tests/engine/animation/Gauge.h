@@ -2,9 +2,9 @@
 
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/scene/LitModifiable.h"
-#include "Fennix/LitModifier.h"
-#include "Fennix/LitPropNumerical.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropNumerical.h"
 
 using Level = CLitPropNumerical<float>;
 /// By frame.

@@ -1,7 +1,7 @@
 #include "engine/animation/LitInterpolLocation.h"
 
 #include "engine/animation/LitFrameBlend.h"
-#include "engine/geometry/LitPropFrame.h"
+#include "engine/geometry/math/LitPropFrame.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "engine/animation/LitInterpolValue.h"
 #include "engine/animation/LitKeyMap.h"
-#include "Fennix/LitPropColor.h"
-#include "Fennix/LitPropLogFont.h"
-#include "Fennix/LitPropNumerical.h"
-#include "Fennix/LitPropVect.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropLogFont.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropVect.h"
 
 #include <gtest/gtest.h>
 

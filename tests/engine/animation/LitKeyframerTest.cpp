@@ -1,5 +1,5 @@
 #include "engine/animation/LitKeyframer.h"
-#include "Fennix/LitXml.h"
+#include "Fennix/forms/LitXml.h"
 #include "tests/engine/animation/Gauge.h"
 #include "tests/support/RealInput.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "sgl/sglGeode.h"
-#include "sgl/sglMaterial.h"
-#include "sgl/sglMonoIndexedTriangleStripSet.h"
-#include "sgl/sglTriangleSet.h"
+#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
+#include "sgl/geosets/sglTriangleSet.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/state/sglMaterial.h"
 
 #include <algorithm>
 #include <vector>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/render/LitGLFrameBuffer.h"
-#include "engine/render/LitRC.h"
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/gl/LitRC.h"
 
 #include <gtest/gtest.h>
 

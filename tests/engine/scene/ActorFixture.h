@@ -1,16 +1,16 @@
 #pragma once
 
-#include "engine/document/LitSceneManager.h"
-#include "engine/document/LitVornic.h"
-#include "engine/scene/LitActor.h"
-#include "engine/scene/LitKAssyRoot.h"
-#include "Fennix/LitModifier.h"
-#include "sgl/LitUserData.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglLineStripSet.h"
-#include "sgl/sglMaterial.h"
-#include "sgl/sglTransform.h"
-#include "sgl/sglTriangleSet.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "Fennix/property/LitModifier.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglLineStripSet.h"
+#include "sgl/geosets/sglTriangleSet.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
+#include "sgl/state/sglMaterial.h"
 
 #include <gtest/gtest.h>
 

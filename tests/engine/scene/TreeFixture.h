@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/scene/LitAssyRoot.h"
-#include "Fennix/LitModifier.h"
+#include "engine/scene/tree/LitAssyRoot.h"
+#include "Fennix/property/LitModifier.h"
 
 #include <QStringList>
 

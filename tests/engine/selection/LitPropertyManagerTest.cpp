@@ -1,13 +1,13 @@
-#include "../animation/Gauge.h"
-#include "../scene/TreeFixture.h"
+#include "tests/engine/animation/Gauge.h"
+#include "tests/engine/scene/TreeFixture.h"
 
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
-#include "Fennix/LitPropColor.h"
-#include "Fennix/LitPropIDServer.h"
-#include "Fennix/LitPropString.h"
-#include "Fennix/LitUnitManager.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/values/LitUnitManager.h"
 
 #include <gtest/gtest.h>
 

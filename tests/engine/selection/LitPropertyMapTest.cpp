@@ -1,11 +1,11 @@
-#include "../scene/TreeFixture.h"
+#include "tests/engine/scene/TreeFixture.h"
 
-#include "engine/scene/LitObjGlobalServer.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitPropertyMap.h"
-#include "Fennix/LitPropColor.h"
-#include "Fennix/LitPropertySet.h"
-#include "Fennix/LitPropIDServer.h"
-#include "Fennix/LitPropString.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 #include "platform/Xml.h"
 
 #include <gtest/gtest.h>

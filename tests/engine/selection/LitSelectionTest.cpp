@@ -1,9 +1,9 @@
-#include "../scene/TreeFixture.h"
+#include "tests/engine/scene/TreeFixture.h"
 
-#include "engine/scene/LitObjGlobalServer.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitFamily.h"
 #include "engine/selection/LitSelectionManager.h"
-#include "engine/storage/LitSaveContext.h"
+#include "engine/storage/io/LitSaveContext.h"
 #include "platform/Xml.h"
 
 #include <gtest/gtest.h>

@@ -1,15 +1,15 @@
 #pragma once
 
-#include "engine/actors/LitActorMesh.h"
-#include "engine/document/LitSceneManager.h"
-#include "engine/document/LitVornic.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/LitKAssyRoot.h"
-#include "engine/storage/LitIOManager.h"
-#include "Fennix/LitErrorManager.h"
-#include "Fennix/LitPropIDServer.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/services/LitErrorManager.h"
 
-#include "sgl/LitUserData.h"
+#include "sgl/base/LitUserData.h"
 #include "tests/engine/geometry/GeoSets.h"
 
 #include <QTemporaryDir>

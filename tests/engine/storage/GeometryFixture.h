@@ -1,18 +1,18 @@
 #pragma once
 
-#include "sgl/LitUserData.h"
-#include "sgl/sglGeode.h"
-#include "sgl/sglIndexedPolygonSet.h"
-#include "sgl/sglIndexedTriangleSet.h"
-#include "sgl/sglIndexedTriangleStripSet.h"
-#include "sgl/sglLineSet.h"
-#include "sgl/sglLineStripSet.h"
-#include "sgl/sglMonoIndexedTriangleStripSet.h"
-#include "sgl/sglPointSet.h"
-#include "sgl/sglTexCoordPtr.h"
-#include "sgl/sglTransform.h"
-#include "sgl/sglTriangleSet.h"
-#include "sgl/sglTriangleStripSet.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglIndexedPolygonSet.h"
+#include "sgl/geosets/sglIndexedTriangleSet.h"
+#include "sgl/geosets/sglIndexedTriangleStripSet.h"
+#include "sgl/geosets/sglLineSet.h"
+#include "sgl/geosets/sglLineStripSet.h"
+#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
+#include "sgl/geosets/sglPointSet.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
+#include "sgl/geosets/sglTriangleSet.h"
+#include "sgl/geosets/sglTriangleStripSet.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
 
 #include <cmath>
 #include <memory>

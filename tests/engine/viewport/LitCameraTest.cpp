@@ -1,8 +1,8 @@
 #include "engine/viewport/LitCamera.h"
 
-#include "sgl/sglGroup.h"
-#include "sgl/sglTransform.h"
-#include "sgl/sglViewPlatform.h"
+#include "sgl/nodes/sglGroup.h"
+#include "sgl/nodes/sglTransform.h"
+#include "sgl/nodes/sglViewPlatform.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "engine/viewport/LitDrawArrow.h"
 
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/viewport/LitDC.h"
-#include "engine/viewport/LitMaterial.h"
 #include "tests/support/GlFixture.h"
 
 namespace {

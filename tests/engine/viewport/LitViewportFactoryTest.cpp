@@ -1,8 +1,8 @@
-#include "engine/actors/LitCameraActor.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitNavigator.h"
+#include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "tests/engine/storage/DocumentFixture.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "engine/render/LitBufferColor.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/LitRC.h"
+#include "engine/render/gl/LitRC.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"

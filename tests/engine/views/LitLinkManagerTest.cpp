@@ -2,12 +2,12 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/storage/LitFList.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
-#include "Fennix/LitLink.h"
-#include "Fennix/LitPropIDServer.h"
-#include "Fennix/LitPropLink.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/values/LitLink.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QDesktopServices>

@@ -1,5 +1,5 @@
 #include "engine/views/LitQueryManager.h"
-#include "engine/commands/LitCommandManager.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 namespace {

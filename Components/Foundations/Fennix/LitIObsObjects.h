@@ -1,9 +1,0 @@
-#pragma once
-
-#include "Fennix/LitObject.h"
-
-/// Hears of engine objects, whatever their class.
-class CLitIObsObjects : public virtual CLitObject {
-public:
-    ~CLitIObsObjects() override = default;
-};

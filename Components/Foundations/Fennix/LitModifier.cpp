@@ -1,5 +1,0 @@
-#include "Fennix/LitModifier.h"
-
-CLitIModifier::CLitIModifier() = default;
-
-CLitIModifier::~CLitIModifier() = default;

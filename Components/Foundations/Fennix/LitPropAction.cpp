@@ -1,3 +1,0 @@
-#include "Fennix/LitPropAction.h"
-
-CLitPropAction::~CLitPropAction() = default;

@@ -1,5 +1,0 @@
-#include "Fennix/LitPropDateTime.h"
-
-#include "Fennix/LitScalarForms.h"
-
-template class CLitProp<QDateTime>;

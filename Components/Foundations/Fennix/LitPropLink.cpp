@@ -1,5 +1,0 @@
-#include "Fennix/LitPropLink.h"
-
-#include "Fennix/LitLinkForm.h"
-
-template class CLitProp<CLitLink>;

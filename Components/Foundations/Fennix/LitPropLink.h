@@ -1,6 +1,0 @@
-#pragma once
-
-#include "Fennix/LitLink.h"
-#include "Fennix/LitProp.h"
-
-extern template class CLitProp<CLitLink>;

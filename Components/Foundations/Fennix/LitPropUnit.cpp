@@ -1,5 +1,0 @@
-#include "Fennix/LitPropUnit.h"
-
-#include "Fennix/LitUnitForm.h"
-
-template class CLitProp<CLitUnit>;

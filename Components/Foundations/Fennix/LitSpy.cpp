@@ -1,6 +1,0 @@
-#include "Fennix/LitSpy.h"
-
-CLitSpy& CLitSpy::Instance() {
-    static CLitSpy spy;
-    return spy;
-}

@@ -1,0 +1,11 @@
+#include "Fennix/forms/LitReadingState.h"
+
+double& LoadingDocumentVersion() {
+    static double version = 0;
+    return version;
+}
+
+LitPaperExtents& LitPaperExtents::Current() {
+    static LitPaperExtents extents;
+    return extents;
+}

@@ -1,0 +1,125 @@
+#include "Fennix/meta/LitMetaPropertyManager.h"
+
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/net/LitURI.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+using platform::XmlDocument;
+using platform::XmlElement;
+
+namespace {
+
+constexpr const char* rootName = "MetaProperties";
+constexpr int cannotSaveText = 70350;
+
+/// A document may name any path: only a file of definitions is replaced, and a new one is only made
+/// in the document's own folder.
+bool mayWrite(const QString& path, const QString& documentPath) {
+    if (PathExists(path)) {
+        XmlDocument file;
+        return file.load(ToSystemPath(path)) && file.documentElement().rawName() == rootName;
+    }
+    const QString way = CLitURI(path).MakeRelative(CLitURI(documentPath));
+    return way.startsWith(u"./") || way.startsWith(u".\\");
+}
+
+} // namespace
+
+struct CLitMetaPropertyManager::ExternalFile {
+    QString m_name;
+    QString m_path;
+};
+
+CLitMetaPropertyManager::CLitMetaPropertyManager() = default;
+
+CLitMetaPropertyManager::~CLitMetaPropertyManager() = default;
+
+bool CLitMetaPropertyManager::AddDefinition(const LitRef<CLitMetaPropertyDef>& definition) {
+    if (!definition) return false;
+    m_definitions[definition->GetName()] = definition;
+    Send(&CLitIObsMetaProperties::OnDefinitionAdded, this, definition.get());
+    return true;
+}
+
+CLitMetaPropertyDef* CLitMetaPropertyManager::FindDefinition(const QString& name) const {
+    const auto found = m_definitions.find(name);
+    return found == m_definitions.end() ? nullptr : found->second.get();
+}
+
+bool CLitMetaPropertyManager::RemoveDefinition(const QString& name) {
+    const auto found = m_definitions.find(name);
+    if (found == m_definitions.end()) return false;
+    const LitRef<CLitMetaPropertyDef> definition = found->second;
+    m_definitions.erase(found);
+    Send(&CLitIObsMetaProperties::OnDefinitionRemoved, this, definition.get());
+    return true;
+}
+
+CLitMetaPropertyManager::ExternalFile
+CLitMetaPropertyManager::GetExternalFile(const QString& documentPath) const {
+    ExternalFile file{m_externalFileName, m_externalFilePath};
+    if (m_externalFilePath.isEmpty())
+        file.m_path = ResolveURIText(m_externalFileName, CLitURI(documentPath).GetFolder(false));
+    else if (!m_bKeepFileName && CLitURI(m_externalFileName).IsRelative())
+        file.m_name = CLitURI(m_externalFilePath).MakeRelative(CLitURI(documentPath));
+    return file;
+}
+
+void CLitMetaPropertyManager::WriteDefinitionsXml(const XmlElement& parent,
+                                                  const QString& documentPath) const {
+    if (!m_bEnabled) return;
+    const XmlElement section = XmlAppendElement(parent, "Server");
+    section.setAttribute("Type", "PropertyDefinitions");
+
+    const auto writeInto = [this](const XmlElement& place) {
+        const XmlElement root = XmlAppendElement(place, rootName);
+        for (const auto& [name, definition] : m_definitions)
+            definition->WriteXml(root);
+    };
+    if (!m_externalFileName.isEmpty() && !documentPath.isEmpty()) {
+        const ExternalFile file = GetExternalFile(documentPath);
+        if (mayWrite(file.m_path, documentPath)) {
+            section.setAttribute("FileName", file.m_name);
+            const XmlDocument document;
+            writeInto(document.root());
+            if (!document.save(ToSystemPath(file.m_path)))
+                platform::tell(platform::text(cannotSaveText));
+            return;
+        }
+    }
+    writeInto(section);
+}
+
+bool CLitMetaPropertyManager::ReadDefinitionsXml(const XmlElement& section,
+                                                 const QString& filePath) {
+    if (!m_bEnabled) return false;
+    const XmlElement root = XmlSelectNode(section, rootName);
+    if (!root) return true;
+    if (!m_bFileNameRead) {
+        m_externalFileName = XmlGetAttribute(section, "FileName");
+        m_externalFilePath = filePath;
+        m_bFileNameRead = true;
+    }
+    for (const XmlElement& child : root) {
+        if (!child.isElement()) continue;
+        const auto definition = LitMake<CLitMetaPropertyDef>(u"Meta");
+        definition->ReadXml(child);
+        AddDefinition(definition);
+    }
+    return true;
+}
+
+void CLitMetaPropertyManager::CollectObjectMetaProperties(const XmlElement& object,
+                                                          CLitPropertySet& properties) {
+    if (!m_bEnabled) return;
+    for (const XmlElement& child : object) {
+        if (!child.rawName().starts_with("Meta.")) continue;
+        CLitMetaPropertyDef* definition = FindDefinition(child.name());
+        if (!definition) continue;
+        // From here on the values of this property are stored scrambled.
+        if (XmlGetAttribute(child, "Crypted") == u"1")
+            definition->SetFlag(LIT_PROP_ENCRYPTED, true);
+        properties.AddProperty(definition->CreateProperty());
+    }
+}

@@ -1,0 +1,71 @@
+#include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropDateTime.h"
+#include "Fennix/property/LitPropEnumString.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "platform/Texts.h"
+
+namespace {
+
+template <class Property>
+LitRef<CLitProperty> makePlain(const CLitMetaPropertyDef& definition) {
+    return LitMake<Property>(definition.GetID());
+}
+
+/// Kind of quantity, as the units are numbered; -1 for an unknown name.
+std::int32_t unitTypeOf(const QString& unit) {
+    static const QStringList names{"Length",       "Angle", "Time", "Speed",
+                                   "Acceleration", "None",  "Area", "Volume"};
+    return std::int32_t(names.indexOf(unit));
+}
+
+template <class Number>
+LitRef<CLitProperty> makeNumber(const CLitMetaPropertyDef& definition) {
+    const auto number = LitMake<CLitPropNumerical<Number>>(definition.GetID());
+    if (const std::int32_t type = unitTypeOf(definition.GetUnit()); type >= 0)
+        number->SetUnitType(type);
+    if (definition.IsBounded())
+        number->SetRange(Number(definition.GetMinimum()), Number(definition.GetMaximum()), true);
+    return number;
+}
+
+LitRef<CLitProperty> makeEnumeration(const CLitMetaPropertyDef& definition) {
+    const auto property = LitMake<CLitPropEnumString>(definition.GetID());
+    for (const auto& [id, entry] : definition.GetEntries())
+        property->AddItem(id, entry.GetLabel(platform::textLanguage()));
+    return property;
+}
+
+using Make = LitRef<CLitProperty> (*)(const CLitMetaPropertyDef&);
+
+const std::map<QString, Make>& getTypes() {
+    static const std::map<QString, Make> types{
+        {"bool", makePlain<CLitProp<bool>>},      {"int", makeNumber<std::int32_t>},
+        {"uint", makeNumber<std::uint32_t>},      {"long", makeNumber<CLitLong>},
+        {"ulong", makeNumber<CLitULong>},         {"float", makeNumber<float>},
+        {"double", makeNumber<double>},           {"time", makePlain<CLitProp<QDateTime>>},
+        {"date", makePlain<CLitProp<QDateTime>>}, {"string", makePlain<CLitPropString>},
+        {"color", makePlain<CLitPropColor>},      {"link", makePlain<CLitProp<CLitLink>>},
+        {"path", makePlain<CLitPropPath>},        {"enum", makeEnumeration},
+    };
+    return types;
+}
+
+} // namespace
+
+LitRef<CLitProperty> CLitMetaPropertyDef::CreateProperty() const {
+    const auto type = getTypes().find(m_type.toLower());
+    if (type == getTypes().end()) return nullptr;
+    const LitRef<CLitProperty> property = type->second(*this);
+    property->SetLabel(GetLabel(platform::textLanguage()));
+    property->SetGroup(GetGroup());
+    property->SetOrder(GetOrder());
+    property->SetMarks(GetMarks());
+    property->SetAnimatable(IsAnimatable());
+    property->SetMergeable(IsMergeable());
+    property->SetVisible(IsVisible());
+    property->SetFlag(LIT_PROP_ENCRYPTED, GetFlags() & LIT_PROP_ENCRYPTED);
+    property->SetChanged(true);
+    return property;
+}

@@ -1,0 +1,5 @@
+#include "Fennix/property/LitModifier.h"
+
+CLitIModifier::CLitIModifier() = default;
+
+CLitIModifier::~CLitIModifier() = default;

@@ -1,0 +1,3 @@
+#include "Fennix/property/LitPropAction.h"
+
+CLitPropAction::~CLitPropAction() = default;

@@ -1,0 +1,5 @@
+#include "Fennix/property/LitPropDateTime.h"
+
+#include "Fennix/forms/LitScalarForms.h"
+
+template class CLitProp<QDateTime>;

@@ -1,0 +1,59 @@
+#include "Fennix/property/LitPropEnum.h"
+
+#include "platform/Texts.h"
+
+namespace {
+
+constexpr int kNone = 10628;
+
+} // namespace
+
+std::size_t CLitPropEnum::GetMemoryUsage() const {
+    std::size_t size = CLitPropNumerical::GetMemoryUsage() +
+                       std::size_t(m_Items.size()) * (sizeof(std::uint32_t) + sizeof(Item));
+    for (const Item& item : m_Items)
+        size += std::size_t(item.label.capacity()) * sizeof(QChar);
+    return size;
+}
+
+CLitPropEnum& CLitPropEnum::CopyEnum(const CLitPropEnum& source) {
+    CopyFrom(source);
+    m_Items = source.m_Items;
+    m_bDynamicItems = source.m_bDynamicItems;
+    return *this;
+}
+
+bool CLitPropEnum::IsSameEnum(const CLitPropEnum& other) const {
+    return IsSameValue(other) && m_bDynamicItems == other.m_bDynamicItems &&
+           m_Items == other.m_Items;
+}
+
+void CLitPropEnum::AddItemById(std::uint32_t value, std::int32_t labelId, std::int32_t image,
+                               bool isSelectable, bool isBold) {
+    m_Items.insert(value, {labelId, {}, image, isSelectable, isBold});
+}
+
+void CLitPropEnum::AddItem(std::uint32_t value, const QString& label, std::int32_t image,
+                           bool isSelectable, bool isBold) {
+    m_Items.insert(value, {-1, label, image, isSelectable, isBold});
+}
+
+void CLitPropEnum::AddItemsFromTree(const std::vector<CLitNode<QString>>& nodes) {
+    std::uint32_t next = 0;
+    for (const CLitNode<QString>& node : nodes)
+        AddNode(node, next);
+}
+
+void CLitPropEnum::AddNode(const CLitNode<QString>& node, std::uint32_t& next) {
+    const bool isGroup = node.isGroup || !node.children.empty();
+    AddItem(next++, node.name, -1, !isGroup, isGroup);
+    for (const CLitNode<QString>& child : node.children)
+        AddNode(child, next);
+    if (isGroup && node.children.empty())
+        AddItem(next++, u'(' + platform::text(kNone) + u')', -1, false);
+}
+
+QString CLitPropEnum::GetValueDisplayText() const {
+    const Item item = GetItem();
+    return item.labelId == -1 ? item.label : platform::text(item.labelId);
+}

@@ -1,0 +1,5 @@
+#include "Fennix/property/LitPropLink.h"
+
+#include "Fennix/forms/LitLinkForm.h"
+
+template class CLitProp<CLitLink>;

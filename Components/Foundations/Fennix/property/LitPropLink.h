@@ -1,0 +1,6 @@
+#pragma once
+
+#include "Fennix/property/LitProp.h"
+#include "Fennix/values/LitLink.h"
+
+extern template class CLitProp<CLitLink>;

@@ -1,0 +1,7 @@
+#include "Fennix/property/LitPropPropertySet.h"
+
+#include "Fennix/forms/LitPropertySetForm.h"
+
+template class CLitProp<LitRef<CLitPropertySet>>;
+
+CLitPropPropertySet::~CLitPropPropertySet() = default;

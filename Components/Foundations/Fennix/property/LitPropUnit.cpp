@@ -1,0 +1,5 @@
+#include "Fennix/property/LitPropUnit.h"
+
+#include "Fennix/forms/LitUnitForm.h"
+
+template class CLitProp<CLitUnit>;

@@ -1,0 +1,26 @@
+#include "Fennix/services/LitErrorManager.h"
+
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+namespace {
+
+constexpr int kLoadingError = 70000;
+constexpr int kXmlFailed = 70001;
+
+} // namespace
+
+void CLitErrorManager::OnError(CLitObject*, CLitError* error) { AddError(error); }
+
+void CLitErrorManager::AddError(CLitError* error) {
+    if (error) m_Errors.emplace_back(error);
+}
+
+void CLitSErrorManager::OnError(CLitObject*, CLitError* error) {
+    if (!error) return;
+    const bool isXmlFailure = error->GetCode() == CLitError::LIT_XML_FAILED;
+    if (!isXmlFailure && error->GetText().isEmpty()) return;
+    platform::ask({.text = isXmlFailure ? platform::text(kXmlFailed) : error->GetText(),
+                   .icon = platform::PromptIcon::Error,
+                   .title = platform::text(kLoadingError)});
+}

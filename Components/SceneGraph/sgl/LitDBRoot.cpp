@@ -1,4 +1,0 @@
-#include "sgl/LitDBRoot.h"
-
-CLitDBRoot::CLitDBRoot() = default;
-CLitDBRoot::~CLitDBRoot() = default;

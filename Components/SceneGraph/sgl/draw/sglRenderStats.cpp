@@ -1,0 +1,47 @@
+#include "sgl/draw/sglRenderStats.h"
+
+const char* sglRenderStats::getKindName(int kind) {
+    static constexpr const char* names[] = {
+        "Points",
+        "Lines",
+        "LineStrips",
+        "Triangles",
+        "Quads",
+        "TriangleStrips",
+        "TriangleFans",
+        "QuadStrips",
+        "Polygons",
+        "Indexed Points",
+        "Indexed Lines",
+        "Indexed LineStrips",
+        "Indexed Triangles",
+        "Indexed Quads",
+        "Indexed TriangleStrips",
+        "Indexed TriangleFans",
+        "Indexed QuadStrips",
+        "Indexed Polygons",
+        "Mono-Indexed Points",
+        "Mono-Indexed Lines",
+        "Mono-Indexed LineStrips",
+        "Mono-Indexed Triangles",
+        "Mono-Indexed Quads",
+        "Mono-Indexed TriangleStrips",
+        "Mono-Indexed TriangleFans",
+        "Mono-Indexed QuadStrips",
+        "Mono-Indexed Polygons",
+        "Interleaved Points",
+        "Interleaved Lines",
+        "Interleaved LineStrips",
+        "Interleaved LineLoops",
+        "Interleaved Triangles",
+        "Interleaved Quads",
+        "Interleaved TriangleStrips",
+        "Interleaved TriangleFans",
+        "Interleaved QuadStrips",
+        "Interleaved Polygons",
+        "Bezier Curves",
+        "Bezier Surfaces",
+    };
+    static_assert(std::size(names) == SGL_NUM_GEO_KINDS);
+    return kind >= 0 && kind < SGL_NUM_GEO_KINDS ? names[kind] : "";
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "sgl/base/sglObject.h"
+
+#include <cstdint>
+
+/// What a geometry file says of one geometry set beside its arrays.
+class CLitUserDataGeoset : public sglUserData {
+public:
+    /// 0 for the full geometry, others for simpler ones to show from afar.
+    std::int32_t m_iLevelOfDetail = 0;
+    /// -1 when the file gives none.
+    std::int32_t m_iTriangleCount = -1;
+};

@@ -1,0 +1,4 @@
+#include "sgl/io/LitDBRoot.h"
+
+CLitDBRoot::CLitDBRoot() = default;
+CLitDBRoot::~CLitDBRoot() = default;

@@ -1,0 +1,166 @@
+#include "sgl/base/sglOStream.h"
+#include "sgl/io/sglImageFormat.h"
+
+#include <algorithm>
+#include <csetjmp>
+#include <cstdio>
+#include <utility>
+
+#include <jerror.h>
+#include <jpeglib.h>
+
+namespace {
+
+/// Brings errors of the library back to the function that called it.
+struct ErrorManager {
+    jpeg_error_mgr base; // first, because the library answers a pointer to it
+    std::jmp_buf caller;
+    char text[JMSG_LENGTH_MAX];
+
+    ErrorManager() {
+        jpeg_std_error(&base);
+        base.error_exit = [](j_common_ptr codec) {
+            ErrorManager* self = reinterpret_cast<ErrorManager*>(codec->err);
+            codec->err->format_message(codec, self->text);
+            std::longjmp(self->caller, 1);
+        };
+        base.emit_message = [](j_common_ptr codec, int level) {
+            // A warning for the library, but a part of the picture is missing.
+            if (level < 0 && codec->err->msg_code == JWRN_HIT_MARKER) codec->err->error_exit(codec);
+        };
+    }
+};
+
+/// False when an error of the library cut the function short. It must not leave anything behind
+/// that a destructor would have to release.
+template <typename Function>
+bool attempt(ErrorManager& errors, const Function& function) {
+    if (setjmp(errors.caller)) return false;
+    function();
+    return true;
+}
+
+/// Outlives the jump of an error, so that everything is released on every way out.
+struct Reader {
+    ErrorManager errors;
+    jpeg_decompress_struct codec{};
+    std::FILE* file = nullptr;
+    sglImage image;
+
+    ~Reader() {
+        jpeg_destroy_decompress(&codec);
+        if (file) std::fclose(file);
+    }
+};
+
+/// Fewer bytes than that can't describe a picture: every block of 8 by 8 takes a bit or more.
+constexpr double mostPixelsPerByte = 4096;
+
+/// Makes no image of pictures that are neither grey nor coloured. An error jumps over it.
+void decode(Reader& reader, double fileSize) {
+    jpeg_decompress_struct& codec = reader.codec;
+    jpeg_stdio_src(&codec, reader.file);
+    jpeg_read_header(&codec, TRUE);
+    if (double(codec.image_width) * codec.image_height > fileSize * mostPixelsPerByte)
+        ERREXIT(&codec, JERR_INPUT_EOF);
+    jpeg_start_decompress(&codec);
+    if (codec.output_components != 1 && codec.output_components != 3) return;
+
+    const int width = int(codec.output_width);
+    const int height = int(codec.output_height);
+    reader.image =
+        sglMakeImage(width, height, codec.output_components == 1 ? GL_LUMINANCE : GL_RGB);
+    if (!reader.image) ERREXIT1(&codec, JERR_OUT_OF_MEMORY, 0);
+
+    // The file starts with the top row.
+    const std::size_t rowSize = std::size_t(width) * codec.output_components;
+    while (codec.output_scanline < codec.output_height) {
+        JSAMPROW rows[16];
+        const int count = std::min<int>(std::size(rows), height - int(codec.output_scanline));
+        for (int i = 0; i < count; ++i)
+            rows[i] =
+                reader.image.pixels.get() + (height - 1 - codec.output_scanline - i) * rowSize;
+        jpeg_read_scanlines(&codec, rows, count);
+    }
+    jpeg_finish_decompress(&codec);
+}
+
+sglImage loadImageJPEG(const std::string& path) {
+    Reader reader;
+    reader.file = std::fopen(path.c_str(), "rb");
+    if (!reader.file) return {};
+    std::fseek(reader.file, 0, SEEK_END);
+    const double size = double(std::ftell(reader.file));
+    std::rewind(reader.file);
+
+    reader.codec.err = &reader.errors.base;
+    const bool intact = attempt(reader.errors, [&] {
+        jpeg_create_decompress(&reader.codec);
+        decode(reader, size);
+    });
+    if (!intact) {
+        sglOStream(SGL_WARNING) << "loadImageJPEG(): " << reader.errors.text << " in file " << path
+                                << std::endl;
+        return {};
+    }
+    return std::move(reader.image);
+}
+
+struct Writer {
+    ErrorManager errors;
+    jpeg_compress_struct codec{};
+    std::FILE* file = nullptr;
+
+    ~Writer() {
+        jpeg_destroy_compress(&codec);
+        if (file) std::fclose(file);
+    }
+};
+
+/// An error jumps over it.
+void encode(Writer& writer, const std::uint8_t* pixels, unsigned width, unsigned height,
+            int channels) {
+    jpeg_compress_struct& codec = writer.codec;
+    jpeg_stdio_dest(&codec, writer.file);
+    codec.image_width = width;
+    codec.image_height = height;
+    codec.input_components = channels;
+    codec.in_color_space = channels == 1 ? JCS_GRAYSCALE : JCS_RGB;
+    jpeg_set_defaults(&codec);
+    jpeg_start_compress(&codec, TRUE);
+    while (codec.next_scanline < height) {
+        const std::size_t row = height - 1 - codec.next_scanline;
+        JSAMPROW samples = const_cast<JSAMPROW>(pixels + row * width * channels);
+        jpeg_write_scanlines(&codec, &samples, 1);
+    }
+    jpeg_finish_compress(&codec);
+}
+
+bool writeImageJPEG(const char* path, const void* pixels, unsigned width, unsigned height,
+                    GLenum format, GLenum type, int) {
+    if (!pixels || width < 1 || height < 1 || width > JPEG_MAX_DIMENSION ||
+        height > JPEG_MAX_DIMENSION)
+        return false;
+    const bool grey = format == GL_ALPHA || format == GL_LUMINANCE || format == GL_LUMINANCE_ALPHA;
+    sglPixels converted;
+    pixels = sglConvertPixels(pixels, int(width), int(height), format, grey ? GL_LUMINANCE : GL_RGB,
+                              type, GL_UNSIGNED_BYTE, converted);
+    if (!pixels) return false;
+
+    Writer writer;
+    writer.file = std::fopen(path, "wb");
+    if (!writer.file) return false;
+    writer.codec.err = &writer.errors.base;
+    bool written = attempt(writer.errors, [&] {
+        jpeg_create_compress(&writer.codec);
+        encode(writer, static_cast<const std::uint8_t*>(pixels), width, height, grey ? 1 : 3);
+    });
+    written = std::fclose(std::exchange(writer.file, nullptr)) == 0 && written;
+    if (!written) std::remove(path);
+    return written;
+}
+
+const sglImageFormat reader({"jpg", "jpeg"}, sglReadImageWith<loadImageJPEG>);
+const sglImageFormat writer({"jpg", "jpeg", "jpe"}, writeImageJPEG);
+
+} // namespace

@@ -1,8 +1,0 @@
-#include "sgl/sglBooleanStatelet.h"
-
-#include "sgl/sglValueName.h"
-
-void sglBooleanStatelet::print(std::ostream& stream, const std::string& indent) const {
-    sglStatelet::print(stream, indent);
-    stream << indent << "sglBooleanStatelet: m_on = " << sglNameOf(m_on) << '\n';
-}

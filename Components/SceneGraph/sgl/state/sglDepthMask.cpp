@@ -1,0 +1,5 @@
+#include "sgl/state/sglDepthMask.h"
+
+#include "sgl/state/sglStateCache.h"
+
+void sglDepthMask::apply(sglStateCache& cache) const { cache.updateDepthMask(); }

@@ -1,0 +1,131 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+
+#include "engine/commands/history/LitSideEffects.h"
+#include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "engine/selection/LitSelection.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "platform/Xml.h"
+
+#include <utility>
+
+namespace {
+
+// A copy of what an object has at rest, to be applied; with a filter only the ids that it has.
+LitRef<CLitPropertySet> CopyNeutral(const CLitModifiable& object, const CLitPropertySet* filter) {
+    const CLitPropertySet* const neutral = object.GetNeutralSet();
+    if (!neutral) return {};
+    const auto copy = LitMake<CLitPropertySet>();
+    std::vector<CLitProperty*> properties;
+    neutral->GetProperties(properties);
+    for (const CLitProperty* property : properties) {
+        if (filter && !filter->HasProperty(property->GetNameID())) continue;
+        const LitRef<CLitProperty> value = LitClone(*property);
+        value->SetChanged(true);
+        copy->AddProperty(value);
+    }
+    return copy;
+}
+
+void SetNeutral(CLitPropertyMap& map, const CLitSelection::ObjectSet& objects,
+                const CLitPropertySet* filter) {
+    map.RemoveAll();
+    for (const LitRef<CLitModifiable>& object : objects)
+        if (const LitRef<CLitPropertySet> values = CopyNeutral(*object, filter))
+            map.AddObjectSet(object.get(), values);
+}
+
+} // namespace
+
+CLitCmdChangePropertyMap::CLitCmdChangePropertyMap(CLitPropertyManager* manager) {
+    SetPropertyManager(manager);
+}
+
+CLitCmdChangePropertyMap::~CLitCmdChangePropertyMap() = default;
+
+std::size_t CLitCmdChangePropertyMap::GetMemoryUsage() const {
+    return m_target->GetMemoryUsage() + m_before->GetMemoryUsage() +
+           (m_sideEffects ? m_sideEffects->GetMemoryUsage() : 0);
+}
+
+void CLitCmdChangePropertyMap::SetFromSelection(const CLitSelection& selection) {
+    SetNeutral(*m_target, selection.GetObjects(), nullptr);
+}
+
+void CLitCmdChangePropertyMap::SetFromSelectionFiltered(const CLitSelection& selection,
+                                                        const CLitPropertySet& filter) {
+    SetNeutral(*m_target, selection.GetObjects(), &filter);
+}
+
+void CLitCmdChangePropertyMap::SetFromObjects(const std::set<LitRef<CLitModifiable>>& objects) {
+    SetNeutral(*m_target, objects, nullptr);
+}
+
+bool CLitCmdChangePropertyMap::Apply() {
+    CLitPropertyManager* const manager = GetPropertyManager();
+    if (!manager) return false;
+    if (m_bSwapped && m_sideEffects) {
+        m_sideEffects->Undo(*manager, *m_target);
+        m_bUndone = true;
+        return true;
+    }
+    // What is redone may meet other copies of the geometry.
+    if (std::exchange(m_bUndone, false)) m_sideEffects->CaptureSurfaces(*m_before);
+    manager->ApplyPropertyMap(*m_target);
+    if (m_sideEffects) m_sideEffects->OnApplied();
+    return true;
+}
+
+bool CLitCmdChangePropertyMap::Swap() {
+    m_target->Swap(*m_before);
+    m_bSwapped = !m_bSwapped;
+    return true;
+}
+
+void CLitCmdChangePropertyMap::Capture() {
+    m_before->Assign(*m_target);
+    m_before->CaptureValues();
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : m_before->GetObjectSets()) {
+        const CLitPropertySet* const target = m_target->FindObjectSet(object.get());
+        if (!set || !target) continue;
+        values.clear();
+        set->GetProperties(values);
+        // What isn't changed isn't put back either.
+        for (CLitProperty* value : values) {
+            const CLitProperty* const change = target->FindProperty(value->GetNameID());
+            value->SetChanged(change && change->IsChanged());
+        }
+    }
+    LitSideEffects::TakeOwnToolTips(*m_before);
+    m_sideEffects = std::make_unique<LitSideEffects>(*m_before);
+    m_bUndone = false;
+}
+
+void CLitCmdChangePropertyMap::SaveXml(const platform::XmlElement& parent) const {
+    m_target->WriteXml(parent.appendElement("CLitCmdChangePropertyMap"), true);
+}
+
+void CLitCmdChangePropertyMap::LoadXml(const platform::XmlElement& element,
+                                       CLitObjGlobalServer* server) {
+    m_target->ReadXml(element, server, LIT_MATCH_PLAIN_NAME);
+}
+
+void CLitCmdChangePropertySet::SetFromPropertySet(const CLitPropertySet& values) {
+    GetMap().RemoveAll();
+    CLitPropertyManager* const manager = GetPropertyManager();
+    if (!manager) return;
+    for (const LitRef<CLitModifiable>& object : manager->GetShownObjects())
+        for (const std::int32_t id : manager->GetShownIds())
+            if (const CLitProperty* value = values.FindProperty(id))
+                GetMap().SetProperty(object.get(), LitClone(*value));
+}
+
+void CLitCmdChangePropertySet::SaveXml(const platform::XmlElement& parent) const {
+    CLitCmdChangePropertyMap::SaveXml(parent.appendElement("CLitCmdChangePropertySet"));
+}
+
+void CLitCmdChangePropertySet::LoadXml(const platform::XmlElement& element,
+                                       CLitObjGlobalServer* server) {
+    CLitCmdChangePropertyMap::LoadXml(element.firstChild(), server);
+}

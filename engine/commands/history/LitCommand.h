@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Fennix/object/LitObject.h"
+
+class CLitObjGlobalServer;
+namespace platform {
+class XmlElement;
+}
+
+/// A change of a document that can be undone. It holds the state that it puts into effect and, once
+/// captured, the one that it replaces. Push it on the document's CLitCommandManager.
+class CLitCommand : public CLitObject {
+public:
+    CLitCommand() = default;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCommand); }
+
+    /// Puts the command's state into effect; false when it couldn't.
+    virtual bool Apply() = 0;
+    /// Exchanges that state with the one from before; false for a command that can't be undone.
+    virtual bool Swap() { return false; }
+    /// Takes down the present state as the one from before.
+    virtual void Capture() = 0;
+    /// Puts the state from before into effect, outside any history.
+    bool Undo();
+
+    /// Appends an element named after the class. Commands without such a form do nothing here.
+    virtual void SaveXml(const platform::XmlElement& parent) const = 0;
+    /// Reads that element.
+    virtual void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) = 0;
+
+    /// Undone and redone together with the command before it.
+    bool IsChained() const { return m_bChained; }
+    void SetChained(bool on) { m_bChained = on; }
+    /// Clear: the observers of what the command changes hear nothing.
+    bool IsNotifying() const { return m_bNotify; }
+    void SetNotifying(bool on) { m_bNotify = on; }
+
+private:
+    bool m_bChained = false;
+    bool m_bNotify = true;
+};

@@ -1,0 +1,195 @@
+#include "engine/commands/history/LitCommandManager.h"
+
+#include "engine/commands/history/LitFluxManager.h"
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "Fennix/services/LitXmlLog.h"
+
+#include <QScopeGuard>
+
+#include <algorithm>
+
+namespace {
+
+const LitManagerRegistrar<CLitCommandManager, CLitIObsCommands> s_registrar;
+
+/// The log shows what happens within a command.
+class LogBlock {
+public:
+    explicit LogBlock(const QString& text) : m_text(text) {
+        CLitXmlLog::Instance().OpenBlock(m_text, QStringLiteral("LitCommandManager.cpp"), __LINE__);
+    }
+    ~LogBlock() { CLitXmlLog::Instance().CloseBlock(m_text, __LINE__); }
+    LogBlock(const LogBlock&) = delete;
+    LogBlock& operator=(const LogBlock&) = delete;
+
+private:
+    QString m_text;
+};
+
+/// Counts for as long as it lives. The manager may be reset meanwhile.
+class Depth {
+public:
+    explicit Depth(std::uint32_t& depth) : m_nDepth(depth), m_nFormer(depth++) {}
+    ~Depth() { m_nDepth = m_nFormer; }
+    Depth(const Depth&) = delete;
+    Depth& operator=(const Depth&) = delete;
+
+private:
+    std::uint32_t& m_nDepth;
+    std::uint32_t m_nFormer;
+};
+
+} // namespace
+
+CLitCommandManager::CLitCommandManager() = default;
+
+CLitCommandManager::~CLitCommandManager() = default;
+
+CLitCommandManager* CLitCommandManager::Clone() const {
+    auto* const copy = new CLitCommandManager;
+    // Commands may pass the manager on while they are applied.
+    copy->AddRef();
+    copy->CopyFrom(*this);
+    copy->ReleaseRef();
+    return copy;
+}
+
+bool CLitCommandManager::ExecuteCommand(CLitCommand* command) {
+    if (!command || m_history.empty()) return false;
+    // It may reset the manager.
+    const LitRef<CLitCommand> held = command;
+    const auto clear = qScopeGuard([this] { ClearIfAsked(); });
+    const LitRef<CLitFluxManager> recorder = m_recorder;
+    if (m_nExecuting > 0) command->SetChained(true);
+    const Depth executing(m_nExecuting);
+    bool applied;
+    {
+        const LogBlock block(command->GetClassName());
+        applied = command->Apply();
+    }
+    if (recorder && m_nExecuting == 1) recorder->RecordCommand(command);
+    return applied;
+}
+
+void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool execute) {
+    if (!command || m_nUndoing > 0) return;
+    // The caller may hold it in something that the command changes.
+    const LitRef<CLitCommand> held = command;
+    const auto run = [&] {
+        if (ExecuteCommand(held.get()))
+            Send(&CLitIObsCommands::OnCommandExecuted, this, held.get());
+    };
+    if (m_nRedoing > 0) {
+        if (execute) run();
+        return;
+    }
+
+    AnnounceChange();
+    Drop(m_nDone, m_history.size());
+    m_history.push_back(held);
+    m_nDone = m_history.size();
+    held->Capture();
+    if (execute)
+        run();
+    else if (m_recorder && m_nExecuting == 0)
+        m_recorder->RecordCommand(held.get());
+    TrimHistory();
+}
+
+bool CLitCommandManager::UndoNewest() {
+    const LitRef<CLitCommand> command = m_history[--m_nDone];
+    const Depth undoing(m_nUndoing);
+    if (!command->Swap()) return false;
+    if (m_recorder && m_nExecuting == 0) m_recorder->RecordCommand(command.get());
+    bool undone;
+    {
+        const LogBlock block(QStringLiteral("Undo - ") + command->GetClassName());
+        undone = command->Apply();
+        if (undone) Send(&CLitIObsCommands::OnCommandUndone, this, command.get());
+    }
+    command->Swap();
+    return undone && !command->IsChained();
+}
+
+void CLitCommandManager::AnnounceChange() {
+    if (!IsExecuting() && !IsUndoing() && !IsRedoing())
+        Send(&CLitIObsCommands::OnHistoryChanging, this);
+}
+
+bool CLitCommandManager::Undo() {
+    AnnounceChange();
+    if (m_history.empty()) return false;
+    while (m_nDone > 0 && !UndoNewest()) {
+    }
+    ClearIfAsked();
+    return true;
+}
+
+bool CLitCommandManager::Redo() {
+    AnnounceChange();
+    if (!CanRedo()) return false;
+    const auto clear = qScopeGuard([this] { ClearIfAsked(); });
+    const Depth redoing(m_nRedoing);
+    const auto next = [this] {
+        const bool applied = ExecuteCommand(m_history[m_nDone].get());
+        // The command may have reset the manager.
+        m_nDone = std::min(m_nDone + 1, m_history.size());
+        return applied;
+    };
+    const bool redone = next();
+    while (CanRedo() && m_history[m_nDone]->IsChained())
+        next();
+    return redone;
+}
+
+void CLitCommandManager::SetUndoLimit(std::uint32_t limit) {
+    m_nLimit = limit;
+    TrimHistory();
+}
+
+void CLitCommandManager::TrimHistory() {
+    if (m_nExecuting > 0 || m_nUndoing > 0) return;
+    std::size_t first = m_history.size();
+    for (std::uint32_t kept = 0; first > 0 && kept < m_nLimit;)
+        if (!m_history[--first]->IsChained()) ++kept;
+    Drop(0, first);
+}
+
+void CLitCommandManager::Drop(std::size_t first, std::size_t last) {
+    const auto begin = m_history.begin() + std::ptrdiff_t(first);
+    const auto end = m_history.begin() + std::ptrdiff_t(last);
+    // Whatever goes with a command finds the history without it.
+    const std::vector<LitRef<CLitCommand>> dropped(begin, end);
+    m_history.erase(begin, end);
+    if (m_nDone > first) m_nDone = std::max(m_nDone, last) - last + first;
+}
+
+void CLitCommandManager::ClearHistory() {
+    m_bClearAsked = true;
+    ClearIfAsked();
+}
+
+void CLitCommandManager::ClearIfAsked() {
+    if (IsExecuting() || IsUndoing() || IsRedoing()) return;
+    if (std::exchange(m_bClearAsked, false)) Drop(0, m_history.size());
+}
+
+void CLitCommandManager::Reset() {
+    m_nExecuting = m_nUndoing = m_nRedoing = 0;
+    ClearHistory();
+    m_nLimit = DEFAULT_LIMIT;
+    m_recorder.reset();
+}
+
+void CLitCommandManager::SetRecorder(const LitRef<CLitFluxManager>& recorder) {
+    m_recorder = recorder;
+}
+
+void CLitCommandManager::CopyFrom(const CLitCommandManager& other) {
+    if (&other == this) return;
+    Reset();
+    m_nLimit = other.m_nLimit;
+    const std::deque<LitRef<CLitCommand>> history = other.m_history;
+    for (const LitRef<CLitCommand>& command : history)
+        PushCommand(command);
+}

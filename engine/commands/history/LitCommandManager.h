@@ -1,0 +1,80 @@
+#pragma once
+
+#include "engine/commands/history/LitCommand.h"
+#include "engine/commands/history/LitIObsCommands.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/object/LitRef.h"
+
+#include <deque>
+
+class CLitFluxManager;
+
+/// What was done to a document, to be undone and redone. A command that another one pushes while it
+/// is applied is chained to it: both go back and forth together.
+class CLitCommandManager : public CLitDispatcher<CLitIObsCommands> {
+public:
+    CLitCommandManager();
+    ~CLitCommandManager() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCommandManager); }
+    CLitCommandManager* Clone() const override;
+
+    /// Records a command, which takes down the present state, and applies it unless told not to.
+    /// What was undone before can't be redone any more.
+    ///
+    /// While an undo runs, commands are dropped; while a redo runs, they are applied only.
+    void PushCommand(const LitRef<CLitCommand>& command, bool execute = true);
+    /// Applies a recorded command.
+    bool ExecuteCommand(CLitCommand* command);
+
+    /// Skips commands that can't be undone. True when something was undone, and when everything was
+    /// already.
+    bool Undo();
+    bool Redo();
+    bool CanUndo() const { return m_nDone > 0; }
+    bool CanRedo() const { return m_nDone < m_history.size(); }
+
+    /// A command is being applied, an undo or a redo runs. While something is undone or redone,
+    /// what follows from it comes back by itself.
+    /// @{
+    bool IsExecuting() const { return m_nExecuting > 0; }
+    bool IsUndoing() const { return m_nUndoing > 0; }
+    bool IsRedoing() const { return m_nRedoing > 0; }
+    /// @}
+
+    /// How many commands are kept, not counting chained ones.
+    void SetUndoLimit(std::uint32_t limit);
+    std::uint32_t GetUndoLimit() const { return m_nLimit; }
+    void TrimHistory();
+    /// From inside a command, an undo or a redo: when that has ended.
+    void ClearHistory();
+    void Reset();
+    /// Oldest first; those from GetDoneCount() on have been undone.
+    const std::deque<LitRef<CLitCommand>>& GetHistory() const { return m_history; }
+    std::size_t GetDoneCount() const { return m_nDone; }
+
+    /// Gets every command that isn't part of another one, undone ones in their reversed state.
+    void SetRecorder(const LitRef<CLitFluxManager>& recorder);
+    /// Takes over the limit and does everything that the other one has recorded.
+    virtual void CopyFrom(const CLitCommandManager& other);
+
+private:
+    static constexpr std::uint32_t DEFAULT_LIMIT = 100;
+
+    void AnnounceChange();
+    /// False when there is more to undo.
+    bool UndoNewest();
+    void ClearIfAsked();
+    /// Takes out the entries from the first to before the last.
+    void Drop(std::size_t first, std::size_t last);
+
+    LitRef<CLitFluxManager> m_recorder;
+    std::deque<LitRef<CLitCommand>> m_history;
+    std::size_t m_nDone = 0;
+    std::uint32_t m_nLimit = DEFAULT_LIMIT;
+    // How many of these are running, one inside the other.
+    std::uint32_t m_nExecuting = 0;
+    std::uint32_t m_nUndoing = 0;
+    std::uint32_t m_nRedoing = 0;
+    bool m_bClearAsked = false;
+};

@@ -1,0 +1,63 @@
+#include "engine/commands/history/LitRemovedObjects.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/selection/LitKSelectionManager.h"
+
+LitRemovedObjects::LitRemovedObjects() = default;
+
+LitRemovedObjects::~LitRemovedObjects() = default;
+
+void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& actors,
+                               const std::set<CLitKAssyGroup*>& groups) {
+    m_tracks.clear();
+    m_selected.clear();
+    // What isn't in the tree, such as a texture, may go with a group.
+    const auto mayGo = [&groups](const CLitModifiable& object, bool others) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(const_cast<CLitModifiable*>(&object));
+        return node ? groups.contains(node->AsKGroup()) : others;
+    };
+    if (const CLitKKeyframer* const keyframer = core.GetKeyframer())
+        for (const LitRef<CLitModifiable>& object : keyframer->GetAnimatedObjects())
+            if (mayGo(*object, true))
+                for (const auto& [id, track] : object->GetTracks())
+                    m_tracks.emplace_back(object, track);
+    if (const CLitKSelectionManager* const selection = core.GetSelectionManager())
+        for (const LitRef<CLitModifiable>& object : selection->GetSelection()->GetObjects())
+            if (mayGo(*object, false)) m_selected.push_back(object);
+
+    CLitSceneManager* const scene = core.GetSceneManager();
+    scene->Send(&CLitIObsSceneManager::OnActorsRemoved, scene, actors, groups);
+    std::erase_if(m_tracks, [](const auto& entry) {
+        return entry.first->GetTrack(entry.second->GetPropertyId()) == entry.second.get();
+    });
+}
+
+void LitRemovedObjects::Return(CLitVornic& core, CLitObject* sender) {
+    CLitKKeyframer* const keyframer = core.GetKeyframer();
+    if (keyframer && !m_tracks.empty()) {
+        std::vector<CLitTrack*> tracks;
+        for (const auto& [object, track] : m_tracks) {
+            // In a view the objects stand where it has put them.
+            const bool wasSuspended = object->AreModifiersSuspended();
+            if (!core.IsAnimationMode()) object->SuspendModifiers(true);
+            keyframer->AddTrack(track);
+            object->SuspendModifiers(wasSuspended);
+            tracks.push_back(track.get());
+        }
+        keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, sender, tracks);
+    }
+    CLitKSelectionManager* const manager = core.GetSelectionManager();
+    if (manager && !m_selected.empty()) {
+        LitValue<CLitSelection> selection;
+        selection->Assign(*manager->GetSelection());
+        for (const LitRef<CLitModifiable>& object : m_selected)
+            selection->Add(object.get());
+        manager->SetSelection(*selection);
+    }
+    m_tracks.clear();
+    m_selected.clear();
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Fennix/object/LitRef.h"
+
+#include <set>
+#include <utility>
+#include <vector>
+
+class CLitActor;
+class CLitKAssyGroup;
+class CLitModifiable;
+class CLitObject;
+class CLitTrack;
+class CLitVornic;
+
+/// What a document forgets of objects that leave it, for commands that bring them back: their
+/// animation, and that they were selected.
+class LitRemovedObjects {
+public:
+    LitRemovedObjects();
+    ~LitRemovedObjects();
+
+    /// Tells the scene manager's observers that the groups have left the tree, among them the
+    /// actors.
+    void Remove(CLitVornic& core, const std::vector<CLitActor*>& actors,
+                const std::set<CLitKAssyGroup*>& groups);
+    void Return(CLitVornic& core, CLitObject* sender);
+
+private:
+    std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitTrack>>> m_tracks;
+    std::vector<LitRef<CLitModifiable>> m_selected;
+};

@@ -1,0 +1,73 @@
+#include "engine/commands/keys/LitCmdChangeNeutralProperties.h"
+
+#include "engine/scene/group/LitHandleT.h"
+#include "engine/selection/LitVisitModifiers.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "platform/Xml.h"
+
+#include <set>
+
+namespace {
+
+// Objects change their sets; the properties in them are only replaced.
+LitRef<CLitPropertySet> Share(const CLitPropertySet& set) {
+    const auto shared = LitMake<CLitPropertySet>();
+    shared->Merge(set);
+    return shared;
+}
+
+} // namespace
+
+std::size_t CLitCmdChangeNeutralProperties::GetMemoryUsage() const {
+    return m_target->GetMemoryUsage() + m_before->GetMemoryUsage();
+}
+
+void CLitCmdChangeNeutralProperties::SetValues(const std::vector<CLitModifiable*>& objects,
+                                               const CLitPropertySet* values) {
+    if (!values || values->GetCount() == 0) return;
+    std::vector<CLitProperty*> properties;
+    values->GetProperties(properties);
+    std::set<std::int32_t> ids;
+    for (const CLitProperty* property : properties)
+        ids.insert(property->GetNameID());
+    // A link goes together with the name of what it shows.
+    CLitPropIDServer& server = CLitPropIDServer::Instance();
+    for (const auto& [link, name] :
+         {std::pair(u"Actor.LinkedToolTipProperty", u"Actor.LinkedToolTipPropertyName"),
+          std::pair(u"Text.LinkedProperty", u"Text.LinkedPropertyName")})
+        if (ids.count(server.GetID(link))) ids.insert(server.GetID(name));
+    const std::vector<std::int32_t> changed(ids.begin(), ids.end());
+
+    for (CLitModifiable* object : objects) {
+        const CLitPropertySet* const neutral = object ? object->GetNeutralSet() : nullptr;
+        if (!neutral) continue;
+        const LitRef<CLitPropertySet> target = Share(*neutral);
+        LitVisitModifiers(*object, changed, true, [&](const CLitIModifier& modifier) {
+            const CLitProperty* const value = values->FindProperty(modifier.GetPropertyID());
+            target->SetProperty(value ? LitClone(*value) : LitRef(modifier.GetProperty()));
+        });
+        m_before->SetObjectSet(object, Share(*neutral));
+        m_target->SetObjectSet(object, target);
+    }
+}
+
+bool CLitCmdChangeNeutralProperties::Apply() {
+    for (const auto& [object, set] : m_target->GetObjectSets())
+        object->SetNeutralSet(Share(*set));
+    return true;
+}
+
+bool CLitCmdChangeNeutralProperties::Swap() {
+    m_target->Swap(*m_before);
+    return true;
+}
+
+void CLitCmdChangeNeutralProperties::SaveXml(const platform::XmlElement& parent) const {
+    m_target->WriteXml(parent.appendElement("CLitCmdChangeNeutralProperties"), true);
+}
+
+void CLitCmdChangeNeutralProperties::LoadXml(const platform::XmlElement& element,
+                                             CLitObjGlobalServer* server) {
+    m_target->ReadXml(element, server, LIT_MATCH_PLAIN_NAME);
+}

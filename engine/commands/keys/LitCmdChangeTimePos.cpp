@@ -1,0 +1,105 @@
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKCommandInstanceFactory.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/forms/LitXml.h"
+
+#include <algorithm>
+#include <utility>
+
+static const LitCommandRegistrar s_registrar("CLitCmdChangeTimePos", [](CLitVornic& core) {
+    return LitRef<CLitCommand>(
+        new CLitCmdChangeTimePos(LitRef<CLitKeyframer>(core.GetKeyframer())));
+});
+
+// Null without a camera.
+static CLitNavigator* FindNavigator(const CLitKeyframer& keyframer) {
+    const auto* const own = dynamic_cast<const CLitKKeyframer*>(&keyframer);
+    const CLitVornic* const core = own ? own->GetVornic() : nullptr;
+    const CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
+    return viewport && viewport->GetCamera() ? viewport->GetNavigator() : nullptr;
+}
+
+CLitCmdChangeTimePos::CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframer)
+    : m_keyframer(keyframer) {}
+
+CLitCmdChangeTimePos::~CLitCmdChangeTimePos() = default;
+
+void CLitCmdChangeTimePos::SetToNextMarker() {
+    if (m_keyframer) m_nTarget = m_keyframer->GetNextMarkerTime();
+}
+
+void CLitCmdChangeTimePos::SetToPreviousMarker() {
+    if (m_keyframer) m_nTarget = m_keyframer->GetPreviousMarkerTime();
+}
+
+std::int32_t CLitCmdChangeTimePos::SetToPreviousKey(const CLitModifiableSet& objects,
+                                                    const std::set<std::int32_t>* propertyIds) {
+    if (!m_keyframer) return m_nTarget;
+    const auto present = std::int32_t(m_keyframer->GetTime());
+    m_nTarget = 0;
+    for (const LitRef<CLitModifiable>& object : objects) {
+        for (const auto& [id, track] : object->GetTracks()) {
+            if (track->IsEmpty() || (propertyIds && !propertyIds->contains(id))) continue;
+            const CLitKeyMap::Keys& keys = track->GetKeyMap()->GetKeys();
+            const auto next = keys.lower_bound(present);
+            if (next != keys.begin()) m_nTarget = std::max(m_nTarget, std::prev(next)->first);
+        }
+    }
+    return m_nTarget;
+}
+
+bool CLitCmdChangeTimePos::ChangesAnything() const {
+    return m_keyframer && (m_keyframer->GetTime() != float(m_nTarget) || m_keyframer->IsRunning() ||
+                           !m_keyframer->GetTouchedObjects().empty());
+}
+
+void CLitCmdChangeTimePos::CaptureEarly() {
+    Capture();
+    m_bCapturedEarly = true;
+}
+
+void CLitCmdChangeTimePos::Capture() {
+    if (!m_keyframer || m_bCapturedEarly) return;
+    if (const CLitNavigator* const navigator = FindNavigator(*m_keyframer))
+        m_camera = navigator->GetView();
+    m_nBefore = std::int32_t(m_keyframer->GetTime());
+    m_touched.CaptureAll(*m_keyframer);
+}
+
+bool CLitCmdChangeTimePos::Apply() {
+    if (!m_keyframer) return false;
+    CLitObject* const source = std::exchange(m_pSource, nullptr);
+    m_keyframer->Stop(false);
+    const auto time = float(m_nTarget);
+    if (time != m_keyframer->GetTime()) {
+        m_keyframer->SetTimePos(time, source ? source : this, true);
+    } else if (!m_keyframer->GetTouchedObjects().empty()) {
+        // A view shows something else than this frame.
+        m_keyframer->RestoreTouchedObjects();
+        m_keyframer->ApplyTimeChange(-1, time);
+    }
+    if (!m_bSwapped) return true;
+    m_touched.RestoreAll(*m_keyframer);
+    if (CLitNavigator* const navigator = FindNavigator(*m_keyframer); navigator && m_camera)
+        navigator->SetView(*m_camera);
+    return true;
+}
+
+bool CLitCmdChangeTimePos::Swap() {
+    std::swap(m_nTarget, m_nBefore);
+    m_bSwapped = !m_bSwapped;
+    return true;
+}
+
+void CLitCmdChangeTimePos::SaveXml(const platform::XmlElement& parent) const {
+    XmlSetAttribute(XmlAppendElement(parent, "CLitCmdChangeTimePos"), "NewPos",
+                    QString::number(m_nTarget));
+}
+
+void CLitCmdChangeTimePos::LoadXml(const platform::XmlElement& element, CLitObjGlobalServer*) {
+    m_nTarget = XmlGetIntAttribute(element, "NewPos");
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/commands/history/LitCommand.h"
+#include "engine/commands/history/LitTouchedValues.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "engine/views/navigation/LitNavigator.h"
+
+/// Moves the timeline to another frame, and pauses an animation that plays. The objects then are as
+/// the animation has them there; undone, they and the camera are as they were.
+class CLitCmdChangeTimePos : public CLitCommand {
+public:
+    explicit CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframer);
+    ~CLitCmdChangeTimePos() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeTimePos); }
+    std::size_t GetMemoryUsage() const override { return m_touched.GetMemoryUsage(); }
+
+    std::int32_t GetFrame() const { return m_nTarget; }
+    void SetFrame(std::int32_t frame) { m_nTarget = frame; }
+    /// The present frame when there is no such marker.
+    /// @{
+    void SetToNextMarker();
+    void SetToPreviousMarker();
+    /// @}
+    /// The last key of the objects before the present frame, 0 without one. With ids only those of
+    /// these properties count.
+    std::int32_t SetToPreviousKey(const CLitModifiableSet& objects,
+                                  const std::set<std::int32_t>* propertyIds = nullptr);
+    /// Who has asked for it, and so knows already: the sender of the news, but not of those when
+    /// the command is undone or redone.
+    void SetSource(CLitObject* source) { m_pSource = source; }
+
+    /// False when everything is as it would leave it.
+    bool ChangesAnything() const;
+
+    /// For drags, which move the time before they know where to: an undo leads to what is there
+    /// now, not to what is there when the command is recorded.
+    void CaptureEarly();
+
+    bool Apply() override;
+    bool Swap() override;
+    void Capture() override;
+    void SaveXml(const platform::XmlElement& parent) const override;
+    void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
+
+private:
+    LitRef<CLitKeyframer> m_keyframer;
+    std::int32_t m_nTarget = 0;
+    std::int32_t m_nBefore = 0;
+    LitTouchedValues m_touched;
+    /// The animation may take the camera away from where the user had it.
+    std::optional<CLitNavigator::View> m_camera;
+    bool m_bCapturedEarly = false;
+    bool m_bSwapped = false;
+    CLitObject* m_pSource = nullptr; // not owned
+};

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "engine/commands/history/LitCommand.h"
+#include "engine/scene/tree/LitModifiable.h"
+
+class CLitKey;
+class CLitKeyframer;
+class CLitKeyMap;
+class CLitPropertyMap;
+class CLitScenario;
+
+/// Sets and removes keys, and makes the tracks that they need.
+class CLitCmdMoveKeys : public CLitCommand {
+public:
+    explicit CLitCmdMoveKeys(const LitRef<CLitKeyframer>& keyframer);
+    ~CLitCmdMoveKeys() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdMoveKeys); }
+
+    /// Keys for the values of a map; those that can't be animated are set at frame 0. The values
+    /// are shared, not copied. The last one for a property and a frame counts.
+    void SetKeys(std::int32_t time, const CLitPropertyMap& values);
+    /// -1 for the present frame.
+    void SetKeysAt(const CLitPropertyMap& values, std::int32_t time);
+    /// Keys for everything that is saved of the objects, as it is now.
+    void KeyObjects(std::int32_t time, const CLitModifiableSet& objects);
+
+    bool Apply() override;
+    bool Swap() override;
+    void Capture() override;
+    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
+
+protected:
+    CLitKeyframer* GetKeyframer() const { return m_keyframer.get(); }
+
+private:
+    struct Edit {
+        LitRef<CLitTrack> m_track;
+        std::int32_t m_nTime;
+        /// Null removes the key.
+        LitRef<CLitProperty> m_value;
+    };
+    using Origins = std::map<LitRef<CLitTrack>, CLitScenario*>;
+
+    static void EnsureTrack(CLitModifiable& object, std::int32_t propertyId);
+
+    LitRef<CLitKeyframer> m_keyframer;
+    std::vector<Edit> m_target;
+    std::vector<Edit> m_before;
+    // A track that isn't in the map belongs to the document itself.
+    Origins m_targetOrigins;
+    Origins m_beforeOrigins;
+};
+
+/// The one that records what the user changes.
+class CLitKCmdMoveKeys : public CLitCmdMoveKeys {
+public:
+    using CLitCmdMoveKeys::CLitCmdMoveKeys;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitKCmdMoveKeys); }
+    void SaveXml(const platform::XmlElement&) const override {}
+};

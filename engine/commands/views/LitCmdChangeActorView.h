@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/commands/history/LitCommand.h"
+#include "Fennix/object/LitRef.h"
+
+#include <vector>
+
+class CLitActor;
+class CLitPropertySet;
+class CLitView;
+class CLitViewportManager;
+
+/// Takes actors that leave the document out of its views, and puts them back.
+class CLitCmdChangeActorView : public CLitCommand {
+public:
+    explicit CLitCmdChangeActorView(CLitViewportManager* manager);
+    ~CLitCmdChangeActorView() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeActorView); }
+
+    /// These pass over views that don't know the actor.
+    /// @{
+    void RemoveActorFromView(CLitActor* actor, CLitView* view);
+    void RemoveActorsFromViews(const std::vector<CLitActor*>& actors);
+    /// @}
+    bool IsEmpty() const { return m_entries.empty(); }
+
+    bool Apply() override;
+    bool Swap() override;
+    void Capture() override {}
+    /// It belongs to another command and has no form of its own.
+    /// @{
+    void SaveXml(const platform::XmlElement&) const override {}
+    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
+    /// @}
+
+private:
+    struct Entry {
+        LitRef<CLitView> m_view;
+        LitRef<CLitActor> m_actor;
+        /// LitVisibilityMode; -1 when the view says nothing of it.
+        std::int32_t m_nState;
+        LitRef<CLitPropertySet> m_values;
+    };
+
+    void RemoveEmptyConfigurations();
+
+    CLitViewportManager* m_pManager; // not owned
+    // Each view's together.
+    std::vector<Entry> m_entries;
+    bool m_bAdds = false;
+};

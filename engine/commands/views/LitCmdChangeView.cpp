@@ -1,0 +1,435 @@
+#include "engine/commands/views/LitCmdChangeView.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitUntrackedChange.h"
+#include "engine/commands/edit/LitCmdLoadOnDemand.h"
+#include "engine/commands/edit/LitKCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKCommandInstanceFactory.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitVisitModifiers.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+
+#include <QCursor>
+#include <QGuiApplication>
+
+#include <algorithm>
+
+namespace {
+
+const LitCommandRegistrar s_registrar("CLitCmdChangeView", [](CLitVornic& core) {
+    return LitRef<CLitCommand>(new CLitCmdChangeView(core.GetCurrentViewport()));
+});
+
+/// What others do differently while a view is applied.
+class ViewChange {
+public:
+    explicit ViewChange(CLitVornic& core) : m_core(core) {
+        m_bCore = core.IsChangingView();
+        core.SetChangingView(true);
+        core.GetViewportManager()->SuspendCameraObservation(true);
+        if (CLitSceneManager* const scene = core.GetSceneManager())
+            m_bScene = std::exchange(scene->m_bChangingView, true);
+        if (CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager())
+            m_bReplaced = std::exchange(loader->m_bObjectsReplaced, false);
+    }
+    ViewChange(const ViewChange&) = delete;
+    ViewChange& operator=(const ViewChange&) = delete;
+    ~ViewChange() {
+        if (CLitLoadOnDemandManager* const loader = m_core.GetLoadOnDemandManager())
+            loader->m_bObjectsReplaced = m_bReplaced;
+        if (CLitSceneManager* const scene = m_core.GetSceneManager())
+            scene->m_bChangingView = m_bScene;
+        m_core.GetViewportManager()->SuspendCameraObservation(false);
+        m_core.SetChangingView(m_bCore);
+    }
+
+private:
+    CLitVornic& m_core;
+    bool m_bCore = false;
+    bool m_bScene = false;
+    bool m_bReplaced = false;
+};
+
+/// Everything in the map is to be applied, whoever has filled it.
+void MarkChanged(const CLitPropertyMap& map) {
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : map.GetObjectSets()) {
+        values.clear();
+        if (set) set->GetProperties(values);
+        for (CLitProperty* const value : values)
+            value->SetChanged(true);
+    }
+}
+
+} // namespace
+
+/// One application of a view.
+class CLitCmdChangeView::Change {
+public:
+    Change(CLitVornic& core, CLitViewport& viewport, CLitView& view, bool smooth, bool notify)
+        : m_core(core),
+          m_manager(*core.GetViewportManager()),
+          m_viewport(viewport),
+          m_view(view),
+          m_bSmooth(smooth),
+          m_bZoomFit(view.GetType() == CLitView::LIT_CAD_VIEW ||
+                     (!IsLayer() && view.m_applied.m_bZoomFitAll)),
+          m_visibility(LitMake<CLitCmdChangeVisibility>(&m_manager)),
+          m_objects(LitMake<CLitKCmdChangePropertyMap>(&core)) {
+        m_visibility->SetNotifying(notify);
+        m_visibility->m_bRefresh = false;
+        m_visibility->m_bSmooth = smooth;
+        m_objects->SetSmooth(smooth);
+    }
+
+    void Run() {
+        LoadMissing();
+        if (!m_bSmooth) m_manager.PushRedrawLockAll(1);
+        ApplySettings();
+        PrepareObjects();
+        PrepareVisibility();
+        // What the camera is to show whole has to be there first.
+        if (IsLayer() || m_bZoomFit) ChangeVisibility();
+        if (!IsLayer()) MoveCamera();
+        if (!IsLayer() && !m_bZoomFit) ChangeVisibility();
+        Apply(*m_objects);
+        KeepFromAnimation();
+        if (!m_bSmooth) m_manager.PopRedrawLockAll();
+        PublishPlaces();
+        for (const auto& viewport : m_manager.GetViewports())
+            if (viewport->GetNavigator()) viewport->GetNavigator()->InvalidateBoxes();
+        m_manager.UpdateClipPlanesAll();
+        m_manager.RedrawAll(LIT_REDRAW_FULL);
+    }
+
+private:
+    bool IsLayer() const { return m_view.GetType() == CLitView::LIT_LAYER; }
+    bool IsOrdinary() const { return m_view.GetType() == CLitView::LIT_VIEW; }
+
+    void LoadMissing() {
+        CLitLoadOnDemandManager* const loader = m_core.GetLoadOnDemandManager();
+        if (!loader) return;
+        const bool isXml = CLitIO::GetExtension(m_core.GetDocumentPath()).toLower() == u"vrkxml";
+        if (!isXml && (!loader->IsOn() || loader->GetTopMode() != 0)) return;
+        const auto load = LitMake<CLitCmdLoadOnDemand>(loader);
+        load->SetView(&m_view);
+        load->Apply();
+    }
+
+    void Apply(CLitCmdChangePropertyMap& command) {
+        if (command.GetMap().IsEmpty()) return;
+        MarkChanged(command.GetMap());
+        const LitUntrackedChange untracked(m_core.GetKeyframer());
+        command.Apply();
+    }
+
+    // Settings
+
+    void ApplySettings() {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
+        CLitPropertyMap& map = command->GetMap();
+        CLitNavigator* const navigator = m_viewport.GetNavigator();
+        if (IsLayer()) {
+            map.SetObjectSet(navigator, m_view.GetCompassSet());
+        } else {
+            m_view.AppendSettings(m_viewport, map);
+            map.SetObjectSet(navigator, m_view.GetNavigatorSetWithoutCamera());
+            LeaveRenderMode();
+        }
+        m_manager.PushRedrawLockAll(1);
+        Apply(*command);
+        m_manager.PopRedrawLockAll();
+    }
+
+    // What the present render mode has made of the scene goes before another one comes.
+    void LeaveRenderMode() {
+        if (!m_view.HasSet(CLitView::LIT_VIEWPORT)) return;
+        const auto* const mode = dynamic_cast<const CLitPropEnum*>(
+            m_view.GetSet(CLitView::LIT_VIEWPORT)->FindPropertyByName(u"Viewport.Render.Mode"));
+        CLitRenderer& renderer = m_viewport.GetRenderer();
+        if (mode && std::int32_t(mode->GetValue()) != renderer.GetRenderMode())
+            renderer.ApplyRenderMode(LIT_RENDER_SMOOTH);
+    }
+
+    // Objects
+
+    void PrepareObjects() {
+        CLitPropertyMap& map = m_objects->GetMap();
+        map.Assign(m_view.GetPropertyMap(true));
+        m_view.AppendObjectsAtRest(map, m_identifiers);
+        // What appears is in its place when it appears.
+        if (!IsOrdinary()) return;
+        const auto values = map.GetObjectSets();
+        for (const auto& [object, set] : values) {
+            auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
+            CLitActor* const actor = node ? node->AsActor() : nullptr;
+            if (!actor || actor->GetVisibilityMode() != LIT_MODE_HIDDEN || actor->IsCameraActor())
+                continue;
+            m_appearing->GetMap().SetObjectSet(actor, set);
+            m_appearingActors.push_back(actor);
+            map.RebindByName(actor);
+        }
+    }
+
+    void PrepareVisibility() {
+        const CLitView::Applied& applied = m_view.m_applied;
+        CLitSceneManager& scene = *m_core.GetSceneManager();
+        std::vector<CLitActor*> actors;
+        const auto show = [&](std::int32_t state) {
+            for (const auto& object : m_view.GetActorState(state, true).m_objects.GetAll())
+                m_visibility->SetActorVisibility(object->AsActor(), state);
+        };
+        if (m_view.GetAppliedToPMIOnly() || m_view.GetType() == CLitView::LIT_CAD_VIEW) {
+            scene.CollectPmiActors(actors);
+            for (const auto& plane : m_manager.GetCuttingPlanes())
+                if (m_view.GetType() == CLitView::LIT_CAD_PMI_VIEW) actors.push_back(plane.get());
+        } else if (IsOrdinary() && !(applied.m_bObject && applied.m_bVisibility)) {
+            return;
+        } else if (IsOrdinary() && applied.m_bSelection) {
+            show(LIT_MODE_HIDDEN);
+        } else {
+            scene.GetAllActors(actors);
+            if (m_view.GetType() == CLitView::LIT_CAD_PMI_VIEW) m_manager.HideAllCuttingPlanes();
+        }
+        m_visibility->SetActorsVisibility(actors, LIT_MODE_HIDDEN);
+        show(LIT_MODE_GHOSTED);
+        show(LIT_MODE_SHOWN);
+        if (auto* const compass = dynamic_cast<CLitActor*>(scene.GetCompassObject()))
+            m_visibility->SetActorVisibility(compass, m_view.IsCompassHidden() ? LIT_MODE_HIDDEN
+                                                                               : LIT_MODE_SHOWN);
+    }
+
+    void ChangeVisibility() {
+        if (!m_appearingActors.empty()) {
+            // Colours reach living actors only.
+            const auto appearing = LitMake<CLitCmdChangeVisibility>(&m_manager);
+            appearing->SetActorsVisibility(m_appearingActors, LIT_MODE_SHOWN);
+            appearing->SetNotifying(false);
+            appearing->m_bRefresh = appearing->m_bRestoreAppearance = false;
+            m_manager.PushRedrawLockAll(1);
+            appearing->Capture();
+            appearing->Apply();
+            Apply(*m_appearing);
+            appearing->Undo();
+            m_manager.PopRedrawLockAll();
+        }
+        // A view says itself where the camera stands.
+        m_visibility->m_bRefitAfterLoad = m_bZoomFit;
+        m_visibility->Apply();
+        const CLitLoadOnDemandManager* const loader = m_core.GetLoadOnDemandManager();
+        if (loader && loader->m_bObjectsReplaced)
+            loader->RemapLoadedActors(m_identifiers, m_objects->GetMap());
+    }
+
+    // Also what was at rest already is there by the view's will now, not by the animation's.
+    void KeepFromAnimation() const {
+        CLitKKeyframer* const keyframer = m_core.GetKeyframer();
+        const CLitView::Applied& applied = m_view.m_applied;
+        if (!keyframer || !IsOrdinary() || !applied.m_bObject || applied.m_bSelection ||
+            applied.m_nProperties != 1)
+            return;
+        for (const LitRef<CLitModifiable>& object : keyframer->GetAnimatedObjects())
+            if (dynamic_cast<CLitAssyNode*>(object.get())) keyframer->TouchObject(object.get());
+    }
+
+    // Camera
+
+    void ApplyCameraActors() {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
+        command->SetMap(m_view.GetCameraMap());
+        Apply(*command);
+    }
+
+    /// Gives the navigator the camera's place and projection; nobody hears of it.
+    void TakeCamera(CLitNavigator& navigator, const CLitPropertySet& values) const {
+        static const std::vector<std::int32_t> s_ids = [] {
+            std::vector<std::int32_t> ids;
+            for (const QStringView name :
+                 {u"Actor.Location", u"Navigator.Camera.Fov", u"Navigator.Camera.Height",
+                  u"Navigator.Camera.Proj.Persp"})
+                ids.push_back(CLitPropIDServer::Instance().GetID(name));
+            std::ranges::sort(ids);
+            return ids;
+        }();
+        LitVisitModifiers(navigator, s_ids, true, [&values](CLitIModifier& modifier) {
+            if (const CLitProperty* const value = values.FindProperty(modifier.GetPropertyID()))
+                modifier.Apply(LitClone(*value).get());
+        });
+    }
+
+    // The camera goes where it will be in the end, unseen, and then flies there from where it was.
+    void MoveCamera() {
+        CLitNavigator* const navigator = m_viewport.GetNavigator();
+        if (!navigator || !navigator->GetCamera()) return;
+        const LitRef<CLitNavigator> held(navigator);
+        m_manager.PushRedrawLockAll(1);
+        if (!m_view.GetCameraMap().IsEmpty()) ApplyCameraActors();
+        const CLitCameraActor* const actor = m_viewport.GetCameraActor();
+        const bool rides =
+            actor && (actor->IsEyeAnchorAttached() || actor->IsTargetAnchorAttached());
+        const CLitPropertySet* const own = m_view.GetSet(CLitView::LIT_NAVIGATOR);
+        const bool hasOwn = own && own->FindPropertyByName(u"Actor.Location");
+        const bool followsObjects = (rides || m_bZoomFit) && !m_objects->GetMap().IsEmpty();
+
+        const LitRef<CLitCamera> before(navigator->GetCamera()->Clone());
+        if (followsObjects) {
+            m_objects->SetSmooth(false);
+            MarkChanged(m_objects->GetMap());
+            m_objects->Capture();
+            Apply(*m_objects);
+            PublishPlaces();
+        }
+        if (hasOwn && !rides)
+            TakeCamera(*navigator, *own);
+        else if (actor && !m_view.GetCameraMap().IsEmpty())
+            TakeCamera(*navigator, *actor->CreatePropertySet());
+        if (m_bZoomFit) navigator->ZoomAll(*navigator->GetCamera());
+        const LitRef<CLitCamera> after(navigator->GetCamera()->Clone());
+        *navigator->GetCamera() = *before;
+        if (followsObjects) {
+            const LitUntrackedChange untracked(m_core.GetKeyframer());
+            m_objects->Undo();
+            PublishPlaces();
+            m_objects->SetSmooth(m_bSmooth);
+        }
+        m_manager.PopRedrawLockAll();
+        navigator->MoveTo(*after);
+    }
+
+    void PublishPlaces() const {
+        if (CLitKAssyRoot* const root = m_core.GetSceneManager()->GetAssyRoot())
+            root->PublishChanges();
+    }
+
+    CLitVornic& m_core;
+    CLitViewportManager& m_manager;
+    CLitViewport& m_viewport;
+    CLitView& m_view;
+    const bool m_bSmooth;
+    const bool m_bZoomFit;
+    const LitRef<CLitCmdChangeVisibility> m_visibility;
+    const LitRef<CLitKCmdChangePropertyMap> m_objects;
+    const LitRef<CLitCmdChangePropertyMap> m_appearing =
+        LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
+    std::vector<CLitActor*> m_appearingActors;
+    std::map<CLitModifiable*, QString> m_identifiers;
+};
+
+CLitCmdChangeView::CLitCmdChangeView(CLitViewport* viewport) : m_pViewport(viewport) {}
+
+CLitCmdChangeView::~CLitCmdChangeView() = default;
+
+void CLitCmdChangeView::SetView(const LitForwardRef<CLitView>& view) {
+    if (view) m_target.m_view = view;
+}
+
+void CLitCmdChangeView::MakeCurrent() {
+    if (m_target.m_view) m_target.m_currentName = m_target.m_view->GetName();
+}
+
+bool CLitCmdChangeView::Apply() {
+    CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
+    CLitVornic* const core = manager ? manager->GetVornic() : nullptr;
+    if (!core || !m_target.m_view || !core->GetSceneManager()) return false;
+    const LitRef<CLitCommand> heldCommand(this);
+    const LitRef<CLitViewport> held(m_pViewport);
+    const State state = m_target;
+    const bool layer = state.m_view->GetType() == CLitView::LIT_LAYER;
+    // An undo returns to the view that was seen, as it was seen.
+    const LitForwardRef<CLitView> told = !layer && state.m_current ? state.m_current : state.m_view;
+    if (state.m_bCaptured || !state.m_currentName.isEmpty())
+        manager->SetCurrentViewName(state.m_currentName);
+    if (IsNotifying())
+        manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplying
+                            : &CLitIObsViewportManager::OnViewApplying,
+                      this, std::cref(*told));
+    if (CLitKKeyframer* const keyframer = core->GetKeyframer()) {
+        keyframer->StopAndRewind();
+        if (state.m_bCaptured && !layer) keyframer->SetTimePos(state.m_fTime, this, false);
+    }
+    if (!manager->GetCurrentViewport()) return false;
+
+    Show(*core, state);
+    if (IsNotifying())
+        manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplied
+                            : &CLitIObsViewportManager::OnViewApplied,
+                      this, std::cref(*told));
+    const LitForwardRef<CLitView> current = state.m_bCaptured ? state.m_current : state.m_view;
+    const bool listed = current && manager->GetViews(CLitView::LIT_VIEW).Contains(current.get());
+    core->SetCurrentView(listed ? current : nullptr);
+    m_pViewport->UpdateCursor();
+    return true;
+}
+
+void CLitCmdChangeView::Show(CLitVornic& core, const State& state) const {
+    const CLitViewportManager& manager = *core.GetViewportManager();
+    const CLitCommandManager* const history = core.GetCommandManager();
+    // In an undo the camera is there at once, and everything else with it.
+    bool smooth = m_bSmooth && manager.GetCameraSmoothTime() > 0 && manager.CanDrawCurrent() &&
+                  m_pViewport->WasPainted() &&
+                  !(history && (history->IsUndoing() || history->IsRedoing()));
+    if (smooth && state.m_view->GetType() != CLitView::LIT_LAYER) {
+        std::vector<CLitKAssyGroup*> groups;
+        core.GetSceneManager()->ListAssyGroups(groups);
+        smooth = groups.size() + 1 <= manager.GetCameraSmoothThreshold();
+    }
+    const ViewChange change(core);
+    // Whoever flies isn't waiting.
+    if (!smooth) QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    Change(core, *m_pViewport, *state.m_view, smooth, m_bNotifyVisibility).Run();
+    if (!smooth) QGuiApplication::restoreOverrideCursor();
+}
+
+bool CLitCmdChangeView::Swap() {
+    if (m_before.m_view) std::swap(m_target, m_before);
+    return true;
+}
+
+void CLitCmdChangeView::Capture() {
+    const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
+    const CLitViewManager* const views = core ? core->GetViewManager() : nullptr;
+    if (!views || !m_target.m_view) return;
+    m_before.m_view = m_target.m_view->GetType() == CLitView::LIT_LAYER
+                          ? views->NewLayerView(*m_pViewport, QString())
+                          : views->CaptureView(*m_pViewport, QString(), false);
+    m_before.m_bCaptured = true;
+    m_before.m_current = core->GetCurrentView();
+    m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
+    if (core->GetKeyframer()) m_before.m_fTime = core->GetKeyframer()->GetTime();
+}
+
+void CLitCmdChangeView::SaveXml(const platform::XmlElement& parent) const {
+    if (!GetView()) return;
+    const platform::XmlElement element = XmlAppendElement(parent, "CLitCmdChangeView");
+    XmlSetAttribute(element, "Ident", GetView()->GetName());
+    XmlSetAttribute(element, "Type", QString::number(GetView()->GetType()));
+}
+
+void CLitCmdChangeView::LoadXml(const platform::XmlElement& element, CLitObjGlobalServer*) {
+    const std::int32_t type = XmlGetIntAttribute(element, "Type");
+    const CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
+    if (!manager || (type != CLitView::LIT_VIEW && type != CLitView::LIT_LAYER)) return;
+    const QString ident = XmlGetAttribute(element, "Ident");
+    for (const LitRef<CLitView>& view : manager->GetViews(type))
+        if (view->GetName() == ident) return SetView(view);
+}

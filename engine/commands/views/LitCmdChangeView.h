@@ -1,0 +1,60 @@
+#pragma once
+
+#include "engine/commands/history/LitCommand.h"
+#include "engine/document/core/LitForwardRef.h"
+
+#include <QString>
+
+class CLitView;
+class CLitViewport;
+class CLitVornic;
+
+/// Shows a viewport's document as a saved view has it. In documents that aren't too large the
+/// camera flies there, and objects fade and move to their places; whatever the user does meanwhile
+/// finishes that at once.
+///
+/// Recorded, it takes down what the viewport showed before, so that it can be undone.
+class CLitCmdChangeView : public CLitCommand {
+public:
+    explicit CLitCmdChangeView(CLitViewport* viewport);
+    ~CLitCmdChangeView() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeView); }
+
+    /// Null is ignored.
+    void SetView(const LitForwardRef<CLitView>& view);
+    CLitView* GetView() const { return m_target.m_view.get(); }
+    /// Links to the next and the previous view will step from this one.
+    void MakeCurrent();
+    /// Of the inner changes of visibility.
+    void SetNotifyVisibility(bool on) { m_bNotifyVisibility = on; }
+    /// Everything is there at once.
+    void SetSmooth(bool on) { m_bSmooth = on; }
+
+    bool Apply() override;
+    bool Swap() override;
+    void Capture() override;
+
+    void SaveXml(const platform::XmlElement& parent) const override;
+    void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
+
+private:
+    class Change;
+    struct State {
+        LitForwardRef<CLitView> m_view;
+        /// From which links step afterwards; empty leaves that alone, unless it was taken down so.
+        QString m_currentName;
+        /// Taken down for an undo, with the document's current view and its time.
+        bool m_bCaptured = false;
+        LitForwardRef<CLitView> m_current;
+        float m_fTime = 0;
+    };
+
+    void Show(CLitVornic& core, const State& state) const;
+
+    CLitViewport* m_pViewport; // not owned
+    State m_target;
+    State m_before;
+    bool m_bNotifyVisibility = true;
+    bool m_bSmooth = true;
+};

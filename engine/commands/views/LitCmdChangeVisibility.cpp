@@ -1,0 +1,437 @@
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKCommandInstanceFactory.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/selection/LitSelection.h"
+#include "engine/viewport/LitISelecting.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "platform/Input.h"
+
+#include <QElapsedTimer>
+
+#include <algorithm>
+#include <array>
+#include <unordered_map>
+
+namespace {
+
+const LitCommandRegistrar s_registrar("CLitCmdChangeVisibility", [](CLitVornic& core) {
+    return LitRef<CLitCommand>(new CLitCmdChangeVisibility(core.GetViewportManager()));
+});
+
+/// A ghost begins and ends its life as a living actor with this alpha.
+constexpr float GHOST = 16;
+
+std::int32_t GetAlphaId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    return s_nId;
+}
+
+std::int32_t GetColorId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Color");
+    return s_nId;
+}
+
+bool IsMissing(const CLitActor& actor) {
+    return !actor.IsGeometryLoaded() && !actor.GetExternalReference().isEmpty();
+}
+
+} // namespace
+
+CLitCmdChangeVisibility::CLitCmdChangeVisibility(CLitViewportManager* manager)
+    : m_pManager(manager) {}
+
+CLitCmdChangeVisibility::~CLitCmdChangeVisibility() = default;
+
+std::size_t CLitCmdChangeVisibility::GetMemoryUsage() const {
+    return (m_target.capacity() + m_before.capacity()) * sizeof(Modes::value_type) +
+           m_touched.GetMemoryUsage();
+}
+
+// Targets
+
+void CLitCmdChangeVisibility::SetActorVisibility(CLitActor* actor, std::int32_t mode) {
+    if (!actor || mode < LIT_MODE_SHOWN || mode > LIT_MODE_GHOSTED) return;
+    if (mode == LIT_MODE_GHOSTED && actor->IsSpecialActor()) mode = LIT_MODE_HIDDEN;
+    m_target.emplace_back(actor, mode);
+    m_bTidy = false;
+}
+
+void CLitCmdChangeVisibility::Tidy() {
+    if (std::exchange(m_bTidy, true)) return;
+    std::ranges::stable_sort(m_target, std::less(), &Modes::value_type::first);
+    // Of several for one actor the last one stays.
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < m_target.size(); ++i)
+        if (i + 1 == m_target.size() || m_target[i + 1].first != m_target[i].first) {
+            if (kept != i) m_target[kept] = std::move(m_target[i]);
+            ++kept;
+        }
+    m_target.resize(kept);
+    m_target.shrink_to_fit();
+}
+
+void CLitCmdChangeVisibility::SetActorsVisibility(const std::vector<CLitActor*>& actors,
+                                                  std::int32_t mode) {
+    for (CLitActor* const actor : actors)
+        SetActorVisibility(actor, mode);
+}
+
+void CLitCmdChangeVisibility::AddBranch(CLitAssyNode& node, std::int32_t mode) {
+    SetActorVisibility(node.AsActor(), mode);
+    if (CLitAssyGroup* const group = node.AsGroup())
+        for (CLitAssyNode& child : group->GetChildren())
+            AddBranch(child, mode);
+}
+
+void CLitCmdChangeVisibility::SetBranchVisibility(const std::vector<CLitKAssyGroup*>& groups,
+                                                  std::int32_t mode, bool expand) {
+    for (CLitKAssyGroup* const group : groups)
+        if (group && expand)
+            AddBranch(*group, mode);
+        else if (group)
+            SetActorVisibility(group->AsActor(), mode);
+}
+
+void CLitCmdChangeVisibility::SetBranchVisibility(const CLitSelection& selection, std::int32_t mode,
+                                                  bool expand) {
+    std::vector<CLitKAssyGroup*> groups;
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects())
+        groups.push_back(dynamic_cast<CLitKAssyGroup*>(object.get()));
+    SetBranchVisibility(groups, mode, expand);
+}
+
+void CLitCmdChangeVisibility::ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost) {
+    for (CLitActor* const actor : actors)
+        if (actor && actor->GetVisibilityMode() == LIT_MODE_SHOWN)
+            SetActorVisibility(actor, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
+        else
+            SetActorVisibility(actor, LIT_MODE_SHOWN);
+}
+
+bool CLitCmdChangeVisibility::ChangesAnything() {
+    Tidy();
+    return std::ranges::any_of(m_target, [](const auto& target) {
+        const auto& [actor, mode] = target;
+        return mode != actor->GetVisibilityMode() || (mode != LIT_MODE_HIDDEN && IsMissing(*actor));
+    });
+}
+
+// Fades
+
+/// Actors on their way from one mode to another: living ones with an alpha that changes.
+class CLitCmdChangeVisibility::Fade {
+public:
+    Fade(CLitCmdChangeVisibility& command, CLitViewport& viewport)
+        : m_command(command),
+          m_manager(*command.m_pManager),
+          m_core(*m_manager.GetVornic()),
+          m_viewport(viewport) {}
+
+    void Run(qint64 duration) {
+        Begin();
+        if (m_fading.empty()) return;
+        CLitSceneManager& scene = *m_core.GetSceneManager();
+        if (scene.GetAssyRoot()) scene.GetAssyRoot()->PublishChanges();
+        std::vector<CLitActor*> actors;
+        for (Fading& fading : m_fading) {
+            fading.m_pActor->GetMaterial(fading.m_material);
+            fading.m_fStart = fading.m_material.m_diffuse.m_nAlpha;
+            actors.push_back(fading.m_pActor);
+        }
+        m_manager.RefreshNavigatorsAll();
+        scene.PushActorStates(actors);
+        const bool inTransition = m_manager.SetInTransition(true);
+        QElapsedTimer clock;
+        clock.start();
+        for (qint64 gone = 0; gone < duration; gone = clock.elapsed()) {
+            Show(float(gone) / float(duration));
+            m_viewport.Draw();
+            if (platform::actionWaiting()) break;
+        }
+        m_manager.SetInTransition(inTransition);
+        scene.FlushPendingStates();
+    }
+
+private:
+    struct Fading {
+        CLitActor* m_pActor;
+        std::int32_t m_nFrom;
+        std::int32_t m_nTo;
+        float m_fStart = 0;
+        CLitMaterial m_material;
+    };
+
+    // Whatever will be seen has to be there from the start.
+    void Begin() {
+        Modes modes;
+        for (const auto& [actor, mode] : m_command.m_target) {
+            const std::int32_t present = actor->GetVisibilityMode();
+            if (present == mode || (present == LIT_MODE_GHOSTED && mode == LIT_MODE_HIDDEN))
+                continue;
+            const bool fades = present == LIT_MODE_SHOWN || mode == LIT_MODE_SHOWN;
+            modes.emplace_back(actor, fades ? LIT_MODE_SHOWN : mode);
+            if (fades) m_fading.push_back({actor.get(), present, mode, 0, {}});
+        }
+        m_command.SetModes(modes);
+    }
+
+    static float GetAlpha(const Fading& fading, float part) {
+        if (fading.m_nTo == LIT_MODE_SHOWN)
+            return fading.m_nFrom == LIT_MODE_HIDDEN ? fading.m_fStart * part
+                                                     : (fading.m_fStart - GHOST) * part + GHOST;
+        if (fading.m_nTo == LIT_MODE_HIDDEN) return (1 - part) * fading.m_fStart;
+        return (1 - ((255 - GHOST) * part + GHOST) / 255) * fading.m_fStart;
+    }
+
+    void Show(float part) {
+        for (Fading& fading : m_fading) {
+            fading.m_material.m_diffuse.m_nAlpha =
+                std::uint8_t(std::clamp(GetAlpha(fading, part), 0.0f, 255.0f));
+            fading.m_pActor->UpdateRenderStates(fading.m_material);
+        }
+    }
+
+    CLitCmdChangeVisibility& m_command;
+    CLitViewportManager& m_manager;
+    CLitVornic& m_core;
+    CLitViewport& m_viewport;
+    std::vector<Fading> m_fading;
+};
+
+// Applying
+
+bool CLitCmdChangeVisibility::PrepareActors() {
+    const CLitVornic* const core = m_pManager->GetVornic();
+    const CLitLoadOnDemandManager* const loader = core ? core->GetLoadOnDemandManager() : nullptr;
+    if (loader && loader->GetTopMode() == 0 && loader->IsOn()) return LoadForShownActors();
+    std::erase_if(m_target, [](const auto& target) {
+        return target.second != LIT_MODE_HIDDEN && !target.first->IsUpdateEnabled();
+    });
+    return false;
+}
+
+// A load may put new objects in the place of those that are here.
+bool CLitCmdChangeVisibility::LoadForShownActors() {
+    CLitVornic& core = *m_pManager->GetVornic();
+    CLitSceneManager* const scene = core.GetSceneManager();
+    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
+    const auto isMissing = [](const auto& target) {
+        return target.second != LIT_MODE_HIDDEN && IsMissing(*target.first);
+    };
+    if (!root || (!root->HasUnloadedContent() && std::ranges::none_of(m_target, isMissing)))
+        return false;
+
+    struct Known {
+        LitRef<CLitActor> m_actor;
+        std::int32_t m_nMode;
+    };
+    std::vector<CLitActor*> actors;
+    scene->GetAllActors(actors);
+    std::unordered_map<QString, Known> known;
+    std::set<const CLitActor*> present;
+    for (CLitActor* const actor : actors) {
+        known[actor->GetIdent()] = {actor, actor->GetVisibilityMode()};
+        present.insert(actor);
+    }
+    std::vector<CLitActor*> shown;
+    for (const auto& [actor, mode] : m_target) {
+        known[actor->GetIdent()] = {actor, mode};
+        if (mode != LIT_MODE_HIDDEN) shown.push_back(actor.get());
+    }
+    if (!core.GetLoadOnDemandManager()->LoadForActors(shown)) return false;
+
+    const auto* const server =
+        dynamic_cast<const CLitObjGlobalServer*>(core.GetObject<CLitAObjGlobalServer>());
+    const auto findPresent = [&](const QString& ident) {
+        auto* const node =
+            dynamic_cast<CLitAssyNode*>(server ? server->FindModifiable(ident) : nullptr);
+        return node ? node->AsActor() : nullptr;
+    };
+    m_target.clear();
+    std::unordered_map<const CLitActor*, CLitActor*> replaced;
+    for (const auto& [ident, state] : known) {
+        CLitActor* const actor = findPresent(ident);
+        SetActorVisibility(actor, state.m_nMode);
+        if (actor && actor != state.m_actor) replaced[state.m_actor.get()] = actor;
+        present.insert(actor);
+    }
+    for (auto& [actor, mode] : m_before)
+        if (const auto found = replaced.find(actor.get()); found != replaced.end())
+            actor = found->second;
+    std::ranges::sort(m_before, std::less(), &Modes::value_type::first);
+    // Annotations that came along stay hidden.
+    actors.clear();
+    scene->GetAllActors(actors);
+    for (CLitActor* const actor : actors)
+        if (!present.contains(actor) && !actor->IsMesh())
+            SetActorVisibility(actor, LIT_MODE_HIDDEN);
+    Tidy();
+    return true;
+}
+
+void CLitCmdChangeVisibility::SetModes(const Modes& modes) {
+    std::array<std::vector<CLitActor*>, 3> actors;
+    Modes appearing;
+    for (const auto& [actor, mode] : modes) {
+        actors[std::size_t(mode)].push_back(actor.get());
+        const std::int32_t former = actor->GetVisibilityMode();
+        if (former != mode && former != LIT_MODE_SHOWN && mode != LIT_MODE_HIDDEN)
+            appearing.emplace_back(actor, former);
+    }
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_GHOSTED, LIT_MODE_SHOWN})
+        m_pManager->SetActorsVisibilityMode(actors[std::size_t(mode)], mode, m_bRestoreAppearance);
+    m_pManager->BlockNavigatorModifiers();
+    for (const auto& [actor, former] : appearing)
+        CatchUp(*actor, former);
+    m_pManager->UnblockNavigatorModifiers();
+}
+
+// Hidden actors stand still while time passes, and ghosts keep their look.
+void CLitCmdChangeVisibility::CatchUp(CLitActor& actor, std::int32_t former) const {
+    const CLitVornic& core = *m_pManager->GetVornic();
+    CLitKKeyframer* const keyframer = core.GetKeyframer();
+    if (!keyframer) return;
+    if (core.IsAnimationMode() && (m_bRefresh || m_bRestoreAppearance)) {
+        const std::int32_t alpha = GetAlphaId();
+        const float time = keyframer->GetTime();
+        // A view says itself how opaque its objects are.
+        if (m_bSmooth && m_bRestoreAppearance && !keyframer->IsPlaying() &&
+            !core.IsChangingView() && !actor.GetTrack(alpha) && actor.HasNeutralProperty(alpha))
+            actor.ResetToNeutral(alpha);
+        if (m_bRefresh && former == LIT_MODE_HIDDEN) {
+            if (actor.IsAnimated()) actor.ApplyTimeChange(-1, time);
+        } else if (former == LIT_MODE_GHOSTED || !core.IsChangingView()) {
+            for (const std::int32_t id : {GetColorId(), alpha})
+                if (CLitTrack* const track = actor.GetTrack(id)) track->Evaluate(-1, time);
+        }
+    }
+    if (m_bSwapped) m_touched.Restore(*keyframer, actor);
+}
+
+bool CLitCmdChangeVisibility::Apply() {
+    CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
+    if (!core) return false;
+    const LitRef<CLitCommand> held(this);
+    Tidy();
+    const bool loaded = PrepareActors();
+    CLitViewport* const viewport = m_pManager->GetCurrentViewport();
+    if (CLitISelecting* const selecting = viewport ? viewport->GetSelecting() : nullptr)
+        selecting->DropActiveSensor();
+    const qint64 duration = m_pManager->GetCameraSmoothTime() / 2;
+    if (m_bSmooth && duration > 0 && m_pManager->CanDrawCurrent() && viewport->WasPainted() &&
+        core->GetSceneManager())
+        Fade(*this, *viewport).Run(duration);
+
+    if (m_bSwapped)
+        for (const LitRef<CLitIModifier>& look : m_hiddenLooks)
+            look->Apply(look->GetProperty());
+    SetModes(m_target);
+    if (m_bSwapped && m_bRestoreAppearance) DropGhostNeutral();
+
+    // Planes and targets are fitted to where the actors are now.
+    if (CLitSceneManager* const scene = core->GetSceneManager(); scene && scene->GetAssyRoot())
+        scene->GetAssyRoot()->PublishChanges();
+    m_pManager->RefreshNavigatorsAll();
+    if (m_bRefresh) m_pManager->RedrawAll(LIT_REDRAW_FULL);
+    m_pManager->ReapplyCuttingPlaneFrames();
+    if (IsNotifying()) Notify();
+    if (loaded && m_bRefitAfterLoad && core->IsChangingView() && viewport &&
+        viewport->GetNavigator())
+        viewport->GetNavigator()->ZoomAllSmooth();
+    return true;
+}
+
+void CLitCmdChangeVisibility::DropGhostNeutral() {
+    for (const auto& [actor, id] : m_ghostNeutral) {
+        CLitPropertySet* const neutral = actor->GetTrack(id) ? nullptr : actor->GetNeutralSet();
+        if (neutral && neutral->RemoveProperty(id) && neutral->GetCount() == 0)
+            actor->SetNeutralSet(nullptr);
+    }
+}
+
+void CLitCmdChangeVisibility::Notify() {
+    std::vector<CLitActor*> changed;
+    for (const auto& [actor, mode] : m_target)
+        changed.push_back(actor.get());
+    m_pManager->Send(&CLitIObsViewportManager::OnVisibilityChanged, m_pManager, changed);
+    for (const std::int32_t mode : {LIT_MODE_GHOSTED, LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
+        std::vector<CLitActor*> actors;
+        std::ranges::copy_if(changed, std::back_inserter(actors), [mode](const CLitActor* actor) {
+            return actor->GetVisibilityMode() == mode;
+        });
+        if (!actors.empty())
+            m_pManager->Send(&CLitIObsViewportManager::OnVisibilityModeChanged, m_pManager, mode,
+                             actors);
+    }
+}
+
+bool CLitCmdChangeVisibility::Swap() {
+    Tidy();
+    m_target.swap(m_before);
+    m_bSwapped = !m_bSwapped;
+    return true;
+}
+
+void CLitCmdChangeVisibility::Capture() {
+    Tidy();
+    m_before = m_target;
+    const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
+    const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
+    if (keyframer) m_touched.Clear(*keyframer);
+    m_ghostNeutral.clear();
+    m_hiddenLooks.clear();
+    for (auto& [actor, mode] : m_before) {
+        const bool changes = mode != actor->GetVisibilityMode();
+        if (changes && mode == LIT_MODE_GHOSTED)
+            for (const std::int32_t id : {GetColorId(), GetAlphaId()})
+                if (!actor->HasNeutralProperty(id)) m_ghostNeutral.emplace_back(actor.get(), id);
+        if (changes && mode == LIT_MODE_SHOWN)
+            for (const std::int32_t id : {GetColorId(), GetAlphaId()})
+                if (const auto look = actor->GetTrack(id) ? actor->FindModifier(id, true) : nullptr)
+                    m_hiddenLooks.push_back(look);
+        mode = actor->GetVisibilityMode();
+        if (keyframer && changes && actor->IsVisible()) m_touched.Add(*keyframer, *actor);
+    }
+}
+
+// XML
+
+void CLitCmdChangeVisibility::SaveXml(const platform::XmlElement& parent) const {
+    const platform::XmlElement element = XmlAppendElement(parent, "CLitCmdChangeVisibility");
+    XmlSetAttribute(element, "SmoothAnimAble", QString::number(int(m_bSmooth)));
+    XmlSetAttribute(element, "Refresh", QString::number(int(m_bRefresh)));
+    const platform::XmlElement list = XmlAppendElement(element, "ListVisibility");
+    for (const auto& [actor, mode] : m_target) {
+        const platform::XmlElement entry = XmlAppendElement(list, "ActorVisibility");
+        XmlSetAttribute(entry, "Visibility", QString::number(mode));
+        // The identifier is all that is read.
+        XmlSetAttribute(XmlAppendElement(entry, actor->GetClassName()), "Ident", actor->GetIdent());
+    }
+}
+
+void CLitCmdChangeVisibility::LoadXml(const platform::XmlElement& element,
+                                      CLitObjGlobalServer* server) {
+    m_bSmooth = XmlGetAttribute(element, "SmoothAnimAble") == u"1";
+    m_bRefresh = XmlGetAttribute(element, "Refresh") == u"1";
+    if (!server) return;
+    for (const platform::XmlElement& entry : element.firstChild()) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(
+            server->FindModifiable(XmlGetAttribute(entry.firstChild(), "Ident")));
+        if (node) SetActorVisibility(node->AsActor(), XmlGetIntAttribute(entry, "Visibility"));
+    }
+}

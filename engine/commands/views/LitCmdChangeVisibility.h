@@ -1,0 +1,89 @@
+#pragma once
+
+#include "engine/commands/history/LitCommand.h"
+#include "engine/commands/history/LitTouchedValues.h"
+#include "Fennix/object/LitRef.h"
+
+#include <cstdint>
+#include <utility>
+#include <vector>
+
+class CLitActor;
+class CLitAssyNode;
+class CLitIModifier;
+class CLitKAssyGroup;
+class CLitSelection;
+class CLitViewportManager;
+
+/// Shows, hides or ghosts actors: LitVisibilityMode. On demand it fades from one to the other in
+/// the current viewport; what the user does meanwhile ends the fade at once.
+class CLitCmdChangeVisibility : public CLitCommand {
+public:
+    explicit CLitCmdChangeVisibility(CLitViewportManager* manager);
+    ~CLitCmdChangeVisibility() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeVisibility); }
+    std::size_t GetMemoryUsage() const override;
+
+    /// The last mode that an actor is given counts. Annotations and the like become no ghosts: they
+    /// are hidden instead.
+    /// @{
+    void SetActorVisibility(CLitActor* actor, std::int32_t mode);
+    void SetActorsVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode);
+    /// `expand` reaches everything below the objects too.
+    /// @{
+    void SetBranchVisibility(const std::vector<CLitKAssyGroup*>& groups, std::int32_t mode,
+                             bool expand);
+    void SetBranchVisibility(const CLitSelection& selection, std::int32_t mode, bool expand);
+    /// @}
+    /// Shown ones are hidden or ghosted, all others shown.
+    void ToggleVisibility(const std::vector<CLitActor*>& actors, bool ghost);
+    /// @}
+    bool IsEmpty() const { return m_target.empty(); }
+    /// False when all actors are there, and as they are to be.
+    bool ChangesAnything();
+
+    /// "SmoothAnimAble"
+    bool m_bSmooth = false;
+    /// Former ghosts get their colours back.
+    bool m_bRestoreAppearance = true;
+    /// What appears is where the animation has it; redraws.
+    bool m_bRefresh = true;
+    /// The camera sees all of what a view has loaded.
+    bool m_bRefitAfterLoad = true;
+
+    bool Apply() override;
+    bool Swap() override;
+    void Capture() override;
+
+    void SaveXml(const platform::XmlElement& parent) const override;
+    void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
+
+private:
+    /// Each actor once, by its address, after Tidy.
+    using Modes = std::vector<std::pair<LitRef<CLitActor>, std::int32_t>>;
+    class Fade;
+
+    void Tidy();
+    void AddBranch(CLitAssyNode& node, std::int32_t mode);
+    /// Loads what is to be shown; else leaves out what isn't loaded.
+    bool PrepareActors();
+    bool LoadForShownActors();
+    void SetModes(const Modes& modes);
+    /// Gives an actor that can be seen what it has missed in its former mode.
+    void CatchUp(CLitActor& actor, std::int32_t former) const;
+    void DropGhostNeutral();
+    void Notify();
+
+    CLitViewportManager* m_pManager; // not owned
+    Modes m_target;
+    Modes m_before;
+    LitTouchedValues m_touched;
+    /// Neutral values that actors get only by becoming ghosts; the modes hold the actors.
+    std::vector<std::pair<CLitActor*, std::int32_t>> m_ghostNeutral;
+    /// Hidden actors and ghosts take no colour or opacity, nor would an undo bring these back:
+    /// those that are shown get what they had before they are hidden again.
+    std::vector<LitRef<CLitIModifier>> m_hiddenLooks;
+    bool m_bSwapped = false;
+    bool m_bTidy = true;
+};

@@ -1,0 +1,97 @@
+#include "engine/commands/views/LitCmdFade.h"
+
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitIQueries.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKCommandInstanceFactory.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+
+namespace {
+
+std::int32_t GetAlphaId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    return s_nId;
+}
+
+const LitCommandRegistrar s_registrar("CLitCmdFade", [](CLitVornic& core) {
+    return LitRef<CLitCommand>(new CLitCmdFade(core.GetKeyframer(), true));
+});
+
+LitRef<CLitProperty> MakeAlpha(std::uint8_t alpha) {
+    const auto property = LitMake<CLitPropUChar>(GetAlphaId());
+    property->SetValue(alpha);
+    return property;
+}
+
+LitRef<CLitProperty> MakeSwitch(bool on) {
+    const auto property = LitMake<CLitProp<bool>>(u"CuttingPlane.Enable");
+    property->SetValue(on);
+    return property;
+}
+
+} // namespace
+
+CLitCmdFade::CLitCmdFade(const LitRef<CLitKeyframer>& keyframer, bool keyAll)
+    : CLitCmdMoveKeys(keyframer), m_bKeyAll(keyAll) {}
+
+void CLitCmdFade::SetKey(std::int32_t time, CLitModifiable* object,
+                         const LitRef<CLitProperty>& value) {
+    const auto values = LitMake<CLitPropertyMap>();
+    values->SetProperty(object, value);
+    SetKeys(time, *values);
+}
+
+std::uint8_t CLitCmdFade::GetVisibleAlpha(const CLitModifiable& object) const {
+    const auto* const keyframer = dynamic_cast<CLitKKeyframer*>(GetKeyframer());
+    const CLitVornic* const core = keyframer ? keyframer->GetVornic() : nullptr;
+    const auto* const queries =
+        core ? dynamic_cast<CLitIQueries*>(core->GetObject<CLitQueryManager>()) : nullptr;
+    if (!queries || !queries->HasActiveQuery()) return 255;
+    const LitRef<CLitProperty> alpha = object.GetPropertyById(GetAlphaId());
+    const auto* const value = dynamic_cast<CLitProp<std::uint8_t>*>(alpha.get());
+    return value ? value->GetValue() : 255;
+}
+
+void CLitCmdFade::AddActor(std::int32_t time, CLitModifiable* object) {
+    if (!object) return;
+    m_objects.insert(object);
+    const auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
+    const bool isCuttingPlane = group && group->IsCuttingPlane();
+    const LitRef<CLitProperty> visible =
+        isCuttingPlane ? MakeSwitch(true) : MakeAlpha(GetVisibleAlpha(*object));
+    const LitRef<CLitProperty> invisible = isCuttingPlane ? MakeSwitch(false) : MakeAlpha(0);
+
+    if (m_bKeyAll) KeyObjects(time, {object});
+    SetKey(time, object, visible);
+
+    std::int32_t former = -1;
+    const CLitTrack* const track = object->GetTrack(GetAlphaId());
+    if (track && !track->IsEmpty()) {
+        const std::int32_t found = track->GetKeyMap()->FindKeyAtOrBefore(time)->GetTime();
+        if (found < time) former = found;
+    }
+    if (former + 1 < time) SetKey(former + 1, object, invisible);
+    const std::int32_t start = time - (isCuttingPlane ? 1 : m_nFadeLength);
+    if (start > 0 && start > former) SetKey(start, object, invisible);
+}
+
+bool CLitCmdFade::Apply() {
+    if (!CLitCmdMoveKeys::Apply()) return false;
+    GetKeyframer()->ApplyTimeChangeToSet(m_objects, -1, GetKeyframer()->GetTime());
+    return true;
+}
+
+void CLitCmdFade::SaveXml(const platform::XmlElement& parent) const {
+    const platform::XmlElement element = XmlAppendElement(parent, "CLitCmdFade");
+    XmlSetAttribute(element, "FadeLength", m_nFadeLength);
+    CLitSaveContext context;
+    for (const LitRef<CLitModifiable>& object : m_objects)
+        object->SaveXML(element, &context);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/commands/keys/LitCmdMoveKeys.h"
+
+/// Lets new objects appear little by little until a frame.
+class CLitCmdFade : public CLitCmdMoveKeys {
+public:
+    /// `keyAll`: the frame gets a key for everything that is saved of the objects.
+    CLitCmdFade(const LitRef<CLitKeyframer>& keyframer, bool keyAll);
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdFade); }
+
+    /// Invisible before, at their visible value at this frame. Cutting planes are switched on.
+    void AddActor(std::int32_t time, CLitModifiable* object);
+
+    /// How long it takes, in frames.
+    std::int32_t GetFadeLength() const { return m_nFadeLength; }
+    void SetFadeLength(std::int32_t frames) { m_nFadeLength = frames; }
+
+    bool Apply() override;
+    void SaveXml(const platform::XmlElement& parent) const override;
+
+private:
+    /// Interactive tools may make translucent objects.
+    std::uint8_t GetVisibleAlpha(const CLitModifiable& object) const;
+    void SetKey(std::int32_t time, CLitModifiable* object, const LitRef<CLitProperty>& value);
+
+    std::int32_t m_nFadeLength = 10;
+    bool m_bKeyAll;
+    CLitModifiableSet m_objects;
+};

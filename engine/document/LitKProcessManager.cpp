@@ -1,5 +1,0 @@
-#include "engine/document/LitKProcessManager.h"
-
-#include "engine/document/LitManagerRegistrar.h"
-
-static const LitManagerRegistrar<CLitKProcessManager> s_registrar;

@@ -1,0 +1,392 @@
+#pragma once
+
+#include "engine/document/core/LitForwardRef.h"
+#include "engine/document/core/LitIViewports.h"
+#include "engine/document/core/LitManagerSlots.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/object/LitIObsVornic.h"
+#include "Fennix/object/LitManager.h"
+#include "Fennix/services/LitIObsError.h"
+#include "Fennix/services/LitOpenDocuments.h"
+
+#include <QString>
+
+#include <array>
+#include <functional>
+#include <map>
+#include <vector>
+
+class CLit2DManager;
+class CLitAObjGlobalServer;
+class CLitActor;
+class CLitAssistantToolsRegistry;
+class CLitCalloutManager;
+class CLitCommandManager;
+class CLitErrorManager;
+class CLitIOManager;
+class CLitImageManager;
+class CLitKBOMManager;
+class CLitKDisplayDataManager;
+class CLitKFilterManager;
+class CLitKFluxManager;
+class CLitKKeyframer;
+class CLitKProcessManager;
+class CLitKPropertyManager;
+class CLitKSelectionManager;
+class CLitKStyleManager;
+class CLitKUnitManager;
+class CLitKinematicManager;
+class CLitLinkManager;
+class CLitLoadOnDemandManager;
+class CLitMagnetAligner;
+class CLitPaperOutputManager;
+class CLitProgressBar;
+class CLitProjectPropSet;
+class CLitProjectSet;
+class CLitPublicationManager;
+class CLitPublishHtmlManager;
+class CLitQueryManager;
+class CLitScenarioManager;
+class CLitSceneManager;
+class CLitSelectionHotSpotManager;
+class CLitSnapManager;
+class CLitTextureManager;
+class CLitUIManager;
+class CLitVectorFontServer;
+class CLitVectorImageManager;
+class CLitVectorizeManager;
+class CLitVideoCameraManager;
+class CLitView;
+class CLitViewManager;
+class CLitViewport;
+class CLitViewportManager;
+struct LitManagerClass;
+
+enum class LitVornicMode : std::int32_t {
+    /// The timeline drives the scene.
+    LIT_ANIMATION_MODE = 0,
+    /// Saved views drive it.
+    LIT_VIEW_MODE = 1
+};
+
+/// What a drag does to the texture of the dragged actor.
+enum LitInteractionMode : std::int32_t {
+    LIT_INTERACTION_NONE = 0,
+    LIT_INTERACTION_MOVE_TEXTURE = 2,
+    LIT_INTERACTION_TURN_TEXTURE = 3
+};
+
+/// The managers of a document in the order of construction. The last five come from outside.
+using LitManagers = LitManagerOrder<
+    CLitCommandManager, CLitViewportManager, CLitViewManager, CLitKPropertyManager,
+    CLitKSelectionManager, CLitImageManager, CLitKKeyframer, CLitIOManager, CLitQueryManager,
+    CLitTextureManager, CLitLoadOnDemandManager, CLitLinkManager, CLit2DManager,
+    CLitPublishHtmlManager, CLitSnapManager, CLitSelectionHotSpotManager, CLitKUnitManager,
+    CLitPaperOutputManager, CLitPublicationManager, CLitKBOMManager, CLitKDisplayDataManager,
+    CLitCalloutManager, CLitSceneManager, CLitScenarioManager, CLitKFluxManager,
+    CLitVectorizeManager, CLitVectorFontServer, CLitVectorImageManager, CLitVideoCameraManager,
+    CLitKinematicManager, CLitKProcessManager, CLitKFilterManager, CLitAObjGlobalServer,
+    CLitErrorManager, CLitKStyleManager, CLitMagnetAligner, CLitAssistantToolsRegistry>;
+
+/// One open document: builds its managers, joins them to each other, and is the place through which
+/// actors, views, panels and hosts reach them. Any manager may be missing: callers test for null.
+///
+/// The managers are known here by name only. Each registers its class (LitManagerRegistrar), so
+/// that a change in one recompiles its folder.
+class CLitVornic : public CLitManager,
+                   public CLitDispatcher<CLitIObsVornic>,
+                   public CLitDispatcher<CLitIObsError>,
+                   public CLitIOpenDocument {
+public:
+    /// Builds the managers.
+    CLitVornic();
+    ~CLitVornic() override;
+
+    using CLitDispatcher<CLitIObsVornic>::AddObserver;
+    using CLitDispatcher<CLitIObsVornic>::RemoveObserver;
+    using CLitDispatcher<CLitIObsError>::AddObserver;
+    using CLitDispatcher<CLitIObsError>::RemoveObserver;
+    template <class... Parameters, class... Arguments>
+    void Send(void (CLitIObsVornic::*handler)(Parameters...), Arguments&&... arguments) {
+        CLitDispatcher<CLitIObsVornic>::Send(handler, std::forward<Arguments>(arguments)...);
+    }
+    template <class... Parameters, class... Arguments>
+    void Send(void (CLitIObsError::*handler)(Parameters...), Arguments&&... arguments) {
+        CLitDispatcher<CLitIObsError>::Send(handler, std::forward<Arguments>(arguments)...);
+    }
+
+    /// Managers
+    /// @{
+    template <class Manager>
+    Manager* GetManager() const {
+        return static_cast<Manager*>(m_managers[LitManagers::PLACE<Manager>].m_pManager);
+    }
+    /// The same object where its class isn't known, and for what it implements beside that class.
+    template <class Manager>
+    CLitObject* GetObject() const {
+        return m_managers[LitManagers::PLACE<Manager>].m_object.get();
+    }
+    CLitCommandManager* GetCommandManager() const { return GetManager<CLitCommandManager>(); }
+    CLitViewportManager* GetViewportManager() const { return GetManager<CLitViewportManager>(); }
+    CLitViewManager* GetViewManager() const { return GetManager<CLitViewManager>(); }
+    CLitKPropertyManager* GetPropertyManager() const { return GetManager<CLitKPropertyManager>(); }
+    CLitKSelectionManager* GetSelectionManager() const {
+        return GetManager<CLitKSelectionManager>();
+    }
+    CLitImageManager* GetImageManager() const { return GetManager<CLitImageManager>(); }
+    CLitKKeyframer* GetKeyframer() const { return GetManager<CLitKKeyframer>(); }
+    CLitIOManager* GetIOManager() const { return GetManager<CLitIOManager>(); }
+    CLitQueryManager* GetQueryManager() const { return GetManager<CLitQueryManager>(); }
+    CLitTextureManager* GetTextureManager() const { return GetManager<CLitTextureManager>(); }
+    CLitLoadOnDemandManager* GetLoadOnDemandManager() const {
+        return GetManager<CLitLoadOnDemandManager>();
+    }
+    CLitLinkManager* GetLinkManager() const { return GetManager<CLitLinkManager>(); }
+    CLit2DManager* Get2DManager() const { return GetManager<CLit2DManager>(); }
+    CLitPublishHtmlManager* GetPublishHtmlManager() const {
+        return GetManager<CLitPublishHtmlManager>();
+    }
+    CLitSnapManager* GetSnapManager() const { return GetManager<CLitSnapManager>(); }
+    CLitSelectionHotSpotManager* GetHotSpotManager() const {
+        return GetManager<CLitSelectionHotSpotManager>();
+    }
+    CLitKUnitManager* GetUnitManager() const { return GetManager<CLitKUnitManager>(); }
+    CLitPaperOutputManager* GetPaperOutputManager() const {
+        return GetManager<CLitPaperOutputManager>();
+    }
+    CLitPublicationManager* GetPublicationManager() const {
+        return GetManager<CLitPublicationManager>();
+    }
+    CLitKBOMManager* GetBOMManager() const { return GetManager<CLitKBOMManager>(); }
+    CLitKDisplayDataManager* GetDisplayDataManager() const {
+        return GetManager<CLitKDisplayDataManager>();
+    }
+    CLitCalloutManager* GetCalloutManager() const { return GetManager<CLitCalloutManager>(); }
+    CLitSceneManager* GetSceneManager() const { return GetManager<CLitSceneManager>(); }
+    CLitScenarioManager* GetScenarioManager() const { return GetManager<CLitScenarioManager>(); }
+    CLitKFluxManager* GetFluxManager() const { return GetManager<CLitKFluxManager>(); }
+    CLitVectorizeManager* GetVectorizeManager() const { return GetManager<CLitVectorizeManager>(); }
+    CLitVectorFontServer* GetVectorFontServer() const { return GetManager<CLitVectorFontServer>(); }
+    CLitVectorImageManager* GetVectorImageManager() const {
+        return GetManager<CLitVectorImageManager>();
+    }
+    CLitVideoCameraManager* GetVideoCameraManager() const {
+        return GetManager<CLitVideoCameraManager>();
+    }
+    CLitKinematicManager* GetKinematicManager() const { return GetManager<CLitKinematicManager>(); }
+    CLitKProcessManager* GetProcessManager() const { return GetManager<CLitKProcessManager>(); }
+    CLitKFilterManager* GetFilterManager() const { return GetManager<CLitKFilterManager>(); }
+    CLitAObjGlobalServer* GetObjGlobalServer() const { return GetManager<CLitAObjGlobalServer>(); }
+    CLitErrorManager* GetErrorManager() const { return GetManager<CLitErrorManager>(); }
+    CLitKStyleManager* GetStyleManager() const { return GetManager<CLitKStyleManager>(); }
+    CLitMagnetAligner* GetMagnetAligner() const { return GetManager<CLitMagnetAligner>(); }
+    CLitAssistantToolsRegistry* GetAssistantTools() const {
+        return GetManager<CLitAssistantToolsRegistry>();
+    }
+
+    /// Puts the manager in the place of the former one, which leaves everything that the core
+    /// registered it with and is released. Null empties the slot.
+    /// @{
+    template <class Manager>
+    void SetManager(std::type_identity_t<LitForwardRef<Manager>> manager) {
+        Install(LitManagers::PLACE<Manager>, {manager.GetObject(), manager.get()});
+    }
+    void SetSceneManager(LitForwardRef<CLitSceneManager> manager) {
+        SetManager<CLitSceneManager>(manager);
+    }
+    void SetObjGlobalServer(LitForwardRef<CLitAObjGlobalServer> server) {
+        SetManager<CLitAObjGlobalServer>(server);
+    }
+    void SetErrorManager(LitForwardRef<CLitErrorManager> manager) {
+        SetManager<CLitErrorManager>(manager);
+    }
+    void SetBOMManager(LitForwardRef<CLitKBOMManager> manager) {
+        SetManager<CLitKBOMManager>(manager);
+    }
+    void SetFluxManager(LitForwardRef<CLitKFluxManager> manager) {
+        SetManager<CLitKFluxManager>(manager);
+    }
+    /// @}
+    /// @}
+
+    /// The host's frame and its status bar, not owned; the frame takes both back when it goes
+    /// @{
+    CLitUIManager* GetUIManager() const { return m_pUIManager; }
+    void SetUIManager(CLitUIManager* frame) { m_pUIManager = frame; }
+    using StatusBar = std::function<void(const QString& text)>;
+    void SetStatusBar(StatusBar bar) { m_statusBar = std::move(bar); }
+    /// Nothing happens without a status bar.
+    void ShowStatus(const QString& text) const {
+        if (m_statusBar) m_statusBar(text);
+    }
+    /// @}
+
+    /// Viewports, each possibly null
+    /// @{
+    CLitViewport* GetCurrentViewport() const {
+        return m_pViewports ? m_pViewports->GetCurrentViewport() : nullptr;
+    }
+    CLitViewport* GetMainViewport() const {
+        return m_pViewports ? m_pViewports->GetMainViewport() : nullptr;
+    }
+    CLitViewport* GetFirstViewport() const {
+        return m_pViewports ? m_pViewports->GetFirstViewport() : nullptr;
+    }
+    /// The one that received the last mouse move.
+    CLitViewport* GetPointerViewport() const {
+        return m_pViewports ? m_pViewports->GetPointerViewport() : nullptr;
+    }
+    /// How the document is shown; null without viewport manager.
+    CLitViewportPropSet* GetViewportSettings() const {
+        return m_pViewports ? m_pViewports->GetSettings() : nullptr;
+    }
+    /// The viewport manager where its class isn't known.
+    CLitIViewports* GetViewports() const { return m_pViewports; }
+    void RedrawAll() override {
+        if (m_pViewports) m_pViewports->RedrawAll(0);
+    }
+    /// @}
+
+    /// Way of working
+    /// @{
+    LitVornicMode GetMode() const { return m_nMode; }
+    bool IsAnimationMode() const { return m_nMode == LitVornicMode::LIT_ANIMATION_MODE; }
+    /// Nothing happens without a viewport and a scene. View mode stops the animation and, unless
+    /// told to keep the view, puts the present one aside; animation mode brings it back.
+    void SetMode(LitVornicMode mode, bool keepView = false);
+    /// Lets the timeline drive the scene while the function runs. Afterwards the mode, the view and
+    /// what can be undone are as before; nobody hears of it.
+    void VisitAnimationMode(const std::function<void()>& work);
+    LitInteractionMode GetInteractionMode() const { return m_nInteractionMode; }
+    void SetInteractionMode(LitInteractionMode mode) { m_nInteractionMode = mode; }
+    /// Grids and magnetic lines are drawn for authors only; no program of ours has authors.
+    bool IsAuthoringMode() const { return false; }
+    /// @}
+
+    /// Views
+    /// @{
+    /// The ordinary view that was applied last, while it is in the document.
+    CLitView* GetCurrentView() const { return m_currentView.get(); }
+    void SetCurrentView(LitForwardRef<CLitView> view) { m_currentView = view; }
+    /// What view mode put aside.
+    CLitView* GetCapturedView() const { return m_capturedView.get(); }
+    /// A view is being applied.
+    bool IsChangingView() const { return m_bChangingView; }
+    void SetChangingView(bool on) { m_bChangingView = on; }
+    /// Applied after loading.
+    const QString& GetStartViewName() const { return m_startViewName; }
+    void SetStartViewName(const QString& name) { m_startViewName = name; }
+    /// @}
+
+    /// The document
+    /// @{
+    /// Shows how far loading, saving and other long work is; null for none.
+    CLitProgressBar* GetProgressBar() const { return m_progressBar.get(); }
+    void SetProgressBar(LitForwardRef<CLitProgressBar> bar) { m_progressBar = bar; }
+    /// Of the format that the opened document was written in.
+    double GetDocumentVersion() const { return m_dDocumentVersion; }
+    void SetDocumentVersion(double version) { m_dDocumentVersion = version; }
+    /// Empty before anything was opened or saved.
+    const QString& GetDocumentPath() const { return m_documentPath; }
+    void SetDocumentPath(const QString& path) { m_documentPath = path; }
+    /// Null for a document without project.
+    CLitProjectSet* GetProjectSet() const { return m_projectSet.get(); }
+    void SetProjectSet(LitForwardRef<CLitProjectSet> set) { m_projectSet = set; }
+    /// How much of the document is loaded: as its project says; a document of ours without project
+    /// has options of its own, any other file those of new documents.
+    CLitProjectPropSet& GetProjectOptions();
+    /// The document's private folder, made when it is first asked for; empty when that fails.
+    QString GetWorkFolder();
+    /// By the name of its section in documents; null when there is none.
+    CLitManager* FindManager(const QString& section) const;
+    /// Lets each manager write its section, unless the element has one of that type already.
+    void WriteManagers(const platform::XmlElement& element, CLitSaveContext* context) const;
+    /// @}
+
+    /// Depth of the next 2D widget
+    /// @{
+    std::int32_t GetCurrentWidgetDepth() const { return m_nWidgetDepth; }
+    void SetCurrentWidgetDepth(std::int32_t depth);
+    /// @}
+
+    /// Switches that callers read and set; nothing else follows from them.
+    /// @{
+    struct Switches {
+        bool m_bDisplayListsOff = false;
+        bool m_bCursorFrozen = false;
+        /// No overlay for the selection, and no compass.
+        bool m_bOverlayOff = false;
+        /// No location marker and anchors for a selected group.
+        bool m_bGizmoOff = false;
+        /// The selection isn't drawn in a pass of its own.
+        bool m_bSetAsidePassOff = false;
+        bool m_bLensToolsOff = false;
+        /// Assemblies are highlighted in a colour of their own.
+        bool m_bAssemblyHighlight = false;
+        bool m_bAssemblySelectionIndicator = true;
+        bool m_bKinematics = false;
+        bool m_bBurnInMarkup = true;
+        /// A double-click in the marker list doesn't move the time.
+        bool m_bHoldMarkerTime = false;
+        /// Parts are loaded when they are shown.
+        bool m_bLoadOnVisibility = false;
+        /// The document is a downloaded copy: to be deleted, and to be told as its address.
+        bool m_bDownloaded = false;
+        bool m_bDownloadedAddress = false;
+    };
+    Switches m_switches;
+    /// Options of the load in progress.
+    std::uint32_t m_nLoadFlags = 0;
+    std::int32_t m_nPastedImageCount = 0;
+    /// What the properties panel counts beside the selection.
+    std::int32_t m_nSecondSelectionCount = 0;
+    /// Actors that the switches for annotations and for product information have hidden.
+    std::vector<LitForwardRef<CLitActor>> m_toggledActors;
+    /// Entries of resource packs by the text of their links.
+    std::map<QString, QString> m_resourcePack;
+    /// @}
+
+private:
+    friend struct LitManagerClass;
+
+    struct Slot {
+        LitRef<CLitObject> m_object;
+        // The same object as its own class.
+        void* m_pManager = nullptr;
+    };
+
+    void BuildManagers();
+    void Install(std::size_t place, const Slot& manager);
+    /// Gives a manager its core and registers it where the table says, or takes it out there.
+    void Attach(std::size_t place);
+    void Detach(std::size_t place);
+    void Observe(std::size_t place, bool on);
+    void ObserveAssyRoot(std::size_t place, bool on);
+    /// Views and keyframer follow the mode.
+    void ApplyMode(bool keepView);
+    void EmptyDocument();
+
+    std::array<Slot, LitManagers::SIZE> m_managers;
+    // While the first managers are built, none of them reaches the core.
+    bool m_bBuildingMembers = false;
+    CLitIViewports* m_pViewports = nullptr; // the manager in its slot
+    CLitUIManager* m_pUIManager = nullptr;
+    StatusBar m_statusBar;
+
+    LitVornicMode m_nMode = LitVornicMode::LIT_ANIMATION_MODE;
+    LitInteractionMode m_nInteractionMode = LIT_INTERACTION_NONE;
+    std::int32_t m_nWidgetDepth = 0;
+    bool m_bChangingView = false;
+    // The keyframer's switches of animation mode, while view mode lasts.
+    bool m_bAnimationAutoKey = true;
+    bool m_bAnimationKeepPosition = false;
+    double m_dDocumentVersion = 0.0;
+    LitForwardRef<CLitView> m_currentView;
+    LitForwardRef<CLitView> m_capturedView;
+    LitForwardRef<CLitProjectSet> m_projectSet;
+    LitForwardRef<CLitProgressBar> m_progressBar;
+    LitRef<CLitProjectPropSet> m_projectOptions;
+    QString m_documentPath;
+    QString m_startViewName;
+    QString m_workFolder;
+};

@@ -1,0 +1,167 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitIBOM.h"
+#include "engine/document/core/LitIMagnetAligner.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitSelectionHotSpotManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/viewport/LitIObsViewportManager.h"
+#include "platform/Xml.h"
+
+#include <set>
+
+void CLitVornic::SetMode(LitVornicMode mode, bool keepView) {
+    const bool hasScene = GetSceneManager() && GetSceneManager()->GetScene();
+    if (mode == m_nMode || !GetCurrentViewport() || !hasScene) return;
+    m_nMode = mode;
+    const LitVornicMode* const newMode = &m_nMode;
+    Send(&CLitIObsVornic::OnModeChanged, this, newMode);
+    if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
+    ApplyMode(keepView);
+    if (auto* magnets = dynamic_cast<CLitIMagnetAligner*>(GetObject<CLitMagnetAligner>()))
+        magnets->ResetAttachments();
+    if (CLitKSelectionManager* selection = GetSelectionManager()) selection->RefreshSelection();
+    if (CLitKPropertyManager* properties = GetPropertyManager()) properties->RefreshSelection();
+    Send(&CLitIObsVornic::OnModeApplied, this, newMode);
+}
+
+void CLitVornic::ApplyMode(bool keepView) {
+    CLitKKeyframer* const keyframer = GetKeyframer();
+    if (m_nMode == LitVornicMode::LIT_VIEW_MODE) {
+        if (keyframer) {
+            m_bAnimationAutoKey = keyframer->IsAutoKey();
+            m_bAnimationKeepPosition = keyframer->IsKeepingPosition();
+            keyframer->SetKeepPosition(true);
+            keyframer->Stop();
+            keyframer->SetAutoKey(false);
+        }
+        if (!keepView) m_capturedView = m_pViewports->CaptureView();
+        return;
+    }
+    if (const auto view = std::exchange(m_capturedView, nullptr)) m_pViewports->ApplyView(view);
+    if (keyframer) {
+        keyframer->SetKeepPosition(m_bAnimationKeepPosition);
+        keyframer->SetAutoKey(m_bAnimationAutoKey);
+        keyframer->ApplyTimeChange(-1, keyframer->GetTime());
+    }
+}
+
+void CLitVornic::VisitAnimationMode(const std::function<void()>& work) {
+    if (IsAnimationMode() || !GetCurrentViewport()) return work();
+    auto* const viewNews =
+        dynamic_cast<CLitDispatcher<CLitIObsViewportManager>*>(GetObject<CLitViewportManager>());
+    if (viewNews) viewNews->Lock();
+    const LitForwardRef<CLitView> shown = m_pViewports->CaptureView();
+    const LitForwardRef<CLitView> current = m_currentView;
+    const LitForwardRef<CLitView> putAside = m_capturedView;
+    m_nMode = LitVornicMode::LIT_ANIMATION_MODE;
+    ApplyMode(false);
+
+    work();
+
+    m_nMode = LitVornicMode::LIT_VIEW_MODE;
+    ApplyMode(true);
+    m_capturedView = putAside;
+    m_pViewports->ApplyView(shown);
+    m_currentView = current;
+    if (viewNews) viewNews->Unlock();
+}
+
+/// The name of the manager's section in a document, whichever program writes it.
+static QString GetSectionName(std::size_t place, const CLitObject& manager) {
+    if (place == LitManagers::PLACE<CLitSceneManager>) return QStringLiteral("CLitSceneManager");
+    if (place == LitManagers::PLACE<CLitKUnitManager>) return QStringLiteral("CLitUnitManager");
+    return manager.GetClassName();
+}
+
+CLitManager* CLitVornic::FindManager(const QString& section) const {
+    for (std::size_t place = 0; place < m_managers.size(); ++place) {
+        CLitObject* const object = m_managers[place].m_object.get();
+        if (object && GetSectionName(place, *object) == section)
+            return dynamic_cast<CLitManager*>(object);
+    }
+    return nullptr;
+}
+
+void CLitVornic::WriteManagers(const platform::XmlElement& element,
+                               CLitSaveContext* context) const {
+    std::set<QString> written;
+    for (const platform::XmlElement& section : element.children("Server"))
+        written.insert(section.attribute("Type"));
+    const auto write = [&](std::size_t place) {
+        auto* const manager = dynamic_cast<CLitManager*>(m_managers[place].m_object.get());
+        if (!manager) return;
+        const QString name = GetSectionName(place, *manager);
+        if (!written.insert(name).second) return;
+        const platform::XmlElement section = element.appendElement("Server");
+        section.setAttribute("Type", name);
+        const bool initialised = manager->IsInitialised();
+        manager->SetInitialised(true);
+        manager->WriteXml(section, context);
+        manager->SetInitialised(initialised);
+    };
+    // The file and its units stand before what is told in them.
+    write(LitManagers::PLACE<CLitIOManager>);
+    write(LitManagers::PLACE<CLitKUnitManager>);
+    for (std::size_t place = 0; place < m_managers.size(); ++place)
+        write(place);
+}
+
+QString CLitVornic::GetWorkFolder() {
+    if (m_workFolder.isEmpty()) m_workFolder = CLitIO::CreateWorkFolder(m_documentPath);
+    return m_workFolder;
+}
+
+CLitProjectPropSet& CLitVornic::GetProjectOptions() {
+    if (auto* project = dynamic_cast<CLitProjectPropSet*>(m_projectSet.GetObject().get()))
+        return *project;
+    const QString extension = CLitIO::GetExtension(m_documentPath).toLower();
+    const bool isOurs = extension == u"vrkxml" || extension == u"xml" || extension == u"vrk";
+    return isOurs ? *m_projectOptions : CLitVornicPreferences::GetInstance();
+}
+
+void CLitVornic::SetCurrentWidgetDepth(std::int32_t depth) {
+    m_nWidgetDepth = depth;
+    if (auto* bom = dynamic_cast<CLitIBOM*>(GetObject<CLitKBOMManager>())) bom->UpdateImageDepth();
+}
+
+void CLitVornic::EmptyDocument() {
+    CLitKKeyframer* const keyframer = GetKeyframer();
+    if (keyframer) keyframer->Interrupt();
+    if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
+    m_capturedView = nullptr;
+    m_currentView = nullptr;
+    m_toggledActors.clear();
+    if (CLitKSelectionManager* selection = GetSelectionManager()) {
+        selection->GetSelection()->Clear();
+        selection->GetGroups().Clear();
+        selection->GetPulsingActors().Clear();
+    }
+    if (CLitSelectionHotSpotManager* hotSpots = GetHotSpotManager()) hotSpots->Clear();
+    if (m_pViewports) m_pViewports->ReleaseViewsAndPlanes();
+    if (keyframer) {
+        keyframer->ClearTouchedObjects();
+        keyframer->ClearAllTracks(false);
+    }
+    if (CLitKPropertyManager* properties = GetPropertyManager()) properties->Clear();
+
+    CLitSceneManager* const scene = GetSceneManager();
+    if (!scene) return;
+    scene->ReleaseObjects();
+    if (m_pViewports) m_pViewports->ClearVisibilitySets();
+    // A child goes when it is out of the tree, and finds all managers still there.
+    if (const LitRef<CLitKAssyRoot> root = scene->GetAssyRoot()) {
+        while (const LitRef<CLitAssyNode> child = root->GetFirstChild())
+            root->RemoveChild(child.get());
+        // The root keeps what has changed until it is told.
+        root->PublishChanges();
+    }
+    if (auto* server = dynamic_cast<CLitObjGlobalServer*>(GetObject<CLitAObjGlobalServer>()))
+        server->PurgeGeometry();
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/selection/LitPropertyManager.h"
+
+/// The property manager of a document core. Its meta-properties are the document's.
+class CLitKPropertyManager : public CLitPropertyManager, public CLitVornicHandler {
+public:
+    std::size_t GetObjectSize() const override { return sizeof(CLitKPropertyManager); }
+
+    /// Gives a new object the default style of its family; players have no styles.
+    void ApplyCurrentStyle(CLitModifiable* object, std::int32_t option = 0);
+};

@@ -1,0 +1,166 @@
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/document/scenemanager/LitModelReaders.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+
+#include <QCursor>
+#include <QGuiApplication>
+
+static const LitManagerRegistrar<CLitLoadOnDemandManager, CLitIObsLoadOnDemandManager> s_registrar;
+
+/// The time in which parts come or go; the scene manager's observers hear its begin and its end on
+/// every way out.
+class CLitLoadOnDemandManager::Operation {
+public:
+    Operation(CLitVornic& core, bool& isBusy)
+        : m_core(core), m_scene(*core.GetSceneManager()), m_isBusy(isBusy) {
+        m_isBusy = true;
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+        m_scene.StopOutlineThread();
+        m_scene.Send(&CLitIObsSceneManager::OnUpdateBegin, &m_scene);
+    }
+    Operation(const Operation&) = delete;
+    ~Operation() {
+        m_scene.NotifyLoaded(false, LIT_LOADED_ON_DEMAND);
+        m_isBusy = false;
+        m_scene.StartOutlineThread();
+        QGuiApplication::restoreOverrideCursor();
+        if (m_bRedraws) m_core.RedrawAll();
+        m_scene.NotifySceneUpdated(m_loaded);
+    }
+
+    LitActorList m_loaded;
+    bool m_bRedraws = true;
+
+private:
+    CLitVornic& m_core;
+    CLitSceneManager& m_scene;
+    bool& m_isBusy;
+};
+
+CLitLoadOnDemandManager::CLitLoadOnDemandManager() {
+    CopyProjectOptions(CLitVornicPreferences::GetInstance());
+}
+
+bool CLitLoadOnDemandManager::IsOn() const {
+    return m_pVornic && m_pVornic->m_switches.m_bLoadOnVisibility;
+}
+
+bool CLitLoadOnDemandManager::IsPathNeeded(const QString& path) const {
+    if ((m_prefixPaths.empty() && m_neededPaths.empty()) || m_prefixPaths.contains(path))
+        return true;
+    for (qsizetype end = path.size(); end > 0; end = path.lastIndexOf(u'.', end - 1))
+        if (m_neededPaths.contains(path.left(end))) return true;
+    return false;
+}
+
+QString CLitLoadOnDemandManager::GetObjectIdent(const CLitModifiable* object) const {
+    return object ? object->GetIdent() : QString();
+}
+
+void CLitLoadOnDemandManager::RemapLoadedActors(
+    const std::map<CLitModifiable*, QString>& identifiers, CLitPropertyMap& map) const {
+    CLitObject* const object = m_pVornic ? m_pVornic->GetObject<CLitAObjGlobalServer>() : nullptr;
+    const auto* const server = dynamic_cast<const CLitObjGlobalServer*>(object);
+    if (!server) return;
+    for (const auto& [former, identifier] : identifiers) {
+        CLitModifiable* const present = server->FindModifiable(identifier);
+        const LitRef<CLitPropertySet> values = map.FindObjectSet(former);
+        if (!values || !present || present == former) continue;
+        map.RebindByName(former);
+        map.SetObjectSet(present, values);
+    }
+}
+
+bool CLitLoadOnDemandManager::LoadGroups(const std::vector<CLitKAssyGroup*>& groups) {
+    std::vector<CLitKAssyGroup*> files;
+    LitActorList actors;
+    for (CLitKAssyGroup* group : groups) {
+        if (!group) continue;
+        std::vector<CLitAssyNode*> nodes;
+        if (m_bHeadOnly)
+            nodes.push_back(group);
+        else
+            group->CollectNodes(nodes);
+        for (CLitAssyNode* node : nodes) {
+            CLitKAssyGroup* const file = node->AsKGroup();
+            // What was unloaded has its content still, without geometry.
+            if (file && !file->IsInstanceLoaded()) files.push_back(file);
+        }
+        group->CollectActors(actors);
+    }
+    return Load(files, actors);
+}
+
+bool CLitLoadOnDemandManager::LoadForActors(const LitActorList& actors) { return Load({}, actors); }
+
+bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
+                                   const LitActorList& actors) {
+    const auto isMissing = [](const CLitActor* actor) {
+        return actor && !actor->GetGeode() && !actor->GetExternalReference().isEmpty();
+    };
+    const bool needed = !groups.empty() || std::any_of(actors.begin(), actors.end(), isMissing);
+    if (m_bLoading || m_bUnloading || !needed || !m_pVornic || !m_pVornic->GetSceneManager())
+        return false;
+
+    CLitSceneManager& scene = *m_pVornic->GetSceneManager();
+    Operation operation(*m_pVornic, m_bLoading);
+    operation.m_bRedraws = m_bShowLoaded;
+    std::vector<CLitAssyNode*> branches;
+    for (CLitKAssyGroup* group : groups) {
+        if (group->HasChildren() || group->GetAbsoluteInstanceOfPath().isEmpty()) {
+            group->SetInstanceLoaded(true);
+            continue;
+        }
+        LitModelLoad load;
+        load.m_model.m_path = group->GetAbsoluteInstanceOfPath();
+        load.m_pParent = group;
+        load.m_bLoadGeometry = true;
+        if (!scene.OpenFileByType(load)) continue;
+        group->SetInstanceLoaded(true);
+        branches.insert(branches.end(), load.m_branches.begin(), load.m_branches.end());
+    }
+    scene.TakeIn(branches, operation.m_loaded);
+
+    LitActorList missing;
+    std::ranges::copy_if(actors, std::back_inserter(missing), isMissing);
+    LitActorList completed;
+    LitLoadGeometry(missing, completed);
+    for (CLitActor* actor : completed) {
+        actor->SetUpdateEnabled(true);
+        // Also for a caller that shows it afterwards: it would find nothing to change.
+        if (actor->IsVisible()) scene.AddActor(actor);
+    }
+    operation.m_loaded.insert(operation.m_loaded.end(), completed.begin(), completed.end());
+    return !operation.m_loaded.empty();
+}
+
+void CLitLoadOnDemandManager::UnloadGroups(const std::vector<CLitKAssyGroup*>& groups,
+                                           bool isExplicit) {
+    if (m_bLoading || m_bUnloading || !m_pVornic || !m_pVornic->GetSceneManager()) return;
+    CLitSceneManager& scene = *m_pVornic->GetSceneManager();
+    const bool wasExplicit = std::exchange(m_bExplicit, isExplicit);
+    {
+        Operation operation(*m_pVornic, m_bUnloading);
+        for (CLitKAssyGroup* group : groups) {
+            if (!group) continue;
+            LitActorList actors;
+            group->CollectActors(actors);
+            for (CLitActor* actor : actors) {
+                if (actor->IsSpecialActor() || !actor->GetGeode()) continue;
+                scene.RemoveActor(actor);
+                actor->SetExternalReference(actor->GetGeometryId());
+                actor->SetGeode(nullptr);
+                actor->SetUpdateEnabled(false);
+            }
+            if (!group->IsActor()) group->SetInstanceLoaded(false);
+        }
+        CLitObject* const object = m_pVornic->GetObject<CLitAObjGlobalServer>();
+        if (auto* server = dynamic_cast<CLitObjGlobalServer*>(object)) server->PurgeGeometry();
+    }
+    m_bExplicit = wasExplicit;
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "engine/document/core/LitProjectPropSet.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/object/LitManager.h"
+
+class CLitPropertyMap;
+
+/// The manager has no news of its own: the scene manager tells what is loaded.
+class CLitIObsLoadOnDemandManager : public virtual CLitObject {};
+
+/// Loads and unloads parts of an open document: the content of groups that stand for files of their
+/// own, and the geometry of actors. The actors themselves stay when their geometry goes, so that
+/// views, selections and tracks keep them.
+class CLitLoadOnDemandManager : public CLitDispatcher<CLitIObsLoadOnDemandManager>,
+                                public CLitManager,
+                                public CLitVornicHandler,
+                                public CLitProjectPropSet {
+public:
+    CLitLoadOnDemandManager();
+
+    /// These answer whether something was loaded; nothing is while the manager is busy.
+    /// @{
+    bool LoadGroups(const std::vector<CLitKAssyGroup*>& groups);
+    bool LoadForActors(const LitActorList& actors);
+    /// @}
+    /// `isExplicit` stands for the user's own wish: parts that go then go for good from what names
+    /// them.
+    void UnloadGroups(const std::vector<CLitKAssyGroup*>& groups, bool isExplicit);
+    /// By which an object that leaves a list can return to it; empty when there is none.
+    QString GetObjectIdent(const CLitModifiable* object) const;
+
+    /// Values of objects that a load has replaced go over to the objects that have their
+    /// identifiers now.
+    void RemapLoadedActors(const std::map<CLitModifiable*, QString>& identifiers,
+                           CLitPropertyMap& map) const;
+
+    /// Parts are loaded when they are shown, as the core's switch says.
+    bool IsOn() const;
+    bool IsLoading() const { return m_bLoading; }
+    bool IsUnloading() const { return m_bUnloading; }
+    /// What leaves a list meanwhile leaves a handle behind, since it will return.
+    bool IsActive() const { return IsOn() && (m_bLoading || m_bUnloading); }
+    bool IsExplicitRequest() const { return m_bExplicit; }
+
+    /// While the top of the stack isn't 0, showing an actor loads nothing.
+    /// @{
+    void PushMode(std::int32_t mode) { m_modes.push_back(mode); }
+    void PopMode() {
+        if (!m_modes.empty()) m_modes.pop_back();
+    }
+    std::int32_t GetTopMode() const { return m_modes.empty() ? 0 : m_modes.back(); }
+    /// @}
+
+    /// Only the groups themselves are loaded, not what their files refer to.
+    bool m_bHeadOnly = false;
+    /// What is loaded is drawn at once; whoever sets the visibility afterwards turns it off.
+    bool m_bShowLoaded = true;
+    /// A load has put new objects in the place of others.
+    bool m_bObjectsReplaced = false;
+
+    /// While there are any, only these paths are read: the groups on the way, and everything at and
+    /// below the needed ones.
+    /// @{
+    std::set<QString> m_prefixPaths;
+    std::set<QString> m_neededPaths;
+    bool IsPathNeeded(const QString& path) const;
+    /// @}
+
+private:
+    class Operation;
+
+    bool Load(const std::vector<CLitKAssyGroup*>& groups, const LitActorList& actors);
+
+    std::vector<std::int32_t> m_modes;
+    bool m_bLoading = false;
+    bool m_bUnloading = false;
+    bool m_bExplicit = false;
+};

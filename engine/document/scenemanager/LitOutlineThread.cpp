@@ -1,0 +1,69 @@
+#include "engine/document/scenemanager/LitOutlineThread.h"
+
+#include "Fennix/services/LitProgressBar.h"
+#include "platform/Texts.h"
+
+#include <QProgressBar>
+#include <QThread>
+
+namespace {
+
+constexpr int TEXT_OUTLINE_OF = 70850;
+constexpr int PROGRESS_INTERVAL = 250; // ms
+
+} // namespace
+
+CLitOutlineThread::CLitOutlineThread(const LitRef<CLitProgressBar>& progressBar,
+                                     std::function<void()> onDone)
+    : m_progressBar(progressBar),
+      m_onDone(std::move(onDone)),
+      m_messages([this](const platform::Message& message) { OnMessage(message); }) {}
+
+CLitOutlineThread::~CLitOutlineThread() {
+    m_bCancelled = true;
+    if (m_thread) m_thread->wait();
+    if (m_progressBar) m_progressBar->SetMessage(QString());
+}
+
+void CLitOutlineThread::AddActor(CLitActor* actor) {
+    if (actor) m_actors.push_back({actor, actor->GetDisplayName()});
+}
+
+void CLitOutlineThread::Start(std::int32_t outlineMode) {
+    m_bRunning = true;
+    m_thread.reset(QThread::create([this, outlineMode] { Run(outlineMode); }));
+    m_thread->start(QThread::IdlePriority);
+    // A thread that the system refuses would be waited for in vain.
+    if (!m_thread->isRunning() && !m_thread->isFinished()) m_bRunning = false;
+}
+
+void CLitOutlineThread::Run(std::int32_t outlineMode) {
+    QElapsedTimer sinceProgress;
+    sinceProgress.start();
+    for (std::size_t done = 1; done <= m_actors.size() && !m_bCancelled; ++done) {
+        if (sinceProgress.elapsed() > PROGRESS_INTERVAL) {
+            m_messages.post(PROGRESS, std::intptr_t(done));
+            sinceProgress.restart();
+        }
+        m_actors[m_actors.size() - done].m_actor->BuildRepresentation(outlineMode);
+    }
+    m_bRunning = false;
+    if (!m_bCancelled) m_messages.post(DONE);
+}
+
+void CLitOutlineThread::OnMessage(const platform::Message& message) {
+    if (message.number == DONE) {
+        // The worker may be destroyed in the call.
+        const std::function<void()> onDone = m_onDone;
+        onDone();
+    } else if (m_progressBar) {
+        const std::size_t done = std::size_t(message.first);
+        m_progressBar->SetMessage(
+            GetProgressText(done, m_actors.size(), m_actors[m_actors.size() - done].m_name));
+    }
+}
+
+QString CLitOutlineThread::GetProgressText(std::size_t part, std::size_t count,
+                                           const QString& name) {
+    return platform::text(TEXT_OUTLINE_OF, {QString::number(part), QString::number(count), name});
+}

@@ -1,0 +1,123 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitOutlineThread.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "Fennix/services/LitProgressBar.h"
+#include "platform/Texts.h"
+
+#include <QElapsedTimer>
+#include <QProgressBar>
+
+namespace {
+
+constexpr int TEXT_OUTLINING = 11138;
+constexpr int MESSAGE_INTERVAL = 200; // ms
+
+CLitProgressBar* GetProgressBar(const CLitVornic* core) {
+    return core ? core->GetProgressBar() : nullptr;
+}
+
+/// The document wants outlines only while they are shown.
+bool IsOutlineOnDemand(const CLitVornic& core) {
+    return core.GetIOManager() && core.GetIOManager()->GetOutlineOnDemand();
+}
+
+/// In the custom render mode each mesh says itself whether it has one.
+bool ShowsOutline(const CLitActor& actor, std::int32_t renderMode) {
+    if (renderMode != LIT_RENDER_CUSTOM) return true;
+    const auto* const mesh = dynamic_cast<const CLitActorMesh*>(&actor);
+    return mesh && mesh->HasOutlinedRendering();
+}
+
+} // namespace
+
+void CLitSceneManager::StartOutlineThread() {
+    if (!m_pVornic || !m_pVornic->GetCurrentViewport()) return;
+    CLitIViewports& viewports = *m_pVornic->GetViewports();
+    if (!viewports.AreMeshOutlinesShown() && IsOutlineOnDemand(*m_pVornic)) return;
+    StopOutlineThread();
+
+    const std::int32_t mode = viewports.GetOutlineMode();
+    auto worker = std::make_unique<CLitOutlineThread>(GetProgressBar(m_pVornic), [this] {
+        m_outlineThread.reset();
+        if (CLitIViewports* shown = m_pVornic->GetViewports()) shown->RefreshOutlines();
+    });
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL)) {
+        if (!actor->IsMesh() || !actor->NeedsRepresentation(mode)) continue;
+        if (actor->IsPrimitive()) {
+            actor->BuildRepresentation(mode);
+        } else if (!actor->IsSpecialActor() && actor->IsUpdateEnabled() &&
+                   ShowsOutline(*actor, viewports.GetRenderMode())) {
+            // The worker changes no node that may be drawn.
+            if (actor->IsOutlineAttached()) actor->AttachDrawables(false, mode);
+            worker->AddActor(actor);
+        }
+    }
+    if (!worker->HasActors()) return;
+    m_outlineThread = std::move(worker);
+    m_outlineThread->Start(mode);
+}
+
+void CLitSceneManager::StopOutlineThread() { m_outlineThread.reset(); }
+
+const CLitOutlineThread* CLitSceneManager::GetOutlineThread() const {
+    return m_outlineThread && m_outlineThread->IsRunning() ? m_outlineThread.get() : nullptr;
+}
+
+bool CLitSceneManager::IsOutlineReady() const {
+    return m_root && !GetOutlineThread() && m_bSceneReady;
+}
+
+void CLitSceneManager::ComputeOutlines() {
+    if (!m_pVornic || !m_pVornic->GetCurrentViewport()) return;
+    StopOutlineThread();
+    const std::int32_t mode = m_pVornic->GetViewports()->GetOutlineMode();
+    LitActorList parts;
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_GEOMETRY))
+        if (actor->IsMesh() && actor->IsUpdateEnabled()) parts.push_back(actor);
+    if (parts.empty()) return;
+
+    CLitProgressBar* const progress = GetProgressBar(m_pVornic);
+    if (progress) progress->BeginStep(double(parts.size()), platform::text(TEXT_OUTLINING));
+    QElapsedTimer sinceMessage;
+    sinceMessage.start();
+    std::size_t done = 0;
+    for (CLitActor* part : parts) {
+        ++done;
+        if (progress && sinceMessage.hasExpired(MESSAGE_INTERVAL)) {
+            progress->SetMessage(
+                CLitOutlineThread::GetProgressText(done, parts.size(), part->GetDisplayName()));
+            sinceMessage.restart();
+        }
+        part->BuildRepresentation(mode);
+        if (progress) progress->Advance(1);
+    }
+    if (progress) progress->EndStep();
+}
+
+void CLitSceneManager::ClearOutlines() {
+    StopOutlineThread();
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL))
+        actor->ClearRepresentation();
+}
+
+void CLitSceneManager::RebuildOutlines() {
+    ClearOutlines();
+    ComputeOutlines();
+}
+
+void CLitSceneManager::SetOutlineAngle(float radians) {
+    // The worker reads it.
+    const bool wasOutlining = m_outlineThread != nullptr;
+    StopOutlineThread();
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL))
+        if (actor->IsMesh()) actor->SetOutlineAngle(radians);
+    if (wasOutlining) StartOutlineThread();
+}
+
+void CLitSceneManager::SetOutlineColor(const CLitColor& color) {
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL))
+        if (actor->IsMesh()) actor->SetOutlineColor(color);
+}

@@ -1,0 +1,123 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+#include <QCursor>
+#include <QGuiApplication>
+#include <QScopeGuard>
+
+#include <limits>
+
+namespace {
+
+/// Lets the animation of everything below begin at the present frame.
+void DelayAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
+    const auto present = std::int32_t(keyframer.GetTime());
+    if (present <= 0) return;
+    std::vector<CLitAssyNode*> nodes;
+    top.CollectNodes(nodes);
+    std::vector<LitRef<CLitTrack>> tracks;
+    for (const CLitAssyNode* const node : nodes)
+        for (const auto& [id, track] : node->GetTracks())
+            if (!track->IsEmpty()) tracks.push_back(track);
+
+    const std::int32_t latest = std::numeric_limits<std::int32_t>::max() - present;
+    for (const LitRef<CLitTrack>& track : tracks) {
+        // The object rests until then.
+        track->EnsureKeyAt(0);
+        const auto keys = LitMake<CLitKeyMap>();
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+            keys->AddKeyValue(std::min(time, latest) + present, key->GetValue());
+        track->SetKeyMap(keys);
+    }
+    keyframer.AddTracks(tracks);
+}
+
+CLitKAssyGroup* FindProduct(CLitAssyRoot& root, const QString& identity) {
+    for (CLitAssyNode* node = identity.isEmpty() ? nullptr : root.FindByName(identity); node;
+         node = node->GetNextNamesake())
+        if (CLitKAssyGroup* const group = node->AsKGroup(); group && group->HasChildren())
+            return group;
+    return nullptr;
+}
+
+} // namespace
+
+CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGroup* parent,
+                                                const QString& identity, bool anyDocument) {
+    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    CLitLoadOnDemandManager* const loader =
+        m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
+    if (!m_root || !loader) return nullptr;
+    const QString document = io ? io->GetDocumentPath() : QString();
+    if (!anyDocument && CLitIO::GetExtension(document).toLower() != GetProjectExtension()) {
+        constexpr int NO_PROJECT = 11426;
+        platform::tell(platform::text(NO_PROJECT));
+        return nullptr;
+    }
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto restoreCursor = qScopeGuard([] { QGuiApplication::restoreOverrideCursor(); });
+
+    LitRef<CLitKAssyGroup> group;
+    const CLitKAssyGroup* const known = FindProduct(*m_root, identity);
+    BeginClone();
+    if (known)
+        group = LitClone(*known);
+    else
+        group = LitMake<CLitKAssyGroup>(m_pVornic);
+    EndClone();
+    group->SetName(identity.isEmpty() ? CLitIO::NewIdString() : identity);
+    // Else the command would make one up.
+    if (!known) group->SetDisplayName(CLitIO::GetFileTitle(path));
+    const auto insertion = LitMake<CLitCmdChangeActors>(m_pVornic);
+    if (insertion->AddActor(group.get(), parent ? parent : m_root.get()) !=
+        CLitCmdChangeActors::LIT_DONE)
+        return nullptr;
+    insertion->Capture();
+    insertion->Apply();
+    if (!known) {
+        group->SetInstance(path, path, true, false);
+        group->SetDisplayName(QString()); // for the product to give
+        loader->LoadGroups({group.get()});
+        if (!group->HasChildren()) {
+            insertion->Undo();
+            return nullptr;
+        }
+        const QString name = group->GetDisplayName();
+        if (name.isEmpty() || name.toLower() == u"root")
+            group->SetDisplayName(CLitIO::GetFileTitle(path));
+        group->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Name"));
+    }
+    if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
+        DelayAnimation(*group, *keyframer);
+    if (CLitIViewports* const viewports = m_pVornic->GetViewports()) viewports->RedrawAll(0);
+    return group.get();
+}
+
+void CLitSceneManager::ReplaceInViews(CLitModifiable& former, CLitModifiable* object) {
+    CLitViewportManager* const viewports = m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    if (!viewports) return;
+    const auto replace = [&](const CLitFList<CLitView>& views) {
+        for (const LitRef<CLitView>& view : views)
+            view->ReplaceObject(former, object);
+    };
+    for (const bool alternate : {false, true})
+        replace(viewports->GetViewsOfList(alternate));
+    for (const CLitView::Type kind :
+         {CLitView::LIT_LAYER, CLitView::LIT_CAD_VIEW, CLitView::LIT_CAD_PMI_VIEW})
+        replace(viewports->GetViews(kind));
+}

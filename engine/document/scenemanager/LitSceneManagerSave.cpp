@@ -1,0 +1,296 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/actor/LitActorOwnLook.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileProgress.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/package/LitVRKLoader.h"
+#include "engine/storage/package/LitVRKPackage.h"
+#include "engine/storage/readers/LitDocumentVersion.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/values/LitUnitManager.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglGeoSet.h"
+#include "sgl/io/sglModelFile.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
+
+#include <QScopeGuard>
+
+#include <unordered_map>
+
+namespace {
+
+/// Tells geometry apart by its arrays, which copies of it share.
+const void* GetArrays(const CLitActor& actor) {
+    for (const sglRef<sglDrawable>& drawable : actor.GetDrawables())
+        if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get()))
+            if (const void* const vertices = set->getVertices().getElements()) return vertices;
+    return nullptr;
+}
+
+CLitUserData* GetRecord(const CLitActor& actor) {
+    return actor.GetGeode() ? dynamic_cast<CLitUserData*>(actor.GetGeode()->getUserData())
+                            : nullptr;
+}
+
+/// A group stands for a document that wasn't found.
+bool HasLostInstance(CLitAssyGroup& top) {
+    std::vector<CLitAssyNode*> nodes;
+    top.CollectNodes(nodes);
+    return std::ranges::any_of(nodes, [](CLitAssyNode* node) {
+        const CLitAssyGroup* const group = node->AsGroup();
+        return group && !group->HasChildren() && !group->GetInstanceOfPath().isEmpty() &&
+               group->GetAbsoluteInstanceOfPath().isEmpty();
+    });
+}
+
+} // namespace
+
+bool CLitSceneManager::PrepareSave(bool withInstances) {
+    CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
+    const LitActorList actors = GetActors(LitActorCategory::LIT_ALL);
+    if (demand && withInstances && m_root)
+        demand->LoadGroups({m_root.get()});
+    else if (demand)
+        demand->LoadForActors(actors);
+
+    const bool lacksActors =
+        std::ranges::any_of(GetActors(LitActorCategory::LIT_ALL),
+                            [](const CLitActor* actor) { return !actor->IsUpdateEnabled(); });
+    const bool lacksInstances =
+        withInstances && m_root && (m_root->HasUnloadedContent() || HasLostInstance(*m_root));
+    const CLitIOManager* const io = m_pVornic->GetIOManager();
+    constexpr int incompleteText = 71127;
+    if (!lacksActors && !lacksInstances && !(io && (io->IsIncomplete() || io->HasUnknownContent())))
+        return true;
+    return platform::ask({.text = platform::text(incompleteText),
+                          .buttons = platform::PromptButtons::YesNo}) ==
+           platform::PromptAnswer::Yes;
+}
+
+void CLitSceneManager::IdentifyGeometry() {
+    CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
+    // Which arrays have an identifier, and the new identifiers of others that had the same.
+    std::unordered_map<std::string, const void*> owners;
+    std::map<std::pair<std::string, const void*>, QString> renamed;
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL)) {
+        CLitUserData* const record = GetRecord(*actor);
+        const void* const arrays = record ? GetArrays(*actor) : nullptr;
+        if (!arrays) continue;
+        const std::string ident = record->GetName();
+        if (ident != "-1" && owners.try_emplace(ident, arrays).first->second == arrays) continue;
+        QString& other = renamed[{ident, arrays}];
+        if (other.isEmpty()) other = CLitIO::NewIdString(8);
+        if (server && actor->GetGeometryGeode())
+            server->ReregisterGeode(actor->GetGeometryGeode(), other);
+        record->m_strIdent = other.toStdString();
+    }
+}
+
+/// `meanwhile` runs once while the geometry is compressed, and may take parts out of it.
+static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, const QString& path,
+                          bool withSources, const std::function<bool()>& meanwhile = {}) {
+    CLitVornic* const core = scene.GetVornic();
+    const CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
+    if (!io) return false;
+    CLitVRKLoader writer;
+    writer.SetQuantisationBits(int(io->GetIOCompressionBits()));
+    writer.m_bReduceAccuracy = io->GetIOReduceAccuracy();
+    writer.m_dAccuracy = io->GetIOReduceAccuracyValue();
+    writer.m_bWriteNormals = io->GetIOWriteNormals();
+    if (const auto* const units =
+            dynamic_cast<const CLitUnitManager*>(core->GetObject<CLitKUnitManager>()))
+        writer.m_lengthUnit = units->GetLengthUnit();
+    writer.m_fileIdent = io->GetFileIdent();
+    writer.m_record = io->m_record;
+    if (!withSources)
+        writer.m_isStoredElsewhere = [](const sglGeode& geode) {
+            CLitAssyGroup* const owner = CLitObjGlobalServer::FindObjectOfNode(&geode);
+            const CLitActor* const actor = owner ? owner->AsActor() : nullptr;
+            return actor && !actor->GetSourceFile().isEmpty();
+        };
+
+    // Hidden parts aren't in the scene, so the file gets a tree of its own.
+    std::vector<sglRef<CLitUserData>> records;
+    const auto tree = sglMake<sglGroup>();
+    std::vector<CLitActor::OwnLook> looks;
+    for (CLitActor* actor : scene.GetActors(LitActorCategory::LIT_ALL)) {
+        CLitUserData* const record = GetRecord(*actor);
+        if (!record || !record->m_bPersistent) continue;
+        // The document holds the rest as properties; geometry that goes alone is stored as it
+        // looks.
+        if (path != documentPath) looks.emplace_back(*actor);
+        records.emplace_back(record);
+        const auto place = sglMake<sglTransform<float>>();
+        place->setName(actor->GetDisplayName().toStdString());
+        place->setMatrix(actor->GetWorldFrame().GetMatrix());
+        place->addChild(actor->GetGeode());
+        tree->addChild(place.get());
+    }
+    LitFileProgress progress(*core, LitFileProgress::LIT_WRITING_GEOMETRY);
+    writer.m_progress = [&progress](double share) { progress.Set(share); };
+    writer.m_meanwhile = meanwhile;
+    if (!writer.Save(documentPath, path, tree.get())) return false;
+    return std::ranges::all_of(records, [](const auto& record) { return record->m_bPersistent; }) ||
+           WriteGeometry(scene, documentPath, path, withSources);
+}
+
+bool CLitSceneManager::SaveGeometryFile(const QString& documentPath, const QString& path,
+                                        bool withSources) {
+    return WriteGeometry(*this, documentPath, path, withSources);
+}
+
+bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString& target,
+                                   const QString& password, bool deriveTarget,
+                                   const QStringList& extraFiles, bool deleteSources) {
+    CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    CLitAObjGlobalServer* const server = m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr;
+    if (!io || !server || target.isEmpty() || !PrepareSave(true)) return false;
+    const QString package =
+        deriveTarget ? CLitIO::RemoveExtension(target) + u'.' + GetPackageExtension() : target;
+
+    StopOutlineThread();
+    const QString workFolder = m_pVornic->GetWorkFolder();
+    const QString folder = workFolder + QStringLiteral("/save_") + CLitIO::NewIdString(8);
+    const LitRef<CLitVersionHistoryList> history = io->CopyVersionHistory();
+    bool isSaved = false;
+    const auto end = qScopeGuard([&] {
+        if ((deleteSources || !isSaved) && !workFolder.isEmpty())
+            CLitIO::DeleteFolder(folder, true);
+        if (!isSaved) io->SetVersionHistory(history);
+        StartOutlineThread();
+    });
+    const QString xml = folder + u'/' + QString::fromUtf16(LIT_ENTRY_XML);
+    const QString geometry = folder + u'/' + QString::fromUtf16(LIT_ENTRY_GEOMETRY);
+    const QString picture = folder + u'/' + QString::fromUtf16(LIT_ENTRY_PICTURE);
+
+    std::vector<QString> files(extraFiles.begin(), extraFiles.end());
+    CLitIViewports* const viewports = m_pVornic->GetViewports();
+    if (viewports) viewports->SaveViewThumbnails(files);
+    CollectFileReferences(files);
+    std::vector<LitPackageResource> resources;
+    for (const QString& reference : files)
+        if (const QString path = io->FindResourceFile(reference, LIT_MISSING_WARNING);
+            !path.isEmpty())
+            resources.push_back({reference, path});
+    for (const QString& file : extraFiles)
+        io->GetFileOrigins().AddChosen(io->FindResourceFile(file));
+    if (!io->GetFileOrigins().ConfirmPacking(resources)) return false;
+
+    IdentifyGeometry();
+    CLitSaveContext context;
+    context.m_path = package;
+    CLitVRKWriter writer;
+    writer.SetPassword(password);
+    isSaved =
+        !workFolder.isEmpty() && CLitIO::CreateFolder(folder, true) &&
+        WriteGeometry(*this, package, geometry, true, [&] { return server->Save(xml, context); });
+    if (isSaved && viewports && viewports->SaveDocumentPicture(picture)) writer.SetPicture(picture);
+    isSaved = isSaved && writer.Write(package, geometry, xml, resources);
+    if (isSaved)
+        io->SetPassword(password);
+    else
+        LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {package});
+    return isSaved;
+}
+
+bool CLitSceneManager::ExportPublications(const QString& path, std::int32_t visibility) {
+    if (!m_pVornic) return false;
+    const platform::XmlDocument document;
+    const platform::XmlElement root = LitMakeDocumentRoot(document, "PublicationsVRK");
+    const platform::XmlElement section = XmlAppendElement(root, "Server");
+    XmlSetAttribute(section, "Type", "CLitServerModifiable");
+    const platform::XmlElement tree = XmlAppendElement(section, "CLitAssyRoot");
+    XmlSetAttribute(tree, "Ident", "-1");
+    XmlSetAttribute(tree, "NodeType", "0");
+    CLitSaveContext context;
+    context.m_path = path;
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_SPECIAL))
+        if (visibility == -1 || actor->GetVisibilityMode() == visibility)
+            actor->SaveXML(tree, &context);
+    if (document.save(path)) return true;
+    LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});
+    return false;
+}
+
+bool CLitSceneManager::ExportViaTemporaryDocument(const QString& path) {
+    if (!m_pVornic) return false;
+    const QString package = CLitIO::MakeTempFilePath(QStringLiteral("vrk"), GetPackageExtension());
+    CLitIO::RegisterTemporaryFile(package);
+    const QString password = m_pVornic->GetIOManager()->GetPassword();
+    const LitRef<CLitVersionHistoryList> history = m_pVornic->GetIOManager()->CopyVersionHistory();
+    const bool isSaved = SavePackage(m_pVornic->GetDocumentPath(), package, QString());
+    m_pVornic->GetIOManager()->SetPassword(password);
+    m_pVornic->GetIOManager()->SetVersionHistory(history);
+    if (!isSaved) return false;
+
+    const auto core = LitMake<CLitVornic>();
+    core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    bool isExported = core->GetIOManager()->OpenModel(package);
+    if (isExported) {
+        core->GetSceneManager()->UpdateScene();
+        isExported = sglWriteModelFile(path.toStdString(), core->GetSceneManager()->GetSceneRoot());
+    }
+    CLitIO::DeleteFile(package);
+    return isExported;
+}
+
+bool CLitSceneManager::HasNoLoadableSource() const {
+    const QString path = m_pVornic ? m_pVornic->GetDocumentPath() : QString();
+    return path.isEmpty() || path == u"-1" ||
+           path.startsWith(CLitPreferences::GetInstance().GetPathFolderWork() + u'/');
+}
+
+namespace {
+
+/// Lists what stands for the objects of a branch: a group for itself when all actors below it are
+/// among them. Answers whether they are; a branch without actors says nothing.
+enum class Share { NONE, SOME, ALL, EMPTY };
+
+Share ReduceBranch(CLitAssyGroup& group, const std::set<CLitKAssyGroup*>& objects,
+                   std::vector<CLitKAssyGroup*>& list) {
+    CLitKAssyGroup* const self = group.AsKGroup();
+    const bool isListed = self && objects.contains(self);
+    const std::size_t begin = list.size();
+    bool isAll = true;
+    bool hasActors = false;
+    if (group.AsActor()) {
+        isAll = isListed;
+        hasActors = true;
+        if (isListed) list.push_back(self);
+    }
+    for (CLitAssyNode& child : group.GetChildren()) {
+        if (!child.AsGroup()) continue;
+        const Share share = ReduceBranch(*child.AsGroup(), objects, list);
+        if (share == Share::EMPTY) continue;
+        hasActors = true;
+        isAll = isAll && share == Share::ALL;
+    }
+    if (!hasActors) return Share::EMPTY;
+    if (!isAll) return list.size() > begin ? Share::SOME : Share::NONE;
+    list.resize(begin);
+    list.push_back(self);
+    return Share::ALL;
+}
+
+} // namespace
+
+void CLitSceneManager::ReduceVisibilityList(const std::set<CLitKAssyGroup*>& objects,
+                                            std::vector<CLitKAssyGroup*>& list) {
+    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    constexpr std::uint32_t BY_ASSEMBLIES = 2;
+    if (m_root && io && io->GetViewVisibleBehavior() >= BY_ASSEMBLIES)
+        ReduceBranch(*m_root, objects, list);
+    else
+        list.insert(list.end(), objects.begin(), objects.end());
+}

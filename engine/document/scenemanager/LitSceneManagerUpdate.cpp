@@ -1,0 +1,254 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitIBOM.h"
+#include "engine/document/core/LitProjectPropSet.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitDocumentSetUp.h"
+#include "engine/document/scenemanager/LitModelReaders.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitProjectSet.h"
+#include "platform/Prompts.h"
+#include "sgl/nodes/sglScene.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <QHash>
+#include <QScopeGuard>
+
+#include <algorithm>
+
+namespace {
+
+QHash<QString, LitModelReader>& GetReaders() {
+    static QHash<QString, LitModelReader> readers;
+    return readers;
+}
+
+LitGeometryLoader& GetGeometryLoader() {
+    static LitGeometryLoader loader = nullptr;
+    return loader;
+}
+
+} // namespace
+
+LitModelReaderRegistrar::LitModelReaderRegistrar(const QStringList& extensions,
+                                                 LitModelReader reader) {
+    for (const QString& extension : extensions.isEmpty() ? QStringList(QString()) : extensions)
+        GetReaders().insert(extension, reader);
+}
+
+LitGeometryLoaderRegistrar::LitGeometryLoaderRegistrar(LitGeometryLoader loader)
+    : m_pFormer(std::exchange(GetGeometryLoader(), loader)) {}
+LitGeometryLoaderRegistrar::~LitGeometryLoaderRegistrar() { GetGeometryLoader() = m_pFormer; }
+
+void LitLoadGeometry(const LitActorList& actors, LitActorList& completed) {
+    if (const LitGeometryLoader loader = GetGeometryLoader()) loader(actors, completed);
+}
+
+void CLitSceneManager::QueueModel(const QString& path) { QueueModel({path, {}, false}); }
+
+void CLitSceneManager::QueueModel(const LitModelAttributes& model) {
+    const bool queued = std::any_of(m_queue.begin(), m_queue.end(), [&](const auto& other) {
+        return other.m_path == model.m_path;
+    });
+    if (!model.m_path.isEmpty() && !queued) m_queue.push_back(model);
+}
+
+std::unique_ptr<CLitDBRoot> CLitSceneManager::OpenFileByType(LitModelLoad& load) {
+    const QString extension = QFileInfo(load.m_model.m_path).suffix().toLower();
+    const auto& readers = GetReaders();
+    const LitModelReader reader = readers.value(extension, readers.value(QString()));
+    // What has a parent was named by a document, unless the user has just chosen it.
+    const QString& path = load.m_model.m_path;
+    if (CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr) {
+        if (!load.m_pParent || platform::wasChosen(LitGetRealPath(path)))
+            io->GetFileOrigins().AddOpened(path);
+        io->GetFileOrigins().AddContent(path);
+    }
+    std::unique_ptr<CLitDBRoot> result = reader ? reader(*this, load) : nullptr;
+    if (load.m_bAsDocument) CLitProjectSet::Pending() = nullptr;
+    return result;
+}
+
+/// What an update has loaded so far.
+struct CLitSceneManager::Update {
+    std::vector<CLitAssyNode*> m_branches;
+    LitActorList m_actors;
+    bool m_bLoaded = false;
+    bool m_bSelectionGroups = false;
+    QStringList m_foreignModels;
+};
+
+void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, int /*option*/) {
+    if (!m_pVornic || m_bUpdating) return;
+    m_bUpdating = true;
+    Update update;
+    // The end is told on every way out.
+    const auto end = qScopeGuard([&] {
+        m_bUpdating = false;
+        NotifySceneUpdated(update.m_actors);
+    });
+    LoadAndShow(update);
+    OnSceneUpdated();
+
+    const CLitIOManager* const io = m_pVornic->GetIOManager();
+    const LitSignature signature = io ? io->m_record.m_signature : LitSignature();
+    if (signature.m_bOn && signature.m_nMode == LitSignature::LIT_AGREEMENT_SHOW)
+        ConfirmAgreement(); // whatever the answer
+    if (CLitPreferences::GetInstance().GetIOVRKAlwaysGenerated())
+        for (const QString& path : update.m_foreignModels)
+            SavePackageBeside(path);
+}
+
+void CLitSceneManager::LoadAndShow(Update& update) {
+    m_bSceneReady = false;
+    StopOutlineThread();
+    CLitIViewports* const viewports = m_pVornic->GetViewports();
+    if (viewports) viewports->PushRedrawLockAll(1);
+    const auto unlock = qScopeGuard([&] {
+        if (!viewports) return;
+        viewports->PopRedrawLockAll();
+        viewports->RedrawAll(0);
+    });
+    Send(&CLitIObsSceneManager::OnUpdateBegin, this);
+
+    CreateScene();
+    LitSetUpDocument(*m_pVornic);
+    LoadQueuedModels(update);
+    TakeIn(update.m_branches, update.m_actors);
+    if (m_pVornic->GetProjectOptions().GetLoadVisibleActorsOnly()) LoadShownActors(update.m_actors);
+    UpdateChangedScene();
+    BuildDefaultView();
+    // Before a view is applied: render modes with outlines need it.
+    m_bSceneReady = true;
+    if (update.m_bLoaded) {
+        ShowDocument();
+        // A document just opened has nothing to undo.
+        if (CLitCommandManager* commands = m_pVornic->GetCommandManager()) commands->ClearHistory();
+        if (CLitKKeyframer* keyframer = m_pVornic->GetKeyframer())
+            keyframer->SetThumbnailsDone(false);
+    }
+    StartOutlineThread();
+    NotifyViewsLoaded();
+    NotifyLoaded(update.m_bSelectionGroups,
+                 update.m_bLoaded ? std::optional(LIT_LOADED_MODELS) : std::nullopt);
+}
+
+void CLitSceneManager::SavePackageBeside(const QString& modelPath) {
+    const QFileInfo model(modelPath);
+    const QString target =
+        model.path() + u'/' + model.completeBaseName() + u'.' + GetPackageExtension();
+    const QFileInfo package(target);
+    if (package.exists() && package.lastModified() >= model.lastModified()) return;
+    SavePackage(modelPath, target, QString());
+}
+
+void CLitSceneManager::NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code) {
+    if (CLitKSelectionManager* selection = m_pVornic->GetSelectionManager()) {
+        CLitFList<CLitSelection>* const groups = &selection->GetGroups();
+        if (selectionGroups)
+            selection->Send(&CLitIObsSelection::OnSelectionGroupsChanged, selection, groups);
+        selection->Send(&CLitIObsSelection::OnFamiliesChanged, selection, groups);
+    }
+    CLitObject* const io = m_pVornic->GetObject<CLitIOManager>();
+    if (auto* news = dynamic_cast<CLitDispatcher<CLitIObsIOManager>*>(io); news && code)
+        news->Send(&CLitIObsIOManager::OnDocumentLoaded, io, std::uint32_t(*code));
+}
+
+void CLitSceneManager::LoadQueuedModels(Update& update) {
+    const bool wasEmpty = m_root && !m_root->HasChildren();
+    for (const LitModelAttributes& model : std::exchange(m_queue, {})) {
+        LitModelLoad load;
+        load.m_model = model;
+        load.m_bAsDocument = wasEmpty && !update.m_bLoaded;
+        if (!OpenFileByType(load)) continue;
+        update.m_bLoaded = true;
+        update.m_bSelectionGroups |= load.m_bSelectionGroups;
+        if (load.m_bForeignFormat) update.m_foreignModels << model.m_path;
+        update.m_branches.insert(update.m_branches.end(), load.m_branches.begin(),
+                                 load.m_branches.end());
+    }
+}
+
+void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitActorList& actors) {
+    const std::size_t known = actors.size();
+    for (CLitAssyNode* branch : branches) {
+        CLitAssyGroup* const group = branch->AsGroup();
+        if (!group) continue;
+        group->SetVisibilityState(group->GetVisibilityState(), true);
+        group->CollectActors(actors);
+    }
+    const LitActorList taken(actors.begin() + std::ptrdiff_t(known), actors.end());
+    if (taken.empty() || !m_pVornic) return;
+    for (CLitActor* actor : taken) {
+        if (actor->IsVisible())
+            AddActor(actor);
+        else
+            RemoveActor(actor);
+    }
+    if (CLitIViewports* viewports = m_pVornic->GetViewports())
+        viewports->AddActorsToVisibilitySets(taken);
+    // Families take them in; nobody else hears of added actors while a document is loaded.
+    CLitObject* const selection = m_pVornic->GetObject<CLitKSelectionManager>();
+    if (auto* observer = dynamic_cast<CLitIObsSceneManager*>(selection))
+        observer->OnActorsAdded(this, taken);
+}
+
+void CLitSceneManager::LoadShownActors(const LitActorList& actors) {
+    LitActorList shown, completed;
+    std::ranges::copy_if(actors, std::back_inserter(shown), [](const CLitActor* actor) {
+        return actor->IsVisible() && !actor->GetGeode() && !actor->GetExternalReference().isEmpty();
+    });
+    LitLoadGeometry(shown, completed);
+    for (CLitActor* actor : completed) {
+        actor->SetUpdateEnabled(true);
+        AddActor(actor);
+    }
+}
+
+void CLitSceneManager::UpdateChangedScene() {
+    ClearUpdateFlags();
+    InvalidateBounds();
+    if (!m_root) return;
+    m_root->PublishChanges();
+    const LitActorList special = GetActors(LitActorCategory::LIT_SPECIAL);
+    for (CLitActor* actor : special)
+        actor->UpdateFromAnchors();
+    // Annotations have followed the parts that moved.
+    m_root->PublishChanges();
+    for (CLitActor* actor : special)
+        if (actor->WaitsForSceneUpdate()) actor->UpdateNow();
+    ClearUpdateFlags();
+}
+
+void CLitSceneManager::RefreshScene() {
+    if (!m_pVornic || !m_pVornic->GetCurrentViewport() || m_bUpdating) return;
+    UpdateChangedScene();
+    m_pVornic->GetViewports()->RedrawAll(0);
+}
+
+void CLitSceneManager::RefreshUnitAnnotations() {
+    if (!m_pVornic) return;
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_TEXTS)) {
+        actor->InvalidateBound();
+        MarkForRefresh(actor);
+    }
+    RefreshMarkedItems();
+    if (CLitKPropertyManager* properties = m_pVornic->GetPropertyManager())
+        properties->Send(&CLitIObsProperties::OnShownPropertiesChanged, this);
+    m_pVornic->RedrawAll();
+}
+
+void CLitSceneManager::NotifySceneUpdated(const LitActorList& loaded) {
+    Send(&CLitIObsSceneManager::OnUpdateEnd, this, std::cref(loaded));
+    if (auto* bom =
+            m_pVornic ? dynamic_cast<CLitIBOM*>(m_pVornic->GetObject<CLitKBOMManager>()) : nullptr)
+        bom->NotifyColumnsAndSort();
+}

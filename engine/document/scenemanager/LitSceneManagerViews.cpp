@@ -1,0 +1,120 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitUntrackedChange.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
+
+namespace {
+
+CLitViewportManager* GetViewports(const CLitVornic* core) {
+    return core ? core->GetViewportManager() : nullptr;
+}
+
+// Documents that were made without this program may say nothing of their camera, or half of it.
+bool HasOwnView(const CLitPropertySet* camera) {
+    if (!camera) return false;
+    const auto has = [camera](QStringView name) { return camera->FindPropertyByName(name); };
+    return has(u"Anchor.1") && has(u"Anchor.2") && has(u"Navigator.Camera.Proj.Persp") &&
+           (has(u"Navigator.Camera.Fov") || has(u"Navigator.Camera.Height"));
+}
+
+void LookThrough(CLitNavigator& navigator, CLitCameraActor& camera) {
+    camera.UpdateLocation();
+    const LitRef<CLitPropertySet> view = camera.CreatePropertySet();
+    CLitModifierList modifiers;
+    navigator.AppendCameraModifiers(modifiers, true);
+    for (const LitRef<CLitIModifier>& modifier : modifiers)
+        modifier->Apply(view->FindProperty(modifier->GetPropertyID()));
+}
+
+/// A camera without a view of its own comes to see the whole scene.
+void ShowDefaultCamera(CLitNavigator& navigator, CLitCameraActor& camera) {
+    if (HasOwnView(camera.GetNeutralSet())) return LookThrough(navigator, camera);
+    navigator.ZoomAll(*navigator.GetCamera());
+    camera.CaptureFromViewport();
+    camera.CaptureNeutralSet();
+}
+
+void StartInDefaultRenderMode(CLitVornic& core) {
+    const LitUntrackedChange noKeys(core.GetKeyframer(), false);
+    CLitUICommands(core.GetCurrentViewport(), &core)
+        .SetRenderMode(std::int32_t(CLitVornicPreferences::GetInstance().GetRenderMode()));
+    // Otherwise the first time change would bring the former one back.
+    for (const auto& viewport : core.GetViewportManager()->GetViewports())
+        viewport->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Viewport.Render.Mode"));
+}
+
+} // namespace
+
+void CLitSceneManager::BuildDefaultView() {
+    const CLitViewportManager* const viewports = GetViewports(m_pVornic);
+    CLitView* const view = viewports ? viewports->GetNeutralConfiguration() : nullptr;
+    if (!view) return;
+    LitActorList tables = RecordActorStates(*view);
+    std::erase_if(tables, [](const CLitActor* actor) { return !actor->IsBomVectorImage(); });
+    if (tables.empty()) return;
+    view->RemoveObjects(tables);
+    const bool showsBom = CLitVornicPreferences::GetInstance().GetWidgetBOMVisible();
+    view->AddAllToState(showsBom ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN, tables);
+}
+
+LitActorList CLitSceneManager::RecordActorStates(CLitView& view) {
+    LitActorList actors = GetActors(LitActorCategory::LIT_ALL);
+    // All look-ups before the first insertion: the view sorts its objects between the two.
+    std::erase_if(actors, [&view](CLitActor* actor) { return view.IsReferenced(actor); });
+    for (CLitActor* const actor : actors)
+        view.AddToState(actor->GetVisibilityMode(), actor);
+    return actors;
+}
+
+CLitView* CLitSceneManager::ApplyStartView(const QString& reference) {
+    CLitViewportManager* const viewports = GetViewports(m_pVornic);
+    if (!viewports || !viewports->GetCurrentViewport()) return nullptr;
+    CLitView* view = reference.isEmpty() ? nullptr : viewports->FindViewByReference(reference);
+    if (!view) view = viewports->GetFirstUserView();
+    if (!view) return nullptr;
+    viewports->SetCurrentViewName(view->GetName());
+    viewports->ApplyView(view);
+    return view;
+}
+
+void CLitSceneManager::ShowDocument() {
+    const CLitViewportManager* const viewports = GetViewports(m_pVornic);
+    CLitViewport* const current = viewports ? viewports->GetCurrentViewport() : nullptr;
+    CLitNavigator* const navigator = current ? current->GetNavigator() : nullptr;
+    // What comes into an open document leaves the view alone.
+    if (!navigator || !viewports->GetCameraActor() || std::exchange(m_bDocumentShown, true)) return;
+    for (const auto& viewport : viewports->GetViewports())
+        viewport->HurryNextPicture();
+
+    const CLitIOManager* const io = m_pVornic->GetIOManager();
+    const QString& start = m_pVornic->GetStartViewName();
+    const bool startsWithView = !start.isEmpty() || (io && io->GetLaunchAction() == 1);
+    const CLitView* const view = startsWithView ? ApplyStartView(start) : nullptr;
+    if (!view) ShowDefaultCamera(*navigator, *viewports->GetCameraActor());
+
+    if ((view && !view->m_bHasRenderMode) || CLitViewportManager::IsRenderModeOverridden())
+        StartInDefaultRenderMode(*m_pVornic);
+}
+
+void CLitSceneManager::NotifyViewsLoaded() {
+    CLitViewportManager* const viewports = GetViewports(m_pVornic);
+    if (!viewports) return;
+    viewports->m_bThumbnailsValid = false;
+    viewports->Send(&CLitIObsViewportManager::OnViewsChanged, viewports,
+                    std::cref(viewports->GetViews()), false);
+    viewports->Send(&CLitIObsViewportManager::OnViewsReordered, viewports,
+                    std::cref(viewports->GetViews()));
+    viewports->Send(&CLitIObsViewportManager::OnConfigurationsChanged, viewports,
+                    std::cref(viewports->GetViews(CLitView::LIT_LAYER)));
+}

@@ -1,4 +1,0 @@
-#include "engine/geometry/LitPropFrame.h"
-
-template class CLitProp<CLitFrame>;
-template class CLitProp<CLitLocation>;

@@ -1,0 +1,282 @@
+#include "engine/geometry/math/LitIntersect.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <optional>
+#include <vector>
+
+#include "engine/geometry/math/LitFrame.h"
+#include "sgl/geosets/sglGeoSet.h"
+#include "sgl/nodes/sglGeode.h"
+
+namespace {
+
+double squaredDistance(const sglVec3f& a, const sglVec3f& b) {
+    const sglVec3d apart = sglVec3d(a) - sglVec3d(b);
+    return apart.dot(apart);
+}
+
+/// Corners of a triangle, as positions in the set's order.
+using Corners = std::array<std::size_t, 3>;
+
+/// The vertices of a set by their corners.
+class Vertices {
+public:
+    explicit Vertices(const sglGeoSet& geoSet)
+        : m_vertices(geoSet.getVertices()), m_topology(geoSet.getTopology()) {}
+
+    bool isUsable() const {
+        const auto usable = [](const sglIndexPtr* indices) {
+            return !indices || indices->isUsable();
+        };
+        return m_vertices.isUsable() && usable(m_topology.vertexIndices) &&
+               usable(m_topology.lengths);
+    }
+
+    std::size_t element(std::size_t corner) const {
+        return m_topology.vertexIndices ? (*m_topology.vertexIndices)[corner] : corner;
+    }
+    sglVec3f operator[](std::size_t corner) const {
+        return m_vertices.getPoint<float>(element(corner));
+    }
+    std::array<sglVec3f, 3> operator[](const Corners& corners) const {
+        return {(*this)[corners[0]], (*this)[corners[1]], (*this)[corners[2]]};
+    }
+
+    /// Calls visit(first corner, number of corners) for every primitive.
+    template <class Visit>
+    void forEachPrimitive(const sglGeoSet& geoSet, Visit visit) const {
+        std::size_t first = 0;
+        for (unsigned i = 0; i < geoSet.getNumPrimitives(); ++i) {
+            const std::size_t length =
+                m_topology.lengths ? (*m_topology.lengths)[i] : geoSet.getVerticesPerPrimitive();
+            visit(first, length);
+            first += length;
+        }
+    }
+
+private:
+    const sglVertexPtr& m_vertices;
+    const sglGeoTopology m_topology;
+};
+
+sglVec3f normalOf(const std::array<sglVec3f, 3>& triangle) {
+    return (triangle[1] - triangle[0]).cross(triangle[2] - triangle[0]).normalized();
+}
+
+/// Where the axis meets the plane through the point; nothing when they are parallel.
+std::optional<sglVec3f> intersectPlane(const CLitAxis& axis, const sglVec3f& point,
+                                       const sglVec3f& normal) {
+    const sglVec3d n(normal), direction(axis.GetDirection()), origin(axis.GetOrigin());
+    const double slope = direction.dot(n);
+    if (std::fabs(slope) <= 1e-6) return {};
+    return sglVec3f(origin + direction * ((sglVec3d(point) - origin).dot(n) / slope));
+}
+
+/// How well an axis hits a triangle, by the point where it meets the triangle's plane.
+enum Hit { MISSED, IN_BOX, INSIDE };
+
+/// Rays that slip through between two triangles still hit the box of one. Of two that share a plane
+/// only one holds the point, though the boxes of both may.
+Hit hitOf(const std::array<sglVec3f, 3>& triangle, const sglVec3f& normal, const sglVec3f& p) {
+    for (int i = 0; i < 3; ++i) {
+        const auto [low, high] = std::minmax({triangle[0][i], triangle[1][i], triangle[2][i]});
+        if (!(p[i] >= low && p[i] <= high)) return MISSED;
+    }
+    for (int i = 0; i < 3; ++i) {
+        const sglVec3d from(triangle[i]), edge = sglVec3d(triangle[(i + 1) % 3]) - from;
+        const double side = edge.cross(sglVec3d(p) - from).dot(sglVec3d(normal));
+        if (side < -1e-6 * edge.dot(edge)) return IN_BOX;
+    }
+    return INSIDE;
+}
+
+void fillFromTriangle(const CLitAxis& axis, std::array<sglVec3f, 3> triangle,
+                      CLitIntersectResult& result) {
+    result.m_vNormal = normalOf(triangle);
+    const double a = axis.SquaredDistanceTo(triangle[0]), b = axis.SquaredDistanceTo(triangle[1]),
+                 c = axis.SquaredDistanceTo(triangle[2]);
+    const int nearest = a <= b && a <= c ? 0 : b <= c ? 1 : 2;
+    result.m_vNearestVertex = triangle[nearest];
+    result.m_dDistance = std::min({a, b, c});
+
+    if (axis.GetDirection().dot(result.m_vNormal) > 0) {
+        result.m_vNormal = -result.m_vNormal;
+        std::swap(triangle[1], triangle[2]);
+    }
+    result.m_vTriangle = triangle;
+}
+
+/// The normal that the triangle's vertices share, if they do: smooth sets know it better than their
+/// facets.
+void takeVertexNormal(const sglGeoSet& geoSet, const Vertices& vertices, const Corners& corners,
+                      const CLitAxis& axis, CLitIntersectResult& result) {
+    if (geoSet.getNormalBinding() != SGL_PER_VERTEX || !geoSet.getNormals().isUsable()) return;
+    const auto normal = [&](int i) {
+        return geoSet.getNormals().getNormal(vertices.element(corners[i]));
+    };
+    const double tolerance = CLitCmp<float>::Default().GetTolerance();
+    const sglVec3f first = normal(0);
+    if (!first.equals(normal(1), tolerance) || !first.equals(normal(2), tolerance)) return;
+    result.m_vNormal = axis.GetDirection().dot(first) > 0 ? -first : first;
+}
+
+bool intersectTriangles(const sglGeoSet& geoSet, const CLitAxis& axis, const sglVec3f& reference,
+                        CLitIntersectResult& result, bool surface) {
+    const Vertices vertices(geoSet);
+    if (!vertices.isUsable()) return false;
+
+    bool found = false;
+    Hit bestHit = MISSED;
+    double best = std::numeric_limits<double>::infinity();
+    Corners chosen{};
+    vertices.forEachPrimitive(geoSet, [&](std::size_t first, std::size_t length) {
+        // Triangles begin at every vertex of a strip; an independent one is a strip of three.
+        for (std::size_t k = 0; k + 2 < length; ++k) {
+            const Corners corners{first + k, first + k + 1, first + k + 2};
+            const std::array<sglVec3f, 3> triangle = vertices[corners];
+            const sglVec3f centroid = (triangle[0] + triangle[1] + triangle[2]) / 3.0f;
+            const sglVec3f normal = normalOf(triangle);
+            // A triangle seen edge-on counts by its centre, after those that are really hit.
+            const std::optional<sglVec3f> met = intersectPlane(axis, centroid, normal);
+            const Hit hit = met ? hitOf(triangle, normal, *met) : IN_BOX;
+            if (hit < bestHit) continue;
+            const double key = squaredDistance(reference, met.value_or(centroid));
+            if (found && hit == bestHit && !(key < best)) continue;
+            found = true;
+            bestHit = hit;
+            best = key;
+            chosen = corners;
+        }
+    });
+    if (!found) return false;
+
+    fillFromTriangle(axis, vertices[chosen], result);
+    if (geoSet.getStatisticsKind() == SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS)
+        takeVertexNormal(geoSet, vertices, chosen, axis, result);
+    if (surface)
+        result.m_vSurfacePoint = intersectPlane(axis, result.m_vNearestVertex, result.m_vNormal)
+                                     .value_or(result.m_vNearestVertex);
+    return bestHit != MISSED;
+}
+
+/// Distances beyond which lines and points are not looked at.
+constexpr double kFarSquared = 1e10;
+
+bool intersectLineStrips(const sglGeoSet& geoSet, const CLitAxis& axis, const sglVec3f& reference,
+                         CLitIntersectResult& result, bool surface) {
+    result.m_dDistance = kFarSquared;
+    result.m_vNormal = {0, 1, 0};
+    const Vertices vertices(geoSet);
+    if (!vertices.isUsable()) return true;
+
+    double bestSurface = kFarSquared;
+    vertices.forEachPrimitive(geoSet, [&](std::size_t first, std::size_t length) {
+        for (std::size_t k = 0; k + 1 < length; ++k) {
+            const sglVec3f from = vertices[first + k], to = vertices[first + k + 1];
+            const CLitAxis segment(from, to - from);
+            sglVec3f closest;
+            if (surface && segment.DistanceTol(axis, 0.1, &closest) >= 0) {
+                const float along = (closest - from).dot(segment.GetDirection());
+                const double distance = squaredDistance(reference, closest);
+                if (along >= 0 && along <= from.distance(to) && distance < bestSurface) {
+                    bestSurface = distance;
+                    result.m_vSurfacePoint = closest;
+                }
+            }
+            for (const sglVec3f& end : {from, to}) {
+                const double distance = squaredDistance(reference, end);
+                if (!(distance < result.m_dDistance)) continue;
+                result.m_dDistance = distance;
+                result.m_vNearestVertex = end;
+                result.m_vNormal = segment.GetDirection();
+            }
+        }
+    });
+    return true;
+}
+
+bool intersectPoints(const sglGeoSet& geoSet, const sglVec3f& reference,
+                     CLitIntersectResult& result) {
+    result.m_dDistance = kFarSquared;
+    result.m_vNormal = {0, 1, 0};
+    const Vertices vertices(geoSet);
+    for (unsigned i = 0; vertices.isUsable() && i < geoSet.getNumPrimitives(); ++i) {
+        const sglVec3f point = vertices[i];
+        const double distance = squaredDistance(reference, point);
+        if (!(distance < result.m_dDistance)) continue;
+        result.m_dDistance = distance;
+        result.m_vNearestVertex = result.m_vSurfacePoint = point;
+    }
+    return true;
+}
+
+} // namespace
+
+void CLitIntersectResult::Transform(const sglMatrixf& matrix) {
+    for (sglVec3f* point :
+         {&m_vNearestVertex, &m_vSurfacePoint, &m_vTriangle[0], &m_vTriangle[1], &m_vTriangle[2]})
+        *point = CLitFrame::TransformPoint(matrix, *point);
+    m_vNormal = normalOf(m_vTriangle);
+}
+
+void CLitIntersect::IntersectGeode(const sglGeode& geode, const CLitAxis& axis,
+                                   const sglVec3f& reference, CLitIntersectResult& result,
+                                   bool surface) {
+    std::vector<sglDrawable*> drawables;
+    for (std::size_t i = 0; i < geode.getNumGeometries(); ++i)
+        drawables.push_back(geode.getGeometry(i));
+    IntersectDrawables(drawables, axis, reference, result, surface, false);
+}
+
+void CLitIntersect::IntersectDrawables(std::span<sglDrawable* const> drawables,
+                                       const CLitAxis& axis, const sglVec3f& reference,
+                                       CLitIntersectResult& result, bool surface, bool boxTest) {
+    result = {};
+    bool hit = false;
+    double best = CLitIntersectResult::NOTHING;
+    for (sglDrawable* drawable : drawables) {
+        const auto* geoSet = dynamic_cast<const sglGeoSet*>(drawable);
+        if (!geoSet) continue;
+        sglRaySegment<float> ray{axis.GetOrigin(), axis.GetDirection(), 1e7f};
+        if (boxTest && !drawable->getBound().testRay(ray)) continue;
+
+        CLitIntersectResult found;
+        const bool isHit = IntersectGeoSet(*geoSet, axis, reference, found, surface);
+        const double key =
+            squaredDistance(reference, surface ? found.m_vSurfacePoint : found.m_vNearestVertex);
+        // The first hit wins over every miss before it, also over nearer ones.
+        const bool better = isHit == hit ? key < best : isHit && key < CLitIntersectResult::NOTHING;
+        if (!better) continue;
+        hit = isHit;
+        best = key;
+        result = found;
+    }
+}
+
+bool CLitIntersect::IntersectGeoSet(const sglGeoSet& geoSet, const CLitAxis& axis,
+                                    const sglVec3f& reference, CLitIntersectResult& result,
+                                    bool surface) {
+    switch (geoSet.getStatisticsKind()) {
+    case SGL_KIND_TRIANGLES:
+    case SGL_KIND_INDEXED_TRIANGLES:
+    case SGL_KIND_INDEXED_TRIANGLE_STRIPS:
+    case SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS:
+        return intersectTriangles(geoSet, axis, reference, result, surface);
+    case SGL_KIND_LINE_STRIPS:
+        return intersectLineStrips(geoSet, axis, reference, result, surface);
+    case SGL_KIND_POINTS:
+        return intersectPoints(geoSet, reference, result);
+    default:
+        return false;
+    }
+}
+
+const sglVec3f* CLitIntersect::FindNearestPoint(std::span<const sglVec3f> points,
+                                                const sglVec3f& point) {
+    const auto nearest = std::min_element(points.begin(), points.end(), [&](auto& a, auto& b) {
+        return squaredDistance(a, point) < squaredDistance(b, point);
+    });
+    return nearest == points.end() ? nullptr : &*nearest;
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "engine/geometry/math/LitAxis.h"
+#include "sgl/sglMatrix.h"
+
+class sglDrawable;
+class sglGeode;
+class sglGeoSet;
+
+/// Where an axis meets geometry. New results, and those of which nothing came, hold only 1e12.
+struct CLitIntersectResult {
+    static constexpr float NOTHING = 1e12f;
+
+    /// Takes the result from an actor's space to another; the normal follows from the triangle.
+    void Transform(const sglMatrixf& matrix);
+
+    /// The vertex of what was hit that lies nearest to the axis; among lines and points, nearest to
+    /// the reference point.
+    sglVec3f m_vNearestVertex{NOTHING, NOTHING, NOTHING};
+    /// Where the axis meets the surface, when that was asked for.
+    sglVec3f m_vSurfacePoint{NOTHING, NOTHING, NOTHING};
+    /// Of length 1 and against the axis; for line strips the direction of the nearest segment.
+    sglVec3f m_vNormal;
+    /// Squared distance that chose the nearest vertex.
+    double m_dDistance = NOTHING;
+    /// In the order that makes the normal face against the axis.
+    std::array<sglVec3f, 3> m_vTriangle;
+};
+
+/// Picks points on geometry: the hit nearest to a reference point, which callers take from the
+/// depth buffer under the pointer. What was only just missed is reported too, but never instead of
+/// a hit. `surface` asks for the surface point, which then ranks the hits of several sets.
+class CLitIntersect {
+public:
+    static void IntersectGeode(const sglGeode& geode, const CLitAxis& axis,
+                               const sglVec3f& reference, CLitIntersectResult& result,
+                               bool surface);
+    /// With `boxTest`, drawables whose box the axis misses are passed over.
+    static void IntersectDrawables(std::span<sglDrawable* const> drawables, const CLitAxis& axis,
+                                   const sglVec3f& reference, CLitIntersectResult& result,
+                                   bool surface, bool boxTest);
+    /// True for a hit; line strips and points always count as hit. Kinds of sets that cannot be
+    /// picked leave the result alone.
+    static bool IntersectGeoSet(const sglGeoSet& geoSet, const CLitAxis& axis,
+                                const sglVec3f& reference, CLitIntersectResult& result,
+                                bool surface);
+
+    /// Null for no points.
+    static const sglVec3f* FindNearestPoint(std::span<const sglVec3f> points,
+                                            const sglVec3f& point);
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/geometry/math/LitFrameForm.h"
+#include "Fennix/property/LitInterpolators.h"
+#include "Fennix/property/LitProp.h"
+
+extern template class CLitProp<CLitFrame>;
+extern template class CLitProp<CLitLocation>;
+
+class CLitPropFrame : public CLitProp<CLitFrame> {
+public:
+    using CLitProp::CLitProp;
+
+    std::size_t GetObjectSize() const override { return sizeof(*this); }
+    CLitPropFrame* Clone() const override { return new CLitPropFrame(*this); }
+    CLitInterpolator* CreateInterpolator(int type) const override {
+        return LitInterpolators<CLitPropFrame>::Create(type);
+    }
+};
+
+/// Stays out of the property grid unless its owner shows it.
+class CLitPropLocation : public CLitProp<CLitLocation> {
+public:
+    explicit CLitPropLocation(QStringView name) : CLitProp(name) { SetVisible(false); }
+    explicit CLitPropLocation(std::int32_t id) : CLitProp(id) { SetVisible(false); }
+
+    std::size_t GetObjectSize() const override { return sizeof(*this); }
+    CLitPropLocation* Clone() const override { return new CLitPropLocation(*this); }
+    CLitInterpolator* CreateInterpolator(int type) const override {
+        return LitInterpolators<CLitPropLocation>::Create(type);
+    }
+};

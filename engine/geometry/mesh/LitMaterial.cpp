@@ -1,0 +1,84 @@
+#include "engine/geometry/mesh/LitMaterial.h"
+
+#include "sgl/state/sglMaterial.h"
+
+#include <algorithm>
+
+namespace {
+
+std::uint8_t ToByte(float component) {
+    return static_cast<std::uint8_t>(std::clamp(component * 255.0f + 0.5f, 0.0f, 255.0f));
+}
+
+CLitColor ToColor(const sglVec4f& color) {
+    return {ToByte(color.x), ToByte(color.y), ToByte(color.z), ToByte(color.w)};
+}
+
+float GetEmissionFactor(const sglVec4f& emission, const sglVec4f& diffuse) {
+    if (diffuse.x != 0) return emission.x / diffuse.x;
+    if (diffuse.y != 0) return emission.y / diffuse.y;
+    if (diffuse.z != 0) return emission.z / diffuse.z;
+    return 0;
+}
+
+} // namespace
+
+void CopySglMaterial(const sglMaterial& source, sglMaterial& target) {
+    for (const GLenum face : {GL_BACK, GL_FRONT}) {
+        const auto set = [&](auto setter, const sglVec4f& color) {
+            (target.*setter)(color.x, color.y, color.z, face);
+        };
+        set(&sglMaterial::setAmbient, source.getAmbient(face));
+        set(&sglMaterial::setSpecular, source.getSpecular(face));
+        set(&sglMaterial::setDiffuse, source.getDiffuse(face));
+        set(&sglMaterial::setEmission, source.getEmission(face));
+        target.setShininess(source.getShininess(face), face);
+        target.setAlpha(source.getAlpha(face), face);
+    }
+    target.lineColor = source.lineColor;
+    target.lineWidth = source.lineWidth;
+    target.programFlags = source.programFlags;
+    target.textureLayers = source.textureLayers;
+    target.setColorMaterial(source.getColorMaterialFace(), source.getColorMaterialMode());
+}
+
+bool CLitMaterial::IsEqual(const CLitMaterial& other) const {
+    return m_diffuse == other.m_diffuse && m_lineColor == other.m_lineColor &&
+           m_fLineWidth == other.m_fLineWidth && m_fShininess == other.m_fShininess &&
+           m_fEmission == other.m_fEmission && m_textures == other.m_textures;
+}
+
+CLitMaterial& CLitMaterial::SetFromSgl(const sglMaterial& material) {
+    m_diffuse = ToColor(material.getDiffuse());
+    m_lineColor = ToColor(material.lineColor);
+    m_fLineWidth = material.lineWidth;
+    m_fShininess = material.getShininess();
+    m_fEmission = GetEmissionFactor(material.getEmission(), material.getDiffuse());
+    const sglMaterial::ProgramFlags& flags = material.programFlags;
+    m_textures = {flags.hasTexture0, flags.hasTexture1, flags.texture0Replaces,
+                  flags.texture1Replaces};
+    return *this;
+}
+
+void CLitMaterial::ApplyTo(sglMaterial& material) const {
+    constexpr GLenum BOTH = GL_FRONT_AND_BACK;
+    const float red = m_diffuse.m_nRed / 255.0f;
+    const float green = m_diffuse.m_nGreen / 255.0f;
+    const float blue = m_diffuse.m_nBlue / 255.0f;
+    material.setDiffuse(red, green, blue, BOTH);
+    material.lineColor = {m_lineColor.m_nRed / 255.0f, m_lineColor.m_nGreen / 255.0f,
+                          m_lineColor.m_nBlue / 255.0f, m_lineColor.m_nAlpha / 255.0f};
+    material.lineWidth = m_fLineWidth;
+    material.setAlpha(m_diffuse.m_nAlpha / 255.0f, BOTH);
+    material.setShininess(m_fShininess, BOTH);
+    material.setEmission(red * m_fEmission, green * m_fEmission, blue * m_fEmission, BOTH);
+    material.programFlags.hasTexture0 = m_textures.m_bTexture0;
+    material.programFlags.hasTexture1 = m_textures.m_bTexture1;
+    material.programFlags.texture0Replaces = m_textures.m_bTexture0Replaces;
+    material.programFlags.texture1Replaces = m_textures.m_bTexture1Replaces;
+}
+
+void CLitMaterial::PushColor() const {
+    glPushAttrib(GL_CURRENT_BIT);
+    glColor4ub(m_diffuse.m_nRed, m_diffuse.m_nGreen, m_diffuse.m_nBlue, m_diffuse.m_nAlpha);
+}

@@ -1,0 +1,239 @@
+#include "engine/geometry/mesh/LitMeshTopology.h"
+
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/geometry/mesh/LitWeldVertices.h"
+
+#include <GL/gl.h>
+
+#include <algorithm>
+
+namespace {
+
+bool IsOneOf(const sglGeoSet* set, std::initializer_list<int> kinds) {
+    return set && std::find(kinds.begin(), kinds.end(), set->getStatisticsKind()) != kinds.end();
+}
+
+bool HasEdges(const sglGeoSet* set) {
+    return IsOneOf(set, {SGL_KIND_LINE_STRIPS, SGL_KIND_TRIANGLES, SGL_KIND_INDEXED_TRIANGLES,
+                         SGL_KIND_INDEXED_TRIANGLE_STRIPS, SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS});
+}
+
+/// An edge as one of its faces has it.
+struct Side {
+    std::uint32_t m_nFrom;
+    std::uint32_t m_nTo;
+    std::uint32_t m_nFace;
+};
+
+} // namespace
+
+/// Takes the sides of all faces and sorts them into a table.
+class LitEdgeTable::Builder {
+public:
+    explicit Builder(std::size_t triangles) {
+        m_sides.reserve(3 * triangles);
+        m_normals.reserve(triangles);
+    }
+
+    /// `represents` gives for each vertex the one that stands for it; empty when all stand alone.
+    void Add(const sglGeoSet& set, std::span<const std::int32_t> represents,
+             std::size_t firstVertex) {
+        m_represents = represents;
+        m_nFirstVertex = firstVertex;
+        const std::size_t corners = geoset::CountCorners(set);
+        if (set.getPrimitiveClass() == SGL_LINES) return AddLines(set);
+
+        const sglIndexPtr* const indices = set.getTopology().vertexIndices;
+        std::vector<std::int32_t> welded;
+        if (!indices) {
+            // Separate triangles hang together by the places of their corners.
+            std::vector<sglVec3f> positions(corners);
+            for (std::size_t i = 0; i < corners; ++i)
+                positions[i] = set.getVertices().getPoint<float>(i);
+            welded.resize(corners);
+            WeldVertices(positions.data(), corners, welded.data(), 0);
+        }
+        AddTriangles(set, corners, [&](std::size_t corner) {
+            return indices ? (*indices)[corner] : std::uint32_t(welded[corner]);
+        });
+    }
+
+    LitEdgeTable Build(std::size_t vertices) {
+        LitEdgeTable table;
+        SortByVertices(vertices);
+        table.m_firstEdges.resize(vertices + 1);
+        table.m_faces.reserve(m_sides.size());
+        std::uint32_t vertex = 0;
+        for (std::size_t i = 0; i < m_sides.size(); ++i) {
+            const Side& side = m_sides[i];
+            const bool isNew = i == 0 || side.m_nFrom != m_sides[i - 1].m_nFrom ||
+                               side.m_nTo != m_sides[i - 1].m_nTo;
+            while (vertex <= side.m_nFrom)
+                table.m_firstEdges[vertex++] = std::uint32_t(table.m_edges.size());
+            if (isNew) table.m_edges.push_back({side.m_nTo, std::uint32_t(i)});
+            table.m_faces.push_back(side.m_nFace);
+        }
+        while (vertex <= vertices)
+            table.m_firstEdges[vertex++] = std::uint32_t(table.m_edges.size());
+        table.m_edges.push_back({0, std::uint32_t(m_sides.size())});
+        table.m_normals = std::move(m_normals);
+        m_sides = {};
+        return table;
+    }
+
+private:
+    std::uint32_t GetVertex(std::size_t index) const {
+        return std::uint32_t(
+            m_represents.empty() ? index : std::size_t(m_represents[m_nFirstVertex + index]));
+    }
+
+    void AddSide(std::size_t a, std::size_t b, std::uint32_t face) {
+        if (a == b) return;
+        const std::uint32_t from = GetVertex(a), to = GetVertex(b);
+        m_sides.push_back({std::min(from, to), std::max(from, to), face});
+    }
+
+    void AddLines(const sglGeoSet& set) {
+        const std::uint32_t face = AddFace({1, 0, 0});
+        const sglIndexPtr& lengths = *set.getTopology().lengths;
+        std::size_t first = 0;
+        for (unsigned strip = 0; strip < set.getNumPrimitives(); first += lengths[strip++])
+            for (std::size_t i = 1; i < lengths[strip]; ++i)
+                AddSide(first + i - 1, first + i, face);
+    }
+
+    std::uint32_t AddFace(const sglVec3f& normal) {
+        m_normals.push_back(normal);
+        return std::uint32_t(m_normals.size() - 1);
+    }
+
+    template <class GetIndex>
+    void AddTriangles(const sglGeoSet& set, std::size_t corners, GetIndex getIndex) {
+        const auto add = [&](std::size_t corner, bool turned) {
+            const std::uint32_t a = getIndex(corner), b = getIndex(corner + 1),
+                                c = getIndex(corner + 2);
+            const sglVec3f origin = set.getVertices().getPoint<float>(a);
+            sglVec3f normal = (set.getVertices().getPoint<float>(b) - origin)
+                                  .cross(set.getVertices().getPoint<float>(c) - origin);
+            if (!(normal.normalize() > 0)) return;
+            const std::uint32_t face = AddFace(turned ? -normal : normal);
+            AddSide(a, b, face);
+            AddSide(b, c, face);
+            AddSide(a, c, face);
+        };
+        if (set.getPrimitiveMode() == GL_TRIANGLES) {
+            // Some sets have each triangle twice, for its front and its back.
+            const bool doubled = corners >= 6 && getIndex(0) == getIndex(3) &&
+                                 getIndex(1) == getIndex(5) && getIndex(2) == getIndex(4) &&
+                                 getIndex(0) != getIndex(2);
+            for (std::size_t corner = 0; corner < corners; corner += doubled ? 6 : 3)
+                add(corner, false);
+            return;
+        }
+        const sglIndexPtr& lengths = *set.getTopology().lengths;
+        std::size_t first = 0;
+        for (unsigned strip = 0; strip < set.getNumPrimitives(); first += lengths[strip++])
+            for (std::size_t i = 0; i + 2 < lengths[strip]; ++i)
+                add(first + i, i % 2);
+    }
+
+    // First by the smaller vertex, which costs one pass; the few sides of a vertex then by the
+    // other one. Faces keep their order.
+    void SortByVertices(std::size_t vertices) {
+        std::vector<std::uint32_t> places(vertices + 1);
+        for (const Side& side : m_sides)
+            ++places[side.m_nFrom + 1];
+        for (std::size_t i = 1; i <= vertices; ++i)
+            places[i] += places[i - 1];
+        std::vector<Side> sorted(m_sides.size());
+        for (const Side& side : m_sides)
+            sorted[places[side.m_nFrom]++] = side;
+        m_sides = std::move(sorted);
+        // Each place has moved on to the end of its vertex.
+        std::uint32_t begin = 0;
+        for (std::size_t i = 0; i < vertices; begin = places[i++])
+            std::sort(m_sides.begin() + begin, m_sides.begin() + places[i],
+                      [](const Side& a, const Side& b) {
+                          return std::pair(a.m_nTo, a.m_nFace) < std::pair(b.m_nTo, b.m_nFace);
+                      });
+    }
+
+    std::vector<Side> m_sides;
+    std::vector<sglVec3f> m_normals;
+    std::span<const std::int32_t> m_represents;
+    std::size_t m_nFirstVertex = 0;
+};
+
+const LitEdgeTable::Edge* LitEdgeTable::FindEdge(std::uint32_t a, std::uint32_t b) const {
+    const std::uint32_t from = std::min(a, b), to = std::max(a, b);
+    if (from >= GetVertexCount()) return nullptr;
+    const std::span<const Edge> edges = GetEdges(from);
+    const auto place = std::ranges::lower_bound(edges, to, {}, &Edge::m_nTo);
+    return place != edges.end() && place->m_nTo == to ? &*place : nullptr;
+}
+
+std::size_t CountGeoSetVertices(const sglGeoSet* set) {
+    return HasEdges(set) || IsOneOf(set, {SGL_KIND_POINTS}) ? geoset::CountVertices(*set) : 0;
+}
+
+std::size_t CountGeoSetIndices(const sglGeoSet* set) {
+    return IsOneOf(set, {SGL_KIND_INDEXED_TRIANGLES, SGL_KIND_INDEXED_TRIANGLE_STRIPS,
+                         SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS})
+               ? geoset::CountCorners(*set)
+               : 0;
+}
+
+LitEdgeTable BuildEdgeTable(const sglGeoSet* set) {
+    const std::size_t vertices = HasEdges(set) && set->isValid() ? CountGeoSetVertices(set) : 0;
+    if (vertices < 2) return {};
+    LitEdgeTable::Builder builder(set->getNumTriangles());
+    builder.Add(*set, {}, 0);
+    return builder.Build(vertices);
+}
+
+LitMergedEdges BuildMergedEdgeTable(const std::vector<sglRef<sglDrawable>>& drawables) {
+    LitMergedEdges merged;
+    std::vector<const sglGeoSet*> sets;
+    std::size_t triangles = 0;
+    bool hasNormals = true;
+    for (const auto& drawable : drawables) {
+        const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
+        if (!HasEdges(set) || !set->isValid() || !set->getNumPrimitives()) continue;
+        sets.push_back(set);
+        triangles += set->getNumTriangles();
+        hasNormals = hasNormals && set->getNormals().isUsable() &&
+                     set->getNormalBinding() == SGL_PER_VERTEX &&
+                     IsOneOf(set, {SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS});
+    }
+    std::vector<std::size_t> firstVertices;
+    for (const sglGeoSet* set : sets) {
+        firstVertices.push_back(merged.m_vertices.size());
+        for (std::size_t i = 0, count = CountGeoSetVertices(set); i < count; ++i) {
+            merged.m_vertices.push_back(set->getVertices().getPoint<float>(i));
+            if (hasNormals) merged.m_normals.push_back(set->getNormals().getNormal(i));
+        }
+    }
+    if (sets.empty()) return merged;
+
+    const std::size_t vertices = merged.m_vertices.size();
+    std::vector<std::int32_t> represents(vertices);
+    WeldVertices(merged.m_vertices.data(), vertices, represents.data(), 0,
+                 {.normals = hasNormals ? merged.m_normals.data() : nullptr});
+    LitEdgeTable::Builder builder(triangles);
+    for (std::size_t i = 0; i < sets.size(); ++i) {
+        builder.Add(*sets[i], represents, firstVertices[i]);
+        // A border of the set alone, in the numbers of the whole.
+        const LitEdgeTable own = BuildEdgeTable(sets[i]);
+        LitMergedEdges::Borders& borders = merged.m_borders.emplace_back();
+        for (std::uint32_t vertex = 0; vertex < own.GetVertexCount(); ++vertex)
+            for (const LitEdgeTable::Edge& edge : own.GetEdges(vertex)) {
+                if (own.CountFaces(edge) != 1) continue;
+                const auto a = std::uint32_t(represents[firstVertices[i] + vertex]);
+                const auto b = std::uint32_t(represents[firstVertices[i] + edge.m_nTo]);
+                borders.push_back(std::minmax(a, b));
+            }
+        std::ranges::sort(borders);
+    }
+    merged.m_table = builder.Build(vertices);
+    return merged;
+}

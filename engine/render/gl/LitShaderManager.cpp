@@ -1,0 +1,236 @@
+#include "engine/render/gl/LitShaderManager.h"
+
+#include "engine/settings/preferences/LitPreferences.h"
+#include "platform/Folders.h"
+
+#include <QCursor>
+#include <QFile>
+#include <QGuiApplication>
+#include <QOpenGLContext>
+#include <QOpenGLFunctions>
+#include <QRegularExpression>
+
+#include <array>
+#include <iostream>
+
+namespace {
+
+QOpenGLFunctions& Gl() { return *QOpenGLContext::currentContext()->functions(); }
+
+struct ProgramSource {
+    const char* m_name;
+    const char* m_directives;
+    /// Reads depth that may be kept in the four bytes of a colour.
+    bool m_bReadsDepth = false;
+};
+
+/// By LitProgramKind.
+constexpr std::array<ProgramSource, 16> SOURCES{{
+    {"EdgeDetect", ""},
+    {"Silhouette", ""},
+    {"SSAO", "", true},
+    {"DrawSSAO", "#define DIR_X\n", true},
+    {"DrawSSAO", "#define DIR_Y\n", true},
+    {"Shadow", ""},
+    {"Lighting", ""},
+    {"Gaussian", "#define RADIUS_5\n#define DIR_X\n"},
+    {"Gaussian", "#define RADIUS_5\n#define DIR_Y\n"},
+    {"Gaussian", "#define RADIUS_9\n#define DIR_X\n"},
+    {"Gaussian", "#define RADIUS_9\n#define DIR_Y\n"},
+    {"Gaussian", "#define RADIUS_CUSTOM\n#define DIR_X\n"},
+    {"Gaussian", "#define RADIUS_CUSTOM\n#define DIR_Y\n"},
+    {"RenderPicking", ""},
+    {"Glow", ""},
+    {"DrawGlow", ""},
+}};
+
+struct FlagDirective {
+    std::uint32_t m_nFlag;
+    const char* m_name;
+};
+
+constexpr FlagDirective LIGHTING_DIRECTIVES[] = {
+    {LIT_LIGHTING_ON, "COMPUTE_LIGHTING"},
+    {LIT_LIGHTING_PER_PIXEL, "PER_PIXEL_LIGHTING"},
+    {LIT_LIGHTING_TEXTURE0, "TEXTURE0"},
+    {LIT_LIGHTING_TEXTURE1, "TEXTURE1"},
+    {LIT_LIGHTING_TEXTURE0_REPLACES, "TEXENV0_REPLACE"},
+    {LIT_LIGHTING_TEXTURE1_REPLACES, "TEXENV1_REPLACE"},
+    {LIT_LIGHTING_NORMALS, "NORMAL"},
+    {LIT_LIGHTING_DEPTH_COLOR, "DEDICATEDDEPTH"},
+    {LIT_LIGHTING_SHADOW, "SHADOW"},
+    {LIT_LIGHTING_SMOOTH_SHADOW, "SHADOWSMOOTH"},
+};
+constexpr const char* LIGHT_TYPES[] = {nullptr, "LIGHT_TYPE_DIR", "LIGHT_TYPE_POS",
+                                       "LIGHT_TYPE_SPOT"};
+
+const std::string ENCODED_DEPTH = "#define ENCODED_DEDICATEDDEPTH\n";
+
+/// Depth images with four bytes a pixel hold the depth spread over these.
+bool IsDepthEncoded() {
+    return CLitPreferences::GetInstance().GetHardwareSupportDedicatedDepthBuffer() == GL_RGBA8;
+}
+
+std::string GetLightingDirectives(std::uint32_t flags) {
+    std::string directives;
+    for (const FlagDirective& directive : LIGHTING_DIRECTIVES)
+        if (flags & directive.m_nFlag)
+            directives += std::string("#define ") + directive.m_name + '\n';
+    if (flags & LIT_LIGHTING_DEPTH_COLOR && IsDepthEncoded()) directives += ENCODED_DEPTH;
+    for (int light = 0; light < 3; ++light)
+        if (const char* const type = LIGHT_TYPES[flags >> (9 + 2 * light) & 3])
+            directives += "#define LIGHT_" + std::to_string(light) + ' ' + type + '\n';
+    return directives;
+}
+
+/// With the texts that it includes; empty when one of them is missing.
+QString LoadShaderResource(const QString& fileName) {
+    QFile file(platform::resourcesFolder() + QLatin1String("/shaders/") + fileName);
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    QString text = QString::fromUtf8(file.readAll());
+    static const QRegularExpression s_include(QStringLiteral(R"-(#include "(\w+\.glsl)")-"));
+    for (auto line = s_include.match(text); line.hasMatch(); line = s_include.match(text)) {
+        const QString included = LoadShaderResource(line.captured(1));
+        if (included.isEmpty()) return {};
+        text.replace(line.capturedStart(), line.capturedLength(), included);
+    }
+    return text;
+}
+
+/// 0 when it doesn't compile.
+GLuint CompileShader(GLenum stage, const std::string& source) {
+    const GLuint shader = Gl().glCreateShader(stage);
+    const char* text = source.c_str();
+    Gl().glShaderSource(shader, 1, &text, nullptr);
+    Gl().glCompileShader(shader);
+    GLint compiled = GL_FALSE;
+    Gl().glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
+    if (compiled) return shader;
+    GLint length = 0;
+    Gl().glGetShaderiv(shader, GL_INFO_LOG_LENGTH, &length);
+    std::string log(std::size_t(std::max(length, 0)), '\0');
+    if (length) Gl().glGetShaderInfoLog(shader, length, nullptr, log.data());
+    std::cout << log.c_str() << std::endl;
+    Gl().glDeleteShader(shader);
+    return 0;
+}
+
+} // namespace
+
+// One program
+
+std::unique_ptr<CLitShaderProgram> CLitShaderProgram::Build(const std::string& vertexSource,
+                                                            const std::string& fragmentSource) {
+    const GLuint vertex = CompileShader(GL_VERTEX_SHADER, vertexSource);
+    const GLuint fragment = vertex ? CompileShader(GL_FRAGMENT_SHADER, fragmentSource) : 0;
+    GLuint program = 0;
+    GLint linked = GL_FALSE;
+    if (vertex && fragment) {
+        program = Gl().glCreateProgram();
+        Gl().glAttachShader(program, vertex);
+        Gl().glAttachShader(program, fragment);
+        Gl().glLinkProgram(program);
+        Gl().glGetProgramiv(program, GL_LINK_STATUS, &linked);
+    }
+    // The program keeps them as long as it needs them; 0 is ignored.
+    Gl().glDeleteShader(vertex);
+    Gl().glDeleteShader(fragment);
+    if (linked) return std::unique_ptr<CLitShaderProgram>(new CLitShaderProgram(program));
+    if (program) {
+        std::array<char, 1024> log{};
+        Gl().glGetProgramInfoLog(program, GLsizei(log.size()), nullptr, log.data());
+        std::cout << log.data() << std::endl;
+        Gl().glDeleteProgram(program);
+    }
+    return nullptr;
+}
+
+CLitShaderProgram::~CLitShaderProgram() {
+    if (QOpenGLContext::currentContext()) Gl().glDeleteProgram(m_nProgram);
+}
+
+void CLitShaderProgram::Begin() {
+    Gl().glUseProgram(m_nProgram);
+    m_bActive = true;
+}
+
+void CLitShaderProgram::UseNone() { Gl().glUseProgram(0); }
+
+void CLitShaderProgram::End() {
+    UseNone();
+    m_bActive = false;
+}
+
+int CLitShaderProgram::GetUniformLocation(const char* name) {
+    for (const auto& [known, location] : m_locations)
+        if (known == name) return location;
+    return m_locations.emplace_back(name, Gl().glGetUniformLocation(m_nProgram, name)).second;
+}
+
+void CLitShaderProgram::SetUniform(const char* name, int value) {
+    Gl().glUniform1i(GetUniformLocation(name), value);
+}
+
+void CLitShaderProgram::SetUniform(const char* name, float value) {
+    Gl().glUniform1f(GetUniformLocation(name), value);
+}
+
+void CLitShaderProgram::SetUniform(const char* name, float x, float y, float z) {
+    Gl().glUniform3f(GetUniformLocation(name), x, y, z);
+}
+
+void CLitShaderProgram::SetUniform(const char* name, float x, float y, float z, float w) {
+    Gl().glUniform4f(GetUniformLocation(name), x, y, z, w);
+}
+
+// All of a context
+
+CLitShaderProgram* CLitShaderManager::GetProgram(int kind) {
+    if (!m_bSupported || kind < 0 || kind >= int(SOURCES.size())) return nullptr;
+    const auto [entry, isNew] = m_programs.try_emplace(kind);
+    if (isNew) {
+        const ProgramSource& source = SOURCES[std::size_t(kind)];
+        std::string directives = source.m_directives;
+        if (source.m_bReadsDepth && IsDepthEncoded()) directives += ENCODED_DEPTH;
+        entry->second = LoadProgram(QLatin1String(source.m_name), directives);
+    }
+    return entry->second.get();
+}
+
+CLitShaderProgram* CLitShaderManager::GetLightingProgram(std::uint32_t flags) {
+    if (!m_bSupported || m_bLightingFailed) return nullptr;
+    flags |= m_nExtraLightingFlags;
+    const auto [entry, isNew] = m_lightingPrograms.try_emplace(flags);
+    if (isNew) {
+        entry->second = LoadProgram(QStringLiteral("Render"), GetLightingDirectives(flags));
+        m_bLightingFailed = !entry->second;
+    }
+    return entry->second.get();
+}
+
+void CLitShaderManager::ReleaseAll() {
+    m_programs.clear();
+    m_lightingPrograms.clear();
+    m_bLightingFailed = false;
+}
+
+std::unique_ptr<CLitShaderProgram> CLitShaderManager::LoadProgram(const QString& name,
+                                                                  const std::string& directives) {
+    const QString source = LoadShaderResource(name + QLatin1String(".glsl"));
+    return source.isEmpty() ? nullptr : BuildProgram(source, directives);
+}
+
+std::unique_ptr<CLitShaderProgram> CLitShaderManager::BuildProgram(const QString& source,
+                                                                   const std::string& directives) {
+    const auto getStage = [&](const char* stage) {
+        const std::string all = std::string("#define ") + stage + '\n' + directives;
+        return QString(source)
+            .replace(QLatin1String("[DIRECTIVES]"), QString::fromStdString(all))
+            .toStdString();
+    };
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    auto program =
+        CLitShaderProgram::Build(getStage("VERTEX_PROGRAM"), getStage("FRAGMENT_PROGRAM"));
+    QGuiApplication::restoreOverrideCursor();
+    return program;
+}

@@ -1,0 +1,70 @@
+#include "engine/render/renderer/LitFrameBudget.h"
+
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "platform/InputWatch.h"
+#include "sgl/draw/sglCullDrawablePool.h"
+
+#include <cstdint>
+
+namespace {
+
+using std::chrono::steady_clock;
+
+struct Budget {
+    const CLitRenderer* m_pRenderer = nullptr;
+    steady_clock::duration m_length{};
+    steady_clock::time_point m_start;
+    bool m_bFrameCut = false;
+    bool m_bInterrupted = false;
+};
+
+Budget s_budget;
+
+} // namespace
+
+void StartFrameBudget(CLitRenderer& renderer) {
+    s_budget.m_bFrameCut = false;
+    const std::uint32_t fps = CLitPreferences::GetInstance().GetCameraFpsMin();
+    if (!fps) {
+        sgl::s_draw_interrupt_test = nullptr;
+        return;
+    }
+    s_budget.m_pRenderer = &renderer;
+    s_budget.m_length = std::chrono::milliseconds(1000 / fps);
+    s_budget.m_start = steady_clock::now();
+    sgl::s_draw_interrupt_test = CheckFrameInterrupt;
+    platform::watchInput();
+}
+
+void SetFrameBudgetStart(steady_clock::time_point time) { s_budget.m_start = time; }
+
+bool CheckFrameInterrupt() {
+    if (s_budget.m_bFrameCut) return true;
+    const CLitViewport* const viewport =
+        s_budget.m_pRenderer ? s_budget.m_pRenderer->GetViewport() : nullptr;
+    const CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
+    if (!navigator) return true;
+    if (steady_clock::now() - s_budget.m_start <= s_budget.m_length) return false;
+    // The next step of a timed move is always due by now.
+    if (!navigator->IsTimedMove() && !(navigator->IsBusy() && platform::sawInput())) return false;
+    s_budget.m_bFrameCut = s_budget.m_bInterrupted = true;
+    return true;
+}
+
+bool WasFrameCut() { return s_budget.m_bFrameCut; }
+
+bool IsFrameInterrupted() { return s_budget.m_bInterrupted; }
+
+void SetInterruptedMode(CLitRenderer& renderer, bool on) {
+    s_budget.m_bInterrupted = on;
+    if (!on) renderer.ClearFastPathOrder();
+}
+
+void LeaveFrameBudget(const CLitRenderer& renderer) {
+    if (s_budget.m_pRenderer != &renderer) return;
+    s_budget.m_pRenderer = nullptr;
+    sgl::s_draw_interrupt_test = nullptr;
+}

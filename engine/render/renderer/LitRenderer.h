@@ -1,0 +1,568 @@
+#pragma once
+
+#include "engine/document/core/LitForwardRef.h"
+#include "engine/viewport/LitDC.h"
+#include "Fennix/object/LitSet.h"
+#include "Fennix/values/LitColor.h"
+#include "sgl/base/sglRef.h"
+#include "sgl/sglVec.h"
+
+#include <QPoint>
+#include <QSize>
+
+#include <array>
+#include <memory>
+#include <vector>
+
+class CLitActor;
+class CLitBBox;
+class CLitCamera;
+class CLitDraw;
+class CLitFrame;
+class CLitGLFrameBuffer;
+class CLitImage;
+class CLitImageProperties;
+class CLitMatRender;
+class CLitRC;
+class CLitSceneManager;
+class CLitShaderProgram;
+class CLitTexture;
+class CLitViewportManager;
+class CLitVornic;
+class LitIClipPlane;
+class LitIGroundShadow;
+class LitIOverlays;
+class LitIScreenEffects;
+class sglDrawable;
+class sglGroup;
+class sglLight;
+class sglStatelet;
+class sglView;
+
+/// "Viewport.Render.Mode"
+enum LitRenderMode : std::int32_t {
+    LIT_RENDER_SMOOTH = 0,
+    LIT_RENDER_SMOOTH_OUTLINE = 1,
+    LIT_RENDER_TECHNICAL = 2,
+    LIT_RENDER_FLAT_TECHNICAL = 3,
+    LIT_RENDER_SILHOUETTE = 4,
+    LIT_RENDER_FLAT = 5,
+    LIT_RENDER_WIREFRAME = 6,
+    LIT_RENDER_POINTS = 7,
+    LIT_RENDER_ILLUSTRATION = 8,
+    LIT_RENDER_COLOR_ILLUSTRATION = 9,
+    LIT_RENDER_PLAIN_ILLUSTRATION = 10,
+    LIT_RENDER_CUSTOM = 11
+};
+
+/// Draws the frames of one viewport, which holds it. Everything happens on the user-interface
+/// thread with the viewport's render context current. Nothing reports an error: what misses a part
+/// of the document or of the context draws nothing.
+///
+/// A frame: `BeginView`; when it answers true `RenderView`, or `RenderViewAccum` on a context
+/// without frame buffers; then `EndView`.
+class CLitRenderer : public CLitObject {
+public:
+    using Statelets = std::vector<sglRef<sglStatelet>>;
+    using Actors = std::vector<CLitActor*>;
+    using Drawables = std::vector<sglRef<sglDrawable>>;
+
+    CLitRenderer();
+    ~CLitRenderer() override;
+    CLitRenderer(const CLitRenderer&) = delete;
+    CLitRenderer& operator=(const CLitRenderer&) = delete;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitRenderer); }
+
+    /// Called once by the viewport that holds the renderer; makes the lights.
+    void SetViewport(CLitViewport* viewport);
+    CLitViewport* GetViewport() const { return m_pViewport; }
+    /// Each may be null.
+    /// @{
+    CLitRC* GetRC() const;
+    CLitCamera* GetCamera() const;
+    CLitVornic* GetVornic() const;
+    CLitViewportManager* GetViewportManager() const;
+    CLitSceneManager* GetSceneManager() const;
+    /// @}
+
+    /// Passes that plug in; null in a program without them.
+    /// @{
+    LitIOverlays* GetOverlays() const { return m_overlays.get(); }
+    LitIScreenEffects* GetScreenEffects() const { return m_screenEffects.get(); }
+    LitIGroundShadow* GetGroundShadow() const { return m_groundShadow.get(); }
+    /// @}
+
+    /// Frames
+    /// @{
+    /// Sets the view up for this viewport; false when there is nothing to draw.
+    bool BeginView(const QSize& size, sglView& view, CLitCamera* camera);
+    void RenderView(sglView& view);
+    void RenderViewAccum(sglView& view);
+    void EndView(sglView& view, CLitCamera* camera);
+    /// One picture, the renderer's state as it is.
+    /// @{
+    void RenderPass(sglView& view);
+    void RenderPassBasic(sglView& view);
+    /// @}
+    /// For whom drawables draw in this renderer's passes.
+    CLitDC& GetDC() { return *m_dc; }
+    /// As the frame began.
+    const CLitMatRender& GetFrameMatrices() const { return *m_frameMatrices; }
+    /// @}
+
+    /// Render mode
+    /// @{
+    /// LitRenderMode; that of the viewport manager.
+    std::int32_t GetRenderMode() const;
+    /// Gives the scene the look of a mode and stores it in the viewport manager.
+    void ApplyRenderMode(std::int32_t mode);
+    /// Silhouettes are drawn, or computed after the scene.
+    void SetSilhouetteMode(bool on) { m_bSilhouettes = on; }
+    bool IsSilhouetteMode() const { return m_bSilhouettes; }
+    /// Off, the inside of surfaces is drawn and lit too.
+    void SetBackCulling(bool on) { m_bTwoSided = !on; }
+    bool IsTwoSided() const { return m_bTwoSided; }
+    /// @}
+
+    /// The scene
+    /// @{
+    /// One pass in the present render mode, with its background. `reflected` is the image in the
+    /// ground.
+    void DrawScene(sglView& view, bool reflected);
+    /// Background, ground and back widgets: what views call before they draw.
+    void PrepareFrame();
+    void DrawGround();
+    void DrawGroundReflection(sglView& view);
+    /// What has time while the user moves: large parts first, in one plain light.
+    void DrawFastPath();
+    void DrawHiddenLinePasses(sglView& view);
+    void DrawPlainPass(sglView& view);
+    void DrawCustomMode(sglView& view);
+    void DrawCustomModeLayers(sglView& view);
+    /// Depth alone, then the lines of what reaches out from behind it.
+    void DrawViewWithEdges(sglView& view);
+    /// Largest opaque actors first, then translucent ones.
+    void BuildFastPathOrder();
+    void ClearFastPathOrder() { m_fastPath.clear(); }
+    /// @}
+
+    /// Lights: a preset, 0 for those of the document
+    /// @{
+    /// Called for each frame; costs nothing while nothing changes.
+    void SetLightingMode(std::int32_t mode);
+    std::int32_t GetLightingMode() const { return m_nLightingMode; }
+    /// Lights that stay in the scene instead of turning with the viewer.
+    void SetStaticLighting(bool on);
+    bool IsStaticLighting() const { return m_bStaticLighting; }
+    void SetDiffuseScale(float scale);
+    void SetSpecularScale(float scale);
+    float GetDiffuseScale() const { return m_fDiffuseScale; }
+    float GetSpecularScale() const { return m_fSpecularScale; }
+    using Lights = std::vector<sglRef<sglLight>>;
+    void AddLight(sglLight* light);
+    void RemoveLight(sglLight* light);
+    void DetachLights();
+    const Lights& GetLights() const { return m_lights; }
+    /// @}
+
+    /// Background
+    /// @{
+    struct Background {
+        CLitColor m_color;
+        /// Of the lower edge.
+        CLitColor m_footColor;
+        std::uint8_t m_nAlpha = 255;
+        bool m_bGradient = false;
+        /// The gradient follows the camera like a sky.
+        bool m_bDynamicGradient = false;
+        /// Former frames shine through.
+        bool m_bMotionBlur = false;
+        /// Of the image: 0 fits in, 1 fills the viewport, 2 lies around the scene.
+        std::int32_t m_nImageFillMode = 0;
+    };
+    Background m_background;
+    const CLitColor& GetBackgroundColor() const { return m_background.m_color; }
+    void SetMotionBlur(bool on);
+    void DrawBackground(bool flip);
+    /// Passes between these leave background and ground as they are.
+    /// @{
+    static void BeginBackgroundlessDraw() { s_bBackgroundless = true; }
+    static void EndBackgroundlessDraw() { s_bBackgroundless = false; }
+    static bool IsBackgroundless() { return s_bBackgroundless; }
+    /// @}
+    void SetBackgroundImage(const LitForwardRef<CLitImage>& image);
+    CLitImage* GetBackgroundImage() const;
+    void LoadBackgroundImage(const QString& path);
+    /// Empty without an image.
+    QString GetBackgroundImagePath() const;
+    void DrawPaperSheet();
+    /// Small, in the lower right corner.
+    void DrawLogo(const CLitTexture& logo);
+    void DrawFrameShade();
+    void DrawCaption(const QString& text);
+    void DrawViewportEdges();
+    void DrawSceneBuffer();
+    /// @}
+
+    /// Effects: what the viewport asks for; preferences may overrule it
+    /// @{
+    struct Effects {
+        bool m_bDepthOfField = false;
+        /// Angle of the lens in radians.
+        float m_fDepthOfFieldSize = 0.015f;
+        std::int32_t m_nDepthOfFieldPasses = 32;
+        bool m_bAmbientOcclusion = false;
+        float m_fAmbientOcclusionPower = 1.5f;
+        float m_fAmbientOcclusionRadius = 15.0f;
+        bool m_bPerPixelLighting = false;
+        bool m_bShadowMap = false;
+        bool m_bGlow = false;
+        float m_fGlowPower = 1.5f;
+    };
+    Effects m_effects;
+    /// Whether each is drawn in the present frame.
+    /// @{
+    bool IsDepthOfFieldActive() const;
+    bool IsAmbientOcclusionActive() const;
+    bool IsPerPixelLightingActive() const;
+    bool IsShadowMapActive() const;
+    bool IsGlowActive() const { return m_effects.m_bGlow; }
+    /// @}
+    /// @}
+
+    /// What frames consist of, set around a frame or for good
+    /// @{
+    struct Switches {
+        /// The background step clears these.
+        /// @{
+        bool m_bClearDepth = true;
+        bool m_bClearColor = true;
+        /// @}
+        bool m_bGroundInBackground = true;
+        /// Messages, compass and widgets over the scene.
+        bool m_bOverlays = true;
+        bool m_bAnnotations = true;
+        bool m_bCompass = true;
+        bool m_bCompassAllowed = true;
+        bool m_bMessages = true;
+        bool m_bSuppressMessages = false;
+        /// The hover highlight shows the curves of the actor too.
+        bool m_bHoverCurves = false;
+        bool m_bPolygonOffset = false;
+        bool m_bHighlight = false;
+        /// Several frames, each shifted by a fraction of a pixel, make the picture.
+        bool m_bIdleAntiAliasing = false;
+        /// The many frames of a fine picture stop when the user does something.
+        bool m_bInterruptible = true;
+        bool m_bKeepLights = false;
+        /// The digger lens draws into the picture around it.
+        bool m_bKeepColor = false;
+        bool m_bEffectsOff = false;
+        /// Each object in a colour that names it.
+        bool m_bPickColors = false;
+        /// No screen-space effects, and no buffers for them.
+        bool m_bBasicPass = false;
+        /// The picture is drawn at rest, or at its best.
+        /// @{
+        bool m_bIdlePass = false;
+        bool m_bHighQualityPass = false;
+        /// @}
+        /// Lives in another program's window, and is framed by a soft border.
+        bool m_bEmbedded = false;
+    };
+    Switches m_switches;
+    void SetDrawCompass(bool on) { m_switches.m_bCompass = on; }
+    /// 0 smooths polygons and lines, 1 draws several frames.
+    std::int32_t m_nAntiAliasingKind = 1;
+    /// How many coming frames end with the depth of translucent actors.
+    std::int32_t m_nTransparencyFrames = 0;
+    /// Pushes surfaces back behind the lines on them; 0 for none.
+    float m_fPolygonOffset = 0.0f;
+    bool m_bLighting = true;
+    /// How much the lens that is drawn enlarges, from 0 to 1.
+    float m_fLensZoom = 0.0f;
+    /// @}
+
+    /// Overlays of whole actors
+    /// @{
+    void WriteActorsDepth(const Actors& actors);
+    /// Actors whose interferences are shown.
+    void SetHighlightSet(const CLitSet<CLitActor>& actors);
+    const CLitSet<CLitActor>& GetHighlightSet() const { return m_highlightSet; }
+    bool m_bHighlightSetOn = false;
+    /// @}
+
+    /// The outline drawables of all meshes
+    /// @{
+    void SetMeshOutlines(bool on);
+    bool AreMeshOutlinesOn() const { return m_bMeshOutlines; }
+    /// Which edges they show.
+    void SetSharedEdgesLevel(std::int32_t level);
+    std::int32_t GetSharedEdgesLevel() const { return m_nSharedEdgesLevel; }
+    void ApplyCustomModeStyles(bool entering);
+    void EnableCustomModeOutlines();
+    /// A mesh has another style: the next frame of the custom mode looks for outlines again.
+    void InvalidateCustomMode() { m_bCustomModePrepared = false; }
+    /// @}
+
+    /// Ground, its shadow and its reflection
+    /// @{
+    bool IsGroundVisible() const;
+    void SetGroundOn(bool on);
+    bool AreGroundShadowsOn() const;
+    /// The shadow is made anew for every frame of an animation.
+    bool m_bShadowFollowsAnimation = false;
+    /// @}
+
+    /// Brackets of OpenGL's state
+    /// @{
+    /// Over everything, unlit; closed by PopRenderState.
+    /// @{
+    void BeginOverlay(bool front);
+    void PopRenderState();
+    /// @}
+    /// Hidden by the scene, lit as before; closed by glPopAttrib.
+    void BeginDepthTestedOverlay();
+    /// One light from the viewer; adds a glPopAttrib.
+    void SetupHeadlight();
+    /// Lays a texture over the scene as a projector in the camera's place would; null for that of
+    /// the viewport.
+    void SetupProjectiveTexGen(CLitCamera* camera);
+    static void DisableTexGen();
+    /// No texture, and texture coordinates as they are.
+    static void ResetTextureUnits();
+
+    /// One unit is one pixel of an area of that size; y is counted from its top or its bottom. The
+    /// clip planes are off until somebody turns them on again. End2D ends them all.
+    ///
+    /// In a tile of a large image the area is the tile's share of it, unless `tiled` is false.
+    /// @{
+    static void Begin2D(int width, int height, bool fromTop, bool tiled = true);
+    /// Over the whole viewport.
+    static void Begin2DInViewport(bool fromTop, bool tiled = true);
+    /// The same for GL_SELECT: only what lies in the rectangle, given in pixels from the top left
+    /// corner, is hit.
+    static void Begin2DPick(const QPoint& corner1, const QPoint& corner2, bool fromTop);
+    static void End2D();
+    /// Inside of one of these.
+    static bool Is2D() { return s_b2D; }
+    /// What a 2D handle must be near to be picked, in pixels from the viewport's top left corner.
+    /// Set by whoever picks.
+    /// @{
+    static const QPoint& GetPickPoint() { return s_pickPoint; }
+    static void SetPickPoint(const QPoint& point) { s_pickPoint = point; }
+    /// @}
+    /// @}
+
+    /// Make the view of a camera OpenGL's; PopProjectionAndModelView ends it. False, with nothing
+    /// changed, when that can't be.
+    /// @{
+    static bool LoadCameraMatrices(const CLitCamera* camera, const QSize& size);
+    /// With GL_SELECT only what lies in the rectangle is hit.
+    bool LoadCameraMatricesForPick(const CLitCamera* camera, unsigned renderMode,
+                                   const QPoint& corner1, const QPoint& corner2) const;
+    bool SetupProjectionForCamera(const CLitCamera* camera) const;
+    bool SetupNavigatorProjection(unsigned renderMode, const QPoint& corner1,
+                                  const QPoint& corner2) const;
+    /// That of the viewport.
+    bool SetupCameraProjection() const;
+    static void PopProjectionAndModelView();
+    /// @}
+    void CaptureCameraMatrices(const CLitCamera* camera, CLitMatRender& matrices) const;
+
+    /// Clip planes of the cutting planes
+    /// @{
+    using ClipPlanes = std::array<bool, 3>;
+    static void DisableClipPlanes();
+    static ClipPlanes SaveClipPlaneStates();
+    void ApplyClipPlaneStates(const ClipPlanes& planes) const;
+    void EnableClipPlaneFromFrame(const CLitFrame& frame, bool facesCamera, unsigned plane,
+                                  bool flip) const;
+    void EnableCuttingClipPlanes(bool flip) const;
+    void ReenableCuttingClipPlanes() const;
+    /// @}
+
+    /// Coordinates that face the viewer, with their origin at the point and the world's scale.
+    /// @{
+    static void BeginViewAlignedAt(const sglVec3f& point);
+    static void EndViewAligned();
+    /// @}
+    /// The world's length of a hundredth of the gizmos' size (0.9 pixels by default) at the depth
+    /// of the current origin: sizes that are multiples of it stay the same on the screen.
+    static float GetMarkerScale();
+    /// Call it after setting the line's width. Picks aren't smoothed.
+    static void SmoothLines();
+    /// The matrices with which the scene of the viewport that is being drawn, or picked from, was
+    /// drawn: those of the current context may hold an object's place or a pick region. Whoever
+    /// draws without a viewport sets them; null for none.
+    /// @{
+    static const CLitMatRender* GetSceneView();
+    static void SetSceneView(const LitRef<CLitMatRender>& view);
+    /// @}
+    /// @}
+
+    /// Clears what the switches say to the background colour, or, in tiles, to white.
+    void ClearTarget(bool whiteTiles);
+    /// Cutting planes leave handles whole, and what they don't cut.
+    void DrawItemsHonouringClip(const std::vector<CLitDraw*>& items);
+    static void CallDrawables(const Drawables& drawables);
+    /// Of the render context; null without one.
+    CLitShaderProgram* GetProgram(int kind) const;
+    /// What the context can
+    /// @{
+    bool HasFullColorTarget() const;
+    bool CanUseAuxBuffer() const;
+    bool CanRenderToTexture() const;
+    bool CanRenderPickingBuffer() const;
+    /// @}
+
+private:
+    using Pass = void (CLitRenderer::*)(sglView&);
+
+    void CreateStatelets();
+    void ApplyOverrideStatelets(sglView& view);
+    void RenderFrame(sglView& view, Pass pass);
+    void RenderFinePicture(sglView& view, CLitCamera& camera, bool depthOfField);
+    void AddToMean(CLitGLFrameBuffer& frame, CLitGLFrameBuffer& sum, int count);
+    void MarkCutFrame();
+    void DrawTransparentDepth();
+    void DrawHighlightSet(sglView& view);
+    /// Around a pass that is lit by programs or worked over afterwards; false for a plain one.
+    /// @{
+    bool StartEffects(CLitRC& rc);
+    void EndEffects(CLitRC& rc);
+    /// @}
+    /// What the lights are, for programs.
+    std::uint32_t GetLightFlags() const;
+    /// What the present lights were made for.
+    struct LightSetUp {
+        std::int32_t m_nPreset = -1;
+        bool m_bStatic = false;
+        float m_fDiffuseScale = 1.0f;
+        float m_fSpecularScale = 1.0f;
+        bool operator==(const LightSetUp&) const = default;
+    };
+    void RemoveForeignLights();
+    /// Those that are on and shown.
+    Lights FindDocumentLights() const;
+    /// The viewer's node, or that of the scene; null without it.
+    sglGroup* GetLightParent(bool isStatic) const;
+    bool IsEffectActive(bool wanted, int control, int action) const;
+
+    /// Device pixels to one of those that widths are given in.
+    float GetPixelRatio() const;
+    /// Updates, culls and draws.
+    /// @{
+    static void DrawView(sglView& view);
+    static void DrawView(sglView& view, const Statelets& overrides);
+    /// @}
+    static bool IsUnlitMode(std::int32_t mode) {
+        return mode == LIT_RENDER_FLAT_TECHNICAL || mode == LIT_RENDER_SILHOUETTE;
+    }
+    /// Every actor of the scene, valid until the scene changes.
+    const Actors& GetSceneActors() const;
+    void KeepMaterials();
+    void RestoreMaterials();
+    void PaintIllustration(bool colored);
+    void DrawFaintly(const Actors& meshes) const;
+    /// Without frame buffers edges are smoothed as they are drawn.
+    /// @{
+    bool SmoothsPolygons() const;
+    void SmoothOpaqueActors(bool on);
+    /// @}
+
+    /// Gradient or colour, and the image, over the whole viewport.
+    void PaintBackground(bool flip);
+    void PaintGradient(bool flip);
+    void PaintBackgroundImage(bool flip);
+    void PaintSurroundings();
+    void DrawBackWidgets();
+    /// Null also while the document wants none.
+    LitIGroundShadow* GetShownGroundShadow() const;
+    void RefreshGroundShadow(LitIGroundShadow& shadow);
+    const CLitImageProperties& GetImageSettings() const;
+    bool HasWhiteTiles() const;
+
+    void SelectWindowBuffer(unsigned buffer) const;
+    static void SetGlobalAmbientLight();
+    void SetupSingleLight(const float (&ambient)[4], const float (&diffuse)[4],
+                          const float (&specular)[4]) const;
+    void SetupFastLight() const;
+    template <class Visit>
+    void ForClippingPlanes(Visit visit) const;
+
+    static inline bool s_b2D = false;
+    static inline bool s_bBackgroundless = false;
+    static inline QPoint s_pickPoint;
+
+    CLitViewport* m_pViewport = nullptr; // holds this renderer
+    LitValue<CLitDC> m_dc;
+    LitRef<CLitMatRender> m_frameMatrices;
+    LitForwardRef<CLitTexture> m_backgroundTexture;
+
+    // Of the render mode
+    std::int32_t m_nPolygonStyle = 0;
+    bool m_bFlatShading = false;
+    bool m_bSilhouettes = false;
+    bool m_bTwoSided = false;
+    bool m_bMeshOutlines = false;
+    bool m_bCustomModePrepared = false;
+    std::int32_t m_nSharedEdgesLevel = 1;
+
+    /// What the statelets of a whole view say.
+    struct ViewLook {
+        bool m_bTwoSided = false;
+        std::int32_t m_nPolygonStyle = 0;
+        bool m_bFlatShading = false;
+        float m_fPolygonOffset = 0.0f;
+        bool m_bHighlight = false;
+        bool m_bLighting = true;
+        float m_fPointSize = 1.0f;
+        bool operator==(const ViewLook&) const = default;
+    };
+    ViewLook m_viewLook;
+    Statelets m_viewStatelets;
+    // For passes that make lines out of depth
+    /// @{
+    Statelets m_depthStatelets;      // depth alone, pulled towards the viewer
+    Statelets m_frontDepthStatelets; // the same, of front faces
+    Statelets m_backLineStatelets;   // the edges of back faces
+    Statelets m_backDepthStatelets;  // depth alone, pushed back a little
+    Statelets m_offsetStatelets;     // surfaces behind their edges
+    Statelets m_opaqueOffsetStatelets;
+    float m_fStateletsRatio = 1.0f; // the pixel ratio that they were made for
+    /// @}
+
+    std::int32_t m_nLightingMode = 0;
+    bool m_bStaticLighting = false;
+    float m_fDiffuseScale = 1.0f;
+    float m_fSpecularScale = 1.0f;
+    Lights m_lights;
+    LightSetUp m_lightSetUp;
+
+    std::unique_ptr<LitIOverlays> m_overlays;
+    std::unique_ptr<LitIScreenEffects> m_screenEffects;
+    std::unique_ptr<LitIGroundShadow> m_groundShadow;
+
+    CLitSet<CLitActor> m_highlightSet;
+    struct FastPathActor {
+        /// Minus the size of an opaque actor, one by the size of a translucent one.
+        float m_fKey;
+        CLitActor* m_pActor;
+    };
+    std::vector<FastPathActor> m_fastPath; // by key; of what the viewport manager shows
+    std::uint32_t m_nFastPathVersion = 0;
+};
+
+/// For shapes that are drawn a second time to take them away again.
+/// @{
+void BeginXorDrawing();
+void EndXorDrawing();
+/// @}
+
+/// Patterns for glPolygonStipple.
+/// @{
+const std::uint8_t* GetCheckerStipple();
+const std::uint8_t* GetHatchStipple();
+/// @}

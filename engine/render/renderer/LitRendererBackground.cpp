@@ -1,0 +1,420 @@
+#include "engine/render/renderer/LitRenderer.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitBBox.h"
+#include "engine/geometry/math/LitFrame.h"
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/gl/LitTile.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitIPaper.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "sgl/sgl.h"
+#include "sgl/state/sglStateCache.h"
+#include "sgl/text/sglBitmapFont.h"
+#include "sgl/texture/sglTexture2D.h"
+
+#include <GL/glu.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+namespace {
+
+/// How the background's image lies in the viewport.
+enum LitImageFill : std::int32_t { LIT_FILL_FIT = 0, LIT_FILL_STRETCH = 1, LIT_FILL_SPHERE = 2 };
+
+struct Corner {
+    float x, y;
+    CLitColor color;
+};
+
+/// Corners in the order around the shape.
+void DrawShape(std::initializer_list<Corner> corners, GLenum shape = GL_QUADS) {
+    glBegin(shape);
+    for (const Corner& corner : corners) {
+        const CLitColor& color = corner.color;
+        glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, color.m_nAlpha);
+        glVertex2f(corner.x, corner.y);
+    }
+    glEnd();
+}
+
+/// The picture that is bound, faded by the opacities of its lower and upper edge.
+void DrawPicture(const CLitImage& image, float left, float bottom, float right, float top,
+                 std::uint8_t lowerAlpha = 255, std::uint8_t upperAlpha = 255) {
+    // From pixel middle to pixel middle, since textures repeat: else the edges would show a trace
+    // of the opposite ones.
+    const float s = 0.5f / float(image.GetWidth());
+    const float t = 0.5f / float(image.GetHeight());
+    glBegin(GL_QUADS);
+    glColor4ub(255, 255, 255, lowerAlpha);
+    glTexCoord2f(s, t);
+    glVertex2f(left, bottom);
+    glTexCoord2f(1 - s, t);
+    glVertex2f(right, bottom);
+    glColor4ub(255, 255, 255, upperAlpha);
+    glTexCoord2f(1 - s, 1 - t);
+    glVertex2f(right, top);
+    glTexCoord2f(s, 1 - t);
+    glVertex2f(left, top);
+    glEnd();
+}
+
+CLitColor Mix(const CLitColor& from, const CLitColor& to, float share) {
+    const auto mix = [share](int a, int b) {
+        return std::uint8_t(float(a) + float(b - a) * share);
+    };
+    return {mix(from.m_nRed, to.m_nRed), mix(from.m_nGreen, to.m_nGreen),
+            mix(from.m_nBlue, to.m_nBlue)};
+}
+
+CLitColor WithAlpha(const CLitColor& color, std::uint8_t alpha) {
+    return {color.m_nRed, color.m_nGreen, color.m_nBlue, alpha};
+}
+
+void Clear(GLbitfield buffers, const CLitColor& color) {
+    glClearColor(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f,
+                 color.m_nAlpha / 255.0f);
+    glClear(buffers);
+}
+
+/// Flat drawing over the viewport, in its pixels, that leaves depth alone.
+class Flat {
+public:
+    explicit Flat(bool fromTop) {
+        CLitRenderer::Begin2DInViewport(fromTop);
+        glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_DEPTH_BUFFER_BIT |
+                     GL_LIGHTING_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_TEXTURE_BIT);
+        for (const GLenum test : {GL_DEPTH_TEST, GL_LIGHTING, GL_CULL_FACE, GL_FOG, GL_TEXTURE_2D})
+            glDisable(test);
+        glShadeModel(GL_SMOOTH);
+        glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+        glDepthMask(GL_FALSE);
+        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    }
+    ~Flat() {
+        glPopAttrib();
+        CLitRenderer::End2D();
+    }
+    Flat(const Flat&) = delete;
+    Flat& operator=(const Flat&) = delete;
+};
+
+/// The picture of a texture for whatever is drawn in the scope; false without one.
+class Textured {
+public:
+    explicit Textured(const CLitTexture* texture) {
+        auto* const picture =
+            texture ? dynamic_cast<sglTexture2D*>(texture->GetTextureStatelet()) : nullptr;
+        if (!picture || !picture->isValid()) return;
+        picture->bind();
+        sglStateCache cache;
+        picture->apply(cache, 0);
+        m_bBound = true;
+    }
+    ~Textured() {
+        if (m_bBound) glDisable(GL_TEXTURE_2D);
+    }
+    Textured(const Textured&) = delete;
+    Textured& operator=(const Textured&) = delete;
+    explicit operator bool() const { return m_bBound; }
+
+private:
+    bool m_bBound = false;
+};
+
+bool HasPicture(const CLitImage* image) {
+    return image && image->HasPixels() && image->GetWidth() && image->GetHeight();
+}
+
+} // namespace
+
+// Background
+
+void CLitRenderer::DrawBackground(bool flip) {
+    const CLitRC* const rc = GetRC();
+    if (s_bBackgroundless || !rc) return;
+    // The frame before may have left any of these, and clearing obeys them.
+    glDisable(GL_SCISSOR_TEST);
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glDepthMask(GL_TRUE);
+    // Both at once are faster than one of two that lie together.
+    const GLbitfield depth =
+        GL_DEPTH_BUFFER_BIT | (rc->UsesFrameBuffers() ? GL_STENCIL_BUFFER_BIT : 0);
+    const CLitColor& color = m_background.m_color;
+    const bool isCapture = CLitDC::GetCurrent().GetMode() == LitDrawMode::LIT_VECTORIZE;
+
+    if (m_switches.m_bPickColors) {
+        Clear(GL_COLOR_BUFFER_BIT | depth, {255, 255, 255, 255});
+    } else if (isCapture) {
+        Clear(GL_COLOR_BUFFER_BIT | (m_switches.m_bClearDepth ? depth : 0), WithAlpha(color, 0));
+    } else if (HasWhiteTiles()) {
+        Clear(GL_COLOR_BUFFER_BIT | depth, {255, 255, 255, 0});
+    } else if (!m_background.m_bGradient && !m_backgroundTexture) {
+        Clear(GL_COLOR_BUFFER_BIT | depth, WithAlpha(color, 0));
+    } else {
+        glClear(depth);
+        PaintBackground(flip);
+    }
+}
+
+void CLitRenderer::PaintBackground(bool flip) {
+    if (!m_pViewport) return;
+    if (m_background.m_bGradient) {
+        PaintGradient(flip);
+    } else {
+        const CLitRC* const rc = GetRC();
+        const bool keeps = m_switches.m_bKeepColor && !(rc && rc->UsesFrameBuffers());
+        if (!keeps)
+            Clear(GL_COLOR_BUFFER_BIT, WithAlpha(m_background.m_color, m_background.m_nAlpha));
+    }
+    PaintBackgroundImage(flip);
+}
+
+void CLitRenderer::PaintGradient(bool flip) {
+    CLitColor bottom = m_background.m_footColor;
+    CLitColor top = m_background.m_color;
+    const CLitNavigator* const navigator = m_pViewport->GetNavigator();
+    if (const CLitCamera* const camera = GetCamera();
+        m_background.m_bDynamicGradient && navigator && camera) {
+        // A sky with its horizon: the edges of the picture look 45 degrees higher and lower.
+        const sglVec3f direction = camera->GetViewDirection(true);
+        const float height =
+            std::clamp(direction.dot(navigator->GetVerticalAxisVector()), -1.0f, 1.0f);
+        const auto getSky = [&](float angle) {
+            return Mix(m_background.m_footColor, m_background.m_color,
+                       (std::sin(std::asin(height) + angle) + 1) / 2);
+        };
+        constexpr float EDGE = float(M_PI / 4);
+        bottom = getSky(-EDGE);
+        top = getSky(EDGE);
+    }
+    // What isn't drawn over stays transparent for who reads the picture.
+    const bool blurs = m_background.m_bMotionBlur;
+    const std::uint8_t alpha = blurs ? m_background.m_nAlpha : 0;
+    const QSize size = m_pViewport->GetSize();
+    const float width = float(size.width());
+    const float height = float(size.height());
+    const Flat flat(flip);
+    if (blurs) {
+        glEnable(GL_BLEND);
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
+    } else {
+        glDisable(GL_BLEND);
+    }
+    DrawShape({{0, 0, WithAlpha(bottom, alpha)},
+               {width, 0, WithAlpha(bottom, alpha)},
+               {width, height, WithAlpha(top, alpha)},
+               {0, height, WithAlpha(top, alpha)}});
+}
+
+void CLitRenderer::PaintBackgroundImage(bool flip) {
+    const CLitImage* const image = GetBackgroundImage();
+    if (!HasPicture(image)) return;
+    const Flat flat(flip);
+    const Textured textured(m_backgroundTexture.get());
+    if (!textured) return;
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
+    if (m_background.m_nImageFillMode == LIT_FILL_SPHERE) return PaintSurroundings();
+    QRect area({}, m_pViewport->GetSize());
+    if (m_background.m_nImageFillMode == LIT_FILL_FIT) {
+        const QSize whole(int(image->GetWidth()), int(image->GetHeight()));
+        const QSize fitted = whole.scaled(area.size(), Qt::KeepAspectRatio);
+        area = {(area.width() - fitted.width()) / 2, (area.height() - fitted.height()) / 2,
+                fitted.width(), fitted.height()};
+    }
+    glEnable(GL_BLEND);
+    DrawPicture(*image, float(area.x()), float(area.y()), float(area.x() + area.width()),
+                float(area.y() + area.height()));
+}
+
+// The image on a sphere far around the scene.
+void CLitRenderer::PaintSurroundings() {
+    const CLitCamera* const camera = GetCamera();
+    CLitSceneManager* const scene = GetSceneManager();
+    const CLitNavigator* const navigator = m_pViewport->GetNavigator();
+    if (!camera || !scene || !navigator || !SetupCameraProjection()) return;
+    CLitBBox around = scene->GetSceneBounds();
+    around.ExtendBy(camera->GetFrame().GetOrigin());
+    // Without perspective the whole window must fit in; without a scene anything will do.
+    const double width = camera->GetOrthoSize() * m_pViewport->GetAspect();
+    const double radius = 4 * std::max({double(around.GetSphereBound().radius), width, 1.0});
+    CLitFrame frame;
+    frame.SetFromXAndZAxes(around.GetCenter(), navigator->GetUpAxis(),
+                           navigator->GetVerticalAxisVector());
+    frame.PushGLMatrix();
+    // The planes of the camera fit the scene, not what lies around it.
+    glEnable(GL_DEPTH_CLAMP);
+    glEnable(GL_CULL_FACE);
+    glCullFace(GL_FRONT); // seen from inside
+    const std::unique_ptr<GLUquadric, decltype(&gluDeleteQuadric)> sphere(gluNewQuadric(),
+                                                                          gluDeleteQuadric);
+    gluQuadricTexture(sphere.get(), GL_TRUE);
+    gluSphere(sphere.get(), radius, 32, 32);
+    glPopMatrix();
+    PopProjectionAndModelView();
+}
+
+void CLitRenderer::SetMotionBlur(bool on) {
+    if (on && !m_background.m_bMotionBlur) m_background.m_nAlpha = 16;
+    m_background.m_bMotionBlur = on;
+}
+
+CLitImage* CLitRenderer::GetBackgroundImage() const {
+    return m_backgroundTexture ? m_backgroundTexture->GetImage() : nullptr;
+}
+
+QString CLitRenderer::GetBackgroundImagePath() const {
+    return m_backgroundTexture ? m_backgroundTexture->GetImagePath() : QString();
+}
+
+void CLitRenderer::SetBackgroundImage(const LitForwardRef<CLitImage>& image) {
+    const CLitVornic* const core = GetVornic();
+    CLitTextureManager* const textures = core ? core->GetTextureManager() : nullptr;
+    if (!textures || image == GetBackgroundImage()) return;
+    m_backgroundTexture = nullptr;
+    if (HasPicture(image.get())) m_backgroundTexture = textures->CreateTexture(image.get());
+}
+
+void CLitRenderer::LoadBackgroundImage(const QString& path) {
+    const CLitVornic* const core = GetVornic();
+    if (CLitTextureManager* const textures = core ? core->GetTextureManager() : nullptr)
+        SetBackgroundImage(path.isEmpty() ? nullptr : textures->GetImage(path));
+}
+
+// Decorations
+
+void CLitRenderer::DrawPaperSheet() {
+    const CLitIPaper* const paper = m_pViewport ? m_pViewport->GetPaper() : nullptr;
+    const CLitDC& dc = CLitDC::GetCurrent();
+    if (!paper || dc.GetMode() != LitDrawMode::LIT_SCREEN || dc.m_nPass) return;
+    const QRectF sheet = paper->GetPaperExtent(*m_pViewport);
+    if (sheet.isEmpty()) return;
+    const QSize size = m_pViewport->GetSize();
+    const float width = float(size.width()), height = float(size.height());
+    const float left = float(sheet.left()), right = float(sheet.right());
+    const float top = float(sheet.top()), bottom = float(sheet.bottom());
+    const CLitColor light(194, 194, 194, 200), dark(139, 139, 139, 200);
+    const CLitColor shade(0, 0, 0, 100), clear(0, 0, 0, 0), black(0, 0, 0, 255);
+    constexpr float SHADOW = 5;
+
+    const Flat flat(true);
+    glEnable(GL_BLEND);
+    // The desk around it
+    DrawShape({{0, 0, light}, {0, height, dark}, {left, bottom, dark}, {left, top, light}});
+    DrawShape(
+        {{right, top, light}, {right, bottom, dark}, {width, height, dark}, {width, 0, light}});
+    DrawShape({{0, 0, light}, {left, top, light}, {right, top, light}, {width, 0, light}});
+    DrawShape(
+        {{left, bottom, dark}, {0, height, dark}, {width, height, dark}, {right, bottom, dark}});
+    // Its shadow, to the right and below
+    DrawShape({{right, top, shade},
+               {right, bottom, shade},
+               {right + SHADOW, bottom + SHADOW, clear},
+               {right + SHADOW, top, clear}});
+    DrawShape({{left, bottom, shade},
+               {left, bottom + SHADOW, clear},
+               {right + SHADOW, bottom + SHADOW, clear},
+               {right, bottom, shade}});
+    DrawShape({{left + 0.5f, top, black},
+               {left + 0.5f, bottom - 0.5f, black},
+               {right, bottom - 0.5f, black},
+               {right, top, black}},
+              GL_LINE_LOOP);
+}
+
+void CLitRenderer::DrawLogo(const CLitTexture& logo) {
+    const CLitImage* const image = logo.GetImage();
+    if (!m_pViewport || !HasPicture(image)) return;
+    QRectF area(QPointF(0, 0), QSizeF(m_pViewport->GetSize()));
+    // In the corner of the viewport, or of the sheet that it shows.
+    const float width = float(area.width()) / 5;
+    const float height = std::floor(float(image->GetHeight()) / float(image->GetWidth()) * width);
+    if (const CLitIPaper* const paper = m_pViewport->GetPaper())
+        area = paper->GetPaperExtent(*m_pViewport);
+    const float right = float(area.right()), bottom = float(area.bottom());
+
+    const Flat flat(true);
+    const Textured textured(&logo);
+    if (!textured) return;
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    glEnable(GL_BLEND);
+    DrawPicture(*image, right - width, bottom, right, bottom - height, 255, 32);
+}
+
+void CLitRenderer::DrawFrameShade() {
+    if (!m_pViewport) return;
+    const QSize size = m_pViewport->GetSize();
+    const int margin = std::min({25, size.width() / 15, size.height() / 15});
+    const int count = margin / 3;
+    if (count <= 0) return;
+    const CLitColor color(235, 233, 237);
+    const float step = float(margin) / float(count);
+
+    const Flat flat(true);
+    glEnable(GL_BLEND);
+    CLitColor outer = color;
+    for (int i = 0; i < count; ++i) {
+        const float from = float(i) * step, to = float(i + 1) * step;
+        const float left = 255 - float(i + 1) * 255 / float(count);
+        const float share = to / float(margin);
+        const float alpha = 2 * left - 255 + 255 * share * share;
+        const CLitColor inner = WithAlpha(color, std::uint8_t(std::clamp(alpha, 0.0f, 255.0f)));
+        const float width = float(size.width()), height = float(size.height());
+        DrawShape({{from, from, outer},
+                   {to, to, inner},
+                   {width - from, from, outer},
+                   {width - to, to, inner},
+                   {width - from, height - from, outer},
+                   {width - to, height - to, inner},
+                   {from, height - from, outer},
+                   {to, height - to, inner},
+                   {from, from, outer},
+                   {to, to, inner}},
+                  GL_QUAD_STRIP);
+        outer = inner;
+    }
+}
+
+void CLitRenderer::DrawCaption(const QString& text) {
+    const sglBitmapFont* const font = sgl::getDefaultBitmapFont();
+    if (text.isEmpty() || !m_pViewport || !font) return;
+    const CLitColor strip(71, 87, 128, 255);
+    const float width = float(m_pViewport->GetSize().width());
+    constexpr float HEIGHT = 20;
+
+    const Flat flat(false);
+    glEnable(GL_BLEND);
+    DrawShape({{0, 0, strip},
+               {width, 0, WithAlpha(strip, 0)},
+               {width, HEIGHT, WithAlpha(strip, 0)},
+               {0, HEIGHT, strip}});
+    glColor4ub(255, 255, 255, 255);
+    glRasterPos2i(5, 5);
+    font->draw(text.toStdString());
+}
+
+void CLitRenderer::DrawViewportEdges() {
+    if (!m_pViewport) return;
+    const QSize size = m_pViewport->GetSize();
+    const CLitColor color(56, 68, 100);
+    const Flat flat(false);
+    glLineWidth(2);
+    DrawShape(
+        {{float(size.width() - 2), 1, color}, {1, 1, color}, {1, float(size.height() - 2), color}},
+        GL_LINE_STRIP);
+}
+
+void CLitRenderer::DrawSceneBuffer() {
+    CLitRC* const rc = GetRC();
+    if (CLitGLFrameBuffer* const scene = rc ? rc->GetFrameBuffer(LIT_BUFFER_SCENE) : nullptr)
+        scene->CopyColorTo(rc->GetTopFrameBuffer());
+}

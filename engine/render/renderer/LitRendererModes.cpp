@@ -1,0 +1,311 @@
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/draw/sglCullDrawablePool.h"
+#include "sgl/draw/sglView.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/state/sglMaterial.h"
+
+#include <algorithm>
+#include <array>
+#include <iterator>
+#include <utility>
+
+#include <GL/gl.h>
+
+namespace {
+
+/// What a render mode makes of the scene.
+struct Mode {
+    std::int32_t m_nPolygonStyle = 0;
+    bool m_bFlatShading = false;
+    bool m_bOutlines = false;
+    bool m_bSilhouettes = false;
+};
+
+constexpr std::array<Mode, 12> MODES = {{
+    {},
+    {.m_bOutlines = true},
+    {.m_bOutlines = true, .m_bSilhouettes = true},
+    {.m_bOutlines = true, .m_bSilhouettes = true},
+    {.m_bOutlines = true, .m_bSilhouettes = true},
+    {.m_bFlatShading = true},
+    {.m_nPolygonStyle = 1},
+    {.m_nPolygonStyle = 2},
+    {.m_bOutlines = true, .m_bSilhouettes = true},
+    {.m_bOutlines = true, .m_bSilhouettes = true},
+    {.m_bOutlines = true},
+    {},
+}};
+
+bool IsIllustration(std::int32_t mode) {
+    return mode >= LIT_RENDER_ILLUSTRATION && mode <= LIT_RENDER_PLAIN_ILLUSTRATION;
+}
+
+/// Has the following passes leave out one kind of drawables.
+class Without {
+public:
+    explicit Without(bool& kind) : m_kind(kind), m_bFormer(std::exchange(kind, false)) {}
+    ~Without() { m_kind = m_bFormer; }
+    Without(const Without&) = delete;
+
+private:
+    bool& m_kind;
+    bool m_bFormer;
+};
+
+/// Materials apply only the colour and width of their lines.
+class AsLines {
+public:
+    explicit AsLines(float pixelRatio) {
+        sglMaterial::lineColorMode = 1;
+        // The surface hides the half of a line that lies on its edge.
+        sglMaterial::lineWidthFactor = 2 * pixelRatio;
+    }
+    ~AsLines() {
+        sglMaterial::lineColorMode = 0;
+        sglMaterial::lineWidthFactor = 1;
+    }
+};
+
+void EnableGeode(const CLitActor& actor, bool on) {
+    if (sglGeode* const geode = actor.GetGeometryGeode()) geode->setCullEnabled(on);
+}
+
+} // namespace
+
+// The colours of an illustration stand in for the actors' own, which each actor keeps meanwhile as
+// the material that it is drawn with outside of the scene.
+void CLitRenderer::ApplyRenderMode(std::int32_t mode) {
+    CLitViewportManager* const manager = GetViewportManager();
+    if (!manager) return;
+    const std::int32_t former = manager->GetRenderMode();
+    if (former != mode && former == LIT_RENDER_CUSTOM) ApplyCustomModeStyles(false);
+    if (IsIllustration(former) && !IsIllustration(mode)) RestoreMaterials();
+    if (!IsIllustration(former) && IsIllustration(mode)) KeepMaterials();
+    manager->SetRenderMode(mode);
+    if (mode < 0 || mode >= int(MODES.size())) return;
+
+    const Mode& look = MODES[mode];
+    m_nPolygonStyle = look.m_nPolygonStyle;
+    m_bFlatShading = look.m_bFlatShading;
+    SetMeshOutlines(look.m_bOutlines);
+    SetSilhouetteMode(look.m_bSilhouettes);
+    if (IsIllustration(mode)) PaintIllustration(mode == LIT_RENDER_COLOR_ILLUSTRATION);
+    if (mode == LIT_RENDER_CUSTOM) ApplyCustomModeStyles(true);
+}
+
+void CLitRenderer::KeepMaterials() {
+    CLitMaterial material;
+    for (CLitActor* const actor : GetSceneActors())
+        actor->SetMaterial(LitMake<CLitMaterial>(actor->GetMaterial(material)));
+}
+
+void CLitRenderer::RestoreMaterials() {
+    CLitMaterial shown;
+    for (CLitActor* const actor : GetSceneActors()) {
+        const CLitMaterial* const own =
+            static_cast<const CLitActor*>(actor)->CLitDraw::GetMaterial();
+        if (!own) continue;
+        CLitMaterial material = *own;
+        material.m_diffuse.m_nAlpha = actor->GetMaterial(shown).m_diffuse.m_nAlpha;
+        actor->UpdateRenderStates(material);
+        actor->SetMaterial(nullptr);
+    }
+}
+
+void CLitRenderer::PaintIllustration(bool colored) {
+    CLitMaterial shown;
+    for (CLitActor* const actor : GetSceneActors()) {
+        const std::uint8_t alpha = actor->GetMaterial(shown).m_diffuse.m_nAlpha;
+        CLitMaterial paint(CLitColor(255, 255, 255));
+        if (colored) {
+            const CLitMaterial* const own = actor->CLitDraw::GetMaterial();
+            paint = own ? *own : shown;
+            std::uint8_t hue, lightness, saturation;
+            paint.m_diffuse.GetHLS(hue, lightness, saturation);
+            lightness = std::uint8_t(lightness + (255 - lightness) * 0.75);
+            paint.m_diffuse.SetHLS(hue, lightness, saturation);
+        }
+        paint.m_diffuse.m_nAlpha = alpha;
+        actor->UpdateRenderStates(paint);
+    }
+}
+
+// Surfaces, then the lines of the back faces that reach out from behind them
+void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
+    const std::int32_t mode = GetRenderMode();
+    {
+        const Without transparent(sgl::s_draw_sorted);
+        if (mode != LIT_RENDER_SILHOUETTE) DrawView(view);
+        DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
+        {
+            const AsLines lines(GetPixelRatio());
+            DrawView(view, m_backLineStatelets);
+        }
+        // The depth of the surfaces themselves, for what comes after.
+        glDepthMask(GL_TRUE);
+        glClear(GL_DEPTH_BUFFER_BIT);
+        DrawView(view, m_backDepthStatelets);
+    }
+    // Silhouettes are seen through what is translucent.
+    if (mode == LIT_RENDER_SILHOUETTE) return;
+    const Without opaque(sgl::s_draw_unsorted);
+    DrawView(view, m_viewStatelets);
+}
+
+void CLitRenderer::DrawViewWithEdges(sglView& view) {
+    DrawView(view, m_depthStatelets);
+    const AsLines lines(GetPixelRatio());
+    DrawView(view, m_backLineStatelets);
+}
+
+// The custom mode: each mesh as its own rendering says, in layers by priority
+
+namespace {
+
+/// What is drawn in one layer. Other actors than meshes only take part.
+struct Layer {
+    CLitRenderer::Actors m_silhouettes;
+    CLitRenderer::Actors m_edges;
+    CLitRenderer::Actors m_others;
+};
+
+/// Meshes that aren't to be seen for a while.
+class Hidden {
+public:
+    explicit Hidden(const CLitRenderer::Actors& actors) : m_actors(actors) { Enable(false); }
+    ~Hidden() { Enable(true); }
+    Hidden(const Hidden&) = delete;
+
+private:
+    void Enable(bool on) const {
+        for (const CLitActor* const actor : m_actors)
+            EnableGeode(*actor, on);
+    }
+    const CLitRenderer::Actors& m_actors;
+};
+
+/// Enables the actors of the priority and hides the others.
+Layer ChooseLayer(const CLitRenderer::Actors& displayed, int priority, bool allHaveEdges) {
+    Layer layer;
+    CLitMaterial material;
+    for (CLitActor* const actor : displayed) {
+        const std::uint8_t alpha = actor->GetMaterial(material).m_diffuse.m_nAlpha;
+        const bool belongs = actor->GetPriority() == priority && alpha != 0;
+        EnableGeode(*actor, belongs);
+        if (!belongs || !actor->IsMesh()) continue;
+        const std::int32_t rendering = static_cast<CLitActorMesh*>(actor)->GetRendering();
+        const bool opaque = alpha == 255;
+        if (opaque && rendering == LIT_RENDERING_SILHOUETTE)
+            layer.m_silhouettes.push_back(actor);
+        else if (opaque && actor->GetVisibilityMode() == LIT_MODE_SHOWN &&
+                 (allHaveEdges || rendering == LIT_RENDERING_TECHNICAL ||
+                  rendering == LIT_RENDERING_FLAT_TECHNICAL))
+            layer.m_edges.push_back(actor);
+        else
+            layer.m_others.push_back(actor);
+    }
+    return layer;
+}
+
+constexpr int LAYERS = 6;
+
+} // namespace
+
+void CLitRenderer::DrawCustomMode(sglView& view) {
+    view.setPreDrawCallback(nullptr, nullptr);
+    PrepareFrame();
+    DrawCustomModeLayers(view);
+    DrawHighlightSet(view);
+}
+
+// The stencil buffer holds whose a pixel is: a layer is drawn over those below, and shines faintly
+// through those above where it lies in front of them.
+void CLitRenderer::DrawCustomModeLayers(sglView& view) {
+    const CLitViewportManager* const manager = GetViewportManager();
+    if (!manager) return;
+    if (!m_bCustomModePrepared) EnableCustomModeOutlines();
+    Actors displayed;
+    manager->CollectDisplayedActors(displayed);
+    const bool cut = manager->IsAnyCuttingPlaneEnabled();
+
+    glDepthMask(GL_TRUE);
+    glClearStencil(0);
+    glClear(GL_STENCIL_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+    glEnable(GL_STENCIL_TEST);
+    for (int number = 0; number < LAYERS; ++number) {
+        // The last one is of those without a priority.
+        const bool last = number == LAYERS - 1;
+        const Layer layer = ChooseLayer(displayed, 2 - number, m_bSilhouettes);
+        const int owner = LAYERS - 1 - number;
+        for (const bool covered : {false, true}) {
+            if (covered && number == 0) continue;
+            glStencilFunc(covered ? GL_LESS : GL_GEQUAL, owner, covered ? 127 : 255);
+            glStencilOp(GL_KEEP, GL_KEEP, covered ? GL_KEEP : GL_REPLACE);
+            if (last) DrawView(view, m_viewStatelets);
+            if (!layer.m_edges.empty() || !layer.m_others.empty()) {
+                const Hidden silhouettes(layer.m_silhouettes);
+                if (covered) {
+                    DrawView(view, m_opaqueOffsetStatelets);
+                    Actors faint = layer.m_edges;
+                    std::ranges::copy_if(layer.m_others, std::back_inserter(faint),
+                                         &CLitActor::IsOutlineAttached);
+                    DrawFaintly(faint);
+                } else {
+                    DrawView(view, m_viewStatelets);
+                }
+            }
+            if (!cut && !(layer.m_silhouettes.empty() && layer.m_edges.empty())) {
+                const Hidden others(layer.m_others);
+                if (!layer.m_silhouettes.empty()) {
+                    const Hidden edges(layer.m_edges);
+                    DrawView(view, m_offsetStatelets);
+                }
+                DrawViewWithEdges(view);
+            }
+            glDepthMask(GL_TRUE);
+            glDisable(GL_BLEND);
+        }
+    }
+    glDisable(GL_STENCIL_TEST);
+    for (const CLitActor* const actor : displayed)
+        EnableGeode(*actor, true);
+    ApplyOverrideStatelets(view);
+}
+
+// Surfaces and outlines with the opacity that the meshes have behind others.
+void CLitRenderer::DrawFaintly(const Actors& meshes) const {
+    if (meshes.empty() || !SetupCameraProjection()) return;
+    glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT |
+                 GL_LINE_BIT | GL_ENABLE_BIT | GL_CURRENT_BIT);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    SetupFastLight();
+    glPolygonOffset(m_fPolygonOffset != 0 ? m_fPolygonOffset : 1, 1);
+    CLitMaterial material;
+    for (const CLitActor* const actor : meshes) {
+        const int opacity = static_cast<const CLitActorMesh*>(actor)->GetLayerOpacity();
+        if (!opacity) continue;
+        const CLitColor& color = actor->GetMaterial(material).m_diffuse;
+        const auto alpha = GLubyte(opacity * color.m_nAlpha / 255);
+        const CLitColor& line = actor->GetOutlineColor();
+        actor->PushWorldMatrix();
+        glEnable(GL_POLYGON_OFFSET_FILL);
+        glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, alpha);
+        CallDrawables(actor->GetDrawables());
+        glDisable(GL_POLYGON_OFFSET_FILL);
+        glDisable(GL_LIGHTING);
+        glLineWidth(actor->GetOutlineWidth());
+        SmoothLines();
+        glColor4ub(line.m_nRed, line.m_nGreen, line.m_nBlue, alpha);
+        CallDrawables(actor->SelectOutline(actor->GetOutlineMode()));
+        glEnable(GL_LIGHTING);
+        glPopMatrix();
+    }
+    glPopAttrib();
+    PopProjectionAndModelView();
+}

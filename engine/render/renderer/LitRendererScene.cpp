@@ -1,0 +1,377 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitFrameBudget.h"
+#include "engine/render/renderer/LitIRenderPasses.h"
+#include "engine/render/renderer/LitMatRender.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/profiles/LitImageManager.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/draw/sglView.h"
+#include "sgl/nodes/sglTransform.h"
+#include "sgl/state/sglCullMode.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <GL/gl.h>
+
+namespace {
+
+/// Keeps the depth buffer as it is for a scope.
+class WithoutDepthWrites {
+public:
+    WithoutDepthWrites() {
+        glGetBooleanv(GL_DEPTH_WRITEMASK, &m_bWritten);
+        glDepthMask(GL_FALSE);
+    }
+    ~WithoutDepthWrites() { glDepthMask(m_bWritten); }
+
+private:
+    GLboolean m_bWritten;
+};
+
+sglMatrixf GetReflection(const sglVec3f& normal, float height) {
+    sglMatrixf reflection;
+    const float n[] = {normal.x, normal.y, normal.z};
+    for (int axis = 0; axis < 3; ++axis)
+        reflection.setColumn(axis, reflection.column(axis) - normal * (2 * n[axis]));
+    reflection.setColumn(3, normal * (2 * height));
+    return reflection;
+}
+
+bool DrawsTiles() { return CLitDC::GetCurrent().GetMode() == LitDrawMode::LIT_TILES; }
+
+} // namespace
+
+void CLitRenderer::DrawView(sglView& view) {
+    view.updateScene();
+    view.cull();
+    view.draw();
+}
+
+void CLitRenderer::DrawView(sglView& view, const Statelets& overrides) {
+    view.setOverrideStatelets(overrides);
+    DrawView(view);
+}
+
+void CLitRenderer::DrawScene(sglView& view, bool reflected) {
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    if (IsFrameInterrupted() && preferences.GetCameraFpsMin() > 0) {
+        DrawFastPath();
+    } else {
+        DrawBackground(reflected);
+        if (!reflected) {
+            DrawBackWidgets();
+            if (IsGroundVisible()) {
+                DrawGround();
+                LitIGroundShadow* const shadow = GetShownGroundShadow();
+                if (shadow && !m_switches.m_bPickColors) shadow->DrawGroundShadowFromFrameBuffer();
+            }
+        }
+        const bool byProgram = m_screenEffects && preferences.GetHardwareSupportSilhouetteShader();
+        if (GetRenderMode() == LIT_RENDER_CUSTOM)
+            DrawCustomModeLayers(view);
+        else if (m_bSilhouettes && !reflected && !byProgram)
+            DrawHiddenLinePasses(view);
+        else
+            DrawView(view);
+    }
+    ResetTextureUnits();
+}
+
+void CLitRenderer::DrawPlainPass(sglView& view) {
+    view.setPreDrawCallback(nullptr, nullptr);
+    // The renderer of sections has painted it already.
+    if (!GetViewportManager()->IsAnyCuttingPlaneEnabled()) PrepareFrame();
+    DrawView(view);
+    glDisable(GL_DEPTH_TEST);
+}
+
+// Background and ground
+
+void CLitRenderer::DrawBackWidgets() {
+    if (!m_overlays) return;
+    const WithoutDepthWrites keep;
+    m_overlays->DrawWidgetLayer(1);
+}
+
+void CLitRenderer::PrepareFrame() {
+    if (IsBackgroundless()) return;
+    const bool clearsDepth = m_switches.m_bClearDepth;
+    const bool clearsColor = m_switches.m_bClearColor;
+    if (CLitPreferences::GetInstance().GetTypeSettings() == 2) {
+        ClearTarget(HasWhiteTiles());
+        if (clearsColor) DrawBackWidgets();
+        return;
+    }
+    ResetTextureUnits();
+    LitIGroundShadow* const shadow = GetShownGroundShadow();
+    if (shadow && clearsColor) RefreshGroundShadow(*shadow);
+
+    const bool plain = !m_background.m_bGradient && !m_backgroundTexture;
+    if (clearsDepth && clearsColor && (plain || HasWhiteTiles())) {
+        ClearTarget(HasWhiteTiles());
+    } else {
+        glDisable(GL_SCISSOR_TEST);
+        if (clearsDepth) glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
+        if (clearsColor) PaintBackground(false);
+    }
+    if (m_switches.m_bGroundInBackground) {
+        if (IsGroundVisible()) DrawGround();
+        if (shadow) shadow->DrawGroundShadow();
+    }
+    if (clearsColor) DrawBackWidgets();
+}
+
+// Of the images that the document makes.
+const CLitImageProperties& CLitRenderer::GetImageSettings() const {
+    static const LitValue<CLitImageProperties> s_defaults;
+    const CLitVornic* const core = GetVornic();
+    CLitImageManager* const images = core ? core->GetImageManager() : nullptr;
+    const CLitImageProperties* const profile = images ? images->GetCurrentProfile() : nullptr;
+    return profile ? *profile : *s_defaults;
+}
+
+bool CLitRenderer::HasWhiteTiles() const {
+    return DrawsTiles() && GetImageSettings().GetHiResolutionBG();
+}
+
+void CLitRenderer::ClearTarget(bool whiteTiles) {
+    const CLitRC* const rc = GetRC();
+    const CLitColor& color = m_background.m_color;
+    const float alpha = color.m_nAlpha / 255.0f;
+    if (whiteTiles && DrawsTiles())
+        glClearColor(1, 1, 1, alpha);
+    else
+        glClearColor(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f, alpha);
+    // Left on by the view, for its own part of the target.
+    glDisable(GL_SCISSOR_TEST);
+    GLbitfield buffers = 0;
+    // Together they take one pass instead of two.
+    if (m_switches.m_bClearDepth) buffers |= GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
+    // The lens leaves the picture around it as it is.
+    const bool keepsColor = m_switches.m_bKeepColor && !(rc && rc->UsesFrameBuffers());
+    if (m_switches.m_bClearColor && !keepsColor) buffers |= GL_COLOR_BUFFER_BIT;
+    glClear(buffers);
+}
+
+LitIGroundShadow* CLitRenderer::GetShownGroundShadow() const {
+    return AreGroundShadowsOn() ? m_groundShadow.get() : nullptr;
+}
+
+// A shadow that was made for one moment of an animation isn't that of the next one.
+void CLitRenderer::RefreshGroundShadow(LitIGroundShadow& shadow) {
+    const CLitVornic* const core = GetVornic();
+    const bool keepsFrames = m_background.m_bMotionBlur && m_background.m_nAlpha != 255;
+    if (core && core->m_switches.m_bOverlayOff) {
+        if (!keepsFrames) shadow.ReleaseGroundShadowTexture();
+        m_bShadowFollowsAnimation = false;
+    } else if (core && core->GetKeyframer() && core->GetKeyframer()->IsRunning()) {
+        m_bShadowFollowsAnimation = !keepsFrames;
+    }
+    if (m_bShadowFollowsAnimation && !keepsFrames)
+        shadow.UpdateGroundShadowTexture(false);
+    else if (!shadow.IsValid())
+        shadow.UpdateGroundShadowTexture(true);
+}
+
+bool CLitRenderer::IsGroundVisible() const {
+    const CLitSceneManager* const scene = GetSceneManager();
+    const CLitIEnvironment* const ground = scene ? scene->GetEnvironment() : nullptr;
+    return ground && ground->IsGroundGridOn() && ground->IsGroundVisible();
+}
+
+void CLitRenderer::SetGroundOn(bool on) {
+    if (CLitSceneManager* const scene = GetSceneManager()) scene->SetGroundGrid(on);
+}
+
+bool CLitRenderer::AreGroundShadowsOn() const {
+    const CLitSceneManager* const scene = GetSceneManager();
+    return scene && scene->AreGroundShadowsOn();
+}
+
+void CLitRenderer::DrawGround() {
+    if (DrawsTiles() && GetImageSettings().GetHiResolutionGrid()) return;
+    CLitSceneManager* const scene = GetSceneManager();
+    CLitIEnvironment* const environment = scene ? scene->GetEnvironment() : nullptr;
+    if (!environment) return;
+    CLitBBox box = GetViewportManager()->ComputeSceneBox();
+    if (box.isEmpty() || !SetupCameraProjection()) return;
+    glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_POLYGON_BIT | GL_LINE_BIT);
+    glDepthMask(GL_FALSE);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    const CLitFrame frame = environment->GetGroundFrame();
+    box.Transform(frame.GetInverseMatrix());
+    const sglVec3f center = box.GetCenter();
+    environment->FitGround(box.GetDiagonal(), {center.x, center.y, box.min.z});
+    frame.PushGLMatrix();
+    environment->DrawGround();
+    glPopMatrix();
+    glPopAttrib();
+    PopProjectionAndModelView();
+}
+
+// The scene seen in the ground, for the ground to show.
+void CLitRenderer::DrawGroundReflection(sglView& view) {
+    CLitSceneManager* const scene = GetSceneManager();
+    CLitIEnvironment* const environment = scene ? scene->GetEnvironment() : nullptr;
+    sglTransform<float>* const root = scene ? scene->GetSceneRoot() : nullptr;
+    CLitRC* const rc = GetRC();
+    CLitGLFrameBuffer* const mirror = rc ? rc->GetFrameBuffer(LIT_BUFFER_REFLECTION) : nullptr;
+    CLitCamera* const camera = GetCamera();
+    if (!environment || !root || !mirror || !camera || !CanRenderToTexture() || !IsGroundVisible())
+        return;
+
+    QSize size = m_pViewport->GetSize();
+    const std::uint32_t code = CLitPreferences::GetInstance().GetHardwareSupportMirrorBufferSize();
+    if (const int limit = CLitPreferences::GetBufferSize(code))
+        size = size.boundedTo({limit, limit});
+    if (!mirror->Create(size.width(), size.height(), LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL) ||
+        !rc->PushFrameBuffer(mirror, LIT_ATTACH_COLOR))
+        return;
+
+    const CLitFrame ground = environment->GetGroundFrame();
+    const sglVec3f normal = ground.GetZAxis().normalized();
+    const float height = normal.dot(ground.GetOrigin());
+
+    sglTransform<float>* const annotations = scene->GetCollaborationsNode();
+    const sglRef<sglNode> kept = root->removeChild(annotations);
+    int x, y, width, rows;
+    view.getViewport(x, y, width, rows);
+    view.setViewport(0, 0, size.width(), size.height());
+    sglTransform<float>& node = camera->GetNode();
+    const sglMatrixf place = node.getMatrix();
+    node.setMatrix(GetReflection(normal, height) * place);
+    if (SetupCameraProjection()) {
+        const double plane[4] = {-normal.x, -normal.y, -normal.z, height};
+        glClipPlane(GL_CLIP_PLANE0, plane);
+        PopProjectionAndModelView();
+    }
+    // Fronts are backs in a mirror.
+    Statelets statelets = m_viewStatelets;
+    if (!m_bTwoSided) statelets.push_back(sglMake<sglCullMode>(sglCullMode::eOFF));
+    view.setOverrideStatelets(std::move(statelets));
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, false);
+
+    glEnable(GL_CLIP_PLANE0);
+    DrawScene(view, true);
+    glDisable(GL_CLIP_PLANE0);
+    rc->PopFrameBuffer();
+    if (m_screenEffects && scene->IsGroundReflectBlurOn())
+        m_screenEffects->BlurAttachment(0, *mirror, LIT_ATTACH_COLOR, 1, 5);
+
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_bTwoSided);
+    view.setOverrideStatelets(m_viewStatelets);
+    node.setMatrix(place);
+    view.setViewport(x, y, width, rows);
+    if (kept) root->addChild(kept.get());
+}
+
+// The cheaper way while the user moves
+
+void CLitRenderer::BuildFastPathOrder() {
+    m_fastPath.clear();
+    m_nFastPathVersion = GetViewportManager()->GetVisibilityVersion();
+    std::vector<CLitActor*> actors;
+    GetViewportManager()->CollectDisplayedActors(actors);
+    m_fastPath.reserve(actors.size());
+    CLitMaterial material;
+    for (CLitActor* const actor : actors) {
+        if (actor->Is2dOverlay()) continue;
+        const float size = actor->GetWorldBound().GetDiagonal();
+        const bool opaque = actor->GetMaterial(material).m_diffuse.m_nAlpha == 255;
+        m_fastPath.push_back({opaque || size == 0 ? -size : 1 / size, actor});
+    }
+    std::stable_sort(m_fastPath.begin(), m_fastPath.end(),
+                     [](const auto& a, const auto& b) { return a.m_fKey < b.m_fKey; });
+}
+
+void CLitRenderer::DrawFastPath() {
+    if (!GetViewportManager()) return;
+    const bool ground = std::exchange(m_switches.m_bGroundInBackground, false);
+    PrepareFrame();
+    m_switches.m_bGroundInBackground = ground;
+    if (m_fastPath.empty() || m_nFastPathVersion != GetViewportManager()->GetVisibilityVersion())
+        BuildFastPathOrder();
+    if (!SetupCameraProjection()) return;
+
+    glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT |
+                 GL_ENABLE_BIT | GL_CURRENT_BIT);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LESS);
+    SetupFastLight();
+    EnableCuttingClipPlanes(false);
+
+    const CLitFrame eye = m_frameMatrices->GetModelViewFrame();
+    const sglVec3f up = eye.GetYAxis();
+    const float halfWidth = m_frameMatrices->GetWidth() / 2.0f;
+    const float halfHeight = m_frameMatrices->GetHeight() / 2.0f;
+    // Whether any of a sphere around the point may lie in the window.
+    const auto isSeen = [&](const sglVec3f& center, float radius) {
+        if (eye.PointToLocal(center).z - radius > 0) return false;
+        const sglVec3f place = m_frameMatrices->GetProjected(center, false);
+        const sglVec3f edge = m_frameMatrices->GetProjected(center + up * radius, false);
+        const float reach = std::hypot(edge.x - place.x, edge.y - place.y);
+        return std::abs(place.x - halfWidth) <= halfWidth + reach &&
+               std::abs(place.y - halfHeight) <= halfHeight + reach;
+    };
+    const std::size_t step = m_fastPath.size() / 30;
+    std::size_t sinceCheck = 0;
+    glPolygonStipple(GetCheckerStipple());
+    sglGeoDrawer drawer;
+    CLitMaterial material;
+    for (const FastPathActor& entry : m_fastPath) {
+        ++sinceCheck;
+        CLitActor& actor = *entry.m_pActor;
+        const CLitColor color = actor.GetMaterial(material).m_diffuse;
+        const CLitBBox& bound = actor.GetWorldBound();
+        if (!color.m_nAlpha || !isSeen(bound.GetCenter(), bound.GetDiagonal() / 2)) continue;
+        if (color.m_nAlpha == 255)
+            glDisable(GL_POLYGON_STIPPLE);
+        else
+            glEnable(GL_POLYGON_STIPPLE);
+        glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, color.m_nAlpha);
+        actor.PushWorldMatrix();
+        for (const sglRef<sglDrawable>& drawable : actor.GetDrawables())
+            drawer.draw(*drawable, *drawable->getStateSet(0));
+        drawer.flush();
+        glPopMatrix();
+        if (sinceCheck <= step) continue;
+        if (CheckFrameInterrupt()) break;
+        sinceCheck = 0;
+    }
+    drawer.release();
+    DisableClipPlanes();
+    glPopAttrib();
+    PopProjectionAndModelView();
+}
+
+// One light from the eye, and colours as they are set.
+void CLitRenderer::SetupFastLight() const {
+    const float d = m_fDiffuseScale;
+    const float s = 0.2f * m_fSpecularScale;
+    const float diffuse[] = {d, d, d, 1};
+    const float specular[] = {s, s, s, 1};
+    constexpr float black[] = {0, 0, 0, 0};
+    SetupSingleLight(black, diffuse, specular);
+    // From the eye.
+    glPushMatrix();
+    glLoadIdentity();
+    constexpr float direction[] = {0, 0, 1, 0};
+    glLightfv(GL_LIGHT0, GL_POSITION, direction);
+    glPopMatrix();
+    if (m_bTwoSided)
+        glDisable(GL_CULL_FACE);
+    else
+        glEnable(GL_CULL_FACE);
+}

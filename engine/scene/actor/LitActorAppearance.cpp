@@ -1,0 +1,364 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/actor/LitActorOwnLook.h"
+#include "sgl/geosets/sglGeoSet.h"
+#include "sgl/state/sglMaterial.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cmath>
+#include <map>
+
+namespace {
+
+std::uint8_t ToByte(float component) {
+    return component > 0 ? std::uint8_t(std::min(component, 1.0f) * 255 + 0.5f) : 0;
+}
+
+CLitColor ToColor(const sglVec4f& color) {
+    return {ToByte(color.x), ToByte(color.y), ToByte(color.z), ToByte(color.w)};
+}
+
+// Lines and points are painted in the first of their colours.
+sglGeoSet* AsLines(const sglRef<sglDrawable>& drawable) {
+    const sglPrimitiveClass kind = drawable->getPrimitiveClass();
+    return kind == SGL_LINES || kind == SGL_POINTS ? dynamic_cast<sglGeoSet*>(drawable.get())
+                                                   : nullptr;
+}
+
+// Undefined when the drawable has none.
+CLitColor GetColor(const sglRef<sglDrawable>& drawable) {
+    if (const sglGeoSet* const lines = AsLines(drawable); lines && lines->getColors().isUsable())
+        return ToColor(lines->getColors().getColor(0));
+    if (const sglMaterial* const material = FindMaterial(*drawable))
+        return ToColor(material->getDiffuse());
+    CLitColor none;
+    none.m_bDefined = false;
+    return none;
+}
+
+bool IsBlack(const CLitColor& color) { return color.GetColorRef() == 0; }
+
+// Emission is found by a division, and so comes back a little different.
+bool HasSameFinish(const CLitMaterial& a, const CLitMaterial& b) {
+    return a.m_diffuse.m_nAlpha == b.m_diffuse.m_nAlpha && a.m_fShininess == b.m_fShininess &&
+           std::abs(a.m_fEmission - b.m_fEmission) < 1e-4f;
+}
+
+CLitMaterial GetLook(const sglMaterial* material) {
+    return material ? CLitMaterial(*material) : CLitMaterial();
+}
+
+/// Materials by what they look like: parts that look alike share one, so that the renderer needn't
+/// change its state between them.
+class SharedMaterials {
+public:
+    /// The former material, if any, with another look.
+    static sglRef<sglMaterial> Get(const sglMaterial* former, const CLitMaterial& look) {
+        const auto material = sglMake<sglMaterial>();
+        if (former) CopySglMaterial(*former, *material);
+        look.ApplyTo(*material);
+        if (material->getTextureCount()) return material;
+
+        static std::map<Values, sglRef<sglMaterial>> s_materials;
+        constexpr std::size_t many = 1000;
+        if (s_materials.size() > many) s_materials.clear();
+        return s_materials.emplace(GetValues(*material), material).first->second;
+    }
+
+private:
+    // As bits: what is no number has no order.
+    using Values = std::array<std::uint32_t, 44>;
+
+    static Values GetValues(const sglMaterial& material) {
+        std::array<float, std::tuple_size_v<Values>> values{};
+        float* next = values.data();
+        const auto add = [&](const sglVec4f& color) {
+            for (const float component : {color.x, color.y, color.z, color.w})
+                *next++ = component;
+        };
+        for (const GLenum face : {GL_FRONT, GL_BACK}) {
+            add(material.getAmbient(face));
+            add(material.getDiffuse(face));
+            add(material.getSpecular(face));
+            add(material.getEmission(face));
+            *next++ = material.getShininess(face);
+        }
+        add(material.lineColor);
+        *next++ = material.lineWidth;
+        *next++ = float(material.getColorMaterialFace());
+        *next++ = float(material.getColorMaterialMode());
+        const sglMaterial::ProgramFlags& flags = material.programFlags;
+        *next++ = float(flags.litByProgram + 2 * flags.hasTexture0 + 4 * flags.hasTexture1 +
+                        8 * flags.texture0Replaces + 16 * flags.texture1Replaces);
+        return std::bit_cast<Values>(values);
+    }
+};
+
+// Of an outline behind an object of this opacity.
+std::uint8_t GetOutlineAlpha(std::uint8_t alpha) {
+    if (alpha == 255) return 128;
+    return std::uint8_t(alpha > 7 ? alpha * 32 / 255.0 + 16 : alpha * 48 / 255.0);
+}
+
+} // namespace
+
+sglMaterial* CLitActor::GetFirstMaterial() const {
+    return m_drawables.empty() ? nullptr : FindMaterial(*m_drawables.front());
+}
+
+bool CLitActor::HasUniformColour() const {
+    const sglMaterial* first = nullptr;
+    for (const auto& drawable : m_drawables) {
+        const sglMaterial* const material = FindMaterial(*drawable);
+        if (!material || material == first) continue;
+        if (first && ToColor(material->getDiffuse()) != ToColor(first->getDiffuse())) return false;
+        first = material;
+    }
+    return true;
+}
+
+CLitMaterial& CLitActor::GetMaterial(CLitMaterial& material, bool force) const {
+    const sglMaterial* const first = GetFirstMaterial();
+    material = first ? CLitMaterial(*first) : CLitMaterial();
+    const bool look = force || m_nMaterialMode == MATERIAL_UNKNOWN;
+    if (m_ownMaterials && IsBlack(material.m_diffuse))
+        material.m_fEmission = m_ownMaterials->m_fEmission;
+    material.SetOneColor(look ? HasUniformColour() : m_nMaterialMode == MATERIAL_ONE_COLOR);
+    return material;
+}
+
+const CLitActor::OwnMaterials::Entry*
+CLitActor::OwnMaterials::Find(const sglDrawable* drawable) const {
+    const auto place = std::ranges::lower_bound(m_entries, drawable, {}, &Entry::m_pDrawable);
+    return place != m_entries.end() && place->m_pDrawable == drawable ? &*place : nullptr;
+}
+
+void CLitActor::OwnMaterials::Sort() { std::ranges::sort(m_entries, {}, &Entry::m_pDrawable); }
+
+// Unless the drawables look like that anyway.
+void CLitActor::RecordOwnMaterials(const CLitMaterial& replacement) {
+    const auto isLost = [&](const sglRef<sglDrawable>& drawable) {
+        const CLitMaterial own = GetLook(FindMaterial(*drawable));
+        const CLitColor color = GetColor(drawable);
+        return !HasSameFinish(own, replacement) || own.m_lineColor != replacement.m_lineColor ||
+               own.m_fLineWidth != replacement.m_fLineWidth ||
+               own.m_textures != replacement.m_textures ||
+               (replacement.HasOneColor() && color != replacement.m_diffuse);
+    };
+    if (!m_ownMaterials && std::ranges::none_of(m_drawables, isLost)) return;
+    if (!m_ownMaterials) m_ownMaterials = std::make_unique<OwnMaterials>();
+    OwnMaterials& own = *m_ownMaterials;
+    own.m_fEmission = replacement.m_fEmission;
+    if (own.m_entries.size() == m_drawables.size()) return;
+
+    std::vector<OwnMaterials::Entry> entries;
+    entries.reserve(m_drawables.size());
+    for (const auto& drawable : m_drawables)
+        if (const OwnMaterials::Entry* const known = own.Find(drawable.get()))
+            entries.push_back(*known);
+        else
+            entries.push_back({drawable.get(), FindMaterial(*drawable), GetColor(drawable)});
+    own.m_entries = std::move(entries);
+    own.Sort();
+}
+
+void CLitActor::OnDrawablesChanged(bool wasEmpty) {
+    if (m_drawables.empty()) {
+        m_ownMaterials.reset();
+        m_nMaterialMode = MATERIAL_UNKNOWN;
+    } else if (m_ownMaterials) {
+        LitDrawableList present = m_drawables;
+        std::ranges::sort(present, {}, &sglRef<sglDrawable>::get);
+        std::erase_if(m_ownMaterials->m_entries, [&](const OwnMaterials::Entry& entry) {
+            return !std::ranges::binary_search(present, entry.m_pDrawable, {},
+                                               &sglRef<sglDrawable>::get);
+        });
+    } else if (wasEmpty && GetParent()) {
+        // Geometry that comes late takes the colours that hold for it.
+        SetDirty(LIT_NODE_APPEARANCE);
+    }
+}
+
+CLitActor::OwnLook::OwnLook(const CLitActor& actor) {
+    if (!actor.m_ownMaterials) return;
+    for (const auto& drawable : actor.m_drawables) {
+        const OwnMaterials::Entry* const own = actor.m_ownMaterials->Find(drawable.get());
+        if (!own) continue;
+        m_shown.push_back({drawable, GetStatelets(*drawable), GetColor(drawable)});
+        sglGeoSet* const lines = AsLines(drawable);
+        if (lines && own->m_color.m_bDefined) PaintLines(*lines, own->m_color);
+        const sglMaterial* const shown = FindMaterial(*drawable);
+        if (!own->m_material)
+            RemoveStatelets(*drawable, sglStateletType::Material);
+        else if (own->m_material->getTextureCount()) // its layers may have been changed for good
+            ReplaceStatelet(*drawable, SharedMaterials::Get(shown, GetLook(own->m_material.get())));
+        else
+            ReplaceStatelet(*drawable, own->m_material);
+    }
+}
+
+CLitActor::OwnLook::~OwnLook() {
+    for (Shown& shown : m_shown) {
+        if (sglGeoSet* const lines = AsLines(shown.m_drawable)) PaintLines(*lines, shown.m_color);
+        shown.m_drawable->setStatelets(0, std::move(shown.m_statelets));
+    }
+}
+
+void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontFace) {
+    if (m_drawables.empty()) return;
+    const bool painted = material.HasOneColor();
+    m_nMaterialMode = painted ? MATERIAL_ONE_COLOR : MATERIAL_OWN_COLORS;
+    RecordOwnMaterials(material);
+    const auto findOwn = [&](const sglRef<sglDrawable>& drawable) {
+        return m_ownMaterials ? m_ownMaterials->Find(drawable.get()) : nullptr;
+    };
+    // The actor's values are those of its first drawable.
+    const OwnMaterials::Entry* const first = findOwn(m_drawables.front());
+    const bool asItCame = first && HasSameFinish(GetLook(first->m_material.get()), material) &&
+                          (!painted || first->m_color.IsEqualRGB(material.m_diffuse));
+
+    const std::int32_t effect = GetEnvEffect();
+    const bool transparent = ForcesTransparency() || effect == LIT_ENV_GLASS ||
+                             effect == LIT_ENV_GLASS_PLASTIC || IsTextureTransparent();
+    for (const auto& drawable : m_drawables) {
+        const OwnMaterials::Entry* const own = findOwn(drawable);
+        const CLitColor ownColor = own ? own->m_color : GetColor(drawable);
+        CLitMaterial look = material;
+        if (!painted && ownColor.m_bDefined) look.m_diffuse.SetColorRef(ownColor.GetColorRef());
+        if (asItCame && own && own->m_material) {
+            const CLitMaterial finish(*own->m_material);
+            look.m_diffuse.m_nAlpha = ownColor.m_nAlpha;
+            look.m_fShininess = finish.m_fShininess;
+            look.m_fEmission = finish.m_fEmission;
+        }
+        if (sglGeoSet* const lines = AsLines(drawable)) PaintLines(*lines, look.m_diffuse);
+
+        sglStateletList::Statelets statelets;
+        bool lit = false;
+        for (const auto& statelet : GetStatelets(*drawable)) {
+            const int type = statelet->getType();
+            if (type == sglStateletType::Material || type == sglStateletType::Transparency ||
+                type == sglStateletType::CullMode ||
+                (type == sglStateletType::FrontFace && frontFace))
+                continue;
+            lit = lit || type == sglStateletType::Lighting;
+            statelets.push_back(statelet);
+        }
+        if (!lit) statelets.push_back(LightingStatelet(true));
+        if (frontFace == GL_CW) statelets.push_back(ClockwiseStatelet());
+        statelets.push_back(SharedMaterials::Get(FindMaterial(*drawable), look));
+        if (transparent || look.m_diffuse.m_nAlpha < 255) {
+            statelets.push_back(TransparencyStatelet());
+            statelets.push_back(NoCullingStatelet());
+        }
+        drawable->setStatelets(0, std::move(statelets));
+    }
+
+    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    const bool playing = keyframer && keyframer->IsRunning();
+    CLitColor outline = m_outlineColor;
+    if (material.m_diffuse.m_nAlpha == 255 || m_bOutlineAttached || !playing)
+        outline.m_nAlpha = GetOutlineAlpha(material.m_diffuse.m_nAlpha);
+    if (outline != m_outlineColor) SetOutlineColor(outline);
+}
+
+void CLitActor::SetMaterialStatelet(sglMaterial* material) {
+    if (!material) return;
+    const bool transparent = material->getAlpha() < 1;
+    for (const auto& drawable : m_drawables) {
+        sglStateletList::Statelets statelets = GetStatelets(*drawable);
+        std::erase_if(statelets, [](const auto& statelet) {
+            return statelet->getType() == sglStateletType::Material ||
+                   statelet->getType() == sglStateletType::Transparency;
+        });
+        statelets.emplace_back(material);
+        if (transparent) {
+            statelets.push_back(TransparencyStatelet());
+            statelets.push_back(NoCullingStatelet());
+        }
+        drawable->setStatelets(0, std::move(statelets));
+    }
+    if (!transparent) return;
+    CLitColor outline = m_outlineColor;
+    outline.m_nAlpha = 32;
+    SetOutlineColor(outline);
+}
+
+void CLitActor::RestoreDrawableColours(bool withAlpha) {
+    const auto* const first =
+        m_ownMaterials ? m_ownMaterials->Find(m_drawables.front().get()) : nullptr;
+    if (!first) return;
+    CLitMaterial material;
+    GetMaterial(material).SetOneColor(false);
+    if (withAlpha) material.m_diffuse.m_nAlpha = first->m_color.m_nAlpha;
+    UpdateRenderStates(material);
+}
+
+void CLitActor::UpdateFrontFace() {
+    const bool mirrored = CLitFrame::IsMirrored(GetWorldFrame().GetMatrix());
+    const std::uint8_t winding = mirrored ? WINDING_MIRRORED : WINDING_ORDINARY;
+    if (winding == m_nWinding) return;
+    m_nWinding = winding;
+    for (const auto& drawable : m_drawables)
+        if (mirrored)
+            ReplaceStatelet(*drawable, ClockwiseStatelet());
+        else
+            RemoveStatelets(*drawable, sglStateletType::FrontFace);
+}
+
+// Plain parts that only follow their group don't come here: see LitCarriedParts.
+void CLitActor::ApplyPendingChanges() {
+    const std::uint8_t marks = GetOwnMarks();
+    CLitKAssyGroup::ApplyPendingChanges();
+    if (marks & LIT_NODE_LOCATION) {
+        if (GetPath()) FollowAttachedAnchors();
+        UpdateGeodeTransform();
+        UpdateFrontFace();
+    }
+    if ((marks & LIT_NODE_APPEARANCE) && GetVisibilityMode() != LIT_GHOSTLY && !IsSpecialActor())
+        ApplyInheritedColor();
+    InvalidateBound();
+}
+
+// But for those that the actor was given before its geometry came.
+void CLitActor::TakeColorsFrom(const CLitMaterial& material) {
+    if (!GetOwnColor().m_bDefined) SetOwnColor(material.m_diffuse, false);
+    if (GetAlpha() == 255) SetOwnAlpha(material.m_diffuse.m_nAlpha);
+    const CLitColor inherited = GetInheritedColor();
+    SetEffectiveColor(inherited.m_bDefined ? inherited : GetOwnColor());
+    RefreshEffectiveAlpha();
+    m_bAlphaFromParent = true;
+}
+
+void CLitActor::ApplyInheritedColor() {
+    if (m_drawables.empty() && !IsUpdateEnabled()) return;
+    CLitMaterial material;
+    GetMaterial(material);
+    if (!m_bAlphaFromParent) TakeColorsFrom(material);
+
+    CLitColor color = IsIllustrated() ? Illustrate(GetEffectiveColor()) : GetEffectiveColor();
+    color.m_nAlpha = GetShownAlpha();
+    const CLitColor& shown = material.m_diffuse;
+    const bool same = color.m_nAlpha == shown.m_nAlpha &&
+                      (color.m_bDefined ? m_nMaterialMode != MATERIAL_UNKNOWN && color == shown
+                                        : m_nMaterialMode != MATERIAL_ONE_COLOR);
+    if (same) return;
+    material.m_diffuse = color;
+    UpdateRenderStates(material);
+}
+
+void CLitActor::RefreshDrawables(bool keepTextures) {
+    LitDrawableList drawables = SelectOutline(3);
+    drawables.insert(drawables.end(), m_drawables.begin(), m_drawables.end());
+    for (const auto& drawable : drawables) {
+        if (!drawable->areDisplayListsEnabled()) continue;
+        drawable->setDisplayListEnabled(false);
+        drawable->setDisplayListEnabled(true);
+    }
+    if (!keepTextures && m_textures) ClearTextures();
+}

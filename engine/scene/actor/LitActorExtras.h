@@ -1,0 +1,43 @@
+#pragma once
+
+#include "engine/geometry/math/LitBezier.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "Fennix/values/LitLink.h"
+
+/// What few actors have.
+struct CLitActor::Extras {
+    CLitLink m_link;
+    std::uint8_t m_nPulseMode = 0;
+    CLitColor m_pulseColor{87, 255, 87};
+
+    QString m_geometryReference;
+    QString m_externalReference;
+    QString m_issuedFrom;
+    CLitFrame m_inertiaAxes;
+    // Of a flexible part.
+    LitRef<CLitBezier> m_path;
+    float m_fPathRadius = 0;
+    // As it was before the drag.
+    LitRef<CLitPropAnchor> m_draggedAnchor;
+
+    QString m_linkedToolTipPropertyName = QStringLiteral("Actor.Name");
+    // Recognised on the outline.
+    std::vector<LitRef<CLitObject>> m_arcs;
+    std::vector<LitRef<CLitObject>> m_lines;
+};
+
+/// The outline of an actor. Built once, on any thread, and never changed but for the look of its
+/// lines: other actors with the same geometry copy them from here.
+struct CLitActor::Outline {
+    /// Appends the lines that belong to a mode.
+    void Select(std::int32_t mode, LitDrawableList& list) const;
+
+    LitDrawableList m_lines; // sharp edges
+    LitDrawableList m_edges; // smooth borders between faces
+    LitDrawableList m_fillets;
+    bool m_bEdgesBuilt = false;
+    bool m_bFilletsBuilt = false;
+    // Colour and width have been given; the user-interface thread does it.
+    std::atomic<bool> m_bStyled = false;
+};

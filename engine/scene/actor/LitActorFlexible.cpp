@@ -1,0 +1,128 @@
+#include "engine/geometry/mesh/LitPipeRings.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/scene/actor/LitActorExtras.h"
+#include "engine/scene/actor/LitActorOwnLook.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
+#include "sgl/nodes/sglGeode.h"
+
+namespace {
+
+constexpr unsigned TUBE_SIDES = 16;
+
+// The tube when the actor consists of one.
+sglMonoIndexedGeoStripSet* GetTube(const LitDrawableList& drawables) {
+    return drawables.size() == 1 ? dynamic_cast<sglMonoIndexedGeoStripSet*>(drawables.front().get())
+                                 : nullptr;
+}
+
+} // namespace
+
+bool& CLitActor::AreFlexiblePartsOn() {
+    static bool on = qEnvironmentVariable("Kavro_VORNIC_FLEXIBLES") == u"Enabled";
+    return on;
+}
+
+CLitBezier* CLitActor::GetPath() const { return m_extras ? m_extras->m_path.get() : nullptr; }
+
+void CLitActor::SetGeometryType(CLitPropEnum* property) {
+    if (!property) return;
+    const auto type = LitGeometryType(property->GetValue());
+    if (type == LIT_GEOMETRY_PIPE && m_nGeometryType != type && !GetPath() && AreFlexiblePartsOn())
+        MakeFlexible();
+    m_nGeometryType = type;
+}
+
+void CLitActor::MakeFlexible() {
+    const std::vector<LitCircle> rings = LitPipeRings(GetTube(m_drawables)).FitCircles();
+    if (rings.empty() || rings.back().m_fRadius == 0 || !GetGeometryGeode()) return;
+
+    std::vector<sglVec3f> points;
+    for (const LitCircle& ring : rings)
+        points.push_back(ring.m_center);
+    if (GetAnchorCount()) {
+        points.clear();
+        for (const auto& [id, anchor] : GetAnchorMap())
+            points.push_back(GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
+    } else if (points.size() > 3) {
+        points.resize(points.size() + 3 - (points.size() - 4) % 3, sglVec3f(points.back()));
+    }
+    const auto path = LitMake<CLitBezier>();
+    if (!path->SetControlPoints(std::move(points))) return;
+    NeedExtras().m_path = path;
+    StopBeingCarried();
+    m_extras->m_fPathRadius = rings.back().m_fRadius;
+    RenameGeometry();
+    RebuildTube();
+    ClearRepresentation();
+    BuildRepresentation(0);
+}
+
+void CLitActor::RebuildTube() {
+    sglGeode* const geode = GetGeometryGeode();
+    sglMonoIndexedGeoStripSet* const former = GetTube(m_drawables);
+    if (!geode || !former) return;
+    StopOutlineThread();
+    if (const auto tube = GetPath()->BuildTube(m_extras->m_fPathRadius, TUBE_SIDES)) {
+        tube->setStatelets(0, GetStatelets(*former));
+        geode->removeGeometry(former);
+        geode->addGeometry(tube.get());
+        // It came with the look of the former one.
+        if (m_ownMaterials && !m_ownMaterials->m_entries.empty())
+            m_ownMaterials->m_entries.front().m_pDrawable = tube.get();
+        CollectDrawables();
+    }
+    PlaceControlAnchors();
+}
+
+void CLitActor::PlaceControlAnchors() {
+    if (!GetPath()) return;
+    const std::vector<sglVec3f>& points = GetPath()->GetControlPoints();
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const auto id = std::int32_t(i);
+        LitRef<CLitAnchor> anchor = FindAnchor(id);
+        if (!anchor) {
+            anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = id;
+            AddAnchor(anchor.get());
+        }
+        if (!anchor->GetOwner()) anchor->SetOrigin(GetWorldFrame().PointToGlobal(points[i]));
+        anchor->m_bDraggable = true;
+        anchor->m_color = i % 3 ? CLitColor(0, 0, 255) : CLitColor(255, 0, 0);
+    }
+}
+
+void CLitActor::MoveAnchor(CLitPropAnchor* property) {
+    if (!property || !GetPath() || !IsOutlineBuilt()) return;
+    const CLitAnchor& moved = property->GetValue();
+    CLitAnchor* const anchor = FindAnchor(moved.m_nId);
+    if (!anchor || (anchor->IsNear(moved) && anchor->GetOwner() == moved.GetOwner())) return;
+    anchor->SetOwnerHandle(moved.GetOwnerHandle());
+    anchor->CLitFrame::operator=(moved);
+    FollowAnchor(*anchor);
+    RebuildTube();
+}
+
+void CLitActor::FollowAnchor(const CLitAnchor& anchor) {
+    GetPath()->SetControlPoint(std::size_t(anchor.m_nId),
+                               GetWorldFrame().PointToLocal(anchor.GetWorldFrame().GetOrigin()));
+}
+
+// Ends that are attached stay there when the tube moves, or what they are attached to.
+void CLitActor::FollowAttachedAnchors() {
+    bool attached = false;
+    for (const auto& [id, anchor] : GetAnchorMap()) {
+        if (!anchor->GetOwner()) continue;
+        FollowAnchor(*anchor);
+        attached = true;
+    }
+    if (attached)
+        RebuildTube();
+    else
+        PlaceControlAnchors();
+}
+
+void CLitActor::OnLocationChanged(CLitKAssyGroup*, CLitPropLocation* location) {
+    if (location && GetPath()) FollowAttachedAnchors();
+}

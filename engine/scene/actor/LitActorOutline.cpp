@@ -1,0 +1,253 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/scene/actor/LitActorExtras.h"
+#include "engine/scene/actor/LitOutlineTools.h"
+#include "engine/viewport/LitViewportPropSet.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglLineStripSet.h"
+#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/state/sglLineWidth.h"
+
+#include <QCoreApplication>
+#include <QThread>
+
+#include <map>
+#include <mutex>
+#include <tuple>
+
+namespace {
+
+bool IsOnMainThread() {
+    return !QCoreApplication::instance() ||
+           QThread::currentThread() == QCoreApplication::instance()->thread();
+}
+
+// New sets that read the arrays of the others, with the usual look of outlines.
+LitDrawableList CopyLines(const LitDrawableList& source) {
+    LitDrawableList copies;
+    copies.reserve(source.size());
+    for (const auto& drawable : source) {
+        const auto* const lines = dynamic_cast<const sglLineStripSet*>(drawable.get());
+        if (!lines) continue;
+        const auto copy = sglMake<sglLineStripSet>();
+        copy->setNumPrimitives(lines->getNumPrimitives());
+        copy->setVertices(lines->getVertices().getHolder());
+        copy->setStripLengths(lines->getStripLengths().getHolder());
+        copy->setStatelets(0, {TransparencyStatelet(), LightingStatelet(false),
+                               LineWidthStatelet(1.5f), SmoothLinesStatelet()});
+        copies.push_back(copy);
+    }
+    return copies;
+}
+
+} // namespace
+
+LitOutlineTools& LitOutlineTools::Instance() {
+    static LitOutlineTools tools;
+    return tools;
+}
+
+void CLitActor::Outline::Select(std::int32_t mode, LitDrawableList& list) const {
+    list.insert(list.end(), m_lines.begin(), m_lines.end());
+    if (mode == 1 || mode == 3) list.insert(list.end(), m_edges.begin(), m_edges.end());
+    if (mode == 2 || mode == 3) list.insert(list.end(), m_fillets.begin(), m_fillets.end());
+}
+
+/// The outlines that there are, by what they were made of, so that ten thousand equal bolts are
+/// outlined once.
+class CLitActor::KnownOutlines {
+public:
+    /// Document, geometry with its file, angle, and whether smooth edges and fillets are wanted.
+    using Key = std::tuple<const void*, std::string, QString, float, bool, bool>;
+
+    static std::shared_ptr<Outline> Find(const Key& key) {
+        const std::lock_guard lock(s_mutex);
+        const auto entry = s_outlines.find(key);
+        return entry == s_outlines.end() ? nullptr : entry->second.lock();
+    }
+    static void Add(const Key& key, const std::shared_ptr<Outline>& outline) {
+        const std::lock_guard lock(s_mutex);
+        s_outlines[key] = outline;
+        if (s_outlines.size() < s_nNextSweep) return;
+        std::erase_if(s_outlines, [](const auto& entry) { return entry.second.expired(); });
+        s_nNextSweep = 2 * s_outlines.size() + 64;
+    }
+
+private:
+    static inline std::mutex s_mutex; // guards both
+    static inline std::map<Key, std::weak_ptr<Outline>> s_outlines;
+    static inline std::size_t s_nNextSweep = 64;
+};
+
+bool CLitActor::NeedsRepresentation(std::int32_t mode) const {
+    if (!m_geode) return false;
+    const std::shared_ptr<Outline> outline = m_outline;
+    if (!outline || mode > 2) return true;
+    return (mode != 1 && !outline->m_bEdgesBuilt) || (mode == 2 && !outline->m_bFilletsBuilt);
+}
+
+void CLitActor::BuildRepresentation(std::int32_t mode) {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!IsUpdateEnabled() || !scene || !NeedsRepresentation(mode) || !scene->TryBeginOutline())
+        return;
+
+    // The worker gets actors whose outline isn't in the scene, and changes no node.
+    const bool shown = IsOnMainThread() && m_bOutlineAttached;
+    if (shown) AttachDrawables(false, mode);
+    m_outline = MakeOutline(mode);
+    if (IsOnMainThread()) StyleOutline();
+    if (shown) AttachDrawables(true, m_nOutlineMode);
+    scene->EndOutline();
+}
+
+std::shared_ptr<CLitActor::Outline> CLitActor::MakeOutline(std::int32_t mode) const {
+    const auto outline = std::make_shared<Outline>();
+    outline->m_bEdgesBuilt = mode == 0 || mode == 2;
+    outline->m_bFilletsBuilt = mode == 2;
+
+    const sglGeode* const geode = GetGeometryGeode();
+    const auto* const record =
+        geode ? dynamic_cast<const CLitUserData*>(geode->getUserData()) : nullptr;
+    const std::string identifier = record ? record->GetName() : std::string();
+    const bool shareable = !identifier.empty() && identifier != "-1";
+    const KnownOutlines::Key key(m_pVornic, identifier, GetSourceFile(), m_fOutlineAngle,
+                                 outline->m_bEdgesBuilt, outline->m_bFilletsBuilt);
+    const std::shared_ptr<Outline> donor = shareable ? KnownOutlines::Find(key) : nullptr;
+    if (donor) {
+        outline->m_lines = CopyLines(donor->m_lines);
+        outline->m_edges = CopyLines(donor->m_edges);
+        outline->m_fillets = CopyLines(donor->m_fillets);
+    } else {
+        const LitOutlineTools& tools = LitOutlineTools::Instance();
+        if (outline->m_bEdgesBuilt && tools.m_outlineAll)
+            tools.m_outlineAll(m_drawables, m_fOutlineAngle, outline->m_lines, outline->m_edges);
+        for (const auto& drawable : m_drawables) {
+            auto* const set = dynamic_cast<sglGeoSet*>(drawable.get());
+            if (!set) continue;
+            if (!outline->m_bEdgesBuilt && tools.m_outlineSet)
+                if (const auto lines = tools.m_outlineSet(*set, m_fOutlineAngle))
+                    outline->m_lines.push_back(lines);
+            auto* const strips = dynamic_cast<sglMonoIndexedTriangleStripSet*>(set);
+            if (outline->m_bFilletsBuilt && strips && tools.m_findFillets)
+                tools.m_findFillets(*strips, outline->m_fillets);
+        }
+    }
+    if (shareable) KnownOutlines::Add(key, outline);
+    return outline;
+}
+
+void CLitActor::ClearRepresentation() {
+    DetachOutline();
+    m_bOutlineAttached = false;
+    m_outline = std::shared_ptr<Outline>();
+}
+
+bool CLitActor::IsOutlineBuilt() const { return m_outline.load() != nullptr; }
+
+LitDrawableList CLitActor::SelectOutline(std::int32_t mode) const {
+    LitDrawableList list;
+    if (const std::shared_ptr<Outline> outline = m_outline) outline->Select(mode, list);
+    return list;
+}
+
+bool CLitActor::IsOutlineDrawable(const sglDrawable* drawable) const {
+    const LitDrawableList lines = SelectOutline(3);
+    return drawable && std::find(lines.begin(), lines.end(), drawable) != lines.end();
+}
+
+bool CLitActor::AttachDrawables(bool attach, std::int32_t mode) {
+    sglGeode* const geode = GetGeometryGeode();
+    if (!geode) return false;
+    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!attach) {
+        DetachOutline();
+    } else if (scene && scene->IsOutlineReady()) {
+        // An outline that was wished for before may have come from the worker since.
+        if (!m_bOutlineAttached && NeedsRepresentation(mode)) BuildRepresentation(mode);
+        StyleOutline();
+        for (const auto& line : SelectOutline(m_nOutlineMode))
+            if (!line->getNumParents()) geode->addGeometry(line.get());
+    }
+    m_bOutlineAttached = attach;
+    return true;
+}
+
+void CLitActor::DetachOutline() {
+    sglGeode* const geode = GetGeometryGeode();
+    if (!geode) return;
+    for (const auto& line : SelectOutline(3))
+        if (line->getNumParents()) geode->removeGeometry(line.get());
+}
+
+void CLitActor::StyleOutline() {
+    const std::shared_ptr<Outline> outline = m_outline;
+    if (!outline || outline->m_bStyled) return;
+    outline->m_bStyled = true;
+    SetOutlineColor(CLitColor(m_outlineColor));
+    SetOutlineWidth(m_fOutlineWidth);
+}
+
+void CLitActor::SetOutlineColor(const CLitColor& color) {
+    m_outlineColor = color;
+    if (!IsOutlineBuilt()) return;
+
+    constexpr std::uint8_t translucentAlpha = 32;
+    const CLitViewportPropSet& settings = CLitViewportPropSet::Of(m_pVornic);
+    CLitMaterial material;
+    GetMaterial(material);
+    const bool opaque = material.m_diffuse.m_nAlpha == 255;
+    CLitColor shown = settings.GetOutlineColorPerActor() ? material.m_diffuse : color;
+    shown.m_nAlpha =
+        std::min(color.m_nAlpha, opaque ? settings.GetOutlineColor().m_nAlpha : translucentAlpha);
+    for (const auto& line : SelectOutline(3))
+        if (auto* const set = dynamic_cast<sglGeoSet*>(line.get())) PaintLines(*set, shown);
+}
+
+void CLitActor::SetOutlineWidth(float width) {
+    const float former = m_fOutlineWidth + 0.5f;
+    m_fOutlineWidth = width;
+    const sglRef<sglStatelet> thin = LineWidthStatelet(width + 0.5f);
+    for (const auto& line : SelectOutline(3))
+        ReplaceStatelet(*line, thin);
+    // Lines of the geometry stay twice as wide, unless they had no width of their own.
+    for (const auto& drawable : m_drawables) {
+        const auto* const present = FindStatelet<sglLineWidth>(*drawable);
+        const bool own = present && present->getWidth() != former;
+        ReplaceStatelet(*drawable, own ? LineWidthStatelet((width + 0.5f) * 2) : thin);
+    }
+}
+
+void CLitActor::RecognizeFeatures() {
+    ReleaseRecognizedFeatures();
+    const LitOutlineTools& tools = LitOutlineTools::Instance();
+    if (!tools.m_recognize) return;
+    if (SelectOutline(3).empty()) {
+        const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+        if (scene && scene->GetOutlineThread()) return;
+        BuildRepresentation(0);
+    }
+    double deviation = m_fChordalError;
+    Extras& extras = NeedExtras();
+    for (const auto& drawable : SelectOutline(3))
+        if (auto* const polylines = dynamic_cast<sglLineStripSet*>(drawable.get()))
+            tools.m_recognize(*polylines, deviation, extras.m_arcs, extras.m_lines);
+    // A tolerance that the document gives stays.
+    if (m_fChordalError == -1.0f) m_fChordalError = float(deviation);
+}
+
+void CLitActor::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) {
+    if (!IsOutlineBuilt()) BuildRepresentation(m_nOutlineMode);
+    if (!m_extras || (m_extras->m_arcs.empty() && m_extras->m_lines.empty())) RecognizeFeatures();
+    if (!m_extras) return;
+    list.insert(list.end(), m_extras->m_arcs.begin(), m_extras->m_arcs.end());
+    list.insert(list.end(), m_extras->m_lines.begin(), m_extras->m_lines.end());
+}
+
+void CLitActor::ReleaseRecognizedFeatures() {
+    if (!m_extras) return;
+    m_extras->m_arcs.clear();
+    m_extras->m_lines.clear();
+}

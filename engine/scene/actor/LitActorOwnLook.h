@@ -1,0 +1,45 @@
+#pragma once
+
+#include "engine/scene/actor/LitActor.h"
+#include "sgl/state/sglMaterial.h"
+#include "sgl/state/sglStateletList.h"
+
+/// What the drawables looked like before the actor first changed them.
+struct CLitActor::OwnMaterials {
+    struct Entry {
+        /// One of the actor's.
+        const sglDrawable* m_pDrawable;
+        /// May be null.
+        sglRef<sglMaterial> m_material;
+        /// Of lines and points, else of the material; undefined when there is neither.
+        CLitColor m_color;
+    };
+
+    /// Null for a drawable that came later.
+    const Entry* Find(const sglDrawable* drawable) const;
+    /// After entries have been added.
+    void Sort();
+
+    /// In the order of their addresses.
+    std::vector<Entry> m_entries;
+    /// The actor's, which a black material can't tell.
+    float m_fEmission = 0;
+};
+
+/// While it lives, the actor's drawables have the materials and colours that they came with. That
+/// is how geometry is stored and handed to other instances: what groups, render modes and the
+/// actor's own properties add is no part of it.
+class CLitActor::OwnLook {
+public:
+    explicit OwnLook(const CLitActor& actor);
+    OwnLook(OwnLook&&) = default;
+    ~OwnLook();
+
+private:
+    struct Shown {
+        sglRef<sglDrawable> m_drawable;
+        sglStateletList::Statelets m_statelets;
+        CLitColor m_color;
+    };
+    std::vector<Shown> m_shown;
+};

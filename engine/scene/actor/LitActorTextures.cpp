@@ -1,0 +1,533 @@
+#include "engine/scene/actor/LitActorTextures.h"
+
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrameTex.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/state/sglAlphaTest.h"
+#include "sgl/state/sglMaterial.h"
+#include "sgl/texture/sglTexEnv.h"
+#include "sgl/texture/sglTexGen.h"
+#include "sgl/texture/sglTextureMatrix.h"
+
+#include <QFileInfo>
+
+#include <utility>
+
+namespace {
+
+/// Places among an actor's textures.
+enum TextureId : unsigned { SURFACE, ENVIRONMENT };
+
+constexpr int TEXT_IMPORTED_TEXTURE_LOST = 10719;
+
+std::int32_t GetFrameId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Texture.Frame.Gen");
+    return s_nId;
+}
+
+std::int32_t GetMapPathId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Texture.Map.Path");
+    return s_nId;
+}
+
+std::int32_t GetEnvMapPathId() {
+    static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Env.Map.Path");
+    return s_nId;
+}
+
+LitRef<CLitProperty> MakePath(std::int32_t id, const QString& path) {
+    const auto property = LitMake<CLitPropPath>(id);
+    property->SetValue(path);
+    return property;
+}
+
+LitRef<CLitProperty> MakeFrame(const CLitFrameTex& frame) {
+    const auto property = LitMake<CLitProp<CLitFrameTex>>(GetFrameId());
+    property->SetValue(frame);
+    return property;
+}
+
+sglRef<sglTexEnv> MakeEnvironment(GLenum mode) {
+    const auto environment = sglMake<sglTexEnv>();
+    environment->setMode(mode);
+    return environment;
+}
+
+// The whole slider leads from 26 times as many pictures to none; its middle shows one.
+float GetScale(float position) {
+    return position <= 50 ? (50 - position) * 0.5f + 1 : 1 - (position - 50) / 50;
+}
+
+// Its middle keeps the proportions of the picture.
+float GetRatio(float position) { return position <= 50 ? position / 50 : (position - 50) / 5 + 1; }
+
+float GetRatio(const CLitTexture& texture) {
+    return texture.GetScaleU() > 0 ? texture.GetScaleV() / texture.GetScaleU() : 1;
+}
+
+/// A texture like the layer of the material, for the unit of that number.
+LitRef<CLitTexture> MakeImported(CLitTextureManager& textures, const QString& path,
+                                 const sglMaterial::TextureLayer& layer, int unit,
+                                 const CLitTexture& over) {
+    LitRef<CLitTexture> texture = textures.GetTexture(path, layer.transparent);
+    if (!texture) return nullptr;
+    constexpr int generated = 1;
+    texture->SetUnit(unit);
+    texture->SetWrapMode(layer.wrap);
+    if (layer.mapping == generated) {
+        const auto generation = sglMake<sglTexGen>();
+        generation->setMode(GL_S, GL_SPHERE_MAP);
+        generation->setMode(GL_T, GL_SPHERE_MAP);
+        texture->SetTexGen(generation);
+    } else {
+        texture->SetTexEnv(MakeEnvironment(GLenum(layer.mode)));
+    }
+    if (layer.alphaTest) texture->SetAlphaTest(sglMake<sglAlphaTest>(GL_GREATER, 0.0f));
+    const sglTextureMatrix* const moved = over.GetTextureMatrix();
+    const sglMatrixf matrix = moved ? moved->getMatrix() * layer.matrix : layer.matrix;
+    const auto statelet = sglMake<sglTextureMatrix>();
+    statelet->setMatrix(&matrix);
+    texture->SetTextureMatrix(statelet);
+    return texture;
+}
+
+} // namespace
+
+CLitActor::Textures& CLitActor::NeedTextures() {
+    if (!m_textures) m_textures = std::make_unique<Textures>();
+    return *m_textures;
+}
+
+CLitTexture* CLitActor::GetTexture(unsigned id) const {
+    return m_textures && id < m_textures->m_textures.size() ? m_textures->m_textures[id].get()
+                                                            : nullptr;
+}
+
+CLitTexture* CLitActor::GetShownTexture() const {
+    CLitTexture* const texture = GetTexture(SURFACE);
+    return texture && texture->GetImage() ? texture : nullptr;
+}
+
+bool CLitActor::IsSurfaceCovered() const {
+    switch (GetEnvEffect()) {
+    case LIT_ENV_CHROMIC:
+    case LIT_ENV_GLASS:
+    case LIT_ENV_GOLD:
+    case LIT_ENV_ALUMINUM:
+    case LIT_ENV_SATIN:
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool CLitActor::IsTextureTransparent() const {
+    const CLitTexture* const texture = GetShownTexture();
+    return texture && texture->IsTransparent() && texture->GetImage()->GetFormat() == GL_RGBA &&
+           texture->GetTexEnv() && texture->GetTexEnv()->getMode() != GL_DECAL;
+}
+
+void CLitActor::SetTexture(CLitTexture* texture) {
+    const unsigned id = texture ? unsigned(texture->GetUnit()) : ENVIRONMENT + 1;
+    if (id > ENVIRONMENT || GetTexture(id) == texture) return;
+    NeedTextures().m_textures[id] = texture;
+    if (texture->GetImage()) ApplyTexture(texture);
+}
+
+void CLitActor::ApplyTexture(CLitTexture* texture) {
+    const sglTexEnv* const environment = texture ? texture->GetTexEnv() : nullptr;
+    if (!environment || !texture->GetImage()) return;
+    const bool onSurface = texture->GetUnit() == SURFACE;
+    if (onSurface && GetTextureFrame().GetProjectionMode() == LIT_PROJECTION_IMPORTED) {
+        if (IsMesh()) LoadImportedTextures(texture);
+    } else {
+        if (onSurface) RemoveImportedTextures();
+        texture->ApplyToList(m_drawables);
+    }
+
+    CLitMaterial material;
+    CLitMaterial::Textures& shown = GetMaterial(material).m_textures;
+    const GLenum mode = environment->getMode();
+    if (onSurface) {
+        shown.m_bTexture0 = true;
+        shown.m_bTexture0Replaces = mode != GL_MODULATE;
+    } else {
+        // Here the mark means that the surface is multiplied by the picture.
+        shown.m_bTexture1 = true;
+        if (mode == GL_BLEND || mode == GL_MODULATE) shown.m_bTexture1Replaces = true;
+        if (mode == GL_DECAL) shown.m_bTexture1Replaces = false;
+    }
+    UpdateRenderStates(material);
+}
+
+void CLitActor::RemoveTexture(unsigned id) {
+    CLitTexture* const texture = GetTexture(id);
+    if (!texture) return;
+    for (const auto& drawable : m_drawables)
+        texture->RemoveFrom(drawable.get());
+    CLitMaterial material;
+    CLitMaterial::Textures& shown = GetMaterial(material).m_textures;
+    (id == SURFACE ? shown.m_bTexture0 : shown.m_bTexture1) = false;
+    m_textures->m_textures[id].reset();
+    UpdateRenderStates(material);
+    // A second layer has its place again.
+    if (!m_textures->m_imported.empty()) ApplyTexture(GetShownTexture());
+}
+
+void CLitActor::RemoveImportedTextures() {
+    if (!m_textures || m_textures->m_imported.empty()) return;
+    for (const auto& imported : std::exchange(m_textures->m_imported, {}))
+        for (const auto& drawable : m_drawables)
+            imported->RemoveFrom(drawable.get());
+    // A second layer lay in its place.
+    if (const CLitTexture* const environment = GetTexture(ENVIRONMENT))
+        environment->ApplyToList(m_drawables);
+}
+
+void CLitActor::ClearTextures() {
+    RemoveImportedTextures();
+    RemoveTexture(SURFACE);
+    RemoveTexture(ENVIRONMENT);
+}
+
+void CLitActor::RefreshTextures() {
+    if (CLitTexture* const environment = GetTexture(ENVIRONMENT)) ApplyTexture(environment);
+    if (CLitTexture* const texture = GetShownTexture(); texture && !HasTexturedGeometry())
+        ApplyTexture(texture);
+    if (m_textures) PlaceTextureFrame(CLitFrameTex(m_textures->m_frame));
+
+    static const std::int32_t s_nEffect = CLitPropIDServer::Instance().GetID(u"Actor.Env.Effect");
+    const LitRef<CLitIModifier> modifier = GetEnvEffect() ? FindModifier(s_nEffect, true) : nullptr;
+    auto* const effect = modifier ? dynamic_cast<CLitPropEnum*>(modifier->GetProperty()) : nullptr;
+    if (!effect) return;
+    const std::uint32_t value = effect->GetValue();
+    for (const std::uint32_t step : {std::uint32_t(LIT_ENV_NONE), value}) {
+        effect->SetValue(step);
+        modifier->Apply(effect);
+    }
+}
+
+void CLitActor::LoadImportedTextures(CLitTexture* texture) {
+    CLitTextureManager* const textures = m_pVornic ? m_pVornic->GetTextureManager() : nullptr;
+    if (!texture || !textures) return;
+    RemoveImportedTextures();
+    for (const auto& drawable : m_drawables)
+        texture->RemoveFrom(drawable.get());
+    std::vector<LitRef<CLitTexture>>& imported = NeedTextures().m_imported;
+
+    struct Known {
+        const sglMaterial::TextureLayer* m_pLayer;
+        int m_nUnit;
+        LitRef<CLitTexture> m_texture;
+        bool IsFor(const sglMaterial::TextureLayer& layer, int unit) const {
+            return m_nUnit == unit && m_pLayer->name == layer.name &&
+                   m_pLayer->mapping == layer.mapping && m_pLayer->mode == layer.mode &&
+                   m_pLayer->wrap == layer.wrap && m_pLayer->matrix == layer.matrix &&
+                   m_pLayer->alphaTest == layer.alphaTest &&
+                   m_pLayer->transparent == layer.transparent;
+        }
+    };
+    std::vector<Known> known;
+    std::vector<sglRef<sglMaterial>> materials; // they hold the layers
+    const QString folder = CLitIO::GetFolder(texture->GetImagePath());
+    const CLitIOManager* const files = m_pVornic->GetIOManager();
+    const auto find = [&](const std::string& name) {
+        const QString file = QString::fromStdString(name);
+        const QString found = files ? files->FindResourceFile(file) : QString();
+        return found.isEmpty() ? folder + u'/' + CLitIO::GetFileName(file) : found;
+    };
+    for (const auto& drawable : m_drawables) {
+        const sglRef<sglMaterial> material(FindMaterial(*drawable));
+        const int layers = material ? material->getTextureCount() : 0;
+        if (layers) materials.push_back(material);
+        for (int unit = 0; unit < layers; ++unit) {
+            const sglMaterial::TextureLayer& layer = material->textureLayers[unit];
+            auto place = std::find_if(known.begin(), known.end(),
+                                      [&](const Known& k) { return k.IsFor(layer, unit); });
+            if (place == known.end()) {
+                known.push_back({&layer, unit,
+                                 MakeImported(*textures, find(layer.name), layer, unit, *texture)});
+                place = std::prev(known.end());
+                if (place->m_texture) imported.push_back(place->m_texture);
+            }
+            // Reflections take the place of a second layer.
+            if (place->m_texture && !(unit == ENVIRONMENT && GetTexture(ENVIRONMENT)))
+                place->m_texture->ApplyTo(drawable.get());
+        }
+    }
+}
+
+// Then the usual values hold already.
+bool CLitActor::HasNoTextures() const { return !GetTexture(SURFACE) && !HasTexturedGeometry(); }
+
+void CLitActor::KeepNeutral(std::int32_t id) {
+    if (!GetTrack(id) && !HasNeutralProperty(id)) AddNeutralProperty(id);
+}
+
+// The texture on the actor, made when there is none yet, as the change leaves it.
+template <class Change>
+void CLitActor::ChangeTexture(Change change) {
+    if (CLitTexture* const texture = GetTexture(SURFACE)) {
+        change(*texture);
+        if (texture->GetImage()) ApplyTexture(texture);
+        return;
+    }
+    CLitTextureManager* const textures = m_pVornic ? m_pVornic->GetTextureManager() : nullptr;
+    const auto texture = LitMake<CLitTexture>(textures);
+    // As for an actor without a texture.
+    texture->SetTexEnv(MakeEnvironment(GL_MODULATE));
+    change(*texture);
+    SetTexture(texture.get());
+}
+
+void CLitActor::SetTextureActivation(CLitProp<bool>* property) {
+    if (!property || !m_pVornic || property->GetValue() == bool(GetShownTexture())) return;
+    if (!property->GetValue()) return ChangeProperty(MakePath(GetMapPathId(), {}), false);
+
+    KeepNeutral(GetMapPathId());
+    QString path = NeedTextures().m_defaultMapPath;
+    if (path.isEmpty()) path = CLitTextureManager::GetMapPath(QStringLiteral("TexCheck.bmp"));
+    ChangeProperty(MakePath(GetMapPathId(), path), false);
+}
+
+QString CLitActor::ResolveTexturePath(const QString& path) const {
+    const CLitIOManager* const files = m_pVornic->GetIOManager();
+    if (path.isEmpty() || !files) return path;
+    if (const QString found = files->FindResourceFile(path); !found.isEmpty()) return found;
+    CLitURI resolved, local;
+    if (files->ResolveURI(CLitURI(path), LIT_PATH_TEXTURE, resolved) &&
+        CLitIO::DownloadResource(resolved, local))
+        return local.GetPath();
+    return path;
+}
+
+void CLitActor::SetTextureMapPath(CLitPropPath* property) {
+    if (!property || !m_pVornic) return;
+    const QString path = ResolveTexturePath(property->GetValue());
+    CLitTexture* texture = GetTexture(SURFACE);
+    if (path.isEmpty()) {
+        if (!texture || !texture->GetImage()) return;
+        RemoveImportedTextures();
+        for (const auto& drawable : m_drawables)
+            texture->RemoveFrom(drawable.get());
+        texture->ClearImage();
+        CLitMaterial material;
+        GetMaterial(material).m_textures.m_bTexture0 = false;
+        return UpdateRenderStates(material);
+    }
+
+    CLitTextureManager* const textures = m_pVornic->GetTextureManager();
+    if (!textures) return;
+    const bool exists = QFileInfo(path).isFile();
+    if (exists) NeedTextures().m_defaultMapPath = path;
+    KeepNeutral(GetFrameId());
+    if (m_geode) {
+        if (exists && texture && !texture->GetImagePath().isEmpty() &&
+            texture->GetImagePath() != path)
+            CLitOptimizer::SetTextureName(GetGeometryGeode(), path);
+        if (GetTextureFrame().GetProjectionMode() == LIT_PROJECTION_NONE && !IsSpecialActor())
+            ProjectTexture();
+    }
+
+    if (!texture) {
+        const LitRef<CLitTexture> made = textures->GetTexture(path);
+        SetTexture(made.get());
+    } else if (texture->GetImagePath() != path) {
+        if (!texture->SetImage(textures->GetImage(path, texture->IsTransparent()))) return;
+        if (!texture->GetTexEnv()) texture->SetTexEnv(MakeEnvironment(GL_MODULATE));
+        ApplyTexture(texture);
+    }
+}
+
+// A first texture faces the viewer.
+void CLitActor::ProjectTexture() {
+    const bool imported = HasTexturedGeometry();
+    const CLitIViewports* const viewports = m_pVornic->GetViewports();
+    CLitFrame camera;
+    if (viewports && viewports->GetCameraFrame(camera)) {
+        CLitFrame local;
+        local.SetMatrix(GetWorldFrame().GetInverseMatrix() * camera.GetMatrix());
+        return ChangeProperty(
+            MakeFrame({local, imported ? LIT_PROJECTION_IMPORTED : LIT_PROJECTION_PLANAR}), false);
+    }
+    CLitFrame center;
+    center.SetOrigin(GetBound().GetCenter());
+    ChangeProperty(
+        MakeFrame({center, imported ? LIT_PROJECTION_IMPORTED : LIT_PROJECTION_SPHERICAL}), false);
+}
+
+void CLitActor::SetTextureProjectionMode(CLitPropEnum* property) {
+    const std::int32_t mode = property ? std::int32_t(property->GetValue()) : 0;
+    if (mode == LIT_PROJECTION_NONE || !m_pVornic || !m_geode) return;
+    // An undo leads to a state that has had the layers.
+    const CLitCommandManager* const history = m_pVornic->GetCommandManager();
+    const bool undoing = history && history->IsUndoing();
+    if (mode != LIT_PROJECTION_IMPORTED && HasTexturedGeometry() && !undoing) {
+        const CLitAppInfo& program = CLitAppInfo::Instance();
+        if (program.GetKind() == CLitAppInfo::LIT_APP_PLAYER || program.IsAuthoringProduct()) {
+            platform::Prompt question;
+            question.text = platform::text(TEXT_IMPORTED_TEXTURE_LOST);
+            question.buttons = platform::PromptButtons::OkCancel;
+            question.icon = platform::PromptIcon::Question;
+            question.rememberAs = QStringLiteral("UserTextureWillBeLost");
+            if (platform::ask(question) != platform::PromptAnswer::Ok) return;
+        }
+        MakeGeometryUnique();
+        CLitOptimizer::ResetTextureLayers(GetGeometryGeode());
+        RemoveImportedTextures();
+        // Copies may come without texture coordinates.
+        if (mode == GetTextureFrame().GetProjectionMode()) PlaceTextureFrame(GetTextureFrame());
+        if (CLitTexture* const texture = GetShownTexture()) texture->ApplyToList(m_drawables);
+    }
+    if (mode == GetTextureFrame().GetProjectionMode()) return;
+    KeepNeutral(GetFrameId());
+    CLitFrameTex frame = GetTextureFrame();
+    frame.SetProjectionMode(mode);
+    ChangeProperty(MakeFrame(frame), false);
+}
+
+void CLitActor::SetTextureBlendingMode(CLitProp<bool>* property) {
+    if (!property || (property->GetValue() && HasNoTextures())) return;
+    const GLenum mode = property->GetValue() ? GL_MODULATE : GL_DECAL;
+    if (HasTexturedGeometry()) CLitOptimizer::SetTextureEnvMode(GetGeometryGeode(), int(mode));
+    ChangeTexture([&](CLitTexture& texture) { texture.SetTexEnv(MakeEnvironment(mode)); });
+}
+
+void CLitActor::SetTextureBorderMode(CLitProp<bool>* property) {
+    if (!property) return;
+    const std::int32_t wrap = property->GetValue() ? 0 : 1;
+    const CLitTexture* const present = GetTexture(SURFACE);
+    if (wrap == (present ? present->GetWrapMode() : 0)) return;
+    if (HasTexturedGeometry()) CLitOptimizer::SetTextureWrap(GetGeometryGeode(), wrap);
+    ChangeTexture([&](CLitTexture& texture) { texture.SetWrapMode(wrap); });
+}
+
+void CLitActor::SetTextureTransparency(CLitProp<bool>* property) {
+    if (!property || !IsUpdateEnabled()) return;
+    const bool on = property->GetValue();
+    const CLitTexture* const present = GetTexture(SURFACE);
+    if (on == (present && present->IsTransparent())) return;
+    if (HasTexturedGeometry()) CLitOptimizer::SetTextureTransparency(GetGeometryGeode(), on);
+    ChangeTexture([&](CLitTexture& texture) { texture.SetTransparent(on); });
+}
+
+void CLitActor::SetTextureUVScale(CLitPropNumerical<float>* property) {
+    if (!property) return;
+    const float scale = GetScale(property->GetValue());
+    const CLitTexture* const present = GetTexture(SURFACE);
+    if (scale == (present ? present->GetScaleU() : 1)) return;
+    ChangeTexture([&](CLitTexture& texture) {
+        const float ratio = GetRatio(texture);
+        texture.SetScaleU(scale);
+        texture.SetScaleV(ratio * scale);
+    });
+}
+
+void CLitActor::SetTextureUVRatio(CLitPropNumerical<float>* property) {
+    if (!property) return;
+    const float ratio = GetRatio(property->GetValue());
+    const CLitTexture* const present = GetTexture(SURFACE);
+    if (ratio == (present ? GetRatio(*present) : 1)) return;
+    ChangeTexture([&](CLitTexture& texture) { texture.SetScaleV(texture.GetScaleU() * ratio); });
+}
+
+void CLitActor::SetTextureFrame2D(CLitProp<CLitFrame>* property) {
+    if (!property) return;
+    const CLitFrame& frame = property->GetValue();
+    const CLitTexture* const present = GetTexture(SURFACE);
+    if (frame == (present ? present->GetFrame() : CLitFrame())) return;
+    ChangeTexture([&](CLitTexture& texture) { texture.SetFrame(frame); });
+}
+
+void CLitActor::SetEnvMapPath(CLitPropPath* property) {
+    CLitTexture* const texture = GetTexture(ENVIRONMENT);
+    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    CLitTextureManager* const textures = m_pVornic ? m_pVornic->GetTextureManager() : nullptr;
+    if (!property || !texture || !textures || !IsUpdateEnabled() ||
+        (keyframer && keyframer->IsRunning()))
+        return;
+    const QString& path = property->GetValue();
+    const CLitIOManager* const files = m_pVornic->GetIOManager();
+    const QString present = texture->GetImagePath();
+    if (path == present || (files && files->FindResourceFile(path) == present)) return;
+
+    const LitRef<CLitImage> image = textures->LoadImage(path, false);
+    if (!image) return;
+    if (const float opacity = CLitTextureManager::GetEffectOpacity(GetEnvEffect()); opacity != 0)
+        image->SetAlphaFromLuminance(opacity);
+    textures->RemoveImageStatelet(texture->GetImage());
+    texture->SetImage(image);
+    ShareEnvMap(*texture, path);
+}
+
+// All actors with the same effect mirror the same picture.
+void CLitActor::ShareEnvMap(const CLitTexture& texture, const QString& path) {
+    // The setters of the others end up here again.
+    static bool s_bSharing = false;
+    if (s_bSharing) return;
+    s_bSharing = true;
+    ApplyTexture(GetTexture(ENVIRONMENT));
+
+    static const std::int32_t s_nEffect = CLitPropIDServer::Instance().GetID(u"Actor.Env.Effect");
+    const auto getFirstEffect = [](const CLitActor& actor) {
+        const CLitTrack* const track = actor.GetTrack(s_nEffect);
+        const CLitProperty* const key =
+            track && track->GetKeyMap() ? track->GetKeyMap()->GetValueAt(0) : nullptr;
+        const auto* const effect = dynamic_cast<const CLitPropEnum*>(key);
+        return effect ? std::int32_t(effect->GetValue()) : actor.GetEnvEffect();
+    };
+    std::vector<CLitActor*> actors;
+    if (CLitSceneManager* const scene = m_pVornic->GetSceneManager()) scene->GetAllActors(actors);
+    for (CLitActor* actor : actors) {
+        // Some effects have one texture between them.
+        const bool shares = actor->GetTexture(ENVIRONMENT) == &texture;
+        if (!actor->IsUpdateEnabled() || (!shares && getFirstEffect(*actor) != GetEnvEffect()))
+            continue;
+        // One picture has one value at rest.
+        if (!actor->HasNeutralProperty(GetEnvMapPathId()))
+            actor->SetNeutralValue(GetNeutralProperty(GetEnvMapPathId()));
+        if (actor != this) actor->ChangeProperty(MakePath(GetEnvMapPathId(), path), false);
+        actor->KeepNeutral(GetEnvMapPathId());
+        if (actor != this && shares) actor->ApplyTexture(actor->GetTexture(ENVIRONMENT));
+    }
+    s_bSharing = false;
+}
+
+void CLitActor::CollectFileReference(std::set<QString>& files, const CLitProperty* property) const {
+    CLitKAssyGroup::CollectFileReference(files, property);
+    const auto* const effect = dynamic_cast<const CLitPropEnum*>(property);
+    if (!effect || effect->GetName() != u"Actor.Env.Effect") return;
+    CLitTextureManager* const textures = m_pVornic ? m_pVornic->GetTextureManager() : nullptr;
+    const auto texture =
+        textures ? textures->GetEffectTexture(std::int32_t(effect->GetValue())) : nullptr;
+    if (texture && !texture->GetImagePath().isEmpty()) files.insert(texture->GetImagePath());
+}
+
+void CLitActor::CollectFileReferences(std::set<QString>& files) const {
+    CLitKAssyGroup::CollectFileReferences(files);
+    for (const auto& drawable : m_drawables)
+        if (const auto* const material = FindMaterial(*drawable))
+            for (int layer = 0; layer < material->getTextureCount(); ++layer)
+                files.insert(QString::fromStdString(material->textureLayers[layer].name));
+}

@@ -1,0 +1,88 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropVect.h"
+#include "Fennix/services/LitProgressBar.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglDrawable.h"
+#include "sgl/nodes/sglNode.h"
+
+#include <QWidget>
+
+namespace {
+
+void WriteVector(const platform::XmlElement& parent, QStringView name, const sglVec3f& vector) {
+    const auto property = LitMake<CLitPropVect>(name);
+    property->SetValue(vector);
+    property->WriteXml(parent);
+}
+
+// For readers that only want to know how large a part is.
+void WriteMeshAttributes(const platform::XmlElement& parent, const CLitActor& actor) {
+    const platform::XmlElement attributes = XmlAppendElement(parent, "MeshAttributes");
+    const platform::XmlElement box = XmlAppendElement(attributes, "BBox");
+    const CLitBBox bound = actor.GetDrawablesBound();
+    WriteVector(box, u"Min", bound.min);
+    WriteVector(box, u"Max", bound.max);
+    std::int32_t triangles = 0;
+    for (const auto& drawable : actor.GetDrawables())
+        triangles += std::int32_t(drawable->getNumTriangles());
+    XmlSetAttribute(XmlAppendElement(attributes, "NbTriangles"), "Value", triangles);
+}
+
+} // namespace
+
+void CLitActor::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    if (!IsUpdateEnabled() || (context && !context->m_bAnnotations && IsSpecialActor())) return;
+    WriteElement(parent, context);
+}
+
+// "Ref:Ext:file#identifier" for geometry of another file.
+QString CLitActor::GetStoredGeometry(const CLitUserData* record, bool plain) const {
+    const QString& file = GetSourceFile();
+    const bool external = m_pVornic && !plain && !file.isEmpty();
+    QString identifier =
+        record ? QString::fromStdString(record->m_strIdent) : GetExternalReference();
+    if (external && record && record->m_bWholeFile) identifier.clear();
+    return external ? QStringLiteral("Ref:Ext:%1#%2").arg(file, identifier) : identifier;
+}
+
+platform::XmlElement CLitActor::WriteElement(const platform::XmlElement& parent,
+                                             CLitSaveContext* context) {
+    const CLitSaveContext options = context ? *context : CLitSaveContext();
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    CLitProgressBar* const progress = m_pVornic ? m_pVornic->GetProgressBar() : nullptr;
+    if (scene && progress && scene->m_nObjectsToSave > 0)
+        progress->SetPos(double(scene->m_nObjectsSaved++) / scene->m_nObjectsToSave);
+
+    if (options.m_bVisibleOnly && !IsDisplayed()) {
+        if (HasShownDescendant()) WriteGroupElement(parent, context, true);
+        return {};
+    }
+    const auto* const record =
+        m_geode ? dynamic_cast<const CLitUserData*>(m_geode->getUserData()) : nullptr;
+    if (m_geode && !record) return {};
+
+    const platform::XmlElement element = XmlAppendElement(parent, GetClassName());
+    QString ident = GetName();
+    if (ident.isEmpty() && options.m_nIdentifierMode) {
+        CLitIO::IdentifierTable none;
+        ident = CLitIO::BuildNodeIdentifier(GetDisplayName(), none, CLitIO::LIT_IDENT_PRODUCT);
+    }
+    XmlSetAttribute(element, "Ident", ident);
+    WriteNeutralVisibility(element);
+    if (IsGeometryStored())
+        XmlSetAttribute(element, "IdentGeom",
+                        GetStoredGeometry(record, options.m_bEmbed || options.m_bPlainGeometry));
+    if (IsMesh()) WriteMeshAttributes(element, *this);
+    WriteDynamicAnchors(element);
+    SaveNeutral(element, context);
+    SaveTracks(element, context);
+    if (!IsSpecialActor())
+        for (CLitAssyNode& child : GetChildren())
+            child.SaveXML(element, context);
+    return element;
+}

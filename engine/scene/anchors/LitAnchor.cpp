@@ -1,0 +1,58 @@
+#include "engine/scene/anchors/LitAnchor.h"
+
+#include "engine/scene/anchors/LitSensor.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "platform/Texts.h"
+
+namespace {
+
+constexpr int ANCHOR_LABEL = 11092;
+
+} // namespace
+
+CLitAnchor::CLitAnchor() = default;
+CLitAnchor::~CLitAnchor() = default;
+
+CLitAnchor::CLitAnchor(const CLitAnchor& other)
+    : CLitFrame(other), LitAnchorData(other), m_owner(other.m_owner) {}
+
+CLitAnchor& CLitAnchor::operator=(const CLitAnchor& other) {
+    CLitFrame::operator=(other);
+    LitAnchorData::operator=(other);
+    m_owner = other.m_owner;
+    return *this;
+}
+
+bool CLitAnchor::IsEqual(const CLitAnchor& other) const {
+    return m_owner == other.m_owner && m_nId == other.m_nId && m_color == other.m_color &&
+           m_bDraggable == other.m_bDraggable && m_bValid == other.m_bValid &&
+           m_bVisible == other.m_bVisible && m_bEmphasis == other.m_bEmphasis &&
+           CLitFrame::operator==(other);
+}
+
+CLitDraw* CLitAnchor::GetOwner() const {
+    return m_owner ? dynamic_cast<CLitDraw*>(m_owner->GetTarget()) : nullptr;
+}
+
+void CLitAnchor::SetOwner(CLitModifiable* owner, bool counted) {
+    // An object that its own anchor counts would never go.
+    if (m_pSensor && dynamic_cast<CLitSensor*>(owner) == m_pSensor) counted = false;
+    m_owner = owner ? LitMake<CLitHandle>(owner, counted) : nullptr;
+}
+
+CLitFrame CLitAnchor::GetWorldFrame() const {
+    CLitFrame frame(*this);
+    if (const CLitDraw* owner = GetOwner()) frame.ApplyMatrix(owner->GetWorldFrame().GetMatrix());
+    return frame;
+}
+
+void CLitAnchor::SetWorldFrame(const CLitFrame& frame) {
+    CLitFrame local(frame);
+    if (const CLitDraw* owner = GetOwner())
+        local.ApplyMatrix(owner->GetWorldFrame().GetInverseMatrix());
+    CLitFrame::operator=(local);
+}
+
+QString CLitAnchor::GetCaption() const {
+    return QStringLiteral("%1 (Anchor.%2)").arg(platform::text(ANCHOR_LABEL)).arg(m_nId);
+}

@@ -1,0 +1,87 @@
+#include "engine/scene/anchors/LitInterpolAnchor.h"
+
+#include "engine/animation/LitFrameBlend.h"
+#include "engine/animation/LitKeyInterval.h"
+#include "engine/scene/anchors/LitDraw.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+
+#include <array>
+
+namespace {
+
+template <class T>
+T* copyWithKeys(const T& source) {
+    auto* copy = new T;
+    copy->SetKeyMap(source.GetKeyMap());
+    return copy;
+}
+
+const CLitPropAnchor* valueOf(const CLitKey& key) {
+    return dynamic_cast<const CLitPropAnchor*>(key.GetValue());
+}
+
+} // namespace
+
+LitRef<CLitProperty> CLitInterpolAnchor::MakeValue(const CLitPropAnchor& earlier,
+                                                   const CLitFrame& frame) {
+    CLitAnchor3D anchor(earlier.GetValue());
+    anchor.SetWorldFrame(frame);
+    LitRef<CLitPropAnchor> value = LitClone(earlier);
+    value->SetValue(anchor);
+    return value;
+}
+
+CLitInterpolLinearAnchor* CLitInterpolLinearAnchor::Clone() const { return copyWithKeys(*this); }
+
+LitRef<CLitProperty> CLitInterpolLinearAnchor::Interpolate(float time) {
+    const LitKeyInterval interval(GetKeyMap(), time, false);
+    if (!interval.IsBetween()) {
+        const CLitProperty* value = interval.GetSingleValue();
+        return value ? LitClone(*value) : nullptr;
+    }
+    const CLitKey &earlier = interval.GetFrom(), &later = interval.GetTo();
+    const CLitPropAnchor *from = valueOf(earlier), *to = valueOf(later);
+    if (!from || !to) return nullptr;
+    const auto start = float(earlier.GetTime()), end = float(later.GetTime());
+    const float u = (time - start) / (end - start);
+    const CLitAnchor3D &first = from->GetValue(), &last = to->GetValue();
+    if (first.GetOwner() != last.GetOwner())
+        return MakeValue(*from, LerpFrame(first.GetWorldFrame(), last.GetWorldFrame(), u));
+    CLitAnchor3D anchor(first);
+    static_cast<CLitFrame&>(anchor) = LerpFrame(first, last, u);
+    LitRef<CLitPropAnchor> value = LitClone(*from);
+    value->SetValue(anchor);
+    return value;
+}
+
+CLitInterpolBezierAnchor* CLitInterpolBezierAnchor::Clone() const { return copyWithKeys(*this); }
+
+LitRef<CLitProperty> CLitInterpolBezierAnchor::Interpolate(float time) {
+    const LitKeyInterval interval(GetKeyMap(), time);
+    if (!interval.IsBetween()) return interval.GetSingleValue();
+    const CLitKey &earlier = interval.GetFrom(), &later = interval.GetTo();
+    const CLitPropAnchor *from = valueOf(earlier), *to = valueOf(later);
+    if (!from || !to) return nullptr;
+    return MakeValue(*from,
+                     BezierFrame(from->GetValue().GetWorldFrame(), to->GetValue().GetWorldFrame(),
+                                 GetParam(time, float(earlier.GetTime()), float(later.GetTime()))));
+}
+
+CLitInterpolCubicAnchor* CLitInterpolCubicAnchor::Clone() const { return copyWithKeys(*this); }
+
+LitRef<CLitProperty> CLitInterpolCubicAnchor::Interpolate(float time) {
+    const LitKeyInterval interval(GetKeyMap(), time);
+    if (!interval.IsBetween()) return interval.GetSingleValue();
+    const std::array<const CLitPropAnchor*, 4> values{
+        valueOf(interval.GetBefore()), valueOf(interval.GetFrom()), valueOf(interval.GetTo()),
+        valueOf(interval.GetAfter())};
+    std::array<CLitFrame, 4> frames;
+    LitFramePath path{{}, interval.GetTimes()};
+    for (int i = 0; i < 4; ++i) {
+        if (!values[i]) return nullptr;
+        frames[i] = values[i]->GetValue().GetWorldFrame();
+        path.m_frames[i] = &frames[i];
+    }
+    return MakeValue(*values[1],
+                     CubicFrame(path, GetParam(time, path.m_times[1], path.m_times[2])));
+}

@@ -1,0 +1,139 @@
+#include "engine/scene/anchors/LitPropAnchor.h"
+
+#include "engine/geometry/math/LitFrameForm.h"
+#include "engine/scene/anchors/LitInterpolAnchor.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropIDServer.h"
+
+template class CLitProp<CLitAnchor3D>;
+
+namespace {
+
+/// The point that a light shines at.
+constexpr std::int32_t LIGHT_TARGET = 1000;
+
+CLitModifiable* findObject(const CLitObjGlobalServer& server, const QString& identifier) {
+    if (CLitModifiable* object = server.FindModifiable(identifier)) return object;
+    return identifier.contains(u'.') ? nullptr : server.FindObject(identifier);
+}
+
+/// In a scenario, objects are known by the ends of their identifiers: it may have been made for
+/// another assembly around them.
+CLitModifiable* findForScenario(const CLitObjGlobalServer& server, QString identifier) {
+    for (auto point = identifier.indexOf(u'.'); point >= 0; point = identifier.indexOf(u'.')) {
+        std::vector<CLitModifiable*> found;
+        server.CollectByName(identifier, found);
+        if (!found.empty()) return found.front();
+        if (!server.IsResolutionForced()) return nullptr;
+        identifier.remove(0, point + 1);
+    }
+    return server.FindObject(identifier);
+}
+
+} // namespace
+
+void LitValueForm<CLitAnchor3D>::WriteXml(const CLitProperty& property,
+                                          const platform::XmlElement& parent,
+                                          const CLitAnchor3D& anchor) {
+    WriteXmlFrame(parent, anchor, property.GetXmlName().view());
+}
+
+bool LitValueForm<CLitAnchor3D>::ReadXml(CLitProperty& property, const platform::XmlElement& parent,
+                                         CLitAnchor3D& anchor) {
+    const platform::XmlElement element = parent.child(property.GetXmlName());
+    if (!element) return false;
+    ReadXmlFrame(element, anchor);
+    return true;
+}
+
+CLitPropAnchor::CLitPropAnchor(const CLitAnchor& anchor) : CLitProp(GetIDOf(anchor.m_nId)) {
+    SetValue(anchor);
+}
+
+std::int32_t CLitPropAnchor::GetIDOf(std::int32_t anchorId) {
+    return CLitPropIDServer::Instance().GetID(QStringLiteral("Anchor.%1").arg(anchorId));
+}
+
+CLitInterpolator* CLitPropAnchor::CreateInterpolator(int type) const {
+    switch (type) {
+    case LIT_INTERPOLATE_BEZIER:
+        return new CLitInterpolBezierAnchor;
+    case LIT_INTERPOLATE_CUBIC:
+    case LIT_INTERPOLATE_CUBIC_OTHER:
+        return new CLitInterpolCubicAnchor;
+    default:
+        return new CLitInterpolLinearAnchor;
+    }
+}
+
+void CLitPropAnchor::SetValue(const CLitAnchor3D& anchor) {
+    CLitProp::SetValue(anchor);
+    SetSave(anchor.m_bValid);
+}
+
+void CLitPropAnchor::SetValue(const CLitAnchor& anchor) {
+    CLitAnchor3D copy;
+    static_cast<CLitAnchor&>(copy) = anchor;
+    SetValue(copy);
+}
+
+void CLitPropAnchor::WriteXml(const platform::XmlElement& parent) const {
+    if (!m_value.m_bValid) return;
+    const platform::XmlElement element = XmlAppendElement(parent, GetXmlName().view());
+    XmlSetAttribute(element, "AnchorId", m_value.m_nId);
+    const LitRef<CLitHandle>& handle = m_value.GetOwnerHandle();
+    const auto* owner = handle ? dynamic_cast<const CLitAssyNode*>(handle->GetTarget()) : nullptr;
+    if (owner)
+        XmlSetAttribute(element, "AttachId", owner->GetIdent());
+    else if (handle && !handle->GetName().isEmpty())
+        XmlSetAttribute(element, "AttachId", handle->GetName());
+    XmlSetAttribute(element, "DragAble", m_value.m_bDraggable ? "1" : "0");
+    if (const CLitDraw* place = m_value.GetOwner(); owner && place && s_bWriteGlobalFrame)
+        WriteXmlFrame(element, place->GetWorldFrame(), "GlobalFrame");
+    WriteXmlFrame(element, m_value, "Frame");
+}
+
+bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,
+                             const CLitPropertyContext& context) {
+    if (!context.m_pServer) return false;
+    const platform::XmlElement element = parent.child(GetXmlName());
+    if (!element) return false;
+    m_value.m_nId = XmlGetIntAttribute(element, "AnchorId");
+    if (XmlGetAttribute(element, "DragAble") == u"1") m_value.m_bDraggable = true;
+    const platform::XmlElement frame = element.child("Frame");
+    if (!frame) return false;
+    ReadXmlFrame(frame, m_value);
+    if (!ReadOwner(XmlGetAttribute(element, "AttachId"), context)) return false;
+    MarkRead();
+    return true;
+}
+
+bool CLitPropAnchor::ReadOwner(const QString& identifier, const CLitPropertyContext& context) {
+    if (identifier.isEmpty()) {
+        m_value.SetOwner(nullptr);
+        return true;
+    }
+    auto* const server = dynamic_cast<CLitObjGlobalServer*>(context.m_pServer);
+    if (!server) return false;
+    const bool scenario = context.m_pLoad && context.m_pLoad->m_bScenario;
+    CLitModifiable* const object =
+        scenario ? findForScenario(*server, identifier) : findObject(*server, identifier);
+    if (!object) {
+        const QString prefix = context.m_pLoad ? context.m_pLoad->m_identifierPrefix : QString();
+        m_value.SetOwnerHandle(
+            server->GetHandle(prefix.isEmpty() ? identifier : prefix + u'.' + identifier));
+        return true;
+    }
+    auto* const node = dynamic_cast<CLitAssyNode*>(object);
+    CLitKAssyGroup* const group = node ? node->AsKGroup() : nullptr;
+    if (!group) return false;
+    auto* const own = dynamic_cast<CLitKAssyGroup*>(context.m_pOwner);
+    // An object that its own property counts would never go.
+    const bool counted = group != own && !(own && own->IsLight() && m_value.m_nId == LIGHT_TARGET);
+    m_value.SetOwner(group, counted);
+    if (own) own->FollowAnchorOwner(*group);
+    return true;
+}

@@ -1,0 +1,239 @@
+#include "engine/scene/drawn/LitActorMesh.h"
+
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitPipeRings.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActorOwnLook.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportPropSet.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropString.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/state/sglColorMask.h"
+#include "sgl/state/sglMaterial.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::int32_t CUSTOM_RENDER_MODE = 11;
+constexpr unsigned ENVIRONMENT_TEXTURE = 1;
+
+LitPipeRings GetRings(const CLitActor& actor) {
+    const LitDrawableList& drawables = actor.GetDrawables();
+    const bool isPipe = actor.GetGeometryType() == LIT_GEOMETRY_PIPE && drawables.size() == 1;
+    return LitPipeRings(isPipe ? drawables.front().get() : nullptr);
+}
+
+// The one that its geometry came with.
+CLitMaterial GetOwnMaterial(const CLitActor& actor) {
+    const CLitActor::OwnLook look(actor);
+    CLitMaterial material;
+    return actor.GetMaterial(material);
+}
+
+} // namespace
+
+CLitActorMesh::CLitActorMesh(CLitVornic* core) : CLitActor(core) { StorePriority(0); }
+
+CLitActorMesh::CLitActorMesh(const CLitActorMesh& other) : CLitActorMesh(other.GetVornic()) {
+    CLitActorMesh::CopyFrom(other);
+}
+
+CLitActorMesh* CLitActorMesh::Clone() const { return new CLitActorMesh(*this); }
+
+// Of every drawable. Loading gives each part the values that its geometry has already.
+void CLitActorMesh::ChangeMaterial(float CLitMaterial::*member, float value) {
+    CLitMaterial material;
+    const auto hasIt = [=](const auto& drawable) {
+        const auto* const present = FindMaterial(*drawable);
+        return present && CLitMaterial(*present).*member == value;
+    };
+    if (GetMaterial(material).*member == value && std::ranges::all_of(GetDrawables(), hasIt))
+        return;
+    material.*member = value;
+    UpdateRenderStates(material);
+}
+
+void CLitActorMesh::SetEmission(CLitPropNumerical<float>* property) {
+    if (property) ChangeMaterial(&CLitMaterial::m_fEmission, property->GetValue());
+}
+
+void CLitActorMesh::SetShininess(CLitPropNumerical<float>* property) {
+    if (property) ChangeMaterial(&CLitMaterial::m_fShininess, property->GetValue());
+}
+
+void CLitActorMesh::SetOutlineWidth(CLitPropNumerical<float>* property) {
+    if (!property || property->GetValue() == GetOutlineWidth()) return;
+    SetOutlineWidth(property->GetValue());
+    // With the usual width, as with the usual colour, silhouettes are the geometry's again.
+    const bool usual = GetOutlineWidth() == 1;
+    ChangeMaterial(&CLitMaterial::m_fLineWidth,
+                   usual ? GetOwnMaterial(*this).m_fLineWidth : GetOutlineWidth() + 0.5f);
+}
+
+void CLitActorMesh::SetOutlineColor(CLitPropColor* property) {
+    if (!property) return;
+    CLitColor color = property->GetValue();
+    color.m_nAlpha = GetOutlineColor().m_nAlpha;
+    if (color == GetOutlineColor()) return;
+    SetOutlineColor(color);
+    CLitMaterial material;
+    const bool usual = color.IsEqualRGB(CLitViewportPropSet::Of(m_pVornic).GetOutlineColor());
+    GetMaterial(material).m_lineColor = usual ? GetOwnMaterial(*this).m_lineColor : color;
+    UpdateRenderStates(material);
+}
+
+// Instances have one angle, so one of them tells. Ten thousand bolts that a document gives theirs
+// one by one don't go through each other.
+bool CLitActorMesh::IsLastToChangeAngle() const {
+    const CLitObjGlobalServer* const server = GetObjectServer();
+    const auto isOther = [this](CLitAssyGroup& user) {
+        return user.AsActor() && user.AsActor() != this;
+    };
+    const auto other = server ? server->FindGeometryUser(GetGeometryGeode(), isOther) : nullptr;
+    return other && other->AsActor()->GetOutlineAngle() == GetOutlineAngle();
+}
+
+void CLitActorMesh::SetOutlineAngle(CLitPropNumerical<float>* property) {
+    if (!property || property->GetValue() == GetOutlineAngle()) return;
+    SetOutlineAngle(property->GetValue());
+    // The command below calls this setter of the others.
+    static bool s_bSharing = false;
+    if (s_bSharing) return;
+    s_bSharing = true;
+
+    const bool attached = IsOutlineAttached();
+    const std::int32_t mode = GetOutlineMode();
+    const std::vector<LitRef<CLitActor>> instances =
+        IsLastToChangeAngle() ? std::vector{LitRef<CLitActor>(this)} : GetGeometryInstances();
+    for (const auto& instance : instances) {
+        instance->AttachDrawables(false, mode);
+        instance->ClearRepresentation();
+    }
+    if (instances.size() > 1 && m_pVornic && m_pVornic->GetPropertyManager()) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+        const auto angle = LitClone(*property);
+        angle->SetChanged(true);
+        for (const auto& instance : instances)
+            if (instance != this) command->GetMap().SetProperty(instance.get(), angle);
+        command->Apply();
+    }
+    for (const auto& instance : instances)
+        instance->AttachDrawables(attached, mode);
+    s_bSharing = false;
+}
+
+void CLitActorMesh::SetHatchPlane(CLitPropNumerical<std::uint32_t>* property) {
+    if (property) m_nHatchPlane = property->GetValue();
+}
+
+void CLitActorMesh::SetHatchColor(CLitPropColor* property) {
+    if (property) m_clrHatch = property->GetValue();
+}
+
+void CLitActorMesh::SetHatchThickness(CLitPropUChar* property) {
+    if (property) m_byHatchThickness = property->GetValue();
+}
+
+void CLitActorMesh::SetHatchAngle(CLitPropNumerical<std::uint32_t>* property) {
+    if (property) m_nHatchAngle = property->GetValue();
+}
+
+void CLitActorMesh::SetLayerOpacity(CLitPropUChar* property) {
+    if (property && IsUpdateEnabled()) m_byLayerOpacity = property->GetValue();
+}
+
+void CLitActorMesh::SetEnvEffect(CLitPropEnum* property) {
+    if (!property || !m_pVornic || std::int32_t(property->GetValue()) == m_eEnvEffect) return;
+    m_eEnvEffect = std::int32_t(property->GetValue());
+    CLitTextureManager* const textures = m_pVornic->GetTextureManager();
+    if (const auto texture = textures ? textures->GetEffectTexture(m_eEnvEffect) : nullptr)
+        SetTexture(texture.get());
+    else
+        RemoveTexture(ENVIRONMENT_TEXTURE);
+
+    if ((m_eEnvEffect == LIT_ENV_CHROMIC || m_eEnvEffect == LIT_ENV_GLASS) && GetShownTexture())
+        ChangeProperty(LitMake<CLitPropPath>(u"Texture.Map.Path"), false);
+    // Glass is transparent whatever the opacity.
+    const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
+    alpha->SetValue(GetAlpha());
+    SetAlpha(alpha.get());
+}
+
+void CLitActorMesh::SetRenderingFromProperty(CLitPropEnum* property) {
+    if (property && m_pVornic && std::int32_t(property->GetValue()) != m_eRendering)
+        ApplyRendering(std::int32_t(property->GetValue()));
+}
+
+void CLitActorMesh::ApplyRendering(std::int32_t style) {
+    if (!m_pVornic) return;
+    m_eRendering = style;
+    const CLitIViewports* const viewports = m_pVornic->GetViewports();
+    if (!viewports || viewports->GetRenderMode() != CUSTOM_RENDER_MODE) return;
+    if (style < LIT_RENDERING_SMOOTH || style > LIT_RENDERING_SILHOUETTE) return;
+    if (style == LIT_RENDERING_SMOOTH)
+        AttachDrawables(false, GetOutlineMode());
+    else if (const CLitViewport* const viewport = viewports->GetCurrentViewport())
+        viewport->GetRenderer().InvalidateCustomMode();
+    SetLightingEnabled(style < LIT_RENDERING_FLAT_TECHNICAL);
+    SetColorWritesEnabled(style != LIT_RENDERING_SILHOUETTE);
+}
+
+void CLitActorMesh::SetLightingEnabled(bool on) {
+    for (const auto& drawable : GetDrawables()) {
+        const auto& statelets = GetStatelets(*drawable);
+        if (std::any_of(statelets.begin(), statelets.end(), [](const auto& statelet) {
+                return statelet->getType() == sglStateletType::Lighting;
+            }))
+            ReplaceStatelet(*drawable, LightingStatelet(on));
+    }
+}
+
+void CLitActorMesh::SetColorWritesEnabled(bool on) {
+    static const sglRef<sglStatelet> s_mask = sglMake<sglColorMask>(false, false, false, false);
+    for (const auto& drawable : GetDrawables())
+        if (on)
+            RemoveStatelets(*drawable, sglStateletType::ColorMask);
+        else
+            ReplaceStatelet(*drawable, s_mask);
+}
+
+bool CLitActorMesh::IsHatchByActorInUse() const {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene) return false;
+    const LitActorList& special = scene->GetActors(LitActorCategory::LIT_SPECIAL);
+    return std::any_of(special.begin(), special.end(), [](CLitActor* actor) {
+        if (!actor->IsCuttingPlane()) return false;
+        static const std::int32_t s_nId =
+            LitMake<CLitProp<bool>>(u"CuttingPlane.HatchByActor")->GetID();
+        const LitRef<CLitProperty> property = actor->GetPropertyById(s_nId);
+        const auto* const hatch = dynamic_cast<const CLitProp<bool>*>(property.get());
+        return hatch && hatch->GetValue();
+    });
+}
+
+float CLitActorMesh::GetCurveLength() const {
+    const LitPipeRings rings = GetRings(*this);
+    if (!rings) return -1.0f;
+    const std::vector<LitCircle> circles = rings.FitCircles();
+    float length = 0;
+    for (std::size_t i = 1; i < circles.size(); ++i)
+        length += (circles[i].m_center - circles[i - 1].m_center).length();
+    return length;
+}
+
+bool CLitActorMesh::GetCurveMidPoint(sglVec3f& point) const {
+    const LitPipeRings rings = GetRings(*this);
+    if (rings) point = rings.GetMidPoint();
+    return bool(rings);
+}

@@ -1,0 +1,60 @@
+#include "engine/scene/drawn/LitPub.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitDrawComponent.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
+#include "sgl/state/sglDepthTest.h"
+
+#include <algorithm>
+
+CLitPub::CLitPub(CLitVornic* core) : CLitActor(core) {
+    m_bSortByOpacity = false;
+    SetOwnColor({255, 255, 255}, false);
+}
+
+CLitPub::CLitPub(const CLitPub& other) : CLitPub(other.GetVornic()) { CLitPub::CopyFrom(other); }
+
+void CLitPub::CopyFrom(const CLitModifiable& source) {
+    if (const auto* const publication = dynamic_cast<const CLitPub*>(&source)) {
+        m_bRelative = publication->m_bRelative;
+        BuildGeode(*publication);
+    } else {
+        CLitActor::CopyFrom(source);
+    }
+}
+
+void CLitPub::BuildGeode(const CLitActor& source) {
+    if (const sglGeode* const geode = source.GetGeometryGeode()) {
+        const auto copy = sglMake<sglGeode>();
+        for (const auto& drawable : source.GetDrawables())
+            if (const auto* const component =
+                    dynamic_cast<const CLitDrawComponent*>(drawable.get()))
+                copy->addGeometry(LitClone(*component).get());
+        if (const auto* const record = dynamic_cast<const CLitUserData*>(geode->getUserData())) {
+            const auto own = sglMake<CLitUserData>(*record);
+            own->m_strIdent = GetName().toStdString();
+            copy->setUserData(own.get());
+        }
+        SetGeode(copy.get());
+        CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+        if (scene && s_bCloneAttachesGeometry) scene->GetCollaborationsNode()->addChild(copy.get());
+    }
+    for (const auto& [id, anchor] : source.GetAnchorMap()) {
+        const LitRef<CLitAnchor> copy = LitClone(*anchor);
+        if (dynamic_cast<const CLitActor*>(anchor->GetOwner()) == &source) copy->SetOwner(this);
+        AddAnchor(copy.get());
+    }
+    CLitKAssyGroup::CopyFrom(source);
+}
+
+bool CLitPub::IsStayOnTop() const {
+    return std::ranges::any_of(GetDrawables(), [](const auto& drawable) {
+        const auto* const test = FindStatelet<sglDepthTest>(*drawable);
+        return test && test->getFunction() == GL_ALWAYS;
+    });
+}

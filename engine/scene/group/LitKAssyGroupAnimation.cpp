@@ -1,0 +1,103 @@
+#include "engine/animation/LitInterpolator.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+
+namespace {
+
+enum InterpolationMode : std::int32_t { LINEAR = 0, BEZIER = 2, CUBIC = 4, FOLLOWING_TARGET = 5 };
+
+LitRef<CLitInterpolator> MakeInterpolator(std::int32_t mode, std::int32_t timeFunction) {
+    LitRef<CLitInterpolator> interpolator = LitInterpolators<CLitPropLocation>::Create(mode);
+    if (interpolator) interpolator->SetMode(timeFunction);
+    return interpolator;
+}
+
+} // namespace
+
+LitRef<CLitInterpolator> CLitKAssyGroup::CreateInterpolator(std::int32_t id) {
+    if (id != GetLocationId()) return nullptr;
+    const bool known = m_nInterpolationMode == BEZIER || m_nInterpolationMode == CUBIC ||
+                       m_nInterpolationMode == FOLLOWING_TARGET;
+    return MakeInterpolator(known ? m_nInterpolationMode : LINEAR, m_nTimeFunction);
+}
+
+void CLitKAssyGroup::SetInterpolationMode(CLitPropEnum* property) {
+    if (!property || std::int32_t(property->GetValue()) == m_nInterpolationMode) return;
+    StoreInterpolationMode(std::int32_t(property->GetValue()));
+    if (!m_pVornic || !m_pVornic->IsAnimationMode()) return;
+    CLitTrack* const track = GetTrack(GetLocationId());
+    if (track) {
+        // Other modes than those on offer become paths that the user can bend.
+        const bool known = m_nInterpolationMode == LINEAR || m_nInterpolationMode == CUBIC;
+        track->SetInterpolator(
+            MakeInterpolator(known ? m_nInterpolationMode : BEZIER, m_nTimeFunction));
+    }
+    Send(&CLitIObsActor::OnInterpolationModeChanged, this, property);
+    const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    if (track && keyframer) track->Evaluate(-1, keyframer->GetTime());
+}
+
+LitRef<CLitIModifier> CLitKAssyGroup::MakeInterpolationModeModifier() {
+    static const LitRef<CLitPropEnum> s_prototype = [] {
+        const auto property = LitMake<CLitPropEnum>(u"Actor.Interpolator.Location");
+        property->SetLabelId(11062);
+        property->SetAnimatable(false);
+        property->SetGroup(8);
+        property->SetOrder(15);
+        property->AddItemById(LINEAR, 11197, 0);
+        property->AddItemById(BEZIER, 11281, 1);
+        property->AddItemById(CUBIC, 11699, 2);
+        return property;
+    }();
+    const auto property = LitClone(*s_prototype);
+    property->SetValue(std::uint32_t(m_nInterpolationMode));
+    return LitBind<&CLitKAssyGroup::SetInterpolationMode>(this, property);
+}
+
+void CLitKAssyGroup::SetTimeFunction(CLitPropEnum* property) {
+    if (!property || std::int32_t(property->GetValue()) == m_nTimeFunction) return;
+    m_nTimeFunction = std::int32_t(property->GetValue());
+    CLitTrack* const track = GetTrack(GetLocationId());
+    if (!track) return;
+    if (CLitInterpolator* interpolator = track->GetInterpolator())
+        interpolator->SetMode(m_nTimeFunction);
+}
+
+LitRef<CLitIModifier> CLitKAssyGroup::MakeTimeFunctionModifier() {
+    static const LitRef<CLitPropEnum> s_prototype = [] {
+        const auto property = LitMake<CLitPropEnum>(u"Actor.Time.Func");
+        property->SetLabelId(11151);
+        property->SetAnimatable(false);
+        property->SetGroup(8);
+        property->SetOrder(15);
+        property->AddItemById(0, 11197, 0);
+        property->AddItemById(1, 11279, 1);
+        return property;
+    }();
+    const auto property = LitClone(*s_prototype);
+    property->SetValue(std::uint32_t(m_nTimeFunction));
+    return LitBind<&CLitKAssyGroup::SetTimeFunction>(this, property);
+}
+
+void CLitKAssyGroup::ApplyTimeChange(float from, float to) {
+    if (!m_pVornic || from == to) return;
+    const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    if (keyframer && keyframer->IsRunning() && GetVisibilityMode() == LIT_INVISIBLE) return;
+
+    static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    const std::uint8_t alpha = GetAlpha();
+    for (auto next = GetTracks().begin(); next != GetTracks().end();) {
+        // A setter may take its own track away.
+        const auto [id, track] = *next;
+        // The others have rested while the group was transparent.
+        track->Evaluate(GetAlpha() == alpha ? from : -1, to);
+        if (id == s_nAlpha && GetAlpha() == 0) break;
+        next = GetTracks().upper_bound(id);
+    }
+}

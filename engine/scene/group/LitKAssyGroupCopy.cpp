@@ -1,0 +1,71 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/property/LitPropIDServer.h"
+
+CLitKAssyGroup* CLitKAssyGroup::Clone() const { return new CLitKAssyGroup(*this); }
+
+void CLitKAssyGroup::CopyFrom(const CLitModifiable& source) {
+    if (m_pVornic) SetKeyframer(m_pVornic->GetKeyframer());
+    CLitAssyGroup::CopyFrom(source);
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&source);
+    if (!group) return;
+    m_bUpdateEnabled = group->m_bUpdateEnabled;
+    SetVisibilityMode(group->GetVisibilityMode());
+    m_nNodeType = group->m_nNodeType;
+    CopyAnchoredAnnotations(*group);
+}
+
+bool CLitKAssyGroup::IsCopyable() const {
+    if (!IsSpecialActor()) return true;
+    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene || !scene->IsCloning() || IsCuttingPlane()) return false;
+    const CLitAnchor* const anchor = FindAnchor(GetFirstAnchorId());
+    return !anchor || !anchor->GetOwner() || anchor->GetOwner() == this;
+}
+
+// An annotation that points at the source gets a copy that points at the copy.
+void CLitKAssyGroup::CopyAnchoredAnnotations(const CLitKAssyGroup& source) {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene || !scene->IsCloning()) return;
+    // Copies begin to observe, too.
+    const std::vector<CLitIObsActor*> observers = source.GetObservers();
+    for (CLitIObsActor* observer : observers) {
+        auto* const annotation = dynamic_cast<CLitKAssyGroup*>(observer);
+        if (!annotation || !annotation->IsPublication()) continue;
+        // Those that belong to no assembly stay alone.
+        if (CLitAssyGroup* parent = annotation->GetParent(); parent && parent->AsRoot()) continue;
+        CopyAnchors(source, *annotation, *scene);
+    }
+}
+
+void CLitKAssyGroup::CopyAnchors(const CLitKAssyGroup& source, CLitKAssyGroup& annotation,
+                                 CLitSceneManager& scene) {
+    LitRef<CLitKAssyGroup> copy;
+    for (const auto& [id, anchor] : annotation.GetAnchorMap()) {
+        if (anchor->GetOwner() != &source) continue;
+        if (!copy) {
+            if (CLitActor* known = scene.FindClone(annotation.AsActor())) copy = known->AsKGroup();
+            if (!copy) {
+                copy = LitClone(annotation);
+                scene.AddClone(annotation.AsActor(), copy->AsActor());
+            }
+            copy->ReplaceLinkedObject(source, this);
+        }
+        CLitAnchor* const copiedAnchor = copy->FindAnchor(id);
+        if (!copiedAnchor) continue;
+        copiedAnchor->SetOwner(this);
+        copy->AddNeutralProperty(
+            CLitPropIDServer::Instance().GetID(QStringLiteral("Anchor.%1").arg(id)));
+    }
+    if (!copy) return;
+    copy->FollowAnchorOwner(*this);
+    const std::int32_t mode = annotation.GetVisibilityMode();
+    if (CLitIViewports* viewports = m_pVornic->GetViewports())
+        viewports->ApplyVisibilityMode(copy->AsActor(), mode);
+    else
+        copy->SetVisibilityMode(mode);
+}

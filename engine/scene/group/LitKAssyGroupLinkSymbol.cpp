@@ -1,0 +1,127 @@
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/kinematics/LitKineLink.h"
+#include "Fennix/values/LitColor.h"
+
+#include <GL/glu.h>
+
+#include <array>
+#include <cmath>
+#include <memory>
+#include <numbers>
+
+namespace {
+
+constexpr double s_dPi = std::numbers::pi;
+
+const std::array<CLitColor, 3> s_colors = {CLitColor(255, 0, 0, 128), CLitColor(0, 255, 0, 128),
+                                           CLitColor(0, 0, 255, 128)};
+
+sglVec3f GetAxis(const CLitFrame& frame, int axis) { return frame.GetMatrix().column(axis % 3); }
+
+void SetColor(const CLitColor& color, double opacity = 1) {
+    glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, GLubyte(color.m_nAlpha * opacity));
+}
+
+void DrawArc(double radius, double from, double to, int points) {
+    for (int i = 0; i < points; ++i) {
+        const double angle = from + i * (to - from) / (points - 1);
+        glVertex3d(std::cos(angle) * radius, std::sin(angle) * radius, 0);
+    }
+}
+
+/// Draws the symbols of one link with the joint's axis along z and the joint at the origin.
+class LinkSymbol {
+public:
+    LinkSymbol(double size, const CLitColor& color) : m_dSize(size), m_color(color) {}
+
+    void DrawAxis() const {
+        SetColor(m_color);
+        glLineWidth(2);
+        CLitRenderer::SmoothLines();
+        glEnable(GL_LINE_STIPPLE);
+        glLineStipple(1, 0xCCCC);
+        glBegin(GL_LINES);
+        glVertex3d(0, 0, -m_dSize);
+        glVertex3d(0, 0, m_dSize);
+        glEnd();
+        glDisable(GL_LINE_STIPPLE);
+    }
+
+    void DrawShift() const {
+        const std::unique_ptr<GLUquadric, decltype(&gluDeleteQuadric)> cone(gluNewQuadric(),
+                                                                            &gluDeleteQuadric);
+        for (const double end : {1.0, -1.0}) {
+            glPushMatrix();
+            glScaled(1, 1, end);
+            glTranslated(0, 0, m_dSize);
+            gluCylinder(cone.get(), m_dSize * 0.025, 0, m_dSize * 0.1, 10, 1);
+            glPopMatrix();
+        }
+    }
+
+    void DrawTurn() const {
+        // Most of a circle, with a head where it ends.
+        const double radius = m_dSize * 0.25, start = 1.5 * s_dPi, end = start + s_dPi * 300 / 180;
+        glBegin(GL_LINE_STRIP);
+        DrawArc(radius, start, end, 31);
+        glEnd();
+        const double width = m_dSize * 0.025, tip = end + 4 * width / radius;
+        glBegin(GL_TRIANGLES);
+        glVertex3d(std::cos(end) * (radius - width), std::sin(end) * (radius - width), 0);
+        glVertex3d(std::cos(end) * (radius + width), std::sin(end) * (radius + width), 0);
+        glVertex3d(std::cos(tip) * radius, std::sin(tip) * radius, 0);
+        glEnd();
+    }
+
+    /// What the limits allow, and where the group stands.
+    void DrawRange(double minimum, double maximum, sglVec3f direction) const {
+        SetColor(m_color, 0.4);
+        glBegin(GL_TRIANGLE_FAN);
+        glVertex3d(0, 0, 0);
+        DrawArc(m_dSize / 4.5, minimum, maximum, 16);
+        glEnd();
+        direction.z = 0;
+        direction = direction.normalized() * float(m_dSize / 4.6);
+        SetColor(CLitColor(220, 230, 0, 150));
+        glBegin(GL_LINES);
+        glVertex3d(0, 0, 0);
+        glVertex3f(direction.x, direction.y, 0);
+        glEnd();
+    }
+
+private:
+    const double m_dSize;
+    const CLitColor m_color;
+};
+
+} // namespace
+
+void CLitKAssyGroup::DrawLinkIndicator() {
+    CLitKAssyGroup* const parent = GetParent() ? GetParent()->AsKGroup() : nullptr;
+    const bool turns = m_nLinkType == 1 || m_nLinkType == 2, shifts = m_nLinkType == 3;
+    if (!m_kineLink || !parent || !(turns || shifts)) return;
+
+    const CLitFrame& pivot = GetWorldAttachedFrame();
+    const CLitFrame& base = parent->GetWorldAttachedFrame();
+    glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
+    glDisable(GL_LIGHTING);
+    glEnable(GL_BLEND);
+    for (int axis = 0; axis < 3; ++axis) {
+        if (m_nLinkType != 2 && axis != m_nLinkAxis) continue;
+        const CLitFrame joint(pivot.GetOrigin(), GetAxis(base, axis + 1), GetAxis(base, axis + 2));
+        joint.PushGLMatrix();
+        // One and a half times the gizmos' size, wherever the joint is.
+        const LinkSymbol symbol(CLitRenderer::GetMarkerScale() * 200.0,
+                                s_colors[std::size_t(axis)]);
+        symbol.DrawAxis();
+        if (turns) symbol.DrawTurn();
+        if (shifts) symbol.DrawShift();
+        if (turns && m_kineLink->m_bBoundariesActive)
+            symbol.DrawRange(m_kineLink->m_fMin[std::size_t(3 + axis)],
+                             m_kineLink->m_fMax[std::size_t(3 + axis)],
+                             joint.VectorToLocal(GetAxis(pivot, axis + 1)));
+        glPopMatrix();
+    }
+    glPopAttrib();
+}

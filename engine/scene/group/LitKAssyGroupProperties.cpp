@@ -1,0 +1,172 @@
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
+#include "platform/Texts.h"
+
+#include <unordered_map>
+
+namespace {
+
+std::int32_t Id(QStringView name) { return CLitPropIDServer::Instance().GetID(name); }
+
+QString Caption(int label, QStringView name) {
+    return QStringLiteral("%1 (%2)").arg(platform::text(label), name);
+}
+
+using Maker = LitRef<CLitIModifier> (*)(CLitKAssyGroup& group);
+
+// All properties of a group but those of its kinematic link.
+const std::unordered_map<std::int32_t, Maker>& Makers() {
+    static const std::unordered_map<std::int32_t, Maker> s_makers = {
+        {Id(u"Assy.TreeOrder"), [](CLitKAssyGroup& g) { return g.MakeTreeOrderModifier(); }},
+        {Id(u"Actor.Name"), [](CLitKAssyGroup& g) { return g.MakeNameModifier(); }},
+        {Id(u"Actor.Color"), [](CLitKAssyGroup& g) { return g.MakeColorModifier(); }},
+        {Id(u"Actor.Alpha"), [](CLitKAssyGroup& g) { return g.MakeAlphaModifier(); }},
+        {Id(u"Actor.Location"), [](CLitKAssyGroup& g) { return g.MakeLocationModifier(); }},
+        {Id(u"Actor.Interpolator.Location"),
+         [](CLitKAssyGroup& g) { return g.MakeInterpolationModeModifier(); }},
+        {Id(u"Actor.Time.Func"), [](CLitKAssyGroup& g) { return g.MakeTimeFunctionModifier(); }},
+        {Id(u"Actor.PathCenter"), [](CLitKAssyGroup& g) { return g.MakePathCenterModifier(); }},
+        {Id(u"Actor.Style"), [](CLitKAssyGroup& g) { return g.MakeStyleModifier(); }},
+        {Id(u"Scale.X"), [](CLitKAssyGroup& g) { return g.MakeScaleXModifier(); }},
+        {Id(u"Scale.Y"), [](CLitKAssyGroup& g) { return g.MakeScaleYModifier(); }},
+        {Id(u"Scale.Z"), [](CLitKAssyGroup& g) { return g.MakeScaleZModifier(); }},
+        {Id(u"KinematicLink.Type"), [](CLitKAssyGroup& g) { return g.MakeLinkTypeModifier(); }},
+        {Id(u"Actor.BomId"), [](CLitKAssyGroup& g) { return g.MakeBomIdModifier(); }},
+        {Id(u"Assy.NodeType"), [](CLitKAssyGroup& g) { return g.MakeNodeTypeModifier(); }},
+        {Id(u"Group.Pvs"), [](CLitKAssyGroup& g) { return g.MakePvsModifier(); }},
+    };
+    return s_makers;
+}
+
+} // namespace
+
+void CLitKAssyGroup::GetModifiers(CLitModifierList& list, bool all) {
+    if (!IsUpdateEnabled() && !all) return;
+    list.push_back(MakeNameModifier());
+    list.push_back(MakeAlphaModifier());
+    list.push_back(MakeLocationModifier());
+    list.push_back(MakeInterpolationModeModifier());
+    list.push_back(MakeTimeFunctionModifier());
+    list.push_back(MakeColorModifier());
+    list.push_back(MakeScaleXModifier());
+    list.push_back(MakeScaleYModifier());
+    list.push_back(MakeScaleZModifier());
+    list.push_back(MakeLinkTypeModifier());
+    if (m_kineLink || all) AppendKinematicModifiers(list, all);
+    list.push_back(MakePathCenterModifier());
+    list.push_back(MakeStyleModifier());
+    AppendMetaPropertyModifiers(list);
+    list.push_back(MakeBomIdModifier());
+    list.push_back(MakeTreeOrderModifier());
+    list.push_back(MakePvsModifier());
+}
+
+LitRef<CLitIModifier> CLitKAssyGroup::FindModifier(std::int32_t id, bool all) {
+    bool found;
+    return FindModifier(id, all, found);
+}
+
+LitRef<CLitIModifier> CLitKAssyGroup::FindModifier(std::int32_t id, bool all, bool& found) {
+    found = false;
+    if (!IsUpdateEnabled() && !all) return nullptr;
+    found = true;
+    const auto maker = Makers().find(id);
+    if (maker != Makers().end()) return maker->second(*this);
+    if (auto modifier = FindKinematicModifier(id, all, found); modifier || found) return modifier;
+    const auto meta = GetMetaProperties().find(id);
+    found = meta != GetMetaProperties().end();
+    if (!found) return nullptr;
+    return LitBind<&CLitModifiable::SetMetaProperty>(static_cast<CLitModifiable*>(this),
+                                                     LitClone(*meta->second));
+}
+
+void CLitKAssyGroup::AppendPropertyCaptions(std::vector<QString>& captions) const {
+    AppendGroupPropertyCaptions(captions);
+}
+
+void CLitKAssyGroup::AppendGroupPropertyCaptions(std::vector<QString>& captions) const {
+    captions.push_back(Caption(10660, u"Actor.Name"));
+    captions.push_back(Caption(10710, u"Actor.Alpha"));
+    captions.push_back(Caption(11386, u"Actor.BomId"));
+    for (const auto& [id, anchor] : GetAnchorMap())
+        captions.push_back(anchor->GetCaption());
+}
+
+void CLitKAssyGroup::SetBomId(CLitPropString* property) {
+    if (property) m_bomId = property->GetValue();
+}
+
+LitRef<CLitIModifier> CLitKAssyGroup::MakeBomIdModifier() {
+    static const std::int32_t s_nId = Id(u"Actor.BomId");
+    const auto property = LitMake<CLitPropString>(s_nId);
+    property->SetValue(m_bomId);
+    property->SetLabelId(11386);
+    property->SetAnimatable(false);
+    property->SetOrder(19);
+    return LitBind<&CLitKAssyGroup::SetBomId>(this, property);
+}
+
+void CLitKAssyGroup::SetTreeOrder(CLitPropNumerical<std::uint32_t>* property) {
+    if (property) m_nTreeOrder = property->GetValue();
+}
+
+LitRef<CLitIModifier> CLitKAssyGroup::MakeTreeOrderModifier() {
+    static const std::int32_t s_nId = Id(u"Assy.TreeOrder");
+    const auto property = LitMake<CLitPropNumerical<std::uint32_t>>(s_nId);
+    property->SetValue(m_nTreeOrder);
+    property->SetLabelId(11542);
+    property->SetVisible(false);
+    property->SetAnimatable(false);
+    property->SetGroup(99);
+    property->SetOrder(20);
+    return LitBind<&CLitKAssyGroup::SetTreeOrder>(this, property);
+}
+
+void CLitKAssyGroup::SetNodeType(CLitPropEnum* property) {
+    if (property) m_nNodeType = std::int32_t(property->GetValue());
+}
+
+LitRef<CLitIModifier> CLitKAssyGroup::MakeNodeTypeModifier() {
+    static const std::int32_t s_nId = Id(u"Assy.NodeType");
+    const auto property = LitMake<CLitPropEnum>(s_nId);
+    property->SetValue(std::uint32_t(m_nNodeType));
+    property->SetVisible(false);
+    property->SetAnimatable(false);
+    return LitBind<&CLitKAssyGroup::SetNodeType>(this, property);
+}
+
+void CLitKAssyGroup::SetStyleProperty(CLitPropString* property) {
+    if (property) SetStyle(property->GetValue());
+}
+
+LitRef<CLitIModifier> CLitKAssyGroup::MakeStyleModifier() {
+    static const std::int32_t s_nId = Id(u"Actor.Style");
+    const auto property = LitMake<CLitPropString>(s_nId);
+    property->SetValue(GetStyle());
+    property->SetVisible(false);
+    property->SetAnimatable(false);
+    property->SetMergeable(false);
+    property->SetMarks(LIT_PROP_COPIED | LIT_PROP_READ_ONLY);
+    property->SetOrder(10000);
+    return LitBind<&CLitKAssyGroup::SetStyleProperty>(this, property);
+}
+
+void CLitKAssyGroup::SetPathCenter(CLitPropVect* property) {
+    if (property) m_pathCenter = property->GetValue();
+}
+
+LitRef<CLitIModifier> CLitKAssyGroup::MakePathCenterModifier() {
+    static const std::int32_t s_nId = Id(u"Actor.PathCenter");
+    const auto property = LitMake<CLitPropVect>(s_nId);
+    property->SetValue(GetPathCenter());
+    property->SetLabelId(11286);
+    property->SetVisible(false);
+    property->SetAnimatable(false);
+    return LitBind<&CLitKAssyGroup::SetPathCenter>(this, property);
+}

@@ -1,0 +1,66 @@
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/net/LitURI.h"
+
+namespace {
+
+// The file that references of the group and its children are relative to; empty for the document.
+QString GetInstanceBasePath(const CLitAssyGroup* group) {
+    if (!group) return {};
+    if (QString resolved = group->GetAbsoluteInstanceOfPath(); !resolved.isEmpty()) return resolved;
+    const QString base = GetInstanceBasePath(group->GetParent());
+    const QString reference = group->GetInstanceOfPath();
+    return reference.isEmpty() ? base : CLitURI(base).Combine(CLitURI(reference));
+}
+
+} // namespace
+
+void CLitKAssyGroup::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    if (context && context->m_bVisibleOnly && !IsDisplayed() && !HasShownDescendant()) return;
+    WriteGroupElement(parent, context, false);
+}
+
+void CLitKAssyGroup::WriteGroupElement(const platform::XmlElement& parent, CLitSaveContext* context,
+                                       bool plain) {
+    // Documents know the classes that don't depend on one.
+    QString name = plain ? QStringLiteral("CLitKAssyGroup") : GetClassName();
+    if (name.startsWith(QLatin1String("CLitKAssy"))) name.remove(4, 1);
+    const platform::XmlElement element = XmlAppendElement(parent, name);
+    XmlSetAttribute(element, "Ident", GetName());
+    WriteNeutralVisibility(element);
+
+    // An instance of another document is stored by its reference alone.
+    const bool embeds = !context || context->m_bEmbed;
+    const bool isReference = m_pVornic && !plain && !embeds && !GetInstanceOfPath().isEmpty();
+    if (!m_pVornic || isReference) {
+        const QString path = GetSavedInstancePath(context);
+        if (!path.isEmpty()) XmlSetAttribute(element, "IsInstanceOf", path);
+    }
+    XmlSetAttribute(element, "NodeType", m_nNodeType);
+    SaveNeutral(element, context);
+    SaveTracks(element, context);
+    if (isReference) return;
+    for (CLitAssyNode& child : GetChildren())
+        child.SaveXML(element, context);
+}
+
+QString CLitKAssyGroup::GetSavedInstancePath(const CLitSaveContext* context) const {
+    const QString reference = GetInstanceOfPath();
+    if (reference.isEmpty() || !m_pVornic || !context || !context->m_bRelativeReferences ||
+        context->m_path.isEmpty())
+        return reference;
+
+    const CLitURI target(context->m_path);
+    QString path = GetAbsoluteInstanceOfPath();
+    if (HasChildren() || !IsInstanceLoaded()) {
+        // What was found in a data path will be found there again.
+        if (!CLitURI(reference).IsRelative() || IsInstanceResolved()) return reference;
+    } else {
+        if (!context->m_bReferencesFromDocument) return reference;
+        QString base = GetInstanceBasePath(GetParent());
+        if (base.isEmpty()) base = context->m_referenceBase;
+        path = base.isEmpty() ? QString() : CLitURI(base).Combine(CLitURI(reference));
+    }
+    return path.isEmpty() ? reference : CLitURI(path).MakeRelative(target);
+}

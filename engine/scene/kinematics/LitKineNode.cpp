@@ -1,0 +1,58 @@
+#include "engine/scene/kinematics/LitKineNode.h"
+
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/kinematics/LitKineLink.h"
+
+CLitKineNode::CLitKineNode(CLitAssyGroup* group, bool hold)
+    : m_pGroup(group), m_heldGroup(hold ? group : nullptr) {}
+
+CLitKineNode::CLitKineNode(CLitAssyGroup* group) : CLitKineNode(group, true) {}
+
+CLitKineNode::~CLitKineNode() = default;
+
+void CLitKineNode::SetRest(const CLitLocation& location) {
+    m_rest = location;
+    m_rest.GetAttachedFrame();
+    m_current = m_rest;
+}
+
+void CLitKineNode::SetCurrent(const CLitLocation& location) {
+    m_current = location;
+    m_current.GetAttachedFrame();
+}
+
+// `parent` is where the parent's link stands; null for a parent that isn't part of the mechanism.
+CLitLocation CLitKineNode::InParent(const CLitLocation& location,
+                                    const CLitLocation* parent) const {
+    CLitLocation local = location;
+    CLitAssyGroup* const group = m_pGroup ? m_pGroup->GetParent() : nullptr;
+    if (parent)
+        local.ApplyMatrix(parent->GetFrame().GetInverseMatrix());
+    else if (const CLitKAssyGroup* placed = group ? group->AsKGroup() : nullptr)
+        local.ApplyMatrix(placed->GetWorldFrame().GetInverseMatrix());
+    return local;
+}
+
+CLitLocation CLitKineNode::GetSolvedLocation() const {
+    return InParent(m_current, m_pParent ? &m_pParent->m_current : nullptr);
+}
+
+CLitLocation CLitKineNode::GetRestLocation() const {
+    return InParent(m_rest, m_pParent ? &m_pParent->m_rest : nullptr);
+}
+
+CLitKineLink::CLitKineLink(CLitAssyGroup* group) : CLitKineNode(group, false) {}
+
+CLitKineLink::~CLitKineLink() = default;
+
+void CLitKineLink::SetLocation(const CLitLocation& location) {
+    SetRest(location);
+    Reset();
+}
+
+void CLitKineLink::Reset() {
+    SetCurrent(GetRest());
+    m_shift = {};
+    m_turn = {};
+    m_fAngle = 0.0;
+}

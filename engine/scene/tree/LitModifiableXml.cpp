@@ -1,0 +1,167 @@
+#include "engine/animation/LitIObsKeyframer.h"
+#include "engine/animation/LitKeyframer.h"
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/tree/LitModifiable.h"
+#include "engine/scene/tree/LitModifiableExtras.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/services/LitXmlLog.h"
+
+namespace {
+
+// Cameras used to have a location of their own kind.
+QString PropertyName(const platform::XmlElement& element) {
+    const QString name = element.baseName();
+    return name == u"Navigator.Camera.Location" ? QStringLiteral("Actor.Location") : name;
+}
+
+// The value that the parent's child of the property's name gives it, or null.
+LitRef<CLitProperty> ReadValue(const CLitProperty& property, const platform::XmlElement& parent,
+                               const CLitPropertyContext& context) {
+    const LitRef<CLitProperty> value = LitClone(property);
+    if (value->ReadXml(parent, context)) return value;
+    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    if (value->GetID() != s_nLocation) return {};
+    auto* const location = dynamic_cast<CLitPropLocation*>(value.get());
+    const auto camera = LitMake<CLitPropLocation>(u"Navigator.Camera.Location");
+    if (!location || !camera->ReadXml(parent, context)) return {};
+    location->SetValue(camera->GetValue());
+    return value;
+}
+
+const CLitSaveContext& GetOptions(const CLitSaveContext* context) {
+    static const CLitSaveContext s_defaults;
+    return context ? *context : s_defaults;
+}
+
+} // namespace
+
+void CLitModifiable::SaveNeutral(const platform::XmlElement& parent, CLitSaveContext* context) {
+    const CLitSaveContext& options = GetOptions(context);
+    if (!options.m_bNeutralValues) return;
+    const CLitProperty::SaveSwitch copied(CLitProperty::SaveSwitch::WITH_NEUTRAL, options.m_bEmbed);
+    const platform::XmlElement neutral = XmlAppendElement(parent, "Neutral");
+    if (!m_neutralSet) return;
+    std::vector<CLitProperty*> values;
+    m_neutralSet->GetProperties(values);
+    for (CLitProperty* value : values)
+        ResolveLinkProperty(value);
+    m_neutralSet->WriteXml(neutral);
+}
+
+void CLitModifiable::SaveTracks(const platform::XmlElement& parent, CLitSaveContext* context,
+                                bool ownTracksOnly) {
+    const CLitSaveContext& options = GetOptions(context);
+    if (!options.m_bTracks) return;
+    const CLitProperty::SaveSwitch copied(CLitProperty::SaveSwitch::WITH_NEUTRAL, options.m_bEmbed);
+    const platform::XmlElement tracks = XmlAppendElement(parent, "Tracks");
+    for (const auto& [id, track] : GetTracks()) {
+        if (ownTracksOnly && track->GetOrigin()) continue;
+        const platform::XmlElement trackElement = XmlAppendElement(tracks, "Track");
+        const CLitKeyMap* const keys = track->GetKeyMap();
+        if (!keys) continue;
+        for (const auto& [time, key] : keys->GetKeys()) {
+            const platform::XmlElement keyElement = XmlAppendElement(trackElement, "Key");
+            ResolveLinkProperty(key->GetValue());
+            key->GetValue()->WriteXml(keyElement);
+            XmlSetAttribute(keyElement, "Time", time);
+        }
+    }
+}
+
+LitRef<CLitPropertySet>
+CLitModifiable::ReadNeutralValues(const platform::XmlElement& neutralElement,
+                                  const CLitPropertyContext& context) {
+    if (!neutralElement.firstChild()) return {};
+    CLitPropertyContext own = context;
+    own.m_pOwner = this;
+    const auto set = LitMake<CLitPropertySet>();
+    ModifierFinder modifiers(*this);
+    for (const platform::XmlElement& element : neutralElement) {
+        if (!element.isElement()) continue;
+        const QString name = PropertyName(element);
+        const std::int32_t id = CLitPropIDServer::Instance().GetID(name);
+        CLitIModifier* const modifier = modifiers.Find(id);
+        if (!modifier || !modifier->GetProperty()) continue;
+        if (const LitRef<CLitProperty> value =
+                ReadValue(*modifier->GetProperty(), neutralElement, own)) {
+            set->SetProperty(value);
+        } else if (IsMetaPropertyName(name)) {
+            CLitXmlLog::Instance().WriteMessage(
+                QStringLiteral("<Error>An error occured when loading the property '%1' from the "
+                               "object '%2' !</Error>")
+                    .arg(name.toHtmlEscaped(), GetIdent().toHtmlEscaped()),
+                true);
+            RemoveMetaProperty(id);
+        }
+    }
+    return set;
+}
+
+void CLitModifiable::LoadNeutral(const platform::XmlElement& element,
+                                 const CLitPropertyContext& context) {
+    const LitRef<CLitPropertySet> set =
+        ReadNeutralValues(XmlSelectNode(element, "Neutral"), context);
+    if (!set) return;
+    const LitRef<CLitPropertySet> former = m_neutralSet;
+    SetNeutralSet(set);
+    if (!former) return;
+    // What came from a prototype stays where the document doesn't repeat it.
+    std::vector<CLitProperty*> values;
+    former->GetProperties(values);
+    for (const CLitProperty* value : values)
+        if (value->GetFlags() & LIT_PROP_SAVE_WITH_NEUTRAL && !set->HasProperty(value->GetID()))
+            SetNeutralValue(value);
+}
+
+void CLitModifiable::ReadNeutralInto(const platform::XmlElement& element, CLitPropertySet& set,
+                                     const CLitPropertyContext& context) {
+    const platform::XmlElement neutral = XmlSelectNode(element, "Neutral");
+    if (!neutral.firstChild()) return;
+    std::vector<CLitProperty*> values;
+    set.GetProperties(values);
+    for (CLitProperty* value : values)
+        value->ReadXml(neutral, context);
+}
+
+void CLitModifiable::LoadTracks(const platform::XmlElement& element,
+                                const CLitPropertyContext& context, CLitKeyframer* keyframer,
+                                const std::set<QString>* excludedNames, CLitTrackMap* target) {
+    CLitPropertyContext own = context;
+    own.m_pOwner = this;
+    ModifierFinder modifiers(*this);
+    std::vector<LitRef<CLitTrack>> tracks;
+    for (const platform::XmlElement& trackElement :
+         XmlSelectNodes(XmlSelectNode(element, "Tracks"), "Track")) {
+        const std::vector<platform::XmlElement> keyElements = XmlSelectNodes(trackElement, "Key");
+        if (keyElements.empty()) continue;
+        const QString name = PropertyName(keyElements.front().firstChild());
+        if (name.isEmpty() || (excludedNames && excludedNames->count(name))) continue;
+        const std::int32_t id = CLitPropIDServer::Instance().GetID(name);
+        CLitIModifier* const modifier = modifiers.Find(id);
+        CLitProperty* const property = modifier ? modifier->GetProperty() : nullptr;
+        if (!property || !property->ShouldSave()) continue;
+
+        const auto keys = LitMake<CLitKeyMap>();
+        for (const platform::XmlElement& keyElement : keyElements)
+            if (const LitRef<CLitProperty> value = ReadValue(*property, keyElement, own))
+                keys->AddKeyValue(XmlGetIntAttribute(keyElement, "Time"), value);
+        const auto track = LitMake<CLitTrack>(modifier);
+        track->SetKeyMap(keys);
+        if (target)
+            target->try_emplace(id, track);
+        else
+            tracks.push_back(track);
+    }
+    if (!keyframer || tracks.empty()) return;
+    keyframer->AddTracks(tracks);
+    std::vector<CLitTrack*> changed;
+    for (const LitRef<CLitTrack>& track : tracks)
+        changed.push_back(track.get());
+    keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, keyframer, changed);
+}

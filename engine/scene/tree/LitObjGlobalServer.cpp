@@ -1,0 +1,414 @@
+#include "engine/scene/tree/LitObjGlobalServer.h"
+
+#include "engine/scene/actor/LitGeodeRegistry.h"
+#include "engine/scene/tree/LitAssyRoot.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/property/LitProperty.h"
+
+#include <utility>
+
+namespace {
+
+QStringView LastName(QStringView identifier) {
+    return identifier.sliced(identifier.lastIndexOf(u'.') + 1);
+}
+
+// Whether the node's identifier is the path or, unless `whole`, ends with its names.
+bool IsAtPath(const CLitAssyNode* node, const CLitAssyRoot* root, QStringView path, bool whole) {
+    for (;;) {
+        const qsizetype dot = path.lastIndexOf(u'.');
+        if (node->GetPathName() != path.sliced(dot + 1)) return false;
+        const CLitAssyGroup* const parent = node->GetParent();
+        if (dot < 0) return !whole || parent == root;
+        if (parent == root) return false;
+        node = parent;
+        path.truncate(dot);
+    }
+}
+
+} // namespace
+
+template <>
+void CLitServer<CLitModifiable>::SaveXml(const platform::XmlElement& parent,
+                                         CLitSaveContext* context) const {
+    for (const auto& [identifier, object] : GetSorted())
+        if (object->IsSavedByServer()) object->SaveXML(parent, context);
+}
+
+struct CLitObjGlobalServer::Names {
+    struct Named {
+        CLitModifiable* m_pObject;
+        // Index of the next object of the same display name; 0 for none.
+        std::size_t m_nNext;
+    };
+
+    // Identifiers of registered objects by their last name.
+    std::unordered_multimap<QString, QString> m_registered;
+    // How many handles wait for an object of that last name.
+    std::unordered_map<QString, std::size_t> m_awaited;
+    std::size_t m_nHandlesToClean = 1000;
+
+    // Registered objects by identifier, then the nodes of the current root, parents first.
+    std::vector<Named> m_displayed;
+    struct Chain {
+        std::size_t m_nFirst;
+        std::size_t m_nLast;
+    };
+    std::unordered_map<QString, Chain> m_displayNames;
+    const CLitAssyRoot* m_pDisplayRoot = nullptr;
+    std::uint32_t m_nDisplayStamp = 0;
+
+    void Display(CLitModifiable* object) {
+        const std::size_t at = m_displayed.size();
+        m_displayed.push_back({object, 0});
+        const auto [place, added] =
+            m_displayNames.try_emplace(object->GetDisplayName(), Chain{at, at});
+        if (added) return;
+        m_displayed[place->second.m_nLast].m_nNext = at;
+        place->second.m_nLast = at;
+    }
+
+    void StopAwaiting(const QString& identifier) {
+        const auto place = m_awaited.find(LastName(identifier).toString());
+        if (place != m_awaited.end() && --place->second == 0) m_awaited.erase(place);
+    }
+};
+
+CLitObjGlobalServer::CLitObjGlobalServer()
+    : m_names(std::make_unique<Names>()),
+      m_geodes(std::make_unique<LitGeodeRegistry>()),
+      m_bForcedResolution(CLitPreferences::GetInstance().GetForceNetGUIDResolutionAtLoading()) {}
+
+CLitObjGlobalServer::~CLitObjGlobalServer() {
+    for (CLitAssyRoot* root : m_servedRoots)
+        root->m_pServer = nullptr;
+}
+
+LitRef<CLitProperty> CLitObjGlobalServer::CreatePropertyForKey(const QString&) { return {}; }
+
+LitRef<CLitAssyRoot> CLitObjGlobalServer::CreateRoot(const QString&) { return {}; }
+
+bool CLitObjGlobalServer::RegisterObject(const QString& identifier, CLitModifiable* object) {
+    if (!object) return false;
+    const auto* const node = dynamic_cast<CLitAssyNode*>(object);
+    if (!node || !node->GetParent() || object->IsServerObject()) {
+        const QString key = identifier.isEmpty() ? object->GetName() : identifier;
+        if (key.isEmpty()) return false;
+        if (!m_objects.Find(key)) m_names->m_registered.emplace(LastName(key).toString(), key);
+        m_objects.Register(key, object);
+        ++CLitModifiable::s_nDisplayNameStamp;
+    }
+    BindHandles(object, identifier);
+    return true;
+}
+
+bool CLitObjGlobalServer::UnregisterObject(const QString& identifier, CLitModifiable* object) {
+    const QString key = identifier.isEmpty() && object ? object->GetName() : identifier;
+    if (!object || m_objects.Find(key) != object) return false;
+    auto [next, end] = m_names->m_registered.equal_range(LastName(key).toString());
+    while (next != end && next->second != key)
+        ++next;
+    if (next != end) m_names->m_registered.erase(next);
+    ++CLitModifiable::s_nDisplayNameStamp;
+    return m_objects.Unregister(key);
+}
+
+void CLitObjGlobalServer::RegisterRoot(const QString& name, CLitAssyRoot* root) {
+    if (root) m_roots.Register(name, root);
+}
+
+void CLitObjGlobalServer::UnregisterRoot(const QString& name) { m_roots.Unregister(name); }
+
+bool CLitObjGlobalServer::ContainsName(const QString& name, CLitAssyRoot** root) const {
+    CLitAssyRoot* const found = m_roots.Find(name);
+    if (root) *root = found;
+    return found;
+}
+
+CLitAssyRoot* CLitObjGlobalServer::GetRoot(const QString& name) {
+    if (CLitAssyRoot* root = m_roots.Find(name)) return root;
+    const LitRef<CLitAssyRoot> root = CreateRoot(name);
+    RegisterRoot(name, root.get());
+    return root.get();
+}
+
+void CLitObjGlobalServer::PushRoot(CLitAssyRoot* root) {
+    m_currentRoots.emplace_back(root);
+    if (!root || root->m_pServer == this) return;
+    if (root->m_pServer) root->m_pServer->OnRootGone(root);
+    root->m_pServer = this;
+    m_servedRoots.push_back(root);
+}
+
+void CLitObjGlobalServer::PopRoot() {
+    if (!m_currentRoots.empty()) m_currentRoots.pop_back();
+}
+
+CLitAssyRoot* CLitObjGlobalServer::GetCurrentRoot() const {
+    return m_currentRoots.empty() ? nullptr : m_currentRoots.back().get();
+}
+
+void CLitObjGlobalServer::OnRootGone(CLitAssyRoot* root) { std::erase(m_servedRoots, root); }
+
+CLitModifiable* CLitObjGlobalServer::FindModifiable(const QString& identifier) const {
+    if (identifier.isEmpty()) return nullptr;
+    CLitAssyRoot* const root = GetCurrentRoot();
+    if (identifier == u"-1") return root;
+    if (CLitModifiable* object = m_objects.Find(identifier)) return object;
+    if (!root) return nullptr;
+
+    // Mostly only one node has the last name, which is cheaper to check than to go down to.
+    CLitAssyNode* node = root->FindByName(LastName(identifier));
+    if (!node) return nullptr;
+    if (!node->GetNextNamesake()) return IsAtPath(node, root, identifier, true) ? node : nullptr;
+
+    node = root;
+    for (const QStringView name : QStringView(identifier).split(u'.')) {
+        const CLitAssyGroup* const group = node->AsGroup();
+        node = group ? group->FindChild(name) : nullptr;
+        if (!node) return nullptr;
+    }
+    return node;
+}
+
+CLitModifiable* CLitObjGlobalServer::FindObject(const QString& name) const {
+    if (CLitModifiable* object = m_objects.Find(name)) return object;
+    const CLitAssyRoot* const root = GetCurrentRoot();
+    return root ? root->FindByName(name) : nullptr;
+}
+
+// Calls the function for each object at whose identifier's end the names stand, until it answers
+// true.
+template <class Function>
+void CLitObjGlobalServer::VisitBySuffix(QStringView names, const Function& function) const {
+    const auto [first, last] = m_names->m_registered.equal_range(LastName(names).toString());
+    for (auto next = first; next != last; ++next) {
+        const QStringView identifier = next->second;
+        if (identifier != names && !(identifier.endsWith(names) &&
+                                     identifier[identifier.size() - names.size() - 1] == u'.'))
+            continue;
+        if (function(m_objects.Find(next->second))) return;
+    }
+    const CLitAssyRoot* const root = GetCurrentRoot();
+    CLitAssyNode* node = root ? root->FindByName(LastName(names)) : nullptr;
+    for (; node; node = node->GetNextNamesake())
+        if (!IsRegistered(node) && IsAtPath(node, root, names, false) && function(node)) return;
+}
+
+bool CLitObjGlobalServer::IsRegistered(const CLitAssyNode* node) const {
+    return node->IsServerObject() && m_objects.Find(node->GetName()) == node;
+}
+
+void CLitObjGlobalServer::CollectByName(const QString& text,
+                                        std::vector<CLitModifiable*>& list) const {
+    if (!text.isEmpty()) {
+        VisitBySuffix(text, [&list](CLitModifiable* object) {
+            list.push_back(object);
+            return false;
+        });
+        return;
+    }
+    for (const auto& [identifier, object] : m_objects.GetSorted())
+        list.push_back(object.get());
+    CLitAssyRoot* const root = GetCurrentRoot();
+    if (!root) return;
+    std::vector<CLitAssyNode*> nodes;
+    root->CollectNodes(nodes);
+    for (CLitAssyNode* node : nodes)
+        if (node != root && !IsRegistered(node)) list.push_back(node);
+}
+
+CLitModifiable* CLitObjGlobalServer::FindBySuffix(const QString& identifier) const {
+    QStringView rest = identifier;
+    while (!rest.isEmpty()) {
+        CLitModifiable* found = nullptr;
+        bool several = false;
+        VisitBySuffix(rest, [&](CLitModifiable* object) {
+            several = found;
+            found = object;
+            return several;
+        });
+        if (several) return nullptr;
+        if (found) return found;
+        const qsizetype dot = rest.indexOf(u'.');
+        if (dot < 0) return nullptr;
+        rest = rest.sliced(dot + 1);
+    }
+    return nullptr;
+}
+
+CLitObjGlobalServer::Names& CLitObjGlobalServer::UpdateDisplayNames() const {
+    Names& names = *m_names;
+    CLitAssyRoot* const root = GetCurrentRoot();
+    if (names.m_nDisplayStamp == CLitModifiable::s_nDisplayNameStamp &&
+        names.m_pDisplayRoot == root)
+        return names;
+    names.m_nDisplayStamp = CLitModifiable::s_nDisplayNameStamp;
+    names.m_pDisplayRoot = root;
+    names.m_displayed.clear();
+    names.m_displayNames.clear();
+    std::vector<CLitModifiable*> objects;
+    CollectByName(QString(), objects);
+    for (CLitModifiable* object : objects)
+        names.Display(object);
+    return names;
+}
+
+void CLitObjGlobalServer::CollectByDisplayName(const QString& text,
+                                               std::vector<CLitModifiable*>& list) const {
+    const Names& names = UpdateDisplayNames();
+    const auto place = names.m_displayNames.find(text);
+    if (place == names.m_displayNames.end()) return;
+    std::size_t at = place->second.m_nFirst;
+    do {
+        list.push_back(names.m_displayed[at].m_pObject);
+        at = names.m_displayed[at].m_nNext;
+    } while (at);
+}
+
+CLitModifiable* CLitObjGlobalServer::FindByDisplayName(const QString& text) const {
+    const Names& names = UpdateDisplayNames();
+    const auto place = names.m_displayNames.find(text);
+    return place == names.m_displayNames.end()
+               ? nullptr
+               : names.m_displayed[place->second.m_nFirst].m_pObject;
+}
+
+LitRef<CLitHandle> CLitObjGlobalServer::GetHandle(const QString& identifier) {
+    if (CLitHandle* handle = m_handles.Find(identifier)) return handle;
+    if (m_handles.GetCount() >= m_names->m_nHandlesToClean) {
+        m_handles.DropUnused([this](const QString& dropped) { m_names->StopAwaiting(dropped); });
+        m_names->m_nHandlesToClean = 2 * m_handles.GetCount() + 1000;
+    }
+    const auto handle = LitMake<CLitHandle>();
+    handle->SetName(identifier);
+    m_handles.Register(identifier, handle);
+    ++m_names->m_awaited[LastName(identifier).toString()];
+    return handle;
+}
+
+void CLitObjGlobalServer::BindHandles(CLitModifiable* object, const QString& identifier) {
+    if (!object || m_handles.GetCount() == 0) return;
+    const auto bind = [this, object](const QString& awaited) {
+        const LitRef<CLitHandle> handle = m_handles.Find(awaited);
+        if (!handle) return;
+        handle->SetTarget(object, false);
+        m_handles.Unregister(awaited);
+        m_names->StopAwaiting(awaited);
+    };
+    const QString name = object->GetName();
+    if (m_names->m_awaited.count(name)) {
+        bind(name);
+        bind(object->GetIdent());
+    }
+    if (!identifier.isEmpty()) bind(identifier);
+}
+
+void CLitObjGlobalServer::ResolveHandles(CLitHandleSet& handles, std::vector<CLitActor*>& actors) {
+    for (auto next = handles.begin(); next != handles.end();) {
+        CLitModifiable* const target = (*next)->GetTarget();
+        if (!target) {
+            ++next;
+            continue;
+        }
+        auto* const node = dynamic_cast<CLitAssyNode*>(target);
+        if (CLitActor* actor = node ? node->AsActor() : nullptr) {
+            actors.push_back(actor);
+        } else if (CLitAssyGroup* group = node ? node->AsGroup() : nullptr) {
+            std::vector<CLitAssyNode*> below;
+            group->CollectNodes(below);
+            for (CLitAssyNode* other : below) {
+                const CLitAssyGroup* const otherGroup = other->AsGroup();
+                CLitActor* const otherActor = other->AsActor();
+                if (otherActor && otherGroup && !otherGroup->IsSpecialActor())
+                    actors.push_back(otherActor);
+            }
+        }
+        next = handles.erase(next);
+    }
+}
+
+bool CLitObjGlobalServer::RegisterGeode(sglGeode* geode, const QString& sourceFile) {
+    return m_geodes->Register(geode, sourceFile);
+}
+
+bool CLitObjGlobalServer::UnregisterGeode(sglGeode* geode) { return m_geodes->Unregister(geode); }
+
+void CLitObjGlobalServer::ReregisterGeode(sglGeode* geode, const QString& identifier) {
+    m_geodes->Rename(geode, identifier.toStdString());
+}
+
+void CLitObjGlobalServer::FindGeometryNodes(const QString& identifier,
+                                            std::vector<sglRef<sglGeode>>& list,
+                                            const QString* sourceFile) const {
+    m_geodes->Visit(identifier.toStdString(), sourceFile, [&list](sglGeode& geode) {
+        list.emplace_back(&geode);
+        return false;
+    });
+}
+
+sglRef<sglGeode> CLitObjGlobalServer::FindGeometryNode(const QString& identifier,
+                                                       const QString* sourceFile) const {
+    sglRef<sglGeode> found;
+    m_geodes->Visit(identifier.toStdString(), sourceFile, [&found](sglGeode& geode) {
+        found = &geode;
+        return true;
+    });
+    return found;
+}
+
+void CLitObjGlobalServer::CollectGeometryUsers(const QString& identifier,
+                                               std::vector<LitRef<CLitAssyGroup>>& list) const {
+    m_geodes->VisitUsers(identifier.toStdString(), nullptr,
+                         [&list](const LitRef<CLitAssyGroup>& user) {
+                             list.push_back(user);
+                             return false;
+                         });
+}
+
+void CLitObjGlobalServer::CollectGeometryUsers(const sglGeode* geode,
+                                               std::vector<LitRef<CLitAssyGroup>>& list) const {
+    if (!geode) return;
+    m_geodes->VisitUsers(*geode, [&list](const LitRef<CLitAssyGroup>& user) {
+        list.push_back(user);
+        return false;
+    });
+}
+
+LitRef<CLitAssyGroup>
+CLitObjGlobalServer::FindGeometryUser(const sglGeode* geode,
+                                      const std::function<bool(CLitAssyGroup&)>& accept) const {
+    LitRef<CLitAssyGroup> found;
+    if (!geode) return found;
+    m_geodes->VisitUsers(*geode, [&](const LitRef<CLitAssyGroup>& user) {
+        if (!accept(*user)) return false;
+        found = user;
+        return true;
+    });
+    return found;
+}
+
+bool CLitObjGlobalServer::IsGeometryUnshared(const QString& identifier) const {
+    const std::string key = identifier.toStdString();
+    if (!m_geodes->Contains(key)) return false;
+    int users = 0;
+    m_geodes->VisitUsers(key, nullptr,
+                         [&users](const LitRef<CLitAssyGroup>&) { return ++users == 2; });
+    return users < 2;
+}
+
+bool CLitObjGlobalServer::IsGeometryRegistered(const QString& identifier) const {
+    return m_geodes->Contains(identifier.toStdString());
+}
+
+void CLitObjGlobalServer::PurgeGeometry() { m_geodes->Purge(); }
+
+CLitAssyGroup* CLitObjGlobalServer::FindObjectOfNode(const sglNode* node) {
+    return node ? static_cast<CLitAssyGroup*>(node->getOwner()) : nullptr;
+}
+
+void CLitObjGlobalServer::SetObjectOfNode(sglNode* node, CLitAssyGroup* object) {
+    if (!node) return;
+    const std::lock_guard lock(LitGeodeRegistry::s_mutex);
+    node->setOwner(object);
+}

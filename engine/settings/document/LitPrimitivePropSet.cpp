@@ -1,0 +1,7 @@
+#include "engine/settings/document/LitPrimitivePropSet.h"
+
+#include "engine/settings/preferences/LitSetting.h"
+
+LIT_DEFINE_SETTING(CLitPrimitivePropSet, Number, PrimitiveOffset, "PrimitiveOffset", 0, 0, 11653)
+
+CLitPrimitivePropSet::CLitPrimitivePropSet() { SetPrimitiveOffset(3); }

@@ -1,0 +1,273 @@
+#include "engine/settings/preferences/LitPreferences.h"
+
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/settings/preferences/LitSetting.h"
+#include "Fennix/property/LitPropertyList.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "Fennix/values/LitLogFont.h"
+
+#include "sgl/draw/sglCapabilities.h"
+
+#include <algorithm>
+#include <numbers>
+#include <set>
+
+#define LIT_PREFERENCE_AS(kind, name, key, group, initial, missing)                                \
+    LIT_DEFINE_SETTING(CLitPreferences, kind, name, key, group, missing)
+#define LIT_PREFERENCE(kind, name, ...) LIT_PREFERENCE_AS(kind, name, #name, __VA_ARGS__)
+#define LIT_LATER_PREFERENCE_AS(kind, name, key, group, missing)                                   \
+    LIT_DEFINE_SETTING(CLitPreferences, kind, name, key, group, missing)
+#define LIT_LATER_PREFERENCE(kind, name, ...)                                                      \
+    LIT_LATER_PREFERENCE_AS(kind, name, #name, __VA_ARGS__)
+#include "engine/settings/preferences/LitPreferences.def"
+
+namespace {
+
+constexpr char REGISTRY_PATH[] = "Software\\Quillon Merquel\\KavroVornic";
+constexpr float MAX_PERSPECTIVE = 160; // degrees
+
+using IDs = std::set<std::int32_t>;
+
+IDs IDsOf(std::initializer_list<QStringView> keys) {
+    IDs ids;
+    for (const QStringView key : keys)
+        ids.insert(CLitPropIDServer::Instance().GetID(key));
+    return ids;
+}
+
+/// They follow from where the program lies, so they are never stored.
+const IDs& InstallationFolders() {
+    static const IDs ids =
+        IDsOf({u"PathFolderInstall", u"PathFolderBin", u"PathFolderHelp", u"PathFolderGUI",
+               u"PathFolderMaps", u"PathFolderHtml", u"PathFolderStudio", u"PathFolderProfiles"});
+    return ids;
+}
+
+/// Set by the administrator of the computer.
+const IDs& DisabledPages() {
+    static const IDs ids =
+        IDsOf({u"DisableDocumentPropertiesPages", u"DisableDefaultDocumentPropertiesPages",
+               u"DisableApplicationPreferencesPages"});
+    return ids;
+}
+
+// Degrees.
+const LitSetting<LitSettingProperty::Real>& PerspectiveSetting() {
+    static const LitSetting<LitSettingProperty::Real> setting(u"CameraPerspectiveDefault", 64, 60);
+    return setting;
+}
+const LitSetting<LitSettingProperty::Count>& MaxUndoSetting() {
+    static const LitSetting<LitSettingProperty::Count> setting(u"MaxUndo", 61, 10);
+    return setting;
+}
+const LitSetting<LitSettingProperty::Flag>& GUIFontSetting() {
+    static const LitSetting<LitSettingProperty::Flag> setting(u"UseDefaultGUIFont", 63, true);
+    return setting;
+}
+
+std::int32_t FamilyStylesID() {
+    static const std::int32_t id =
+        CLitPropIDServer::Instance().GetID(u"Style.FamiliesDefaultStyle");
+    return id;
+}
+
+/// Without hardware support, one texture unit has to do.
+void LimitTextureUnits(const CLitPreferences& preferences) {
+    if (!preferences.GetHardwareSupportOGL()) sgl::s_num_texture_units = 1;
+}
+
+} // namespace
+
+CLitPreferences& CLitPreferences::GetInstance() {
+    static LitValue<CLitPreferences> preferences;
+    return *preferences;
+}
+
+CLitPreferences::CLitPreferences() {
+    // Made before the program's preferences, it is still there when they go.
+    PickingDepthSetting();
+    m_rightButton.SetRotatePreset();
+    m_middleButton.SetPanPreset();
+}
+
+CLitPreferences::CLitPreferences(const CLitPreferences& other) : CLitObject(), CLitPropertySet() {
+    CLitPreferences::CopyFrom(other);
+}
+
+CLitPreferences::~CLitPreferences() {
+    const CLitProperty* const depth =
+        m_bStored ? FindProperty(PickingDepthSetting().GetID()) : nullptr;
+    if (depth) depth->SaveToRegistry(GetRegistryKey());
+}
+
+CLitPreferences* CLitPreferences::Clone() const { return new CLitPreferences(*this); }
+
+void CLitPreferences::CopyFrom(const CLitPreferences& source) {
+    CLitPropertySet::Assign(source);
+    m_rightButton = source.m_rightButton;
+    m_middleButton = source.m_middleButton;
+}
+
+platform::RegistryKey CLitPreferences::GetRegistryKey() {
+    return platform::RegistryKey::currentUser().subkey(QLatin1String(REGISTRY_PATH) +
+                                                       QStringLiteral("\\Preferences"));
+}
+
+platform::RegistryKey CLitPreferences::GetVersionedRegistryKey() {
+    return platform::RegistryKey::currentUser().subkey(
+        QStringLiteral("%1\\%2\\Preferences")
+            .arg(QLatin1String(REGISTRY_PATH),
+                 CLitAppInfo::GetMajorMinor(CLitAppInfo::Instance().GetVersion())));
+}
+
+platform::RegistryKey CLitPreferences::GetMachineRegistryKey() {
+    return platform::RegistryKey::localMachine().subkey(GetRegistryKey().path());
+}
+
+platform::RegistryKey CLitPreferences::GetKeyOf(const CLitProperty& property) {
+    static const IDs versioned = IDsOf({u"RefreshProgressUI"});
+    return versioned.contains(property.GetID()) ? GetVersionedRegistryKey() : GetRegistryKey();
+}
+
+bool CLitPreferences::LoadPreferences(bool redraw) {
+    bool isComplete = true;
+    std::vector<CLitProperty*> properties;
+    GetProperties(properties);
+    for (CLitProperty* property : properties)
+        if (!InstallationFolders().contains(property->GetID()))
+            isComplete &= property->LoadFromRegistry(GetKeyOf(*property));
+
+    std::vector<std::int32_t> presets;
+    FindMatchingPresets(presets);
+    if (!presets.empty() &&
+        std::ranges::find(presets, std::int32_t(GetTypeSettings())) == presets.end())
+        SetTypeSettings(std::uint32_t(presets.front()));
+
+    SetUseDefaultGUIFont(GetUseDefaultGUIFont());
+    ApplyNavigationMaps();
+    if (redraw) RedrawAllDocuments();
+    LimitTextureUnits(*this);
+    return isComplete;
+}
+
+void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkFolder) {
+    static const IDs work = IDsOf({u"PathFolderWork"}), user = IDsOf({u"PathFolderUser"});
+    SetMouseButtonRight(m_rightButton.ToText());
+    SetMouseButtonMiddle(m_middleButton.ToText());
+
+    std::vector<CLitProperty*> properties;
+    GetProperties(properties);
+    {
+        const platform::RegistryBatch batch;
+        for (const CLitProperty* property : properties) {
+            const std::int32_t id = property->GetID();
+            if (InstallationFolders().contains(id) || DisabledPages().contains(id) ||
+                (isPlayer && user.contains(id)) || (!withWorkFolder && work.contains(id)))
+                continue;
+            property->SaveToRegistry(GetKeyOf(*property));
+        }
+    }
+    if (redraw) RedrawAllDocuments();
+}
+
+void CLitPreferences::ExportXml(const QString& path, bool redraw) const {
+    static const IDs own = IDsOf({u"Language", u"PathFolderUser", u"PathFolderThumnails",
+                                  u"PathFolderWork", u"PathFolderCache"});
+    const LitRef<CLitPreferences> copy = LitClone(*this);
+    for (const IDs* ids : {&InstallationFolders(), &own})
+        for (const std::int32_t id : *ids)
+            copy->RemoveProperty(id);
+    copy->SaveToXmlFile(path);
+    if (redraw) RedrawAllDocuments();
+}
+
+void CLitPreferences::ImportXml(const QString& path, bool redraw) {
+    LoadFromXmlFile(path);
+    LimitTextureUnits(*this);
+    if (redraw) RedrawAllDocuments();
+    ApplyNavigationMaps();
+}
+
+void CLitPreferences::RegisterDocument(CLitVornic* core) {
+    if (core) m_documents.push_back(core);
+}
+
+void CLitPreferences::UnregisterDocument(CLitVornic* core) { std::erase(m_documents, core); }
+
+void CLitPreferences::RedrawAllDocuments() const {
+    // Drawing may close a document.
+    const std::vector<CLitVornic*> documents = m_documents;
+    for (CLitVornic* core : documents)
+        if (std::ranges::find(m_documents, core) != m_documents.end())
+            if (CLitIViewports* const viewports = core->GetViewports()) viewports->RedrawAll(0);
+}
+
+float CLitPreferences::GetCameraPerspectiveDefault() const {
+    const float degrees = std::min(PerspectiveSetting().Get(*this), MAX_PERSPECTIVE);
+    return float(degrees * std::numbers::pi / 180);
+}
+void CLitPreferences::SetCameraPerspectiveDefault(float radians) {
+    PerspectiveSetting().Set(*this, float(radians * 180 / std::numbers::pi));
+}
+
+std::uint32_t CLitPreferences::GetMaxUndo() const { return MaxUndoSetting().Get(*this); }
+void CLitPreferences::SetMaxUndo(std::uint32_t count) {
+    for (CLitVornic* core : m_documents)
+        if (CLitCommandManager* const commands = core->GetCommandManager())
+            commands->SetUndoLimit(count);
+    MaxUndoSetting().Set(*this, count);
+}
+
+bool CLitPreferences::GetUseDefaultGUIFont() const { return GUIFontSetting().Get(*this); }
+void CLitPreferences::SetUseDefaultGUIFont(bool on) {
+    CLitLogFont::UseDefaultGUIFont(on);
+    GUIFontSetting().Set(*this, on);
+}
+
+bool CLitPreferences::IsPBufferStored() const {
+    const CLitProperty* const property = FindProperty(HardwareSupportPBufferSetting().GetID());
+    return property && GetRegistryKey().number(property->GetName());
+}
+
+bool CLitPreferences::GetTRVDefaultEnvironment() {
+    return GetVersionedRegistryKey().number(QStringLiteral("TRVDefaultEnvironment")).value_or(0);
+}
+void CLitPreferences::SetTRVDefaultEnvironment(bool on) {
+    GetVersionedRegistryKey().setValue(QStringLiteral("TRVDefaultEnvironment"), std::uint32_t(on));
+}
+
+void CLitPreferences::ApplyNavigationMaps() {
+    m_rightButton.SetRotatePreset();
+    m_middleButton.SetPanPreset();
+    m_rightButton.FromText(GetMouseButtonRight());
+    m_middleButton.FromText(GetMouseButtonMiddle());
+}
+
+CLitFamilyStyleList CLitPreferences::GetFamiliesDefaultStyle() const {
+    const auto* const property = Find<CLitPropertyList<CLitPairFamilyGroupType>>(FamilyStylesID());
+    return property ? property->GetValue() : CLitFamilyStyleList();
+}
+void CLitPreferences::SetFamiliesDefaultStyle(const CLitFamilyStyleList& pairs) {
+    const auto property = LitMake<CLitPropertyList<CLitPairFamilyGroupType>>(FamilyStylesID());
+    property->SetValue(pairs);
+    SetProperty(property);
+}
+
+std::int32_t CLitPreferences::GetBufferSize(std::uint32_t code) {
+    switch (code) {
+    case 0:
+        return 0;
+    case 2:
+        return 64;
+    case 4:
+    case 5:
+    case 6:
+    case 7:
+    case 8:
+    case 9:
+        return 256 << (code - 4);
+    default:
+        return 128;
+    }
+}

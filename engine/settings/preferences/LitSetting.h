@@ -1,0 +1,79 @@
+#pragma once
+
+#include "engine/settings/preferences/LitSettings.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
+
+/// The property that holds a setting, by its kind.
+struct LitSettingProperty {
+    using Flag = CLitProp<bool>;
+    using Count = CLitPropNumerical<std::uint32_t>;
+    using Choice = CLitPropEnum;
+    using Number = CLitPropNumerical<std::int32_t>;
+    using Long = CLitPropNumerical<CLitLong>;
+    using ULong = CLitPropNumerical<CLitULong>;
+    using Real = CLitPropNumerical<float>;
+    using Text = CLitPropString;
+    using Path = CLitPropPath;
+    using Color = CLitPropColor;
+};
+
+/// For settings that stand under no heading of the property grid and have no label.
+constexpr std::int32_t LIT_NO_GROUP = -1;
+
+/// A member of a property set as a setting: its key, its place in the property grid, and its value
+/// in a set that lacks it or holds something else under its key.
+template <class Property>
+class LitSetting {
+public:
+    using Value = typename Property::ValueType;
+
+    LitSetting(QStringView key, std::int32_t group, const Value& missing = {},
+               std::int32_t labelId = 0)
+        : m_nID(CLitPropIDServer::Instance().GetID(key)),
+          m_nGroup(group),
+          m_nLabelId(labelId),
+          m_missing(missing) {}
+
+    std::int32_t GetID() const { return m_nID; }
+
+    Value Get(const CLitPropertySet& set) const {
+        const auto* const property = set.Find<Property>(m_nID);
+        return property ? property->GetValue() : m_missing;
+    }
+    /// Creates the member when it is missing.
+    void Set(CLitPropertySet& set, const Value& value) const {
+        if (auto* const property = set.Find<Property>(m_nID)) {
+            property->SetValue(value);
+            return;
+        }
+        const LitRef<Property> property = LitMake<Property>(m_nID);
+        if (m_nGroup != LIT_NO_GROUP) {
+            property->SetLabelId(m_nLabelId);
+            property->SetGroup(m_nGroup);
+        }
+        property->SetValue(value);
+        set.SetProperty(property);
+    }
+
+private:
+    std::int32_t m_nID;
+    std::int32_t m_nGroup;
+    std::int32_t m_nLabelId;
+    Value m_missing;
+};
+
+/// Defines the accessors that LIT_DECLARE_SETTING declares in the class, for a key with its group,
+/// its value in a set without it, and the text number of its label, if it isn't the key itself. The
+/// setting is <name>Setting().
+#define LIT_DEFINE_SETTING(Class, kind, name, key, ...)                                            \
+    static const LitSetting<LitSettingProperty::kind>& name##Setting() {                           \
+        static const LitSetting<LitSettingProperty::kind> setting(u"" key, __VA_ARGS__);           \
+        return setting;                                                                            \
+    }                                                                                              \
+    LitSettingValue::kind Class::Get##name() const { return name##Setting().Get(*this); }          \
+    void Class::Set##name(const LitSettingValue::kind& value) { name##Setting().Set(*this, value); }

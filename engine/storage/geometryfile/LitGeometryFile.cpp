@@ -1,0 +1,59 @@
+#include "engine/storage/geometryfile/LitGeometryFile.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/nodes/sglGeode.h"
+
+sglRef<sglGeode> LitCopyGeode(sglGeode& geode) {
+    const auto copy = sglMake<sglGeode>();
+    copy->setName(geode.getName());
+    if (const auto* const record = dynamic_cast<const CLitUserData*>(geode.getUserData()))
+        copy->setUserData(sglMake<CLitUserData>(*record));
+    CLitAssyGroup* const owner = CLitObjGlobalServer::FindObjectOfNode(&geode);
+    if (const CLitActor* const actor = owner ? owner->AsActor() : nullptr) {
+        actor->CopyOwnGeometry(*copy);
+        return copy;
+    }
+    LitDrawableList drawables;
+    CLitActor::CollectNodeDrawables(&geode, drawables);
+    CLitActor::CopyGeometry(*copy, drawables);
+    return copy;
+}
+
+void LitGeometryFile::Begin(const CLitVRKLoader::Identifiers* wanted) {
+    if (!std::exchange(m_bBegun, true)) m_loader.BeginLoad(m_path, wanted);
+}
+
+bool LitGeometryFile::ReadMore() {
+    Begin();
+    CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
+    std::vector<sglRef<sglGeode>> geodes;
+    if (!server || !m_loader.LoadMore(geodes)) return false;
+    for (const sglRef<sglGeode>& geode : geodes)
+        server->RegisterGeode(geode.get(), m_sourceFile);
+    return true;
+}
+
+bool LitGeometryFile::End() {
+    if (!m_bBegun) return true;
+    while (ReadMore()) {
+    }
+    m_bBegun = false;
+    const bool isRead = m_loader.EndLoad();
+    CLitIOManager* const io = m_core.GetIOManager();
+    if (!io) return isRead;
+    if (!isRead || m_loader.IsIncomplete()) io->SetIncomplete(true);
+    if (isRead) io->GetFileOrigins().AddContent(m_path);
+    if (isRead && m_sourceFile.isEmpty()) io->m_record = m_loader.m_record;
+    return isRead;
+}
+
+bool LitReadGeometryFile(CLitVornic& core, const QString& path, const QString& sourceFile,
+                         const CLitVRKLoader::Identifiers* wanted) {
+    LitGeometryFile file(core, path, sourceFile);
+    file.Begin(wanted);
+    return file.End();
+}

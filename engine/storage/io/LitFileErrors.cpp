@@ -1,0 +1,44 @@
+#include "engine/storage/io/LitFileErrors.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "Fennix/services/LitError.h"
+#include "Fennix/services/LitXmlLog.h"
+#include "platform/Texts.h"
+
+static void Tell(CLitVornic& core, const QString& text) {
+    core.Send(&CLitIObsError::OnError, &core,
+              LitMake<CLitError>(CLitError::LIT_FILE_FAILED, text).get());
+}
+
+void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments) {
+    const QString text = platform::text(error, arguments);
+    CLitXmlLog::Instance().WriteMessage(
+        (error == LIT_FILE_NOT_SAVED ? QStringLiteral("*** ERROR *** saving ")
+                                     : QStringLiteral("*** ERROR *** loading ")) +
+        arguments.value(0) + QStringLiteral(": ") + text.section(u'\n', -1));
+    LitFileErrorScope* const scope = LitFileErrorScope::s_pOutermost;
+    if (!scope || &scope->m_core != core) {
+        if (core) Tell(*core, text);
+        return;
+    }
+    constexpr qsizetype maxTexts = 3;
+    ++scope->m_nReports;
+    if (scope->m_texts.contains(text)) return;
+    if (scope->m_texts.size() < maxTexts)
+        scope->m_texts << text;
+    else
+        scope->m_bHasMore = true;
+}
+
+LitFileErrorScope::LitFileErrorScope(CLitVornic& core)
+    : m_core(core), m_nReportsBefore(s_pOutermost ? s_pOutermost->m_nReports : 0) {
+    if (!s_pOutermost) s_pOutermost = this;
+}
+
+LitFileErrorScope::~LitFileErrorScope() {
+    if (!IsOutermost()) return;
+    s_pOutermost = nullptr;
+    constexpr int moreText = 71134;
+    if (m_bHasMore) m_texts << platform::text(moreText);
+    if (!m_texts.isEmpty()) Tell(m_core, m_texts.join(QStringLiteral("\n\n")));
+}

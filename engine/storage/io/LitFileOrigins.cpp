@@ -1,0 +1,131 @@
+#include "engine/storage/io/LitFileOrigins.h"
+
+#include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/package/LitVRKPackage.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitXmlLog.h"
+#include "platform/Folders.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <algorithm>
+
+using platform::PromptAnswer;
+using platform::PromptButtons;
+
+namespace {
+
+PromptAnswer AskAbout(const std::set<QString>& files, int text, PromptButtons buttons) {
+    constexpr std::size_t maxLines = 12;
+    constexpr int moreText = 71137;
+    QStringList lines(files.begin(),
+                      std::next(files.begin(), std::ptrdiff_t(std::min(files.size(), maxLines))));
+    if (files.size() > maxLines)
+        lines << platform::text(moreText, {QString::number(files.size() - maxLines)});
+    return platform::ask({.text = platform::text(text, {lines.join(u'\n')}), .buttons = buttons});
+}
+
+} // namespace
+
+QString LitGetRealPath(const QString& path) {
+    if (path.isEmpty()) return {};
+    const QFileInfo file(ToSystemPath(path));
+    if (file.exists() || file.isSymLink()) return file.canonicalFilePath();
+    const QString folder = file.dir().canonicalPath();
+    return folder.isEmpty() ? QString() : QDir(folder).filePath(file.fileName());
+}
+
+bool LitIsInFolder(const QString& file, const QString& folder) {
+    const QString start = folder.endsWith(u'/') ? folder : folder + u'/';
+    return !folder.isEmpty() && file.startsWith(start) && file.indexOf(u"/.", start.size() - 1) < 0;
+}
+
+void LitFileOrigins::AddOpened(const QString& path) {
+    m_bHasRead = true;
+    AddChosen(path);
+    // A package brings all that it needs; beside it lies whatever else was downloaded.
+    if (CLitIO::GetExtension(path).toLower() == GetPackageExtension()) return;
+    const QString folder = LitGetRealPath(CLitIO::GetFolder(path));
+    const QString home = LitGetRealPath(QDir::homePath());
+    if (folder != home && !LitIsInFolder(home, folder)) {
+        m_ownFolders.insert(folder);
+        return;
+    }
+    // Everything that the user has lies below that one.
+    const QString title = folder + u'/' + CLitIO::GetFileTitle(path) + u'.';
+    m_ownFiles.insert(title + GetDocumentXmlExtension(false));
+    m_ownFiles.insert(title + GetGeometryExtension(false));
+}
+
+void LitFileOrigins::AddChosen(const QString& path) { m_ownFiles.insert(LitGetRealPath(path)); }
+
+void LitFileOrigins::AddContent(const QString& path) {
+    m_bHasRead = true;
+    if (const QString file = LitGetRealPath(path); !file.isEmpty()) m_content.insert(file);
+}
+
+void LitFileOrigins::AddUnpacked(const QString& package, const QString& folder) {
+    AddContent(package);
+    m_ownFolders.insert(LitGetRealPath(folder));
+}
+
+QStringList LitFileOrigins::ListOwnFolders() const {
+    QStringList folders = GetDataPathSet().GetExtraFolders();
+    folders << platform::resourcesFolder() << CLitPreferences::GetInstance().GetPathFolderMaps();
+    for (std::int32_t kind = LIT_PATH_GLOBAL; kind <= LIT_PATH_OTHER; ++kind)
+        if (const auto* const list = GetDataPathSet().GetList(kind))
+            for (const LitRef<CLitPropDataPath>& entry : list->GetValue())
+                folders << entry->GetValue();
+    folders.removeDuplicates();
+    for (QString& folder : folders)
+        folder = LitGetRealPath(folder);
+    return folders;
+}
+
+bool LitFileOrigins::IsOwn(const QString& file, const QStringList& folders) const {
+    if (m_ownFiles.contains(file) || platform::wasChosen(file)) return true;
+    const auto holds = [&file](const QString& folder) { return LitIsInFolder(file, folder); };
+    // Ten thousand packages may have been unpacked: the file's own folders are fewer.
+    for (QString folder = file; folder.size() > 1;) {
+        folder = CLitIO::GetFolder(folder);
+        if (m_ownFolders.contains(folder) && holds(folder)) return true;
+    }
+    return std::ranges::any_of(folders, holds);
+}
+
+bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) {
+    if (!m_bHasRead) return true;
+    constexpr int resourcesText = 71135, contentText = 71136;
+    const QStringList folders = ListOwnFolders();
+    // The pictures of views are made there.
+    const QString work = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
+
+    std::set<QString> foreign;
+    for (const QString& file : m_content)
+        if (!IsOwn(file, folders)) foreign.insert(file);
+    if (!foreign.empty() &&
+        AskAbout(foreign, contentText, PromptButtons::YesNo) != PromptAnswer::Yes)
+        return false;
+    m_ownFiles.merge(foreign);
+
+    for (const LitPackageResource& resource : resources)
+        if (const QString file = LitGetRealPath(resource.m_path);
+            QFileInfo(file).isFile() && CLitIO::GetFolder(file) != work && !IsOwn(file, folders))
+            foreign.insert(file);
+    if (foreign.empty()) return true;
+    const PromptAnswer answer = AskAbout(foreign, resourcesText, PromptButtons::YesNoCancel);
+    if (answer == PromptAnswer::No) m_ownFiles.merge(foreign);
+    if (answer != PromptAnswer::Yes) return answer == PromptAnswer::No;
+    for (const QString& file : foreign)
+        CLitXmlLog::Instance().WriteMessage("*** WARNING *** : file not packed : " + file);
+    std::erase_if(resources, [&foreign](const LitPackageResource& resource) {
+        return foreign.contains(LitGetRealPath(resource.m_path));
+    });
+    return true;
+}

@@ -1,0 +1,41 @@
+#include "engine/storage/io/LitFileReplace.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+
+#include <cerrno>
+#include <cstdio>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+bool FlushToDisk(QFileDevice& file) {
+    return file.flush() && (fsync(file.handle()) == 0 || errno == EINVAL || errno == EROFS);
+}
+
+void StartFlush(QFileDevice& file) { sync_file_range(file.handle(), 0, 0, SYNC_FILE_RANGE_WRITE); }
+
+bool CommitFile(QSaveFile& file) {
+    if (FlushToDisk(file)) return file.commit();
+    file.cancelWriting();
+    return false;
+}
+
+bool ReplaceFile(const QString& newFile, const QString& file) {
+    {
+        QFile written(newFile);
+        if (!written.open(QIODevice::ReadWrite) || !FlushToDisk(written)) return false;
+        // A private document stays private.
+        if (QFile::exists(file)) written.setPermissions(QFile::permissions(file));
+    }
+    if (std::rename(QFile::encodeName(newFile), QFile::encodeName(file)) != 0) return false;
+    // The new name must outlast a power failure, too.
+    const int folder =
+        open(QFile::encodeName(QFileInfo(file).absolutePath()), O_RDONLY | O_CLOEXEC);
+    if (folder >= 0) {
+        fsync(folder);
+        close(folder);
+    }
+    return true;
+}

@@ -1,0 +1,153 @@
+#include "engine/storage/io/LitIO.h"
+
+#include "Fennix/net/LitURI.h"
+#include "Fennix/services/FennixGUIServices.h"
+#include "Fennix/services/LitXmlLog.h"
+
+#include <QDir>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QFileInfo>
+#include <QSet>
+#include <QStandardPaths>
+#include <QStringDecoder>
+
+#include <filesystem>
+#include <sys/xattr.h>
+
+namespace {
+
+/// Where the desktop keeps the address that a file came from.
+constexpr char originAttribute[] = "user.xdg.origin.url";
+
+/// Paths found missing; null while nobody wants them kept.
+std::unique_ptr<QSet<QString>>& missingPaths() {
+    static std::unique_ptr<QSet<QString>> paths;
+    return paths;
+}
+
+void setOrigin(const QString& path, const QByteArray& address) {
+    // A file system without attributes keeps no mark, but it still starts nothing by itself.
+    setxattr(QFile::encodeName(path), originAttribute, address.constData(), address.size(), 0);
+    QFile::setPermissions(path, QFile::permissions(path) & ~(QFile::ExeOwner | QFile::ExeUser |
+                                                             QFile::ExeGroup | QFile::ExeOther));
+}
+
+bool isLocal(const CLitURI& resource) {
+    return resource.GetKind() == LIT_URI_LOCAL || resource.GetKind() == LIT_URI_UNC;
+}
+
+} // namespace
+
+bool CLitIO::PathExists(const QString& path) {
+    auto& missing = missingPaths();
+    if (missing && missing->contains(path)) return false;
+
+    QElapsedTimer timer;
+    timer.start();
+    if (::PathExists(path)) return true;
+
+    if (timer.elapsed() >= 1000)
+        CLitXmlLog::Instance().WriteMessage("CLitIO::PathExists() : NOT exist '" + path + "' !");
+    if (missing) missing->insert(path);
+    return false;
+}
+
+void CLitIO::SetMissingPathCache(bool on) {
+    missingPaths() = on ? std::make_unique<QSet<QString>>() : nullptr;
+}
+
+bool CLitIO::FolderExists(const QString& path) {
+    return !path.isEmpty() && QFileInfo(ToSystemPath(path)).isDir();
+}
+
+bool CLitIO::IsReadOnlyFile(const QString& path) {
+    const QFileInfo file(ToSystemPath(path));
+    return file.isFile() && !(file.permissions() & QFile::WriteOwner);
+}
+
+bool CLitIO::CreateFolder(const QString& path, bool withParents) {
+    if (path.isEmpty()) return false;
+    const QString folder = ToSystemPath(path);
+    return withParents ? QDir().mkpath(folder) : QDir().mkdir(folder);
+}
+
+bool CLitIO::CopyFile(const QString& source, const QString& target) {
+    const QString to = ToSystemPath(target);
+    std::error_code error;
+    std::filesystem::copy_file(QFile::encodeName(ToSystemPath(source)).toStdString(),
+                               QFile::encodeName(to).toStdString(),
+                               std::filesystem::copy_options::overwrite_existing, error);
+    return !error && QFile::setPermissions(to, QFile::permissions(to) | QFile::WriteOwner);
+}
+
+bool CLitIO::MoveFile(const QString& path, const QString& newPath) {
+    return PathExists(path) && QFile::rename(ToSystemPath(path), ToSystemPath(newPath));
+}
+
+bool CLitIO::DeleteFile(const QString& path) {
+    return !path.isEmpty() && QFile::remove(ToSystemPath(path));
+}
+
+void CLitIO::DeleteFolder(const QString& path, bool recursive) {
+    // No name would stand for the current folder.
+    if (path.isEmpty()) return;
+    const QString folder = ToSystemPath(path);
+    if (!recursive || QFileInfo(folder).isSymLink())
+        QDir().rmdir(folder);
+    else
+        QDir(folder).removeRecursively();
+}
+
+bool CLitIO::ReadTextFile(const QString& path, QString& text, int length) {
+    QFile file(ToSystemPath(path));
+    if (!file.open(QIODevice::ReadOnly)) return false;
+    // Keeps a character that two pieces share.
+    QStringDecoder decode(QStringDecoder::System);
+    while (true) {
+        const QByteArray piece = length > 0 ? file.read(length) : file.readAll();
+        if (piece.isEmpty()) return true;
+        text += decode(piece);
+    }
+}
+
+bool CLitIO::DownloadResource(const CLitURI& resource, CLitURI& local) {
+    if (isLocal(resource)) {
+        local = resource;
+        return true;
+    }
+    CFennixGUIServices* services = CFennixGUIServices::Instance();
+    if (!services) return false;
+    if (!services->DownloadToLocal(resource, local)) {
+        CLitXmlLog::Instance().WriteMessage("Cannot download resource '" + resource.ToString() +
+                                            "' !");
+        return false;
+    }
+    MarkAsDownloaded(local.ToString(), resource.ToString());
+    return true;
+}
+
+QString CLitIO::UnescapeCachedFileName(const QString& path) {
+    const QFileInfo file(ToSystemPath(path));
+    const QString cache = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+    const QString name =
+        QString::fromUtf8(QByteArray::fromPercentEncoding(file.fileName().toUtf8()));
+    if (name == file.fileName() || name.contains('/') || name.contains('\\') ||
+        !file.absoluteFilePath().startsWith(cache + '/'))
+        return path;
+    const QString target = file.absolutePath() + '/' + name;
+    return CopyFile(file.absoluteFilePath(), target) ? target : path;
+}
+
+void CLitIO::MarkAsDownloaded(const QString& path, const QString& address) {
+    setOrigin(ToSystemPath(path), address.toUtf8());
+}
+
+void CLitIO::CopyDownloadMark(const QString& from, const QString& to) {
+    const QByteArray source = QFile::encodeName(ToSystemPath(from));
+    const ssize_t size = getxattr(source, originAttribute, nullptr, 0);
+    if (size <= 0) return;
+    QByteArray address(size, '\0');
+    if (getxattr(source, originAttribute, address.data(), address.size()) == size)
+        setOrigin(ToSystemPath(to), address);
+}

@@ -1,0 +1,120 @@
+#include "engine/storage/io/LitIOManager.h"
+
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitIO.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/services/LitProgressBar.h"
+
+#include <QDir>
+#include <QWidget>
+
+static const LitManagerRegistrar<CLitIOManager, CLitIObsIOManager> s_registrar;
+
+/// Once a process: files of the installation are found whatever asks for them.
+static void SearchProgramFolder() {
+    static bool s_bDone = false;
+    if (std::exchange(s_bDone, true)) return;
+    const QString folder = CLitPreferences::GetInstance().GetPathFolderBin();
+    if (folder.isEmpty()) return;
+    QStringList folders = GetDataPathSet().GetExtraFolders();
+    folders << QDir::cleanPath(QDir::fromNativeSeparators(folder));
+    GetDataPathSet().SetExtraFolders(folders);
+}
+
+CLitIOManager::CLitIOManager()
+    : m_fileIdent(CLitIO::NewIdString(8)), m_history(LitMake<CLitVersionHistoryList>()) {
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    for (const QStringView key :
+         {u"IOFilterFeatures", u"IOFeaturesFilter", u"IOFeaturesFilterPath"})
+        if (const CLitProperty* value = defaults.FindPropertyByName(key))
+            SetProperty(LitClone(*value));
+    SetSignature(defaults.GetSignature(), defaults.GetSignaturePicturePath(),
+                 defaults.GetAgreementText(), std::uint32_t(defaults.GetAgreementMode()), 0);
+    SearchProgramFolder();
+}
+
+CLitIOManager::~CLitIOManager() = default;
+
+bool CLitIOManager::OpenModel(const QString& path) {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene) return false;
+    // Users name files as seen from where they are.
+    const QString place =
+        IsExistingFile(path) ? QFileInfo(ToSystemPath(path)).absoluteFilePath() : path;
+    CLitURI resolved;
+    CLitURI local;
+    if (!ResolveURI(CLitURI(place), LIT_PATH_PRODUCT, resolved) ||
+        !CLitIO::DownloadResource(resolved, local)) {
+        LitReportFileError(m_pVornic, LIT_FILE_MISSING, {path});
+        return false;
+    }
+    const bool isFirst = scene->GetQueuedModels().empty() && !scene->GetAssyRoot()->HasChildren();
+    if (isFirst) {
+        SetDocumentPath(local.ToString());
+        if (resolved.GetKind() == LIT_URI_URL) SetDownloadedPath(local.ToString());
+    }
+    scene->QueueModel(local.ToString());
+    return true;
+}
+
+QString CLitIOManager::GetDocumentPath() const {
+    return m_pVornic ? m_pVornic->GetDocumentPath() : QString();
+}
+void CLitIOManager::SetDocumentPath(const QString& path) {
+    if (m_pVornic) m_pVornic->SetDocumentPath(path);
+}
+
+void CLitIOManager::SetFileIdent(const QString& ident) {
+    m_fileIdent = ident.isEmpty() ? CLitIO::NewIdString(8) : ident;
+}
+
+void CLitIOManager::SetSignature(bool on, const QString& picturePath, QString text,
+                                 std::uint32_t mode, std::uint32_t check) {
+    for (const QStringView lineBreak : {u"\r\n", u"\r", u"\n"})
+        text.replace(lineBreak.toString(), QStringLiteral("#@"));
+    m_record.m_signature = {on, picturePath, text, mode, check};
+}
+
+QString CLitIOManager::GetAgreementText() const {
+    return QString(m_record.m_signature.m_text)
+        .replace(QStringLiteral("#@"), QStringLiteral("\r\n"));
+}
+
+QString CLitIOManager::GetSignaturePicturePath() const {
+    const QString& path = m_record.m_signature.m_picturePath;
+    return IsExistingFile(path) ? path : QString();
+}
+
+CLitProgressBar* CLitIOManager::GetProgressBar() const {
+    return m_pVornic ? m_pVornic->GetProgressBar() : nullptr;
+}
+void CLitIOManager::SetProgressBar(const LitRef<CLitProgressBar>& bar) {
+    if (m_pVornic) m_pVornic->SetProgressBar(bar);
+}
+
+void CLitIOManager::ShowPrompt(const QString& text) {
+    if (m_statusWindow && !m_bPromptsMuted) m_statusWindow(text);
+}
+
+void CLitIOManager::WriteXml(const platform::XmlElement& element, CLitSaveContext*) const {
+    CLitManager::WriteXml(element);
+    const auto source = LitMake<CLitPropString>(u"CADSourceFile");
+    source->SetValue(m_cadSourceFile);
+    source->WriteXml(element);
+    if (m_history) m_history->WriteXml(element);
+}
+
+void CLitIOManager::ReadXml(const platform::XmlElement& element) {
+    CLitManager::ReadXml(element);
+    const auto source = LitMake<CLitPropString>(u"CADSourceFile");
+    if (source->ReadXml(element)) m_cadSourceFile = source->GetValue();
+    if (!m_history) m_history = LitMake<CLitVersionHistoryList>();
+    m_history->ReadXml(element);
+}

@@ -1,0 +1,186 @@
+#pragma once
+
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/settings/document/LitIOManagerPropSet.h"
+#include "engine/storage/io/LitDocumentRecord.h"
+#include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitIObsIOManager.h"
+#include "engine/storage/io/LitVersionHistory.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "Fennix/object/LitManager.h"
+
+#include <QStringList>
+
+#include <functional>
+#include <map>
+#include <vector>
+
+class CLitProgressBar;
+class CLitURI;
+
+/// Whether a resource that can't be found is worth a line in the log.
+enum LitMissingResource : std::int32_t {
+    LIT_MISSING_IGNORED = 0,
+    LIT_MISSING_WARNING = 1,
+    LIT_MISSING_ERROR = 2
+};
+
+/// What a document knows of the files it consists of: where it lies, where its resources are looked
+/// for, its password, rights, signature and history; and the document's settings of import, export
+/// and loading.
+class CLitIOManager : public CLitIOManagerPropSet,
+                      public CLitManager,
+                      public CLitDispatcher<CLitIObsIOManager>,
+                      public CLitVornicHandler {
+public:
+    /// With the settings that new documents have.
+    CLitIOManager();
+    ~CLitIOManager() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitIOManager); }
+
+    /// Queues the model for the next scene update; false without a core, and for a file that isn't
+    /// there.
+    bool OpenModel(const QString& path);
+    /// Writes what the target's extension stands for. The output flag has the geometry written,
+    /// too, beside a document that doesn't contain it.
+    bool SaveByExtension(const QString& currentPath, const QString& target, const QString& password,
+                         bool output = true);
+
+    /// The document's files
+    /// @{
+    /// Kept by the core.
+    QString GetDocumentPath() const;
+    void SetDocumentPath(const QString& path);
+    /// Where a remote document was copied to.
+    const QString& GetDownloadedPath() const { return m_downloadedPath; }
+    void SetDownloadedPath(const QString& path) { m_downloadedPath = path; }
+    /// Where the document's own geometry was read from, or can be.
+    const QString& GetGeometryFile() const { return m_geometryFile; }
+    void SetGeometryFile(const QString& path) { m_geometryFile = path; }
+    /// Where the product of the document's project was read from, or last written to.
+    void SetProductFile(const QString& path) { m_productFile = path; }
+    /// The CAD file that the document was made from.
+    const QString& GetCADSourceFile() const { return m_cadSourceFile; }
+    void SetCADSourceFile(const QString& path) { m_cadSourceFile = path; }
+    /// Identity of the document's file.
+    const QString& GetFileIdent() const { return m_fileIdent; }
+    /// An empty one is replaced by a new one.
+    void SetFileIdent(const QString& ident);
+    /// Of the package; empty for one that isn't encrypted.
+    const QString& GetPassword() const { return m_password; }
+    void SetPassword(const QString& password) { m_password = password; }
+    /// A damaged file was read as far as it went.
+    bool IsIncomplete() const { return m_bIncomplete; }
+    void SetIncomplete(bool on) { m_bIncomplete = on; }
+    /// A file held objects of classes that this program lacks: a save would lose them.
+    bool HasUnknownContent() const { return m_bUnknownContent; }
+    void SetUnknownContent() { m_bUnknownContent = true; }
+    LitFileOrigins& GetFileOrigins() { return m_origins; }
+    /// Rights and signature.
+    LitDocumentRecord m_record;
+    /// Any line breaks will do. The mark of a modified signature is up to the caller.
+    void SetSignature(bool on, const QString& picturePath, QString text, std::uint32_t mode,
+                      std::uint32_t check);
+    /// With CR LF.
+    QString GetAgreementText() const;
+    /// Empty when there is no such file.
+    QString GetSignaturePicturePath() const;
+    /// May be null.
+    CLitVersionHistoryList* GetVersionHistory() const { return m_history.get(); }
+    void SetVersionHistory(const LitRef<CLitVersionHistoryList>& history) { m_history = history; }
+    /// To be put back when a save fails.
+    LitRef<CLitVersionHistoryList> CopyVersionHistory() const {
+        return m_history ? LitClone(*m_history) : nullptr;
+    }
+    /// @}
+
+    /// What the user sees of long work
+    /// @{
+    CLitProgressBar* GetProgressBar() const;
+    void SetProgressBar(const LitRef<CLitProgressBar>& bar);
+    /// Shows the prompts of tools.
+    using StatusWindow = std::function<void(const QString& text)>;
+    void SetStatusWindow(StatusWindow window) { m_statusWindow = std::move(window); }
+    void SetPromptsMuted(bool on) { m_bPromptsMuted = on; }
+    /// An empty text clears it.
+    void ShowPrompt(const QString& text);
+    void SetAttachedObject(const LitRef<CLitObject>& object) { m_attachedObject = object; }
+    CLitObject* GetAttachedObject() const { return m_attachedObject.get(); }
+    /// @}
+
+    /// Folders
+    /// @{
+    /// Folders that are searched for resources, beginning with those of unpacked packages.
+    const QStringList& CopyPathList() const { return m_pathList; }
+    void AddPath(const QString& folder);
+    bool AreDataPathsUsed() const { return !m_pathList.isEmpty(); }
+    /// References are relative to the folder of the file that they stand in: it is pushed while the
+    /// file is read.
+    /// @{
+    void PushFolder(const CLitURI& file);
+    void PopFolder();
+    class FolderScope;
+    /// @}
+    /// Unpacked files by the texts with which the document refers to them.
+    void AddResources(const std::map<QString, QString>& resources);
+    /// @}
+
+    /// References
+    /// @{
+    /// Looks for what a document refers to: at its place, beside the documents being read, and in
+    /// the data paths of its kind (LitDataPathKind). Without `verify` the first place will do.
+    bool ResolvePath(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
+                     bool& foundInDataPath, bool verify = true, bool useDataPaths = true) const;
+    bool ResolveURI(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
+                    bool verify = true, bool useDataPaths = true) const;
+    /// A picture, a text or the like that the document shows; empty when there is none.
+    QString FindResourceFile(const QString& reference,
+                             std::int32_t missing = LIT_MISSING_IGNORED) const;
+    /// @}
+
+    using CLitManager::WriteXml;
+    void WriteXml(const platform::XmlElement& element, CLitSaveContext* context) const override;
+    void ReadXml(const platform::XmlElement& element) override;
+
+private:
+    /// The document's XML with its files beside it.
+    bool SaveDocument(const QString& path, bool withGeometry);
+    bool SaveProject(const QString& path, bool withGeometry);
+
+    /// The folders in which a document's own files lie, the innermost document first.
+    QStringList ListOwnFolders() const;
+
+    QStringList m_pathList;
+    std::map<QString, QString> m_resources;
+    QStringList m_folders;
+    QString m_downloadedPath;
+    QString m_geometryFile;
+    QString m_productFile;
+    LitFileOrigins m_origins;
+    QString m_cadSourceFile;
+    QString m_fileIdent;
+    QString m_password;
+    LitRef<CLitVersionHistoryList> m_history;
+    LitRef<CLitObject> m_attachedObject;
+    StatusWindow m_statusWindow;
+    bool m_bPromptsMuted = false;
+    bool m_bIncomplete = false;
+    bool m_bUnknownContent = false;
+};
+
+/// While it lives, references are relative to a file's folder.
+class CLitIOManager::FolderScope {
+public:
+    FolderScope(CLitIOManager* manager, const CLitURI& file) : m_pManager(manager) {
+        if (m_pManager) m_pManager->PushFolder(file);
+    }
+    ~FolderScope() {
+        if (m_pManager) m_pManager->PopFolder();
+    }
+    FolderScope(const FolderScope&) = delete;
+    FolderScope& operator=(const FolderScope&) = delete;
+
+private:
+    CLitIOManager* m_pManager;
+};

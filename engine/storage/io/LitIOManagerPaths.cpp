@@ -1,0 +1,143 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitXmlLog.h"
+
+#include <QDir>
+
+namespace {
+
+/// Documents come from everywhere: inside, paths have forward slashes.
+QString WithSlashes(QString path) { return path.replace(u'\\', u'/'); }
+
+QString Join(const QString& folder, const QString& path) {
+    return QDir::cleanPath(WithSlashes(folder) + u'/' + path);
+}
+
+/// The file below the folder: by its way there, else by its name alone. Empty when there is none.
+QString FindBelow(const QString& folder, const QString& relativePath, const QString& name) {
+    if (folder.isEmpty()) return {};
+    for (const QString& path : {relativePath, name})
+        if (!path.isEmpty() && CLitIO::PathExists(Join(folder, path))) return Join(folder, path);
+    return {};
+}
+
+} // namespace
+
+void CLitIOManager::AddPath(const QString& folder) {
+    if (!folder.isEmpty() && !m_pathList.contains(folder)) m_pathList << folder;
+}
+
+void CLitIOManager::AddResources(const std::map<QString, QString>& resources) {
+    for (const auto& [reference, path] : resources)
+        m_resources[reference] = path;
+}
+
+void CLitIOManager::PushFolder(const CLitURI& file) {
+    const QString folder = file.IsFile() ? CLitIO::GetFolder(file.ToString()) : file.ToString();
+    const bool isRelative = CLitURI(folder, false).IsRelative() && !m_folders.isEmpty();
+    m_folders << (isRelative ? Join(m_folders.last(), folder) : WithSlashes(folder));
+}
+
+void CLitIOManager::PopFolder() {
+    if (!m_folders.isEmpty()) m_folders.removeLast();
+}
+
+QStringList CLitIOManager::ListOwnFolders() const {
+    QStringList folders;
+    if (!m_folders.isEmpty()) folders << m_folders.last();
+    const QString document = GetDocumentPath();
+    if (!document.isEmpty()) folders << CLitIO::GetFolder(document);
+    return folders + m_pathList;
+}
+
+bool CLitIOManager::ResolvePath(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
+                                bool& foundInDataPath, bool verify, bool useDataPaths) const {
+    foundInDataPath = false;
+    if (reference.GetKind() == LIT_URI_URL || reference.GetKind() == LIT_URI_NONE) {
+        resolved = reference;
+        // What can be fetched is there; the copy serves whoever reads it next.
+        CLitURI copy;
+        return !verify || CLitIO::DownloadResource(reference, copy);
+    }
+    const QString path = WithSlashes(reference.ToString());
+    const auto found = [&resolved](const QString& place) {
+        if (!place.isEmpty()) resolved = CLitURI(place);
+        return !place.isEmpty();
+    };
+    const bool isRelative = reference.IsRelative();
+    if (!path.isEmpty() && !isRelative && (!verify || CLitIO::PathExists(path))) return found(path);
+
+    const QString relativePath = isRelative ? path : QString();
+    const QString name = CLitIO::GetFileName(path);
+    const QStringList folders = ListOwnFolders();
+    if (!name.isEmpty())
+        for (const QString& folder : folders)
+            if (found(FindBelow(folder, relativePath, isRelative ? QString() : name))) return true;
+
+    const auto* const list = GetDataPathSet().GetList(kind);
+    if (useDataPaths && !name.isEmpty()) {
+        QStringList dataPaths = verify ? GetDataPathSet().GetExtraFolders() : QStringList();
+        if (list)
+            for (const LitRef<CLitPropDataPath>& entry : list->GetValue())
+                dataPaths << entry->GetValue();
+        if (!verify && !dataPaths.isEmpty()) {
+            foundInDataPath = true;
+            return found(Join(dataPaths.first(), path));
+        }
+        for (const QString& folder : dataPaths)
+            if (found(FindBelow(folder, relativePath, name))) return foundInDataPath = true;
+    }
+    if (!verify && isRelative && !path.isEmpty() && !folders.isEmpty())
+        return found(Join(folders.first(), path));
+
+    CLitXmlLog::Instance().WriteMessage(
+        (useDataPaths && !list ? QStringLiteral("CLitIOManager::ResolvePath(). Cannot resolve '%1"
+                                                ". Empty datapath")
+                               : QStringLiteral("CLitIOManager::ResolvePath() : NOT found '%1' !"))
+            .arg(reference.ToString()));
+    return false;
+}
+
+bool CLitIOManager::ResolveURI(const CLitURI& reference, std::int32_t kind, CLitURI& resolved,
+                               bool verify, bool useDataPaths) const {
+    bool foundInDataPath = false;
+    return ResolvePath(reference, kind, resolved, foundInDataPath, verify, useDataPaths);
+}
+
+QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t missing) const {
+    // Pictures that the program itself holds.
+    if (reference.contains(u"%QM%")) return {};
+    QString path = reference;
+    if (path.startsWith(u"file://", Qt::CaseInsensitive)) path.remove(0, 7);
+    if (path.isEmpty()) return {};
+    if (const auto unpacked = m_resources.find(path);
+        unpacked != m_resources.end() && CLitIO::PathExists(unpacked->second))
+        return unpacked->second;
+
+    path = WithSlashes(path);
+    const QString relativePath = CLitURI(path).IsRelative() ? path : QString();
+    const QString name = CLitIO::GetFileName(path);
+    for (const QString& folder : m_pathList)
+        if (const QString found = FindBelow(folder, relativePath, name); !found.isEmpty())
+            return found;
+    if (relativePath.isEmpty() && CLitIO::PathExists(path)) return path;
+
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const QString document = GetDocumentPath();
+    const QString own = document.isEmpty() ? QString() : CLitIO::GetFolder(document);
+    if (const QString found = FindBelow(own, relativePath, name); !found.isEmpty()) return found;
+    for (const QString& folder : {preferences.GetPathFolderMaps(), preferences.GetPathFolderWork()})
+        if (const QString found = FindBelow(folder, {}, name); !found.isEmpty()) return found;
+
+    if (missing != LIT_MISSING_IGNORED && !reference.contains(u"://"))
+        CLitXmlLog::Instance().WriteMessage(
+            (missing == LIT_MISSING_ERROR
+                 ? QStringLiteral("*** ERROR *** : Can't find resource file : ")
+                 : QStringLiteral("*** WARNING *** : Can't find resource file : ")) +
+            reference);
+    return {};
+}

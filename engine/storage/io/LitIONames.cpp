@@ -1,0 +1,226 @@
+#include "engine/storage/io/LitIO.h"
+
+#include "engine/geometry/LitNewId.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "Fennix/services/LitDigest.h"
+
+#include "platform/Folders.h"
+#include "platform/Registry.h"
+
+#include <QDate>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QTemporaryFile>
+#include <QtEndian>
+
+#include <array>
+#include <mutex>
+#include <optional>
+
+namespace {
+
+qsizetype afterLastSeparator(const QString& path) {
+    return std::max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1;
+}
+
+QString withSlash(const QString& folder) {
+    return folder.isEmpty() || folder.endsWith('/') ? folder : folder + '/';
+}
+
+QString& logFolder() {
+    static QString folder;
+    return folder;
+}
+
+/// What the program deletes when it ends, unless that was asked for before.
+struct TemporaryItems {
+    QStringList files;
+    QStringList folders;
+
+    ~TemporaryItems() {
+        deleteFiles();
+        deleteFolders();
+    }
+    void deleteFiles() {
+        for (const QString& file : std::exchange(files, {}))
+            CLitIO::DeleteFile(file);
+    }
+    void deleteFolders() {
+        for (const QString& folder : std::exchange(folders, {}))
+            CLitIO::DeleteFolder(folder, true);
+    }
+};
+
+TemporaryItems& temporaryItems() {
+    static TemporaryItems items;
+    return items;
+}
+
+/// Folders of programs that ended before they could take them away. Other programs may run for
+/// days.
+void deleteForgottenWorkFolders(const QString& folder) {
+    constexpr int maxDays = 30;
+    static const QRegularExpression ours(QStringLiteral("_[0-9a-f]{16}$"));
+    for (const QFileInfo& entry : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
+        if (ours.match(entry.fileName()).hasMatch() &&
+            entry.lastModified().daysTo(QDateTime::currentDateTime()) > maxDays)
+            CLitIO::DeleteFolder(entry.filePath(), true);
+}
+
+using ProgramVersion = std::array<int, 4>;
+
+/// What the version resource of a program file says.
+std::optional<ProgramVersion> readProgramVersion(const QString& path) {
+    // Signature and layout of the resource's fixed part: two words follow, then the file's version.
+    static const QByteArray signature("\xBD\x04\xEF\xFE\0\0\1\0", 8);
+    QFile file(ToSystemPath(path));
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    const uchar* bytes = file.map(0, file.size());
+    if (!bytes) return {};
+    const auto content = QByteArray::fromRawData(reinterpret_cast<const char*>(bytes), file.size());
+    const qsizetype at = content.indexOf(signature);
+    if (at < 0 || at + 16 > content.size()) return {};
+    const auto high = qFromLittleEndian<quint32>(bytes + at + 8);
+    const auto low = qFromLittleEndian<quint32>(bytes + at + 12);
+    return ProgramVersion{int(high >> 16), int(high & 0xFFFF), int(low >> 16), int(low & 0xFFFF)};
+}
+
+} // namespace
+
+QString CLitIO::GetExtension(const QString& path, bool compound) {
+    return CLitURI(GetFileName(path)).GetExtension(compound);
+}
+
+QString CLitIO::RemoveExtension(const QString& path, bool compound) {
+    const qsizetype length = GetExtension(path, compound).size();
+    return length || path.endsWith('.') ? path.chopped(length + 1) : path;
+}
+
+QString CLitIO::GetFileName(const QString& path) { return path.mid(afterLastSeparator(path)); }
+
+QString CLitIO::GetFileTitle(const QString& path) { return RemoveExtension(GetFileName(path)); }
+
+QString CLitIO::GetFolder(const QString& path) {
+    const qsizetype end = afterLastSeparator(path);
+    if (end == 0) return QStringLiteral(".");
+    return end == 1 ? QStringLiteral("/") : path.left(end - 1);
+}
+
+void CLitIO::KeepAfter(const QString& marker, QString& text) {
+    const qsizetype at = text.indexOf(marker);
+    if (at >= 0) text.remove(0, at + marker.size());
+}
+
+QString CLitIO::CollapseBackslashes(const QString& path) { return ::CollapseBackslashes(path); }
+
+QString CLitIO::CleanName(const QString& text) {
+    QString name;
+    for (const QChar c : text)
+        if (c.isLetterOrNumber() || QStringView(u"-._").contains(c))
+            name += c;
+        else
+            name += QStringLiteral("%1").arg(c.unicode(), 4, 16, QChar('0'));
+    return name;
+}
+
+QString CLitIO::GetSpecialFolder() {
+    const auto chosen = platform::RegistryKey::currentUser()
+                            .subkey("Software\\Quillon Merquel\\KavroVornic\\Preferences")
+                            .text("PathFolderUser");
+    if (chosen && !chosen->isEmpty()) return withSlash(ToSystemPath(*chosen));
+    return GetDocumentsFolder() + "/KavroVornic/User/";
+}
+
+QString CLitIO::GetTempFolder() { return withSlash(platform::temporaryFolder()); }
+QString CLitIO::GetDocumentsFolder() { return platform::documentsFolder(); }
+QString CLitIO::GetPicturesFolder() { return platform::picturesFolder(); }
+QString CLitIO::GetCommonDataFolder() { return platform::commonDataFolder(); }
+QString CLitIO::GetModuleFolder() { return platform::programFolder(); }
+
+QString CLitIO::GetLogPath() {
+    const QString folder = FolderExists(logFolder()) ? withSlash(logFolder()) : GetTempFolder();
+    const QString program = QFile::symLinkTarget(QStringLiteral("/proc/self/exe"));
+    return folder + GetFileTitle(program) + "Log.xml";
+}
+
+void CLitIO::SetLogFolder(const QString& folder) { logFolder() = ToSystemPath(folder); }
+
+bool CLitIO::MatchesProgramVersion(const QString& path, bool allFour) {
+    const auto version = readProgramVersion(path);
+    if (!version) return false;
+    const QStringList expected = CLitAppInfo::Instance().GetVersion().split('.');
+    for (int i = 0; i < (allFour ? 4 : 3); ++i)
+        if (expected.value(i).toInt() != (*version)[i]) return false;
+    return true;
+}
+
+void CLitIO::ListBlockaraVersions(std::vector<int>& years, bool skipRegistration) {
+    for (int year = 2006; year <= QDate::currentDate().year() + 4; ++year) {
+        const QString name = "Blockara " + QString::number(year);
+        const auto registered = platform::RegistryKey::localMachine()
+                                    .subkey("SOFTWARE\\Blockara\\" + name)
+                                    .text("Folder");
+        if (!registered && !skipRegistration) continue;
+        // Programs are installed side by side.
+        const QString folder = registered ? *registered : GetModuleFolder() + "/../" + name;
+        const auto version = readProgramVersion(folder + "/Blockara.exe");
+        if (version && version->front() == year - 1992) years.push_back(year);
+    }
+}
+
+QString CLitIO::NewIdString(int bytes) {
+    return ::NewIdString(bytes > 0 ? std::min(bytes, 16) : 4);
+}
+
+QString CLitIO::NewTempFileName(bool keep) {
+    QTemporaryFile file(GetTempFolder() + "vrkXXXXXX.tmp");
+    if (!file.open()) return {};
+    file.setAutoRemove(!keep);
+    return file.fileName();
+}
+
+QString CLitIO::MakeTempFilePath(const QString& prefix, const QString& extension) {
+    QTemporaryFile file(GetTempFolder() + CleanName(prefix) + "XXXXXX." + extension);
+    return file.open() ? file.fileName() : QString();
+}
+
+QString CLitIO::BuildNodeIdentifier(const QString& text, IdentifierTable& used,
+                                    IdentifierKind kind) {
+    const bool isTooLong = IdentifierMode() == 2 && text.size() > 16;
+    const QString identifier =
+        MakeIdentifier(QStringLiteral("AIP").at(kind), isTooLong ? MD5HexString(text) : text);
+    const auto [taken, isNew] = used.try_emplace(identifier, 1);
+    if (isNew) return identifier;
+
+    // The table may grow below: its entries stay where they are, iterators don't.
+    int& next = taken->second;
+    while (true) {
+        const QString numbered = identifier + QString::number(next++);
+        if (used.try_emplace(numbered, 1).second) return numbered;
+    }
+}
+
+std::int32_t& CLitIO::IdentifierMode() {
+    static std::int32_t mode = 0;
+    return mode;
+}
+
+void CLitIO::RegisterTemporaryFile(const QString& path) { temporaryItems().files << path; }
+void CLitIO::RegisterTemporaryFolder(const QString& path) { temporaryItems().folders << path; }
+void CLitIO::DeleteTemporaryFiles() { temporaryItems().deleteFiles(); }
+void CLitIO::DeleteTemporaryFolders() { temporaryItems().deleteFolders(); }
+
+QString CLitIO::CreateWorkFolder(const QString& document) {
+    const QString parent = CLitPreferences::GetInstance().GetPathFolderWork();
+    static std::once_flag s_once;
+    std::call_once(s_once, deleteForgottenWorkFolders, parent);
+    const QString folder =
+        parent + u'/' + CleanName(GetFileTitle(document)) + u'_' + NewIdString(8);
+    if (!CreateFolder(folder, true)) return {};
+    RegisterTemporaryFolder(folder);
+    return folder;
+}

@@ -1,0 +1,38 @@
+#include "engine/storage/io/LitIO.h"
+
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/package/LitVRKPackage.h"
+
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+bool CLitIO::ExtractFromPackage(const QString& package, const QString& entry) {
+    QString path;
+    switch (CLitVRKReader::UnpackEntry(
+        package, entry, CLitPreferences::GetInstance().GetPathFolderWork(), {}, path)) {
+    case CLitVRKReader::LIT_UNPACKED:
+        return true;
+    case CLitVRKReader::LIT_WRONG_PASSWORD:
+        platform::tell(platform::text(71111));
+        return false;
+    case CLitVRKReader::LIT_DAMAGED:
+        platform::tell(platform::text(71112));
+        return false;
+    default:
+        return false;
+    }
+}
+
+QString CLitIO::GetDocumentPreviewImage(const QString& path) {
+    if (path.isEmpty()) return {};
+    QString archive = RemoveExtension(path) + '.' + GetPackageExtension();
+    QString entry = QString::fromUtf16(LIT_ENTRY_PICTURE);
+    if (!PathExists(archive)) {
+        archive = GetSpecialFolder() + "thumbnails.svi";
+        entry = GetFileTitle(path) + ".bmp";
+        if (!PathExists(archive)) return {};
+    }
+    if (!ExtractFromPackage(archive, entry)) return {};
+    return CLitPreferences::GetInstance().GetPathFolderWork() + '/' + entry;
+}

@@ -1,0 +1,145 @@
+#include "engine/storage/package/LitVRKPackage.h"
+
+#include "engine/storage/io/LitFileReplace.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/package/LitArchiveFile.h"
+#include "engine/storage/package/LitDeflateSource.h"
+#include "engine/storage/package/LitEntryName.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitXmlLog.h"
+
+#include "platform/Xml.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <set>
+
+namespace {
+
+/// Deflating these once more gains nothing.
+bool isCompressed(const QString& path) {
+    static const std::set<QString> extensions{"vrkgeom", "geom", "vrk", "jpg", "jpeg",
+                                              "jpe",     "png",  "zip", "gz",  "mp4"};
+    return extensions.contains(CLitIO::GetExtension(path).toLower());
+}
+
+/// An archive that is being written. Dropped unless it is closed.
+class Archive {
+public:
+    Archive(const QString& path, const QString& password) : m_password(password.toUtf8()) {
+        zip_source_t* const file = MakeArchiveFile(path);
+        if (!file) return;
+        m_archive = zip_open_from_source(file, ZIP_CREATE | ZIP_EXCL, nullptr);
+        if (!m_archive) zip_source_free(file);
+    }
+    ~Archive() {
+        if (m_archive) zip_discard(m_archive);
+    }
+    Archive(const Archive&) = delete;
+    Archive& operator=(const Archive&) = delete;
+
+    bool AddFile(const QString& name, const QString& path) {
+        if (!m_archive) return false;
+        zip_source_t* const source = MakeDeflateSource(path, isCompressed(path), m_workers);
+        if (!source) return false;
+        const zip_int64_t entry = zip_file_add(m_archive, name.toUtf8(), source, ZIP_FL_ENC_UTF_8);
+        if (entry < 0) {
+            zip_source_free(source);
+            return false;
+        }
+        const auto index = zip_uint64_t(entry);
+        return zip_set_file_compression(m_archive, index, ZIP_CM_DEFLATE, 0) == 0 &&
+               (m_password.isEmpty() ||
+                zip_file_set_encryption(m_archive, index, ZIP_EM_AES_256, m_password) == 0);
+    }
+
+    /// Everything is written now.
+    bool Close() {
+        if (!m_archive || zip_close(m_archive) != 0) return false;
+        m_archive = nullptr;
+        return true;
+    }
+
+private:
+    const QByteArray m_password;
+    LitWorkers m_workers;
+    zip_t* m_archive = nullptr;
+};
+
+/// A name that no entry has yet, which readers accept.
+QString makeEntryName(const QString& path, std::set<QString>& used) {
+    QString name = CLitIO::GetFileName(path);
+    if (!IsEntryName(name)) name = "_" + CLitIO::CleanName(name);
+    const QString extension = CLitIO::GetExtension(name);
+    const QString title = CLitIO::RemoveExtension(name);
+    for (int number = 1; !used.insert(name.toLower()).second; ++number) {
+        name = title + '_' + QString::number(number);
+        if (!extension.isEmpty()) name += '.' + extension;
+    }
+    return name;
+}
+
+} // namespace
+
+bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const QString& xml,
+                          const std::vector<LitPackageResource>& resources, bool deleteSources) {
+    const QString target = ToSystemPath(package);
+    const QString newPackage = target + '.' + CLitIO::NewIdString(8);
+    // The list of resources is written beside, too, and goes with its package.
+    const QString list = newPackage + ".xml";
+    bool isWritten = false;
+    try {
+        Archive archive(newPackage, m_password);
+        isWritten = (xml.isEmpty() ||
+                     archive.AddFile(QString::fromUtf16(LIT_ENTRY_XML), ToSystemPath(xml))) &&
+                    (geometry.isEmpty() || archive.AddFile(QString::fromUtf16(LIT_ENTRY_GEOMETRY),
+                                                           ToSystemPath(geometry)));
+        // It would show what the password hides.
+        if (isWritten && m_password.isEmpty() && IsExistingFile(m_picture))
+            isWritten =
+                archive.AddFile(QString::fromUtf16(LIT_ENTRY_PICTURE), ToSystemPath(m_picture));
+        if (isWritten) {
+            platform::XmlDocument document;
+            const platform::XmlElement root = document.root().appendElement("Resources");
+            std::set<QString> used = GetReservedEntryNames();
+            std::map<QString, QString> entries;
+            for (const LitPackageResource& resource : resources) {
+                const QString file = QFileInfo(ToSystemPath(resource.m_path)).absoluteFilePath();
+                if (resource.m_path.isEmpty() || !QFileInfo(file).isFile()) {
+                    CLitXmlLog::Instance().WriteMessage(
+                        "*** WARNING *** : Can't find resource file : " + resource.m_reference);
+                    continue;
+                }
+                // Several references may name one file.
+                QString& entry = entries[file];
+                if (entry.isEmpty()) {
+                    entry = makeEntryName(file, used);
+                    isWritten &= archive.AddFile(entry, file);
+                }
+                const platform::XmlElement element = root.appendElement("Resource");
+                element.setAttribute("Reference", resource.m_reference);
+                element.setAttribute("Entry", entry);
+            }
+            if (!entries.empty())
+                isWritten =
+                    isWritten && document.save(list) && archive.AddFile(LIT_ENTRY_RESOURCES, list);
+        }
+        isWritten = isWritten && archive.Close();
+    } catch (const std::bad_alloc&) {
+        isWritten = false;
+    }
+    isWritten = isWritten && ReplaceFile(newPackage, target);
+
+    QFile::remove(list);
+    if (!isWritten) {
+        QFile::remove(newPackage);
+        CLitXmlLog::Instance().WriteMessage("*** ERROR *** saving " + package);
+        return false;
+    }
+    if (deleteSources) {
+        CLitIO::DeleteFile(xml);
+        CLitIO::DeleteFile(geometry);
+    }
+    return true;
+}

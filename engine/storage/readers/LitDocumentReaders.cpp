@@ -1,0 +1,302 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitModelReaders.h"
+#include "engine/factories/LitActorFactory.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitIScenarios.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitSelection.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/storage/geometryfile/LitGeometryFile.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileSet.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/package/LitVRKPackage.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/net/LitURI.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+using Result = std::unique_ptr<CLitDBRoot>;
+
+namespace {
+
+Result MakeResult(const QString& documentPath) {
+    auto result = std::make_unique<CLitDBRoot>();
+    result->m_strDocumentPath = documentPath.toStdString();
+    return result;
+}
+
+/// A document's files as they lie on the disk, and the name by which the user knows it.
+struct DocumentFiles {
+    QString m_shownPath;
+    QString m_xml;
+    /// Need not be there.
+    QString m_geometry;
+    /// The files go when the program ends.
+    bool m_bUnpacked = false;
+    /// They came out of a damaged package.
+    bool m_bDamaged = false;
+};
+
+CLitAssyGroup* GetTarget(CLitSceneManager& scene, const LitModelLoad& load) {
+    if (load.m_pParent) return load.m_pParent;
+    if (load.m_model.m_group.isEmpty()) return nullptr;
+    CLitAssyNode* const node = scene.FindNodeByPath(load.m_model.m_group);
+    CLitAssyGroup* const group = node ? node->AsGroup() : nullptr;
+    return group && !group->AsRoot() ? group : nullptr;
+}
+
+Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentFiles& files) {
+    CLitVornic& core = *scene.GetVornic();
+    CLitAObjGlobalServer* const server = core.GetObjGlobalServer();
+    CLitIOManager* const io = core.GetIOManager();
+    if (!server || !io) return nullptr;
+
+    CLitLoadContext context;
+    context.m_path = files.m_xml;
+    context.m_pParentGroup = GetTarget(scene, load);
+    context.m_bAsDocument = load.m_bAsDocument && !context.m_pParentGroup;
+    context.m_bLoadGeometry = load.m_bLoadGeometry;
+    context.m_bByPathSuffix = server->IsResolutionForced();
+    if (context.m_pParentGroup) context.m_identifierPrefix = context.m_pParentGroup->GetIdent();
+    // Identifiers of other documents may be the same.
+    if (!context.m_bAsDocument) context.m_geometryFile = files.m_geometry;
+    context.m_bKeepGeometry = files.m_bUnpacked;
+
+    if (const CLitProjectSet* chosen = CLitProjectSet::Pending().get();
+        chosen && context.m_bAsDocument)
+        core.GetProjectOptions().CopyProjectOptions(*chosen);
+
+    const LitFileErrorScope errors(core);
+    io->GetFileOrigins().AddContent(files.m_xml);
+    const bool wasIncomplete = io->IsIncomplete();
+    io->SetIncomplete(files.m_bDamaged);
+    if (context.m_bAsDocument) io->SetGeometryFile(files.m_geometry);
+    // Threads decode the geometry while the objects are made here. That of a sub-assembly may be
+    // there from an earlier instance, so it waits until it is missed.
+    LitGeometryFile geometry(core, files.m_geometry, context.m_geometryFile);
+    bool hasGeometry = IsExistingFile(files.m_geometry);
+    // Before the document brings settings of its own: they hold for what it loads later.
+    context.m_isGeometryWanted = CLitActorFactory::IsGeometryWanted(core, context);
+    if (hasGeometry && *context.m_isGeometryWanted) {
+        context.m_pGeometry = &geometry;
+        if (context.m_bAsDocument) geometry.Begin();
+    } else if (hasGeometry && context.m_bAsDocument) {
+        // The rights hold from the start.
+        const CLitVRKLoader::Identifiers none;
+        LitReadGeometryFile(core, files.m_geometry, {}, &none);
+    }
+
+    LitCreatedObjects created;
+    const bool isRead = server->Load(files.m_xml, context, &created);
+    hasGeometry &= geometry.End();
+    // A document around this one hasn't taken all of its geometry yet.
+    if (errors.IsOutermost()) server->PurgeGeometry();
+    if (context.m_bGeometryMissed) io->SetIncomplete(true);
+    if (!isRead)
+        LitReportFileError(&core, LIT_FILE_UNREADABLE, {files.m_shownPath});
+    else if (!hasGeometry && context.m_bGeometryMissed && context.m_missedFile.isEmpty())
+        LitReportFileError(&core, LIT_FILE_WITHOUT_GEOMETRY,
+                           {files.m_shownPath, CLitIO::GetFileName(files.m_geometry)});
+    else if (!context.m_missedFile.isEmpty())
+        LitReportFileError(&core, LIT_FILE_LACKS_OTHER, {files.m_shownPath, context.m_missedFile});
+    else if (io->IsIncomplete() && errors.IsEmpty())
+        LitReportFileError(&core, LIT_FILE_INCOMPLETE, {files.m_shownPath});
+    io->SetIncomplete(io->IsIncomplete() || wasIncomplete);
+    if (!isRead) return nullptr;
+
+    const CLitAssyGroup* const target =
+        context.m_pParentGroup ? context.m_pParentGroup : scene.GetAssyRoot();
+    for (const LitRef<CLitObject>& object : created) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
+        if (node && node->GetParent() == target) load.m_branches.push_back(node);
+        if (!node && dynamic_cast<CLitSelection*>(object.get())) load.m_bSelectionGroups = true;
+    }
+    return MakeResult(files.m_shownPath);
+}
+
+/// The scenario and the views that lie beside a document.
+void ReadCompanions(CLitSceneManager& scene, const LitModelLoad& load, const QString& path) {
+    CLitVornic& core = *scene.GetVornic();
+    const CLitIOManager& io = *core.GetIOManager();
+    const QString title = CLitIO::RemoveExtension(path) + u'.';
+    if (auto* scenarios = dynamic_cast<CLitIScenarios*>(core.GetObject<CLitScenarioManager>())) {
+        CLitURI scenario;
+        const QString own = title + GetScenarioExtension(false);
+        if (CLitIO::PathExists(own) && io.ResolveURI(CLitURI(own), LIT_PATH_SCENARIO, scenario)) {
+            if (load.m_pParent)
+                scenarios->ImportScenarioIntoGroup(scenario.ToString(), load.m_pParent, false);
+            else if (load.m_bAsDocument)
+                scenarios->LoadDocumentScenario(scenario.ToString(), true);
+        }
+    }
+    const QString views = title + GetViewsExtension(false);
+    if (load.m_pParent || !CLitIO::PathExists(views)) return;
+    CLitLoadContext context;
+    context.m_bAlwaysSave = false;
+    core.GetObjGlobalServer()->LoadViews(views, context);
+}
+
+QString FindGeometryBeside(const QString& path) {
+    const QString title = CLitIO::RemoveExtension(path) + u'.';
+    for (const QString& candidate :
+         {title + GetGeometryExtension(false), title + GetGeometryExtension(),
+          title + GetShortGeometryExtension(),
+          CLitIO::GetFolder(path) + QStringLiteral("/geometry.geom")})
+        if (IsExistingFile(candidate)) return candidate;
+    return title + GetGeometryExtension(false);
+}
+
+Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
+    const QString path = load.m_model.m_path;
+    LitFileSet::FinishSave(path);
+    if (!IsExistingFile(path)) {
+        LitReportFileError(scene.GetVornic(), LIT_FILE_MISSING, {path});
+        return nullptr;
+    }
+    Result result = ReadDocument(scene, load, {path, path, FindGeometryBeside(path)});
+    if (result) ReadCompanions(scene, load, path);
+    return result;
+}
+
+const LitModelReaderRegistrar s_documents({GetDocumentXmlExtension(), QStringLiteral("xml")},
+                                          &ReadXmlDocument);
+
+/// Asks for the password until it is right, three times at most.
+CLitVRKReader::Result Unpack(CLitIOManager& io, const QString& package, const QString& folder,
+                             CLitVRKReader::ResourceMap& resources, std::future<void>& geometry) {
+    constexpr int passwordText = 71126;
+    constexpr int wrongPasswordText = 71129;
+    constexpr int attempts = 3;
+    QString password = io.GetPassword();
+    CLitVRKReader::Result result =
+        CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
+    for (int i = 0; i < attempts && result == CLitVRKReader::LIT_WRONG_PASSWORD; ++i) {
+        const std::optional<QString> answer = platform::askForPassword(platform::text(
+            i == 0 ? passwordText : wrongPasswordText, {CLitIO::GetFileName(package)}));
+        if (!answer) break;
+        password = *answer;
+        result = CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
+    }
+    if (result == CLitVRKReader::LIT_UNPACKED) io.SetPassword(password);
+    return result;
+}
+
+Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
+    CLitVornic& core = *scene.GetVornic();
+    CLitIOManager* const io = core.GetIOManager();
+    const QString path = load.m_model.m_path;
+    if (!io || !IsExistingFile(path)) {
+        LitReportFileError(&core, LIT_FILE_MISSING, {path});
+        return nullptr;
+    }
+    const QString folder = CLitIO::CreateWorkFolder(path);
+    CLitVRKReader::ResourceMap resources;
+    if (folder.isEmpty()) {
+        LitReportFileError(&core, LIT_FILE_NO_WORK_FOLDER, {path});
+        return nullptr;
+    }
+    std::future<void> unpacking;
+    const CLitVRKReader::Result unpacked = Unpack(*io, path, folder, resources, unpacking);
+    const QString xml = folder + u'/' + QString::fromUtf16(LIT_ENTRY_XML);
+    const QString geometry = folder + u'/' + QString::fromUtf16(LIT_ENTRY_GEOMETRY);
+    const bool hasXml = IsExistingFile(xml);
+    const bool isRefused =
+        unpacked == CLitVRKReader::LIT_WRONG_PASSWORD || unpacked == CLitVRKReader::LIT_TOO_LARGE;
+    if (isRefused || (!hasXml && !IsExistingFile(geometry))) {
+        LitReportFileError(&core,
+                           !isRefused                                 ? LIT_FILE_UNREADABLE
+                           : unpacked == CLitVRKReader::LIT_TOO_LARGE ? LIT_FILE_TOO_LARGE
+                                                                      : LIT_FILE_WRONG_PASSWORD,
+                           {path});
+        CLitIO::DeleteFolder(folder, true);
+        return nullptr;
+    }
+    io->GetFileOrigins().AddUnpacked(path, folder);
+    io->AddPath(folder);
+    io->AddResources(resources);
+    if (hasXml)
+        return ReadDocument(scene, load,
+                            {path, xml, geometry, true, unpacked != CLitVRKReader::LIT_UNPACKED});
+    if (unpacked != CLitVRKReader::LIT_UNPACKED) {
+        io->SetIncomplete(true);
+        LitReportFileError(&core, LIT_FILE_INCOMPLETE, {path});
+    }
+    LitModelLoad geometryOnly = load;
+    geometryOnly.m_model.m_path = geometry;
+    Result result = scene.OpenFileByType(geometryOnly);
+    load.m_branches = geometryOnly.m_branches;
+    load.m_bSelectionGroups = geometryOnly.m_bSelectionGroups;
+    return result;
+}
+
+const LitModelReaderRegistrar s_packages({GetPackageExtension()}, &ReadPackage);
+
+Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
+    CLitVornic& core = *scene.GetVornic();
+    CLitIOManager* const io = core.GetIOManager();
+    const QString path = load.m_model.m_path;
+    const auto project = LitMake<CLitProjectSet>();
+    if (!io || !project->LoadFile(path)) {
+        LitReportFileError(&core, IsExistingFile(path) ? LIT_FILE_UNREADABLE : LIT_FILE_MISSING,
+                           {path});
+        return nullptr;
+    }
+    if (load.m_bAsDocument) core.SetProjectSet(project);
+    const CLitIOManager::FolderScope folder(io, CLitURI(path));
+    CLitURI product;
+    if (!io->ResolveURI(CLitURI(project->GetProductRoot()), LIT_PATH_PRODUCT, product)) {
+        LitReportFileError(&core, LIT_FILE_MISSING, {project->GetProductRoot()});
+        return nullptr;
+    }
+    LitFileSet::FinishSave(product.ToString());
+    if (load.m_bAsDocument) io->SetProductFile(product.ToString());
+    const DocumentFiles files{path, product.ToString(), FindGeometryBeside(product.ToString())};
+    Result result = ReadDocument(scene, load, files);
+    if (!result) return nullptr;
+
+    CLitURI companion;
+    auto* const scenarios = dynamic_cast<CLitIScenarios*>(core.GetObject<CLitScenarioManager>());
+    if (scenarios && !project->GetScenarioRoot().isEmpty() &&
+        io->ResolveURI(CLitURI(project->GetScenarioRoot()), LIT_PATH_SCENARIO, companion))
+        scenarios->LoadDocumentScenario(companion.ToString(), true);
+    CLitLoadContext context;
+    context.m_bAlwaysSave = false;
+    if (!project->GetViewRoot().isEmpty() &&
+        io->ResolveURI(CLitURI(project->GetViewRoot()), LIT_PATH_VIEW, companion))
+        core.GetObjGlobalServer()->LoadViews(companion.ToString(), context);
+    return result;
+}
+
+const LitModelReaderRegistrar s_projects({GetProjectExtension()}, &ReadProject);
+
+/// Scenarios and views go into the document that is open.
+Result ReadScenario(CLitSceneManager& scene, LitModelLoad& load) {
+    CLitVornic& core = *scene.GetVornic();
+    auto* const scenarios = dynamic_cast<CLitIScenarios*>(core.GetObject<CLitScenarioManager>());
+    if (scenarios && scenarios->LoadDocumentScenario(load.m_model.m_path, false))
+        return MakeResult(load.m_model.m_path);
+    LitReportFileError(&core, scenarios ? LIT_FILE_UNREADABLE : LIT_FILE_UNKNOWN_KIND,
+                       {load.m_model.m_path});
+    return nullptr;
+}
+
+const LitModelReaderRegistrar s_scenarios({GetScenarioExtension()}, &ReadScenario);
+
+Result ReadViews(CLitSceneManager& scene, LitModelLoad& load) {
+    CLitVornic& core = *scene.GetVornic();
+    CLitLoadContext context;
+    context.m_bAlwaysSave = false;
+    if (core.GetObjGlobalServer() &&
+        core.GetObjGlobalServer()->LoadViews(load.m_model.m_path, context) > 0)
+        return MakeResult(load.m_model.m_path);
+    LitReportFileError(&core, LIT_FILE_UNREADABLE, {load.m_model.m_path});
+    return nullptr;
+}
+
+const LitModelReaderRegistrar s_views({GetViewsExtension()}, &ReadViews);
+
+} // namespace

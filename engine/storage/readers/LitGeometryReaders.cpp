@@ -1,0 +1,233 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitModelReaders.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/geometryfile/LitGeometryFile.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileProgress.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/package/LitVRKLoader.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/io/sglModelFile.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/nodes/sglTransform.h"
+
+#include <QScopedValueRollback>
+
+#include <map>
+
+using Result = std::unique_ptr<CLitDBRoot>;
+
+namespace {
+
+std::int32_t GetID(QStringView name) { return CLitPropIDServer::Instance().GetID(name); }
+
+/// Makes an assembly out of a model that has only geometry: a part of each geode, a group of each
+/// node with several children.
+class TreeBuilder {
+public:
+    explicit TreeBuilder(CLitVornic& core) : m_core(core) {}
+
+    void Add(sglNode& node, CLitAssyGroup& parent, const CLitFrame& above = {}) {
+        if (auto* const geode = dynamic_cast<sglGeode*>(&node)) {
+            AddPart(*geode, parent, above);
+            return;
+        }
+        auto* const group = dynamic_cast<sglGroup*>(&node);
+        if (!group || group->getNumChildren() == 0) return;
+        CLitFrame frame = above;
+        if (const auto* const transform = dynamic_cast<const sglTransform<float>*>(&node))
+            frame.SetMatrix(above.GetMatrix() * transform->getMatrix());
+        if (group->getNumChildren() == 1) {
+            Add(*group->getChild(0), parent, frame);
+            return;
+        }
+        const auto made = LitMake<CLitKAssyGroup>(&m_core);
+        Place(*made, parent, QString::fromStdString(node.getName()), frame);
+        for (std::size_t i = 0; i < group->getNumChildren(); ++i)
+            Add(*group->getChild(i), *made);
+    }
+
+private:
+    void AddPart(sglGeode& shared, CLitAssyGroup& parent, const CLitFrame& frame) {
+        const bool isUsed = CLitObjGlobalServer::FindObjectOfNode(&shared);
+        const sglRef<sglGeode> geode = isUsed ? LitCopyGeode(shared) : sglRef<sglGeode>(&shared);
+        auto* record = dynamic_cast<CLitUserData*>(geode->getUserData());
+        if (!record) {
+            const auto made = sglMake<CLitUserData>();
+            made->m_strIdent = CLitIO::NewIdString(8).toStdString();
+            geode->setUserData(made);
+            record = made.get();
+        }
+        const auto actor = LitMake<CLitActorMesh>(&m_core);
+        const std::string& name =
+            record->m_strDescription.empty() ? geode->getName() : record->m_strDescription;
+        actor->SetGeode(geode.get());
+        if (CLitAObjGlobalServer* server = m_core.GetObjGlobalServer())
+            server->RegisterGeode(geode.get());
+        Place(*actor, parent, QString::fromStdString(name), frame);
+        static const std::int32_t s_nKind = GetID(u"Actor.GeometryType");
+        if (record->m_nKind <= 0) return;
+        const LitRef<CLitIModifier> modifier = actor->MakeGeometryTypeModifier();
+        auto* const kind = dynamic_cast<CLitPropEnum*>(modifier->GetProperty());
+        if (!kind) return;
+        kind->SetValue(std::uint32_t(record->m_nKind));
+        actor->SetGeometryType(kind);
+        actor->AddNeutralProperty(s_nKind);
+    }
+
+    void Place(CLitKAssyGroup& node, CLitAssyGroup& parent, const QString& name,
+               const CLitFrame& frame) {
+        static const std::int32_t s_nName = GetID(u"Actor.Name");
+        static const std::int32_t s_nLocation = GetID(u"Actor.Location");
+        node.SetDisplayName(name);
+        parent.AddChild(&node);
+        node.SetLocalFrame(frame);
+        // Documents hold the values of rest.
+        node.AddNeutralProperty(s_nName);
+        node.AddNeutralProperty(s_nLocation);
+    }
+
+    CLitVornic& m_core;
+};
+
+/// New identifiers as the user wants those of imported models.
+void NameNodes(CLitKAssyGroup& group, const CLitIOManager* io) {
+    const std::uint32_t type = CLitVornicPreferences::GetWorkingCopy().GetIOIdentifierType();
+    if (type == 0) {
+        std::vector<CLitAssyNode*> nodes;
+        group.CollectNodes(nodes);
+        for (CLitAssyNode* node : nodes)
+            node->SetName(CLitIO::NewIdString(8));
+        return;
+    }
+    const QScopedValueRollback mode(CLitIO::IdentifierMode(),
+                                    std::int32_t(io ? io->GetIOIdentifierType() : type));
+    CLitIO::IdentifierTable used;
+    CLitSceneManager::AssignIdents(&group, true, used);
+}
+
+/// The parts of a layer join the selection group of its name. False without any layers.
+bool GroupLayers(CLitKSelectionManager& selections, CLitKAssyGroup& model) {
+    LitActorList parts;
+    model.CollectActors(parts);
+    std::map<std::string, CLitSelection*> layers;
+    for (CLitActor* part : parts) {
+        const auto& record = static_cast<const CLitUserData&>(*part->GetGeode()->getUserData());
+        if (record.m_strLayerName.empty()) continue;
+        CLitSelection*& layer = layers[record.m_strLayerName];
+        const QString name = QString::fromStdString(record.m_strLayerName);
+        if (!layer) layer = selections.FindGroupByName(name);
+        if (!layer) {
+            const auto made = LitMake<CLitSelection>();
+            made->SetIdent(CLitIO::NewIdString(8));
+            made->SetDisplayName(name);
+            made->SetPersistent(true);
+            selections.GetGroups().AddUnique(made);
+            layer = made.get();
+        }
+        layer->Add(part);
+    }
+    return !layers.empty();
+}
+
+void AddModel(CLitSceneManager& scene, LitModelLoad& load, sglNode& model) {
+    const auto group = LitMake<CLitKAssyGroup>(scene.GetVornic());
+    group->SetDisplayName(CLitIO::GetFileTitle(load.m_model.m_path));
+    group->AddNeutralProperty(GetID(u"Actor.Name"));
+    CLitAssyGroup* parent = load.m_pParent;
+    if (CLitAssyNode* named = parent ? nullptr : scene.FindNodeByPath(load.m_model.m_group))
+        parent = named->AsGroup();
+    if (!parent) parent = scene.GetAssyRoot();
+    // Named before it is found by names.
+    TreeBuilder builder(*scene.GetVornic());
+    if (auto* const tree = dynamic_cast<sglGroup*>(&model);
+        tree && typeid(model) == typeid(sglGroup)) {
+        for (std::size_t i = 0; i < tree->getNumChildren(); ++i)
+            builder.Add(*tree->getChild(i), *group);
+    } else {
+        builder.Add(model, *group);
+    }
+    NameNodes(*group, scene.GetVornic()->GetIOManager());
+    parent->AddChild(group.get());
+    load.m_branches.push_back(group.get());
+    if (CLitKSelectionManager* const selections = scene.GetVornic()->GetSelectionManager())
+        load.m_bSelectionGroups |= GroupLayers(*selections, *group);
+}
+
+Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
+    CLitVornic& core = *scene.GetVornic();
+    CLitIOManager* const io = core.GetIOManager();
+    const QString path = load.m_model.m_path;
+    CLitVRKLoader loader;
+    Result file;
+    if (IsExistingFile(path)) {
+        LitFileProgress progress(core, LitFileProgress::LIT_LOADING);
+        loader.m_progress = [&progress](double share) { progress.Set(share); };
+        file = loader.Load(path);
+    }
+    if (!file || !file->GetRoot()) {
+        LitReportFileError(&core, IsExistingFile(path) ? LIT_FILE_UNREADABLE : LIT_FILE_MISSING,
+                           {path});
+        return nullptr;
+    }
+    if (loader.IsIncomplete()) {
+        if (io) io->SetIncomplete(true);
+        LitReportFileError(&core, LIT_FILE_INCOMPLETE, {path});
+    }
+    if (io && load.m_bAsDocument) {
+        io->m_record = loader.m_record;
+        io->SetGeometryFile(path);
+    }
+    AddModel(scene, load, *file->GetRoot());
+    // Geodes hang below their actors from here on.
+    file->SetRoot(nullptr);
+    const QString document = CLitIO::RemoveExtension(path) + u'.' + GetDocumentXmlExtension(false);
+    if (IsExistingFile(document)) file->m_strDocumentPath = document.toStdString();
+    return file;
+}
+
+const LitModelReaderRegistrar s_geometry({GetGeometryExtension(), GetShortGeometryExtension()},
+                                         &ReadGeometry);
+
+/// Everything that isn't ours, through the plug-in for its extension.
+Result ReadForeignModel(CLitSceneManager& scene, LitModelLoad& load) {
+    CLitVornic& core = *scene.GetVornic();
+    const QString path = load.m_model.m_path;
+    const QString package = CLitIO::RemoveExtension(path, true) + u'.' + GetPackageExtension();
+    if (CLitPreferences::GetInstance().GetIOOpenVRKFileIfExist() && IsExistingFile(package)) {
+        load.m_model.m_path = package;
+        return scene.OpenFileByType(load);
+    }
+    if (!IsExistingFile(path)) {
+        LitReportFileError(&core, LIT_FILE_MISSING, {path});
+        return nullptr;
+    }
+    const sglRef<sglNode> model = sglReadModelFile(ToSystemPath(path).toStdString());
+    if (!model) {
+        const std::string extension = CLitIO::GetExtension(path).toLower().toStdString();
+        LitReportFileError(
+            &core, sglFindModelReader(extension) ? LIT_FILE_UNREADABLE : LIT_FILE_UNKNOWN_KIND,
+            {path});
+        return nullptr;
+    }
+    AddModel(scene, load, *model);
+    load.m_bForeignFormat = true;
+    auto result = std::make_unique<CLitDBRoot>();
+    result->m_strDocumentPath = path.toStdString();
+    return result;
+}
+
+const LitModelReaderRegistrar s_others({}, &ReadForeignModel);
+
+} // namespace

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "Fennix/object/LitObject.h"
+#include "Fennix/object/LitRef.h"
+#include "platform/Xml.h"
+
+#include <QString>
+
+#include <functional>
+#include <map>
+#include <optional>
+#include <vector>
+
+class CLitAssyGroup;
+class CLitKObjFactory;
+class LitGeometryFile;
+
+/// An element of the document being read, who read it, and what came of it (null: nothing new).
+struct LitLoadRecord {
+    platform::XmlElement m_element;
+    CLitKObjFactory* m_pFactory;
+    LitRef<CLitObject> m_object;
+};
+
+/// What one loading reads, and where it goes.
+class CLitLoadContext {
+public:
+    /// The document being read.
+    QString m_path;
+    /// The geometry that belongs to it; empty for the document's own.
+    QString m_geometryFile;
+    /// Brings more of that geometry; not owned, null when there is no more to come.
+    LitGeometryFile* m_pGeometry = nullptr;
+    /// Other geometry files that it names, by the texts that name them.
+    struct GeometryFile {
+        QString m_path;
+        bool m_bRead = false;
+    };
+    std::map<QString, GeometryFile> m_otherGeometryFiles;
+    /// The geometry becomes the document's own: the file that it comes from won't stay.
+    bool m_bKeepGeometry = false;
+    /// An actor's geometry wasn't found.
+    bool m_bGeometryMissed = false;
+    /// The first of the other files that lacked some.
+    QString m_missedFile;
+    /// Name of the assembly root that receives the objects; empty for the document's own.
+    QString m_rootName;
+    /// Under which objects are created; not owned.
+    CLitAssyGroup* m_pParentGroup = nullptr;
+    /// Stands before identifiers that aren't found, when they become handles.
+    QString m_identifierPrefix;
+    /// At once, whatever the settings of load on demand.
+    bool m_bLoadGeometry = false;
+    /// What these settings came to; the first part finds out.
+    std::optional<bool> m_isGeometryWanted;
+    /// Update flag of the groups.
+    bool m_bModifiable = true;
+    bool m_bSelections = true;
+    bool m_bPersistentSelections = true;
+    /// Mark of the views.
+    bool m_bAlwaysSave = true;
+    bool m_bCADViewsOnly = false;
+    /// Identifiers are looked for within the scenario that is being loaded.
+    bool m_bScenario = false;
+    /// The file becomes the document itself: its settings, its identity and its timeline hold.
+    bool m_bAsDocument = false;
+    /// Data of the running program, which needs no conversion from older versions.
+    bool m_bCurrentForm = false;
+    /// How the objects of views are found beside their identifiers
+    /// @{
+    bool m_bByName = false;
+    bool m_bByPathSuffix = false;
+    bool m_bByIdentifier = true;
+    /// @}
+
+    /// Told of every object that is read; may be empty.
+    std::function<void()> m_advance;
+    /// Nobody needs the elements afterwards: they go as soon as they are read, and their memory
+    /// serves the objects.
+    bool m_bConsumesElements = false;
+
+    /// What waits for the second pass.
+    std::vector<LitLoadRecord> m_records;
+    /// What was made of the element that the second pass is at; null for what was there before.
+    CLitObject* GetCurrentObject() const { return m_pCurrentObject; }
+
+private:
+    friend class CLitKObjGlobalServer;
+
+    CLitObject* m_pCurrentObject = nullptr; // held by its record
+    int m_nDepth = 0;
+};

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "engine/scene/tree/LitModifiable.h"
+
+#include <QPoint>
+
+class CLitActor;
+class CLitPropertyMap;
+class CLitViewport;
+struct LitMouse;
+template <class T>
+class CLitProp;
+
+/// A lens over the 3D view: shows what lies below it in another way, and gets the mouse before the
+/// viewport's navigation does.
+class CLitInspector : public CLitModifiable {
+public:
+    /// The viewport isn't kept alive; it detaches the lens before it goes.
+    explicit CLitInspector(CLitViewport* viewport) : m_pViewport(viewport) {}
+
+    CLitViewport* GetViewport() const { return m_pViewport; }
+    virtual void DetachViewport() { m_pViewport = nullptr; }
+    /// "Inspector.Enabled": the viewport shows the lens and feeds it.
+    bool IsEnabled() const { return m_bEnabled; }
+
+    /// Drawing
+    /// @{
+    /// A frame with the lens in it.
+    virtual void Draw(bool overlay, bool present) = 0;
+    virtual void DrawLensContent() = 0;
+    virtual void DrawLensOverlay() = 0;
+    /// In frame buffers: before and after the frame of the viewport.
+    /// @{
+    virtual void PrepareFrame() {}
+    virtual void FinishFrame() {}
+    /// @}
+    /// Highlights of the viewport stay away.
+    virtual bool RefusesHighlights() const { return false; }
+    virtual bool DrawsSelection() const { return false; }
+    /// @}
+
+    /// In pixels of the viewport.
+    /// @{
+    const QPoint& GetPosition() const { return m_position; }
+    virtual void SetPosition(const QPoint& position, bool redraw);
+    /// @}
+    /// Before the lens opens under the mouse: appends how it is to look then.
+    virtual void PrepareOpening(const QPoint& /*mouse*/, CLitPropertyMap& /*map*/) {}
+    /// The viewport is about to take the lens away. True when it had objects set apart, which it
+    /// has shown again: it then stays for this time.
+    virtual bool ReleaseTarget(bool /*restore*/) { return false; }
+
+    /// Input. True when the lens took it for itself.
+    /// @{
+    virtual bool IsDragging() const = 0;
+    virtual void CancelDrag() {}
+    virtual bool OnMouseMove(const LitMouse& mouse);
+    virtual bool OnLButtonDown(const LitMouse& mouse);
+    virtual bool OnLButtonUp(const LitMouse& /*mouse*/) { return false; }
+    virtual void SetCursor() {}
+    /// @}
+
+    /// Picking
+    /// @{
+    /// Appends what is to be seen in the lens.
+    virtual void FilterPickList(const QPoint& /*point*/, std::vector<CLitActor*>& /*actors*/) {}
+    virtual bool BeginPick(const QPoint& /*corner1*/, const QPoint& /*corner2*/) { return false; }
+    virtual void EndPick() {}
+    /// How much larger things are at the point.
+    virtual double GetScaleAt(const QPoint& /*point*/) const { return 1; }
+    /// @}
+
+    void GetModifiers(CLitModifierList& list, bool all) override;
+
+protected:
+    bool m_bPositionLocked = false;
+
+private:
+    void SetEnabled(CLitProp<bool>* property);
+
+    CLitViewport* m_pViewport;
+    QPoint m_position;
+    bool m_bEnabled = false;
+};

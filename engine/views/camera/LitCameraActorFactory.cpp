@@ -1,0 +1,54 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitAnnotationFactory.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/camera/LitDrawCameraActor.h"
+#include "Fennix/forms/LitXml.h"
+
+namespace {
+
+/// The document has its own camera from the start: its element only has values for it.
+class CLitCameraActorFactory : public CLitAnnotationFactory {
+public:
+    bool Create(const platform::XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override {
+        return FindOwnCamera(element) ||
+               CLitAnnotationFactory::Create(element, created, attach, context);
+    }
+    // When the objects are there on which eye and target may ride.
+    bool Resolve(const platform::XmlElement& element, CLitLoadContext& context) override {
+        CLitCameraActor* camera = FindOwnCamera(element);
+        // What is only inserted doesn't change how the document is seen.
+        if (camera && !context.m_bAsDocument && !context.m_bScenario) return true;
+        if (!camera) camera = dynamic_cast<CLitCameraActor*>(FindObject(element, context));
+        if (!camera) return false;
+        LoadValues(element, *camera, context);
+        return true;
+    }
+    bool LoadScenario(const platform::XmlElement& element, CLitLoadContext& context) override {
+        return Resolve(element, context);
+    }
+
+protected:
+    LitRef<CLitActor> CreateActor(CLitVornic& core) override {
+        const auto camera = LitMake<CLitCameraActor>(&core);
+        camera->CreateDefaultAnchors();
+        return camera;
+    }
+    sglRef<sglDrawable> CreateDrawable(CLitActor& actor) override {
+        return sglMake<CLitDrawCameraActor>(static_cast<CLitCameraActor*>(&actor));
+    }
+
+private:
+    CLitCameraActor* FindOwnCamera(const platform::XmlElement& element) const {
+        if (!m_pVornic || XmlGetAttribute(element, "Ident") != CLitCameraActor::NAME)
+            return nullptr;
+        const CLitViewportManager* const manager = m_pVornic->GetViewportManager();
+        return manager ? manager->GetCameraActor() : nullptr;
+    }
+};
+
+const LitFactoryRegistrar<CLitCameraActorFactory> s_factory{"CLitCameraActor"};
+
+} // namespace

@@ -1,0 +1,144 @@
+#include "engine/views/navigation/LitNavigator.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
+#include "Fennix/object/LitNavigationMap.h"
+
+CLitNavigator::CLitNavigator(CLitViewport* viewport)
+    : m_pViewport(viewport),
+      m_camera(LitMake<CLitCamera>(viewport ? viewport->GetVornic() : nullptr)),
+      m_nVerticalMode(std::int32_t(CLitVornicPreferences::GetInstance().GetVertical())) {}
+
+CLitNavigator::~CLitNavigator() = default;
+
+void CLitNavigator::DetachViewport() {
+    m_bCoasting = false;
+    m_buttons = Qt::NoButton;
+    m_start.reset();
+    m_pViewport = nullptr;
+}
+
+// Modes
+
+std::int32_t CLitNavigator::GetMode() const {
+    if (m_bWheel) return LIT_NAVIGATION_WHEEL;
+    const std::int32_t mode = m_nDragMode ? m_nDragMode : m_nMode;
+    if (m_buttons != Qt::LeftButton || mode != LIT_NAVIGATION_ROTATE) return mode;
+    // Keys choose among the rotations, also in the middle of one.
+    CLitNavigationMap rotations;
+    rotations.SetRotatePreset();
+    return rotations.GetCurrentAction();
+}
+
+void CLitNavigator::SetMode(std::int32_t mode, bool spread) {
+    CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
+    if (spread && manager && CLitPreferences::GetInstance().GetSpreadViewportMode())
+        return manager->SetNavigationModeAll(mode);
+    m_nMode = mode;
+    UpdateCursor();
+}
+
+void CLitNavigator::UpdateCursor() {
+    const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
+    const CLitQueryManager* const queries = core ? core->GetQueryManager() : nullptr;
+    if (!m_pViewport || (queries && queries->m_bKeepCursor)) return;
+    constexpr int ARROW = 11001, FIRST = 11001, ROTATE = 11008, FLY = 11239;
+    const std::int32_t mode = GetMode();
+    int cursor = ARROW;
+    if (mode >= LIT_NAVIGATION_PAN && mode <= LIT_NAVIGATION_AREA_OUT)
+        cursor = FIRST + mode;
+    else if (mode >= LIT_NAVIGATION_ROTATE && mode <= LIT_NAVIGATION_ROTATE_FREE)
+        cursor = ROTATE;
+    else if (IsFlyMode(mode))
+        cursor = FLY;
+    else if (mode == LIT_NAVIGATION_PAN_PAPER)
+        cursor = FIRST + LIT_NAVIGATION_PAN;
+    m_pViewport->SetCursor(cursor);
+}
+
+bool CLitNavigator::IsBusy() const { return m_buttons != Qt::NoButton || m_bWheel; }
+
+bool CLitNavigator::IsDragged() const { return m_buttons != Qt::NoButton; }
+
+bool CLitNavigator::IsFlying() const { return m_buttons != Qt::NoButton && IsFlyMode(GetMode()); }
+
+bool CLitNavigator::IsTimedMove() const { return m_bCoasting || m_bGliding || IsFlying(); }
+
+// Axes
+
+namespace {
+
+constexpr sglVec3f X{1, 0, 0}, Y{0, 1, 0}, Z{0, 0, 1};
+
+struct Axes {
+    sglVec3f m_vertical, m_up, m_front;
+};
+
+Axes GetAxes(std::int32_t mode, const CLitViewport* viewport) {
+    switch (mode) {
+    case 0:
+        return {X, Y, Z};
+    case 1:
+        return {Y, Z, X};
+    case 3:
+        return {-X, Z, Y};
+    case 4:
+        return {-Y, X, Z};
+    case 5:
+        return {-Z, Y, X};
+    case 6: {
+        const CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
+        const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+        if (scene && scene->GetActiveCS()) {
+            const CLitFrame frame = scene->GetCurrentCSFrame().CopyWithoutScale();
+            return {frame.GetZAxis(), frame.GetXAxis(), frame.GetYAxis()};
+        }
+        break;
+    }
+    }
+    return {Z, X, Y};
+}
+
+} // namespace
+
+sglVec3f CLitNavigator::GetVerticalAxisVector() const {
+    return GetAxes(m_nVerticalMode, m_pViewport).m_vertical;
+}
+
+sglVec3f CLitNavigator::GetUpAxis() const { return GetAxes(m_nVerticalMode, m_pViewport).m_up; }
+
+sglVec3f CLitNavigator::GetFrontAxis() const {
+    return GetAxes(m_nVerticalMode, m_pViewport).m_front;
+}
+
+sglVec3f CLitNavigator::GetAxisDirection(int code) const {
+    const Axes axes = GetAxes(m_nVerticalMode, m_pViewport);
+    switch (code) {
+    case 1:
+        return -axes.m_vertical;
+    case 2:
+        return -axes.m_front;
+    case 3:
+        return axes.m_front;
+    case 4:
+        return axes.m_up;
+    case 5:
+        return -axes.m_up;
+    default:
+        return axes.m_vertical;
+    }
+}
+
+void CLitNavigator::OnViewportSize(int width, int height) {
+    if (!m_camera || !m_pViewport || height <= 0) return;
+    m_camera->SetAspect(double(width) / height, m_pViewport->GetPaperAspect(),
+                        m_pViewport->GetZoom(), m_pViewport->GetPanFraction());
+    m_bBoxesValid = false;
+}

@@ -1,0 +1,253 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitICompass.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
+#include "Fennix/values/LitUnit.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+/// Texts of the string table.
+enum Label : std::int32_t { LABEL_NONE = -1, LABEL_SIZE = 11663, LABEL_GEOMETRY = 11665 };
+
+std::int32_t GetId(QStringView key) { return CLitPropIDServer::Instance().GetID(key); }
+
+CLitKKeyframer* FindKeyframer(const CLitViewport* viewport) {
+    const CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
+    return core ? core->GetKeyframer() : nullptr;
+}
+
+CLitICompass* GetCompass(const CLitViewport* viewport) {
+    const CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
+    const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    return scene ? dynamic_cast<CLitICompass*>(scene->GetCompassObject()) : nullptr;
+}
+
+} // namespace
+
+// An animation doesn't take the camera out of the user's hand.
+bool CLitNavigator::IsUserBusy() const {
+    const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
+    return keyframer && keyframer->IsRunning() && IsShown() && IsBusy();
+}
+
+// Projection
+
+bool CLitNavigator::IsPerspective() const { return m_camera && m_camera->IsPerspective(); }
+
+void CLitNavigator::SetPerspective(CLitProp<bool>* property) {
+    if (!property || !m_camera || !m_pViewport || IsUserBusy()) return;
+    if (property->GetValue() == m_camera->IsPerspective()) return;
+    if (m_camera->IsPerspective())
+        m_fFormerFov = float(m_camera->GetFieldOfView());
+    else
+        m_fFormerHeight = float(m_camera->GetOrthoSize());
+    m_camera->SetPerspectiveMode(property->GetValue());
+    if (!property->GetValue() && m_fFormerHeight > 0)
+        m_camera->SetOrthoSize(m_fFormerHeight);
+    else if (property->GetValue() && m_fFormerFov > 0)
+        SetFieldOfView(*m_camera, m_fFormerFov);
+    else
+        ZoomAll(*m_camera);
+    m_bBoxesValid = false;
+    UpdateClipPlanes();
+    AddNeutralProperty(property->GetID());
+}
+
+void CLitNavigator::SetHeight(CLitPropNumerical<float>* property) {
+    if (!property || !m_pViewport || IsUserBusy()) return;
+    m_fFormerHeight = property->GetValue();
+    if (m_camera && !m_camera->IsPerspective() && m_fFormerHeight > 0)
+        m_camera->SetOrthoSize(m_fFormerHeight);
+}
+
+void CLitNavigator::SetFov(CLitPropNumerical<float>* property) {
+    if (!property || !m_pViewport || IsUserBusy()) return;
+    m_fFormerFov = property->GetValue();
+    if (m_camera && m_camera->IsPerspective() && m_fFormerFov > 0)
+        SetFieldOfView(*m_camera, m_fFormerFov);
+}
+
+void CLitNavigator::SetCameraLocation(CLitPropLocation* property) {
+    if (!property || !m_camera || !m_pViewport || IsUserBusy()) return;
+    if (m_camera->GetLocation() == property->GetValue()) return;
+    m_camera->SetLocation(property->GetValue());
+    m_bBoxesValid = false;
+    const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
+    if (keyframer && keyframer->IsRunning()) return;
+    UpdateClipPlanes();
+    UpdateTargetDistance();
+}
+
+void CLitNavigator::FollowLocation(CLitPropLocation* property) {
+    // Where the animation's camera rests, no locations come: the way back goes on after that.
+    constexpr qint64 LONGEST_STEP = 200;
+    if (!property || !m_camera || !m_pViewport) return;
+    if (IsUserBusy()) return m_followed.reset();
+    const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
+    if (!keyframer || !keyframer->IsRunning()) {
+        m_return.reset();
+    } else if (m_followed != m_camera->GetFrame()) {
+        CenterTarget();
+        m_return = {m_camera->GetLocation(), 0, {}};
+        m_return->m_sinceStep.start();
+    }
+    if (m_return) {
+        const auto length = float(m_pViewport->GetManager()->GetCameraSmoothTime());
+        m_return->m_fMilliseconds += float(std::min(m_return->m_sinceStep.restart(), LONGEST_STEP));
+        if (m_return->m_fMilliseconds < length) {
+            View from = GetView(), to = from;
+            from.m_location = m_return->m_from;
+            to.m_location = property->GetValue();
+            SetView(Blend(from, to, m_return->m_fMilliseconds / length));
+        } else {
+            m_return.reset();
+        }
+    }
+    if (!m_return) SetCameraLocation(property);
+    m_followed = m_camera->GetFrame();
+}
+
+void CLitNavigator::SetFlySpeed(CLitPropNumerical<float>* property) {
+    if (property) m_fFlySpeed = property->GetValue();
+}
+
+// Lists
+
+namespace {
+
+template <class Property>
+LitRef<Property> Make(QStringView key, const typename Property::ValueType& value,
+                      std::int32_t label = LABEL_NONE) {
+    const auto property = LitMake<Property>(key);
+    property->SetLabelId(label);
+    property->SetValue(value);
+    property->ResetChanged();
+    if constexpr (requires { property->SetUnitType(0); })
+        property->SetUnitType(CLitUnit::LIT_UNIT_NONE);
+    return property;
+}
+
+using Float = CLitPropNumerical<float>;
+
+} // namespace
+
+LitRef<CLitIModifier> CLitNavigator::MakeLocationModifier() {
+    return LitBind<&CLitNavigator::SetCameraLocation>(
+        this, Make<CLitPropLocation>(u"Actor.Location",
+                                     m_camera ? m_camera->GetLocation() : CLitLocation()));
+}
+
+LitRef<CLitIModifier> CLitNavigator::MakePerspectiveModifier() {
+    return LitBind<&CLitNavigator::SetPerspective>(
+        this, Make<CLitProp<bool>>(u"Navigator.Camera.Proj.Persp", IsPerspective()));
+}
+
+LitRef<CLitIModifier> CLitNavigator::MakeHeightModifier() {
+    const bool own = m_camera && !m_camera->IsPerspective();
+    return LitBind<&CLitNavigator::SetHeight>(
+        this, Make<Float>(u"Navigator.Camera.Height",
+                          own ? float(m_camera->GetOrthoSize()) : m_fFormerHeight));
+}
+
+LitRef<CLitIModifier> CLitNavigator::MakeFovModifier() {
+    return LitBind<&CLitNavigator::SetFov>(
+        this, Make<Float>(u"Navigator.Camera.Fov",
+                          IsPerspective() ? float(m_camera->GetFieldOfView()) : m_fFormerFov));
+}
+
+LitRef<CLitIModifier> CLitNavigator::MakeFlySpeedModifier() {
+    return LitBind<&CLitNavigator::SetFlySpeed>(this,
+                                                Make<Float>(u"Navigator.Fly.Speed", m_fFlySpeed));
+}
+
+void CLitNavigator::GetModifiers(CLitModifierList& list, bool all) {
+    AppendCameraModifiers(list, all);
+    list.push_back(MakeFlySpeedModifier());
+    AppendCompassModifiers(list);
+}
+
+// The compass is one a scene; each viewport offers its settings, so that views keep them.
+
+template <class Property>
+LitRef<CLitIModifier> CLitNavigator::MakeCompassModifier(QStringView key,
+                                                         const typename Property::ValueType& value,
+                                                         std::int32_t label) {
+    const auto property = Make<Property>(key, value, label);
+    if (const CLitICompass* const compass = GetCompass(m_pViewport))
+        compass->ReadProperty(*property);
+    property->ResetChanged();
+    return LitBind<&CLitNavigator::SetCompassProperty>(this, property);
+}
+
+void CLitNavigator::AppendCompassModifiers(CLitModifierList& list) {
+    constexpr int PIXELS = 80;
+    constexpr float PART = 0.1f;
+    using Flag = CLitProp<bool>;
+    list.push_back(MakeCompassModifier<Flag>(u"Navigator.Compass.SensitifMode", false, LABEL_SIZE));
+    list.push_back(MakeCompassModifier<CLitPropNumerical<std::int32_t>>(
+        u"Navigator.Compass.SizePixel", PIXELS, LABEL_SIZE));
+    list.push_back(MakeCompassModifier<Flag>(u"Navigator.Compass.AbsoluteSize", false, LABEL_SIZE));
+    list.push_back(MakeCompassModifier<Float>(u"Navigator.Compass.Size", PART, LABEL_SIZE));
+    list.push_back(
+        MakeCompassModifier<CLitPropVect>(u"Navigator.Compass.Translation", {}, LABEL_NONE));
+    list.push_back(
+        MakeCompassModifier<CLitPropPath>(u"Navigator.Compass.GeomPath", {}, LABEL_GEOMETRY));
+    list.push_back(MakeCompassModifier<Flag>(u"Navigator.Compass.Visibility", true, LABEL_NONE));
+    list.push_back(
+        MakeCompassModifier<CLitPropFrame>(u"Navigator.Compass.Frame.Alignment", {}, LABEL_NONE));
+}
+
+void CLitNavigator::AddCompassProperties(CLitPropertySet& set) {
+    CLitModifierList modifiers;
+    AppendCompassModifiers(modifiers);
+    for (const LitRef<CLitIModifier>& modifier : modifiers)
+        set.SetProperty(modifier->GetProperty());
+}
+
+void CLitNavigator::SetCompassProperty(CLitProperty* property) {
+    CLitICompass* const compass = GetCompass(m_pViewport);
+    if (property && compass) compass->ApplyProperty(*property);
+}
+
+// As an object of the document
+
+void CLitNavigator::SetShown(bool on) {
+    const bool appears = on && !IsShown();
+    CLitCameraModifiers::SetShown(on);
+    const CLitKKeyframer* const keyframer = FindKeyframer(m_pViewport);
+    if (!appears || !keyframer) return;
+    ApplyTimeChange(-1, keyframer->GetTime());
+    if (CLitCameraActor* const actor = m_pViewport->GetCameraActor()) actor->UpdateLocation();
+    m_pViewport->GetManager()->RedrawAll(LIT_REDRAW_FULL);
+}
+
+// Objects return to their values at rest; the user's view stays.
+void CLitNavigator::ResetToNeutral(std::int32_t id) {
+    static const std::array view{GetId(u"Actor.Location"), GetId(u"Navigator.Camera.Proj.Persp"),
+                                 GetId(u"Navigator.Camera.Height"), GetId(u"Navigator.Camera.Fov")};
+    if (std::find(view.begin(), view.end(), id) == view.end())
+        CLitCameraModifiers::ResetToNeutral(id);
+}
+
+void CLitNavigator::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    const platform::XmlElement element = XmlAppendElement(parent, GetClassName());
+    XmlSetAttribute(element, "Ident", GetName());
+    SaveNeutral(element, context);
+    SaveTracks(element, context);
+}

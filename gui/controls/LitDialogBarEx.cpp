@@ -1,6 +1,0 @@
-#include "gui/controls/LitDialogBarEx.h"
-
-CDialogBarEx::CDialogBarEx(QWidget* parent) : QToolBar(parent) {
-    QMetaObject::invokeMethod(
-        this, [this] { OnInitDialogBar(); }, Qt::QueuedConnection);
-}

@@ -1,0 +1,6 @@
+#include "gui/controls/frame/LitDialogBarEx.h"
+
+CDialogBarEx::CDialogBarEx(QWidget* parent) : QToolBar(parent) {
+    QMetaObject::invokeMethod(
+        this, [this] { OnInitDialogBar(); }, Qt::QueuedConnection);
+}

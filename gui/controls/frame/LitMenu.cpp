@@ -1,0 +1,49 @@
+#include "gui/controls/frame/LitMenu.h"
+
+#include "gui/controls/frame/LitCommands.h"
+#include "platform/Texts.h"
+
+#include <QMenuBar>
+
+#include <algorithm>
+
+CLitMenu::CLitMenu(CLitCommands& commands, QWidget* parent) : QMenu(parent), m_commands(commands) {
+    setToolTipsVisible(false);
+    connect(this, &QMenu::aboutToShow, this, [this] { m_commands.UpdateStates(); });
+    connect(this, &QMenu::aboutToHide, this, [this] { m_commands.OnMenuClosed(); });
+}
+
+bool CLitMenu::LoadMenu(int number, const std::set<int>* filter) {
+    LitMenuItems items = GetMenuResource(number);
+    if (filter)
+        std::erase_if(items, [filter](const LitMenuItem& item) {
+            return item.m_nId != 0 && !filter->count(item.m_nId);
+        });
+    CleanSeparators(items);
+    AddItems(items);
+    return !items.empty();
+}
+
+void CLitMenu::AddItems(const LitMenuItems& items) {
+    for (const LitMenuItem& item : items) {
+        if (!item.m_items.empty()) {
+            auto* const menu = new CLitMenu(m_commands, this);
+            menu->setTitle(platform::text(item.m_nId));
+            menu->AddItems(item.m_items);
+            addMenu(menu);
+        } else if (item.m_nId == 0) {
+            addSeparator();
+        } else {
+            addAction(m_commands.GetAction(item.m_nId));
+        }
+    }
+}
+
+void LoadMenuBar(QMenuBar& bar, int number, CLitCommands& commands) {
+    for (const LitMenuItem& item : GetMenuResource(number)) {
+        auto* const menu = new CLitMenu(commands, &bar);
+        menu->setTitle(platform::text(item.m_nId));
+        menu->AddItems(item.m_items);
+        bar.addMenu(menu);
+    }
+}

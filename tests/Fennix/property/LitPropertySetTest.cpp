@@ -1,0 +1,137 @@
+#include "Fennix/object/LitManager.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "tests/Fennix/property/LampSettings.h"
+
+#include "platform/Registry.h"
+#include "platform/Xml.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::int32_t ID(const char16_t* name) { return CLitPropIDServer::Instance().GetID(name); }
+
+} // namespace
+
+TEST(LitPropertySet, keeps_one_property_an_id) {
+    CLitPropertySet set;
+    const auto first = LitMake<CLitProp<bool>>(u"Lamp.On"),
+               second = LitMake<CLitProp<bool>>(u"Lamp.On");
+    EXPECT_FALSE(set.AddProperty(nullptr));
+    EXPECT_TRUE(set.AddProperty(first));
+    EXPECT_FALSE(set.AddProperty(second));
+    EXPECT_EQ(set.FindPropertyByName(u"Lamp.On"), first.get());
+    set.SetProperty(nullptr);
+    set.SetProperty(second);
+    EXPECT_EQ(set.FindProperty(ID(u"Lamp.On")), second.get());
+    EXPECT_EQ(set.GetCount(), 1u);
+    EXPECT_EQ(set.FindPropertyByName(u"Lamp.Off"), nullptr);
+    EXPECT_TRUE(set.RemoveProperty(ID(u"Lamp.On")));
+    EXPECT_FALSE(set.RemoveProperty(ID(u"Lamp.On")));
+}
+
+TEST(LitPropertySet, lists_members_in_the_order_of_their_ids) {
+    LampSettings lamp;
+    QStringList saved;
+    lamp.GetNames(saved, LIT_PROP_SAVE);
+    EXPECT_EQ(saved, (QStringList{"Lamp.On", "Lamp.Power", "Lamp.Name"}));
+    std::vector<std::int32_t> ids;
+    lamp.GetIDs(ids, 0xFF);
+    EXPECT_EQ(ids.size(), 4u);
+    EXPECT_TRUE(std::ranges::is_sorted(ids));
+
+    lamp.KeepFlagged(LIT_PROP_SAVE);
+    EXPECT_EQ(lamp.GetCount(), 3u);
+}
+
+TEST(LitPropertySet, copies_by_assignment_and_shares_by_merging) {
+    LampSettings lamp;
+    CLitPropertySet copy(lamp), shared;
+    shared.Merge(lamp);
+    EXPECT_TRUE(copy.IsEqual(lamp));
+    lamp.SetPower(60);
+    EXPECT_FALSE(copy.IsEqual(lamp));
+    EXPECT_TRUE(shared.IsEqual(lamp));
+    copy.Assign(lamp);
+    EXPECT_TRUE(copy.IsEqual(lamp));
+    copy.AddProperty(LitMake<CLitProp<bool>>(u"Lamp.Dimmer"));
+    EXPECT_FALSE(copy.IsEqual(lamp));
+    copy.Assign(copy);
+    EXPECT_EQ(copy.GetCount(), 5u);
+
+    const LitRef<CLitPropertySet> clone = LitClone<CLitPropertySet>(lamp);
+    EXPECT_EQ(clone->GetClassName(), "CLitPropertySet");
+    EXPECT_TRUE(clone->IsEqual(lamp));
+}
+
+TEST(LitPropertySet, marks_differing_values_when_sets_meet) {
+    LampSettings lamp, other;
+    lamp.SetPower(60);
+    other.SetPower(100);
+    lamp.SetText(u"Lamp.Name", "same");
+    other.SetText(u"Lamp.Name", "same");
+    other.RemoveProperty(ID(u"Lamp.On"));
+    other.AddProperty(LitMake<CLitProp<bool>>(u"Lamp.Dimmer"));
+
+    CLitPropertySet common;
+    common.Merge(lamp);
+    common.IntersectWith(other);
+    EXPECT_EQ(common.GetCount(), 3u);
+    EXPECT_FALSE(common.FindPropertyByName(u"Lamp.Power")->IsChanged());
+    EXPECT_TRUE(lamp.FindPropertyByName(u"Lamp.Power")->IsChanged()) << "the owner's stays marked";
+    EXPECT_TRUE(common.FindPropertyByName(u"Lamp.Name")->IsChanged());
+
+    CLitPropertySet all(lamp);
+    all.CombineWith(other);
+    EXPECT_EQ(all.GetCount(), 5u);
+    EXPECT_FALSE(all.FindPropertyByName(u"Lamp.Power")->IsChanged());
+    EXPECT_TRUE(all.FindPropertyByName(u"Lamp.Name")->IsChanged());
+    EXPECT_NE(all.FindPropertyByName(u"Lamp.Dimmer"), other.FindPropertyByName(u"Lamp.Dimmer"));
+}
+
+TEST(LitPropertySet, loads_what_the_registry_holds) {
+    const platform::RegistryKey key =
+        platform::RegistryKey::currentUser().subkey("LitPropertySetTest");
+    LampSettings written, read;
+    written.SetPower(60);
+    written.SaveToRegistry(key);
+    EXPECT_TRUE(read.LoadFromRegistry(key));
+    EXPECT_EQ(read.GetPower(), 60);
+
+    key.removeValue("Lamp.On");
+    written.SetText(u"Lamp.Name", "changed");
+    written.SaveToRegistry(key);
+    key.removeValue("Lamp.Power");
+    EXPECT_FALSE(read.LoadFromRegistry(key));
+    EXPECT_EQ(read.GetText(u"Lamp.Name"), "changed") << "members behind a missing one are read too";
+    key.remove();
+}
+
+TEST(LitPropertySet, creates_the_properties_that_the_server_knows) {
+    struct Server : CLitIPropertyFactory {
+        LitRef<CLitProperty> CreatePropertyForKey(const QString& name) override {
+            if (!name.startsWith("Lamp.")) return nullptr;
+            return LitMake<CLitPropNumerical<float>>(name);
+        }
+    } server;
+    platform::XmlDocument document;
+    ASSERT_TRUE(document.parse(QByteArray(
+        "<Set><!-- -->text<Lamp.Power Value='7'/><Other/><Lamp.Level Value='2'/></Set>")));
+    CLitPropertySet set;
+    set.CreateFromXml(document.documentElement(), server);
+    ASSERT_EQ(set.GetCount(), 2u);
+    EXPECT_EQ(set.Find<CLitPropNumerical<float>>(u"Lamp.Level")->GetValue(), 2.f);
+}
+
+TEST(LitManager, writes_its_properties_and_clones_to_a_plain_set) {
+    CLitManager manager;
+    EXPECT_TRUE(manager.IsInitialised());
+    manager.AddProperty(LitMake<CLitProp<bool>>(u"Lamp.On"));
+    platform::XmlDocument document;
+    const platform::XmlElement server = document.root().appendElement("Server");
+    manager.WriteXml(server, nullptr);
+    EXPECT_TRUE(server.child("Lamp.On"));
+    const LitRef<CLitPropertySet> clone = LitClone<CLitPropertySet>(manager);
+    EXPECT_EQ(clone->GetClassName(), "CLitPropertySet");
+    EXPECT_EQ(clone->GetCount(), 1u);
+}

@@ -1,0 +1,59 @@
+#include "Fennix/values/LitUnitManager.h"
+#include "Fennix/property/LitPropNumerical.h"
+
+#include <gtest/gtest.h>
+
+#include <QLocale>
+
+namespace {
+
+class UnitManagerTest : public ::testing::Test {
+protected:
+    UnitManagerTest() { QLocale::setDefault(QLocale(QLocale::German)); }
+    ~UnitManagerTest() override { QLocale::setDefault(QLocale::c()); }
+};
+
+TEST_F(UnitManagerTest, StartsAsTheLocaleWritesNumbers) {
+    const auto manager = LitMake<CLitUnitManager>();
+    EXPECT_EQ(manager->GetUnit(CLitUnit::LIT_UNIT_LENGTH).FormatValue(1234, true).toStdString(),
+              "1234,00 mm");
+    EXPECT_EQ(manager->GetUnit(CLitUnit::LIT_UNIT_TIME).FormatValue(2, true).toStdString(),
+              "2.000000");
+
+    CLitPropNumerical<float> volume(u"Actor.Volume");
+    volume.SetUnitType(CLitUnit::LIT_UNIT_VOLUME);
+    volume.SetValue(2500);
+    EXPECT_EQ(manager->FormatFloatProperty(&volume, true).toStdString(), "2,50 cm³");
+    EXPECT_EQ(manager->FormatFloatProperty(nullptr, true).toStdString(), "");
+}
+
+TEST_F(UnitManagerTest, KeepsOnePropertyAUnit) {
+    const auto manager = LitMake<CLitUnitManager>();
+    const CLitProperty* length = manager->FindPropertyByName(u"Unit.Length");
+    const CLitUnit inches(CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_INCH, 3, '.', 1, 1);
+    manager->SetLengthUnit(inches);
+    EXPECT_EQ(manager->FindPropertyByName(u"Unit.Length"), length);
+    EXPECT_TRUE(manager->GetLengthUnit() == inches);
+
+    manager->SetProperty(LitMake<CLitPropNumerical<float>>(u"Unit.Area"));
+    EXPECT_TRUE(manager->GetAreaUnit() == CLitUnit());
+    manager->RemoveAll();
+    EXPECT_TRUE(manager->GetLengthUnit() == CLitUnit());
+    manager->SetLengthUnit(inches);
+    EXPECT_EQ(manager->GetCount(), 1u);
+}
+
+TEST_F(UnitManagerTest, TellsItsObservers) {
+    struct Observer : CLitIObsUnit {
+        void OnUnitChanged(CLitObject*, CLitUnit* unit) override { type = unit->m_nType; }
+        std::int32_t type = -1;
+    } observer;
+    observer.AddRef();
+    const auto manager = LitMake<CLitUnitManager>();
+    manager->AddObserver(&observer);
+    CLitUnit unit = manager->GetAreaUnit();
+    manager->Send(&CLitIObsUnit::OnUnitChanged, manager.get(), &unit);
+    EXPECT_EQ(observer.type, CLitUnit::LIT_UNIT_AREA);
+}
+
+} // namespace

@@ -1,0 +1,218 @@
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/history/LitCommandInstanceFactory.h"
+#include "engine/commands/history/LitFluxManager.h"
+#include "Fennix/object/LitDispatcher.h"
+#include "platform/Xml.h"
+
+#include <QStringList>
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace {
+
+/// Sets one letter of a text.
+class Write : public CLitCommand {
+public:
+    Write(QString& text, int place, char letter) : m_text(text), m_nPlace(place), m_new(letter) {}
+
+    bool Apply() override {
+        if (m_bFails) return false;
+        m_text[m_nPlace] = m_new;
+        if (m_applied) m_applied();
+        return true;
+    }
+    bool Swap() override {
+        if (m_bFinal) return false;
+        std::swap(m_new, m_old);
+        return true;
+    }
+    void Capture() override { m_old = m_text[m_nPlace]; }
+    void SaveXml(const platform::XmlElement& parent) const override {
+        parent.appendElement("Write").setAttribute("Letter", QString(m_new));
+    }
+    void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer*) override {
+        m_new = element.attribute("Letter")[0];
+    }
+
+    std::function<void()> m_applied;
+    bool m_bFails = false;
+    /// Can't be undone.
+    bool m_bFinal = false;
+
+private:
+    QString& m_text;
+    int m_nPlace;
+    QChar m_new, m_old;
+};
+
+class LitCommandManagerTest : public testing::Test {
+protected:
+    LitRef<Write> Make(int place, char letter) { return LitMake<Write>(m_text, place, letter); }
+    void Push(int place, char letter) { m_manager->PushCommand(Make(place, letter)); }
+    int UndoAll() {
+        int steps = 0;
+        for (; m_manager->CanUndo(); ++steps)
+            m_manager->Undo();
+        return steps;
+    }
+
+    QString m_text = "....";
+    const LitRef<CLitCommandManager> m_manager = LitMake<CLitCommandManager>();
+};
+
+} // namespace
+
+TEST_F(LitCommandManagerTest, GoesBackAndForth) {
+    EXPECT_FALSE(m_manager->Undo());
+    EXPECT_FALSE(m_manager->Redo());
+    Push(0, 'a');
+    Push(0, 'b');
+    Push(1, 'c');
+    EXPECT_EQ(m_text, "bc..");
+    EXPECT_EQ(UndoAll(), 3);
+    EXPECT_EQ(m_text, "....");
+    EXPECT_TRUE(m_manager->Undo());
+    while (m_manager->CanRedo())
+        m_manager->Redo();
+    EXPECT_EQ(m_text, "bc..");
+
+    m_manager->Undo();
+    m_manager->Undo();
+    Push(3, 'd');
+    EXPECT_FALSE(m_manager->CanRedo());
+    EXPECT_EQ(m_text, "a..d");
+    EXPECT_EQ(UndoAll(), 2);
+    EXPECT_EQ(m_text, "....");
+}
+
+TEST_F(LitCommandManagerTest, WhatACommandPushesBelongsToIt) {
+    const LitRef<Write> outer = Make(0, 'a');
+    outer->m_applied = [this] { Push(1, 'b'); };
+    Push(3, 'x');
+    m_manager->PushCommand(outer);
+    Push(2, 'c');
+    m_manager->Undo();
+    EXPECT_EQ(m_text, "ab.x");
+    m_manager->Undo();
+    EXPECT_EQ(m_text, "...x");
+    m_manager->Redo();
+    EXPECT_EQ(m_text, "ab.x");
+    m_manager->Redo();
+    EXPECT_EQ(m_text, "abcx");
+    EXPECT_EQ(m_manager->GetHistory().size(), 4u);
+
+    // Kept or dropped together.
+    m_manager->Undo();
+    m_manager->SetUndoLimit(2);
+    EXPECT_EQ(m_manager->GetHistory().size(), 3u);
+    EXPECT_TRUE(m_manager->CanRedo());
+    EXPECT_EQ(UndoAll(), 1);
+    EXPECT_EQ(m_text, "...x");
+    m_manager->SetUndoLimit(0);
+    Push(0, 'z');
+    EXPECT_FALSE(m_manager->CanUndo());
+}
+
+TEST_F(LitCommandManagerTest, SkipsWhatCannotBeUndone) {
+    const LitRef<Write> final = Make(1, 'b');
+    final->m_bFinal = true;
+    Push(0, 'a');
+    m_manager->PushCommand(final);
+    EXPECT_TRUE(m_manager->Undo());
+    EXPECT_EQ(m_text, ".b..");
+    m_manager->Redo();
+    EXPECT_EQ(m_text, "ab..");
+    EXPECT_TRUE(m_manager->CanRedo());
+    m_manager->Redo();
+    // The manager records again.
+    Push(2, 'c');
+    m_manager->Undo();
+    EXPECT_EQ(m_text, "ab..");
+}
+
+TEST_F(LitCommandManagerTest, TellsObserversAndTheRecorderWhatSucceeded) {
+    struct Log : CLitIObsCommands {
+        void OnCommandExecuted(CLitObject*, CLitCommand*) override { m_log += 'x'; }
+        void OnCommandUndone(CLitObject*, CLitCommand*) override { m_log += 'u'; }
+        QString m_log;
+    };
+    struct Recorder : CLitFluxManager {
+        void RecordCommand(CLitCommand*) override { ++m_nRecorded; }
+        int m_nRecorded = 0;
+    };
+    const auto log = LitMake<Log>();
+    const auto recorder = LitMake<Recorder>();
+    m_manager->AddObserver(log.get());
+    m_manager->SetRecorder(recorder);
+    const LitRef<Write> outer = Make(0, 'a'), failing = Make(1, 'b');
+    outer->m_applied = [this] { Push(1, 'b'); };
+    failing->m_bFails = true;
+    m_manager->PushCommand(outer);
+    m_manager->PushCommand(failing);
+    m_manager->PushCommand(Make(2, 'c'), false);
+    EXPECT_EQ(log->m_log, "xx");
+    EXPECT_EQ(recorder->m_nRecorded, 3);
+    EXPECT_EQ(m_text, "ab..");
+    m_manager->Undo();
+    EXPECT_EQ(log->m_log, "xxu");
+    EXPECT_EQ(recorder->m_nRecorded, 4);
+}
+
+TEST_F(LitCommandManagerTest, ACommandMayClearTheHistory) {
+    Push(0, 'a');
+    const LitRef<Write> loading = Make(1, 'b');
+    loading->m_applied = [this] {
+        m_manager->ClearHistory();
+        // It would stay behind, chained to nothing.
+        Push(1, 'b');
+    };
+    m_manager->PushCommand(loading);
+    EXPECT_FALSE(m_manager->CanUndo());
+    EXPECT_FALSE(m_manager->CanRedo());
+    Push(2, 'c');
+    m_manager->Undo();
+    EXPECT_EQ(m_text, "ab..");
+}
+
+TEST_F(LitCommandManagerTest, ACompositeIsUndoneFromItsEnd) {
+    const auto composite = LitMake<CLitCmdComposite>();
+    const LitRef<Write> second = Make(0, 'b');
+    composite->AddCommand(Make(0, 'a'));
+    composite->AddCommand(second);
+    composite->AddCommand(Make(1, 'c'));
+    m_manager->PushCommand(composite);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(m_text, "bc..");
+        m_manager->Undo();
+        EXPECT_EQ(m_text, "....");
+        m_manager->Redo();
+    }
+    // One that can't be undone keeps the others from being turned round.
+    second->m_bFinal = true;
+    m_manager->Undo();
+    m_manager->Redo();
+    EXPECT_EQ(m_text, "bc..");
+}
+
+TEST_F(LitCommandManagerTest, CompositesReadTheCommandsThatTheFactoryKnows) {
+    struct Factory : CLitCommandInstanceFactory {
+        LitRef<CLitCommand> Create(const QString& name) const override {
+            return name == u"Write" ? LitMake<Write>(m_text, 2, ' ') : nullptr;
+        }
+        explicit Factory(QString& text) : m_text(text) {}
+        QString& m_text;
+    };
+    Factory factory(m_text);
+    platform::XmlDocument document;
+    const auto written = LitMake<CLitCmdComposite>(), read = LitMake<CLitCmdComposite>(&factory);
+    written->AddCommand(Make(0, 'a'));
+    written->SaveXml(document.root());
+    document.documentElement().appendElement("write");
+    read->LoadXml(document.documentElement(), nullptr);
+    ASSERT_EQ(read->GetCommands().size(), 1u);
+    EXPECT_TRUE(read->Apply());
+    EXPECT_EQ(m_text, "..a.");
+}

@@ -1,0 +1,176 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/scenemanager/LitModelReaders.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "tests/engine/viewport/ViewportFixture.h"
+
+namespace {
+
+const LitModelReaderRegistrar s_reader({"emptymodel"}, [](CLitSceneManager&, LitModelLoad&) {
+    return std::make_unique<CLitDBRoot>();
+});
+
+/// A part, and the views "Left" and "Right" from x = -1 and 1.
+class LitSceneManagerViewsTest : public ViewportFixture {
+protected:
+    void SetUp() override {
+        m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+        ViewportFixture::SetUp();
+        m_part = MakePart(MakeGeode({MakeLitTriangle()}));
+        m_part->CaptureNeutralSet();
+        GetRoot().PublishChanges();
+        GetManager().AddActorToVisibilitySet(m_part.get());
+        GetManager().SetCameraSmoothTime(0);
+        Show();
+        for (const auto& [name, x] : {std::pair("Left", -1.0f), std::pair("Right", 1.0f)}) {
+            LookFrom(x);
+            GetManager().GetViews().AddUnique(
+                m_core->GetViewManager()->CaptureView(*m_viewport, name, false));
+        }
+        LookFrom(0);
+    }
+
+    void LookFrom(float x) {
+        m_viewport->GetCamera()->SetFrame(At(x, 0, 10));
+        m_viewport->GetCamera()->SetTargetPosition({x, 0, 0});
+    }
+    float GetCameraX() const { return m_viewport->GetCamera()->GetFrame().GetOrigin().x; }
+    CLitView* GetView(std::size_t index) { return GetManager().GetViews()[index]; }
+    void Load() {
+        GetScene().QueueModel("a.emptymodel");
+        GetScene().UpdateScene();
+    }
+    /// From the modifier's own value at frame 0 to another at frame 10, where a marker stands.
+    void Animate(const LitRef<CLitIModifier>& modifier, const LitRef<CLitProperty>& end) {
+        const auto keys = LitMake<CLitKeyMap>();
+        keys->AddKeyValue(0, modifier->GetProperty());
+        keys->AddKeyValue(10, end);
+        const auto track = LitMake<CLitTrack>(modifier);
+        track->SetKeyMap(keys);
+        m_core->GetKeyframer()->AddTrack(track);
+        m_core->GetKeyframer()->AddMarker(LitMake<CLitMarker>(10, "End"));
+    }
+
+    LitRef<PlainPart> m_part;
+};
+
+TEST_F(LitSceneManagerViewsTest, DocumentsOpenWithoutAViewUnlessTheyAskForOne) {
+    Load();
+    EXPECT_FALSE(m_core->GetCurrentView());
+}
+
+TEST_F(LitSceneManagerViewsTest, TheStartViewIsTheNamedOneOrTheFirst) {
+    m_core->SetStartViewName("Right");
+    Load();
+    EXPECT_NEAR(GetCameraX(), 1, 1e-4);
+    EXPECT_FALSE(m_core->GetCommandManager()->CanUndo());
+    EXPECT_EQ(GetScene().ApplyStartView("Unknown"), GetView(0));
+
+    // What is loaded later leaves the view alone.
+    Load();
+    EXPECT_NEAR(GetCameraX(), -1, 1e-4);
+}
+
+TEST_F(LitSceneManagerViewsTest, AStartViewWithoutRenderModeGetsThatOfTheDefaults) {
+    CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    const auto former = defaults.GetRenderMode();
+    defaults.SetRenderMode(LIT_RENDER_WIREFRAME);
+    GetView(0)->m_bHasRenderMode = false;
+    m_core->GetIOManager()->SetLaunchAction(1);
+    Load();
+    defaults.SetRenderMode(former);
+
+    EXPECT_EQ(GetManager().GetRenderMode(), LIT_RENDER_WIREFRAME);
+    EXPECT_FALSE(m_core->GetCommandManager()->CanUndo());
+    EXPECT_FALSE(m_viewport->HasTracks());
+    m_core->GetKeyframer()->SetTimePos(3, nullptr, true);
+    EXPECT_EQ(GetManager().GetRenderMode(), LIT_RENDER_WIREFRAME);
+}
+
+TEST_F(LitSceneManagerViewsTest, ListsHearOfLoadedViews) {
+    struct Watch : CLitIObsViewportManager {
+        void OnViewsChanged(CLitObject*, const CLitFList<CLitView>& views, bool) override {
+            m_nViews = views.GetCount();
+        }
+        std::size_t m_nViews = 0;
+    };
+    const auto watch = LitMake<Watch>();
+    GetManager().AddObserver(watch.get());
+    GetManager().m_bThumbnailsValid = true;
+    Load();
+    GetManager().RemoveObserver(watch.get());
+    EXPECT_EQ(watch->m_nViews, 2u);
+    EXPECT_FALSE(GetManager().m_bThumbnailsValid);
+    EXPECT_TRUE(
+        GetManager().GetNeutralConfiguration()->StateContains(LIT_MODE_SHOWN, m_part.get()));
+}
+
+TEST_F(LitSceneManagerViewsTest, TheDocumentIsDrawnWhileItsAgreementIsShown) {
+    struct Asking : CLitSceneManager {
+        bool ConfirmAgreement() override {
+            m_bDrawn = GetVornic()->GetViewports()->CanDrawCurrent();
+            return true;
+        }
+        bool m_bDrawn = false;
+    };
+    const auto scene = LitMake<Asking>();
+    m_core->SetSceneManager(scene);
+    LitSignature& signature = m_core->GetIOManager()->m_record.m_signature;
+    signature.m_bOn = true;
+    signature.m_nMode = LitSignature::LIT_AGREEMENT_SHOW;
+    Load();
+    EXPECT_TRUE(scene->m_bDrawn);
+}
+
+TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveViewAndHistoryAlone) {
+    const LitRef<CLitIModifier> atRest = m_part->MakeLocationModifier();
+    m_part->SetLocalFrame(At(5));
+    Animate(atRest, m_part->MakeLocationModifier()->GetProperty());
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    m_core->SetMode(LitVornicMode::LIT_VIEW_MODE);
+    GetManager().ApplyView(GetView(1));
+    commands.SetRenderMode(LIT_RENDER_WIREFRAME);
+    ASSERT_TRUE(m_core->GetCommandManager()->CanUndo());
+
+    m_core->GetKeyframer()->MakeMarkerThumbnails(true);
+    EXPECT_TRUE(m_core->GetKeyframer()->FindMarker(10)->GetThumbnail());
+    EXPECT_TRUE(m_core->GetKeyframer()->AreThumbnailsDone());
+    EXPECT_FALSE(m_core->IsAnimationMode());
+    EXPECT_EQ(m_core->GetCurrentView(), GetView(1));
+    EXPECT_NEAR(GetCameraX(), 1, 1e-4);
+    EXPECT_EQ(m_part->GetLocalFrame().GetOrigin().x, 0);
+    EXPECT_EQ(GetManager().GetRenderMode(), LIT_RENDER_WIREFRAME);
+    EXPECT_EQ(m_core->GetCommandManager()->GetHistory().size(), 1u);
+
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_NEAR(GetCameraX(), 0, 1e-4);
+}
+
+TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveAnAnimatedCameraWhereTheUserTurnedIt) {
+    const auto anchorsFrom = [this](float x) {
+        LookFrom(x);
+        GetManager().GetCameraActor()->CaptureFromViewport();
+        CLitModifierList anchors;
+        GetManager().GetCameraActor()->AppendAnchorModifiers(anchors);
+        return anchors;
+    };
+    const CLitModifierList last = anchorsFrom(5), first = anchorsFrom(0);
+    for (std::size_t i = 0; i < first.size(); ++i)
+        Animate(first[i], last[i]->GetProperty());
+    LookFrom(-2);
+    m_core->GetKeyframer()->MakeMarkerThumbnails(true);
+    EXPECT_NEAR(GetCameraX(), -2, 1e-4);
+    m_core->GetKeyframer()->GoToEnd();
+    EXPECT_NEAR(GetCameraX(), 5, 1e-4);
+}
+
+} // namespace

@@ -1,0 +1,208 @@
+#include "engine/geometry/optimize/LitOptimizer.h"
+
+#include "engine/geometry/mesh/LitGeometryQueries.h"
+#include "engine/geometry/mesh/LitGeoSetCopy.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglIndexedTriangleSet.h"
+#include "sgl/geosets/sglIndexedTriangleStripSet.h"
+#include "sgl/geosets/sglPointSet.h"
+#include "sgl/geosets/sglTriangleStripSet.h"
+#include "sgl/nodes/sglTransform.h"
+#include "tests/engine/geometry/GeoSets.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace test;
+using Strips = std::vector<std::vector<std::uint32_t>>;
+
+sglRef<sglGeode> MakeGeode(const std::vector<sglRef<sglDrawable>>& drawables,
+                           std::int32_t kind = 0) {
+    const auto geode = sglMake<sglGeode>();
+    for (const auto& drawable : drawables)
+        geode->addGeometry(drawable.get());
+    const auto record = sglMake<CLitUserData>();
+    record->m_nKind = kind;
+    geode->setUserData(record);
+    return geode;
+}
+
+TEST(LitOptimizer, JoinsWhatLooksAlikeInEachGeode) {
+    const auto first = MakeStrips({{0, 1, 2, 3}}), second = MakeStrips({{0, 1, 2}, {3, 4, 5}});
+    const auto other = MakeStrips({{0, 1, 2}}, 0.5f);
+    const auto geode = MakeGeode({first, second, other});
+    const auto group = sglMake<sglGroup>();
+    group->addChild(geode.get());
+    CLitOptimizer().Optimize(group.get());
+
+    ASSERT_EQ(geode->getNumGeometries(), 2u);
+    const auto* const joined = dynamic_cast<sglMonoIndexedTriangleStripSet*>(geode->getGeometry(0));
+    ASSERT_TRUE(joined);
+    EXPECT_EQ(GetStrips(*joined), (Strips{{0, 1, 2, 3}, {4, 5, 6}, {7, 8, 9}}));
+    EXPECT_EQ(joined->getVertices().getPoint<float>(9), (sglVec3f{5, 1, 0}));
+    EXPECT_EQ(joined->getNormals().getNormal(9), (sglVec3f{0, 0, 1}));
+    EXPECT_EQ(GetGeoSetMaterial(joined), GetGeoSetMaterial(first.get()));
+    EXPECT_EQ(geode->getGeometry(1), other.get());
+
+    const auto marked = MakeGeode({first, second});
+    static_cast<CLitUserData*>(marked->getUserData())->m_nMerge = 0;
+    CLitOptimizer().OptimizeGeode(marked.get());
+    EXPECT_EQ(marked->getNumGeometries(), 2u);
+}
+
+TEST(LitOptimizer, LeavesAloneWhatAJoinedSetCannotShow) {
+    const auto colored = MakeTriangles({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
+    colored->setColors(SGL_PER_VERTEX, MakeArray(std::vector<sglVec4f>(3, {0, 1, 0, 1})));
+    const auto geode = MakeGeode({colored, MakeTriangles({{0, 0, 1}, {1, 0, 1}, {0, 1, 1}}),
+                                  MakeTriangles({{0, 0, 2}, {1, 0, 2}, {0, 1, 2}})});
+    CLitOptimizer().OptimizeGeode(geode.get());
+    ASSERT_EQ(geode->getNumGeometries(), 2u);
+    EXPECT_NE(geode->indexOfGeometry(colored.get()), sglGeode::NotFound);
+}
+
+TEST(LitOptimizer, PutsTheLargestChildrenFirst) {
+    const auto group = sglMake<sglGroup>();
+    std::vector<sglRef<sglNode>> nodes{sglMake<sglGroup>()};
+    for (const float size : {1.0f, 3.0f, 3.0f})
+        nodes.push_back(MakeGeode({MakeTriangles({{0, 0, 0}, {size, 0, 0}, {0, size, 0}})}));
+    for (const auto& node : nodes)
+        group->addChild(node.get());
+    CLitOptimizer().Optimize(group.get());
+    for (std::size_t place = 0; const std::size_t former : {3, 2, 1, 0})
+        EXPECT_EQ(group->getChild(place++), nodes[former].get());
+}
+
+TEST(LitOptimizer, MergesASubtreeIntoOneGeodeInWorldCoordinates) {
+    const auto moved = sglMake<sglTransform<float>>();
+    moved->setMatrix(sglMatrixf::translation({10, 0, 0}));
+    const auto points = sglMake<sglPointSet>();
+    points->setNumPrimitives(1);
+    points->setVertices(MakeArray<sglVec3f>({{1, 1, 1}}));
+    moved->addChild(MakeGeode({MakeTriangles({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}), points}, 4).get());
+    const auto root = sglMake<sglGroup>();
+    root->addChild(moved.get());
+    root->addChild(MakeGeode({MakeTriangles({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}})}, 1).get());
+
+    const sglRef<sglGroup> merged = CLitOptimizer().MergeSubtree(root.get(), "all");
+    ASSERT_TRUE(merged);
+    ASSERT_EQ(merged->getNumChildren(), 2u);
+    const auto* const pointGeode = dynamic_cast<sglGeode*>(merged->getChild(0));
+    EXPECT_EQ(pointGeode->getGeometry(0)->getBound().max, (sglVec3f{11, 1, 1}));
+    auto* const geode = dynamic_cast<sglGeode*>(merged->getChild(1));
+    EXPECT_EQ(geode->getName(), "all");
+    ASSERT_EQ(geode->getNumGeometries(), 1u);
+    EXPECT_EQ(geode->getGeometry(0)->getNumTriangles(), 2u);
+    EXPECT_EQ(geode->getGeometry(0)->getBound().max, (sglVec3f{11, 1, 0}));
+    const auto* const record = static_cast<const CLitUserData*>(geode->getUserData());
+    EXPECT_EQ(record->m_nKind, 1);
+    EXPECT_EQ(record->m_strIdent.size(), 16u);
+
+    EXPECT_FALSE(CLitOptimizer().MergeSubtree(sglMake<sglGroup>().get(), {}));
+    EXPECT_FALSE(CLitOptimizer().MergeSubtree(nullptr, {}));
+}
+
+TEST(LitOptimizer, FlipsStripsIntoStrips) {
+    const struct {
+        Strips strips, flipped;
+    } cases[] = {{{{0, 1, 2, 3}}, {{0, 2, 1}, {1, 2, 3}}},
+                 {{{0, 1, 2, 3, 4}}, {{4, 3, 2, 1, 0}}},
+                 {{{0, 1, 2}, {3, 4, 5, 6}}, {{2, 1, 0}, {3, 5, 4}, {4, 5, 6}}}};
+    for (const auto& c : cases) {
+        const auto set = MakeStrips(c.strips);
+        CLitOptimizer::FlipGeoSet(set.get(), true);
+        EXPECT_EQ(GetStrips(*set), c.flipped);
+        EXPECT_EQ(set->getNormals().getNormal(0), (sglVec3f{0, 0, -1}));
+    }
+}
+
+TEST(LitOptimizer, FlipsAndCopiesNoMoreNormalIndicesThanThereAre) {
+    const auto strips = sglMake<sglIndexedTriangleStripSet>();
+    strips->setStripLengths(MakeArray<std::uint32_t>({3, 3}));
+    const sglRef<sglIndexedGeoSet> sets[] = {sglMake<sglIndexedTriangleSet>(), strips};
+    for (const sglRef<sglIndexedGeoSet>& set : sets) {
+        set->setNumPrimitives(2);
+        set->setVertices(MakeArray<sglVec3f>({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}));
+        set->setVertexIndices(MakeArray<std::uint32_t>({0, 1, 2, 0, 3, 1}));
+        set->setNormals(SGL_PER_PRIMITIVE, MakeArray<sglVec3f>({{0, 1, 0}, {0, 0, 1}}));
+        // One a triangle; what lies behind them isn't the set's.
+        set->setNormalIndices(MakeArray<std::uint32_t>({1, 0, 777, 777, 777, 777}));
+
+        const auto copy = sglRefCast<sglIndexedGeoSet>(CopyGeoSet(set.get()));
+        ASSERT_TRUE(copy);
+        EXPECT_FALSE(copy->getNormalIndices().isUsable());
+
+        CLitOptimizer::FlipGeoSet(set.get(), false);
+        EXPECT_NE(set->getVertexIndices()[2], 2u);
+        EXPECT_EQ(set->getNormalIndices()[0], 1u);
+        EXPECT_EQ(set->getNormalIndices()[1], 0u);
+    }
+}
+
+TEST(LitOptimizer, TurnsMirroredTrianglesRound) {
+    const auto set = MakeTriangles({{0, 0, 1}, {1, 0, 1}, {0, 1, 1}});
+    set->setNormals(SGL_PER_VERTEX, MakeArray(std::vector<sglVec3f>(3, sglVec3f{0, 0, 1})));
+    sglMatrixf mirror;
+    mirror[10] = -2;
+    CLitOptimizer::TransformGeoSet(set.get(), mirror, true, true);
+    EXPECT_EQ(set->getVertices().getPoint<float>(1), (sglVec3f{0, 1, -2}));
+    EXPECT_EQ(set->getVertices().getPoint<float>(2), (sglVec3f{1, 0, -2}));
+    EXPECT_EQ(set->getNormals().getNormal(0), (sglVec3f{0, 0, -1}));
+    EXPECT_EQ(set->getBound().min.z, -2);
+    EXPECT_EQ(CLitOptimizer::GetGeoSetBound(set.get(), mirror).max.z, 4);
+}
+
+TEST(LitOptimizer, SplitsStripsByTheVerticesTheyShare) {
+    const auto set = MakeStrips({{4, 7, 9}, {1, 2, 3}, {12, 11, 7}, {9, 14, 15}});
+    std::vector<sglRef<sglGeoSet>> parts;
+    CLitOptimizer::SplitConnectedStrips(set.get(), parts);
+    ASSERT_EQ(parts.size(), 2u);
+    const auto* const part = dynamic_cast<sglMonoIndexedTriangleStripSet*>(parts[0].get());
+    EXPECT_EQ(GetStrips(*part), (Strips{{0, 1, 2}, {4, 3, 1}, {2, 5, 6}}));
+    EXPECT_EQ(part->getVertices().getPoint<float>(4), (sglVec3f{12, 0, 0}));
+    EXPECT_EQ(parts[1]->getNumTriangles(), 1u);
+}
+
+TEST(LitOptimizer, ChangesTheTextureLayersOfOneGeodeOnly) {
+    const auto material = MakeMaterial(1);
+    material->textureLayers[0].name = "old.bmp";
+    material->textureLayers[0].mapping = 2;
+    const auto set = MakeTriangles({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}});
+    set->setStatelets(0, {material});
+    const auto geode = MakeGeode({set});
+    CLitOptimizer::SetTextureName(geode.get(), "new.bmp");
+    CLitOptimizer::SetTextureWrap(geode.get(), 1);
+    EXPECT_EQ(GetGeoSetMaterial(set.get())->textureLayers[0].name, "new.bmp");
+    EXPECT_EQ(GetGeoSetMaterial(set.get())->textureLayers[0].wrap, 1);
+    EXPECT_EQ(material->textureLayers[0].name, "old.bmp");
+    CLitOptimizer::ResetTextureLayers(geode.get());
+    EXPECT_EQ(GetGeoSetMaterial(set.get())->getTextureCount(), 0);
+}
+
+TEST(LitGeometryQueries, CountsInstancesOnceUnlessToldOtherwise) {
+    const auto group = sglMake<sglGroup>();
+    for (int i = 0; i < 2; ++i) {
+        const auto geode = MakeGeode({MakeStrips({{0, 1, 2, 3}, {4, 5, 6, 7, 8}, {9, 10, 11}})});
+        static_cast<CLitUserData*>(geode->getUserData())->m_strIdent = "bolt";
+        group->addChild(geode.get());
+    }
+    LitGeometryCounts once, all;
+    CountGeometry(group.get(), once);
+    CountGeometry(group.get(), all, true);
+    EXPECT_EQ(once.m_nTriangles, 6u);
+    EXPECT_EQ(once.m_nVertices, 12u);
+    EXPECT_EQ(once.m_nPrimitives, 3u);
+    EXPECT_EQ(all.m_nTriangles, 12u);
+    EXPECT_EQ(all.m_nDrawables, 2u);
+
+    const auto plain = sglMake<sglTriangleStripSet>();
+    plain->setNumPrimitives(3);
+    plain->setVertices(MakeArray(std::vector<sglVec3f>(12)));
+    plain->setStripLengths(MakeArray<std::uint32_t>({4, 5, 3}));
+    LitGeometryCounts counts;
+    CountGeometry(MakeGeode({plain}).get(), counts, true);
+    EXPECT_EQ(counts.m_nTriangles, 6u) << "strips without indices count too";
+    EXPECT_EQ(counts.m_nVertices, 12u);
+}
+
+} // namespace

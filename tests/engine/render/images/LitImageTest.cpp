@@ -1,0 +1,128 @@
+#include "engine/render/images/LitImage.h"
+
+#include "platform/Texts.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <GL/gl.h>
+
+namespace {
+
+class LitImageTest : public testing::Test {
+protected:
+    /// A Targa file of that size.
+    QString WriteTga(const char* name, int type, int width, int height, int depth,
+                     std::initializer_list<int> data) {
+        QByteArray bytes(18, 0);
+        bytes[2] = char(type);
+        bytes[12] = char(width);
+        bytes[14] = char(height);
+        bytes[16] = char(depth);
+        for (const int byte : data)
+            bytes.append(char(byte));
+        QFile file(m_folder.filePath(name));
+        EXPECT_TRUE(file.open(QFile::WriteOnly));
+        file.write(bytes);
+        return file.fileName();
+    }
+
+    static std::vector<int> GetBytes(const CLitImage& image) {
+        const std::uint8_t* const first = image.GetPixel(0, 0);
+        const std::size_t count =
+            std::size_t(image.GetComponentCount()) * image.GetWidth() * image.GetHeight();
+        return first ? std::vector<int>(first, first + count) : std::vector<int>();
+    }
+
+    /// White but for its first columns.
+    static CLitImage MakePicture(std::uint32_t size, std::uint32_t darkColumns) {
+        std::vector<std::uint8_t> pixels(std::size_t(size) * size * 4, 255);
+        for (std::size_t i = 0; i < pixels.size(); ++i)
+            if (i / 4 % size < darkColumns && i % 4 < 3) pixels[i] = 0;
+        CLitImage image;
+        image.CreateFromPixels(size, size, 32, pixels.data());
+        return image;
+    }
+
+    QTemporaryDir m_folder;
+};
+
+TEST_F(LitImageTest, ReadsTargaFiles) {
+    const struct {
+        int type, width, depth;
+        std::initializer_list<int> data;
+        std::uint32_t format;
+        std::vector<int> pixels;
+    } cases[] = {
+        {2, 2, 24, {1, 2, 3, 4, 5, 6}, GL_RGB, {3, 2, 1, 6, 5, 4}},
+        {2, 1, 32, {1, 2, 3, 4}, GL_RGBA, {3, 2, 1, 4}},
+        {2, 1, 16, {0xFF, 0x7F}, GL_RGB, {248, 248, 248}},
+        {10, 3, 24, {0x81, 1, 2, 3, 0, 7, 8, 9}, GL_RGB, {3, 2, 1, 3, 2, 1, 9, 8, 7}},
+        // More pixels than the picture has.
+        {10, 1, 24, {0x85, 1, 2, 3}, GL_RGB, {3, 2, 1}},
+        // Cut off.
+        {2, 2, 24, {1, 2, 3, 4}, GL_RGB, {3, 2, 1, 0, 0, 0}},
+        {2, 1, 8, {1}, GL_RGB, {}},
+        {10, 1, 16, {0, 1, 2}, GL_RGB, {}},
+    };
+    for (const auto& c : cases) {
+        CLitImage image;
+        const QString path = WriteTga("picture.Tga", c.type, c.width, 1, c.depth, c.data);
+        EXPECT_EQ(image.LoadFile(path, false), !c.pixels.empty());
+        EXPECT_EQ(GetBytes(image), c.pixels);
+        EXPECT_TRUE(c.pixels.empty() || image.GetFormat() == c.format);
+        EXPECT_EQ(image.GetPath(), path);
+    }
+}
+
+TEST_F(LitImageTest, SaysWhatIsWrongWithAFile) {
+    QFile file(m_folder.filePath("drawing.xyz"));
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    ScriptedPrompts prompts;
+    CLitImage image;
+    EXPECT_FALSE(image.LoadFile(m_folder.filePath("none.bmp"), true));
+    EXPECT_FALSE(image.LoadFile(file.fileName(), true));
+    EXPECT_FALSE(image.LoadFile(file.fileName(), false));
+    EXPECT_EQ(prompts.texts, (QStringList{"'" + m_folder.filePath("none.bmp") + "' not found",
+                                          "This file type is not supported!"}));
+}
+
+TEST_F(LitImageTest, FindsTheColourOfItsBorder) {
+    EXPECT_EQ(MakePicture(100, 4).GetBorderColor().m_nRed, 255);
+    EXPECT_EQ(MakePicture(100, 96).GetBorderColor().m_nRed, 0);
+}
+
+TEST_F(LitImageTest, BordersFadeOut) {
+    CLitImage image = MakePicture(10, 0);
+    const auto getAlpha = [&](int x, int y) {
+        return int(image.GetPixel(std::uint32_t(x), std::uint32_t(y))[3]);
+    };
+    EXPECT_TRUE(image.FeatherAlpha(4));
+    EXPECT_EQ(getAlpha(1, 5), 0);
+    EXPECT_EQ(getAlpha(2, 2), 255);
+    EXPECT_TRUE(image.FeatherAlpha(4));
+    EXPECT_EQ(getAlpha(3, 5), 127) << "two pixels from what is transparent";
+
+    CLitImage key;
+    ASSERT_TRUE(key.LoadFile(WriteTga("key.tga", 2, 2, 1, 24, {0, 0, 10, 0, 0, 11}), false));
+    EXPECT_TRUE(key.MakeColorKeyAlpha(CLitColor(0, 0, 0)));
+    EXPECT_EQ(GetBytes(key), (std::vector<int>{10, 0, 0, 0, 11, 0, 0, 255}));
+    EXPECT_TRUE(key.SetColorKeyAlpha(CLitColor(0, 0, 0)));
+    EXPECT_EQ(key.GetPixel(0, 0)[3], 255) << "here the tolerance itself is too much";
+    EXPECT_FALSE(key.MakeColorKeyAlpha(CLitColor()));
+}
+
+TEST_F(LitImageTest, BrightnessBecomesOpacity) {
+    CLitImage image = MakePicture(4, 2);
+    ASSERT_TRUE(image.SetAlphaFromLuminance(0.5f));
+    EXPECT_EQ(image.GetPixel(1, 1)[3], 0);
+    EXPECT_EQ(image.GetPixel(2, 1)[3], 127);
+    // Scaled to the picture.
+    ASSERT_TRUE(image.SetAlphaFile(WriteTga("light.tga", 2, 1, 1, 24, {80, 80, 80}), 1));
+    EXPECT_EQ(image.GetPixel(0, 3)[3], 80);
+}
+
+} // namespace

@@ -1,0 +1,379 @@
+#include "engine/render/renderer/LitRenderer.h"
+
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/renderer/LitFrameBudget.h"
+#include "engine/render/renderer/LitIRenderPasses.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "sgl/draw/sglCullDrawablePool.h"
+#include "tests/engine/viewport/ViewportFixture.h"
+
+#include <QProcess>
+#include <QScopedValueRollback>
+
+#include <chrono>
+#include <thread>
+
+#include <GL/gl.h>
+
+namespace {
+
+/// The scene of the viewport as the renderer draws it, before anything lies over it.
+class LitRendererTest : public ViewportFixture {
+protected:
+    void SetUp() override {
+        ViewportFixture::SetUp();
+        CLitRenderer::Background& background = GetRenderer().m_background;
+        background.m_bGradient = false;
+        background.m_color = CLitColor(0, 0, 255);
+        Show();
+    }
+
+    CLitRenderer& GetRenderer() { return m_viewport->GetRenderer(); }
+
+    /// Of a colour, closed, with its front at z = 0; a unit is 50 pixels.
+    LitRef<CLitActorMesh> AddBox(float left, float bottom, float right, float top,
+                                 const CLitColor& color = CLitColor(200, 0, 0), float front = 0) {
+        const sglVec3f low{left, bottom, front - 0.2f}, high{right, top, front};
+        std::vector<sglVec3f> points, normals;
+        for (int axis = 0; axis < 3; ++axis)
+            for (const bool far : {false, true}) {
+                const auto corner = [&](bool u, bool v) {
+                    const bool upper[] = {axis == 0   ? far
+                                          : axis == 1 ? v
+                                                      : u,
+                                          axis == 1   ? far
+                                          : axis == 2 ? v
+                                                      : u,
+                                          axis == 2   ? far
+                                          : axis == 0 ? v
+                                                      : u};
+                    return sglVec3f{upper[0] ? high.x : low.x, upper[1] ? high.y : low.y,
+                                    upper[2] ? high.z : low.z};
+                };
+                const sglVec3f a = corner(false, false), b = corner(true, false),
+                               c = corner(true, true), d = corner(false, true);
+                sglVec3f normal{};
+                (axis == 0 ? normal.x : axis == 1 ? normal.y : normal.z) = far ? 1.0f : -1.0f;
+                const bool ordered = (b - a).cross(c - a).dot(normal) > 0;
+                for (const sglVec3f& point :
+                     ordered ? std::array{a, b, c, a, c, d} : std::array{a, c, b, a, d, c}) {
+                    points.push_back(point);
+                    normals.push_back(normal);
+                }
+            }
+        const auto faces = sglMake<sglTriangleSet>();
+        faces->setNumPrimitives(unsigned(points.size() / 3));
+        faces->setVertices(MakeArray(points));
+        faces->setNormals(SGL_PER_VERTEX, MakeArray(normals));
+        const auto material = sglMake<sglMaterial>();
+        material->setDiffuse(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f,
+                             GL_FRONT_AND_BACK);
+        faces->setStatelets(0, {material});
+        return AddPart(faces);
+    }
+    LitRef<CLitActorMesh> AddPart(const sglRef<sglTriangleSet>& faces) {
+        const auto part = LitMake<CLitActorMesh>(m_core.get());
+        part->SetGeode(MakeGeode({faces}).get());
+        GetRoot().AddChild(part.get());
+        GetScene().AddActor(part.get());
+        GetManager().AddActorToVisibilitySet(part.get());
+        return part;
+    }
+
+    /// What stands at a point of the scene, with the present state of the renderer.
+    QColor Draw(float x, float y) {
+        m_viewport->RedrawNow(LIT_REDRAW_FULL);
+        return Read(x, y);
+    }
+    QColor Read(float x, float y, LitFrameBufferSlot buffer = LIT_BUFFER_SCENE) {
+        const LitCurrentRC current(m_viewport->GetRenderContext());
+        std::array<std::uint8_t, 4> pixel{};
+        EXPECT_TRUE(m_viewport->GetRenderContext()->GetFrameBuffer(buffer)->ReadPixelRGBA(
+            int(WIDTH / 2 + x * 50), int(HEIGHT / 2 - y * 50), pixel));
+        return {pixel[0], pixel[1], pixel[2]};
+    }
+    static bool IsRed(const QColor& color) {
+        return color.red() > 60 && color.red() > 2 * color.green();
+    }
+    static bool IsGreen(const QColor& color) {
+        return color.green() > 60 && color.green() > 2 * color.red();
+    }
+    static bool IsBackground(const QColor& color) { return color == QColor(0, 0, 255); }
+};
+
+/// A level ground that mirrors, and draws nothing.
+struct Mirror : CLitIEnvironment {
+    CLitActorGround* GetGround() const override { return nullptr; }
+    CLitObject* GetGroundObject() const override { return nullptr; }
+    bool IsGroundVisible() const override { return true; }
+    CLitFrame GetGroundFrame() const override {
+        CLitFrame frame;
+        frame.SetFromOriginAndZAxis({0, -0.2f, 0}, {0, 1, 0});
+        return frame;
+    }
+    bool FitGround(float, const sglVec3f&) override { return false; }
+    void DrawGround() override { ++m_nDrawn; }
+    bool IsGroundGridOn() const override { return true; }
+    void SetGroundGrid(bool) override {}
+    bool AreGroundShadowsOn() const override { return false; }
+    void SetGroundShadows(bool) override {}
+    std::uint32_t GetGroundShadowPasses() const override { return 1; }
+    void SetGroundShadowPasses(std::uint32_t) override {}
+    bool IsGroundReflectOn() const override { return true; }
+    void SetGroundReflect(bool) override {}
+    float GetGroundReflectOpacity() const override { return 1; }
+    void SetGroundReflectOpacity(float) override {}
+    bool IsGroundReflectBlurOn() const override { return false; }
+    QString GetGroundTexture() const override { return {}; }
+    void SetGroundTexture(const QString&) override {}
+    float GetGroundAlpha() const override { return 1; }
+    void SetGroundAlpha(float) override {}
+
+    int m_nDrawn = 0;
+};
+
+/// Notes what it is asked for.
+struct Overlays : LitIOverlays {
+    void DrawWidgetLayer(int layer) override { m_steps << (layer ? "back" : "front"); }
+    void DrawStatsOverlay() override { m_steps << "overlay"; }
+    void DrawSelectionHighlight(const std::vector<CLitObject*>&, bool) override {}
+    void DrawSelectedObjects(const std::vector<CLitObject*>&, bool) override {}
+    void DrawTextAnnotations() override {}
+    void DrawInterferences(sglView&, const std::vector<CLitActor*>&) override {}
+
+    QStringList m_steps;
+};
+
+} // namespace
+
+TEST_F(LitRendererTest, OverlaysThatPlugInAreDrawnAroundTheScene) {
+    const QScopedValueRollback<LitIOverlays::Maker> maker(
+        LitIOverlays::s_pMake, [](CLitRenderer&) -> std::unique_ptr<LitIOverlays> {
+            return std::make_unique<Overlays>();
+        });
+    GetRenderer().SetViewport(m_viewport.get());
+    AddBox(-0.5f, -0.5f, 0.5f, 0.5f);
+    Draw(0, 0);
+    EXPECT_EQ((QStringList{"back", "overlay"}),
+              static_cast<Overlays*>(GetRenderer().GetOverlays())->m_steps);
+}
+
+TEST_F(LitRendererTest, FinePicturesKeepTheirBackgroundTransparent) {
+    AddBox(-0.5f, -0.5f, 0.5f, 0.5f);
+    m_viewport->RedrawNow(LIT_REDRAW_HIGH_QUALITY);
+    CLitGLFrameBuffer& picture = *m_viewport->GetRenderContext()->GetFrameBuffer(LIT_BUFFER_SCENE);
+    std::array<std::uint8_t, 4> corner{}, middle{};
+    ASSERT_TRUE(picture.ReadPixelRGBA(1, 1, corner));
+    ASSERT_TRUE(picture.ReadPixelRGBA(WIDTH / 2, HEIGHT / 2, middle));
+    EXPECT_EQ(0, corner[3]);
+    EXPECT_EQ(255, middle[3]);
+}
+
+TEST_F(LitRendererTest, TheGroundMirrorsWhatStandsOnIt) {
+    AddBox(-0.5f, -0.2f, 0.5f, 0.3f);
+    const auto mirror = LitMake<Mirror>();
+    GetScene().SetEnvironment(mirror);
+    EXPECT_TRUE(IsRed(Draw(0.2f, 0.1f)));
+    EXPECT_EQ(1, mirror->m_nDrawn);
+    EXPECT_TRUE(IsRed(Read(0.2f, -0.5f, LIT_BUFFER_REFLECTION)));
+    EXPECT_TRUE(IsBackground(Read(0.2f, 0.1f, LIT_BUFFER_REFLECTION)));
+    EXPECT_TRUE(IsBackground(Read(0.2f, -0.8f, LIT_BUFFER_REFLECTION)));
+    // The picture itself is drawn as without a mirror.
+    EXPECT_TRUE(IsBackground(Read(0.2f, -0.5f)));
+}
+
+TEST_F(LitRendererTest, EachModeDrawsSurfacesAndLinesInItsWay) {
+    const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    enum Look { RED, NOTHING, PALE };
+    struct Case {
+        std::int32_t mode;
+        Look inside;
+        bool blackEdge;
+    };
+    for (const Case& c :
+         {Case{LIT_RENDER_SMOOTH, RED, false}, Case{LIT_RENDER_SMOOTH_OUTLINE, RED, false},
+          Case{LIT_RENDER_TECHNICAL, RED, true}, Case{LIT_RENDER_FLAT_TECHNICAL, RED, true},
+          Case{LIT_RENDER_SILHOUETTE, NOTHING, true}, Case{LIT_RENDER_FLAT, RED, false},
+          Case{LIT_RENDER_WIREFRAME, NOTHING, false}, Case{LIT_RENDER_POINTS, NOTHING, false},
+          Case{LIT_RENDER_ILLUSTRATION, PALE, true},
+          Case{LIT_RENDER_COLOR_ILLUSTRATION, PALE, true},
+          Case{LIT_RENDER_PLAIN_ILLUSTRATION, PALE, false}, Case{LIT_RENDER_CUSTOM, RED, false},
+          Case{LIT_RENDER_SMOOTH, RED, false}}) {
+        SCOPED_TRACE(c.mode);
+        GetRenderer().ApplyRenderMode(c.mode);
+        const QColor inside = Draw(0.3f, 0.1f);
+        EXPECT_EQ(c.inside == NOTHING, IsBackground(inside)) << inside.name().toStdString();
+        EXPECT_EQ(c.inside == RED, IsRed(inside)) << inside.name().toStdString();
+        bool black = false;
+        for (float y = 0.5f; y < 0.7f; y += 0.02f)
+            black = black || Read(0.3f, y).value() < 30;
+        EXPECT_EQ(c.blackEdge, black);
+        EXPECT_TRUE(IsBackground(Read(0.3f, 0.8f)));
+        EXPECT_EQ(c.mode, GetManager().GetRenderMode());
+    }
+}
+
+TEST_F(LitRendererTest, OnlyTheFlatModeShowsFacets) {
+    const auto face = sglMake<sglTriangleSet>();
+    face->setNumPrimitives(1);
+    face->setVertices(MakeArray(std::vector<sglVec3f>{{-1, -1, 0}, {1, -1, 0}, {0, 1, 0}}));
+    face->setNormals(SGL_PER_VERTEX,
+                     MakeArray(std::vector<sglVec3f>{{0, 0, 1}, {0.8f, 0, 0.6f}, {0, 0, 1}}));
+    face->setStatelets(0, {sglMake<sglMaterial>()});
+    AddPart(face);
+    const auto isRound = [&](std::int32_t mode) {
+        GetRenderer().ApplyRenderMode(mode);
+        const QColor left = Draw(-0.5f, -0.7f);
+        EXPECT_FALSE(IsBackground(left));
+        return left != Read(0.5f, -0.7f);
+    };
+    for (const std::int32_t mode :
+         {LIT_RENDER_SMOOTH, LIT_RENDER_TECHNICAL, LIT_RENDER_ILLUSTRATION, LIT_RENDER_CUSTOM}) {
+        EXPECT_FALSE(isRound(LIT_RENDER_FLAT));
+        EXPECT_TRUE(isRound(mode)) << mode;
+    }
+}
+
+TEST_F(LitRendererTest, LinesAndPointsAreDrawnWhereTheGeometryIs) {
+    AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    const auto isDrawnNear = [&](float x, float y) {
+        for (float dx = -0.04f; dx < 0.05f; dx += 0.02f)
+            for (float dy = -0.04f; dy < 0.05f; dy += 0.02f)
+                if (!IsBackground(Read(x + dx, y + dy))) return true;
+        return false;
+    };
+    GetRenderer().ApplyRenderMode(LIT_RENDER_WIREFRAME);
+    Draw(0, 0);
+    EXPECT_TRUE(isDrawnNear(0.3f, 0.6f));
+    GetRenderer().ApplyRenderMode(LIT_RENDER_POINTS);
+    Draw(0, 0);
+    EXPECT_FALSE(isDrawnNear(0.3f, 0.6f));
+    EXPECT_TRUE(isDrawnNear(0.8f, 0.6f));
+}
+
+TEST_F(LitRendererTest, IllustrationsGiveTheColoursBack) {
+    const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    CLitMaterial before, after;
+    box->GetMaterial(before);
+    // From one illustration to the next the own colour is kept, not the paint.
+    for (const int mode : {LIT_RENDER_ILLUSTRATION, LIT_RENDER_COLOR_ILLUSTRATION})
+        GetRenderer().ApplyRenderMode(mode);
+    box->GetMaterial(after);
+    EXPECT_GT(after.m_diffuse.m_nGreen, 150);
+    GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+    EXPECT_EQ(before.m_diffuse, box->GetMaterial(after).m_diffuse);
+}
+
+TEST_F(LitRendererTest, CustomModeDrawsByPriority) {
+    const auto front = AddBox(-0.8f, -0.6f, 0.2f, 0.6f);
+    const auto behind = AddBox(-0.2f, -0.6f, 0.8f, 0.6f, CLitColor(0, 200, 0), -1);
+    EXPECT_TRUE(IsRed(Draw(0, 0)));
+    GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+    behind->SetPriority(2);
+    EXPECT_TRUE(IsGreen(Draw(0, 0)));
+    EXPECT_TRUE(IsRed(Read(-0.5f, 0)));
+    EXPECT_TRUE(front->GetGeometryGeode()->isCullEnabled());
+}
+
+TEST_F(LitRendererTest, FramesLeaveTheSceneAsItWas) {
+    AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    sglTransform<float>& root = *GetScene().GetSceneRoot();
+    m_viewport->RedrawNow(LIT_REDRAW_FULL);
+    const std::size_t children = root.getNumChildren();
+    const sglMatrixf camera = m_viewport->GetCamera()->GetNode().getMatrix();
+    for (const int redraw : {LIT_REDRAW_FULL, LIT_REDRAW_HIGH_QUALITY}) {
+        m_viewport->RedrawNow(redraw);
+        EXPECT_EQ(children, root.getNumChildren());
+        EXPECT_EQ(camera, m_viewport->GetCamera()->GetNode().getMatrix());
+        EXPECT_EQ(nullptr, m_viewport->GetCamera()->GetNode().getParent(0));
+    }
+}
+
+TEST_F(LitRendererTest, FinePicturesHaveSmoothEdges) {
+    CLitPreferences::GetInstance().SetAntiAliasingJitteringFactor(4);
+    // Its upper edge runs through the middle of pixels, and rises by one along the box.
+    const auto box = AddBox(-1, -0.6f, 1, 0.61f);
+    CLitFrame frame;
+    frame.RotateAround({}, {0, 0, 1}, 0.01f);
+    box->SetWorldFrame(frame);
+    GetRoot().PublishChanges();
+    const auto countBetween = [&] {
+        int count = 0;
+        for (float x = -0.9f; x < 0.9f; x += 0.1f)
+            for (float y = 0.5f; y < 0.7f; y += 0.02f) {
+                const QColor color = Read(x, y);
+                count += !IsBackground(color) && color.blue() > 90;
+            }
+        return count;
+    };
+    m_viewport->RedrawNow(LIT_REDRAW_FULL);
+    EXPECT_EQ(0, countBetween());
+    m_viewport->RedrawNow(LIT_REDRAW_HIGH_QUALITY);
+    EXPECT_GT(countBetween(), 10);
+    EXPECT_TRUE(IsRed(Read(0, 0)));
+    EXPECT_TRUE(IsBackground(Read(0, 0.9f)));
+}
+
+TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
+    AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const std::uint32_t fps = preferences.GetCameraFpsMin();
+    const auto isCut = [&] {
+        StartFrameBudget(GetRenderer());
+        SetFrameBudgetStart(std::chrono::steady_clock::now() - std::chrono::seconds(1));
+        // The server needs a moment to tell.
+        for (int i = 0; i < 100; ++i) {
+            if (CheckFrameInterrupt()) return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        }
+        return false;
+    };
+    const auto move = [] { QProcess::execute("xdotool", {"mousemove_relative", "3", "3"}); };
+
+    preferences.SetCameraFpsMin(10);
+    std::thread mover(move);
+    EXPECT_FALSE(isCut()) << "the user only moves the mouse";
+    mover.join();
+
+    const LitMouse mouse{{50, 50}, Qt::LeftButton, {}};
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+    m_viewport->GetNavigator()->SetMode(LIT_NAVIGATION_ROTATE);
+    m_viewport->OnLButtonDown(mouse);
+    EXPECT_FALSE(isCut()) << "a drag that rests";
+    mover = std::thread(move);
+    EXPECT_TRUE(isCut());
+    mover.join();
+    EXPECT_TRUE(WasFrameCut() && IsFrameInterrupted());
+
+    // The cheaper way shows the parts too, until there is time for a whole frame.
+    m_viewport->Draw();
+    EXPECT_TRUE(IsFrameInterrupted());
+    EXPECT_TRUE(IsRed(Read(0.3f, 0.1f)));
+    m_viewport->OnLButtonUp(mouse);
+    m_viewport->RedrawNow(LIT_REDRAW_FULL);
+    EXPECT_FALSE(IsFrameInterrupted());
+
+    preferences.SetCameraFpsMin(0);
+    StartFrameBudget(GetRenderer());
+    EXPECT_EQ(nullptr, sgl::s_draw_interrupt_test);
+    preferences.SetCameraFpsMin(fps);
+}
+
+TEST_F(LitRendererTest, CamerasKeepTheirHeightInAnyTarget) {
+    CLitCamera& camera = *m_viewport->GetCamera();
+    camera.SetOrthoWindow({-2, 2, -1, 1}, 1, 20);
+    const LitCurrentRC current(m_viewport->GetRenderContext());
+    for (const auto& [size, width] :
+         {std::pair{QSize(800, 800), 2.0f}, {QSize(400, 100), 8.0f}, {QSize(400, 200), 4.0f}}) {
+        ASSERT_TRUE(CLitRenderer::LoadCameraMatrices(&camera, size));
+        sglMatrixf projection;
+        glGetFloatv(GL_PROJECTION_MATRIX, projection.data());
+        CLitRenderer::PopProjectionAndModelView();
+        EXPECT_FLOAT_EQ(2 / width, projection[0]) << size.width();
+        EXPECT_FLOAT_EQ(1, projection[5]);
+    }
+    EXPECT_FALSE(CLitRenderer::LoadCameraMatrices(&camera, {0, 100}));
+}

@@ -1,0 +1,100 @@
+#include "tests/engine/scene/ActorFixture.h"
+
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/views/LitLinkManager.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/values/LitLink.h"
+
+#include <set>
+
+/// Notes what it is asked to do.
+class NotedLinks : public CLitLinkManager {
+public:
+    void Activate(const CLitLink& link) override { m_followed += link.m_strValue; }
+    CLitLink ResolveLink(const CLitLink& link) const override {
+        return link.m_strValue == u"view://Front" ? CLitLink(QStringLiteral("view://17")) : link;
+    }
+    void Add(CLitActor* actor) override { m_linked.insert(actor); }
+    void Remove(CLitActor* actor) override { m_linked.erase(actor); }
+
+    QStringList m_followed;
+    std::set<CLitActor*> m_linked;
+};
+
+namespace {
+
+class LitActorLinkTest : public ActorFixture {
+protected:
+    void SetLink(const QString& text) {
+        const auto property = LitMake<CLitProp<CLitLink>>(u"Link");
+        property->SetValue(CLitLink(text));
+        m_part->SetLinkProperty(property.get());
+    }
+    void SetPulse(std::uint32_t mode) {
+        const auto property = LitMake<CLitPropEnum>(u"Actor.Pulse");
+        property->SetValue(mode);
+        m_part->SetPulse(property.get());
+    }
+    LitPulsingActors& GetPulsing() { return m_core->GetSelectionManager()->GetPulsingActors(); }
+
+    LitRef<PlainPart> m_part = MakePart(MakeGeode({MakeTriangle()}));
+};
+
+TEST_F(LitActorLinkTest, LinksAreResolvedAndFollowed) {
+    EXPECT_FALSE(m_part->FollowLink());
+    const auto links = LitMake<NotedLinks>();
+    m_core->SetManager<CLitLinkManager>(links);
+    const struct {
+        const char* link;
+        const char* stored;
+    } cases[] = {{"view://Front", "view://17"}, {"https://example.org/", "https://example.org/"}};
+    for (const auto& c : cases) {
+        SetLink(QString::fromLatin1(c.link));
+        EXPECT_EQ(m_part->GetLink().m_strValue, QString::fromLatin1(c.stored));
+        EXPECT_TRUE(m_part->FollowLink());
+        EXPECT_EQ(links->m_followed.back(), QString::fromLatin1(c.stored));
+    }
+    links->Add(m_part.get());
+    SetLink(QString());
+    EXPECT_TRUE(links->m_linked.empty());
+    EXPECT_FALSE(m_part->FollowLink());
+}
+
+TEST_F(LitActorLinkTest, AllBlinkAsTheLastOneDoes) {
+    SetPulse(1);
+    EXPECT_EQ(GetPulsing().GetPeriod(), 200);
+    const LitRef<PlainPart> first = std::exchange(m_part, MakePart(MakeGeode({MakeTriangle()})));
+    SetPulse(3);
+    EXPECT_EQ(GetPulsing().GetActors().size(), 2u);
+    EXPECT_EQ(GetPulsing().GetPeriod(), 800);
+    SetPulse(0);
+    m_part = first;
+    SetPulse(0);
+    EXPECT_EQ(GetPulsing().GetPeriod(), 0);
+}
+
+TEST_F(LitActorLinkTest, AnAnimatedPulseBlinksWhereItHasAKey) {
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const int time : {0, 40}) {
+        const auto value = LitMake<CLitPropEnum>(u"Actor.Pulse");
+        value->SetValue(time ? 2 : 0);
+        keys->AddKey(LitMake<CLitKey>(time, value));
+    }
+    const auto track = LitMake<CLitTrack>();
+    track->SetModifier(m_part->MakePulseModifier());
+    track->SetKeyMap(keys);
+    CLitKKeyframer* const keyframer = m_core->GetKeyframer();
+    keyframer->AddTracks({track});
+    keyframer->SetTimePos(50, keyframer, true);
+    EXPECT_EQ(m_part->GetPulseMode(), 2);
+    EXPECT_EQ(GetPulsing().GetPeriod(), 0);
+    keyframer->SetTimePos(0, keyframer, true);
+    keyframer->SetTimePos(40, keyframer, true);
+    EXPECT_EQ(GetPulsing().GetPeriod(), 400);
+}
+
+} // namespace

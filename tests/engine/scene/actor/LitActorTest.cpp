@@ -1,0 +1,455 @@
+#include "tests/engine/scene/ActorFixture.h"
+
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/scene/actor/LitOutlineTools.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
+#include "platform/Xml.h"
+#include "sgl/geosets/sglPointSet.h"
+#include "sgl/state/sglFrontFace.h"
+#include "sgl/state/sglLighting.h"
+#include "sgl/state/sglLineWidth.h"
+#include "sgl/state/sglTransparency.h"
+
+namespace {
+
+using LitActorTest = ActorFixture;
+
+sglTransform<float>* GetTransform(const CLitActor& actor) {
+    return dynamic_cast<sglTransform<float>*>(actor.GetGeode()->getParent(0));
+}
+
+template <class Property, class Value>
+LitRef<Property> MakeProperty(QStringView key, const Value& value) {
+    const auto property = LitMake<Property>(key);
+    property->SetValue(value);
+    return property;
+}
+
+/// Counts the outlines that are made; each is a line along the first edge of a set.
+class FakeOutlines {
+public:
+    FakeOutlines() {
+        LitOutlineTools& tools = LitOutlineTools::Instance();
+        tools.m_outlineSet = [this](sglGeoSet& set, float) {
+            ++m_nMade;
+            return MakeLine(set);
+        };
+        tools.m_outlineAll = [this](const LitDrawableList& sets, float, LitDrawableList& sharp,
+                                    LitDrawableList& smooth) {
+            ++m_nMade;
+            sharp.push_back(MakeLine(dynamic_cast<sglGeoSet&>(*sets.front())));
+            smooth.push_back(MakeLine(dynamic_cast<sglGeoSet&>(*sets.front())));
+        };
+    }
+    ~FakeOutlines() { LitOutlineTools::Instance() = {}; }
+
+    int m_nMade = 0;
+
+private:
+    static sglRef<sglDrawable> MakeLine(const sglGeoSet& set) {
+        const auto line = sglMake<sglLineStripSet>();
+        line->setNumPrimitives(1);
+        line->setVertices(set.getVertices().getHolder());
+        line->setStripLengths(
+            sglMake<sglDeleteableDataPtr<std::uint32_t>>(new std::uint32_t[1]{2}));
+        return line;
+    }
+};
+
+} // namespace
+
+TEST_F(LitActorTest, ItsNodeStandsInTheWorldWhereverItsGroupsAre) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakePart(MakeGeode({MakeTriangle()}), group.get());
+    part->SetLocalFrame(At(1));
+    group->SetLocalFrame(At(10));
+    group->SetDirty(LIT_NODE_LOCATION);
+    GetRoot().PublishChanges();
+
+    ASSERT_TRUE(GetTransform(*part));
+    EXPECT_EQ(GetTransform(*part)->getParent(0), GetScene().GetGeometriesNode());
+    EXPECT_EQ(GetTransform(*part)->getMatrix().column(3), (sglVec3f{11, 0, 0}));
+    EXPECT_EQ(part->GetBound().max, (sglVec3f{1, 1, 0}));
+    EXPECT_TRUE(part->GetWorldBound().max.equals({12, 1, 0}, 1e-6));
+    EXPECT_TRUE(group->GetWorldBound().max.equals({12, 1, 0}, 1e-6));
+    EXPECT_EQ(part->GetNearestVertexToCenter(), (sglVec3f{11, 0, 0}));
+}
+
+TEST_F(LitActorTest, ANodeThatSharesATransformGetsOneOfItsOwn) {
+    const auto geode = MakeGeode({MakeTriangle()});
+    GetScene().GetGeometriesNode()->addChild(geode.get());
+    const auto part = LitMake<PlainPart>(m_core.get());
+    part->SetGeode(geode.get());
+    part->SetLocalFrame(At(5));
+    sglTransform<float>* const own = GetTransform(*part);
+    EXPECT_EQ(own->getParent(0), GetScene().GetGeometriesNode());
+    part->SetLocalFrame(At(6));
+    EXPECT_EQ(GetTransform(*part), own);
+    EXPECT_EQ(own->getMatrix().column(3), (sglVec3f{6, 0, 0}));
+}
+
+TEST_F(LitActorTest, CopiesShowTheSameGeometryInColoursOfTheirOwn) {
+    const auto lines = sglMake<sglLineStripSet>();
+    lines->setNumPrimitives(1);
+    lines->setVertices(MakeArray<sglVec3f>({{0, 0, 0}, {3, 0, 0}}));
+    lines->setStripLengths(MakeArray<std::uint32_t>({2}));
+    lines->setStatelets(0, {LineWidthStatelet(3), LightingStatelet(true)});
+    const auto points = sglMake<sglPointSet>();
+    points->setNumPrimitives(1);
+    points->setVertices(MakeArray<sglVec3f>({{0, 0, 9}}));
+    const auto part = MakePart(MakeGeode({MakeTriangle(0, 1, 0.5f), lines, points}));
+
+    const LitRef<PlainPart> copy = LitClone(*part);
+    ASSERT_EQ(copy->GetDrawables().size(), 2u);
+    EXPECT_EQ(copy->GetGeometryId(), QStringLiteral("part"));
+    EXPECT_EQ(copy->GetBound().max, (sglVec3f{3, 1, 0}));
+
+    const auto geode = sglMake<sglGeode>();
+    CLitActor::CopyGeometry(*geode, part->GetDrawables());
+    ASSERT_EQ(geode->getNumGeometries(), 2u);
+    const sglDrawable &triangle = *geode->getGeometry(0), &line = *geode->getGeometry(1);
+    EXPECT_TRUE(FindStatelet<sglLighting>(triangle)->isOn());
+    EXPECT_TRUE(FindStatelet<sglTransparency>(triangle)->isOn());
+    EXPECT_FALSE(FindStatelet<sglLighting>(line)->isOn());
+    EXPECT_FALSE(FindStatelet<sglTransparency>(line)->isOn());
+    EXPECT_EQ(FindStatelet<sglLineWidth>(line)->getWidth(), 3);
+}
+
+TEST_F(LitActorTest, GeometryThatIsSharedCanBecomeAPartsOwn) {
+    const auto server = LitMake<CLitObjGlobalServer>();
+    server->PushRoot(&GetRoot());
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    server->RegisterGeode(part->GetGeometryGeode());
+    EXPECT_TRUE(part->IsGeometryUnique());
+    part->MakeGeometryUnique();
+    EXPECT_EQ(part->GetGeometryId(), QStringLiteral("part"));
+
+    const LitRef<PlainPart> copy = LitClone(*part);
+    EXPECT_FALSE(part->IsGeometryUnique());
+    EXPECT_EQ(part->GetGeometryInstances().size(), 2u);
+    const auto getVertices = [](const CLitActor& actor) {
+        return dynamic_cast<const sglGeoSet&>(*actor.GetDrawables().front())
+            .getVertices()
+            .getElements();
+    };
+    EXPECT_EQ(getVertices(*copy), getVertices(*part));
+
+    copy->MakeGeometryUnique();
+    EXPECT_NE(copy->GetGeometryId(), part->GetGeometryId());
+    EXPECT_NE(getVertices(*copy), getVertices(*part));
+    EXPECT_TRUE(copy->IsGeometryUnique());
+    EXPECT_TRUE(part->IsGeometryUnique());
+    EXPECT_EQ(copy->GetBound().max, part->GetBound().max);
+
+    copy->ShareGeometryOf(part.get(), true);
+    EXPECT_EQ(copy->GetGeometryInstances().size(), 2u);
+    EXPECT_EQ(getVertices(*copy), getVertices(*part));
+    server->PopRoot();
+}
+
+TEST_F(LitActorTest, EqualPartsAreOutlinedOnce) {
+    FakeOutlines outlines;
+    std::vector<LitRef<PlainPart>> bolts;
+    for (int i = 0; i < 5; ++i)
+        bolts.push_back(MakePart(MakeGeode({MakeTriangle()}, "bolt")));
+    for (const auto& bolt : bolts) {
+        EXPECT_TRUE(bolt->NeedsRepresentation(1));
+        bolt->BuildRepresentation(1);
+        EXPECT_FALSE(bolt->NeedsRepresentation(1));
+        EXPECT_EQ(bolt->SelectOutline(1).size(), 1u);
+    }
+    EXPECT_EQ(outlines.m_nMade, 1);
+    EXPECT_TRUE(bolts[0]->NeedsRepresentation(0));
+    bolts[0]->BuildRepresentation(0);
+    EXPECT_EQ(outlines.m_nMade, 2);
+    EXPECT_EQ(bolts[0]->SelectOutline(1).size(), 2u);
+    EXPECT_EQ(bolts[0]->SelectOutline(2).size(), 1u);
+    EXPECT_TRUE(bolts[0]->NeedsRepresentation(3));
+}
+
+TEST_F(LitActorTest, OutlinesJoinTheSceneWhenItIsReadyAndAreNoGeometry) {
+    FakeOutlines outlines;
+    const auto geode = MakeGeode({MakeTriangle(), MakeTriangle(1)});
+    const auto part = MakePart(geode);
+    EXPECT_TRUE(part->AttachDrawables(true, 1));
+    EXPECT_EQ(geode->getNumGeometries(), 2u);
+    part->AttachDrawables(false, 1);
+
+    GetScene().UpdateScene();
+    ASSERT_TRUE(GetScene().IsOutlineReady());
+    part->AttachDrawables(true, 1);
+    EXPECT_EQ(geode->getNumGeometries(), 4u);
+    part->CollectDrawables();
+    EXPECT_EQ(part->GetDrawables().size(), 2u);
+    part->ClearRepresentation();
+    EXPECT_EQ(geode->getNumGeometries(), 2u);
+}
+
+TEST_F(LitActorTest, ToolTipsShowAPropertyOfTheActorOrANameAbove) {
+    const auto outer = LitMake<CLitKAssyGroup>(m_core.get());
+    const auto inner = LitMake<CLitKAssyGroup>(m_core.get());
+    outer->SetDisplayName(QStringLiteral("Gearbox (left)"));
+    inner->SetDisplayName(QStringLiteral("Cover"));
+    GetRoot().AddChild(outer.get());
+    outer->AddChild(inner.get());
+    const auto part = MakePart(MakeGeode({MakeTriangle()}), inner.get());
+    part->SetDisplayName(QStringLiteral("Bolt"));
+    EXPECT_EQ(part->GetLabelText(), QStringLiteral("Bolt"));
+
+    const struct {
+        const char* linkedName;
+        const char* text;
+    } cases[] = {{"level 1", "Cover"}, {"level 2", "Gearbox (left)"}, {"level 3", "Root"},
+                 {"level 9", "Root"},  {"Actor.Name", "Bolt"},        {"Label String", "M6 x 20"}};
+    part->SetToolTipText(QStringLiteral("M6 x 20"));
+    for (const auto& c : cases) {
+        part->SetLinkedToolTipPropertyName(
+            MakeProperty<CLitPropString>(u"Actor.LinkedToolTipPropertyName",
+                                         QString::fromLatin1(c.linkedName))
+                .get());
+        EXPECT_EQ(part->GetLabelText(), QString::fromLatin1(c.text)) << c.linkedName;
+    }
+}
+
+TEST_F(LitActorTest, ToolTipChoicesNameEveryGroupAbove) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    group->SetDisplayName(QStringLiteral("Gearbox (left)"));
+    GetRoot().AddChild(group.get());
+    const auto part = MakePart(MakeGeode({MakeTriangle()}), group.get());
+    const auto modifier = part->MakeLinkedToolTipPropertyModifier();
+    const auto* const choices = dynamic_cast<const CLitPropEnum*>(modifier->GetProperty());
+    ASSERT_TRUE(choices);
+    QStringList items;
+    for (const CLitPropEnum::Item& item : choices->GetItems())
+        items += (item.isSelectable ? QString() : QStringLiteral("- ")) + item.label;
+    EXPECT_EQ(items.join(u'|').toStdString(),
+              "Label String|- Properties|Name (Actor.Name)|Opacity (Actor.Alpha)|"
+              "- Meta-Properties|- (None)|- Parent names|Gearbox (left) (level 1)|Root (level 2)");
+    EXPECT_EQ(choices->GetValueLabelText(), QStringLiteral("Name (Actor.Name)"));
+}
+
+TEST_F(LitActorTest, TheFirstNameIsTheToolTipToo) {
+    const auto actor = LitMake<PlainPart>(m_core.get());
+    const auto name = MakeProperty<CLitPropString>(u"Actor.Name", QStringLiteral("Bolt"));
+    actor->SetName(name.get());
+    EXPECT_EQ(actor->GetToolTipText(), QStringLiteral("Bolt"));
+    EXPECT_TRUE(actor->HasNeutralProperty(name->GetID()));
+    const auto other = MakeProperty<CLitPropString>(u"Actor.Name", QStringLiteral("Nut"));
+    actor->SetName(other.get());
+    EXPECT_EQ(actor->GetToolTipText(), QStringLiteral("Bolt"));
+}
+
+TEST_F(LitActorTest, TheVolumeOfTheBoundingBoxIsTheOneThatIsSeen) {
+    const auto part = MakePart(MakeGeode({MakeTriangle(), MakeTriangle(2)}));
+    CLitFrame large;
+    sglMatrixf matrix;
+    for (int axis = 0; axis < 3; ++axis)
+        matrix.setColumn(axis, matrix.column(axis) * 10.0f);
+    large.SetMatrix(matrix);
+    part->SetLocalFrame(large);
+    const auto modifier = part->MakeBboxVolumeModifier();
+    const auto* const text = dynamic_cast<const CLitPropString*>(modifier->GetProperty());
+    EXPECT_EQ(text->GetValue().toStdString(), "2.00 cm\xC2\xB3 = 10.00 x 10.00 x 20.00 mm");
+}
+
+/// Colours. A part has two triangles, one dark red and one red, or both alike.
+class LitActorColorTest : public ActorFixture {
+protected:
+    LitRef<PlainPart> MakeColored(float first, float second, CLitAssyGroup* parent = nullptr) {
+        return MakePart(MakeGeode({MakeTriangle(0, first), MakeTriangle(1, second)}), parent);
+    }
+    static int GetRed(const CLitActor& part, std::size_t drawable) {
+        const auto* const material = FindStatelet<sglMaterial>(*part.GetDrawables()[drawable]);
+        return int(std::lround(material->getDiffuse().x * 255));
+    }
+    static void Paint(CLitAssyGroup& group, const CLitColor& color) {
+        group.SetColor(MakeProperty<CLitPropColor>(u"Actor.Color", color).get());
+    }
+    static void SetAlpha(CLitAssyGroup& group, std::uint8_t alpha) {
+        group.SetAlpha(MakeProperty<CLitPropUChar>(u"Actor.Alpha", alpha).get());
+    }
+    static std::uint8_t GetShownAlpha(const CLitActor& part) {
+        CLitMaterial material;
+        return part.GetMaterial(material).m_diffuse.m_nAlpha;
+    }
+    static bool IsTransparent(const CLitActor& part) {
+        return FindStatelet<sglTransparency>(*part.GetDrawables().front());
+    }
+};
+
+TEST_F(LitActorColorTest, ColoursOfAGroupCoverThoseOfItsPartsUntilTheyGo) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakeColored(0.2f, 1, group.get());
+    GetRoot().PublishChanges();
+    EXPECT_EQ(GetRed(*part, 0), 51);
+    EXPECT_EQ(GetRed(*part, 1), 255);
+
+    Paint(*group, {100, 0, 0});
+    GetRoot().PublishChanges();
+    EXPECT_EQ(GetRed(*part, 0), 100);
+    EXPECT_EQ(GetRed(*part, 1), 100);
+
+    CLitColor none;
+    none.m_bDefined = false;
+    Paint(*group, none);
+    GetRoot().PublishChanges();
+    EXPECT_EQ(GetRed(*part, 0), 51);
+    EXPECT_EQ(GetRed(*part, 1), 255);
+}
+
+TEST_F(LitActorColorTest, OpacitiesMultiplyDownTheTree) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    const auto part = MakeColored(1, 1, group.get());
+    GetRoot().PublishChanges();
+    EXPECT_FALSE(IsTransparent(*part));
+    SetAlpha(*group, 128);
+    GetRoot().PublishChanges();
+    EXPECT_EQ(GetShownAlpha(*part), 128);
+    EXPECT_TRUE(IsTransparent(*part));
+    SetAlpha(*part, 128);
+    EXPECT_EQ(GetShownAlpha(*part), 64);
+    EXPECT_EQ(part->GetAlpha(), 128);
+    SetAlpha(*group, 255);
+    SetAlpha(*part, 255);
+    GetRoot().PublishChanges();
+    EXPECT_FALSE(IsTransparent(*part));
+}
+
+TEST_F(LitActorColorTest, HiddenAndGhostlyPartsKeepTheirColour) {
+    const auto part = MakeColored(1, 1);
+    for (const std::int32_t mode : {LIT_INVISIBLE, LIT_GHOSTLY}) {
+        part->SetVisibilityMode(mode);
+        Paint(*part, {10, 0, 0});
+        SetAlpha(*part, 5);
+        EXPECT_EQ(GetRed(*part, 0), 255) << mode;
+        EXPECT_EQ(GetShownAlpha(*part), 255) << mode;
+    }
+}
+
+TEST_F(LitActorColorTest, HidingAGroupHidesItsPartsInTheLists) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    MakeColored(1, 1, group.get());
+    const auto other = MakeColored(1, 1);
+    EXPECT_EQ(GetScene().GetActors(LitActorCategory::LIT_VISIBLE).size(), 2u);
+    group->SetVisibilityState(LIT_INVISIBLE, true);
+    EXPECT_EQ(GetScene().GetActors(LitActorCategory::LIT_VISIBLE), LitActorList{other.get()});
+    group->SetVisibilityState(LIT_LIVING, true);
+    EXPECT_EQ(GetScene().GetActors(LitActorCategory::LIT_VISIBLE).size(), 2u);
+}
+
+TEST_F(LitActorColorTest, PartsPaintedAlikeShareTheirState) {
+    const sglRef<sglTriangleSet> triangle = MakeTriangle();
+    const auto first = MakePart(MakeGeode({triangle}));
+    const LitRef<PlainPart> second = LitClone(*first);
+    for (const auto& part : {first, second})
+        Paint(*part, {0, 80, 0});
+    EXPECT_EQ(&GetStatelets(*first->GetDrawables().front()),
+              &GetStatelets(*second->GetDrawables().front()));
+}
+
+TEST_F(LitActorColorTest, AMirroredPartTurnsItsFaces) {
+    const auto part = MakeColored(1, 1);
+    const auto isTurned = [&] {
+        return FindStatelet<sglFrontFace>(*part->GetDrawables().front()) != nullptr;
+    };
+    sglMatrixf matrix;
+    matrix.setColumn(0, {-1, 0, 0});
+    CLitFrame mirrored;
+    mirrored.SetMatrix(matrix);
+    part->SetLocalFrame(mirrored);
+    GetRoot().PublishChanges();
+    EXPECT_TRUE(isTurned());
+    part->SetLocalFrame({});
+    GetRoot().PublishChanges();
+    EXPECT_FALSE(isTurned());
+}
+
+TEST_F(LitActorColorTest, OutlinesFadeWithTheirPart) {
+    const auto part = MakeColored(1, 1);
+    for (const auto& [alpha, outline] :
+         std::vector<std::pair<int, int>>{{255, 128}, {8, 17}, {4, 0}, {128, 32}}) {
+        SetAlpha(*part, std::uint8_t(alpha));
+        EXPECT_EQ(part->GetOutlineColor().m_nAlpha, outline) << alpha;
+    }
+}
+
+/// Actors in documents
+class LitActorXmlTest : public ActorFixture {
+protected:
+    platform::XmlElement Write(CLitActor& actor, CLitSaveContext options = {}) {
+        options.m_bEmbed = false;
+        m_document = platform::XmlDocument();
+        const platform::XmlElement root = m_document.root().appendElement("CLitAssyRoot");
+        actor.SaveXML(root, &options);
+        return root.firstChild();
+    }
+    platform::XmlDocument m_document;
+};
+
+TEST_F(LitActorXmlTest, NamesItsGeometryAndTheFileItComesFrom) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}, "g1"));
+    EXPECT_EQ(Write(*part).attribute("Ident"), QStringLiteral("P1"));
+    EXPECT_EQ(Write(*part).attribute("IdentGeom"), QStringLiteral("g1"));
+    part->SetSourceFile(QStringLiteral("parts/bolt.vrkXml"));
+    EXPECT_EQ(Write(*part).attribute("IdentGeom"), QStringLiteral("Ref:Ext:parts/bolt.vrkXml#g1"));
+    CLitSaveContext plain;
+    plain.m_bPlainGeometry = true;
+    EXPECT_EQ(Write(*part, plain).attribute("IdentGeom"), QStringLiteral("g1"));
+
+    part->SetGeode(nullptr);
+    part->SetSourceFile({});
+    part->SetExternalReference(QStringLiteral("Ref:Ext:missing.vrkXml#g2"));
+    EXPECT_EQ(Write(*part).attribute("IdentGeom"), QStringLiteral("Ref:Ext:missing.vrkXml#g2"));
+}
+
+TEST_F(LitActorXmlTest, HiddenPartsStayAsGroupsForWhatIsSeenBelowThem) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    const auto child = MakePart(MakeGeode({MakeTriangle()}), part.get());
+    part->SetVisibilityMode(LIT_INVISIBLE);
+    CLitSaveContext visibleOnly;
+    visibleOnly.m_bVisibleOnly = true;
+    EXPECT_EQ(Write(*part, visibleOnly).name(), QStringLiteral("CLitAssyGroup"));
+    EXPECT_EQ(Write(*part, visibleOnly).child("PlainPart").attribute("Ident"),
+              QStringLiteral("P2"));
+    child->SetVisibilityMode(LIT_INVISIBLE);
+    EXPECT_FALSE(Write(*part, visibleOnly));
+    EXPECT_EQ(Write(*part).name(), QStringLiteral("PlainPart"));
+}
+
+TEST_F(LitActorXmlTest, ListsTheAnchorsThatAreSaved) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    const auto addAnchor = [&](const LitRef<CLitAnchor>& anchor, int id, bool valid) {
+        anchor->m_nId = id;
+        anchor->m_bValid = valid;
+        part->AddAnchor(anchor.get());
+    };
+    addAnchor(LitMake<CLitAnchor3D>(), 12, true);
+    addAnchor(LitMake<CLitAnchor3D>(), 2, true);
+    addAnchor(LitMake<CLitAnchor3D>(), 5, false);
+    addAnchor(LitMake<CLitAnchor2D>(), 3, true);
+    const platform::XmlElement dynamic = Write(*part).child("Dynamic");
+    EXPECT_EQ(dynamic.child("Anchor").text(), QStringLiteral("2#12#"));
+    EXPECT_EQ(dynamic.child("Anchor2D").text(), QStringLiteral("3#"));
+}
+
+TEST_F(LitActorXmlTest, PartsWithoutANameCanGetOne) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    part->CLitActor::SetName(QString());
+    part->SetDisplayName(QStringLiteral("Bolt M6.20#2|left "));
+    EXPECT_EQ(Write(*part).attribute("Ident"), QString());
+    CLitSaveContext named;
+    named.m_nIdentifierMode = 1;
+    EXPECT_EQ(Write(*part, named).attribute("Ident"), QStringLiteral("PBolt M6_20_2"));
+}

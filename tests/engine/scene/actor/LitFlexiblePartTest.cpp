@@ -1,0 +1,139 @@
+#include "tests/engine/scene/ActorFixture.h"
+
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/geometry/math/LitBezier.h"
+#include "engine/geometry/math/LitCircleFit.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+/// A pipe of radius 2 along the x axis, 3 long.
+class LitFlexiblePartTest : public ActorFixture {
+protected:
+    void SetUp() override {
+        ActorFixture::SetUp();
+        CLitActor::AreFlexiblePartsOn() = true;
+        CLitBezier line;
+        line.SetControlPoints({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
+        m_pipe = MakePart(MakeGeode({line.BuildTube(2, 8)}));
+    }
+    void TearDown() override { CLitActor::AreFlexiblePartsOn() = false; }
+
+    void SetType(std::uint32_t type) {
+        const auto property = LitMake<CLitPropEnum>(u"Actor.GeometryType");
+        property->SetValue(type);
+        m_pipe->SetGeometryType(property.get());
+    }
+
+    LitRef<PlainPart> m_pipe;
+};
+
+TEST_F(LitFlexiblePartTest, APipeGetsHandlesAlongItsMiddle) {
+    SetType(LIT_GEOMETRY_PIPE);
+    ASSERT_TRUE(m_pipe->GetPath());
+    // 32 rings, and as many points more as make whole pieces of the curve.
+    EXPECT_EQ(m_pipe->GetAnchorCount(), 34u);
+    EXPECT_TRUE(m_pipe->FindAnchor(0)->GetOrigin().equals({0, 0, 0}, 1e-4));
+    EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals({3, 0, 0}, 1e-4));
+    EXPECT_EQ(m_pipe->FindAnchor(3)->m_color, CLitColor(255, 0, 0));
+    EXPECT_EQ(m_pipe->FindAnchor(4)->m_color, CLitColor(0, 0, 255));
+    EXPECT_NEAR(m_pipe->GetBound().max.y, 2, 1e-3);
+}
+
+TEST_F(LitFlexiblePartTest, TheTubeFollowsItsHandlesAndWhatTheyAreAttachedTo) {
+    for (int id = 0; id < 4; ++id) {
+        const auto anchor = LitMake<CLitAnchor3D>();
+        anchor->m_nId = id;
+        anchor->SetOrigin({float(id), 0, 0});
+        m_pipe->AddAnchor(anchor.get());
+    }
+    SetType(LIT_GEOMETRY_PIPE);
+    ASSERT_TRUE(m_pipe->GetPath());
+    EXPECT_EQ(m_pipe->GetPath()->GetControlPoints().size(), 4u);
+
+    CLitAnchor3D moved(*dynamic_cast<CLitAnchor3D*>(m_pipe->FindAnchor(3)));
+    moved.SetOrigin({3, 0, 50});
+    m_pipe->MoveAnchor(LitMake<CLitPropAnchor>(moved).get());
+    EXPECT_NEAR(m_pipe->GetBound().max.z, 50, 2.1);
+
+    const auto machine = MakePart(MakeGeode({MakeTriangle()}, "machine"));
+    m_pipe->FindAnchor(3)->SetOwner(machine.get());
+    machine->AddObserver(m_pipe.get());
+    machine->SetLocalFrame(At(0, 0, 100));
+    GetRoot().PublishChanges();
+    EXPECT_NEAR(m_pipe->GetBound().max.z, 150, 2.1);
+}
+
+TEST_F(LitFlexiblePartTest, OtherTypesAndShapesStayAsTheyAre) {
+    SetType(LIT_GEOMETRY_SOLID);
+    EXPECT_FALSE(m_pipe->GetPath());
+    m_pipe = MakePart(MakeGeode({MakeTriangle()}));
+    SetType(LIT_GEOMETRY_PIPE);
+    EXPECT_FALSE(m_pipe->GetPath());
+    EXPECT_EQ(m_pipe->GetGeometryType(), LIT_GEOMETRY_PIPE);
+}
+
+TEST(LitBezier, HandlesStayInLineWithTheirPoint) {
+    CLitBezier curve;
+    EXPECT_FALSE(curve.SetControlPoints(std::vector<sglVec3f>(6)));
+    ASSERT_TRUE(curve.SetControlPoints(
+        {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {5, 0, 0}, {6, 0, 0}, {7, 0, 0}}));
+    std::vector<sglVec3f> points;
+    curve.Tessellate(points);
+    EXPECT_EQ(points.size(), 63u);
+    curve.MoveControlPoint(2, {3, -1, 0});
+    EXPECT_TRUE(curve.GetControlPoints()[4].equals({3, 2, 0}, 1e-5));
+    curve.MoveControlPoint(3, {3, 0, 9});
+    EXPECT_TRUE(curve.GetControlPoints()[2].equals({3, -1, 9}, 1e-5));
+    EXPECT_TRUE(curve.GetControlPoints()[4].equals({3, 2, 9}, 1e-5));
+}
+
+TEST(LitCircleFit, FindsTheCircleOfAnArcOfPoints) {
+    std::vector<sglVec3f> points;
+    for (int i = 0; i < 7; ++i)
+        points.push_back({100, 3 + 2 * std::cos(i * 0.3f), 4 + 2 * std::sin(i * 0.3f)});
+    const auto circle = FitCircle(points);
+    ASSERT_TRUE(circle);
+    EXPECT_TRUE(circle->m_center.equals({100, 3, 4}, 1e-3));
+    EXPECT_NEAR(circle->m_fRadius, 2, 1e-3);
+    EXPECT_NEAR(std::fabs(circle->m_normal.x), 1, 1e-4);
+    EXPECT_FALSE(FitCircle(std::vector<sglVec3f>{{0, 0, 0}, {1, 1, 1}, {2, 2, 2}}));
+}
+
+TEST_F(LitFlexiblePartTest, ADragOfAHandleIsOneStepAndSelectsThePipe) {
+    CLitCommandManager* const history = m_core->GetCommandManager();
+    ASSERT_TRUE(history && m_core->GetSelectionManager());
+    SetType(LIT_GEOMETRY_PIPE);
+    const sglVec3f end = m_pipe->FindAnchor(33)->GetOrigin();
+    CLitAnchor3D dragged(*dynamic_cast<CLitAnchor3D*>(m_pipe->FindAnchor(33)));
+    history->ClearHistory();
+    EXPECT_TRUE(m_pipe->OnAnchorDragStart(&dragged));
+    for (int z = 1; z <= 5; ++z) {
+        dragged.SetOrigin(end + sglVec3f{0, 0, float(z)});
+        m_pipe->OnAnchorDrag(&dragged);
+    }
+    m_pipe->OnAnchorDragEnd(&dragged);
+    EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->Contains(m_pipe.get()));
+    EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end + sglVec3f{0, 0, 5}, 1e-4));
+    EXPECT_EQ(std::ranges::count_if(history->GetHistory(),
+                                    [](const auto& command) { return !command->IsChained(); }),
+              2);
+
+    history->Undo();
+    EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->IsEmpty());
+    history->Undo();
+    EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end, 1e-4));
+
+    m_pipe->OnAnchorDragStart(m_pipe->FindAnchor(33));
+    m_pipe->OnAnchorDrag(&dragged);
+    m_pipe->AbortAnchorDrag();
+    EXPECT_TRUE(m_pipe->FindAnchor(33)->GetOrigin().equals(end, 1e-4)) << "a drag given up";
+}
+
+} // namespace

@@ -1,0 +1,116 @@
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/storage/geometryfile/LitGeometryFile.h"
+#include "tests/engine/scene/drawn/EditedDocument.h"
+
+#include <QElapsedTimer>
+
+namespace {
+
+using namespace edited;
+
+class LitEditedMeshTest : public testing::Test, protected Document {
+protected:
+    LitRef<CLitVornic> Reopen() {
+        const QString path = m_folder.filePath("parts.vrk");
+        EXPECT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        const LitRef<CLitVornic> core = OpenDocument(path);
+        core->GetSceneManager()->GetSceneRoot();
+        return core;
+    }
+    static CLitActor& Find(const CLitVornic& core, const CLitActor& part) {
+        return dynamic_cast<CLitActor&>(
+            *core.GetObjGlobalServer()->FindModifiable(part.GetIdent()));
+    }
+
+    QTemporaryDir m_folder;
+};
+
+TEST_F(LitEditedMeshTest, ToolTipsFollowTheNameAndKeepTheirOwnText) {
+    Change(*m_bolt, Make<CLitPropString>(u"Actor.ToolTip", "Tighten by hand"));
+    Change(*m_bolt, Make<CLitPropString>(u"Actor.Name", "Screw"));
+    Undo();
+    Redo();
+    EXPECT_EQ(m_bolt->GetLabelText(), "Screw");
+    EXPECT_EQ(m_bolt->GetToolTipText(), "Tighten by hand");
+
+    for (const char* name : {"Light", "Torch"})
+        Change(*m_lamp, Make<CLitPropString>(u"Actor.Name", name));
+    EXPECT_EQ(Find(*Reopen(), *m_lamp).GetLabelText(), "Torch");
+}
+
+TEST_F(LitEditedMeshTest, ToolTipChoicesAreThoseOfTheMoment) {
+    const auto choose = [&](QStringView start) {
+        const auto choices = m_bolt->GetPropertyById(IdOf(u"Actor.LinkedToolTipProperty"));
+        auto& list = dynamic_cast<CLitPropEnum&>(*choices);
+        for (const std::uint32_t item : list.GetItems().keys())
+            if (list.GetItems()[item].label.contains(start)) list.SetValue(item);
+        Change(*m_bolt, choices);
+        return m_bolt->GetLabelText();
+    };
+    EXPECT_EQ(choose(u"Actor.Name"), "Bolt");
+    m_group->SetDisplayName("Cover");
+    m_bolt->AddMetaProperty(Make<CLitPropString>(u"Meta.Part number", "4711"));
+    EXPECT_EQ(choose(u"Cover"), "Cover");
+    EXPECT_EQ(choose(u"Part number"), "4711");
+}
+
+TEST_F(LitEditedMeshTest, WhatIsPaintedOnGeometryIsNoPartOfIt) {
+    const std::string twin = DescribeLook(*m_twin), lamp = DescribeLook(*m_lamp);
+    Change(*m_bolt, Make<CLitPropColor>(u"Actor.Color", BLUE));
+    Change(*m_group, Make<CLitPropUChar>(u"Actor.Alpha", 128));
+    Change(*m_group, Make<CLitPropColor>(u"Actor.Color", CLitColor(0, 255, 0)));
+    const QStringList before = Describe();
+    const LitRef<CLitVornic> core = Reopen();
+    EXPECT_EQ(ListDifferences(before), "") << "saving changes nothing";
+    for (const CLitActor* part : {m_bolt.get(), m_twin.get(), m_lamp.get()})
+        EXPECT_EQ(DescribeLook(Find(*core, *part)), DescribeLook(*part));
+
+    // The group gives its colours up.
+    CLitAssyGroup& group = *Find(*core, *m_bolt).GetParent();
+    group.RemoveTrack(IdOf(u"Actor.Color"), true);
+    group.RemoveTrack(IdOf(u"Actor.Alpha"), true);
+    core->GetSceneManager()->GetSceneRoot();
+    EXPECT_EQ(Find(*core, *m_bolt).GetOwnColor(), BLUE);
+    EXPECT_EQ(DescribeLook(Find(*core, *m_twin)), twin);
+    EXPECT_EQ(DescribeLook(Find(*core, *m_lamp)), lamp);
+}
+
+TEST_F(LitEditedMeshTest, GeometryThatComesLateLooksAsIfItHadBeenThere) {
+    Change(*m_bolt, Make<CLitPropColor>(u"Actor.Color", BLUE));
+    Change(*m_group, Make<CLitPropUChar>(u"Actor.Alpha", 128));
+    const LitRef<CLitVornic> core = Reopen();
+    CLitKAssyRoot* const root = core->GetSceneManager()->GetAssyRoot();
+    core->GetLoadOnDemandManager()->UnloadGroups({root}, false);
+    core->GetSceneManager()->GetSceneRoot();
+    core->GetLoadOnDemandManager()->LoadGroups({root});
+    core->GetSceneManager()->GetSceneRoot();
+    for (const CLitActor* part : {m_bolt.get(), m_twin.get(), m_lamp.get()})
+        EXPECT_EQ(DescribeLook(Find(*core, *part)), DescribeLook(*part));
+}
+
+TEST_F(LitEditedMeshTest, ManyInstancesTakeTheirOutlineAngleOneByOneInNoTime) {
+    const auto angle = Make<CLitPropNumerical<float>>(u"Actor.Outline.Angle", 1.0f);
+    QElapsedTimer clock;
+    clock.start();
+    std::vector<LitRef<CLitActorMesh>> bolts;
+    // As while a document is read.
+    while (bolts.size() < 10'000 && clock.elapsed() < 20'000) {
+        bolts.push_back(LitMake<CLitActorMesh>(m_core.get()));
+        bolts.back()->SetGeode(LitCopyGeode(*m_bolt->GetGeometryGeode()).get());
+        m_core->GetObjGlobalServer()->RegisterGeode(bolts.back()->GetGeometryGeode());
+        bolts.back()->FindModifier(angle->GetID(), true)->Apply(angle.get());
+    }
+    EXPECT_EQ(bolts.size(), 10'000u);
+    EXPECT_EQ(m_twin->GetOutlineAngle(), 1);
+}
+
+TEST_F(LitEditedMeshTest, CopiesRememberTheColoursUnderThePaint) {
+    const std::string lamp = DescribeLook(*m_lamp);
+    Change(*m_group, Make<CLitPropColor>(u"Actor.Color", BLUE));
+    const auto copy = LitClone(*m_lamp);
+    m_core->GetSceneManager()->GetAssyRoot()->AddChild(copy.get());
+    m_core->GetSceneManager()->GetSceneRoot();
+    EXPECT_EQ(DescribeLook(*copy), lamp);
+}
+
+} // namespace

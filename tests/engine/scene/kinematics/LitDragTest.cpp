@@ -1,0 +1,151 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitAnchor3DPath.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace {
+
+class LitDragTest : public testing::Test {
+protected:
+    LitRef<CLitKAssyGroup> Add(const QString& name, const sglVec3f& place) {
+        const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+        group->SetName(name);
+        m_core->GetSceneManager()->GetAssyRoot()->AddChild(group.get());
+        CLitFrame frame;
+        frame.SetOrigin(place);
+        group->SetLocalFrame(frame);
+        return group;
+    }
+    CLitCommandManager& History() { return *m_core->GetCommandManager(); }
+    /// Commands that others have pushed go back with them.
+    std::ptrdiff_t CountSteps() {
+        const auto& history = History().GetHistory();
+        return std::count_if(history.begin(), history.end(),
+                             [](const auto& command) { return !command->IsChained(); });
+    }
+
+    template <class Property, class Value>
+    static void Set(const LitRef<CLitIModifier>& modifier, Value value) {
+        auto* const property = static_cast<Property*>(modifier->GetProperty());
+        property->SetValue(value);
+        modifier->Apply(property);
+    }
+
+    LitRef<CLitVornic> m_core = LitMake<CLitVornic>();
+};
+
+bool IsAt(const CLitKAssyGroup& group, const sglVec3f& place) {
+    return group.GetLocalFrame().GetOrigin().equals(place, 1e-3);
+}
+
+} // namespace
+
+TEST_F(LitDragTest, a_scale_stretches_one_axis_about_the_origin) {
+    const auto group = Add("A", {1, 2, 3});
+    group->SetLocalAttachedFrame(CLitFrame({5, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+    Set<CLitPropNumerical<float>>(group->MakeScaleYModifier(), 2.0f);
+    EXPECT_TRUE(group->GetLocalFrame().GetScale().equals({1, 2, 1}, 1e-5));
+    EXPECT_TRUE(IsAt(*group, {1, 2, 3}));
+    EXPECT_EQ(group->GetLocalLocation().FindAttachedFrame()->GetOrigin(), (sglVec3f{5, 0, 0}));
+    Set<CLitPropNumerical<float>>(group->MakeScaleYModifier(), 0.0f);
+    EXPECT_TRUE(group->GetLocalFrame().GetScale().equals({1, 2, 1}, 1e-5));
+}
+
+TEST_F(LitDragTest, the_drag_of_a_mechanism_is_one_step_of_the_history) {
+    const auto base = Add("Base", {0, 0, 0}), door = Add("Door", {0, 0, 0});
+    base->AddChild(door.get());
+    CLitFrame place, hinge;
+    place.SetOrigin({10, 0, 0});
+    hinge.SetOrigin({7, 0, 0});
+    door->SetLocalFrame(place);
+    door->SetLocalAttachedFrame(hinge);
+    m_core->GetSceneManager()->GetAssyRoot()->PublishChanges();
+    Set<CLitPropEnum>(door->MakeLinkTypeModifier(), 1u);
+    LitValue<CLitSelection> selection;
+    selection->Add(door.get());
+    m_core->GetSelectionManager()->SetSelection(*selection);
+
+    CLitKinematicManager& manager = *m_core->GetKinematicManager();
+    ASSERT_TRUE(manager.StartFreeDragging());
+    for (int step = 1; step <= 3; ++step) {
+        manager.DragLinkedGroup(door.get(),
+                                sglMatrixf::translation({-1.0f * step, 1.0f * step, 0}));
+        manager.Step();
+    }
+    manager.CommitDrag();
+    EXPECT_TRUE(IsAt(*door, {7, 3, 0}));
+    EXPECT_EQ(CountSteps(), 1);
+    EXPECT_TRUE(manager.IsRebuildRequested());
+
+    EXPECT_TRUE(History().Undo());
+    EXPECT_TRUE(IsAt(*door, {10, 0, 0}));
+    EXPECT_TRUE(History().Redo());
+    EXPECT_TRUE(IsAt(*door, {7, 3, 0}));
+
+    // Seized by its middle while something else is selected.
+    selection->Clear();
+    selection->Add(base.get());
+    m_core->GetSelectionManager()->SetSelection(*selection);
+    manager.SetGrabPoint(door.get(), {0, 0, 0});
+    manager.DragLinkedGroup(door.get(), sglMatrixf::translation({3, -3, 0}));
+    manager.Step();
+    EXPECT_TRUE(IsAt(*door, {10, 0, 0}));
+    manager.ResetToBuildPose();
+    // Nothing has moved since: Escape takes nothing back.
+    manager.RebuildKinematics();
+    manager.ResetToBuildPose();
+    EXPECT_TRUE(IsAt(*door, {7, 3, 0}));
+}
+
+TEST_F(LitDragTest, the_drag_of_a_path_handle_is_one_step_of_the_history) {
+    const auto group = Add("A", {0, 0, 0});
+    const auto track = LitMake<CLitTrack>(group->MakeLocationModifier());
+    const auto keys = LitMake<CLitKeyMap>();
+    const std::int32_t id = group->MakeLocationModifier()->GetPropertyID();
+    for (const std::int32_t time : {0, 10}) {
+        const auto value = LitMake<CLitPropLocation>(id);
+        CLitFrame frame;
+        frame.SetOrigin({float(time), 0, 0});
+        CLitLocation location;
+        location.SetFrame(frame, false);
+        value->SetValue(location);
+        keys->AddKeyValue(time, value);
+    }
+    track->SetKeyMap(keys);
+    m_core->GetKeyframer()->AddTracks({track});
+    const auto handle = LitMake<CLitAnchor3DPath>(10, CLitAnchor3DPath::KEY);
+    handle->m_nId = 1;
+    group->AddAnchor(handle.get());
+
+    const auto keyAt = [&](std::int32_t time) {
+        const auto* value = group->GetTrack(id)->GetKeyMap()->GetValueAt(time);
+        return static_cast<const CLitPropLocation*>(value)->GetValue().GetFrame().GetOrigin();
+    };
+    const auto dragged = LitClone(*handle);
+    EXPECT_TRUE(group->OnAnchorDragStart(dragged.get()));
+    for (int step = 1; step <= 5; ++step) {
+        dragged->SetOrigin({10, float(step), 0});
+        group->OnAnchorDrag(dragged.get());
+        EXPECT_TRUE(keyAt(10).equals({10, float(step), 0}, 1e-5));
+    }
+    group->OnAnchorDragEnd(dragged.get());
+    EXPECT_TRUE(keyAt(10).equals({10, 5, 0}, 1e-5));
+    EXPECT_EQ(CountSteps(), 1);
+    EXPECT_TRUE(History().Undo());
+    EXPECT_TRUE(keyAt(10).equals({10, 0, 0}, 1e-5));
+    EXPECT_TRUE(keyAt(0).equals({0, 0, 0}, 1e-5));
+}

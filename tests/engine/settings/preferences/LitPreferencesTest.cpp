@@ -1,0 +1,197 @@
+#include "engine/settings/preferences/LitPreferences.h"
+
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "tests/engine/settings/UserFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+namespace {
+
+class LitPreferencesTest : public ::testing::Test {
+protected:
+    LitPreferencesTest() {
+        CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_PLAYER);
+        CLitAppInfo::Instance().SetVersion("6.11.0.2227");
+    }
+    ~LitPreferencesTest() override {
+        CLitAppInfo::Instance().SetKind(0);
+        qputenv("PATH", m_path);
+    }
+
+    /// As the next start of the program finds them.
+    LitRef<CLitPreferences> Start() {
+        const auto preferences = LitMake<CLitPreferences>();
+        preferences->Initialise(m_user.path("program/Bin"));
+        return preferences;
+    }
+
+    UserFolder m_user;
+    const QByteArray m_path = qgetenv("PATH");
+};
+
+TEST_F(LitPreferencesTest, the_first_start_has_the_defaults_of_a_player) {
+    const auto preferences = Start();
+    EXPECT_EQ(preferences->GetTypeSettings(), 3u);
+    EXPECT_EQ(preferences->GetMaxUndo(), 60u);
+    EXPECT_EQ(preferences->GetHardwareSupportMSAA(), 8u);
+    EXPECT_TRUE(preferences->GetHardwareSupportAdvanced());
+    EXPECT_EQ(preferences->GetMouseSensitivity(), 4u);
+    EXPECT_FLOAT_EQ(preferences->GetCameraPerspectiveDefault(), std::numbers::pi_v<float> / 4);
+    EXPECT_EQ(preferences->GetPathFolderInstall(), m_user.path("program"));
+    EXPECT_EQ(preferences->GetPathFolderMaps(), m_user.path("program/Maps"));
+    EXPECT_TRUE(QFileInfo(preferences->GetPathFolderWork()).isDir());
+    // Without a default in players
+    EXPECT_EQ(preferences->GetPickingDepth(), 20u);
+    EXPECT_FALSE(preferences->FindPropertyByName(u"PickingDepth"));
+}
+
+TEST_F(LitPreferencesTest, saved_preferences_hold_at_the_next_start) {
+    auto preferences = Start();
+    preferences->SetGizmosSize(77);
+    preferences->SetKeyboardRotation(2.5f);
+    preferences->SetMiniToolbar(false);
+    preferences->SetRefreshProgressUI(false);
+    preferences->SetFamiliesDefaultStyle({});
+    preferences->GetRightButtonMap().Set(CLitNavigationMap::LIT_KEY_CTRL,
+                                         CLitNavigationMap::LIT_NAVIGATE_ZOOM);
+    const CLitNavigationMap map = preferences->GetRightButtonMap();
+    preferences->SetPathFolderWork("/elsewhere");
+    preferences->SetPathFolderMaps("/nowhere");
+    preferences->SavePreferences(false, true, false);
+    preferences->SetGizmosSize(78);
+
+    preferences = Start();
+    EXPECT_EQ(preferences->GetGizmosSize(), 77u);
+    EXPECT_EQ(preferences->GetKeyboardRotation(), 2.5f);
+    EXPECT_FALSE(preferences->GetMiniToolbar());
+    EXPECT_FALSE(preferences->GetRefreshProgressUI());
+    EXPECT_EQ(preferences->GetRightButtonMap(), map);
+    // They aren't the user's to keep.
+    EXPECT_NE(preferences->GetPathFolderWork(), "/elsewhere");
+    EXPECT_EQ(preferences->GetPathFolderMaps(), m_user.path("program/Maps"));
+
+    CLitAppInfo::Instance().SetVersion("6.12.0.1");
+    EXPECT_TRUE(Start()->GetRefreshProgressUI());
+}
+
+TEST_F(LitPreferencesTest, only_the_picking_depth_is_saved_when_the_program_ends) {
+    CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_AUTHORING);
+    {
+        const auto preferences = Start();
+        preferences->SetPickingDepth(33);
+        preferences->SetGizmosSize(33);
+    }
+    EXPECT_EQ(Start()->GetGizmosSize(), 120u);
+    EXPECT_EQ(CLitPreferences::GetRegistryKey().number("PickingDepth"), 33u);
+}
+
+TEST_F(LitPreferencesTest, damaged_settings_leave_the_defaults) {
+    Start()->SavePreferences(false, true, false);
+    const QString file =
+        QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/KavroVornic/" +
+        QString(CLitPreferences::GetRegistryKey().path()).replace('\\', '/') + "/@values";
+    QFile values(file);
+    ASSERT_TRUE(values.open(QFile::ReadWrite)) << qPrintable(file);
+    values.write("GizmosSize=text:a lot\n\0\xff MaxUndo=");
+    values.close();
+    const auto preferences = Start();
+    EXPECT_EQ(preferences->GetMaxUndo(), 60u);
+    EXPECT_EQ(preferences->GetGizmosSize(), 120u);
+    EXPECT_EQ(preferences->GetMouseButtonMiddle(), "(None,Pan)(Shift,Pan)(Ctrl,PanPaper)(Alt,Pan)");
+}
+
+TEST_F(LitPreferencesTest, the_number_of_the_preset_follows_the_values) {
+    auto preferences = Start();
+    std::vector<CLitProperty*> fast;
+    CLitPreferences::GetPreset(2).GetProperties(fast);
+    for (const CLitProperty* property : fast)
+        preferences->SetProperty(LitClone(*property));
+    preferences->SavePreferences(false, true, false);
+    preferences = Start();
+    EXPECT_EQ(preferences->GetTypeSettings(), 2u);
+
+    preferences->SetTypeSettings(1);
+    preferences->SetCameraFpsMin(33);
+    preferences->SavePreferences(false, true, false);
+    EXPECT_EQ(Start()->GetTypeSettings(), 1u) << "they follow none";
+}
+
+TEST_F(LitPreferencesTest, exported_preferences_carry_nothing_of_this_computer) {
+    const auto preferences = Start();
+    preferences->SetGizmosSize(55);
+    preferences->SetLanguage("DEU");
+    CLitFamilyStyleList styles;
+    styles.AddUnique(LitMake<CLitPairFamilyGroupType>(3, "Pipes"));
+    styles.AddUnique(LitMake<CLitPairFamilyGroupType>(102, "Valves: all"));
+    preferences->SetFamiliesDefaultStyle(styles);
+    preferences->ExportXml(m_user.path("out.xml"), false);
+
+    const auto other = Start();
+    other->SetLanguage("FRA");
+    other->SetGizmosSize(1);
+    other->SetFamiliesDefaultStyle({});
+    other->ImportXml(m_user.path("out.xml"), false);
+    EXPECT_EQ(other->GetGizmosSize(), 55u);
+    EXPECT_EQ(other->GetLanguage(), "FRA");
+    const CLitFamilyStyleList read = other->GetFamiliesDefaultStyle();
+    ASSERT_EQ(read.GetCount(), 2u);
+    EXPECT_EQ(read[1]->m_nGroupType, 102);
+    EXPECT_EQ(read[1]->m_strStyleName, "Valves: all");
+
+    QFile file(m_user.path("out.xml"));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_FALSE(file.readAll().contains("PathFolderUser"));
+}
+
+TEST_F(LitPreferencesTest, open_documents_take_a_new_undo_limit) {
+    const LitRef<CLitVornic> core = LitMake<CLitVornic>();
+    const auto preferences = Start();
+    preferences->RegisterDocument(core.get());
+    preferences->SetMaxUndo(5);
+    EXPECT_EQ(core->GetCommandManager()->GetUndoLimit(), 5u);
+    preferences->UnregisterDocument(core.get());
+    preferences->SetMaxUndo(6);
+    EXPECT_EQ(core->GetCommandManager()->GetUndoLimit(), 5u);
+}
+
+TEST_F(LitPreferencesTest, the_administrator_decides_for_all_users) {
+    m_user.write("machine/KavroVornic/Software/Quillon Merquel/KavroVornic/Preferences/@values",
+                 "");
+    const platform::RegistryKey machine = CLitPreferences::GetMachineRegistryKey();
+    ASSERT_TRUE(machine.setValue("PathFolderInstall", QString("/opt/kavro//player/")));
+    machine.setValue("InstallLangID", QString("1036"));
+    machine.setValue("DisableApplicationPreferencesPages", QString("Hardware"));
+    const auto preferences = Start();
+    EXPECT_EQ(preferences->GetPathFolderInstall(), "/opt/kavro/player");
+    EXPECT_EQ(preferences->GetPathFolderBin(), "/opt/kavro/player/Bin");
+    EXPECT_EQ(preferences->GetLanguage(), "FRA");
+    EXPECT_EQ(CLitPreferences::GetDisableApplicationPreferencesPages(), "Hardware");
+}
+
+TEST_F(LitPreferencesTest, folders_are_made_when_their_parent_can_be) {
+    CLitPreferences preferences;
+    preferences.AddRef();
+    preferences.SetPathFolderUser(m_user.path("a/b"));
+    EXPECT_EQ(preferences.GetPathFolderUser(), m_user.path("a/b"));
+    EXPECT_TRUE(QFileInfo(m_user.path("a/b")).isDir());
+    preferences.SetPathFolderWork(m_user.path("c/d/e"));
+    EXPECT_EQ(preferences.GetPathFolderWork(), m_user.path("c/d/e"));
+    EXPECT_FALSE(QFileInfo::exists(m_user.path("c")));
+}
+
+TEST(LitLanguageCodeTest, takes_codes_and_numbers_of_locales) {
+    const struct {
+        const char *text, *code;
+    } CASES[] = {{"", ""},        {"DEU", "DEU"},  {"xyz", "xyz"},      {"1036", "FRA"},
+                 {"3079", "DEU"}, {"2058", "ESP"}, {"2064", "ITA"},     {"1049", "ENU"},
+                 {"de", "ENU"},   {"1033", "ENU"}, {"1036 1033", "ENU"}};
+    for (const auto& [text, code] : CASES)
+        EXPECT_EQ(ToLanguageCode(text), code) << text;
+}
+
+} // namespace

@@ -1,0 +1,551 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/geometryfile/LitGeometryFile.h"
+#include "engine/storage/io/LitFileSet.h"
+#include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/package/LitVRKPackage.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/engine/storage/SameDocument.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QDir>
+
+#include <random>
+
+using platform::PromptAnswer;
+
+namespace {
+
+class LitDocumentTest : public testing::Test {
+protected:
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+
+    static LitRef<CLitKAssyGroup> AddGroup(CLitVornic& core, CLitAssyGroup& parent,
+                                           const QString& ident, const QString& name) {
+        const auto group = LitMake<CLitKAssyGroup>(&core);
+        group->SetName(ident);
+        parent.AddChild(group.get());
+        group->SetDisplayName(name);
+        group->AddNeutralProperty(IdOf(u"Actor.Name"));
+        return group;
+    }
+
+    /// A plate, a hidden plate of the same shape, and a rod.
+    static LitRef<CLitVornic> MakeParts() {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        CLitKAssyRoot& root = *core->GetSceneManager()->GetAssyRoot();
+        const auto plate = AddPart(*core, root, "plate", "Plate", 1);
+        const auto copy = AddPart(*core, root, "copy", "Copy", 7);
+        copy->SetGeode(LitCopyGeode(*plate->GetGeometryGeode()).get());
+        AddPart(*core, root, "rod", "Rod", 3);
+        TakeInEverything(*core);
+        copy->SetVisibilityState(LIT_INVISIBLE, true);
+        return core;
+    }
+    static CLitActor* Part(const CLitVornic& core, const char* path) {
+        CLitAssyNode* const node = core.GetSceneManager()->FindNodeByPath(QString(path));
+        return node ? node->AsActor() : nullptr;
+    }
+    static float HeightOf(const CLitVornic& core, const char* path) {
+        const CLitActor* const part = Part(core, path);
+        if (!part || part->GetDrawables().size() != 1) return -1;
+        return same::ListCorners(dynamic_cast<const sglGeoSet&>(*part->GetDrawables()[0]))[0][2];
+    }
+    void Save(const CLitVornic& core, const char* name, const char* password = "") const {
+        ASSERT_TRUE(core.GetIOManager()->SaveByExtension({}, At(name), password));
+    }
+    void Write(const char* name, const QByteArray& text) const {
+        QFile file(At(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    }
+    void WriteObjects(const char* name, const QByteArray& tree) const {
+        Write(name, R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                    R"(<CLitAssyRoot Ident="-1">)" +
+                        tree + "</CLitAssyRoot></Server></DocumentVRK>");
+    }
+
+    QByteArray Read(const QString& name) const {
+        QFile file(At(name));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    /// The names of the files that a package carries beside the document, in order.
+    std::string ListResources(const char* package) const {
+        const QTemporaryDir folder;
+        CLitVRKReader::ResourceMap resources;
+        CLitVRKReader::Unpack(At(package), folder.path(), {}, resources);
+        return QDir(folder.path()).entryList({"*.txt"}).join(u' ').toStdString();
+    }
+    /// A part whose link asks for a file to be packed.
+    static void Link(CLitActor& part, const QString& file) {
+        CLitLink link;
+        link.m_strValue = "file://" + file;
+        link.m_bResourcePack = true;
+        const auto value = LitMake<CLitProp<CLitLink>>(u"Link");
+        value->SetValue(link);
+        part.SetNeutralValue(value.get());
+    }
+
+    static void ExpectError(const CLitVornic& core, const std::string& text) {
+        EXPECT_NE(ErrorsOf(core).find(text), std::string::npos) << ErrorsOf(core);
+    }
+
+    QTemporaryDir m_folder;
+};
+
+} // namespace
+
+TEST_F(LitDocumentTest, an_assembly_of_groups_comes_back) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    CLitKAssyRoot& root = *core->GetSceneManager()->GetAssyRoot();
+    const auto box = AddGroup(*core, root, "g1", QStringLiteral("Gearbox"));
+    AddGroup(*core, *box, "g2", QStringLiteral("Ritzel \u00e4 <1>"));
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, At("a.vrkXml"), {}, false));
+
+    const LitRef<CLitVornic> again = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*again), "");
+    CLitAssyNode* const pinion = again->GetSceneManager()->FindNodeByPath("g1.g2");
+    ASSERT_TRUE(pinion);
+    EXPECT_EQ(pinion->GetDisplayName(), QStringLiteral("Ritzel \u00e4 <1>"));
+}
+
+TEST_F(LitDocumentTest, hidden_parts_and_shared_geometry_come_back) {
+    Save(*MakeParts(), "a.vrk");
+    const LitRef<CLitVornic> again = OpenDocument(At("a.vrk"));
+    EXPECT_EQ(ErrorsOf(*again), "");
+    EXPECT_EQ(HeightOf(*again, "plate"), 1);
+    EXPECT_EQ(HeightOf(*again, "copy"), 1);
+    EXPECT_EQ(HeightOf(*again, "rod"), 3);
+    EXPECT_TRUE(Part(*again, "plate")->IsVisible());
+    EXPECT_FALSE(Part(*again, "copy")->IsVisible());
+    const auto arraysOf = [&](const char* path) {
+        const auto& set = dynamic_cast<const sglGeoSet&>(*Part(*again, path)->GetDrawables()[0]);
+        return set.getVertices().getElements();
+    };
+    EXPECT_EQ(arraysOf("plate"), arraysOf("copy"));
+    EXPECT_NE(arraysOf("plate"), arraysOf("rod"));
+}
+
+TEST_F(LitDocumentTest, passwords_are_asked_for_until_one_is_right) {
+    Save(*MakeParts(), "a.vrk", "open sesame");
+    ScriptedPrompts user;
+    user.passwords = {"wrong", "open sesame"};
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    EXPECT_EQ(HeightOf(*core, "rod"), 3);
+    EXPECT_EQ(core->GetIOManager()->GetPassword(), "open sesame");
+
+    user.passwords = {"wrong", "wrong", "wrong", "open sesame"};
+    const LitRef<CLitVornic> stranger = OpenDocument(At("a.vrk"));
+    ExpectError(*stranger, "without its password");
+    EXPECT_FALSE(Part(*stranger, "rod"));
+
+    user.passwords.clear(); // cancelled
+    ExpectError(*OpenDocument(At("a.vrk")), "without its password");
+}
+
+TEST_F(LitDocumentTest, a_document_without_its_geometry_says_so) {
+    Save(*MakeParts(), "a.vrkXml");
+    QFile::remove(At("a.vrkGeom"));
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    ExpectError(*core, "without its geometry");
+    EXPECT_TRUE(Part(*core, "rod"));
+}
+
+TEST_F(LitDocumentTest, geometry_that_waits_is_saved_all_the_same) {
+    Save(*MakeParts(), "a.vrkXml");
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
+    EXPECT_EQ(HeightOf(*core, "rod"), 3);
+    EXPECT_TRUE(Part(*core, "copy")->GetDrawables().empty());
+    Save(*core, "b.vrk");
+    const LitRef<CLitVornic> again = OpenDocument(At("b.vrk"));
+    EXPECT_EQ(ErrorsOf(*again), "");
+    EXPECT_EQ(HeightOf(*again, "copy"), 1);
+}
+
+TEST_F(LitDocumentTest, geometry_that_comes_late_looks_as_its_part_should) {
+    const LitRef<CLitVornic> core = MakeParts();
+    const auto change = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+    color->SetValue({10, 200, 30});
+    const auto shininess = LitMake<CLitPropNumerical<float>>(u"Actor.Shininess");
+    shininess->SetValue(77);
+    change->GetMap().SetProperty(Part(*core, "rod"), color);
+    change->GetMap().SetProperty(Part(*core, "rod"), shininess);
+    core->GetCommandManager()->PushCommand(change);
+    Part(*core, "rod")->AddNeutralProperty(IdOf(u"Actor.Color"));
+    Part(*core, "rod")->AddNeutralProperty(IdOf(u"Actor.Shininess"));
+    Save(*core, "a.vrk");
+
+    const auto lookOf = [](const CLitVornic& document) {
+        const sglMaterial* const material = Part(document, "rod")->GetFirstMaterial();
+        return material ? std::pair(std::lround(255 * material->getDiffuse().y),
+                                    std::lround(material->getShininess()))
+                        : std::pair(0L, 0L);
+    };
+    const LitRef<CLitVornic> again = OpenDocument(At("a.vrk"));
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
+    const LitRef<CLitVornic> late = OpenDocument(At("a.vrk"));
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
+    for (const LitRef<CLitVornic>& document : {core, again, late})
+        EXPECT_EQ(lookOf(*document), std::pair(200L, 77L));
+}
+
+TEST_F(LitDocumentTest, documents_stand_in_documents) {
+    Save(*MakeParts(), "part.vrkXml");
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="left" IsInstanceOf="part.vrkXml"/>)"
+                             R"(<CLitAssyGroup Ident="right" IsInstanceOf="part.vrkXml"/>)"
+                             R"(<CLitAssyGroup Ident="lost" IsInstanceOf="nowhere.vrkXml"/>)"
+                             R"(<CLitAssyGroup Ident="loop" IsInstanceOf="a.vrkXml"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(HeightOf(*core, "left.rod"), 3);
+    EXPECT_EQ(HeightOf(*core, "right.rod"), 3);
+    CLitAssyNode* const loop = core->GetSceneManager()->FindNodeByPath("loop");
+    ASSERT_TRUE(loop);
+    EXPECT_FALSE(loop->AsGroup()->HasChildren());
+
+    ExpectError(*core, R"(It refers to "nowhere.vrkXml", which is missing)");
+    ExpectError(*core, R"(have no end; they were cut off at "a.vrkXml")");
+    EXPECT_EQ(core->GetErrorManager()->GetErrors().size(), 1u);
+
+    ScriptedPrompts user;
+    Save(*core, "b.vrk");
+    EXPECT_EQ(user.texts.size(), 1); // whether to go on without what is lost
+    EXPECT_EQ(HeightOf(*OpenDocument(At("b.vrk")), "right.rod"), 3);
+}
+
+TEST_F(LitDocumentTest, parts_behind_a_sub_assembly_keep_their_geometry) {
+    Save(*MakeParts(), "part.vrkXml");
+    Save(*MakeParts(), "a.vrkXml");
+    QByteArray xml = Read("a.vrkXml");
+    xml.insert(xml.lastIndexOf("<CLitActorMesh"),
+               R"(<CLitAssyGroup Ident="sub" IsInstanceOf="part.vrkXml"/>)");
+    Write("a.vrkXml", xml);
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    EXPECT_EQ(HeightOf(*core, "sub.rod"), 3);
+    EXPECT_EQ(HeightOf(*core, "rod"), 3);
+}
+
+TEST_F(LitDocumentTest, sub_assemblies_are_found_from_another_folder) {
+    Save(*MakeParts(), "part.vrkXml");
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="sub" IsInstanceOf="part.vrkXml"/>)");
+    QDir(m_folder.path()).mkdir("copies");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const bool former = preferences.GetDataPathResolveRelativePath();
+    preferences.SetDataPathResolveRelativePath(true);
+    Save(*core, "copies/a.vrkXml");
+    preferences.SetDataPathResolveRelativePath(former);
+    EXPECT_EQ(HeightOf(*OpenDocument(At("copies/a.vrkXml")), "sub.rod"), 3);
+}
+
+TEST_F(LitDocumentTest, a_chain_of_documents_is_cut_off) {
+    for (int i = 0; i < 40; ++i)
+        WriteObjects(QByteArray::number(i) + ".vrkXml",
+                     R"(<CLitAssyGroup Ident="g" IsInstanceOf=")" + QByteArray::number(i + 1) +
+                         R"(.vrkXml"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("0.vrkXml"));
+    ExpectError(*core, R"(0.vrkXml" was opened only in part)");
+    EXPECT_TRUE(core->GetSceneManager()->FindNodeByPath("g.g.g"));
+}
+
+TEST_F(LitDocumentTest, a_large_package_is_read_while_it_is_unpacked) {
+    constexpr int PARTS = 200, CORNERS = 3000;
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    std::mt19937 random;
+    for (int i = 0; i < PARTS; ++i) {
+        const auto part = AddPart(*core, *core->GetSceneManager()->GetAssyRoot(),
+                                  QStringLiteral("p%1").arg(i), "Part", 0);
+        std::vector<sglVec3f> corners;
+        while (corners.size() < CORNERS)
+            corners.push_back({float(random() % 999), float(random() % 999), float(i)});
+        const auto geode = LitCopyGeode(*part->GetGeometryGeode());
+        geode->removeGeometry(geode->getGeometry(0));
+        geode->addGeometry(test::MakeTriangles(corners).get());
+        part->SetGeode(geode.get());
+    }
+    TakeInEverything(*core);
+    for (const char* password : {"open sesame", ""}) {
+        Save(*core, "a.vrk", password);
+        ScriptedPrompts user;
+        user.passwords = {"wrong", password};
+        const LitRef<CLitVornic> again = OpenDocument(At("a.vrk"));
+        EXPECT_EQ(ErrorsOf(*again), "");
+        ExpectSameDocument(*core, *again, 0.02f);
+    }
+
+    // What stands before a damaged place is kept.
+    QByteArray package = Read("a.vrk");
+    ASSERT_GT(package.size(), 1 << 20);
+    Write("a.vrk", package.replace(package.size() * 3 / 4, 1000, QByteArray(1000, 'x')));
+    const LitRef<CLitVornic> damaged = OpenDocument(At("a.vrk"));
+    ExpectError(*damaged, R"(a.vrk" is damaged)");
+    EXPECT_EQ(HeightOf(*damaged, "p50"), 50);
+    EXPECT_EQ(HeightOf(*damaged, "p199"), -1);
+}
+
+TEST_F(LitDocumentTest, bombs_are_refused) {
+    // The directory of the archive says how large the XML becomes.
+    Save(*MakeParts(), "a.vrk");
+    QByteArray package = Read("a.vrk");
+    constexpr int SIZE_OFFSET = 24;
+    Write("a.vrk", package.replace(package.indexOf("PK\1\2") + SIZE_OFFSET, 4, "\xf0\xff\xff\xff"));
+    ExpectError(*OpenDocument(At("a.vrk")), R"(a.vrk" can't be opened)");
+
+    Write("b.vrkXml", R"(<DocumentVRK><Server Type="PropertyDefinitions" FileName="/dev/zero"/>)"
+                      "</DocumentVRK>");
+    OpenDocument(At("b.vrkXml"));
+}
+
+TEST_F(LitDocumentTest, a_package_takes_along_only_what_is_the_documents_own) {
+    QDir(m_folder.path()).mkpath("mail/.hidden");
+    for (const char* name : {"secret.txt", "mail/own.txt", "mail/.hidden/key.txt"})
+        Write(name, "text");
+    QFile::link(At("secret.txt"), At("mail/link.txt"));
+    const struct {
+        QString reference;
+        const char* packed;
+    } cases[] = {{"own.txt", "own.txt"}, {At("mail/own.txt"), "own.txt"},
+                 {At("secret.txt"), ""}, {"../secret.txt", ""},
+                 {"link.txt", ""},       {".hidden/key.txt", ""}};
+    for (const auto& [reference, packed] : cases) {
+        SCOPED_TRACE(reference.toStdString());
+        const LitRef<CLitVornic> stranger = MakeParts();
+        Link(*Part(*stranger, "rod"), reference);
+        Save(*stranger, "mail/a.vrkXml");
+        ScriptedPrompts user; // leaves them out
+        Save(*OpenDocument(At("mail/a.vrkXml")), "b.vrk");
+        EXPECT_EQ(ListResources("b.vrk"), packed);
+        EXPECT_EQ(user.texts.size(), *packed ? 0 : 1);
+    }
+}
+
+TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
+    for (const char* name : {"brought.txt", "beside.txt", "chosen.txt"})
+        Write(name, "text");
+    const LitRef<CLitVornic> made = MakeParts();
+    Link(*Part(*made, "plate"), At("brought.txt"));
+    Save(*made, "a.vrk");
+
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    ScriptedPrompts user;
+    user.files = {{{At("chosen.txt")}}};
+    Link(*Part(*core, "copy"), platform::askForFile({}).path());
+    Link(*Part(*core, "rod"), At("beside.txt"));
+    user.answers = {PromptAnswer::Cancel, PromptAnswer::Yes, PromptAnswer::No};
+    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("b.vrk"), {}));
+    EXPECT_FALSE(QFile::exists(At("b.vrk")));
+    Save(*core, "b.vrk");
+    EXPECT_EQ(ListResources("b.vrk"), "brought.txt chosen.txt");
+    for (int i = 0; i < 2; ++i) {
+        Save(*core, "b.vrk");
+        EXPECT_EQ(ListResources("b.vrk"), "beside.txt brought.txt chosen.txt");
+    }
+    ASSERT_EQ(user.texts.size(), 3);
+    EXPECT_TRUE(user.texts[0].contains("beside.txt"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+}
+
+TEST_F(LitDocumentTest, documents_from_elsewhere_are_not_packed_unasked) {
+    Save(*MakeParts(), "secret.vrkXml");
+    QDir(m_folder.path()).mkdir("mail");
+    for (const char* tree :
+         {R"(<CLitAssyGroup Ident="a" IsInstanceOf="../secret.vrkXml"/>)",
+          R"(<CLitActorMesh Ident="a" IdentGeom="Ref:Ext:../secret.vrkGeom#"/>)"}) {
+        WriteObjects("mail/a.vrkXml", tree);
+        ScriptedPrompts user;
+        user.answers = {PromptAnswer::No};
+        EXPECT_FALSE(OpenDocument(At("mail/a.vrkXml"))
+                         ->GetIOManager()
+                         ->SaveByExtension({}, At("b.vrk"), {}));
+        EXPECT_TRUE(user.texts.value(0).contains("secret.vrkGeom"));
+    }
+}
+
+TEST_F(LitDocumentTest, a_project_replaces_no_product_but_its_own) {
+    QDir(m_folder.path()).mkpath("mail/parts");
+    const struct {
+        const char *named, *product, *project, *written;
+    } cases[] = {
+        {"../mine.vrkXml", "mine.vrkXml", "mail/a.vrkProj", "mail/a.vrkXml"},
+        {"mine.vrkXml", "mail/mine.vrkXml", "b.vrkProj", "b.vrkXml"},
+        {"parts/p.vrkXml", "mail/parts/p.vrkXml", "mail/a.vrkProj", "mail/parts/p.vrkXml"}};
+    for (const auto& [named, product, target, written] : cases) {
+        SCOPED_TRACE(named);
+        Save(*MakeParts(), product);
+        const QByteArray mine = Read("mine.vrkXml"), before = Read(written);
+        const auto project = LitMake<CLitProjectSet>();
+        project->SetProductRoot(named);
+        ASSERT_TRUE(project->SaveFile(At("mail/a.vrkProj")));
+        Save(*OpenDocument(At("mail/a.vrkProj")), target);
+        EXPECT_EQ(Read("mine.vrkXml"), mine);
+        EXPECT_NE(Read(written), before);
+        EXPECT_EQ(HeightOf(*OpenDocument(At(target)), "rod"), 3);
+    }
+}
+
+TEST_F(LitDocumentTest, settings_from_the_open_dialog_hold_for_one_document) {
+    Save(*MakeParts(), "a.vrk");
+    CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+    CLitProjectSet::Pending()->SetLoadVisibleActorsOnly(true);
+    EXPECT_EQ(HeightOf(*OpenDocument(At("a.vrk")), "copy"), -1);
+    EXPECT_EQ(HeightOf(*OpenDocument(At("a.vrk")), "copy"), 1);
+}
+
+TEST_F(LitDocumentTest, rights_hold_while_geometry_waits) {
+    const LitRef<CLitVornic> core = MakeParts();
+    Part(*core, "rod")->SetVisibilityState(LIT_INVISIBLE, true);
+    Part(*core, "plate")->SetVisibilityState(LIT_INVISIBLE, true);
+    core->GetIOManager()->m_record.m_bHasRights = true;
+    core->GetIOManager()->m_record.m_nRights = LIT_RIGHT_BOM;
+    Save(*core, "a.vrk");
+    CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+    CLitProjectSet::Pending()->SetLoadScenario(true);
+    EXPECT_EQ(GetLoadSaveFlags(OpenDocument(At("a.vrk"))->GetIOManager()->m_record, 0),
+              std::uint32_t(LIT_RIGHT_BOM));
+}
+
+TEST_F(LitDocumentTest, projects_name_their_files) {
+    Save(*MakeParts(), "a.vrkProj");
+    EXPECT_TRUE(QFile::exists(At("a.vrkXml")));
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkProj"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    EXPECT_EQ(HeightOf(*core, "rod"), 3);
+    EXPECT_TRUE(core->GetProjectSet());
+}
+
+TEST_F(LitDocumentTest, files_that_are_no_documents_are_refused) {
+    Write("text.vrkXml", "Dear Sir or Madam,");
+    Write("bomb.vrkXml", R"(<!DOCTYPE a [<!ENTITY b "bbbbbbbb">]><DocumentVRK>&b;</DocumentVRK>)");
+    Write("empty.vrk", "");
+    for (const char* name : {"text.vrkXml", "bomb.vrkXml", "empty.vrk"})
+        ExpectError(*OpenDocument(At(name)), "can't be opened");
+}
+
+TEST_F(LitDocumentTest, groups_may_be_nested_without_end) {
+    constexpr int DEPTH = 50'000;
+    WriteObjects("deep.vrkXml", QByteArray(R"(<CLitAssyGroup Ident="g">)").repeated(DEPTH) +
+                                    QByteArray("</CLitAssyGroup>").repeated(DEPTH));
+    const LitRef<CLitVornic> core = OpenDocument(At("deep.vrkXml"));
+    EXPECT_NE(ErrorsOf(*core), "");
+}
+
+TEST_F(LitDocumentTest, levels_count_on_in_documents_within_documents) {
+    constexpr int DEPTH = 400;
+    WriteObjects("deep.vrkXml", QByteArray(R"(<CLitAssyGroup Ident="g">)").repeated(DEPTH) +
+                                    R"(<CLitAssyGroup Ident="i" IsInstanceOf="inner.vrkXml"/>)" +
+                                    QByteArray("</CLitAssyGroup>").repeated(DEPTH));
+    WriteObjects("inner.vrkXml", QByteArray(R"(<CLitAssyGroup Ident="g">)").repeated(DEPTH) +
+                                     QByteArray("</CLitAssyGroup>").repeated(DEPTH));
+    const LitRef<CLitVornic> core = OpenDocument(At("deep.vrkXml"));
+    std::vector<CLitKAssyGroup*> groups;
+    core->GetSceneManager()->ListAssyGroups(groups);
+    EXPECT_EQ(std::ranges::max(groups, {}, &CLitKAssyGroup::GetDepth)->GetDepth(), 512);
+}
+
+TEST_F(LitDocumentTest, unknown_objects_are_left_out) {
+    WriteObjects("a.vrkXml", R"(<CLitTeapot Ident="t"/><CLitAssyGroup Ident="g"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    EXPECT_TRUE(core->GetSceneManager()->FindNodeByPath("g"));
+
+    // Nobody loses them unasked.
+    const QByteArray before = Read("a.vrkXml");
+    ScriptedPrompts user;
+    user.answers = {PromptAnswer::No};
+    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("a.vrkXml"), {}));
+    EXPECT_TRUE(user.texts.value(0).contains("Saving will remove them"));
+    EXPECT_EQ(Read("a.vrkXml"), before);
+}
+
+TEST_F(LitDocumentTest, a_geometry_file_alone_becomes_an_assembly_with_its_layers) {
+    const LitRef<CLitVornic> core = MakeParts();
+    static_cast<CLitUserData*>(Part(*core, "rod")->GetGeode()->getUserData())->m_strLayerName =
+        "Steel";
+    Save(*core, "a.vrkGeom");
+    const LitRef<CLitVornic> again = OpenDocument(At("a.vrkGeom"));
+    EXPECT_EQ(ErrorsOf(*again), "");
+    EXPECT_EQ(again->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL).size(), 3u);
+    again->GetIOManager()->OpenModel(At("a.vrkGeom"));
+    again->GetSceneManager()->UpdateScene();
+    const CLitSelection* const layer = again->GetSelectionManager()->FindGroupByName("Steel");
+    ASSERT_TRUE(layer);
+    EXPECT_EQ(layer->GetCount(), 2u);
+}
+
+TEST_F(LitDocumentTest, a_private_document_stays_private) {
+    for (const char* name : {"a.vrk", "a.vrkXml"}) {
+        Save(*MakeParts(), name);
+        QFile::setPermissions(At(name), QFile::ReadOwner | QFile::WriteOwner);
+        Save(*MakeParts(), name);
+        EXPECT_FALSE(QFile::permissions(At(name)) & QFile::ReadOther) << name;
+    }
+}
+
+TEST_F(LitDocumentTest, each_save_is_a_version) {
+    const LitRef<CLitVornic> core = MakeParts();
+    Save(*core, "a.vrk");
+    Save(*core, "a.vrk");
+    const LitRef<CLitVornic> again = OpenDocument(At("a.vrk"));
+    ASSERT_TRUE(again->GetIOManager()->GetVersionHistory());
+    EXPECT_EQ(again->GetIOManager()->GetVersionHistory()->m_entries.size(), 2u);
+}
+
+TEST_F(LitDocumentTest, a_save_that_fails_changes_nothing) {
+    const LitRef<CLitVornic> core = MakeParts();
+    Save(*core, "a.vrk");
+    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("no/such/folder/a.vrk"), {}));
+    ExpectError(*core, "could not be saved");
+    EXPECT_EQ(HeightOf(*OpenDocument(At("a.vrk")), "rod"), 3);
+}
+
+TEST_F(LitDocumentTest, an_interrupted_save_moves_no_files_of_others) {
+    Write("a.vrkXml.saving-files", "other.txt\na.vrkXml");
+    Write("other.txt", "mine");
+    Write("other.txt.saving", "yours");
+    LitFileSet::FinishSave(At("a.vrkXml"));
+    QFile file(At("other.txt"));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_EQ(file.readAll(), "mine");
+}
+
+TEST_F(LitDocumentTest, a_part_may_be_a_whole_geometry_file) {
+    Save(*MakeParts(), "parts.vrkXml");
+    WriteObjects("a.vrkXml", R"(<CLitActorMesh Ident="all" IdentGeom="Ref:Ext:parts.vrkGeom#"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    ASSERT_TRUE(Part(*core, "all"));
+    std::size_t corners = 0;
+    for (const auto& drawable : Part(*core, "all")->GetDrawables())
+        corners += same::ListCorners(dynamic_cast<const sglGeoSet&>(*drawable)).size();
+    EXPECT_EQ(corners, 9u);
+
+    Save(*core, "b.vrkXml");
+    QFile file(At("b.vrkXml"));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_TRUE(file.readAll().contains("parts.vrkGeom#\""));
+}
+
+TEST_F(LitDocumentTest, a_package_that_has_no_room_to_be_unpacked_says_so) {
+    Save(*MakeParts(), "a.vrk");
+    Write("file", "in the way");
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const QString former = preferences.GetPathFolderWork();
+    preferences.SetPathFolderWork(At("file"));
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrk"));
+    EXPECT_FALSE(MakeParts()->GetIOManager()->SaveByExtension({}, At("b.vrk"), {}));
+    preferences.SetPathFolderWork(former);
+    ExpectError(*core, "no room to unpack it");
+}

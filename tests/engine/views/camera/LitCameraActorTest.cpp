@@ -1,0 +1,250 @@
+#include "engine/views/camera/LitCameraActor.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "platform/Xml.h"
+#include "tests/engine/scene/ActorFixture.h"
+#include "tests/engine/storage/DocumentFixture.h"
+
+#include <QTimer>
+
+namespace {
+
+struct CameraWatch : CLitIObsCamera {
+    void OnCameraLocationChanged(CLitActor*, CLitPropLocation* location) override {
+        m_location = location->GetValue();
+        ++m_nMoves;
+    }
+    CLitLocation m_location;
+    int m_nMoves = 0;
+};
+
+class LitCameraActorTest : public ActorFixture {
+protected:
+    void SetUp() override {
+        m_core = MakeDocument();
+        ActorFixture::SetUp();
+        m_viewport = LitMake<CLitViewport>();
+        GetManager().AddViewport(m_viewport.get());
+    }
+    void TearDown() override { GetManager().RemoveViewport(m_viewport.get()); }
+
+    CLitViewportManager& GetManager() { return *m_core->GetViewportManager(); }
+    CLitCameraActor& GetCamera() { return *GetManager().GetCameraActor(); }
+
+    template <class Property, class Value>
+    void Set(QStringView key, const Value& value) {
+        const auto property = LitMake<Property>(key);
+        property->SetValue(value);
+        GetCamera().FindModifier(property->GetID(), true)->Apply(property.get());
+    }
+    void Place(const sglVec3f& eye, const sglVec3f& target) {
+        CLitLocation location;
+        CLitFrame frame;
+        frame.SetOrigin(eye);
+        location.SetFrame(frame, false);
+        frame.SetOrigin(target);
+        location.SetAttachedFrameCopy(frame);
+        Set<CLitPropLocation>(u"Actor.Location", location);
+    }
+    void ExpectEye(const sglVec3f& place) {
+        const sglVec3f eye = GetCamera().GetWorldFrame().GetOrigin();
+        EXPECT_LT(eye.distance(place), 1e-3f) << eye;
+    }
+    std::vector<std::string> GetKeys(bool all) {
+        CLitModifierList list;
+        GetCamera().GetModifiers(list, all);
+        std::vector<std::string> keys;
+        for (const auto& modifier : list)
+            keys.push_back(modifier->GetProperty()->GetName().toStdString());
+        return keys;
+    }
+
+    LitRef<CLitViewport> m_viewport;
+};
+
+TEST_F(LitCameraActorTest, LooksAtItsTarget) {
+    GetCamera().UpdateLocation();
+    const CLitFrame& frame = GetCamera().GetWorldFrame();
+    EXPECT_LT(frame.GetOrigin().distance({100, 100, 100}), 1e-3f);
+    EXPECT_LT(frame.GetXAxis().distance(sglVec3f{1, 0, -1} / std::sqrt(2.0f)), 1e-5f);
+    EXPECT_LT(frame.PointToLocal({}).distance({0, 0, -std::sqrt(30000.0f)}), 1e-2f);
+}
+
+TEST_F(LitCameraActorTest, KeepsToItsFreedoms) {
+    Set<CLitProp<bool>>(u"Camera.Pitch", false);
+    Place({0, 0, 100}, {0, 10, 0});
+    ExpectEye({0, 10, 100});
+    Set<CLitProp<bool>>(u"Camera.Pitch", true);
+    Set<CLitProp<bool>>(u"Camera.Yaw", false);
+    Place({0, 0, 100}, {10, 0, 0});
+    ExpectEye({10, 0, 100});
+    Set<CLitProp<bool>>(u"Camera.Yaw", true);
+    Set<CLitPropNumerical<float>>(u"Camera.DistCOI", -50.0f);
+    Set<CLitProp<bool>>(u"Camera.LockDistCOI", true);
+    Place({0, 0, 100}, {});
+    ExpectEye({0, 0, 50});
+}
+
+TEST_F(LitCameraActorTest, RidesOnParts) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    GetRoot().PublishChanges();
+    CLitAnchor3D eye;
+    eye.m_nId = CLitCameraActor::LIT_EYE;
+    eye.SetOrigin({0, 0, 10});
+    eye.SetOwner(part.get());
+    GetCamera().MoveAnchor(LitMake<CLitPropAnchor>(eye).get());
+    EXPECT_TRUE(GetCamera().IsEyeAnchorAttached());
+
+    const auto watch = LitMake<CameraWatch>();
+    GetCamera().AddObserver(watch.get());
+    part->SetLocalFrame(At(0, 0, 90));
+    part->SetDirty(LIT_NODE_LOCATION);
+    GetRoot().PublishChanges();
+    ExpectEye({0, 0, 100});
+    EXPECT_EQ(watch->m_nMoves, 1);
+    EXPECT_EQ(watch->m_location, GetCamera().GetLocalLocation());
+    GetCamera().RemoveObserver(watch.get());
+}
+
+TEST_F(LitCameraActorTest, OffersWhatItsKindOfPathNeeds) {
+    using Keys = std::vector<std::string>;
+    const Keys plain{"Actor.Name",
+                     "Actor.Color",
+                     "Navigator.Camera.Interpolator",
+                     "Navigator.Camera.Arcball",
+                     "Actor.Location",
+                     "Navigator.Camera.Fov",
+                     "Navigator.Camera.Proj.Persp",
+                     "Anchor.2",
+                     "Anchor.1"};
+    EXPECT_EQ(GetKeys(false), plain);
+    EXPECT_EQ(GetKeys(true).size(), plain.size() + 6);
+    Set<CLitPropEnum>(u"Navigator.Camera.Interpolator", 5u);
+    EXPECT_EQ(GetKeys(false).size(), plain.size() + 4);
+}
+
+TEST_F(LitCameraActorTest, CirclesAroundItsTargetBetweenKeys) {
+    const auto addKeys = [&](std::int32_t id, const std::map<int, sglVec3f>& places) {
+        const auto keys = LitMake<CLitKeyMap>();
+        for (const auto& [time, place] : places) {
+            CLitAnchor3D anchor;
+            anchor.m_nId = id;
+            anchor.SetOrigin(place);
+            keys->AddKeyValue(time, LitMake<CLitPropAnchor>(anchor));
+        }
+        const auto track =
+            LitMake<CLitTrack>(GetCamera().FindModifier(CLitPropAnchor::GetIDOf(id), true));
+        track->SetKeyMap(keys);
+        m_core->GetKeyframer()->AddTrack(track);
+    };
+    addKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {0, 0, 20}}, {20, {0, 0, 60}}});
+    addKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {}}, {20, {}}});
+    m_core->GetKeyframer()->SetTimePos(15, nullptr, true);
+    ExpectEye({0, 0, 40});
+    m_core->GetKeyframer()->SetTimePos(20, nullptr, true);
+    ExpectEye({0, 0, 60});
+
+    // The viewport goes along, unless it has been told not to.
+    const auto getHeight = [&] { return m_viewport->GetCamera()->GetFrame().GetOrigin().z; };
+    EXPECT_NEAR(60, getHeight(), 1e-3);
+    GetManager().BlockNavigatorModifiers();
+    m_core->GetKeyframer()->SetTimePos(0, nullptr, true);
+    GetManager().UnblockNavigatorModifiers();
+    m_viewport->GetNavigator()->SetShown(false);
+    m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+    EXPECT_NEAR(60, getHeight(), 1e-3);
+    m_viewport->GetNavigator()->SetShown(true);
+    EXPECT_NEAR(20, getHeight(), 1e-3);
+
+    // While it plays, a camera that the user has taken away comes back without a jump.
+    GetManager().SetCameraSmoothTime(500);
+    m_viewport->GetNavigator()->Translate({100, 0, 0});
+    std::vector<float> distances;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        distances.push_back(std::abs(m_viewport->GetCamera()->GetFrame().GetOrigin().x));
+        if (distances.back() < 1e-3 || distances.size() == 1000) m_core->GetKeyframer()->Stop();
+    });
+    watch.start(10);
+    m_core->GetKeyframer()->Play();
+    EXPECT_TRUE(std::ranges::any_of(distances, [](float x) { return x > 10 && x < 90; }));
+    EXPECT_LT(distances.back(), 1e-3);
+}
+
+// They have a location where newer ones have eye and target.
+TEST_F(LitCameraActorTest, ReadsOlderDocuments) {
+    const auto location = LitMake<CLitPropLocation>(u"Actor.Location");
+    const auto write = [&](const platform::XmlElement& parent, const sglVec3f& eye) {
+        CLitLocation value;
+        value.SetFrame(At(eye.x, eye.y, eye.z), false);
+        value.SetAttachedFrameCopy(At(1, 2, 3));
+        location->SetValue(value);
+        location->WriteXml(parent);
+    };
+    platform::XmlDocument document;
+    const platform::XmlElement element = document.root().appendElement("CLitCameraActor");
+    write(element.appendElement("Neutral"), {5, 0, 0});
+    const platform::XmlElement track = element.appendElement("Tracks").appendElement("Track");
+    for (const int time : {0, 30}) {
+        const platform::XmlElement key = track.appendElement("Key");
+        key.setAttribute("Time", QString::number(time));
+        write(key, {float(time), 0, 0});
+    }
+
+    const CLitPropertyContext context{m_core->GetObjGlobalServer(), &GetCamera(), nullptr};
+    GetCamera().LoadNeutral(element, context);
+    GetCamera().LoadTracks(element, context, m_core->GetKeyframer());
+    EXPECT_EQ(GetCamera().GetNeutralProperty(location->GetID()), nullptr);
+    EXPECT_EQ(GetCamera().GetTrack(location->GetID()), nullptr);
+    const auto originOf = [](const CLitProperty* anchor) {
+        return dynamic_cast<const CLitPropAnchor&>(*anchor).GetValue().GetOrigin();
+    };
+    EXPECT_EQ(originOf(GetCamera().GetNeutralProperty(CLitPropAnchor::GetIDOf(1))),
+              (sglVec3f{5, 0, 0}));
+    ASSERT_EQ(GetCamera().GetEyeTrack()->GetKeyCount(), 2);
+    EXPECT_EQ(originOf(GetCamera().GetEyeTrack()->GetKeyMap()->GetValueAt(30)),
+              (sglVec3f{30, 0, 0}));
+    EXPECT_EQ(originOf(GetCamera().GetTargetTrack()->GetKeyMap()->GetValueAt(30)),
+              (sglVec3f{1, 2, 3}));
+}
+
+TEST_F(LitCameraActorTest, ComesBackWithItsDocument) {
+    const auto second = LitMake<CLitCameraActor>(m_core.get());
+    second->SetName(QStringLiteral("CameraActorId12"));
+    second->CreateDefaultAnchors();
+    m_core->GetObjGlobalServer()->RegisterObject({}, second.get());
+    EXPECT_EQ(second->GetCameraId(), 12);
+    EXPECT_TRUE(second->CanRemove());
+    EXPECT_FALSE(GetCamera().CanRemove());
+    Place({7, 8, 9}, {});
+    Set<CLitPropNumerical<float>>(u"Navigator.Camera.Fov", 0.5f);
+    GetCamera().CaptureNeutralSet();
+    second->CaptureNeutralSet();
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("cameras.vrk"));
+    ASSERT_TRUE(GetScene().SavePackage(QString(), path, QString()));
+    const LitRef<CLitVornic> opened = OpenDocument(path);
+    EXPECT_EQ(ErrorsOf(*opened), "");
+    const CLitCameraActor& camera = *opened->GetViewportManager()->GetCameraActor();
+    EXPECT_EQ(camera.FindAnchor(CLitCameraActor::LIT_EYE)->GetOrigin(), (sglVec3f{7, 8, 9}));
+    const LitRef<CLitProperty> fov = camera.GetPropertyById(IdOf(u"Navigator.Camera.Fov"));
+    EXPECT_EQ(dynamic_cast<CLitPropNumerical<float>&>(*fov).GetValue(), 0.5f);
+    auto* const other = dynamic_cast<CLitCameraActor*>(
+        opened->GetObjGlobalServer()->FindModifiable(QStringLiteral("CameraActorId12")));
+    ASSERT_NE(other, nullptr);
+    EXPECT_EQ(other->GetCameraId(), 12);
+}
+
+} // namespace

@@ -1,0 +1,53 @@
+#include "engine/views/camera/LitTargetObject.h"
+
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "Fennix/property/LitProp.h"
+#include "tests/engine/scene/ActorFixture.h"
+
+namespace {
+
+class LitTargetObjectTest : public ActorFixture {
+protected:
+    sglVec3f GetPlace() {
+        GetRoot().PublishChanges();
+        return GetScene().GetTargetObject()->GetWorldFrame().GetOrigin();
+    }
+};
+
+TEST_F(LitTargetObjectTest, FollowsThePointsThatTheUserTurnsAround) {
+    EXPECT_EQ(CLitTargetObject::Find(*m_core), nullptr);
+    CLitTargetObject& target = *GetScene().GetTargetObject();
+    EXPECT_EQ(CLitTargetObject::Find(*m_core), &target);
+    EXPECT_EQ(GetScene().GetTargetObject(), &target);
+
+    const sglVec3f point{1, 2, 3};
+    target.SetTargetPointAuto(point);
+    EXPECT_EQ(GetPlace(), sglVec3f());
+    const auto automatic = LitMake<CLitProp<bool>>(u"TargetDOF.AutoMode");
+    automatic->SetValue(true);
+    target.SetAutoMode(automatic.get());
+    target.SetTargetPointAuto(point);
+    EXPECT_EQ(GetPlace(), point);
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(GetPlace(), sglVec3f());
+}
+
+TEST_F(LitTargetObjectTest, RidesOnParts) {
+    CLitTargetObject& target = *GetScene().GetTargetObject();
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    part->SetLocalFrame(At(10));
+    GetRoot().PublishChanges();
+    CLitAnchor3D handle;
+    handle.m_nId = CLitTargetObject::ANCHOR;
+    handle.SetOrigin({0, 0, 1});
+    handle.SetOwner(part.get());
+    target.MoveAnchor(LitMake<CLitPropAnchor>(handle).get());
+    EXPECT_EQ(GetPlace(), (sglVec3f{10, 0, 1}));
+    part->SetLocalFrame(At(20));
+    part->SetDirty(LIT_NODE_LOCATION);
+    GetRoot().PublishChanges();
+    EXPECT_EQ(GetPlace(), (sglVec3f{20, 0, 1}));
+}
+
+} // namespace

@@ -1,0 +1,387 @@
+#include "engine/views/navigation/LitNavigator.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/geometry/math/LitAxis.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "tests/engine/viewport/ViewportFixture.h"
+
+#include <QProcess>
+#include <QScopeGuard>
+
+#include <random>
+
+namespace {
+
+constexpr LitMouse Mouse(int x, int y, Qt::MouseButtons buttons = Qt::NoButton) {
+    return {{x, y}, buttons, Qt::NoModifier};
+}
+
+} // namespace
+
+/// A cube of corners whose middle is the origin, seen with perspective.
+class LitNavigatorTest : public ViewportFixture {
+protected:
+    void SetUp() override {
+        ViewportFixture::SetUp();
+        LitActorList parts;
+        for (const float z : {-0.5f, 0.5f})
+            for (const float y : {-0.5f, 0.5f})
+                for (const float x : {-0.5f, 0.5f}) {
+                    const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
+                    part->SetLocalFrame(CLitFrame({x, y, z}, {0.1f, 0, 0}, {0, 0.1f, 0}));
+                    parts.push_back(part.get());
+                }
+        GetRoot().PublishChanges();
+        GetManager().AddActorsToVisibilitySets(parts);
+        GetManager().SetCameraSmoothTime(0);
+        Show();
+        m_viewport->SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+        GetNavigator().SetMode(LIT_NAVIGATION_ROTATE);
+        GetNavigator().ZoomAllSmooth();
+        runEvents();
+    }
+
+    CLitNavigator& GetNavigator() { return *m_viewport->GetNavigator(); }
+    CLitCamera& GetCamera() { return *m_viewport->GetCamera(); }
+    std::size_t GetSteps() { return m_core->GetCommandManager()->GetDoneCount(); }
+    /// Distance of a point from the line of sight through a pixel.
+    double GetMiss(const sglVec3f& point, int x, int y) {
+        return std::sqrt(m_viewport->GetPickAxis({x, y}).SquaredDistanceTo(point));
+    }
+    sglVec3f PointAt(int x, int y, float depth) {
+        const auto ray = m_viewport->ScreenToWorld({x, y});
+        return ray->m_origin + ray->m_direction * depth;
+    }
+    void DragLeft(std::initializer_list<QPoint> way) {
+        auto at = way.begin();
+        m_viewport->OnLButtonDown({*at, Qt::LeftButton, {}});
+        for (++at; at != way.end(); ++at)
+            m_viewport->OnMouseMove({*at, Qt::LeftButton, {}});
+        m_viewport->OnLButtonUp({*std::prev(at), {}, {}});
+    }
+};
+
+TEST_F(LitNavigatorTest, PannedThingsStayUnderThePointer) {
+    for (const bool perspective : {true, false}) {
+        GetCamera().SetPerspectiveMode(perspective);
+        GetNavigator().SetMode(LIT_NAVIGATION_PAN);
+        GetCamera().SetTargetPosition({});
+        const sglVec3f held = PointAt(60, 40, 1); // as deep as the target
+        m_viewport->OnLButtonDown(Mouse(60, 40, Qt::LeftButton));
+        const float depth = GetCamera().GetTargetDistance();
+        m_viewport->OnMouseMove(Mouse(90, 70, Qt::LeftButton));
+        m_viewport->OnMouseMove(Mouse(150, 20, Qt::LeftButton));
+        EXPECT_NEAR(depth, GetCamera().GetTargetDistance(), 1e-3);
+        EXPECT_LT(GetMiss(held, 150, 20), 0.03) << perspective;
+        m_viewport->OnLButtonUp(Mouse(150, 20));
+    }
+}
+
+// What is one move to the user is one step, and comes back exactly.
+TEST_F(LitNavigatorTest, EachMoveIsOneStep) {
+    const CLitFrame before = GetCamera().GetFrame();
+    const std::size_t steps = GetSteps();
+    DragLeft({{100, 50}, {110, 52}, {130, 60}});
+    EXPECT_EQ(steps + 1, GetSteps());
+    const CLitFrame after = GetCamera().GetFrame();
+    EXPECT_FALSE(after.IsNearTol(before, 0.01));
+    m_core->GetCommandManager()->Undo();
+    EXPECT_TRUE(GetCamera().GetFrame().IsNearTol(before, 1e-6));
+    m_core->GetCommandManager()->Redo();
+    EXPECT_TRUE(GetCamera().GetFrame().IsNearTol(after, 1e-6));
+
+    DragLeft({{100, 50}}); // a click
+    EXPECT_EQ(steps + 1, GetSteps());
+    // A second button in the middle changes the move, not the step.
+    m_viewport->OnRButtonDown(Mouse(50, 50, Qt::RightButton));
+    m_viewport->OnMouseMove(Mouse(60, 50, Qt::RightButton));
+    m_viewport->OnLButtonDown(Mouse(60, 50, Qt::RightButton | Qt::LeftButton));
+    EXPECT_EQ(LIT_NAVIGATION_ZOOM, GetNavigator().GetMode());
+    m_viewport->OnMouseMove(Mouse(60, 60, Qt::RightButton | Qt::LeftButton));
+    m_viewport->OnLButtonUp(Mouse(60, 60, Qt::RightButton));
+    EXPECT_EQ(LIT_NAVIGATION_ROTATE, GetNavigator().GetMode());
+    EXPECT_EQ(steps + 1, GetSteps());
+    m_viewport->OnRButtonUp(Mouse(60, 60));
+    EXPECT_EQ(steps + 2, GetSteps());
+}
+
+// Nobody waits for the wheel, the keys or a spin to have come to their end.
+TEST_F(LitNavigatorTest, UndoTakesBackWhatIsStillUnderWay) {
+    const std::function<void()> moves[] = {
+        [&] { m_viewport->OnMouseWheel(Mouse(170, 20), 240); },
+        [&] {
+            GetNavigator().PanByPixels(5, 0);
+            GetNavigator().Orbit(0.1f, 0);
+        },
+        [&] {
+            GetNavigator().StartInertia(false);
+            EXPECT_TRUE(waitFor([&] { return GetNavigator().HasUnrecordedMove(); }));
+        },
+        [&] {
+            const CLitNavigator::Move move(GetNavigator());
+            GetNavigator().SwitchProjection();
+        }};
+    for (const auto& first : moves)
+        for (const auto& second : moves) {
+            DragLeft({{100, 50}, {110, 52}});
+            const CLitNavigator::View before = GetNavigator().GetView();
+            first();
+            const CLitNavigator::View between = GetNavigator().GetView();
+            // Steps of one kind, and keys after anything, would be one move.
+            if (&first == &second || &second == &moves[1] || &second == &moves[2])
+                GetNavigator().CancelInteraction();
+            second();
+            const CLitNavigator::View after = GetNavigator().GetView();
+            SCOPED_TRACE(testing::Message() << &first - moves << " then " << &second - moves);
+            CLitCommandManager& history = *m_core->GetCommandManager();
+            history.Undo();
+            EXPECT_TRUE(GetNavigator().GetView().LooksLike(between));
+            history.Undo();
+            EXPECT_TRUE(GetNavigator().GetView().LooksLike(before));
+            history.Redo();
+            history.Redo();
+            EXPECT_TRUE(GetNavigator().GetView().LooksLike(after));
+            EXPECT_FALSE(GetNavigator().HasUnrecordedMove());
+        }
+}
+
+TEST_F(LitNavigatorTest, EscapeTakesBackTheDragAndLeavesTheMode) {
+    const CLitNavigator::View before = GetNavigator().GetView();
+    const std::size_t steps = GetSteps();
+    for (const std::int32_t mode : {LIT_NAVIGATION_ROTATE, LIT_NAVIGATION_AREA})
+        for (const Qt::MouseButton button : {Qt::LeftButton, Qt::RightButton}) {
+            m_viewport->SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+            GetNavigator().SetMode(mode);
+            const bool left = button == Qt::LeftButton;
+            const LitMouse press = Mouse(40, 20, button), release = Mouse(120, 70);
+            left ? m_viewport->OnLButtonDown(press) : m_viewport->OnRButtonDown(press);
+            m_viewport->OnMouseMove(Mouse(80, 40, button));
+            m_viewport->OnKeyDown(Qt::Key_Escape);
+            m_viewport->OnKeyUp(Qt::Key_Escape);
+            m_viewport->OnMouseMove(Mouse(120, 70, button));
+            left ? m_viewport->OnLButtonUp(release) : m_viewport->OnRButtonUp(release);
+            EXPECT_TRUE(GetNavigator().GetView().LooksLike(before)) << mode << button;
+            EXPECT_EQ(steps, GetSteps());
+            EXPECT_EQ(LitViewportMode::LIT_SELECT, m_viewport->GetInteractionMode());
+        }
+}
+
+TEST_F(LitNavigatorTest, ADragEndsThoughItsReleaseWentElsewhere) {
+    m_viewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    const std::size_t steps = GetSteps();
+    m_viewport->OnRButtonDown(Mouse(40, 20, Qt::RightButton));
+    m_viewport->OnMouseMove(Mouse(80, 40, Qt::RightButton));
+    const CLitNavigator::View view = GetNavigator().GetView();
+    m_viewport->OnMouseMove(Mouse(150, 40));
+    EXPECT_TRUE(GetNavigator().GetView().LooksLike(view));
+    EXPECT_EQ(steps + 1, GetSteps());
+    EXPECT_EQ(LitViewportMode::LIT_SELECT, m_viewport->GetInteractionMode());
+}
+
+TEST_F(LitNavigatorTest, AClickIsNoRectangle) {
+    GetNavigator().SetMode(LIT_NAVIGATION_AREA);
+    const CLitNavigator::View before = GetNavigator().GetView();
+    const std::size_t steps = GetSteps();
+    DragLeft({{40, 20}, {43, 22}});
+    EXPECT_TRUE(GetNavigator().GetView().LooksLike(before));
+    EXPECT_EQ(steps, GetSteps());
+}
+
+TEST_F(LitNavigatorTest, TheWheelNeverLosesTheModel) {
+    for (const bool perspective : {true, false})
+        for (const int delta : {120, -120}) {
+            GetCamera().SetPerspectiveMode(perspective);
+            GetNavigator().ZoomAllSmooth();
+            GetNavigator().UpdateTargetDistance();
+            const sglVec3f pointed = PointAt(170, 20, 1);
+            for (int notch = 0; notch < 1000; ++notch)
+                m_viewport->OnMouseWheel(Mouse(170, 20), delta);
+            for (int notch = 0; notch < 15; ++notch)
+                m_viewport->OnMouseWheel(Mouse(170, 20), -delta);
+            const float height = PointAt(0, 0, 1).distance(PointAt(0, HEIGHT, 1));
+            EXPECT_GT(height, 1e-3) << perspective << delta;
+            EXPECT_LT(height, 10) << perspective << delta;
+            EXPECT_LT(GetMiss(pointed, 170, 20), 0.05) << perspective << delta;
+            GetNavigator().CancelInteraction();
+        }
+}
+
+TEST_F(LitNavigatorTest, AnotherProjectionShowsTheSame) {
+    GetCamera().SetPerspectiveMode(true);
+    GetNavigator().SwitchProjection();
+    for (const int delta : {-600, 240, 1200, -240}) {
+        m_viewport->OnMouseWheel(Mouse(110, 45), delta);
+        GetNavigator().CancelInteraction();
+        const sglVec3f corner = PointAt(0, 0, 1);
+        const double size = corner.distance(PointAt(0, HEIGHT, 1));
+        GetNavigator().SwitchProjection();
+        EXPECT_LT(GetMiss(corner, 0, 0), size / 100) << delta;
+    }
+}
+
+TEST_F(LitNavigatorTest, EachModeHasItsCursor) {
+    std::vector<QImage> seen;
+    for (const std::int32_t mode : {1, 2, 3, 4, 5, 6, 7, 11}) {
+        GetNavigator().SetMode(mode);
+        const QImage picture = m_window.cursor().pixmap().toImage();
+        EXPECT_FALSE(picture.isNull()) << mode;
+        EXPECT_EQ(0, std::ranges::count(seen, picture)) << mode;
+        seen.push_back(picture);
+    }
+}
+
+TEST_F(LitNavigatorTest, TheWheelZoomsWhereItPoints) {
+    for (const bool perspective : {true, false}) {
+        GetCamera().SetPerspectiveMode(perspective);
+        GetNavigator().ZoomAllSmooth();
+        m_viewport->RedrawNow();
+        const std::size_t steps = GetSteps();
+        const CLitFrame before = GetCamera().GetFrame();
+        const double height = GetCamera().GetFrustum().top / GetCamera().GetNear();
+        const sglVec3f pointed = PointAt(170, 20, 1);
+        for (int notch = 0; notch < 3; ++notch)
+            m_viewport->OnMouseWheel(Mouse(170, 20), 120);
+        EXPECT_LT(GetMiss(pointed, 170, 20), 0.02) << perspective;
+        if (perspective) {
+            EXPECT_NEAR(height * 0.8 * 0.8 * 0.8,
+                        GetCamera().GetFrustum().top / GetCamera().GetNear(), height * 0.01);
+        }
+        // Level, though the camera has turned to the side.
+        EXPECT_NEAR(
+            0, GetCamera().GetFrame().GetXAxis().dot(GetNavigator().GetVerticalAxisVector()), 1e-4);
+        // The same way back, and further out and in again.
+        for (const int delta : {-120, -120, -120, -360, 360})
+            m_viewport->OnMouseWheel(Mouse(170, 20), delta);
+        EXPECT_TRUE(GetCamera().GetFrame().IsNearTol(before, 0.02)) << perspective;
+        EXPECT_EQ(steps, GetSteps());
+        m_viewport->OnMouseWheel(Mouse(170, 20), 120);
+        EXPECT_TRUE(waitFor([&] { return GetSteps() > steps; }));
+        runEvents();
+        EXPECT_EQ(steps + 1, GetSteps());
+    }
+}
+
+TEST_F(LitNavigatorTest, StandardViewsShowEverythingUpright) {
+    for (int code = 0; code < 6; ++code) {
+        const sglVec3f direction = GetNavigator().GetAxisDirection(code);
+        GetNavigator().LookAlong(direction, 1);
+        EXPECT_LT(GetCamera().GetViewDirection(true).distance(direction), 1e-4) << code;
+        const float upright =
+            GetCamera().GetFrame().GetYAxis().dot(GetNavigator().GetVerticalAxisVector());
+        EXPECT_NEAR(code < 2 ? 0 : 1, upright, 1e-4) << code;
+        for (const float corner : {-0.5f, 0.5f}) {
+            const sglVec3f local = GetCamera().GetFrame().PointToLocal({corner, corner, corner});
+            const double scale = GetCamera().GetNear() / -local.z;
+            EXPECT_LT(std::abs(local.y * scale), GetCamera().GetFrustum().top) << code;
+            EXPECT_GT(-local.z, GetCamera().GetNear());
+            EXPECT_LT(-local.z, GetCamera().GetFar());
+        }
+    }
+}
+
+TEST_F(LitNavigatorTest, ARectangleFillsTheView) {
+    GetNavigator().SetMode(LIT_NAVIGATION_AREA);
+    const CLitFrame before = GetCamera().GetFrame();
+    const sglVec3f middle = PointAt(60, 30, 1), corner = PointAt(80, 20, 1);
+    DragLeft({{40, 20}, {80, 40}});
+    EXPECT_LT(GetMiss(middle, WIDTH / 2, HEIGHT / 2), 0.02);
+    EXPECT_LT(GetMiss(corner, WIDTH, 0), 0.1);
+    // Drawn to the left, the view goes back into the rectangle.
+    DragLeft({{80, 40}, {40, 20}});
+    EXPECT_LT(GetMiss(middle, 60, 30), 0.02);
+    EXPECT_TRUE(GetCamera().GetFrame().IsNearTol(before, 0.02));
+}
+
+// Whoever goes on working finds the camera where it was sent.
+TEST_F(LitNavigatorTest, MovesSmoothlyAndNotInTheWay) {
+    GetNavigator().LookAlong({1, 0, 0}, 1);
+    GetManager().SetCameraSmoothTime(300);
+    QElapsedTimer time;
+    time.start();
+    const int frames = m_viewport->GetFrameCount();
+    GetNavigator().LookAlong({0, 0, -1}, 1);
+    EXPECT_GE(time.elapsed(), 290);
+    EXPECT_GT(m_viewport->GetFrameCount(), frames + 5);
+    EXPECT_LT(GetCamera().GetViewDirection(true).distance({0, 0, -1}), 1e-4);
+
+    GetManager().SetCameraSmoothTime(20000);
+    time.start();
+    const QPoint place = m_window.mapToGlobal(QPoint(5, 5));
+    QProcess::startDetached(
+        QStringLiteral("sh"),
+        {QStringLiteral("-c"), QStringLiteral("sleep 0.3; xdotool mousemove %1 %2 click 1")
+                                   .arg(place.x())
+                                   .arg(place.y())});
+    GetNavigator().LookAlong({0, 1, 0}, 1);
+    EXPECT_LT(time.elapsed(), 5000);
+    EXPECT_LT(GetCamera().GetViewDirection(true).distance({0, 1, 0}), 1e-4);
+}
+
+// Let go in full motion the view turns on, comes to rest, and was one move.
+TEST_F(LitNavigatorTest, AThrownViewComesToRest) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.SetCameraInertia(true);
+    const auto restore = qScopeGuard([&] { preferences.SetCameraInertia(false); });
+    GetManager().SetCameraSmoothTime(300);
+    const std::size_t steps = GetSteps();
+    m_viewport->OnLButtonDown(Mouse(100, 50, Qt::LeftButton));
+    runEvents(120);
+    m_viewport->OnMouseMove(Mouse(110, 50, Qt::LeftButton));
+    m_viewport->OnLButtonUp(Mouse(110, 50));
+    EXPECT_TRUE(GetNavigator().IsTimedMove());
+    const CLitFrame released = GetCamera().GetFrame();
+    EXPECT_EQ(steps, GetSteps());
+    EXPECT_TRUE(waitFor([&] { return !GetNavigator().IsTimedMove(); }));
+    EXPECT_EQ(steps + 1, GetSteps());
+    EXPECT_FALSE(GetCamera().GetFrame().IsNearTol(released, 0.01));
+}
+
+// Whatever a hand does, the picture is of the place where the camera came to rest.
+TEST_F(LitNavigatorTest, NoFrameIsMissing) {
+    const bool inertia = CLitPreferences::GetInstance().GetCameraInertia();
+    const auto restore =
+        qScopeGuard([=] { CLitPreferences::GetInstance().SetCameraInertia(inertia); });
+    GetManager().SetCameraSmoothTime(20);
+    std::mt19937 random;
+    const auto any = [&](int count) { return int(random() % unsigned(count)); };
+    constexpr std::array BUTTONS{Qt::LeftButton, Qt::MiddleButton, Qt::RightButton};
+    LitMouse mouse = Mouse(WIDTH / 2, HEIGHT / 2);
+    const auto press = [&](Qt::MouseButton button) {
+        mouse.m_buttons ^= button;
+        QMouseEvent event(
+            mouse.m_buttons & button ? QEvent::MouseButtonPress : QEvent::MouseButtonRelease,
+            mouse.m_point, m_window.mapToGlobal(mouse.m_point), button, mouse.m_buttons, {});
+        QCoreApplication::sendEvent(&m_window, &event);
+    };
+    for (int round = 0; round < 10; ++round) {
+        CLitPreferences::GetInstance().SetCameraInertia(any(2));
+        for (int step = 0; step < 60; ++step) {
+            const int what = any(20);
+            if (what < 12) {
+                mouse.m_point = {any(WIDTH), any(HEIGHT)};
+                m_viewport->OnMouseMove(mouse);
+            } else if (what < 15) {
+                press(BUTTONS[std::size_t(any(3))]);
+            } else if (what < 17) {
+                m_viewport->OnMouseWheel(mouse, any(2) ? 120 : -240);
+            } else if (what < 18) {
+                GetNavigator().SetMode(any(LIT_NAVIGATION_FLY));
+            } else if (what < 19) {
+                GetNavigator().ZoomAllSmooth();
+            } else {
+                runEvents(any(30));
+            }
+        }
+        for (const Qt::MouseButton button : BUTTONS)
+            if (mouse.m_buttons & button) press(button);
+        GetNavigator().CancelInteraction();
+        runEvents(50);
+        const auto grab = [&] {
+            const QPoint place = m_window.mapToGlobal(QPoint(0, 0));
+            return m_window.screen()->grabWindow(0, place.x(), place.y(), WIDTH, HEIGHT).toImage();
+        };
+        const QImage picture = grab();
+        m_viewport->RedrawNow();
+        runEvents(50);
+        EXPECT_EQ(picture, grab()) << "round " << round;
+    }
+}
