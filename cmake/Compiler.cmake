@@ -1,24 +1,28 @@
 # Warnings, linker and compiler cache, the same for every target.
 
-add_compile_options(-Wall -Wextra -Werror -fno-math-errno -fpch-preprocess)
-# The optimiser reports these on code that is sound.
-add_compile_options($<$<CONFIG:Release>:-Wno-maybe-uninitialized>
-                    $<$<CONFIG:Release>:-Wno-stringop-overflow>
-                    $<$<CONFIG:Release>:-Wno-array-bounds>
-                    $<$<CONFIG:Release>:-Wno-free-nonheap-object>
-                    $<$<CONFIG:Release>:-Wno-restrict>)
+option(LIT_STRICT "Warnings are errors" ON)
+option(LIT_UNITS "Compile each sub-folder as one unit" OFF)
+option(LIT_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 
-set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
+add_compile_options(-Wall -Wextra -fno-math-errno -fpch-preprocess -pipe
+                    # Nobody replaces a function of ours at run time, so they may be inlined.
+                    -fno-semantic-interposition
+                    $<$<BOOL:${LIT_STRICT}>:-Werror>
+                    # Takes every source of a unit for a header.
+                    -Wno-subobject-linkage)
+# The optimiser reports these on code that is sound.
+add_compile_options(-Wno-maybe-uninitialized -Wno-stringop-overflow -Wno-array-bounds
+                    -Wno-free-nonheap-object -Wno-restrict)
+
+set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1 -D_GLIBCXX_ASSERTIONS")
+set(CMAKE_CXX_FLAGS_QUICK "-O0 -g1 -D_GLIBCXX_ASSERTIONS")
 set(CMAKE_CXX_FLAGS_RELEASE "-O3 -DNDEBUG")
 
-option(LIT_SANITIZE "Build with the address and undefined-behaviour sanitizers" OFF)
 if(LIT_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined
-                      -fno-omit-frame-pointer -Wno-maybe-uninitialized -Wno-stringop-overflow
-                      -Wno-array-bounds)
+                      -fno-omit-frame-pointer)
   add_link_options(-fsanitize=address,undefined)
 endif()
-
 
 find_program(LIT_MOLD mold)
 if(LIT_MOLD)
@@ -30,7 +34,7 @@ endif()
 find_program(LIT_CCACHE ccache)
 if(LIT_CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
   set(CMAKE_CXX_COMPILER_LAUNCHER
-      ${CMAKE_COMMAND} -E env
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
-      CCACHE_NOHASHDIR=1 CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_MAXSIZE=20G ${LIT_CCACHE})
+      env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+      CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1 CCACHE_DEPEND=1 CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
+      CCACHE_MAXSIZE=20G ${LIT_CCACHE})
 endif()

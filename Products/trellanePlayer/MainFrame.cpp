@@ -6,6 +6,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/frame/LitMenu.h"
@@ -78,7 +79,8 @@ void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
         keyframer->Stop();
     // The present document goes: a picture of it that is still due would only keep the user
     // waiting.
-    if (CLitIViewports* const viewports = GetVornic() ? GetVornic()->GetViewports() : nullptr;
+    if (CLitViewportManager* const viewports =
+            GetVornic() ? GetVornic()->GetViewportManager() : nullptr;
         viewports && GetView() && !GetView()->GetPath().isEmpty())
         viewports->PushRedrawLockAll(1);
     m_path = path;

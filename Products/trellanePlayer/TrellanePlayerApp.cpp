@@ -1,5 +1,6 @@
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 
+#include "engine/commands/LitCommandIds.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
@@ -25,14 +26,6 @@ namespace {
 
 constexpr qsizetype RECENT_FILES = 8;
 constexpr qsizetype RECENT_PATH_LENGTH = 64;
-constexpr int COMMAND_FIRST_RECENT_FILE = 57616;
-
-constexpr int COMMAND_OPEN = 57601;
-constexpr int COMMAND_ABOUT = 57664;
-constexpr int COMMAND_EXIT = 57665;
-constexpr int COMMAND_HELP_TOPICS = 57667;
-constexpr int COMMAND_HELP = 57670;
-constexpr int COMMAND_RELEASE_NOTES = 53719;
 
 constexpr int PROGRAM_ICON = 128;
 

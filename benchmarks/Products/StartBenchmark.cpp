@@ -70,7 +70,7 @@ private:
 
 const bench::Benchmark s_start("player.start", 2, [] {
     const auto program = std::make_shared<Program>();
-    return bench::Comparison{.work = [=] { program->Start("trellanePlayer", {"sample.vrk"}); },
+    return bench::Comparison{.work = [=] { program->Start("KavroPlayer", {"sample.vrk"}); },
                              .floor = [=] { program->Start("triangleWindow", {}); },
                              .prepare = [=] { program->Stop(); }};
 });

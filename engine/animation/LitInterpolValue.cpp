@@ -155,7 +155,7 @@ void InstallNumbers() {
     (Install<CLitPropNumerical<T>, LIT_INTERPOLATE_SINE, LIT_INTERPOLATE_CUBIC_OTHER>(), ...);
 }
 
-const bool s_bInstalled = [] {
+const bool s_bValuesInstalled = [] {
     InstallNumbers<std::uint8_t, std::int32_t, std::uint32_t, CLitLong, CLitULong, float, double>();
     Install<CLitPropColor, LIT_INTERPOLATE_SINE>();
     Install<CLitPropVect, LIT_INTERPOLATE_SINE>();

@@ -15,6 +15,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/settings/profiles/LitVideoCameraManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
@@ -33,7 +34,7 @@ constexpr int AUTO_PLAY_DELAY = 2000; // ms
 constexpr int THUMBNAIL_WIDTH = 128;
 constexpr int THUMBNAIL_HEIGHT = 90;
 
-const LitManagerRegistrar<CLitKKeyframer, CLitIObsKeyframer> s_registrar;
+const LitManagerRegistrar<CLitKKeyframer, CLitIObsKeyframer> s_keyframerRegistrar;
 
 /// Whether the node or one above it is in the set.
 bool IsBelow(CLitAssyNode* node, const std::set<CLitKAssyGroup*>& groups) {
@@ -89,7 +90,7 @@ void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, floa
     if (!core || IsPausing()) return;
     if (CLitKSelectionManager* selection = core->GetSelectionManager())
         selection->RefreshSelection();
-    CLitIViewports* const viewports = core->GetViewports();
+    CLitViewportManager* const viewports = core->GetViewportManager();
     if (!viewports) return;
     if (IsRunning())
         viewports->DrawAll();
@@ -103,7 +104,7 @@ void CLitKKeyframer::DrawForVideo() {
     CLitVideoCameraManager* const manager = GetVornic()->GetVideoCameraManager();
     const CLitVideoCameraProperties* const video = manager ? manager->GetCurrentProfile() : nullptr;
     if (!video) return;
-    CLitIViewports& viewports = *GetVornic()->GetViewports();
+    CLitViewportManager& viewports = *GetVornic()->GetViewportManager();
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     const bool onIdle = preferences.GetAntiAliasingOnIdle();
     preferences.SetAntiAliasingOnIdle(false);
@@ -182,29 +183,28 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     core->VisitAnimationMode([&] { m_bThumbnailsDone = PhotographMarkers(markers, missingOnly); });
     navigator.SetView(view);
     core->GetSceneManager()->InvalidateBounds();
-    core->GetViewports()->RedrawCurrent(0);
+    core->GetViewportManager()->RedrawCurrent(0);
 }
 
 bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& markers,
                                        bool mayYield) {
-    CLitIViewports& viewports = *GetVornic()->GetViewports();
+    CLitViewportManager& viewports = *GetVornic()->GetViewportManager();
     const float present = GetTime();
     std::size_t done = 0;
     for (const LitRef<CLitMarker>& marker : markers) {
         if (mayYield && platform::actionWaiting()) break;
-        viewports.ShowProgress(float(++done) / float(markers.size()), marker->GetLabel());
+        ++done;
         MoveUnseen(float(marker->GetTime()));
         marker->SetThumbnail(viewports.CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
     }
-    viewports.ShowProgress(1.0f, QString());
     MoveUnseen(present);
     return done == markers.size();
 }
 
 void CLitKKeyframer::MoveUnseen(float time) {
-    GetVornic()->GetViewports()->PushRedrawLockAll(1);
+    GetVornic()->GetViewportManager()->PushRedrawLockAll(1);
     SetTimePos(time, this, true);
-    GetVornic()->GetViewports()->PopRedrawLockAll();
+    GetVornic()->GetViewportManager()->PopRedrawLockAll();
 }
 
 void CLitKKeyframer::RecordNeutral(const CLitModifiableSet& objects) {

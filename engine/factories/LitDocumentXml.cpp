@@ -10,6 +10,7 @@
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitProgressBar.h"
@@ -161,7 +162,7 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
 
     if (const CLitKKeyframer* keyframer = m_pVornic->GetKeyframer(); keyframer && context.m_bTracks)
         keyframer->WriteXml(root);
-    if (const CLitIViewports* viewports = m_pVornic->GetViewports())
+    if (const CLitViewportManager* viewports = m_pVornic->GetViewportManager())
         viewports->SaveViews(root, &context);
     if (const CLitKSelectionManager* selections = m_pVornic->GetSelectionManager()) {
         selections->GetGroups().SaveXml(root, &context);
@@ -181,7 +182,8 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
 }
 
 bool CLitKObjGlobalServer::SaveViews(const QString& path, const std::vector<CLitView*>* views) {
-    const CLitIViewports* const viewports = m_pVornic ? m_pVornic->GetViewports() : nullptr;
+    const CLitViewportManager* const viewports =
+        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
     if (!viewports) return false;
     XmlDocument document;
     CLitSaveContext context;

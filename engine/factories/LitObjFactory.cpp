@@ -71,9 +71,7 @@ bool CLitKObjFactory::LoadScenario(const XmlElement&, CLitLoadContext&) { return
 
 bool CLitKObjFactory::LoadScenarioTracks(const XmlElement& element, CLitLoadContext& context,
                                          CLitModifiable& object) {
-    auto* const scenarios =
-        m_pVornic ? dynamic_cast<CLitIScenarios*>(m_pVornic->GetObject<CLitScenarioManager>())
-                  : nullptr;
+    auto* const scenarios = m_pVornic ? m_pVornic->GetInterface<CLitIScenarios>() : nullptr;
     CLitIScenarios::TrackMap* const loading = scenarios ? scenarios->GetLoadingTracks() : nullptr;
     if (!loading || loading->contains(LitRef(&object))) return false;
     CLitTrackMap tracks;

@@ -19,7 +19,7 @@ using platform::XmlElement;
 namespace {
 
 CLitIScenarios* GetScenarios(const CLitVornic* core) {
-    return core ? dynamic_cast<CLitIScenarios*>(core->GetObject<CLitScenarioManager>()) : nullptr;
+    return core ? core->GetInterface<CLitIScenarios>() : nullptr;
 }
 
 /// "PropertyDefinitions": the user's own kinds of properties, which may lie in a file.

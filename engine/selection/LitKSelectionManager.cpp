@@ -2,22 +2,25 @@
 
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <QPoint>
 
 namespace {
 
-const LitManagerRegistrar<CLitKSelectionManager, CLitIObsSelection> s_registrar;
+const LitManagerRegistrar<CLitKSelectionManager, CLitIObsSelection> s_selectionManagerRegistrar;
 
 } // namespace
 
 std::optional<sglVec3f> CLitKSelectionManager::UnprojectScreenPoint(const QPoint& pixel) const {
-    const CLitIViewports* const viewports = m_pVornic ? m_pVornic->GetViewports() : nullptr;
+    const CLitViewportManager* const viewports =
+        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
     return viewports ? viewports->ReadPointAtPixel(pixel) : std::nullopt;
 }
 
 sglVec3f CLitKSelectionManager::UnprojectOnDragPlane(const QPoint& pixel) const {
-    const CLitIViewports* const viewports = m_pVornic ? m_pVornic->GetViewports() : nullptr;
+    const CLitViewportManager* const viewports =
+        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
     if (!viewports) return m_dragPoint;
     return viewports->GetPointOnViewPlane(pixel, m_dragPoint).value_or(m_dragPoint);
 }

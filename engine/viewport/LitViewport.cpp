@@ -3,7 +3,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
-#include "engine/document/core/LitIQueries.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -19,6 +18,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportScheduler.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -84,7 +84,7 @@ CLitISelecting* CLitViewport::GetSelecting() const {
 
 CLitIPaper* CLitViewport::GetPaper() const {
     const CLitVornic* const core = GetVornic();
-    return core ? dynamic_cast<CLitIPaper*>(core->GetObject<CLitPaperOutputManager>()) : nullptr;
+    return core ? core->GetInterface<CLitIPaper>() : nullptr;
 }
 
 CLitITextEditing* CLitViewport::GetTextEditing() const {
@@ -97,13 +97,13 @@ bool CLitViewport::IsPlaying() const {
     return core && core->GetKeyframer() && core->GetKeyframer()->IsRunning();
 }
 
-CLitIQueries* CLitViewport::GetQueries() const {
+CLitQueryManager* CLitViewport::GetQueries() const {
     const CLitVornic* const core = GetVornic();
-    return core ? dynamic_cast<CLitIQueries*>(core->GetObject<CLitQueryManager>()) : nullptr;
+    return core ? core->GetManager<CLitQueryManager>() : nullptr;
 }
 
 bool CLitViewport::HasActiveQuery() const {
-    const CLitIQueries* const queries = GetQueries();
+    const CLitQueryManager* const queries = GetQueries();
     return queries && queries->HasActiveQuery();
 }
 

@@ -33,7 +33,7 @@ class CLitRC;
 class CLitRenderer;
 class CLitIHotSpot;
 class CLitIPaper;
-class CLitIQueries;
+class CLitQueryManager;
 class CLitISelecting;
 class CLitITextEditing;
 class CLitViewportManager;
@@ -97,7 +97,7 @@ public:
     /// Managers of the document that take part in its input and its paper.
     /// @{
     CLitISelecting* GetSelecting() const;
-    CLitIQueries* GetQueries() const;
+    CLitQueryManager* GetQueries() const;
     CLitIPaper* GetPaper() const;
     /// @}
     /// The camera actor that it follows.

@@ -94,7 +94,7 @@ void CLitViewport::PrepareFrame() {
 
     const bool paperMoved = std::abs(m_paper.m_fZoom - 1) >= 0.01f ||
                             std::hypot(m_paper.m_pan[0], m_paper.m_pan[1]) >= 1;
-    auto* const callouts = dynamic_cast<CLitICallouts*>(core->GetObject<CLitCalloutManager>());
+    auto* const callouts = core->GetInterface<CLitICallouts>();
     if (callouts && paperMoved && m_renderContext->UsesFrameBuffers() &&
         CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_TILES)
         callouts->PlaceCallouts(*this);

@@ -1,5 +1,4 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/document/core/LitIQueries.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
@@ -14,6 +13,7 @@
 #include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Cursors.h"
@@ -64,7 +64,7 @@ void CLitViewport::OnLButtonDown(const LitMouse& mouse) {
         }
         break;
     case LitViewportMode::LIT_QUERY:
-        if (CLitIQueries* const queries = GetQueries()) queries->OnLButtonDown(mouse);
+        if (CLitQueryManager* const queries = GetQueries()) queries->OnLButtonDown(mouse);
         break;
     }
 }
@@ -92,7 +92,7 @@ void CLitViewport::OnLButtonUp(const LitMouse& mouse) {
         if (selecting) selecting->OnLButtonUp(mouse);
         break;
     case LitViewportMode::LIT_QUERY:
-        if (CLitIQueries* const queries = GetQueries()) queries->OnLButtonUp(mouse);
+        if (CLitQueryManager* const queries = GetQueries()) queries->OnLButtonUp(mouse);
         break;
     }
     if (m_navigator) m_navigator->OnButtonUp(mouse);
@@ -197,7 +197,7 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
     if (m_navigator->IsBusy() || m_navigator->IsTimedMove() || IsPlaying()) return;
     if (m_nMode == LitViewportMode::LIT_SELECT) {
         if (selecting) selecting->OnMouseMove(mouse);
-    } else if (CLitIQueries* const queries = GetQueries()) {
+    } else if (CLitQueryManager* const queries = GetQueries()) {
         queries->OnMouseMove(mouse);
     }
 }
@@ -241,7 +241,7 @@ bool CLitViewport::PressCompass(const QPoint& point) {
         break;
     case CLitICompass::ALIGN:
     case CLitICompass::ALIGN_UPRIGHT:
-        if (CLitIQueries* const queries = GetQueries()) {
+        if (CLitQueryManager* const queries = GetQueries()) {
             queries->PushQuery(compass->MakeAlignQuery(handle == CLitICompass::ALIGN_UPRIGHT));
             m_pManager->SetInteractionModeAll(LitViewportMode::LIT_QUERY);
         }
@@ -297,7 +297,7 @@ void CLitViewport::UpdateCursor() {
     if (m_bCompassHit && !m_navigator->IsDragged()) return SetCursor(CURSOR_ARROW);
     if (m_bInspectorHasMouse && IsInspectorActive()) return m_inspector->SetCursor();
     CLitISelecting* const selecting = GetSelecting();
-    CLitIQueries* const queries = GetQueries();
+    CLitQueryManager* const queries = GetQueries();
     if (m_nMode == LitViewportMode::LIT_NAVIGATE)
         m_navigator->UpdateCursor();
     else if (m_nMode == LitViewportMode::LIT_SELECT && selecting)
@@ -350,7 +350,7 @@ void CLitViewport::OnTimer(int timer) {
         if (m_pManager) m_pManager->ResetDisplay(false);
         break;
     case LIT_TIMER_QUERY:
-        if (CLitIQueries* const queries = GetQueries()) queries->OnTimer(timer);
+        if (CLitQueryManager* const queries = GetQueries()) queries->OnTimer(timer);
         break;
     case LIT_TIMER_BLINK:
         if (!selecting || IsPlaying() || m_navigator->IsDragged() || selecting->IsInteracting() ||

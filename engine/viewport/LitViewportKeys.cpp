@@ -1,6 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/document/core/LitIQueries.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -10,6 +9,7 @@
 #include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropNumerical.h"
 
@@ -42,7 +42,7 @@ void CLitViewport::OnKeyDown(int key) {
     if (HandleShortcut(key)) return;
 
     CLitISelecting* const selecting = GetSelecting();
-    CLitIQueries* const queries = GetQueries();
+    CLitQueryManager* const queries = GetQueries();
     if (m_nMode == LitViewportMode::LIT_SELECT && selecting)
         selecting->OnKeyDown(key);
     else if (m_nMode == LitViewportMode::LIT_QUERY && queries)
@@ -138,7 +138,7 @@ void CLitViewport::OnKeyUp(int key) {
     if (core && core->GetKeyframer() && core->GetKeyframer()->OnKey(key)) return;
 
     CLitISelecting* const selecting = GetSelecting();
-    CLitIQueries* const queries = GetQueries();
+    CLitQueryManager* const queries = GetQueries();
     if (m_nMode == LitViewportMode::LIT_SELECT && selecting) {
         selecting->OnKeyUp(key);
     } else if (querying && queries) {

@@ -2,7 +2,6 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/document/core/LitIQueries.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -21,6 +20,7 @@
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/camera/LitDrawCameraActor.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -37,7 +37,7 @@ constexpr int TEXT_CAMERA = 10663;
 constexpr int TEXT_RESET_DISPLAY = 11245;
 constexpr int TEXT_NEUTRAL = 21001;
 
-const LitManagerRegistrar<CLitViewportManager, CLitIObsViewportManager> s_registrar;
+const LitManagerRegistrar<CLitViewportManager, CLitIObsViewportManager> s_viewportManagerRegistrar;
 
 // A new object server learns what the viewport manager has already.
 const LitDocumentSetUpRegistrar s_setUp([](CLitVornic& core) {
@@ -234,7 +234,7 @@ void CLitViewportManager::SetPointerViewport(CLitViewport* viewport) {
     if (viewport == m_pPointer || (viewport && !HasViewport(viewport))) return;
     CLitViewport* const former = std::exchange(m_pPointer, viewport);
     // What a tool shows goes along with the pointer.
-    const CLitIQueries* const queries = viewport ? viewport->GetQueries() : nullptr;
+    const CLitQueryManager* const queries = viewport ? viewport->GetQueries() : nullptr;
     if (!former || !queries || !queries->HasActiveQuery()) return;
     former->Redraw(LIT_REDRAW_OVERLAY);
     viewport->Redraw(LIT_REDRAW_OVERLAY);
@@ -414,9 +414,7 @@ LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, in
 LitForwardRef<CLitBufferColor>
 CLitViewportManager::CropToPaper(const CLitViewport& viewport,
                                  const CLitBufferColor& picture) const {
-    auto* const paper =
-        m_pVornic ? dynamic_cast<CLitIPaper*>(m_pVornic->GetObject<CLitPaperOutputManager>())
-                  : nullptr;
+    auto* const paper = m_pVornic ? m_pVornic->GetInterface<CLitIPaper>() : nullptr;
     if (!paper) return nullptr;
     // Of the picture the rows are counted from below.
     const QRect extent =

@@ -2,7 +2,7 @@
 
 #include "engine/animation/LitIObsKeyframer.h"
 #include "engine/commands/history/LitIObsCommands.h"
-#include "engine/document/core/LitIViewports.h"
+#include "engine/document/core/LitForwardRef.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/geometry/math/LitBBox.h"
@@ -17,8 +17,11 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 
+class CLitBufferColor;
 class CLitCameraActor;
+class CLitFrame;
 class CLitLink;
 class CLitRC;
 class CLitView;
@@ -39,8 +42,7 @@ enum LitVisibilityMode : std::int32_t {
 /// Of the viewports one is the current one, in which the user works; one, the main one, is the
 /// first that came; one is driven by the tracks of viewports. Each may be null, else it is listed.
 /// Lists of actors are appended to the caller's.
-class CLitViewportManager : public CLitIViewports,
-                            public CLitIObsSceneManager,
+class CLitViewportManager : public CLitIObsSceneManager,
                             public CLitIObsCommands,
                             public CLitIObsQueries,
                             public CLitIObsKeyframer,
@@ -69,15 +71,16 @@ public:
     bool RemoveViewport(CLitViewport* viewport);
     bool HasViewport(const CLitViewport* viewport) const;
     const std::vector<LitForwardRef<CLitViewport>>& GetViewports() const { return m_viewports; }
-    CLitViewport* GetFirstViewport() const override;
+    CLitViewport* GetFirstViewport() const;
     /// By the number with which saved views name it.
     CLitViewport* FindViewportByNumber(std::uint32_t number) const;
-    CLitViewport* GetCurrentViewport() const override { return m_pCurrent; }
+    CLitViewport* GetCurrentViewport() const { return m_pCurrent; }
     bool IsCurrentViewport(const CLitViewport* viewport) const {
         return viewport && viewport == m_pCurrent;
     }
-    CLitViewport* GetMainViewport() const override { return m_pMain; }
-    CLitViewport* GetPointerViewport() const override;
+    CLitViewport* GetMainViewport() const { return m_pMain; }
+    /// The one that received the last mouse move; the first one until then.
+    CLitViewport* GetPointerViewport() const;
     bool IsAnimationViewport(const CLitViewport* viewport) const {
         return viewport && viewport == m_pAnimation;
     }
@@ -96,13 +99,13 @@ public:
     /// For every viewport
     /// @{
     /// Modes of CLitViewport::Redraw.
-    void RedrawAll(int mode) override;
+    virtual void RedrawAll(int mode);
     /// One frame, now, in each that isn't locked.
-    void DrawAll() override;
+    void DrawAll();
     /// Pushing false lets redraws through inside of an outer lock.
     /// @{
-    void PushRedrawLockAll(int lock) override;
-    void PopRedrawLockAll() override;
+    void PushRedrawLockAll(int lock);
+    void PopRedrawLockAll();
     /// @}
     void SetInteractionModeAll(LitViewportMode mode);
     void InvalidateCachedImages();
@@ -133,31 +136,41 @@ public:
 
     /// The current viewport; nothing happens without one
     /// @{
-    int GetWidth() const override;
-    bool GetCameraFrame(CLitFrame& frame) const override;
-    std::optional<sglVec3f> ReadPointAtPixel(const QPoint& pixel) const override;
-    std::optional<sglVec3f> GetPointOnViewPlane(const QPoint& pixel,
-                                                const sglVec3f& through) const override;
-    bool CanDrawCurrent() const override;
-    bool SetInTransition(bool on) override;
+    int GetWidth() const;
+    /// Where its camera stands, looking along -z; false without one.
+    bool GetCameraFrame(CLitFrame& frame) const;
+    /// The point of the scene under a pixel of the main viewport; empty when nothing is there.
+    std::optional<sglVec3f> ReadPointAtPixel(const QPoint& pixel) const;
+    /// The point under a pixel of the current viewport on the plane through a point that faces the
+    /// viewer; empty without a viewport.
+    std::optional<sglVec3f> GetPointOnViewPlane(const QPoint& pixel, const sglVec3f& through) const;
+    /// There is a current viewport, and it isn't locked.
+    virtual bool CanDrawCurrent() const;
+    /// Answers the former mark.
+    bool SetInTransition(bool on);
     bool IsInTransition() const { return m_bInTransition; }
-    void DrawCurrent() override;
-    void RedrawCurrent(int mode) override;
-    LitForwardRef<CLitBufferColor> CapturePicture(int width, int height) override;
+    /// One frame, now.
+    virtual void DrawCurrent();
+    /// The same for the current viewport, if there is one.
+    virtual void RedrawCurrent(int mode);
+    /// Draws the current viewport now, for a thumbnail, and answers the picture, scaled to fit;
+    /// null when it can't.
+    LitForwardRef<CLitBufferColor> CapturePicture(int width, int height);
     /// @}
 
     /// How everything is drawn
     /// @{
-    CLitViewportPropSet* GetSettings() override { return this; }
+    CLitViewportPropSet* GetSettings() { return this; }
     /// 0 to 11; that of all viewports.
-    std::int32_t GetRenderMode() const override { return m_nRenderMode; }
+    std::int32_t GetRenderMode() const { return m_nRenderMode; }
     /// Only notes it: renderers apply it.
     void SetRenderMode(std::int32_t mode) { m_nRenderMode = mode; }
     /// The environment wants documents to start in the render mode of the defaults.
     static bool IsRenderModeOverridden();
-    std::int32_t GetOutlineMode() const override;
-    bool AreMeshOutlinesShown() const override;
-    void RefreshOutlines() override;
+    std::int32_t GetOutlineMode() const;
+    bool AreMeshOutlinesShown() const;
+    /// Shows outlines that were made since, and redraws.
+    void RefreshOutlines();
     void ToggleGroundGrid();
     /// The part of a picture of the viewport that lies on the paper; null without paper output.
     LitForwardRef<CLitBufferColor> CropToPaper(const CLitViewport& viewport,
@@ -171,10 +184,11 @@ public:
     /// Actors by what is shown of them. Each is in one set.
     /// @{
     void AddActorToVisibilitySet(CLitActor* actor);
-    void AddActorsToVisibilitySets(const std::vector<CLitActor*>& actors) override;
+    /// Actors by what is shown of them: living, invisible or ghostly.
+    void AddActorsToVisibilitySets(const std::vector<CLitActor*>& actors);
     void RemoveActorFromVisibilitySets(CLitActor* actor);
     void RemoveActorsFromVisibilitySets(const std::vector<CLitActor*>& actors);
-    void ClearVisibilitySets() override;
+    void ClearVisibilitySets();
     /// In the order in which they came. Valid until one comes or goes.
     const std::vector<CLitActor*>& GetVisibilitySet(std::int32_t mode) const;
     std::size_t GetVisibilityCount(std::int32_t mode) const;
@@ -201,7 +215,7 @@ public:
     void SetActorsVisibilityMode(const std::vector<CLitActor*>& actors, std::int32_t mode,
                                  bool restore = true, std::uint8_t ghostAlpha = 0);
     /// @}
-    void ApplyVisibilityMode(CLitActor* actor, std::int32_t mode) override {
+    void ApplyVisibilityMode(CLitActor* actor, std::int32_t mode) {
         SetActorVisibilityMode(actor, mode);
     }
     /// @}
@@ -290,17 +304,24 @@ public:
     void MakeViewThumbnails(bool useCache, bool missingOnly);
     /// The file in which the picture of a view is kept.
     QString GetViewThumbnailPath(const CLitView& view) const;
-    void SaveViewThumbnails(std::vector<QString>& files) override;
-    bool SaveDocumentPicture(const QString& path) override;
+    /// Before the views are saved. Appends the files.
+    void SaveViewThumbnails(std::vector<QString>& files);
+    /// What stands for the document in file dialogs, from the first view or as it is shown now: a
+    /// bitmap of at most 128 by 100 pixels.
+    bool SaveDocumentPicture(const QString& path);
     /// @}
 
-    void ReleaseViewsAndPlanes() override;
-    LitForwardRef<CLitView> CaptureView() override;
-    void ApplyView(const LitForwardRef<CLitView>& view) override;
+    /// When the document ends: its views and cutting planes go.
+    void ReleaseViewsAndPlanes();
+    virtual LitForwardRef<CLitView> CaptureView();
+    void ApplyView(const LitForwardRef<CLitView>& view);
+    /// Appends a "Server" section for each of the document's lists of views that has one to write;
+    /// or the listed views alone.
     void SaveViews(const platform::XmlElement& document, CLitSaveContext* context,
-                   const std::vector<CLitView*>* views = nullptr) const override;
+                   const std::vector<CLitView*>* views = nullptr) const;
+    /// The view that holds what is animated of a viewport, into the viewport's element.
     void SaveAnimationView(const CLitViewport& viewport, const platform::XmlElement& element,
-                           CLitSaveContext* context) const override;
+                           CLitSaveContext* context) const;
     /// @}
 
     /// Tracks of the animation viewport, of its navigator and of its lens: when it goes, they wait

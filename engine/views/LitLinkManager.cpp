@@ -29,7 +29,7 @@
 #include <QScopeGuard>
 #include <QUrl>
 
-static const LitManagerRegistrar<CLitLinkManager, CLitIObsLinkManager> s_registrar;
+static const LitManagerRegistrar<CLitLinkManager, CLitIObsLinkManager> s_linkManagerRegistrar;
 
 namespace {
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/document/core/LitILinks.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/selection/LitIObsSelection.h"
@@ -21,18 +20,19 @@ class CLitLinkManager : public CLitDispatcher<CLitIObsLinkManager>,
                         public CLitManager,
                         public CLitIObsSelection,
                         public CLitIObsSceneManager,
-                        public CLitVornicHandler,
-                        public CLitILinks {
+                        public CLitVornicHandler {
 public:
     CLitLinkManager();
     ~CLitLinkManager() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitLinkManager); }
 
-    void Activate(const CLitLink& link) override;
-    CLitLink ResolveLink(const CLitLink& link) const override;
-    void Add(CLitActor* actor) override;
-    void Remove(CLitActor* actor) override;
+    /// Follows the link: to a view, a marker, a file or an address.
+    virtual void Activate(const CLitLink& link);
+    /// With views named by their identifiers; other links stay as they are.
+    virtual CLitLink ResolveLink(const CLitLink& link) const;
+    virtual void Add(CLitActor* actor);
+    virtual void Remove(CLitActor* actor);
     const std::set<LitRef<CLitActor>>& GetLinkedActors() const { return m_linked; }
     /// The small picture that the scene shows for a link; null without one.
     LitRef<CLitTexture> GetLinkIcon(const CLitLink& link) const;

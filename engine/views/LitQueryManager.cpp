@@ -27,7 +27,7 @@
 
 #include <GL/gl.h>
 
-static const LitManagerRegistrar<CLitQueryManager, CLitIObsQueries> s_registrar;
+static const LitManagerRegistrar<CLitQueryManager, CLitIObsQueries> s_queryManagerRegistrar;
 
 CLitQueryManager::~CLitQueryManager() = default;
 

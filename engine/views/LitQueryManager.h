@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/document/core/LitIQueries.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/selection/LitIObsSelection.h"
 #include "engine/selection/LitQuery.h"
@@ -14,8 +13,7 @@
 class CLitQueryManager : public CLitDispatcher<CLitIObsQueries>,
                          public CLitManager,
                          public CLitIObsSelection,
-                         public CLitVornicHandler,
-                         public CLitIQueries {
+                         public CLitVornicHandler {
 public:
     ~CLitQueryManager() override;
 
@@ -23,8 +21,10 @@ public:
 
     /// Null when none is at work.
     CLitQuery* GetActiveQuery() const { return m_query.get(); }
-    bool HasActiveQuery() const override { return m_query != nullptr; }
-    bool PushQuery(const LitForwardRef<CLitQuery>& query) override;
+    /// One of the interactive tools is at work.
+    bool HasActiveQuery() const { return m_query != nullptr; }
+    /// Ends the tool at work. False for null.
+    bool PushQuery(const LitForwardRef<CLitQuery>& query);
     void EndActiveQuery();
     /// The tool is reset, too.
     void EndAllQueries();
@@ -35,13 +35,13 @@ public:
     /// The actor whose surface is to be seen there; null when none is.
     static CLitActor* FindActorAt(CLitViewport& viewport, const QPoint& pixel);
 
-    void OnLButtonDown(const LitMouse& mouse) override;
-    void OnLButtonUp(const LitMouse& mouse) override;
-    void OnMouseMove(const LitMouse& mouse) override;
-    void OnKeyDown(int key) override;
-    void OnKeyUp(int key) override;
-    void OnTimer(int timer) override;
-    void UpdateCursor() override;
+    void OnLButtonDown(const LitMouse& mouse);
+    void OnLButtonUp(const LitMouse& mouse);
+    void OnMouseMove(const LitMouse& mouse);
+    void OnKeyDown(int key);
+    void OnKeyUp(int key);
+    void OnTimer(int timer);
+    void UpdateCursor();
     /// Leaves the cursor alone.
     bool m_bKeepCursor = false;
 

@@ -2,7 +2,7 @@
 
 #include "engine/document/core/LitManagerRegistrar.h"
 
-static const LitManagerRegistrar<CLitViewManager> s_registrar;
+static const LitManagerRegistrar<CLitViewManager> s_viewManagerRegistrar;
 
 constexpr int TEXT_PROFILE = 10591;
 

@@ -30,7 +30,7 @@ void CaptureHotSpots(const CLitVornic& core, CLitView& view) {
 }
 
 void CaptureBOMInfo(const CLitVornic& core, CLitView& view) {
-    auto* const bom = dynamic_cast<CLitIBOMInfoOwner*>(core.GetObject<CLitKBOMManager>());
+    auto* const bom = core.GetInterface<CLitIBOMInfoOwner>();
     if (const CLitModifiable* const info = bom ? bom->GetBOMInfoObject() : nullptr)
         view.CaptureBOMInfo(*info);
 }

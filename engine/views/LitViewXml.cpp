@@ -433,7 +433,7 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
         view.GetPropertyMap().ReadXml(values, server, matches, &context);
     }
     if (const XmlElement info = XmlSelectNode(element, "BOMInfo")) {
-        auto* const bom = dynamic_cast<CLitIBOMInfoOwner*>(m_pVornic->GetObject<CLitKBOMManager>());
+        auto* const bom = m_pVornic->GetInterface<CLitIBOMInfoOwner>();
         view.SetSet(CLitView::LIT_BOM_INFO,
                     *ReadSet(info, bom ? bom->GetBOMInfoObject() : nullptr));
     }

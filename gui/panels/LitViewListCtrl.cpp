@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int CONTEXT_MENU = 13040;
+constexpr int VIEWS_MENU = 13040;
 constexpr int REST = 1000; // ms
 
 CLitViewportManager* GetViewports(const CLitVornic* core) {
@@ -41,7 +41,7 @@ private:
 
 CLitViewListCtrl::CLitViewListCtrl(QWidget* parent)
     : CLitThumbnailListCtrl(parent), m_escape(std::make_unique<EscapeWatch>(*this)) {
-    SetContextMenu(CONTEXT_MENU);
+    SetContextMenu(VIEWS_MENU);
     m_rest.setSingleShot(true);
     m_rest.setInterval(REST);
     m_rest.callOnTimeout(this, [this] {

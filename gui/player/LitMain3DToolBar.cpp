@@ -1,14 +1,11 @@
 #include "gui/player/LitMain3DToolBar.h"
 
+#include "engine/commands/LitCommandIds.h"
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 
-namespace {
-
-constexpr int COMMAND_CHOOSE_VIEW = 53032;
-
-} // namespace
+namespace {} // namespace
 
 bool CLitPWMain3DToolBar::LoadDropDownMenu(int command, int menu, CLitMenu& popup) {
     if (command != COMMAND_CHOOSE_VIEW) return CLitToolBar::LoadDropDownMenu(command, menu, popup);

@@ -1,5 +1,6 @@
 #include "gui/player/LitOGLWnd.h"
 
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
@@ -18,12 +19,7 @@
 #include <QPainter>
 #include <QWindow>
 
-namespace {
-
-constexpr int COMMAND_HIDE_SELECTION = 53569;
-constexpr int COMMAND_TOGGLE_COLLABORATION = 53578;
-
-} // namespace
+namespace {} // namespace
 
 // The native window that the viewport draws in.
 class CLitOGLWnd::Surface : public QWindow {

@@ -2,6 +2,7 @@
 #include "engine/commands/edit/LitCmdLoadOnDemand.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -34,9 +35,6 @@
 // Commands of the view.
 
 namespace {
-
-constexpr int FIRST_VIEW = 53033;
-constexpr int LAST_VIEW = 53232;
 
 /// The user's changes of how things look aren't keys of the animation, and stay when it goes on.
 class LookChange {
@@ -151,7 +149,7 @@ void CLitOGLWnd::AddViewCommands() {
 
     // Document
     AddCommand(
-        57643,
+        COMMAND_UNDO,
         [this] {
             GetVornic()->GetCommandManager()->Undo();
             ReapplyTime(*GetVornic());
@@ -162,7 +160,7 @@ void CLitOGLWnd::AddViewCommands() {
                                          (navigator && navigator->HasUnrecordedMove())));
         });
     AddCommand(
-        57644,
+        COMMAND_REDO,
         [this] {
             GetVornic()->GetCommandManager()->Redo();
             ReapplyTime(*GetVornic());
@@ -198,10 +196,10 @@ void CLitOGLWnd::AddViewCommands() {
     const Accepts isAnnotation = [](const CLitKAssyGroup& object) {
         return object.IsAnnotationKind();
     };
-    addEdit(57634, &CLitISelecting::Copy, &QLineEdit::copy, isAnnotation);
-    addEdit(57635, &CLitISelecting::Cut, &QLineEdit::cut, isAnnotation);
-    addEdit(57637, &CLitISelecting::Paste, &QLineEdit::paste, nullptr);
-    addEdit(54077, &CLitISelecting::CopyProperties, nullptr,
+    addEdit(COMMAND_COPY, &CLitISelecting::Copy, &QLineEdit::copy, isAnnotation);
+    addEdit(COMMAND_CUT, &CLitISelecting::Cut, &QLineEdit::cut, isAnnotation);
+    addEdit(COMMAND_PASTE, &CLitISelecting::Paste, &QLineEdit::paste, nullptr);
+    addEdit(COMMAND_COPY_USER_PROPERTIES, &CLitISelecting::CopyProperties, nullptr,
             [](const CLitKAssyGroup&) { return true; });
 
     const auto addSelecting = [this](int command, const std::function<void(CLitISelecting&)>& run,
@@ -215,20 +213,21 @@ void CLitOGLWnd::AddViewCommands() {
             });
     };
     addSelecting(
-        53289,
+        COMMAND_ASSEMBLY_SELECTION_MODE,
         [this](CLitISelecting& selecting) {
             selecting.SetSelectionMode(!selecting.IsAssemblyMode(), true);
             GetVornic()->GetViewportManager()->RedrawAll(LIT_REDRAW_OVERLAY);
         },
         &CLitISelecting::IsAssemblyMode);
     addSelecting(
-        53823, [view](CLitISelecting&) { view().ToggleGeometryFilter(); },
+        COMMAND_SELECT_GEOMETRY, [view](CLitISelecting&) { view().ToggleGeometryFilter(); },
         &CLitISelecting::IsGeometryFilterOn);
     addSelecting(
-        53824, [view](CLitISelecting&) { view().ToggleCollaborationFilter(); },
+        COMMAND_SELECT_COLLABORATION,
+        [view](CLitISelecting&) { view().ToggleCollaborationFilter(); },
         &CLitISelecting::IsCollaborationFilterOn);
     addSelecting(
-        53502, [view](CLitISelecting&) { view().ToggleRedlining(); },
+        COMMAND_REDLINING, [view](CLitISelecting&) { view().ToggleRedlining(); },
         [view](const CLitISelecting&) { return view().IsRedlining(); });
     const auto isDraggingFreely = [this] {
         const CLitISelecting* const selecting = m_viewport->GetSelecting();
@@ -236,7 +235,7 @@ void CLitOGLWnd::AddViewCommands() {
                GetVornic()->GetKinematicManager()->IsFreeDragging();
     };
     AddCommand(
-        53295,
+        COMMAND_KINEMATIC_FREE_DRAGGING,
         [this, isDraggingFreely] {
             const bool on = !isDraggingFreely();
             m_viewport->GetSelecting()->SetDragMode(on ? 1 : 0);
@@ -275,9 +274,9 @@ void CLitOGLWnd::AddViewCommands() {
                 return keyframer.IsRunning() && m_bReverse == reverse;
             });
     };
-    addPlay(53002, false);
-    addPlay(53006, true);
-    addPlayback(53003,
+    addPlay(COMMAND_PLAY, false);
+    addPlay(COMMAND_PLAY_REVERSE, true);
+    addPlayback(COMMAND_STOP,
                 [this] {
                     CLitKKeyframer& keyframer = *GetVornic()->GetKeyframer();
                     if (keyframer.IsRunning()) keyframer.StopAndRewind();
@@ -286,7 +285,7 @@ void CLitOGLWnd::AddViewCommands() {
                 },
                 {});
     addPlayback(
-        53235,
+        COMMAND_PAUSE,
         [this] {
             GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
             CLitKKeyframer& keyframer = *GetVornic()->GetKeyframer();
@@ -303,10 +302,10 @@ void CLitOGLWnd::AddViewCommands() {
                     },
                     {});
     };
-    addTime(53004, false);
-    addTime(53005, true);
+    addTime(COMMAND_REWIND, false);
+    addTime(COMMAND_FORWARD, true);
     addPlayback(
-        53275, [] { CLitKeyframer::SetLooping(!CLitKeyframer::IsLooping()); },
+        COMMAND_LOOP_PLAY_MODE, [] { CLitKeyframer::SetLooping(!CLitKeyframer::IsLooping()); },
         [](const CLitKKeyframer&) { return CLitKeyframer::IsLooping(); });
     const auto addMarker = [this](int command, void (CLitCmdChangeTimePos::*set)()) {
         AddCommand(
@@ -321,8 +320,8 @@ void CLitOGLWnd::AddViewCommands() {
                              GetVornic()->GetKeyframer()->GetMarkers().size() > 1);
             });
     };
-    addMarker(53841, &CLitCmdChangeTimePos::SetToPreviousMarker);
-    addMarker(53842, &CLitCmdChangeTimePos::SetToNextMarker);
+    addMarker(COMMAND_PREVIOUS_MARKER, &CLitCmdChangeTimePos::SetToPreviousMarker);
+    addMarker(COMMAND_NEXT_MARKER, &CLitCmdChangeTimePos::SetToNextMarker);
 
     const auto findAnimationView = [this]() -> CLitView* {
         if (!GetVornic()) return nullptr;
@@ -331,25 +330,26 @@ void CLitOGLWnd::AddViewCommands() {
         return nullptr;
     };
     AddCommand(
-        53262,
+        COMMAND_RESTORE_ANIMATION_PROPERTIES,
         [this, findAnimationView] {
             if (CLitView* const start = findAnimationView()) RestoreAnimation(*GetVornic(), start);
         },
         [findAnimationView](CLitUICommand& state) { state.Enable(findAnimationView()); });
 
     // Look of the scene
-    const std::pair<int, LitRenderMode> modes[] = {{53874, LIT_RENDER_CUSTOM},
-                                                   {53534, LIT_RENDER_SMOOTH},
-                                                   {53536, LIT_RENDER_SMOOTH_OUTLINE},
-                                                   {53538, LIT_RENDER_TECHNICAL},
-                                                   {53539, LIT_RENDER_FLAT_TECHNICAL},
-                                                   {53537, LIT_RENDER_SILHOUETTE},
-                                                   {53540, LIT_RENDER_FLAT},
-                                                   {53535, LIT_RENDER_WIREFRAME},
-                                                   {53541, LIT_RENDER_POINTS},
-                                                   {53816, LIT_RENDER_ILLUSTRATION},
-                                                   {53817, LIT_RENDER_COLOR_ILLUSTRATION},
-                                                   {53818, LIT_RENDER_PLAIN_ILLUSTRATION}};
+    const std::pair<int, LitRenderMode> modes[] = {
+        {COMMAND_RENDER_CUSTOM, LIT_RENDER_CUSTOM},
+        {COMMAND_RENDER_SMOOTH, LIT_RENDER_SMOOTH},
+        {COMMAND_RENDER_SMOOTH_WITH_OUTLINE, LIT_RENDER_SMOOTH_OUTLINE},
+        {COMMAND_RENDER_TECHNICAL, LIT_RENDER_TECHNICAL},
+        {COMMAND_RENDER_FLAT_TECHNICAL, LIT_RENDER_FLAT_TECHNICAL},
+        {COMMAND_RENDER_SILHOUETTE, LIT_RENDER_SILHOUETTE},
+        {COMMAND_RENDER_FLAT, LIT_RENDER_FLAT},
+        {COMMAND_RENDER_WIREFRAME, LIT_RENDER_WIREFRAME},
+        {COMMAND_RENDER_POINTS, LIT_RENDER_POINTS},
+        {COMMAND_RENDER_ILLUSTRATION, LIT_RENDER_ILLUSTRATION},
+        {COMMAND_RENDER_COLOR_ILLUSTRATION, LIT_RENDER_COLOR_ILLUSTRATION},
+        {COMMAND_RENDER_PLAIN_ILLUSTRATION, LIT_RENDER_PLAIN_ILLUSTRATION}};
     for (const auto& [command, mode] : modes)
         addRadio(
             command,
@@ -383,25 +383,27 @@ void CLitOGLWnd::AddViewCommands() {
                 look.SetCheck(state());
             });
     };
-    addGround(53565, nullptr, &CLitSceneManager::IsGroundGridOn);
-    addGround(53564, "Viewport.Render.GroundShadows", &CLitSceneManager::AreGroundShadowsOn);
-    addGround(53940, "Viewport.Render.GroundReflect", &CLitSceneManager::IsGroundReflectOn);
-    addGround(54059, "Ground.Grid.Show", &IsGroundGridShown);
+    addGround(COMMAND_GROUND, nullptr, &CLitSceneManager::IsGroundGridOn);
+    addGround(COMMAND_SHADOW, "Viewport.Render.GroundShadows",
+              &CLitSceneManager::AreGroundShadowsOn);
+    addGround(COMMAND_MIRROR, "Viewport.Render.GroundReflect",
+              &CLitSceneManager::IsGroundReflectOn);
+    addGround(COMMAND_TOGGLE_GROUND_GRID, "Ground.Grid.Show", &IsGroundGridShown);
     AddCommand(
-        53599, [] {},
+        COMMAND_SHOW_CONSTRUCTION_EDGES, [] {},
         [this](CLitUICommand& state) {
             state.Enable(false);
             state.SetCheck(m_viewport->GetRenderer().GetSharedEdgesLevel() == 1);
         });
     AddCommand(
-        53566, [view] { view().ToggleDigger(); },
+        COMMAND_DIGGER, [view] { view().ToggleDigger(); },
         [this](CLitUICommand& state) {
             // Not every program has a lens.
             state.Enable(CLitViewport::s_pMakeDigger);
             state.SetCheck(m_viewport->IsInspectorActive());
         });
     AddCommand(
-        53567,
+        COMMAND_HIGH_QUALITY_RENDERING,
         [this] {
             CLitPreferences& preferences = CLitPreferences::GetInstance();
             const auto type = preferences.GetAntiAliasingType();
@@ -419,19 +421,21 @@ void CLitOGLWnd::AddViewCommands() {
         AddCommand(command, run,
                    [view](CLitUICommand& state) { state.Enable(view().HasSelection()); });
     };
-    addPlain(53571, [view] { view().ShowAll(); });
-    addPlain(53957, [view] { view().ShowAllGeometry(); });
-    addPlain(53574, [view] { view().InvertVisibility(false); });
-    addPlain(53573, [view] { view().InvertVisibility(true); });
-    addPlain(53941, [view] { view().Unghost(); });
-    addPlain(53578, [view] { view().ToggleCollaboration(); });
-    addSelection(53568, [view] { view().IsolateSelection(false); });
-    addSelection(53572, [view] { view().IsolateSelection(true); });
-    addSelection(53569, [view] { view().SetSelectionVisibility(LIT_MODE_HIDDEN); });
-    addSelection(53595, [view] { view().SetSelectionVisibility(LIT_MODE_SHOWN); });
-    addSelection(53570, [view] { view().SetSelectionVisibility(LIT_MODE_GHOSTED); });
+    addPlain(COMMAND_SHOW_ALL, [view] { view().ShowAll(); });
+    addPlain(COMMAND_SHOW_ALL_GEOMETRY, [view] { view().ShowAllGeometry(); });
+    addPlain(COMMAND_INVERT_VISIBILITY, [view] { view().InvertVisibility(false); });
+    addPlain(COMMAND_INVERT_VISIBILITY_WITH_GHOST, [view] { view().InvertVisibility(true); });
+    addPlain(COMMAND_UNGHOST, [view] { view().Unghost(); });
+    addPlain(COMMAND_TOGGLE_COLLABORATION, [view] { view().ToggleCollaboration(); });
+    addSelection(COMMAND_ISOLATE_SELECTION, [view] { view().IsolateSelection(false); });
+    addSelection(COMMAND_ISOLATE_SELECTION_WITH_GHOSTS, [view] { view().IsolateSelection(true); });
+    addSelection(COMMAND_HIDE_SELECTION,
+                 [view] { view().SetSelectionVisibility(LIT_MODE_HIDDEN); });
+    addSelection(COMMAND_SHOW_SELECTION, [view] { view().SetSelectionVisibility(LIT_MODE_SHOWN); });
+    addSelection(COMMAND_GHOST_SELECTION,
+                 [view] { view().SetSelectionVisibility(LIT_MODE_GHOSTED); });
     addRadio(
-        53825,
+        COMMAND_LOAD_ON_VISIBILITY,
         [this] {
             bool& isOn = GetVornic()->m_switches.m_bLoadOnVisibility;
             isOn = !isOn;
@@ -439,7 +443,8 @@ void CLitOGLWnd::AddViewCommands() {
         [this] { return GetVornic()->m_switches.m_bLoadOnVisibility; });
     for (const bool headOnly : {false, true})
         AddCommand(
-            headOnly ? 53307 : 53300, [this, headOnly] { LoadSelection(*GetVornic(), headOnly); },
+            headOnly ? COMMAND_LOAD_HEAD_PRODUCT : COMMAND_LOAD_PRODUCT,
+            [this, headOnly] { LoadSelection(*GetVornic(), headOnly); },
             [this](CLitUICommand& state) {
                 const CLitSceneManager* const scene =
                     GetVornic() ? GetVornic()->GetSceneManager() : nullptr;
@@ -448,7 +453,7 @@ void CLitOGLWnd::AddViewCommands() {
 
     // What the mouse does
     addRadio(
-        53555, [view] { view().SelectMode(); }, [view] { return view().IsSelectMode(); });
+        COMMAND_SELECT, [view] { view().SelectMode(); }, [view] { return view().IsSelectMode(); });
     const auto addNavigation = [this, view](int command, std::int32_t mode,
                                             bool (CLitNavigator::*isLocked)() const) {
         AddCommand(
@@ -470,33 +475,34 @@ void CLitOGLWnd::AddViewCommands() {
                 state.SetCheck(isOn);
             });
     };
-    addNavigation(53558, LIT_NAVIGATION_ROTATE, &CLitNavigator::IsRotationLocked);
-    addNavigation(53543, LIT_NAVIGATION_PAN, &CLitNavigator::IsPanLocked);
-    addNavigation(53544, LIT_NAVIGATION_ZOOM, &CLitNavigator::IsZoomLocked);
-    addNavigation(53545, LIT_NAVIGATION_AREA, &CLitNavigator::IsZoomLocked);
-    addNavigation(53598, LIT_NAVIGATION_FLY, &CLitNavigator::IsRotationLocked);
+    addNavigation(COMMAND_ROTATE, LIT_NAVIGATION_ROTATE, &CLitNavigator::IsRotationLocked);
+    addNavigation(COMMAND_PAN, LIT_NAVIGATION_PAN, &CLitNavigator::IsPanLocked);
+    addNavigation(COMMAND_ZOOM, LIT_NAVIGATION_ZOOM, &CLitNavigator::IsZoomLocked);
+    addNavigation(COMMAND_ZOOM_WINDOW, LIT_NAVIGATION_AREA, &CLitNavigator::IsZoomLocked);
+    addNavigation(COMMAND_FLY_THROUGH, LIT_NAVIGATION_FLY, &CLitNavigator::IsRotationLocked);
 
     // Camera
-    addPlain(53554, [view] { view().ZoomFitAll(); });
-    addSelection(53546, [view] { view().ZoomSelection(); });
+    addPlain(COMMAND_ZOOM_FIT_ALL, [view] { view().ZoomFitAll(); });
+    addSelection(COMMAND_ZOOM_SELECTION, [view] { view().ZoomSelection(); });
     AddCommand(
-        53557, [view] { view().TogglePerspective(); },
+        COMMAND_PERSPECTIVE_MODE, [view] { view().TogglePerspective(); },
         [this, view](CLitUICommand& state) {
             state.Enable(m_viewport->GetCamera());
             state.SetCheck(view().IsPerspective());
         });
     const std::pair<int, CLitUICommands::StandardViewCode> directions[] = {
-        {53547, CLitUICommands::LIT_FRONT_BACK},
-        {53548, CLitUICommands::LIT_RIGHT_LEFT},
-        {53549, CLitUICommands::LIT_TOP_BOTTOM},
-        {53553, CLitUICommands::LIT_CORNER_X_Y_Z},
-        {53550, CLitUICommands::LIT_CORNER_X_NOT_Y_Z},
-        {53551, CLitUICommands::LIT_CORNER_NOT_X_NOT_Y_Z},
-        {53552, CLitUICommands::LIT_CORNER_NOT_X_Y_Z}};
+        {COMMAND_FRONT_BACK, CLitUICommands::LIT_FRONT_BACK},
+        {COMMAND_RIGHT_LEFT, CLitUICommands::LIT_RIGHT_LEFT},
+        {COMMAND_TOP_BOTTOM, CLitUICommands::LIT_TOP_BOTTOM},
+        {COMMAND_CORNER_X_Y_Z, CLitUICommands::LIT_CORNER_X_Y_Z},
+        {COMMAND_CORNER_X_NOT_Y_Z, CLitUICommands::LIT_CORNER_X_NOT_Y_Z},
+        {COMMAND_CORNER_NOT_X_NOT_Y_Z, CLitUICommands::LIT_CORNER_NOT_X_NOT_Y_Z},
+        {COMMAND_CORNER_NOT_X_Y_Z, CLitUICommands::LIT_CORNER_NOT_X_Y_Z}};
     for (const auto& [command, direction] : directions)
         addPlain(command, [view, direction = direction] { view().StandardView(direction); });
     int number = 0;
-    for (const int command : {53813, 53814, 53815, 53851}) {
+    for (const int command : {COMMAND_CUSTOM_VIEW_1, COMMAND_CUSTOM_VIEW_2, COMMAND_CUSTOM_VIEW_3,
+                              COMMAND_CUSTOM_VIEW_4}) {
         ++number;
         const auto getPreset = [this, number] {
             return GetVornic() ? GetVornic()->GetViewportSettings()->GetViewUser(number)
@@ -513,7 +519,7 @@ void CLitOGLWnd::AddViewCommands() {
 
     // Views
     AddCommand(
-        53032,
+        COMMAND_CHOOSE_VIEW,
         [this] {
             if (!GetFrame()) return;
             CLitMenu menu(GetFrame()->GetCommands(), this);
@@ -526,9 +532,9 @@ void CLitOGLWnd::AddViewCommands() {
                              return !v->m_bBuiltIn;
                          }));
         });
-    for (int index = 0; index <= LAST_VIEW - FIRST_VIEW; ++index)
+    for (int index = 0; index <= COMMAND_LAST_VIEW - COMMAND_FIRST_VIEW; ++index)
         AddCommand(
-            FIRST_VIEW + index, [view, index] { view().GoToView(index); },
+            COMMAND_FIRST_VIEW + index, [view, index] { view().GoToView(index); },
             [this, index](CLitUICommand& state) {
                 const CLitViewportManager* const viewports =
                     GetVornic() ? GetVornic()->GetViewportManager() : nullptr;
@@ -540,7 +546,7 @@ void CLitOGLWnd::AddViewCommands() {
                 state.SetText(AsCaption(own->GetDisplayName()));
                 state.SetCheck(GetVornic()->GetCurrentView() == own);
             });
-    addPlain(53501, [this] {
+    addPlain(COMMAND_REDRAW_THUMBNAILS, [this] {
         GetVornic()->GetViewportManager()->MakeViewThumbnails(false, false);
         GetVornic()->GetKeyframer()->MakeMarkerThumbnails();
     });
@@ -551,10 +557,10 @@ bool CLitOGLWnd::FillViewsMenu(CLitMenu& menu) const {
         GetVornic() ? GetVornic()->GetViewportManager() : nullptr;
     if (!viewports) return false;
     LitMenuItems items;
-    int command = FIRST_VIEW;
+    int command = COMMAND_FIRST_VIEW;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
         // The numbers behind these belong to other commands.
-        if (command > LAST_VIEW) break;
+        if (command > COMMAND_LAST_VIEW) break;
         if (!view->m_bBuiltIn) items.push_back({command, {}});
         ++command;
     }

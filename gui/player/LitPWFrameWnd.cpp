@@ -1,5 +1,6 @@
 #include "gui/player/LitPWFrameWnd.h"
 
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -72,7 +73,7 @@ void CLitPWFrameWnd::Create() {
     m_pStatusBar = new CLitStatusBar(this);
     setStatusBar(m_pStatusBar);
     m_pStatusBar->setHidden(CLitAppInfo::Instance().IsEmbeddedControl());
-    m_bars.push_back({59393, m_pStatusBar});
+    m_bars.push_back({COMMAND_STATUS_BAR, m_pStatusBar});
     CreateToolBars();
     CreatePanes();
     ResetBarFlags();
@@ -99,15 +100,16 @@ LitRef<CLitProgressBar> CLitPWFrameWnd::CreateProgressBar() {
 
 CLitToolBar* CLitPWFrameWnd::AddBar(int toolBar, int caption, int command, Qt::ToolBarArea area,
                                     bool shown, std::uint32_t rights) {
-    auto* const bar = command == 53263 ? new CLitPWMain3DToolBar(GetCommands(), this)
-                                       : new CLitToolBar(GetCommands(), this);
+    auto* const bar = command == COMMAND_MAIN_3D_TOOLBAR
+                          ? new CLitPWMain3DToolBar(GetCommands(), this)
+                          : new CLitToolBar(GetCommands(), this);
     bar->setWindowTitle(platform::text(caption));
     // Under which the frame keeps its place.
     bar->setObjectName(QStringLiteral("ToolBar%1").arg(toolBar));
     bar->LoadToolBar(toolBar);
     addToolBar(area, bar);
     bar->setVisible(shown);
-    m_bars.push_back({command, bar, rights, false, command == 59392});
+    m_bars.push_back({command, bar, rights, false, command == COMMAND_STANDARD_TOOLBAR});
     return bar;
 }
 
@@ -115,45 +117,46 @@ void CLitPWFrameWnd::CreateToolBars() {
     using enum Qt::ToolBarArea;
     const bool embedded = CLitAppInfo::Instance().IsEmbeddedControl();
 
-    CLitToolBar& standard = *AddBar(13008, 13001, 59392, TopToolBarArea, true);
+    CLitToolBar& standard = *AddBar(13008, 13001, COMMAND_STANDARD_TOOLBAR, TopToolBarArea, true);
     m_pStandardBar = &standard;
     if (embedded) {
-        standard.DeleteButton(57601);
-        standard.AddDropDownButton(57664, 13058);
+        standard.DeleteButton(COMMAND_OPEN);
+        standard.AddDropDownButton(COMMAND_ABOUT, 13058);
     }
-    standard.AddDropDownButton(54010, 13059);
+    standard.AddDropDownButton(COMMAND_TOGGLE_PAPER, 13059);
     m_pTimeline = new CLitTimelineDlg(this);
     addToolBar(TopToolBarArea, m_pTimeline);
-    m_bars.push_back({53244, m_pTimeline, 0, false, true});
+    m_bars.push_back({COMMAND_TIMELINE, m_pTimeline, 0, false, true});
 
     addToolBarBreak(TopToolBarArea);
-    CLitToolBar& main = *AddBar(13020, 13005, 53263, TopToolBarArea, true);
+    CLitToolBar& main = *AddBar(13020, 13005, COMMAND_MAIN_3D_TOOLBAR, TopToolBarArea, true);
     m_pMain3DBar = &main;
-    main.AddDropDownButton(53564, 13545);
-    main.AddDropDownButton(53571, 13547);
-    main.AddDropDownButton(53555, 13546);
-    main.AddDropDownButton(53557, 13544);
-    main.AddDropDownButton(53032, -1);
-    main.KeepButtonImage(53032);
+    main.AddDropDownButton(COMMAND_SHADOW, 13545);
+    main.AddDropDownButton(COMMAND_SHOW_ALL, 13547);
+    main.AddDropDownButton(COMMAND_SELECT, 13546);
+    main.AddDropDownButton(COMMAND_PERSPECTIVE_MODE, 13544);
+    main.AddDropDownButton(COMMAND_CHOOSE_VIEW, -1);
+    main.KeepButtonImage(COMMAND_CHOOSE_VIEW);
 
-    CLitToolBar& collaboration =
-        *AddBar(13516, 13938, 53248, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
+    CLitToolBar& collaboration = *AddBar(13516, 13938, COMMAND_COLLABORATION_TOOLBAR,
+                                         TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
     m_pCollaborationBar = &collaboration;
-    collaboration.AddDropDownButton(53502, 13542);
-    collaboration.AddDropDownButton(53503, 13541);
-    collaboration.AddDropDownButton(53505, 13629);
-    collaboration.AddDropDownButton(53515, 13543);
+    collaboration.AddDropDownButton(COMMAND_REDLINING, 13542);
+    collaboration.AddDropDownButton(COMMAND_LABEL, 13541);
+    collaboration.AddDropDownButton(COMMAND_LINEAR_LENGTH, 13629);
+    collaboration.AddDropDownButton(COMMAND_CREATE_CUTTING_PLANE, 13543);
 
     addToolBarBreak(TopToolBarArea);
-    AddBar(13548, 13008, 53593, TopToolBarArea, false);
-    AddBar(13519, 13007, 53582, TopToolBarArea, false);
+    AddBar(13548, 13008, COMMAND_VISIBILITY_TOOLBAR, TopToolBarArea, false);
+    AddBar(13519, 13007, COMMAND_CAMERA_VIEWS_TOOLBAR, TopToolBarArea, false);
     addToolBarBreak(TopToolBarArea);
-    AddBar(13515, 13937, 53589, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
-    AddBar(13514, 13935, 53587, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
-    AddBar(13549, 13936, 53588, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
-    AddBar(13513, 13934, 53584, TopToolBarArea, false, LIT_RIGHT_CUTTING_PLANES);
-    AddBar(13520, 13004, 53591, LeftToolBarArea, false);
-    AddBar(13518, 13003, 53580, RightToolBarArea, false);
+    AddBar(13515, 13937, COMMAND_REDLINE_TOOLBAR, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
+    AddBar(13514, 13935, COMMAND_ANNOTATION_TOOLBAR, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
+    AddBar(13549, 13936, COMMAND_MEASUREMENT_TOOLBAR, TopToolBarArea, false, LIT_RIGHT_ANNOTATIONS);
+    AddBar(13513, 13934, COMMAND_CUTTING_PLANE_TOOLBAR, TopToolBarArea, false,
+           LIT_RIGHT_CUTTING_PLANES);
+    AddBar(13520, 13004, COMMAND_RENDER_TOOLBAR, LeftToolBarArea, false);
+    AddBar(13518, 13003, COMMAND_NAVIGATE_TOOLBAR, RightToolBarArea, false);
 }
 
 void CLitPWFrameWnd::CreatePanes() {
@@ -171,7 +174,7 @@ void CLitPWFrameWnd::CreatePanes() {
     m_pMarkerBar->hide();
     m_pMarkerBar->SetCloseHandler([this] {
         m_bMarkersWanted = false;
-        OnBarShown(53243, false);
+        OnBarShown(COMMAND_MARKERS_PANE, false);
     });
 }
 
@@ -214,16 +217,18 @@ void CLitPWFrameWnd::UpdateBarsFromDocument() {
     CLitIO::SetFormatFlags(saves ? WRITABLE_DOCUMENTS : 0);
 
     CLitToolBar& standard = *m_pStandardBar;
-    standard.SetButtonHidden(57603, !saves || !player);
-    standard.SetButtonHidden(57604, !saves || player);
-    for (const int command : {57643, 57644, 53259})
+    standard.SetButtonHidden(COMMAND_SAVE, !saves || !player);
+    standard.SetButtonHidden(COMMAND_SAVE_AS, !saves || player);
+    for (const int command : {COMMAND_UNDO, COMMAND_REDO, COMMAND_PROPERTIES_PANE})
         standard.SetButtonHidden(command, !rights);
-    standard.SetButtonHidden(53279, !(rights & LIT_RIGHT_TREES));
-    standard.SetButtonHidden(53299, !(rights & LIT_RIGHT_BOM));
-    m_pMain3DBar->SetButtonHidden(53295, !(rights & LIT_RIGHT_SIMULATION));
-    for (const int command : {53502, 53503, 53505})
+    standard.SetButtonHidden(COMMAND_ASSEMBLY_TREE, !(rights & LIT_RIGHT_TREES));
+    standard.SetButtonHidden(COMMAND_BOM_TREE, !(rights & LIT_RIGHT_BOM));
+    m_pMain3DBar->SetButtonHidden(COMMAND_KINEMATIC_FREE_DRAGGING,
+                                  !(rights & LIT_RIGHT_SIMULATION));
+    for (const int command : {COMMAND_REDLINING, COMMAND_LABEL, COMMAND_LINEAR_LENGTH})
         m_pCollaborationBar->SetButtonHidden(command, !(rights & LIT_RIGHT_ANNOTATIONS));
-    m_pCollaborationBar->SetButtonHidden(53515, !(rights & LIT_RIGHT_CUTTING_PLANES));
+    m_pCollaborationBar->SetButtonHidden(COMMAND_CREATE_CUTTING_PLANE,
+                                         !(rights & LIT_RIGHT_CUTTING_PLANES));
     ReshowBars();
 }
 
@@ -246,7 +251,7 @@ void CLitPWFrameWnd::ToggleFullScreen() {
     for (const Bar& bar : m_bars)
         if (!bar.m_bAlways) OnBarShown(bar.m_nCommand, !bar.m_pBar->isHidden());
     ReportTabs();
-    OnBarShown(53243, !m_pMarkerBar->isHidden());
+    OnBarShown(COMMAND_MARKERS_PANE, !m_pMarkerBar->isHidden());
 }
 
 void CLitPWFrameWnd::SetQueryStatusColours(bool active) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/animation/LitIObsKeyframer.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/storage/io/LitIObsIOManager.h"
 #include "engine/views/LitIObsQueries.h"
@@ -54,7 +55,8 @@ public:
     /// Panes
     /// @{
     enum Tab { LIT_TAB_VIEWS, LIT_TAB_ASSEMBLY, LIT_TAB_COLLABORATION, LIT_TAB_BOM, LIT_TAB_COUNT };
-    static constexpr int s_tabCommands[LIT_TAB_COUNT] = {53242, 53279, 53283, 53299};
+    static constexpr int s_tabCommands[LIT_TAB_COUNT] = {
+        COMMAND_VIEWS_PANE, COMMAND_ASSEMBLY_TREE, COMMAND_COLLABORATION_TREE, COMMAND_BOM_TREE};
     bool IsTabShown(Tab tab) const;
     bool IsMarkerBarShown() const;
     void ShowTab(Tab tab, bool show);

@@ -1,10 +1,11 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/document/core/LitIQueries.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
@@ -21,11 +22,7 @@
 
 // The way of commands, and those of the frame itself.
 
-namespace {
-
-constexpr int COMMAND_FULL_SCREEN = 53001;
-
-} // namespace
+namespace {} // namespace
 
 bool CLitPWFrameWnd::OnCmdMsg(int command, CLitUICommand* state) {
     return (m_pView && m_pView->OnCmdMsg(command, state)) ||
@@ -52,11 +49,11 @@ void CLitPWFrameWnd::AddBarCommands() {
             });
     }
     AddCommand(
-        53243,
+        COMMAND_MARKERS_PANE,
         [this] {
             m_bMarkersWanted = m_pMarkerBar->isHidden();
             m_pMarkerBar->setVisible(IsMarkerBarShown());
-            OnBarShown(53243, m_bMarkersWanted);
+            OnBarShown(COMMAND_MARKERS_PANE, m_bMarkersWanted);
         },
         [this](CLitUICommand& state) {
             state.Enable(m_pMarkerBar->GetMarkerList()->count() > 0);
@@ -86,19 +83,20 @@ void CLitPWFrameWnd::AddViewListCommands() {
         state.Enable(m_pDiapoBar->GetViewList()->count() > 1);
     };
     AddCommand(
-        53838, [this] { m_pDiapoBar->GetViewList()->GoToPreviousView(); }, update);
+        COMMAND_GO_TO_PREVIOUS_VIEW, [this] { m_pDiapoBar->GetViewList()->GoToPreviousView(); },
+        update);
     AddCommand(
-        53839, [this] { m_pDiapoBar->GetViewList()->GoToNextView(); }, update);
+        COMMAND_GO_TO_NEXT_VIEW, [this] { m_pDiapoBar->GetViewList()->GoToNextView(); }, update);
     AddCommand(
-        53836, [this] { m_pDiapoBar->GetViewList()->PlayViews(); },
+        COMMAND_PLAY_VIEWS, [this] { m_pDiapoBar->GetViewList()->PlayViews(); },
         [this, update](CLitUICommand& state) {
             update(state);
             state.SetCheck(m_pDiapoBar->GetViewList()->IsPlayingViews());
         });
     AddCommand(
-        53837, [this] { m_pDiapoBar->GetViewList()->StopViews(); }, update);
+        COMMAND_STOP_VIEWS, [this] { m_pDiapoBar->GetViewList()->StopViews(); }, update);
     AddCommand(
-        53840, [this] { m_pDiapoBar->GetViewList()->UpdateSelectedViews(); },
+        COMMAND_UPDATE_VIEW, [this] { m_pDiapoBar->GetViewList()->UpdateSelectedViews(); },
         [this](CLitUICommand& state) {
             state.Enable(GetRights() & LIT_RIGHT_SAVE &&
                          m_pDiapoBar->GetViewList()->selectionModel()->hasSelection());
@@ -106,17 +104,17 @@ void CLitPWFrameWnd::AddViewListCommands() {
 }
 
 void CLitPWFrameWnd::AddDocumentCommands() {
-    AddCommand(54087, [this] { MoveCamera(-1, 0); });
-    AddCommand(54088, [this] { MoveCamera(+1, 0); });
-    AddCommand(54089, [this] { MoveCamera(0, -1); });
-    AddCommand(54090, [this] { MoveCamera(0, +1); });
+    AddCommand(COMMAND_MOVE_LEFT, [this] { MoveCamera(-1, 0); });
+    AddCommand(COMMAND_MOVE_RIGHT, [this] { MoveCamera(+1, 0); });
+    AddCommand(COMMAND_MOVE_UP, [this] { MoveCamera(0, -1); });
+    AddCommand(COMMAND_MOVE_DOWN, [this] { MoveCamera(0, +1); });
 
     const auto getPaperViewport = [this]() -> CLitViewport* {
         CLitViewport* const viewport = m_core ? m_core->GetCurrentViewport() : nullptr;
         return viewport && viewport->GetPaper() ? viewport : nullptr;
     };
     AddCommand(
-        54010,
+        COMMAND_TOGGLE_PAPER,
         [this] {
             CLitPreferences& preferences = CLitPreferences::GetInstance();
             preferences.SetShowPaper(!preferences.GetShowPaper());
@@ -128,7 +126,7 @@ void CLitPWFrameWnd::AddDocumentCommands() {
             state.SetCheck(CLitPreferences::GetInstance().GetShowPaper());
         });
     AddCommand(
-        54012,
+        COMMAND_FIT_PAPER,
         [getPaperViewport] {
             CLitViewport* const viewport = getPaperViewport();
             viewport->ResetZoom();
@@ -187,6 +185,6 @@ bool CLitPWFrameWnd::IsBusy() const {
     const CLitViewport* const viewport = m_core ? m_core->GetCurrentViewport() : nullptr;
     if (keyframer && keyframer->IsRunning()) return true;
     if (!viewport) return false;
-    const CLitIQueries* const queries = viewport->GetQueries();
+    const CLitQueryManager* const queries = viewport->GetQueries();
     return (queries && queries->HasActiveQuery()) || viewport->GetNavigator()->IsBusy();
 }

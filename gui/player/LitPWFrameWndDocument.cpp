@@ -1,10 +1,10 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/document/core/LitIQueries.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitErrorManager.h"
@@ -158,7 +158,7 @@ void CLitPWFrameWnd::UpdateAfterLoad() {
 void CLitPWFrameWnd::OnQueryStarted(CLitObject*, CLitQuery*) { SetQueryStatusColours(true); }
 
 void CLitPWFrameWnd::OnQueryDone(CLitObject* sender, CLitQuery*) {
-    const auto* const queries = dynamic_cast<CLitIQueries*>(sender);
+    const auto* const queries = dynamic_cast<CLitQueryManager*>(sender);
     SetQueryStatusColours(queries && queries->HasActiveQuery());
 }
 

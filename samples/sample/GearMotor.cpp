@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
-
 constexpr Finish PAINT{0.10f, 0.30f, 0.52f, 0.4f};
 constexpr Finish ALUMINIUM{0.72f, 0.74f, 0.77f, 0.5f};
 constexpr Finish STEEL{0.56f, 0.58f, 0.62f, 0.9f};

@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
 constexpr float PRESSURE_ANGLE = 20 * PI / 180;
 
 float Involute(float angle) { return std::tan(angle) - angle; }

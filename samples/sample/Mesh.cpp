@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
-
 template <class T>
 sglRef<sglDataPtr> MakeArray(const std::vector<T>& values) {
     auto array = std::make_unique<T[]>(values.size());

@@ -4,7 +4,10 @@
 #include "sgl/sglMatrix.h"
 
 #include <cstdint>
+#include <numbers>
 #include <vector>
+
+inline constexpr float PI = std::numbers::pi_v<float>;
 
 class sglGeoSet;
 

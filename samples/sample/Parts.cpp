@@ -5,7 +5,6 @@
 
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
 constexpr int FINE = 96;
 
 float Degrees(float degrees) { return degrees * PI / 180; }

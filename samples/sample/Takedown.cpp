@@ -15,8 +15,6 @@
 
 namespace {
 
-constexpr float PI = std::numbers::pi_v<float>;
-
 /// Moves objects over time, each from where its last move has left it. Ways are those of the group
 /// that the object belongs to; turns are about the object's own axis.
 class Choreography {

@@ -3,7 +3,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
 #include "engine/commands/history/LitCommandManager.h"
-#include "engine/document/core/LitIQueries.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -18,6 +17,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "engine/views/LitQueryManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/services/FennixGUIServices.h"
 #include "sgl/base/LitUserData.h"
@@ -28,7 +28,7 @@
 
 namespace {
 
-const LitCommandRegistrar s_registrar("CLitCmdChangeActors", [](CLitVornic& core) {
+const LitCommandRegistrar s_cmdChangeActorsRegistrar("CLitCmdChangeActors", [](CLitVornic& core) {
     return LitRef<CLitCommand>(new CLitCmdChangeActors(&core));
 });
 
@@ -218,8 +218,7 @@ void CLitCmdChangeActors::PutIntoScene(CLitSceneManager& scene) {
     m_forgotten.Return(*m_pVornic, this);
 
     // The tool goes on with what it has made.
-    CLitObject* const object = m_pVornic->GetObject<CLitQueryManager>();
-    const auto* const queries = dynamic_cast<const CLitIQueries*>(object);
+    const CLitQueryManager* const queries = m_pVornic->GetManager<CLitQueryManager>();
     const CLitCommandManager* const commands = m_pVornic->GetCommandManager();
     if (!queries || !queries->HasActiveQuery() || (commands && commands->IsUndoing())) return;
     LitValue<CLitSelection> selection;

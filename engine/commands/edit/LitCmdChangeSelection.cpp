@@ -9,10 +9,11 @@
 
 #include <utility>
 
-static const LitCommandRegistrar s_registrar("CLitCmdChangeSelection", [](CLitVornic& core) {
-    return LitRef<CLitCommand>(
-        new CLitCmdChangeSelection(core.GetSelectionManager(), core.GetObjGlobalServer()));
-});
+static const LitCommandRegistrar
+    s_cmdChangeSelectionRegistrar("CLitCmdChangeSelection", [](CLitVornic& core) {
+        return LitRef<CLitCommand>(
+            new CLitCmdChangeSelection(core.GetSelectionManager(), core.GetObjGlobalServer()));
+    });
 
 CLitCmdChangeSelection::CLitCmdChangeSelection(CLitSelectionManager* manager,
                                                CLitObjGlobalServer* server)

@@ -6,7 +6,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/forms/LitXml.h"
 
-static const LitCommandRegistrar s_registrar("CLitCmdTransform", [](CLitVornic& core) {
+static const LitCommandRegistrar s_cmdTransformRegistrar("CLitCmdTransform", [](CLitVornic& core) {
     return LitRef<CLitCommand>(new CLitCmdTransform(&core));
 });
 

@@ -5,6 +5,7 @@
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/selection/LitVisitModifiers.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "platform/Input.h"
@@ -46,7 +47,7 @@ CLitKCmdChangePropertyMap::CLitKCmdChangePropertyMap(CLitVornic* core)
       m_pVornic(core) {}
 
 void CLitKCmdChangePropertyMap::AnimateChange() {
-    CLitIViewports* const viewports = m_pVornic->GetViewports();
+    CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     const CLitViewportPropSet* const settings = m_pVornic->GetViewportSettings();
     const qint64 duration = settings ? settings->GetCameraSmoothTime() / 2 : 0;
     if (duration == 0 || !viewports || !viewports->CanDrawCurrent()) return;

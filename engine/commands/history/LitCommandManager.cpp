@@ -10,7 +10,7 @@
 
 namespace {
 
-const LitManagerRegistrar<CLitCommandManager, CLitIObsCommands> s_registrar;
+const LitManagerRegistrar<CLitCommandManager, CLitIObsCommands> s_commandManagerRegistrar;
 
 /// The log shows what happens within a command.
 class LogBlock {

@@ -10,10 +10,11 @@
 #include <algorithm>
 #include <utility>
 
-static const LitCommandRegistrar s_registrar("CLitCmdChangeTimePos", [](CLitVornic& core) {
-    return LitRef<CLitCommand>(
-        new CLitCmdChangeTimePos(LitRef<CLitKeyframer>(core.GetKeyframer())));
-});
+static const LitCommandRegistrar
+    s_cmdChangeTimePosRegistrar("CLitCmdChangeTimePos", [](CLitVornic& core) {
+        return LitRef<CLitCommand>(
+            new CLitCmdChangeTimePos(LitRef<CLitKeyframer>(core.GetKeyframer())));
+    });
 
 // Null without a camera.
 static CLitNavigator* FindNavigator(const CLitKeyframer& keyframer) {

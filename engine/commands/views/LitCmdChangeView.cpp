@@ -36,7 +36,7 @@
 
 namespace {
 
-const LitCommandRegistrar s_registrar("CLitCmdChangeView", [](CLitVornic& core) {
+const LitCommandRegistrar s_cmdChangeViewRegistrar("CLitCmdChangeView", [](CLitVornic& core) {
     return LitRef<CLitCommand>(new CLitCmdChangeView(core.GetCurrentViewport()));
 });
 

@@ -29,9 +29,10 @@
 
 namespace {
 
-const LitCommandRegistrar s_registrar("CLitCmdChangeVisibility", [](CLitVornic& core) {
-    return LitRef<CLitCommand>(new CLitCmdChangeVisibility(core.GetViewportManager()));
-});
+const LitCommandRegistrar
+    s_cmdChangeVisibilityRegistrar("CLitCmdChangeVisibility", [](CLitVornic& core) {
+        return LitRef<CLitCommand>(new CLitCmdChangeVisibility(core.GetViewportManager()));
+    });
 
 /// A ghost begins and ends its life as a living actor with this alpha.
 constexpr float GHOST = 16;

@@ -3,29 +3,29 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/document/core/LitIQueries.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/views/LitQueryManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 
 namespace {
 
-std::int32_t GetAlphaId() {
+std::int32_t GetFadedId() {
     static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
     return s_nId;
 }
 
-const LitCommandRegistrar s_registrar("CLitCmdFade", [](CLitVornic& core) {
+const LitCommandRegistrar s_cmdFadeRegistrar("CLitCmdFade", [](CLitVornic& core) {
     return LitRef<CLitCommand>(new CLitCmdFade(core.GetKeyframer(), true));
 });
 
 LitRef<CLitProperty> MakeAlpha(std::uint8_t alpha) {
-    const auto property = LitMake<CLitPropUChar>(GetAlphaId());
+    const auto property = LitMake<CLitPropUChar>(GetFadedId());
     property->SetValue(alpha);
     return property;
 }
@@ -51,10 +51,9 @@ void CLitCmdFade::SetKey(std::int32_t time, CLitModifiable* object,
 std::uint8_t CLitCmdFade::GetVisibleAlpha(const CLitModifiable& object) const {
     const auto* const keyframer = dynamic_cast<CLitKKeyframer*>(GetKeyframer());
     const CLitVornic* const core = keyframer ? keyframer->GetVornic() : nullptr;
-    const auto* const queries =
-        core ? dynamic_cast<CLitIQueries*>(core->GetObject<CLitQueryManager>()) : nullptr;
+    const auto* const queries = core ? core->GetManager<CLitQueryManager>() : nullptr;
     if (!queries || !queries->HasActiveQuery()) return 255;
-    const LitRef<CLitProperty> alpha = object.GetPropertyById(GetAlphaId());
+    const LitRef<CLitProperty> alpha = object.GetPropertyById(GetFadedId());
     const auto* const value = dynamic_cast<CLitProp<std::uint8_t>*>(alpha.get());
     return value ? value->GetValue() : 255;
 }
@@ -72,7 +71,7 @@ void CLitCmdFade::AddActor(std::int32_t time, CLitModifiable* object) {
     SetKey(time, object, visible);
 
     std::int32_t former = -1;
-    const CLitTrack* const track = object->GetTrack(GetAlphaId());
+    const CLitTrack* const track = object->GetTrack(GetFadedId());
     if (track && !track->IsEmpty()) {
         const std::int32_t found = track->GetKeyMap()->FindKeyAtOrBefore(time)->GetTime();
         if (found < time) former = found;

@@ -17,13 +17,18 @@ struct LitManagerClass {
 /// Has every core build a manager of this class, in its place in the order of construction. One
 /// stands at namespace scope in the manager's source:
 ///
-///     const LitManagerRegistrar<CLitCommandManager, CLitIObsCommands> s_registrar;
+///     const LitManagerRegistrar<CLitCommandManager, CLitIObsCommands> s_commandManagerRegistrar;
 ///
 /// The second class is the interface of those whom the core registers with the manager. A class
 /// derived from that of the slot is named third. The constructor gets the core if it takes one;
 /// every CLitVornicHandler gets it as soon as the manager is in its slot.
 template <class Manager, class Observer = void, class Built = Manager>
 class LitManagerRegistrar {
+    static_assert(LitManagerInterfaces::HOLDS<Manager, Built>,
+                  "the manager lacks an interface that LitManagerInterfaces lists for it");
+    static_assert(std::is_void_v<Observer> || std::is_base_of_v<CLitDispatcher<Observer>, Built>,
+                  "the manager is no dispatcher for this kind of observer");
+
 public:
     LitManagerRegistrar() {
         LitManagerClass::Register({LitManagers::PLACE<Manager>, &Create, GetObserve()});

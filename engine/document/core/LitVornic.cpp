@@ -119,8 +119,6 @@ void CLitVornic::Install(std::size_t place, const Slot& manager) {
     if (place == PLACE<CLitSceneManager> && former.m_object) GetSceneManager()->StopOutlineThread();
     Detach(place);
     m_managers[place] = manager;
-    if (place == PLACE<CLitViewportManager>)
-        m_pViewports = dynamic_cast<CLitIViewports*>(manager.m_object.get());
     if (place == PLACE<CLitSceneManager> && manager.m_object && former.m_object)
         GetSceneManager()->SetAssyRoot(LitForwardRef<CLitKAssyRoot>(
             static_cast<CLitSceneManager*>(former.m_pManager)->GetAssyRoot()));
@@ -149,8 +147,7 @@ void CLitVornic::Attach(std::size_t place) {
     if (isServer || place == PLACE<CLitSceneManager>)
         if (CLitSceneManager* scene = GetSceneManager()) scene->JoinObjectServer(*server);
     if (isServer || place == PLACE<CLitKBOMManager>)
-        if (auto* bom = dynamic_cast<CLitIBOM*>(GetObject<CLitKBOMManager>()))
-            bom->RegisterWithObjectServer(*server);
+        if (auto* bom = GetInterface<CLitIBOM>()) bom->RegisterWithObjectServer(*server);
 }
 
 void CLitVornic::Detach(std::size_t place) {
@@ -179,7 +176,7 @@ void CLitVornic::Observe(std::size_t place, bool on) {
             RemoveObserver(observer);
     }
     if (place == PLACE<CLitKinematicManager> || place == PLACE<CLitKProcessManager>) {
-        auto* const process = dynamic_cast<CLitIProcessObject*>(GetObject<CLitKinematicManager>());
+        auto* const process = GetInterface<CLitIProcessObject>();
         CLitKProcessManager* const processes = GetProcessManager();
         if (processes) processes->Remove(process);
         if (processes && process && on) processes->AddBack(process);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/document/core/LitForwardRef.h"
-#include "engine/document/core/LitIViewports.h"
 #include "engine/document/core/LitManagerSlots.h"
 #include "Fennix/object/LitDispatcher.h"
 #include "Fennix/object/LitIObsVornic.h"
@@ -24,6 +23,14 @@ class CLitCalloutManager;
 class CLitCommandManager;
 class CLitErrorManager;
 class CLitIOManager;
+class CLitIBOM;
+class CLitIBOMInfoOwner;
+class CLitICallouts;
+class CLitIMagnetAligner;
+class CLitIPaper;
+class CLitIProcessObject;
+class CLitIScenarios;
+class CLitIStyles;
 class CLitImageManager;
 class CLitKBOMManager;
 class CLitKDisplayDataManager;
@@ -60,6 +67,7 @@ class CLitView;
 class CLitViewManager;
 class CLitViewport;
 class CLitViewportManager;
+class CLitViewportPropSet;
 struct LitManagerClass;
 
 enum class LitVornicMode : std::int32_t {
@@ -87,6 +95,17 @@ using LitManagers = LitManagerOrder<
     CLitVectorizeManager, CLitVectorFontServer, CLitVectorImageManager, CLitVideoCameraManager,
     CLitKinematicManager, CLitKProcessManager, CLitKFilterManager, CLitAObjGlobalServer,
     CLitErrorManager, CLitKStyleManager, CLitMagnetAligner, CLitAssistantToolsRegistry>;
+
+/// The interfaces through which the core reaches managers whose classes it doesn't see.
+using LitManagerInterfaces =
+    LitImplementers<LitImplements<CLitCalloutManager, CLitICallouts>,
+                    LitImplements<CLitKBOMManager, CLitIBOM>,
+                    LitImplements<CLitKBOMManager, CLitIBOMInfoOwner>,
+                    LitImplements<CLitKStyleManager, CLitIStyles>,
+                    LitImplements<CLitKinematicManager, CLitIProcessObject>,
+                    LitImplements<CLitMagnetAligner, CLitIMagnetAligner>,
+                    LitImplements<CLitPaperOutputManager, CLitIPaper>,
+                    LitImplements<CLitScenarioManager, CLitIScenarios>>;
 
 /// One open document: builds its managers, joins them to each other, and is the place through which
 /// actors, views, panels and hosts reach them. Any manager may be missing: callers test for null.
@@ -121,7 +140,12 @@ public:
     Manager* GetManager() const {
         return static_cast<Manager*>(m_managers[LitManagers::PLACE<Manager>].m_pManager);
     }
-    /// The same object where its class isn't known, and for what it implements beside that class.
+    /// The manager that LitManagerInterfaces names for this interface.
+    template <class Interface>
+    Interface* GetInterface() const {
+        return dynamic_cast<Interface*>(GetObject<LitManagerInterfaces::ManagerOf<Interface>>());
+    }
+    /// The same object where its class isn't known.
     template <class Manager>
     CLitObject* GetObject() const {
         return m_managers[LitManagers::PLACE<Manager>].m_object.get();
@@ -223,28 +247,14 @@ public:
 
     /// Viewports, each possibly null
     /// @{
-    CLitViewport* GetCurrentViewport() const {
-        return m_pViewports ? m_pViewports->GetCurrentViewport() : nullptr;
-    }
-    CLitViewport* GetMainViewport() const {
-        return m_pViewports ? m_pViewports->GetMainViewport() : nullptr;
-    }
-    CLitViewport* GetFirstViewport() const {
-        return m_pViewports ? m_pViewports->GetFirstViewport() : nullptr;
-    }
+    CLitViewport* GetCurrentViewport() const;
+    CLitViewport* GetMainViewport() const;
+    CLitViewport* GetFirstViewport() const;
     /// The one that received the last mouse move.
-    CLitViewport* GetPointerViewport() const {
-        return m_pViewports ? m_pViewports->GetPointerViewport() : nullptr;
-    }
+    CLitViewport* GetPointerViewport() const;
     /// How the document is shown; null without viewport manager.
-    CLitViewportPropSet* GetViewportSettings() const {
-        return m_pViewports ? m_pViewports->GetSettings() : nullptr;
-    }
-    /// The viewport manager where its class isn't known.
-    CLitIViewports* GetViewports() const { return m_pViewports; }
-    void RedrawAll() override {
-        if (m_pViewports) m_pViewports->RedrawAll(0);
-    }
+    CLitViewportPropSet* GetViewportSettings() const;
+    void RedrawAll() override;
     /// @}
 
     /// Way of working
@@ -369,7 +379,6 @@ private:
     std::array<Slot, LitManagers::SIZE> m_managers;
     // While the first managers are built, none of them reaches the core.
     bool m_bBuildingMembers = false;
-    CLitIViewports* m_pViewports = nullptr; // the manager in its slot
     CLitUIManager* m_pUIManager = nullptr;
     StatusBar m_statusBar;
 

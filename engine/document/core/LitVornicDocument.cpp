@@ -12,6 +12,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitIObsViewportManager.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "platform/Xml.h"
 
 #include <set>
@@ -24,8 +25,7 @@ void CLitVornic::SetMode(LitVornicMode mode, bool keepView) {
     Send(&CLitIObsVornic::OnModeChanged, this, newMode);
     if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
     ApplyMode(keepView);
-    if (auto* magnets = dynamic_cast<CLitIMagnetAligner*>(GetObject<CLitMagnetAligner>()))
-        magnets->ResetAttachments();
+    if (auto* magnets = GetInterface<CLitIMagnetAligner>()) magnets->ResetAttachments();
     if (CLitKSelectionManager* selection = GetSelectionManager()) selection->RefreshSelection();
     if (CLitKPropertyManager* properties = GetPropertyManager()) properties->RefreshSelection();
     Send(&CLitIObsVornic::OnModeApplied, this, newMode);
@@ -41,10 +41,11 @@ void CLitVornic::ApplyMode(bool keepView) {
             keyframer->Stop();
             keyframer->SetAutoKey(false);
         }
-        if (!keepView) m_capturedView = m_pViewports->CaptureView();
+        if (!keepView) m_capturedView = GetViewportManager()->CaptureView();
         return;
     }
-    if (const auto view = std::exchange(m_capturedView, nullptr)) m_pViewports->ApplyView(view);
+    if (const auto view = std::exchange(m_capturedView, nullptr))
+        GetViewportManager()->ApplyView(view);
     if (keyframer) {
         keyframer->SetKeepPosition(m_bAnimationKeepPosition);
         keyframer->SetAutoKey(m_bAnimationAutoKey);
@@ -57,7 +58,7 @@ void CLitVornic::VisitAnimationMode(const std::function<void()>& work) {
     auto* const viewNews =
         dynamic_cast<CLitDispatcher<CLitIObsViewportManager>*>(GetObject<CLitViewportManager>());
     if (viewNews) viewNews->Lock();
-    const LitForwardRef<CLitView> shown = m_pViewports->CaptureView();
+    const LitForwardRef<CLitView> shown = GetViewportManager()->CaptureView();
     const LitForwardRef<CLitView> current = m_currentView;
     const LitForwardRef<CLitView> putAside = m_capturedView;
     m_nMode = LitVornicMode::LIT_ANIMATION_MODE;
@@ -68,7 +69,7 @@ void CLitVornic::VisitAnimationMode(const std::function<void()>& work) {
     m_nMode = LitVornicMode::LIT_VIEW_MODE;
     ApplyMode(true);
     m_capturedView = putAside;
-    m_pViewports->ApplyView(shown);
+    GetViewportManager()->ApplyView(shown);
     m_currentView = current;
     if (viewNews) viewNews->Unlock();
 }
@@ -128,7 +129,7 @@ CLitProjectPropSet& CLitVornic::GetProjectOptions() {
 
 void CLitVornic::SetCurrentWidgetDepth(std::int32_t depth) {
     m_nWidgetDepth = depth;
-    if (auto* bom = dynamic_cast<CLitIBOM*>(GetObject<CLitKBOMManager>())) bom->UpdateImageDepth();
+    if (auto* bom = GetInterface<CLitIBOM>()) bom->UpdateImageDepth();
 }
 
 void CLitVornic::EmptyDocument() {
@@ -144,7 +145,8 @@ void CLitVornic::EmptyDocument() {
         selection->GetPulsingActors().Clear();
     }
     if (CLitSelectionHotSpotManager* hotSpots = GetHotSpotManager()) hotSpots->Clear();
-    if (m_pViewports) m_pViewports->ReleaseViewsAndPlanes();
+    if (CLitViewportManager* const viewports = GetViewportManager())
+        viewports->ReleaseViewsAndPlanes();
     if (keyframer) {
         keyframer->ClearTouchedObjects();
         keyframer->ClearAllTracks(false);
@@ -154,7 +156,8 @@ void CLitVornic::EmptyDocument() {
     CLitSceneManager* const scene = GetSceneManager();
     if (!scene) return;
     scene->ReleaseObjects();
-    if (m_pViewports) m_pViewports->ClearVisibilitySets();
+    if (CLitViewportManager* const viewports = GetViewportManager())
+        viewports->ClearVisibilitySets();
     // A child goes when it is out of the tree, and finds all managers still there.
     if (const LitRef<CLitKAssyRoot> root = scene->GetAssyRoot()) {
         while (const LitRef<CLitAssyNode> child = root->GetFirstChild())
@@ -164,4 +167,33 @@ void CLitVornic::EmptyDocument() {
     }
     if (auto* server = dynamic_cast<CLitObjGlobalServer*>(GetObject<CLitAObjGlobalServer>()))
         server->PurgeGeometry();
+}
+
+CLitViewport* CLitVornic::GetCurrentViewport() const {
+    CLitViewportManager* const viewports = GetViewportManager();
+    return viewports ? viewports->GetCurrentViewport() : nullptr;
+}
+
+CLitViewport* CLitVornic::GetMainViewport() const {
+    CLitViewportManager* const viewports = GetViewportManager();
+    return viewports ? viewports->GetMainViewport() : nullptr;
+}
+
+CLitViewport* CLitVornic::GetFirstViewport() const {
+    CLitViewportManager* const viewports = GetViewportManager();
+    return viewports ? viewports->GetFirstViewport() : nullptr;
+}
+
+CLitViewport* CLitVornic::GetPointerViewport() const {
+    CLitViewportManager* const viewports = GetViewportManager();
+    return viewports ? viewports->GetPointerViewport() : nullptr;
+}
+
+CLitViewportPropSet* CLitVornic::GetViewportSettings() const {
+    CLitViewportManager* const viewports = GetViewportManager();
+    return viewports ? viewports->GetSettings() : nullptr;
+}
+
+void CLitVornic::RedrawAll() {
+    if (CLitViewportManager* const viewports = GetViewportManager()) viewports->RedrawAll(0);
 }

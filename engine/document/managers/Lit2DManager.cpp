@@ -2,4 +2,4 @@
 
 #include "engine/document/core/LitManagerRegistrar.h"
 
-static const LitManagerRegistrar<CLit2DManager> s_registrar;
+static const LitManagerRegistrar<CLit2DManager> s_2DManagerRegistrar;

@@ -2,7 +2,7 @@
 
 #include "engine/document/core/LitManagerRegistrar.h"
 
-static const LitManagerRegistrar<CLitKFluxManager> s_registrar;
+static const LitManagerRegistrar<CLitKFluxManager> s_fluxManagerRegistrar;
 
 void CLitKFluxManager::SetCommandFactory(std::unique_ptr<CLitKCommandInstanceFactory> factory) {
     m_factory = std::move(factory);

@@ -2,4 +2,4 @@
 
 #include "engine/document/core/LitManagerRegistrar.h"
 
-static const LitManagerRegistrar<CLitKProcessManager> s_registrar;
+static const LitManagerRegistrar<CLitKProcessManager> s_processManagerRegistrar;

@@ -3,10 +3,11 @@
 #include "engine/document/core/LitIStyles.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 
-static const LitManagerRegistrar<CLitKPropertyManager, CLitIObsProperties> s_registrar;
+static const LitManagerRegistrar<CLitKPropertyManager, CLitIObsProperties>
+    s_propertyManagerRegistrar;
 
 void CLitKPropertyManager::ApplyCurrentStyle(CLitModifiable* object, std::int32_t option) {
     if (!object || !m_pVornic) return;
-    if (auto* styles = dynamic_cast<CLitIStyles*>(m_pVornic->GetObject<CLitKStyleManager>()))
+    if (auto* styles = m_pVornic->GetInterface<CLitIStyles>())
         styles->ApplyFamilyDefaultStyle(*object, option);
 }

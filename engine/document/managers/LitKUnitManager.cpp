@@ -3,7 +3,7 @@
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 
-static const LitManagerRegistrar<CLitKUnitManager, CLitIObsUnit> s_registrar;
+static const LitManagerRegistrar<CLitKUnitManager, CLitIObsUnit> s_unitManagerRegistrar;
 
 CLitKUnitManager::CLitKUnitManager() {
     const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();

@@ -10,7 +10,8 @@
 #include <QCursor>
 #include <QGuiApplication>
 
-static const LitManagerRegistrar<CLitLoadOnDemandManager, CLitIObsLoadOnDemandManager> s_registrar;
+static const LitManagerRegistrar<CLitLoadOnDemandManager, CLitIObsLoadOnDemandManager>
+    s_loadOnDemandManagerRegistrar;
 
 /// The time in which parts come or go; the scene manager's observers hear its begin and its end on
 /// every way out.

@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-static const LitManagerRegistrar<CLitSelectionHotSpotManager> s_registrar;
+static const LitManagerRegistrar<CLitSelectionHotSpotManager> s_selectionHotSpotManagerRegistrar;
 
 void CLitSelectionHotSpotManager::Add(const HotSpot& hotSpot) {
     const bool known = std::any_of(m_hotSpots.begin(), m_hotSpots.end(), [&](const HotSpot& other) {

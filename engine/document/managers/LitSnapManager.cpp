@@ -7,7 +7,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitDC.h"
 
-static const LitManagerRegistrar<CLitSnapManager> s_registrar;
+static const LitManagerRegistrar<CLitSnapManager> s_snapManagerRegistrar;
 
 std::vector<CLitISnapGrid*> CLitSnapManager::GetCandidates() const {
     std::vector<CLitISnapGrid*> grids;

@@ -10,7 +10,7 @@
 #include "sgl/base/sglOStream.h"
 #include "sgl/nodes/sglScene.h"
 
-static const LitManagerRegistrar<CLitSceneManager, CLitIObsSceneManager> s_registrar;
+static const LitManagerRegistrar<CLitSceneManager, CLitIObsSceneManager> s_sceneManagerRegistrar;
 
 CLitSceneManager::CLitSceneManager()
     : m_actors(std::make_shared<LitSceneActors>()),

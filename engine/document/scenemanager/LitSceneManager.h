@@ -277,8 +277,6 @@ public:
     CLitTargetObject* GetTargetObject();
     /// The former one leaves the scene.
     void SetTargetObject(const LitForwardRef<CLitTargetObject>& object);
-    using TargetObjectMaker = LitForwardRef<CLitTargetObject> (*)(CLitVornic& core);
-    static inline TargetObjectMaker s_pMakeTargetObject = nullptr;
 
     CLitView* GetCurrentView() const { return m_currentView.get(); }
     void SetCurrentView(const LitForwardRef<CLitView>& view) { m_currentView = view; }

@@ -5,6 +5,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/readers/LitInteropPlugins.h"
 #include "engine/viewport/LitICoordinateSystem.h"
+#include "engine/views/camera/LitTargetObject.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "sgl/base/sglOStream.h"
 #include "sgl/draw/sglRenderStats.h"
@@ -45,8 +46,7 @@ void CLitSceneManager::SetActiveCS(const LitForwardRef<CLitCS>& system, bool for
 // Target object
 
 CLitTargetObject* CLitSceneManager::GetTargetObject() {
-    if (!m_targetObject && m_pVornic && s_pMakeTargetObject)
-        m_targetObject = s_pMakeTargetObject(*m_pVornic);
+    if (!m_targetObject && m_pVornic) m_targetObject = MakeTargetObject(*m_pVornic);
     return m_targetObject.get();
 }
 

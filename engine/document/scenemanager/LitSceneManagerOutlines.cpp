@@ -4,6 +4,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "platform/Texts.h"
 
@@ -35,14 +36,14 @@ bool ShowsOutline(const CLitActor& actor, std::int32_t renderMode) {
 
 void CLitSceneManager::StartOutlineThread() {
     if (!m_pVornic || !m_pVornic->GetCurrentViewport()) return;
-    CLitIViewports& viewports = *m_pVornic->GetViewports();
+    CLitViewportManager& viewports = *m_pVornic->GetViewportManager();
     if (!viewports.AreMeshOutlinesShown() && IsOutlineOnDemand(*m_pVornic)) return;
     StopOutlineThread();
 
     const std::int32_t mode = viewports.GetOutlineMode();
     auto worker = std::make_unique<CLitOutlineThread>(GetProgressBar(m_pVornic), [this] {
         m_outlineThread.reset();
-        if (CLitIViewports* shown = m_pVornic->GetViewports()) shown->RefreshOutlines();
+        if (CLitViewportManager* shown = m_pVornic->GetViewportManager()) shown->RefreshOutlines();
     });
     for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL)) {
         if (!actor->IsMesh() || !actor->NeedsRepresentation(mode)) continue;
@@ -73,7 +74,7 @@ bool CLitSceneManager::IsOutlineReady() const {
 void CLitSceneManager::ComputeOutlines() {
     if (!m_pVornic || !m_pVornic->GetCurrentViewport()) return;
     StopOutlineThread();
-    const std::int32_t mode = m_pVornic->GetViewports()->GetOutlineMode();
+    const std::int32_t mode = m_pVornic->GetViewportManager()->GetOutlineMode();
     LitActorList parts;
     for (CLitActor* actor : GetActors(LitActorCategory::LIT_GEOMETRY))
         if (actor->IsMesh() && actor->IsUpdateEnabled()) parts.push_back(actor);

@@ -104,7 +104,8 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     }
     if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
         DelayAnimation(*group, *keyframer);
-    if (CLitIViewports* const viewports = m_pVornic->GetViewports()) viewports->RedrawAll(0);
+    if (CLitViewportManager* const viewports = m_pVornic->GetViewportManager())
+        viewports->RedrawAll(0);
     return group.get();
 }
 

@@ -14,6 +14,7 @@
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Prompts.h"
@@ -175,7 +176,7 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     const QString picture = folder + u'/' + QString::fromUtf16(LIT_ENTRY_PICTURE);
 
     std::vector<QString> files(extraFiles.begin(), extraFiles.end());
-    CLitIViewports* const viewports = m_pVornic->GetViewports();
+    CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     if (viewports) viewports->SaveViewThumbnails(files);
     CollectFileReferences(files);
     std::vector<LitPackageResource> resources;

@@ -14,6 +14,7 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "platform/Prompts.h"
 #include "sgl/nodes/sglScene.h"
 
@@ -110,7 +111,7 @@ void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, 
 void CLitSceneManager::LoadAndShow(Update& update) {
     m_bSceneReady = false;
     StopOutlineThread();
-    CLitIViewports* const viewports = m_pVornic->GetViewports();
+    CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     if (viewports) viewports->PushRedrawLockAll(1);
     const auto unlock = qScopeGuard([&] {
         if (!viewports) return;
@@ -193,7 +194,7 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
         else
             RemoveActor(actor);
     }
-    if (CLitIViewports* viewports = m_pVornic->GetViewports())
+    if (CLitViewportManager* viewports = m_pVornic->GetViewportManager())
         viewports->AddActorsToVisibilitySets(taken);
     // Families take them in; nobody else hears of added actors while a document is loaded.
     CLitObject* const selection = m_pVornic->GetObject<CLitKSelectionManager>();
@@ -231,7 +232,7 @@ void CLitSceneManager::UpdateChangedScene() {
 void CLitSceneManager::RefreshScene() {
     if (!m_pVornic || !m_pVornic->GetCurrentViewport() || m_bUpdating) return;
     UpdateChangedScene();
-    m_pVornic->GetViewports()->RedrawAll(0);
+    m_pVornic->GetViewportManager()->RedrawAll(0);
 }
 
 void CLitSceneManager::RefreshUnitAnnotations() {
@@ -248,7 +249,6 @@ void CLitSceneManager::RefreshUnitAnnotations() {
 
 void CLitSceneManager::NotifySceneUpdated(const LitActorList& loaded) {
     Send(&CLitIObsSceneManager::OnUpdateEnd, this, std::cref(loaded));
-    if (auto* bom =
-            m_pVornic ? dynamic_cast<CLitIBOM*>(m_pVornic->GetObject<CLitKBOMManager>()) : nullptr)
+    if (auto* bom = m_pVornic ? m_pVornic->GetInterface<CLitIBOM>() : nullptr)
         bom->NotifyColumnsAndSort();
 }

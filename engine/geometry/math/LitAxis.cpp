@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double kNull = 1e-7;
+constexpr double kNullLength = 1e-7;
 
 } // namespace
 
@@ -37,7 +37,7 @@ double CLitAxis::ProjectPoint(const sglVec3f& point, sglVec3f& foot) const {
 double CLitAxis::DistanceTol(const CLitAxis& other, double tolerance, sglVec3f* onThis,
                              sglVec3f* onOther) const {
     sglVec3d d1(m_vDirection), d2(other.m_vDirection);
-    if (d1.equals({}, kNull) || d2.equals({}, kNull)) return -1;
+    if (d1.equals({}, kNullLength) || d2.equals({}, kNullLength)) return -1;
     d1.normalize();
     d2.normalize();
 
@@ -67,8 +67,8 @@ sglVec3f IntersectAxisWithCoordinatePlane(const CLitAxis& axis, int coordinate) 
 }
 
 double OrientedAngle(const sglVec3f& a, const sglVec3f& b, const sglVec3f& n) {
-    if (a.equals({}, kNull) || b.equals({}, kNull)) return 0;
+    if (a.equals({}, kNullLength) || b.equals({}, kNullLength)) return 0;
     const sglVec3f unitA = a.normalized(), unitB = b.normalized();
     const double angle = std::acos(std::clamp(double(unitA.dot(unitB)), -1.0, 1.0));
-    return unitA.cross(unitB).dot(n) > -kNull ? angle : 2 * std::numbers::pi - angle;
+    return unitA.cross(unitB).dot(n) > -kNullLength ? angle : 2 * std::numbers::pi - angle;
 }

@@ -15,7 +15,7 @@
 
 namespace {
 
-QOpenGLFunctions& Gl() { return *QOpenGLContext::currentContext()->functions(); }
+QOpenGLFunctions& ShaderGl() { return *QOpenGLContext::currentContext()->functions(); }
 
 struct ProgramSource {
     const char* m_name;
@@ -99,19 +99,19 @@ QString LoadShaderResource(const QString& fileName) {
 
 /// 0 when it doesn't compile.
 GLuint CompileShader(GLenum stage, const std::string& source) {
-    const GLuint shader = Gl().glCreateShader(stage);
+    const GLuint shader = ShaderGl().glCreateShader(stage);
     const char* text = source.c_str();
-    Gl().glShaderSource(shader, 1, &text, nullptr);
-    Gl().glCompileShader(shader);
+    ShaderGl().glShaderSource(shader, 1, &text, nullptr);
+    ShaderGl().glCompileShader(shader);
     GLint compiled = GL_FALSE;
-    Gl().glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
+    ShaderGl().glGetShaderiv(shader, GL_COMPILE_STATUS, &compiled);
     if (compiled) return shader;
     GLint length = 0;
-    Gl().glGetShaderiv(shader, GL_INFO_LOG_LENGTH, &length);
+    ShaderGl().glGetShaderiv(shader, GL_INFO_LOG_LENGTH, &length);
     std::string log(std::size_t(std::max(length, 0)), '\0');
-    if (length) Gl().glGetShaderInfoLog(shader, length, nullptr, log.data());
+    if (length) ShaderGl().glGetShaderInfoLog(shader, length, nullptr, log.data());
     std::cout << log.c_str() << std::endl;
-    Gl().glDeleteShader(shader);
+    ShaderGl().glDeleteShader(shader);
     return 0;
 }
 
@@ -126,35 +126,35 @@ std::unique_ptr<CLitShaderProgram> CLitShaderProgram::Build(const std::string& v
     GLuint program = 0;
     GLint linked = GL_FALSE;
     if (vertex && fragment) {
-        program = Gl().glCreateProgram();
-        Gl().glAttachShader(program, vertex);
-        Gl().glAttachShader(program, fragment);
-        Gl().glLinkProgram(program);
-        Gl().glGetProgramiv(program, GL_LINK_STATUS, &linked);
+        program = ShaderGl().glCreateProgram();
+        ShaderGl().glAttachShader(program, vertex);
+        ShaderGl().glAttachShader(program, fragment);
+        ShaderGl().glLinkProgram(program);
+        ShaderGl().glGetProgramiv(program, GL_LINK_STATUS, &linked);
     }
     // The program keeps them as long as it needs them; 0 is ignored.
-    Gl().glDeleteShader(vertex);
-    Gl().glDeleteShader(fragment);
+    ShaderGl().glDeleteShader(vertex);
+    ShaderGl().glDeleteShader(fragment);
     if (linked) return std::unique_ptr<CLitShaderProgram>(new CLitShaderProgram(program));
     if (program) {
         std::array<char, 1024> log{};
-        Gl().glGetProgramInfoLog(program, GLsizei(log.size()), nullptr, log.data());
+        ShaderGl().glGetProgramInfoLog(program, GLsizei(log.size()), nullptr, log.data());
         std::cout << log.data() << std::endl;
-        Gl().glDeleteProgram(program);
+        ShaderGl().glDeleteProgram(program);
     }
     return nullptr;
 }
 
 CLitShaderProgram::~CLitShaderProgram() {
-    if (QOpenGLContext::currentContext()) Gl().glDeleteProgram(m_nProgram);
+    if (QOpenGLContext::currentContext()) ShaderGl().glDeleteProgram(m_nProgram);
 }
 
 void CLitShaderProgram::Begin() {
-    Gl().glUseProgram(m_nProgram);
+    ShaderGl().glUseProgram(m_nProgram);
     m_bActive = true;
 }
 
-void CLitShaderProgram::UseNone() { Gl().glUseProgram(0); }
+void CLitShaderProgram::UseNone() { ShaderGl().glUseProgram(0); }
 
 void CLitShaderProgram::End() {
     UseNone();
@@ -164,23 +164,23 @@ void CLitShaderProgram::End() {
 int CLitShaderProgram::GetUniformLocation(const char* name) {
     for (const auto& [known, location] : m_locations)
         if (known == name) return location;
-    return m_locations.emplace_back(name, Gl().glGetUniformLocation(m_nProgram, name)).second;
+    return m_locations.emplace_back(name, ShaderGl().glGetUniformLocation(m_nProgram, name)).second;
 }
 
 void CLitShaderProgram::SetUniform(const char* name, int value) {
-    Gl().glUniform1i(GetUniformLocation(name), value);
+    ShaderGl().glUniform1i(GetUniformLocation(name), value);
 }
 
 void CLitShaderProgram::SetUniform(const char* name, float value) {
-    Gl().glUniform1f(GetUniformLocation(name), value);
+    ShaderGl().glUniform1f(GetUniformLocation(name), value);
 }
 
 void CLitShaderProgram::SetUniform(const char* name, float x, float y, float z) {
-    Gl().glUniform3f(GetUniformLocation(name), x, y, z);
+    ShaderGl().glUniform3f(GetUniformLocation(name), x, y, z);
 }
 
 void CLitShaderProgram::SetUniform(const char* name, float x, float y, float z, float w) {
-    Gl().glUniform4f(GetUniformLocation(name), x, y, z, w);
+    ShaderGl().glUniform4f(GetUniformLocation(name), x, y, z, w);
 }
 
 // All of a context

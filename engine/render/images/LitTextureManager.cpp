@@ -20,7 +20,7 @@ namespace {
 constexpr float METAL_OPACITY = 0.3f;
 constexpr float PLASTIC_OPACITY = 0.8f;
 
-const LitManagerRegistrar<CLitTextureManager> s_registrar;
+const LitManagerRegistrar<CLitTextureManager> s_textureManagerRegistrar;
 
 bool LoadResource(const CLitVornic& core, const QString& name, CLitImage& image) {
     const CLitIOManager* const files = core.GetIOManager();

@@ -8,6 +8,7 @@
 #include "engine/scene/actor/LitActorTextures.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
@@ -26,7 +27,7 @@ CLitActor::CLitActor(CLitVornic* core) : CLitKAssyGroup(core) {
     m_outlineColor = settings.GetOutlineColor();
     m_fOutlineAngle = settings.GetOutlineAngle();
     SetEffectiveAlpha(255);
-    const CLitIViewports* const viewports = core ? core->GetViewports() : nullptr;
+    const CLitViewportManager* const viewports = core ? core->GetViewportManager() : nullptr;
     if (viewports && viewports->GetOutlineMode() >= 0)
         StoreOutlineMode(viewports->GetOutlineMode());
 }
@@ -81,7 +82,7 @@ void CLitActor::CopyFrom(const CLitModifiable& source) {
 
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene || !m_geode || !s_bCloneAttachesGeometry) return;
-    if (CLitIViewports* const viewports = m_pVornic->GetViewports()) {
+    if (CLitViewportManager* const viewports = m_pVornic->GetViewportManager()) {
         // What is ghostly gets its own look first.
         const std::int32_t mode = actor->GetVisibilityMode();
         viewports->ApplyVisibilityMode(this, LIT_LIVING);

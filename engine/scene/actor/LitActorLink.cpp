@@ -2,12 +2,12 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/history/LitCommandManager.h"
-#include "engine/document/core/LitILinks.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/actor/LitActorExtras.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/views/LitLinkManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -19,7 +19,7 @@
 namespace {
 
 /// Texts of the string table.
-enum Label : std::int32_t {
+enum LinkLabel : std::int32_t {
     LABEL_NONE = 10628,
     LABEL_LINK = 11222,
     LABEL_RESOURCE_PACK = 11230,
@@ -29,8 +29,8 @@ enum Label : std::int32_t {
 
 constexpr std::int32_t GROUP_EVENT = 43;
 
-CLitILinks* GetLinks(const CLitVornic* core) {
-    return core ? dynamic_cast<CLitILinks*>(core->GetObject<CLitLinkManager>()) : nullptr;
+CLitLinkManager* GetLinks(const CLitVornic* core) {
+    return core ? core->GetManager<CLitLinkManager>() : nullptr;
 }
 
 } // namespace
@@ -44,7 +44,7 @@ void CLitActor::SetLink(const CLitLink& link) {
     if (!m_extras && link == CLitLink()) return;
     NeedExtras().m_link = link;
     if (!m_pVornic) return;
-    CLitILinks* const links = GetLinks(m_pVornic);
+    CLitLinkManager* const links = GetLinks(m_pVornic);
     if (!link.IsDefined()) {
         if (links) links->Remove(this);
         return;
@@ -65,19 +65,19 @@ void CLitActor::SetLink(const CLitLink& link) {
 
 bool CLitActor::FollowLink() {
     if (!m_pVornic || !GetLink().IsDefined() || !IsLinkActive()) return false;
-    if (CLitILinks* const links = GetLinks(m_pVornic)) links->Activate(CLitLink(GetLink()));
+    if (CLitLinkManager* const links = GetLinks(m_pVornic)) links->Activate(CLitLink(GetLink()));
     return true;
 }
 
 void CLitActor::SetLinkProperty(CLitProp<CLitLink>* property) {
     if (!property || property->GetValue() == GetLink()) return;
-    const CLitILinks* const links = GetLinks(m_pVornic);
+    const CLitLinkManager* const links = GetLinks(m_pVornic);
     SetLink(links ? links->ResolveLink(property->GetValue()) : property->GetValue());
 }
 
 void CLitActor::ResolveLinkProperty(CLitProperty* property) {
     auto* const link = dynamic_cast<CLitProp<CLitLink>*>(property);
-    const CLitILinks* const links = link ? GetLinks(m_pVornic) : nullptr;
+    const CLitLinkManager* const links = link ? GetLinks(m_pVornic) : nullptr;
     if (links) link->SetValue(links->ResolveLink(link->GetValue()));
 }
 

@@ -6,6 +6,7 @@
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorExtras.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -54,7 +55,7 @@ constexpr std::uint32_t LINE_STYLE_COUNT = 7;
 constexpr std::int32_t PRIORITY_OFFSET = 2;
 
 std::int32_t GetRenderMode(const CLitVornic* core) {
-    const CLitIViewports* const viewports = core ? core->GetViewports() : nullptr;
+    const CLitViewportManager* const viewports = core ? core->GetViewportManager() : nullptr;
     return viewports ? viewports->GetRenderMode() : -1;
 }
 

@@ -5,6 +5,7 @@
 #include "engine/scene/actor/LitActorTextures.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 
@@ -128,7 +129,8 @@ CLitFrame CLitActor::ComputeDraggedTextureFrame(const QPoint& from, const QPoint
         frame.Translate(drag.GetMove(start, end));
     } else if (m_pVornic->GetInteractionMode() == LIT_INTERACTION_TURN_TEXTURE) {
         // Once round over the whole width of the view.
-        const int width = m_pVornic->GetViewports() ? m_pVornic->GetViewports()->GetWidth() : 0;
+        const int width =
+            m_pVornic->GetViewportManager() ? m_pVornic->GetViewportManager()->GetWidth() : 0;
         const float angle = width > 0 ? float(to.x() - from.x()) * 2 * PI / float(width) : 0;
         frame.RotateAround(drag.GetPivot(start), {0, 0, 1}, angle);
     }

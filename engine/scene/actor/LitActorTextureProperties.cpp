@@ -11,7 +11,7 @@
 namespace {
 
 /// Texts of the string table.
-enum Label : std::int32_t {
+enum TextureLabel : std::int32_t {
     LABEL_SHOW = 72750,
     LABEL_MAP_PATH,
     LABEL_TRANSPARENCY,
@@ -25,7 +25,7 @@ enum Label : std::int32_t {
 };
 
 /// Groups of the property grid.
-enum Group : std::int32_t { GROUP_TEXTURE = 1, GROUP_EFFECT = 25 };
+enum TextureGroup : std::int32_t { GROUP_TEXTURE = 1, GROUP_EFFECT = 25 };
 
 // Places on a slider from 0 to 100: a single picture stands in the middle.
 constexpr float MIDDLE = 50;

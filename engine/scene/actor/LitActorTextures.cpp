@@ -15,6 +15,7 @@
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -363,7 +364,7 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
 // A first texture faces the viewer.
 void CLitActor::ProjectTexture() {
     const bool imported = HasTexturedGeometry();
-    const CLitIViewports* const viewports = m_pVornic->GetViewports();
+    const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     CLitFrame camera;
     if (viewports && viewports->GetCameraFrame(camera)) {
         CLitFrame local;

@@ -13,6 +13,7 @@
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -178,7 +179,7 @@ void CLitActorMesh::SetRenderingFromProperty(CLitPropEnum* property) {
 void CLitActorMesh::ApplyRendering(std::int32_t style) {
     if (!m_pVornic) return;
     m_eRendering = style;
-    const CLitIViewports* const viewports = m_pVornic->GetViewports();
+    const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     if (!viewports || viewports->GetRenderMode() != CUSTOM_RENDER_MODE) return;
     if (style < LIT_RENDERING_SMOOTH || style > LIT_RENDERING_SILHOUETTE) return;
     if (style == LIT_RENDERING_SMOOTH)

@@ -10,7 +10,7 @@
 
 namespace {
 
-enum InterpolationMode : std::int32_t { LINEAR = 0, BEZIER = 2, CUBIC = 4, FOLLOWING_TARGET = 5 };
+enum InterpolationMode : std::int32_t { STRAIGHT = 0, BEZIER = 2, CUBIC = 4, FOLLOWING_TARGET = 5 };
 
 LitRef<CLitInterpolator> MakeInterpolator(std::int32_t mode, std::int32_t timeFunction) {
     LitRef<CLitInterpolator> interpolator = LitInterpolators<CLitPropLocation>::Create(mode);
@@ -24,7 +24,7 @@ LitRef<CLitInterpolator> CLitKAssyGroup::CreateInterpolator(std::int32_t id) {
     if (id != GetLocationId()) return nullptr;
     const bool known = m_nInterpolationMode == BEZIER || m_nInterpolationMode == CUBIC ||
                        m_nInterpolationMode == FOLLOWING_TARGET;
-    return MakeInterpolator(known ? m_nInterpolationMode : LINEAR, m_nTimeFunction);
+    return MakeInterpolator(known ? m_nInterpolationMode : STRAIGHT, m_nTimeFunction);
 }
 
 void CLitKAssyGroup::SetInterpolationMode(CLitPropEnum* property) {
@@ -34,7 +34,7 @@ void CLitKAssyGroup::SetInterpolationMode(CLitPropEnum* property) {
     CLitTrack* const track = GetTrack(GetLocationId());
     if (track) {
         // Other modes than those on offer become paths that the user can bend.
-        const bool known = m_nInterpolationMode == LINEAR || m_nInterpolationMode == CUBIC;
+        const bool known = m_nInterpolationMode == STRAIGHT || m_nInterpolationMode == CUBIC;
         track->SetInterpolator(
             MakeInterpolator(known ? m_nInterpolationMode : BEZIER, m_nTimeFunction));
     }
@@ -50,7 +50,7 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeInterpolationModeModifier() {
         property->SetAnimatable(false);
         property->SetGroup(8);
         property->SetOrder(15);
-        property->AddItemById(LINEAR, 11197, 0);
+        property->AddItemById(STRAIGHT, 11197, 0);
         property->AddItemById(BEZIER, 11281, 1);
         property->AddItemById(CUBIC, 11699, 2);
         return property;

@@ -4,6 +4,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 CLitKAssyGroup* CLitKAssyGroup::Clone() const { return new CLitKAssyGroup(*this); }
@@ -64,7 +65,7 @@ void CLitKAssyGroup::CopyAnchors(const CLitKAssyGroup& source, CLitKAssyGroup& a
     if (!copy) return;
     copy->FollowAnchorOwner(*this);
     const std::int32_t mode = annotation.GetVisibilityMode();
-    if (CLitIViewports* viewports = m_pVornic->GetViewports())
+    if (CLitViewportManager* viewports = m_pVornic->GetViewportManager())
         viewports->ApplyVisibilityMode(copy->AsActor(), mode);
     else
         copy->SetVisibilityMode(mode);

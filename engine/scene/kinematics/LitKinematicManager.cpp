@@ -5,7 +5,8 @@
 
 namespace {
 
-const LitManagerRegistrar<CLitKinematicManager, CLitIObsKinematicManager> s_registrar;
+const LitManagerRegistrar<CLitKinematicManager, CLitIObsKinematicManager>
+    s_kinematicManagerRegistrar;
 
 CLitKAssyGroup* GroupOf(const CLitKineLink& link) {
     return link.GetGroup() ? link.GetGroup()->AsKGroup() : nullptr;

@@ -29,7 +29,7 @@ LitVisibility ShownState(const CLitAssyGroup& group) {
     return parent ? Below(ShownState(*parent), own) : own;
 }
 
-std::size_t TextSize(const QString& text) {
+std::size_t StoredSize(const QString& text) {
     return text.isNull() ? 0 : (std::size_t(text.size()) + 1) * sizeof(QChar);
 }
 
@@ -50,9 +50,9 @@ CLitAssyGroup::~CLitAssyGroup() {
 std::size_t CLitAssyGroup::GetMemoryUsage() const {
     std::size_t size = CLitAssyNode::GetMemoryUsage();
     if (m_instance)
-        size += sizeof(Instance) + TextSize(m_instance->m_reference) +
-                TextSize(m_instance->m_resolvedPath);
-    if (m_pvs) size += sizeof(QString) + TextSize(*m_pvs);
+        size += sizeof(Instance) + StoredSize(m_instance->m_reference) +
+                StoredSize(m_instance->m_resolvedPath);
+    if (m_pvs) size += sizeof(QString) + StoredSize(*m_pvs);
     if (m_childNames)
         size += m_childNames->size() * (sizeof(NameMap::value_type) + 2 * sizeof(void*));
     return size;

@@ -49,17 +49,23 @@ CLitVornicPropertiesUI::CLitVornicPropertiesUI() {
 }
 
 void CLitVornicPropertiesUI::TakeOverProperties(CLitPropertySet& set) {
-    TakeOver<Choice, LitSettingProperty::ULong>(AgreementModeSetting().GetID(), *this, set);
-    TakeOver<Choice, LitSettingProperty::Count>(IORelativeRefinementFunctionSetting().GetID(),
-                                                *this, set);
-    TakeOver<Choice, LitSettingProperty::Count>(IOCompressionBitsSetting().GetID(), *this, set);
-    TakeOver<Path, LitSettingProperty::Text>(IOFeaturesFilterPathSetting().GetID(), *this, set);
+    TakeOver<Choice, LitSettingProperty::ULong>(
+        CLitVornicPropertiesUISettings::AgreementMode().GetID(), *this, set);
+    TakeOver<Choice, LitSettingProperty::Count>(
+        CLitVornicPropertiesUISettings::IORelativeRefinementFunction().GetID(), *this, set);
+    TakeOver<Choice, LitSettingProperty::Count>(
+        CLitVornicPropertiesUISettings::IOCompressionBits().GetID(), *this, set);
+    TakeOver<Path, LitSettingProperty::Text>(
+        CLitVornicPropertiesUISettings::IOFeaturesFilterPath().GetID(), *this, set);
 }
 
 void CLitVornicPropertiesUI::GiveBackProperties(CLitPropertySet& edited, CLitPropertySet& stored) {
-    GiveBack<Choice, LitSettingProperty::ULong>(AgreementModeSetting().GetID(), edited, stored);
-    GiveBack<Choice, LitSettingProperty::Count>(IORelativeRefinementFunctionSetting().GetID(),
-                                                edited, stored);
-    GiveBack<Choice, LitSettingProperty::Count>(IOCompressionBitsSetting().GetID(), edited, stored);
-    GiveBack<Path, LitSettingProperty::Text>(IOFeaturesFilterPathSetting().GetID(), edited, stored);
+    GiveBack<Choice, LitSettingProperty::ULong>(
+        CLitVornicPropertiesUISettings::AgreementMode().GetID(), edited, stored);
+    GiveBack<Choice, LitSettingProperty::Count>(
+        CLitVornicPropertiesUISettings::IORelativeRefinementFunction().GetID(), edited, stored);
+    GiveBack<Choice, LitSettingProperty::Count>(
+        CLitVornicPropertiesUISettings::IOCompressionBits().GetID(), edited, stored);
+    GiveBack<Path, LitSettingProperty::Text>(
+        CLitVornicPropertiesUISettings::IOFeaturesFilterPath().GetID(), edited, stored);
 }

@@ -21,6 +21,7 @@
 #define LIT_LATER_PREFERENCE(kind, name, ...)                                                      \
     LIT_LATER_PREFERENCE_AS(kind, name, #name, __VA_ARGS__)
 #include "engine/settings/preferences/LitPreferences.def"
+#include "engine/viewport/LitViewportManager.h"
 
 namespace {
 
@@ -86,7 +87,7 @@ CLitPreferences& CLitPreferences::GetInstance() {
 
 CLitPreferences::CLitPreferences() {
     // Made before the program's preferences, it is still there when they go.
-    PickingDepthSetting();
+    CLitPreferencesSettings::PickingDepth();
     m_rightButton.SetRotatePreset();
     m_middleButton.SetPanPreset();
 }
@@ -97,7 +98,7 @@ CLitPreferences::CLitPreferences(const CLitPreferences& other) : CLitObject(), C
 
 CLitPreferences::~CLitPreferences() {
     const CLitProperty* const depth =
-        m_bStored ? FindProperty(PickingDepthSetting().GetID()) : nullptr;
+        m_bStored ? FindProperty(CLitPreferencesSettings::PickingDepth().GetID()) : nullptr;
     if (depth) depth->SaveToRegistry(GetRegistryKey());
 }
 
@@ -200,7 +201,8 @@ void CLitPreferences::RedrawAllDocuments() const {
     const std::vector<CLitVornic*> documents = m_documents;
     for (CLitVornic* core : documents)
         if (std::ranges::find(m_documents, core) != m_documents.end())
-            if (CLitIViewports* const viewports = core->GetViewports()) viewports->RedrawAll(0);
+            if (CLitViewportManager* const viewports = core->GetViewportManager())
+                viewports->RedrawAll(0);
 }
 
 float CLitPreferences::GetCameraPerspectiveDefault() const {
@@ -226,7 +228,8 @@ void CLitPreferences::SetUseDefaultGUIFont(bool on) {
 }
 
 bool CLitPreferences::IsPBufferStored() const {
-    const CLitProperty* const property = FindProperty(HardwareSupportPBufferSetting().GetID());
+    const CLitProperty* const property =
+        FindProperty(CLitPreferencesSettings::HardwareSupportPBuffer().GetID());
     return property && GetRegistryKey().number(property->GetName());
 }
 

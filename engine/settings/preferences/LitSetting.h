@@ -71,9 +71,13 @@ private:
 /// its value in a set without it, and the text number of its label, if it isn't the key itself. The
 /// setting is <name>Setting().
 #define LIT_DEFINE_SETTING(Class, kind, name, key, ...)                                            \
-    static const LitSetting<LitSettingProperty::kind>& name##Setting() {                           \
-        static const LitSetting<LitSettingProperty::kind> setting(u"" key, __VA_ARGS__);           \
-        return setting;                                                                            \
+    namespace Class##Settings {                                                                    \
+        static const LitSetting<LitSettingProperty::kind>& name() {                                \
+            static const LitSetting<LitSettingProperty::kind> setting(u"" key, __VA_ARGS__);       \
+            return setting;                                                                        \
+        }                                                                                          \
     }                                                                                              \
-    LitSettingValue::kind Class::Get##name() const { return name##Setting().Get(*this); }          \
-    void Class::Set##name(const LitSettingValue::kind& value) { name##Setting().Set(*this, value); }
+    LitSettingValue::kind Class::Get##name() const { return Class##Settings::name().Get(*this); }  \
+    void Class::Set##name(const LitSettingValue::kind& value) {                                    \
+        Class##Settings::name().Set(*this, value);                                                 \
+    }

@@ -9,7 +9,7 @@
 
 namespace {
 
-const LitManagerRegistrar<CLitImageManager> s_registrar;
+const LitManagerRegistrar<CLitImageManager> s_imageManagerRegistrar;
 
 constexpr int TEXT_PROFILE = 10591;
 

@@ -3,7 +3,7 @@
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/settings/profiles/LitPublicationProperties.h"
 
-static const LitManagerRegistrar<CLitPublicationManager> s_registrar;
+static const LitManagerRegistrar<CLitPublicationManager> s_publicationManagerRegistrar;
 
 CLitPublicationManager::CLitPublicationManager()
     : CLitProfileManager(10591, QStringLiteral(".vrkPublicationSet")),

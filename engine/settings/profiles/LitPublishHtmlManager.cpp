@@ -3,7 +3,7 @@
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/settings/profiles/LitPublishHtmlProperties.h"
 
-static const LitManagerRegistrar<CLitPublishHtmlManager> s_registrar;
+static const LitManagerRegistrar<CLitPublishHtmlManager> s_publishHtmlManagerRegistrar;
 
 CLitPublishHtmlManager::CLitPublishHtmlManager()
     : CLitProfileManager(10591, QStringLiteral(".vrkPublishHtmlSet")),

@@ -2,7 +2,7 @@
 
 #include "engine/document/core/LitManagerRegistrar.h"
 
-static const LitManagerRegistrar<CLitVideoCameraManager> s_registrar;
+static const LitManagerRegistrar<CLitVideoCameraManager> s_videoCameraManagerRegistrar;
 
 CLitVideoCameraManager::CLitVideoCameraManager()
     : CLitProfileManager(10591, QStringLiteral(".vrkVideoCameraSet")),

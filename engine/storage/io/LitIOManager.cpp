@@ -15,7 +15,7 @@
 #include <QDir>
 #include <QWidget>
 
-static const LitManagerRegistrar<CLitIOManager, CLitIObsIOManager> s_registrar;
+static const LitManagerRegistrar<CLitIOManager, CLitIObsIOManager> s_ioManagerRegistrar;
 
 /// Once a process: files of the installation are found whatever asks for them.
 static void SearchProgramFolder() {

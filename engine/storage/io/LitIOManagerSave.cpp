@@ -77,15 +77,14 @@ bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
 
     const LitRef<CLitVersionHistoryList> history = CopyVersionHistory();
     const QString title = CLitIO::GetFileTitle(path) + u'.';
-    auto* const scenarios =
-        dynamic_cast<CLitIScenarios*>(m_pVornic->GetObject<CLitScenarioManager>());
+    auto* const scenarios = m_pVornic->GetInterface<CLitIScenarios>();
     CLitSaveContext context = MakeContext(*m_pVornic, path);
     // Without scenarios there is no other place for them.
     context.m_bTracks = !scenarios;
 
     LitFileSet files(path);
     std::vector<QString> thumbnails;
-    if (CLitIViewports* viewports = m_pVornic->GetViewports())
+    if (CLitViewportManager* viewports = m_pVornic->GetViewportManager())
         viewports->SaveViewThumbnails(thumbnails);
     bool isSaved =
         m_pVornic->GetObjGlobalServer()->Save(files.Add(CLitIO::GetFileName(path)), context);
@@ -134,7 +133,7 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     // The project is opened by these alone.
     const QString title = CLitIO::RemoveExtension(root) + u'.';
     project->SetProductRoot(root);
-    if (m_pVornic->GetViewports()) project->SetViewRoot(title + GetViewsExtension(false));
+    if (m_pVornic->GetViewportManager()) project->SetViewRoot(title + GetViewsExtension(false));
     if (m_pVornic->GetObject<CLitScenarioManager>())
         project->SetScenarioRoot(title + GetScenarioExtension(false));
     if (!project->SaveFile(path)) {
@@ -170,8 +169,7 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
     if (extension == GetViewsExtension())
         return reported(m_pVornic->GetObjGlobalServer()->SaveViews(target));
     if (extension == GetScenarioExtension()) {
-        auto* const scenarios =
-            dynamic_cast<CLitIScenarios*>(m_pVornic->GetObject<CLitScenarioManager>());
+        auto* const scenarios = m_pVornic->GetInterface<CLitIScenarios>();
         std::vector<CLitKAssyGroup*> groups;
         scene->ListAssyGroups(groups);
         return scenarios && scenarios->SaveScenario(target, target, groups, true);

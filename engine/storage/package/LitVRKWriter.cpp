@@ -25,19 +25,19 @@ bool isCompressed(const QString& path) {
 }
 
 /// An archive that is being written. Dropped unless it is closed.
-class Archive {
+class WrittenArchive {
 public:
-    Archive(const QString& path, const QString& password) : m_password(password.toUtf8()) {
+    WrittenArchive(const QString& path, const QString& password) : m_password(password.toUtf8()) {
         zip_source_t* const file = MakeArchiveFile(path);
         if (!file) return;
         m_archive = zip_open_from_source(file, ZIP_CREATE | ZIP_EXCL, nullptr);
         if (!m_archive) zip_source_free(file);
     }
-    ~Archive() {
+    ~WrittenArchive() {
         if (m_archive) zip_discard(m_archive);
     }
-    Archive(const Archive&) = delete;
-    Archive& operator=(const Archive&) = delete;
+    WrittenArchive(const WrittenArchive&) = delete;
+    WrittenArchive& operator=(const WrittenArchive&) = delete;
 
     bool AddFile(const QString& name, const QString& path) {
         if (!m_archive) return false;
@@ -90,7 +90,7 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
     const QString list = newPackage + ".xml";
     bool isWritten = false;
     try {
-        Archive archive(newPackage, m_password);
+        WrittenArchive archive(newPackage, m_password);
         isWritten = (xml.isEmpty() ||
                      archive.AddFile(QString::fromUtf16(LIT_ENTRY_XML), ToSystemPath(xml))) &&
                     (geometry.isEmpty() || archive.AddFile(QString::fromUtf16(LIT_ENTRY_GEOMETRY),

@@ -123,7 +123,7 @@ void ReadCompanions(CLitSceneManager& scene, const LitModelLoad& load, const QSt
     CLitVornic& core = *scene.GetVornic();
     const CLitIOManager& io = *core.GetIOManager();
     const QString title = CLitIO::RemoveExtension(path) + u'.';
-    if (auto* scenarios = dynamic_cast<CLitIScenarios*>(core.GetObject<CLitScenarioManager>())) {
+    if (auto* scenarios = core.GetInterface<CLitIScenarios>()) {
         CLitURI scenario;
         const QString own = title + GetScenarioExtension(false);
         if (CLitIO::PathExists(own) && io.ResolveURI(CLitURI(own), LIT_PATH_SCENARIO, scenario)) {
@@ -259,7 +259,7 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
     if (!result) return nullptr;
 
     CLitURI companion;
-    auto* const scenarios = dynamic_cast<CLitIScenarios*>(core.GetObject<CLitScenarioManager>());
+    auto* const scenarios = core.GetInterface<CLitIScenarios>();
     if (scenarios && !project->GetScenarioRoot().isEmpty() &&
         io->ResolveURI(CLitURI(project->GetScenarioRoot()), LIT_PATH_SCENARIO, companion))
         scenarios->LoadDocumentScenario(companion.ToString(), true);
@@ -276,7 +276,7 @@ const LitModelReaderRegistrar s_projects({GetProjectExtension()}, &ReadProject);
 /// Scenarios and views go into the document that is open.
 Result ReadScenario(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
-    auto* const scenarios = dynamic_cast<CLitIScenarios*>(core.GetObject<CLitScenarioManager>());
+    auto* const scenarios = core.GetInterface<CLitIScenarios>();
     if (scenarios && scenarios->LoadDocumentScenario(load.m_model.m_path, false))
         return MakeResult(load.m_model.m_path);
     LitReportFileError(&core, scenarios ? LIT_FILE_UNREADABLE : LIT_FILE_UNKNOWN_KIND,

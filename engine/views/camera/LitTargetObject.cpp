@@ -59,35 +59,7 @@ protected:
     }
 };
 
-const LitFactoryRegistrar<CLitTargetObjectFactory> s_factory{"CLitTargetObject"};
-
-LitForwardRef<CLitTargetObject> MakeTargetObject(CLitVornic& core) {
-    CLitSceneManager& scene = *core.GetSceneManager();
-    const auto target = LitMake<CLitTargetObject>(&core);
-    target->SetDisplayName(DISPLAY_NAME);
-    const auto record = sglMake<CLitUserData>();
-    record->m_strIdent = NewIdString().toStdString();
-    record->m_bPersistent = false;
-    const auto geode = sglMake<sglGeode>();
-    geode->setName(DISPLAY_NAME.toStdString());
-    geode->addGeometry(sglMake<CLitDrawTargetObject>().get());
-    geode->setUserData(record.get());
-    target->SetGeode(geode.get());
-    if (CLitKAssyRoot* const root = scene.GetAssyRoot()) root->AddChild(target.get());
-    scene.AddActor(target.get());
-    if (CLitViewportManager* const viewports = core.GetViewportManager()) {
-        target->PlaceAt(viewports->ComputeMeshBox().GetCenter());
-        viewports->AddActorToVisibilitySet(target.get());
-    }
-    target->CaptureNeutralSet();
-    return target;
-}
-
-// The scene manager asks for it when the first one is wanted.
-const bool s_isMakerSet = [] {
-    CLitSceneManager::s_pMakeTargetObject = &MakeTargetObject;
-    return true;
-}();
+const LitFactoryRegistrar<CLitTargetObjectFactory> s_targetFactory{"CLitTargetObject"};
 
 LitRef<CLitPropAnchor> MakeHandleProperty(const CLitAnchor& anchor) {
     const auto property = LitMake<CLitPropAnchor>(anchor);
@@ -225,4 +197,26 @@ void CLitTargetObject::GetModifiers(CLitModifierList& list, bool /*all*/) {
 
 LitRef<CLitIModifier> CLitTargetObject::FindModifier(std::int32_t id, bool all) {
     return CLitModifiable::FindModifier(id, all);
+}
+
+LitRef<CLitTargetObject> MakeTargetObject(CLitVornic& core) {
+    CLitSceneManager& scene = *core.GetSceneManager();
+    const auto target = LitMake<CLitTargetObject>(&core);
+    target->SetDisplayName(DISPLAY_NAME);
+    const auto record = sglMake<CLitUserData>();
+    record->m_strIdent = NewIdString().toStdString();
+    record->m_bPersistent = false;
+    const auto geode = sglMake<sglGeode>();
+    geode->setName(DISPLAY_NAME.toStdString());
+    geode->addGeometry(sglMake<CLitDrawTargetObject>().get());
+    geode->setUserData(record.get());
+    target->SetGeode(geode.get());
+    if (CLitKAssyRoot* const root = scene.GetAssyRoot()) root->AddChild(target.get());
+    scene.AddActor(target.get());
+    if (CLitViewportManager* const viewports = core.GetViewportManager()) {
+        target->PlaceAt(viewports->ComputeMeshBox().GetCenter());
+        viewports->AddActorToVisibilitySet(target.get());
+    }
+    target->CaptureNeutralSet();
+    return target;
 }

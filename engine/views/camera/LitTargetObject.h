@@ -51,3 +51,6 @@ private:
     bool m_bAutoMode = false;
     LitObservedGroups m_observed{*this};
 };
+
+/// A new target object in the middle of the document's parts, already in tree and scene.
+LitRef<CLitTargetObject> MakeTargetObject(CLitVornic& core);

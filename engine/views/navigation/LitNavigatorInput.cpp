@@ -1,5 +1,4 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/document/core/LitIQueries.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -9,6 +8,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitTargetObject.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/object/LitNavigationMap.h"
 
@@ -52,7 +52,7 @@ bool IsPlaying(const CLitViewport& viewport) {
 }
 
 bool HasActiveQuery(const CLitViewport& viewport) {
-    const CLitIQueries* const queries = viewport.GetQueries();
+    const CLitQueryManager* const queries = viewport.GetQueries();
     return queries && queries->HasActiveQuery();
 }
 

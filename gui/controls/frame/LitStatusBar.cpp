@@ -8,7 +8,7 @@
 
 namespace {
 
-enum Pane { PROMPT, CAPS_LOCK, NUM_LOCK, SCROLL_LOCK };
+enum Pane { PROMPT_PANE, CAPS_LOCK, NUM_LOCK, SCROLL_LOCK };
 constexpr int TEXT_READY = 57345;
 constexpr int TEXT_INDICATORS[] = {0, 59137, 59138, 59139};
 
@@ -19,10 +19,10 @@ constexpr quint32 STATE_NUM = 0x10;
 } // namespace
 
 CLitStatusBar::CLitStatusBar(QWidget* parent) : QStatusBar(parent) {
-    for (int pane = PROMPT; pane <= SCROLL_LOCK; ++pane) {
+    for (int pane = PROMPT_PANE; pane <= SCROLL_LOCK; ++pane) {
         auto* const label = new QLabel(this);
         m_panes.push_back(label);
-        if (pane == PROMPT) {
+        if (pane == PROMPT_PANE) {
             label->setTextFormat(Qt::PlainText);
             label->setMargin(2);
             label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -41,10 +41,10 @@ CLitStatusBar::CLitStatusBar(QWidget* parent) : QStatusBar(parent) {
 CLitStatusBar::~CLitStatusBar() = default;
 
 void CLitStatusBar::SetPrompt(const QString& text) {
-    m_panes[PROMPT]->setText(text.isEmpty() ? platform::text(TEXT_READY) : text);
+    m_panes[PROMPT_PANE]->setText(text.isEmpty() ? platform::text(TEXT_READY) : text);
 }
 
-QString CLitStatusBar::GetPrompt() const { return m_panes[PROMPT]->text(); }
+QString CLitStatusBar::GetPrompt() const { return m_panes[PROMPT_PANE]->text(); }
 
 // The window system tells the locks with every key; a lock's own key tells how it was before.
 bool CLitStatusBar::eventFilter(QObject* object, QEvent* event) {

@@ -1,5 +1,6 @@
 #include "gui/controls/frame/LitStyle.h"
 
+#include "engine/commands/LitCommandIds.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 
 #include <QApplication>
@@ -21,11 +22,11 @@ constexpr std::pair<QStyle::StandardPixmap, int> PICTURES[] = {
     {QStyle::SP_ArrowForward, 75207},
     {QStyle::SP_FileDialogToParent, 75208},
     {QStyle::SP_FileDialogNewFolder, 75209},
-    {QStyle::SP_FileDialogListView, 53242},
-    {QStyle::SP_FileDialogDetailedView, 53259},
+    {QStyle::SP_FileDialogListView, COMMAND_VIEWS_PANE},
+    {QStyle::SP_FileDialogDetailedView, COMMAND_PROPERTIES_PANE},
     {QStyle::SP_DirIcon, 75210},
     {QStyle::SP_DirHomeIcon, 75210},
-    {QStyle::SP_FileIcon, 53277},
+    {QStyle::SP_FileIcon, COMMAND_DOCUMENT_PROPERTIES},
     {QStyle::SP_ComputerIcon, 75211},
     {QStyle::SP_DriveHDIcon, 75211}};
 

@@ -15,7 +15,7 @@
 namespace {
 
 template <class T>
-QString written(const T& value, QStringView name = u"V") {
+QString writtenValue(const T& value, QStringView name = u"V") {
     CLitProp<T> property(name);
     property.SetValue(value);
     platform::XmlDocument document;
@@ -36,20 +36,21 @@ T readInto(const T& value, const QString& xml, QStringView name = u"V") {
 
 TEST(LitCompoundFormsTest, Colours) {
     const CLitColor color(10, 20, 30, 128);
-    EXPECT_EQ(written(color), "<V R=\"10\" G=\"20\" B=\"30\"/>");
-    EXPECT_EQ(readInto(CLitColor(), written(color)), CLitColor(10, 20, 30, 255));
+    EXPECT_EQ(writtenValue(color), "<V R=\"10\" G=\"20\" B=\"30\"/>");
+    EXPECT_EQ(readInto(CLitColor(), writtenValue(color)), CLitColor(10, 20, 30, 255));
     EXPECT_EQ(readInto(color, "<V R=\"300\"/>"), CLitColor(44, 20, 30, 128));
     CLitColor none;
     none.m_bDefined = false;
-    EXPECT_TRUE(written(none).endsWith("Defined=\"0\"/>"));
-    EXPECT_FALSE(readInto(color, written(none)).m_bDefined);
+    EXPECT_TRUE(writtenValue(none).endsWith("Defined=\"0\"/>"));
+    EXPECT_FALSE(readInto(color, writtenValue(none)).m_bDefined);
     EXPECT_TRUE(readInto(none, "<V Defined=\"no\"/>").m_bDefined);
 }
 
 TEST(LitCompoundFormsTest, Links) {
     CLitLink link("view://A & B", false);
-    EXPECT_EQ(written(link), "<V Value=\"view://A &amp; B\" AutoLink=\"0\" ResourcePack=\"1\"/>");
-    EXPECT_EQ(readInto(CLitLink(), written(link)), link);
+    EXPECT_EQ(writtenValue(link),
+              "<V Value=\"view://A &amp; B\" AutoLink=\"0\" ResourcePack=\"1\"/>");
+    EXPECT_EQ(readInto(CLitLink(), writtenValue(link)), link);
     const CLitLink bare = readInto(CLitLink(), "<V Value=\"a\"/>");
     EXPECT_FALSE(bare.m_bAutoLink || bare.m_bResourcePack);
 }
@@ -57,9 +58,9 @@ TEST(LitCompoundFormsTest, Links) {
 TEST(LitCompoundFormsTest, Units) {
     const CLitUnit unit(CLitUnit::LIT_UNIT_LENGTH, CLitUnit::LIT_UNIT_INCH, 3, ',',
                         CLitUnit::LIT_UNIT_LONG_NAME, CLitUnit::LIT_UNIT_METER);
-    EXPECT_EQ(written(unit), "<V Type=\"0\" Range=\"5\" Precision=\"3\" Separator=\"44\" "
-                             "ShowName=\"1\" RangeLitToSI=\"4\"/>");
-    const CLitUnit again = readInto(CLitUnit(), written(unit));
+    EXPECT_EQ(writtenValue(unit), "<V Type=\"0\" Range=\"5\" Precision=\"3\" Separator=\"44\" "
+                                  "ShowName=\"1\" RangeLitToSI=\"4\"/>");
+    const CLitUnit again = readInto(CLitUnit(), writtenValue(unit));
     EXPECT_EQ(again, unit);
     EXPECT_EQ(again.GetFactor(), unit.GetFactor());
     EXPECT_EQ(readInto(unit, "<V/>").GetRangeLitToSI(), 1);
@@ -72,7 +73,7 @@ TEST(LitCompoundFormsTest, Fonts) {
     font.italic = 1;
     font.charSet = 238;
     font.faceName = "Arial";
-    const QString xml = written(CLitLogFont(font));
+    const QString xml = writtenValue(CLitLogFont(font));
     EXPECT_TRUE(xml.startsWith("<V CharSet=\"238\" ClipPrecision=\"0\" Escapement=\"0\" "
                                "FaceName=\"Arial\" Height=\"-13\" Italic=\"1\""));
     EXPECT_EQ(readInto(CLitLogFont(), xml), CLitLogFont(font));
@@ -85,11 +86,11 @@ TEST(LitCompoundFormsTest, Fonts) {
 
 TEST(LitCompoundFormsTest, Vectors) {
     const sglVec3f vector{0.5f, 0.5f, 1};
-    EXPECT_EQ(written(vector), "<V X=\"0.5\" Y=\"0.5\" Z=\"1\"/>");
+    EXPECT_EQ(writtenValue(vector), "<V X=\"0.5\" Y=\"0.5\" Z=\"1\"/>");
     EXPECT_EQ(readInto(vector, "<V Y=\"2,5\"/>"), (sglVec3f{0.5f, 2.5f, 1}));
 
     const QStringView position = u"Digger.Position";
-    const QString xml = written(vector, position);
+    const QString xml = writtenValue(vector, position);
     EXPECT_EQ(readInto(sglVec3f(), xml, position), vector);
     EXPECT_EQ(readInto(sglVec3f(), QString(xml).remove(" Unit=\"1\""), position),
               (sglVec3f{148.5f, 105, 1}));

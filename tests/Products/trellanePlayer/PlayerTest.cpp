@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -31,10 +32,6 @@
 #include <gtest/gtest.h>
 
 namespace {
-
-constexpr int OPEN = 57601, FIRST_RECENT_FILE = 57616, FULL_SCREEN = 53001;
-constexpr int MARKERS = 53243, STATUS_BAR = 59393, SHADOW = 53564, WIREFRAME = 53535;
-constexpr int PLAY_VIEWS = 53836, STOP_VIEWS = 53837, NEXT_VIEW = 53839, UPDATE_VIEW = 53840;
 
 class PlayerTest : public testing::Test {
 protected:
@@ -77,7 +74,7 @@ protected:
         GetFrame().GetCommands().UpdateStates();
         for (int place = 0; place < 8; ++place) {
             const QAction* const file =
-                GetFrame().GetCommands().GetAction(FIRST_RECENT_FILE + place);
+                GetFrame().GetCommands().GetAction(COMMAND_FIRST_RECENT_FILE + place);
             if (file->isVisible()) files << file->text().section(u' ', 1);
         }
         return files;
@@ -107,7 +104,7 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
 
     // Again from the list; the keys work from within the 3D view, which has the focus now.
     GetCore().SetName("before");
-    EXPECT_TRUE(GetFrame().GetCommands().Run(FIRST_RECENT_FILE));
+    EXPECT_TRUE(GetFrame().GetCommands().Run(COMMAND_FIRST_RECENT_FILE));
     ASSERT_TRUE(waitFor([&] { return GetCore().GetName() != "before"; }));
     ASSERT_TRUE(WaitForDocument());
     EXPECT_EQ(CountActors(), parts);
@@ -186,14 +183,14 @@ TEST_F(PlayerTest, views_play_until_they_are_stopped) {
     Start({path});
     ASSERT_TRUE(WaitForDocument());
     CLitCommands& commands = GetFrame().GetCommands();
-    ASSERT_TRUE(commands.Run(NEXT_VIEW));
-    EXPECT_TRUE(commands.GetAction(UPDATE_VIEW)->isEnabled());
-    ASSERT_TRUE(commands.Run(PLAY_VIEWS));
-    EXPECT_TRUE(commands.GetAction(PLAY_VIEWS)->isChecked());
-    ASSERT_TRUE(commands.Run(STOP_VIEWS));
-    EXPECT_FALSE(commands.GetAction(PLAY_VIEWS)->isChecked());
+    ASSERT_TRUE(commands.Run(COMMAND_GO_TO_NEXT_VIEW));
+    EXPECT_TRUE(commands.GetAction(COMMAND_UPDATE_VIEW)->isEnabled());
+    ASSERT_TRUE(commands.Run(COMMAND_PLAY_VIEWS));
+    EXPECT_TRUE(commands.GetAction(COMMAND_PLAY_VIEWS)->isChecked());
+    ASSERT_TRUE(commands.Run(COMMAND_STOP_VIEWS));
+    EXPECT_FALSE(commands.GetAction(COMMAND_PLAY_VIEWS)->isChecked());
 
-    ASSERT_TRUE(commands.Run(PLAY_VIEWS));
+    ASSERT_TRUE(commands.Run(COMMAND_PLAY_VIEWS));
     EXPECT_FALSE(GetFrame().close()) << "first they stop";
     EXPECT_TRUE(waitFor([this] { return !GetFrame().isVisible(); }));
 }
@@ -247,10 +244,10 @@ TEST_F(PlayerTest, the_button_of_the_render_modes_shows_the_present_one) {
     ASSERT_TRUE(WaitForDocument());
     const CLitToolButton* const button =
         static_cast<CLitToolBar*>(GetFrame().findChild<QToolBar*>("ToolBar13020"))
-            ->GetButton(SHADOW);
-    ASSERT_TRUE(GetFrame().GetCommands().Run(WIREFRAME));
-    const bool hasGround = GetFrame().GetCommands().GetAction(SHADOW)->isEnabled();
-    EXPECT_EQ(button->GetCommand(), hasGround ? SHADOW : WIREFRAME);
+            ->GetButton(COMMAND_SHADOW);
+    ASSERT_TRUE(GetFrame().GetCommands().Run(COMMAND_RENDER_WIREFRAME));
+    const bool hasGround = GetFrame().GetCommands().GetAction(COMMAND_SHADOW)->isEnabled();
+    EXPECT_EQ(button->GetCommand(), hasGround ? COMMAND_SHADOW : COMMAND_RENDER_WIREFRAME);
 }
 
 TEST_F(PlayerTest, what_the_user_has_closed_stays_closed) {
@@ -258,12 +255,12 @@ TEST_F(PlayerTest, what_the_user_has_closed_stays_closed) {
     ASSERT_TRUE(WaitForDocument());
     auto* const markers = GetFrame().findChild<QDockWidget*>("Markers");
     markers->close();
-    GetFrame().GetCommands().Run(STATUS_BAR);
-    GetFrame().GetCommands().Run(FULL_SCREEN);
-    GetFrame().GetCommands().Run(FULL_SCREEN);
+    GetFrame().GetCommands().Run(COMMAND_STATUS_BAR);
+    GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN);
+    GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN);
     EXPECT_TRUE(markers->isHidden());
     EXPECT_TRUE(GetFrame().statusBar()->isHidden());
-    GetFrame().GetCommands().Run(MARKERS);
+    GetFrame().GetCommands().Run(COMMAND_MARKERS_PANE);
     EXPECT_FALSE(markers->isHidden());
 }
 
@@ -313,7 +310,7 @@ TEST_F(PlayerTest, the_view_keeps_its_keys_when_a_menu_is_used) {
 }
 
 TEST_F(PlayerTest, escape_leaves_a_mode_of_the_mouse_wherever_the_focus_is) {
-    constexpr int PAN = 53543;
+    constexpr int PAN = COMMAND_PAN;
     Start();
     ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"})); // there is no view yet
     runEvents();
@@ -343,7 +340,7 @@ TEST_F(PlayerTest, escape_leaves_full_screen_and_the_bars_come_back) {
     const QStringList before = getBars();
     EXPECT_TRUE(before.contains("Markers"));
     EXPECT_FALSE(before.contains("Views")) << "the document has none";
-    EXPECT_TRUE(GetFrame().GetCommands().Run(FULL_SCREEN));
+    EXPECT_TRUE(GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN));
     ASSERT_TRUE(waitFor([this] { return GetFrame().isFullScreen(); }));
     EXPECT_LT(getBars().size(), before.size());
     runEvents(200);

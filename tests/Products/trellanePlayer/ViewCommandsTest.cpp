@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/scene/actor/LitActor.h"
@@ -23,13 +24,6 @@
 #include <random>
 
 namespace {
-
-constexpr int UNDO = 57643, REDO = 57644, FIRST_VIEW = 53033, PREVIOUS_VIEW = 53838,
-              NEXT_VIEW = 53839, NEXT_MARKER = 53842, PREVIOUS_MARKER = 53841, REWIND = 53004,
-              FORWARD = 53005, SHOW_ALL = 53571, INVERT = 53574, INVERT_WITH_GHOST = 53573,
-              UNGHOST = 53941, ISOLATE = 53568, GHOST_OTHERS = 53572, HIDE = 53569, GHOST = 53570,
-              FIT = 53554, ZOOM_SELECTION = 53546, PERSPECTIVE = 53557, FRONT = 53547,
-              CUSTOM_1 = 53813, SMOOTH = 53534, WIREFRAME = 53535, TECHNICAL = 53538;
 
 /// Numbers by what they tell of.
 using Look = std::map<std::string, std::vector<double>>;
@@ -133,10 +127,10 @@ protected:
                 EXPECT_EQ(Compare(after, before), "") << "unrecorded:" << done;
                 continue;
             }
-            Run(UNDO);
+            Run(COMMAND_UNDO);
             EXPECT_EQ(CountSteps(), steps) << done;
             EXPECT_EQ(Compare(SeeAll(), before), "") << "undone:" << done;
-            Run(REDO);
+            Run(COMMAND_REDO);
             EXPECT_EQ(Compare(SeeAll(), after), "") << "redone:" << done;
             if (i % 20 == 19) GetCore().GetCommandManager()->ClearHistory();
         }
@@ -153,7 +147,7 @@ TEST_F(ViewCommandsTest, a_view_looks_the_same_wherever_one_comes_from) {
     const int count = GetList().count();
     std::vector<Look> looks;
     for (int view = 0; view < count; ++view) {
-        Run(REWIND);
+        Run(COMMAND_REWIND);
         ClickView(view);
         looks.push_back(See());
     }
@@ -165,14 +159,14 @@ TEST_F(ViewCommandsTest, a_view_looks_the_same_wherever_one_comes_from) {
                 ClickView(from);
                 ClickView(to);
                 EXPECT_EQ(Compare(See(), wanted), "") << from << " to " << to;
-                Run(UNDO);
+                Run(COMMAND_UNDO);
                 EXPECT_EQ(Compare(See(), looks[std::size_t(from)]), "") << to << " back " << from;
                 EXPECT_EQ(GetList().currentRow(), from);
             }
             // From the middle of the animation, and back into it.
-            Run(REWIND);
+            Run(COMMAND_REWIND);
             for (int marker = 0; marker < to; ++marker)
-                Run(NEXT_MARKER);
+                Run(COMMAND_NEXT_MARKER);
             const Look animation = See();
             ClickView(to);
             EXPECT_EQ(Compare(See(), wanted), "") << "from a marker to " << to;
@@ -183,19 +177,19 @@ TEST_F(ViewCommandsTest, a_view_looks_the_same_wherever_one_comes_from) {
 }
 
 TEST_F(ViewCommandsTest, the_animation_shows_the_same_after_any_view) {
-    Run(FORWARD);
+    Run(COMMAND_FORWARD);
     Look end = See();
     end.erase("camera");
-    Run(REWIND);
+    Run(COMMAND_REWIND);
     Look start = See();
     start.erase("camera");
     for (int view = 0; view < GetList().count(); ++view)
         for (const bool fromMenu : {false, true})
-            for (const int command : {FORWARD, REWIND, REWIND}) {
-                fromMenu ? Run(FIRST_VIEW + view) : ClickView(view);
+            for (const int command : {COMMAND_FORWARD, COMMAND_REWIND, COMMAND_REWIND}) {
+                fromMenu ? Run(COMMAND_FIRST_VIEW + view) : ClickView(view);
                 Run(command);
-                Run(SHOW_ALL);
-                EXPECT_EQ(Compare(See(), command == FORWARD ? end : start), "")
+                Run(COMMAND_SHOW_ALL);
+                EXPECT_EQ(Compare(See(), command == COMMAND_FORWARD ? end : start), "")
                     << view << ' ' << fromMenu << ' ' << command;
             }
 }
@@ -203,26 +197,30 @@ TEST_F(ViewCommandsTest, the_animation_shows_the_same_after_any_view) {
 TEST_F(ViewCommandsTest, every_command_is_one_step_that_comes_back_exactly) {
     SelectSomeParts();
     std::vector<int> commands{
-        SHOW_ALL,  INVERT,   INVERT_WITH_GHOST, UNGHOST,     ISOLATE, GHOST_OTHERS, HIDE,
-        GHOST,     FIT,      ZOOM_SELECTION,    PERSPECTIVE, FRONT,   CUSTOM_1,     SMOOTH,
-        WIREFRAME, TECHNICAL};
+        COMMAND_SHOW_ALL,        COMMAND_INVERT_VISIBILITY, COMMAND_INVERT_VISIBILITY_WITH_GHOST,
+        COMMAND_UNGHOST,         COMMAND_ISOLATE_SELECTION, COMMAND_ISOLATE_SELECTION_WITH_GHOSTS,
+        COMMAND_HIDE_SELECTION,  COMMAND_GHOST_SELECTION,   COMMAND_ZOOM_FIT_ALL,
+        COMMAND_ZOOM_SELECTION,  COMMAND_PERSPECTIVE_MODE,  COMMAND_FRONT_BACK,
+        COMMAND_CUSTOM_VIEW_1,   COMMAND_RENDER_SMOOTH,     COMMAND_RENDER_WIREFRAME,
+        COMMAND_RENDER_TECHNICAL};
     for (int view = 0; view < GetList().count(); ++view)
-        commands.push_back(FIRST_VIEW + view);
+        commands.push_back(COMMAND_FIRST_VIEW + view);
     std::vector<int> timed = commands;
-    timed.insert(timed.end(), {NEXT_MARKER, NEXT_MARKER, PREVIOUS_MARKER, REWIND, FORWARD});
+    timed.insert(timed.end(), {COMMAND_NEXT_MARKER, COMMAND_NEXT_MARKER, COMMAND_PREVIOUS_MARKER,
+                               COMMAND_REWIND, COMMAND_FORWARD});
     ExpectSingleSteps(timed, 150);
     ClickView(0);
-    commands.insert(commands.end(), {NEXT_VIEW, PREVIOUS_VIEW});
+    commands.insert(commands.end(), {COMMAND_GO_TO_NEXT_VIEW, COMMAND_GO_TO_PREVIOUS_VIEW});
     ExpectSingleSteps(commands, 100);
     GetViewports().SetCameraSmoothTime(2);
     ExpectSingleSteps(commands, 15);
 }
 
 TEST_F(ViewCommandsTest, what_changes_nothing_is_no_step) {
-    Run(FORWARD);
-    Run(NEXT_MARKER);
+    Run(COMMAND_FORWARD);
+    Run(COMMAND_NEXT_MARKER);
     const std::size_t steps = CountSteps();
-    for (const int command : {NEXT_MARKER, UNGHOST, SMOOTH}) {
+    for (const int command : {COMMAND_NEXT_MARKER, COMMAND_UNGHOST, COMMAND_RENDER_SMOOTH}) {
         Run(command);
         EXPECT_EQ(CountSteps(), steps) << command;
     }
@@ -232,12 +230,12 @@ TEST_F(ViewCommandsTest, steps_through_the_views_in_a_ring) {
     const int last = GetList().count() - 1;
     ClickView(last);
     EXPECT_FALSE(GetCore().IsAnimationMode());
-    Run(NEXT_VIEW);
+    Run(COMMAND_GO_TO_NEXT_VIEW);
     EXPECT_EQ(GetList().currentRow(), 0);
-    Run(PREVIOUS_VIEW);
+    Run(COMMAND_GO_TO_PREVIOUS_VIEW);
     EXPECT_EQ(GetList().currentRow(), last);
     // Links go on from the view that is seen.
-    Run(UNDO);
+    Run(COMMAND_UNDO);
     EXPECT_EQ(GetViewports().FindViewByReference("ref:next"), GetViewports().GetViews()[1]);
 }
 
@@ -256,8 +254,8 @@ TEST_F(ViewCommandsTest, plays_the_views_to_the_end_or_to_escape) {
 
 TEST_F(ViewCommandsTest, an_updated_view_shows_what_was_seen) {
     ClickView(1);
-    Run(FRONT);
-    Run(INVERT);
+    Run(COMMAND_FRONT_BACK);
+    Run(COMMAND_INVERT_VISIBILITY);
     const Look seen = See();
     GetList().UpdateSelectedViews();
     ClickView(0);

@@ -12,7 +12,7 @@ namespace {
 
 using std::numbers::pi;
 
-void ExpectNear(const sglVec3f& a, const sglVec3f& b, float tolerance = 1e-5f) {
+void ExpectSamePoint(const sglVec3f& a, const sglVec3f& b, float tolerance = 1e-5f) {
     EXPECT_LT(a.distance(b), tolerance) << a << " and " << b;
 }
 
@@ -29,8 +29,8 @@ std::array<double, 2> Project(const CLitCamera& camera, const sglVec3f& point) {
 
 TEST(LitCameraTest, LooksAlongTheIsometricDirectionWhenNew) {
     const auto camera = LitMake<CLitCamera>(nullptr);
-    ExpectNear(camera->GetViewDirection(), sglVec3f{-1, -1, -1} / std::sqrt(3.0f));
-    ExpectNear(camera->GetFrame().GetOrigin(), {});
+    ExpectSamePoint(camera->GetViewDirection(), sglVec3f{-1, -1, -1} / std::sqrt(3.0f));
+    ExpectSamePoint(camera->GetFrame().GetOrigin(), {});
     EXPECT_TRUE(camera->IsPerspective());
 }
 
@@ -87,14 +87,14 @@ TEST(LitCameraTest, TakesItsTargetAlong) {
     const auto camera = LitMake<CLitCamera>(nullptr);
     camera->SetFrame(CLitFrame({0, 0, 10}, {1, 0, 0}, {0, 1, 0}));
     camera->SetTargetDistance(10);
-    ExpectNear(camera->GetTargetPosition(), {});
+    ExpectSamePoint(camera->GetTargetPosition(), {});
     camera->SetFrame(CLitFrame({5, 0, 0}, {0, 1, 0}, {0, 0, 1})); // looks along -x
-    ExpectNear(camera->GetTargetPosition(), {-5, 0, 0});
+    ExpectSamePoint(camera->GetTargetPosition(), {-5, 0, 0});
     EXPECT_NEAR(camera->GetTargetDistance(), 10, 1e-5);
-    ExpectNear(camera->GetViewDirection(), {-10, 0, 0});
-    ExpectNear(camera->GetViewDirection(true), {-1, 0, 0});
+    ExpectSamePoint(camera->GetViewDirection(), {-10, 0, 0});
+    ExpectSamePoint(camera->GetViewDirection(true), {-1, 0, 0});
     camera->SetTargetPosition({5, 3, 3});
-    ExpectNear(camera->GetViewDirection(), {-1, 0, 0});
+    ExpectSamePoint(camera->GetViewDirection(), {-1, 0, 0});
 }
 
 TEST(LitCameraTest, ChangesItsProjection) {
@@ -110,7 +110,7 @@ TEST(LitCameraTest, ChangesItsProjection) {
     EXPECT_EQ(camera->GetFar(), 20);
     EXPECT_EQ(camera->GetOrthoHeight(), 0);
     EXPECT_EQ(camera->GetViewPlatform()->getCamera(), camera->GetSglCamera());
-    ExpectNear(camera->GetFrame().GetOrigin(), {1, 2, 3});
+    ExpectSamePoint(camera->GetFrame().GetOrigin(), {1, 2, 3});
     // What travels with the camera still does.
     EXPECT_EQ(light->getParent(0), &camera->GetNode());
     camera->SetPerspectiveMode(false);

@@ -4,17 +4,18 @@
 #include "Fennix/property/LitProperty.h"
 #include "platform/Registry.h"
 
-using Form = LitValueForm<CLitLink>;
+using LinkForm = LitValueForm<CLitLink>;
 
-void Form::WriteXml(const CLitProperty& property, const platform::XmlElement& parent,
-                    const CLitLink& value) {
+void LinkForm::WriteXml(const CLitProperty& property, const platform::XmlElement& parent,
+                        const CLitLink& value) {
     const platform::XmlElement element = XmlAppendElement(parent, property.GetXmlName().view());
     element.setAttribute("Value", value.m_strValue);
     element.setAttribute("AutoLink", value.m_bAutoLink ? "1" : "0");
     element.setAttribute("ResourcePack", value.m_bResourcePack ? "1" : "0");
 }
 
-bool Form::ReadXml(CLitProperty& property, const platform::XmlElement& parent, CLitLink& value) {
+bool LinkForm::ReadXml(CLitProperty& property, const platform::XmlElement& parent,
+                       CLitLink& value) {
     const platform::XmlElement element = parent.child(property.GetXmlName());
     if (!element) return false;
     value.m_strValue = XmlGetAttribute(element, "Value");
@@ -23,13 +24,13 @@ bool Form::ReadXml(CLitProperty& property, const platform::XmlElement& parent, C
     return true;
 }
 
-void Form::SaveToRegistry(const CLitProperty&, const platform::RegistryKey& key,
-                          const CLitLink& value) {
+void LinkForm::SaveToRegistry(const CLitProperty&, const platform::RegistryKey& key,
+                              const CLitLink& value) {
     key.setValue(QStringLiteral("Link.Value"), value.m_strValue);
     key.setValue(QStringLiteral("Link.AutoLink"), std::uint32_t(value.m_bAutoLink));
 }
 
-bool Form::LoadFromRegistry(CLitProperty&, const platform::RegistryKey& key, CLitLink& value) {
+bool LinkForm::LoadFromRegistry(CLitProperty&, const platform::RegistryKey& key, CLitLink& value) {
     if (!key.exists()) return true;
     const auto text = key.text(QStringLiteral("Link.Value"));
     const auto autoLink = key.number(QStringLiteral("Link.AutoLink"));

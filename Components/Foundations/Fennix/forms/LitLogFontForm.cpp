@@ -3,7 +3,7 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitProperty.h"
 
-using Form = LitValueForm<CLitLogFont>;
+using LogFontForm = LitValueForm<CLitLogFont>;
 
 namespace {
 
@@ -30,8 +30,8 @@ void visitAfterFaceName(Font& font, const Visit& visit) {
 
 } // namespace
 
-void Form::WriteXml(const CLitProperty& property, const platform::XmlElement& parent,
-                    const CLitLogFont& value) {
+void LogFontForm::WriteXml(const CLitProperty& property, const platform::XmlElement& parent,
+                           const CLitLogFont& value) {
     const platform::XmlElement element = XmlAppendElement(parent, property.GetXmlName().view());
     const auto write = [&element](const char* name, std::int32_t number) {
         XmlSetAttribute(element, name, number);
@@ -41,7 +41,8 @@ void Form::WriteXml(const CLitProperty& property, const platform::XmlElement& pa
     visitAfterFaceName(value.m_Font, write);
 }
 
-bool Form::ReadXml(CLitProperty& property, const platform::XmlElement& parent, CLitLogFont& value) {
+bool LogFontForm::ReadXml(CLitProperty& property, const platform::XmlElement& parent,
+                          CLitLogFont& value) {
     const platform::XmlElement element = parent.child(property.GetXmlName());
     if (!element) return false;
     const auto read = [&element]<class Number>(const char* name, Number& number) {

@@ -4,7 +4,7 @@
 #include "Fennix/property/LitProperty.h"
 #include "platform/Registry.h"
 
-using Form = LitValueForm<CLitUnit>;
+using UnitForm = LitValueForm<CLitUnit>;
 
 namespace {
 
@@ -26,8 +26,8 @@ QString registryPrefix(const CLitUnit& unit) {
 
 } // namespace
 
-void Form::WriteXml(const CLitProperty& property, const platform::XmlElement& parent,
-                    const CLitUnit& value) {
+void UnitForm::WriteXml(const CLitProperty& property, const platform::XmlElement& parent,
+                        const CLitUnit& value) {
     const platform::XmlElement element = XmlAppendElement(parent, property.GetXmlName().view());
     XmlSetAttribute(element, "Type", value.m_nType);
     XmlSetAttribute(element, "Range", value.m_nRange);
@@ -37,7 +37,8 @@ void Form::WriteXml(const CLitProperty& property, const platform::XmlElement& pa
     XmlSetAttribute(element, "RangeLitToSI", value.GetRangeLitToSI());
 }
 
-bool Form::ReadXml(CLitProperty& property, const platform::XmlElement& parent, CLitUnit& value) {
+bool UnitForm::ReadXml(CLitProperty& property, const platform::XmlElement& parent,
+                       CLitUnit& value) {
     const platform::XmlElement element = parent.child(property.GetXmlName());
     if (!element) return false;
     value.m_nType = XmlGetIntAttribute(element, "Type");
@@ -50,8 +51,8 @@ bool Form::ReadXml(CLitProperty& property, const platform::XmlElement& parent, C
     return true;
 }
 
-void Form::SaveToRegistry(const CLitProperty&, const platform::RegistryKey& key,
-                          const CLitUnit& value) {
+void UnitForm::SaveToRegistry(const CLitProperty&, const platform::RegistryKey& key,
+                              const CLitUnit& value) {
     const QString prefix = registryPrefix(value);
     if (prefix.isEmpty()) return;
     const platform::RegistryBatch batch;
@@ -62,7 +63,7 @@ void Form::SaveToRegistry(const CLitProperty&, const platform::RegistryKey& key,
     key.setValue(prefix + "RangeLitToSI", std::uint32_t(value.GetRangeLitToSI()));
 }
 
-bool Form::LoadFromRegistry(CLitProperty&, const platform::RegistryKey& key, CLitUnit& value) {
+bool UnitForm::LoadFromRegistry(CLitProperty&, const platform::RegistryKey& key, CLitUnit& value) {
     const QString prefix = registryPrefix(value);
     if (prefix.isEmpty() || !key.exists()) return true;
     const auto range = key.number(prefix + "Range");

@@ -57,9 +57,9 @@ struct Reader {
 constexpr double mostPixelsPerByte = 4096;
 
 /// Makes no image of pictures that are neither grey nor coloured. An error jumps over it.
-void decode(Reader& reader, double fileSize) {
-    jpeg_decompress_struct& codec = reader.codec;
-    jpeg_stdio_src(&codec, reader.file);
+void decode(Reader& jpegReader, double fileSize) {
+    jpeg_decompress_struct& codec = jpegReader.codec;
+    jpeg_stdio_src(&codec, jpegReader.file);
     jpeg_read_header(&codec, TRUE);
     if (double(codec.image_width) * codec.image_height > fileSize * mostPixelsPerByte)
         ERREXIT(&codec, JERR_INPUT_EOF);
@@ -68,9 +68,9 @@ void decode(Reader& reader, double fileSize) {
 
     const int width = int(codec.output_width);
     const int height = int(codec.output_height);
-    reader.image =
+    jpegReader.image =
         sglMakeImage(width, height, codec.output_components == 1 ? GL_LUMINANCE : GL_RGB);
-    if (!reader.image) ERREXIT1(&codec, JERR_OUT_OF_MEMORY, 0);
+    if (!jpegReader.image) ERREXIT1(&codec, JERR_OUT_OF_MEMORY, 0);
 
     // The file starts with the top row.
     const std::size_t rowSize = std::size_t(width) * codec.output_components;
@@ -79,31 +79,31 @@ void decode(Reader& reader, double fileSize) {
         const int count = std::min<int>(std::size(rows), height - int(codec.output_scanline));
         for (int i = 0; i < count; ++i)
             rows[i] =
-                reader.image.pixels.get() + (height - 1 - codec.output_scanline - i) * rowSize;
+                jpegReader.image.pixels.get() + (height - 1 - codec.output_scanline - i) * rowSize;
         jpeg_read_scanlines(&codec, rows, count);
     }
     jpeg_finish_decompress(&codec);
 }
 
 sglImage loadImageJPEG(const std::string& path) {
-    Reader reader;
-    reader.file = std::fopen(path.c_str(), "rb");
-    if (!reader.file) return {};
-    std::fseek(reader.file, 0, SEEK_END);
-    const double size = double(std::ftell(reader.file));
-    std::rewind(reader.file);
+    Reader jpegReader;
+    jpegReader.file = std::fopen(path.c_str(), "rb");
+    if (!jpegReader.file) return {};
+    std::fseek(jpegReader.file, 0, SEEK_END);
+    const double size = double(std::ftell(jpegReader.file));
+    std::rewind(jpegReader.file);
 
-    reader.codec.err = &reader.errors.base;
-    const bool intact = attempt(reader.errors, [&] {
-        jpeg_create_decompress(&reader.codec);
-        decode(reader, size);
+    jpegReader.codec.err = &jpegReader.errors.base;
+    const bool intact = attempt(jpegReader.errors, [&] {
+        jpeg_create_decompress(&jpegReader.codec);
+        decode(jpegReader, size);
     });
     if (!intact) {
-        sglOStream(SGL_WARNING) << "loadImageJPEG(): " << reader.errors.text << " in file " << path
-                                << std::endl;
+        sglOStream(SGL_WARNING) << "loadImageJPEG(): " << jpegReader.errors.text << " in file "
+                                << path << std::endl;
         return {};
     }
-    return std::move(reader.image);
+    return std::move(jpegReader.image);
 }
 
 struct Writer {
@@ -160,7 +160,7 @@ bool writeImageJPEG(const char* path, const void* pixels, unsigned width, unsign
     return written;
 }
 
-const sglImageFormat reader({"jpg", "jpeg"}, sglReadImageWith<loadImageJPEG>);
+const sglImageFormat jpegReader({"jpg", "jpeg"}, sglReadImageWith<loadImageJPEG>);
 const sglImageFormat writer({"jpg", "jpeg", "jpe"}, writeImageJPEG);
 
 } // namespace

@@ -21,7 +21,7 @@ constexpr int magic = 474;
 constexpr unsigned literal = 0x80;
 constexpr unsigned countMask = 0x7F;
 
-sglImage fail(const char* reason, const std::string& path) {
+sglImage failSgi(const char* reason, const std::string& path) {
     sglOStream(SGL_WARNING) << "loadImageSGI(): " << reason << ' ' << path << std::endl;
     return {};
 }
@@ -83,8 +83,8 @@ bool readRows(const sglImageBytes& file, bool compressed, int storedChannels, sg
 
 sglImage loadImageSGI(const std::string& path) {
     sglImageBytes file;
-    if (!file.load(path)) return fail("Error opening file", path);
-    if (!file.has(0, headerSize)) return fail("unexpected end of file", path);
+    if (!file.load(path)) return failSgi("Error opening file", path);
+    if (!file.has(0, headerSize)) return failSgi("unexpected end of file", path);
 
     const int storage = *file.at(2);
     const int bytesPerChannel = *file.at(3);
@@ -94,9 +94,9 @@ sglImage loadImageSGI(const std::string& path) {
     const int storedChannels = file.bigEndian16(10);
     const std::uint32_t colorMap = file.bigEndian32(104);
 
-    if (file.bigEndian16(0) != magic) return fail("invalid magic number in file", path);
+    if (file.bigEndian16(0) != magic) return failSgi("invalid magic number in file", path);
     if (bytesPerChannel != 1 && bytesPerChannel != 2)
-        return fail("invalid bytes_per_channel in file", path);
+        return failSgi("invalid bytes_per_channel in file", path);
     if (dimension == 1 && (height != 1 || storedChannels != 1))
         sglOStream(SGL_WARNING) << "loadImageSGI(): invalid dimension (1) for a " << height
                                 << " row & " << storedChannels << " channel image: " << path
@@ -104,34 +104,34 @@ sglImage loadImageSGI(const std::string& path) {
     if (dimension == 2 && storedChannels != 1)
         sglOStream(SGL_WARNING) << "loadImageSGI(): invalid dimension (2) for a " << storedChannels
                                 << " channel image: " << path << std::endl;
-    if (storage > 1) return fail("invalid storage format in file", path);
-    if (storedChannels == 0) return fail("invalid zsize in file", path);
+    if (storage > 1) return failSgi("invalid storage format in file", path);
+    if (storedChannels == 0) return failSgi("invalid zsize in file", path);
     switch (colorMap) {
     case 0:
         break;
     case 1:
-        return fail("obsolete dithered format not supported", path);
+        return failSgi("obsolete dithered format not supported", path);
     case 2:
-        return fail("obsolete color-indexed format not supported", path);
+        return failSgi("obsolete color-indexed format not supported", path);
     case 3:
-        return fail("colormap format not supported", path);
+        return failSgi("colormap format not supported", path);
     default:
-        return fail("unknown color format in file", path);
+        return failSgi("unknown color format in file", path);
     }
 
     const bool compressed = storage == 1;
     const std::size_t rowCount = std::size_t(height) * storedChannels;
     const std::size_t leastSize = compressed ? rowCount * 8 : rowCount * width * bytesPerChannel;
-    if (!file.has(headerSize, leastSize)) return fail("unexpected end of file", path);
+    if (!file.has(headerSize, leastSize)) return failSgi("unexpected end of file", path);
 
     constexpr GLenum formats[] = {GL_LUMINANCE, GL_LUMINANCE_ALPHA, GL_RGB, GL_RGBA};
     sglImage image = sglMakeImage(width, height, formats[std::min(storedChannels, 4) - 1],
                                   bytesPerChannel == 1 ? GL_UNSIGNED_BYTE : GL_UNSIGNED_SHORT);
-    if (!image) return fail("invalid size in file", path);
+    if (!image) return failSgi("invalid size in file", path);
     const bool complete = bytesPerChannel == 1
                               ? readRows<std::uint8_t>(file, compressed, storedChannels, image)
                               : readRows<std::uint16_t>(file, compressed, storedChannels, image);
-    if (!complete) return fail("invalid run lengths in file", path);
+    if (!complete) return failSgi("invalid run lengths in file", path);
     return image;
 }
 
@@ -277,8 +277,8 @@ bool writeImageSGI(const char* path, const void* pixels, unsigned width, unsigne
     return true;
 }
 
-const sglImageFormat reader({"bw", "int", "inta", "rgb", "rgba", "sgi"},
-                            sglReadImageWith<loadImageSGI>);
-const sglImageFormat writer({"bw", "int", "inta", "rgb", "rgba", "sgi"}, writeImageSGI);
+const sglImageFormat sgiReader({"bw", "int", "inta", "rgb", "rgba", "sgi"},
+                               sglReadImageWith<loadImageSGI>);
+const sglImageFormat sgiWriter({"bw", "int", "inta", "rgb", "rgba", "sgi"}, writeImageSGI);
 
 } // namespace

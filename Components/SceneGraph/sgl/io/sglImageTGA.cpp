@@ -3,9 +3,9 @@
 
 namespace {
 
-constexpr std::size_t headerSize = 18;
+constexpr std::size_t tgaHeaderSize = 18;
 
-sglImage fail(const char* reason, const std::string& path) {
+sglImage failTga(const char* reason, const std::string& path) {
     sglOStream(SGL_WARNING) << "loadImageTGA(): " << reason << ' ' << path << std::endl;
     return {};
 }
@@ -13,25 +13,25 @@ sglImage fail(const char* reason, const std::string& path) {
 /// Reads uncompressed true-colour pictures, with their rows as they are stored.
 sglImage loadImageTGA(const std::string& path) {
     sglImageBytes file;
-    if (!file.load(path)) return fail("Error opening file", path);
-    if (!file.has(0, headerSize)) return fail("unexpected end of file", path);
+    if (!file.load(path)) return failTga("Error opening file", path);
+    if (!file.has(0, tgaHeaderSize)) return failTga("unexpected end of file", path);
 
     const int width = file.littleEndian16(12);
     const int height = file.littleEndian16(14);
     const int bits = *file.at(16);
-    if (width == 0) return fail("invalid width in file", path);
-    if (height == 0) return fail("invalid height in file", path);
-    if (*file.at(2) != 2) return fail("compressed images not supported", path);
-    if (*file.at(1) != 0) return fail("color mapped images not supported", path);
-    if (bits != 24 && bits != 32) return fail("24 & 32 bit depths supported", path);
+    if (width == 0) return failTga("invalid width in file", path);
+    if (height == 0) return failTga("invalid height in file", path);
+    if (*file.at(2) != 2) return failTga("compressed images not supported", path);
+    if (*file.at(1) != 0) return failTga("color mapped images not supported", path);
+    if (bits != 24 && bits != 32) return failTga("24 & 32 bit depths supported", path);
 
     const std::size_t pixelSize = bits / 8;
     const std::size_t pixelCount = std::size_t(width) * height;
-    const std::size_t start = headerSize + *file.at(0); // after the image's identification
-    if (!file.has(start, pixelCount * pixelSize)) return fail("unexpected end of file", path);
+    const std::size_t start = tgaHeaderSize + *file.at(0); // after the image's identification
+    if (!file.has(start, pixelCount * pixelSize)) return failTga("unexpected end of file", path);
 
     sglImage image = sglMakeImage(width, height, bits == 24 ? GL_RGB : GL_RGBA);
-    if (!image) return fail("invalid size in file", path);
+    if (!image) return failTga("invalid size in file", path);
     const std::uint8_t* from = file.at(start);
     std::uint8_t* to = image.pixels.get();
     for (std::size_t i = 0; i < pixelCount; ++i, from += pixelSize, to += pixelSize) {
@@ -43,6 +43,6 @@ sglImage loadImageTGA(const std::string& path) {
     return image;
 }
 
-const sglImageFormat reader({"tga"}, sglReadImageWith<loadImageTGA>);
+const sglImageFormat tgaReader({"tga"}, sglReadImageWith<loadImageTGA>);
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -15,7 +16,7 @@
 
 namespace {
 
-const LitModelReaderRegistrar s_reader({"emptymodel"}, [](CLitSceneManager&, LitModelLoad&) {
+const LitModelReaderRegistrar s_viewsReader({"emptymodel"}, [](CLitSceneManager&, LitModelLoad&) {
     return std::make_unique<CLitDBRoot>();
 });
 
@@ -117,7 +118,7 @@ TEST_F(LitSceneManagerViewsTest, ListsHearOfLoadedViews) {
 TEST_F(LitSceneManagerViewsTest, TheDocumentIsDrawnWhileItsAgreementIsShown) {
     struct Asking : CLitSceneManager {
         bool ConfirmAgreement() override {
-            m_bDrawn = GetVornic()->GetViewports()->CanDrawCurrent();
+            m_bDrawn = GetVornic()->GetViewportManager()->CanDrawCurrent();
             return true;
         }
         bool m_bDrawn = false;

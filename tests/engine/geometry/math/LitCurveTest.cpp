@@ -7,16 +7,16 @@
 
 namespace {
 
-constexpr double kPi = std::numbers::pi;
+constexpr double kHalfTurn = std::numbers::pi;
 
 } // namespace
 
 TEST(LitCurve, OnlyTheFullAngleMakesAnArcFull) {
     CLitArc arc;
     EXPECT_TRUE(arc.IsFull());
-    EXPECT_FALSE(arc.SetAngle(kPi));
+    EXPECT_FALSE(arc.SetAngle(kHalfTurn));
     EXPECT_TRUE(arc.IsFull()) << "a smaller angle leaves the circle";
-    EXPECT_TRUE(arc.SetAngle(2 * kPi - 1e-12));
+    EXPECT_TRUE(arc.SetAngle(2 * kHalfTurn - 1e-12));
 }
 
 TEST(LitCurve, BoundsFollowTheFrame) {
@@ -38,7 +38,7 @@ class LitCurveDrawing : public GlFixture {};
 TEST_F(LitCurveDrawing, ArcSweepsItsAngleOrAll) {
     CLitArc arc;
     arc.SetRadius(0.8);
-    arc.SetAngle(kPi);
+    arc.SetAngle(kHalfTurn);
     glColor3f(1, 1, 1);
     arc.Render(false);
     const int half = drawnPixels();

@@ -11,7 +11,7 @@
 namespace {
 
 template <class T>
-sglRef<sglDataPtr> MakeArray(std::initializer_list<T> values) {
+sglRef<sglDataPtr> ArrayOf(std::initializer_list<T> values) {
     auto array = std::make_unique<T[]>(values.size());
     std::copy(values.begin(), values.end(), array.get());
     return sglMake<sglDeleteableDataPtr<T>>(std::move(array));
@@ -28,8 +28,8 @@ TEST(LitGeoSetCopy, CopiesWhatTheIndicesReachWithItsTextureCoordinates) {
     const auto strips = sglMake<sglMonoIndexedTriangleStripSet>();
     strips->setNumPrimitives(1);
     strips->setVertices(MakePoints(10));
-    strips->setIndices(MakeArray<std::uint32_t>({5, 3, 4}));
-    strips->setStripLengths(MakeArray<std::uint32_t>({3}));
+    strips->setIndices(ArrayOf<std::uint32_t>({5, 3, 4}));
+    strips->setStripLengths(ArrayOf<std::uint32_t>({3}));
     strips->setTexCoords({sglTexCoordPtr(MakePoints(10), SGL_FLOAT, 3)});
 
     const auto copy = sglRefCast<sglMonoIndexedTriangleStripSet>(CopyGeoSet(strips.get()));
@@ -47,9 +47,9 @@ TEST(LitGeoSetCopy, KeepsSeparateNormalsAndTheFirstColour) {
     const auto triangles = sglMake<sglIndexedTriangleSet>();
     triangles->setNumPrimitives(1);
     triangles->setVertices(MakePoints(4));
-    triangles->setNormals(SGL_PER_VERTEX, MakeArray<sglVec3f>({{1, 0, 0}, {0, 1, 0}}));
-    triangles->setVertexIndices(MakeArray<std::uint32_t>({0, 1, 3}));
-    triangles->setNormalIndices(MakeArray<std::uint32_t>({1, 1, 0}));
+    triangles->setNormals(SGL_PER_VERTEX, ArrayOf<sglVec3f>({{1, 0, 0}, {0, 1, 0}}));
+    triangles->setVertexIndices(ArrayOf<std::uint32_t>({0, 1, 3}));
+    triangles->setNormalIndices(ArrayOf<std::uint32_t>({1, 1, 0}));
     const auto copy = sglRefCast<sglIndexedTriangleSet>(CopyGeoSet(triangles.get()));
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->getNormals().getNormal(copy->getNormalIndices()[0]), (sglVec3f{0, 1, 0}));
@@ -57,7 +57,7 @@ TEST(LitGeoSetCopy, KeepsSeparateNormalsAndTheFirstColour) {
     const auto points = sglMake<sglPointSet>();
     points->setNumPrimitives(2);
     points->setVertices(MakePoints(2));
-    points->setColors(SGL_PER_VERTEX, MakeArray<sglVec4f>({{1, 0, 0, 1}, {0, 1, 0, 1}}));
+    points->setColors(SGL_PER_VERTEX, ArrayOf<sglVec4f>({{1, 0, 0, 1}, {0, 1, 0, 1}}));
     const sglRef<sglGeoSet> dots = CopyGeoSet(points.get());
     ASSERT_TRUE(dots);
     EXPECT_EQ(dots->getColorBinding(), SGL_OVERALL);
