@@ -55,6 +55,14 @@ public:
         return holds(isWanted);
     }
 
+    bool pollEscape() {
+        poll([](QEvent::Type) { return false; });
+        return std::any_of(m_held.begin(), m_held.end(), [](const Held& held) {
+            return held.event->type() == QEvent::KeyPress &&
+                   static_cast<const QKeyEvent*>(held.event.get())->key() == Qt::Key_Escape;
+        });
+    }
+
     void discardInput() {
         poll();
         std::erase_if(m_held, [](const Held& held) { return isInput(held.event->type()); });
@@ -223,6 +231,8 @@ private:
 bool inputWaiting() { return qApp && HeldEvents::instance().poll(); }
 
 bool actionWaiting() { return qApp && HeldEvents::instance().poll(&HeldEvents::isAction); }
+
+bool escapeWaiting() { return qApp && HeldEvents::instance().pollEscape(); }
 
 void discardWaitingInput() {
     if (qApp) HeldEvents::instance().discardInput();

@@ -12,6 +12,9 @@ bool inputWaiting();
 /// is doesn't matter.
 bool actionWaiting();
 
+/// The same for a press of Escape alone.
+bool escapeWaiting();
+
 /// Throws away the input that waits, so that what was typed or turned during long work is not
 /// repeated after it.
 void discardWaitingInput();

@@ -1,5 +1,7 @@
 #include "engine/render/images/LitBufferColor.h"
 
+#include "engine/render/images/LitBitmapFile.h"
+#include "engine/render/images/LitImage.h"
 #include "Fennix/values/LitColor.h"
 #include "platform/SafeFile.h"
 
@@ -8,7 +10,7 @@
 
 #include <QBuffer>
 #include <QFileInfo>
-#include <QtEndian>
+#include <QImageWriter>
 
 #include <algorithm>
 #include <cmath>
@@ -19,29 +21,6 @@ namespace {
 constexpr std::uint8_t GREY = 128;
 
 GLenum GetFormat(int bitsPerPixel) { return bitsPerPixel == 24 ? GL_BGR : GL_BGRA; }
-
-/// Bitmap files keep all bytes of a pixel, alpha too, which the toolkit's writer leaves out.
-QByteArray EncodeBitmap(const CLitBufferColor& buffer, float horizontalDpi, float verticalDpi) {
-    constexpr std::uint32_t HEADER = 54;
-    const auto size = std::uint32_t(buffer.GetStride()) * std::uint32_t(buffer.GetHeight());
-    const auto toMeters = [](float dpi) { return std::uint32_t(dpi / 0.0254f + 0.5f); };
-    QByteArray file(qsizetype(HEADER) + size, '\0');
-    const auto put = [&](std::size_t at, auto value) { qToLittleEndian(value, file.data() + at); };
-    file[0] = 'B';
-    file[1] = 'M';
-    put(2, HEADER + size);
-    put(10, HEADER);
-    put(14, std::uint32_t(40)); // what follows, without the pixels
-    put(18, std::int32_t(buffer.GetWidth()));
-    put(22, std::int32_t(buffer.GetHeight()));
-    put(26, std::uint16_t(1)); // planes
-    put(28, std::uint16_t(buffer.GetBitsPerPixel()));
-    put(34, size);
-    put(38, toMeters(horizontalDpi));
-    put(42, toMeters(verticalDpi));
-    std::memcpy(file.data() + HEADER, buffer.GetPixels(), size);
-    return file;
-}
 
 } // namespace
 
@@ -237,14 +216,25 @@ void CLitBufferColor::SetAlphaFromDepth(const std::vector<float>& depth, const Q
         if (depth[i] < 1) m_pixels[4 * i + 3] = 255;
 }
 
-bool CLitBufferColor::SaveImage(const QString& path, float horizontalDpi, float verticalDpi) const {
+bool CLitBufferColor::SaveImage(const QString& path) const {
     if (!IsValid()) return false;
     const QString format = QFileInfo(path).suffix().toLower();
     if (format == QLatin1String("bmp"))
-        return platform::saveFile(path, EncodeBitmap(*this, horizontalDpi, verticalDpi));
+        return LitBitmapFile{.m_size = GetSize(),
+                             .m_nBitsPerPixel = m_nBitsPerPixel,
+                             .m_pBottomRow = GetPixels(),
+                             .m_nRowStep = GetStride(),
+                             .m_fHorizontalDpi = m_fHorizontalDpi,
+                             .m_fVerticalDpi = m_fVerticalDpi}
+            .Save(path);
+    // The toolkit's writers store the resolution; other formats are the scene graph's.
+    if (!QImageWriter::supportedImageFormats().contains(format.toLatin1())) {
+        const LitRef<CLitImage> image = CLitImage::FromColorBuffer(*this);
+        return image && image->SaveToFile(path);
+    }
     QImage image = ToImage();
-    image.setDotsPerMeterX(int(horizontalDpi / 0.0254f + 0.5f));
-    image.setDotsPerMeterY(int(verticalDpi / 0.0254f + 0.5f));
+    image.setDotsPerMeterX(int(m_fHorizontalDpi / 0.0254f + 0.5f));
+    image.setDotsPerMeterY(int(m_fVerticalDpi / 0.0254f + 0.5f));
     const bool isPhoto = format == QLatin1String("jpg") || format == QLatin1String("jpeg");
     QBuffer file;
     return file.open(QIODevice::WriteOnly) &&

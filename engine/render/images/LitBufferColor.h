@@ -75,8 +75,13 @@ public:
     /// Opaque where something was drawn; `depth` belongs to the same picture.
     void SetAlphaFromDepth(const std::vector<float>& depth, const QSize& size);
 
-    /// The extension chooses the format; bitmaps carry the resolution, in dots an inch.
-    bool SaveImage(const QString& path, float horizontalDpi = 72, float verticalDpi = 72) const;
+    /// The extension chooses the format.
+    bool SaveImage(const QString& path) const;
+    /// Dots per inch, for the formats that store a resolution.
+    /// @{
+    float m_fHorizontalDpi = 72;
+    float m_fVerticalDpi = 72;
+    /// @}
 
 private:
     void Mark(int x, int y, const CLitColor& color);

@@ -108,6 +108,7 @@ TEST(LitBufferColorTest, SavesBitmapsWithAlphaAndResolution) {
     const QString photo = folder.filePath(QStringLiteral("picture.jpg"));
     EXPECT_TRUE(MakeRamp(9, 7).SaveImage(photo));
     EXPECT_EQ(QSize(9, 7), QImage(photo).size());
+    EXPECT_TRUE(MakeRamp(9, 7).SaveImage(folder.filePath(QStringLiteral("picture.rgb"))));
     EXPECT_FALSE(MakeRamp(9, 7).SaveImage(folder.filePath(QStringLiteral("picture.unknown"))));
 }
 

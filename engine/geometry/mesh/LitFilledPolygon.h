@@ -1,0 +1,28 @@
+#pragma once
+
+#include "sgl/sglVec.h"
+
+#include <vector>
+
+/// A closed ring of points; the last one connects to the first.
+using LitContour = std::vector<sglVec3f>;
+
+/// Which regions of overlapping contours are inside.
+enum class LitFillRule {
+    /// Those surrounded an odd number of times: a contour within another is a hole.
+    LIT_ODD,
+    /// Those with a winding number other than zero: a hole runs the other way round.
+    LIT_NON_ZERO
+};
+
+/// Triangles, three points each, that fill a planar polygon with holes and self-intersections.
+/// Needs no GL context; callers keep the result for as long as the outline stays the same. Contours
+/// with a coordinate that is not finite are skipped.
+std::vector<sglVec3f> TessellateContours(const std::vector<LitContour>& contours,
+                                         LitFillRule rule = LitFillRule::LIT_ODD);
+
+/// Draws the result of TessellateContours in the current GL state.
+void DrawFilledContours(const std::vector<sglVec3f>& triangles);
+
+/// Tessellates and draws, for outlines that change with every frame.
+void DrawFilledPolygon(const std::vector<LitContour>& contours);
