@@ -103,6 +103,7 @@ QString toQString(std::string_view text) {
 
 /// Whether a text closed by a NUL is this one.
 bool isSame(std::string_view text, const char* other) {
+    if (text.empty()) return other[0] == 0;
     return text[0] == other[0] && std::strncmp(text.data(), other, text.size()) == 0 &&
            other[text.size()] == 0;
 }

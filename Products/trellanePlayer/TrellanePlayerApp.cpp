@@ -5,6 +5,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/services/LitAppInfo.h"
+#include "Fennix/services/LitXmlLog.h"
 #include "gui/controls/dialogs/LitFilePreview.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "gui/controls/frame/LitStyle.h"
@@ -117,6 +118,8 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
 
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     preferences.Initialise(platform::programFolder());
+    CLitXmlLog::Instance().Open(
+        QDir(preferences.GetPathFolderUser()).filePath("KavroPlayerLog.xml"));
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
     platform::setTextLanguage(preferences.GetLanguage());
     // Names the place where the program keeps what it remembers, and its message boxes.
@@ -143,6 +146,7 @@ void CtrellanePlayerApp::ExitInstance() {
     m_frame.reset();
     CLitIO::DeleteTemporaryFolders();
     SaveRecentFiles();
+    CLitXmlLog::Instance().Close();
 }
 
 void CtrellanePlayerApp::OnAppAbout() {

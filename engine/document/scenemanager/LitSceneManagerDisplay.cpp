@@ -7,6 +7,8 @@
 #include "engine/viewport/LitICoordinateSystem.h"
 #include "engine/views/camera/LitTargetObject.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "Fennix/services/LitXmlLogStream.h"
+#include "platform/Folders.h"
 #include "sgl/base/sglOStream.h"
 #include "sgl/draw/sglRenderStats.h"
 #include "sgl/io/sglPluginRegistry.h"
@@ -16,8 +18,6 @@
 #include "sgl/text/sglBitmapFont.h"
 
 #include <QCoreApplication>
-
-#include <iostream>
 
 // Active coordinate system
 
@@ -89,14 +89,14 @@ static void FollowDriver(const sglDriver& driver) {
 
 void CLitSceneManager::LogOpenGLInfo() {
     static bool s_bStarted = false;
-    const std::string folder = QCoreApplication::applicationDirPath().toStdString();
+    const std::string folder = platform::programFolder().toStdString();
     if (!s_bStarted) {
         const sglDriver driver = sglDriver::current();
         // Models can be read without OpenGL too.
         sglInitPluginRegistry(CLitIO::GetFormatFlags(), folder);
         if (driver.version.empty()) return;
         s_bStarted = true;
-        sgl::initialize(std::cout, driver);
+        sgl::initialize(GetXmlLogStream(), driver);
         for (const auto& [caption, text] : {std::pair{"OpenGL vendor", &driver.vendor},
                                             std::pair{"OpenGL renderer", &driver.renderer},
                                             std::pair{"OpenGL version", &driver.version},

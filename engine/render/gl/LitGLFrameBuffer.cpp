@@ -4,12 +4,12 @@
 #include "engine/render/gl/LitShaderManager.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/services/LitXmlLogStream.h"
 
 #include <QOpenGLContext>
 #include <QOpenGLExtraFunctions>
 
 #include <algorithm>
-#include <iostream>
 #include <tuple>
 
 namespace {
@@ -55,7 +55,7 @@ bool IsComplete() {
           std::pair{GL_FRAMEBUFFER_UNSUPPORTED, "unsupported"},
           std::pair{GL_FRAMEBUFFER_INCOMPLETE_MULTISAMPLE, "incomplete multisample"}})
         if (status == GLenum(code)) reason = text;
-    std::cout << "FBO " << reason << std::endl;
+    GetXmlLogStream() << "FBO " << reason << std::endl;
     return false;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/render/gl/LitShaderManager.h"
 
 #include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/services/LitXmlLogStream.h"
 #include "platform/Folders.h"
 
 #include <QCursor>
@@ -11,7 +12,6 @@
 #include <QRegularExpression>
 
 #include <array>
-#include <iostream>
 
 namespace {
 
@@ -110,7 +110,7 @@ GLuint CompileShader(GLenum stage, const std::string& source) {
     ShaderGl().glGetShaderiv(shader, GL_INFO_LOG_LENGTH, &length);
     std::string log(std::size_t(std::max(length, 0)), '\0');
     if (length) ShaderGl().glGetShaderInfoLog(shader, length, nullptr, log.data());
-    std::cout << log.c_str() << std::endl;
+    GetXmlLogStream() << log.c_str() << std::endl;
     ShaderGl().glDeleteShader(shader);
     return 0;
 }
@@ -139,7 +139,7 @@ std::unique_ptr<CLitShaderProgram> CLitShaderProgram::Build(const std::string& v
     if (program) {
         std::array<char, 1024> log{};
         ShaderGl().glGetProgramInfoLog(program, GLsizei(log.size()), nullptr, log.data());
-        std::cout << log.data() << std::endl;
+        GetXmlLogStream() << log.data() << std::endl;
         ShaderGl().glDeleteProgram(program);
     }
     return nullptr;
