@@ -1,5 +1,6 @@
 #include "platform/Texts.h"
 
+#include "platform/DialogTexts.h"
 #include "platform/Folders.h"
 
 #include <QDir>
@@ -45,7 +46,11 @@ void readFile(const QString& path, Table& table) {
         const qsizetype blank = line.indexOf(u' ');
         if (blank < 0 || line.startsWith(u'#')) continue;
         bool isNumber = false;
-        const int number = line.first(blank).toInt(&isNumber);
+        const QStringView key = line.first(blank);
+        const qsizetype dot = key.indexOf(u'.');
+        const int number = dot < 0 ? key.toInt(&isNumber)
+                                   : controlText(key.first(dot).toShort(),
+                                                 key.sliced(dot + 1).toUShort(&isNumber));
         if (isNumber) table.insert(number, unescaped(line.sliced(blank + 1).trimmed()));
     }
 }

@@ -16,6 +16,7 @@ constexpr int CONTEXT_MENU = 13041;
 
 CLitMarkerListCtrl::CLitMarkerListCtrl(QWidget* parent) : CLitThumbnailListCtrl(parent) {
     SetContextMenu(CONTEXT_MENU);
+    SetFrameStyle(FrameStyle::FilmStrip);
     setWrapping(false);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
 }

@@ -9,6 +9,7 @@
 #include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitProgressBar.h"
+#include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitStatusBar.h"
 #include "gui/controls/frame/LitToolBar.h"
 #include "gui/player/LitDiapoBar.h"
@@ -51,10 +52,15 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
     // A right click on any bar offers what the view menu has.
     SetContextMenu(MAIN_MENU, VIEW_MENU);
     qApp->installEventFilter(this);
+    CLitGUISettings& settings = CLitGUISettings::Instance();
+    settings.SetRegistryPath(
+        QStringLiteral("Software\\Quillon Merquel\\KavroVornic\\Players\\GuiSettings"));
+    settings.Load();
     CFennixGUIServices::SetInstance(std::make_unique<CFennixGUIServices>());
 }
 
 CLitPWFrameWnd::~CLitPWFrameWnd() {
+    CLitGUISettings::Instance().Save();
     delete m_pView;
     if (m_core) {
         AttachPanes(*m_core, false);

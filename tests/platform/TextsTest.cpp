@@ -59,7 +59,7 @@ TEST(TextsTest, NoNumberHasTwoTexts) {
         for (const QString& line : QString::fromUtf8(file.readAll()).split('\n')) {
             if (line.isEmpty() || line.startsWith('#')) continue;
             const QString number = line.section(' ', 0, 0), text = line.section(' ', 1);
-            EXPECT_TRUE(number.toInt() > 0 && !text.isEmpty()) << qPrintable(name + ": " + line);
+            EXPECT_TRUE(number.toDouble() > 0 && !text.isEmpty()) << qPrintable(name + ": " + line);
             EXPECT_EQ(texts.value(number, text).toStdString(), text.toStdString())
                 << qPrintable(name + ", " + number);
             texts.insert(number, text);

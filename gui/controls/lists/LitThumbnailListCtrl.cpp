@@ -1,34 +1,56 @@
 #include "gui/controls/lists/LitThumbnailListCtrl.h"
 
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "gui/controls/frame/LitFrameWnd.h"
 #include "gui/controls/frame/LitMenu.h"
 
+#include <QApplication>
 #include <QContextMenuEvent>
+#include <QLabel>
 #include <QPainter>
 #include <QPixmapCache>
 #include <QStyledItemDelegate>
 #include <QTextLayout>
 
+#include <algorithm>
+
 namespace {
 
-constexpr QSize PICTURE_SIZE(106, 66);
+constexpr QSize FULL_PICTURE_SIZE(159, 99);
+constexpr float LEAST_SCALE = 0.25f, GREATEST_SCALE = 4;
+/// Height of each perforated edge of a film strip.
+constexpr int FILM_EDGE = 7;
+constexpr int FILM_HOLES = 10;
+/// Beside the pointer, where it doesn't hide the window below from the search for a target.
+constexpr QPoint DRAG_IMAGE_OFFSET(14, 14);
 constexpr int MARGIN = 4;
 constexpr int NAME_LINES = 2;
 /// A picture fills its place when at least this much of it is then seen; else it is shown whole.
 constexpr double LEAST_SEEN = 0.7;
 
-QSize GetCellSize(const QFontMetrics& metrics) {
-    return {PICTURE_SIZE.width() + 2 * MARGIN,
-            PICTURE_SIZE.height() + NAME_LINES * metrics.lineSpacing() + 3 * MARGIN};
+int GetFilmEdge(const CLitThumbnailListCtrl& list) {
+    return list.GetFrameStyle() == CLitThumbnailListCtrl::FrameStyle::FilmStrip ? FILM_EDGE : 0;
+}
+
+void DrawFilmStrip(QPainter& painter, const QRect& film, const QColor& colour,
+                   const QColor& background) {
+    painter.fillRect(film, colour);
+    const int pitch = film.width() / FILM_HOLES;
+    for (int hole = 0; hole < FILM_HOLES; ++hole) {
+        const int left = film.left() + hole * film.width() / FILM_HOLES + pitch / 4;
+        for (const int top : {film.top(), film.bottom() + 1 - FILM_EDGE})
+            painter.fillRect(left, top + 2, pitch / 2, FILM_EDGE - 4, background);
+    }
 }
 
 /// Never distorted, and a pixel for each of the screen.
-QPixmap FitPicture(const QPixmap& picture, qreal ratio) {
-    const QString key = QStringLiteral("thumbnail %1 %2").arg(picture.cacheKey()).arg(ratio);
+QPixmap FitPicture(const QPixmap& picture, const QSize& size, qreal ratio) {
+    const QString key =
+        QStringLiteral("thumbnail %1 %2 %3").arg(picture.cacheKey()).arg(size.width()).arg(ratio);
     QPixmap fitted;
     if (QPixmapCache::find(key, &fitted)) return fitted;
-    const QSize place = PICTURE_SIZE * ratio;
+    const QSize place = size * ratio;
     const QSize seen = place.scaled(picture.size(), Qt::KeepAspectRatio);
     if (seen.width() * seen.height() >= LEAST_SEEN * picture.width() * picture.height())
         fitted =
@@ -45,10 +67,11 @@ QPixmap FitPicture(const QPixmap& picture, qreal ratio) {
 /// The picture in a thin frame, which is strong on the current one, and the name below.
 class ThumbnailDelegate : public QStyledItemDelegate {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    explicit ThumbnailDelegate(CLitThumbnailListCtrl& list)
+        : QStyledItemDelegate(&list), m_list(list) {}
 
-    QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex&) const override {
-        return GetCellSize(option.fontMetrics);
+    QSize sizeHint(const QStyleOptionViewItem&, const QModelIndex&) const override {
+        return m_list.GetItemSize();
     }
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option,
@@ -56,22 +79,28 @@ public:
         const bool current = option.state & QStyle::State_Selected;
         const bool hot = option.state & QStyle::State_MouseOver;
         const QPalette& palette = option.palette;
-        const QRect picture(option.rect.topLeft() + QPoint(MARGIN, MARGIN), PICTURE_SIZE);
+        const QColor accent = palette.color(QPalette::Highlight);
+        const int edge = GetFilmEdge(m_list);
+        const QRect picture(option.rect.topLeft() + QPoint(MARGIN, MARGIN + edge),
+                            m_list.GetPictureSize());
         painter->save();
+        if (edge)
+            DrawFilmStrip(*painter, picture.adjusted(-MARGIN, -edge, MARGIN, edge),
+                          current ? accent : QColor(64, 64, 64), palette.color(QPalette::Base));
         painter->fillRect(picture, palette.color(QPalette::AlternateBase));
         const auto pixmap = index.data(Qt::DecorationRole).value<QPixmap>();
         if (!pixmap.isNull())
             option.widget->style()->drawItemPixmap(
                 painter, picture, Qt::AlignCenter,
-                FitPicture(pixmap, option.widget->devicePixelRatio()));
-        const QColor accent = palette.color(QPalette::Highlight);
-        const int width = current ? 2 : 1;
+                FitPicture(pixmap, picture.size(), option.widget->devicePixelRatio()));
+        const int width = edge ? int(hot) : current ? 2 : 1;
         const QRegion frame = QRegion(picture.adjusted(-width, -width, width, width)) - picture;
         for (const QRect& side : frame)
             painter->fillRect(side, current || hot ? accent : palette.color(QPalette::Midlight));
+        m_list.DrawItemExtra(*painter, picture, index.row());
         painter->setPen(palette.color(QPalette::Text));
         DrawName(*painter, option.fontMetrics, index.data().toString(),
-                 QRect(picture.left(), picture.bottom() + 1 + MARGIN, picture.width(),
+                 QRect(picture.left(), picture.bottom() + 1 + edge + MARGIN, picture.width(),
                        NAME_LINES * option.fontMetrics.lineSpacing()));
         painter->restore();
     }
@@ -94,6 +123,8 @@ private:
         }
         layout.endLayout();
     }
+
+    const CLitThumbnailListCtrl& m_list;
 };
 
 } // namespace
@@ -102,16 +133,39 @@ CLitThumbnailListCtrl::CLitThumbnailListCtrl(QWidget* parent) : QListWidget(pare
     setViewMode(QListView::IconMode);
     setMovement(QListView::Static);
     setResizeMode(QListView::Adjust);
-    setItemDelegate(new ThumbnailDelegate(this));
+    setItemDelegate(new ThumbnailDelegate(*this));
+    setSelectionMode(ExtendedSelection);
     setMouseTracking(true);
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollMode(ScrollPerPixel);
     setVerticalScrollMode(ScrollPerPixel);
-    connect(this, &QListWidget::itemClicked, this,
-            [this](const QListWidgetItem* item) { OnChosen(item->data(Qt::UserRole).toInt()); });
+    connect(this, &QListWidget::itemClicked, this, [this](const QListWidgetItem* item) {
+        // With these keys a click only selects.
+        if (QGuiApplication::keyboardModifiers() & (Qt::ControlModifier | Qt::ShiftModifier))
+            return;
+        OnChosen(item->data(Qt::UserRole).toInt());
+    });
+}
+
+CLitThumbnailListCtrl::~CLitThumbnailListCtrl() { EndImageDrag(); }
+
+bool CLitThumbnailListCtrl::event(QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride &&
+        (IsDragging() || static_cast<QKeyEvent*>(event)->matches(QKeySequence::SelectAll))) {
+        event->accept();
+        return true;
+    }
+    if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate) EndImageDrag();
+    return QListWidget::event(event);
 }
 
 void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
+    if (IsDragging()) {
+        if (event->key() != Qt::Key_Escape) return;
+        EndImageDrag();
+        m_bDragCancelled = true;
+        return;
+    }
     if (currentItem() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
         return OnChosen(currentItem()->data(Qt::UserRole).toInt());
     QListWidget::keyPressEvent(event);
@@ -126,15 +180,34 @@ void CLitThumbnailListCtrl::AddThumbnail(const QString& name, const CLitBufferCo
     item->setToolTip(QStringLiteral("<nobr>%1</nobr>").arg(name.toHtmlEscaped()));
 }
 
-QSize CLitThumbnailListCtrl::GetItemSize() const { return GetCellSize(fontMetrics()); }
+QSize CLitThumbnailListCtrl::GetPictureSize() const { return FULL_PICTURE_SIZE / m_fScale; }
+
+QSize CLitThumbnailListCtrl::GetItemSize() const {
+    const int name = NAME_LINES * fontMetrics().lineSpacing();
+    return GetPictureSize() + QSize(2 * MARGIN, 3 * MARGIN + 2 * GetFilmEdge(*this) + name);
+}
+
+void CLitThumbnailListCtrl::SetScale(float scale) {
+    m_fScale = scale > LEAST_SCALE ? std::min(scale, GREATEST_SCALE) : LEAST_SCALE;
+    scheduleDelayedItemsLayout();
+}
+
+void CLitThumbnailListCtrl::SaveScale() const {
+    CLitPreferences::GetInstance().SetViewScale(m_fScale);
+}
+
+void CLitThumbnailListCtrl::SetFrameStyle(FrameStyle style) {
+    m_frameStyle = style;
+    scheduleDelayedItemsLayout();
+}
 
 void CLitThumbnailListCtrl::MarkValue(int value) {
     for (int row = 0; row < count(); ++row) {
         if (item(row)->data(Qt::UserRole).toInt() != value) continue;
-        setCurrentRow(row);
+        setCurrentRow(row, QItemSelectionModel::ClearAndSelect);
         return;
     }
-    setCurrentRow(-1);
+    setCurrentRow(-1, QItemSelectionModel::Clear);
 }
 
 void CLitThumbnailListCtrl::contextMenuEvent(QContextMenuEvent* event) {
@@ -142,4 +215,65 @@ void CLitThumbnailListCtrl::contextMenuEvent(QContextMenuEvent* event) {
     if (!frame || m_nContextMenu < 0) return;
     CLitMenu menu(frame->GetCommands(), this);
     if (menu.LoadMenu(m_nContextMenu)) menu.exec(event->globalPos());
+}
+
+// Dragging
+
+bool CLitThumbnailListCtrl::CanBeginDrag() const {
+    return m_bDragOut && selectionModel()->hasSelection();
+}
+
+void CLitThumbnailListCtrl::mousePressEvent(QMouseEvent* event) {
+    if (IsDragging()) return;
+    QListWidget::mousePressEvent(event);
+    m_pressPoint = event->pos();
+    m_nDraggedRow = event->button() == Qt::LeftButton ? indexAt(m_pressPoint).row() : -1;
+    m_bDragCancelled = false;
+}
+
+void CLitThumbnailListCtrl::mouseMoveEvent(QMouseEvent* event) {
+    if (!(event->buttons() & Qt::LeftButton) || m_nDraggedRow < 0 || !CanBeginDrag())
+        return QListWidget::mouseMoveEvent(event);
+    if (!IsDragging()) {
+        const int way = (event->pos() - m_pressPoint).manhattanLength();
+        if (m_bDragCancelled || way < QApplication::startDragDistance()) return;
+        BeginImageDrag();
+    }
+    const QPoint point = event->globalPosition().toPoint();
+    m_dragImage->move(point + DRAG_IMAGE_OFFSET);
+    m_dragImage->show();
+    const bool outside = !rect().contains(mapFromGlobal(point));
+    if (!outside) LeaveTarget();
+    const bool copies = m_bCopyWithCtrl && event->modifiers() & Qt::ControlModifier;
+    QGuiApplication::changeOverrideCursor(!outside || !CanDropOutside(point) ? Qt::ForbiddenCursor
+                                          : copies                           ? Qt::DragCopyCursor
+                                                                             : Qt::ArrowCursor);
+}
+
+void CLitThumbnailListCtrl::mouseReleaseEvent(QMouseEvent* event) {
+    if (!IsDragging() && !m_bDragCancelled) return QListWidget::mouseReleaseEvent(event);
+    if (event->button() != Qt::LeftButton || !IsDragging()) return;
+    EndImageDrag();
+    const QPoint point = event->globalPosition().toPoint();
+    if (rect().contains(mapFromGlobal(point))) return;
+    std::vector<int> rows;
+    for (const QModelIndex& index : selectedIndexes())
+        rows.push_back(index.row());
+    std::ranges::sort(rows);
+    DropOutside(point, rows);
+}
+
+void CLitThumbnailListCtrl::BeginImageDrag() {
+    const QRect selected = visualRegionForSelection(selectionModel()->selection()).boundingRect();
+    m_dragImage = std::make_unique<QLabel>(nullptr, Qt::ToolTip | Qt::WindowTransparentForInput);
+    m_dragImage->setPixmap(viewport()->grab(selected & viewport()->rect()));
+    m_dragImage->setWindowOpacity(0.75);
+    QGuiApplication::setOverrideCursor(Qt::ForbiddenCursor);
+}
+
+void CLitThumbnailListCtrl::EndImageDrag() {
+    if (!IsDragging()) return;
+    m_dragImage.reset();
+    QGuiApplication::restoreOverrideCursor();
+    LeaveTarget();
 }

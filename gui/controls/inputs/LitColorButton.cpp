@@ -1,0 +1,133 @@
+#include "gui/controls/inputs/LitColorButton.h"
+
+#include "platform/Texts.h"
+
+#include <QColorDialog>
+#include <QGridLayout>
+#include <QMenu>
+#include <QPainter>
+#include <QStyleOptionButton>
+#include <QToolButton>
+#include <QWidgetAction>
+
+namespace {
+
+constexpr int TEXT_AUTOMATIC_COLOUR = 12023, TEXT_MORE_COLOURS = 12024;
+constexpr int COLOUR_BUTTON_WIDTH = 72;
+constexpr int SWATCH_SIZE = 16;
+constexpr int SWATCH_COLUMNS = 8;
+
+/// A row of greys, then rows of hues from dark to pale.
+constexpr QRgb SWATCHES[] = {0x000000, 0x333333, 0x555555, 0x808080, 0xA0A0A0, 0xC0C0C0, 0xE0E0E0,
+                             0xFFFFFF, 0x800000, 0x804000, 0x808000, 0x008000, 0x008080, 0x000080,
+                             0x400080, 0x800080, 0xFF0000, 0xFF8000, 0xFFFF00, 0x00FF00, 0x00FFFF,
+                             0x0000FF, 0x8000FF, 0xFF00FF, 0xD9534F, 0xE8963C, 0xE6C84A, 0x5CB85C,
+                             0x46B8B8, 0x3C82D2, 0x8A64C8, 0xD264AA, 0xFFCCCC, 0xFFE0C0, 0xFFFFC0,
+                             0xCCFFCC, 0xCCFFFF, 0xCCE0FF, 0xE0CCFF, 0xFFCCEE};
+
+void DrawSwatch(QPainter& painter, const QRect& place, const QColor& colour) {
+    painter.fillRect(place, QColor(colour.rgb()));
+    painter.setPen(QColor(0, 0, 0, 90));
+    painter.drawRect(place.adjusted(0, 0, -1, -1));
+}
+
+QIcon MakeSwatchIcon(const QColor& colour) {
+    QPixmap picture(SWATCH_SIZE, SWATCH_SIZE);
+    QPainter painter(&picture);
+    DrawSwatch(painter, picture.rect(), colour);
+    painter.end();
+    return picture;
+}
+
+} // namespace
+
+CLitColorButton::CLitColorButton(QWidget* parent)
+    : QPushButton(parent), m_default(palette().color(QPalette::Mid)) {
+    setAutoDefault(false);
+    setMenu(new QMenu(this));
+    connect(menu(), &QMenu::aboutToShow, this, [this] { FillPalette(); });
+}
+
+void CLitColorButton::SetColour(const QColor& colour) {
+    m_colour = colour;
+    update();
+}
+
+void CLitColorButton::SetDefaultColour(const QColor& colour) {
+    m_default = colour;
+    update();
+}
+
+QSize CLitColorButton::sizeHint() const {
+    return {COLOUR_BUTTON_WIDTH, QPushButton::sizeHint().height()};
+}
+
+QWidget* CLitColorButton::CreateSwatches() {
+    auto* const swatches = new QWidget;
+    auto* const grid = new QGridLayout(swatches);
+    grid->setContentsMargins(4, 4, 4, 4);
+    grid->setSpacing(0);
+    for (int place = 0; const QColor colour : SWATCHES) {
+        auto* const swatch = new QToolButton;
+        swatch->setAutoRaise(true);
+        swatch->setIcon(MakeSwatchIcon(colour));
+        swatch->setToolTip(colour.name());
+        swatch->setCheckable(true);
+        swatch->setChecked(m_colour.isValid() && m_colour.rgb() == colour.rgb());
+        connect(swatch, &QToolButton::clicked, this, [this, colour] {
+            menu()->hide();
+            OnSelectionEnded(colour);
+        });
+        grid->addWidget(swatch, place / SWATCH_COLUMNS, place % SWATCH_COLUMNS);
+        ++place;
+    }
+    return swatches;
+}
+
+void CLitColorButton::FillPalette() {
+    menu()->clear();
+    if (m_bOffersAutomatic)
+        menu()->addAction(MakeSwatchIcon(m_default), platform::text(TEXT_AUTOMATIC_COLOUR), this,
+                          [this] { OnSelectionEnded({}); });
+    auto* const swatches = new QWidgetAction(menu());
+    swatches->setDefaultWidget(CreateSwatches());
+    menu()->addAction(swatches);
+    menu()->addAction(platform::text(TEXT_MORE_COLOURS), this, [this] {
+        const QColor chosen =
+            QColorDialog::getColor(m_colour.isValid() ? m_colour : m_default, this);
+        if (chosen.isValid()) OnSelectionEnded(chosen);
+    });
+}
+
+void CLitColorButton::OnSelectionEnded(const QColor& colour) {
+    const bool changed = colour != m_colour;
+    SetColour(colour);
+    if (changed && m_onChanged) m_onChanged(colour);
+}
+
+void CLitColorButton::paintEvent(QPaintEvent* event) {
+    QPushButton::paintEvent(event);
+    if (!ShowsColour()) return;
+    QStyleOptionButton option;
+    initStyleOption(&option);
+    const int arrow = style()->pixelMetric(QStyle::PM_MenuButtonIndicator, &option, this);
+    QPainter painter(this);
+    DrawSwatch(painter, rect().adjusted(5, 5, -arrow - 8, -5),
+               m_colour.isValid() ? m_colour : m_default);
+}
+
+void CLitColorButtonState::SetDeterminate(bool determinate) {
+    CLitStateCtrlEx::SetDeterminate(determinate);
+    update();
+}
+
+void CLitColorButtonState::SetColourDeterminate(const QColor& colour) {
+    SetDeterminate(true);
+    SetColour(colour);
+}
+
+void CLitColorButtonState::OnSelectionEnded(const QColor& colour) {
+    SetDeterminate(true);
+    CLitColorButton::OnSelectionEnded(colour);
+    OnColourChosen();
+}

@@ -1,0 +1,97 @@
+#include "gui/controls/inputs/LitEdit.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+template <class Number>
+constexpr LitNumberRange RANGE_OF{double(std::numeric_limits<Number>::lowest()),
+                                  double(std::numeric_limits<Number>::max())};
+
+/// Nothing for a value that is no number.
+std::optional<LitNumberRange> GetRangeOfType(const QVariant& value) {
+    switch (value.typeId()) {
+    case QMetaType::SChar:
+        return RANGE_OF<signed char>;
+    case QMetaType::UChar:
+        return RANGE_OF<unsigned char>;
+    case QMetaType::Short:
+        return RANGE_OF<short>;
+    case QMetaType::UShort:
+        return RANGE_OF<unsigned short>;
+    case QMetaType::Int:
+        return RANGE_OF<int>;
+    case QMetaType::UInt:
+        return RANGE_OF<unsigned>;
+    case QMetaType::Float:
+        return RANGE_OF<float>;
+    case QMetaType::Double:
+        return RANGE_OF<double>;
+    default:
+        return {};
+    }
+}
+
+bool IsRealValue(const QVariant& value) {
+    return value.typeId() == QMetaType::Float || value.typeId() == QMetaType::Double;
+}
+
+} // namespace
+
+void CLitEdit::SetValue(const QVariant& value) {
+    if (m_value.isValid() && m_value.metaType() != value.metaType()) return;
+    m_value = value;
+    setText(FormatValue());
+}
+
+QVariant CLitEdit::GetValue() const {
+    QVariant value = m_value;
+    ReadText(value);
+    return value;
+}
+
+QString CLitEdit::FormatValue() const {
+    if (!GetRangeOfType(m_value)) return m_value.toString();
+    return QString::number(m_value.toDouble(), 'f', IsRealValue(m_value) ? m_nDigits : 0);
+}
+
+bool CLitEdit::ReadText(QVariant& value) const {
+    if (value.typeId() == QMetaType::QString) {
+        value = text();
+        return true;
+    }
+    const std::optional<LitNumberRange> limits = GetRangeOfType(value);
+    if (!limits) return false;
+    double number = ScanNumber(text(), LitNumberKind::Real).value_or(0);
+    if (!IsRealValue(value)) number = std::trunc(number);
+    if (m_range) number = std::max(m_range->m_fMin, std::min(number, m_range->m_fMax));
+    const QMetaType type = value.metaType();
+    value = std::clamp(number, limits->m_fMin, limits->m_fMax);
+    return value.convert(type);
+}
+
+void CLitPropListEdit::focusInEvent(QFocusEvent* event) {
+    CLitEdit::focusInEvent(event);
+    qApp->installEventFilter(this);
+}
+
+void CLitPropListEdit::focusOutEvent(QFocusEvent* event) {
+    CLitEdit::focusOutEvent(event);
+    qApp->removeEventFilter(this);
+    // Its own context menu is part of the editing.
+    if (event->reason() != Qt::PopupFocusReason && m_onFinished) m_onFinished();
+}
+
+bool CLitPropListEdit::eventFilter(QObject* receiver, QEvent* event) {
+    if (event->type() != QEvent::MouseButtonPress || !receiver->isWindowType()) return false;
+    const auto& press = static_cast<QMouseEvent&>(*event);
+    if (press.button() == Qt::LeftButton &&
+        !rect().contains(mapFromGlobal(press.globalPosition().toPoint())))
+        clearFocus();
+    return false;
+}

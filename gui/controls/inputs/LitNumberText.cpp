@@ -1,0 +1,59 @@
+#include "gui/controls/inputs/LitNumberText.h"
+
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+#include <QLineEdit>
+#include <QRegularExpression>
+
+#include <cstdint>
+#include <limits>
+
+namespace {
+
+constexpr int TEXT_ENTER_INTEGER = 61712, TEXT_ENTER_NUMBER = 61713;
+constexpr int TEXT_ENTER_INTEGER_BETWEEN = 61714, TEXT_ENTER_NUMBER_BETWEEN = 61715;
+constexpr int TEXT_ENTER_POSITIVE_INTEGER = 61719;
+
+template <class Number>
+bool FitsInto(double value) {
+    return value >= std::numeric_limits<Number>::lowest() &&
+           value <= std::numeric_limits<Number>::max();
+}
+
+QString GetNumberComplaint(LitNumberKind kind, const std::optional<LitNumberRange>& range) {
+    const bool real = kind == LitNumberKind::Real;
+    if (range)
+        return platform::text(
+            real ? TEXT_ENTER_NUMBER_BETWEEN : TEXT_ENTER_INTEGER_BETWEEN,
+            {QString::number(range->m_fMin, 'g', 10), QString::number(range->m_fMax, 'g', 10)});
+    if (real) return platform::text(TEXT_ENTER_NUMBER);
+    return platform::text(kind == LitNumberKind::Signed ? TEXT_ENTER_INTEGER
+                                                        : TEXT_ENTER_POSITIVE_INTEGER);
+}
+
+} // namespace
+
+std::optional<double> ScanNumber(const QString& text, LitNumberKind kind) {
+    static const QRegularExpression whole(QStringLiteral(R"(^\s*[-+]?\d+)"));
+    static const QRegularExpression real(
+        QStringLiteral(R"(^\s*[-+]?(\d+[.,]?\d*|[.,]\d+)([eE][-+]?\d+)?)"));
+    QString digits = (kind == LitNumberKind::Real ? real : whole).match(text).captured();
+    bool read = false;
+    const double value = digits.replace(u',', u'.').toDouble(&read);
+    const bool fits = kind == LitNumberKind::Real     ? FitsInto<float>(value)
+                      : kind == LitNumberKind::Signed ? FitsInto<std::int32_t>(value)
+                                                      : FitsInto<std::uint32_t>(value);
+    return read && fits ? std::optional(value) : std::nullopt;
+}
+
+std::optional<double> ReadNumberField(QLineEdit& field, LitNumberKind kind,
+                                      const std::optional<LitNumberRange>& range, bool report) {
+    const std::optional<double> value = ScanNumber(field.text(), kind);
+    if (value && (!range || (*value >= range->m_fMin && *value <= range->m_fMax))) return value;
+    if (!report) return {};
+    platform::ask({.text = GetNumberComplaint(kind, range), .owner = field.window()});
+    field.setFocus();
+    field.selectAll();
+    return {};
+}

@@ -1,0 +1,114 @@
+#include "gui/controls/inputs/LitSliderCtrl.h"
+
+#include <QMouseEvent>
+#include <QSignalBlocker>
+#include <QStyleOptionSlider>
+#include <QStylePainter>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int SLIDER_STEPS = 1000;
+
+} // namespace
+
+CLitSliderCtrl::CLitSliderCtrl(QWidget* parent) : QSlider(Qt::Horizontal, parent) {
+    UpdateSteps();
+    connect(this, &QSlider::valueChanged, this, [this] { OnMoved(); });
+    connect(this, &QSlider::sliderPressed, this, [this] {
+        if (m_bValueTip) ShowTrackToolTip(*this);
+    });
+    connect(this, &QSlider::sliderReleased, this, [this] {
+        HideTrackToolTip();
+        OnValueChanged(true);
+    });
+}
+
+// Whole numbers have a position each, so that every press of a key changes the value.
+void CLitSliderCtrl::UpdateSteps() {
+    const float span = m_fMax - m_fMin;
+    const bool few = m_bIntegerValues && span <= SLIDER_STEPS;
+    const QSignalBlocker quiet(this);
+    setRange(0, few ? std::max(1, int(std::lround(span))) : SLIDER_STEPS);
+    setSingleStep(few ? 1 : SLIDER_STEPS / 100);
+    setPageStep(std::max(1, maximum() / 10));
+}
+
+void CLitSliderCtrl::SetValueRange(float minimum, float maximum) {
+    m_fMin = minimum;
+    m_fMax = maximum;
+    UpdateSteps();
+}
+
+void CLitSliderCtrl::SetIntegerValues(bool on) {
+    m_bIntegerValues = on;
+    UpdateSteps();
+}
+
+float CLitSliderCtrl::GetValue() const {
+    const double exact = m_fMin + (double(m_fMax) - m_fMin) * value() / maximum();
+    return float(m_bIntegerValues ? std::floor(exact + 0.5) : exact);
+}
+
+void CLitSliderCtrl::SetValue(float value) {
+    SetDeterminate(true);
+    if (m_bIntegerValues) value = std::floor(value + 0.5f);
+    const double share = value > m_fMin ? (double(value) - m_fMin) / (double(m_fMax) - m_fMin) : 0;
+    const QSignalBlocker quiet(this);
+    setValue(value >= m_fMax ? maximum() : int(std::lround(share * maximum())));
+}
+
+void CLitSliderCtrl::SetDeterminate(bool determinate) {
+    CLitStateCtrlEx::SetDeterminate(determinate);
+    const QSignalBlocker quiet(this);
+    if (!determinate) setValue(0);
+    update();
+}
+
+void CLitSliderCtrl::OnMoved() {
+    SetDeterminate(true);
+    if (!isSliderDown()) return OnValueChanged(true);
+    if (m_bValueTip) ShowTrackToolTip(*this);
+    if (m_bNotifyWhileTracking) OnValueChanged(false);
+}
+
+void CLitSliderCtrl::OnValueChanged(bool done) {
+    if (m_onChanged) m_onChanged(GetValue(), done);
+}
+
+QRect CLitSliderCtrl::GetThumbRect() const {
+    QStyleOptionSlider option;
+    initStyleOption(&option);
+    return style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+}
+
+QString CLitSliderCtrl::GetTrackToolTipLabel() const {
+    return QString::number(GetValue(), 'f', m_bIntegerValues ? 0 : 2);
+}
+
+QPoint CLitSliderCtrl::GetTrackToolTipPos() const {
+    const QSize label = fontMetrics().size(0, GetTrackToolTipLabel()) + QSize(8, 8);
+    return mapToGlobal(QPoint(GetThumbRect().center().x() - label.width() / 2, -label.height()));
+}
+
+void CLitSliderCtrl::mousePressEvent(QMouseEvent* event) {
+    if (!IsDeterminate() && event->button() == Qt::LeftButton) {
+        // The thumb appears under the pointer, and the press takes hold of it.
+        const int thumb = GetThumbRect().width();
+        const QSignalBlocker quiet(this);
+        setValue(QStyle::sliderValueFromPosition(0, maximum(), event->pos().x() - thumb / 2,
+                                                 width() - thumb));
+        SetDeterminate(true);
+    }
+    QSlider::mousePressEvent(event);
+}
+
+void CLitSliderCtrl::paintEvent(QPaintEvent* event) {
+    if (IsDeterminate()) return QSlider::paintEvent(event);
+    QStyleOptionSlider option;
+    initStyleOption(&option);
+    option.subControls = QStyle::SC_SliderGroove;
+    QStylePainter(this).drawComplexControl(QStyle::CC_Slider, option);
+}

@@ -1,0 +1,49 @@
+#include "gui/controls/inputs/LitStatic.h"
+
+#include "gui/controls/frame/LitColors.h"
+
+#include <QHBoxLayout>
+#include <QPainter>
+
+CLitStatic::CLitStatic(const QString& text, QWidget* parent) : QLabel(text, parent) {
+    setTextFormat(Qt::PlainText);
+}
+
+void CLitStatic::SetColours(const QColor& text, const QColor& background) {
+    QPalette own;
+    if (text.isValid()) own.setColor(QPalette::WindowText, text);
+    if (background.isValid()) own.setColor(QPalette::Window, background);
+    setPalette(own);
+    setAutoFillBackground(background.isValid());
+}
+
+CLitGradientStatic::CLitGradientStatic(int iconSize, QWidget* parent)
+    : QWidget(parent),
+      m_pIcon(new QLabel(this)),
+      m_pText(new CLitStatic({}, this)),
+      m_nIconSize(iconSize) {
+    QFont title = m_pText->font();
+    title.setWeight(QFont::DemiBold);
+    m_pText->setFont(title);
+    m_pIcon->hide();
+    auto* const row = new QHBoxLayout(this);
+    row->setContentsMargins(14, 6, 14, 6);
+    row->setSpacing(iconSize / 2);
+    row->addWidget(m_pIcon);
+    row->addWidget(m_pText, 1);
+}
+
+void CLitGradientStatic::SetText(const QString& text) { m_pText->setText(text); }
+
+void CLitGradientStatic::SetIcon(const QIcon& icon) {
+    m_pIcon->setPixmap(icon.pixmap(QSize(m_nIconSize, m_nIconSize), devicePixelRatio()));
+    m_pIcon->setHidden(icon.isNull());
+}
+
+void CLitGradientStatic::paintEvent(QPaintEvent*) {
+    if (!m_bGradient) return;
+    QLinearGradient gradient(0, 0, width(), 0);
+    gradient.setColorAt(0, GetGridLineColor());
+    gradient.setColorAt(1, GetDialogBackgroundColor());
+    QPainter(this).fillRect(rect(), gradient);
+}
