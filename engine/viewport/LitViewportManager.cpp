@@ -161,6 +161,7 @@ bool CLitViewportManager::AddViewport(CLitViewport* viewport) {
         viewport->GetRenderer().LoadBackgroundImage(defaults.GetViewportBkImagePath());
     const auto camera = LitMake<CLitPropEnum>(u"Unknown");
     viewport->SetCameraActorIndex(camera.get());
+    if (CLitIPaper* const paper = viewport->GetPaper()) paper->UpdateForViewport(*viewport);
     return true;
 }
 

@@ -215,6 +215,8 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
         command->Apply();
         PopRedrawLockAll();
     };
+    m_pCurrent->SaveZoom();
+    m_pCurrent->ResetZoom();
     for (const LitRef<CLitView>& view : missing) {
         // The rest comes when the user rests again.
         if (missingOnly && platform::actionWaiting()) {
@@ -228,6 +230,7 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
         view->SetThumbnail(picture.get(), true);
         Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
     }
+    m_pCurrent->RestoreZoom();
     show(present);
     m_pVornic->SetCurrentView(currentView);
     if (keyframer && m_pVornic->IsAnimationMode()) {

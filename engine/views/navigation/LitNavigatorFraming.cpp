@@ -203,7 +203,8 @@ double CLitNavigator::GetStepsBack(const CLitCamera& camera, double scale) const
     const double opening = std::tan(camera.GetFieldOfView() / 2);
     if (scale > 1) return scale / std::clamp(widest / opening, 1.0, scale);
     const CLitBBox scene = GetSceneBox(camera);
-    const double home = scene.GetDiagonal() / 2 / widest, away = -scene.GetCenter().z;
+    const double home = scene.GetDiagonal() / 2 / std::sin(std::atan(widest));
+    const double away = -scene.GetCenter().z;
     if (opening < widest * 0.999 || !(home > 0) || away <= home) return 1;
     return std::max(scale, home / away);
 }
@@ -314,8 +315,9 @@ void CLitNavigator::ZoomToSphere(CLitCamera& camera, const sglVec3f& center, flo
                            ? double(CLitPreferences::GetInstance().GetCameraPerspectiveDefault())
                            : camera.GetFieldOfView());
         const double opening = std::tan(camera.GetFieldOfView() / 2) * shorter;
-        const float reach = radius + (alongAxis ? std::hypot(local.x, local.y) : 0);
-        distance = float(reach / opening);
+        // The sides of the view touch the sphere nearer to the eye than its centre.
+        const float beside = alongAxis ? std::hypot(local.x, local.y) : 0;
+        distance = float(radius / std::sin(std::atan(opening)) + beside / opening);
     } else {
         camera.SetOrthoSize(2 * radius / shorter);
     }

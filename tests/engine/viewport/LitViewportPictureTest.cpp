@@ -13,8 +13,8 @@ TEST_F(LitViewportPictureTest, ShowsGhostsAndWhatIsBehindThem) {
         const auto picture = GetManager().CapturePicture(100, 100);
         EXPECT_TRUE(picture);
         if (!picture) return QColor();
-        EXPECT_EQ(picture->GetSize(), QSize(100, 50));
-        return picture->ToImage().pixelColor(56, 19); // a quarter of a unit right and up
+        EXPECT_EQ(picture->GetSize(), QSize(100, 70)); // the sheet
+        return picture->ToImage().pixelColor(59, 26); // a quarter of a unit right and up
     };
     const QColor shown = getColor();
     EXPECT_GT(shown.red(), 2 * shown.green());

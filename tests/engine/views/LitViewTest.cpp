@@ -189,10 +189,12 @@ TEST_F(LitViewTest, PicturesAreMadeUnseen) {
     const auto view = Capture(QStringLiteral("All"));
     SetMode(0, LIT_MODE_HIDDEN);
     LookFrom(1);
+    m_viewport->SetPan({200, 0});
     const std::string before = Describe();
     GetManager().MakeViewThumbnails(false, false);
     ASSERT_TRUE(view->GetThumbnail());
-    EXPECT_EQ(view->GetThumbnail()->GetSize(), QSize(128, 64));
+    EXPECT_EQ(view->GetThumbnail()->GetSize(), QSize(128, 90)); // the whole sheet
+    EXPECT_EQ(m_viewport->GetPan()[0], 200);
     EXPECT_EQ(Describe(), before);
     EXPECT_TRUE(GetManager().m_bThumbnailsValid);
 }

@@ -385,3 +385,24 @@ TEST_F(LitNavigatorTest, NoFrameIsMissing) {
         EXPECT_EQ(picture, grab()) << "round " << round;
     }
 }
+
+TEST_F(LitNavigatorTest, AFittedFlatBoxIsWhollyInViewFromAnySide) {
+    const CLitBBox plate({-8, -6, 0}, {8, 6, 0.5f});
+    std::vector<sglVec3f> corners;
+    plate.GetCorners(corners);
+    GetCamera().SetPerspectiveMode(true);
+    for (const QSize size : {QSize(900, 300), QSize(300, 900)})
+        for (const sglVec3f direction :
+             {sglVec3f{-1, -1, -1}, {-4, -3, -9}, {1, 0, 0}, {0, 0, -1}, {3, 4, 2}, {0, 1, -3}}) {
+            m_viewport->OnSize(size.width(), size.height());
+            GetNavigator().LookAlong(direction, 0);
+            GetNavigator().ZoomToBox(GetCamera(), plate);
+            const sglWindow& window = GetCamera().GetFrustum();
+            for (const sglVec3f& corner : corners) {
+                const sglVec3f local = GetCamera().GetFrame().PointToLocal(corner);
+                const double toNear = GetCamera().GetNear() / -local.z;
+                EXPECT_LE(std::abs(local.x * toNear), window.right * 1.0001);
+                EXPECT_LE(std::abs(local.y * toNear), window.top * 1.0001);
+            }
+        }
+}
