@@ -1,0 +1,58 @@
+#pragma once
+
+#include "Fennix/object/LitObject.h"
+#include "sgl/sglVec.h"
+
+#include <QRectF>
+#include <QString>
+
+#include <map>
+#include <memory>
+#include <vector>
+
+class CLitLogFont;
+
+/// The shape of a glyph in em units, with the pen at the origin and y upwards.
+struct LitGlyphShape {
+    /// Three corners a triangle.
+    std::vector<sglVec2f> m_triangles;
+    /// Closed loops that don't cross; the first point isn't repeated.
+    std::vector<std::vector<sglVec2f>> m_outlines;
+    /// Around the ink; top() is the smallest y. Null for a blank.
+    QRectF m_blackBox;
+};
+
+/// A glyph at its place in a line of text, in em units.
+struct VectorGlyph {
+    /// Never null.
+    std::shared_ptr<const LitGlyphShape> m_shape;
+    /// The pen, from the start of the base line; y upwards.
+    sglVec2f m_position;
+};
+
+/// One line of text, laid out from the left.
+struct LitGlyphLine {
+    std::vector<VectorGlyph> m_glyphs;
+    /// Where the pen ends, in em units.
+    float m_fAdvance = 0;
+};
+
+/// Turns text into outlines and triangles. Each glyph of a face and style is built once, for all
+/// sizes. The geometry is plain memory: it needs no GL context and outlives the server.
+class CLitVectorFontServer : public CLitObject {
+public:
+    std::size_t GetObjectSize() const override { return sizeof(CLitVectorFontServer); }
+
+    /// In display order, with fallback fonts for characters that the face lacks. Only the font's
+    /// face, weight and slant count. Line breaks are blanks.
+    LitGlyphLine GetGlyphs(const QString& text, const CLitLogFont& font);
+    /// The advance of the same layout, in em units.
+    static float MeasureText(const QString& text, const CLitLogFont& font);
+    /// Empties the cache.
+    void ReleaseAll() { m_fonts.clear(); }
+
+private:
+    using GlyphTable = std::map<std::uint32_t, std::shared_ptr<const LitGlyphShape>>;
+
+    std::map<QString, GlyphTable> m_fonts;
+};
