@@ -34,8 +34,9 @@ bool IsUsablePaper(const QSizeF& size) {
 
 /// What a window shows of the sheet's plane: all of the sheet, centred, before zoom and pan.
 QRectF FitPaperToWindow(const QSizeF& paper, const CLitViewport& viewport) {
-    const QSizeF visible = QSizeF(viewport.GetSize()).scaled(paper, Qt::KeepAspectRatioByExpanding) *
-                           viewport.GetZoom();
+    const QSizeF visible =
+        QSizeF(viewport.GetSize()).scaled(paper, Qt::KeepAspectRatioByExpanding) *
+        viewport.GetZoom();
     const auto [panX, panY] = viewport.GetPan();
     return {QPointF(panX - (visible.width() - paper.width()) / 2,
                     panY - (visible.height() - paper.height()) / 2),

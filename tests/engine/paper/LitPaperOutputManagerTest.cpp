@@ -60,7 +60,8 @@ TEST_F(PaperOutput, TheSheetIsCentredAndFillsTheWindowOneWay) {
         const sglVec3f corner = GetPaper().PaperToScreen3(m_viewport.get(), {210, 297, 7});
         EXPECT_NEAR(corner.x, each.extent.right(), 0.02);
         EXPECT_NEAR(corner.y, each.extent.bottom(), 0.02);
-        EXPECT_LT(GetPaper().ScreenToPaper3(m_viewport.get(), corner).distance({210, 297, 7}), 1e-3);
+        EXPECT_LT(GetPaper().ScreenToPaper3(m_viewport.get(), corner).distance({210, 297, 7}),
+                  1e-3);
     }
 }
 
@@ -77,7 +78,9 @@ TEST_F(PaperOutput, TheModelKeepsItsPlaceOnTheSheet) {
         const sglVec2f place = getPlace();
         const std::function<void()> changes[] = {[&] { m_viewport->OnSize(300, 700); },
                                                  [&] { m_viewport->SetZoom(0.5f, false); },
-                                                 [&] { m_viewport->SetPan({30, -20}); },
+                                                 [&] {
+                                                     m_viewport->SetPan({30, -20});
+                                                 },
                                                  [&] { m_viewport->OnSize(900, 300); }};
         for (const auto& change : changes) {
             change();
@@ -105,7 +108,8 @@ TEST_F(PaperOutput, ANewSizeReachesEveryCameraAndIsToldOnce) {
     EXPECT_EQ(QSizeF(info.oldWidth, info.oldHeight), QSizeF(297, 210));
     EXPECT_EQ(QSizeF(info.newWidth, info.newHeight), QSizeF(210, 297));
     for (const CLitViewport* viewport : {m_viewport.get(), second.get()})
-        EXPECT_NEAR(viewport->GetCamera()->GetProjectionParams().aspectThreshold, 210.0 / 297, 1e-6);
+        EXPECT_NEAR(viewport->GetCamera()->GetProjectionParams().aspectThreshold, 210.0 / 297,
+                    1e-6);
 
     GetPaper().RemoveObserver(listener.get());
     second->OnDestroy();

@@ -14,7 +14,7 @@ TEST_F(LitViewportPictureTest, ShowsGhostsAndWhatIsBehindThem) {
         EXPECT_TRUE(picture);
         if (!picture) return QColor();
         EXPECT_EQ(picture->GetSize(), QSize(100, 70)); // the sheet
-        return picture->ToImage().pixelColor(59, 26); // a quarter of a unit right and up
+        return picture->ToImage().pixelColor(59, 26);  // a quarter of a unit right and up
     };
     const QColor shown = getColor();
     EXPECT_GT(shown.red(), 2 * shown.green());

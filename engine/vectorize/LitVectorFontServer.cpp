@@ -1,0 +1,113 @@
+#include "engine/vectorize/LitVectorFontServer.h"
+
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/geometry/mesh/LitFilledPolygon.h"
+#include "Fennix/values/LitLogFont.h"
+
+#include <QFontMetricsF>
+#include <QGlyphRun>
+#include <QPainterPath>
+#include <QTextLayout>
+
+#include <algorithm>
+
+namespace {
+
+const LitManagerRegistrar<CLitVectorFontServer> s_fontServerRegistrar;
+
+/// The size at which text is laid out and curves are flattened, to half a pixel.
+constexpr int EM_PIXELS = 512;
+
+QFont MakeOutlineFont(const CLitLogFont& font) {
+    QFont outline = font.ToFont();
+    outline.setPixelSize(EM_PIXELS);
+    outline.setHintingPreference(QFont::PreferNoHinting);
+    outline.setStyleStrategy(QFont::ForceOutline);
+    return outline;
+}
+
+QString MakeSingleLine(QString text) {
+    for (QChar& character : text)
+        if (character.category() == QChar::Other_Control || character == QChar::LineSeparator ||
+            character == QChar::ParagraphSeparator)
+            character = u' ';
+    return text;
+}
+
+/// A text with right-to-left letters anywhere is a right-to-left paragraph.
+Qt::LayoutDirection GetParagraphDirection(const QString& text) {
+    const bool rightToLeft = std::ranges::any_of(text, [](QChar character) {
+        return character.direction() == QChar::DirR || character.direction() == QChar::DirAL;
+    });
+    return rightToLeft ? Qt::RightToLeft : Qt::LeftToRight;
+}
+
+std::shared_ptr<const LitGlyphShape> BuildGlyphShape(const QRawFont& font, std::uint32_t index) {
+    // The contours of a glyph may overlap: merged, they can be filled by the even-odd rule.
+    QPainterPath flat;
+    flat.setFillRule(Qt::WindingFill);
+    for (const QPolygonF& contour : font.pathForGlyph(index).toSubpathPolygons())
+        flat.addPolygon(contour);
+    const QTransform toEm = QTransform::fromScale(1.0 / EM_PIXELS, -1.0 / EM_PIXELS);
+    const QPainterPath merged = toEm.map(flat.simplified());
+
+    const auto shape = std::make_shared<LitGlyphShape>();
+    shape->m_blackBox = merged.boundingRect();
+    std::vector<LitContour> contours;
+    for (QPolygonF contour : merged.toSubpathPolygons()) {
+        if (contour.isClosed()) contour.removeLast();
+        if (contour.size() < 3) continue;
+        std::vector<sglVec2f>& outline = shape->m_outlines.emplace_back();
+        contours.emplace_back();
+        for (const QPointF& point : contour) {
+            outline.push_back({float(point.x()), float(point.y())});
+            contours.back().push_back({float(point.x()), float(point.y()), 0});
+        }
+    }
+    for (const sglVec3f& corner : TessellateContours(contours))
+        shape->m_triangles.push_back({corner.x, corner.y});
+    return shape;
+}
+
+} // namespace
+
+LitGlyphLine CLitVectorFontServer::GetGlyphs(const QString& text, const CLitLogFont& font) {
+    if (text.isEmpty()) return {};
+    const QFont outlineFont = MakeOutlineFont(font);
+    QTextOption option(Qt::AlignLeft | Qt::AlignAbsolute);
+    option.setWrapMode(QTextOption::NoWrap);
+    option.setTextDirection(GetParagraphDirection(text));
+    option.setFlags(QTextOption::IncludeTrailingSpaces);
+    QTextLayout layout(MakeSingleLine(text), outlineFont);
+    layout.setTextOption(option);
+    layout.beginLayout();
+    const QTextLine line = layout.createLine();
+    layout.endLayout();
+
+    LitGlyphLine result{.m_glyphs = {}, .m_fAdvance = MeasureText(text, font)};
+    for (const QGlyphRun& run : layout.glyphRuns()) {
+        const QRawFont face = run.rawFont();
+        // A face without a bold or italic form is thickened or slanted as the font asks.
+        GlyphTable& table = m_fonts[QStringLiteral("%1/%2/%3/%4")
+                                        .arg(face.familyName(), face.styleName())
+                                        .arg(int(outlineFont.weight()))
+                                        .arg(int(outlineFont.italic()))];
+        const QList<quint32> indexes = run.glyphIndexes();
+        const QList<QPointF> positions = run.positions();
+        for (qsizetype i = 0; i < indexes.size(); ++i) {
+            std::shared_ptr<const LitGlyphShape>& shape = table[indexes[i]];
+            if (!shape) shape = BuildGlyphShape(face, indexes[i]);
+            result.m_glyphs.push_back({shape,
+                                       {float(positions[i].x() / EM_PIXELS),
+                                        float((line.ascent() - positions[i].y()) / EM_PIXELS)}});
+        }
+    }
+    std::ranges::stable_sort(result.m_glyphs, {},
+                             [](const VectorGlyph& glyph) { return glyph.m_position.x; });
+    return result;
+}
+
+float CLitVectorFontServer::MeasureText(const QString& text, const CLitLogFont& font) {
+    return float(QFontMetricsF(MakeOutlineFont(font)).horizontalAdvance(MakeSingleLine(text)) /
+                 EM_PIXELS);
+}

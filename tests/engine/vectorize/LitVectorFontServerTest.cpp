@@ -1,0 +1,63 @@
+#include "engine/vectorize/LitVectorFontServer.h"
+
+#include "Fennix/object/LitRef.h"
+#include "Fennix/values/LitLogFont.h"
+
+#include <gtest/gtest.h>
+
+#include <QPolygonF>
+
+namespace {
+
+bool IsInked(const LitGlyphShape& shape, const QPointF& point) {
+    for (std::size_t i = 0; i < shape.m_triangles.size(); i += 3) {
+        QPolygonF triangle;
+        for (std::size_t k = i; k < i + 3; ++k)
+            triangle << QPointF(shape.m_triangles[k].x, shape.m_triangles[k].y);
+        if (triangle.containsPoint(point, Qt::OddEvenFill)) return true;
+    }
+    return false;
+}
+
+} // namespace
+
+TEST(VectorFontServer, GlyphsStandOnTheBaseLineInEmUnitsAndKeepTheirHoles) {
+    const LitGlyphLine line = LitMake<CLitVectorFontServer>()->GetGlyphs("LO ", CLitLogFont());
+    ASSERT_EQ(line.m_glyphs.size(), 3u);
+    const LitGlyphShape &l = *line.m_glyphs[0].m_shape, &o = *line.m_glyphs[1].m_shape;
+    EXPECT_NEAR(line.m_glyphs[0].m_position.x, 0, 1e-3);
+    EXPECT_NEAR(line.m_glyphs[0].m_position.y, 0, 1e-2);
+    EXPECT_NEAR(l.m_blackBox.top(), 0, 0.01);
+    EXPECT_NEAR(l.m_blackBox.bottom(), 0.72, 0.08);
+    EXPECT_TRUE(IsInked(l, {l.m_blackBox.right() - 0.02, 0.02}));
+
+    EXPECT_EQ(o.m_outlines.size(), 2u);
+    EXPECT_FALSE(IsInked(o, o.m_blackBox.center()));
+    EXPECT_TRUE(IsInked(o, {o.m_blackBox.left() + 0.02, o.m_blackBox.center().y()}));
+    EXPECT_GT(line.m_fAdvance, line.m_glyphs[2].m_position.x + 0.1);
+}
+
+TEST(VectorFontServer, SizesShareAGlyphAndStylesDont) {
+    const auto server = LitMake<CLitVectorFontServer>();
+    CLitLogFont font;
+    const auto getShape = [&] { return server->GetGlyphs("a", font).m_glyphs.at(0).m_shape; };
+    const auto plain = getShape();
+    font.SetPointSize(24);
+    EXPECT_EQ(getShape(), plain);
+    font.SetItalic(true);
+    EXPECT_NE(getShape()->m_blackBox, plain->m_blackBox);
+}
+
+TEST(VectorFontServer, TextWithHebrewRunsFromTheRight) {
+    const auto server = LitMake<CLitVectorFontServer>();
+    const auto getShapes = [&](const QString& text) {
+        std::vector<const LitGlyphShape*> shapes;
+        for (const VectorGlyph& glyph : server->GetGlyphs(text, CLitLogFont()).m_glyphs)
+            shapes.push_back(glyph.m_shape.get());
+        return shapes;
+    };
+    std::vector<const LitGlyphShape*> wanted;
+    for (const QChar character : QStringLiteral("de\u05d1\u05d0abc"))
+        wanted.push_back(getShapes(character).at(0));
+    EXPECT_EQ(getShapes(QStringLiteral("abc\u05d0\u05d1de")), wanted);
+}
