@@ -1,0 +1,61 @@
+#include "engine/selection/filters/LitOpText.h"
+
+#include "engine/selection/filters/LitOpValues.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropLink.h"
+
+/// Only "*" is a joker; other characters keep their meaning in regular expressions.
+static QString JokerToExpression(QString pattern) {
+    if (!pattern.startsWith(u'*')) pattern.prepend(u'^');
+    if (!pattern.endsWith(u'*')) pattern.append(u'$');
+    return pattern.replace(u'*', QStringLiteral(".*"));
+}
+
+bool CLitOpText::IsExistenceTest() const {
+    return GetKind() == LIT_OPERATOR_EXIST || GetKind() == LIT_OPERATOR_NOTEXIST;
+}
+
+bool CLitOpText::IsComplete() const {
+    return GetText(LIT_TESTED) && (IsExistenceTest() || GetText(LIT_REFERENCE));
+}
+
+bool CLitOpText::Test() const {
+    assert(IsComplete());
+    const LitOperatorKind kind = GetKind();
+    const QString& value = *GetText(LIT_TESTED);
+    // An empty path neither exists nor is missing.
+    if (IsExistenceTest())
+        return !value.isEmpty() && IsExistingFile(value) == (kind == LIT_OPERATOR_EXIST);
+
+    const QString& reference = *GetText(LIT_REFERENCE);
+    if (kind == LIT_OPERATOR_MATCH || kind == LIT_OPERATOR_JOKERMATCH)
+        return Matches(value, reference);
+
+    const bool keepsCase = g_bFilterCaseSensitive || kind == LIT_OPERATOR_STRICTEQUAL ||
+                           kind == LIT_OPERATOR_STRICTDIFF;
+    const Qt::CaseSensitivity sensitivity = keepsCase ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    if (kind == LIT_OPERATOR_CONTAIN) return value.contains(reference, sensitivity);
+    return LitPassesComparison(kind, value.compare(reference, sensitivity) <=> 0);
+}
+
+bool CLitOpText::Matches(const QString& value, const QString& reference) const {
+    if (!m_compiled || m_compiled->m_reference != reference ||
+        m_compiled->m_bCaseSensitive != g_bFilterCaseSensitive) {
+        const bool hasJokers = GetKind() == LIT_OPERATOR_JOKERMATCH;
+        m_compiled = {
+            reference, g_bFilterCaseSensitive,
+            LitRegExp(hasJokers ? JokerToExpression(reference) : reference,
+                      g_bFilterCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive)};
+    }
+    return m_compiled->m_expression.Matches(value);
+}
+
+const QString* CLitOpString::GetText(Operand index) const {
+    const auto* const property = GetValued<CLitProp<QString>>(index);
+    return property ? &property->GetValue() : nullptr;
+}
+
+const QString* CLitOpLink::GetText(Operand index) const {
+    const auto* const property = GetValued<CLitProp<CLitLink>>(index);
+    return property ? &property->GetValue().m_strValue : nullptr;
+}
