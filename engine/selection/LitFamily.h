@@ -48,5 +48,7 @@ private:
 /// selections.
 class CLitBOMItem : public CLitSelection {
 public:
+    CLitBOMItem() : CLitSelection(true) {}
+
     QString GetName() const override { return QString(); }
 };

@@ -1,5 +1,7 @@
 #include "samples/sample/Workshop.h"
 
+#include "engine/bom/LitBOMInfo.h"
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -44,6 +46,13 @@ sglRef<sglMaterial> MakeMaterial(const Finish& finish) {
 Workshop::Workshop(CLitVornic& core) : m_core(core) {
     Define(*core.GetPropertyManager(), NUMBER, "Part number");
     Define(*core.GetPropertyManager(), MATERIAL, "Material");
+
+    CLitKBOMManager& bom = *core.GetBOMManager();
+    CLitColumnTreeList::List columns = bom.GetColumnList();
+    columns.AddUnique(LitMake<CLitColumnTreePropPropertySet>(
+        LitMake<CLitColumnTreePropSet>(QString::fromLatin1(NUMBER), 130)));
+    bom.SetColumnList(columns);
+    bom.SetSort(LIT_BOM_ID.toString(), true);
 }
 
 Workshop::Shape Workshop::MakeShape(const char* name, const Mesh& mesh, const Finish& finish,
@@ -56,7 +65,12 @@ Workshop::Shape Workshop::MakeShape(const char* name, const Mesh& mesh, const Fi
     const auto record = sglMake<CLitUserData>();
     record->m_strIdent = name;
     geode->setUserData(record);
-    return {geode, article};
+    // Shapes are numbered as they are made: each is one line of the bill of materials.
+    const QString bomId = QString::number(++m_nShapes);
+    CLitBOMInfo& lines = m_core.GetBOMManager()->GetBOMInfo();
+    lines.SetGroupName(bomId, QString::fromLatin1(name));
+    lines.CaptureNeutralSet();
+    return {geode, article, bomId};
 }
 
 void Workshop::Place(CLitKAssyGroup& node, CLitAssyGroup& parent, const QString& name,
@@ -97,6 +111,10 @@ LitRef<CLitActorMesh> Workshop::AddPart(CLitAssyGroup& parent, const QString& na
     Place(*part, parent, name, CLitIO::LIT_IDENT_ACTOR, place);
     SetText(*part, NUMBER, shape.m_article.m_number);
     SetText(*part, MATERIAL, shape.m_article.m_material);
+    const auto bomId = LitMake<CLitPropString>(LIT_BOM_ID);
+    bomId->SetValue(shape.m_bomId);
+    part->SetBomId(bomId.get());
+    part->AddNeutralProperty(bomId->GetID());
     return part;
 }
 

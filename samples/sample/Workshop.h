@@ -38,6 +38,7 @@ public:
     struct Shape {
         sglRef<sglGeode> m_geometry;
         Article m_article;
+        QString m_bomId;
     };
     Shape MakeShape(const char* name, const Mesh& mesh, const Finish& finish,
                     const Article& article);
@@ -56,4 +57,5 @@ private:
 
     CLitVornic& m_core;
     CLitIO::IdentifierTable m_idents;
+    int m_nShapes = 0;
 };

@@ -42,10 +42,9 @@ bool CLitOpText::Matches(const QString& value, const QString& reference) const {
     if (!m_compiled || m_compiled->m_reference != reference ||
         m_compiled->m_bCaseSensitive != g_bFilterCaseSensitive) {
         const bool hasJokers = GetKind() == LIT_OPERATOR_JOKERMATCH;
-        m_compiled = {
-            reference, g_bFilterCaseSensitive,
-            LitRegExp(hasJokers ? JokerToExpression(reference) : reference,
-                      g_bFilterCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive)};
+        m_compiled = {reference, g_bFilterCaseSensitive,
+                      LitRegExp(hasJokers ? JokerToExpression(reference) : reference,
+                                g_bFilterCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive)};
     }
     return m_compiled->m_expression.Matches(value);
 }

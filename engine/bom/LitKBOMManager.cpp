@@ -1,0 +1,144 @@
+#include "engine/bom/LitKBOMManager.h"
+
+#include "engine/bom/LitBOMInfo.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "Fennix/object/LitNaturalLess.h"
+
+#include <QFileInfo>
+#include <QScopedValueRollback>
+
+#include <algorithm>
+
+static const LitManagerRegistrar<CLitKBOMManager> s_bomRegistrar;
+
+CLitKBOMManager::CLitKBOMManager()
+    : CLitProfileManager(TITLE_ID, GetProfileExtension()), CLitKProfileManager(LIT_PATH_BOM) {
+    SetBOMFilter(CLitVornicPreferences::GetInstance().GetBOMFilter());
+}
+
+CLitKBOMManager::~CLitKBOMManager() = default;
+
+CLitModifiable* CLitKBOMManager::GetBOMInfoObject() { return &GetBOMInfo(); }
+
+void CLitKBOMManager::RegisterWithObjectServer(CLitObjGlobalServer& server) {
+    server.RegisterObject(QStringLiteral("CLitBOMId"), &GetBOMInfo());
+    InvalidateLines();
+    ResetColumns();
+}
+
+std::vector<CLitKAssyGroup*> CLitKBOMManager::ListCountedGroups(bool skipEmpty) const {
+    std::vector<CLitKAssyGroup*> groups;
+    if (CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr)
+        scene->ListAssyGroups(groups);
+    const bool visibleOnly = HasFilterFlag(LIT_BOM_VISIBLE_ONLY);
+    std::erase_if(groups, [&](const CLitKAssyGroup* group) {
+        return (skipEmpty && group->GetBomId().isEmpty()) || group->IsSpecialActor() ||
+               (visibleOnly && !group->IsVisible());
+    });
+    return groups;
+}
+
+void CLitKBOMManager::CollectItems(ItemMap& items) const { CollectItems(items, false); }
+
+void CLitKBOMManager::CollectItems(ItemMap& items, bool skipEmpty) const {
+    for (CLitKAssyGroup* const group : ListCountedGroups(skipEmpty)) {
+        LitRef<CLitBOMItem>& item = items[group->GetBomId()];
+        if (!item) item = LitMake<CLitBOMItem>();
+        item->Add(group);
+    }
+}
+
+CLitKBOMManager::ItemList CLitKBOMManager::GetSortedItems(bool skipEmpty) const {
+    ItemMap items;
+    CollectItems(items, skipEmpty);
+
+    struct Line {
+        QString m_sortText;
+        LitRef<CLitBOMItem> m_item;
+    };
+    const QString key = GetSortPropertyName();
+    const bool commonRoot = GetColumnCommonRoot(key);
+    std::vector<Line> lines;
+    for (const auto& [id, item] : items)
+        lines.push_back({GetCellText(item.get(), key, commonRoot), item});
+    std::ranges::stable_sort(lines, NaturalLess, &Line::m_sortText);
+    if (!IsSortAscending()) std::ranges::reverse(lines);
+
+    ItemList sorted;
+    for (const Line& line : lines)
+        sorted.push_back(line.m_item);
+    return sorted;
+}
+
+std::int32_t CLitKBOMManager::GetQuantity(const QString& bomId) const {
+    // Not everybody who changes the tree announces it.
+    const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
+    if (!root) return 0;
+    if (!m_Quantities || m_nCountedStructure != root->GetStructureVersion()) {
+        m_nCountedStructure = root->GetStructureVersion();
+        m_Quantities.emplace();
+        for (const CLitKAssyGroup* const group : ListCountedGroups(true))
+            ++(*m_Quantities)[group->GetBomId()];
+    }
+    return m_Quantities->value(bomId);
+}
+
+void CLitKBOMManager::SetSort(const QString& key, bool ascending) {
+    if (key != GetSortPropertyName() || ascending != IsSortAscending()) InvalidateTable();
+    CLitBOMManager::SetSort(key, ascending);
+}
+
+bool CLitKBOMManager::RenameItem(const QString& bomId, const QString& description) {
+    CLitCommandManager* const commands = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    CLitBOMInfo& info = GetBOMInfo();
+    if (!commands || info.GetGroup(bomId).m_name == description) return false;
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+    command->GetMap().SetProperty(&info, info.MakeRenamedValue(bomId, description));
+    commands->PushCommand(command);
+    return true;
+}
+
+void CLitKBOMManager::SetFilterFlags(std::uint32_t set, std::uint32_t clear) {
+    const std::uint32_t flags = (GetBOMFilter() & ~clear) | set;
+    if (flags == GetBOMFilter()) return;
+    SetBOMFilter(flags);
+    InvalidateLines();
+}
+
+void CLitKBOMManager::ToggleFilterFlag(std::uint32_t mask) {
+    SetFilterFlags(HasFilterFlag(mask) ? 0 : mask, mask);
+}
+
+void CLitKBOMManager::ResetColumns() {
+    const QScopedValueRollback resetting(m_bResettingColumns, true);
+    InvalidateTable();
+    SetColumnList({});
+    for (const QString& file : GetDefaultFiles()) {
+        if (QFileInfo(file).isFile()) LoadFromXmlFile(file);
+        if (!GetColumnList().IsEmpty()) return;
+    }
+
+    List columns;
+    const auto add = [&columns](QStringView key, std::int32_t width, bool commonRoot) {
+        columns.AddUnique(LitMake<CLitColumnTreePropPropertySet>(
+            LitMake<CLitColumnTreePropSet>(key.toString(), width, commonRoot)));
+    };
+    add(LIT_BOM_DESCRIPTION, 200, true);
+    add(LIT_BOM_ID, 50, false);
+    add(LIT_BOM_QUANTITY, 50, false);
+    SetColumnList(columns);
+}
+
+void CLitKBOMManager::ReadXml(const platform::XmlElement& element) {
+    CLitPropertySet::ReadXml(element);
+    InvalidateLines();
+    if (!m_bResettingColumns && GetColumnList().IsEmpty()) ResetColumns();
+}

@@ -1,0 +1,133 @@
+#include "engine/bom/LitBOMInfo.h"
+#include "engine/bom/LitKBOMManager.h"
+#include "engine/document/core/LitPropertyText.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/factories/LitPropertyCatalogue.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
+
+#include "platform/Texts.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int TEXT_BOM_QUANTITY = 11444;
+constexpr int TEXT_BOM_DESCRIPTION = 11445;
+
+const CLitKAssyGroup* GetFirstPart(const CLitBOMItem* item) {
+    if (!item || item->IsEmpty()) return nullptr;
+    return dynamic_cast<CLitKAssyGroup*>(item->GetList().front());
+}
+
+/// Flags and marks don't count: a copied part has the value of its source.
+bool HasSameValue(const CLitProperty& first, const CLitProperty& other) {
+    const LitRef<CLitProperty> value = LitClone(other);
+    value->CopyBase(first);
+    return first.IsEqual(value.get());
+}
+
+/// What the parts that have the property agree on.
+CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool commonRoot) {
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+    CLitBOMCell cell{{}, {}, key};
+    LitRef<CLitProperty> first;
+    for (const CLitModifiable* const part : item.GetList()) {
+        const LitRef<CLitProperty> property = part->GetPropertyById(id);
+        if (!property) continue;
+        if (!first) {
+            first = property;
+            cell.m_Text = GetPropertyDisplayText(first.get());
+            if (const auto* color = dynamic_cast<CLitPropColor*>(first.get()))
+                cell.m_Color = color->GetValue();
+            continue;
+        }
+        if (HasSameValue(*first, *property)) continue;
+        const auto* const text = dynamic_cast<CLitPropString*>(property.get());
+        if (!commonRoot || !text) return {{}, {}, key};
+        const QStringView root = cell.m_Text;
+        cell.m_Text.truncate(std::ranges::mismatch(root, text->GetValue()).in1 - root.begin());
+    }
+    return cell;
+}
+
+const CLitMetaPropertyDef* FindDocumentDefinition(const CLitVornic* core, const QString& name) {
+    const CLitKPropertyManager* const definitions = core ? core->GetPropertyManager() : nullptr;
+    return definitions ? definitions->FindDefinition(name) : nullptr;
+}
+
+} // namespace
+
+QString CLitKBOMManager::GetItemBomId(const CLitBOMItem* item) {
+    const CLitKAssyGroup* const part = GetFirstPart(item);
+    return part ? part->GetBomId() : QString();
+}
+
+QString CLitKBOMManager::GetItemDescription(const CLitBOMItem* item) const {
+    const CLitKAssyGroup* const part = GetFirstPart(item);
+    if (!part) return {};
+    const QString name = GetBOMInfo().GetGroup(part->GetBomId()).m_name;
+    return name.isEmpty() ? part->GetDisplayName() : name;
+}
+
+CLitBOMCell CLitKBOMManager::GetCell(const CLitBOMItem* item, const QString& key,
+                                     bool commonRoot) const {
+    if (key == LIT_BOM_QUANTITY)
+        return {QString::number(item ? item->GetCount() + item->GetHandles().size() : 1), {}, key};
+    if (key == LIT_BOM_DESCRIPTION) return {GetItemDescription(item), {}, key};
+    if (key == LIT_BOM_ID) return {GetItemBomId(item), {}, key};
+    return item ? MakePropertyCell(*item, key, commonRoot) : CLitBOMCell{{}, {}, key};
+}
+
+void CLitKBOMManager::FillHeaderCells(CLitListBOMCell& cells) const {
+    for (const CLitColumnTreePropSet* const column : GetColumns())
+        if (const QString key = column->GetName(); !key.isEmpty())
+            cells.push_back({GetColumnLabel(*column), {}, key});
+}
+
+void CLitKBOMManager::FillRowCells(const CLitBOMItem* item, CLitListBOMCell& cells) const {
+    for (const CLitColumnTreePropSet* const column : GetColumns())
+        if (const QString key = column->GetName(); !key.isEmpty())
+            cells.push_back(GetCell(item, key, column->GetCommonRoot()));
+}
+
+QString CLitKBOMManager::GetColumnLabel(const CLitColumnTreePropSet& column) const {
+    const QString label = column.GetLabel();
+    return label.isEmpty() ? GetKeyLabel(column.GetName()) : label;
+}
+
+QString CLitKBOMManager::GetColumnLabel(QStringView key) const {
+    const CLitColumnTreePropSet* const column = FindColumn(key);
+    return column ? GetColumnLabel(*column) : QString();
+}
+
+QString CLitKBOMManager::GetKeyLabel(const QString& key) const {
+    if (key == LIT_BOM_QUANTITY) return platform::text(TEXT_BOM_QUANTITY);
+    if (key == LIT_BOM_DESCRIPTION) return platform::text(TEXT_BOM_DESCRIPTION);
+    if (IsMetaPropertyName(key)) {
+        const CLitMetaPropertyDef* const definition = FindDocumentDefinition(m_pVornic, key);
+        return definition ? definition->GetLabel(platform::textLanguage()) : QString();
+    }
+    const CLitProperty* const property = GetPropertyCatalogue().FindPropertyByName(key);
+    return property ? property->GetLabel() : QString();
+}
+
+const CLitPropertySet& CLitKBOMManager::GetPropertyCatalogue() const {
+    if (!m_pPropertyCatalogue) m_pPropertyCatalogue = LitMake<CLitPropertySet>();
+    // It stays empty until the core has its object server.
+    if (m_pPropertyCatalogue->GetCount() == 0)
+        FillActorPropertyCatalogue(m_pPropertyCatalogue.get(), m_pVornic);
+    return *m_pPropertyCatalogue;
+}
+
+bool CanUseCommonRoot(const CLitVornic* core, const CLitProperty* property) {
+    if (!property) return false;
+    const QString& key = property->GetName();
+    if (key == LIT_BOM_DESCRIPTION || key == LIT_BOM_QUANTITY || key == LIT_BOM_ID) return false;
+    if (!IsMetaPropertyName(key)) return dynamic_cast<const CLitPropString*>(property);
+    const CLitMetaPropertyDef* const definition = FindDocumentDefinition(core, key);
+    return definition && definition->GetType().compare(u"String", Qt::CaseInsensitive) == 0;
+}

@@ -1,0 +1,174 @@
+#include "engine/bom/LitKBOMManager.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/bom/LitBOMInfo.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropString.h"
+#include "tests/engine/storage/DocumentFixture.h"
+
+namespace {
+
+class LitKBOMManagerTest : public testing::Test {
+protected:
+    LitRef<CLitActorMesh> Add(const QString& name, const QString& bomId) {
+        const auto part = AddPart(*m_core, *m_core->GetSceneManager()->GetAssyRoot(),
+                                  QStringLiteral("P%1").arg(++m_nParts), name, 0);
+        const auto id = LitMake<CLitPropString>(LIT_BOM_ID);
+        id->SetValue(bomId);
+        part->SetBomId(id.get());
+        part->AddNeutralProperty(id->GetID());
+        return part;
+    }
+
+    template <class Property>
+    void Change(CLitModifiable& object, QStringView key, typename Property::ValueType value) {
+        const auto property = LitMake<Property>(key);
+        property->SetValue(value);
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_core->GetPropertyManager());
+        command->GetMap().SetProperty(&object, property);
+        m_commands.PushCommand(command);
+    }
+
+    void Hide(CLitActor& part) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(m_core->GetViewportManager());
+        command->SetActorVisibility(&part, LIT_MODE_HIDDEN);
+        m_commands.PushCommand(command);
+    }
+
+    /// Cells joined by commas, rows by semicolons.
+    static std::string Table(const CLitKBOMManager& bom, bool withHeader = false) {
+        QStringList rows;
+        CLitListBOMCell cells;
+        const auto append = [&] {
+            QStringList texts;
+            for (const CLitBOMCell& cell : std::exchange(cells, {}))
+                texts << cell.m_Text;
+            rows << texts.join(u',');
+        };
+        if (withHeader) {
+            bom.FillHeaderCells(cells);
+            append();
+        }
+        for (const LitRef<CLitBOMItem>& item : bom.GetSortedItems()) {
+            bom.FillRowCells(item.get(), cells);
+            append();
+        }
+        return rows.join(u';').toStdString();
+    }
+
+    const LitRef<CLitVornic> m_core = MakeDocument();
+    CLitKBOMManager& m_bom = *m_core->GetBOMManager();
+    CLitCommandManager& m_commands = *m_core->GetCommandManager();
+    int m_nParts = 0;
+};
+
+TEST_F(LitKBOMManagerTest, parts_of_one_id_form_a_line_named_after_the_first_in_the_tree) {
+    Add("Part10", "a");
+    for (int i = 0; i < 9; ++i)
+        Add(QStringLiteral("Part2 copy %1").arg(i), "b");
+    Add("Part3", "c");
+    Add("Part3", "d");
+    Add("Without id", "");
+    EXPECT_EQ(Table(m_bom, true),
+              "Description,BOM ID,Qty;Part2 copy 0,b,9;Part3,c,1;Part3,d,1;Part10,a,1");
+    m_bom.SetSort(LIT_BOM_DESCRIPTION.toString(), false);
+    EXPECT_EQ(Table(m_bom), "Part10,a,1;Part3,d,1;Part3,c,1;Part2 copy 0,b,9");
+    m_bom.SetSort(LIT_BOM_QUANTITY.toString(), true);
+    EXPECT_EQ(Table(m_bom), "Part10,a,1;Part3,c,1;Part3,d,1;Part2 copy 0,b,9");
+    EXPECT_EQ(m_bom.GetSortedItems(false).size(), 5u);
+    EXPECT_EQ(m_bom.GetQuantity(""), 0);
+}
+
+TEST_F(LitKBOMManagerTest, a_cell_shows_what_all_parts_of_the_line_agree_on) {
+    const auto first = Add("Bolt M6-10", "a"), second = Add("Bolt M6-12", "a");
+    TakeInEverything(*m_core);
+    const auto cell = [this](const char* key, bool commonRoot) {
+        return m_bom.GetCell(m_bom.GetSortedItems().front().get(), key, commonRoot);
+    };
+    EXPECT_EQ(cell("Actor.Name", true).m_Text, "Bolt M6-1");
+    EXPECT_EQ(cell("Actor.Name", false).m_Text, "");
+    EXPECT_EQ(cell("Meta.Missing", true).m_Text, "");
+
+    const CLitColor red(255, 0, 0);
+    Change<CLitPropColor>(*first, u"Actor.Color", red);
+    EXPECT_FALSE(cell("Actor.Color", true).m_Color);
+    Change<CLitPropColor>(*second, u"Actor.Color", red);
+    EXPECT_TRUE(cell("Actor.Color", true).m_Color == red);
+
+    Add("Bush", "a");
+    EXPECT_EQ(cell("Actor.Name", true).m_Text, "B");
+}
+
+TEST_F(LitKBOMManagerTest, quantities_and_the_table_follow_the_document) {
+    m_core->GetKeyframer()->SetAutoKey(false);
+    const auto first = Add("A", "x"), second = Add("B", "x"), third = Add("C", "x");
+    TakeInEverything(*m_core);
+    const auto remove = [&] {
+        const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
+        command->RemoveActor(second.get());
+        m_commands.PushCommand(command);
+    };
+    const struct {
+        const char* m_what;
+        std::function<void()> m_step;
+        int m_nQuantity;
+        bool m_bTableChanges;
+    } steps[] = {
+        {"colour",
+         [&] {
+             Change<CLitPropColor>(*first, u"Actor.Color", {1, 2, 3});
+         },
+         3, false},
+        {"name", [&] { Change<CLitPropString>(*first, u"Actor.Name", "D"); }, 3, true},
+        {"hide", [&] { Hide(*first); }, 3, false},
+        {"visible only", [&] { m_bom.ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY); }, 2, true},
+        {"hide another", [&] { Hide(*third); }, 1, true},
+        {"all again", [&] { m_bom.ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY); }, 3, true},
+        {"delete", remove, 2, true},
+        {"undo", [&] { m_commands.Undo(); }, 3, true},
+        {"other id", [&] { Change<CLitPropString>(*second, LIT_BOM_ID, "y"); }, 2, true},
+        {"same sort", [&] { m_bom.SetSort(LIT_BOM_DESCRIPTION.toString(), true); }, 2, false},
+    };
+    EXPECT_EQ(m_bom.GetQuantity("x"), 3);
+    for (const auto& step : steps) {
+        const std::uint32_t revision = m_bom.GetTableRevision();
+        step.m_step();
+        EXPECT_EQ(m_bom.GetQuantity("x"), step.m_nQuantity) << step.m_what;
+        EXPECT_EQ(m_bom.GetTableRevision() != revision, step.m_bTableChanges) << step.m_what;
+    }
+}
+
+TEST_F(LitKBOMManagerTest, renaming_a_line_is_undone_and_redone) {
+    Add("Bolt", "1");
+    EXPECT_TRUE(m_bom.RenameItem("1", "Screw"));
+    EXPECT_FALSE(m_bom.RenameItem("1", "Screw"));
+    EXPECT_EQ(Table(m_bom), "Screw,1,1");
+    m_commands.Undo();
+    EXPECT_EQ(Table(m_bom), "Bolt,1,1");
+    m_commands.Redo();
+    EXPECT_EQ(Table(m_bom), "Screw,1,1");
+}
+
+TEST_F(LitKBOMManagerTest, names_columns_and_order_survive_saving) {
+    m_core->GetKeyframer()->SetAutoKey(true);
+    Add("Bolt", "1");
+    Add("Nut", "2");
+    TakeInEverything(*m_core);
+    m_bom.RenameItem("1", "Screw <M6>");
+    m_bom.FindColumn(LIT_BOM_ID)->SetLabel("Item");
+    m_bom.SetSort(LIT_BOM_ID.toString(), false);
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.vrk");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    EXPECT_EQ(Table(*OpenDocument(path)->GetBOMManager(), true),
+              "Description,Item,Qty;Nut,2,1;Screw <M6>,1,1");
+}
+
+} // namespace
