@@ -4,12 +4,11 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/drawn/LitPub.h"
 #include "engine/selection/LitVisitModifiers.h"
-#include "engine/storage/io/LitIO.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropertySet.h"
-#include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglTransform.h"
 
@@ -23,16 +22,8 @@ bool CLitAnnotationFactory::Create(const platform::XmlElement& element, LitCreat
     const LitRef<CLitActor> actor = CreateActor(*m_pVornic);
     if (!actor) return false;
     actor->SetName(XmlGetAttribute(element, "Ident"));
-    if (const sglRef<sglDrawable> drawable = CreateDrawable(*actor)) {
-        const auto geode = sglMake<sglGeode>();
-        geode->addGeometry(drawable.get());
-        // Without a record, the actor wouldn't be saved; what it draws isn't geometry of a file.
-        const auto record = sglMake<CLitUserData>();
-        record->m_strIdent = CLitIO::NewIdString(8).toStdString();
-        record->m_bPersistent = false;
-        geode->setUserData(record);
-        actor->SetGeode(geode.get());
-    }
+    if (const sglRef<sglDrawable> drawable = CreateDrawable(*actor))
+        actor->SetGeode(MakeAnnotationGeode(drawable.get()).get());
     Prepare(*actor, element, context);
     LoadObject(element, *actor, created, attach, context);
     Complete(*actor, element, context);

@@ -18,6 +18,15 @@ enum class LitDrawMode : std::int32_t {
     LIT_VECTORIZE = 2
 };
 
+/// What a pass draws (CLitDC::m_nPass).
+enum LitDrawPass : std::int32_t {
+    LIT_PASS_ORDINARY = 0,
+    LIT_PASS_SELECTION = 1,
+    LIT_PASS_HIGHLIGHT = 2,
+    /// Edges and shadows.
+    LIT_PASS_EDGES = 3
+};
+
 /// For whom and for what kind of pass drawables draw. They consult the current context; each
 /// renderer has one of its own, which it assigns to it before it lets them draw.
 class CLitDC : public CLitObject {

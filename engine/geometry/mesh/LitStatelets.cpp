@@ -4,6 +4,7 @@
 #include "Fennix/values/LitColor.h"
 #include "sgl/state/sglAntiAliasLine.h"
 #include "sgl/state/sglCullMode.h"
+#include "sgl/state/sglDepthTest.h"
 #include "sgl/state/sglFrontFace.h"
 #include "sgl/state/sglLighting.h"
 #include "sgl/state/sglLineWidth.h"
@@ -72,6 +73,11 @@ const sglRef<sglStatelet>& NoCullingStatelet() {
 const sglRef<sglStatelet>& ClockwiseStatelet() {
     static const sglRef<sglStatelet> clockwise = sglMake<sglFrontFace>(GL_CW);
     return clockwise;
+}
+
+const sglRef<sglStatelet>& OnTopStatelet() {
+    static const sglRef<sglStatelet> always = sglMake<sglDepthTest>(GL_ALWAYS);
+    return always;
 }
 
 sglRef<sglStatelet> LineWidthStatelet(float width) {

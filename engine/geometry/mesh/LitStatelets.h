@@ -40,5 +40,7 @@ sglRef<sglStatelet> TransparencyStatelet();
 const sglRef<sglStatelet>& SmoothLinesStatelet();
 const sglRef<sglStatelet>& NoCullingStatelet();
 const sglRef<sglStatelet>& ClockwiseStatelet();
+/// The depth test that always passes.
+const sglRef<sglStatelet>& OnTopStatelet();
 sglRef<sglStatelet> LineWidthStatelet(float width);
 /// @}

@@ -20,6 +20,7 @@ class CLitTexture;
 class CLitUserData;
 class sglDrawable;
 class sglGeode;
+class sglLineStripSet;
 class sglMaterial;
 class sglNode;
 template <typename T>
@@ -446,6 +447,8 @@ public:
 
 protected:
     void ComputeBound() override;
+    /// Adds the straight lines among the strips to the recognised features.
+    void RecognizeStraightLines(sglLineStripSet& strips);
     void CreateLabelPropertySet(CLitPropertyIdMap& labels) override;
     /// Changes a property of this actor as a command, which `undoable` puts into the history.
     void ChangeProperty(const LitRef<CLitProperty>& property, bool undoable);

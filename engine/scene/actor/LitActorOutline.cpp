@@ -238,6 +238,15 @@ void CLitActor::RecognizeFeatures() {
     if (m_fChordalError == -1.0f) m_fChordalError = float(deviation);
 }
 
+void CLitActor::RecognizeStraightLines(sglLineStripSet& strips) {
+    const LitOutlineTools& tools = LitOutlineTools::Instance();
+    if (!tools.m_recognize) return;
+    double deviation = m_fChordalError;
+    std::vector<LitRef<CLitObject>> arcs;
+    tools.m_recognize(strips, deviation, arcs, NeedExtras().m_lines);
+    if (m_fChordalError == -1.0f) m_fChordalError = float(deviation);
+}
+
 void CLitActor::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) {
     if (!IsOutlineBuilt()) BuildRepresentation(m_nOutlineMode);
     if (!m_extras || (m_extras->m_arcs.empty() && m_extras->m_lines.empty())) RecognizeFeatures();

@@ -70,6 +70,14 @@ public:
     virtual sglRef<sglGeoSet> CreateGeoSet(CLitViewport* viewport, const CLitFrame& frame,
                                            bool option);
 
+    /// The length of a pixel at a point of the current coordinates, measured in `viewFrame`, which
+    /// receives the viewer's place in them: drawing in that frame, moved to the point, faces the
+    /// viewer. 1 when there is no view, or sizes are pixels already.
+    static float ComputeScreenScaleFactor(CLitFrame& viewFrame, const sglVec3f& point);
+    /// The same for a given frame of the viewer, in the view that the scene is drawn with.
+    static float ComputeScreenScaleAt(const CLitFrame& viewFrame, const CLitMatRender& scene,
+                                      const sglVec3f& point);
+
     /// The label's point, when the owning actor moves it.
     void SetReferencePoint(const sglVec3f& point) { m_referencePoint = point; }
 
@@ -91,13 +99,6 @@ protected:
     static void PushBillboardRotation();
     /// @}
 
-    /// The length of a pixel at a point of the current coordinates, measured in `viewFrame`, which
-    /// receives the viewer's place in them: drawing in that frame, moved to the point, faces the
-    /// viewer. 1 when there is no view, or sizes are pixels already.
-    static float ComputeScreenScaleFactor(CLitFrame& viewFrame, const sglVec3f& point);
-    /// The same for a given frame of the viewer, in the view that the scene is drawn with.
-    static float ComputeScreenScaleAt(const CLitFrame& viewFrame, const CLitMatRender& scene,
-                                      const sglVec3f& point);
     /// A point of a frame in the window, counted from the top.
     static sglVec3f ProjectLocalPoint(const CLitMatRender& scene, const CLitFrame& frame,
                                       const sglVec3f& point);

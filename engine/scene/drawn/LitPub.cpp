@@ -5,12 +5,26 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitDrawComponent.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "Fennix/forms/LitXml.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglDepthTest.h"
 
 #include <algorithm>
+
+sglRef<sglGeode> MakeAnnotationGeode(sglDrawable* drawable) {
+    const auto geode = sglMake<sglGeode>();
+    geode->addGeometry(drawable);
+    // What it draws isn't geometry of a file.
+    const auto record = sglMake<CLitUserData>();
+    record->m_strIdent = CLitIO::NewIdString(8).toStdString();
+    record->m_bPersistent = false;
+    geode->setUserData(record);
+    return geode;
+}
 
 CLitPub::CLitPub(CLitVornic* core) : CLitActor(core) {
     m_bSortByOpacity = false;
@@ -46,10 +60,17 @@ void CLitPub::BuildGeode(const CLitActor& source) {
     }
     for (const auto& [id, anchor] : source.GetAnchorMap()) {
         const LitRef<CLitAnchor> copy = LitClone(*anchor);
-        if (dynamic_cast<const CLitActor*>(anchor->GetOwner()) == &source) copy->SetOwner(this);
+        if (dynamic_cast<const CLitActor*>(anchor->GetOwner()) == &source)
+            copy->SetOwner(this, false);
         AddAnchor(copy.get());
     }
     CLitKAssyGroup::CopyFrom(source);
+}
+
+platform::XmlElement CLitPub::WriteAnnotationElement(const platform::XmlElement& parent,
+                                                     CLitSaveContext* context) {
+    if (!IsUpdateEnabled() || (context && !context->m_bAnnotations)) return {};
+    return WriteElement(parent, context);
 }
 
 bool CLitPub::IsStayOnTop() const {

@@ -4,6 +4,10 @@
 
 struct FramedComponent;
 
+/// A geode for the drawable of an annotation, with the record that documents need to store its
+/// actor.
+sglRef<sglGeode> MakeAnnotationGeode(sglDrawable* drawable);
+
 /// Base of what is published over the product instead of being part of it: texts, measurements,
 /// curves, marks, cameras, widgets. White, and drawn in the order in which it stands.
 class CLitPub : public CLitActor {
@@ -31,6 +35,14 @@ public:
     /// Measured in parts of the view, or of the paper.
     bool IsPublished() const override { return m_bRelative; }
 
+    /// The tool tip shows a text of its own, not a linked property.
+    bool HasOwnToolTip() const { return GetLinkedToolTipPropertyName() == u"Label String"; }
+
 protected:
+    /// The actor's element, for subclasses to add to; null when the actor isn't loaded or the
+    /// context leaves it out.
+    platform::XmlElement WriteAnnotationElement(const platform::XmlElement& parent,
+                                                CLitSaveContext* context);
+
     bool m_bRelative = true;
 };

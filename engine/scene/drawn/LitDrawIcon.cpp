@@ -1,0 +1,136 @@
+#include "engine/scene/drawn/LitDrawIcon.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitViewport.h"
+#include "sgl/state/sglStateCache.h"
+#include "sgl/texture/sglTexture.h"
+
+#include <algorithm>
+
+#include <GL/gl.h>
+
+namespace {
+
+CLitTextureManager* GetIconTextures(const CLitViewport* viewport) {
+    const CLitVornic* const core = viewport ? viewport->GetVornic() : nullptr;
+    return core ? core->GetTextureManager() : nullptr;
+}
+
+} // namespace
+
+CLitDrawIcon::CLitDrawIcon() = default;
+
+CLitDrawIcon::~CLitDrawIcon() = default;
+
+CLitDrawIcon* CLitDrawIcon::Clone() const {
+    auto* const copy = new CLitDrawIcon;
+    copy->CopyFrom(*this);
+    copy->m_pTexture = m_pTexture;
+    copy->m_fWidth = m_fWidth;
+    copy->m_fHeight = m_fHeight;
+    copy->m_bScreenConstant = m_bScreenConstant;
+    copy->m_fTexMargin = m_fTexMargin;
+    copy->m_nAlpha = m_nAlpha;
+    copy->m_bBorder = m_bBorder;
+    copy->m_fBorderWidth = m_fBorderWidth;
+    copy->m_borderColor = m_borderColor;
+    copy->m_bRotate = m_bRotate;
+    copy->m_fAngle = m_fAngle;
+    return copy;
+}
+
+void CLitDrawIcon::computeBound() {
+    const float low = std::min(-m_fWidth / 2, -1.0f), high = std::max(m_fHeight / 2, 1.0f);
+    m_bound = CLitBBox({low, low, low}, {high, high, high});
+    clearBoundDirty();
+}
+
+bool CLitDrawIcon::SetTextureById(const CLitViewport* viewport, int id, bool takeSize) {
+    CLitTextureManager* const textures = GetIconTextures(viewport);
+    return textures && SetTexture(textures->GetBitmapResourceTexture(id), takeSize);
+}
+
+bool CLitDrawIcon::SetTextureByName(const CLitViewport* viewport, const QString& name,
+                                    bool takeSize) {
+    CLitTextureManager* const textures = GetIconTextures(viewport);
+    return textures && !name.isEmpty() && SetTexture(textures->GetTexture(name), takeSize);
+}
+
+bool CLitDrawIcon::SetTexture(const LitRef<CLitTexture>& texture, bool takeSize) {
+    m_pTexture = texture;
+    if (const CLitImage* const image = GetTextureImage(); image && takeSize) {
+        m_fWidth = float(image->GetWidth());
+        m_fHeight = float(image->GetHeight());
+        setDirty(SGL_DIRTY_BOUND);
+    }
+    return bool(texture);
+}
+
+CLitImage* CLitDrawIcon::GetTextureImage() const {
+    return m_pTexture ? m_pTexture->GetImage() : nullptr;
+}
+
+void CLitDrawIcon::SetBorderColor(unsigned red, unsigned green, unsigned blue, unsigned alpha) {
+    const auto toByte = [](unsigned value) { return std::uint8_t(std::min(value, 255u)); };
+    m_borderColor = {toByte(red), toByte(green), toByte(blue), toByte(alpha)};
+}
+
+sglVec2f CLitDrawIcon::GetHalfSize(const CLitViewport* viewport) const {
+    CLitFrame eye;
+    const float unit =
+        m_bScreenConstant ? ComputeScreenScaleFactor(eye, {}) * CLitDC::GetCurrent().GetPixelRatio()
+                          : 1;
+    const sglVec2f half = sglVec2f{m_fWidth, m_fHeight} * (unit / 2);
+    if (!viewport) return half;
+    return {half.x * float(viewport->GetHighResSizeScale()),
+            half.y * float(viewport->GetHighResLineScale())};
+}
+
+void CLitDrawIcon::drawImpl(const sglTexCoordList&) {
+    const CLitDC& dc = CLitDC::GetCurrent();
+    if (!GetTextureImage() || dc.m_nPass == LIT_PASS_EDGES) return;
+    const sglVec2f half = GetHalfSize(dc.GetViewport());
+    glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_TEXTURE_BIT);
+    CLitRenderer::BeginViewAlignedAt({});
+    if (m_bRotate) glRotatef(m_fAngle, 0, 0, 1);
+    DrawBitmap(half);
+    if (m_bBorder) DrawBorder(half);
+    CLitRenderer::EndViewAligned();
+    glPopAttrib();
+}
+
+void CLitDrawIcon::DrawBitmap(const sglVec2f& half) const {
+    auto* const texture = dynamic_cast<sglTexture*>(m_pTexture->GetTextureStatelet());
+    if (!texture || !texture->isValid()) return;
+    CLitRenderer::ResetTextureUnits();
+    texture->bind();
+    sglStateCache cache;
+    texture->apply(cache, 0);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    glColor4ub(255, 255, 255, m_nAlpha);
+    glBegin(GL_QUADS);
+    for (const auto& [x, y] : {sglVec2f{-1, -1}, {1, -1}, {1, 1}, {-1, 1}}) {
+        glTexCoord2f(0.5f + x * (0.5f - m_fTexMargin), 0.5f + y * (0.5f - m_fTexMargin));
+        glVertex2f(x * half.x, y * half.y);
+    }
+    glEnd();
+    glDisable(GL_TEXTURE_2D);
+}
+
+void CLitDrawIcon::DrawBorder(const sglVec2f& half) const {
+    glColor4ub(m_borderColor.m_nRed, m_borderColor.m_nGreen, m_borderColor.m_nBlue,
+               m_borderColor.m_nAlpha);
+    glLineWidth(ScreenToDrawnPixels(m_fBorderWidth));
+    glEnable(GL_LINE_STIPPLE);
+    glLineStipple(qRound(ScreenToDrawnPixels(1)), 0x3333);
+    glBegin(GL_LINE_LOOP);
+    for (const auto& [x, y] : {sglVec2f{-1, -1}, {-1, 1}, {1, 1}, {1, -1}})
+        glVertex2f(x * half.x, y * half.y);
+    glEnd();
+}
