@@ -2,6 +2,10 @@
 
 #include "engine/selection/LitSelection.h"
 
+#include <optional>
+
+class CLitActor;
+
 enum LitFamilyKind : std::int32_t {
     LIT_FAMILY_ANNOTATIONS = 0,
     LIT_FAMILY_CALLOUTS = 1,
@@ -19,6 +23,9 @@ enum LitFamilyKind : std::int32_t {
     LIT_FAMILY_PMI = 13,
     LIT_FAMILY_COUNT
 };
+
+/// Empty for an actor that belongs to no family, such as a part.
+std::optional<LitFamilyKind> GetFamilyKind(const CLitActor& actor);
 
 /// All objects of one kind in a document. It is named after its kind and never written.
 class CLitFamily : public CLitSelection {

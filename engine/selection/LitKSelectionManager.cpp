@@ -1,43 +1,129 @@
 #include "engine/selection/LitKSelectionManager.h"
 
-#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "platform/Texts.h"
 
-#include <QPoint>
+// Changing the selection, its modes, and the numbers of default names.
 
 namespace {
 
-const LitManagerRegistrar<CLitKSelectionManager, CLitIObsSelection> s_selectionManagerRegistrar;
+enum NameWordText : int {
+    TEXT_WORD_ARROW = 11123,
+    TEXT_WORD_CIRCLE = 11124,
+    TEXT_WORD_IMAGE = 11193
+};
+
+/// Raises `last` to the number that follows the word in the name.
+void NoteNameNumber(int& last, NameWordText word, const QString& name) {
+    const QString prefix = platform::text(word) + u' ';
+    if (!name.startsWith(prefix)) return;
+    const QStringView rest = QStringView(name).sliced(prefix.size()).trimmed();
+    const auto end =
+        std::find_if_not(rest.begin(), rest.end(), [](QChar c) { return c.isDigit(); });
+    const int number = QStringView(rest.begin(), end).toInt();
+    // The next number must still fit.
+    if (number < std::numeric_limits<int>::max()) last = std::max(last, number);
+}
+
+bool HoldsAssembliesOnly(const CLitSelection& selection) {
+    bool found = false;
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects()) {
+        const auto* const group = dynamic_cast<CLitAssyGroup*>(object.get());
+        if (group && group->IsActor()) return false;
+        found |= group != nullptr;
+    }
+    return found;
+}
+
+bool PushSelectionChange(CLitVornic* core, const LitRef<CLitKCmdChangeSelection>& command) {
+    CLitCommandManager* const history = core ? core->GetCommandManager() : nullptr;
+    if (!history || !command->ChangesAnything()) return false;
+    history->PushCommand(command);
+    return true;
+}
 
 } // namespace
 
-std::optional<sglVec3f> CLitKSelectionManager::UnprojectScreenPoint(const QPoint& pixel) const {
-    const CLitViewportManager* const viewports =
-        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
-    return viewports ? viewports->ReadPointAtPixel(pixel) : std::nullopt;
+CLitViewportManager* CLitKSelectionManager::GetViewportManager() const {
+    return m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
 }
 
-sglVec3f CLitKSelectionManager::UnprojectOnDragPlane(const QPoint& pixel) const {
-    const CLitViewportManager* const viewports =
-        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
-    if (!viewports) return m_dragPoint;
-    return viewports->GetPointOnViewPlane(pixel, m_dragPoint).value_or(m_dragPoint);
+CLitViewport* CLitKSelectionManager::GetViewport() const {
+    return m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
 }
 
-void CLitKSelectionManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
-                                            const std::set<CLitKAssyGroup*>& groups) {
-    if (m_pulsingActors.GetPeriod())
-        for (const CLitActor* const actor : actors)
-            m_pulsingActors.Remove(actor);
-    CLitSelection::ObjectList gone;
-    for (const LitRef<CLitModifiable>& object : GetSelection()->GetObjects())
-        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
-            group && groups.contains(group))
-            gone.push_back(object.get());
-    if (gone.empty()) return;
-    LitValue<CLitSelection> rest;
-    rest->Assign(*GetSelection());
-    *rest -= gone;
-    SetSelection(*rest);
+void CLitKSelectionManager::RedrawAll(int mode) const {
+    if (CLitViewportManager* const viewports = GetViewportManager()) viewports->RedrawAll(mode);
+}
+
+bool CLitKSelectionManager::SetSelection(const CLitSelection& selection) {
+    m_bAssemblyLevel = m_bAssemblyMode || HoldsAssembliesOnly(selection);
+    if (!CLitSelectionManager::SetSelection(selection)) return false;
+    if (CLitKAssyGroup* const only = GetSingleSelectedGroup(); only && only->IsActor())
+        SetLastSelectedActor(only->AsActor());
+    RefreshSelection();
+    return true;
+}
+
+bool CLitKSelectionManager::Select(const CLitSelection& selection, bool exact) {
+    const auto command = LitMake<CLitKCmdChangeSelection>(this);
+    command->SetExact(exact);
+    command->SetSelection(selection);
+    return PushSelectionChange(m_pVornic, command);
+}
+
+bool CLitKSelectionManager::Select(CLitModifiable* object, bool exact) {
+    LitValue<CLitSelection> selection;
+    if (object) selection->Add(object);
+    return Select(*selection, exact);
+}
+
+void CLitKSelectionManager::SelectAll() {
+    const auto command = LitMake<CLitKCmdChangeSelection>(this);
+    command->SelectAll();
+    PushSelectionChange(m_pVornic, command);
+}
+
+void CLitKSelectionManager::FilterSelection(CLitSelection& selection) const {
+    if (m_bSelectGeometry && m_bSelectCollaboration) return;
+    CLitSelection::ObjectList refused;
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects()) {
+        const auto* const actor = dynamic_cast<CLitActor*>(object.get());
+        if (actor && !(actor->IsSpecialActor() ? m_bSelectCollaboration : m_bSelectGeometry))
+            refused.push_back(object.get());
+    }
+    selection -= refused;
+}
+
+void CLitKSelectionManager::SetLastSelectedActor(CLitActor* actor) { m_lastSelectedActor = actor; }
+
+bool CLitKSelectionManager::IsAssemblyModeEffective() const {
+    return m_bAssemblyMode != GetKeys().testFlag(Qt::AltModifier);
+}
+
+bool CLitKSelectionManager::IsFeaturePicking() const {
+    return m_bFeatureMode || GetKeys().testFlag(Qt::AltModifier);
+}
+
+void CLitKSelectionManager::SetSelectionMode(bool assemblies, bool record) {
+    if (std::exchange(m_bAssemblyMode, assemblies) == assemblies || !record) return;
+    m_bAssemblyLevel = assemblies;
+    Select(assemblies ? *LitMake<CLitSelection>() : *ExpandToActors(*GetSelection()), true);
+}
+
+void CLitKSelectionManager::NoteArrowName(const QString& name) {
+    NoteNameNumber(m_nLastArrowNumber, TEXT_WORD_ARROW, name);
+}
+
+void CLitKSelectionManager::NoteCircleName(const QString& name) {
+    NoteNameNumber(m_nLastCircleNumber, TEXT_WORD_CIRCLE, name);
+}
+
+void CLitKSelectionManager::NoteImageName(const QString& name) {
+    NoteNameNumber(m_nLastImageNumber, TEXT_WORD_IMAGE, name);
 }

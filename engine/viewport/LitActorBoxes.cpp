@@ -68,10 +68,13 @@ void LitActorBoxes::Measure(Entry& entry) {
         LIT_KIND_2D_OVERLAY | LIT_KIND_CUTTING_PLANE | LIT_KIND_COMPASS | LIT_KIND_MAGNET_LINE;
     constexpr std::uint32_t NO_PRODUCT = APART | LIT_KIND_LIGHT | LIT_KIND_CAMERA | LIT_KIND_GRID |
                                          LIT_KIND_GROUND | LIT_KIND_TARGET;
+    constexpr std::uint32_t LOOSE =
+        LIT_KINDS_SPECIAL | LIT_KIND_PUBLICATION | LIT_KIND_TARGET | LIT_KIND_POINT | LIT_KIND_AXIS;
     CLitActor& actor = *entry.m_pActor;
     entry.m_bStale = false;
     entry.m_nKinds = 0;
     const std::uint32_t kinds = actor.GetKinds();
+    entry.m_bLoose = (kinds & LOOSE) || actor.m_bPickWithoutBound || actor.IsScreenPicked();
     if ((kinds & APART) || actor.GetEffectiveAlpha() == 0) return;
     const CLitBBox& box = actor.GetWorldBound();
     if (box.isEmpty()) return;
@@ -99,6 +102,8 @@ void LitActorBoxes::Update() {
             for (std::size_t j = i * CHUNK; j < end; ++j) {
                 Entry& entry = m_entries[j];
                 if (entry.m_bStale) Measure(entry);
+                chunk.m_bHasLoose |= entry.m_bLoose;
+                if (!entry.m_bLoose && entry.m_nKinds) chunk.m_pickBox.Merge(entry.GetPickBox());
                 for (int kind = 0; kind < LIT_KIND_COUNT; ++kind)
                     if (entry.m_nKinds >> kind & 1)
                         chunk.m_boxes[kind].Merge(CLitBBox(entry.m_min, entry.m_max));
@@ -107,6 +112,29 @@ void LitActorBoxes::Update() {
         for (int kind = 0; kind < LIT_KIND_COUNT; ++kind)
             m_boxes[kind].Merge(chunk.m_boxes[kind]);
     }
+}
+
+CLitBBox LitActorBoxes::Entry::GetPickBox() const {
+    CLitBBox box(m_min, m_max);
+    box.Inflate(0.05 * box.GetDiagonal());
+    return box;
+}
+
+std::vector<CLitActor*>
+LitActorBoxes::FindActors(const std::function<bool(const CLitBBox&)>& test) {
+    Update();
+    std::vector<CLitActor*> actors;
+    for (std::size_t i = 0; i < m_chunks.size(); ++i) {
+        const Chunk& chunk = m_chunks[i];
+        const bool passes = !chunk.m_pickBox.isEmpty() && test(chunk.m_pickBox);
+        if (!passes && !chunk.m_bHasLoose) continue;
+        for (std::size_t j = i * CHUNK; j < std::min((i + 1) * CHUNK, m_entries.size()); ++j) {
+            const Entry& entry = m_entries[j];
+            if (entry.m_bLoose || (passes && entry.m_nKinds && test(entry.GetPickBox())))
+                actors.push_back(entry.m_pActor);
+        }
+    }
+    return actors;
 }
 
 const CLitBBox& LitActorBoxes::Get(Kind kind) {

@@ -5,6 +5,7 @@
 #include <QHash>
 
 #include <array>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -36,6 +37,11 @@ public:
 
     const CLitBBox& Get(Kind kind);
 
+    /// The parts whose boxes, grown by a twentieth of their diagonal, pass the test, and all other
+    /// actors: the size of those may follow the view. The test is also asked about boxes around
+    /// many parts, and must pass a box if it would pass one inside it.
+    std::vector<CLitActor*> FindActors(const std::function<bool(const CLitBBox&)>& test);
+
 private:
     struct Entry {
         CLitActor* m_pActor;
@@ -43,11 +49,18 @@ private:
         sglVec3f m_min, m_max;
         std::uint8_t m_nKinds;
         bool m_bStale;
+        /// No part: its box doesn't say where it can be picked.
+        bool m_bLoose = false;
+
+        CLitBBox GetPickBox() const;
     };
     using Boxes = std::array<CLitBBox, LIT_KIND_COUNT>;
     struct Chunk {
         Boxes m_boxes;
         bool m_bStale = true;
+        /// Around the pick boxes of its parts.
+        CLitBBox m_pickBox{};
+        bool m_bHasLoose = false;
     };
     static constexpr std::size_t CHUNK = 128;
 

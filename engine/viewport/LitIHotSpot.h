@@ -4,6 +4,7 @@
 
 class CLitActor;
 class CLitColor;
+class CLitLink;
 
 /// What viewports ask of a selection hot spot, which implements it: actors that light up together
 /// in its colour.
@@ -11,6 +12,8 @@ class CLitIHotSpot {
 public:
     virtual bool IsEnabled() const = 0;
     virtual CLitColor GetColor() const = 0;
+    /// Followed by a click on one of its actors.
+    virtual CLitLink GetLink() const = 0;
     virtual std::vector<CLitActor*> GetActors() const = 0;
 
 protected:

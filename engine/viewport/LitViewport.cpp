@@ -10,11 +10,11 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitIPaper.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportScheduler.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -77,9 +77,9 @@ CLitCameraActor* CLitViewport::GetCameraActor() const {
     return dynamic_cast<CLitCameraActor*>(server->FindModifiable(ident));
 }
 
-CLitISelecting* CLitViewport::GetSelecting() const {
+CLitKSelectionManager* CLitViewport::GetSelectionManager() const {
     const CLitVornic* const core = GetVornic();
-    return core ? dynamic_cast<CLitISelecting*>(core->GetObject<CLitKSelectionManager>()) : nullptr;
+    return core ? core->GetSelectionManager() : nullptr;
 }
 
 CLitIPaper* CLitViewport::GetPaper() const {
@@ -88,8 +88,8 @@ CLitIPaper* CLitViewport::GetPaper() const {
 }
 
 CLitITextEditing* CLitViewport::GetTextEditing() const {
-    CLitISelecting* const selecting = GetSelecting();
-    return selecting ? selecting->GetTextEditing() : nullptr;
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    return selections ? selections->GetTextEditing() : nullptr;
 }
 
 bool CLitViewport::IsPlaying() const {

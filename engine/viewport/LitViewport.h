@@ -34,7 +34,7 @@ class CLitRenderer;
 class CLitIHotSpot;
 class CLitIPaper;
 class CLitQueryManager;
-class CLitISelecting;
+class CLitKSelectionManager;
 class CLitITextEditing;
 class CLitViewportManager;
 class CLitVornic;
@@ -96,7 +96,7 @@ public:
     CLitCamera* GetCamera() const;
     /// Managers of the document that take part in its input and its paper.
     /// @{
-    CLitISelecting* GetSelecting() const;
+    CLitKSelectionManager* GetSelectionManager() const;
     CLitQueryManager* GetQueries() const;
     CLitIPaper* GetPaper() const;
     /// @}
@@ -183,6 +183,7 @@ public:
     bool IsWithinClick(const QPoint& first, const QPoint& second) const;
     /// Where the left button went down last.
     const QPoint& GetPressPoint() const { return m_pressPoint; }
+    void OnMouseLeave();
     void OnSetFocus();
     void OnSize(int width, int height);
 
@@ -195,6 +196,7 @@ public:
     bool IsCtrlDown() const { return m_bCtrlDown; }
     bool IsShiftDown() const { return m_bShiftDown; }
     bool IsAltDown() const { return m_bAltDown; }
+    Qt::KeyboardModifiers GetKeys() const;
     /// @}
 
     /// Timers of the window, by number: those below are its own, all others go to the navigator.
@@ -251,6 +253,8 @@ public:
                             int sectors) const;
     /// Nearest first, followed by those in the lens.
     void GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*>& actors) const;
+    /// One of them has a link, of its own or of a hot spot.
+    bool HasLinkAt(const QPoint& pixel) const;
     /// @}
 
     /// Size and paper
@@ -329,6 +333,8 @@ public:
     using HotSpotMap = std::map<CLitActor*, CLitIHotSpot*>;
     const HotSpotMap& GetHotSpotMap() const { return m_hotSpots; }
     void ClearHotSpotMap() { m_hotSpots.clear(); }
+    /// The first enabled one that holds the actor, or null.
+    CLitIHotSpot* FindHotSpot(const CLitActor& actor) const;
     /// @}
 
     /// The navigator's camera and the scene
@@ -398,6 +404,7 @@ private:
     void MeasureFrame(double milliseconds);
     void UpdateHotSpotMap();
     void DrawHighlights();
+    void HighlightHovered(CLitKSelectionManager& selections);
     void ShowHoverPrompt(CLitActor* actor, bool hovering);
     void DrawFrameBufferThumbnails();
     bool LacksThumbnails() const;
@@ -409,8 +416,9 @@ private:
     bool OfferToInspector(bool (CLitInspector::*handler)(const LitMouse&), const LitMouse& mouse);
     void StartTemporaryNavigation();
     void EndTemporaryNavigation(const LitMouse& mouse);
-    void EditClickedText(CLitISelecting& selecting);
+    void EditClickedText(CLitKSelectionManager& selections);
     bool TrackModifierKey(int key, bool down);
+    void TrackModifierKeys(Qt::KeyboardModifiers keys);
     bool HandleShortcut(int key);
     void KeyboardNavigate(int key);
     void ChangeFlySpeed(float factor);

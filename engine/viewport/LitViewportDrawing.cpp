@@ -5,10 +5,10 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCurrentDC.h"
 #include "engine/viewport/LitInspector.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportScheduler.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -82,6 +82,9 @@ void CLitViewport::OnPaint() {
     const QScopedValueRollback<bool> painting(s_bPainting, true);
     if (std::exchange(m_bFirstPaintPending, false)) {
         RedrawNow(LIT_REDRAW_FULL);
+        CLitKSelectionManager* const selections = GetSelectionManager();
+        if (selections && selections->GetPulsingActors().GetPeriod())
+            selections->RestartPulseTimer();
         m_pManager->Send(&CLitIObsViewportManager::OnFirstPaint, m_pManager);
     } else if (!IsRedrawLocked() || m_picture != Picture::LIT_NONE) {
         PushRedrawLock(false);
@@ -340,10 +343,10 @@ bool CLitViewport::LacksThumbnails() const {
 void CLitViewport::MakeThumbnails() {
     if (!LacksThumbnails()) return KillTimer(LIT_TIMER_THUMBNAILS);
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
-    const CLitISelecting* const selecting = GetSelecting();
+    const CLitKSelectionManager* const selections = GetSelectionManager();
     if (!CanRedraw() || s_bPainting || HasActiveQuery() || m_navigator->IsBusy() ||
         m_navigator->HasUnrecordedMove() || !GetCamera() ||
-        (selecting && selecting->IsInteracting()) ||
+        (selections && selections->IsInteracting()) ||
         QGuiApplication::mouseButtons() != Qt::NoButton || platform::inputWaiting())
         return;
     KillTimer(LIT_TIMER_THUMBNAILS);

@@ -15,7 +15,6 @@
 #include "engine/viewport/LitICallouts.h"
 #include "engine/viewport/LitIHotSpot.h"
 #include "engine/viewport/LitInspector.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -103,7 +102,8 @@ void CLitViewport::PrepareFrame() {
     CLitKProcessManager* const processes = core->GetProcessManager();
     if (processes && !processes->AllDone()) processes->StepPending();
     CLitKSelectionManager* const selection = core->GetSelectionManager();
-    if (selection && !selection->GetSelection()->IsEmpty()) selection->RefreshSelection();
+    if (selection && !selection->GetSelection()->IsEmpty() && !selection->IsInteracting())
+        selection->RefreshSelection();
     if (IsInspectorActive() && m_renderContext->UsesFrameBuffers()) m_inspector->PrepareFrame();
 }
 
@@ -118,23 +118,23 @@ void CLitViewport::FinishFrame() {
 
 bool CLitViewport::HasSelectionOverlay() const {
     const CLitVornic* const core = GetVornic();
-    const CLitISelecting* const selecting = GetSelecting();
-    return selecting && !core->m_switches.m_bOverlayOff &&
-           !(IsInspectorActive() && m_inspector->DrawsSelection()) && selecting->HasOverlay();
+    const CLitKSelectionManager* const selections = GetSelectionManager();
+    return selections && !core->m_switches.m_bOverlayOff &&
+           !(IsInspectorActive() && m_inspector->DrawsSelection()) && selections->HasOverlays();
 }
 
 void CLitViewport::DrawSelectionOverlay() {
     if (!HasSelectionOverlay()) return;
     const LitCurrentDC dc(m_renderer->GetDC());
-    GetSelecting()->DrawOverlay(m_renderer->GetDC());
+    GetSelectionManager()->DrawSelectionOverlays(m_renderer->GetDC());
 }
 
 void CLitViewport::UpdateHotSpotMap() {
     m_hotSpots.clear();
     const CLitVornic* const core = GetVornic();
-    const CLitISelecting* const selecting = GetSelecting();
+    const CLitKSelectionManager* const selections = GetSelectionManager();
     const CLitSelectionHotSpotManager* const manager = core ? core->GetHotSpotManager() : nullptr;
-    if (!selecting || !manager || manager->GetHotSpots().empty()) return;
+    if (!selections || !manager || manager->GetHotSpots().empty()) return;
     const auto add = [&](CLitIHotSpot& hotSpot) {
         for (CLitActor* const actor : hotSpot.GetActors())
             m_hotSpots.emplace(actor, &hotSpot);
@@ -143,57 +143,66 @@ void CLitViewport::UpdateHotSpotMap() {
         auto* const hotSpot = dynamic_cast<CLitIHotSpot*>(object.get());
         if (hotSpot && hotSpot->IsEnabled()) add(*hotSpot);
     }
-    const auto* const active = dynamic_cast<CLitActor*>(selecting->GetActiveSensor());
-    if (!active) return;
+    const CLitActor* const active = selections->GetHighlightedActor();
+    if (CLitIHotSpot* const hotSpot = active ? FindHotSpot(*active) : nullptr) add(*hotSpot);
+}
+
+CLitIHotSpot* CLitViewport::FindHotSpot(const CLitActor& actor) const {
+    const CLitVornic* const core = GetVornic();
+    const CLitSelectionHotSpotManager* const manager = core ? core->GetHotSpotManager() : nullptr;
+    if (!manager) return nullptr;
     for (const auto& object : manager->GetHotSpots()) {
         auto* const hotSpot = dynamic_cast<CLitIHotSpot*>(object.GetObject().get());
         if (!hotSpot || !hotSpot->IsEnabled()) continue;
         const std::vector<CLitActor*> actors = hotSpot->GetActors();
-        if (std::find(actors.begin(), actors.end(), active) == actors.end()) continue;
-        return add(*hotSpot);
+        if (std::find(actors.begin(), actors.end(), &actor) != actors.end()) return hotSpot;
     }
+    return nullptr;
 }
 
-// What lies under the mouse, over the picture that is about to be shown.
+// What follows the mouse, over the picture that is about to be shown.
 void CLitViewport::DrawHighlights() {
-    CLitVornic* const core = GetVornic();
-    const CLitISelecting* const selecting = GetSelecting();
-    if (!core || !selecting || m_navigator->IsDragged() ||
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    if (!selections || m_navigator->IsDragged() ||
         (IsInspectorActive() && m_inspector->RefusesHighlights()))
         return;
     const LitCurrentDC dc(m_renderer->GetDC());
-    CLitViewportPropSet& settings = *m_pManager;
-    CLitSensor* const sensor = selecting->GetActiveSensor();
-    auto* const active = dynamic_cast<CLitActor*>(sensor);
+    HighlightHovered(*selections);
+    selections->DrawPointerFeedback(*this);
+}
 
+void CLitViewport::HighlightHovered(CLitKSelectionManager& selections) {
+    CLitViewportPropSet& settings = *m_pManager;
+    const std::vector<CLitSensor*> hovered = selections.GetHoveredSensors();
+    CLitActor* const active = selections.GetHighlightedActor();
     const auto highlight =
         [overlays = m_renderer->GetOverlays()](const std::vector<CLitObject*>& objects) {
-            if (overlays) overlays->DrawSelectionHighlight(objects, true);
+            if (overlays && !objects.empty()) overlays->DrawSelectionHighlight(objects, true);
         };
-
-    bool drawn = false;
-    if (selecting->IsHighlighting())
+    const bool isEnabled = selections.IsHighlightEnabled();
+    if (isEnabled)
         for (const auto& [actor, hotSpot] : m_hotSpots) {
             const HighlightColor color(settings, hotSpot->GetColor());
             highlight({actor});
-            drawn = drawn || actor == active;
         }
-    ShowHoverPrompt(active, sensor != nullptr);
+    ShowHoverPrompt(active, !hovered.empty());
     const bool isLink = active && active->GetLink().IsDefined();
-    if (!sensor || !(selecting->IsHighlighting() || isLink)) return;
-
-    if (!drawn) highlight({sensor});
-    const std::vector<CLitObject*> others = selecting->GetFaintlyHighlighted();
-    if (!others.empty()) {
+    if (hovered.empty() || !(isEnabled || isLink)) return;
+    if (!isEnabled || !m_hotSpots.contains(active)) {
+        bool& curves = m_renderer->m_switches.m_bHoverCurves;
+        const QScopedValueRollback<bool> features(curves, curves || selections.IsFeaturePicking());
+        highlight({hovered.front()});
+    }
+    if (hovered.size() > 1) {
         const CLitColor full = settings.GetHighLightColor();
         const HighlightColor faint(settings,
                                    CLitColor(full.m_nRed / 2, full.m_nGreen / 2, full.m_nBlue / 2));
-        highlight(others);
+        highlight({hovered.begin() + 1, hovered.end()});
     }
     std::vector<CLitObject*> parts, assemblies;
-    for (const CLitISelecting::Highlighted& entry : selecting->GetHighlighted())
-        (entry.m_bAssembly ? assemblies : parts).push_back(entry.m_pActor);
-    if (!parts.empty()) highlight(parts);
+    for (CLitKAssyGroup* const object : selections.GetBomRowObjects())
+        (object->IsAssembly() ? assemblies : parts).push_back(object);
+    highlight(parts);
     if (!assemblies.empty()) {
         const HighlightColor color(settings, settings.GetHighLightAssyColor());
         highlight(assemblies);
@@ -207,14 +216,14 @@ void CLitViewport::ShowHoverPrompt(CLitActor* actor, bool hovering) {
     if (actor && actor->IsCoordinateSystem()) {
         prompt = platform::text(TEXT_MOVE_COORDINATE_SYSTEM);
     } else if (actor && actor->IsLight()) {
-        switch (GetSelecting()->GetGrabbedPart()) {
-        case CLitISelecting::LIT_GRABBED_LIGHT:
+        switch (GetSelectionManager()->GetHoveredPart()) {
+        case LIT_ZONE_LIGHT:
             prompt = platform::text(TEXT_MOVE_LIGHT);
             break;
-        case CLitISelecting::LIT_GRABBED_TARGET:
+        case LIT_ZONE_TARGET:
             prompt = platform::text(TEXT_MOVE_TARGET);
             break;
-        case CLitISelecting::LIT_GRABBED_CUT_OFF:
+        case LIT_ZONE_CUT_OFF:
             prompt = platform::text(TEXT_MOVE_CUT_OFF);
             break;
         }

@@ -4,13 +4,15 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitCurrentDC.h"
 #include "engine/viewport/LitICompass.h"
+#include "engine/viewport/LitIHotSpot.h"
 #include "engine/viewport/LitInspector.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
@@ -56,10 +58,10 @@ void CLitViewport::OnLButtonDown(const LitMouse& mouse) {
         break;
     case LitViewportMode::LIT_SELECT:
     case LitViewportMode::LIT_QUERY_SELECT:
-        if (CLitISelecting* const selecting = GetSelecting()) {
+        if (CLitKSelectionManager* const selections = GetSelectionManager()) {
             const CLitSelection& selection = *GetVornic()->GetSelectionManager()->GetSelection();
             const auto before = selection.GetObjects();
-            selecting->OnLButtonDown(mouse);
+            selections->OnLButtonDown(mouse);
             m_bClickChangedSelection = selection.GetObjects() != before;
         }
         break;
@@ -74,22 +76,22 @@ void CLitViewport::OnLButtonUp(const LitMouse& mouse) {
     const LitRef<CLitViewport> held(this);
     CLitITextEditing* const text = GetTextEditing();
     if (text && text->OnLButtonUp(mouse)) return;
-    CLitISelecting* const selecting = GetSelecting();
-    if (selecting && m_bLeftClickPending && !m_bClickChangedSelection && !m_bShiftDown)
-        EditClickedText(*selecting);
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    if (selections && m_bLeftClickPending && !m_bClickChangedSelection && !m_bShiftDown)
+        EditClickedText(*selections);
     if (OfferToInspector(&CLitInspector::OnLButtonUp, mouse)) return;
 
     switch (m_nMode) {
     case LitViewportMode::LIT_NAVIGATE:
         // A drag that began as a selection ends as one.
-        if (selecting && selecting->IsInteracting()) {
+        if (selections && selections->IsInteracting()) {
             SetInteractionMode(LitViewportMode::LIT_SELECT);
-            selecting->OnLButtonUp(mouse);
+            selections->OnLButtonUp(mouse);
         }
         break;
     case LitViewportMode::LIT_SELECT:
     case LitViewportMode::LIT_QUERY_SELECT:
-        if (selecting) selecting->OnLButtonUp(mouse);
+        if (selections) selections->OnLButtonUp(mouse);
         break;
     case LitViewportMode::LIT_QUERY:
         if (CLitQueryManager* const queries = GetQueries()) queries->OnLButtonUp(mouse);
@@ -99,14 +101,14 @@ void CLitViewport::OnLButtonUp(const LitMouse& mouse) {
 }
 
 // A second click on a selected text: the user wants to change it.
-void CLitViewport::EditClickedText(CLitISelecting& selecting) {
+void CLitViewport::EditClickedText(CLitKSelectionManager& selections) {
     const CLitSelection& selection = *GetVornic()->GetSelectionManager()->GetSelection();
-    const auto* const actor = dynamic_cast<CLitActor*>(selecting.GetActiveSensor());
+    const auto* const actor = dynamic_cast<CLitActor*>(selections.GetActiveSensor());
     if (!actor || selection.GetCount() != 1 || !actor->IsAnnotationKind() ||
         actor->GetLink().IsDefined() ||
         static_cast<const CLitModifiable*>(actor) != selection.GetObjects().begin()->get())
         return;
-    selecting.StartTextEdit();
+    selections.BeginTextEdit();
 }
 
 void CLitViewport::OnLButtonDblClk(const LitMouse&) { m_bLeftClickPending = false; }
@@ -144,8 +146,8 @@ void CLitViewport::OnMButtonUp(const LitMouse& mouse) {
 void CLitViewport::OnRButtonDown(const LitMouse& mouse) {
     if (!m_navigator) return;
     StartTemporaryNavigation();
-    CLitISelecting* const selecting = GetSelecting();
-    if (selecting && selecting->IsInteracting()) selecting->EndDrag();
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    if (selections) selections->CancelInteraction();
     m_navigator->OnRightButtonDown(mouse);
 }
 
@@ -157,8 +159,8 @@ void CLitViewport::OnRButtonUp(const LitMouse& mouse) {
 }
 
 void CLitViewport::OnMouseWheel(const LitMouse& mouse, int delta) {
-    const CLitISelecting* const selecting = GetSelecting();
-    if (!m_navigator || (selecting && selecting->IsInteracting())) return;
+    const CLitKSelectionManager* const selections = GetSelectionManager();
+    if (!m_navigator || (selections && selections->IsInteracting())) return;
     const LitRef<CLitViewport> held(this);
     if (mouse.m_keys & Qt::ControlModifier)
         m_navigator->StepViewZoom(delta);
@@ -171,6 +173,7 @@ void CLitViewport::OnMouseWheel(const LitMouse& mouse, int delta) {
 void CLitViewport::OnMouseMove(const LitMouse& mouse) {
     if (!m_renderContext || !m_pManager || !m_navigator) return;
     const LitRef<CLitViewport> held(this);
+    TrackModifierKeys(mouse.m_keys);
     // A release may have gone to a dialog or to another program.
     m_navigator->FollowButtons(mouse);
     if (m_savedMode) EndTemporaryNavigation(mouse);
@@ -181,14 +184,17 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
     if (CLitITextEditing* const text = GetTextEditing()) text->OnMouseMove(mouse);
 
     m_bCompassHit = HoverCompass(mouse);
-    if (m_bCompassHit) return SetCursor(CURSOR_ARROW);
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    if (m_bCompassHit) {
+        if (selections) selections->DropHover();
+        return SetCursor(CURSOR_ARROW);
+    }
 
-    CLitISelecting* const selecting = GetSelecting();
     m_bInspectorHasMouse = !m_navigator->IsTimedMove() && !IsPlaying() &&
                            OfferToInspector(&CLitInspector::OnMouseMove, mouse);
     if (m_bInspectorHasMouse) {
         m_inspector->SetCursor();
-        if (selecting) selecting->DropActiveSensor();
+        if (selections) selections->DropHover();
         return KillTimer(LIT_TIMER_TOOLTIP);
     }
     if (m_nMode == LitViewportMode::LIT_NAVIGATE || m_navigator->IsDragged())
@@ -196,17 +202,23 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
     // A camera that still moves, or a wheel that may turn on, isn't stopped by a trembling hand.
     if (m_navigator->IsBusy() || m_navigator->IsTimedMove() || IsPlaying()) return;
     if (m_nMode == LitViewportMode::LIT_SELECT) {
-        if (selecting) selecting->OnMouseMove(mouse);
+        if (selections) selections->OnMouseMove(mouse);
     } else if (CLitQueryManager* const queries = GetQueries()) {
         queries->OnMouseMove(mouse);
     }
 }
 
+void CLitViewport::OnMouseLeave() {
+    m_lastMouse.reset();
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    if (selections && !selections->IsInteracting()) selections->DropHover();
+}
+
 bool CLitViewport::OfferToInspector(bool (CLitInspector::*handler)(const LitMouse&),
                                     const LitMouse& mouse) {
-    const CLitISelecting* const selecting = GetSelecting();
+    const CLitKSelectionManager* const selections = GetSelectionManager();
     if (!IsInspectorActive() || m_navigator->IsDragged() ||
-        (selecting && selecting->IsInteracting()))
+        (selections && selections->IsInteracting()))
         return false;
     const LitCurrentDC dc(m_renderer->GetDC());
     const LitForwardRef<CLitInspector> lens = m_inspector; // it may put itself away
@@ -259,10 +271,10 @@ bool CLitViewport::PressCompass(const QPoint& point) {
 
 bool CLitViewport::HoverCompass(const LitMouse& mouse) {
     CLitICompass* const compass = GetCompass(GetVornic());
-    const CLitISelecting* const selecting = GetSelecting();
+    const CLitKSelectionManager* const selections = GetSelectionManager();
     if (!compass || mouse.m_buttons != Qt::NoButton || m_navigator->IsBusy() ||
         m_navigator->IsTimedMove() || m_navigator->IsRotationLocked() || IsPlaying() ||
-        (selecting && !selecting->IsHighlighting()))
+        (selections && !selections->IsHighlightEnabled()))
         return false;
     const LitCurrentRC current(m_renderContext.get());
     return current && compass->HitTest(mouse.m_point, *this) != CLitICompass::NOTHING;
@@ -272,11 +284,8 @@ bool CLitViewport::HoverCompass(const LitMouse& mouse) {
 
 void CLitViewport::OnSetFocus() {
     // Keys that went down or up elsewhere.
-    const Qt::KeyboardModifiers keys = QGuiApplication::queryKeyboardModifiers();
     m_plainKeys.clear();
-    m_bCtrlDown = keys & Qt::ControlModifier;
-    m_bShiftDown = keys & Qt::ShiftModifier;
-    m_bAltDown = keys & Qt::AltModifier;
+    TrackModifierKeys(QGuiApplication::queryKeyboardModifiers());
     if (m_pManager) m_pManager->SetCurrentViewport(this);
 }
 
@@ -296,12 +305,12 @@ void CLitViewport::UpdateCursor() {
     if (!core || !m_navigator || core->m_switches.m_bCursorFrozen) return;
     if (m_bCompassHit && !m_navigator->IsDragged()) return SetCursor(CURSOR_ARROW);
     if (m_bInspectorHasMouse && IsInspectorActive()) return m_inspector->SetCursor();
-    CLitISelecting* const selecting = GetSelecting();
+    CLitKSelectionManager* const selections = GetSelectionManager();
     CLitQueryManager* const queries = GetQueries();
     if (m_nMode == LitViewportMode::LIT_NAVIGATE)
         m_navigator->UpdateCursor();
-    else if (m_nMode == LitViewportMode::LIT_SELECT && selecting)
-        selecting->UpdateCursor();
+    else if (m_nMode == LitViewportMode::LIT_SELECT && selections)
+        selections->UpdateCursor();
     else if (m_nMode == LitViewportMode::LIT_QUERY && queries)
         queries->UpdateCursor();
     else
@@ -328,11 +337,11 @@ void CLitViewport::EndCapture() {
 void CLitViewport::OnTimer(int timer) {
     if (!m_pWindow || !m_navigator) return;
     const LitRef<CLitViewport> held(this);
-    CLitISelecting* const selecting = GetSelecting();
+    CLitKSelectionManager* const selections = GetSelectionManager();
     switch (timer) {
     case LIT_TIMER_TOOLTIP:
         KillTimer(timer);
-        if (selecting) selecting->ShowToolTip(*this);
+        if (selections) selections->ShowToolTip(*this);
         break;
     case LIT_TIMER_REDRAW:
         if (IsRedrawLocked()) break; // until the lock is gone
@@ -353,10 +362,10 @@ void CLitViewport::OnTimer(int timer) {
         if (CLitQueryManager* const queries = GetQueries()) queries->OnTimer(timer);
         break;
     case LIT_TIMER_BLINK:
-        if (!selecting || IsPlaying() || m_navigator->IsDragged() || selecting->IsInteracting() ||
+        if (!selections || IsPlaying() || m_navigator->IsDragged() || selections->IsInteracting() ||
             HasActiveQuery() || (IsInspectorActive() && m_inspector->RefusesHighlights()))
             break;
-        selecting->Blink();
+        selections->TogglePulse();
         Redraw(LIT_REDRAW_OVERLAY);
         break;
     default:
@@ -375,15 +384,21 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
         return direction.dot(point - ray->m_origin);
     };
     // What lies behind the surface that is to be seen there can't be meant.
+    // Ghosts hide nothing, but the picture may have their depth.
+    const CLitKSelectionManager* const selections = GetSelectionManager();
+    const bool hasGhosts =
+        m_pManager->GetVisibilityCount(LIT_MODE_GHOSTED) || (selections && selections->HasGhosts());
     sglVec3f surface;
-    const bool seen = ReadPointAtPixel(pixel, surface);
+    const bool seen = !hasGhosts && ReadPointAtPixel(pixel, surface);
     const float limit = seen ? std::abs(getDepth(surface)) * 1.001f : 0;
 
     std::vector<std::pair<float, CLitActor*>> hits;
-    std::vector<CLitActor*> shown;
-    CollectDisplayedActors(shown);
-    for (CLitActor* const actor : shown) {
-        if (actor->IsTarget() || (actor->IsAnnotationKind() && actor->GetLink().IsDefined())) {
+    const auto meetsRay = [&](const CLitBBox& box) {
+        return box.IntersectsLine(ray->m_origin, direction);
+    };
+    for (CLitActor* const actor : m_pManager->GetActorBoxes().FindActors(meetsRay)) {
+        if (actor->IsTarget() || actor->Is2dOverlay() || actor->m_bPickWithoutBound ||
+            (actor->IsAnnotationKind() && actor->GetLink().IsDefined())) {
             actors.push_back(actor);
             continue;
         }
@@ -394,7 +409,7 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
         const bool always = actor->IsCoordinateSystem() || actor->IsCameraActor() ||
                             actor->IsGrid() || actor->IsCuttingPlane() || actor->IsPointKind() ||
                             actor->IsAxis() || actor->IsMagnetLine();
-        if (!always && !box.IntersectsLine(ray->m_origin, direction)) continue;
+        if (!always && !meetsRay(box)) continue;
         // Depths of the corners that lie nearest and farthest along the ray.
         const sglVec3f center = box.GetCenter(), half = box.GetSize() * 0.5f;
         const float reach = std::abs(half.x * direction.x) + std::abs(half.y * direction.y) +
@@ -408,4 +423,13 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
     for (const auto& [depth, actor] : hits)
         actors.push_back(actor);
     if (IsInspectorActive()) m_inspector->FilterPickList(pixel, actors);
+}
+
+bool CLitViewport::HasLinkAt(const QPoint& pixel) const {
+    std::vector<CLitActor*> actors;
+    GetPickCandidates(pixel, actors);
+    return std::ranges::any_of(actors, [this](const CLitActor* actor) {
+        const CLitIHotSpot* const hotSpot = FindHotSpot(*actor);
+        return actor->GetLink().IsDefined() || (hotSpot && hotSpot->GetLink().IsDefined());
+    });
 }

@@ -4,9 +4,10 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/selection/LitITextEditing.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitInspector.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
@@ -39,12 +40,13 @@ void CLitViewport::OnKeyDown(int key) {
     if (IsArrow(key) && CLitPreferences::GetInstance().GetKeyboardNavigation())
         KeyboardNavigate(key);
     if (IsModifier(key) && TrackModifierKey(key, true)) return; // repeats itself
+    if (IsModifier(key) && m_nMode == LitViewportMode::LIT_SELECT) UpdateCursor();
     if (HandleShortcut(key)) return;
 
-    CLitISelecting* const selecting = GetSelecting();
+    CLitKSelectionManager* const selections = GetSelectionManager();
     CLitQueryManager* const queries = GetQueries();
-    if (m_nMode == LitViewportMode::LIT_SELECT && selecting)
-        selecting->OnKeyDown(key);
+    if (m_nMode == LitViewportMode::LIT_SELECT && selections)
+        selections->OnKeyDown(key);
     else if (m_nMode == LitViewportMode::LIT_QUERY && queries)
         queries->OnKeyDown(key);
 }
@@ -57,23 +59,38 @@ bool CLitViewport::TrackModifierKey(int key, bool down) {
     return std::exchange(flag, down) == down;
 }
 
+void CLitViewport::TrackModifierKeys(Qt::KeyboardModifiers keys) {
+    m_bCtrlDown = keys & Qt::ControlModifier;
+    m_bShiftDown = keys & Qt::ShiftModifier;
+    m_bAltDown = keys & Qt::AltModifier;
+}
+
+Qt::KeyboardModifiers CLitViewport::GetKeys() const {
+    Qt::KeyboardModifiers keys;
+    keys.setFlag(Qt::ControlModifier, m_bCtrlDown);
+    keys.setFlag(Qt::ShiftModifier, m_bShiftDown);
+    keys.setFlag(Qt::AltModifier, m_bAltDown);
+    return keys;
+}
+
 // True when the key has done what it is for.
 bool CLitViewport::HandleShortcut(int key) {
     CLitVornic* const core = GetVornic();
-    CLitISelecting* const selecting = GetSelecting();
-    if (selecting && key == Qt::Key_F2) {
-        selecting->StartTextEdit();
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    if (selections && key == Qt::Key_F2) {
+        selections->BeginTextEdit();
         Redraw();
     }
-    if (selecting && m_bCtrlDown) {
-        if (key == Qt::Key_A) return selecting->SelectAll(), true;
-        if ((key == Qt::Key_C && selecting->Copy()) || (key == Qt::Key_X && selecting->Cut()) ||
-            (key == Qt::Key_V && selecting->Paste()) ||
-            (key == Qt::Key_M && selecting->CopyProperties()))
+    if (selections && m_bCtrlDown) {
+        if (key == Qt::Key_A) return selections->SelectAll(), true;
+        if ((key == Qt::Key_C && selections->Copy()) || (key == Qt::Key_X && selections->Cut()) ||
+            (key == Qt::Key_V && selections->Paste()) ||
+            (key == Qt::Key_M && selections->CopyProperties()))
             return true;
     }
     if ((m_bCtrlDown || m_bShiftDown) && !HasActiveQuery() && key != Qt::Key_Tab &&
-        key != Qt::Key_C && key != Qt::Key_M && key != Qt::Key_V && key != Qt::Key_X)
+        key != Qt::Key_Backtab && key != Qt::Key_C && key != Qt::Key_M && key != Qt::Key_V &&
+        key != Qt::Key_X)
         return true;
 
     CLitPreferences& preferences = CLitPreferences::GetInstance();
@@ -137,10 +154,10 @@ void CLitViewport::OnKeyUp(int key) {
     CLitVornic* const core = GetVornic();
     if (core && core->GetKeyframer() && core->GetKeyframer()->OnKey(key)) return;
 
-    CLitISelecting* const selecting = GetSelecting();
+    CLitKSelectionManager* const selections = GetSelectionManager();
     CLitQueryManager* const queries = GetQueries();
-    if (m_nMode == LitViewportMode::LIT_SELECT && selecting) {
-        selecting->OnKeyUp(key);
+    if (m_nMode == LitViewportMode::LIT_SELECT && selections) {
+        selections->OnKeyUp(key);
     } else if (querying && queries) {
         queries->OnKeyUp(key);
     } else if (m_nMode == LitViewportMode::LIT_NAVIGATE && key == Qt::Key_Escape && plain) {

@@ -25,6 +25,7 @@ class CLitFrame;
 class CLitLink;
 class CLitRC;
 class CLitView;
+class LitActorBoxes;
 enum class LitViewportMode : std::int32_t;
 template <class T>
 class CLitFList;
@@ -206,6 +207,8 @@ public:
     void CollectMeshActorsOfMode(std::vector<CLitActor*>& list, std::int32_t mode) const;
     void CollectShownMeshActors(std::vector<CLitActor*>& list) const;
 
+    /// That of the settings, as the current viewport needs it.
+    std::uint8_t GetGhostOpacity() const;
     /// Shows, hides or ghosts an actor, with all that follows for scene, colours and outlines.
     /// `restore` gives a ghost its colour and opacity back; a ghost alpha of 0 is that of the
     /// settings.
@@ -234,6 +237,8 @@ public:
     CLitBBox ComputeSceneBox() const;
     CLitBBox ComputeMeshBox() const;
     void InvalidateBoxes();
+    /// Of the displayed actors one by one, to find those at a place.
+    LitActorBoxes& GetActorBoxes() const;
     /// @}
 
     /// Cutting planes that are displayed, at most three: each is an OpenGL clip plane by its place
@@ -371,7 +376,6 @@ private:
 
     void RemoveAllViewports();
     void ForgetViewport(CLitViewport& viewport);
-    std::uint8_t GetGhostOpacity() const;
     void ChangeVisibilityMode(CLitActor& actor, std::int32_t mode, bool restore,
                               std::uint8_t ghostAlpha);
     void MakeCameraActor();

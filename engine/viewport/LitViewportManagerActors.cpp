@@ -245,6 +245,8 @@ void CLitViewportManager::OnNodesUpdated(CLitObject* sender) {
 
 void CLitViewportManager::InvalidateBoxes() { m_visibility->m_boxes.InvalidateAll(); }
 
+LitActorBoxes& CLitViewportManager::GetActorBoxes() const { return m_visibility->m_boxes; }
+
 CLitBBox CLitViewportManager::GetVisibleBox() const {
     return m_visibility->m_boxes.Get(LitActorBoxes::LIT_VISIBLE);
 }

@@ -11,12 +11,12 @@
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitICoordinateSystem.h"
 #include "engine/viewport/LitInspector.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -213,9 +213,9 @@ void LockNavigation(CLitViewport& viewport, Flag* property) {
 }
 
 template <auto Set>
-void LockSelecting(CLitViewport& viewport, Flag* property) {
-    if (CLitISelecting* const selecting = viewport.GetSelecting())
-        (selecting->*Set)(property->GetValue());
+void LockSelection(CLitViewport& viewport, Flag* property) {
+    if (CLitKSelectionManager* const selections = viewport.GetSelectionManager())
+        (selections->*Set)(property->GetValue());
 }
 
 } // namespace
@@ -548,7 +548,7 @@ void CLitViewport::AddLighting(Listing& properties) {
 }
 
 void CLitViewport::AddLocks(Listing& properties) {
-    const CLitISelecting* const selecting = GetSelecting();
+    const CLitKSelectionManager* const selections = GetSelectionManager();
     if (m_navigator) {
         properties.Add<&LockNavigation<&CLitNavigator::SetRotationLock>>(
             Make<Flag>(u"Viewport.Lock.Rotation", m_navigator->IsRotationLocked(),
@@ -561,11 +561,11 @@ void CLitViewport::AddLocks(Listing& properties) {
                        {LABEL_LOCK_ZOOM, GROUP_LOCKS, 2, HIDDEN}));
     }
     if (m_pManager) {
-        properties.Add<&LockSelecting<&CLitISelecting::SetLockSelection>>(
-            Make<Flag>(u"Viewport.Lock.Selection", selecting && selecting->IsSelectionLocked(),
+        properties.Add<&LockSelection<&CLitKSelectionManager::SetLockSelection>>(
+            Make<Flag>(u"Viewport.Lock.Selection", selections && selections->IsSelectionLocked(),
                        {LABEL_LOCK_SELECTION, GROUP_LOCKS, 3, HIDDEN}));
-        properties.Add<&LockSelecting<&CLitISelecting::SetLockHighlight>>(
-            Make<Flag>(u"Viewport.Lock.Highlighting", selecting && selecting->IsHighlightLocked(),
+        properties.Add<&LockSelection<&CLitKSelectionManager::SetLockHighlight>>(
+            Make<Flag>(u"Viewport.Lock.Highlighting", selections && selections->IsHighlightLocked(),
                        {LABEL_LOCK_HIGHLIGHTING, GROUP_LOCKS, 4, HIDDEN}));
     }
 }

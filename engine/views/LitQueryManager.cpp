@@ -18,7 +18,6 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitCurrentDC.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 
@@ -38,8 +37,9 @@ bool CLitQueryManager::PushQuery(const LitForwardRef<CLitQuery>& query) {
     const LitRef<CLitQuery> next(query.get());
     EndActiveQuery();
     CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
-    if (CLitISelecting* const selecting = viewport ? viewport->GetSelecting() : nullptr)
-        selecting->SetRedlineMode(false);
+    if (CLitKSelectionManager* const selections =
+            viewport ? viewport->GetSelectionManager() : nullptr)
+        selections->SetRedlineMode(false);
     m_query = next;
     ShowPrompt();
     Send(&CLitIObsQueries::OnQueryStarted, this, next.get());
@@ -133,10 +133,12 @@ void CLitQueryManager::FindActor(LitPick& pick) {
     std::vector<CLitActor*> candidates;
     pick.m_viewport.GetPickCandidates(pick.m_mouse.m_point, candidates);
     const CLitAxis ray = pick.m_viewport.GetPickAxis(pick.m_mouse.m_point);
+    const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
     float nearest = std::numeric_limits<float>::max();
     for (CLitActor* const actor : candidates) {
         const sglGeode* const geode = actor->GetGeometryGeode();
         if (!geode || actor->IsTarget() || actor->IsCameraActor()) continue;
+        if (selections && selections->IsGhosted(actor)) continue;
         const CLitFrame& frame = actor->GetWorldFrame();
         CLitIntersectResult hit;
         CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray),
@@ -335,8 +337,9 @@ void CLitQueryManager::OnKeyDown(int key) {
     CLitViewport* const viewport = GetWorkingViewport();
     const std::optional<QPoint> point = viewport ? viewport->GetCursorPos() : std::nullopt;
     if (!point) return;
-    if (CLitISelecting* const selecting = viewport->GetSelecting(); selecting && key == Qt::Key_Tab)
-        selecting->CycleCandidates(*point);
+    if (CLitKSelectionManager* const selections = viewport->GetSelectionManager();
+        selections && key == Qt::Key_Tab)
+        selections->AddGhost(selections->PickAt(selections->GetPickArea(*point)), true);
     if (key != Qt::Key_Shift && key != Qt::Key_Control && key != Qt::Key_Alt) return;
     // The preview follows the keys that change what a click makes.
     Qt::KeyboardModifiers keys;

@@ -18,7 +18,6 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitInspector.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -58,13 +57,14 @@ bool IsNear(const sglVec3f& a, const sglVec3f& b, float tolerance) {
 
 // What the mouse does
 
-CLitISelecting* CLitUICommands::GetSelecting() const {
-    return m_pViewport ? m_pViewport->GetSelecting() : nullptr;
+CLitKSelectionManager* CLitUICommands::GetSelectionManager() const {
+    return m_pViewport ? m_pViewport->GetSelectionManager() : nullptr;
 }
 
 void CLitUICommands::SelectMode() {
     if (m_pViewport) m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
-    if (CLitISelecting* const selecting = GetSelecting()) selecting->SetRedlineMode(false);
+    if (CLitKSelectionManager* const selections = GetSelectionManager())
+        selections->SetRedlineMode(false);
 }
 
 bool CLitUICommands::IsSelectMode() const {
@@ -73,29 +73,29 @@ bool CLitUICommands::IsSelectMode() const {
 }
 
 bool CLitUICommands::IsRedlining() const {
-    const CLitISelecting* const selecting = GetSelecting();
-    return selecting && selecting->IsRedlineMode() &&
+    const CLitKSelectionManager* const selections = GetSelectionManager();
+    return selections && selections->IsRedlineMode() &&
            m_pViewport->GetInteractionMode() == LitViewportMode::LIT_SELECT;
 }
 
 void CLitUICommands::ToggleRedlining() {
-    CLitISelecting* const selecting = GetSelecting();
-    if (!selecting) return;
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    if (!selections) return;
     const bool on = !IsRedlining();
     m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
-    selecting->SetRedlineMode(on);
+    selections->SetRedlineMode(on);
 }
 
 void CLitUICommands::ToggleGeometryFilter() {
     if (m_pViewport) m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
-    if (CLitISelecting* const selecting = GetSelecting())
-        selecting->SetGeometryFilter(!selecting->IsGeometryFilterOn());
+    if (CLitKSelectionManager* const selections = GetSelectionManager())
+        selections->SetGeometryFilter(!selections->IsGeometryFilterOn());
 }
 
 void CLitUICommands::ToggleCollaborationFilter() {
     if (m_pViewport) m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
-    if (CLitISelecting* const selecting = GetSelecting())
-        selecting->SetCollaborationFilter(!selecting->IsCollaborationFilterOn());
+    if (CLitKSelectionManager* const selections = GetSelectionManager())
+        selections->SetCollaborationFilter(!selections->IsCollaborationFilterOn());
 }
 
 bool CLitUICommands::IsNavigationMode(std::int32_t mode) const {
@@ -504,9 +504,7 @@ void CLitUICommands::OnLButtonUp(bool doubleClick, const LitMouse& mouse) {
     const LitRef<CLitViewport> held(m_pViewport);
     const LitRef<CLitVornic> core(m_pCore);
     CLitKSelectionManager* const selection = core ? core->GetSelectionManager() : nullptr;
-    const CLitISelecting* const selecting = GetSelecting();
-    LitRef<CLitActor> actor(selecting ? dynamic_cast<CLitActor*>(selecting->GetActiveSensor())
-                                      : nullptr);
+    LitRef<CLitActor> actor(selection ? selection->GetHighlightedActor() : nullptr);
     m_pViewport->OnLButtonUp(mouse);
     // A press that is dragged away is no click.
     if (!selection || !m_pViewport->IsWithinClick(m_pViewport->GetPressPoint(), mouse.m_point))
@@ -514,11 +512,10 @@ void CLitUICommands::OnLButtonUp(bool doubleClick, const LitMouse& mouse) {
 
     const CLitNavigator* const navigator = GetNavigator(m_pViewport);
     // Quick clicks also go through objects that lie behind one another.
-    const bool cycles =
-        selecting && selecting->HasCandidates() && selection->GetSelection()->GetCount() == 1;
+    const bool cycles = selection->HasGhosts() && selection->GetSelection()->GetCount() == 1;
     const bool moves =
         doubleClick && !cycles && navigator && navigator->GetCamera() && !navigator->IsZoomLocked();
-    if (moves && !selecting) actor = CLitQueryManager::FindActorAt(*m_pViewport, mouse.m_point);
+    if (moves && !actor) actor = CLitQueryManager::FindActorAt(*m_pViewport, mouse.m_point);
     if (moves) OnDoubleClick(actor.get(), mouse);
     selection->Send(moves ? &CLitIObsSelection::OnDoubleClick : &CLitIObsSelection::OnClick,
                     m_pViewport, actor ? static_cast<CLitModifiable*>(actor.get()) : m_pViewport);

@@ -10,7 +10,7 @@
 
 class CLitActor;
 class CLitCmdChangeVisibility;
-class CLitISelecting;
+class CLitKSelectionManager;
 class CLitModifiable;
 class CLitView;
 class CLitViewport;
@@ -124,7 +124,7 @@ protected:
 
 private:
     void Look(const sglVec3f& direction);
-    CLitISelecting* GetSelecting() const;
+    CLitKSelectionManager* GetSelectionManager() const;
     /// It fades; nothing is recorded when nothing changes.
     void PushVisibility(const LitRef<CLitCmdChangeVisibility>& command);
     void ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode);

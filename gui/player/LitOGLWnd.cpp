@@ -48,6 +48,9 @@ protected:
         case QEvent::Enter:
             if (m_owner.m_viewport) m_owner.m_viewport->UpdateCursor();
             break;
+        case QEvent::Leave:
+            if (m_owner.m_viewport) m_owner.m_viewport->OnMouseLeave();
+            break;
         default:
             break;
         }

@@ -16,7 +16,6 @@
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitInspector.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
@@ -170,7 +169,7 @@ void CLitOGLWnd::AddViewCommands() {
         });
     // `accepts` says whether one object alone will do; without it no selection is needed.
     using Accepts = bool (*)(const CLitKAssyGroup& object);
-    const auto addEdit = [this](int command, bool (CLitISelecting::*edit)(),
+    const auto addEdit = [this](int command, bool (CLitKSelectionManager::*edit)(),
                                 const std::function<void(QLineEdit&)>& editText, Accepts accepts) {
         AddCommand(
             command,
@@ -178,75 +177,79 @@ void CLitOGLWnd::AddViewCommands() {
                 auto* const line = qobject_cast<QLineEdit*>(QApplication::focusWidget());
                 if (line && editText)
                     editText(*line);
-                else if (CLitISelecting* const selecting = m_viewport->GetSelecting())
-                    (selecting->*edit)();
+                else if (CLitKSelectionManager* const selections =
+                             m_viewport->GetSelectionManager())
+                    (selections->*edit)();
             },
             [this, accepts](CLitUICommand& state) {
-                const CLitISelecting* const selecting = m_viewport->GetSelecting();
-                if (!selecting || !accepts) return state.Enable(selecting);
+                const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
+                if (!selections || !accepts) return state.Enable(selections);
                 const auto& objects =
                     GetVornic()->GetSelectionManager()->GetSelection()->GetObjects();
                 const auto* const only = objects.size() == 1
                                              ? dynamic_cast<CLitKAssyGroup*>(objects.begin()->get())
                                              : nullptr;
-                state.Enable(!selecting->IsInteracting() &&
+                state.Enable(!selections->IsInteracting() &&
                              (objects.size() > 1 || (only && accepts(*only))));
             });
     };
     const Accepts isAnnotation = [](const CLitKAssyGroup& object) {
         return object.IsAnnotationKind();
     };
-    addEdit(COMMAND_COPY, &CLitISelecting::Copy, &QLineEdit::copy, isAnnotation);
-    addEdit(COMMAND_CUT, &CLitISelecting::Cut, &QLineEdit::cut, isAnnotation);
-    addEdit(COMMAND_PASTE, &CLitISelecting::Paste, &QLineEdit::paste, nullptr);
-    addEdit(COMMAND_COPY_USER_PROPERTIES, &CLitISelecting::CopyProperties, nullptr,
+    addEdit(COMMAND_COPY, &CLitKSelectionManager::Copy, &QLineEdit::copy, isAnnotation);
+    addEdit(COMMAND_CUT, &CLitKSelectionManager::Cut, &QLineEdit::cut, isAnnotation);
+    addEdit(COMMAND_PASTE, &CLitKSelectionManager::Paste, &QLineEdit::paste, nullptr);
+    addEdit(COMMAND_COPY_USER_PROPERTIES, &CLitKSelectionManager::CopyProperties, nullptr,
             [](const CLitKAssyGroup&) { return true; });
 
-    const auto addSelecting = [this](int command, const std::function<void(CLitISelecting&)>& run,
-                                     const std::function<bool(const CLitISelecting&)>& isOn) {
-        AddCommand(
-            command, [this, run] { run(*m_viewport->GetSelecting()); },
-            [this, isOn](CLitUICommand& state) {
-                const CLitISelecting* const selecting = m_viewport->GetSelecting();
-                state.Enable(selecting);
-                state.SetCheck(selecting && isOn(*selecting));
-            });
-    };
+    const auto addSelecting =
+        [this](int command, const std::function<void(CLitKSelectionManager&)>& run,
+               const std::function<bool(const CLitKSelectionManager&)>& isOn) {
+            AddCommand(
+                command, [this, run] { run(*m_viewport->GetSelectionManager()); },
+                [this, isOn](CLitUICommand& state) {
+                    const CLitKSelectionManager* const selections =
+                        m_viewport->GetSelectionManager();
+                    state.Enable(selections);
+                    state.SetCheck(selections && isOn(*selections));
+                });
+        };
     addSelecting(
         COMMAND_ASSEMBLY_SELECTION_MODE,
-        [this](CLitISelecting& selecting) {
-            selecting.SetSelectionMode(!selecting.IsAssemblyMode(), true);
+        [this](CLitKSelectionManager& selections) {
+            selections.SetSelectionMode(!selections.GetAssemblyMode(), true);
             GetVornic()->GetViewportManager()->RedrawAll(LIT_REDRAW_OVERLAY);
         },
-        &CLitISelecting::IsAssemblyMode);
+        &CLitKSelectionManager::GetAssemblyMode);
     addSelecting(
-        COMMAND_SELECT_GEOMETRY, [view](CLitISelecting&) { view().ToggleGeometryFilter(); },
-        &CLitISelecting::IsGeometryFilterOn);
+        COMMAND_SELECT_GEOMETRY, [view](CLitKSelectionManager&) { view().ToggleGeometryFilter(); },
+        &CLitKSelectionManager::IsGeometryFilterOn);
     addSelecting(
         COMMAND_SELECT_COLLABORATION,
-        [view](CLitISelecting&) { view().ToggleCollaborationFilter(); },
-        &CLitISelecting::IsCollaborationFilterOn);
+        [view](CLitKSelectionManager&) { view().ToggleCollaborationFilter(); },
+        &CLitKSelectionManager::IsCollaborationFilterOn);
     addSelecting(
-        COMMAND_REDLINING, [view](CLitISelecting&) { view().ToggleRedlining(); },
-        [view](const CLitISelecting&) { return view().IsRedlining(); });
+        COMMAND_REDLINING, [view](CLitKSelectionManager&) { view().ToggleRedlining(); },
+        [view](const CLitKSelectionManager&) { return view().IsRedlining(); });
     const auto isDraggingFreely = [this] {
-        const CLitISelecting* const selecting = m_viewport->GetSelecting();
-        return selecting && selecting->GetDragMode() == 1 &&
+        const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
+        return selections && selections->GetDragMode() == LitDragMode::LIT_FREE &&
                GetVornic()->GetKinematicManager()->IsFreeDragging();
     };
     AddCommand(
         COMMAND_KINEMATIC_FREE_DRAGGING,
         [this, isDraggingFreely] {
             const bool on = !isDraggingFreely();
-            m_viewport->GetSelecting()->SetDragMode(on ? 1 : 0);
+            m_viewport->GetSelectionManager()->SetDragMode(on ? LitDragMode::LIT_FREE
+                                                              : LitDragMode::LIT_NORMAL);
             if (on)
                 GetVornic()->GetKinematicManager()->StartFreeDragging();
             else
                 GetVornic()->GetKinematicManager()->StopFreeDragging();
         },
         [this, isDraggingFreely](CLitUICommand& state) {
-            const CLitISelecting* const selecting = m_viewport->GetSelecting();
-            state.Enable(selecting && !selecting->IsSelectionLocked() && GetFrame() &&
+            const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
+            state.Enable(selections && !selections->IsSelectionLocked() && GetFrame() &&
                          GetFrame()->GetRights() & LIT_RIGHT_SIMULATION);
             state.SetCheck(isDraggingFreely());
         });

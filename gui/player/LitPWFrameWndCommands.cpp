@@ -170,7 +170,9 @@ bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
         return CLitFrameWnd::eventFilter(object, event);
     auto* const key = static_cast<QKeyEvent*>(event);
     // The 3D view has a use for this key wherever the focus is.
-    if (key->key() == Qt::Key_Tab && m_pView && m_pView->OnKeyElsewhere(object, *key)) return true;
+    if ((key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab) && m_pView &&
+        m_pView->OnKeyElsewhere(object, *key))
+        return true;
     if (pressed && key->key() == Qt::Key_Escape && m_bFullScreen && !IsBusy()) {
         GetCommands().Run(COMMAND_FULL_SCREEN);
         return true;

@@ -16,11 +16,12 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeSelection); }
     std::size_t GetMemoryUsage() const override;
 
+    CLitSelectionManager* GetSelectionManager() const { return m_manager.get(); }
     void SetSelectionManager(CLitSelectionManager* manager);
     void SetObjectServer(CLitObjGlobalServer* server);
     const CLitSelection& GetSelection() const { return *m_target; }
     /// A copy without what the user doesn't want to select.
-    void SetSelection(const CLitSelection& selection);
+    virtual void SetSelection(const CLitSelection& selection);
 
     /// Without a manager nothing happens.
     bool Apply() override;

@@ -10,8 +10,8 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
-#include "engine/viewport/LitISelecting.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -331,8 +331,10 @@ bool CLitCmdChangeVisibility::Apply() {
     Tidy();
     const bool loaded = PrepareActors();
     CLitViewport* const viewport = m_pManager->GetCurrentViewport();
-    if (CLitISelecting* const selecting = viewport ? viewport->GetSelecting() : nullptr)
-        selecting->DropActiveSensor();
+    if (CLitKSelectionManager* const selections = core->GetSelectionManager()) {
+        selections->ClearGhosts();
+        selections->DropHover();
+    }
     const qint64 duration = m_pManager->GetCameraSmoothTime() / 2;
     if (m_bSmooth && duration > 0 && m_pManager->CanDrawCurrent() && viewport->WasPainted() &&
         core->GetSceneManager())

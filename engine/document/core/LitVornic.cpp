@@ -41,6 +41,7 @@ constexpr Observation OBSERVATIONS[] = {
     {PLACE<CLitKPropertyManager>, PLACE<CLitKBOMManager>},
     {PLACE<CLitKPropertyManager>, PLACE<CLitSceneManager>},
     {PLACE<CLitCommandManager>, PLACE<CLitViewportManager>},
+    {PLACE<CLitCommandManager>, PLACE<CLitKSelectionManager>},
     {PLACE<CLitQueryManager>, PLACE<CLitViewportManager>},
     {PLACE<CLitViewportManager>, PLACE<CLitKBOMManager>},
     {PLACE<CLitViewportManager>, PLACE<CLitSceneManager>},

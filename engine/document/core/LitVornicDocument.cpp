@@ -139,11 +139,7 @@ void CLitVornic::EmptyDocument() {
     m_capturedView = nullptr;
     m_currentView = nullptr;
     m_toggledActors.clear();
-    if (CLitKSelectionManager* selection = GetSelectionManager()) {
-        selection->GetSelection()->Clear();
-        selection->GetGroups().Clear();
-        selection->GetPulsingActors().Clear();
-    }
+    if (CLitKSelectionManager* selection = GetSelectionManager()) selection->ReleaseObjects();
     if (CLitSelectionHotSpotManager* hotSpots = GetHotSpotManager()) hotSpots->Clear();
     if (CLitViewportManager* const viewports = GetViewportManager())
         viewports->ReleaseViewsAndPlanes();

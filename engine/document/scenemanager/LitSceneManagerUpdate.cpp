@@ -197,9 +197,8 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
     if (CLitViewportManager* viewports = m_pVornic->GetViewportManager())
         viewports->AddActorsToVisibilitySets(taken);
     // Families take them in; nobody else hears of added actors while a document is loaded.
-    CLitObject* const selection = m_pVornic->GetObject<CLitKSelectionManager>();
-    if (auto* observer = dynamic_cast<CLitIObsSceneManager*>(selection))
-        observer->OnActorsAdded(this, taken);
+    if (CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager())
+        selection->OnActorsAdded(this, taken);
 }
 
 void CLitSceneManager::LoadShownActors(const LitActorList& actors) {

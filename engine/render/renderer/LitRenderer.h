@@ -8,10 +8,12 @@
 #include "sgl/sglVec.h"
 
 #include <QPoint>
+#include <QRect>
 #include <QSize>
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CLitActor;
@@ -353,6 +355,12 @@ public:
     static const QPoint& GetPickPoint() { return s_pickPoint; }
     static void SetPickPoint(const QPoint& point) { s_pickPoint = point; }
     /// @}
+    /// While a pick runs, its rectangle: Begin2D keeps to it, so that what is drawn in pixels is
+    /// hit there alone.
+    /// @{
+    static const std::optional<QRect>& GetPickArea() { return s_pickArea; }
+    static void SetPickArea(const std::optional<QRect>& area) { s_pickArea = area; }
+    /// @}
     /// @}
 
     /// Make the view of a camera OpenGL's; PopProjectionAndModelView ends it. False, with nothing
@@ -495,6 +503,7 @@ private:
     static inline bool s_b2D = false;
     static inline bool s_bBackgroundless = false;
     static inline QPoint s_pickPoint;
+    static inline std::optional<QRect> s_pickArea;
 
     CLitViewport* m_pViewport = nullptr; // holds this renderer
     LitValue<CLitDC> m_dc;

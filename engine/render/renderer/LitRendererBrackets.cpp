@@ -243,6 +243,8 @@ void CLitRenderer::Begin2D(int width, int height, bool fromTop, bool tiled) {
     DisableClipPlanes();
     const QSize size(width, height);
     PushProjection(size);
+    if (s_pickArea)
+        PickRectangle(s_pickArea->topLeft(), s_pickArea->bottomRight() + QPoint(1, 1), size);
     const LitTile* const tile = tiled ? LitTile::GetCurrent() : nullptr;
     LoadPixels(height, tile ? tile->m_pixels : WholeWindow(size), fromTop);
 }

@@ -45,10 +45,21 @@ public:
     void Assign(const CLitList& other) { *this = other; }
 
     /// False for null and for what the list holds already.
-    bool AddUnique(const LitRef<T>& item) {
+    bool AddUnique(const LitRef<T>& item) { return InsertUnique(item, m_items.size()); }
+    /// The same before the item at `place`, or at the end when there is none.
+    bool InsertUnique(const LitRef<T>& item, std::size_t place) {
         if (!item || Contains(item.get())) return false;
-        m_items.push_back(item);
+        m_items.insert(m_items.begin() + std::ptrdiff_t(std::min(place, m_items.size())), item);
         if (!m_known.empty()) m_known.insert(item.get());
+        return true;
+    }
+    /// False when the list doesn't hold it.
+    bool Remove(const T* item) {
+        const auto place = std::find(m_items.begin(), m_items.end(), item);
+        if (place == m_items.end()) return false;
+        const LitRef<T> held = std::move(*place);
+        m_items.erase(place);
+        m_known.erase(item);
         return true;
     }
     void Clear() {

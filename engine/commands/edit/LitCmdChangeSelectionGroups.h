@@ -1,0 +1,82 @@
+#pragma once
+
+#include "engine/commands/history/LitCommand.h"
+#include "engine/selection/LitSelection.h"
+
+class CLitSelectionManager;
+class CLitVornic;
+
+/// Adds and removes selection sets.
+class CLitCmdChangeSelectionGroups : public CLitCommand {
+public:
+    explicit CLitCmdChangeSelectionGroups(CLitSelectionManager* manager) : m_pManager(manager) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdChangeSelectionGroups); }
+
+    /// Null is ignored.
+    /// @{
+    void AddGroup(CLitSelection* group);
+    void RemoveGroup(CLitSelection* group);
+    /// A copy with the name and a new identifier takes the group's place.
+    void RenameGroup(CLitSelection* group, const QString& name);
+    /// @}
+    bool IsEmpty() const { return m_added.empty() && m_removed.empty(); }
+
+    bool Apply() override;
+    bool Swap() override;
+    void Capture() override {}
+
+    void SaveXml(const platform::XmlElement&) const override {}
+    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
+
+private:
+    struct Entry {
+        LitRef<CLitSelection> m_group;
+        /// Where it stands, or stood, in the manager's list; beyond the end for a new one.
+        std::size_t m_nPlace;
+    };
+
+    CLitSelectionManager* m_pManager; // not owned
+    std::vector<Entry> m_added;
+    std::vector<Entry> m_removed;
+};
+
+/// Adds objects to selection sets and families, and removes them. A selection set that becomes
+/// empty goes in the same step.
+class CLitKCmdChangeModifiableSelection : public CLitCommand {
+public:
+    explicit CLitKCmdChangeModifiableSelection(CLitVornic* core);
+    ~CLitKCmdChangeModifiableSelection() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitKCmdChangeModifiableSelection); }
+
+    /// Null is ignored. An object can join and leave any number of groups.
+    /// @{
+    void AddMember(CLitModifiable* object, CLitSelection* group);
+    void RemoveMember(CLitModifiable* object, CLitSelection* group);
+    /// @}
+    bool IsEmpty() const { return m_additions.empty() && m_removals.empty(); }
+
+    bool Apply() override;
+    bool Swap() override;
+    /// Drops the changes that change nothing, which undo must not reverse.
+    void Capture() override;
+
+    void SaveXml(const platform::XmlElement&) const override {}
+    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
+
+private:
+    using Memberships = std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitSelection>>>;
+
+    void Leave(CLitModifiable& object, CLitSelection& group) const;
+    /// True when there were any.
+    bool RemoveEmptyGroups(CLitSelectionManager& manager) const;
+
+    CLitVornic* m_pVornic; // not owned
+    Memberships m_additions;
+    Memberships m_removals;
+};
+
+/// For what follows from another change: chained to the command that is being executed, and applied
+/// without a step when there is none.
+void LitChainOrApply(CLitVornic& core, const LitRef<CLitCommand>& command);

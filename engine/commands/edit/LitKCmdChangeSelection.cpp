@@ -1,0 +1,138 @@
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKCommandInstanceFactory.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/tree/LitTreeCtrlViz.h"
+#include "engine/selection/LitBranches.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/forms/LitXml.h"
+
+#include <algorithm>
+
+namespace {
+
+const LitCommandRegistrar s_userSelectionRegistrar("CLitKCmdChangeSelection", [](CLitVornic& core) {
+    return LitRef<CLitCommand>(
+        new CLitKCmdChangeSelection(core.GetSelectionManager(), core.GetObjGlobalServer()));
+});
+
+bool HoldsSpecialActorsOnly(const CLitSelection& selection) {
+    return std::ranges::all_of(selection.GetObjects(), [](const LitRef<CLitModifiable>& object) {
+        const auto* const group = dynamic_cast<CLitAssyGroup*>(object.get());
+        return !group || (group->IsActor() && group->IsSpecialActor());
+    });
+}
+
+bool HoldsOneEmptyGroup(const CLitSelection& selection) {
+    if (selection.GetCount() != 1) return false;
+    const auto* const group = dynamic_cast<CLitAssyGroup*>(selection.GetObjects().begin()->get());
+    return group && !group->HasChildren() && !group->IsActor();
+}
+
+bool IsListedInTrees(const CLitActor& actor) {
+    const auto* const flags = dynamic_cast<const CLitTreeCtrlViz*>(&actor);
+    return !actor.IsSpecialActor() || (flags && flags->IsAlwaysListed());
+}
+
+template <class Test>
+void DeselectActorsIf(CLitSelection& selection, Test test) {
+    CLitSelection::ObjectList dropped;
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects())
+        if (const auto* const actor = dynamic_cast<CLitActor*>(object.get()); actor && test(*actor))
+            dropped.push_back(object.get());
+    selection -= dropped;
+}
+
+} // namespace
+
+CLitKSelectionManager* CLitKCmdChangeSelection::GetDocumentManager() const {
+    return dynamic_cast<CLitKSelectionManager*>(GetSelectionManager());
+}
+
+void CLitKCmdChangeSelection::SetSelection(const CLitSelection& selection) {
+    CLitCmdChangeSelection::SetSelection(selection);
+    m_bConverted = false;
+}
+
+void CLitKCmdChangeSelection::SelectAll() {
+    const CLitKSelectionManager* const manager = GetDocumentManager();
+    const CLitVornic* const core = manager ? manager->GetVornic() : nullptr;
+    CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    if (!scene || !scene->GetAssyRoot()) return;
+    LitValue<CLitSelection> all;
+    if (manager->IsAssemblyModeEffective()) {
+        for (CLitAssyNode& child : scene->GetAssyRoot()->GetChildren())
+            if (child.HasChildren()) all->Add(&child);
+    } else {
+        constexpr std::uint32_t FIXTURES =
+            LIT_KIND_GROUND | LIT_KIND_COMPASS | LIT_KIND_BOM_VECTOR_IMAGE;
+        for (CLitActor* const actor : scene->GetActors(LitActorCategory::LIT_ALL))
+            if (actor->GetVisibilityMode() == LIT_MODE_SHOWN && !actor->HasKind(FIXTURES) &&
+                !actor->IsSelectionExcluded())
+                all->Add(actor);
+    }
+    SetSelection(*all);
+}
+
+void CLitKCmdChangeSelection::Convert() {
+    const CLitKSelectionManager* const manager = GetDocumentManager();
+    if (!manager || std::exchange(m_bConverted, true)) return;
+    const CLitSelection& requested = GetSelection();
+    const bool assemblies = manager->IsAssemblyModeEffective();
+    LitRef<CLitSelection> result;
+    if (m_bExact || HoldsSpecialActorsOnly(requested) ||
+        (!assemblies && HoldsOneEmptyGroup(requested))) {
+        result = LitMake<CLitSelection>(requested);
+    } else {
+        result = assemblies ? ToAssemblyLevel(requested) : ExpandToActors(requested);
+        // Views, viewports and the like have no other form.
+        for (const LitRef<CLitModifiable>& object : requested.GetObjects())
+            if (!dynamic_cast<CLitAssyNode*>(object.get())) result->Add(object.get());
+    }
+    if (m_bTreeFilter)
+        DeselectActorsIf(*result, [](const CLitActor& actor) { return !IsListedInTrees(actor); });
+    if (result->GetCount() > 1)
+        DeselectActorsIf(*result, [](const CLitActor& actor) { return actor.IsCompass(); });
+    CLitCmdChangeSelection::SetSelection(*result);
+}
+
+bool CLitKCmdChangeSelection::ChangesAnything() {
+    Convert();
+    const CLitKSelectionManager* const manager = GetDocumentManager();
+    return manager && manager->GetSelection()->GetObjects() != GetSelection().GetObjects();
+}
+
+bool CLitKCmdChangeSelection::Apply() {
+    CLitKSelectionManager* const manager = GetDocumentManager();
+    if (!manager) return false;
+    Convert();
+    for (CLitKAssyGroup* const group : manager->GetSelectedGroups())
+        if (group->GetAnchorCount()) group->RemovePathAnchors();
+    const bool applied = CLitCmdChangeSelection::Apply();
+    if (CLitViewportManager* const viewports = manager->GetViewportManager()) {
+        viewports->RedrawAll(LIT_REDRAW_OVERLAY);
+        viewports->ClearNavigatorHoldAll();
+    }
+    return applied;
+}
+
+bool CLitKCmdChangeSelection::Swap() {
+    Convert();
+    return CLitCmdChangeSelection::Swap();
+}
+
+void CLitKCmdChangeSelection::SaveXml(const platform::XmlElement& parent) const {
+    CLitCmdChangeSelection::SaveXml(XmlAppendElement(parent, "CLitKCmdChangeSelection"));
+}
+
+void CLitKCmdChangeSelection::LoadXml(const platform::XmlElement& element,
+                                      CLitObjGlobalServer* server) {
+    CLitCmdChangeSelection::LoadXml(element.firstChild(), server);
+    m_bConverted = false;
+}

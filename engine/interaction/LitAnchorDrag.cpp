@@ -1,0 +1,100 @@
+#include "engine/interaction/LitAnchorDrag.h"
+
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitSnapManager.h"
+#include "engine/geometry/math/LitIntersect.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <cassert>
+
+LitAnchorDrag::LitAnchorDrag(CLitKAssyGroup& group, CLitAnchor& anchor, const QPoint& start)
+    : m_group(&group), m_original(LitClone(anchor)), m_start(start) {
+    assert(group.GetVornic());
+    group.OnAnchorDragStart(&anchor);
+}
+
+sglVec3f LitAnchorDrag::Snap(CLitViewport& viewport, const QPoint& point,
+                             const sglVec3f& place) const {
+    CLitSnapManager* const snap = m_group->GetVornic()->GetSnapManager();
+    if (!snap || m_group->IsGrid() || m_group->IsPanelKind()) return place;
+    CLitIntersectResult caught;
+    const bool snapped = snap->Snap(point, place, &viewport.GetRenderer().GetDC(), caught, false);
+    snap->ConfirmSnap(snapped);
+    snap->EndSnap();
+    return snapped ? caught.m_vSurfacePoint : place;
+}
+
+LitRef<CLitAnchor> LitAnchorDrag::MakeMovedCopy(CLitViewport& viewport, const QPoint& point) const {
+    const LitRef<CLitAnchor> moved = LitClone(*m_original);
+    moved->m_pSensor = m_group.get();
+    if (dynamic_cast<CLitAnchor2D*>(moved.get())) {
+        sglVec3f origin{float(point.x()), float(point.y()), 0};
+        if (const QSize size = viewport.GetSize(); moved->IsPercentMode() && !size.isEmpty())
+            origin = {origin.x * 100 / float(size.width()), origin.y * 100 / float(size.height()),
+                      0};
+        moved->SetOrigin(origin);
+        return moved;
+    }
+    CLitFrame frame = moved->GetWorldFrame();
+    const CLitKSelectionManager& selection = *m_group->GetVornic()->GetSelectionManager();
+    frame.SetOrigin(Snap(viewport, point, selection.ProjectToViewPlane(frame.GetOrigin(), point)));
+    moved->SetWorldFrame(frame);
+    return moved;
+}
+
+void LitAnchorDrag::PutBack() {
+    CLitAnchor* const anchor = GetAnchor();
+    if (!anchor || anchor->IsEqual(*m_original)) return;
+    *anchor = *m_original;
+    m_group->InvalidateBound();
+}
+
+void LitAnchorDrag::Move(CLitViewport& viewport, const QPoint& point) {
+    PutBack();
+    m_group->OnAnchorDrag(MakeMovedCopy(viewport, point).get());
+}
+
+void LitAnchorDrag::Finish(CLitViewport& viewport, const QPoint& point) {
+    if (viewport.IsWithinClick(m_start, point)) return Cancel();
+    PutBack();
+    const LitRef<CLitAnchor> dropped = MakeMovedCopy(viewport, point);
+    m_group->OnAnchorDragEnd(dropped.get());
+    ChangeSpace(*dropped);
+}
+
+void LitAnchorDrag::Cancel() {
+    PutBack();
+    m_group->AbortAnchorDrag();
+}
+
+// The leader of a text on the screen ends in 2D on a panel, and in 3D on a part.
+void LitAnchorDrag::ChangeSpace(const CLitAnchor& dropped) {
+    CLitActor* const text = m_group->AsActor();
+    const auto* const target = dynamic_cast<CLitActor*>(dropped.GetOwner());
+    if (!text || !text->IsTextActor() || !text->Is2dOverlay() || !target) return;
+    LitRef<CLitAnchor> converted;
+    if (dynamic_cast<const CLitAnchor2D*>(&dropped)) {
+        if (target->IsMesh()) converted = LitMake<CLitAnchor3D>();
+    } else if (target->Is2dOverlay() && !target->IsTextActor()) {
+        converted = LitMake<CLitAnchor2D>();
+    }
+    if (!converted) return;
+    const CLitColor color = converted->m_color;
+    *converted = dropped;
+    converted->m_color = color;
+    text->RemoveAnchor(converted.get());
+    text->AddAnchor(converted.get());
+
+    const CLitVornic& core = *text->GetVornic();
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    command->GetMap().SetProperty(text, LitMake<CLitPropAnchor>(*converted));
+    command->SetChained(true);
+    if (CLitCommandManager* const history = core.GetCommandManager()) history->PushCommand(command);
+}

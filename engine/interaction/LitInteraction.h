@@ -1,0 +1,73 @@
+#pragma once
+
+#include "engine/geometry/math/LitAxis.h"
+#include "engine/geometry/math/LitCurve.h"
+#include "engine/interaction/gizmos/LitGizmoFactory.h"
+#include "engine/interaction/LitAnchorDrag.h"
+#include "engine/interaction/LitGhosts.h"
+#include "engine/interaction/LitObjectDrag.h"
+#include "engine/interaction/LitRubberBand.h"
+#include "engine/selection/LitKSelectionManager.h"
+
+#include <QElapsedTimer>
+
+/// What lies under the pointer.
+struct LitHover {
+    /// The first is the active sensor.
+    std::vector<LitRef<CLitSensor>> m_sensors;
+    std::int32_t m_nPart = -1;
+    LitRef<CLitAnchor> m_anchor;
+    LitRef<CLitCurve> m_feature;
+    std::optional<CLitAxis> m_axis;
+};
+
+/// The state of a selection manager's work with the mouse. It is kept out of the manager's header,
+/// which much of the engine includes.
+struct LitInteraction {
+    LitHover m_hover;
+    std::vector<LitRef<CLitKAssyGroup>> m_bomRowObjects;
+    LitGhosts m_ghosts;
+    bool m_bToolTipShown = false;
+
+    LitRef<CLitGizmoFactory> m_constraintServer;
+    std::vector<LitRef<CLitGizmo>> m_gizmos;
+
+    /// What follows the pointer: at most one of these. Drags are shared, so that one that is
+    /// cancelled from inside its own handler lives to return.
+    /// @{
+    LitRef<CLitGizmo> m_manipulator;
+    std::shared_ptr<LitObjectDrag> m_objectDrag;
+    std::shared_ptr<LitAnchorDrag> m_anchorDrag;
+    std::optional<LitRubberBand> m_rubberBand;
+    /// @}
+
+    /// The left button went down here, and its release hasn't come.
+    bool m_bPressed = false;
+    /// That press began no drag: moving on pulls a rubber band.
+    bool m_bRubberBandArmed = false;
+    QPoint m_pressPoint;
+    QElapsedTimer m_sincePress;
+    QPoint m_lastPoint;
+    /// What is selected again when the press on a 2D area is over.
+    CLitModifiableSet m_pendingSelection;
+
+    /// How many input handlers are running.
+    int m_nHandlers = 0;
+    /// Of the mouse event that is being handled.
+    std::optional<Qt::KeyboardModifiers> m_mouseKeys;
+};
+
+/// Around each input handler. It keeps the document alive, which a followed link may close.
+class CLitKSelectionManager::InputScope {
+public:
+    explicit InputScope(CLitKSelectionManager& manager,
+                        std::optional<Qt::KeyboardModifiers> mouseKeys = {});
+    ~InputScope();
+    InputScope(const InputScope&) = delete;
+    InputScope& operator=(const InputScope&) = delete;
+
+private:
+    const LitForwardRef<CLitVornic> m_core;
+    LitInteraction& m_state;
+    const std::optional<Qt::KeyboardModifiers> m_formerKeys;
+};

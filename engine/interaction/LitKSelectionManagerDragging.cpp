@@ -1,0 +1,161 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/interaction/LitInteraction.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/selection/LitBranches.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <algorithm>
+
+// Which press begins which drag, and how drags end.
+
+bool CLitKSelectionManager::IsInteracting() const {
+    const LitInteraction& state = *m_interaction;
+    return state.m_manipulator || state.m_objectDrag || state.m_anchorDrag || state.m_rubberBand;
+}
+
+bool CLitKSelectionManager::HasDraggedObjects() const { return bool(m_interaction->m_objectDrag); }
+
+CLitKSelectionManager::Groups CLitKSelectionManager::GetDraggedGroups() const {
+    Groups groups;
+    if (m_interaction->m_objectDrag)
+        for (const LitRef<CLitKAssyGroup>& group : m_interaction->m_objectDrag->GetGroups())
+            groups.push_back(group.get());
+    return groups;
+}
+
+CLitAnchor* CLitKSelectionManager::GetDraggedAnchor() const {
+    return m_interaction->m_anchorDrag ? m_interaction->m_anchorDrag->GetAnchor() : nullptr;
+}
+
+// Beginning
+
+void CLitKSelectionManager::PressOnObject(const LitMouse& mouse) {
+    if (CLitGizmo* const gizmo = GetActiveGizmo()) return PressManipulator(*gizmo, mouse);
+    const LitRef<CLitKAssyGroup> group = dynamic_cast<CLitKAssyGroup*>(GetActiveSensor());
+    if (CLitAnchor* const anchor = GetHoveredAnchor(); group && anchor && anchor->m_bDraggable) {
+        m_interaction->m_anchorDrag =
+            std::make_shared<LitAnchorDrag>(*group, *anchor, mouse.m_point);
+        return;
+    }
+    CLitActor* const actor = group ? group->AsActor() : nullptr;
+    if (!actor || actor->IsSelectionExcluded() || PressOnFeature(*actor, mouse)) return;
+    if (actor->IsMouseDraggable() || m_nDragMode != LitDragMode::LIT_NORMAL)
+        StartDirectDrag(*actor, mouse.m_point);
+    else if (!m_interaction->m_gizmos.empty() && GetSelection()->Contains(actor))
+        PressManipulator(*m_interaction->m_gizmos.front(), mouse);
+}
+
+bool CLitKSelectionManager::PressOnFeature(CLitActor& actor, const LitMouse& mouse) {
+    const LitRef<CLitGizmoFactory> factory = GetConstraintServer();
+    const LitHover hover = m_interaction->m_hover;
+    if (!factory || (!hover.m_feature && !hover.m_axis)) return false;
+    // Alt is held for the feature, not for the assembly.
+    if (m_interaction->m_gizmos.empty()) Select(&actor, true);
+    if (CLitKinematicManager* const kinematics = m_pVornic->GetKinematicManager())
+        kinematics->RequestRebuild();
+    const LitRef<CLitGizmo> gizmo = hover.m_feature
+                                        ? factory->CreateForCurve(actor, *hover.m_feature)
+                                        : factory->CreateForAxis(*hover.m_axis);
+    if (!gizmo) return false;
+    AppendGizmo(gizmo.get());
+    PressManipulator(*gizmo, mouse);
+    return true;
+}
+
+void CLitKSelectionManager::PressManipulator(CLitGizmo& gizmo, const LitMouse& mouse) {
+    const LitRef<CLitGizmo> held(&gizmo);
+    SetManipulator(&gizmo);
+    gizmo.OnMouseButton(mouse);
+}
+
+void CLitKSelectionManager::StartDirectDrag(CLitActor& actor, const QPoint& point) {
+    CLitViewport* const viewport = GetViewport();
+    const bool isSelected = GetSelection()->Contains(&actor);
+    if (!isSelected)
+        for (CLitAssyGroup* above = actor.GetParent(); above; above = above->GetParent()) {
+            if (!above->AsKGroup() || !GetSelection()->Contains(above)) continue;
+            above->AsKGroup()->OnMouseDown(viewport, point);
+            CLitModifierList modifiers;
+            for (CLitKAssyGroup* const group : GetSelectedGroups())
+                group->AppendDragModifiers(modifiers);
+            return StartDrag(modifiers, point);
+        }
+
+    // What is selected chooses what a 2D area captures: it stays selected.
+    if (actor.Is2dArea())
+        for (CLitActor* const selected : GetSelectedActors())
+            m_interaction->m_pendingSelection.emplace(selected);
+    if (!actor.OnMouseDown(viewport, point)) return;
+    Actors dragged{&actor};
+    if (isSelected && !actor.Is2dArea()) {
+        dragged = GetTopLevelSelectedActors();
+        std::erase_if(dragged, [](const CLitActor* other) { return other->Is2dArea(); });
+        for (CLitActor* const other : dragged)
+            if (other != &actor) other->OnMouseDown(viewport, point);
+    } else if (!isSelected && !actor.IsGround()) {
+        LitValue<CLitSelection> selection;
+        *selection += m_interaction->m_pendingSelection;
+        selection->Add(&actor);
+        Select(*selection);
+    }
+    StartDragActors(dragged, point);
+}
+
+void CLitKSelectionManager::StartDragActors(const Actors& actors, const QPoint& point) {
+    CLitModifierList modifiers;
+    if (!IsAssemblyModeEffective() || std::ranges::all_of(actors, &CLitActor::IsSpecialActor)) {
+        for (CLitActor* const actor : actors)
+            actor->AppendDragModifiers(modifiers);
+    } else {
+        LitValue<CLitSelection> parts;
+        *parts += CLitSelection::ObjectList(actors.begin(), actors.end());
+        const LitRef<CLitSelection> assemblies = ToAssemblyLevel(*parts);
+        for (const LitRef<CLitModifiable>& object : assemblies->GetObjects())
+            dynamic_cast<CLitKAssyGroup&>(*object).AppendMoveModifiers(modifiers);
+    }
+    StartDrag(modifiers, point);
+}
+
+void CLitKSelectionManager::StartDrag(const CLitModifierList& modifiers, const QPoint& point) {
+    auto drag = std::make_shared<LitObjectDrag>(*m_pVornic, modifiers, point);
+    if (!drag->GetGroups().empty()) m_interaction->m_objectDrag = std::move(drag);
+}
+
+// Ending
+
+bool CLitKSelectionManager::FinishDrag(const LitMouse& mouse) {
+    LitInteraction& state = *m_interaction;
+    if (const auto drag = std::exchange(state.m_objectDrag, nullptr)) {
+        const bool changed = drag->Finish(*GetViewport(), mouse.m_point);
+        CLitActor* const actor = GetHighlightedActor();
+        if (!changed && actor && !actor->IsGround() && !actor->Is2dArea() &&
+            !GetSelection()->Contains(actor))
+            Select(actor);
+    } else if (const auto drag = std::exchange(state.m_anchorDrag, nullptr)) {
+        drag->Finish(*GetViewport(), mouse.m_point);
+    } else if (const LitRef<CLitGizmo> gizmo = state.m_manipulator) {
+        gizmo->OnMouseButton(mouse);
+        SetManipulator(nullptr);
+        if (gizmo->m_bFeature) RemoveGizmo(gizmo.get());
+    } else {
+        return false;
+    }
+    RefreshSelection();
+    RedrawAll(LIT_REDRAW_FULL);
+    return true;
+}
+
+void CLitKSelectionManager::CancelInteraction() {
+    LitInteraction& state = *m_interaction;
+    state.m_bPressed = state.m_bRubberBandArmed = false;
+    state.m_pendingSelection.clear();
+    if (std::exchange(state.m_rubberBand, {})) RedrawAll(LIT_REDRAW_REPAINT);
+    if (!IsInteracting()) return;
+    if (const auto drag = std::exchange(state.m_objectDrag, nullptr)) drag->Cancel(GetViewport());
+    if (const auto drag = std::exchange(state.m_anchorDrag, nullptr)) drag->Cancel();
+    if (CLitKinematicManager* const kinematics = m_pVornic->GetKinematicManager())
+        if (state.m_manipulator) kinematics->ResetToBuildPose();
+    RefreshSelection();
+    RedrawAll(LIT_REDRAW_FULL);
+}

@@ -1,0 +1,162 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/interaction/LitInteraction.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/LitQueryManager.h"
+
+// What lies under the pointer. It is picked once a move, and shown over the kept picture.
+
+namespace {
+
+constexpr int TOOL_TIP_DELAY = 500;
+
+bool IsToolAtWork(const CLitVornic& core) {
+    return core.GetQueryManager() && core.GetQueryManager()->HasActiveQuery();
+}
+
+} // namespace
+
+bool CLitKSelectionManager::IsHighlightEnabled() const {
+    return m_pVornic && (IsToolAtWork(*m_pVornic) || IsFeaturePicking() ||
+                         (CLitPreferences::GetInstance().GetHighLighting() && !m_bLockHighlight));
+}
+
+bool CLitKSelectionManager::AreToolTipsWanted() const {
+    return m_pVornic && !IsToolAtWork(*m_pVornic) && !IsFeaturePicking() &&
+           CLitPreferences::GetInstance().GetToolTip();
+}
+
+CLitSensor* CLitKSelectionManager::GetActiveSensor() const {
+    const auto& sensors = m_interaction->m_hover.m_sensors;
+    return sensors.empty() ? nullptr : sensors.front().get();
+}
+
+CLitActor* CLitKSelectionManager::GetHighlightedActor() const {
+    return dynamic_cast<CLitActor*>(GetActiveSensor());
+}
+
+CLitGizmo* CLitKSelectionManager::GetActiveGizmo() const {
+    if (!CLitPreferences::GetInstance().GetGizmos()) return nullptr;
+    return dynamic_cast<CLitGizmo*>(GetActiveSensor());
+}
+
+CLitKSelectionManager::Sensors CLitKSelectionManager::GetHoveredSensors() const {
+    Sensors sensors;
+    for (const LitRef<CLitSensor>& sensor : m_interaction->m_hover.m_sensors)
+        sensors.push_back(sensor.get());
+    return sensors;
+}
+
+void CLitKSelectionManager::SetHoveredSensors(const Sensors& sensors) {
+    if (sensors.empty() && (m_interaction->m_anchorDrag || m_bRedlineMode)) return;
+    LitHover hover;
+    hover.m_sensors.assign(sensors.begin(), sensors.end());
+    if (!sensors.empty() && sensors.front()->HasHoverZones())
+        hover.m_nPart = sensors.front()->GetHoverZone();
+    m_interaction->m_hover = std::move(hover);
+}
+
+void CLitKSelectionManager::SetHoveredSensor(CLitSensor* sensor) {
+    SetHoveredSensors(sensor ? Sensors{sensor} : Sensors{});
+}
+
+void CLitKSelectionManager::DropHover() {
+    const LitRef<CLitSensor> former = GetActiveSensor();
+    if (!former) return;
+    m_interaction->m_hover = {};
+    HideToolTip();
+    RedrawAll(LIT_REDRAW_REPAINT);
+    NotifyHover(former.get());
+}
+
+std::int32_t CLitKSelectionManager::GetHoveredPart() const {
+    return m_interaction->m_hover.m_nPart;
+}
+
+CLitAnchor* CLitKSelectionManager::GetHoveredAnchor() const {
+    return m_interaction->m_hover.m_anchor.get();
+}
+
+CLitCurve* CLitKSelectionManager::GetHoveredFeature() const {
+    return m_interaction->m_hover.m_feature.get();
+}
+
+const CLitAxis* CLitKSelectionManager::GetHoveredAxis() const {
+    const std::optional<CLitAxis>& axis = m_interaction->m_hover.m_axis;
+    return axis ? &*axis : nullptr;
+}
+
+CLitKSelectionManager::Groups CLitKSelectionManager::GetBomRowObjects() const {
+    Groups objects;
+    for (const LitRef<CLitKAssyGroup>& object : m_interaction->m_bomRowObjects)
+        objects.push_back(object.get());
+    return objects;
+}
+
+void CLitKSelectionManager::SetBomRowObjects(const Groups& objects) {
+    if (objects == GetBomRowObjects()) return;
+    m_interaction->m_bomRowObjects.assign(objects.begin(), objects.end());
+    RedrawAll(LIT_REDRAW_REPAINT);
+}
+
+// The handles of the selected object come before whatever lies in front of them.
+void CLitKSelectionManager::UpdateHoverList(const QPoint& point, bool linksOnly) {
+    CLitKAssyGroup* const selected = GetSingleSelectedGroup();
+    if (selected && selected->IsVisible() && (selected->IsPickable() || selected->IsScreenPicked()))
+        if (CLitAnchor* const anchor = PickAnchor(*selected, GetAnchorPickArea(point))) {
+            SetHoveredSensor(selected);
+            m_interaction->m_hover.m_anchor = anchor;
+            return;
+        }
+    const QRect area = m_bRedlineMode ? QRect(point, QSize(1, 1)) : GetPickArea(point);
+    SetHoveredSensors(PickSensors(area, linksOnly, false));
+    UpdateHoveredDetails(point);
+}
+
+void CLitKSelectionManager::UpdateHoveredDetails(const QPoint& point) {
+    CLitActor* const actor = GetHighlightedActor();
+    if (!actor || actor->IsSelectionExcluded()) return;
+    LitHover& hover = m_interaction->m_hover;
+    hover.m_anchor = PickAnchor(*actor, GetAnchorPickArea(point));
+    if (hover.m_anchor || !IsFeaturePicking() || !GetConstraintServer()) return;
+    hover.m_feature = PickDrawable(*actor, GetPickArea(point));
+    if (!hover.m_feature) hover.m_axis = GetSurfaceAxis(*actor, point);
+}
+
+CLitSensor* CLitKSelectionManager::UpdateHover(const QPoint& point, bool redraw, bool linksOnly) {
+    CLitViewport* const viewport = GetViewport();
+    if (!viewport) return nullptr;
+    const LitHover former = m_interaction->m_hover;
+    CLitSensor* const formerSensor = GetActiveSensor();
+    UpdateHoverList(point, linksOnly);
+
+    const LitHover& hover = m_interaction->m_hover;
+    const CLitSensor* const sensor = GetActiveSensor();
+    // An axis moves with the pointer.
+    const bool changed = hover.m_sensors != former.m_sensors ||
+                         (sensor && !sensor->IsSame(formerSensor)) ||
+                         hover.m_nPart != former.m_nPart || hover.m_anchor != former.m_anchor ||
+                         hover.m_feature != former.m_feature || hover.m_axis || former.m_axis;
+    HideToolTip();
+    if (sensor && AreToolTipsWanted())
+        viewport->SetTimer(CLitViewport::LIT_TIMER_TOOLTIP, TOOL_TIP_DELAY);
+    if (changed && redraw) RedrawAll(LIT_REDRAW_REPAINT);
+    NotifyHover(formerSensor);
+    return GetActiveSensor();
+}
+
+void CLitKSelectionManager::NotifyHover(CLitSensor* former) {
+    const LitRef<CLitSensor> active = GetActiveSensor();
+    if (active == former) return;
+    if (auto* const object = dynamic_cast<CLitModifiable*>(former))
+        Send(&CLitIObsSelection::OnHighlightLost, this, object);
+    if (auto* const object = dynamic_cast<CLitModifiable*>(active.get()))
+        Send(&CLitIObsSelection::OnHighlightGained, this, object);
+}
+
+void CLitKSelectionManager::HideToolTip() {
+    if (CLitViewport* const viewport = GetViewport())
+        viewport->KillTimer(CLitViewport::LIT_TIMER_TOOLTIP);
+    if (std::exchange(m_interaction->m_bToolTipShown, false)) RedrawAll(LIT_REDRAW_REPAINT);
+}

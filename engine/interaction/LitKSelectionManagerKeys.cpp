@@ -1,0 +1,132 @@
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/interaction/LitInteraction.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+
+#include <algorithm>
+
+// Keys of the selection mode.
+
+namespace {
+
+std::vector<CLitKAssyGroup*> GetChildrenByName(const CLitAssyGroup* group) {
+    std::vector<CLitKAssyGroup*> children;
+    if (!group) return children;
+    for (CLitAssyNode& child : group->GetChildren())
+        if (child.AsKGroup()) children.push_back(child.AsKGroup());
+    std::ranges::stable_sort(children, {},
+                             [](const CLitKAssyGroup* child) { return child->GetName(); });
+    return children;
+}
+
+/// Where an arrow key leads in the tree; null when there is nothing. Up and down go round.
+CLitKAssyGroup* GetTreeNeighbour(CLitKAssyGroup& node, int key) {
+    if (key == Qt::Key_Left) return node.GetParent() ? node.GetParent()->AsKGroup() : nullptr;
+    const auto nodes = GetChildrenByName(key == Qt::Key_Right ? &node : node.GetParent());
+    if (nodes.empty()) return nullptr;
+    if (key == Qt::Key_Right) return nodes.front();
+    const auto place = std::size_t(std::ranges::find(nodes, &node) - nodes.begin());
+    return nodes[(place + (key == Qt::Key_Up ? nodes.size() - 1 : 1)) % nodes.size()];
+}
+
+} // namespace
+
+void CLitKSelectionManager::OnKeyDown(int key) {
+    if (m_bLockSelection || !GetViewport()) return;
+    const InputScope input(*this);
+    switch (key) {
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+        if (!IsInteracting()) CycleGhosts(key == Qt::Key_Backtab || GetKeys() & Qt::ShiftModifier);
+        break;
+    case Qt::Key_K:
+        KeepGhosts();
+        break;
+    case Qt::Key_Alt:
+        FollowAltKey();
+        break;
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        WalkTree(key);
+        break;
+    case Qt::Key_Delete:
+        DeleteSelection();
+        break;
+    }
+    UpdateCursor();
+}
+
+void CLitKSelectionManager::OnKeyUp(int key) {
+    if (!GetViewport()) return;
+    const InputScope input(*this);
+    if (key == Qt::Key_Escape) Escape();
+    if (key == Qt::Key_Alt && !m_bLockSelection) FollowAltKey();
+}
+
+// Features are highlighted while it is held.
+void CLitKSelectionManager::FollowAltKey() {
+    if (IsInteracting() || !GetActiveSensor()) return;
+    UpdateHover(m_interaction->m_lastPoint, false);
+    RedrawAll(LIT_REDRAW_REPAINT);
+}
+
+void CLitKSelectionManager::CycleGhosts(bool back) {
+    const QPoint point = m_interaction->m_lastPoint;
+    if (back)
+        RemoveLastGhost(true);
+    else
+        AddGhost(GetActiveSensor() ? GetActiveSensor() : UpdateHover(point, false), true);
+    UpdateHover(point, true);
+}
+
+void CLitKSelectionManager::KeepGhosts() {
+    if (!HasGhosts() || !m_pVornic->GetCommandManager()) return;
+    const auto command = LitMake<CLitCmdChangeVisibility>(GetViewportManager());
+    command->SetActorsVisibility(m_interaction->m_ghosts.GetActors(), LIT_MODE_GHOSTED);
+    ClearGhosts();
+    m_pVornic->GetCommandManager()->PushCommand(command);
+}
+
+void CLitKSelectionManager::WalkTree(int key) {
+    // With Alt the arrows move the camera.
+    if (IsInteracting() || GetKeys() & Qt::AltModifier) return;
+    CLitKAssyGroup* const selected = GetSingleSelectedGroup();
+    if (CLitKAssyGroup* const next = selected ? GetTreeNeighbour(*selected, key) : nullptr)
+        Select(next, true);
+}
+
+void CLitKSelectionManager::DeleteSelection() {
+    CancelInteraction();
+    ClearGhosts();
+    CLitUICommands commands(nullptr, m_pVornic);
+    commands.DeleteActors(commands.GetSelectedActors());
+}
+
+// Each press undoes one thing: a drag, the selection, then the modes.
+void CLitKSelectionManager::Escape() {
+    if (m_bRedlineMode) return SetRedlineMode(false);
+    const bool keepsSelection = GetManipulator() || m_interaction->m_rubberBand;
+    CancelInteraction();
+    ClearGhosts();
+    if (keepsSelection) return;
+    if (GetSelection()->GetSingleViewport()) {
+        CLitKinematicManager* const kinematics = m_pVornic->GetKinematicManager();
+        if (std::exchange(m_nDragMode, LitDragMode::LIT_NORMAL) == LitDragMode::LIT_FREE &&
+            kinematics)
+            kinematics->StopFreeDragging();
+        if (GetConstraintServer())
+            SetConstraintServer(nullptr);
+        else
+            SetSelectionMode(false, false);
+        m_bAssemblyLevel = m_bAssemblyMode;
+        RedrawAll(LIT_REDRAW_OVERLAY);
+    }
+    SelectViewport(GetViewport());
+}

@@ -1,0 +1,146 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/interaction/LitInteraction.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+
+#include <QGuiApplication>
+#include <QWindow>
+
+// Construction, and what the selection manager hears of the rest of the document.
+
+namespace {
+
+const LitManagerRegistrar<CLitKSelectionManager, CLitIObsSelection> s_selectionManagerRegistrar;
+
+} // namespace
+
+CLitKSelectionManager::CLitKSelectionManager() : m_interaction(std::make_unique<LitInteraction>()) {
+    m_pulsingActors.SetOnChange([this] { RestartPulseTimer(); });
+}
+
+CLitKSelectionManager::~CLitKSelectionManager() = default;
+
+void CLitKSelectionManager::ReleaseObjects() {
+    CancelInteraction();
+    LitInteraction& state = *m_interaction;
+    state.m_ghosts.Clear();
+    state.m_hover = {};
+    state.m_bomRowObjects.clear();
+    state.m_gizmos.clear();
+    state.m_constraintServer.reset();
+    m_lastSelectedActor = nullptr;
+    m_pulsingActors.Clear();
+    GetSelection()->Clear();
+    GetGroups().Clear();
+}
+
+void CLitKSelectionManager::ForgetInInteraction(const std::set<CLitKAssyGroup*>& removed) {
+    LitInteraction& state = *m_interaction;
+    const auto isRemoved = [&removed](const auto& object) {
+        return removed.contains(dynamic_cast<CLitKAssyGroup*>(object.get()));
+    };
+    if ((state.m_objectDrag && std::ranges::any_of(state.m_objectDrag->GetGroups(), isRemoved)) ||
+        (state.m_anchorDrag && removed.contains(&state.m_anchorDrag->GetGroup())))
+        CancelInteraction();
+    for (CLitActor* const ghost : state.m_ghosts.GetActors())
+        if (removed.contains(ghost)) state.m_ghosts.Remove(*ghost);
+    if (std::ranges::any_of(state.m_hover.m_sensors, isRemoved)) DropHover();
+    std::erase_if(state.m_bomRowObjects, isRemoved);
+    std::erase_if(state.m_pendingSelection, isRemoved);
+}
+
+void CLitKSelectionManager::OnHistoryChanging(CLitObject*) {
+    if (m_interaction->m_nHandlers > 0) return;
+    ClearGhosts();
+    // A gizmo takes typed values while it is dragged.
+    if (m_interaction->m_objectDrag || m_interaction->m_anchorDrag) CancelInteraction();
+}
+
+// Hot spots
+
+void CLitKSelectionManager::OnSelectionGroupAdded(CLitSelection*) {}
+
+void CLitKSelectionManager::OnSelectionGroupRemoved(CLitSelection*) {}
+
+// Pulsing
+
+void CLitKSelectionManager::RestartPulseTimer() {
+    CLitViewport* const viewport = GetViewport();
+    if (!viewport) return;
+    if (const int period = m_pulsingActors.GetPeriod(); period > 0)
+        viewport->SetTimer(CLitViewport::LIT_TIMER_BLINK, period);
+    else
+        viewport->KillTimer(CLitViewport::LIT_TIMER_BLINK);
+    m_bPulseOn = true;
+    viewport->Redraw(LIT_REDRAW_OVERLAY);
+}
+
+// An animation that waits at a pulse keeps it.
+void CLitKSelectionManager::OnTimeChanged(CLitObject*, float) {
+    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    if (!keyframer || !keyframer->HasStopFrame()) m_pulsingActors.Clear();
+    ClearGhosts();
+}
+
+void CLitKSelectionManager::OnPlayBegin(CLitObject*, float) {
+    m_pulsingActors.Clear();
+    ClearGhosts();
+}
+
+void CLitKSelectionManager::OnPlayMarkerChanged(CLitObject*, const CLitMarker*) {
+    m_pulsingActors.Clear();
+}
+
+// Ghosts
+
+void CLitKSelectionManager::AddGhost(CLitSensor* sensor, bool redraw) {
+    auto* const actor = dynamic_cast<CLitActor*>(sensor);
+    if (!actor || !GetViewportManager()) return;
+    m_interaction->m_ghosts.Add(*actor, GetViewportManager()->GetGhostOpacity());
+    if (redraw) RedrawAll(LIT_REDRAW_FULL);
+}
+
+void CLitKSelectionManager::RemoveLastGhost(bool redraw) {
+    if (!HasGhosts()) return;
+    m_interaction->m_ghosts.Remove(*m_interaction->m_ghosts.GetActors().back());
+    if (redraw) RedrawAll(LIT_REDRAW_FULL);
+}
+
+void CLitKSelectionManager::ClearGhosts() {
+    if (!HasGhosts()) return;
+    m_interaction->m_ghosts.Clear();
+    RedrawAll(LIT_REDRAW_FULL);
+}
+
+bool CLitKSelectionManager::HasGhosts() const { return !m_interaction->m_ghosts.IsEmpty(); }
+
+bool CLitKSelectionManager::IsGhosted(const CLitSensor* sensor) const {
+    return m_interaction->m_ghosts.Contains(sensor);
+}
+
+// Input
+
+CLitKSelectionManager::InputScope::InputScope(CLitKSelectionManager& manager,
+                                              std::optional<Qt::KeyboardModifiers> mouseKeys)
+    : m_core(manager.GetVornic()),
+      m_state(*manager.m_interaction),
+      m_formerKeys(std::exchange(m_state.m_mouseKeys, mouseKeys)) {
+    ++m_state.m_nHandlers;
+}
+
+CLitKSelectionManager::InputScope::~InputScope() {
+    --m_state.m_nHandlers;
+    m_state.m_mouseKeys = m_formerKeys;
+}
+
+Qt::KeyboardModifiers CLitKSelectionManager::GetKeys() const {
+    if (m_interaction->m_mouseKeys) return *m_interaction->m_mouseKeys;
+    // The toolkit learns of a modifier key only with the event after that key's own.
+    const CLitViewport* const viewport = GetViewport();
+    const QWindow* const window = viewport ? viewport->GetWindow() : nullptr;
+    if (window && (m_interaction->m_nHandlers > 0 || window == QGuiApplication::focusWindow()))
+        return viewport->GetKeys();
+    return QGuiApplication::keyboardModifiers();
+}

@@ -1,0 +1,185 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/interaction/LitInteraction.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitIHotSpot.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLinkManager.h"
+#include "Fennix/values/LitLink.h"
+
+#include <QScopeGuard>
+
+// The left button: a click selects or follows a link, a drag pulls a rubber band or moves what was
+// pressed. The window has the mouse while the button is down.
+
+namespace {
+
+/// A gizmo that is released sooner, in milliseconds, stays on the pointer until the next press.
+constexpr int MANIPULATOR_HOLD_TIME = 500;
+/// A smaller band, in pixels a side, doesn't select the ground.
+constexpr int GROUND_BAND_SIDE = 15;
+
+constexpr Qt::KeyboardModifiers COMBINING_KEYS = Qt::ControlModifier | Qt::ShiftModifier;
+
+} // namespace
+
+bool CLitKSelectionManager::IsClick(const QPoint& point) const {
+    const QPoint way = point - m_interaction->m_pressPoint;
+    return std::max(std::abs(way.x()), std::abs(way.y())) <=
+           CLitPreferences::GetInstance().GetMouseSensitivity() * GetViewport()->GetPixelRatio();
+}
+
+void CLitKSelectionManager::OnLButtonDown(const LitMouse& mouse) {
+    if (!GetViewport() || m_bRedlineMode) return;
+    const InputScope input(*this, mouse.m_keys);
+    LitInteraction& state = *m_interaction;
+    // The release of such a press does nothing.
+    state.m_bPressed = !FinishDrag(mouse);
+    if (!state.m_bPressed) return UpdateCursor();
+    state.m_pressPoint = state.m_lastPoint = mouse.m_point;
+    state.m_sincePress.start();
+    state.m_bRubberBandArmed = false;
+    state.m_pendingSelection.clear();
+    if (m_bLockSelection) return;
+
+    SetBomRowObjects({});
+    UpdateHover(mouse.m_point, true);
+    HideToolTip();
+    // Gizmos and handles have their own use for Shift and Alt.
+    const bool isOnHandle =
+        GetActiveGizmo() || (GetHoveredAnchor() && GetHoveredAnchor()->m_bDraggable);
+    const bool combines = mouse.m_keys & COMBINING_KEYS &&
+                          !(mouse.m_keys & Qt::GroupSwitchModifier) &&
+                          !(isOnHandle && mouse.m_keys & (Qt::ShiftModifier | Qt::AltModifier));
+    if (!combines) PressOnObject(mouse);
+    state.m_bRubberBandArmed = !IsInteracting();
+    UpdateCursor();
+}
+
+void CLitKSelectionManager::OnMouseMove(const LitMouse& mouse) {
+    CLitViewport* const viewport = GetViewport();
+    if (!viewport) return;
+    const InputScope input(*this, mouse.m_keys);
+    LitInteraction& state = *m_interaction;
+    state.m_lastPoint = mouse.m_point;
+    // The release may have gone to another window.
+    if (state.m_bRubberBandArmed && !(mouse.m_buttons & Qt::LeftButton)) CancelInteraction();
+
+    if (state.m_objectDrag || state.m_anchorDrag) {
+        if (const auto drag = state.m_objectDrag) drag->Move(*viewport, mouse.m_point);
+        if (const auto drag = state.m_anchorDrag) drag->Move(*viewport, mouse.m_point);
+        for (const auto& each : GetViewportManager()->GetViewports())
+            each->DrawSoon();
+    } else if (const LitRef<CLitGizmo> gizmo = state.m_manipulator) {
+        gizmo->OnMouseMove(mouse);
+    } else if (state.m_bRubberBandArmed) {
+        if (state.m_rubberBand || !IsClick(mouse.m_point)) {
+            state.m_rubberBand = {state.m_pressPoint, mouse.m_point};
+            DropHover();
+            viewport->Redraw(LIT_REDRAW_REPAINT);
+        }
+    } else {
+        // Links show under the pointer whatever the preferences say.
+        const bool showsAll = IsHighlightEnabled() || HasGhosts() || AreToolTipsWanted();
+        if (showsAll || viewport->HasLinkAt(mouse.m_point))
+            UpdateHover(mouse.m_point, true);
+        else
+            DropHover();
+    }
+    UpdateCursor();
+}
+
+void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
+    LitInteraction& state = *m_interaction;
+    if (!GetViewport() || m_bRedlineMode || !std::exchange(state.m_bPressed, false)) return;
+    const InputScope input(*this, mouse.m_keys);
+    const auto showCursor = qScopeGuard([this] { UpdateCursor(); });
+    const bool isClick = IsClick(mouse.m_point);
+    if (state.m_manipulator) {
+        if (!isClick && state.m_sincePress.elapsed() > MANIPULATOR_HOLD_TIME) FinishDrag(mouse);
+        return;
+    }
+    const bool wasArmed = std::exchange(state.m_bRubberBandArmed, false);
+    if (std::exchange(state.m_rubberBand, {})) GetViewport()->Redraw(LIT_REDRAW_REPAINT);
+    FinishDrag(mouse);
+
+    if (isClick) {
+        UpdateHover(mouse.m_point, true);
+        const LitRef<CLitActor> actor = GetHighlightedActor();
+        if (actor && !(mouse.m_keys & COMBINING_KEYS) && FollowClickedLink(*actor)) return;
+        if (m_bLockSelection || (actor && actor->IsSelectionExcluded())) return;
+    }
+    if (!state.m_pendingSelection.empty()) {
+        LitValue<CLitSelection> pending;
+        *pending += std::exchange(state.m_pendingSelection, {});
+        Select(*pending);
+    } else if (isClick) {
+        Actors picks;
+        for (CLitSensor* const sensor : GetHoveredSensors())
+            if (auto* const actor = dynamic_cast<CLitActor*>(sensor)) picks.push_back(actor);
+        // The handle of a selected group is no empty space.
+        if (!picks.empty() || !GetActiveSensor()) SelectPicks(picks, mouse.m_keys, false);
+    } else if (wasArmed) {
+        const LitRubberBand band{state.m_pressPoint, mouse.m_point};
+        const QRect area = band.GetRectangle();
+        const bool isLarge = std::min(area.width(), area.height()) >=
+                             GROUND_BAND_SIDE * GetViewport()->GetPixelRatio();
+        SelectPicks(band.TakesTouched() ? CollectInRectangle(area) : CollectInsideRectangle(area),
+                    mouse.m_keys, isLarge);
+    }
+}
+
+// The link of a hot spot comes before the actor's own, and lets the click select too.
+bool CLitKSelectionManager::FollowClickedLink(CLitActor& actor) {
+    if (const CLitIHotSpot* const hotSpot = GetViewport()->FindHotSpot(actor)) {
+        const CLitLink link = hotSpot->GetLink();
+        if (link.IsDefined() && m_pVornic->GetLinkManager())
+            m_pVornic->GetLinkManager()->Activate(link);
+        return !GetViewport();
+    }
+    if (!actor.FollowLink()) return false;
+    RefreshSelection();
+    return true;
+}
+
+void CLitKSelectionManager::SelectPicks(Actors picks, Qt::KeyboardModifiers keys, bool keepGround) {
+    std::erase_if(picks, [](const CLitActor* actor) { return actor->IsTarget(); });
+    if (!picks.empty()) SetLastSelectedActor(picks.front());
+    LitValue<CLitSelection> picked;
+    *picked += CLitSelection::ObjectList(picks.begin(), picks.end());
+
+    LitValue<CLitSelection> selection;
+    if (keys & COMBINING_KEYS) *selection += *GetSelection();
+    if (keys & Qt::ControlModifier || !(keys & Qt::ShiftModifier)) {
+        *selection += *picked;
+    } else {
+        *selection -= *picked;
+        if (IsAssemblyModeEffective()) *selection -= *ToAssemblyLevel(*picked);
+    }
+
+    // The ground lies under most of the picture: only a band that catches nothing else selects it.
+    CLitSelection::ObjectList viewports, grounds;
+    for (const LitRef<CLitModifiable>& object : selection->GetObjects()) {
+        const auto* const actor = dynamic_cast<CLitActor*>(object.get());
+        if (actor && actor->IsGround()) grounds.push_back(object.get());
+        if (object->IsViewport()) viewports.push_back(object.get());
+    }
+    *selection -= viewports;
+    if (!keepGround || selection->GetCount() != 1) *selection -= grounds;
+    if (selection->IsEmpty())
+        SelectViewport(m_pVornic->GetMainViewport());
+    else
+        Select(*selection);
+}
+
+// Going from nothing to the viewport is no step: the user sees no difference in the scene.
+void CLitKSelectionManager::SelectViewport(CLitViewport* viewport) {
+    LitValue<CLitSelection> selection;
+    if (viewport) selection->Add(viewport);
+    if (GetSelection()->IsEmpty())
+        SetSelection(*selection);
+    else
+        Select(*selection);
+}

@@ -1,0 +1,87 @@
+#include "engine/interaction/LitObjectDrag.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitUntrackedChange.h"
+#include "engine/commands/edit/LitKCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitModifier.h"
+
+#include <unordered_set>
+
+LitObjectDrag::LitObjectDrag(CLitVornic& core, const CLitModifierList& modifiers,
+                             const QPoint& start)
+    : m_core(core), m_start(start) {
+    std::unordered_set<const CLitKAssyGroup*> known;
+    for (const LitRef<CLitIModifier>& modifier : modifiers) {
+        if (!modifier) continue;
+        m_modifiers.push_back(modifier);
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(modifier->GetOwner());
+        if (group && known.insert(group).second) m_groups.emplace_back(group);
+    }
+}
+
+LitObjectDrag::~LitObjectDrag() = default;
+
+CLitKinematicManager* LitObjectDrag::GetDraggedMechanisms() const {
+    CLitKinematicManager* const kinematics = m_core.GetKinematicManager();
+    const bool linked =
+        std::ranges::any_of(m_groups, &CLitKAssyGroup::IsLinked, &LitRef<CLitKAssyGroup>::get);
+    return linked && kinematics && kinematics->IsFreeDragging() ? kinematics : nullptr;
+}
+
+void LitObjectDrag::ApplyDraggedModifiers() {
+    if (!m_bMoved) return;
+    const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
+    for (const LitRef<CLitIModifier>& modifier : m_modifiers)
+        modifier->Apply(modifier->GetProperty());
+    if (CLitSceneManager* const scene = m_core.GetSceneManager())
+        scene->GetAssyRoot()->PublishChanges();
+}
+
+void LitObjectDrag::Move(CLitViewport& viewport, const QPoint& point) {
+    ApplyDraggedModifiers();
+    m_bMoved = true;
+    for (const LitRef<CLitKAssyGroup>& group : m_groups)
+        group->OnMouseMove(&viewport, m_start, point);
+}
+
+bool LitObjectDrag::Finish(CLitViewport& viewport, const QPoint& point) {
+    const bool isClick = viewport.IsWithinClick(m_start, point);
+    CLitKinematicManager* const mechanisms = isClick ? nullptr : GetDraggedMechanisms();
+    if (mechanisms) {
+        // The frame that would solve them for the last move may not have been drawn.
+        Move(viewport, point);
+        mechanisms->Step();
+    }
+    if (isClick)
+        Cancel(&viewport);
+    else
+        ApplyDraggedModifiers();
+
+    const auto command = LitMake<CLitKCmdChangePropertyMap>(&m_core);
+    for (const LitRef<CLitKAssyGroup>& group : m_groups)
+        if (!isClick || (group->IsActor() && group->AsActor()->IsTextActor()))
+            group->OnMouseUp(&viewport, m_start, point, &command->GetMap());
+    if (mechanisms) {
+        mechanisms->CommitDragInto(command->GetMap());
+        return true;
+    }
+    if (command->GetMap().IsEmpty() || !m_core.GetCommandManager()) return false;
+    m_core.GetCommandManager()->PushCommand(command);
+    return true;
+}
+
+void LitObjectDrag::Cancel(CLitViewport* viewport) {
+    if (CLitKinematicManager* const mechanisms = m_bMoved ? GetDraggedMechanisms() : nullptr)
+        mechanisms->ResetToBuildPose();
+    ApplyDraggedModifiers();
+    for (const LitRef<CLitKAssyGroup>& group : m_groups)
+        group->OnClick(viewport, m_start);
+}

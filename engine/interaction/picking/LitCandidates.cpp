@@ -1,0 +1,113 @@
+#include "engine/interaction/picking/LitCandidates.h"
+
+#include "engine/interaction/gizmos/LitGizmo.h"
+#include "engine/interaction/picking/LitPickPass.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitProp.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/values/LitLink.h"
+
+#include <algorithm>
+
+namespace {
+
+const CLitAnchor* GetFirstAnchorOf(const CLitActor& actor) {
+    return actor.GetAnchorCount() ? actor.GetAnchorMap().begin()->second.get() : nullptr;
+}
+
+bool HasAttachLine(const CLitActor& text) {
+    static const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Text.Attach.Line.Show");
+    const LitRef<CLitProperty> property = text.GetPropertyById(id);
+    const auto* const shown = dynamic_cast<CLitProp<bool>*>(property.get());
+    return shown && shown->GetValue();
+}
+
+bool IsGridInFront(const CLitActor& actor) {
+    return actor.IsGrid() && actor.GetCurrentPickBias() < 0;
+}
+
+bool IsPickedFirst(const CLitActor& actor) {
+    if (!actor.IsTextActor()) return IsGridInFront(actor);
+    const CLitAnchor* const anchor = GetFirstAnchorOf(actor);
+    return actor.GetLink().IsDefined() || (anchor && anchor->m_bVisible) || HasAttachLine(actor);
+}
+
+/// True when the best hit so far lies over the next candidate wherever that is.
+bool Outranks(const CLitSensor& best, const CLitSensor& next) {
+    const auto* const nextActor = dynamic_cast<const CLitActor*>(&next);
+    const auto* const actor = dynamic_cast<const CLitActor*>(&best);
+    if (!actor) return nextActor && dynamic_cast<const CLitGizmo*>(&best);
+    if (actor->IsTarget() || IsGridInFront(*actor)) return true;
+    if (!actor->IsTextActor()) return false;
+    if (actor->GetLink().IsDefined() || HasAttachLine(*actor)) return true;
+    const CLitAnchor* const anchor = GetFirstAnchorOf(*actor);
+    return anchor && anchor->m_bDraggable && !(nextActor && nextActor->IsTextActor());
+}
+
+/// Texts aren't clipped: they go as a whole with the point that they are attached to.
+bool IsTextCutAway(const LitPickPass& pass, const CLitSensor& sensor) {
+    const auto* const actor = dynamic_cast<const CLitActor*>(&sensor);
+    if (!actor || !actor->IsTextActor() || actor->Is2dOverlay()) return false;
+    const auto* const anchor = dynamic_cast<const CLitAnchor3D*>(GetFirstAnchorOf(*actor));
+    return anchor && pass.IsCutAway(*actor, anchor->GetWorldFrame().GetOrigin());
+}
+
+} // namespace
+
+std::vector<CLitSensor*> CollectCandidates(const CLitViewport& viewport, const QPoint& point,
+                                           bool linksOnly, bool meshesOnly) {
+    std::vector<CLitActor*> actors;
+    viewport.GetPickCandidates(point, actors);
+    std::vector<CLitSensor*> front, back;
+    for (CLitActor* const actor : actors) {
+        if (meshesOnly && !actor->IsMesh()) continue;
+        if (IsPickedFirst(*actor))
+            front.push_back(actor);
+        else if (!linksOnly || actor->IsSpecialActor() || actor->GetLink().IsDefined())
+            back.push_back(actor);
+    }
+    // What is drawn last lies on top.
+    back.insert(back.begin(), front.rbegin(), front.rend());
+    return back;
+}
+
+std::size_t GetPickLimit(std::size_t candidates) {
+    constexpr std::size_t LEAST = 5;
+    return std::max(candidates * CLitPreferences::GetInstance().GetPickingDepth() / 100, LEAST);
+}
+
+std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
+                                            const std::vector<CLitSensor*>& candidates,
+                                            const QRect& area, std::size_t limit) {
+    std::vector<LitRankedSensor> ranked;
+    if (candidates.empty()) return ranked;
+    LitPickPass pass(viewport, area);
+    if (!pass) return ranked;
+    const auto insert = [&ranked](CLitSensor* sensor, double key) {
+        ranked.insert(std::ranges::upper_bound(ranked, key, {}, &LitRankedSensor::m_dKey),
+                      {sensor, key});
+    };
+    const int x = area.x() + area.width() / 2, y = area.y() + area.height() / 2;
+    const CLitSensor* best = nullptr;
+    std::size_t hits = 0;
+    for (CLitSensor* const sensor : candidates) {
+        if (hits >= limit) break;
+        if (sensor->GetVisibilityMode() != LIT_MODE_SHOWN || !sensor->IsPickable()) {
+            const double key = sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y) : 0;
+            if (key != 0) insert(sensor, key);
+            continue;
+        }
+        if (best && Outranks(*best, *sensor)) break;
+        const double depth = pass.GetDepth(*sensor);
+        if (depth <= 0 || IsTextCutAway(pass, *sensor)) continue;
+        insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
+                                                : depth + sensor->GetCurrentPickBias());
+        best = ranked.front().m_pSensor;
+        ++hits;
+    }
+    return ranked;
+}

@@ -1,0 +1,187 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/math/LitIntersect.h"
+#include "engine/interaction/gizmos/LitGizmo.h"
+#include "engine/interaction/picking/LitCandidates.h"
+#include "engine/interaction/picking/LitPickPass.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+
+#include <QScopeGuard>
+
+#include <algorithm>
+
+#include <GL/gl.h>
+
+// What lies at a point of the viewport.
+
+namespace {
+
+/// Product information that lies within this of the nearest is hovered with it.
+constexpr double SAME_PMI_DEPTH = 1e-4;
+
+/// A square whose side is "MouseSensitivity" times the factor.
+QRect GetSquareAround(const QPoint& point, const CLitViewport* viewport, int factor) {
+    const double side = factor * double(CLitPreferences::GetInstance().GetMouseSensitivity()) *
+                        (viewport ? viewport->GetPixelRatio() : 1);
+    const int half = int(std::clamp(side / 2, 1.0, 10000.0));
+    return {point - QPoint(half, half), QSize(2 * half, 2 * half)};
+}
+
+bool IsPmiSensor(const CLitSensor* sensor) {
+    const auto* const actor = dynamic_cast<const CLitActor*>(sensor);
+    return actor && actor->IsPmi();
+}
+
+/// Somewhere in the area the picture shows the background, or a surface at that pick depth.
+bool IsDepthSeenIn(CLitViewport& viewport, const QRect& area, double depth) {
+    constexpr double TOLERANCE = 0.0005;
+    for (int x = area.left(); x <= area.right(); ++x)
+        for (int y = area.top(); y <= area.bottom(); ++y) {
+            const float seen =
+                viewport.GetRenderContext()->ReadDepthAt(x, viewport.GetSize().height() - 1 - y);
+            if (seen == 1 || std::abs(seen - depth / 2) <= TOLERANCE) return true;
+        }
+    return false;
+}
+
+} // namespace
+
+QRect CLitKSelectionManager::GetPickArea(const QPoint& point) const {
+    return GetSquareAround(point, GetViewport(), 1);
+}
+
+QRect CLitKSelectionManager::GetAnchorPickArea(const QPoint& point) const {
+    return GetSquareAround(point, GetViewport(), 4);
+}
+
+CLitKSelectionManager::Sensors CLitKSelectionManager::PickSensors(const QRect& area, bool linksOnly,
+                                                                  bool meshesOnly) {
+    CLitViewport* const viewport = GetViewport();
+    if (!viewport) return {};
+    // Candidates are chosen by the depth of the picture.
+    viewport->CatchUp();
+    const QPoint half(area.width() / 2, area.height() / 2);
+    Sensors candidates = CollectCandidates(*viewport, area.topLeft() + half, linksOnly, meshesOnly);
+    if (CLitPreferences::GetInstance().GetGizmos() && !meshesOnly) {
+        const std::vector<CLitGizmo*> gizmos = GetGizmos();
+        candidates.insert(candidates.begin(), gizmos.rbegin(), gizmos.rend());
+    }
+    const auto isGhosted = [this](const CLitSensor* sensor) { return IsGhosted(sensor); };
+    const auto rank = [&](std::size_t wanted) {
+        const bool inLens = viewport->InspectorPickRect(area.topLeft(), area.topLeft() + 2 * half);
+        const auto leaveLens = qScopeGuard([&] {
+            if (inLens) viewport->InspectorEndPick();
+        });
+        return RankCandidates(*viewport, candidates, area,
+                              wanted + GetPickLimit(candidates.size()));
+    };
+
+    auto ranked = rank(1 + std::size_t(std::ranges::count_if(candidates, isGhosted)));
+    if (ranked.empty()) ClearGhosts();
+    if (!ranked.empty() && IsPmiSensor(ranked.front().m_pSensor)) ranked = rank(candidates.size());
+    std::erase_if(ranked, [&](const LitRankedSensor& entry) { return isGhosted(entry.m_pSensor); });
+
+    Sensors picked;
+    for (const auto& [sensor, key] : ranked) {
+        if (!picked.empty() && !(IsPmiSensor(picked.front()) && IsPmiSensor(sensor) &&
+                                 key - ranked.front().m_dKey <= SAME_PMI_DEPTH))
+            break;
+        picked.push_back(sensor);
+    }
+    return picked;
+}
+
+CLitSensor* CLitKSelectionManager::PickAt(const QRect& area, bool linksOnly, bool meshesOnly) {
+    const Sensors picked = PickSensors(area, linksOnly, meshesOnly);
+    return picked.empty() ? nullptr : picked.front();
+}
+
+CLitAnchor* CLitKSelectionManager::PickAnchor(CLitKAssyGroup& group, const QRect& area) const {
+    CLitViewport* const viewport = GetViewport();
+    if (!viewport || !group.GetAnchorCount()) return nullptr;
+    // A joint is dragged as a whole.
+    const CLitKinematicManager* const kinematics = m_pVornic->GetKinematicManager();
+    if (group.GetKineLink() && kinematics && kinematics->IsFreeDragging()) return nullptr;
+    LitPickPass pass(*viewport, area);
+    if (!pass) return nullptr;
+
+    CLitAnchor* best = nullptr;
+    double nearest = std::numeric_limits<double>::max();
+    for (const auto& entry : group.GetAnchorMap()) {
+        CLitAnchor& anchor = *entry.second;
+        if (!anchor.m_bVisible) continue;
+        const double depth = pass.GetDepth([&anchor](CLitDC* dc) { anchor.Draw(dc); });
+        if (depth < 0 || depth >= nearest) continue;
+        if (group.IsActor() && dynamic_cast<CLitAnchor3D*>(&anchor) &&
+            pass.IsCutAway(*group.AsActor(), anchor.GetWorldFrame().GetOrigin()))
+            continue;
+        best = &anchor;
+        nearest = depth;
+    }
+    return best;
+}
+
+CLitCurve* CLitKSelectionManager::PickDrawable(CLitActor& actor, const QRect& area) const {
+    CLitViewport* const viewport = GetViewport();
+    if (!viewport) return nullptr;
+    std::vector<LitRef<CLitObject>> features;
+    actor.GetRecognizedFeatures(features);
+    LitPickPass pass(*viewport, area);
+    if (!pass) return nullptr;
+    pass.ClipAs(&actor);
+    // The right Alt key leaves out what other surfaces hide.
+    const bool visibleOnly = GetKeys().testFlag(Qt::GroupSwitchModifier);
+
+    CLitCurve* best = nullptr;
+    double nearest = std::numeric_limits<double>::max();
+    for (const LitRef<CLitObject>& feature : features) {
+        auto* const curve = dynamic_cast<CLitCurve*>(feature.get());
+        if (!curve) continue;
+        CLitBBox bound = curve->GetBound();
+        bound.Transform(actor.GetWorldFrame().GetMatrix());
+        if (pass.Classify(bound.min, bound.max) == LitPickPass::Overlap::LIT_OUTSIDE) continue;
+        const double depth = pass.GetDepth([&](CLitDC*) {
+            actor.PushWorldMatrix();
+            curve->Render(false);
+            glPopMatrix();
+        });
+        if (depth < 0 || depth >= nearest) continue;
+        if (visibleOnly && !IsDepthSeenIn(*viewport, area, depth)) continue;
+        best = curve;
+        nearest = depth;
+    }
+    return best;
+}
+
+std::optional<CLitAxis> CLitKSelectionManager::GetSurfaceAxis(CLitActor& actor,
+                                                              const QPoint& pixel) const {
+    const CLitViewport* const viewport = GetViewport();
+    const sglGeode* const geode = actor.GetGeometryGeode();
+    const std::optional<sglVec3f> seen = UnprojectScreenPoint(pixel);
+    if (!viewport || !geode || !seen) return {};
+    const CLitFrame& frame = actor.GetWorldFrame();
+    CLitIntersectResult hit;
+    CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(viewport->GetPickAxis(pixel)),
+                                  frame.PointToLocal(*seen), hit, true);
+    if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) return {};
+    hit.Transform(frame.GetMatrix());
+    return CLitAxis(hit.m_vSurfacePoint, hit.m_vNormal);
+}
+
+std::optional<sglVec3f> CLitKSelectionManager::UnprojectScreenPoint(const QPoint& pixel) const {
+    const CLitViewportManager* const viewports = GetViewportManager();
+    return viewports ? viewports->ReadPointAtPixel(pixel) : std::nullopt;
+}
+
+sglVec3f CLitKSelectionManager::ProjectToViewPlane(const sglVec3f& reference,
+                                                   const QPoint& pixel) const {
+    const CLitViewportManager* const viewports = GetViewportManager();
+    if (!viewports) return reference;
+    return viewports->GetPointOnViewPlane(pixel, reference).value_or(reference);
+}

@@ -1,0 +1,139 @@
+#include "engine/interaction/picking/LitPickPass.h"
+
+#include "engine/render/renderer/LitIClipPlane.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include <GL/gl.h>
+
+namespace {
+
+QPoint GetMiddle(const QRect& area) {
+    return {area.x() + area.width() / 2, area.y() + area.height() / 2};
+}
+
+} // namespace
+
+LitPickPass::LitPickPass(CLitViewport& viewport, const QRect& area)
+    : m_viewport(viewport),
+      m_context(viewport.GetRenderContext()),
+      m_dc(viewport.GetRenderer().GetDC()),
+      m_ray(viewport.GetPickAxis(GetMiddle(area))) {
+    // An empty pick matrix would leave the whole view.
+    if (!m_context || area.isEmpty() || !viewport.GetManager()) return;
+    const QPoint end = area.topLeft() + QPoint(area.width(), area.height());
+    m_bActive = viewport.GetRenderer().SetupNavigatorProjection(GL_SELECT, area.topLeft(), end);
+    if (!m_bActive) return;
+    assert(!CLitRenderer::GetPickArea() && "OpenGL has one selection buffer: passes don't nest");
+    CLitRenderer::SetPickArea(area);
+    CLitRenderer::SetPickPoint(GetMiddle(area));
+    ReadFrustum();
+
+    glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT);
+    glDisable(GL_CULL_FACE);
+    glDisable(GL_LIGHTING);
+    CLitRenderer::DisableClipPlanes();
+    glSelectBuffer(GLsizei(m_records.size()), m_records.data());
+
+    unsigned number = 0;
+    for (const auto& actor : viewport.GetManager()->GetCuttingPlanes()) {
+        const auto* const plane = dynamic_cast<const LitIClipPlane*>(actor.get());
+        if (plane && plane->IsClipping()) m_clipPlanes.push_back({plane, number});
+        ++number;
+    }
+}
+
+LitPickPass::~LitPickPass() {
+    if (!m_bActive) return;
+    glPopAttrib();
+    CLitRenderer::PopProjectionAndModelView();
+    CLitRenderer::SetPickArea({});
+}
+
+void LitPickPass::ReadFrustum() {
+    sglMatrix<double> projection, view;
+    glGetDoublev(GL_PROJECTION_MATRIX, projection.data());
+    glGetDoublev(GL_MODELVIEW_MATRIX, view.data());
+    const sglMatrix<double> clip = projection * view;
+    for (int plane = 0; plane < int(m_frustum.size()); ++plane)
+        for (int column = 0; column < 4; ++column)
+            m_frustum[plane][column] =
+                clip[4 * column + 3] + (plane % 2 ? -1 : 1) * clip[4 * column + plane / 2];
+}
+
+LitPickPass::Overlap LitPickPass::Classify(const sglVec3f& min, const sglVec3f& max) const {
+    const sglVec3f center = (min + max) * 0.5f, half = (max - min) * 0.5f;
+    Overlap overlap = Overlap::LIT_INSIDE;
+    for (const auto& [a, b, c, d] : m_frustum) {
+        const double distance = a * center.x + b * center.y + c * center.z + d;
+        const double reach = std::abs(a) * half.x + std::abs(b) * half.y + std::abs(c) * half.z;
+        if (distance < -reach) return Overlap::LIT_OUTSIDE;
+        if (!(distance >= reach)) overlap = Overlap::LIT_PARTLY;
+    }
+    return overlap;
+}
+
+// Cutting planes
+
+void LitPickPass::ClipAs(const CLitActor* actor) {
+    for (const auto& [plane, number] : m_clipPlanes) {
+        if (actor && plane->Cuts(*actor))
+            m_viewport.GetRenderer().EnableClipPlaneFromFrame(plane->GetClipFrame(),
+                                                              plane->FacesCamera(), number, false);
+        else
+            glDisable(GL_CLIP_PLANE0 + number);
+    }
+}
+
+bool LitPickPass::IsCut(const CLitActor& actor) const {
+    return std::ranges::any_of(
+        m_clipPlanes, [&actor](const ClipPlane& entry) { return entry.m_pPlane->Cuts(actor); });
+}
+
+bool LitPickPass::IsCutAway(const CLitActor& actor, const sglVec3f& point) const {
+    return std::ranges::any_of(m_clipPlanes, [&](const ClipPlane& entry) {
+        const CLitFrame frame = entry.m_pPlane->GetClipFrame();
+        const bool turned = entry.m_pPlane->FacesCamera() &&
+                            m_viewport.GetCamera()->GetFrame().GetZAxis().dot(frame.GetZAxis()) > 0;
+        const float height = frame.GetZAxis().dot(point - frame.GetOrigin());
+        return entry.m_pPlane->Cuts(actor) && (turned ? height > 0 : height < 0);
+    });
+}
+
+// Gizmos, texts and the planes themselves are drawn whole.
+const CLitActor* LitPickPass::GetClippedActor(const CLitSensor& sensor) const {
+    const auto* const actor =
+        m_clipPlanes.empty() ? nullptr : dynamic_cast<const CLitActor*>(&sensor);
+    return actor && !actor->IsTextActor() && !actor->IsCuttingPlane() ? actor : nullptr;
+}
+
+// Tests
+
+double LitPickPass::GetDepth(CLitSensor& sensor) {
+    assert(m_bActive);
+    ClipAs(GetClippedActor(sensor));
+    return sensor.PickDepthInFrame(&CLitDC::GetCurrent(), m_records.data(), &m_ray);
+}
+
+bool LitPickPass::Hits(CLitSensor& sensor) {
+    assert(m_bActive);
+    ClipAs(GetClippedActor(sensor));
+    return sensor.HitTestInFrame(&CLitDC::GetCurrent(), nullptr);
+}
+
+double LitPickPass::GetDepth(const std::function<void(CLitDC*)>& draw) {
+    assert(m_bActive);
+    glDisable(GL_LINE_SMOOTH);
+    glRenderMode(GL_SELECT);
+    glInitNames();
+    glPushName(1);
+    draw(&CLitDC::GetCurrent());
+    // The record's second word is its least depth.
+    return glRenderMode(GL_RENDER) > 0 ? m_records[1] / 2147483647.0 : -1.0;
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "engine/geometry/math/LitAxis.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/viewport/LitCurrentDC.h"
+
+#include <QRect>
+
+#include <array>
+#include <functional>
+
+class CLitActor;
+class CLitSensor;
+class CLitViewport;
+class LitIClipPlane;
+
+/// While it lives, OpenGL is set up to tell what a viewport draws inside a rectangle. Depths range
+/// from 0 to 2 and are negative for a miss. False, with nothing to be asked, when the viewport has
+/// no render context or no camera.
+class LitPickPass {
+public:
+    LitPickPass(CLitViewport& viewport, const QRect& area);
+    ~LitPickPass();
+    LitPickPass(const LitPickPass&) = delete;
+    LitPickPass& operator=(const LitPickPass&) = delete;
+
+    explicit operator bool() const { return m_bActive; }
+
+    /// Without what the cutting planes cut away.
+    /// @{
+    double GetDepth(CLitSensor& sensor);
+    bool Hits(CLitSensor& sensor);
+    /// @}
+    /// Of whatever the function draws in world coordinates.
+    double GetDepth(const std::function<void(CLitDC*)>& draw);
+
+    /// Lets the cutting planes that cut the actor clip what is drawn next; none for null.
+    void ClipAs(const CLitActor* actor);
+    bool IsCut(const CLitActor& actor) const;
+    /// The point lies on the hidden side of a plane that cuts the actor.
+    bool IsCutAway(const CLitActor& actor, const sglVec3f& point) const;
+    /// Through the middle of the rectangle.
+    const CLitAxis& GetRay() const { return m_ray; }
+
+    enum class Overlap { LIT_OUTSIDE, LIT_PARTLY, LIT_INSIDE };
+    /// Where a box of the world lies, without drawing. A box near a corner may be called partly
+    /// inside although it is outside.
+    Overlap Classify(const sglVec3f& min, const sglVec3f& max) const;
+
+private:
+    struct ClipPlane {
+        const LitIClipPlane* m_pPlane;
+        unsigned m_nNumber;
+    };
+
+    void ReadFrustum();
+    const CLitActor* GetClippedActor(const CLitSensor& sensor) const;
+
+    CLitViewport& m_viewport;
+    const LitCurrentRC m_context;
+    const LitCurrentDC m_dc;
+    const CLitAxis m_ray;
+    std::vector<ClipPlane> m_clipPlanes;
+    /// Left, right, bottom, top and near plane; the inside is positive.
+    std::array<std::array<double, 4>, 5> m_frustum{};
+    std::array<std::uint32_t, 256> m_records{};
+    bool m_bActive = false;
+};

@@ -1,0 +1,97 @@
+#include "engine/selection/LitBranches.h"
+
+#include "engine/scene/actor/LitActor.h"
+
+#include <unordered_set>
+
+void CollectBranchActors(CLitAssyNode* node, std::vector<CLitActor*>& actors, bool intoActors) {
+    const CLitAssyGroup* const group = node ? node->AsGroup() : nullptr;
+    if (!group) return;
+    if (CLitActor* const actor = node->AsActor()) {
+        actors.push_back(actor);
+        if (!intoActors) return;
+    }
+    for (CLitAssyNode& child : group->GetChildren())
+        CollectBranchActors(&child, actors, intoActors);
+}
+
+void AppendBranchActorsUnique(CLitAssyNode* node, std::vector<CLitActor*>& actors,
+                              bool intoActors) {
+    const std::unordered_set<const CLitActor*> known(actors.begin(), actors.end());
+    std::vector<CLitActor*> branch;
+    CollectBranchActors(node, branch, intoActors);
+    for (CLitActor* const actor : branch)
+        if (!known.contains(actor)) actors.push_back(actor);
+}
+
+void CollectBranchSelection(CLitAssyNode* node, CLitSelection& selection, bool intoActors) {
+    std::vector<CLitActor*> actors;
+    CollectBranchActors(node, actors, intoActors);
+    for (CLitActor* const actor : actors)
+        selection.Add(actor);
+}
+
+void CollectGroups(CLitAssyNode* node, CLitSelection& selection, bool recursive) {
+    if (!node || !node->AsGroup()) return;
+    if (node->AsKGroup()) selection.Add(node);
+    if (recursive)
+        for (CLitAssyNode& child : node->AsGroup()->GetChildren())
+            CollectGroups(&child, selection, true);
+}
+
+void AddBranchToSelection(CLitAssyNode* node, CLitSelection& selection, bool recursive) {
+    if (!node) return;
+    selection.Add(node);
+    if (recursive) AddDescendants(node, selection);
+}
+
+void AddDescendants(CLitAssyNode* node, CLitSelection& selection) {
+    if (!node || !node->AsGroup()) return;
+    for (CLitAssyNode& child : node->AsGroup()->GetChildren())
+        if (child.AsGroup()) AddBranchToSelection(&child, selection, true);
+}
+
+LitRef<CLitSelection> ExpandToActors(const CLitSelection& selection) {
+    std::vector<CLitActor*> actors;
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects())
+        CollectBranchActors(dynamic_cast<CLitAssyNode*>(object.get()), actors, false);
+    const auto result = LitMake<CLitSelection>();
+    for (CLitActor* const actor : actors)
+        result->Add(actor);
+    return result;
+}
+
+LitRef<CLitSelection> ToAssemblyLevel(const CLitSelection& selection) {
+    std::unordered_set<CLitKAssyGroup*> assemblies;
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects()) {
+        auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
+        CLitAssyGroup* group = node ? node->AsKGroup() : nullptr;
+        if (group && group->IsActor())
+            while (group && !group->IsAssembly())
+                group = group->GetParent();
+        if (group && group->AsKGroup()) assemblies.insert(group->AsKGroup());
+    }
+    const auto result = LitMake<CLitSelection>();
+    for (CLitKAssyGroup* const group : KeepTopLevel({assemblies.begin(), assemblies.end()}))
+        result->Add(group);
+    return result;
+}
+
+std::vector<CLitKAssyGroup*> KeepTopLevel(const std::vector<CLitKAssyGroup*>& groups) {
+    std::unordered_set<const CLitAssyGroup*> parents;
+    for (const CLitKAssyGroup* const group : groups)
+        if (group->HasChildren()) parents.insert(group);
+    std::vector<CLitKAssyGroup*> top;
+    for (CLitKAssyGroup* const group : groups) {
+        const CLitAssyGroup* above = parents.empty() ? nullptr : group->GetParent();
+        while (above && !parents.contains(above))
+            above = above->GetParent();
+        if (!above) top.push_back(group);
+    }
+    return top;
+}
+
+void KeepEntriesIn(std::vector<CLitActor*>& actors, const std::vector<CLitActor*>& kept) {
+    const std::unordered_set<const CLitActor*> known(kept.begin(), kept.end());
+    std::erase_if(actors, [&known](const CLitActor* actor) { return !known.contains(actor); });
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "engine/selection/LitSelection.h"
+
+class CLitActor;
+class CLitAssyNode;
+class CLitKAssyGroup;
+
+// Between selections and the branches of the assembly tree. Null nodes are ignored.
+
+/// Appends the actors of a branch in the order of the tree. Without `intoActors` none that lie
+/// below another actor.
+void CollectBranchActors(CLitAssyNode* node, std::vector<CLitActor*>& actors, bool intoActors);
+/// The same, without those that the list holds already.
+void AppendBranchActorsUnique(CLitAssyNode* node, std::vector<CLitActor*>& actors, bool intoActors);
+void CollectBranchSelection(CLitAssyNode* node, CLitSelection& selection, bool intoActors);
+
+/// Adds the node if it is a group of the document, and on demand all such groups below it.
+void CollectGroups(CLitAssyNode* node, CLitSelection& selection, bool recursive);
+/// The same for groups of any kind.
+void AddBranchToSelection(CLitAssyNode* node, CLitSelection& selection, bool recursive);
+/// Adds the groups below the node.
+void AddDescendants(CLitAssyNode* node, CLitSelection& selection);
+
+/// The actors among the members and below them.
+LitRef<CLitSelection> ExpandToActors(const CLitSelection& selection);
+/// The assemblies among the members and those that hold the actors among them, none of which lies
+/// in another.
+LitRef<CLitSelection> ToAssemblyLevel(const CLitSelection& selection);
+
+/// The groups that lie below no other one of them, in their order.
+std::vector<CLitKAssyGroup*> KeepTopLevel(const std::vector<CLitKAssyGroup*>& groups);
+/// Removes from `actors` those that `kept` doesn't hold.
+void KeepEntriesIn(std::vector<CLitActor*>& actors, const std::vector<CLitActor*>& kept);
