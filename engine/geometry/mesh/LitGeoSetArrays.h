@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <vector>
 
 /// Arrays of geometry sets: how long they are, and new ones in their place.
 namespace geoset {
@@ -22,6 +23,11 @@ sglRef<sglDataPtr> Fill(std::size_t count, Function value) {
     for (std::size_t i = 0; i < count; ++i)
         array[i] = value(i);
     return Hold(std::move(array));
+}
+
+template <class T>
+sglRef<sglDataPtr> Copy(const std::vector<T>& values) {
+    return Fill<T>(values.size(), [&](std::size_t i) { return values[i]; });
 }
 
 inline sglRef<sglDataPtr> CopyIndices(const sglIndexPtr& indices, std::size_t count) {

@@ -6,6 +6,8 @@
 #include <GL/gl.h>
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace {
 
@@ -16,6 +18,19 @@ bool IsOneOf(const sglGeoSet* set, std::initializer_list<int> kinds) {
 bool HasEdges(const sglGeoSet* set) {
     return IsOneOf(set, {SGL_KIND_LINE_STRIPS, SGL_KIND_TRIANGLES, SGL_KIND_INDEXED_TRIANGLES,
                          SGL_KIND_INDEXED_TRIANGLE_STRIPS, SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS});
+}
+
+/// True when the triangle is no higher than the rounding of its coordinates, so that its normal is
+/// noise. `area` is twice its own.
+bool IsSliver(const sglVec3f (&points)[3], float area) {
+    const sglVec3f u = points[1] - points[0], v = points[2] - points[0], w = v - u;
+    const float longest = std::max({u.dot(u), v.dot(v), w.dot(w)});
+    const float rounding = 2 * std::numeric_limits<float>::epsilon();
+    // Of coordinates that all three share, nothing is lost in the differences.
+    sglVec3f size;
+    for (int axis = 0; axis < 3; ++axis)
+        if (u[axis] != 0 || v[axis] != 0) size[axis] = points[0][axis];
+    return area <= rounding * std::sqrt(longest) * std::sqrt(longest + size.dot(size));
 }
 
 /// An edge as one of its faces has it.
@@ -78,10 +93,40 @@ public:
         table.m_edges.push_back({0, std::uint32_t(m_sides.size())});
         table.m_normals = std::move(m_normals);
         m_sides = {};
+        if (!m_slivers.empty()) MendSlivers(table);
         return table;
     }
 
 private:
+    // Without a sliver its neighbours would have open borders, with its own normal a crease.
+    void MendSlivers(LitEdgeTable& table) const {
+        std::vector<bool> lacksNormal(table.m_normals.size());
+        for (const std::uint32_t face : m_slivers)
+            lacksNormal[face] = true;
+        std::vector<std::pair<std::uint32_t, std::uint32_t>> neighbours; // face, sliver
+        table.ForEachEdge([&](std::uint32_t, const Edge& edge) {
+            if (table.CountFaces(edge) != 2) return;
+            const std::uint32_t a = table.m_faces[edge.m_nFirstFace];
+            const std::uint32_t b = table.m_faces[edge.m_nFirstFace + 1];
+            if (lacksNormal[b]) neighbours.emplace_back(a, b);
+            if (lacksNormal[a]) neighbours.emplace_back(b, a);
+        });
+        std::ranges::sort(neighbours);
+        std::vector<std::uint32_t> givers;
+        for (const auto& [face, sliver] : neighbours)
+            if (!lacksNormal[face]) givers.push_back(face);
+        for (std::size_t i = 0; i < givers.size(); ++i) {
+            const std::uint32_t giver = givers[i];
+            auto next = std::ranges::lower_bound(neighbours, std::pair(giver, 0u));
+            for (; next != neighbours.end() && next->first == giver; ++next) {
+                if (!lacksNormal[next->second]) continue;
+                lacksNormal[next->second] = false;
+                table.m_normals[next->second] = table.m_normals[giver];
+                givers.push_back(next->second);
+            }
+        }
+    }
+
     std::uint32_t GetVertex(std::size_t index) const {
         return std::uint32_t(
             m_represents.empty() ? index : std::size_t(m_represents[m_nFirstVertex + index]));
@@ -112,11 +157,15 @@ private:
         const auto add = [&](std::size_t corner, bool turned) {
             const std::uint32_t a = getIndex(corner), b = getIndex(corner + 1),
                                 c = getIndex(corner + 2);
-            const sglVec3f origin = set.getVertices().getPoint<float>(a);
-            sglVec3f normal = (set.getVertices().getPoint<float>(b) - origin)
-                                  .cross(set.getVertices().getPoint<float>(c) - origin);
-            if (!(normal.normalize() > 0)) return;
+            const sglVec3f points[] = {set.getVertices().getPoint<float>(a),
+                                       set.getVertices().getPoint<float>(b),
+                                       set.getVertices().getPoint<float>(c)};
+            if (points[0] == points[1] || points[1] == points[2] || points[0] == points[2]) return;
+            sglVec3f normal = (points[1] - points[0]).cross(points[2] - points[0]);
+            const float area = normal.normalize();
+            if (!std::isfinite(area)) return;
             const std::uint32_t face = AddFace(turned ? -normal : normal);
+            if (IsSliver(points, area)) m_slivers.push_back(face);
             AddSide(a, b, face);
             AddSide(b, c, face);
             AddSide(a, c, face);
@@ -160,6 +209,7 @@ private:
 
     std::vector<Side> m_sides;
     std::vector<sglVec3f> m_normals;
+    std::vector<std::uint32_t> m_slivers;
     std::span<const std::int32_t> m_represents;
     std::size_t m_nFirstVertex = 0;
 };
@@ -191,11 +241,11 @@ LitEdgeTable BuildEdgeTable(const sglGeoSet* set) {
     return builder.Build(vertices);
 }
 
-LitMergedEdges BuildMergedEdgeTable(const std::vector<sglRef<sglDrawable>>& drawables) {
+static LitMergedEdges MergeSetEdges(const std::vector<sglRef<sglDrawable>>& drawables,
+                                    bool hasNormals, bool withBorders) {
     LitMergedEdges merged;
     std::vector<const sglGeoSet*> sets;
     std::size_t triangles = 0;
-    bool hasNormals = true;
     for (const auto& drawable : drawables) {
         const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
         if (!HasEdges(set) || !set->isValid() || !set->getNumPrimitives()) continue;
@@ -222,6 +272,7 @@ LitMergedEdges BuildMergedEdgeTable(const std::vector<sglRef<sglDrawable>>& draw
     LitEdgeTable::Builder builder(triangles);
     for (std::size_t i = 0; i < sets.size(); ++i) {
         builder.Add(*sets[i], represents, firstVertices[i]);
+        if (!withBorders) continue;
         // A border of the set alone, in the numbers of the whole.
         const LitEdgeTable own = BuildEdgeTable(sets[i]);
         LitMergedEdges::Borders& borders = merged.m_borders.emplace_back();
@@ -236,4 +287,13 @@ LitMergedEdges BuildMergedEdgeTable(const std::vector<sglRef<sglDrawable>>& draw
     }
     merged.m_table = builder.Build(vertices);
     return merged;
+}
+
+CLitMapSegment BuildSegmentMap(const std::vector<sglRef<sglDrawable>>& drawables,
+                               bool withNormals) {
+    return MergeSetEdges(drawables, withNormals, false);
+}
+
+LitMergedEdges BuildMergedEdgeTable(const std::vector<sglRef<sglDrawable>>& drawables) {
+    return MergeSetEdges(drawables, true, true);
 }

@@ -39,11 +39,19 @@ public:
     std::span<const Edge> GetEdges(std::uint32_t vertex) const {
         return {m_edges.data() + m_firstEdges[vertex], m_edges.data() + m_firstEdges[vertex + 1]};
     }
+    /// Calls `visit(vertex, edge)` for every edge, in that order.
+    template <class Visit>
+    void ForEachEdge(Visit visit) const {
+        for (std::uint32_t vertex = 0; vertex < GetVertexCount(); ++vertex)
+            for (const Edge& edge : GetEdges(vertex))
+                visit(vertex, edge);
+    }
     /// One face for the edge of a border, two inside a surface.
     std::size_t CountFaces(const Edge& edge) const {
         return (&edge + 1)->m_nFirstFace - edge.m_nFirstFace;
     }
-    /// Of length 1, in the order of the faces; segments of lines have (1, 0, 0).
+    /// Of length 1, in the order of the faces; segments of lines have (1, 0, 0), and a triangle
+    /// too thin to have a normal has that of a neighbour.
     const sglVec3f& GetNormal(const Edge& edge, std::size_t face) const {
         return m_normals[m_faces[edge.m_nFirstFace + face]];
     }
@@ -63,12 +71,17 @@ private:
 LitEdgeTable BuildEdgeTable(const sglGeoSet* set);
 
 /// Several sets as one mesh: vertices at the same place are one, unless their normals differ.
-struct LitMergedEdges {
+struct CLitMapSegment {
     LitEdgeTable m_table;
     /// Of all sets, one after the other; edges name the first of those that are one.
     std::vector<sglVec3f> m_vertices;
-    /// Empty unless every set is one of single-indexed strips with normals.
+    /// Empty unless they were asked for and every set is one of single-indexed strips with normals.
     std::vector<sglVec3f> m_normals;
+};
+CLitMapSegment BuildSegmentMap(const std::vector<sglRef<sglDrawable>>& drawables, bool withNormals);
+
+/// The same, with normals, and with the borders of its sets.
+struct LitMergedEdges : CLitMapSegment {
     /// Edges, smaller vertex first, in ascending order, that are the border of one set alone; a
     /// list for each set.
     using Borders = std::vector<std::pair<std::uint32_t, std::uint32_t>>;

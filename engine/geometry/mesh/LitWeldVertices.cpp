@@ -29,6 +29,7 @@ public:
     /// are taken out.
     template <class F>
     void Take(const sglVec3f& center, F isTaken) {
+        if (m_distance <= 0) return TakeFromSlot(Slot(Cell(sglVec3d(center))), isTaken);
         // Cells are wider than a search: it meets at most two on an axis.
         const sglVec3d reach{m_distance, m_distance, m_distance};
         const sglVec3d ends[] = {Cell(sglVec3d(center) - reach), Cell(sglVec3d(center) + reach)};
@@ -37,18 +38,22 @@ public:
             if ((x && ends[0].x == ends[1].x) || (y && ends[0].y == ends[1].y) ||
                 (z && ends[0].z == ends[1].z))
                 continue;
-            std::int32_t* link = &m_heads[Slot({ends[x].x, ends[y].y, ends[z].z})];
-            while (*link != end)
-                if (isTaken(*link))
-                    *link = m_next[*link];
-                else
-                    link = &m_next[*link];
+            TakeFromSlot(Slot({ends[x].x, ends[y].y, ends[z].z}), isTaken);
         }
     }
 
 private:
     static constexpr std::int32_t end = -1;
 
+    template <class F>
+    void TakeFromSlot(std::size_t slot, F& isTaken) {
+        std::int32_t* link = &m_heads[slot];
+        while (*link != end)
+            if (isTaken(*link))
+                *link = m_next[*link];
+            else
+                link = &m_next[*link];
+    }
     sglVec3d Cell(const sglVec3d& point) const {
         // Without a distance every place is a cell. Adding 0 makes one of the two zeros.
         if (m_distance <= 0) return point + sglVec3d{};
@@ -72,11 +77,28 @@ private:
     std::vector<std::int32_t> m_next;
 };
 
+/// Of the vertices at one place the first stands for all, so no order has to be made.
+void WeldEqualVertices(const sglVec3f* positions, std::size_t count,
+                       std::int32_t* representatives) {
+    Cells cells(positions, count, 0);
+    for (std::int32_t point = 0; point < std::int32_t(count); ++point) {
+        std::int32_t& first = representatives[point] = point;
+        if (!std::isfinite(positions[point].x + positions[point].y + positions[point].z)) continue;
+        cells.Take(positions[point], [&](std::int32_t other) {
+            if (positions[other] == positions[point]) first = other;
+            return false;
+        });
+        if (first == point) cells.Add(point);
+    }
+}
+
 } // namespace
 
 void WeldVertices(const sglVec3f* positions, std::size_t count, std::int32_t* representatives,
                   double tolerance, const LitWeldAttributes& attributes) {
     if (!positions || !representatives || count == 0) return;
+    if (tolerance == 0 && !attributes.normals && attributes.texCoords.empty())
+        return WeldEqualVertices(positions, count, representatives);
 
     const auto isNear = [&](std::int32_t a, std::int32_t b) {
         const sglVec3f &p = positions[a], &q = positions[b];

@@ -2,8 +2,12 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
+#include "engine/geometry/outline/LitFiletDetector.h"
+#include "engine/geometry/outline/LitOutline.h"
+#include "engine/geometry/outline/LitReverseEngineering.h"
 #include "engine/scene/actor/LitActorExtras.h"
-#include "engine/scene/actor/LitOutlineTools.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportPropSet.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglLineStripSet.h"
@@ -36,19 +40,25 @@ LitDrawableList CopyLines(const LitDrawableList& source) {
         copy->setNumPrimitives(lines->getNumPrimitives());
         copy->setVertices(lines->getVertices().getHolder());
         copy->setStripLengths(lines->getStripLengths().getHolder());
-        copy->setStatelets(0, {TransparencyStatelet(), LightingStatelet(false),
-                               LineWidthStatelet(1.5f), SmoothLinesStatelet()});
+        CLitOutline::ApplyLook(*copy);
         copies.push_back(copy);
     }
     return copies;
 }
 
-} // namespace
-
-LitOutlineTools& LitOutlineTools::Instance() {
-    static LitOutlineTools tools;
-    return tools;
+void AppendLines(LitDrawableList& list, const sglRef<sglLineStripSet>& lines) {
+    if (lines) list.push_back(lines);
 }
+
+// Each connected part of the strips is one face.
+void AppendFillets(LitDrawableList& list, const sglMonoIndexedTriangleStripSet& strips) {
+    std::vector<sglRef<sglGeoSet>> faces;
+    CLitOptimizer::SplitConnectedStrips(&strips, faces);
+    for (const sglRef<sglGeoSet>& face : faces)
+        AppendLines(list, CLitFiletDetector::FindFiletLine(*face));
+}
+
+} // namespace
 
 void CLitActor::Outline::Select(std::int32_t mode, LitDrawableList& list) const {
     list.insert(list.end(), m_lines.begin(), m_lines.end());
@@ -121,18 +131,18 @@ std::shared_ptr<CLitActor::Outline> CLitActor::MakeOutline(std::int32_t mode) co
         outline->m_edges = CopyLines(donor->m_edges);
         outline->m_fillets = CopyLines(donor->m_fillets);
     } else {
-        const LitOutlineTools& tools = LitOutlineTools::Instance();
-        if (outline->m_bEdgesBuilt && tools.m_outlineAll)
-            tools.m_outlineAll(m_drawables, m_fOutlineAngle, outline->m_lines, outline->m_edges);
+        const CLitOutline builder(m_fOutlineAngle);
+        if (outline->m_bEdgesBuilt) {
+            const CLitOutline::Lines lines = builder.BuildGeodeOutline(m_drawables);
+            AppendLines(outline->m_lines, lines.m_sharp);
+            AppendLines(outline->m_edges, lines.m_smooth);
+        }
         for (const auto& drawable : m_drawables) {
-            auto* const set = dynamic_cast<sglGeoSet*>(drawable.get());
-            if (!set) continue;
-            if (!outline->m_bEdgesBuilt && tools.m_outlineSet)
-                if (const auto lines = tools.m_outlineSet(*set, m_fOutlineAngle))
-                    outline->m_lines.push_back(lines);
-            auto* const strips = dynamic_cast<sglMonoIndexedTriangleStripSet*>(set);
-            if (outline->m_bFilletsBuilt && strips && tools.m_findFillets)
-                tools.m_findFillets(*strips, outline->m_fillets);
+            const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
+            if (set && !outline->m_bEdgesBuilt)
+                AppendLines(outline->m_lines, builder.BuildGeoSetOutline(*set));
+            const auto* const strips = dynamic_cast<const sglMonoIndexedTriangleStripSet*>(set);
+            if (strips && outline->m_bFilletsBuilt) AppendFillets(outline->m_fillets, *strips);
         }
     }
     if (shareable) KnownOutlines::Add(key, outline);
@@ -222,28 +232,32 @@ void CLitActor::SetOutlineWidth(float width) {
 
 void CLitActor::RecognizeFeatures() {
     ReleaseRecognizedFeatures();
-    const LitOutlineTools& tools = LitOutlineTools::Instance();
-    if (!tools.m_recognize) return;
     if (SelectOutline(3).empty()) {
         const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
         if (scene && scene->GetOutlineThread()) return;
         BuildRepresentation(0);
     }
+    const auto recognize = CLitPreferences::GetInstance().GetAdvancedCurvesDetection()
+                               ? CLitReverseEngineering::RecognizeAdvanced
+                               : CLitReverseEngineering::Recognize;
     double deviation = m_fChordalError;
-    Extras& extras = NeedExtras();
+    CLitReverseEngineering::Arcs arcs;
+    CLitReverseEngineering::Lines lines;
     for (const auto& drawable : SelectOutline(3))
-        if (auto* const polylines = dynamic_cast<sglLineStripSet*>(drawable.get()))
-            tools.m_recognize(*polylines, deviation, extras.m_arcs, extras.m_lines);
+        if (const auto* const polylines = dynamic_cast<const sglLineStripSet*>(drawable.get()))
+            recognize(*polylines, arcs, lines, deviation);
+    NeedExtras().m_arcs.assign(arcs.begin(), arcs.end());
+    m_extras->m_lines.assign(lines.begin(), lines.end());
     // A tolerance that the document gives stays.
     if (m_fChordalError == -1.0f) m_fChordalError = float(deviation);
 }
 
 void CLitActor::RecognizeStraightLines(sglLineStripSet& strips) {
-    const LitOutlineTools& tools = LitOutlineTools::Instance();
-    if (!tools.m_recognize) return;
     double deviation = m_fChordalError;
-    std::vector<LitRef<CLitObject>> arcs;
-    tools.m_recognize(strips, deviation, arcs, NeedExtras().m_lines);
+    CLitReverseEngineering::Arcs arcs;
+    CLitReverseEngineering::Lines lines;
+    CLitReverseEngineering::Recognize(strips, arcs, lines, deviation);
+    std::ranges::copy(lines, std::back_inserter(NeedExtras().m_lines));
     if (m_fChordalError == -1.0f) m_fChordalError = float(deviation);
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
-#include "engine/scene/actor/LitOutlineTools.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -32,37 +31,6 @@ LitRef<Property> MakeProperty(QStringView key, const Value& value) {
     property->SetValue(value);
     return property;
 }
-
-/// Counts the outlines that are made; each is a line along the first edge of a set.
-class FakeOutlines {
-public:
-    FakeOutlines() {
-        LitOutlineTools& tools = LitOutlineTools::Instance();
-        tools.m_outlineSet = [this](sglGeoSet& set, float) {
-            ++m_nMade;
-            return MakeLine(set);
-        };
-        tools.m_outlineAll = [this](const LitDrawableList& sets, float, LitDrawableList& sharp,
-                                    LitDrawableList& smooth) {
-            ++m_nMade;
-            sharp.push_back(MakeLine(dynamic_cast<sglGeoSet&>(*sets.front())));
-            smooth.push_back(MakeLine(dynamic_cast<sglGeoSet&>(*sets.front())));
-        };
-    }
-    ~FakeOutlines() { LitOutlineTools::Instance() = {}; }
-
-    int m_nMade = 0;
-
-private:
-    static sglRef<sglDrawable> MakeLine(const sglGeoSet& set) {
-        const auto line = sglMake<sglLineStripSet>();
-        line->setNumPrimitives(1);
-        line->setVertices(set.getVertices().getHolder());
-        line->setStripLengths(
-            sglMake<sglDeleteableDataPtr<std::uint32_t>>(new std::uint32_t[1]{2}));
-        return line;
-    }
-};
 
 } // namespace
 
@@ -157,27 +125,38 @@ TEST_F(LitActorTest, GeometryThatIsSharedCanBecomeAPartsOwn) {
 }
 
 TEST_F(LitActorTest, EqualPartsAreOutlinedOnce) {
-    FakeOutlines outlines;
     std::vector<LitRef<PlainPart>> bolts;
     for (int i = 0; i < 5; ++i)
         bolts.push_back(MakePart(MakeGeode({MakeTriangle()}, "bolt")));
+    const auto getPoints = [](const CLitActor& part) {
+        return dynamic_cast<sglGeoSet&>(*part.SelectOutline(1).front()).getVertices().getHolder();
+    };
     for (const auto& bolt : bolts) {
         EXPECT_TRUE(bolt->NeedsRepresentation(1));
         bolt->BuildRepresentation(1);
         EXPECT_FALSE(bolt->NeedsRepresentation(1));
         EXPECT_EQ(bolt->SelectOutline(1).size(), 1u);
+        EXPECT_EQ(getPoints(*bolt), getPoints(*bolts[0]));
     }
-    EXPECT_EQ(outlines.m_nMade, 1);
     EXPECT_TRUE(bolts[0]->NeedsRepresentation(0));
     bolts[0]->BuildRepresentation(0);
-    EXPECT_EQ(outlines.m_nMade, 2);
-    EXPECT_EQ(bolts[0]->SelectOutline(1).size(), 2u);
-    EXPECT_EQ(bolts[0]->SelectOutline(2).size(), 1u);
+    EXPECT_NE(getPoints(*bolts[0]), getPoints(*bolts[1]));
     EXPECT_TRUE(bolts[0]->NeedsRepresentation(3));
 }
 
+TEST_F(LitActorTest, SmoothBordersBelongToOneModeAndEdgesAreRecognized) {
+    const auto other = MakeTriangle();
+    other->setVertices(MakeArray<sglVec3f>({{1, 0, 0}, {1, 1, 0}, {0, 1, 0}}));
+    const auto square = MakePart(MakeGeode({MakeTriangle(), other}));
+    square->BuildRepresentation(0);
+    EXPECT_EQ(square->SelectOutline(1).size(), 2u);
+    EXPECT_EQ(square->SelectOutline(2).size(), 1u);
+    std::vector<LitRef<CLitObject>> features;
+    square->GetRecognizedFeatures(features);
+    EXPECT_EQ(features.size(), 5u);
+}
+
 TEST_F(LitActorTest, OutlinesJoinTheSceneWhenItIsReadyAndAreNoGeometry) {
-    FakeOutlines outlines;
     const auto geode = MakeGeode({MakeTriangle(), MakeTriangle(1)});
     const auto part = MakePart(geode);
     EXPECT_TRUE(part->AttachDrawables(true, 1));

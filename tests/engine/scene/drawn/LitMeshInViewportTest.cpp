@@ -4,7 +4,6 @@
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/scene/actor/LitOutlineTools.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "Fennix/property/LitPropColor.h"
@@ -67,12 +66,6 @@ TEST_F(LitMeshInViewportTest, IllustrationsKeepTheirLookWhileColoursChange) {
 }
 
 TEST_F(LitMeshInViewportTest, AStyleWithOutlineBringsItInTheCustomMode) {
-    LitOutlineTools& tools = LitOutlineTools::Instance();
-    const auto restore = qScopeGuard([&tools, former = tools] { tools = former; });
-    tools.m_outlineSet = [](sglGeoSet&, float) { return sglMake<sglLineStripSet>(); };
-    tools.m_outlineAll = [](const auto&, float, LitDrawableList& sharp, auto&) {
-        sharp.push_back(sglMake<sglLineStripSet>());
-    };
     GetScene().RebuildOutlines();
     m_viewport->GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
     for (const std::uint32_t style :

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/geometry/math/LitCurve.h"
+
+#include <span>
+#include <vector>
+
+class sglLineStripSet;
+
+/// Recognises the circular arcs and straight lines that polylines stand for. Arcs are found first,
+/// lines on what no arc took; arcs on one circle become one.
+///
+/// A deviation is only ever raised, to the largest distance between an arc and one of its chords.
+class CLitReverseEngineering {
+public:
+    using Arcs = std::vector<LitRef<CLitArc>>;
+    using Lines = std::vector<LitRef<CLitLine>>;
+
+    /// Both append to the lists.
+    /// @{
+    /// Finds arcs whose chords are equal within 5%.
+    static void Recognize(const sglLineStripSet& polylines, Arcs& arcs, Lines& lines,
+                          double& deviation);
+    /// Allows less even chords, but wants them fine and their points close to the circle.
+    static void RecognizeAdvanced(const sglLineStripSet& polylines, Arcs& arcs, Lines& lines,
+                                  double& deviation);
+    /// @}
+
+    /// The arc from the first point to the last; a full circle when these are one. Null when no
+    /// circle fits.
+    static LitRef<CLitArc> FitArc(std::span<const sglVec3f> run, double& deviation);
+    /// Null also for fewer than four points, for points that stray from the circle and for an arc
+    /// of less than pi / 16.
+    static LitRef<CLitArc> FitArcRobust(std::span<const sglVec3f> run, double& deviation);
+    static void MergeArcs(Arcs& arcs);
+};

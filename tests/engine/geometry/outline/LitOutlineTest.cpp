@@ -1,0 +1,171 @@
+#include "engine/geometry/outline/LitOutline.h"
+
+#include "engine/geometry/outline/LitReverseEngineering.h"
+#include "engine/geometry/outline/LitSilhouette.h"
+#include "sgl/geosets/sglLineStripSet.h"
+#include "tests/engine/geometry/GeoSets.h"
+#include "tests/engine/geometry/Solids.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace test;
+
+struct Placing {
+    const char* m_name;
+    sglVec3f m_scale;
+    sglVec3f m_offset;
+
+    CLitFrame GetFrame() const {
+        CLitFrame frame;
+        frame.RotateAround({}, sglVec3f{1, 2, 3}.normalized(), 0.7f);
+        sglMatrixf matrix = frame.GetMatrix();
+        for (int axis = 0; axis < 3; ++axis)
+            matrix.setColumn(axis, matrix.column(axis) * m_scale[axis]);
+        matrix.setColumn(3, m_offset);
+        frame.SetMatrix(matrix);
+        return frame;
+    }
+    sglRef<sglTriangleSet> Place(Corners corners) const {
+        const CLitFrame frame = GetFrame();
+        for (sglVec3f& corner : corners)
+            corner = frame.PointToGlobal(corner);
+        return MakeTriangles(corners);
+    }
+};
+
+const Placing PLACINGS[] = {{"millimetres", {10, 10, 10}, {}},
+                            {"metres", {0.002f, 0.002f, 0.002f}, {0.1f, 0, 0}},
+                            {"mirrored and stretched", {-5, 5, 40}, {}},
+                            {"far from the origin", {5, 5, 5}, {9000, -4000, 2000}}};
+
+std::size_t CountSegments(const sglRef<sglLineStripSet>& lines) {
+    if (!lines) return 0;
+    const LitPolylines polylines = ReadPolylines(*lines);
+    return polylines.m_points.size() - polylines.m_lengths.size();
+}
+
+struct Curves {
+    CLitReverseEngineering::Arcs m_arcs;
+    CLitReverseEngineering::Lines m_lines;
+    double m_dDeviation = -1;
+};
+
+Curves RecognizeIn(const sglLineStripSet& lines, bool advanced) {
+    Curves found;
+    (advanced ? CLitReverseEngineering::RecognizeAdvanced : CLitReverseEngineering::Recognize)(
+        lines, found.m_arcs, found.m_lines, found.m_dDeviation);
+    return found;
+}
+
+TEST(LitOutline, ACubeHasTwelveEdgesThatAreRecognizedAsLines) {
+    for (const Placing& placing : PLACINGS) {
+        SCOPED_TRACE(placing.m_name);
+        const auto cube = placing.Place(MakeCubeCorners());
+        const auto lines = CLitOutline().BuildGeoSetOutline(*cube);
+        ASSERT_EQ(CountSegments(lines), 12u);
+        EXPECT_EQ(CountSegments(CLitOutline().BuildGeodeOutline({cube}).m_sharp), 12u);
+        for (const bool advanced : {false, true}) {
+            const Curves found = RecognizeIn(*lines, advanced);
+            EXPECT_EQ(found.m_arcs.size(), 0u);
+            EXPECT_EQ(found.m_lines.size(), 12u);
+        }
+    }
+}
+
+TEST(LitOutline, ACylinderHasTwoRimsThatAreRecognizedAsCircles) {
+    for (const Placing& placing : PLACINGS)
+        for (const bool advanced : {false, true}) {
+            SCOPED_TRACE(testing::Message() << placing.m_name << ", advanced " << advanced);
+            const auto lines =
+                CLitOutline().BuildGeoSetOutline(*placing.Place(MakeTubeCorners(1, 0, 2)));
+            ASSERT_TRUE(lines);
+            EXPECT_EQ(ReadPolylines(*lines).m_lengths, (std::vector<std::uint32_t>{49, 49}));
+
+            const Curves found = RecognizeIn(*lines, advanced);
+            EXPECT_EQ(found.m_lines.size(), 0u);
+            ASSERT_EQ(found.m_arcs.size(), 2u);
+            const float radius = placing.m_scale.y;
+            for (const LitRef<CLitArc>& rim : found.m_arcs) {
+                const sglVec3f center = rim->GetFrame().GetOrigin();
+                EXPECT_NEAR(rim->GetRadius(), radius, radius / 1000);
+                EXPECT_LT(std::min(center.distance(placing.GetFrame().PointToGlobal({0, 0, 1})),
+                                   center.distance(placing.GetFrame().PointToGlobal({0, 0, -1}))),
+                          radius / 1000);
+                EXPECT_NEAR(rim->GetAngle(), 2 * std::numbers::pi, 1e-5);
+            }
+            EXPECT_NEAR(found.m_dDeviation, radius * 0.00214, radius * 0.0003);
+        }
+}
+
+TEST(LitOutline, ASliverInAFlatFaceMakesNoEdge) {
+    // The diagonal of a square has a vertex on one side only; a triangle without area closes it.
+    const sglVec3f a{0, 0, 0}, b{2, 0, 0}, c{2, 2, 0}, d{0, 2, 0}, middle{1, 1, 0};
+    for (const Placing& placing : PLACINGS) {
+        const auto square = placing.Place({a, b, c, a, c, middle, a, middle, d, middle, c, d});
+        EXPECT_EQ(CountSegments(CLitOutline().BuildGeoSetOutline(*square)), 4u) << placing.m_name;
+    }
+}
+
+TEST(LitOutline, TheBorderOfTwoFacesIsSharpOrSmoothButNotBoth) {
+    const sglVec3f a{0, 0, 0}, b{1, 0, 0}, c{0, 1, 0};
+    for (const float height : {0.1f, 2.0f}) {
+        const CLitOutline::Lines lines = CLitOutline().BuildGeodeOutline(
+            {MakeTriangles({a, b, c}), MakeTriangles({b, {1, 1, height}, c})});
+        EXPECT_EQ(CountSegments(lines.m_sharp), height > 1 ? 5u : 4u);
+        EXPECT_EQ(CountSegments(lines.m_smooth), height > 1 ? 0u : 1u);
+    }
+}
+
+TEST(LitReverseEngineering, ASlotIsTwoHalfCirclesAndTwoLinesWhereverItsPolylineStarts) {
+    std::vector<sglVec3f> slot;
+    for (const int side : {1, -1})
+        for (int i = 0; i <= 16; ++i) {
+            const float angle = std::numbers::pi_v<float> * (float(i) / 16 - 0.5f);
+            slot.push_back(sglVec3f{10 + 3 * std::cos(angle), 3 * std::sin(angle), 0} *
+                           float(side));
+        }
+    for (const int start : {0, 6, 10, 16})
+        for (const bool advanced : {false, true}) {
+            SCOPED_TRACE(testing::Message() << start << ", advanced " << advanced);
+            LitPolylines loop{slot, {std::uint32_t(slot.size() + 1)}};
+            std::rotate(loop.m_points.begin(), loop.m_points.begin() + start, loop.m_points.end());
+            loop.m_points.push_back(loop.m_points.front());
+            const Curves found = RecognizeIn(*MakeLineStripSet(loop, {}), advanced);
+            EXPECT_EQ(found.m_lines.size(), 2u);
+            EXPECT_EQ(found.m_arcs.size(), 2u);
+            for (const LitRef<CLitLine>& line : found.m_lines)
+                EXPECT_NEAR(line->GetLength(), 20, 1e-3);
+            for (const LitRef<CLitArc>& arc : found.m_arcs) {
+                EXPECT_NEAR(arc->GetAngle(), std::numbers::pi, 1e-3);
+                EXPECT_NEAR(std::fabs(arc->GetFrame().PointToGlobal({0, 3, 0}).x), 13, 1e-3);
+            }
+        }
+}
+
+TEST(LitSilhouette, OfACubeDependsOnWhereTheEyeIs) {
+    const Placing stretched = PLACINGS[2];
+    const CLitFrame frame = stretched.GetFrame();
+    const struct {
+        sglVec3f eye;
+        bool parallel;
+        std::size_t edges;
+    } cases[] = {{{1, 2, 3}, true, 6},
+                 {{0, 0, 9}, false, 4},
+                 {{0.9f, 0.9f, 1.5f}, false, 4},
+                 {{5, 0, 9}, false, 6},
+                 {{0, 0, 0}, false, 0}};
+    const auto cube = MakeTriangles(MakeCubeCorners());
+    for (const auto& c : cases) {
+        EXPECT_EQ(CLitSilhouette::ExtractFromDrawables({cube}, c.eye, c.parallel).m_edges.size(),
+                  c.edges);
+        const sglVec3f eye = c.parallel ? frame.VectorToGlobal(c.eye) : frame.PointToGlobal(c.eye);
+        EXPECT_EQ(
+            CLitSilhouette::ExtractFromDrawables({cube}, eye, c.parallel, &frame).m_edges.size(),
+            c.edges);
+    }
+    EXPECT_TRUE(CLitSilhouette::ExtractFromDrawables({}, {0, 0, 1}, true).m_points.empty());
+}
+
+} // namespace
