@@ -306,6 +306,13 @@ const sglWindow& CLitCamera::GetFrustum() const {
     return m_bPerspective ? m_perspectiveCamera->getWindow() : m_orthographicCamera->getWindow();
 }
 
+void CLitCamera::SetFrustum(const sglWindow& window) {
+    if (m_bPerspective)
+        m_perspectiveCamera->setFrustum(window, GetNear(), GetFar());
+    else
+        SetOrthoWindow(window, GetNear(), GetFar());
+}
+
 void CLitCamera::SetNearFar(double near, double far) {
     if (!m_bPerspective) return SetOrthoWindow(GetFrustum(), near, far);
     const double former = GetNear();

@@ -117,6 +117,8 @@ public:
     /// @}
     /// What the picture shows, measured on the near plane.
     const sglWindow& GetFrustum() const;
+    /// Until the camera fits itself to the viewport again.
+    void SetFrustum(const sglWindow& window);
     /// @}
 
     /// Scene graph

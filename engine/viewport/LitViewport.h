@@ -22,9 +22,11 @@
 class CLitActor;
 class CLitAxis;
 class CLitBBox;
+class CLitBufferColor;
 class CLitCamera;
 class CLitCameraActor;
 class CLitDigger;
+class CLitImageProperties;
 class CLitInspector;
 class CLitNavigator;
 class CLitPropEnum;
@@ -39,6 +41,7 @@ class CLitITextEditing;
 class CLitViewportManager;
 class CLitVornic;
 class QWindow;
+struct LitImageRequest;
 template <class T>
 class CLitProp;
 template <class T>
@@ -134,7 +137,7 @@ public:
     /// What has been asked for and not drawn yet is drawn now, for whoever reads the picture.
     void CatchUp();
     /// The last picture with something drawn over it, which the next picture doesn't have.
-    void ShowWith(const std::function<void()>& draw);
+    void ShowWith(const std::function<void()>& draw, bool withHighlights = false);
     /// The top of the stack says whether redraws, or only showing them, are held back. Pushing
     /// false lets a redraw through inside of an outer lock.
     /// @{
@@ -148,6 +151,9 @@ public:
     /// Has drawn its first picture.
     bool WasPainted() const { return !m_bFirstPaintPending; }
     bool IsRedrawing() const { return m_bRedrawing; }
+    bool IsPreparingFrame() const { return m_bPreparingFrame; }
+    /// The line that the preference "StatsDisplay" shows.
+    QString GetStatisticsText() const;
     float GetFps() const { return m_fFps; }
     float GetAverageFps() const { return m_fAverageFps; }
     /// How many frames the average is of.
@@ -155,6 +161,20 @@ public:
     void ResetAverageFps() { m_nFrames = 0; }
     /// Frees what the renderer keeps of the last picture.
     void DropCachedImage();
+    /// @}
+
+    /// Images; null when they can't be made
+    /// @{
+    /// A frame that isn't shown, without compass and selection, at the window's size.
+    LitForwardRef<CLitBufferColor> ReadPicture();
+    /// In tiles, at the size that the settings give.
+    LitForwardRef<CLitBufferColor> CreateHighResolutionImage(const CLitImageProperties& settings,
+                                                             const LitImageRequest& request);
+    /// The one or the other, as the settings say.
+    LitForwardRef<CLitBufferColor> CaptureImage(const LitImageRequest& request);
+    /// The same into a file, in the format of its extension and with the profile's inlay text.
+    /// Tells the user when it fails.
+    bool SaveImage(const QString& path, const LitImageRequest& request);
     /// @}
 
     /// Input, as the window gets it
@@ -406,6 +426,7 @@ private:
     void DrawHighlights();
     void HighlightHovered(CLitKSelectionManager& selections);
     void ShowHoverPrompt(CLitActor* actor, bool hovering);
+    void DrawStatistics();
     void DrawFrameBufferThumbnails();
     bool LacksThumbnails() const;
     void MakeThumbnails();

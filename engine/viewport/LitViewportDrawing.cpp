@@ -4,6 +4,8 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitFrameBudget.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -126,11 +128,12 @@ void CLitViewport::CatchUp() {
     if (m_bFrameRequested || m_requestedRedraw == LIT_REDRAW_FULL) RunRequestedRedraw();
 }
 
-void CLitViewport::ShowWith(const std::function<void()>& draw) {
+void CLitViewport::ShowWith(const std::function<void()>& draw, bool withHighlights) {
     const LitCurrentRC current(m_renderContext.get());
     if (!current || !CanRedraw() || m_picture == Picture::LIT_NONE || m_pictureSize != GetSize())
         return;
     ShowPicture(false);
+    if (withHighlights) DrawHighlights();
     draw();
     Present();
 }
@@ -152,6 +155,7 @@ void CLitViewport::RedrawNow(int mode) {
         m_requestedRedraw.reset();
         m_bFrameRequested = false;
         DrawWholeScene(mode == LIT_REDRAW_HIGH_QUALITY);
+        if (LitIOverlays* const overlays = m_renderer->GetOverlays()) overlays->DrawPickingBuffer();
         KeepPicture(true);
         ShowPicture(true);
     } else if (resized) {
@@ -190,6 +194,22 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
     }
     MeasureFrame(time.nsecsElapsed() * 1e-6);
     if (m_bDraft) RedrawLater();
+}
+
+LitForwardRef<CLitBufferColor> CLitViewport::ReadPicture() {
+    const LitCurrentRC current(m_renderContext.get());
+    if (!current || GetSize().isEmpty()) return nullptr;
+    {
+        const QScopedValueRollback compass(m_renderer->m_switches.m_bCompass, false);
+        const QScopedValueRollback messages(m_renderer->m_switches.m_bMessages, false);
+        Draw(false, false);
+    }
+    const auto picture = LitMake<CLitBufferColor>();
+    if (CLitGLFrameBuffer* const scene = m_renderContext->GetFrameBuffer(LIT_BUFFER_SCENE))
+        return scene->ReadColor(*picture) ? picture : nullptr;
+    picture->SetSize(GetSize());
+    picture->ReadPixels();
+    return picture;
 }
 
 void CLitViewport::MeasureFrame(double milliseconds) {
@@ -328,6 +348,7 @@ void CLitViewport::Present() {
     m_navigator->DrawZoomAreaFrame();
     if (m_pManager->GetViewports().size() > 1 && m_pManager->IsCurrentViewport(this))
         m_renderer->DrawViewportEdges();
+    if (CLitPreferences::GetInstance().GetStatsDisplay()) DrawStatistics();
     if (m_pManager->m_bShowFrameBuffers) DrawFrameBufferThumbnails();
     if (!IsPresentLocked()) m_renderContext->SwapBuffers();
 }

@@ -77,7 +77,7 @@ void CLitViewport::ResizeFrameBuffers() {
         attachments |= LIT_ATTACH_DEPTH_COLOR;
     }
     create(LIT_BUFFER_SCENE, attachments, m_bDraft ? 0 : m_renderContext->GetSamples());
-    create(LIT_BUFFER_SAVED, LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS | LIT_ATTACH_DEPTH_COLOR);
+    create(LIT_BUFFER_SAVED, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS | LIT_ATTACH_DEPTH_COLOR);
     create(LIT_BUFFER_CAPPING, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR);
     create(LIT_BUFFER_GROUND_SHADOW, LIT_ATTACH_COLOR, 0, SMALL_BUFFER);
     create(LIT_BUFFER_PICKING, LIT_ATTACH_DEPTH | LIT_ATTACH_COLOR);
@@ -191,7 +191,8 @@ void CLitViewport::HighlightHovered(CLitKSelectionManager& selections) {
     if (!isEnabled || !m_hotSpots.contains(active)) {
         bool& curves = m_renderer->m_switches.m_bHoverCurves;
         const QScopedValueRollback<bool> features(curves, curves || selections.IsFeaturePicking());
-        highlight({hovered.front()});
+        if (LitIOverlays* const overlays = m_renderer->GetOverlays())
+            overlays->DrawObjectHighlight(hovered.front());
     }
     if (hovered.size() > 1) {
         const CLitColor full = settings.GetHighLightColor();

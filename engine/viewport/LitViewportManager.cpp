@@ -394,19 +394,9 @@ void CLitViewportManager::RedrawCurrent(int mode) {
 }
 
 LitForwardRef<CLitBufferColor> CLitViewportManager::CapturePicture(int width, int height) {
-    const LitCurrentRC current(m_pCurrent ? m_pCurrent->GetRenderContext() : nullptr);
-    if (!current || m_pCurrent->GetSize().isEmpty()) return nullptr;
-    m_pCurrent->Draw(false, false);
-    LitRef<CLitBufferColor> picture = LitMake<CLitBufferColor>();
-    if (CLitGLFrameBuffer* const scene =
-            m_pCurrent->GetRenderContext()->GetFrameBuffer(LIT_BUFFER_SCENE)) {
-        if (!scene->ReadColor(*picture)) return nullptr;
-    } else {
-        picture->SetSize(m_pCurrent->GetSize());
-        picture->ReadPixels();
-    }
-    if (const auto cropped = CropToPaper(*m_pCurrent, *picture))
-        picture = LitRef<CLitBufferColor>(cropped.get());
+    LitForwardRef<CLitBufferColor> picture = m_pCurrent ? m_pCurrent->ReadPicture() : nullptr;
+    if (!picture) return nullptr;
+    if (const auto cropped = CropToPaper(*m_pCurrent, *picture)) picture = cropped;
     // Lists show it on the same screen.
     const QWindow* const window = m_pCurrent->GetWindow();
     return picture->ScaledToFit(QSize(width, height) * (window ? window->devicePixelRatio() : 1));

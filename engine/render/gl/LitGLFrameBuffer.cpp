@@ -334,6 +334,27 @@ void CLitGLFrameBuffer::CopyColorTo(CLitGLFrameBuffer* target, LitAttachment fro
     m_rc.Rebind();
 }
 
+void CLitGLFrameBuffer::CopyDepthToTarget(const QRect& area) {
+    const Twin& source = GetTwin(IsMultisampled());
+    GLint depthBits = 0, stencilBits = 0;
+    glGetIntegerv(GL_DEPTH_BITS, &depthBits);
+    glGetIntegerv(GL_STENCIL_BITS, &stencilBits);
+    glPushAttrib(GL_DEPTH_BUFFER_BIT | GL_SCISSOR_BIT);
+    glDepthMask(GL_TRUE);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(area.x(), area.y(), area.width(), area.height());
+    if (source.m_nAttached & LIT_ATTACH_DEPTH_STENCIL && depthBits == 24 && stencilBits == 8) {
+        const int right = area.x() + area.width(), top = area.y() + area.height();
+        Gl().glBindFramebuffer(GL_READ_FRAMEBUFFER, source.m_nName);
+        Gl().glBlitFramebuffer(area.x(), area.y(), right, top, area.x(), area.y(), right, top,
+                               GL_DEPTH_BUFFER_BIT, GL_NEAREST);
+        m_rc.Rebind();
+    } else {
+        glClear(GL_DEPTH_BUFFER_BIT);
+    }
+    glPopAttrib();
+}
+
 // A software driver builds the program for a copy between unlike formats anew in every process,
 // which takes longer than a whole frame; those that draw it keeps on disk.
 void CLitGLFrameBuffer::DrawInWindow(LitAttachment attachment) {

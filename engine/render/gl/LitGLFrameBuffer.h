@@ -57,6 +57,9 @@ public:
     /// the window. Faster than drawing it. Samples are averaged on the way.
     void CopyColorTo(CLitGLFrameBuffer* target, LitAttachment from = LIT_ATTACH_COLOR,
                      LitAttachment to = LIT_ATTACH_COLOR);
+    /// Copies the depth of an area, counted from the bottom, to the target that is bound. A target
+    /// that stores depth in another way gets the far plane there.
+    void CopyDepthToTarget(const QRect& area);
 
     /// The attachment as a texture; resolve it first. False when it doesn't have it.
     /// @{

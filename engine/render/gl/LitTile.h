@@ -2,6 +2,8 @@
 
 #include "sgl/nodes/sglCamera.h"
 
+class CLitMatRender;
+
 /// The part of a large image that is being drawn, while the current drawing context draws tiles.
 struct LitTile {
     /// The tile while one is drawn, else null. Whoever draws tiles sets it and takes it back.
@@ -25,6 +27,8 @@ struct LitTile {
     /// @}
     /// Replaces the field of view where frames are shifted by fractions of a pixel.
     double m_dJitterScale = 0;
+    /// The matrices of the whole viewport, for whoever lays things out on the screen.
+    const CLitMatRender* m_pFullView = nullptr;
 
 private:
     static inline const LitTile* s_pCurrent = nullptr;

@@ -27,18 +27,24 @@ public:
     virtual ~LitRenderPassSlot() = default;
 };
 
+enum LitWidgetLayer : int { LIT_LAYER_FRONT = 0, LIT_LAYER_BACK = 1 };
+
 /// What lies over the scene, or behind it.
 class LitIOverlays : public LitRenderPassSlot<LitIOverlays> {
 public:
-    /// 2D overlay actors: 0 in front of the scene, 1 behind it.
+    /// The 2D overlay actors of a LitWidgetLayer.
     virtual void DrawWidgetLayer(int layer) = 0;
     /// All that follows the scene in a frame: texts, widgets, compass and messages.
     virtual void DrawStatsOverlay() = 0;
     virtual void DrawSelectionHighlight(const std::vector<CLitObject*>& objects, bool front) = 0;
+    /// One object, which may be a gizmo; nothing for null.
+    virtual void DrawObjectHighlight(CLitObject* object) = 0;
     virtual void DrawSelectedObjects(const std::vector<CLitObject*>& objects, bool boxes) = 0;
     virtual void DrawTextAnnotations() = 0;
     /// Shows where the actors and others of the scene lie inside each other.
     virtual void DrawInterferences(sglView& view, const std::vector<CLitActor*>& actors) = 0;
+    /// After a full redraw; nothing on a context without a picking buffer.
+    virtual void DrawPickingBuffer() = 0;
 };
 
 /// What programs make of the scene and of its picture.

@@ -35,6 +35,7 @@ class LitIClipPlane;
 class LitIGroundShadow;
 class LitIOverlays;
 class LitIScreenEffects;
+class QRectF;
 class sglDrawable;
 class sglGroup;
 class sglLight;
@@ -111,6 +112,14 @@ public:
     CLitDC& GetDC() { return *m_dc; }
     /// As the frame began.
     const CLitMatRender& GetFrameMatrices() const { return *m_frameMatrices; }
+    void CaptureFrameMatrices() { CaptureCameraMatrices(GetCamera(), *m_frameMatrices); }
+    /// Append the actors whose bound, as the frame began, meets a rectangle of pixels from the top
+    /// or the viewport, and those that are picked without their bound.
+    /// @{
+    void CollectInRect(const Actors& actors, const QPoint& corner1, const QPoint& corner2,
+                       Actors& found) const;
+    void CollectInViewport(const Actors& actors, Actors& found) const;
+    /// @}
     /// @}
 
     /// Render mode
@@ -201,6 +210,9 @@ public:
     void DrawPaperSheet();
     /// Small, in the lower right corner.
     void DrawLogo(const CLitTexture& logo);
+    /// Upright, within a LitFlatDrawing that counts from the top; fades towards its upper edge.
+    static void DrawTexture(const CLitTexture& texture, const QRectF& area,
+                            std::uint8_t upperAlpha = 255);
     void DrawFrameShade();
     void DrawCaption(const QString& text);
     void DrawViewportEdges();
@@ -284,6 +296,8 @@ public:
     bool m_bLighting = true;
     /// How much the lens that is drawn enlarges, from 0 to 1.
     float m_fLensZoom = 0.0f;
+    /// Of the image whose tiles are drawn; null for the document's profile.
+    const CLitImageProperties* m_pImageSettings = nullptr;
     /// @}
 
     /// Overlays of whole actors

@@ -10,6 +10,7 @@
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
@@ -29,22 +30,6 @@ namespace {
 
 /// How the background's image lies in the viewport.
 enum LitImageFill : std::int32_t { LIT_FILL_FIT = 0, LIT_FILL_STRETCH = 1, LIT_FILL_SPHERE = 2 };
-
-struct Corner {
-    float x, y;
-    CLitColor color;
-};
-
-/// Corners in the order around the shape.
-void DrawShape(std::initializer_list<Corner> corners, GLenum shape = GL_QUADS) {
-    glBegin(shape);
-    for (const Corner& corner : corners) {
-        const CLitColor& color = corner.color;
-        glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, color.m_nAlpha);
-        glVertex2f(corner.x, corner.y);
-    }
-    glEnd();
-}
 
 /// The picture that is bound, faded by the opacities of its lower and upper edge.
 void DrawPicture(const CLitImage& image, float left, float bottom, float right, float top,
@@ -84,28 +69,6 @@ void Clear(GLbitfield buffers, const CLitColor& color) {
                  color.m_nAlpha / 255.0f);
     glClear(buffers);
 }
-
-/// Flat drawing over the viewport, in its pixels, that leaves depth alone.
-class Flat {
-public:
-    explicit Flat(bool fromTop) {
-        CLitRenderer::Begin2DInViewport(fromTop);
-        glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_DEPTH_BUFFER_BIT |
-                     GL_LIGHTING_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_TEXTURE_BIT);
-        for (const GLenum test : {GL_DEPTH_TEST, GL_LIGHTING, GL_CULL_FACE, GL_FOG, GL_TEXTURE_2D})
-            glDisable(test);
-        glShadeModel(GL_SMOOTH);
-        glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
-        glDepthMask(GL_FALSE);
-        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    }
-    ~Flat() {
-        glPopAttrib();
-        CLitRenderer::End2D();
-    }
-    Flat(const Flat&) = delete;
-    Flat& operator=(const Flat&) = delete;
-};
 
 /// The picture of a texture for whatever is drawn in the scope; false without one.
 class Textured {
@@ -202,14 +165,14 @@ void CLitRenderer::PaintGradient(bool flip) {
     const QSize size = m_pViewport->GetSize();
     const float width = float(size.width());
     const float height = float(size.height());
-    const Flat flat(flip);
+    const LitFlatDrawing flat(flip);
     if (blurs) {
         glEnable(GL_BLEND);
         glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
     } else {
         glDisable(GL_BLEND);
     }
-    DrawShape({{0, 0, WithAlpha(bottom, alpha)},
+    flat.DrawShape({{0, 0, WithAlpha(bottom, alpha)},
                {width, 0, WithAlpha(bottom, alpha)},
                {width, height, WithAlpha(top, alpha)},
                {0, height, WithAlpha(top, alpha)}});
@@ -218,7 +181,7 @@ void CLitRenderer::PaintGradient(bool flip) {
 void CLitRenderer::PaintBackgroundImage(bool flip) {
     const CLitImage* const image = GetBackgroundImage();
     if (!HasPicture(image)) return;
-    const Flat flat(flip);
+    const LitFlatDrawing flat(flip);
     const Textured textured(m_backgroundTexture.get());
     if (!textured) return;
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
@@ -306,25 +269,25 @@ void CLitRenderer::DrawPaperSheet() {
     const CLitColor shade(0, 0, 0, 100), clear(0, 0, 0, 0), black(0, 0, 0, 255);
     constexpr float SHADOW = 5;
 
-    const Flat flat(true);
+    const LitFlatDrawing flat(true);
     glEnable(GL_BLEND);
     // The desk around it
-    DrawShape({{0, 0, light}, {0, height, dark}, {left, bottom, dark}, {left, top, light}});
-    DrawShape(
+    flat.DrawShape({{0, 0, light}, {0, height, dark}, {left, bottom, dark}, {left, top, light}});
+    flat.DrawShape(
         {{right, top, light}, {right, bottom, dark}, {width, height, dark}, {width, 0, light}});
-    DrawShape({{0, 0, light}, {left, top, light}, {right, top, light}, {width, 0, light}});
-    DrawShape(
+    flat.DrawShape({{0, 0, light}, {left, top, light}, {right, top, light}, {width, 0, light}});
+    flat.DrawShape(
         {{left, bottom, dark}, {0, height, dark}, {width, height, dark}, {right, bottom, dark}});
     // Its shadow, to the right and below
-    DrawShape({{right, top, shade},
+    flat.DrawShape({{right, top, shade},
                {right, bottom, shade},
                {right + SHADOW, bottom + SHADOW, clear},
                {right + SHADOW, top, clear}});
-    DrawShape({{left, bottom, shade},
+    flat.DrawShape({{left, bottom, shade},
                {left, bottom + SHADOW, clear},
                {right + SHADOW, bottom + SHADOW, clear},
                {right, bottom, shade}});
-    DrawShape({{left + 0.5f, top, black},
+    flat.DrawShape({{left + 0.5f, top, black},
                {left + 0.5f, bottom - 0.5f, black},
                {right, bottom - 0.5f, black},
                {right, top, black}},
@@ -340,14 +303,19 @@ void CLitRenderer::DrawLogo(const CLitTexture& logo) {
     const float height = std::floor(float(image->GetHeight()) / float(image->GetWidth()) * width);
     if (const CLitIPaper* const paper = m_pViewport->GetPaper())
         area = paper->GetPaperExtent(*m_pViewport);
-    const float right = float(area.right()), bottom = float(area.bottom());
 
-    const Flat flat(true);
-    const Textured textured(&logo);
-    if (!textured) return;
+    const LitFlatDrawing flat(true);
+    DrawTexture(logo, {area.right() - width, area.bottom() - height, width, height}, 32);
+}
+
+void CLitRenderer::DrawTexture(const CLitTexture& texture, const QRectF& area,
+                               std::uint8_t upperAlpha) {
+    const Textured textured(&texture);
+    if (!textured || !HasPicture(texture.GetImage())) return;
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
     glEnable(GL_BLEND);
-    DrawPicture(*image, right - width, bottom, right, bottom - height, 255, 32);
+    DrawPicture(*texture.GetImage(), float(area.left()), float(area.bottom()), float(area.right()),
+                float(area.top()), 255, upperAlpha);
 }
 
 void CLitRenderer::DrawFrameShade() {
@@ -359,7 +327,7 @@ void CLitRenderer::DrawFrameShade() {
     const CLitColor color(235, 233, 237);
     const float step = float(margin) / float(count);
 
-    const Flat flat(true);
+    const LitFlatDrawing flat(true);
     glEnable(GL_BLEND);
     CLitColor outer = color;
     for (int i = 0; i < count; ++i) {
@@ -369,7 +337,7 @@ void CLitRenderer::DrawFrameShade() {
         const float alpha = 2 * left - 255 + 255 * share * share;
         const CLitColor inner = WithAlpha(color, std::uint8_t(std::clamp(alpha, 0.0f, 255.0f)));
         const float width = float(size.width()), height = float(size.height());
-        DrawShape({{from, from, outer},
+        flat.DrawShape({{from, from, outer},
                    {to, to, inner},
                    {width - from, from, outer},
                    {width - to, to, inner},
@@ -391,9 +359,9 @@ void CLitRenderer::DrawCaption(const QString& text) {
     const float width = float(m_pViewport->GetSize().width());
     constexpr float HEIGHT = 20;
 
-    const Flat flat(false);
+    const LitFlatDrawing flat(false);
     glEnable(GL_BLEND);
-    DrawShape({{0, 0, strip},
+    flat.DrawShape({{0, 0, strip},
                {width, 0, WithAlpha(strip, 0)},
                {width, HEIGHT, WithAlpha(strip, 0)},
                {0, HEIGHT, strip}});
@@ -406,9 +374,9 @@ void CLitRenderer::DrawViewportEdges() {
     if (!m_pViewport) return;
     const QSize size = m_pViewport->GetSize();
     const CLitColor color(56, 68, 100);
-    const Flat flat(false);
+    const LitFlatDrawing flat(false);
     glLineWidth(2);
-    DrawShape(
+    flat.DrawShape(
         {{float(size.width() - 2), 1, color}, {1, 1, color}, {1, float(size.height() - 2), color}},
         GL_LINE_STRIP);
 }

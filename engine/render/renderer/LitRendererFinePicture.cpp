@@ -15,6 +15,7 @@
 #include "platform/Texts.h"
 #include "sgl/nodes/sglTransform.h"
 
+#include <QScopedValueRollback>
 #include <QWidget>
 
 #include <algorithm>
@@ -180,7 +181,9 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
 
     sum->CopyColorTo(target, LIT_ATTACH_NORMALS);
     if (showsCursor) m_pViewport->UpdateCursor();
-    if (m_overlays) m_overlays->DrawWidgetLayer(0);
+    // The texts were part of the scene.
+    const QScopedValueRollback texts(m_switches.m_bAnnotations, false);
+    if (m_overlays && m_switches.m_bOverlays) m_overlays->DrawStatsOverlay();
 }
 
 // After the n-th frame the sum holds the mean of all so far.

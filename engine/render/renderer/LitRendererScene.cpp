@@ -101,7 +101,7 @@ void CLitRenderer::DrawPlainPass(sglView& view) {
 void CLitRenderer::DrawBackWidgets() {
     if (!m_overlays) return;
     const WithoutDepthWrites keep;
-    m_overlays->DrawWidgetLayer(1);
+    m_overlays->DrawWidgetLayer(LIT_LAYER_BACK);
 }
 
 void CLitRenderer::PrepareFrame() {
@@ -134,6 +134,7 @@ void CLitRenderer::PrepareFrame() {
 
 // Of the images that the document makes.
 const CLitImageProperties& CLitRenderer::GetImageSettings() const {
+    if (m_pImageSettings) return *m_pImageSettings;
     static const LitValue<CLitImageProperties> s_defaults;
     const CLitVornic* const core = GetVornic();
     CLitImageManager* const images = core ? core->GetImageManager() : nullptr;
@@ -275,6 +276,24 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
     node.setMatrix(place);
     view.setViewport(x, y, width, rows);
     if (kept) root->addChild(kept.get());
+}
+
+// Actors on the screen
+
+void CLitRenderer::CollectInRect(const Actors& actors, const QPoint& corner1, const QPoint& corner2,
+                                 Actors& found) const {
+    const CLitBBox area({float(corner1.x()), float(corner1.y()), 0},
+                        {float(corner2.x()), float(corner2.y()), 0}, true);
+    for (CLitActor* const actor : actors)
+        if (actor && (actor->m_bPickWithoutBound ||
+                      m_frameMatrices->ProjectBox(actor->GetWorldBound(), true).Intersects(area)))
+            found.push_back(actor);
+}
+
+void CLitRenderer::CollectInViewport(const Actors& actors, Actors& found) const {
+    if (!m_pViewport) return;
+    const QSize size = m_pViewport->GetSize();
+    CollectInRect(actors, {}, {size.width(), size.height()}, found);
 }
 
 // The cheaper way while the user moves

@@ -67,6 +67,13 @@ bool CLitNavigator::IsBusy() const { return m_buttons != Qt::NoButton || m_bWhee
 
 bool CLitNavigator::IsDragged() const { return m_buttons != Qt::NoButton; }
 
+bool CLitNavigator::ShowsPivot() const {
+    const std::int32_t mode = GetMode();
+    return IsDragged() && m_bMoved && m_bPivotPicked &&
+           (mode == LIT_NAVIGATION_ROTATE || mode == LIT_NAVIGATION_ROLL ||
+            mode == LIT_NAVIGATION_ROTATE_FREE);
+}
+
 bool CLitNavigator::IsFlying() const { return m_buttons != Qt::NoButton && IsFlyMode(GetMode()); }
 
 bool CLitNavigator::IsTimedMove() const { return m_bCoasting || m_bGliding || IsFlying(); }

@@ -114,6 +114,8 @@ public:
     bool IsBusy() const;
     /// A button is down for the navigator.
     bool IsDragged() const;
+    /// A drag turns the camera around a point of the model, which is its target then.
+    bool ShowsPivot() const;
     /// Flies while a button is down.
     bool IsFlying() const;
     /// A timer moves the camera: flight, inertia, or a transition to another view.
@@ -358,6 +360,7 @@ private:
     std::optional<View> m_start;
     QPoint m_pressPoint;
     QPoint m_lastPoint;
+    bool m_bPivotPicked = false;
     bool m_bMoved = false;
     bool m_bWheel = false;
     bool m_bViewZoom = false;

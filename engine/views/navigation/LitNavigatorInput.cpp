@@ -109,6 +109,7 @@ void CLitNavigator::BeginDrag(Qt::MouseButton button, std::int32_t mode, const L
 // The view turns around what the user takes hold of.
 void CLitNavigator::PickPivot(const QPoint& point) {
     const std::optional<sglVec3f> surface = FindSurface(point);
+    m_bPivotPicked = surface.has_value();
     if (!surface) return UpdateTargetDistance();
     CLitFrame frame = m_camera->GetFrame();
     if (!m_camera->IsPerspective() && frame.PointToLocal(*surface).z >= 0) {

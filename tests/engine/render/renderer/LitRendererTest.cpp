@@ -141,7 +141,9 @@ struct Overlays : LitIOverlays {
     void DrawStatsOverlay() override { m_steps << "overlay"; }
     void DrawSelectionHighlight(const std::vector<CLitObject*>&, bool) override {}
     void DrawSelectedObjects(const std::vector<CLitObject*>&, bool) override {}
+    void DrawObjectHighlight(CLitObject*) override {}
     void DrawTextAnnotations() override {}
+    void DrawPickingBuffer() override {}
     void DrawInterferences(sglView&, const std::vector<CLitActor*>&) override {}
 
     QStringList m_steps;

@@ -1,0 +1,237 @@
+#include "engine/passes/images/LitRendererHighResolution.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/render/renderer/LitFrameBudget.h"
+#include "engine/render/renderer/LitMatRender.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitCurrentDC.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/services/LitProgressBar.h"
+#include "platform/Memory.h"
+#include "platform/Texts.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <GL/gl.h>
+
+namespace {
+
+constexpr int TEXT_HIGH_RESOLUTION = 72401;
+
+/// Pixels around a tile that are drawn and thrown away, at least, and for each time that the image
+/// enlarges lines.
+constexpr int LEAST_TILE_MARGIN = 16, TILE_MARGIN_PER_SCALE = 6;
+
+/// The image has to fit beside the copy that is made when it is saved, and into a bitmap file.
+bool FitsIntoMemory(const QSize& size) {
+    constexpr int LONGEST_SIDE = 1 << 20;
+    constexpr std::uint64_t MOST_BYTES = 0xFFFF0000;
+    const std::uint64_t bytes = 4 * std::uint64_t(size.width()) * std::uint64_t(size.height());
+    return std::max(size.width(), size.height()) <= LONGEST_SIDE &&
+           bytes <= std::min<std::uint64_t>(MOST_BYTES, platform::physicalMemory() / 4);
+}
+
+/// Of `whole`, the part that `share` takes of a unit square.
+sglWindow TakeShare(const sglWindow& whole, const sglWindow& share) {
+    return {std::lerp(whole.left, whole.right, share.left),
+            std::lerp(whole.left, whole.right, share.right),
+            std::lerp(whole.bottom, whole.top, share.bottom),
+            std::lerp(whole.bottom, whole.top, share.top)};
+}
+
+/// The ground, its shadow and widgets leave no depth and little alpha, but must stay visible.
+void MakeOpaqueOverBackground(CLitBufferColor& tile, const CLitBufferColor& background) {
+    constexpr int ROUNDING = 2;
+    const std::size_t bytes = std::size_t(tile.GetStride()) * std::size_t(tile.GetHeight());
+    std::uint8_t* const pixels = tile.GetPixels();
+    const std::uint8_t* const behind = background.GetPixels();
+    const auto differs = [&](std::size_t i) { return std::abs(pixels[i] - behind[i]) > ROUNDING; };
+    for (std::size_t i = 0; i < bytes; i += 4)
+        if (differs(i) || differs(i + 1) || differs(i + 2)) pixels[i + 3] = 255;
+}
+
+} // namespace
+
+/// Sets renderer and preferences up for tiles while it lives.
+class CLitRendererHighResolution::Mode {
+public:
+    Mode(CLitRenderer& renderer, const CLitImageProperties& settings)
+        : m_renderer(renderer), m_switches(renderer.m_switches),
+          m_nKind(renderer.m_nAntiAliasingKind), m_bGradient(renderer.m_background.m_bGradient),
+          m_nPasses(m_preferences.GetAntiAliasingNbPass()),
+          m_fJitter(m_preferences.GetAntiAliasingJitteringFactor()) {
+        CLitRenderer::Switches& switches = renderer.m_switches;
+        switches.m_bMessages = switches.m_bInterruptible = switches.m_bCompass = false;
+        switches.m_bIdlePass = true;
+        switches.m_bIdleAntiAliasing = settings.GetHiResolutionAA();
+        if (settings.GetHiResolutionAA()) {
+            renderer.m_nAntiAliasingKind = std::int32_t(settings.GetHiResolutionAAType());
+            m_preferences.SetAntiAliasingNbPass(
+                std::uint32_t(std::max(settings.GetHiResolutionAAPassNumber(), 1)));
+            m_preferences.SetAntiAliasingJitteringFactor(
+                settings.GetHiResolutionAADepthFieldBlur());
+        }
+        if (settings.GetHiResolutionBG()) renderer.m_background.m_bGradient = false;
+        SetInterruptedMode(renderer, false);
+        CLitDC::GetCurrent().SetMode(LitDrawMode::LIT_TILES);
+        renderer.m_pImageSettings = &settings;
+    }
+    ~Mode() {
+        m_renderer.m_pImageSettings = nullptr;
+        CLitDC::GetCurrent().SetMode(LitDrawMode::LIT_SCREEN);
+        m_renderer.m_switches = m_switches;
+        m_renderer.m_nAntiAliasingKind = m_nKind;
+        m_renderer.m_background.m_bGradient = m_bGradient;
+        m_preferences.SetAntiAliasingNbPass(m_nPasses);
+        m_preferences.SetAntiAliasingJitteringFactor(m_fJitter);
+    }
+    Mode(const Mode&) = delete;
+    Mode& operator=(const Mode&) = delete;
+
+private:
+    CLitPreferences& m_preferences = CLitPreferences::GetInstance();
+    CLitRenderer& m_renderer;
+    const CLitRenderer::Switches m_switches;
+    const std::int32_t m_nKind;
+    const bool m_bGradient;
+    const std::uint32_t m_nPasses;
+    const float m_fJitter;
+};
+
+CLitRendererHighResolution::CLitRendererHighResolution(CLitViewport& viewport, const QRectF& region)
+    : m_viewport(viewport), m_region(region) {}
+
+LitRef<CLitBufferColor> CLitRendererHighResolution::Render(const QSize& size,
+                                                           const CLitImageProperties& settings,
+                                                           int bitsPerPixel) {
+    CLitCamera* const camera = m_viewport.GetCamera();
+    const LitCurrentRC current(m_viewport.GetRenderContext());
+    if (!current || !camera || !m_viewport.GetVornic() || m_viewport.GetSize().isEmpty() ||
+        m_region.isEmpty() || size.isEmpty() || !FitsIntoMemory(size))
+        return nullptr;
+
+    // A small image is reduced from one at the screen's resolution: its lines and texts then keep
+    // their proportions.
+    const QSize onScreen = m_region.size().toSize().boundedTo(m_viewport.GetSize());
+    const bool reduced = size.width() < onScreen.width() && size.height() < onScreen.height();
+    const auto image = LitMake<CLitBufferColor>(reduced ? onScreen : size, bitsPerPixel);
+    m_frustum = camera->GetFrustum();
+    {
+        const Mode mode(m_viewport.GetRenderer(), settings);
+        RenderTiles(*image);
+    }
+    camera->SetFrustum(m_frustum);
+    m_viewport.GetRenderer().CaptureFrameMatrices();
+    if (m_bFailed) return nullptr;
+    if (!reduced) return image;
+    const auto small = LitMake<CLitBufferColor>(size, bitsPerPixel);
+    image->SetAlphaWeighted(true);
+    image->Resample(*small);
+    return small;
+}
+
+LitTile CLitRendererHighResolution::MakeTile(const QPoint& corner, const QSize& imageSize) const {
+    const CLitCamera& camera = *m_viewport.GetCamera();
+    const QSizeF target = m_viewport.GetSize(), image = imageSize;
+    const sglWindow region{m_region.left(), m_region.right(), target.height() - m_region.bottom(),
+                           target.height() - m_region.top()};
+    LitTile tile;
+    tile.m_pixels = TakeShare(
+        region, {corner.x() / image.width(), (corner.x() + target.width()) / image.width(),
+                 corner.y() / image.height(), (corner.y() + target.height()) / image.height()});
+    const sglWindow& pixels = tile.m_pixels;
+    tile.m_frustum =
+        TakeShare(m_frustum, {pixels.left / target.width(), pixels.right / target.width(),
+                              pixels.bottom / target.height(), pixels.top / target.height()});
+    tile.m_dNear = camera.GetNear();
+    tile.m_dFar = camera.GetFar();
+    tile.m_fLineScale = float(image.width() / m_region.width());
+    tile.m_fSizeScale = float(image.height() / m_region.height());
+    tile.m_dJitterScale = camera.GetFieldOfView() / tile.m_fSizeScale;
+    return tile;
+}
+
+void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
+    const QSize target = m_viewport.GetSize(), size = image.GetSize();
+    const double scale = size.width() / m_region.width() * m_viewport.GetPixelRatio();
+    const int margin =
+        int(std::min(std::max<double>(LEAST_TILE_MARGIN, TILE_MARGIN_PER_SCALE * scale),
+                     std::min(target.width(), target.height()) / 4.0));
+    const QSize step = target - QSize(2 * margin, 2 * margin);
+    const int columns = (size.width() + step.width() - 1) / step.width();
+    const int rows = (size.height() + step.height() - 1) / step.height();
+
+    m_viewport.GetRenderer().CaptureFrameMatrices();
+    const LitValue<CLitMatRender> fullView(m_viewport.GetRenderer().GetFrameMatrices());
+    // Nothing else may happen while the camera shows a tile.
+    CLitProgressBar* const progress = m_viewport.GetVornic()->GetProgressBar();
+    if (progress) {
+        progress->SetHandlesEvents(false);
+        progress->BeginStep(double(rows) * columns, platform::text(TEXT_HIGH_RESOLUTION));
+    }
+    const bool usesFrameBuffers = m_viewport.GetRenderContext()->UsesFrameBuffers();
+    CLitBufferColor pixels(target, image.GetBitsPerPixel());
+    for (int row = 0; row < rows && !m_bFailed; ++row)
+        for (int column = 0; column < columns && !m_bFailed; ++column) {
+            const QPoint kept(column * step.width(), row * step.height());
+            LitTile tile = MakeTile(kept - QPoint(margin, margin), size);
+            tile.m_nColumn = column;
+            tile.m_nRow = row;
+            tile.m_pFullView = &*fullView;
+            // The scene is culled with the camera's own frustum.
+            m_viewport.GetCamera()->SetFrustum(tile.m_frustum);
+            LitTile::SetCurrent(&tile);
+            m_bFailed = !(usesFrameBuffers ? RenderWithFrameBuffer(pixels) : RenderInWindow(pixels));
+            LitTile::SetCurrent(nullptr);
+            image.CopyRect(pixels, {margin, margin}, kept, step);
+            if (progress) progress->Advance(1);
+        }
+    if (progress) {
+        progress->EndStep();
+        progress->SetHandlesEvents(true);
+    }
+}
+
+bool CLitRendererHighResolution::RenderWithFrameBuffer(CLitBufferColor& tile) {
+    CLitRC& rc = *m_viewport.GetRenderContext();
+    CLitGLFrameBuffer* const scene = rc.GetFrameBuffer(LIT_BUFFER_SCENE);
+    if (!rc.PushFrameBuffer(scene, LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL)) return false;
+    m_viewport.Draw(false, false, false);
+    rc.PopFrameBuffer();
+    if (!scene->ReadColor(tile, tile.GetBitsPerPixel())) return false;
+    if (tile.GetBitsPerPixel() != 32) return true;
+
+    tile.SetAlphaFromDepth(scene->ReadDepthBuffer(), tile.GetSize());
+    CLitBufferColor background;
+    if (!ReadBackground(background)) return false;
+    MakeOpaqueOverBackground(tile, background);
+    return true;
+}
+
+bool CLitRendererHighResolution::ReadBackground(CLitBufferColor& background) {
+    CLitRC& rc = *m_viewport.GetRenderContext();
+    CLitGLFrameBuffer* const buffer = rc.GetFrameBuffer(LIT_BUFFER_SAVED);
+    if (!rc.PushFrameBuffer(buffer, LIT_ATTACH_COLOR)) return false;
+    const LitCurrentDC dc(m_viewport.GetRenderer().GetDC());
+    m_viewport.GetRenderer().DrawBackground(false);
+    rc.PopFrameBuffer();
+    return buffer->ReadColor(background, 32);
+}
+
+bool CLitRendererHighResolution::RenderInWindow(CLitBufferColor& tile) {
+    m_viewport.Draw(false, false, false);
+    glReadBuffer(GL_BACK);
+    tile.ReadPixels();
+    // The alpha of a window means nothing.
+    if (tile.GetBitsPerPixel() == 32)
+        for (int i = 3; i < tile.GetStride() * tile.GetHeight(); i += 4)
+            tile.GetPixels()[i] = 255;
+    return true;
+}

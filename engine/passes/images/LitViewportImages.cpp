@@ -1,0 +1,131 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/passes/images/LitImageSize.h"
+#include "engine/passes/images/LitRendererHighResolution.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/settings/profiles/LitImageManager.h"
+#include "engine/viewport/LitIPaper.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+#include <QGuiApplication>
+#include <QPainter>
+
+#include <algorithm>
+
+// Images of what a viewport shows, for files and for widgets.
+
+namespace {
+
+constexpr int TEXT_CANNOT_CREATE_IMAGE = 72402;
+constexpr int TEXT_CANNOT_SAVE_IMAGE = 72403;
+
+const CLitImageProperties* FindImageSettings(const CLitVornic* core) {
+    CLitImageManager* const manager = core ? core->GetImageManager() : nullptr;
+    return manager ? manager->GetCurrentProfile() : nullptr;
+}
+
+/// The part of the viewport that the image shows, and its size on paper.
+std::pair<QRectF, QSizeF> CreateRegion(const CLitViewport& viewport, const LitImageRequest& request) {
+    const CLitIPaper* const paper = viewport.GetPaper();
+    const QRectF sheet = paper ? paper->GetPaperExtent(viewport) : QRectF({}, viewport.GetSize());
+    const QRectF region = request.m_pRegion ? request.m_pRegion->GetImageRect(viewport) : sheet;
+    if (!paper || sheet.isEmpty()) return {region, {}};
+    return {region, region.size() * (paper->GetPaperSize().width() / sheet.width())};
+}
+
+/// In the lower left corner, as large as it would be on the screen.
+LitRef<CLitBufferColor> StampInlay(const CLitBufferColor& picture, const QString& text) {
+    QImage image = picture.ToImage();
+    QPainter painter(&image);
+    QFont font = painter.font();
+    font.setPixelSize(std::max(12, image.height() / 60));
+    painter.setFont(font);
+    const int margin = font.pixelSize() / 2;
+    painter.drawText(image.rect().adjusted(margin, 0, 0, -margin), Qt::AlignBottom, text);
+    painter.end();
+    const auto stamped = LitMake<CLitBufferColor>(picture.GetSize(), picture.GetBitsPerPixel());
+    CLitBufferColor(image).Resample(*stamped);
+    stamped->m_fHorizontalDpi = picture.m_fHorizontalDpi;
+    stamped->m_fVerticalDpi = picture.m_fVerticalDpi;
+    return stamped;
+}
+
+} // namespace
+
+LitForwardRef<CLitBufferColor>
+CLitViewport::CreateHighResolutionImage(const CLitImageProperties& settings,
+                                        const LitImageRequest& request) {
+    const LitCurrentRC current(m_renderContext.get());
+    if (!current || !m_navigator || !GetVornic() || !WasPainted() || m_bRedrawing) return nullptr;
+
+    // Callouts and the camera's planes are placed by a whole frame.
+    const Paper shown = m_paper;
+    const bool zoomed = shown.m_fZoom != 1 || shown.m_pan != Paper().m_pan;
+    if (zoomed) ResetZoom();
+    m_bDraft = false;
+    if (zoomed || m_requestedRedraw || m_bFrameRequested || m_picture == Picture::LIT_NONE ||
+        m_pictureSize != GetSize() || IsRedrawLocked())
+        Draw(false, false);
+    ResizeFrameBuffers();
+
+    const auto [region, paper] = CreateRegion(*this, request);
+    const LitImageSize size(settings, region.width() / region.height(), paper);
+    const LitRef<CLitBufferColor> image = CLitRendererHighResolution(*this, region)
+                                              .Render(size.m_pixels, settings, request.m_nBitsPerPixel);
+    if (image && !size.m_resolution.isEmpty()) {
+        image->m_fHorizontalDpi = float(size.m_resolution.width());
+        image->m_fVerticalDpi = float(size.m_resolution.height());
+    }
+
+    if (zoomed) {
+        m_paper = shown;
+        ApplyPaper();
+    }
+    m_picture = Picture::LIT_NONE;
+    Redraw();
+    return image;
+}
+
+LitForwardRef<CLitBufferColor> CLitViewport::CaptureImage(const LitImageRequest& request) {
+    const CLitImageProperties* const settings =
+        request.m_pSettings ? request.m_pSettings : FindImageSettings(GetVornic());
+    if (!settings || !m_pManager) return nullptr;
+    if (settings->GetHiResolution() || request.m_pRegion)
+        return CreateHighResolutionImage(*settings, request);
+
+    LitForwardRef<CLitBufferColor> picture = ReadPicture();
+    Redraw();
+    if (!picture || !request.m_bCropToPaper) return picture;
+    const LitForwardRef<CLitBufferColor> cropped = m_pManager->CropToPaper(*this, *picture);
+    return cropped ? cropped : picture;
+}
+
+bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request) {
+    LitRef<CLitBufferColor> image = CaptureImage(request).get();
+    if (!image) {
+        platform::tell(platform::text(TEXT_CANNOT_CREATE_IMAGE));
+        return false;
+    }
+    if (const QString inlay = GetVornic()->GetImageManager()->GetInlayText(); !inlay.isEmpty())
+        image = StampInlay(*image, inlay);
+    if (image->SaveImage(path)) return true;
+    platform::tell(platform::text(TEXT_CANNOT_SAVE_IMAGE));
+    return false;
+}
+
+bool CLitUICommands::SaveHighResolutionImage(const QString& path, bool wholeWindow) {
+    const CLitImageProperties* const settings = FindImageSettings(m_pCore);
+    if (!settings || !m_pViewport) return false;
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const bool saved = m_pViewport->SaveImage(
+        path, {.m_nBitsPerPixel = settings->GetImageResolutionAlphaChannel() ? 32 : 24,
+               .m_bCropToPaper = !wholeWindow});
+    QGuiApplication::restoreOverrideCursor();
+    return saved;
+}

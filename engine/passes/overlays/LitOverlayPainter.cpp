@@ -1,0 +1,206 @@
+#include "engine/passes/overlays/LitOverlayPainter.h"
+
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitIClipPlane.h"
+#include "engine/render/renderer/LitMatRender.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/draw/sglGeoDrawer.h"
+
+#include <algorithm>
+
+#include <GL/gl.h>
+
+namespace {
+
+/// Geometry sets only: nothing that draws by rules of its own.
+bool IsBatched(const CLitActor& actor) {
+    return !actor.IsSpecialActor() &&
+           std::ranges::all_of(actor.GetDrawables(),
+                               [](const auto& drawable) { return drawable->drawsFromBuffers(); });
+}
+
+/// The colour comes from the material, because geometry sets send GL colours of their own.
+void SetTintMaterial(const CLitColor& color, bool shaded) {
+    constexpr float SHADED_SHARE = 0.45f;
+    const auto scaled = [&](float share) {
+        return sglVec4f{color.m_nRed * share, color.m_nGreen * share, color.m_nBlue * share,
+                        float(color.m_nAlpha)} /
+               255.0f;
+    };
+    glEnable(GL_LIGHTING);
+    glDisable(GL_COLOR_MATERIAL);
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, shaded);
+    glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT, scaled(0).data());
+    glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, scaled(0).data());
+    glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, scaled(SHADED_SHARE).data());
+    glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, scaled(shaded ? 1 - SHADED_SHARE : 1).data());
+    for (GLenum light = GL_LIGHT0; light <= GL_LIGHT7; ++light)
+        glDisable(light);
+    if (!shaded) return;
+    constexpr float white[] = {1, 1, 1, 1}, fromViewer[] = {0, 0, 1, 0};
+    glEnable(GL_LIGHT0);
+    glLightfv(GL_LIGHT0, GL_DIFFUSE, white);
+    glLightf(GL_LIGHT0, GL_SPOT_CUTOFF, 180);
+    glPushMatrix();
+    glLoadIdentity();
+    glLightfv(GL_LIGHT0, GL_POSITION, fromViewer);
+    glPopMatrix();
+}
+
+/// Pixels from the bottom that hold the actors, with room for wide lines.
+QRect GetScreenArea(LitOverlayPainter::Actors actors, const QSize& size) {
+    constexpr int MARGIN = 16;
+    const QRect whole({}, size);
+    CLitBBox box;
+    for (CLitActor* const actor : actors) {
+        if (!IsBatched(*actor)) return whole;
+        box.Merge(actor->GetWorldBound());
+    }
+    CLitMatRender view;
+    view.Capture();
+    std::vector<sglVec3f> corners;
+    box.GetCorners(corners);
+    const CLitFrame eye = view.GetModelViewFrame();
+    if (box.isEmpty() ||
+        std::ranges::any_of(corners, [&](const sglVec3f& at) { return eye.PointToLocal(at).z >= 0; }))
+        return whole;
+    const CLitBBox flat = view.ProjectBox(box, false);
+    const QRectF area(QPointF(flat.min.x, flat.min.y), QPointF(flat.max.x, flat.max.y));
+    return (area.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN) & QRectF(whole)).toAlignedRect();
+}
+
+} // namespace
+
+CLitColor WithOpacity(const CLitColor& color, float alpha) {
+    return {color.m_nRed, color.m_nGreen, color.m_nBlue,
+            std::uint8_t(alpha > 0 ? std::min(alpha, 255.0f) : 0)};
+}
+
+LitOverlayPainter::LitOverlayPainter(CLitRenderer& renderer, LitDrawPass pass)
+    : m_renderer(renderer), m_dc(renderer.GetDC()), m_nFormerPass(renderer.GetDC().m_nPass),
+      m_bBegun(renderer.GetViewportManager() && renderer.SetupCameraProjection()) {
+    if (!m_bBegun) return;
+    renderer.GetDC().m_nPass = CLitDC::GetCurrent().m_nPass = pass;
+    glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_POINT_BIT | GL_TRANSFORM_BIT |
+                 GL_POLYGON_STIPPLE_BIT | GL_STENCIL_BUFFER_BIT);
+    // Enabling the planes changes the culling, so they come first.
+    renderer.EnableCuttingClipPlanes(false);
+    const CLitRenderer::ClipPlanes cutting = CLitRenderer::SaveClipPlaneStates();
+    for (const auto& plane : renderer.GetViewportManager()->GetCuttingPlanes()) {
+        if (m_planes.size() == cutting.size()) break;
+        const auto* const clip = dynamic_cast<const LitIClipPlane*>(plane.get());
+        m_planes.push_back(clip && clip->IsClipping() ? clip : nullptr);
+    }
+    CLitRenderer::DisableClipPlanes();
+    renderer.BeginOverlay(false);
+    for (const GLenum capability : {GL_SCISSOR_TEST, GL_STENCIL_TEST, GL_TEXTURE_2D, GL_FOG})
+        glDisable(capability);
+    glEnable(GL_NORMALIZE);
+    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+    glPolygonStipple(GetCheckerStipple());
+    SetLineWidth(1);
+}
+
+LitOverlayPainter::~LitOverlayPainter() {
+    if (!m_bBegun) return;
+    m_renderer.PopRenderState();
+    glPopAttrib();
+    CLitRenderer::PopProjectionAndModelView();
+    m_renderer.GetDC().m_nPass = m_nFormerPass;
+}
+
+void LitOverlayPainter::UseSceneDepth(Actors actors) const {
+    const CLitRC& rc = *m_renderer.GetRC();
+    CLitGLFrameBuffer* const scene = rc.GetFrameBuffer(LIT_BUFFER_SCENE);
+    if (scene && scene != rc.GetTopFrameBuffer())
+        scene->CopyDepthToTarget(GetScreenArea(actors, rc.GetSize()));
+}
+
+void LitOverlayPainter::Clip(const CLitActor* actor) const {
+    for (std::size_t i = 0; i < m_planes.size(); ++i) {
+        const bool cuts = actor && m_planes[i] && !actor->IsSpecialActor() && m_planes[i]->Cuts(*actor);
+        (cuts ? glEnable : glDisable)(GLenum(GL_CLIP_PLANE0 + i));
+    }
+}
+
+template <class GetDrawables>
+void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool shaded,
+                                  GetDrawables get) const {
+    glPushAttrib(GL_LIGHTING_BIT | GL_POLYGON_BIT);
+    SetTintMaterial(color, shaded);
+    sglGeoDrawer drawer;
+    bool wasMirrored = false;
+    glFrontFace(GL_CCW);
+    for (CLitActor* const actor : actors) {
+        if (!IsBatched(*actor)) continue;
+        const bool mirrored = CLitFrame::IsMirrored(actor->GetWorldFrame().GetMatrix());
+        if (std::exchange(wasMirrored, mirrored) != mirrored) glFrontFace(mirrored ? GL_CW : GL_CCW);
+        Clip(actor);
+        actor->PushWorldMatrix();
+        for (const sglRef<sglDrawable>& drawable : get(*actor))
+            drawer.draw(*drawable, *drawable->getStateSet(0));
+        drawer.flush();
+        glPopMatrix();
+    }
+    drawer.release();
+    Clip(nullptr);
+    glPopAttrib();
+}
+
+void LitOverlayPainter::DrawSurfaces(Actors actors, const CLitColor& color, bool shaded) const {
+    DrawBatch(actors, color, shaded,
+              [](const CLitActor& actor) -> const LitDrawableList& { return actor.GetDrawables(); });
+    for (CLitActor* const actor : actors) {
+        if (IsBatched(*actor)) continue;
+        glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_DEPTH_BUFFER_BIT);
+        glDisable(GL_CULL_FACE);
+        Clip(actor);
+        SetColor(color);
+        actor->Draw(&m_renderer.GetDC());
+        glPopAttrib();
+    }
+}
+
+void LitOverlayPainter::DrawActors(Actors actors, const CLitColor& color) const {
+    DrawSurfaces(actors, color, false);
+}
+
+void LitOverlayPainter::DrawShadedActors(Actors actors, const CLitColor& color) const {
+    DrawSurfaces(actors, color, true);
+}
+
+void LitOverlayPainter::DrawOutlines(Actors actors, const CLitColor& color) const {
+    DrawBatch(actors, color, false,
+              [](const CLitActor& actor) { return actor.SelectOutline(actor.GetOutlineMode()); });
+}
+
+void LitOverlayPainter::DrawPoint(const sglVec3f& point, float size, const CLitColor& color) const {
+    glEnable(GL_POINT_SMOOTH);
+    glPointSize(size * m_renderer.GetDC().GetPixelRatio());
+    SetColor(color);
+    glBegin(GL_POINTS);
+    glVertex3fv(point.data());
+    glEnd();
+}
+
+void LitOverlayPainter::DrawBox(const CLitBBox& box, LitBBoxDrawMode mode, const CLitColor& color) {
+    SetColor(color);
+    box.Draw(mode);
+}
+
+void LitOverlayPainter::SetColor(const CLitColor& color) {
+    glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, color.m_nAlpha);
+}
+
+void LitOverlayPainter::SetLineWidth(float width) const {
+    glLineWidth(std::max(width, 1.0f) * m_renderer.GetDC().GetPixelRatio());
+}
+
+void LitOverlayPainter::SetDashed(bool on) const {
+    glLineStipple(std::max(1, int(m_renderer.GetDC().GetPixelRatio())), 0x3333);
+    (on ? glEnable : glDisable)(GL_LINE_STIPPLE);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/geometry/math/LitBBox.h"
+#include "engine/viewport/LitCurrentDC.h"
+
+#include <span>
+#include <vector>
+
+class CLitActor;
+class CLitColor;
+class LitIClipPlane;
+
+/// Draws over a finished frame while it lives: in the camera's projection, unlit, blended, with a
+/// depth test that always passes and no depth writes. Whatever GL state is changed meanwhile comes
+/// back with its end. False, and nothing may be drawn, without a camera or a size.
+///
+/// Widths and sizes are pixels of an ordinary screen.
+class LitOverlayPainter {
+public:
+    using Actors = std::span<CLitActor* const>;
+
+    LitOverlayPainter(CLitRenderer& renderer, LitDrawPass pass);
+    ~LitOverlayPainter();
+    LitOverlayPainter(const LitOverlayPainter&) = delete;
+    LitOverlayPainter& operator=(const LitOverlayPainter&) = delete;
+    explicit operator bool() const { return m_bBegun; }
+
+    /// Gives the target the scene's depth where the actors are, for tests against it.
+    void UseSceneDepth(Actors actors) const;
+
+    /// Actors in one colour, cut as the scene is. Parts are drawn in one batch, whatever colours
+    /// their geometry has; other actors draw themselves.
+    /// @{
+    void DrawActors(Actors actors, const CLitColor& color) const;
+    /// With a light from the viewer.
+    void DrawShadedActors(Actors actors, const CLitColor& color) const;
+    /// The edges of those that have their outline built.
+    void DrawOutlines(Actors actors, const CLitColor& color) const;
+    /// @}
+
+    void DrawPoint(const sglVec3f& point, float size, const CLitColor& color) const;
+    static void DrawBox(const CLitBBox& box, LitBBoxDrawMode mode, const CLitColor& color);
+    static void SetColor(const CLitColor& color);
+    void SetLineWidth(float width) const;
+    void SetDashed(bool on) const;
+
+private:
+    template <class GetDrawables>
+    void DrawBatch(Actors actors, const CLitColor& color, bool shaded, GetDrawables get) const;
+    void DrawSurfaces(Actors actors, const CLitColor& color, bool shaded) const;
+    /// Enables the cutting planes that cut the actor; with null none.
+    void Clip(const CLitActor* actor) const;
+
+    CLitRenderer& m_renderer;
+    const LitCurrentDC m_dc;
+    const std::int32_t m_nFormerPass;
+    const bool m_bBegun;
+    /// By the number of their GL clip plane; null where that doesn't cut.
+    std::vector<const LitIClipPlane*> m_planes;
+};
+
+/// The colour with another opacity, limited to what a byte holds.
+CLitColor WithOpacity(const CLitColor& color, float alpha);

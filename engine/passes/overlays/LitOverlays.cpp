@@ -1,0 +1,194 @@
+#include "engine/passes/overlays/LitOverlays.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/passes/overlays/LitOverlayPainter.h"
+#include "engine/passes/overlays/LitOverlayStep.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/gl/LitTile.h"
+#include "engine/render/images/LitImage.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitIPaper.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "platform/Texts.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+#include <cassert>
+
+#include <GL/gl.h>
+
+namespace {
+
+constexpr int TEXT_OUTLINE_IN_PROGRESS = 11138;
+constexpr int TEXT_FLY_SPEED = 11244;
+constexpr int TEXT_MAIN_VIEWPORT = 21038;
+
+/// "TypeSettings": frames without decorations.
+constexpr std::uint32_t PLAIN_SETTINGS = 2;
+
+const struct OverlaysRegistrar {
+    OverlaysRegistrar() {
+        LitIOverlays::s_pMake = [](CLitRenderer& renderer) -> std::unique_ptr<LitIOverlays> {
+            return std::make_unique<CLitOverlays>(renderer);
+        };
+    }
+} s_overlaysRegistrar;
+
+LitActorList CollectWidgetLayer(const CLitRenderer& renderer, bool back) {
+    LitActorList widgets;
+    for (CLitActor* const actor : renderer.GetSceneManager()->Get2dOverlays()) {
+        const bool hiddenInLens = renderer.m_switches.m_bKeepColor &&
+                                  actor->HasKind(LIT_KIND_BOM_VECTOR_IMAGE | LIT_KIND_2D_AREA);
+        if (actor->IsBackground() == back && actor->IsVisible() && !actor->IsCompass() &&
+            !hiddenInLens)
+            widgets.push_back(actor);
+    }
+    std::ranges::stable_sort(widgets, {}, &CLitActor::GetOverlayOrder);
+    return widgets;
+}
+
+} // namespace
+
+CLitOverlays::CLitOverlays(CLitRenderer& renderer) : m_renderer(renderer), m_pickColors(renderer) {}
+
+CLitOverlays::~CLitOverlays() = default;
+
+CLitOverlays& CLitOverlays::Of(const CLitRenderer& renderer) {
+    assert(dynamic_cast<CLitOverlays*>(renderer.GetOverlays()));
+    return static_cast<CLitOverlays&>(*renderer.GetOverlays());
+}
+
+void CLitOverlays::DrawWidgetLayer(int layer) {
+    if (!m_renderer.GetSceneManager()) return;
+    const bool front = layer == LIT_LAYER_FRONT;
+    if (const LitActorList widgets = CollectWidgetLayer(m_renderer, !front); !widgets.empty()) {
+        glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        glDepthFunc(GL_ALWAYS);
+        front ? glEnable(GL_DEPTH_TEST) : glDisable(GL_DEPTH_TEST);
+        glDepthMask(front && !LitTile::GetCurrent());
+        glDisable(GL_LIGHTING);
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        CLitRenderer::ResetTextureUnits();
+        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+        for (CLitActor* const widget : widgets) {
+            m_pickColors.PreDrawPickColor(widget);
+            widget->Draw(&m_renderer.GetDC());
+            m_pickColors.EndPickingProgram();
+        }
+        glPopAttrib();
+    }
+    const CLitIPaper* const paper = m_renderer.GetViewport()->GetPaper();
+    if (front && paper && !m_renderer.m_switches.m_bPickColors &&
+        (paper->IsPaperPublished() || CLitPreferences::GetInstance().GetShowPaper()))
+        m_renderer.DrawPaperSheet();
+}
+
+void CLitOverlays::DrawStatsOverlay() {
+    if (!m_renderer.GetRC() || !m_renderer.GetSceneManager()) return;
+    const CLitRenderer::Switches& switches = m_renderer.m_switches;
+    const bool onScreen = !LitTile::GetCurrent();
+    glPushAttrib(GL_ENABLE_BIT);
+    glDisable(GL_STENCIL_TEST);
+
+    if (onScreen && switches.m_bEmbedded &&
+        CLitPreferences::GetInstance().GetTypeSettings() != PLAIN_SETTINGS)
+        m_renderer.DrawFrameShade();
+    if (onScreen) DrawPivot();
+    DrawLogo();
+    if (onScreen) LitRunOverlayStep(LitOverlayStep::LIT_CAPTURES, m_renderer);
+    DrawTextAnnotations();
+    if (!m_renderer.GetViewport()->IsPreparingFrame()) DrawWidgetLayer(LIT_LAYER_FRONT);
+    if (onScreen) DrawMessage();
+    if (switches.m_bCompass && switches.m_bCompassAllowed &&
+        !m_renderer.GetVornic()->m_switches.m_bOverlayOff)
+        LitRunOverlayStep(LitOverlayStep::LIT_COMPASS, m_renderer);
+    glPopAttrib();
+}
+
+void CLitOverlays::DrawTextAnnotations() {
+    CLitSceneManager* const scene = m_renderer.GetSceneManager();
+    if (!scene || !m_renderer.m_switches.m_bAnnotations) return;
+    if (!LitTile::GetCurrent()) return LitRunOverlayStep(LitOverlayStep::LIT_TEXTS, m_renderer);
+
+    // Each tile shows its share of the texts, where the last picture on the screen has put them.
+    const LitOverlayPainter painter(m_renderer, LIT_PASS_ORDINARY);
+    if (!painter) return;
+    glDisable(GL_DEPTH_TEST);
+    for (CLitActor* const text : LitActorList(scene->GetActors(LitActorCategory::LIT_TEXTS)))
+        if (text->IsVisible() && text->IsPlacedAsCallout()) text->Draw(&m_renderer.GetDC());
+}
+
+// The point that the camera orbits around, while the user turns it.
+void CLitOverlays::DrawPivot() {
+    const CLitNavigator* const navigator = m_renderer.GetViewport()->GetNavigator();
+    if (!navigator || !navigator->ShowsPivot()) return;
+    const LitOverlayPainter painter(m_renderer, LIT_PASS_ORDINARY);
+    if (!painter) return;
+    const sglVec3f pivot = m_renderer.GetCamera()->GetTargetPosition();
+    painter.DrawPoint(pivot, 9, {255, 255, 255, 128});
+    painter.DrawPoint(pivot, 5, {255, 0, 0, 255});
+}
+
+void CLitOverlays::DrawLogo() {
+    const CLitViewportManager& settings = *m_renderer.GetViewportManager();
+    if (!settings.GetBkLogo()) return;
+    if (const QString path = settings.GetBkLogoPath(); path != m_logoPath) {
+        m_logoPath = path;
+        const CLitVornic& core = *m_renderer.GetVornic();
+        const QString file =
+            QFileInfo(path).isFile() ? path : core.GetIOManager()->FindResourceFile(path);
+        const auto image = LitMake<CLitImage>();
+        m_logo = !file.isEmpty() && image->LoadFile(file, false)
+                     ? core.GetTextureManager()->CreateTexture(image)
+                     : nullptr;
+    }
+    if (m_logo) m_renderer.DrawLogo(*m_logo);
+}
+
+void CLitOverlays::DrawMessage() {
+    const CLitViewport& viewport = *m_renderer.GetViewport();
+    const CLitNavigator* const navigator = viewport.GetNavigator();
+    const auto& viewports = m_renderer.GetViewportManager()->GetViewports();
+    const bool wanted =
+        m_renderer.m_switches.m_bMessages && !m_renderer.m_switches.m_bSuppressMessages;
+    const bool flying = viewport.GetInteractionMode() == LitViewportMode::LIT_NAVIGATE &&
+                        navigator && IsFlyMode(navigator->GetMode());
+    if (m_renderer.GetSceneManager()->GetOutlineThread()) {
+        if (wanted)
+            m_renderer.DrawCaption(
+                QStringLiteral("   %1...").arg(platform::text(TEXT_OUTLINE_IN_PROGRESS)));
+    } else if (flying) {
+        if (wanted)
+            m_renderer.DrawCaption(QStringLiteral("    %1 %2")
+                                       .arg(platform::text(TEXT_FLY_SPEED))
+                                       .arg(navigator->GetFlySpeed() * 1000, 3, 'f', 1));
+    } else if (viewports.size() > 1 && viewports.front().get() == &viewport) {
+        m_renderer.DrawCaption(platform::text(TEXT_MAIN_VIEWPORT));
+    }
+}
+
+void CLitOverlays::DrawObjectsOnTop(const std::vector<CLitDraw*>& objects) {
+    if (objects.empty()) return;
+    const LitOverlayPainter painter(m_renderer, LIT_PASS_ORDINARY);
+    if (!painter) return;
+    m_renderer.SetupHeadlight();
+    for (CLitDraw* const object : objects)
+        object->Draw(&m_renderer.GetDC());
+    glPopAttrib();
+}
+
+void CLitOverlays::DrawPickingBuffer() {
+    if (m_renderer.CanRenderPickingBuffer())
+        m_pickColors.Render(*m_renderer.GetRC()->GetFrameBuffer(LIT_BUFFER_PICKING));
+}

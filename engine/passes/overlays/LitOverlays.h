@@ -1,0 +1,57 @@
+#pragma once
+
+#include "engine/passes/overlays/LitPickColors.h"
+#include "engine/render/renderer/LitIRenderPasses.h"
+
+#include <QString>
+
+#include <optional>
+
+class CLitDraw;
+class CLitTexture;
+
+/// The passes that a renderer lays over its scene: widgets, messages, the hover highlight and the
+/// look of the selection. Every renderer has one. All operations need the render context current,
+/// draw into the target that is bound and leave the GL state as they found it.
+///
+/// No pass changes an actor's colour. It sets the GL colour and the pass kind of the drawing
+/// context, which tells drawables to set none of their own.
+class CLitOverlays : public LitIOverlays {
+public:
+    explicit CLitOverlays(CLitRenderer& renderer);
+    ~CLitOverlays() override;
+    static CLitOverlays& Of(const CLitRenderer& renderer);
+
+    void DrawWidgetLayer(int layer) override;
+    void DrawStatsOverlay() override;
+    void DrawTextAnnotations() override;
+
+    /// Highlights
+    /// @{
+    void DrawSelectionHighlight(const std::vector<CLitObject*>& objects, bool front) override;
+    void DrawObjectHighlight(CLitObject* object) override;
+    /// Translucent, over everything: for the handles of gizmos.
+    void DrawYellowHighlight(CLitDraw& object);
+    /// Opaque in the highlight colour, over everything, with what the actor holds.
+    void DrawHighlightedActor(CLitActor& actor);
+    /// @}
+
+    void DrawSelectedObjects(const std::vector<CLitObject*>& objects, bool boxes) override;
+    /// Lit from the viewer, over everything and uncut, in the order of the list.
+    void DrawObjectsOnTop(const std::vector<CLitDraw*>& objects);
+    void DrawInterferences(sglView& view, const std::vector<CLitActor*>& actors) override;
+
+    void DrawPickingBuffer() override;
+    CLitPickColors& GetPickColors() { return m_pickColors; }
+
+private:
+    void DrawPivot();
+    void DrawLogo();
+    void DrawMessage();
+
+    CLitRenderer& m_renderer; // owns this
+    CLitPickColors m_pickColors;
+    LitRef<CLitTexture> m_logo;
+    /// The path that was tried last, also when it gave no picture.
+    std::optional<QString> m_logoPath;
+};

@@ -1,0 +1,140 @@
+#include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/passes/overlays/LitOverlayPainter.h"
+#include "engine/passes/overlays/LitOverlays.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/values/LitLink.h"
+
+#include <algorithm>
+
+#include <GL/gl.h>
+
+// The look of selected objects.
+
+namespace {
+
+/// Larger selections are stippled, which takes one pass and no blending.
+constexpr std::size_t MAX_TINTED_OBJECTS = 128;
+
+void DrawSelectionBox(const std::vector<CLitKAssyGroup*>& groups, const CLitColor& color) {
+    constexpr std::uint32_t unboxed = LIT_KIND_ANNOTATION | LIT_KIND_CALLOUT | LIT_KIND_PANEL |
+                                      LIT_KIND_MEASUREMENT | LIT_KIND_2D_OVERLAY | LIT_KIND_GROUND;
+    if (std::ranges::any_of(groups, &CLitKAssyGroup::IsCameraActor) ||
+        std::ranges::all_of(groups, [](const auto* group) { return group->HasKind(unboxed); }))
+        return;
+    CLitBBox box;
+    for (CLitKAssyGroup* const group : groups)
+        if (!group->Is2dOverlay()) box.Merge(group->GetWorldBound());
+    LitOverlayPainter::DrawBox(box, LIT_BBOX_DASHED, WithOpacity(color, 48));
+    LitOverlayPainter::DrawBox(box, LIT_BBOX_CORNERS, {255, 0, 0, 196});
+}
+
+/// Shaded, and through what isn't selected.
+void DrawSelectedShapes(const LitOverlayPainter& painter, const CLitRC& rc,
+                        const LitActorList& actors, const CLitColor& color) {
+    if (actors.empty()) return;
+    // Where the depth isn't the scene's, it can keep the far sides of the selection hidden.
+    const bool ownsDepth = rc.IsFrameBufferBound() &&
+                           rc.GetTopFrameBuffer() == rc.GetFrameBuffer(LIT_BUFFER_SAVED);
+    glPushAttrib(GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
+    if (ownsDepth) {
+        glDepthMask(GL_TRUE);
+        glClear(GL_DEPTH_BUFFER_BIT);
+        glDepthFunc(GL_LEQUAL);
+    }
+    if (ownsDepth && color.m_nAlpha < 255) {
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        painter.DrawActors(actors, color);
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    }
+    painter.DrawShadedActors(actors, color);
+    glPopAttrib();
+}
+
+/// A faint tint where the scene doesn't hide them, and a fainter one where it does.
+void DrawSetAside(const LitOverlayPainter& painter, const LitActorList& actors,
+                  const CLitColor& color, float intensity) {
+    painter.UseSceneDepth(actors);
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(-0.75f, -1);
+    glDepthFunc(GL_LEQUAL);
+    painter.DrawActors(actors, WithOpacity(color, intensity * 64));
+    if (CLitPreferences::GetInstance().GetSelectionHiddenEdges()) {
+        glDepthFunc(GL_GREATER);
+        painter.SetDashed(true);
+        painter.DrawActors(actors, WithOpacity(color, intensity * 20));
+        painter.DrawOutlines(actors, color);
+        painter.SetDashed(false);
+    }
+    glDepthFunc(GL_ALWAYS);
+}
+
+/// The handles on the path of an animated group, and its other anchors.
+void DrawSelectedHandles(CLitKAssyGroup& group, CLitDC& dc) {
+    static const std::int32_t locationId = CLitPropIDServer::Instance().GetID(u"Actor.Location");
+    const CLitTrack* const track = group.GetTrack(locationId);
+    const bool hasPath = group.IsCameraActor() || (track && !track->IsEmpty());
+    if (hasPath) group.CompletePathTangents();
+    group.RemovePathAnchors();
+    if (hasPath) group.BuildPathHandles();
+    if (group.GetAnchorCount()) group.DrawAnchors(&dc);
+}
+
+} // namespace
+
+void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, bool boxes) {
+    const CLitVornic* const core = m_renderer.GetVornic();
+    if (objects.empty() || !core || !core->GetSelectionManager()) return;
+    const LitOverlayPainter painter(m_renderer, LIT_PASS_SELECTION);
+    if (!painter) return;
+    std::vector<CLitKAssyGroup*> groups;
+    LitActorList actors;
+    for (CLitObject* const object : objects)
+        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object)) {
+            groups.push_back(group);
+            if (CLitActor* const actor = group->AsActor()) actors.push_back(actor);
+        }
+
+    const CLitViewportPropSet& settings = *m_renderer.GetViewportManager();
+    const bool assemblies = core->GetSelectionManager()->IsAssemblyLevel();
+    const CLitColor color =
+        assemblies ? settings.GetSelectionAssyColor() : settings.GetSelectionColor();
+    CLitRenderer::SmoothLines();
+    if (boxes) DrawSelectionBox(groups, color);
+
+    const float intensity = CLitPreferences::GetInstance().GetImageIntensityFactor();
+    const auto hasOutline = [level = m_renderer.GetSharedEdgesLevel()](const CLitActor* actor) {
+        return actor->IsMesh() && !actor->SelectOutline(level).empty();
+    };
+    const CLitRC& rc = *m_renderer.GetRC();
+    LitActorList setAside;
+    if (objects.size() > MAX_TINTED_OBJECTS || intensity >= 2 || assemblies ||
+        std::ranges::any_of(actors, hasOutline)) {
+        glEnable(GL_POLYGON_STIPPLE);
+        DrawSelectedShapes(painter, rc, actors, WithOpacity(color, 255));
+        glDisable(GL_POLYGON_STIPPLE);
+    } else if (intensity <= 1) {
+        LitActorList plain, linked;
+        for (CLitActor* const actor : actors)
+            (!actor->IsShown() ? setAside : actor->GetLink().IsDefined() ? linked : plain)
+                .push_back(actor);
+        painter.SetDashed(true);
+        DrawSelectedShapes(painter, rc, plain, WithOpacity(color, 196));
+        DrawSelectedShapes(painter, rc, linked, {255, 255, 0, 200});
+        painter.SetDashed(false);
+    } else {
+        setAside = actors;
+    }
+    if (!setAside.empty() && !core->m_switches.m_bSetAsidePassOff)
+        DrawSetAside(painter, setAside, color, intensity);
+
+    if (groups.size() == 1 && !core->m_switches.m_bGizmoOff)
+        DrawSelectedHandles(*groups.front(), m_renderer.GetDC());
+}
