@@ -14,6 +14,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/settings/profiles/LitVideoCameraManager.h"
+#include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -191,9 +192,10 @@ bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& ma
     CLitViewportManager& viewports = *GetVornic()->GetViewportManager();
     const float present = GetTime();
     std::size_t done = 0;
+    CLitGLProgressBar progress(mayYield ? nullptr : GetVornic()->GetCurrentViewport());
     for (const LitRef<CLitMarker>& marker : markers) {
         if (mayYield && platform::actionWaiting()) break;
-        ++done;
+        progress.Draw(float(++done) / float(markers.size()), marker->GetLabel());
         MoveUnseen(float(marker->GetTime()));
         marker->SetThumbnail(viewports.CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
     }

@@ -69,9 +69,9 @@ bool CLitGLProgressBar::IsDue(float fraction) {
 
 bool CLitGLProgressBar::Draw(float fraction, const QString& message) {
     fraction = fraction > 0 ? std::min(fraction, 1.0f) : 0;
-    if (!IsDue(fraction)) return false;
+    if (!m_viewport || !IsDue(fraction)) return false;
     m_fFraction = fraction;
-    const QWindow* const window = m_viewport ? m_viewport->GetWindow() : nullptr;
+    const QWindow* const window = m_viewport->GetWindow();
     if (!window || !window->isExposed() || m_viewport->GetSize().isEmpty()) return false;
     CLitRC& rc = *m_viewport->GetRenderContext();
     const LitCurrentRC current(&rc);
@@ -108,7 +108,8 @@ void CLitGLProgressBar::Paint(const QString& message) {
     font.m_Font.height = 12;
     const QString version =
         CLitAppInfo::FormatVersionWithBuild(CLitAppInfo::Instance().GetVersion());
-    DrawProgressText(font, QStringLiteral("%1    [ %2 ]").arg(CLitAppInfo::GetNoticeText(), version),
+    DrawProgressText(font,
+                     QStringLiteral("%1    [ %2 ]").arg(CLitAppInfo::GetNoticeText(), version),
                      {5, size.height() - 26}, s_textColor, ratio);
 }
 

@@ -12,6 +12,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -217,12 +218,15 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
     };
     m_pCurrent->SaveZoom();
     m_pCurrent->ResetZoom();
+    CLitGLProgressBar progress(missingOnly ? nullptr : m_pCurrent);
+    float done = 0;
     for (const LitRef<CLitView>& view : missing) {
         // The rest comes when the user rests again.
         if (missingOnly && platform::actionWaiting()) {
             m_bThumbnailsValid = false;
             break;
         }
+        progress.Draw(++done / float(missing.size()), view->GetDisplayName());
         show(view);
         const LitForwardRef<CLitBufferColor> picture =
             CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);

@@ -24,7 +24,8 @@ QString CLitViewport::GetStatisticsText() const {
     for (const std::int32_t count : {counts.m_nTriangles, counts.m_nPrimitives, counts.m_nPoints,
                                      counts.m_nDrawCalls, counts.m_nActors, counts.m_nNodes})
         values << QString::number(count);
-    values << QString::number(IsPlaying() ? core->GetKeyframer()->GetMeasuredFPS() : m_fFps, 'f', 2);
+    values << QString::number(IsPlaying() ? core->GetKeyframer()->GetMeasuredFPS() : m_fFps, 'f',
+                              2);
     return platform::text(TEXT_STATISTICS, values);
 }
 
@@ -42,6 +43,7 @@ void CLitViewport::DrawStatistics() {
 
     const CLitColor white(255, 255, 255), faded(255, 255, 255, 128);
     const float right = float(text.GetSize().width() + 1), top = float(text.GetSize().height() + 1);
-    LitFlatDrawing::DrawShape({{1, 1, faded}, {right, 1, faded}, {right, top, white}, {1, top, white}});
+    LitFlatDrawing::DrawShape(
+        {{1, 1, faded}, {right, 1, faded}, {right, top, white}, {1, top, white}});
     text.DrawAt({0, 0, 0}, {1, 1, 0});
 }

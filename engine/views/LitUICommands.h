@@ -114,6 +114,10 @@ public:
     void GoToView(int index);
     /// @}
 
+    /// Writes what the viewport shows as the image profile says; the user is told of a failure. An
+    /// image at the screen's resolution is cropped to the paper unless `wholeWindow`.
+    bool SaveHighResolutionImage(const QString& path, bool wholeWindow = false);
+
     /// The left button was let go: tells the viewport, and after a double-click moves the camera to
     /// what lies there. The observers of the selection hear of either.
     void OnLButtonUp(bool doubleClick, const LitMouse& mouse);

@@ -63,8 +63,10 @@ void MakeOpaqueOverBackground(CLitBufferColor& tile, const CLitBufferColor& back
 class CLitRendererHighResolution::Mode {
 public:
     Mode(CLitRenderer& renderer, const CLitImageProperties& settings)
-        : m_renderer(renderer), m_switches(renderer.m_switches),
-          m_nKind(renderer.m_nAntiAliasingKind), m_bGradient(renderer.m_background.m_bGradient),
+        : m_renderer(renderer),
+          m_switches(renderer.m_switches),
+          m_nKind(renderer.m_nAntiAliasingKind),
+          m_bGradient(renderer.m_background.m_bGradient),
           m_nPasses(m_preferences.GetAntiAliasingNbPass()),
           m_fJitter(m_preferences.GetAntiAliasingJitteringFactor()) {
         CLitRenderer::Switches& switches = renderer.m_switches;
@@ -188,7 +190,8 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
             // The scene is culled with the camera's own frustum.
             m_viewport.GetCamera()->SetFrustum(tile.m_frustum);
             LitTile::SetCurrent(&tile);
-            m_bFailed = !(usesFrameBuffers ? RenderWithFrameBuffer(pixels) : RenderInWindow(pixels));
+            m_bFailed =
+                !(usesFrameBuffers ? RenderWithFrameBuffer(pixels) : RenderInWindow(pixels));
             LitTile::SetCurrent(nullptr);
             image.CopyRect(pixels, {margin, margin}, kept, step);
             if (progress) progress->Advance(1);

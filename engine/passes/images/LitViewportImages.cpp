@@ -31,7 +31,8 @@ const CLitImageProperties* FindImageSettings(const CLitVornic* core) {
 }
 
 /// The part of the viewport that the image shows, and its size on paper.
-std::pair<QRectF, QSizeF> CreateRegion(const CLitViewport& viewport, const LitImageRequest& request) {
+std::pair<QRectF, QSizeF> CreateRegion(const CLitViewport& viewport,
+                                       const LitImageRequest& request) {
     const CLitIPaper* const paper = viewport.GetPaper();
     const QRectF sheet = paper ? paper->GetPaperExtent(viewport) : QRectF({}, viewport.GetSize());
     const QRectF region = request.m_pRegion ? request.m_pRegion->GetImageRect(viewport) : sheet;
@@ -76,8 +77,9 @@ CLitViewport::CreateHighResolutionImage(const CLitImageProperties& settings,
 
     const auto [region, paper] = CreateRegion(*this, request);
     const LitImageSize size(settings, region.width() / region.height(), paper);
-    const LitRef<CLitBufferColor> image = CLitRendererHighResolution(*this, region)
-                                              .Render(size.m_pixels, settings, request.m_nBitsPerPixel);
+    const LitRef<CLitBufferColor> image =
+        CLitRendererHighResolution(*this, region)
+            .Render(size.m_pixels, settings, request.m_nBitsPerPixel);
     if (image && !size.m_resolution.isEmpty()) {
         image->m_fHorizontalDpi = float(size.m_resolution.width());
         image->m_fVerticalDpi = float(size.m_resolution.height());

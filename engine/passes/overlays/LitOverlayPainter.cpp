@@ -65,8 +65,9 @@ QRect GetScreenArea(LitOverlayPainter::Actors actors, const QSize& size) {
     std::vector<sglVec3f> corners;
     box.GetCorners(corners);
     const CLitFrame eye = view.GetModelViewFrame();
-    if (box.isEmpty() ||
-        std::ranges::any_of(corners, [&](const sglVec3f& at) { return eye.PointToLocal(at).z >= 0; }))
+    if (box.isEmpty() || std::ranges::any_of(corners, [&](const sglVec3f& at) {
+            return eye.PointToLocal(at).z >= 0;
+        }))
         return whole;
     const CLitBBox flat = view.ProjectBox(box, false);
     const QRectF area(QPointF(flat.min.x, flat.min.y), QPointF(flat.max.x, flat.max.y));
@@ -81,7 +82,9 @@ CLitColor WithOpacity(const CLitColor& color, float alpha) {
 }
 
 LitOverlayPainter::LitOverlayPainter(CLitRenderer& renderer, LitDrawPass pass)
-    : m_renderer(renderer), m_dc(renderer.GetDC()), m_nFormerPass(renderer.GetDC().m_nPass),
+    : m_renderer(renderer),
+      m_dc(renderer.GetDC()),
+      m_nFormerPass(renderer.GetDC().m_nPass),
       m_bBegun(renderer.GetViewportManager() && renderer.SetupCameraProjection()) {
     if (!m_bBegun) return;
     renderer.GetDC().m_nPass = CLitDC::GetCurrent().m_nPass = pass;
@@ -122,7 +125,8 @@ void LitOverlayPainter::UseSceneDepth(Actors actors) const {
 
 void LitOverlayPainter::Clip(const CLitActor* actor) const {
     for (std::size_t i = 0; i < m_planes.size(); ++i) {
-        const bool cuts = actor && m_planes[i] && !actor->IsSpecialActor() && m_planes[i]->Cuts(*actor);
+        const bool cuts =
+            actor && m_planes[i] && !actor->IsSpecialActor() && m_planes[i]->Cuts(*actor);
         (cuts ? glEnable : glDisable)(GLenum(GL_CLIP_PLANE0 + i));
     }
 }
@@ -138,7 +142,8 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
     for (CLitActor* const actor : actors) {
         if (!IsBatched(*actor)) continue;
         const bool mirrored = CLitFrame::IsMirrored(actor->GetWorldFrame().GetMatrix());
-        if (std::exchange(wasMirrored, mirrored) != mirrored) glFrontFace(mirrored ? GL_CW : GL_CCW);
+        if (std::exchange(wasMirrored, mirrored) != mirrored)
+            glFrontFace(mirrored ? GL_CW : GL_CCW);
         Clip(actor);
         actor->PushWorldMatrix();
         for (const sglRef<sglDrawable>& drawable : get(*actor))
@@ -152,8 +157,9 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
 }
 
 void LitOverlayPainter::DrawSurfaces(Actors actors, const CLitColor& color, bool shaded) const {
-    DrawBatch(actors, color, shaded,
-              [](const CLitActor& actor) -> const LitDrawableList& { return actor.GetDrawables(); });
+    DrawBatch(actors, color, shaded, [](const CLitActor& actor) -> const LitDrawableList& {
+        return actor.GetDrawables();
+    });
     for (CLitActor* const actor : actors) {
         if (IsBatched(*actor)) continue;
         glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_DEPTH_BUFFER_BIT);

@@ -1,22 +1,25 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitAxis.h"
+#include "engine/geometry/math/LitCurve.h"
 #include "engine/passes/overlays/LitOverlayPainter.h"
 #include "engine/passes/overlays/LitOverlays.h"
+#include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/render/gl/LitRC.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Texts.h"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 
 #include <GL/glu.h>
@@ -80,13 +83,16 @@ void DrawHoveredActors(const LitOverlayPainter& painter, const CLitRenderer& ren
     LitActorList all, plain, selected, linked;
     bool boxed = true;
     for (CLitObject* const object : objects) {
-        auto* const actor = dynamic_cast<CLitActor*>(object);
-        boxed = boxed && actor && actor->IsShown() && !hotSpots.contains(actor);
-        if (!actor || actor->IsSelectionExcluded()) continue;
-        all.push_back(actor);
-        (actor->GetLink().IsDefined()                 ? linked
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
+        boxed = boxed && group && group->AsActor();
+        if (group) CollectBranchActors(group, all, false);
+    }
+    std::erase_if(all, std::mem_fn(&CLitActor::IsSelectionExcluded));
+    for (CLitActor* const actor : all) {
+        boxed = boxed && actor->IsShown() && !hotSpots.contains(actor);
+        (actor->GetLink().IsDefined()                ? linked
          : selection.GetSelection()->Contains(actor) ? selected
-                                                      : plain)
+                                                     : plain)
             .push_back(actor);
     }
     if (all.empty()) return;
@@ -107,12 +113,13 @@ void DrawHoveredActors(const LitOverlayPainter& painter, const CLitRenderer& ren
 }
 
 /// A line or an arc of the actor's outline, which is given in the actor's coordinates.
-void DrawHoveredFeature(const LitOverlayPainter& painter, CLitDraw& feature, CLitActor* actor) {
+void DrawHoveredFeature(const LitOverlayPainter& painter, const CLitCurve& feature,
+                        const CLitActor* actor) {
     glPushMatrix();
     if (actor) glMultMatrixf(actor->GetWorldFrame().GetMatrix().data());
     LitOverlayPainter::SetColor({255, 0, 0, 196});
     painter.SetLineWidth(3);
-    feature.Draw(&CLitDC::GetCurrent());
+    feature.Render(true);
     painter.SetLineWidth(1);
     glPopMatrix();
 }
@@ -149,13 +156,13 @@ void DrawPickedPoint(const LitOverlayPainter& painter, const CLitAxis& point, fl
 }
 
 void DrawDraggedAnchor(const CLitKSelectionManager& selection, const CLitVornic& core) {
-    auto* const anchor = dynamic_cast<CLitAnchor*>(selection.GetPivotFrame());
+    CLitAnchor* const anchor = selection.GetDraggedAnchor();
     if (!anchor) return;
     anchor->DrawHighlight(&CLitDC::GetCurrent());
     const CLitActor* const text = selection.GetHighlightedActor();
     if (text && text->IsTextActor() && !text->IsCallout())
-        core.GetIOManager()->ShowPrompt(platform::text(TEXT_KEEP_ATTACHED) +
-                                        QStringLiteral(" : ") + text->GetDisplayName());
+        core.GetIOManager()->ShowPrompt(platform::text(TEXT_KEEP_ATTACHED) + QStringLiteral(" : ") +
+                                        text->GetDisplayName());
 }
 
 /// The part that a callout points at; null for other objects.
@@ -176,7 +183,7 @@ void CLitOverlays::DrawSelectionHighlight(const std::vector<CLitObject*>& object
     const CLitKSelectionManager* const selection = core ? core->GetSelectionManager() : nullptr;
     if (objects.empty() || !selection) return;
     if (const LitOverlayPainter painter(m_renderer, LIT_PASS_HIGHLIGHT); painter) {
-        CLitDraw* const feature = selection->GetHoveredFeature();
+        const CLitCurve* const feature = selection->GetHoveredFeature();
         const CLitAxis* const point = selection->GetHoveredAxis();
         if (!feature && !point) DrawHoveredActors(painter, m_renderer, *selection, objects);
         for (CLitObject* const object : objects)
@@ -204,7 +211,8 @@ void CLitOverlays::DrawObjectHighlight(CLitObject* object) {
 void CLitOverlays::DrawYellowHighlight(CLitDraw& object) {
     const LitOverlayPainter painter(m_renderer, LIT_PASS_HIGHLIGHT);
     if (!painter) return;
-    LitOverlayPainter::SetColor(WithOpacity({255, 255, 0}, GetHighlightIntensity(m_renderer) * 128));
+    LitOverlayPainter::SetColor(
+        WithOpacity({255, 255, 0}, GetHighlightIntensity(m_renderer) * 128));
     object.Draw(&m_renderer.GetDC());
 }
 

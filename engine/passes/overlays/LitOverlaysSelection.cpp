@@ -41,8 +41,8 @@ void DrawSelectedShapes(const LitOverlayPainter& painter, const CLitRC& rc,
                         const LitActorList& actors, const CLitColor& color) {
     if (actors.empty()) return;
     // Where the depth isn't the scene's, it can keep the far sides of the selection hidden.
-    const bool ownsDepth = rc.IsFrameBufferBound() &&
-                           rc.GetTopFrameBuffer() == rc.GetFrameBuffer(LIT_BUFFER_SAVED);
+    const bool ownsDepth =
+        rc.IsFrameBufferBound() && rc.GetTopFrameBuffer() == rc.GetFrameBuffer(LIT_BUFFER_SAVED);
     glPushAttrib(GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
     if (ownsDepth) {
         glDepthMask(GL_TRUE);
@@ -123,7 +123,9 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     } else if (intensity <= 1) {
         LitActorList plain, linked;
         for (CLitActor* const actor : actors)
-            (!actor->IsShown() ? setAside : actor->GetLink().IsDefined() ? linked : plain)
+            (!actor->IsShown()              ? setAside
+             : actor->GetLink().IsDefined() ? linked
+                                            : plain)
                 .push_back(actor);
         painter.SetDashed(true);
         DrawSelectedShapes(painter, rc, plain, WithOpacity(color, 196));

@@ -76,7 +76,9 @@ void CLitPickColors::PreDrawPickColor(CLitActor* actor) {
 
 void CLitPickColors::SetPickColor(CLitShaderProgram& program, CLitObject* object) {
     m_objects.emplace_back(object);
-    const auto getByte = [id = m_objects.size()](int shift) { return float(id >> shift & 255) / 255; };
+    const auto getByte = [id = m_objects.size()](int shift) {
+        return float(id >> shift & 255) / 255;
+    };
     program.SetUniform("vColor", getByte(0), getByte(8), getByte(16), 1);
 }
 

@@ -173,9 +173,9 @@ void CLitRenderer::PaintGradient(bool flip) {
         glDisable(GL_BLEND);
     }
     flat.DrawShape({{0, 0, WithAlpha(bottom, alpha)},
-               {width, 0, WithAlpha(bottom, alpha)},
-               {width, height, WithAlpha(top, alpha)},
-               {0, height, WithAlpha(top, alpha)}});
+                    {width, 0, WithAlpha(bottom, alpha)},
+                    {width, height, WithAlpha(top, alpha)},
+                    {0, height, WithAlpha(top, alpha)}});
 }
 
 void CLitRenderer::PaintBackgroundImage(bool flip) {
@@ -280,18 +280,18 @@ void CLitRenderer::DrawPaperSheet() {
         {{left, bottom, dark}, {0, height, dark}, {width, height, dark}, {right, bottom, dark}});
     // Its shadow, to the right and below
     flat.DrawShape({{right, top, shade},
-               {right, bottom, shade},
-               {right + SHADOW, bottom + SHADOW, clear},
-               {right + SHADOW, top, clear}});
+                    {right, bottom, shade},
+                    {right + SHADOW, bottom + SHADOW, clear},
+                    {right + SHADOW, top, clear}});
     flat.DrawShape({{left, bottom, shade},
-               {left, bottom + SHADOW, clear},
-               {right + SHADOW, bottom + SHADOW, clear},
-               {right, bottom, shade}});
+                    {left, bottom + SHADOW, clear},
+                    {right + SHADOW, bottom + SHADOW, clear},
+                    {right, bottom, shade}});
     flat.DrawShape({{left + 0.5f, top, black},
-               {left + 0.5f, bottom - 0.5f, black},
-               {right, bottom - 0.5f, black},
-               {right, top, black}},
-              GL_LINE_LOOP);
+                    {left + 0.5f, bottom - 0.5f, black},
+                    {right, bottom - 0.5f, black},
+                    {right, top, black}},
+                   GL_LINE_LOOP);
 }
 
 void CLitRenderer::DrawLogo(const CLitTexture& logo) {
@@ -338,16 +338,16 @@ void CLitRenderer::DrawFrameShade() {
         const CLitColor inner = WithAlpha(color, std::uint8_t(std::clamp(alpha, 0.0f, 255.0f)));
         const float width = float(size.width()), height = float(size.height());
         flat.DrawShape({{from, from, outer},
-                   {to, to, inner},
-                   {width - from, from, outer},
-                   {width - to, to, inner},
-                   {width - from, height - from, outer},
-                   {width - to, height - to, inner},
-                   {from, height - from, outer},
-                   {to, height - to, inner},
-                   {from, from, outer},
-                   {to, to, inner}},
-                  GL_QUAD_STRIP);
+                        {to, to, inner},
+                        {width - from, from, outer},
+                        {width - to, to, inner},
+                        {width - from, height - from, outer},
+                        {width - to, height - to, inner},
+                        {from, height - from, outer},
+                        {to, height - to, inner},
+                        {from, from, outer},
+                        {to, to, inner}},
+                       GL_QUAD_STRIP);
         outer = inner;
     }
 }
@@ -362,9 +362,9 @@ void CLitRenderer::DrawCaption(const QString& text) {
     const LitFlatDrawing flat(false);
     glEnable(GL_BLEND);
     flat.DrawShape({{0, 0, strip},
-               {width, 0, WithAlpha(strip, 0)},
-               {width, HEIGHT, WithAlpha(strip, 0)},
-               {0, HEIGHT, strip}});
+                    {width, 0, WithAlpha(strip, 0)},
+                    {width, HEIGHT, WithAlpha(strip, 0)},
+                    {0, HEIGHT, strip}});
     glColor4ub(255, 255, 255, 255);
     glRasterPos2i(5, 5);
     font->draw(text.toStdString());

@@ -46,9 +46,12 @@ void CLitKinematicManager::CollectLinkedGroups(std::set<CLitAssyGroup*>& groups)
 }
 
 void CLitKinematicManager::DrawLinkGizmos() const {
-    for (const LitRef<CLitKineLink>& link : m_links) {
-        CLitKAssyGroup* const group = GroupOf(*link);
-        const bool isPinned = HasPinnedGroups() && link->m_bPinned;
-        if (group && group->IsVisible() && !isPinned) group->DrawLinkIndicator();
-    }
+    for (const LitRef<CLitKineLink>& link : m_links)
+        if (CLitKAssyGroup* const group = GroupOf(*link)) DrawLinkGizmo(*group);
+}
+
+void CLitKinematicManager::DrawLinkGizmo(CLitKAssyGroup& group) const {
+    const CLitKineLink* const link = group.GetKineLink();
+    if (link && group.IsVisible() && !(HasPinnedGroups() && link->m_bPinned))
+        group.DrawLinkIndicator();
 }

@@ -44,6 +44,8 @@ public:
     void CollectLinkedGroups(std::set<CLitAssyGroup*>& groups) const;
     /// The symbols of the visible groups, without those that are pinned.
     void DrawLinkGizmos() const;
+    /// Nothing for a group that is hidden, pinned or has no link.
+    void DrawLinkGizmo(CLitKAssyGroup& group) const;
     /// @}
 
     /// Free dragging

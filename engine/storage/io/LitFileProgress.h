@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/viewport/LitGLProgressBar.h"
 #include "Fennix/object/LitRef.h"
 
 #include <QElapsedTimer>
@@ -29,6 +30,9 @@ private:
 
     const LitRef<CLitProgressBar> m_bar;
     const Text m_eText;
+    /// Fills the view of a document that is being opened, when that takes long.
+    CLitGLProgressBar m_screen;
+    QElapsedTimer m_sinceBegun;
     QElapsedTimer m_sinceShown;
     bool m_bShown = false;
 };
