@@ -5,8 +5,8 @@
 #include <QCursor>
 #include <QFile>
 #include <QGuiApplication>
+#include <QHash>
 #include <QPainter>
-#include <QPixmapCache>
 #include <QSvgRenderer>
 #include <QWindow>
 
@@ -20,30 +20,38 @@ struct Shape {
 };
 
 constexpr Shape SHAPES[] = {
-    {11001, Qt::ArrowCursor},
-    {11011, Qt::BusyCursor},
-    {11019, Qt::CrossCursor},
-    {11020, Qt::OpenHandCursor},
+    {11011, Qt::BusyCursor},         {11019, Qt::CrossCursor}, {11020, Qt::OpenHandCursor},
+    {11154, Qt::PointingHandCursor}, {11511, Qt::IBeamCursor},
 };
 
-/// Null when there is no such picture. It points with its middle.
-QPixmap drawCursor(int id) {
-    constexpr int SIDE = 24;
+/// An arrow when there is no such picture. It points with its element "hotspot", else with its
+/// middle.
+QCursor drawCursor(int id, qreal ratio) {
     const QString path = resourcesFolder() + QStringLiteral("/cursors/%1.svg").arg(id);
-    const qreal ratio = qGuiApp->devicePixelRatio();
-    const QString key = path + QString::number(ratio);
-    QPixmap picture;
-    if (QPixmapCache::find(key, &picture) || !QFile::exists(path)) return picture;
-    picture = QPixmap(QSize(SIDE, SIDE) * ratio);
+    if (!QFile::exists(path)) return Qt::ArrowCursor;
+    QSvgRenderer drawing(path);
+    QPixmap picture(drawing.viewBox().size() * ratio);
     picture.fill(Qt::transparent);
     {
         QPainter painter(&picture);
-        QSvgRenderer(path).render(&painter);
+        drawing.render(&painter);
     }
+    const QString marker = QStringLiteral("hotspot");
+    QPointF point = drawing.elementExists(marker) ? drawing.boundsOnElement(marker).center()
+                                                  : drawing.viewBoxF().center();
     // There the toolkit would scale the picture's point down, but not the picture.
-    if (QGuiApplication::platformName() != u"xcb") picture.setDevicePixelRatio(ratio);
-    QPixmapCache::insert(key, picture);
-    return picture;
+    if (QGuiApplication::platformName() == u"xcb")
+        point *= ratio;
+    else
+        picture.setDevicePixelRatio(ratio);
+    return QCursor(picture, int(point.x()), int(point.y()));
+}
+
+/// Every mouse move asks for a cursor. They go with the application, as pictures must.
+QHash<std::pair<int, qreal>, QCursor>& drawnCursors() {
+    static QHash<std::pair<int, qreal>, QCursor> cursors;
+    if (cursors.isEmpty()) qAddPostRoutine([] { cursors.clear(); });
+    return cursors;
 }
 
 // A view has a window of its own inside the one that the user moves about.
@@ -67,8 +75,10 @@ QWindow* windowAt(const QPoint& position) {
 QCursor cursor(int id) {
     for (const Shape& entry : SHAPES)
         if (entry.id == id) return entry.shape;
-    const QPixmap picture = drawCursor(id);
-    return picture.isNull() ? QCursor(Qt::ArrowCursor) : QCursor(picture);
+    const std::pair key(id, qGuiApp->devicePixelRatio());
+    auto& cursors = drawnCursors();
+    if (!cursors.contains(key)) cursors.insert(key, drawCursor(id, key.second));
+    return cursors.value(key);
 }
 
 void showCursor(int id) {

@@ -9,6 +9,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -234,6 +235,19 @@ void CLitKKeyframer::TouchObjectsOfMap(const CLitPropertyMap& values) {
         TouchObject(object.get());
 }
 
+// A camera's location has no track: it is animated by eye and target, which it has moved.
+static LitRef<CLitPropertySet> WithCameraAnchors(CLitModifiable& object,
+                                                 const LitRef<CLitPropertySet>& changes) {
+    const auto* const camera = dynamic_cast<const CLitKAssyGroup*>(&object);
+    if (!camera || !camera->IsCameraActor() || !changes->FindPropertyByName(u"Actor.Location"))
+        return changes;
+    const LitRef<CLitPropertySet> keys = LitClone(*changes);
+    for (const auto& [id, anchor] : camera->GetAnchorMap())
+        if (const auto place = camera->GetPropertyById(CLitPropAnchor::GetIDOf(id)))
+            keys->SetProperty(place);
+    return keys;
+}
+
 void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) {
     if (!changes) return;
     if (IsPlaying()) {
@@ -253,7 +267,7 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
                 if (CLitProperty* property = set->FindPropertyByName(name))
                     keys->SetProperty(object.get(), property);
         } else if (object->AreTracksInSync()) {
-            keys->SetObjectSet(object.get(), set);
+            keys->SetObjectSet(object.get(), WithCameraAnchors(*object, set));
         }
     }
     if (!keys->IsEmpty()) RecordKeys(*keys);

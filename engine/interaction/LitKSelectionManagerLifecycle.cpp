@@ -1,9 +1,11 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 #include <QGuiApplication>
 #include <QWindow>
@@ -77,11 +79,17 @@ void CLitKSelectionManager::RestartPulseTimer() {
     viewport->Redraw(LIT_REDRAW_OVERLAY);
 }
 
-// An animation that waits at a pulse keeps it.
-void CLitKSelectionManager::OnTimeChanged(CLitObject*, float) {
-    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
-    if (!keyframer || !keyframer->HasStopFrame()) m_pulsingActors.Clear();
+// Pulses stay while the animation waits for the user, and at their own key.
+void CLitKSelectionManager::OnTimeChanged(CLitObject*, float time) {
+    static const std::int32_t s_nPulse = CLitPropIDServer::Instance().GetID(u"Actor.Pulse");
     ClearGhosts();
+    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    if (keyframer && keyframer->HasStopFrame()) return;
+    for (const auto& actor : LitPulsingActors::List(m_pulsingActors.GetActors())) {
+        const CLitTrack* const track = actor->GetTrack(s_nPulse);
+        if (!track || !track->GetKeyMap() || !track->GetKeyMap()->HasKey(std::int32_t(time)))
+            m_pulsingActors.Remove(actor.get());
+    }
 }
 
 void CLitKSelectionManager::OnPlayBegin(CLitObject*, float) {

@@ -29,7 +29,7 @@
 
 namespace {
 
-constexpr int CURSOR_ARROW = 11001;
+constexpr int CURSOR_THIN_CROSS = 11001;
 constexpr int RESET_DISPLAY_DELAY = 2000;
 
 CLitICompass* GetCompass(const CLitVornic* core) {
@@ -187,7 +187,7 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
     CLitKSelectionManager* const selections = GetSelectionManager();
     if (m_bCompassHit) {
         if (selections) selections->DropHover();
-        return SetCursor(CURSOR_ARROW);
+        return SetCursor(CURSOR_THIN_CROSS);
     }
 
     m_bInspectorHasMouse = !m_navigator->IsTimedMove() && !IsPlaying() &&
@@ -303,7 +303,7 @@ void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
 void CLitViewport::UpdateCursor() {
     const CLitVornic* const core = GetVornic();
     if (!core || !m_navigator || core->m_switches.m_bCursorFrozen) return;
-    if (m_bCompassHit && !m_navigator->IsDragged()) return SetCursor(CURSOR_ARROW);
+    if (m_bCompassHit && !m_navigator->IsDragged()) return SetCursor(CURSOR_THIN_CROSS);
     if (m_bInspectorHasMouse && IsInspectorActive()) return m_inspector->SetCursor();
     CLitKSelectionManager* const selections = GetSelectionManager();
     CLitQueryManager* const queries = GetQueries();
@@ -314,7 +314,7 @@ void CLitViewport::UpdateCursor() {
     else if (m_nMode == LitViewportMode::LIT_QUERY && queries)
         queries->UpdateCursor();
     else
-        SetCursor(CURSOR_ARROW);
+        SetCursor(CURSOR_THIN_CROSS);
 }
 
 void CLitViewport::SetCursor(int cursor) {

@@ -1,8 +1,12 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeNeutralProperties.h"
+#include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -13,29 +17,67 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 namespace {
 
-/// The viewports that look through one of the cameras get their own back; null when none does.
-LitRef<CLitCommand> LeaveCameras(const CLitVornic& core, const std::vector<CLitAssyNode*>& gone) {
-    static const std::int32_t s_camera =
-        CLitPropIDServer::Instance().GetID(u"Viewport.CameraToSeeInterface");
-    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
-    for (CLitAssyNode* const node : gone) {
-        const auto* const camera = dynamic_cast<const CLitCameraActor*>(node);
-        if (!camera) continue;
-        for (const auto& viewport : core.GetViewportManager()->GetViewports()) {
-            const LitRef<CLitProperty> value = viewport->GetPropertyById(s_camera);
-            auto* const used = dynamic_cast<CLitPropEnum*>(value.get());
-            if (!used || std::int32_t(used->GetValue()) != camera->GetCameraId()) continue;
-            used->SetValue(0);
-            used->SetChanged(true);
-            command->GetMap().SetProperty(viewport.get(), value);
-        }
+/// What a deletion does to the viewports that look through the deleted cameras, now, at rest or at
+/// some time of the animation: they get their own camera back.
+class CameraLeaving {
+public:
+    CameraLeaving(const CLitVornic& core, const std::vector<CLitAssyNode*>& gone) : m_core(core) {
+        for (const CLitAssyNode* const node : gone)
+            if (const auto* const camera = dynamic_cast<const CLitCameraActor*>(node))
+                m_cameras.insert(std::uint32_t(camera->GetCameraId()));
     }
-    return command->GetMap().IsEmpty() ? nullptr : LitRef<CLitCommand>(command);
-}
+
+    void AddCommandsTo(CLitCmdComposite& composite) const {
+        const auto values = LitMake<CLitCmdChangePropertyMap>(m_core.GetPropertyManager());
+        const auto tracks = LitMake<CLitCmdChangeTracks>(m_core.GetKeyframer());
+        for (const auto& viewport : m_core.GetViewportManager()->GetViewports()) {
+            if (const CLitProperty* const rest = viewport->GetNeutralProperty(m_nId);
+                NamesCamera(rest)) {
+                const auto own = LitMake<CLitPropertySet>();
+                own->SetProperty(MakeOwnCamera(*rest));
+                const auto neutral = LitMake<CLitCmdChangeNeutralProperties>();
+                neutral->SetValues({viewport.get()}, own.get());
+                composite.AddCommand(neutral);
+            }
+            tracks->AddTrack(CopyWithoutCameras(viewport->GetTrack(m_nId)));
+            if (const auto used = viewport->GetPropertyById(m_nId); NamesCamera(used.get()))
+                values->GetMap().SetProperty(viewport.get(), MakeOwnCamera(*used));
+        }
+        if (!tracks->IsEmpty()) composite.AddCommand(tracks);
+        if (!values->GetMap().IsEmpty()) composite.AddCommand(values);
+    }
+
+private:
+    bool NamesCamera(const CLitProperty* value) const {
+        const auto* const camera = dynamic_cast<const CLitPropEnum*>(value);
+        return camera && m_cameras.contains(camera->GetValue());
+    }
+
+    static LitRef<CLitPropEnum> MakeOwnCamera(const CLitProperty& camera) {
+        const LitRef<CLitPropEnum> own = LitClone(dynamic_cast<const CLitPropEnum&>(camera));
+        own->SetValue(0);
+        own->SetChanged(true);
+        return own;
+    }
+
+    /// Null when no key names one of the cameras.
+    LitRef<CLitTrack> CopyWithoutCameras(const CLitTrack* track) const {
+        if (!track || !track->GetKeyMap()) return nullptr;
+        const LitRef<CLitTrack> copy = LitClone(*track);
+        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+            if (NamesCamera(key->GetValue())) copy->GetKeyMap()->RemoveKey(time);
+        return copy->GetKeyCount() != track->GetKeyCount() ? copy : nullptr;
+    }
+
+    const CLitVornic& m_core;
+    const std::int32_t m_nId = CLitPropIDServer::Instance().GetID(u"Viewport.CameraToSeeInterface");
+    std::set<std::uint32_t> m_cameras;
+};
 
 } // namespace
 
@@ -71,7 +113,7 @@ void CLitUICommands::DeleteActors(const std::vector<CLitActor*>& actors) {
         command->AddCommand(select);
     }
     if (!removal->IsEmpty()) {
-        command->AddCommand(LeaveCameras(*m_pCore, gone));
+        CameraLeaving(*m_pCore, gone).AddCommandsTo(*command);
         command->AddCommand(removal);
     }
     if (isHiding) command->AddCommand(hide);

@@ -1,5 +1,6 @@
 #include "engine/commands/history/LitSideEffects.h"
 
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/kinematics/LitKineLink.h"
@@ -60,6 +61,10 @@ const std::vector<Followers>& GetFollowers() {
     return s_followers;
 }
 
+CLitKeyframer* FindKeyframerOf(const CLitKAssyGroup& group) {
+    return group.GetVornic() ? group.GetVornic()->GetKeyframer() : nullptr;
+}
+
 bool IsAboutLink(const CLitPropertySet& values) {
     std::vector<CLitProperty*> properties;
     values.GetProperties(properties);
@@ -116,6 +121,12 @@ LitSideEffects::LitSideEffects(const CLitPropertyMap& former) : m_objects(ListRe
         if (group && !HasLink(*group) && IsAboutLink(*set))
             m_unlinked.push_back({group, group->GetLinkAxis(), group->AreBoundariesActive()});
     }
+    for (const LitRef<CLitModifiable>& object : m_objects) {
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+        const CLitKeyframer* const keyframer = group ? FindKeyframerOf(*group) : nullptr;
+        if (keyframer && !keyframer->GetTouchedObjects().contains(object))
+            m_untouched.push_back(group);
+    }
     TakeOwnToolTips(*m_followers);
     CaptureSurfaces(former);
     m_neutralIds = ListNeutral();
@@ -126,8 +137,8 @@ LitSideEffects::~LitSideEffects() = default;
 std::size_t LitSideEffects::GetMemoryUsage() const {
     const auto sizeOf = [](const auto& list) { return list.capacity() * sizeof(list[0]); };
     std::size_t bytes = m_followers->GetMemoryUsage() + m_followed->GetMemoryUsage() +
-                        sizeOf(m_objects) + sizeOf(m_unlinked) + sizeOf(m_neutralIds) +
-                        sizeOf(m_addedNeutral);
+                        sizeOf(m_objects) + sizeOf(m_untouched) + sizeOf(m_unlinked) +
+                        sizeOf(m_neutralIds) + sizeOf(m_addedNeutral);
     for (const CLitActor::Surface& surface : m_surfaces)
         bytes += sizeof(surface) + surface.GetMemoryUsage();
     return bytes;
@@ -196,6 +207,9 @@ void LitSideEffects::Undo(CLitPropertyManager& manager, CLitPropertyMap& former)
         group->StoreLinkAxis(axis);
         group->SetKineLink(nullptr);
     }
+    for (CLitKAssyGroup* const group : m_untouched)
+        if (CLitKeyframer* const keyframer = FindKeyframerOf(*group))
+            keyframer->UntouchObject(group);
 
     Places added = m_addedNeutral;
     AppendAddedNeutral(ids, added);

@@ -43,6 +43,8 @@ private:
 
     // Those of the change, and those to which they pass it on.
     std::vector<LitRef<CLitModifiable>> m_objects;
+    // Those of them that a time change would have left alone.
+    std::vector<CLitKAssyGroup*> m_untouched;
     // Former values of what the objects change by themselves together with the properties.
     LitValue<CLitPropertyMap> m_followers;
     // Between undo and redo: the values that they had after it.

@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -20,7 +21,7 @@
 #include <QGuiApplication>
 #include <QScopeGuard>
 
-#include <limits>
+#include <functional>
 
 namespace {
 
@@ -30,21 +31,16 @@ void DelayAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
     if (present <= 0) return;
     std::vector<CLitAssyNode*> nodes;
     top.CollectNodes(nodes);
-    std::vector<LitRef<CLitTrack>> tracks;
+    std::vector<CLitTrack*> tracks;
     for (const CLitAssyNode* const node : nodes)
-        for (const auto& [id, track] : node->GetTracks())
-            if (!track->IsEmpty()) tracks.push_back(track);
-
-    const std::int32_t latest = std::numeric_limits<std::int32_t>::max() - present;
-    for (const LitRef<CLitTrack>& track : tracks) {
-        // The object rests until then.
+        node->AppendTracks(tracks);
+    std::erase_if(tracks, std::mem_fn(&CLitTrack::IsEmpty));
+    // The objects rest until then.
+    for (CLitTrack* const track : tracks)
         track->EnsureKeyAt(0);
-        const auto keys = LitMake<CLitKeyMap>();
-        for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-            keys->AddKeyValue(std::min(time, latest) + present, key->GetValue());
-        track->SetKeyMap(keys);
-    }
-    keyframer.AddTracks(tracks);
+    const auto command = LitMake<CLitCmdChangeKeys>(&keyframer);
+    command->ShiftTracks(tracks, present);
+    command->Apply();
 }
 
 CLitKAssyGroup* FindProduct(CLitAssyRoot& root, const QString& identity) {

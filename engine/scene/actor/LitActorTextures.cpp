@@ -386,7 +386,9 @@ void CLitActor::SetTextureProjectionMode(CLitPropEnum* property) {
     const bool undoing = history && history->IsUndoing();
     if (mode != LIT_PROJECTION_IMPORTED && HasTexturedGeometry() && !undoing) {
         const CLitAppInfo& program = CLitAppInfo::Instance();
-        if (program.GetKind() == CLitAppInfo::LIT_APP_PLAYER || program.IsAuthoringProduct()) {
+        const bool isAgreed = history && history->IsRedoing();
+        if (!isAgreed &&
+            (program.GetKind() == CLitAppInfo::LIT_APP_PLAYER || program.IsAuthoringProduct())) {
             platform::Prompt question;
             question.text = platform::text(TEXT_IMPORTED_TEXTURE_LOST);
             question.buttons = platform::PromptButtons::OkCancel;

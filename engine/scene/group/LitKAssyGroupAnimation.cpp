@@ -97,7 +97,8 @@ void CLitKAssyGroup::ApplyTimeChange(float from, float to) {
         const auto [id, track] = *next;
         // The others have rested while the group was transparent.
         track->Evaluate(GetAlpha() == alpha ? from : -1, to);
-        if (id == s_nAlpha && GetAlpha() == 0) break;
+        // Only while playing: an edit or an undo may make the group opaque at any other time.
+        if (id == s_nAlpha && GetAlpha() == 0 && from >= 0) break;
         next = GetTracks().upper_bound(id);
     }
 }

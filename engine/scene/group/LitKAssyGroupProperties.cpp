@@ -158,7 +158,10 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeStyleModifier() {
 }
 
 void CLitKAssyGroup::SetPathCenter(CLitPropVect* property) {
-    if (property) m_pathCenter = property->GetValue();
+    if (!property) return;
+    // The centre of the bound, as an undo brings it back, goes on following the bound.
+    m_pathCenter = property->GetValue();
+    if (m_pathCenter == GetBound().GetCenter()) m_pathCenter.reset();
 }
 
 LitRef<CLitIModifier> CLitKAssyGroup::MakePathCenterModifier() {

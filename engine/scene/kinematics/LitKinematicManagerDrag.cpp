@@ -101,6 +101,7 @@ bool CLitKinematicManager::Build() {
     for (const LitRef<CLitIKSystem>& system : m_systems)
         system->Solve();
     ApplySolution();
+    m_pVornic->RedrawAll();
     return true;
 }
 

@@ -213,10 +213,10 @@ LitRef<CLitTargetObject> MakeTargetObject(CLitVornic& core) {
     target->SetGeode(geode.get());
     if (CLitKAssyRoot* const root = scene.GetAssyRoot()) root->AddChild(target.get());
     scene.AddActor(target.get());
-    if (CLitViewportManager* const viewports = core.GetViewportManager()) {
+    if (const CLitViewportManager* const viewports = core.GetViewportManager())
         target->PlaceAt(viewports->ComputeMeshBox().GetCenter());
-        viewports->AddActorToVisibilitySet(target.get());
-    }
     target->CaptureNeutralSet();
+    // Not by its command, which would let a tool at work select it.
+    scene.Send(&CLitIObsSceneManager::OnActorsAdded, &scene, LitActorList{target.get()});
     return target;
 }

@@ -49,9 +49,9 @@ void CLitNavigator::UpdateCursor() {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     const CLitQueryManager* const queries = core ? core->GetQueryManager() : nullptr;
     if (!m_pViewport || (queries && queries->m_bKeepCursor)) return;
-    constexpr int ARROW = 11001, FIRST = 11001, ROTATE = 11008, FLY = 11239;
+    constexpr int THIN_CROSS = 11001, FIRST = 11001, ROTATE = 11008, FLY = 11239;
     const std::int32_t mode = GetMode();
-    int cursor = ARROW;
+    int cursor = THIN_CROSS;
     if (mode >= LIT_NAVIGATION_PAN && mode <= LIT_NAVIGATION_AREA_OUT)
         cursor = FIRST + mode;
     else if (mode >= LIT_NAVIGATION_ROTATE && mode <= LIT_NAVIGATION_ROTATE_FREE)

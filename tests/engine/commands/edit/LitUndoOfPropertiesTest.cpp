@@ -48,7 +48,7 @@ void AppendChanges(const CLitProperty& any, Values& changes) {
         add(whole, 45u);
     } else if (auto* byte = dynamic_cast<const CLitPropUChar*>(&any)) {
         add(byte, std::uint8_t(7));
-        if (name == u"Actor.Alpha") add(byte, std::uint8_t(200));
+        if (name == u"Actor.Alpha") add(byte, std::uint8_t(200), std::uint8_t(0));
     } else if (auto* point = dynamic_cast<const CLitPropVect*>(&any)) {
         add(point, sglVec3f{1, 2, 3});
     } else if (auto* frame = dynamic_cast<const CLitPropFrame*>(&any)) {
@@ -134,9 +134,7 @@ protected:
     /// before; so does undoing and redoing them. All of them are undone in the end.
     testing::AssertionResult ComeBack(const std::vector<Step>& steps, bool withKeys) {
         Document fresh;
-        // Neither is part of the document: where the user looks from, and what the next time change
-        // has to look at.
-        m_core->GetKeyframer()->RestoreTouchedObjects();
+        // Where the user looks from is no part of the document.
         m_viewport->GetNavigator()->SetView(fresh.m_viewport->GetNavigator()->GetView());
         std::vector<QStringList> states{fresh.Describe()};
         for (const Document* document : {&fresh, static_cast<Document*>(this)})
@@ -239,6 +237,15 @@ TEST_F(LitUndoOfPropertiesTest, MovingTheTimelineSetsNoKeys) {
     EXPECT_EQ(pictures.GetKeyCount(), keys);
 }
 
+TEST_F(LitUndoOfPropertiesTest, AMovedCameraGetsKeysForEyeAndTarget) {
+    const std::vector<std::size_t> camera{GetPlace(m_camera.get())};
+    EXPECT_TRUE(ComeBack({{camera, {ListChanges(*m_camera, {"Anchor.1"}).back()}},
+                          {{}, {}, 10},
+                          {camera, {ListChanges(*m_camera, {"Actor.Location"}).back()}},
+                          {{}, {}, 20}},
+                         true));
+}
+
 // LIT_ROUNDS asks for more of them, LIT_SEED for others.
 TEST_F(LitUndoOfPropertiesTest, ChainsOfChangesAreUndoneAndRedoneStepByStep) {
     // A chain keeps to one subject, so that its steps meet each other.
@@ -270,10 +277,7 @@ TEST_F(LitUndoOfPropertiesTest, ChainsOfChangesAreUndoneAndRedoneStepByStep) {
             if (random() % 6 == 0) continue;
             for (int more = random() % 3 ? 1 : 3; more > 0; --more)
                 step.m_places.push_back(GetPlace(choose(objects)));
-            Values changes = ListChanges(*ListObjects()[step.m_places[0]], subjects);
-            // Only documents set it. Once set, it no longer follows the bound.
-            std::erase_if(changes,
-                          [](auto& value) { return value->GetName() == u"Actor.PathCenter"; });
+            const Values changes = ListChanges(*ListObjects()[step.m_places[0]], subjects);
             for (int more = random() % 4 ? 1 : 2; more > 0; --more)
                 step.m_values.push_back(choose(changes));
         }
