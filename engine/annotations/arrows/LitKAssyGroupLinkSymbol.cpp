@@ -1,3 +1,4 @@
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/kinematics/LitKineLink.h"
@@ -8,14 +9,11 @@
 #include <array>
 #include <cmath>
 #include <memory>
-#include <numbers>
 
 namespace {
 
-constexpr double s_dPi = std::numbers::pi;
-
-const std::array<CLitColor, 3> s_colors = {CLitColor(255, 0, 0, 128), CLitColor(0, 255, 0, 128),
-                                           CLitColor(0, 0, 255, 128)};
+const std::array<CLitColor, 3> s_linkColors = {CLitColor(255, 0, 0, 128), CLitColor(0, 255, 0, 128),
+                                               CLitColor(0, 0, 255, 128)};
 
 sglVec3f GetAxis(const CLitFrame& frame, int axis) { return frame.GetMatrix().column(axis % 3); }
 
@@ -61,17 +59,12 @@ public:
     }
 
     void DrawTurn() const {
-        // Most of a circle, with a head where it ends.
-        const double radius = m_dSize * 0.25, start = 1.5 * s_dPi, end = start + s_dPi * 300 / 180;
-        glBegin(GL_LINE_STRIP);
-        DrawArc(radius, start, end, 31);
-        glEnd();
-        const double width = m_dSize * 0.025, tip = end + 4 * width / radius;
-        glBegin(GL_TRIANGLES);
-        glVertex3d(std::cos(end) * (radius - width), std::sin(end) * (radius - width), 0);
-        glVertex3d(std::cos(end) * (radius + width), std::sin(end) * (radius + width), 0);
-        glVertex3d(std::cos(tip) * radius, std::sin(tip) * radius, 0);
-        glEnd();
+        const auto arrow = LitMake<CLitDrawRLArrowCircular>();
+        arrow->m_fLength = float(m_dSize * 0.25);
+        arrow->m_fillColor = m_color;
+        arrow->SetAngle(270);
+        arrow->SetThickness(2);
+        arrow->drawImpl({});
     }
 
     /// What the limits allow, and where the group stands.
@@ -113,7 +106,7 @@ void CLitKAssyGroup::DrawLinkIndicator() {
         joint.PushGLMatrix();
         // One and a half times the gizmos' size, wherever the joint is.
         const LinkSymbol symbol(CLitRenderer::GetMarkerScale() * 200.0,
-                                s_colors[std::size_t(axis)]);
+                                s_linkColors[std::size_t(axis)]);
         symbol.DrawAxis();
         if (turns) symbol.DrawTurn();
         if (shifts) symbol.DrawShift();

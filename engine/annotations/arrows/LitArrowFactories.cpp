@@ -1,0 +1,87 @@
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowCircular.h"
+#include "engine/annotations/arrows/LitRLArrowCorner.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitAnnotationFactory.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropIDServer.h"
+
+namespace {
+
+/// Before it, the heads of arrows followed their thickness.
+constexpr double VERSION_OF_ARROW_HEADS = 6.8;
+
+template <class Arrow, class Drawable>
+class CLitArrowFactoryOf : public CLitAnnotationFactoryOf<Arrow, Drawable> {
+public:
+    bool Resolve(const platform::XmlElement& element, CLitLoadContext& context) override {
+        if (!CLitAnnotationFactory::Resolve(element, context)) return false;
+        auto* const arrow = dynamic_cast<Arrow*>(this->FindObject(element, context));
+        if (!arrow || !this->IsOlderThan(2, context)) return arrow;
+        // The first arrows had a location and a length instead of anchors.
+        CLitFrame frame = arrow->GetWorldFrame();
+        AddMissingAnchor(*arrow, 0, frame);
+        frame.SetOrigin(frame.PointToGlobal({arrow->GetLength(), 0, 0}));
+        AddMissingAnchor(*arrow, 1, frame);
+        arrow->UpdateFromAnchors();
+        return true;
+    }
+
+protected:
+    void Prepare(CLitActor&, const platform::XmlElement& element,
+                 CLitLoadContext& context) override {
+        if (!this->IsOlderThan(VERSION_OF_ARROW_HEADS, context)) return;
+        for (const char* key :
+             {"ActorArrow.Extremity.x", "ActorArrow.Extremity.y", "ActorArrow.Extremity.Head"})
+            if (platform::XmlElement value = XmlSelectNode(XmlSelectNode(element, "Neutral"), key))
+                value.remove();
+    }
+
+    void Complete(CLitActor& actor, const platform::XmlElement&, CLitLoadContext&) override {
+        if (CLitKSelectionManager* const selections = this->m_pVornic->GetSelectionManager())
+            selections->NoteArrowName(actor.GetDisplayName());
+    }
+
+private:
+    static void AddMissingAnchor(Arrow& arrow, std::int32_t id, const CLitFrame& frame) {
+        const auto anchor = LitMake<CLitAnchor3D>();
+        anchor->m_nId = id;
+        anchor->m_bDraggable = true;
+        anchor->SetWorldFrame(frame);
+        if (arrow.AddAnchor(anchor.get())) arrow.AddNeutralProperty(CLitPropAnchor::GetIDOf(id));
+    }
+};
+
+class CLitRLArrowCircularFactory
+    : public CLitArrowFactoryOf<CLitRLArrowCircular, CLitDrawRLArrowCircular> {
+protected:
+    void Prepare(CLitActor& actor, const platform::XmlElement& element,
+                 CLitLoadContext& context) override {
+        CLitArrowFactoryOf::Prepare(actor, element, context);
+        CLitDrawRLArrow& arrow = *static_cast<CLitRLArrow&>(actor).GetArrowDrawable();
+        arrow.m_bOldVersion = IsOlderThan(VERSION_OF_ARROW_HEADS, context);
+        if (context.m_bCurrentForm) arrow.m_nAspectRatio = LIT_SIZING_WORLD;
+    }
+
+    void Complete(CLitActor& actor, const platform::XmlElement& element,
+                  CLitLoadContext& context) override {
+        CLitArrowFactoryOf::Complete(actor, element, context);
+        // What was assumed above is saved from now on.
+        for (const QStringView key : {u"ActorArrow.OldVersion", u"ActorArrow.AspectRatio"})
+            actor.AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
+    }
+};
+
+using CLitRLArrowFactory = CLitArrowFactoryOf<CLitRLArrowLinear, CLitDrawRLArrowLinear>;
+using CLitRLArrowCornerFactory = CLitArrowFactoryOf<CLitRLArrowCorner, CLitDrawRLArrowCorner>;
+
+const LitFactoryRegistrar<CLitRLArrowFactory> s_straightArrows{"CLitRLArrowLinear"};
+const LitFactoryRegistrar<CLitRLArrowCornerFactory> s_cornerArrows{"CLitRLArrowCorner"};
+const LitFactoryRegistrar<CLitRLArrowCircularFactory> s_circularArrows{"CLitRLArrowCircular"};
+
+} // namespace

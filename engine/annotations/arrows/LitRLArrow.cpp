@@ -1,0 +1,191 @@
+#include "engine/annotations/arrows/LitRLArrow.h"
+
+#include "engine/annotations/arrows/LitDrawRLArrow.h"
+#include "engine/annotations/lines/LitDraggedHandle.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+
+CLitRLArrow::CLitRLArrow(CLitVornic* core, std::initializer_list<std::int32_t> handles)
+    : CLitRedline(core) {
+    std::vector<std::int32_t> ids(handles);
+    for (std::int32_t id = HANDLE_SECOND_BARB; id <= HANDLE_SIZE; ++id)
+        ids.push_back(id);
+    for (const std::int32_t id : ids) {
+        const auto handle = LitMake<CLitAnchor3D>();
+        handle->m_nId = id;
+        handle->m_bDraggable = true;
+        handle->m_bValid = false;
+        CLitRedline::AddAnchor(handle.get());
+    }
+}
+
+void CLitRLArrow::CopyFrom(const CLitModifiable& source) {
+    CLitRedline::CopyFrom(source);
+    // Values that are copied one by one limit each other.
+    const auto* const other = dynamic_cast<const CLitRLArrow*>(&source);
+    if (!other || !other->GetArrowDrawable() || !GetArrowDrawable()) return;
+    GetArrowDrawable()->CopyFrom(*other->GetArrowDrawable());
+    OnShapeChanged();
+}
+
+CLitDrawRLArrow* CLitRLArrow::GetArrowDrawable() const { return FindDrawable<CLitDrawRLArrow>(); }
+
+bool CLitRLArrow::IsArrowMarked() const {
+    return GetArrowDrawable() && GetArrowDrawable()->m_bOldVersion;
+}
+
+bool CLitRLArrow::IsWorldSized() const {
+    return GetArrowDrawable() && GetArrowDrawable()->m_nAspectRatio == LIT_SIZING_WORLD;
+}
+
+CLitColor CLitRLArrow::GetMarkColor() const {
+    return GetArrowDrawable() ? GetArrowDrawable()->m_fillColor : CLitColor();
+}
+
+void CLitRLArrow::SetMarkColor(const CLitColor& color) {
+    if (CLitDrawRLArrow* const arrow = GetArrowDrawable()) arrow->m_fillColor = color;
+}
+
+void CLitRLArrow::UpdateRenderStates(const CLitMaterial& material, unsigned) {
+    SetMarkColor(material.m_diffuse);
+}
+
+void CLitRLArrow::GetFramedComponents(std::vector<FramedComponent>& list) {
+    if (const CLitDrawRLArrow* const arrow = GetArrowDrawable()) list.push_back({LitClone(*arrow)});
+}
+
+// Handles
+
+void CLitRLArrow::UpdateFromAnchors() {
+    const CLitDrawRLArrow* const arrow = GetArrowDrawable();
+    if (!arrow) return;
+    PlaceFromAnchors();
+    PlaceHandles(*arrow);
+}
+
+void CLitRLArrow::OnShapeChanged() {
+    CLitRedline::OnShapeChanged();
+    if (const CLitDrawRLArrow* const arrow = GetArrowDrawable()) PlaceHandles(*arrow);
+}
+
+void CLitRLArrow::DrawAnchors(CLitDC* dc) {
+    // Some of them depend on the camera.
+    if (const CLitDrawRLArrow* const arrow = GetArrowDrawable()) PlaceHandles(*arrow);
+    CLitRedline::DrawAnchors(dc);
+}
+
+void CLitRLArrow::PlaceHandle(std::int32_t id, const CLitFrame& frame, const sglVec3f& point,
+                              float turn) {
+    CLitAnchor* const handle = FindAnchor(id);
+    if (!handle) return;
+    handle->CLitFrame::operator=(CLitFrame(
+        frame.PointToGlobal(point), frame.VectorToGlobal({std::cos(turn), std::sin(turn), 0}),
+        frame.VectorToGlobal({-std::sin(turn), std::cos(turn), 0})));
+}
+
+void CLitRLArrow::ShowSizeHandles(const CLitDrawRLArrow& arrow, std::int32_t thicknessHandle) {
+    // Two heads look alike: the first one has the handles.
+    const bool first = arrow.HasStartHead(), second = arrow.m_nExtremity == LIT_HEAD_END;
+    const std::pair<std::int32_t, bool> handles[] = {
+        {thicknessHandle, true},    {HANDLE_SIZE, true},          {HANDLE_FIRST_BARB, first},
+        {HANDLE_FIRST_HEAD, first}, {HANDLE_SECOND_BARB, second}, {HANDLE_SECOND_HEAD, second}};
+    for (const auto& [id, applies] : handles)
+        if (CLitAnchor* const handle = FindAnchor(id))
+            handle->m_bVisible = applies && IsWorldSized();
+}
+
+// Drags
+
+void CLitRLArrow::BeginDrag() {
+    m_drag.Begin({u"ActorArrow.OldVersion", u"Actor.Thickness2", u"ActorArrow.Extremity.x",
+                  u"ActorArrow.Extremity.y", u"ActorArrow.Extremity.Head", u"Length",
+                  u"Actor.Length2", u"Actor.Radius", u"Actor.Angle"});
+}
+
+bool CLitRLArrow::OnAnchorDragStart(CLitAnchor* anchor) {
+    CLitDrawRLArrow* const arrow = GetArrowDrawable();
+    if (!arrow || !CLitRedline::OnAnchorDragStart(anchor)) return false;
+    if (anchor->m_nId < HANDLE_SECOND_BARB || anchor->m_nId > HANDLE_FIRST_HEAD) return true;
+    arrow->LeaveOldStyle();
+    m_fBarbRatio = arrow->m_fHeadHalfWidth > 0 && arrow->m_dThickness > 0
+                       ? float(arrow->m_dThickness / arrow->m_fHeadHalfWidth)
+                       : 1;
+    return true;
+}
+
+void CLitRLArrow::DragHandle(const CLitAnchor& handle, bool dropped) {
+    CLitDrawRLArrow* const arrow = GetArrowDrawable();
+    const std::optional<LitDraggedHandle> pointer = LitDraggedHandle::Find(*this, &handle);
+    if (!arrow || !pointer) return;
+    if (handle.m_bValid) {
+        const LitRef<CLitAnchor> moved = LitClone(handle);
+        DragPlacement(*moved, *pointer, dropped);
+        return CLitRedline::DragHandle(*moved, dropped);
+    }
+    // Not from the start of the drag: the sizes limit each other, and give way step by step.
+    DragSize(*arrow, handle.m_nId, GetWorldFrame().AxisToLocal(pointer->m_ray));
+    UpdateFromAnchors();
+    OnShapeChanged();
+}
+
+void CLitRLArrow::FollowBarb(CLitDrawRLArrow& arrow, float halfWidth) const {
+    const CLitViewport* const viewport = m_pVornic->GetCurrentViewport();
+    if (!viewport->IsShiftDown() && halfWidth != 0) arrow.SetThickness(m_fBarbRatio * halfWidth);
+}
+
+std::optional<CLitFrame> CLitRLArrow::SnapAnchorToEdge(CLitActor& actor,
+                                                       const CLitViewport& viewport,
+                                                       const QPoint& pixel) const {
+    const CLitKSelectionManager& selections = *m_pVornic->GetSelectionManager();
+    const QRect area = selections.GetPickArea(pixel);
+    const int more = area.width() / 2;
+    const CLitCurve* const edge =
+        selections.PickDrawable(actor, area.marginsAdded({more, more, more, more}));
+    if (!edge) return std::nullopt;
+    const CLitFrame& place = edge->GetFrame();
+    const CLitAxis axis = actor.GetWorldFrame().AxisToGlobal(
+        {place.GetOrigin(),
+         dynamic_cast<const CLitArc*>(edge) ? place.GetZAxis() : place.GetXAxis()});
+    sglVec3f nearest = axis.GetOrigin();
+    // Seen along the axis, the edge's own place is as good as any.
+    constexpr float END_ON = 0.02f;
+    const CLitAxis ray = viewport.GetPickAxis(pixel);
+    if (axis.GetDirection().cross(ray.GetDirection()).length() > END_ON)
+        axis.Distance(ray, &nearest);
+    CLitFrame frame;
+    frame.SetFromOriginAndZAxis(nearest, axis.GetDirection());
+    return frame;
+}
+
+void CLitRLArrow::PickAnchorTarget(CLitAnchor& anchor, const QPoint& pixel, bool snap) {
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    CLitKSelectionManager* const selections = viewport ? m_pVornic->GetSelectionManager() : nullptr;
+    if (!selections) return;
+    SetPickable(false);
+    auto* const target =
+        dynamic_cast<CLitActor*>(selections->PickAt({pixel - QPoint(2, 2), QSize(5, 5)}));
+    SetPickable(true);
+    if (target && !target->HasKind(LIT_KIND_MESH | LIT_KIND_PANEL | LIT_KIND_POINT)) return;
+
+    CLitFrame place = anchor.GetWorldFrame();
+    if (const auto edge =
+            target && snap ? SnapAnchorToEdge(*target, *viewport, pixel) : std::nullopt) {
+        place = *edge;
+    } else if (target && target->IsPointKind()) {
+        place.SetOrigin(target->GetWorldFrame().GetOrigin());
+    } else if (target && target != anchor.GetOwner()) {
+        // The picture's depth may be the arrow's own.
+        if (const std::optional<CLitAxis> surface = selections->GetSurfaceAxis(*target, pixel))
+            place.SetOrigin(surface->GetOrigin());
+        else if (const std::optional<sglVec3f> hit = selections->UnprojectScreenPoint(pixel))
+            place.SetOrigin(*hit);
+    }
+    if (target != anchor.GetOwner()) anchor.SetOwner(target);
+    anchor.SetWorldFrame(place);
+}

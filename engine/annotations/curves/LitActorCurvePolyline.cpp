@@ -1,0 +1,250 @@
+#include "engine/annotations/curves/LitActorCurvePolyline.h"
+
+#include "engine/annotations/lines/LitDrawExtremity.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "sgl/nodes/sglGeode.h"
+
+#include <algorithm>
+
+CLitActorCurvePolyline::CLitActorCurvePolyline(CLitVornic* core) : CLitActorCurve(core) {
+    m_bStayOnTop = true;
+}
+
+CLitActorCurvePolyline::~CLitActorCurvePolyline() { CLitActorCurvePolyline::SetGeode(nullptr); }
+
+CLitActorCurvePolyline* CLitActorCurvePolyline::Clone() const {
+    auto* const copy = new CLitActorCurvePolyline(GetVornic());
+    copy->CopyFrom(*this);
+    return copy;
+}
+
+void CLitActorCurvePolyline::CopyCurveFrom(const CLitActorCurve& source) {
+    const auto* const polyline = dynamic_cast<const CLitActorCurvePolyline*>(&source);
+    if (polyline) m_motifChoices = polyline->m_motifChoices;
+    CLitActorCurve::CopyCurveFrom(source);
+    if (!polyline) return;
+    m_anchorOrder = polyline->m_anchorOrder;
+    for (const auto& [id, anchor] : GetAnchorMap())
+        if (anchor->GetOwner() == this) AddNeutralProperty(CLitPropAnchor::GetIDOf(id));
+    UpdateFromAnchors();
+}
+
+CLitDrawPolyline* CLitActorCurvePolyline::GetPolyline() const { return GetPolylineDrawable(*this); }
+
+void CLitActorCurvePolyline::SetGeode(sglNode* node) {
+    if (CLitDrawPolyline* const former = GetPolyline()) former->m_pOwner = nullptr;
+    CLitActorCurve::SetGeode(node);
+    CLitDrawPolyline* const line = GetPolyline();
+    if (!line) return;
+    line->m_pOwner = this;
+    line->m_pLineStyle = m_lineStyle;
+    line->m_bAlwaysInFront = m_bStayOnTop;
+    line->SetStayOnTop(m_bStayOnTop);
+    line->m_bTrackSegment = IsMouseDraggable();
+}
+
+// Anchors
+
+bool CLitActorCurvePolyline::AddAnchor(CLitAnchor* anchor) {
+    return InsertAnchor(anchor, m_anchorOrder.size());
+}
+
+bool CLitActorCurvePolyline::InsertAnchor(CLitAnchor* anchor, std::size_t position) {
+    if (!anchor) return false;
+    if (position <= m_anchorOrder.size())
+        m_anchorOrder.insert(m_anchorOrder.begin() + std::ptrdiff_t(position), anchor->m_nId);
+    const bool added = CLitActorCurve::AddAnchor(anchor);
+    UpdateFromAnchors();
+    return added;
+}
+
+bool CLitActorCurvePolyline::RemoveAnchor(CLitAnchor* anchor) {
+    if (!anchor) return false;
+    std::erase(m_anchorOrder, anchor->m_nId);
+    const bool removed = CLitActorCurve::RemoveAnchor(anchor);
+    UpdateFromAnchors();
+    return removed;
+}
+
+void CLitActorCurvePolyline::ClearAnchors() { SetAnchorOrder({}); }
+
+void CLitActorCurvePolyline::SetAnchorOrder(std::vector<std::int32_t> ids) {
+    std::erase_if(ids, [this](std::int32_t id) { return !FindAnchor(id); });
+    const std::set<std::int32_t> named(ids.begin(), ids.end());
+    for (const auto& [id, anchor] : std::map(GetAnchorMap()))
+        if (!named.contains(id)) CLitActorCurve::RemoveAnchor(anchor.get());
+    m_anchorOrder = std::move(ids);
+    UpdateFromAnchors();
+}
+
+std::int32_t CLitActorCurvePolyline::GetAnchorPosition(const CLitAnchor* anchor) const {
+    const auto entry =
+        anchor ? std::ranges::find(m_anchorOrder, anchor->m_nId) : m_anchorOrder.end();
+    return entry == m_anchorOrder.end() ? -2 : std::int32_t(entry - m_anchorOrder.begin());
+}
+
+CLitAnchor* CLitActorCurvePolyline::GetAnchorAt(std::ptrdiff_t position) const {
+    const bool within = position >= 0 && position < std::ssize(m_anchorOrder);
+    return within ? FindAnchor(m_anchorOrder[std::size_t(position)]) : nullptr;
+}
+
+std::int32_t CLitActorCurvePolyline::GetMinAnchorId() const {
+    return m_anchorOrder.empty() ? 99999 : std::ranges::min(m_anchorOrder);
+}
+
+std::int32_t CLitActorCurvePolyline::GetMaxAnchorId() const {
+    return m_anchorOrder.empty() ? 0 : std::ranges::max(m_anchorOrder);
+}
+
+void CLitActorCurvePolyline::ReattachAnchors() {
+    for (const auto& [id, anchor] : GetAnchorMap())
+        anchor->SetOwner(this);
+}
+
+void CLitActorCurvePolyline::MoveAnchor(CLitPropAnchor* property) {
+    CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
+    if (!anchor) return;
+    *anchor = property->GetValue();
+    // The values of a copy name the curve that it was made from.
+    if (dynamic_cast<CLitActorCurvePolyline*>(anchor->GetOwner())) anchor->SetOwner(this);
+    UpdateFromAnchors();
+}
+
+std::vector<sglVec3f> CLitActorCurvePolyline::GetAnchorPoints() const {
+    std::vector<sglVec3f> points;
+    for (const std::int32_t id : m_anchorOrder)
+        if (const CLitAnchor* const anchor = FindAnchor(id)) points.push_back(anchor->GetOrigin());
+    return points;
+}
+
+void CLitActorCurvePolyline::SetPoints(std::vector<sglVec3f> points) {
+    CLitDrawPolyline* const line = GetPolyline();
+    if (!line || points == line->m_vPoints) return;
+    line->SetPoints(std::move(points));
+    InvalidateBound();
+    InvalidateBoundsAbove();
+}
+
+void CLitActorCurvePolyline::UpdateFromAnchors() { SetPoints(GetAnchorPoints()); }
+
+// Length
+
+std::vector<std::array<sglVec3f, 2>> CLitActorCurvePolyline::GetWorldSegments() const {
+    std::vector<std::array<sglVec3f, 2>> segments;
+    const CLitDrawPolyline* const line = GetPolyline();
+    if (!line) return segments;
+    for (const std::vector<sglVec3f>& strip : line->BuildStrips())
+        for (std::size_t i = 1; i < strip.size() + (line->IsClosed() ? 1 : 0); ++i)
+            segments.push_back({GetWorldFrame().PointToGlobal(strip[i - 1]),
+                                GetWorldFrame().PointToGlobal(strip[i % strip.size()])});
+    return segments;
+}
+
+float CLitActorCurvePolyline::GetCurveLength() const {
+    if (!GetPolyline()) return -1;
+    double length = 0;
+    for (const auto& [start, end] : GetWorldSegments())
+        length += start.distance(end);
+    return float(length);
+}
+
+bool CLitActorCurvePolyline::GetCurveMidPoint(sglVec3f& point) const {
+    float rest = GetCurveLength() / 2;
+    if (!(rest > 0)) return false;
+    for (const auto& [start, end] : GetWorldSegments()) {
+        rest -= start.distance(end);
+        if (rest > 0) continue;
+        point = start;
+        return true;
+    }
+    return false;
+}
+
+// Look
+
+CLitMaterial& CLitActorCurvePolyline::GetMaterial(CLitMaterial& material, bool) const {
+    material = CLitMaterial();
+    if (const CLitDrawPolyline* const line = GetPolyline())
+        material.m_diffuse.m_nAlpha = line->m_nOpacity;
+    return material;
+}
+
+void CLitActorCurvePolyline::SetStayOnTop(CLitProp<bool>* property) {
+    CLitActorCurve::SetStayOnTop(property);
+    if (CLitDrawPolyline* const line = GetPolyline()) {
+        line->m_bAlwaysInFront = m_bStayOnTop;
+        line->SetStayOnTop(m_bStayOnTop);
+    }
+}
+
+void CLitActorCurvePolyline::SetAlpha(CLitPropUChar* property) {
+    CLitActorCurve::SetAlpha(property);
+    if (CLitDrawPolyline* const line = GetPolyline(); line && property)
+        line->m_nOpacity = property->GetValue();
+}
+
+// Output
+
+void CLitActorCurvePolyline::GetFramedComponents(std::vector<FramedComponent>& list) {
+    enum Number : std::int32_t { LINE = 1, START, END };
+    const CLitDrawPolyline* const line = GetPolyline();
+    const CLitDrawLineStyle& style = *m_lineStyle;
+    const bool clearStrokes = style.m_pLineStroke->m_color.m_nAlpha == 0 && style.m_bBorder &&
+                              style.m_pBorderStroke->m_color.m_nAlpha == 0;
+    if (!line || line->m_nOpacity == 0 || clearStrokes) return;
+    const LitRef<CLitDrawPolyline> copy = LitClone(*line);
+    copy->m_pOwner = this;
+    list.push_back({copy, {}, LINE});
+    if (line->m_vPoints.size() < 2) return;
+
+    const auto appendEnd = [&](std::int32_t shape, const CLitFrame& frame, Number number) {
+        if (shape == LIT_END_NONE) return;
+        const LitLineEnd end(shape, style, float(line->m_nOpacity) / 255);
+        list.push_back({LitMake<CLitDrawExtremity>(end), frame, number});
+    };
+    appendEnd(style.m_nStartShape, line->GetStartFrame(), START);
+    appendEnd(style.m_nEndShape, line->GetEndFrame(), END);
+    if (line->m_motifs.m_bEnabled) AppendMotifComponents(list, false);
+    if (!m_bStayOnTop && line->m_bBackLine && line->m_backMotifs.m_bEnabled)
+        AppendMotifComponents(list, true);
+}
+
+void CLitActorCurvePolyline::AppendMotifComponents(std::vector<FramedComponent>& list,
+                                                   bool back) const {
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (!viewport) return;
+    const CLitDrawPolyline& line = *GetPolyline();
+    const LitMotifs::View view{viewport->GetRenderer().GetFrameMatrices(), GetWorldFrame(),
+                               PaperToPixels(1, viewport), false};
+    LitLineEnd look = line.GetMotifLook(back, float(line.m_nOpacity) / 255);
+    for (const LitMotifs::Placed& placed :
+         (back ? line.m_backMotifs : line.m_motifs).Place(line.m_vPoints, view)) {
+        look.m_nShape = placed.m_nShape;
+        const auto motif = LitMake<CLitDrawExtremity>(look);
+        motif->m_bShownHidden = false;
+        if (back) {
+            motif->m_bUseAltFacing = true;
+            motif->m_nAltShape = placed.m_nShape;
+            motif->m_fAltSize = m_lineStyle->m_pBackLineStroke->m_fWidth;
+        }
+        list.push_back({motif, placed.m_frame});
+    }
+}
+
+void CLitActorCurvePolyline::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    const platform::XmlElement element = WriteAnnotationElement(parent, context);
+    if (!element || m_anchorOrder.empty()) return;
+    const platform::XmlElement order = XmlAppendElement(element, "ListIdAnchor");
+    for (const std::int32_t id : m_anchorOrder)
+        XmlSetAttribute(XmlAppendElement(order, "AnchorId"), "Id", id);
+    if (const CLitDrawPolyline* const line = GetPolyline()) line->WriteIndices(element);
+}

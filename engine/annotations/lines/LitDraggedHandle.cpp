@@ -1,0 +1,33 @@
+#include "engine/annotations/lines/LitDraggedHandle.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/render/renderer/LitMatRender.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+
+std::optional<LitDraggedHandle> LitDraggedHandle::Find(const CLitActor& actor,
+                                                       const CLitAnchor* handle) {
+    CLitViewport* const viewport =
+        actor.GetVornic() ? actor.GetVornic()->GetCurrentViewport() : nullptr;
+    const CLitCamera* const camera = viewport ? viewport->GetCamera() : nullptr;
+    if (!handle || !camera) return std::nullopt;
+    const sglVec3f point = handle->GetWorldFrame().GetOrigin();
+    const CLitFrame& eye = camera->GetFrame();
+    return LitDraggedHandle{
+        *viewport,
+        point,
+        {point, camera->IsPerspective() ? point - eye.GetOrigin() : -eye.GetZAxis()}};
+}
+
+sglVec2f LitDraggedHandle::Project(const sglVec3f& point) const {
+    const sglVec3f window = m_viewport.GetRenderer().GetFrameMatrices().GetProjected(point, true);
+    return {window.x, window.y};
+}
+
+QPoint LitDraggedHandle::GetPixel() const {
+    const sglVec2f window = Project(m_point);
+    return QPointF(window.x, window.y).toPoint();
+}

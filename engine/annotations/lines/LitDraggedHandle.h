@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/geometry/math/LitAxis.h"
+
+#include <QPoint>
+
+#include <optional>
+
+class CLitAnchor;
+class CLitActor;
+class CLitViewport;
+
+/// The pointer while it drags a handle in a document's current viewport. The selection manager
+/// keeps the handle under the pointer, so the handle says where that is.
+struct LitDraggedHandle {
+    /// Empty without a handle, a document or a viewport with a camera.
+    static std::optional<LitDraggedHandle> Find(const CLitActor& actor, const CLitAnchor* handle);
+
+    /// Where a point of the world is seen, in device pixels from the top left corner.
+    sglVec2f Project(const sglVec3f& point) const;
+    QPoint GetPixel() const;
+
+    CLitViewport& m_viewport;
+    /// In the world.
+    sglVec3f m_point;
+    /// From the viewer through that point.
+    CLitAxis m_ray;
+};
