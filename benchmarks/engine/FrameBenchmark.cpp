@@ -1,12 +1,14 @@
 // A viewport's whole frame of a document of 10,000 parts, against one draw call over the same
-// triangles in the same frame buffer.
+// triangles in the same frame buffer: whole, and cut by a plane.
 
 #include "benchmarks/engine/GeneratedParts.h"
 #include "benchmarks/engine/PlainDraw.h"
 #include "benchmarks/support/Bench.h"
+#include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -14,6 +16,9 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglMaterial.h"
@@ -59,7 +64,41 @@ public:
         glFinish();
     }
 
-    void DrawAtOnce() { m_plain->Draw(*m_viewport, *m_material); }
+    void DrawAtOnce() {
+        const LitCurrentRC current(m_viewport->GetRenderContext());
+        const CLitRenderer& renderer = m_viewport->GetRenderer();
+        renderer.SetupCameraProjection();
+        renderer.EnableCuttingClipPlanes(false);
+        CLitRenderer::PopProjectionAndModelView();
+        m_plain->Draw(*m_viewport, *m_material);
+        CLitRenderer::DisableClipPlanes();
+    }
+
+    /// Through a layer of parts, which are solids; the half towards the viewer goes.
+    void Cut(bool hatchByActor) {
+        LitActorList parts;
+        m_core->GetViewportManager()->CollectShownMeshActors(parts);
+        for (CLitActor* const part : parts) {
+            const LitRef<CLitIModifier> type = part->MakeGeometryTypeModifier();
+            dynamic_cast<CLitPropEnum&>(*type->GetProperty()).SetValue(LIT_GEOMETRY_SOLID);
+            type->Apply(type->GetProperty());
+        }
+        const sglVec3f middle = m_core->GetViewportManager()->ComputeSceneBox().GetCenter();
+        CLitActor* const nearest = std::ranges::min(parts, {}, [&](CLitActor* part) {
+            return part->GetWorldBound().GetCenter().distance(middle);
+        });
+        const LitRef<CLitCuttingPlane> plane = CLitCuttingPlane::Create(*m_core);
+        plane->SetLocalFrame(CLitFrame(nearest->GetWorldBound().GetCenter(), {0, 0, 1}, {1, 0, 0}));
+        plane->UpdateRenderStates(CLitMaterial(CLitColor(0, 0, 128, 32)));
+        GetScene().GetAssyRoot()->AddChild(plane.get());
+        LitActorList taken;
+        GetScene().TakeIn({plane.get()}, taken);
+
+        const auto on = LitMake<CLitPropAction>(u"CuttingPlane.HatchInit");
+        on->SetValue(hatchByActor);
+        plane->SetHatchByActor(on.get());
+        plane->InitHatchSpacing(on.get());
+    }
 
 private:
     CLitSceneManager& GetScene() { return *m_core->GetSceneManager(); }
@@ -106,5 +145,15 @@ const bench::Benchmark viewFrame("view.frame", 1.25, [] {
     static Document* const document = new Document;
     return bench::Comparison{[] { document->DrawFrame(); }, [] { document->DrawAtOnce(); }};
 });
+
+bench::Comparison CompareCutFrames(bool hatchByActor) {
+    auto* const document = new Document; // left to the end of the process, as above
+    document->Cut(hatchByActor);
+    return {[document] { document->DrawFrame(); }, [document] { document->DrawAtOnce(); }};
+}
+
+const bench::Benchmark sectionFrame("section.frame", 1.5, [] { return CompareCutFrames(false); });
+const bench::Benchmark sectionFrameByActor("section.frame.byActor", 2.5,
+                                           [] { return CompareCutFrames(true); });
 
 } // namespace

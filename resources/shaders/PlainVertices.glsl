@@ -4,6 +4,7 @@
 void main()
 {
     gl_TexCoord[0] = gl_MultiTexCoord0;
+    gl_ClipVertex = gl_ModelViewMatrix * gl_Vertex;
     gl_Position = gl_ModelViewProjectionMatrix * gl_Vertex;
 }
 #endif

@@ -99,6 +99,7 @@ void main()
     float m = 2.0 * sqrt(dot(mirrored.xy, mirrored.xy) + (mirrored.z + 1.0) * (mirrored.z + 1.0));
     gl_TexCoord[1] = vec4(mirrored.xy / m + 0.5, 0.0, 1.0);
 #endif
+    gl_ClipVertex = gl_ModelViewMatrix * gl_Vertex;
     gl_Position = ftransform();
 }
 #endif

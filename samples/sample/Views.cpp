@@ -1,3 +1,4 @@
+#include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
@@ -12,9 +13,13 @@
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
 #include "samples/sample/GearMotor.h"
+#include "samples/sample/Values.h"
 
 #include <cmath>
 #include <initializer_list>
@@ -45,6 +50,27 @@ std::vector<CLitActor*> GetActors(const Nodes& nodes) {
     return actors;
 }
 
+/// Upright through the axis of the shafts. It is hidden until a view shows it.
+LitRef<CLitCuttingPlane> AddLengthwisePlane(CLitVornic& core) {
+    const LitRef<CLitCuttingPlane> plane = CLitCuttingPlane::Create(core);
+    plane->SetName(QStringLiteral("CuttingPlane1"));
+    core.GetSceneManager()->GetAssyRoot()->AddChild(plane.get());
+    plane->SetLocalFrame(CLitFrame({}, {1, 0, 0}, {0, 0, 1}));
+    plane->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Location"));
+    SetValue<CLitPropString>(*plane, u"Actor.Name", QStringLiteral("Cutting plane 1"));
+    SetValue<CLitPropColor>(*plane, u"Actor.Color", CLitColor(90, 140, 210));
+    SetValue<CLitPropUChar>(*plane, u"Actor.Alpha", 16);
+    SetValue<CLitPropColor>(*plane, u"CuttingPlane.Capping.Color", CLitColor(235, 170, 90));
+    SetValue<CLitProp<bool>>(*plane, u"CuttingPlane.Capping.ActorColor", true);
+    SetValue<CLitPropNumerical<std::uint32_t>>(*plane, u"CuttingPlane.Hatch", 200);
+    SetValue<CLitPropUChar>(*plane, u"CuttingPlane.CuttingLineThickness", 1);
+    LitActorList taken;
+    core.GetSceneManager()->TakeIn({plane.get()}, taken);
+    core.GetViewportManager()->SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+    plane->SetVisibilityState(LIT_INVISIBLE, false);
+    return plane;
+}
+
 /// Takes views of the machine in a viewport that nobody sees.
 class Photographer {
 public:
@@ -55,9 +81,9 @@ public:
         core.GetSceneManager()->GetAllActors(m_all);
         m_manager.AddActorsToVisibilitySets(m_all);
         // Light from three sides, with satin highlights.
-        Set<CLitPropEnum>(u"Viewport.Render.Lighting.Mode", 3);
-        Set<CLitPropUChar>(u"Viewport.Lights.Diffuse", 144);
-        Set<CLitPropUChar>(u"Viewport.Lights.Specular", 28);
+        SetValue<CLitPropEnum>(*m_viewport, u"Viewport.Render.Lighting.Mode", 3);
+        SetValue<CLitPropUChar>(*m_viewport, u"Viewport.Lights.Diffuse", 144);
+        SetValue<CLitPropUChar>(*m_viewport, u"Viewport.Lights.Specular", 28);
     }
     // The viewport stays, so that the document has its lights.
     ~Photographer() {
@@ -79,6 +105,7 @@ public:
         Nodes m_shown = {};
         Nodes m_ghosts = {};
         Nodes m_hidden = {};
+        CLitActor* m_pCuttingPlane = nullptr;
     };
     void Take(const Shot& shot) {
         // Hidden parts stay where they are while time passes.
@@ -89,11 +116,13 @@ public:
         m_manager.SetActorsVisibilityMode(GetActors(shot.m_shown), LIT_MODE_SHOWN);
         m_manager.SetActorsVisibilityMode(GetActors(shot.m_ghosts), LIT_MODE_GHOSTED);
         m_manager.SetActorsVisibilityMode(GetActors(shot.m_hidden), LIT_MODE_HIDDEN);
+        m_manager.SetActorVisibilityMode(shot.m_pCuttingPlane, LIT_MODE_SHOWN);
 
         LookAt(shot.m_subject.empty() ? GetParts() : GetActors(shot.m_subject),
                shot.m_side.normalized());
         m_manager.GetViews().AddUnique(m_core.GetViewManager()->CaptureView(
             *m_viewport, QString::fromUtf8(shot.m_name), false));
+        m_manager.SetActorVisibilityMode(shot.m_pCuttingPlane, LIT_MODE_HIDDEN);
     }
 
     struct Position {
@@ -135,16 +164,6 @@ public:
     }
 
 private:
-    template <class Property, class Value>
-    void Set(QStringView key, Value value) {
-        const std::int32_t id = LitMake<Property>(key)->GetID();
-        const LitRef<CLitIModifier> modifier = m_viewport->FindModifier(id, true);
-        auto& property = dynamic_cast<Property&>(*modifier->GetProperty());
-        property.SetValue(value);
-        modifier->Apply(&property);
-        m_viewport->AddNeutralProperty(id);
-    }
-
     // As near as the parts allow in a window that is half as wide again as high.
     void LookAt(const std::vector<CLitActor*>& parts, const sglVec3f& side) {
         CLitCamera& camera = *m_viewport->GetCamera();
@@ -202,6 +221,7 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
                        motor.m_clearCover};
     constexpr sglVec3f front{0.8f, 1, 0.6f}, along{0.45f, 1, 0.4f};
     Photographer photographer(core);
+    const LitRef<CLitCuttingPlane> plane = AddLengthwisePlane(core);
     photographer.Take({.m_name = "Whole machine", .m_side = front});
     photographer.Take({.m_name = "Inside",
                        .m_side = {0.5f, 1, 0.35f},
@@ -224,6 +244,8 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
                        .m_subject = {motor.m_terminalBox},
                        .m_hidden = Join({{motor.m_terminalLid}, motor.m_lidScrews})});
     photographer.Take({.m_name = "All parts", .m_side = along, .m_nTime = ALL_APART});
+    photographer.Take(
+        {.m_name = "Section", .m_side = {0.3f, 1, 0.3f}, .m_pCuttingPlane = plane.get()});
     // The camera draws back before the parts need the room.
     photographer.Film({{0, front, 0},
                        {240, front, 0},

@@ -8,9 +8,11 @@
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "samples/sample/Values.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglGeoSet.h"
 #include "sgl/state/sglMaterial.h"
@@ -109,6 +111,8 @@ LitRef<CLitActorMesh> Workshop::AddPart(CLitAssyGroup& parent, const QString& na
     part->SetGeode(geometry.get());
     m_core.GetObjGlobalServer()->RegisterGeode(geometry.get());
     Place(*part, parent, name, CLitIO::LIT_IDENT_ACTOR, place);
+    // Only solids are closed where a plane cuts them.
+    SetValue<CLitPropEnum>(*part, u"Actor.GeometryType", LIT_GEOMETRY_SOLID);
     SetText(*part, NUMBER, shape.m_article.m_number);
     SetText(*part, MATERIAL, shape.m_article.m_material);
     const auto bomId = LitMake<CLitPropString>(LIT_BOM_ID);

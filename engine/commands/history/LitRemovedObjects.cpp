@@ -3,7 +3,10 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/renderer/LitIClipPlane.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitKSelectionManager.h"
 
@@ -28,6 +31,7 @@ void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& 
     if (const CLitKSelectionManager* const selection = core.GetSelectionManager())
         for (const LitRef<CLitModifiable>& object : selection->GetSelection()->GetObjects())
             if (mayGo(*object, false)) m_selected.push_back(object);
+    LeaveCuttingPlanes(core, actors);
 
     CLitSceneManager* const scene = core.GetSceneManager();
     scene->Send(&CLitIObsSceneManager::OnActorsRemoved, scene, actors, groups);
@@ -36,7 +40,21 @@ void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& 
     });
 }
 
+void LitRemovedObjects::LeaveCuttingPlanes(CLitVornic& core,
+                                           const std::vector<CLitActor*>& actors) {
+    m_cut.clear();
+    const CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
+    if (loader && loader->IsActive() && !loader->IsExplicitRequest()) return;
+    for (CLitActor* const special :
+         core.GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL))
+        if (auto* const plane = dynamic_cast<LitIClipPlane*>(special))
+            for (CLitActor* const actor : actors)
+                if (plane->RemoveActor(actor)) m_cut.emplace_back(special, actor);
+}
+
 void LitRemovedObjects::Return(CLitVornic& core, CLitObject* sender) {
+    for (const auto& [plane, actor] : std::exchange(m_cut, {}))
+        dynamic_cast<LitIClipPlane&>(*plane).AddActor(actor.get());
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (keyframer && !m_tracks.empty()) {
         std::vector<CLitTrack*> tracks;

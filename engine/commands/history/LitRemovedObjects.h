@@ -14,7 +14,7 @@ class CLitTrack;
 class CLitVornic;
 
 /// What a document forgets of objects that leave it, for commands that bring them back: their
-/// animation, and that they were selected.
+/// animation, that they were selected, and that cutting planes were limited to them.
 class LitRemovedObjects {
 public:
     LitRemovedObjects();
@@ -27,6 +27,10 @@ public:
     void Return(CLitVornic& core, CLitObject* sender);
 
 private:
+    void LeaveCuttingPlanes(CLitVornic& core, const std::vector<CLitActor*>& actors);
+
     std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitTrack>>> m_tracks;
     std::vector<LitRef<CLitModifiable>> m_selected;
+    // Planes, each with an actor that it was limited to.
+    std::vector<std::pair<LitRef<CLitActor>, LitRef<CLitActor>>> m_cut;
 };

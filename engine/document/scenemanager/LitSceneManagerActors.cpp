@@ -114,7 +114,6 @@ void CLitSceneManager::AddActor(CLitActor* actor) {
     AttachNode(*actor);
     if (!added) return;
     InvalidateLists(*actor);
-    if (actor->IsCuttingPlane()) actor->SetDirty(LIT_NODE_LOCATION);
     actor->OnSceneEntered();
 }
 
@@ -235,6 +234,9 @@ void CLitSceneManager::InvalidateCategories() { m_categories->Invalidate(); }
 void CLitSceneManager::InvalidateLists(CLitActor& actor) {
     if (IsActorSetOpen()) return;
     InvalidateBounds();
+    MarkCuttingPlanesDirty();
+    // A plane that is hidden lets its sections go.
+    if (actor.IsCuttingPlane()) actor.SetDirty(LIT_NODE_LOCATION);
     if (!IsInTree(actor)) return InvalidateCategories();
     // It stays in the document and is only shown or hidden.
     (*m_categories)[LitActorCategory::LIT_VISIBLE].m_bValid = false;

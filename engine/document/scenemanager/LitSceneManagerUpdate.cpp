@@ -194,8 +194,11 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
         else
             RemoveActor(actor);
     }
-    if (CLitViewportManager* viewports = m_pVornic->GetViewportManager())
+    if (CLitViewportManager* viewports = m_pVornic->GetViewportManager()) {
         viewports->AddActorsToVisibilitySets(taken);
+        for (CLitActor* actor : taken)
+            if (actor->IsCuttingPlane() && actor->IsVisible()) viewports->AddCuttingPlane(actor);
+    }
     // Families take them in; nobody else hears of added actors while a document is loaded.
     if (CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager())
         selection->OnActorsAdded(this, taken);
@@ -224,7 +227,7 @@ void CLitSceneManager::UpdateChangedScene() {
     // Annotations have followed the parts that moved.
     m_root->PublishChanges();
     for (CLitActor* actor : special)
-        if (actor->WaitsForSceneUpdate()) actor->UpdateNow();
+        if (actor->WaitsForSceneUpdate()) actor->ApplyPendingChanges();
     ClearUpdateFlags();
 }
 

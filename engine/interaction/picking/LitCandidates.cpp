@@ -48,14 +48,6 @@ bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     return anchor && anchor->m_bDraggable && !(nextActor && nextActor->IsTextActor());
 }
 
-/// Texts aren't clipped: they go as a whole with the point that they are attached to.
-bool IsTextCutAway(const LitPickPass& pass, const CLitSensor& sensor) {
-    const auto* const actor = dynamic_cast<const CLitActor*>(&sensor);
-    if (!actor || !actor->IsTextActor() || actor->Is2dOverlay()) return false;
-    const auto* const anchor = dynamic_cast<const CLitAnchor3D*>(GetFirstAnchorOf(*actor));
-    return anchor && pass.IsCutAway(*actor, anchor->GetWorldFrame().GetOrigin());
-}
-
 } // namespace
 
 std::vector<CLitSensor*> CollectCandidates(const CLitViewport& viewport, const QPoint& point,
@@ -103,7 +95,7 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
         }
         if (best && Outranks(*best, *sensor)) break;
         const double depth = pass.GetDepth(*sensor);
-        if (depth <= 0 || IsTextCutAway(pass, *sensor)) continue;
+        if (depth <= 0) continue;
         insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
                                                 : depth + sensor->GetCurrentPickBias());
         best = ranked.front().m_pSensor;

@@ -1,5 +1,6 @@
 #include "engine/interaction/picking/LitPickPass.h"
 
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -16,6 +17,11 @@ namespace {
 
 QPoint GetMiddle(const QRect& area) {
     return {area.x() + area.width() / 2, area.y() + area.height() / 2};
+}
+
+bool IsHiddenAnnotation(const CLitSensor& sensor, const CLitViewport& viewport) {
+    const auto* const actor = dynamic_cast<const CLitActor*>(&sensor);
+    return actor && IsHiddenByCuttingPlanes(*actor, viewport);
 }
 
 } // namespace
@@ -44,7 +50,7 @@ LitPickPass::LitPickPass(CLitViewport& viewport, const QRect& area)
     unsigned number = 0;
     for (const auto& actor : viewport.GetManager()->GetCuttingPlanes()) {
         const auto* const plane = dynamic_cast<const LitIClipPlane*>(actor.get());
-        if (plane && plane->IsClipping()) m_clipPlanes.push_back({plane, number});
+        if (plane && plane->IsCutting()) m_clipPlanes.push_back({plane, number});
         ++number;
     }
 }
@@ -117,12 +123,14 @@ const CLitActor* LitPickPass::GetClippedActor(const CLitSensor& sensor) const {
 
 double LitPickPass::GetDepth(CLitSensor& sensor) {
     assert(m_bActive);
+    if (IsHiddenAnnotation(sensor, m_viewport)) return -1.0;
     ClipAs(GetClippedActor(sensor));
     return sensor.PickDepthInFrame(&CLitDC::GetCurrent(), m_records.data(), &m_ray);
 }
 
 bool LitPickPass::Hits(CLitSensor& sensor) {
     assert(m_bActive);
+    if (IsHiddenAnnotation(sensor, m_viewport)) return false;
     ClipAs(GetClippedActor(sensor));
     return sensor.HitTestInFrame(&CLitDC::GetCurrent(), nullptr);
 }

@@ -4,6 +4,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/passes/overlays/LitOverlayPainter.h"
 #include "engine/passes/overlays/LitOverlayStep.h"
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitTile.h"
 #include "engine/render/images/LitImage.h"
@@ -126,7 +127,9 @@ void CLitOverlays::DrawTextAnnotations() {
     if (!painter) return;
     glDisable(GL_DEPTH_TEST);
     for (CLitActor* const text : LitActorList(scene->GetActors(LitActorCategory::LIT_TEXTS)))
-        if (text->IsVisible() && text->IsPlacedAsCallout()) text->Draw(&m_renderer.GetDC());
+        if (text->IsVisible() && text->IsPlacedAsCallout() &&
+            !IsHiddenByCuttingPlanes(*text, *m_renderer.GetViewport()))
+            text->Draw(&m_renderer.GetDC());
 }
 
 // The point that the camera orbits around, while the user turns it.

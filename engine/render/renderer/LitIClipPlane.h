@@ -13,6 +13,14 @@ public:
     virtual bool FacesCamera() const = 0;
     /// Leaves other objects alone.
     virtual bool Cuts(const CLitActor& actor) const = 0;
+    /// Shown, enabled, and one of its two sides isn't seen at all.
+    virtual bool IsCutting() const = 0;
+
+    /// The list of actors that the plane is limited to. Removing returns false for others.
+    /// @{
+    virtual void AddActor(CLitActor* actor) = 0;
+    virtual bool RemoveActor(CLitActor* actor) = 0;
+    /// @}
 
 protected:
     ~LitIClipPlane() = default;

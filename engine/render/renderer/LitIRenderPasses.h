@@ -60,6 +60,15 @@ public:
                                 float glow, int size) = 0;
 };
 
+/// The scene as enabled cutting planes leave it.
+class LitISections : public LitRenderPassSlot<LitISections> {
+public:
+    /// In the place of one draw of the view, over the background.
+    virtual void DrawCutScene(sglView& view) = 0;
+    /// The caps alone, for the frames that take the cheaper way.
+    virtual void DrawCaps() = 0;
+};
+
 /// The shadow that the scene casts on the ground.
 class LitIGroundShadow : public LitRenderPassSlot<LitIGroundShadow> {
 public:

@@ -64,6 +64,7 @@ void CLitRenderer::SetViewport(CLitViewport* viewport) {
     m_overlays = LitIOverlays::Make(*this);
     m_screenEffects = LitIScreenEffects::Make(*this);
     m_groundShadow = LitIGroundShadow::Make(*this);
+    m_sections = LitISections::Make(*this);
 }
 
 // What it belongs to
@@ -99,6 +100,17 @@ std::int32_t CLitRenderer::GetRenderMode() const {
     return manager ? manager->GetRenderMode() : LIT_RENDER_SMOOTH;
 }
 
+std::int32_t CLitRenderer::GetDrawnMode() const {
+    const std::int32_t mode = GetRenderMode();
+    const bool replaced = (m_bSilhouettes || mode == LIT_RENDER_CUSTOM) && IsSceneCut();
+    return replaced ? LIT_RENDER_SMOOTH_OUTLINE : mode;
+}
+
+bool CLitRenderer::IsSceneCut() const {
+    const CLitViewportManager* const manager = GetViewportManager();
+    return m_sections && manager && manager->IsAnyCuttingPlaneEnabled();
+}
+
 // State that holds for a whole view
 
 void CLitRenderer::CreateStatelets() {
@@ -132,15 +144,17 @@ void CLitRenderer::CreateStatelets() {
 // Frames mostly look like the one before: the statelets are then the same objects.
 void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
     const std::int32_t mode = GetRenderMode();
+    // Outlines lie in their faces, which would hide them in patches.
+    const bool offset = m_switches.m_bPolygonOffset || m_bMeshOutlines || mode == LIT_RENDER_CUSTOM;
     const ViewLook look{
         .m_bTwoSided = m_bTwoSided,
         .m_nPolygonStyle = m_nPolygonStyle,
         .m_bFlatShading = m_bFlatShading,
         .m_fPolygonOffset = m_fPolygonOffset != 0 ? m_fPolygonOffset
-                            : m_switches.m_bPolygonOffset || mode == LIT_RENDER_CUSTOM ? 1.0f
-                                                                                       : 0.0f,
+                            : offset              ? 1.0f
+                                                  : 0.0f,
         .m_bHighlight = m_switches.m_bHighlight,
-        .m_bLighting = m_bLighting && !IsUnlitMode(mode),
+        .m_bLighting = m_bLighting && !IsUnlitMode(GetDrawnMode()),
         .m_fPointSize =
             m_nPolygonStyle == sglPolyStyle::ePOINT ? POINT_SIZE * GetPixelRatio() : 1.0f,
     };
@@ -212,7 +226,7 @@ void CLitRenderer::RenderFrame(sglView& view, Pass pass) {
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_bTwoSided);
     const bool lighting = m_bLighting;
     if (!m_switches.m_bKeepLights) {
-        if (IsUnlitMode(GetRenderMode()))
+        if (IsUnlitMode(GetDrawnMode()))
             m_bLighting = false;
         else
             SetLightingMode(m_nLightingMode);
@@ -276,7 +290,7 @@ void CLitRenderer::RenderPass(sglView& view) {
         LitIGroundShadow* const shadow = GetShownGroundShadow();
         if (shadow && !shadow->IsValid()) shadow->RenderGroundShadowTexture(true);
     }
-    if (GetRenderMode() == LIT_RENDER_CUSTOM || !StartEffects(*rc)) return DrawScene(view, false);
+    if (GetDrawnMode() == LIT_RENDER_CUSTOM || !StartEffects(*rc)) return DrawScene(view, false);
     DrawScene(view, false);
     EndEffects(*rc);
 }
@@ -288,8 +302,8 @@ void CLitRenderer::RenderPassBasic(sglView& view) {
         if (CLitPreferences::GetInstance().GetCameraFpsMin() > 0) return DrawFastPath();
         SetInterruptedMode(*this, false);
     }
-    if (GetRenderMode() == LIT_RENDER_CUSTOM) return DrawCustomMode(view);
-    if (m_bSilhouettes && !manager->IsAnyCuttingPlaneEnabled()) {
+    if (GetDrawnMode() == LIT_RENDER_CUSTOM) return DrawCustomMode(view);
+    if (IsSilhouetteMode()) {
         view.setPreDrawCallback(nullptr, nullptr);
         PrepareFrame();
         DrawHiddenLinePasses(view);

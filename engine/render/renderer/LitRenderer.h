@@ -36,6 +36,7 @@ class LitIGroundShadow;
 class LitIOverlays;
 class LitIScreenEffects;
 class QRectF;
+class LitISections;
 class sglDrawable;
 class sglGroup;
 class sglLight;
@@ -93,6 +94,7 @@ public:
     /// @{
     LitIOverlays* GetOverlays() const { return m_overlays.get(); }
     LitIScreenEffects* GetScreenEffects() const { return m_screenEffects.get(); }
+    LitISections* GetSections() const { return m_sections.get(); }
     LitIGroundShadow* GetGroundShadow() const { return m_groundShadow.get(); }
     /// @}
 
@@ -126,11 +128,15 @@ public:
     /// @{
     /// LitRenderMode; that of the viewport manager.
     std::int32_t GetRenderMode() const;
+    /// A cut scene has no silhouettes and no layers: such modes are drawn smooth, with outlines.
+    std::int32_t GetDrawnMode() const;
+    /// A cutting plane is enabled.
+    bool IsSceneCut() const;
     /// Gives the scene the look of a mode and stores it in the viewport manager.
     void ApplyRenderMode(std::int32_t mode);
     /// Silhouettes are drawn, or computed after the scene.
     void SetSilhouetteMode(bool on) { m_bSilhouettes = on; }
-    bool IsSilhouetteMode() const { return m_bSilhouettes; }
+    bool IsSilhouetteMode() const { return m_bSilhouettes && !IsSceneCut(); }
     /// Off, the inside of surfaces is drawn and lit too.
     void SetBackCulling(bool on) { m_bTwoSided = !on; }
     bool IsTwoSided() const { return m_bTwoSided; }
@@ -403,6 +409,8 @@ public:
                                   bool flip) const;
     void EnableCuttingClipPlanes(bool flip) const;
     void ReenableCuttingClipPlanes() const;
+    /// Enables those that cut the actor and disables the others.
+    void ClipAs(const CLitActor& actor) const;
     /// @}
 
     /// Coordinates that face the viewer, with their origin at the point and the world's scale.
@@ -567,6 +575,7 @@ private:
     std::unique_ptr<LitIOverlays> m_overlays;
     std::unique_ptr<LitIScreenEffects> m_screenEffects;
     std::unique_ptr<LitIGroundShadow> m_groundShadow;
+    std::unique_ptr<LitISections> m_sections;
 
     CLitSet<CLitActor> m_highlightSet;
     struct FastPathActor {

@@ -387,6 +387,12 @@ void CLitRenderer::ReenableCuttingClipPlanes() const {
         [](unsigned number, const LitIClipPlane&) { glEnable(GLenum(GL_CLIP_PLANE0 + number)); });
 }
 
+void CLitRenderer::ClipAs(const CLitActor& actor) const {
+    ForClippingPlanes([&](unsigned number, const LitIClipPlane& plane) {
+        SetCapability(GLenum(GL_CLIP_PLANE0 + number), plane.Cuts(actor));
+    });
+}
+
 void CLitRenderer::DrawItemsHonouringClip(const std::vector<CLitDraw*>& items) {
     const LitValue<CLitDC> former(*m_dc);
     m_dc->m_bLines = true;

@@ -73,8 +73,8 @@ bool CLitRenderer::StartEffects(CLitRC& rc) {
     if (shadows) m_screenEffects->UpdateShadowMap();
 
     const bool byProgram = perPixel || occlusion || shadows || (allowed && IsGlowActive()) ||
-                           GetRenderMode() == LIT_RENDER_SILHOUETTE;
-    if (!byProgram && !m_bSilhouettes) return false;
+                           GetDrawnMode() == LIT_RENDER_SILHOUETTE;
+    if (!byProgram && !IsSilhouetteMode()) return false;
     sgl::s_after_unsorted_hook = [](void* effects) {
         static_cast<LitIScreenEffects*>(effects)->ApplyScreenSpaceEffects();
     };

@@ -229,7 +229,6 @@ void CLitRenderer::DrawCustomModeLayers(sglView& view) {
     if (!m_bCustomModePrepared) EnableCustomModeOutlines();
     Actors displayed;
     manager->CollectDisplayedActors(displayed);
-    const bool cut = manager->IsAnyCuttingPlaneEnabled();
 
     glDepthMask(GL_TRUE);
     glClearStencil(0);
@@ -257,7 +256,7 @@ void CLitRenderer::DrawCustomModeLayers(sglView& view) {
                     DrawView(view, m_viewStatelets);
                 }
             }
-            if (!cut && !(layer.m_silhouettes.empty() && layer.m_edges.empty())) {
+            if (!(layer.m_silhouettes.empty() && layer.m_edges.empty())) {
                 const Hidden others(layer.m_others);
                 if (!layer.m_silhouettes.empty()) {
                     const Hidden edges(layer.m_edges);

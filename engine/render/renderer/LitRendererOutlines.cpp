@@ -85,11 +85,15 @@ void CLitRenderer::WriteActorsDepth(const Actors& actors) {
     glDisable(GL_BLEND);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     glDepthMask(GL_TRUE);
+    EnableCuttingClipPlanes(false);
     for (CLitActor* const actor : actors) {
+        if (actor->IsCuttingPlane()) continue;
+        ClipAs(*actor);
         actor->PushWorldMatrix();
         CallDrawables(actor->GetDrawables());
         glPopMatrix();
     }
+    DisableClipPlanes();
     glPopAttrib();
     PopProjectionAndModelView();
 }

@@ -78,7 +78,9 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
             }
         }
         const bool byProgram = m_screenEffects && preferences.GetHardwareSupportSilhouetteShader();
-        if (GetRenderMode() == LIT_RENDER_CUSTOM)
+        if (IsSceneCut() && !reflected)
+            m_sections->DrawCutScene(view);
+        else if (GetDrawnMode() == LIT_RENDER_CUSTOM)
             DrawCustomModeLayers(view);
         else if (m_bSilhouettes && !reflected && !byProgram)
             DrawHiddenLinePasses(view);
@@ -90,9 +92,11 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
 
 void CLitRenderer::DrawPlainPass(sglView& view) {
     view.setPreDrawCallback(nullptr, nullptr);
-    // The renderer of sections has painted it already.
-    if (!GetViewportManager()->IsAnyCuttingPlaneEnabled()) PrepareFrame();
-    DrawView(view);
+    PrepareFrame();
+    if (IsSceneCut())
+        m_sections->DrawCutScene(view);
+    else
+        DrawView(view);
     glDisable(GL_DEPTH_TEST);
 }
 
@@ -306,7 +310,7 @@ void CLitRenderer::BuildFastPathOrder() {
     m_fastPath.reserve(actors.size());
     CLitMaterial material;
     for (CLitActor* const actor : actors) {
-        if (actor->Is2dOverlay()) continue;
+        if (actor->Is2dOverlay() || actor->IsCuttingPlane()) continue;
         const float size = actor->GetWorldBound().GetDiagonal();
         const bool opaque = actor->GetMaterial(material).m_diffuse.m_nAlpha == 255;
         m_fastPath.push_back({opaque || size == 0 ? -size : 1 / size, actor});
@@ -322,6 +326,8 @@ void CLitRenderer::DrawFastPath() {
     m_switches.m_bGroundInBackground = ground;
     if (m_fastPath.empty() || m_nFastPathVersion != GetViewportManager()->GetVisibilityVersion())
         BuildFastPathOrder();
+    const bool cut = IsSceneCut();
+    if (cut) m_sections->DrawCaps();
     if (!SetupCameraProjection()) return;
 
     glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT |
@@ -355,6 +361,7 @@ void CLitRenderer::DrawFastPath() {
         const CLitColor color = actor.GetMaterial(material).m_diffuse;
         const CLitBBox& bound = actor.GetWorldBound();
         if (!color.m_nAlpha || !isSeen(bound.GetCenter(), bound.GetDiagonal() / 2)) continue;
+        if (cut) ClipAs(actor);
         if (color.m_nAlpha == 255)
             glDisable(GL_POLYGON_STIPPLE);
         else

@@ -125,6 +125,7 @@ void CLitActor::SetVisibilityMode(std::int32_t mode) {
     if (!scene) return;
     scene->InvalidateCategories();
     scene->InvalidateBounds();
+    scene->MarkCuttingPlanesDirty();
 }
 
 void CLitActor::SetLocalFrame(const CLitFrame& frame) {

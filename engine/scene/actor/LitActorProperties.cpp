@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/images/LitTextureManager.h"
@@ -155,6 +156,10 @@ void CLitActor::SetAlpha(CLitPropUChar* property) {
     }
     CLitMaterial material;
     GetMaterial(material);
+    // What has no opacity has no section.
+    const bool appearsOrVanishes = (alpha == 0) != (material.m_diffuse.m_nAlpha == 0);
+    if (appearsOrVanishes && m_pVornic && m_pVornic->GetSceneManager())
+        m_pVornic->GetSceneManager()->MarkCuttingPlanesDirty();
     material.m_diffuse.m_nAlpha = alpha;
     UpdateRenderStates(material);
 }

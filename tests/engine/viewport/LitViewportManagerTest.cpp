@@ -1,10 +1,10 @@
 #include "engine/viewport/LitViewportManager.h"
 
+#include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/mesh/LitMaterial.h"
-#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitCamera.h"
@@ -22,15 +22,6 @@ struct SpecialPart : PlainPart {
     SpecialPart(CLitVornic* core, std::uint32_t kinds) : PlainPart(core), m_nKinds(kinds) {}
     std::uint32_t GetKinds() const override { return m_nKinds; }
     std::uint32_t m_nKinds;
-};
-
-struct Plane : SpecialPart, LitIClipPlane {
-    explicit Plane(CLitVornic* core) : SpecialPart(core, LIT_KIND_CUTTING_PLANE) {}
-    bool IsClipping() const override { return m_bClipping; }
-    CLitFrame GetClipFrame() const override { return GetWorldFrame(); }
-    bool FacesCamera() const override { return false; }
-    bool Cuts(const CLitActor&) const override { return true; }
-    bool m_bClipping = false;
 };
 
 class LitViewportManagerTest : public ActorFixture {
@@ -113,15 +104,17 @@ TEST_F(LitViewportManagerTest, MeasuresWhatIsShown) {
 
 TEST_F(LitViewportManagerTest, HasRoomForThreeCuttingPlanes) {
     CLitViewportManager& manager = GetManager();
-    std::vector<LitRef<Plane>> planes;
+    std::vector<LitRef<CLitCuttingPlane>> planes;
     for (int i = 0; i < 4; ++i) {
-        planes.push_back(AddSpecial<Plane>(0));
+        planes.push_back(AddSpecial<CLitCuttingPlane>(0));
         planes.back()->SetVisibilityMode(LIT_MODE_HIDDEN);
+        const auto enabled = LitMake<CLitProp<bool>>(u"CuttingPlane.Enable");
+        enabled->SetValue(i == 1);
+        planes.back()->SetEnable(enabled.get());
     }
     manager.SetActorVisibilityMode(planes[0].get(), LIT_MODE_SHOWN);
     EXPECT_EQ(manager.GetActiveCuttingPlane(), planes[0].get());
     EXPECT_FALSE(manager.IsAnyCuttingPlaneEnabled());
-    planes[1]->m_bClipping = true;
     manager.SetActorsVisibilityMode({planes[1].get(), planes[2].get()}, LIT_MODE_SHOWN);
     EXPECT_EQ(manager.GetCuttingPlanes().size(), 3u);
     EXPECT_EQ(manager.GetActiveCuttingPlane(), nullptr);

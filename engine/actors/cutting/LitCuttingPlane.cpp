@@ -1,0 +1,90 @@
+#include "engine/actors/cutting/LitCuttingPlane.h"
+
+#include "engine/actors/cutting/LitDrawCuttingPlane.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/LitNewId.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglLineSet.h"
+#include "sgl/nodes/sglGeode.h"
+
+#include <GL/gl.h>
+
+CLitCuttingPlane::CLitCuttingPlane(CLitVornic* core) : CLitActor(core) {
+    m_bPickWithoutBound = true;
+    m_bInEffectPasses = false;
+    m_bSortByOpacity = false;
+}
+
+CLitCuttingPlane::~CLitCuttingPlane() = default;
+
+LitRef<CLitCuttingPlane> CLitCuttingPlane::Create(CLitVornic& core) {
+    const auto record = sglMake<CLitUserData>();
+    record->m_strIdent = NewIdString().toStdString();
+    record->m_bPersistent = false;
+    const auto geode = sglMake<sglGeode>();
+    geode->addGeometry(sglMake<CLitDrawCuttingPlane>().get());
+    geode->setUserData(record);
+    const auto plane = LitMake<CLitCuttingPlane>(&core);
+    plane->SetGeode(geode.get());
+    plane->UpdateRenderStates(*plane->m_look);
+    return plane;
+}
+
+CLitDrawCuttingPlane* CLitCuttingPlane::GetDrawable() const {
+    const sglGeode* const geode = GetGeometryGeode();
+    return geode ? dynamic_cast<CLitDrawCuttingPlane*>(geode->getGeometry(0)) : nullptr;
+}
+
+CLitSceneManager* CLitCuttingPlane::GetScene() const {
+    return m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+}
+
+CLitBBox CLitCuttingPlane::GetModelBox() const {
+    const CLitViewportManager* const manager =
+        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    CLitBBox box = manager ? manager->ComputeSceneBox() : CLitBBox();
+    if (!box.isEmpty()) box.Transform(GetLocalFrame().GetInverseMatrix());
+    return box;
+}
+
+bool CLitCuttingPlane::IsCutting() const {
+    return IsVisible() && m_settings.m_bEnabled &&
+           !(m_settings.m_nBackAlpha && m_settings.m_nFrontAlpha);
+}
+
+bool CLitCuttingPlane::IsJudgedByAnchors(const CLitActor& actor) {
+    return actor.HasKind(LIT_KIND_ANNOTATION | LIT_KIND_PMI | LIT_KIND_POLYLINE) &&
+           !actor.HasKind(LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_LIGHT | LIT_KIND_GRID |
+                          LIT_KIND_2D_OVERLAY);
+}
+
+bool CLitCuttingPlane::Cuts(const CLitActor& actor) const {
+    constexpr std::uint32_t NEVER_CUT = LIT_KIND_GRID | LIT_KIND_GROUND | LIT_KIND_COMPASS |
+                                        LIT_KIND_2D_OVERLAY | LIT_KIND_CUTTING_PLANE;
+    return actor.GetVisibilityMode() != LIT_MODE_GHOSTED && !actor.HasKind(NEVER_CUT) &&
+           !IsJudgedByAnchors(actor) && IsAffectedByAnyPlane(actor);
+}
+
+CLitMaterial& CLitCuttingPlane::GetMaterial(CLitMaterial& material, bool) const {
+    return material = *m_look;
+}
+
+void CLitCuttingPlane::UpdateRenderStates(const CLitMaterial& material, unsigned) {
+    m_look->m_diffuse = material.m_diffuse;
+    if (CLitDrawCuttingPlane* const drawable = GetDrawable())
+        drawable->SetFillColor(material.m_diffuse);
+}
+
+void CLitCuttingPlane::DrawContent(CLitDC*) {
+    glPushAttrib(GL_DEPTH_BUFFER_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
+    glEnable(GL_DEPTH_TEST);
+    glDepthFunc(GL_LEQUAL);
+    CLitRenderer::SmoothLines();
+    CLitDrawCuttingPlane* const drawable = GetDrawable();
+    if (drawable && m_look->m_diffuse.m_nAlpha) drawable->draw({});
+    if (m_cuttingLine) m_cuttingLine->draw({});
+    glPopAttrib();
+}

@@ -1,0 +1,82 @@
+#include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/forms/LitXml.h"
+
+#include <QStringList>
+
+void CLitCuttingPlane::AddActor(CLitActor* actor) {
+    if (actor && !actor->IsCuttingPlane() && m_cutActors.emplace(actor).second) MarkSectionsDirty();
+}
+
+void CLitCuttingPlane::AddActorHandle(const LitRef<CLitHandle>& handle) {
+    if (handle && m_pendingActors.insert(handle).second) MarkSectionsDirty();
+}
+
+void CLitCuttingPlane::SetActors(const std::vector<CLitActor*>& actors) {
+    ClearActors();
+    for (CLitActor* const actor : actors)
+        AddActor(actor);
+}
+
+void CLitCuttingPlane::ClearActors() {
+    m_pendingActors.clear();
+    m_cutActors.clear();
+    MarkSectionsDirty();
+}
+
+bool CLitCuttingPlane::RemoveActor(CLitActor* actor) {
+    if (!ContainsActor(actor)) return false;
+    const CLitLoadOnDemandManager* const loader =
+        m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
+    CLitObjGlobalServer* const server = GetObjectServer();
+    if (server && loader && loader->IsActive())
+        AddActorHandle(server->GetHandle(loader->GetObjectIdent(actor)));
+    m_cutActors.erase(LitRef(actor));
+    MarkSectionsDirty();
+    return true;
+}
+
+const CLitCuttingPlane::ActorSet& CLitCuttingPlane::GetActorSet() const {
+    if (m_pendingActors.empty()) return m_cutActors;
+    std::vector<CLitActor*> loaded;
+    CLitObjGlobalServer::ResolveHandles(m_pendingActors, loaded);
+    for (CLitActor* const actor : loaded)
+        if (!actor->IsCuttingPlane()) m_cutActors.emplace(actor);
+    return m_cutActors;
+}
+
+bool CLitCuttingPlane::ContainsActor(const CLitActor* actor) const {
+    return actor && GetActorSet().contains(LitRef(const_cast<CLitActor*>(actor)));
+}
+
+bool CLitCuttingPlane::AffectsActor(const CLitActor* actor) const {
+    return !actor || !HasActorList() || ContainsActor(actor);
+}
+
+bool CLitCuttingPlane::IsAffectedByAnyPlane(const CLitActor& actor) const {
+    if (AffectsActor(&actor)) return true;
+    const CLitViewportManager* const manager =
+        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    return manager && std::ranges::any_of(manager->GetCuttingPlanes(), [&](const auto& shown) {
+               const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(shown.get());
+               return plane && plane->AffectsActor(&actor);
+           });
+}
+
+void CLitCuttingPlane::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    if (!IsUpdateEnabled() || (context && !context->m_bAnnotations)) return;
+    const platform::XmlElement element = WriteElement(parent, context);
+    QStringList identifiers;
+    for (const LitRef<CLitActor>& actor : GetActorSet())
+        identifiers += actor->GetIdent();
+    for (const LitRef<CLitHandle>& handle : m_pendingActors)
+        identifiers += handle->GetTarget() ? handle->GetTarget()->GetIdent() : handle->GetName();
+    if (!element || identifiers.isEmpty()) return;
+    // The same document gives the same file, wherever its objects lie in memory.
+    identifiers.sort();
+    XmlSetNodeText(XmlAppendElement(element, "ListActors"), QString(identifiers.join(u'#') + u'#'));
+}

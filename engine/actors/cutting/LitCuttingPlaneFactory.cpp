@@ -1,0 +1,51 @@
+#include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitAnnotationFactory.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/forms/LitXml.h"
+#include "sgl/geosets/sglDrawable.h"
+
+namespace {
+
+class CLitCuttingPlaneFactory : public CLitAnnotationFactory {
+public:
+    bool Resolve(const platform::XmlElement& element, CLitLoadContext& context) override {
+        auto* const plane = dynamic_cast<CLitCuttingPlane*>(FindObject(element, context));
+        if (!plane || !m_pVornic->GetObjGlobalServer()) return false;
+        const QString list = XmlGetNodeText(XmlSelectNode(element, "ListActors"));
+        for (const QString& identifier : list.split(u'#', Qt::SkipEmptyParts))
+            AddCutActor(*plane, identifier, context.m_identifierPrefix);
+        return true;
+    }
+
+protected:
+    LitRef<CLitActor> CreateActor(CLitVornic& core) override {
+        return CLitCuttingPlane::Create(core);
+    }
+    // The plane has it already.
+    sglRef<sglDrawable> CreateDrawable(CLitActor&) override { return nullptr; }
+    void Complete(CLitActor& plane, const platform::XmlElement&, CLitLoadContext&) override {
+        if (CLitViewportManager* const manager = m_pVornic->GetViewportManager())
+            manager->NoteName(CLitViewportManager::NameWord::LIT_CUTTING_PLANE,
+                              plane.GetDisplayName());
+    }
+
+private:
+    void AddCutActor(CLitCuttingPlane& plane, const QString& identifier, const QString& prefix) {
+        CLitObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
+        const QString path = prefix.isEmpty() ? identifier : prefix + u'.' + identifier;
+        CLitModifiable* found = server.FindModifiable(path);
+        if (!found) found = server.FindModifiable(identifier);
+        if (!found && !identifier.contains(u'.')) found = server.FindObject(identifier);
+        if (auto* const actor = dynamic_cast<CLitActor*>(found)) return plane.AddActor(actor);
+        // A group stands for its parts.
+        plane.AddActorHandle(dynamic_cast<CLitAssyGroup*>(found) ? LitMake<CLitHandle>(found)
+                                                                 : server.GetHandle(path));
+    }
+};
+
+const LitFactoryRegistrar<CLitCuttingPlaneFactory> s_cuttingPlaneFactory{"CLitCuttingPlane"};
+
+} // namespace

@@ -1,0 +1,97 @@
+#include "engine/actors/cutting/LitPartSections.h"
+
+#include "engine/geometry/mesh/LitPlane.h"
+#include "engine/storage/geometryfile/LitWorkers.h"
+#include "sgl/geosets/sglGeoSet.h"
+
+#include <atomic>
+#include <unordered_map>
+
+namespace {
+
+/// Fewer triangles are cut sooner than threads start.
+constexpr std::size_t TRIANGLES_WORTH_THREADS = 20000;
+
+std::uint32_t SumGeometryStamps(const LitDrawableList& drawables) {
+    std::uint32_t sum = 0;
+    for (const auto& drawable : drawables)
+        sum += drawable->getGeometryStamp();
+    return sum;
+}
+
+// Reads the geometry only: any thread may call it.
+void CutPart(LitPartSection& section) {
+    CLitFrame placement;
+    placement.SetMatrix(section.m_placement);
+    CLitPlane plane;
+    plane.SetGeometryFrame(placement);
+    std::vector<sglVec3f>& ends = section.m_ends;
+    for (const auto& drawable : section.m_drawables)
+        if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get()))
+            plane.AppendSection(*set, ends);
+    for (sglVec3f& end : ends) {
+        end.z = 0;
+        section.m_box.ExtendBy(end);
+    }
+
+    // Mirrored parts run the other way round, and would cancel out those that they overlap.
+    const sglVec3f apex = section.m_box.GetCenter();
+    double area = 0;
+    for (std::size_t i = 0; i < ends.size(); i += 2)
+        area += (ends[i] - apex).cross(ends[i + 1] - apex).z;
+    if (area < 0) std::ranges::reverse(ends);
+    section.m_fan.reserve(ends.size() / 2 * 3);
+    for (std::size_t i = 0; i < ends.size(); i += 2)
+        section.m_fan.insert(section.m_fan.end(), {apex, ends[i], ends[i + 1]});
+}
+
+void CutParts(const std::vector<LitPartSection*>& sections) {
+    std::size_t triangles = 0;
+    for (const LitPartSection* const section : sections)
+        for (const auto& drawable : section->m_drawables)
+            triangles += drawable->getNumTriangles();
+    std::atomic<std::size_t> next = 0;
+    LitWorkers workers(triangles >= TRIANGLES_WORTH_THREADS);
+    std::vector<std::future<void>> tasks;
+    for (int i = 0; i < workers.GetCount(); ++i)
+        tasks.push_back(workers.Run([&] {
+            for (std::size_t k = next++; k < sections.size(); k = next++)
+                CutPart(*sections[k]);
+        }));
+    for (const auto& task : tasks)
+        task.wait();
+}
+
+} // namespace
+
+bool LitPartSections::Update(const CLitFrame& plane, const std::vector<CLitActor*>& parts) {
+    std::vector<LitPartSection> former = std::exchange(m_sections, {});
+    std::unordered_map<const CLitActor*, LitPartSection*> known;
+    for (LitPartSection& section : former)
+        known.emplace(section.m_part.get(), &section);
+
+    const CLitPlane inWorld(plane);
+    std::vector<std::size_t> stale;
+    for (CLitActor* const part : parts) {
+        if (!inWorld.IntersectsBox(part->GetWorldBound())) continue;
+        const sglMatrixf placement = plane.GetInverseMatrix() * part->GetWorldFrame().GetMatrix();
+        const LitDrawableList& drawables = part->GetDrawables();
+        const std::uint32_t stamps = SumGeometryStamps(drawables);
+        const auto found = known.find(part);
+        LitPartSection* const kept = found == known.end() ? nullptr : found->second;
+        if (kept && kept->m_placement == placement && kept->m_drawables == drawables &&
+            kept->m_nGeometryStamps == stamps) {
+            m_sections.push_back(std::move(*kept));
+            continue;
+        }
+        stale.push_back(m_sections.size());
+        m_sections.push_back({part, {}, {}, CLitBBox(), placement, drawables, stamps});
+    }
+    if (stale.empty()) return m_sections.size() != former.size();
+
+    std::vector<LitPartSection*> sections;
+    for (const std::size_t index : stale)
+        sections.push_back(&m_sections[index]);
+    CutParts(sections);
+    return true;
+}

@@ -1,0 +1,309 @@
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/passes/sections/LitSectionCaps.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/gl/LitShaderManager.h"
+#include "engine/render/gl/LitTile.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/draw/sglDepthSort.h"
+#include "sgl/draw/sglView.h"
+#include "sgl/nodes/sglGeode.h"
+#include "sgl/state/sglBlending.h"
+#include "sgl/state/sglColorMask.h"
+#include "sgl/state/sglMaterial.h"
+#include "sgl/state/sglTransparency.h"
+
+#include <QScopedValueRollback>
+
+#include <GL/gl.h>
+
+namespace {
+
+[[maybe_unused]] const bool s_bSectionsPlugged =
+    (LitISections::s_pMake = [](CLitRenderer& renderer) -> std::unique_ptr<LitISections> {
+        return std::make_unique<CLitCuttingPlaneRenderer>(renderer);
+    });
+
+CLitCuttingPlane* AsCuttingPlane(const LitForwardRef<CLitActor>& actor) {
+    return dynamic_cast<CLitCuttingPlane*>(actor.get());
+}
+
+/// It points into the space that is kept.
+sglVec3f GetKeptNormal(const CLitCuttingPlane& plane, const CLitCamera* camera) {
+    const sglVec3f normal = plane.GetLocalFrame().GetZAxis().normalized();
+    const bool flips =
+        plane.FacesCamera() && camera && camera->GetFrame().GetZAxis().dot(normal) > 0;
+    return flips ? -normal : normal;
+}
+
+} // namespace
+
+/// One draw of the view with the actors of some sides. Those that the planes cut are clipped by the
+/// clip planes that are enabled when the pass is made.
+class CLitCuttingPlaneRenderer::Pass {
+public:
+    Pass(const CLitCuttingPlaneRenderer& owner, unsigned sides)
+        : m_owner(owner), m_clipPlanes(CLitRenderer::SaveClipPlaneStates()) {
+        for (std::size_t i = 0; i < owner.m_actors.size(); ++i) {
+            if (owner.m_sides[i] & sides) continue;
+            sglGeode* const geode = owner.m_actors[i]->GetGeometryGeode();
+            if (!geode || !geode->isCullEnabled()) continue;
+            geode->setCullEnabled(false);
+            m_leftOut.push_back(geode);
+        }
+    }
+    ~Pass() {
+        for (sglGeode* const geode : m_leftOut)
+            geode->setCullEnabled(true);
+        CLitRenderer::DisableClipPlanes();
+    }
+    Pass(const Pass&) = delete;
+    Pass& operator=(const Pass&) = delete;
+
+    /// The screen effects work over what the main pass has drawn, and over what was there before.
+    void DrawMain(sglView& view) {
+        const QScopedValueRollback before(sgl::s_pre_draw_hook, &Pass::OnBeforeDrawable);
+        const QScopedValueRollback<void*> beforeData(sgl::s_pre_draw_hook_data, this);
+        const QScopedValueRollback after(sgl::s_post_draw_hook, &Pass::OnAfterDrawable);
+        const QScopedValueRollback<void*> afterData(sgl::s_post_draw_hook_data, this);
+        view.updateScene();
+        view.cull();
+        view.draw();
+        if (sglMaterial::applyHook) CLitShaderProgram::UseNone();
+    }
+
+    void Draw(sglView& view, std::uint8_t alpha, sglScene::Statelets overrides = {}) {
+        m_nAlpha = alpha;
+        if (alpha < 255)
+            overrides = {
+                sglMake<sglTransparency>(false),
+                sglMake<sglDepthSort>(sglDepthSort::eBACK_TO_FRONT),
+                sglMake<sglBlending>(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA, true)};
+        const sglScene::Statelets usual = view.getOverrideStatelets();
+        overrides.insert(overrides.end(), usual.begin(), usual.end());
+        view.setOverrideStatelets(std::move(overrides));
+        const QScopedValueRollback noEffects(sgl::s_after_unsorted_hook, {});
+        DrawMain(view);
+        view.setOverrideStatelets(usual);
+    }
+
+private:
+    static void OnBeforeDrawable(void* pass, void* owner) {
+        auto* const group = static_cast<CLitAssyGroup*>(owner);
+        static_cast<Pass*>(pass)->Prepare(group ? group->AsActor() : nullptr);
+    }
+    static void OnAfterDrawable(void* pass, void*) {
+        if (std::exchange(static_cast<Pass*>(pass)->m_bCullingSuspended, false))
+            glEnable(GL_CULL_FACE);
+    }
+
+    void Prepare(CLitActor* actor) {
+        const bool clipped = !actor || m_owner.m_pFirst->Cuts(*actor);
+        if (std::exchange(m_bClipped, clipped) != clipped)
+            m_owner.m_renderer.ApplyClipPlaneStates(clipped ? m_clipPlanes
+                                                            : CLitRenderer::ClipPlanes());
+        // An opened part shows its inside.
+        if (actor && clipped && !m_owner.m_renderer.IsTwoSided() &&
+            m_owner.ClassifyBox(actor->GetWorldBound()) == CUT) {
+            m_bCullingSuspended = glIsEnabled(GL_CULL_FACE);
+            glDisable(GL_CULL_FACE);
+        }
+        if (m_nAlpha == 255) return;
+        CLitMaterial material;
+        const int own = actor ? actor->GetMaterial(material).m_diffuse.m_nAlpha : 255;
+        glBlendColor(0, 0, 0, float(own * m_nAlpha / 255) / 255);
+        glDepthMask(GL_FALSE);
+    }
+
+    const CLitCuttingPlaneRenderer& m_owner;
+    const CLitRenderer::ClipPlanes m_clipPlanes;
+    std::vector<sglGeode*> m_leftOut;
+    std::uint8_t m_nAlpha = 255;
+    bool m_bClipped = true;
+    bool m_bCullingSuspended = false;
+};
+
+// Sides
+
+bool CLitCuttingPlaneRenderer::FindPlanes() {
+    m_cutters.clear();
+    m_pFirst = nullptr;
+    unsigned number = 0;
+    for (const auto& shown : m_renderer.GetViewportManager()->GetCuttingPlanes()) {
+        CLitCuttingPlane* const plane = AsCuttingPlane(shown);
+        if (!m_pFirst) m_pFirst = plane;
+        if (plane && plane->IsClipping())
+            m_cutters.push_back({plane, number, plane->GetLocalFrame().GetOrigin(),
+                                 GetKeptNormal(*plane, m_renderer.GetCamera())});
+        ++number;
+    }
+    return !m_cutters.empty();
+}
+
+CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::ClassifyBox(const CLitBBox& box) const {
+    const sglVec3f half = box.GetSize() / 2;
+    Side side = BACK;
+    for (const Cutter& cutter : m_cutters) {
+        const sglVec3f& n = cutter.m_normal;
+        const float height = n.dot(box.GetCenter() - cutter.m_origin);
+        const float reach = half.dot({std::fabs(n.x), std::fabs(n.y), std::fabs(n.z)});
+        if (height + reach < 0) return FRONT;
+        if (height - reach <= 0) side = CUT;
+    }
+    return side;
+}
+
+CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::Classify(CLitActor& actor) const {
+    // The planes come last, by themselves.
+    if (actor.IsCuttingPlane()) return NOT_SEEN;
+    if (m_pFirst->Cuts(actor)) return ClassifyBox(actor.GetWorldBound());
+    return IsHiddenByCuttingPlanes(actor, *m_renderer.GetViewport()) ? NOT_SEEN : UNCUT;
+}
+
+void CLitCuttingPlaneRenderer::LoadClipPlanes(std::size_t count, const Cutter* flipped) const {
+    CLitRenderer::DisableClipPlanes();
+    if (!m_renderer.SetupCameraProjection()) return;
+    for (const Cutter& cutter : std::span(m_cutters).first(count))
+        m_renderer.EnableClipPlaneFromFrame(cutter.m_pPlane->GetLocalFrame(),
+                                            cutter.m_pPlane->FacesCamera(), cutter.m_nNumber,
+                                            &cutter == flipped);
+    CLitRenderer::PopProjectionAndModelView();
+}
+
+// The frame
+
+void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view) {
+    if (!FindPlanes()) return;
+    m_actors.clear();
+    m_sides.clear();
+    m_renderer.GetViewportManager()->CollectDisplayedActors(m_actors);
+    for (CLitActor* const actor : m_actors)
+        m_sides.push_back(Classify(*actor));
+
+    if (m_bVectorizeCapture) {
+        Pass(*this, UNCUT).Draw(view, 255, {sglMake<sglColorMask>(false, false, false, false)});
+        return DrawCapsOfPlanes();
+    }
+    const std::uint8_t back = m_pFirst->GetSettings().m_nBackAlpha;
+    const std::uint8_t front = m_pFirst->GetSettings().m_nFrontAlpha;
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, true);
+    DrawCapsOfPlanes();
+    if (back == 255 && front == 255) {
+        Pass(*this, UNCUT | BACK | CUT | FRONT).DrawMain(view);
+    } else {
+        // What is opaque goes first.
+        if (front == 255) DrawFrontSpace(view, front);
+        LoadClipPlanes(m_cutters.size());
+        Pass(*this, back == 255 ? UNCUT | BACK | CUT : UNCUT).DrawMain(view);
+        if (back > 0 && back < 255) {
+            LoadClipPlanes(m_cutters.size());
+            Pass(*this, BACK | CUT).Draw(view, back);
+        }
+        if (front > 0 && front < 255) DrawFrontSpace(view, front);
+    }
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_renderer.IsTwoSided());
+    DrawPlanes();
+}
+
+// In pieces that don't overlap: in front of one plane, and behind those before it.
+void CLitCuttingPlaneRenderer::DrawFrontSpace(sglView& view, std::uint8_t alpha) {
+    for (std::size_t i = 0; i < m_cutters.size(); ++i) {
+        LoadClipPlanes(i + 1, &m_cutters[i]);
+        Pass(*this, CUT | FRONT).Draw(view, alpha);
+    }
+}
+
+void CLitCuttingPlaneRenderer::DrawCaps() {
+    if (FindPlanes()) DrawCapsOfPlanes();
+}
+
+float CLitCuttingPlaneRenderer::GetLineScale() const {
+    const LitTile* const tile = LitTile::GetCurrent();
+    return m_renderer.GetDC().GetPixelRatio() * (tile ? tile->m_fLineScale : 1);
+}
+
+void CLitCuttingPlaneRenderer::DrawCapsOfPlanes() const {
+    const LitSectionSettings& first = m_pFirst->GetSettings();
+    if (!first.m_nBackAlpha && !first.m_nFrontAlpha) return;
+    if (!m_renderer.SetupCameraProjection()) return;
+    const bool advanced = m_renderer.GetRC() && m_renderer.GetRC()->UsesFrameBuffers();
+    LitSectionCaps::Style style{.m_bActorColors = advanced && first.m_bCappingActorColor,
+                                .m_bHatched = !m_bVectorizeCapture,
+                                .m_bAdvanced = advanced,
+                                .m_fLineScale = GetLineScale()};
+    const CLitBBox model = m_renderer.GetViewportManager()->ComputeMeshBox();
+    CLitRenderer::ResetTextureUnits();
+    for (const Cutter& cutter : m_cutters) {
+        if (!cutter.m_pPlane->GetSettings().m_bCapping) continue;
+        if (advanced && first.m_bCappingLight && !m_bVectorizeCapture) {
+            // A quarter is ambient light; the rest comes from the viewer.
+            const sglVec3f toViewer = m_renderer.GetCamera()->GetFrame().GetZAxis();
+            style.m_fBrightness = std::min(0.25f + std::fabs(cutter.m_normal.dot(toViewer)), 1.0f);
+        }
+        m_renderer.EnableCuttingClipPlanes(false);
+        glDisable(GL_CLIP_PLANE0 + cutter.m_nNumber);
+        LitSectionCaps(*cutter.m_pPlane, model, style).Draw();
+    }
+    CLitRenderer::DisableClipPlanes();
+    CLitRenderer::PopProjectionAndModelView();
+}
+
+void CLitCuttingPlaneRenderer::DrawPlanes() const {
+    if (!m_renderer.SetupCameraProjection()) return;
+    CLitRenderer::ResetTextureUnits();
+    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LINE_BIT);
+    glDisable(GL_LIGHTING);
+    glDepthMask(GL_FALSE);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    const LitSectionSettings& first = m_pFirst->GetSettings();
+    for (const Cutter& cutter : m_cutters) {
+        // Cutting lines end where the model does.
+        if (!first.m_nBackAlpha || !first.m_nFrontAlpha) m_renderer.EnableCuttingClipPlanes(false);
+        glDisable(GL_CLIP_PLANE0 + cutter.m_nNumber);
+        glLineWidth(cutter.m_pPlane->GetSettings().m_nLineThickness * GetLineScale());
+        cutter.m_pPlane->Draw(&m_renderer.GetDC());
+    }
+    glPopAttrib();
+    CLitRenderer::PopProjectionAndModelView();
+}
+
+// Annotations
+
+bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewport) {
+    const CLitViewportManager* const manager = viewport.GetManager();
+    if (!manager || !CLitCuttingPlane::IsJudgedByAnchors(actor) ||
+        actor.GetVisibilityMode() == LIT_MODE_GHOSTED || !manager->IsAnyCuttingPlaneEnabled())
+        return false;
+    const CLitCuttingPlane* const first = AsCuttingPlane(manager->GetCuttingPlanes().front());
+    if (!first || !first->IsAffectedByAnyPlane(actor)) return false;
+    const LitSectionSettings& settings = first->GetSettings();
+    if (!settings.m_nBackAlpha && !settings.m_nFrontAlpha) return true;
+
+    // An anchor on a cap belongs to the space that is seen.
+    const float tolerance = 0.001f * manager->ComputeSceneBox().GetDiagonal();
+    const float border = settings.m_nFrontAlpha == 255 ? tolerance : -tolerance;
+    const auto isInFront = [&](const sglVec3f& point) {
+        return std::ranges::any_of(manager->GetCuttingPlanes(), [&](const auto& shown) {
+            const CLitCuttingPlane* const plane = AsCuttingPlane(shown);
+            return plane && plane->IsClipping() &&
+                   GetKeptNormal(*plane, viewport.GetCamera())
+                           .dot(point - plane->GetLocalFrame().GetOrigin()) < border;
+        });
+    };
+    bool anchored = false;
+    for (const auto& [id, anchor] : actor.GetAnchorMap()) {
+        if (dynamic_cast<const CLitAnchor2D*>(anchor.get())) continue;
+        anchored = true;
+        if (isInFront(anchor->GetWorldFrame().GetOrigin()) ? settings.m_nFrontAlpha
+                                                           : settings.m_nBackAlpha)
+            return false;
+    }
+    return anchored;
+}

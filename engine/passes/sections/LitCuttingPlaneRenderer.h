@@ -1,0 +1,62 @@
+#pragma once
+
+#include "engine/render/renderer/LitIRenderPasses.h"
+#include "sgl/sglVec.h"
+
+class CLitBBox;
+class CLitCuttingPlane;
+class CLitViewport;
+
+/// Draws the scene of a viewport while cutting planes are enabled: the caps, what lies behind the
+/// planes and what lies in front of them, each as opaque as the first plane says, and the planes.
+///
+/// The scene goes through the view as in any frame, which keeps its sorting and its effects. A
+/// callback before each drawable switches the clip planes.
+class CLitCuttingPlaneRenderer : public LitISections {
+public:
+    explicit CLitCuttingPlaneRenderer(CLitRenderer& renderer) : m_renderer(renderer) {}
+
+    void DrawCutScene(sglView& view) override;
+    void DrawCaps() override;
+
+    /// While it is on, frames show only plain caps, where what isn't cut doesn't hide them.
+    void SetVectorizeCapture(bool on) { m_bVectorizeCapture = on; }
+
+private:
+    class Pass;
+    /// Where an actor lies; a pass draws a combination of these.
+    enum Side : unsigned { NOT_SEEN = 0, UNCUT = 1, BACK = 2, CUT = 4, FRONT = 8 };
+    /// An enabled plane, turned round if it flips by itself.
+    struct Cutter {
+        CLitCuttingPlane* m_pPlane;
+        /// Of its clip plane.
+        unsigned m_nNumber;
+        sglVec3f m_origin;
+        sglVec3f m_normal;
+    };
+
+    /// False without an enabled plane.
+    bool FindPlanes();
+    Side Classify(CLitActor& actor) const;
+    Side ClassifyBox(const CLitBBox& box) const;
+    /// Loads the equations, that of the cutter at `flipped` turned round, and enables the first
+    /// `count` of them.
+    void LoadClipPlanes(std::size_t count, const Cutter* flipped = nullptr) const;
+    void DrawFrontSpace(sglView& view, std::uint8_t alpha);
+    void DrawCapsOfPlanes() const;
+    void DrawPlanes() const;
+    float GetLineScale() const;
+
+    CLitRenderer& m_renderer;
+    bool m_bVectorizeCapture = false;
+
+    // Of the frame that is being drawn; the storage is used again.
+    const CLitCuttingPlane* m_pFirst = nullptr;
+    std::vector<Cutter> m_cutters;
+    std::vector<CLitActor*> m_actors;
+    std::vector<Side> m_sides;
+};
+
+/// True for an annotation whose anchors all lie in spaces that the viewport's cutting planes make
+/// invisible. It is neither drawn nor picked.
+bool IsHiddenByCuttingPlanes(const CLitActor& actor, const CLitViewport& viewport);

@@ -1,0 +1,192 @@
+#include "engine/passes/sections/LitSectionCaps.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+
+#include <numbers>
+
+#include <GL/gl.h>
+
+namespace {
+
+constexpr std::uint32_t DIAGONAL_DEGREES = 45;
+/// On each side of a cap's middle, whatever a document asks for.
+constexpr int MOST_HATCH_LINES = 2000;
+
+/// Whether the mesh's value is another than its value of rest.
+template <class Property>
+bool DiffersFromNeutral(const CLitActorMesh& mesh, std::int32_t id,
+                        const typename Property::ValueType& value) {
+    const auto* const neutral = dynamic_cast<const Property*>(mesh.GetNeutralProperty(id));
+    return neutral && neutral->GetValue() != value;
+}
+
+void CoverArea(const CLitBBox& area) { glRectf(area.min.x, area.min.y, area.max.x, area.max.y); }
+
+void CountWindings(std::span<const LitPartSection* const> sections) {
+    glStencilFunc(GL_ALWAYS, 0, ~0u);
+    glEnable(GL_CULL_FACE);
+    for (const GLenum culled : {GL_BACK, GL_FRONT}) {
+        glCullFace(culled);
+        glStencilOp(GL_KEEP, GL_KEEP, culled == GL_BACK ? GL_INCR_WRAP : GL_DECR_WRAP);
+        for (const LitPartSection* const section : sections) {
+            glVertexPointer(3, GL_FLOAT, 0, section->m_fan.data());
+            glDrawArrays(GL_TRIANGLES, 0, GLsizei(section->m_fan.size()));
+        }
+    }
+    glDisable(GL_CULL_FACE);
+}
+
+} // namespace
+
+LitSectionCaps::LitSectionCaps(const CLitCuttingPlane& plane, const CLitBBox& model,
+                               const Style& style)
+    : m_plane(plane), m_model(model), m_style(style) {
+    if (!m_model.isEmpty()) m_model.Transform(plane.GetLocalFrame().GetInverseMatrix());
+}
+
+LitSectionCaps::Sections LitSectionCaps::FindSolids() const {
+    Sections solids;
+    const CLitSceneManager& scene = *m_plane.GetVornic()->GetSceneManager();
+    CLitMaterial material;
+    for (const LitPartSection& section : m_plane.GetSections()) {
+        const CLitActor& part = *section.m_part;
+        const bool closed = part.GetGeometryType() == LIT_GEOMETRY_SOLID ||
+                            part.GetGeometryType() == LIT_GEOMETRY_PIPE;
+        // The lens draws with some of the parts only.
+        if (closed && !section.m_fan.empty() && scene.IsRegistered(&part) &&
+            part.GetMaterial(material).m_diffuse.m_nAlpha)
+            solids.push_back(&section);
+    }
+    return solids;
+}
+
+void LitSectionCaps::Draw() const {
+    const LitSectionSettings& settings = m_plane.GetSettings();
+    const Sections solids = FindSolids();
+    if (solids.empty()) return;
+
+    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT |
+                 GL_POLYGON_BIT | GL_LINE_BIT | GL_CURRENT_BIT);
+    glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
+    glEnableClientState(GL_VERTEX_ARRAY);
+    m_plane.GetLocalFrame().PushGLMatrix();
+    glDisable(GL_LIGHTING);
+    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+    glDepthMask(GL_TRUE);
+    glDepthFunc(GL_LESS);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    // Behind the cutting line.
+    glEnable(GL_POLYGON_OFFSET_FILL);
+    glPolygonOffset(1, 1);
+    glEnable(GL_STENCIL_TEST);
+    glStencilMask(~0u);
+    glClearStencil(0);
+    glClear(GL_STENCIL_BUFFER_BIT);
+
+    const CappingHatch common{
+        m_style.m_bHatched ? settings.m_nHatch : 0, settings.m_lineColor, settings.m_nLineThickness,
+        DIAGONAL_DEGREES + (m_style.m_bAdvanced ? settings.m_nHatchAngle : 0), m_model.GetCenter()};
+    const bool byActor = m_style.m_bHatched && m_style.m_bAdvanced && settings.m_bHatchByActor;
+    if (byActor || m_style.m_bActorColors) {
+        CLitMaterial material;
+        for (const LitPartSection* const& section : solids) {
+            CappingHatch hatch = common;
+            if (byActor) ApplyActorHatch(*section->m_part, hatch);
+            DrawCap({&section, 1},
+                    m_style.m_bActorColors ? section->m_part->GetMaterial(material).m_diffuse
+                                           : settings.m_cappingColor,
+                    hatch);
+        }
+    } else {
+        DrawCap(solids, settings.m_cappingColor, common);
+    }
+    glPopMatrix();
+    glPopClientAttrib();
+    glPopAttrib();
+}
+
+void LitSectionCaps::ApplyActorHatch(CLitActor& part, CappingHatch& hatch) const {
+    using Count = CLitPropNumerical<std::uint32_t>;
+    CLitPropIDServer& ids = CLitPropIDServer::Instance();
+    static const std::int32_t s_nCount = ids.GetID(u"Actor.Hatch.Plane");
+    static const std::int32_t s_nThickness = ids.GetID(u"Actor.Hatch.Thickness");
+    static const std::int32_t s_nAngle = ids.GetID(u"Actor.Hatch.Angle");
+    static const std::int32_t s_nColor = ids.GetID(u"Actor.Hatch.Color");
+
+    hatch.m_center = m_plane.GetLocalFrame().PointToLocal(part.GetWorldBound().GetCenter());
+    const auto* const mesh = dynamic_cast<const CLitActorMesh*>(&part);
+    if (!mesh) return;
+    if (DiffersFromNeutral<Count>(*mesh, s_nCount, mesh->GetHatchPlane()))
+        hatch.m_nCount = mesh->GetHatchPlane();
+    if (DiffersFromNeutral<CLitPropUChar>(*mesh, s_nThickness, mesh->GetHatchThickness()))
+        hatch.m_nThickness = mesh->GetHatchThickness();
+    if (DiffersFromNeutral<Count>(*mesh, s_nAngle, mesh->GetHatchAngle()))
+        hatch.m_nAngle += mesh->GetHatchAngle();
+    if (DiffersFromNeutral<CLitPropColor>(*mesh, s_nColor, mesh->GetHatchColor()))
+        hatch.m_color = mesh->GetHatchColor();
+}
+
+// The stencil buffer is 0 before and after.
+void LitSectionCaps::DrawCap(std::span<const LitPartSection* const> sections,
+                             const CLitColor& color, const CappingHatch& hatch) const {
+    CLitBBox area;
+    for (const LitPartSection* const section : sections)
+        area.Merge(section->m_box);
+    area.Inflate(area.GetDiagonal() / 20);
+
+    glDisable(GL_DEPTH_TEST);
+    glDisable(GL_BLEND);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    CountWindings(sections);
+
+    // What is hidden of the cap leaves the stencil, and so gets no hatching.
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glStencilFunc(GL_NOTEQUAL, 0, ~0u);
+    glStencilOp(GL_KEEP, GL_ZERO, hatch.m_nCount ? GL_KEEP : GL_ZERO);
+    glEnable(GL_DEPTH_TEST);
+    SetColor(color);
+    CoverArea(area);
+    if (!hatch.m_nCount) return;
+
+    glDisable(GL_DEPTH_TEST);
+    glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    DrawHatch(area, hatch);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    glStencilOp(GL_KEEP, GL_ZERO, GL_ZERO);
+    CoverArea(area);
+}
+
+void LitSectionCaps::DrawHatch(const CLitBBox& area, const CappingHatch& hatch) const {
+    const float spacing = (m_model.GetSize().x + m_model.GetSize().y) / float(hatch.m_nCount);
+    if (!(spacing > 0)) return;
+    const float angle = float(hatch.m_nAngle % 360) * std::numbers::pi_v<float> / 180;
+    const sglVec3f along{std::cos(angle), std::sin(angle), 0}, across{-along.y, along.x, 0};
+    const float reach = area.GetDiagonal() / 2;
+    // The point of the lines that is nearest to the middle of the area.
+    const sglVec3f middle =
+        area.GetCenter() +
+        across * std::remainder(across.dot(hatch.m_center - area.GetCenter()), spacing);
+    const int lines = int(std::min(reach / spacing + 1, float(MOST_HATCH_LINES)));
+
+    // The cap stays as opaque as it is.
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
+    glEnable(GL_BLEND);
+    glEnable(GL_LINE_SMOOTH);
+    glLineWidth(float(std::max(hatch.m_nThickness - 1, 1)) * m_style.m_fLineScale);
+    SetColor(hatch.m_color);
+    glBegin(GL_LINES);
+    for (int line = -lines; line <= lines; ++line)
+        for (const float end : {-reach, reach})
+            glVertex3fv((middle + across * (float(line) * spacing) + along * end).data());
+    glEnd();
+}
+
+void LitSectionCaps::SetColor(const CLitColor& color) const {
+    const float scale = m_style.m_fBrightness / 255;
+    glColor3f(color.m_nRed * scale, color.m_nGreen * scale, color.m_nBlue * scale);
+}

@@ -1,0 +1,181 @@
+#include "tests/engine/actors/cutting/CuttingTools.h"
+
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/geometry/outline/LitPolylines.h"
+#include "engine/scene/tree/LitObjGlobalServer.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "sgl/geosets/sglLineSet.h"
+#include "sgl/geosets/sglLineStripSet.h"
+#include "tests/engine/storage/DocumentFixture.h"
+
+namespace {
+
+using namespace test;
+
+class LitCuttingPlaneTest : public testing::Test {
+protected:
+    void SetUp() override { GetScene().CreateScene(); }
+
+    CLitSceneManager& GetScene() { return *m_core->GetSceneManager(); }
+    CLitViewportManager& GetManager() { return *m_core->GetViewportManager(); }
+    LitRef<CLitActorMesh> AddCube(float x) {
+        return AddSolid(*m_core, MakeCubeCorners(), MakeScaled({1, 1, 1}, {x, 0, 0}));
+    }
+
+    /// As the next frame would draw it.
+    float MeasureLine(const CLitCuttingPlane& plane) {
+        GetScene().GetSceneRoot();
+        const sglLineSet* const line = plane.GetCuttingLine();
+        float length = 0;
+        for (unsigned i = 0; line && i < line->getNumPrimitives(); ++i)
+            length += line->getVertices().getPoint<float>(2 * i).distance(
+                line->getVertices().getPoint<float>(2 * i + 1));
+        return length;
+    }
+
+    static bool Offers(CLitCuttingPlane& plane, QStringView key) {
+        return plane.FindModifier(IdOf(key), false) != nullptr;
+    }
+
+    LitRef<CLitVornic> m_core = MakeDocument();
+};
+
+TEST_F(LitCuttingPlaneTest, TheLineOfAPlacedTubeIsItsTwoPolygons) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetScene().GetAssyRoot()->AddChild(group.get());
+    CLitFrame turned = MakeScaled({2, 2, 2}, {50, -20, 7});
+    turned.RotateAround({}, sglVec3f{1, 1, 0}.normalized(), 0.8f);
+    group->SetLocalFrame(turned);
+    const auto tube =
+        AddSolid(*m_core, MakeTubeCorners(2, 1, 4), MakeScaled({-3, 3, 1}, {1, 2, 3}), group.get());
+    GetScene().GetSceneRoot();
+    const CLitFrame world = tube->GetWorldFrame();
+    const float expected = 2 * 48 * std::sin(std::numbers::pi_v<float> / 48) * (2 + 1) * 6;
+
+    // Between two rings of vertices, and through one.
+    for (const float z : {0.7f, 0.0f}) {
+        const auto plane = AddPlane(*m_core, world.PointToGlobal({0, 0, z}), world.GetZAxis());
+        EXPECT_NEAR(MeasureLine(*plane), expected, expected / 1000) << z;
+        const CLitCuttingPlane::SectionOutlines outlines = plane->BuildSectionOutlines(false, true);
+        ASSERT_EQ(outlines.size(), 1u);
+        const LitPolylines rings = ReadPolylines(*outlines.begin()->second);
+        EXPECT_EQ(rings.m_lengths.size(), 2u) << z;
+        EXPECT_NEAR(world.PointToLocal(rings.m_points.front()).z, z, 1e-3);
+    }
+}
+
+TEST_F(LitCuttingPlaneTest, TheLineFollowsWhatHappensToTheParts) {
+    const auto near = AddCube(0), far = AddCube(5);
+    const auto plane = AddPlane(*m_core, {}, {0, 0, 1});
+    EXPECT_FLOAT_EQ(MeasureLine(*plane), 16);
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_GHOSTED}) {
+        GetManager().SetActorVisibilityMode(far.get(), mode);
+        EXPECT_FLOAT_EQ(MeasureLine(*plane), 8) << mode;
+        GetManager().SetActorVisibilityMode(far.get(), LIT_MODE_SHOWN);
+        EXPECT_FLOAT_EQ(MeasureLine(*plane), 16) << mode;
+    }
+    far->SetLocalFrame(MakeScaled({2, 2, 2}, {5, 0, 1}));
+    EXPECT_FLOAT_EQ(MeasureLine(*plane), 24);
+    ChangeValue<CLitPropUChar>(*far, u"Actor.Alpha", 0);
+    EXPECT_FLOAT_EQ(MeasureLine(*plane), 8);
+    ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.CutAlpha0", true);
+    EXPECT_FLOAT_EQ(MeasureLine(*plane), 24);
+    plane->SetActors({far.get(), plane.get()});
+    EXPECT_FLOAT_EQ(MeasureLine(*plane), 16);
+    ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.CuttingLineShow", false);
+    EXPECT_EQ(MeasureLine(*plane), 0);
+}
+
+TEST_F(LitCuttingPlaneTest, DepthAxisAndOffsetPlaceItAndUndoExactly) {
+    AddCube(0);
+    const auto plane = AddPlane(*m_core, {0, 0, 0.123f}, sglVec3f{0, 0.1f, 1}.normalized());
+    const CLitFrame start = plane->GetLocalFrame();
+    ChangeValue<CLitPropEnum>(*plane, u"CuttingPlane.Axis", 6u);
+    EXPECT_TRUE(plane->GetLocalFrame().GetZAxis().equals({0, 0, 1}, 1e-6));
+    EXPECT_EQ(plane->GetAxis(), 6u);
+    ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.Depth", 25);
+    EXPECT_NEAR(plane->GetLocalFrame().GetOrigin().z, -0.5f, 1e-5);
+    // From where it stood at first; beyond the model.
+    ChangeValue<CLitPropNumerical<float>>(*plane, u"CuttingPlane.Offset", -3.0f);
+    EXPECT_NEAR(plane->GetLocalFrame().GetOrigin().z, 0.123f - 3, 1e-5);
+    EXPECT_EQ(plane->GetDepth(), 0);
+    ChangeValue<CLitPropEnum>(*plane, u"CuttingPlane.Axis", 0u);
+    EXPECT_TRUE(plane->GetLocalFrame().GetZAxis().equals(start.GetZAxis(), 1e-6));
+
+    for (int step = 0; step < 4; ++step)
+        m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(plane->GetLocalFrame(), start);
+}
+
+TEST_F(LitCuttingPlaneTest, WhatHoldsForAllPlanesIsOfferedWhenAllAreSelected) {
+    const auto first = AddPlane(*m_core, {}, {0, 0, 1}), second = AddPlane(*m_core, {}, {1, 0, 0});
+    LitValue<CLitSelection> selection;
+    for (const auto& plane : {first, second}) {
+        selection->Add(plane.get());
+        m_core->GetSelectionManager()->SetSelection(*selection);
+        EXPECT_EQ(Offers(*first, u"CuttingPlane.SpaceFrontAlpha"), plane == second);
+        EXPECT_EQ(Offers(*first, u"CuttingPlane.Capping.Color"), plane == second);
+    }
+    ChangeValue<CLitProp<bool>>(*first, u"CuttingPlane.Enable", false);
+    EXPECT_TRUE(Offers(*first, u"CuttingPlane.Enable"));
+    EXPECT_FALSE(Offers(*first, u"CuttingPlane.Depth"));
+}
+
+TEST_F(LitCuttingPlaneTest, InitialHatchingReachesVisibleMeshesInOneStep) {
+    const auto shown = AddCube(0), hidden = AddCube(9);
+    AddCube(3);
+    GetManager().SetActorVisibilityMode(hidden.get(), LIT_MODE_HIDDEN);
+    const auto plane = AddPlane(*m_core, {}, {0, 0, 1});
+    ChangeValue<CLitPropAction>(*plane, u"CuttingPlane.HatchInit", true);
+    EXPECT_GE(shown->GetHatchPlane(), 3u);
+    EXPECT_EQ(hidden->GetHatchPlane(), 1u);
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(shown->GetHatchPlane(), 1u);
+
+    ChangeValue<CLitPropNumerical<std::uint32_t>>(*plane, u"CuttingPlane.HatchAngleInit", 2u);
+    EXPECT_EQ(shown->GetHatchAngle(), std::uint32_t(360 * std::sqrt(12.0 / 33)) * 2 % 360);
+}
+
+TEST_F(LitCuttingPlaneTest, ARemovedPartLeavesTheListAndReturnsWithUndo) {
+    const auto kept = AddCube(0), removed = AddCube(3);
+    const auto plane = AddPlane(*m_core, {}, {0, 0, 1});
+    plane->SetActors({kept.get(), removed.get()});
+    const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
+    command->RemoveActor(removed.get());
+    m_core->GetCommandManager()->PushCommand(command);
+    EXPECT_FALSE(plane->ContainsActor(removed.get()));
+    EXPECT_FLOAT_EQ(MeasureLine(*plane), 8);
+    m_core->GetCommandManager()->Undo();
+    EXPECT_FLOAT_EQ(MeasureLine(*plane), 16);
+}
+
+TEST_F(LitCuttingPlaneTest, ComesBackFromAFileWithItsListAlsoWhereThatNamesNothingYet) {
+    const auto listed = AddCube(0);
+    AddCube(3);
+    const auto plane = AddPlane(*m_core, {0, 0, 0.5f}, {0, 0, 1});
+    plane->SetActors({listed.get()});
+    plane->AddActorHandle(m_core->GetObjGlobalServer()->GetHandle("Late"));
+    ChangeValue<CLitPropNumerical<std::uint32_t>>(*plane, u"CuttingPlane.Hatch", 33u);
+    plane->CaptureNeutralSet();
+
+    const QTemporaryDir folder;
+    for (const char* name : {"once.vrk", "twice.vrk"}) {
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
+        m_core = OpenDocument(folder.filePath(name));
+    }
+    EXPECT_EQ(ErrorsOf(*m_core), "");
+    ASSERT_EQ(GetManager().GetCuttingPlanes().size(), 1u);
+    auto& again = dynamic_cast<CLitCuttingPlane&>(*GetManager().GetCuttingPlanes().front().get());
+    EXPECT_EQ(again.GetSettings().m_nHatch, 33u);
+    EXPECT_EQ(again.GetLocalFrame().GetOrigin().z, 0.5f);
+    EXPECT_NEAR(MeasureLine(again), 8, 1e-3);
+
+    const auto late = AddPart(*m_core, *GetScene().GetAssyRoot(), "Late", "Late", 0);
+    EXPECT_TRUE(again.ContainsActor(late.get()));
+}
+
+} // namespace

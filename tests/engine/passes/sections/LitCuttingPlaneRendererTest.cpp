@@ -1,0 +1,264 @@
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
+
+#include "engine/actors/cutting/LitDrawCuttingPlane.h"
+#include "engine/render/renderer/LitFrameBudget.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
+#include "tests/engine/viewport/ViewportFixture.h"
+
+namespace {
+
+using namespace test;
+using HatchCount = CLitPropNumerical<std::uint32_t>;
+
+/// Seen along -z, 50 pixels a unit. Parts are red, caps blue, lines black. The parameter says
+/// whether the context has frame buffers.
+class SectionPictureTest : public ViewportFixture, public testing::WithParamInterface<bool> {
+protected:
+    static constexpr sglVec3f AWAY{0, 0, -1};
+
+    void SetUp() override {
+        CLitPreferences::GetInstance().SetHardwareSupportAdvanced(GetParam());
+        ViewportFixture::SetUp();
+        Show();
+    }
+    void TearDown() override {
+        ViewportFixture::TearDown();
+        CLitPreferences::GetInstance().SetHardwareSupportAdvanced(true);
+    }
+
+    LitRef<CLitActorMesh> AddBlock(float x, float half = 0.6f) {
+        return AddSolid(*m_core, MakeCubeCorners(), MakeScaled({half, half, half}, {x, 0, 0}));
+    }
+    LitRef<CLitCuttingPlane> AddPlainPlane(const sglVec3f& origin, const sglVec3f& normal) {
+        const auto plane = AddPlane(*m_core, origin, normal);
+        ChangeValue<HatchCount>(*plane, u"CuttingPlane.Hatch", 0u);
+        ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.CuttingLineShow", false);
+        return plane;
+    }
+
+    void Grab() {
+        const LitCurrentRC current(m_viewport->GetRenderContext());
+        glFinish();
+        m_picture = m_window.screen()->grabWindow(0, 40, 40, WIDTH, HEIGHT).toImage();
+    }
+    void Photograph() {
+        m_viewport->RedrawNow(LIT_REDRAW_FULL);
+        Grab();
+    }
+    static char Name(const QColor& color) {
+        if (color.blue() > 90 && color.red() < 40) return 'c';
+        if (color.red() > 60 && color.red() > 2 * color.green()) return 'p';
+        return color.lightness() < 50 ? 'l' : '.';
+    }
+    QColor ColorAt(float x, float y = 0) const {
+        return m_picture.pixelColor(int(100 + 50 * x), int(50 - 50 * y));
+    }
+    /// Cap, part, line or background, for places along x.
+    std::string Along(std::initializer_list<float> places, float y = 0) const {
+        std::string names;
+        for (const float x : places)
+            names += Name(ColorAt(x, y));
+        return names;
+    }
+    int CountCapPixels() const {
+        int count = 0;
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                count += Name(m_picture.pixelColor(x, y)) == 'c';
+        return count;
+    }
+    /// Along the x axis.
+    int CountHatchLines(float from, float to) const {
+        int count = 0;
+        for (int x = int(100 + 50 * from); x < 100 + 50 * to; ++x)
+            count += m_picture.pixelColor(x, 50).blue() >= 105 &&
+                     m_picture.pixelColor(x + 1, 50).blue() < 105;
+        return count;
+    }
+
+    QImage m_picture;
+};
+
+TEST_P(SectionPictureTest, TheCapOfAPlacedTubeIsItsRing) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(group.get());
+    CLitFrame turned = MakeScaled({0.1f, 0.1f, 0.1f}, {0.5f, 0, 0});
+    turned.RotateAround({0.5f, 0, 0}, {0, 0, 1}, 0.4f);
+    group->SetLocalFrame(turned);
+    AddSolid(*m_core, MakeTubeCorners(4.5f, 2, 8), MakeScaled({-2, 2, 1}), group.get());
+    for (const float z : {0.13f, 0.0f}) {
+        const auto plane = AddPlainPlane({0, 0, z}, AWAY);
+        Photograph();
+        const double ring = std::numbers::pi * (45 * 45 - 20 * 20);
+        EXPECT_NEAR(CountCapPixels(), ring, 0.02 * ring) << z;
+        EXPECT_EQ(Along({-1, -0.2f, 0.5f}), ".c.");
+        GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+    }
+    Photograph();
+    EXPECT_EQ(Along({-0.2f}), "p");
+}
+
+TEST_P(SectionPictureTest, OnlyShownSolidsOfTheListAreCapped) {
+    const auto solid = AddBlock(-1.4f, 0.4f), shell = AddBlock(0.4f, 0.3f);
+    const auto other = AddBlock(1.4f, 0.4f);
+    const auto mirrored =
+        AddSolid(*m_core, MakeCubeCorners(), MakeScaled({-0.4f, 0.4f, 0.4f}, {-0.9f, 0, 0}));
+    ChangeValue<CLitPropEnum>(*shell, u"Actor.GeometryType", LIT_GEOMETRY_FACE);
+    const auto plane = AddPlainPlane({}, AWAY);
+    Photograph();
+    EXPECT_EQ(Along({-1.6f, -1.15f, -0.7f, 0.4f, 1.4f}), "cccpc");
+
+    plane->SetActors({solid.get()});
+    Photograph();
+    EXPECT_EQ(Along({-1.6f, -1.15f, 1.4f}), "cpp");
+    // The lists count together.
+    AddPlainPlane({9, 0, 0}, {-1, 0, 0})->SetActors({other.get()});
+    Photograph();
+    EXPECT_EQ(Along({-1.6f, -1.15f, 1.4f}), "cpc");
+}
+
+TEST_P(SectionPictureTest, ThreePlanesCutEachOthersCapsAndAFourthHidesThem) {
+    AddBlock(0);
+    AddPlainPlane({}, AWAY);
+    AddPlainPlane({}, {1, 0, 0});
+    AddPlainPlane({}, {0, 1, 0});
+    Photograph();
+    EXPECT_EQ(Along({-0.3f, 0.3f}, 0.3f) + Along({-0.3f, 0.3f}, -0.3f), ".c..");
+    AddPlainPlane({}, {-1, 0, 0});
+    Photograph();
+    EXPECT_EQ(Along({-0.3f, 0.3f}, 0.3f) + Along({-0.3f, 0.3f}, -0.3f), "p.p.");
+}
+
+TEST_P(SectionPictureTest, EachSpaceHasItsOpacity) {
+    AddBlock(0);
+    const auto plane = AddPlainPlane({}, {1, 0, 0});
+    const auto greens = [&](int front, int back) {
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", front);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", back);
+        Photograph();
+        std::string seen;
+        for (const float x : {-0.3f, 0.3f}) {
+            const int green = ColorAt(x).green(), background = ColorAt(1.5f).green();
+            seen += green > background - 8 ? '.' : green < background / 2 ? '#' : '+';
+        }
+        return seen;
+    };
+    EXPECT_EQ(greens(0, 255), ".#");
+    EXPECT_EQ(greens(255, 0), "#.");
+    EXPECT_EQ(greens(80, 255), "+#");
+    EXPECT_EQ(greens(255, 80), "#+");
+    EXPECT_EQ(greens(255, 255), "##");
+    EXPECT_EQ(greens(0, 0), "..");
+}
+
+TEST_P(SectionPictureTest, CapsShowInEveryWayOfDrawing) {
+    AddBlock(0);
+    const auto plane = AddPlainPlane({}, -AWAY);
+    Photograph();
+    EXPECT_EQ(Along({0}), "p");
+    ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.AutoFlip", true);
+    CLitRenderer& renderer = m_viewport->GetRenderer();
+    for (const LitRenderMode mode :
+         {LIT_RENDER_TECHNICAL, LIT_RENDER_SILHOUETTE, LIT_RENDER_CUSTOM, LIT_RENDER_SMOOTH}) {
+        renderer.ApplyRenderMode(mode);
+        Photograph();
+        EXPECT_EQ(Along({0.2f, 1}), "c.") << mode;
+    }
+    renderer.m_effects.m_bPerPixelLighting = true;
+    Photograph();
+    EXPECT_EQ(Along({0.2f, 1}), "c.");
+
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto fps = preferences.GetCameraFpsMin();
+    preferences.SetCameraFpsMin(10);
+    SetInterruptedMode(renderer, true);
+    m_viewport->Draw();
+    Grab();
+    EXPECT_EQ(Along({0.2f, 1}), "c.");
+    SetInterruptedMode(renderer, false);
+    preferences.SetCameraFpsMin(fps);
+}
+
+TEST_P(SectionPictureTest, ALongShaftIsHatchedAcross) {
+    AddSolid(*m_core, MakeTubeCorners(0.8f, 0, 160), MakeScaled({1, 1, 1}, {0, 0, -70}));
+    ChangeValue<HatchCount>(*AddPlainPlane({}, AWAY), u"CuttingPlane.Hatch", 20u);
+    Photograph();
+    // 0.16 apart, and slanted.
+    EXPECT_NEAR(CountHatchLines(-0.7f, 0.7f), 6, 1);
+}
+
+TEST_P(SectionPictureTest, HatchingByActorTellsNeighboursApart) {
+    const auto left = AddBlock(-0.7f), right = AddBlock(0.7f);
+    const auto plane = AddPlainPlane({}, AWAY);
+    ChangeValue<HatchCount>(*plane, u"CuttingPlane.Hatch", 10u);
+    ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.HatchByActor", true);
+    ChangeValue<HatchCount>(*right, u"Actor.Hatch.Plane", 30u);
+    Photograph();
+    EXPECT_NEAR(CountHatchLines(-1.25f, -0.15f), 2, 1);
+    EXPECT_NEAR(CountHatchLines(0.15f, 1.25f), GetParam() ? 6 : 2, 1);
+}
+
+TEST_P(SectionPictureTest, ADraggedPlaneFollowsThePointerAndOneUndoTakesItBack) {
+    AddBlock(-1, 0.3f);
+    AddBlock(1, 0.3f);
+    const auto plane = AddPlainPlane({}, sglVec3f{-1, 0, -1}.normalized());
+    const CLitFrame start = plane->GetLocalFrame();
+    const auto drag = [&](const QPoint& from, const QPoint& to) {
+        Photograph();
+        m_viewport->OnMouseMove({from, {}, {}});
+        m_viewport->OnLButtonDown({from, Qt::LeftButton, {}});
+        m_viewport->OnMouseMove({(from + to) / 2, Qt::LeftButton, {}});
+        m_viewport->OnMouseMove({to, Qt::LeftButton, {}});
+        const CLitFrame held = plane->GetLocalFrame();
+        m_viewport->OnLButtonUp({to, {}, {}});
+        EXPECT_TRUE(plane->GetLocalFrame().IsNearTol(held, 1e-5));
+        m_core->GetCommandManager()->Undo();
+        EXPECT_EQ(plane->GetLocalFrame(), start);
+        return held;
+    };
+    // Between the blocks. The grabbed point stays under the pointer.
+    const CLitFrame slid = drag({110, 50}, {90, 50});
+    EXPECT_TRUE(slid.GetOrigin().equals({-0.4f, 0, -0.4f}, 0.01)) << slid.GetOrigin();
+    EXPECT_TRUE(slid.GetZAxis().equals(start.GetZAxis(), 1e-5));
+
+    // The upper edge turns it about its x axis.
+    const QPoint edge(100, 51 - qRound(50 * plane->GetDrawable()->GetCorners()[2].y));
+    const CLitFrame turned = drag(edge, edge + QPoint(15, 0));
+    EXPECT_TRUE(turned.GetOrigin().equals({}, 1e-4));
+    EXPECT_TRUE(turned.GetXAxis().equals(start.GetXAxis(), 1e-4));
+    EXPECT_FALSE(turned.GetZAxis().equals(start.GetZAxis(), 0.05));
+}
+
+/// Stands for any text.
+struct SectionNote : CLitActor {
+    using CLitActor::CLitActor;
+    std::uint32_t GetKinds() const override { return LIT_KIND_ANNOTATION; }
+};
+
+TEST_P(SectionPictureTest, AnAnnotationGoesWhenAllItsAnchorsAreCutAway) {
+    AddBlock(0);
+    AddPlainPlane({}, {1, 0, 0});
+    const struct {
+        std::vector<float> anchors;
+        bool hidden;
+    } cases[] = {{{}, false}, {{-0.5f}, true}, {{0}, false}, {{-0.5f, 0.5f}, false}};
+    for (const auto& c : cases) {
+        const auto note = LitMake<SectionNote>(m_core.get());
+        for (const float x : c.anchors) {
+            const auto anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = std::int32_t(note->GetAnchorCount());
+            anchor->SetOrigin({x, 0, 0});
+            note->AddAnchor(anchor.get());
+        }
+        EXPECT_EQ(IsHiddenByCuttingPlanes(*note, *m_viewport), c.hidden);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(WithAndWithoutFrameBuffers, SectionPictureTest, testing::Bool());
+
+} // namespace
