@@ -30,14 +30,16 @@ CLitAnchor* CLitKSelectionManager::GetDraggedAnchor() const {
 
 // Beginning
 
+void CLitKSelectionManager::StartAnchorDrag(CLitKAssyGroup& group, CLitAnchor& anchor,
+                                            const QPoint& point) {
+    m_interaction->m_anchorDrag = std::make_shared<LitAnchorDrag>(group, anchor, point);
+}
+
 void CLitKSelectionManager::PressOnObject(const LitMouse& mouse) {
     if (CLitGizmo* const gizmo = GetActiveGizmo()) return PressManipulator(*gizmo, mouse);
     const LitRef<CLitKAssyGroup> group = dynamic_cast<CLitKAssyGroup*>(GetActiveSensor());
-    if (CLitAnchor* const anchor = GetHoveredAnchor(); group && anchor && anchor->m_bDraggable) {
-        m_interaction->m_anchorDrag =
-            std::make_shared<LitAnchorDrag>(*group, *anchor, mouse.m_point);
-        return;
-    }
+    if (CLitAnchor* const anchor = GetHoveredAnchor(); group && anchor && anchor->m_bDraggable)
+        return StartAnchorDrag(*group, *anchor, mouse.m_point);
     CLitActor* const actor = group ? group->AsActor() : nullptr;
     if (!actor || actor->IsSelectionExcluded() || PressOnFeature(*actor, mouse)) return;
     if (actor->IsMouseDraggable() || m_nDragMode != LitDragMode::LIT_NORMAL)

@@ -271,6 +271,8 @@ public:
     Groups GetDraggedGroups() const;
     /// The sensor's own anchor, or null.
     CLitAnchor* GetDraggedAnchor() const;
+    /// One of the group's anchors follows the pointer, which has been pressed at that point.
+    void StartAnchorDrag(CLitKAssyGroup& group, CLitAnchor& anchor, const QPoint& point);
     /// Puts back whatever is being dragged and takes the rubber band away.
     void CancelInteraction();
     /// The point of the scene by which the user holds what is dragged.
