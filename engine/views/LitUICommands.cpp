@@ -481,6 +481,11 @@ void CLitUICommands::ApplyView(CLitView& view) {
     PushView(*m_pCore, view, true);
 }
 
+void CLitUICommands::ActivateView(CLitView& view) {
+    if (view.GetType() == CLitView::LIT_VIEW) return ApplyView(view);
+    if (m_pCore && m_pCore->GetCurrentViewport()) PushView(*m_pCore, view, false);
+}
+
 bool CLitUICommands::ActivateViewLink(const QString& reference) {
     const CLitViewportManager* const manager = m_pCore ? m_pCore->GetViewportManager() : nullptr;
     CLitView* const view = manager ? manager->FindViewByReference(reference) : nullptr;

@@ -108,6 +108,8 @@ public:
     /// @{
     /// The document is driven by its views from then on.
     void ApplyView(CLitView& view);
+    /// The same, but layers and views from CAD data leave the document in its mode.
+    void ActivateView(CLitView& view);
     /// False when there is no such view; CLitViewportManager::FindViewByReference.
     bool ActivateViewLink(const QString& reference);
     /// By its place in the document's list.

@@ -1,30 +1,41 @@
 #pragma once
 
-#include "gui/controls/frame/LitSizingControlBar.h"
+#include "gui/controls/frame/LitSizingTabCtrlBar.h"
 
+class CLitAssemblyTreeCtrl;
+class CLitCollabTreeCtrl;
 class CLitViewListCtrl;
-class QTabWidget;
+class CLitVornic;
 
 /// The pane whose tabs hold the document's views and its trees.
-class CLitDiapoBar : public CLitSizingControlBar {
+class CLitDiapoBar : public CLitSizingTabCtrlBar {
 public:
     explicit CLitDiapoBar(QWidget* parent = nullptr);
 
+    /// Once the pane has been created
+    /// @{
     CLitViewListCtrl* GetViewList() const { return m_pViewList; }
+    CLitAssemblyTreeCtrl& GetAssemblyTree() const { return *m_pAssemblyTree; }
+    CLitCollabTreeCtrl& GetCollabTree() const { return *m_pCollabTree; }
+    /// The trees show this document; null takes it from them.
+    void SetTreesVornic(CLitVornic* core);
+    /// @}
 
     /// Tabs count from 0: views, assembly, collaboration, bill of materials.
     /// @{
-    bool HasTab(int tab) const;
-    bool IsTabVisible(int tab) const;
+    bool HasTab(int tab) const { return HasPage(tab); }
+    bool IsTabVisible(int tab) const { return GetTabWnd().HasTab(tab); }
     void SetTabVisible(int tab, bool visible);
-    void ActivateTab(int tab);
+    void ActivateTab(int tab) { SelectTab(tab); }
     /// @}
-    bool IsAnyTabVisible() const;
+    bool IsAnyTabVisible() const { return GetTabCount() > 0; }
 
 protected:
     QWidget* CreateChild() override;
 
 private:
-    QTabWidget* m_pTabs = nullptr;
+    // Children.
     CLitViewListCtrl* m_pViewList = nullptr;
+    CLitAssemblyTreeCtrl* m_pAssemblyTree = nullptr;
+    CLitCollabTreeCtrl* m_pCollabTree = nullptr;
 };

@@ -12,6 +12,7 @@
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitStatusBar.h"
 #include "gui/controls/frame/LitToolBar.h"
+#include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 #include "gui/player/LitDiapoBar.h"
 #include "gui/player/LitMain3DToolBar.h"
 #include "gui/player/LitMarkerBar.h"
@@ -85,6 +86,7 @@ void CLitPWFrameWnd::Create() {
     ResetBarFlags();
     AddBarCommands();
     AddViewListCommands();
+    AddTreeCommands();
     AddDocumentCommands();
 
     m_progressBar = CreateProgressBar();
@@ -168,6 +170,7 @@ void CLitPWFrameWnd::CreateToolBars() {
 void CLitPWFrameWnd::CreatePanes() {
     m_pDiapoBar = new CLitDiapoBar(this);
     m_pDiapoBar->Create();
+    m_pAssemblyTree = &m_pDiapoBar->GetAssemblyTree();
     addDockWidget(Qt::LeftDockWidgetArea, m_pDiapoBar);
     m_pDiapoBar->hide();
     m_pDiapoBar->SetCloseHandler([this] {

@@ -128,6 +128,7 @@ private:
     void CreatePanes();
     void AddBarCommands();
     void AddViewListCommands();
+    void AddTreeCommands();
     void AddDocumentCommands();
     Bar* FindBar(int command);
     bool IsBarAllowed(const Bar& bar) const;

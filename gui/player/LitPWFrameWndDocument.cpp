@@ -88,6 +88,7 @@ void CLitPWFrameWnd::AttachPanes(CLitVornic& core, bool on) {
     attach(core.GetSceneManager(), static_cast<CLitIObsSceneManager*>(this));
     attach(core.GetKeyframer(), static_cast<CLitIObsKeyframer*>(this));
     m_pDiapoBar->GetViewList()->Attach(core, on);
+    m_pDiapoBar->SetTreesVornic(on ? &core : nullptr);
     m_pMarkerBar->GetMarkerList()->Attach(core, on);
     m_pTimeline->Attach(core, on);
     if (!on) return;

@@ -22,6 +22,7 @@ public:
     /// Without a group the node is taken out; in one a nameless node gets names. False, and nothing
     /// is noted, for a node that is there already, and for a group that would stand in itself.
     bool SetParent(CLitAssyNode* node, CLitAssyGroup* parent);
+    bool HasMoves() const { return !m_moves.empty(); }
 
     bool Apply() override;
     bool Swap() override;

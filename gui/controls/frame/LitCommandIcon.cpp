@@ -22,8 +22,8 @@ constexpr double DISABLED_OPACITY = 0.35;
 
 QString GetIconFolder() { return platform::resourcesFolder() + QStringLiteral("/icons/"); }
 
-QByteArray ReadIcon(int command) {
-    QFile file(GetIconFolder() + QStringLiteral("%1.svg").arg(command));
+QByteArray ReadIcon(const QString& name) {
+    QFile file(GetIconFolder() + name + QStringLiteral(".svg"));
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
@@ -40,12 +40,12 @@ bool HasIcon(int command) {
 /// Reads its file when it is first painted.
 class SvgIconEngine : public QIconEngine {
 public:
-    SvgIconEngine(int command, bool dimmed) : m_nCommand(command), m_bDimmed(dimmed) {}
+    SvgIconEngine(const QString& name, bool dimmed) : m_name(name), m_bDimmed(dimmed) {}
 
     QIconEngine* clone() const override { return new SvgIconEngine(*this); }
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State) override {
-        QByteArray svg = ReadIcon(m_nCommand);
+        QByteArray svg = ReadIcon(m_name);
         const QColor text = QGuiApplication::palette().color(QPalette::WindowText);
         if (text.lightness() > 128) svg.replace(LINE_COLOR, text.name().toLatin1());
         QSvgRenderer renderer(svg);
@@ -64,8 +64,8 @@ public:
     QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State state,
                          qreal scale) override {
         const bool dark = QGuiApplication::palette().color(QPalette::WindowText).lightness() > 128;
-        const QString key = QStringLiteral("command %1 %2 %3 %4 %5")
-                                .arg(m_nCommand)
+        const QString key = QStringLiteral("icon %1 %2 %3 %4 %5")
+                                .arg(m_name)
                                 .arg(size.width())
                                 .arg(scale)
                                 .arg(m_bDimmed || mode == QIcon::Disabled)
@@ -82,16 +82,19 @@ public:
     }
 
 private:
-    int m_nCommand;
+    QString m_name;
     bool m_bDimmed;
 };
 
 } // namespace
 
-QIcon GetCommandIcon(int command, bool dimmed) {
-    static std::map<std::pair<int, bool>, QIcon> s_icons;
-    if (!HasIcon(command)) return {};
-    QIcon& icon = s_icons[{command, dimmed}];
-    if (icon.isNull()) icon = QIcon(new SvgIconEngine(command, dimmed));
+QIcon GetNamedIcon(const QString& name, bool dimmed) {
+    static std::map<std::pair<QString, bool>, QIcon> s_icons;
+    QIcon& icon = s_icons[{name, dimmed}];
+    if (icon.isNull()) icon = QIcon(new SvgIconEngine(name, dimmed));
     return icon;
+}
+
+QIcon GetCommandIcon(int command, bool dimmed) {
+    return HasIcon(command) ? GetNamedIcon(QString::number(command), dimmed) : QIcon();
 }

@@ -1,7 +1,6 @@
 #include "gui/controls/lists/LitTreeCtrl.h"
 
-CLitTreeCtrl::CLitTreeCtrl(QWidget* parent) : QTreeView(parent) {
-    setSelectionMode(QAbstractItemView::SingleSelection);
+CLitTreeCtrl::CLitTreeCtrl(QWidget* parent) : CLitColumnTreeCtrl(parent) {
     setEditTriggers(QAbstractItemView::EditKeyPressed | QAbstractItemView::SelectedClicked);
     setRootIsDecorated(true);
     setAllColumnsShowFocus(true);

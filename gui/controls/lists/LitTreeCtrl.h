@@ -1,14 +1,11 @@
 #pragma once
 
-#include <QTreeView>
+#include "gui/controls/lists/LitColumnTreeCtrl.h"
 
-#include <set>
-
-/// Base of the document's trees: walks its items one after the other, and keeps what is open and
-/// where it stands while it is filled anew.
+/// Base of the document's trees: walks its items one after the other.
 ///
 /// Items are invalid where there is none.
-class CLitTreeCtrl : public QTreeView {
+class CLitTreeCtrl : public CLitColumnTreeCtrl {
 public:
     explicit CLitTreeCtrl(QWidget* parent = nullptr);
 
@@ -31,16 +28,5 @@ public:
     /// @{
     void BeginBulkUpdate() { setUpdatesEnabled(false); }
     void EndBulkUpdate();
-    /// @}
-
-    /// Derived trees forget what they keep about their items.
-    virtual void ResetTreeState() {}
-
-protected:
-    /// Kept by derived trees while they are filled anew.
-    /// @{
-    std::set<QString> m_expandedKeys;
-    int m_nSavedScrollX = 0;
-    int m_nSavedScrollY = 0;
     /// @}
 };

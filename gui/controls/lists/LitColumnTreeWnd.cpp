@@ -1,0 +1,143 @@
+#include "gui/controls/lists/LitColumnTreeWnd.h"
+
+#include "gui/controls/lists/LitTreeCells.h"
+
+#include <QHeaderView>
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <cassert>
+
+namespace {
+
+/// Added to the widest cell when a double-click fits a column to its content.
+constexpr int COLUMN_FIT_MARGIN = 16;
+/// However wide the tree's column is, so much of a narrow window is left to the others.
+constexpr int LEAST_CELLS_WIDTH = 70;
+constexpr int LEAST_COLUMN_WIDTH = 16;
+constexpr int MOST_COLUMN_WIDTH = 4000;
+
+} // namespace
+
+CLitColumnTreeWnd::CLitColumnTreeWnd(CLitColumnTreeCtrl* tree, QWidget* parent)
+    : QFrame(parent),
+      m_pTree(tree),
+      m_pTreeHeader(new QHeaderView(Qt::Horizontal, this)),
+      m_pCells(new LitTreeCells(*tree, this)) {
+    assert(tree->model());
+    setFrameStyle(tree->frameStyle());
+    tree->setParent(this);
+    tree->setFrameStyle(QFrame::NoFrame);
+    tree->setHeaderHidden(true);
+    setFocusProxy(tree);
+    ConnectHeader(*m_pTreeHeader);
+    ConnectHeader(m_pCells->GetHeader());
+
+    const QAbstractItemModel* const model = tree->model();
+    connect(model, &QAbstractItemModel::modelReset, this, &CLitColumnTreeWnd::RebuildColumns);
+    connect(model, &QAbstractItemModel::columnsInserted, this, &CLitColumnTreeWnd::RebuildColumns);
+    connect(model, &QAbstractItemModel::columnsRemoved, this, &CLitColumnTreeWnd::RebuildColumns);
+    connect(model, &QAbstractItemModel::dataChanged, this, &CLitColumnTreeWnd::UpdateCells);
+    RebuildColumns();
+}
+
+void CLitColumnTreeWnd::ConnectHeader(QHeaderView& header) {
+    header.setModel(m_pTree->model());
+    header.setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    header.setTextElideMode(Qt::ElideRight);
+    header.setMinimumSectionSize(LEAST_COLUMN_WIDTH);
+    header.setMaximumSectionSize(MOST_COLUMN_WIDTH);
+    connect(&header, &QHeaderView::sectionClicked, this, &CLitColumnTreeWnd::OnCaptionClicked);
+    connect(&header, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
+        if (m_bResizing || width == 0) return;
+        m_pTree->OnColumnWidthChanged(column, width);
+        Layout();
+    });
+    connect(&header, &QHeaderView::sectionHandleDoubleClicked, this, [this, &header](int column) {
+        header.resizeSection(column, m_pTree->MeasureColumn(column) + COLUMN_FIT_MARGIN);
+    });
+}
+
+QHeaderView& CLitColumnTreeWnd::GetHeader(int column) const {
+    return column == 0 ? *m_pTreeHeader : m_pCells->GetHeader();
+}
+
+CLitSmartUpdateUI* CLitColumnTreeWnd::GetUpdateRoot() {
+    auto* const tree = dynamic_cast<CLitSmartUpdateUI*>(m_pTree);
+    return tree ? tree : this;
+}
+
+void CLitColumnTreeWnd::SetColumnMode(bool on) {
+    m_bColumnMode = on;
+    RebuildColumns();
+}
+
+void CLitColumnTreeWnd::RebuildColumns() {
+    const QScopedValueRollback resizing(m_bResizing, true);
+    QHeaderView& others = m_pCells->GetHeader();
+    for (int column = 0; column < m_pTree->model()->columnCount(); ++column) {
+        m_pTree->setColumnHidden(column, column != 0);
+        m_pTreeHeader->setSectionHidden(column, column != 0);
+        others.setSectionHidden(column, column == 0);
+        // Widths come from documents too.
+        if (column != 0)
+            others.resizeSection(column, std::clamp(m_pTree->GetColumnWidth(column),
+                                                    LEAST_COLUMN_WIDTH, MOST_COLUMN_WIDTH));
+    }
+    ShowSortArrow();
+    Layout();
+}
+
+void CLitColumnTreeWnd::UpdateCells() { m_pCells->viewport()->update(); }
+
+void CLitColumnTreeWnd::SetSortable(bool on) {
+    for (QHeaderView* const header : {m_pTreeHeader, &m_pCells->GetHeader()}) {
+        header->setSectionsClickable(on);
+        header->setSortIndicatorShown(on);
+    }
+    ShowSortArrow();
+}
+
+void CLitColumnTreeWnd::OnCaptionClicked(int column) {
+    const bool ascending = column != m_nSortColumn || !m_bSortAscending;
+    m_pTree->OnSortChanged(column, ascending);
+    SetSort(column, ascending);
+}
+
+void CLitColumnTreeWnd::SetSort(int column, bool ascending) {
+    m_nSortColumn = column;
+    m_bSortAscending = ascending;
+    ShowSortArrow();
+    m_pTree->model()->sort(column, ascending ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
+void CLitColumnTreeWnd::ShowSortArrow() {
+    for (QHeaderView* const header : {m_pTreeHeader, &m_pCells->GetHeader()})
+        header->setSortIndicator(m_nSortColumn,
+                                 m_bSortAscending ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
+void CLitColumnTreeWnd::Layout() {
+    const QRect area = contentsRect();
+    m_pTreeHeader->setVisible(m_bColumnMode);
+    m_pCells->setVisible(m_bColumnMode);
+    m_pTree->setVerticalScrollBarPolicy(m_bColumnMode ? Qt::ScrollBarAlwaysOff
+                                                      : Qt::ScrollBarAsNeeded);
+    if (!m_bColumnMode) {
+        m_pTree->setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+        m_pTree->setGeometry(area);
+        return;
+    }
+
+    const QScopedValueRollback resizing(m_bResizing, true);
+    const int treeWidth = std::max(
+        LEAST_COLUMN_WIDTH, std::min(m_pTree->GetColumnWidth(0), area.width() - LEAST_CELLS_WIDTH));
+    const int headerHeight =
+        std::max(m_pTreeHeader->sizeHint().height(), m_pCells->GetHeader().sizeHint().height());
+    m_pTreeHeader->resizeSection(0, treeWidth);
+    m_pTreeHeader->setGeometry(area.left(), area.top(), treeWidth, headerHeight);
+    m_pTree->setGeometry(area.left(), area.top() + headerHeight, treeWidth,
+                         area.height() - headerHeight);
+    m_pCells->setGeometry(area.adjusted(treeWidth, 0, 0, 0));
+    m_pCells->Layout(headerHeight);
+}

@@ -1,0 +1,117 @@
+#include "gui/panels/trees/LitBranchStates.h"
+
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/tree/LitTreeCtrlViz.h"
+#include "engine/selection/LitSelection.h"
+
+#include <algorithm>
+
+namespace {
+
+/// Values of "Assy.NodeType".
+constexpr std::int32_t NODE_TYPE_CAD_VIEW = 4;
+constexpr std::int32_t NODE_TYPE_CAD_PART = 5;
+
+/// Adds up the states of check boxes.
+class CheckStateSum {
+public:
+    void Add(std::optional<Qt::CheckState> state) {
+        if (state) m_state = !m_state || m_state == state ? *state : Qt::PartiallyChecked;
+    }
+    /// Of nothing: unchecked.
+    Qt::CheckState Get() const { return m_state.value_or(Qt::Unchecked); }
+
+private:
+    std::optional<Qt::CheckState> m_state;
+};
+
+} // namespace
+
+bool IsShownInBranch(const CLitKAssyGroup& group) {
+    if (!group.IsSpecialActor()) return true;
+    const auto* const flags = dynamic_cast<const CLitTreeCtrlViz*>(&group);
+    return flags && flags->IsAlwaysListed();
+}
+
+bool IsShownAsMember(const CLitModifiable& member) {
+    const auto* const flags = dynamic_cast<const CLitTreeCtrlViz*>(&member);
+    return !flags || flags->IsShownInTree();
+}
+
+bool CanShowCheckBox(const CLitKAssyGroup& group) {
+    return !group.IsCADView() && group.GetNodeType() != NODE_TYPE_CAD_VIEW &&
+           group.GetNodeType() != NODE_TYPE_CAD_PART;
+}
+
+std::optional<Qt::CheckState> LitBranchStates::GetVisibility(CLitKAssyGroup& group) {
+    if (!CanShowCheckBox(group)) return {};
+    if (!group.HasChildren()) return CountVisibility(group);
+    if (const auto known = m_groupVisibility.find(&group); known != m_groupVisibility.end())
+        return known->second;
+    const Qt::CheckState state = CountVisibility(group);
+    return m_groupVisibility[&group] = state;
+}
+
+Qt::CheckState LitBranchStates::CountVisibility(CLitKAssyGroup& group) {
+    CheckStateSum sum;
+    if (group.IsActor()) sum.Add(group.IsVisible() ? Qt::Checked : Qt::Unchecked);
+    for (CLitAssyNode& node : group.GetChildren())
+        if (CLitKAssyGroup* const child = node.AsKGroup();
+            child && (child->HasChildren() || IsShownInBranch(*child)))
+            sum.Add(GetVisibility(*child));
+    return sum.Get();
+}
+
+Qt::CheckState LitBranchStates::GetVisibility(const CLitSelection& set) {
+    if (const auto known = m_setVisibility.find(&set); known != m_setVisibility.end())
+        return known->second;
+    CheckStateSum sum;
+    for (const LitRef<CLitModifiable>& member : set.GetObjects())
+        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(member.get());
+            group && IsShownAsMember(*member))
+            sum.Add(GetVisibility(*group));
+    return m_setVisibility[&set] = sum.Get();
+}
+
+bool LitBranchStates::IsComplete(CLitKAssyGroup& group, const CLitSelection& selection) {
+    if (selection.IsEmpty()) return false;
+    if (selection.Contains(&group)) return true;
+    if (group.IsActor() || !group.HasChildren()) return false;
+    if (const auto known = m_complete.find(&group); known != m_complete.end()) return known->second;
+    bool complete = false;
+    for (CLitAssyNode& node : group.GetChildren()) {
+        CLitKAssyGroup* const child = node.AsKGroup();
+        if (!child || !IsShownInBranch(*child)) continue;
+        complete = IsComplete(*child, selection);
+        if (!complete) break;
+    }
+    return m_complete[&group] = complete;
+}
+
+bool LitBranchStates::IsComplete(const CLitSelection& set, const CLitSelection& selection) {
+    if (const auto known = m_complete.find(&set); known != m_complete.end()) return known->second;
+    const auto isSelected = [&](const LitRef<CLitModifiable>& member) {
+        if (selection.Contains(member.get())) return true;
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(member.get());
+        return group && IsComplete(*group, selection);
+    };
+    const bool complete = !set.IsEmpty() && std::ranges::all_of(set.GetObjects(), isSelected);
+    return m_complete[&set] = complete;
+}
+
+void LitBranchStates::OnVisibilityChanged(const std::vector<CLitActor*>& actors) {
+    m_setVisibility.clear();
+    for (CLitActor* const actor : actors) {
+        if (m_groupVisibility.empty()) return;
+        if (actor->HasChildren()) m_groupVisibility.erase(actor);
+        // Above a group that isn't known, none is known that counts it.
+        CLitAssyGroup* group = actor->GetParent();
+        while (group && m_groupVisibility.erase(group))
+            group = group->GetParent();
+    }
+}
+
+void LitBranchStates::ForgetVisibility() {
+    m_groupVisibility.clear();
+    m_setVisibility.clear();
+}

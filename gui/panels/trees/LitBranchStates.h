@@ -1,0 +1,48 @@
+#pragma once
+
+#include <Qt>
+
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+class CLitActor;
+class CLitAssyGroup;
+class CLitKAssyGroup;
+class CLitModifiable;
+class CLitSelection;
+
+/// The assembly tree lists everything but the special actors that don't ask to be listed.
+bool IsShownInBranch(const CLitKAssyGroup& group);
+/// A selection set lists every member but those that ask not to be listed.
+bool IsShownAsMember(const CLitModifiable& member);
+/// Views from CAD data, and the nodes that hold them, have no visibility of their own.
+bool CanShowCheckBox(const CLitKAssyGroup& group);
+
+/// How much of a branch or of a selection set is visible, and whether all of it is selected. Each
+/// is counted when it is first asked for, and kept until its owner reports a change.
+class LitBranchStates {
+public:
+    /// Empty for a group without a check box.
+    std::optional<Qt::CheckState> GetVisibility(CLitKAssyGroup& group);
+    Qt::CheckState GetVisibility(const CLitSelection& set);
+
+    /// A group is complete when it has children and all of them are, an actor when it is selected.
+    bool IsComplete(CLitKAssyGroup& group, const CLitSelection& selection);
+    /// It has members and all of them are selected.
+    bool IsComplete(const CLitSelection& set, const CLitSelection& selection);
+
+    /// Only the groups above these actors are counted again.
+    void OnVisibilityChanged(const std::vector<CLitActor*>& actors);
+    void ForgetVisibility();
+    void ForgetSelection() { m_complete.clear(); }
+
+private:
+    Qt::CheckState CountVisibility(CLitKAssyGroup& group);
+
+    // Of groups with children. With a group, all such groups below it are here too.
+    std::unordered_map<const CLitAssyGroup*, Qt::CheckState> m_groupVisibility;
+    std::unordered_map<const CLitSelection*, Qt::CheckState> m_setVisibility;
+    // Of groups with children, and of sets.
+    std::unordered_map<const void*, bool> m_complete;
+};

@@ -1,0 +1,210 @@
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
+#include "engine/selection/LitFamily.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitIHotSpot.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/services/LitRegExp.h"
+#include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
+
+#include <QScopedValueRollback>
+
+#include <algorithm>
+
+// The tree changes the document.
+
+namespace {
+
+void AppendListedActors(CLitKAssyGroup& group, std::vector<CLitActor*>& actors) {
+    std::vector<CLitActor*> branch;
+    group.CollectActors(branch);
+    std::ranges::copy_if(branch, std::back_inserter(actors),
+                         [](const CLitActor* actor) { return IsShownInBranch(*actor); });
+}
+
+/// The groups and actors that a row's check box stands for.
+std::vector<CLitKAssyGroup*> GetCheckedGroups(const LitTreeRow& row) {
+    if (row.GetGroup()) return {row.GetGroup()};
+    std::vector<CLitKAssyGroup*> groups;
+    if (const auto* const set = row.As<CLitSelection>())
+        for (CLitModifiable* const member : set->GetList())
+            if (auto* const group = dynamic_cast<CLitKAssyGroup*>(member);
+                group && IsShownAsMember(*member))
+                groups.push_back(group);
+    return groups;
+}
+
+/// Loads without drawing: the caller shows what has come.
+void LoadUnseen(CLitLoadOnDemandManager& loader, const std::vector<CLitKAssyGroup*>& groups) {
+    const QScopedValueRollback unseen(loader.m_bShowLoaded, false);
+    loader.LoadGroups(groups);
+}
+
+} // namespace
+
+void CLitSelectionGroupsTreeCtrl::ToggleVisibility(const QModelIndex& item) {
+    if (!m_pVornic || !item.isValid()) return;
+    // A copy: loading lists the rows anew.
+    const LitTreeRow row = *GetRow(item);
+    const std::optional<Qt::CheckState> state = GetCheckState(row);
+    if (!state) return;
+    const bool show = state == Qt::Unchecked;
+    const std::vector<CLitKAssyGroup*> groups = GetCheckedGroups(row);
+    if (CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
+        show && loader && loader->IsOn())
+        LoadUnseen(*loader, groups);
+
+    std::vector<CLitActor*> actors;
+    for (CLitKAssyGroup* const group : groups) {
+        if (group->IsActor()) actors.push_back(group->AsActor());
+        const bool standsAlone = row.GetActor() && row.GetSection() != TreeSection::ASSEMBLY;
+        if (group->HasChildren() && !standsAlone) AppendListedActors(*group, actors);
+    }
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
+    command->SetActorsVisibility(actors, show ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
+    m_pVornic->RedrawAll();
+}
+
+bool CLitSelectionGroupsTreeCtrl::LoadAndShow(const LitTreeRow& row) {
+    CLitKAssyGroup* const group = row.GetGroup();
+    CLitLoadOnDemandManager* const loader =
+        m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
+    if (!group || !loader || group->IsInstanceLoaded()) return false;
+    const QScopedValueRollback headOnly(loader->m_bHeadOnly, true);
+    LoadUnseen(*loader, {group});
+    const auto show = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
+    show->SetBranchVisibility(std::vector{group}, LIT_MODE_SHOWN, true);
+    show->Apply();
+    return true;
+}
+
+void CLitSelectionGroupsTreeCtrl::LoadOnDemand(bool headOnly) {
+    CLitLoadOnDemandManager* const loader =
+        m_pVornic ? m_pVornic->GetLoadOnDemandManager() : nullptr;
+    if (!loader) return;
+    std::vector<CLitKAssyGroup*> groups = GetSelectionManager()->GetSelectedGroups();
+    // In part mode a click on an assembly selects only the parts that it has already.
+    if (const LitTreeRow* const caret = GetRow(currentIndex());
+        caret && caret->GetGroup() && IsItemSelected(currentIndex()))
+        groups.push_back(caret->GetGroup());
+    std::ranges::sort(groups);
+    groups.erase(std::ranges::unique(groups).begin(), groups.end());
+    const QScopedValueRollback mode(loader->m_bHeadOnly, headOnly);
+    loader->LoadGroups(KeepTopLevel(groups));
+}
+
+bool CLitSelectionGroupsTreeCtrl::CanEditLabel(const LitTreeRow& row) const {
+    CLitKAssyGroup* const group = row.GetGroup();
+    if (!group) return row.As<CLitSelection>() && !row.As<CLitFamily>();
+    if (group->AsRoot()) return false;
+    if (group->IsSpecialActor() || row.GetSection() == TreeSection::BOM) return true;
+    const QString locked = CLitPreferences::GetInstance().GetEffectiveDisableMatchingProperties();
+    return locked.isEmpty() || !LitRegExp(locked).Matches(QStringLiteral("actor.name"));
+}
+
+void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QString& text) {
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    if (!manager) return;
+    CLitCommandManager& history = *m_pVornic->GetCommandManager();
+    auto* const set = row.As<CLitSelection>();
+    if (row.GetGroup()) {
+        const auto name = LitMake<CLitPropString>(u"Actor.Name");
+        name->SetValue(text);
+        const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+        command->GetMap().SetProperty(row.GetGroup(), name);
+        history.PushCommand(command);
+        m_pVornic->RedrawAll();
+    } else if (row.As<CLitIHotSpot>()) {
+        // Views and tracks refer to this very object, so no copy can take its place.
+        set->SetDisplayName(text);
+        manager->Send(&CLitIObsSelection::OnSelectionGroupsChanged, manager, &manager->GetGroups());
+    } else if (set) {
+        const auto command = LitMake<CLitCmdChangeSelectionGroups>(manager);
+        command->RenameGroup(set, text);
+        history.PushCommand(command);
+    }
+}
+
+void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    if (!manager) return;
+    CLitCommandManager& history = *m_pVornic->GetCommandManager();
+    const std::vector<CLitKAssyGroup*> groups = manager->GetSelectedGroups();
+
+    const auto hotSpots = LitMake<CLitCmdChangeSelectionGroups>(manager);
+    for (CLitModifiable* const object : manager->GetSelection()->GetList())
+        hotSpots->RemoveGroup(dynamic_cast<CLitSelection*>(object));
+    if (!hotSpots->IsEmpty()) history.PushCommand(hotSpots);
+
+    if (std::ranges::all_of(groups, &CLitKAssyGroup::IsActor)) {
+        CLitUICommands(nullptr, m_pVornic).DeleteActors(manager->GetSelectedActors());
+    } else {
+        const auto removal = LitMake<CLitCmdChangeActors>(m_pVornic);
+        removal->RemoveActors({groups.begin(), groups.end()});
+        if (!removal->IsEmpty()) history.PushCommand(removal);
+    }
+    m_pVornic->RedrawAll();
+}
+
+bool CLitSelectionGroupsTreeCtrl::CanDrag(const QModelIndex& item) const {
+    const LitTreeRow& row = *GetRow(item);
+    return item.parent().isValid() && row.GetGroup() && row.GetSection() != TreeSection::VIEWS &&
+           !row.GetGroup()->IsCADView() && IsItemSelected(item);
+}
+
+bool CLitSelectionGroupsTreeCtrl::CanMoveGroup(const CLitKAssyGroup& group) const {
+    return !group.IsSpecialActor();
+}
+
+std::vector<CLitKAssyGroup*>
+CLitSelectionGroupsTreeCtrl::CollectDropObjects(CLitKAssyGroup& dragged) const {
+    CLitKSelectionManager& manager = *GetSelectionManager();
+    std::vector<CLitKAssyGroup*> groups = manager.GetSelectedGroups();
+    // In part mode, whoever drags an assembly means the assemblies whose parts are selected. Those
+    // above it are complete too when it is their only child, but weren't meant.
+    if (!manager.IsAssemblyModeEffective() && dragged.HasChildren()) {
+        const CLitSelection& selection = *manager.GetSelection();
+        std::set<CLitKAssyGroup*> complete;
+        for (const CLitKAssyGroup* const group : groups)
+            for (CLitAssyGroup* above = group->GetParent(); above; above = above->GetParent()) {
+                CLitKAssyGroup* const assembly = above->AsKGroup();
+                if (!assembly || CLitAssyNode::IsInBranch(assembly, &dragged) ||
+                    !GetStates().IsComplete(*assembly, selection) ||
+                    !complete.insert(assembly).second)
+                    break;
+            }
+        groups.insert(groups.end(), complete.begin(), complete.end());
+    }
+    groups = KeepTopLevel(groups);
+    std::erase_if(groups, [this](const CLitKAssyGroup* group) { return !CanMoveGroup(*group); });
+    return groups;
+}
+
+void CLitSelectionGroupsTreeCtrl::OnDrop(const QModelIndex& dragged, const QModelIndex& target) {
+    CLitKAssyGroup* const source = GetRow(dragged)->GetGroup();
+    CLitKAssyGroup* const parent = GetRow(target)->GetGroup();
+    if (!m_pVornic || !source || !parent || parent->IsCADView() || parent == source ||
+        parent == source->GetParent() || CLitAssyNode::IsInBranch(source, parent))
+        return;
+    LitValue<CLitSelection> moved;
+    for (CLitKAssyGroup* const group : CollectDropObjects(*source))
+        moved->Add(group);
+    const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
+    command->MoveActors(*moved, parent);
+    if (!command->HasMoves()) return;
+    m_pVornic->GetCommandManager()->PushCommand(command);
+    m_pVornic->RedrawAll();
+}

@@ -1,0 +1,65 @@
+#include "engine/commands/LitCommandIds.h"
+#include "gui/controls/frame/LitFrameWnd.h"
+#include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
+
+#include <QMouseEvent>
+
+#include <utility>
+
+// Mouse and keys.
+
+void CLitSelectionGroupsTreeCtrl::mousePressEvent(QMouseEvent* event) {
+    const Hit hit = HitTest(event->pos());
+    if (event->button() == Qt::LeftButton && hit.m_ePart == Part::CHECK_BOX)
+        ToggleVisibility(hit.m_item);
+    else
+        CLitTreeCtrl::mousePressEvent(event);
+}
+
+void CLitSelectionGroupsTreeCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
+    const Hit hit = HitTest(event->pos());
+    if (event->button() != Qt::LeftButton || hit.m_ePart == Part::CHECK_BOX)
+        return mousePressEvent(event);
+    if (hit.IsOnItem()) {
+        const LitTreeRow row = *GetRow(hit.m_item);
+        if (hit.m_ePart == Part::ICON && LoadAndShow(row)) return;
+        m_doubleClicked = row;
+    }
+    CLitTreeCtrl::mouseDoubleClickEvent(event);
+}
+
+void CLitSelectionGroupsTreeCtrl::mouseReleaseEvent(QMouseEvent* event) {
+    CLitTreeCtrl::mouseReleaseEvent(event);
+    if (const auto row = std::exchange(m_doubleClicked, std::nullopt)) OnItemDoubleClicked(*row);
+}
+
+void CLitSelectionGroupsTreeCtrl::OnItemDoubleClicked(const LitTreeRow& row) {
+    if (CLitFrameWnd* const frame = row.GetActor() ? CLitFrameWnd::FindAbove(this) : nullptr)
+        frame->GetCommands().Run(COMMAND_ZOOM_SELECTION);
+}
+
+void CLitSelectionGroupsTreeCtrl::mouseMoveEvent(QMouseEvent* event) {
+    CLitTreeCtrl::mouseMoveEvent(event);
+    const Hit hit = HitTest(event->pos());
+    Highlight(hit.IsOnItem() && !IsDragging() ? GetRow(hit.m_item) : nullptr);
+}
+
+bool CLitSelectionGroupsTreeCtrl::viewportEvent(QEvent* event) {
+    if (event->type() == QEvent::Leave) Highlight(nullptr);
+    return CLitTreeCtrl::viewportEvent(event);
+}
+
+void CLitSelectionGroupsTreeCtrl::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Delete && !IsDragging())
+        DeleteSelection();
+    else if (event->key() == Qt::Key_Space && !IsDragging())
+        ToggleVisibility(currentIndex());
+    else
+        CLitTreeCtrl::keyPressEvent(event);
+}
+
+bool CLitSelectionGroupsTreeCtrl::edit(const QModelIndex& item, EditTrigger trigger,
+                                       QEvent* event) {
+    return trigger & EditKeyPressed && item.isValid() && CanEditLabel(*GetRow(item)) &&
+           CLitTreeCtrl::edit(item, trigger, event);
+}

@@ -1,0 +1,174 @@
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
+#include "gui/controls/frame/LitColors.h"
+#include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
+
+#include <QScopedValueRollback>
+
+// Selection and highlight, between the tree and the document.
+
+namespace {
+
+/// By how much the colours of selections are lightened behind a row's text, and again for the rows
+/// that are being dragged.
+constexpr double SELECTED_ROW_LIGHTNESS = 0.6;
+constexpr double DRAGGED_ROW_LIGHTNESS = 0.5;
+
+QColor ToRowColor(const CLitColor& color) {
+    return LightenColor(QColor(color.m_nRed, color.m_nGreen, color.m_nBlue),
+                        SELECTED_ROW_LIGHTNESS);
+}
+
+bool IsHotSpotMember(const LitTreeRow& row) {
+    return row.GetSection() == TreeSection::HOT_SPOTS && row.GetGroup();
+}
+
+} // namespace
+
+bool CLitSelectionGroupsTreeCtrl::IsItemSelected(const QModelIndex& item) const {
+    const LitTreeRow* const row = GetRow(item);
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    if (!row || !manager) return false;
+    const CLitSelection& selection = *manager->GetSelection();
+    if (row->GetGroup()) return GetStates().IsComplete(*row->GetGroup(), selection);
+    if (auto* const object = row->As<CLitModifiable>()) return selection.Contains(object);
+    if (const auto* const group = row->As<CLitSelection>())
+        return GetStates().IsComplete(*group, selection);
+    // Headings and views can't be selected in the document.
+    return item == currentIndex() && selection.IsEmpty();
+}
+
+QColor CLitSelectionGroupsTreeCtrl::GetRowColor(const QModelIndex& item) const {
+    const bool isTarget = IsDragging() && item == GetDropTarget();
+    if (!m_pVornic || (!isTarget && !IsItemSelected(item))) return {};
+    const LitTreeRow& row = *GetRow(item);
+    const CLitViewportPropSet& settings = *m_pVornic->GetViewportManager();
+    CLitKAssyGroup* const group = row.GetGroup();
+
+    QColor color = ToRowColor(settings.GetSelectionColor());
+    if (group && !group->IsActor() && GetSelectionManager()->GetSelection()->Contains(group))
+        color = ToRowColor(settings.GetSelectionAssyColor());
+    else if (!group && !row.As<CLitSelection>())
+        color = LightenColor(palette().color(QPalette::Highlight), SELECTED_ROW_LIGHTNESS);
+    return IsDragging() && !isTarget ? LightenColor(color, DRAGGED_ROW_LIGHTNESS) : color;
+}
+
+bool CLitSelectionGroupsTreeCtrl::IsWorthScrollingTo(CLitKAssyGroup& group) const {
+    return group.IsActor();
+}
+
+void CLitSelectionGroupsTreeCtrl::SyncCaretFromDocument() {
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    if (!manager) return;
+    const CLitSelection& selection = *manager->GetSelection();
+    if (selection.IsEmpty()) return MoveCaret({});
+    if (!CLitPreferences::GetInstance().GetTreeEnsureVisible()) return;
+
+    CLitKAssyGroup* assembly = nullptr;
+    for (const LitRef<CLitModifiable>& object : selection.GetObjects()) {
+        auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+        if (group && !group->IsActor()) assembly = group;
+        if (!group || !IsWorthScrollingTo(*group)) continue;
+        if (const QModelIndex item = FindFirstItem(group); item.isValid()) MoveCaret(item);
+        return;
+    }
+    if (const QModelIndex item = assembly ? FindFirstItem(assembly) : QModelIndex(); item.isValid())
+        MoveCaret(item);
+}
+
+void CLitSelectionGroupsTreeCtrl::OnSelectItems(const QModelIndexList& items) {
+    LitValue<CLitSelection> selection;
+    bool exact = false, underHotSpot = false;
+    for (const QModelIndex& item : items) {
+        const LitTreeRow& row = *GetRow(item);
+        underHotSpot |= IsHotSpotMember(row);
+        if (CLitModifiable* const object =
+                row.GetGroup() ? row.GetGroup() : row.As<CLitModifiable>()) {
+            selection->Add(object);
+        } else if (const auto* const group = row.As<CLitSelection>()) {
+            *selection += group->GetObjects();
+            exact = true;
+        }
+    }
+    SelectInDocument(*selection, exact, underHotSpot);
+}
+
+void CLitSelectionGroupsTreeCtrl::OnToggleItem(const QModelIndex& item) {
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    if (!manager) return;
+    const LitTreeRow& row = *GetRow(item);
+    LitValue<CLitSelection> toggled;
+    CLitKAssyGroup* const group = row.GetGroup();
+    if (group && !manager->IsAssemblyModeEffective())
+        CollectBranchSelection(group, *toggled, false);
+    else if (auto* const object = row.As<CLitModifiable>())
+        toggled->Add(object);
+    else if (const auto* const set = row.As<CLitSelection>())
+        *toggled += set->GetObjects();
+
+    LitValue<CLitSelection> selection(*manager->GetSelection());
+    *selection ^= *toggled;
+    SelectInDocument(*selection, manager->GetAssemblyMode() && group && !group->IsActor(),
+                     IsHotSpotMember(row));
+}
+
+void CLitSelectionGroupsTreeCtrl::OnSelectForMenu(const QModelIndex& item) {
+    const LitTreeRow& row = *GetRow(item);
+    const auto* const set = row.As<CLitSelection>();
+    if (IsItemSelected(item) || (set && !set->IsFamily())) return MoveCaret(item);
+    if (!row.GetGroup() || row.GetActor()) return SelectOnClick(item, Qt::NoModifier);
+    // The menu's commands are about the assembly itself, whatever the selection mode.
+    LitValue<CLitSelection> selection;
+    selection->Add(row.GetGroup());
+    const bool underHotSpot = IsHotSpotMember(row);
+    MoveCaret(item);
+    SelectInDocument(*selection, true, underHotSpot);
+}
+
+void CLitSelectionGroupsTreeCtrl::SelectInDocument(const CLitSelection& selection, bool exact,
+                                                   bool underHotSpot) {
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    if (!manager) return;
+    const QScopedValueRollback selecting(m_bSelecting, true);
+    if (const LitTreeRow* const caret = GetRow(currentIndex()))
+        manager->SetLastSelectedActor(caret->GetActor());
+    const auto command = LitMake<CLitKCmdChangeSelection>(manager);
+    command->SetExact(exact);
+    command->SetTreeFilter(DropsUnlistedActors() && !underHotSpot);
+    command->SetSelection(selection);
+    if (command->ChangesAnything()) m_pVornic->GetCommandManager()->PushCommand(command);
+    Repaint();
+}
+
+void CLitSelectionGroupsTreeCtrl::Highlight(const LitTreeRow* row) {
+    CLitKSelectionManager* const manager = GetSelectionManager();
+    if (!manager || manager->IsInteracting() || m_pVornic->IsChangingView()) return;
+    CLitViewportManager& viewports = *m_pVornic->GetViewportManager();
+    if (row && (!row->GetGroup() || IsHotSpotMember(*row) || !viewports.GetHighLighting()))
+        row = nullptr;
+    CLitKAssyGroup* const group = row ? row->GetGroup() : nullptr;
+    CLitKAssyGroup* const former = m_hovered ? m_hovered->GetGroup() : nullptr;
+    if (group == former) return;
+
+    if (former) Send(&CLitIObsSelection::OnHighlightLost, this, former);
+    if (group) Send(&CLitIObsSelection::OnHighlightGained, this, group);
+    // The view highlights actors only.
+    CLitActor* const actor = row ? row->GetActor() : nullptr;
+    if (actor || (former && manager->GetHighlightedActor() == former->AsActor()))
+        manager->SetHoveredSensor(actor);
+    m_hovered = row ? std::optional(*row) : std::nullopt;
+
+    const CLitQueryManager* const queries = m_pVornic->GetQueryManager();
+    if (queries && queries->HasActiveQuery())
+        viewports.DrawCurrent();
+    else
+        viewports.RedrawAll(LIT_REDRAW_REPAINT);
+}
