@@ -23,8 +23,6 @@
 
 #include <QScopedValueRollback>
 
-#include <cmath>
-
 #include <GL/gl.h>
 
 namespace {
@@ -92,16 +90,14 @@ void CLitViewport::PrepareFrame() {
     CLitVornic* const core = GetVornic();
     if (!core) return;
 
-    const bool paperMoved = std::abs(m_paper.m_fZoom - 1) >= 0.01f ||
-                            std::hypot(m_paper.m_pan[0], m_paper.m_pan[1]) >= 1;
-    auto* const callouts = core->GetInterface<CLitICallouts>();
-    if (callouts && paperMoved && m_renderContext->UsesFrameBuffers() &&
-        CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_TILES)
-        callouts->PlaceCallouts(*this);
-
     if (CLitSceneManager* const scene = core->GetSceneManager()) scene->RefreshMarkedItems();
     CLitKProcessManager* const processes = core->GetProcessManager();
     if (processes && !processes->AllDone()) processes->StepPending();
+    if (auto* const callouts = core->GetInterface<CLitICallouts>()) {
+        // The parts that the texts point at take their places first.
+        if (CLitSceneManager* const scene = core->GetSceneManager()) scene->GetSceneRoot();
+        callouts->PrepareTexts(*this);
+    }
     CLitKSelectionManager* const selection = core->GetSelectionManager();
     if (selection && !selection->GetSelection()->IsEmpty() && !selection->IsInteracting())
         selection->RefreshSelection();

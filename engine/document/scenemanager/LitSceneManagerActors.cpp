@@ -46,7 +46,8 @@ bool TakeOut(sglNode& node, std::size_t& emptied) {
 
 void CLitSceneManager::AttachNode(CLitActor& actor) {
     sglNode* const node = actor.GetGeode();
-    if (!node || !GetCollaborationsNode()) return;
+    // Texts that keep clear of the model are drawn over the finished picture.
+    if (!node || !GetCollaborationsNode() || actor.IsPlacedAsCallout()) return;
     ActorSet* const set = m_actorSets.empty() ? nullptr : m_actorSets.back().get();
     if (set && !node->getNumParents()) {
         // Back to where it was, if it was in the scene.

@@ -257,15 +257,14 @@ bool CLitImage::LoadTga(const QString& path) {
     return HasPixels();
 }
 
-bool CLitImage::LoadBitmapResource(int id) {
-    Reset();
-    const QString name = QString::number(id);
+QImage CLitImage::ReadBitmapResource(int id) {
     const QDir folder(platform::resourcesFolder() + QStringLiteral("/images"));
-    const QStringList files = folder.entryList({name + QStringLiteral(".*")}, QDir::Files);
-    const bool loaded =
-        !files.isEmpty() && LoadFromBitmap(QImage(folder.filePath(files.front())), name);
-    m_path = name;
-    return loaded;
+    const QStringList files = folder.entryList({QStringLiteral("%1.*").arg(id)}, QDir::Files);
+    return files.isEmpty() ? QImage() : QImage(folder.filePath(files.front()));
+}
+
+bool CLitImage::LoadBitmapResource(int id) {
+    return LoadFromBitmap(ReadBitmapResource(id), QString::number(id));
 }
 
 bool CLitImage::LoadJpgResource(int id) {

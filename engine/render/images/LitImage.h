@@ -57,6 +57,8 @@ public:
     /// @}
     bool LoadFromBitmap(const QImage& bitmap, const QString& name);
     /// @}
+    /// One of the program's pictures as the toolkit holds it; null for an unknown number.
+    static QImage ReadBitmapResource(int id);
     /// The same pixels as screen pixels, and back; null for pictures that have no colours of a byte
     /// each
     /// @{

@@ -89,32 +89,6 @@ void LookThroughLens(CLitFrame& frame, const sglVec3f& focus, float size) {
     frame.RotateAround(focus, frame.GetYAxis(), angle(s_random));
 }
 
-/// Texts that are laid out on the screen belong to no part of the scene; the frames of a fine
-/// picture draw them as parts of it.
-class TextsInScene {
-public:
-    explicit TextsInScene(CLitSceneManager& scene) : m_pGroup(scene.GetCollaborationsNode()) {
-        if (!m_pGroup) return;
-        LitActorList texts;
-        scene.GetVisibleTexts(texts);
-        for (CLitActor* const text : texts) {
-            sglNode* const node = text->GetGeode();
-            if (!text->IsPlacedAsCallout() || !node || node->getNumParents()) continue;
-            m_pGroup->addChild(node);
-            text->RefreshMarked();
-            m_nodes.emplace_back(node);
-        }
-    }
-    ~TextsInScene() {
-        for (const sglRef<sglNode>& node : m_nodes)
-            m_pGroup->removeChild(node.get());
-    }
-
-private:
-    sglTransform<float>* m_pGroup;
-    std::vector<sglRef<sglNode>> m_nodes;
-};
-
 /// Shows how far the picture is. Nothing else happens in the middle of it.
 class Progress {
 public:
@@ -163,26 +137,20 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
     CLitTargetObject* const focused = depthOfField ? scene.GetTargetObject() : nullptr;
     const sglVec3f focus =
         focused ? focused->GetWorldFrame().GetOrigin() : camera.GetTargetPosition();
-    {
-        const TextsInScene texts(scene);
-        for (int frame = 0; frame < frames; ++frame) {
-            progress.Advance();
-            CLitFrame place = jitter.GetFrame(frame);
-            if (depthOfField) LookThroughLens(place, focus, m_effects.m_fDepthOfFieldSize);
-            camera.SetFrame(place);
-            RenderPass(view);
-            AddToMean(*target, *sum, frame + 1);
-            // The mean of fewer frames is a picture too.
-            if (m_switches.m_bInterruptible && !LitTile::GetCurrent() && platform::sawInput())
-                break;
-        }
+    for (int frame = 0; frame < frames; ++frame) {
+        progress.Advance();
+        CLitFrame place = jitter.GetFrame(frame);
+        if (depthOfField) LookThroughLens(place, focus, m_effects.m_fDepthOfFieldSize);
+        camera.SetFrame(place);
+        RenderPass(view);
+        AddToMean(*target, *sum, frame + 1);
+        // The mean of fewer frames is a picture too.
+        if (m_switches.m_bInterruptible && !LitTile::GetCurrent() && platform::sawInput()) break;
     }
     camera.SetFrame(start);
 
     sum->CopyColorTo(target, LIT_ATTACH_NORMALS);
     if (showsCursor) m_pViewport->UpdateCursor();
-    // The texts were part of the scene.
-    const QScopedValueRollback texts(m_switches.m_bAnnotations, false);
     if (m_overlays && m_switches.m_bOverlays) m_overlays->DrawStatsOverlay();
 }
 

@@ -5,6 +5,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActorExtras.h"
 #include "engine/scene/tree/LitAssyRoot.h"
+#include "engine/scene/tree/LitPropertyCaption.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitModifier.h"
@@ -52,23 +53,6 @@ struct LinkedName {
 
 QString Caption(int label, QStringView key) {
     return QStringLiteral("%1 (%2)").arg(platform::text(label), key);
-}
-
-// From "Colour (Actor.Color)" the key; labels may hold parentheses, and so may the keys of
-// meta-properties.
-QString GetCaptionKey(const QString& caption) {
-    if (!caption.endsWith(u')')) return caption;
-    const qsizetype meta = caption.indexOf(u"(meta.", 0, Qt::CaseInsensitive);
-    const qsizetype start = meta >= 0 ? meta : caption.lastIndexOf(u'(');
-    return caption.mid(start + 1).chopped(1);
-}
-
-// The last item that stands for the property, or the first of all.
-std::uint32_t FindItem(const CLitPropEnum& choices, const QString& name) {
-    std::uint32_t found = 0;
-    for (auto item = choices.GetItems().begin(); item != choices.GetItems().end(); ++item)
-        if (!GetCaptionKey(item->label).compare(name, Qt::CaseInsensitive)) found = item.key();
-    return found;
 }
 
 LitRef<CLitPropEnum> MakeChoices() {
@@ -229,7 +213,7 @@ void CLitActor::CreateLabelPropertySet(CLitPropertyIdMap& labels) {
                                {platform::text(TEXT_PROPERTIES), properties, true},
                                {platform::text(TEXT_META_PROPERTIES), metaProperties, true},
                                {platform::text(TEXT_PARENT_NAMES), parents, true}});
-    choices->SetValue(FindItem(*choices, GetLinkedToolTipPropertyName()));
+    choices->SetValue(FindCaptionItem(*choices, GetLinkedToolTipPropertyName()));
     labels[choices->GetID()] = choices;
 }
 

@@ -26,6 +26,8 @@ public:
     bool SetTextureById(const CLitViewport* viewport, int id, bool takeSize);
     bool SetTextureByName(const CLitViewport* viewport, const QString& name, bool takeSize);
     /// @}
+    /// Likewise, for a texture at hand.
+    bool SetTexture(const LitRef<CLitTexture>& texture, bool takeSize);
     /// Null without a bitmap.
     CLitImage* GetTextureImage() const;
     /// Components above 255 count as 255.
@@ -46,7 +48,6 @@ public:
     float m_fAngle = 0.0f;
 
 private:
-    bool SetTexture(const LitRef<CLitTexture>& texture, bool takeSize);
     sglVec2f GetHalfSize(const CLitViewport* viewport) const;
     void DrawBitmap(const sglVec2f& half) const;
     void DrawBorder(const sglVec2f& half) const;

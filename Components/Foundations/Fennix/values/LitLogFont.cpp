@@ -1,6 +1,7 @@
 #include "Fennix/values/LitLogFont.h"
 
 #include <QFont>
+#include <QFontDatabase>
 #include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QScreen>
@@ -14,6 +15,8 @@ constexpr std::uint8_t kDefaultCharSet = 1;
 constexpr std::uint8_t kSwissFamily = 0x20;
 constexpr int kPointsPerInch = 72;
 
+constexpr QLatin1String kDefaultFace("Arial Unicode MS");
+
 bool g_useDefaultGuiFont = true;
 
 int screenDotsPerInch() {
@@ -25,6 +28,12 @@ int screenDotsPerInch() {
 std::int32_t scaled(std::int64_t value, std::int64_t factor, std::int64_t divisor) {
     const std::int64_t product = value * factor;
     return std::int32_t((product + (product < 0 ? -divisor : divisor) / 2) / divisor);
+}
+
+// Where the default face is missing, texts get one with the same metrics.
+QString installedFace(const QString& face) {
+    if (face != kDefaultFace || !qGuiApp || QFontDatabase::hasFamily(face)) return face;
+    return QStringLiteral("Arial");
 }
 
 } // namespace
@@ -42,7 +51,7 @@ CLitLogFont::CLitLogFont() {
     } else {
         m_Font.weight = 700;
         m_Font.pitchAndFamily = kSwissFamily;
-        m_Font.faceName = QStringLiteral("Arial Unicode MS");
+        m_Font.faceName = kDefaultFace;
     }
 }
 
@@ -56,7 +65,7 @@ void CLitLogFont::SetPointSize(double points) {
 }
 
 QFont CLitLogFont::ToFont() const {
-    QFont font(m_Font.faceName);
+    QFont font(installedFace(m_Font.faceName));
     font.setItalic(m_Font.italic);
     font.setUnderline(m_Font.underline);
     font.setStrikeOut(m_Font.strikeOut);

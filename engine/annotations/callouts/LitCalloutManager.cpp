@@ -1,0 +1,155 @@
+#include "engine/annotations/callouts/LitCalloutManager.h"
+
+#include "engine/annotations/callouts/LitSceneDepth.h"
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <algorithm>
+
+namespace {
+
+const LitManagerRegistrar<CLitCalloutManager> s_calloutManagerRegistrar;
+
+template <class Visit>
+void ForVisibleTexts(const CLitVornic* core, Visit visit) {
+    CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
+    if (!scene) return;
+    for (CLitActor* const actor : scene->GetActors(LitActorCategory::LIT_TEXTS))
+        if (auto* const text = actor->IsVisible() ? dynamic_cast<CLitText*>(actor) : nullptr;
+            text && text->GetDrawText())
+            visit(*text);
+}
+
+/// The picture on which the layout is found: the window, or a small one of the whole sheet.
+class LayoutTarget {
+public:
+    LayoutTarget(const LitViewProjection& projection, bool offscreen)
+        : m_size(projection.GetViewport().GetSize()), m_region(projection.GetPaperExtent()) {
+        if (!offscreen) return;
+        constexpr double PIXELS = 65536;
+        const QRectF paper = m_region;
+        m_fScale = float(std::sqrt(PIXELS / (paper.width() * paper.height())));
+        m_origin = {float(paper.x()), float(paper.y())};
+        m_size = (paper.size() * m_fScale).toSize().expandedTo({1, 1});
+        m_region = {{0, 0}, m_size};
+        m_fZoom = projection.GetViewport().GetZoom();
+    }
+
+    const QSize& GetSize() const { return m_size; }
+    /// The sheet.
+    const QRectF& GetRegion() const { return m_region; }
+    sglVec2f FromWindow(const sglVec2f& point) const { return (point - m_origin) * m_fScale; }
+    sglVec2f ToWindow(const sglVec2f& point) const { return point / m_fScale + m_origin; }
+    /// A text that doesn't grow with the paper counts as large as it is on the unzoomed sheet.
+    float GetTextScale(const CLitText& text) const {
+        return text.IsPublished() ? m_fScale : m_fScale / m_fZoom;
+    }
+    bool Shows(const sglVec2f& point) const {
+        constexpr float BORDER = 2;
+        return point.x >= BORDER && point.x <= float(m_size.width()) - BORDER &&
+               point.y >= BORDER && point.y <= float(m_size.height()) - BORDER;
+    }
+
+private:
+    QSize m_size;
+    QRectF m_region;
+    sglVec2f m_origin;
+    float m_fScale = 1;
+    float m_fZoom = 1;
+};
+
+/// Puts the middle of the label on a pixel, as deep as its anchor.
+void CenterLabelOn(CLitText& text, const LitViewProjection& projection, const sglVec2f& pixel) {
+    CLitDrawText& label = *text.GetDrawText();
+    const CLitDrawText::Extent extent = label.GetTextExtent(projection.GetViewport());
+    const sglVec2f toBaseLine{-extent.m_fWidth / 2,
+                              (float(extent.m_nLines) / 2 - 0.25f) * extent.m_fLineHeight};
+    const CLitFrame& frame = text.GetWorldFrame();
+    const sglVec3f anchor = text.FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame().GetOrigin();
+    label.SetTextPosition(frame.PointToLocal(projection.Unproject(pixel + toBaseLine, anchor)));
+    label.UpdatePaperPosition(projection);
+}
+
+} // namespace
+
+CLitCalloutManager::CLitCalloutManager() {
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    SetCalloutMinSize(defaults.GetCalloutMinSize());
+    SetShowCalloutExponentX1(defaults.GetShowCalloutExponentX1());
+    SetCalloutAutoSize(defaults.GetCalloutAutoSize());
+}
+
+std::uint32_t CLitCalloutManager::GetLeastDigits() const {
+    constexpr std::uint32_t MOST_DIGITS = 10;
+    return std::min(GetCalloutAutoSize() ? m_nWidestCallout : GetCalloutMinSize(), MOST_DIGITS);
+}
+
+void CLitCalloutManager::PrepareTexts(CLitViewport& viewport) {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
+    if (!projection) return;
+    const bool measured = GetCalloutAutoSize() && !m_bWidestFrozen;
+    if (measured) m_nWidestCallout = 0;
+    ForVisibleTexts(m_pVornic, [&](CLitText& text) {
+        text.UpdateForView(*projection);
+        if (measured && text.IsCallout())
+            m_nWidestCallout = std::max(
+                m_nWidestCallout, std::uint32_t(text.GetDrawText()->GetDisplayedText().size()));
+    });
+}
+
+std::vector<CLitText*> CLitCalloutManager::CollectPlacedTexts() const {
+    std::vector<CLitText*> texts;
+    ForVisibleTexts(m_pVornic, [&](CLitText& text) {
+        if (text.IsPlacedAsCallout() && text.GetEffectiveAlpha() > 0 &&
+            text.FindAnchor(LIT_ANCHOR_TARGET))
+            texts.push_back(&text);
+    });
+    return texts;
+}
+
+bool CLitCalloutManager::NeedsOffscreenLayout(const CLitViewport& viewport) {
+    const CLitRC* const rc = viewport.GetRenderContext();
+    const auto [x, y] = viewport.GetPan();
+    return rc && rc->UsesFrameBuffers() &&
+           (std::abs(viewport.GetZoom() - 1) >= 0.01f || std::hypot(x, y) >= 1);
+}
+
+void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& texts, CLitViewport& viewport,
+                                        bool offscreen) {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
+    if (!projection || !viewport.GetRenderContext()) return;
+    const LayoutTarget target(*projection, offscreen);
+
+    std::vector<CLitText*> shown;
+    std::vector<LitCalloutPlacement> placements;
+    for (CLitText* const text : texts) {
+        const CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
+        assert(anchor && text->IsPlacedAsCallout());
+        const sglVec3f position = anchor->GetWorldFrame().GetOrigin();
+        const sglVec2f point = target.FromWindow(projection->Project(position));
+        const CLitDraw* const part = anchor->GetOwner();
+        CLitDrawText& label = *text->GetDrawText();
+        label.m_bPlacementHidden = !projection->IsInFront(position) || !target.Shows(point) ||
+                                   (part && part->GetVisibilityMode() != LIT_LIVING);
+        if (label.m_bPlacementHidden) continue;
+        const CLitDrawText::Extent extent = label.GetTextExtent(viewport);
+        shown.push_back(text);
+        placements.push_back(
+            {LitTextAlignment(text->GetCalloutAlignment()), point,
+             sglVec2f{extent.m_fWidth, extent.m_fLineHeight} * target.GetTextScale(*text)});
+    }
+    if (shown.empty()) return;
+
+    const LitDepthMap depth =
+        offscreen ? RenderPaperDepth(*projection, target.GetSize()) : ReadSceneDepth(viewport);
+    FindPositions(placements, target.GetRegion(), depth, m_pairings);
+    for (std::size_t i = 0; i < shown.size(); ++i)
+        CenterLabelOn(*shown[i], *projection, target.ToWindow(placements[i].m_placedPoint));
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/annotations/labels/LitTextAlignment.h"
+#include "sgl/sglVec.h"
+
+#include <QRectF>
+
+#include <array>
+#include <span>
+#include <vector>
+
+class LitDepthMap;
+
+/// One text that is placed automatically. Points are pixels from the target's top left corner.
+struct LitCalloutPlacement {
+    LitTextAlignment m_nLayout;
+    sglVec2f m_anchorPoint;
+    /// Width of the text and height of one of its lines.
+    sglVec2f m_size;
+    /// The result: where the middle of the label goes.
+    sglVec2f m_placedPoint{};
+};
+
+/// Which point each anchor of a layout has got. Finding it is the costly part of a placement, so it
+/// is kept while anchors and points stay.
+struct LitCalloutPairing {
+    std::vector<sglVec2f> m_anchors, m_points;
+    std::vector<std::int32_t> m_pointOfAnchor;
+};
+using LitCalloutPairings = std::array<LitCalloutPairing, LIT_ALIGN_LAYOUT_COUNT>;
+
+/// Gives every text a point of its layout within the region, one where nothing is drawn while there
+/// are such points, and pairs texts and points so that the leaders of a layout don't cross.
+void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region,
+                   const LitDepthMap& depth, LitCalloutPairings& pairings);

@@ -1,0 +1,84 @@
+#include "engine/annotations/callouts/LitSceneDepth.h"
+
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "sgl/draw/sglGeoDrawer.h"
+
+#include <GL/gl.h>
+
+namespace {
+
+void LoadPaperCamera(const LitViewProjection& projection) {
+    const CLitCamera& camera = *projection.GetViewport().GetCamera();
+    const sglWindow shown = projection.GetFrustum(projection.GetPaperExtent());
+    glMatrixMode(GL_PROJECTION);
+    glLoadIdentity();
+    (camera.IsPerspective() ? glFrustum : glOrtho)(shown.left, shown.right, shown.bottom, shown.top,
+                                                   camera.GetNear(), camera.GetFar());
+    glMatrixMode(GL_MODELVIEW);
+}
+
+// As in a frame, what can be seen through leaves no depth.
+void DrawOpaqueParts(CLitSceneManager& scene) {
+    sglGeoDrawer drawer;
+    for (CLitActor* const actor : scene.GetActors(LitActorCategory::LIT_VISIBLE)) {
+        if (actor->IsSpecialActor() || actor->GetVisibilityMode() != LIT_LIVING ||
+            actor->GetEffectiveAlpha() != 255)
+            continue;
+        actor->PushWorldMatrix();
+        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
+            drawer.draw(*drawable, *drawable->getStateSet(0));
+        drawer.flush();
+        glPopMatrix();
+    }
+    drawer.release();
+}
+
+} // namespace
+
+LitDepthMap ReadSceneDepth(const CLitViewport& viewport) {
+    if (CLitGLFrameBuffer* const buffer = viewport.GetRenderContext()->GetTopFrameBuffer())
+        return {{buffer->GetWidth(), buffer->GetHeight()}, buffer->ReadDepthBuffer()};
+    const QSize size = viewport.GetSize();
+    std::vector<float> depths(std::size_t(size.width()) * std::size_t(size.height()), 1);
+    glReadPixels(0, 0, size.width(), size.height(), GL_DEPTH_COMPONENT, GL_FLOAT, depths.data());
+    return {size, std::move(depths)};
+}
+
+LitDepthMap RenderPaperDepth(const LitViewProjection& projection, const QSize& size) {
+    CLitRenderer& renderer = projection.GetViewport().GetRenderer();
+    CLitRC& rc = *renderer.GetRC();
+    CLitGLFrameBuffer buffer(rc);
+    if (!renderer.GetSceneManager() ||
+        !buffer.Create(size.width(), size.height(), LIT_ATTACH_DEPTH) ||
+        !rc.PushFrameBuffer(&buffer, LIT_ATTACH_DEPTH))
+        return {size, {}};
+
+    glPushAttrib(GL_ENABLE_BIT | GL_DEPTH_BUFFER_BIT | GL_VIEWPORT_BIT | GL_POLYGON_BIT |
+                 GL_CURRENT_BIT);
+    if (renderer.SetupCameraProjection()) {
+        LoadPaperCamera(projection);
+        glViewport(0, 0, size.width(), size.height());
+        for (const GLenum capability :
+             {GL_SCISSOR_TEST, GL_STENCIL_TEST, GL_CULL_FACE, GL_LIGHTING})
+            glDisable(capability);
+        glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+        glEnable(GL_DEPTH_TEST);
+        glDepthFunc(GL_LESS);
+        glDepthMask(GL_TRUE);
+        glClearDepth(1);
+        glClear(GL_DEPTH_BUFFER_BIT);
+        renderer.EnableCuttingClipPlanes(false);
+        DrawOpaqueParts(*renderer.GetSceneManager());
+        CLitRenderer::PopProjectionAndModelView();
+    }
+    glPopAttrib();
+    rc.PopFrameBuffer();
+    return {size, buffer.ReadDepthBuffer()};
+}

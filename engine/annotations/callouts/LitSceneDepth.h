@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/annotations/callouts/LitDepthMap.h"
+
+class CLitViewport;
+class LitViewProjection;
+
+/// Both need the viewport's render context current. Where the depth can't be had, all is free.
+/// @{
+/// Of the picture that has just been drawn into the current target.
+LitDepthMap ReadSceneDepth(const CLitViewport& viewport);
+/// Draws the depth of the parts that stand on the whole sheet, out of sight and at that size.
+LitDepthMap RenderPaperDepth(const LitViewProjection& projection, const QSize& size);
+/// @}

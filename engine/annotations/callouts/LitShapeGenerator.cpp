@@ -1,0 +1,175 @@
+#include "engine/annotations/callouts/LitShapeGenerator.h"
+
+#include "engine/annotations/callouts/LitDepthMap.h"
+
+#include <algorithm>
+#include <cassert>
+#include <numbers>
+
+namespace {
+
+enum RegionEdges : std::uint8_t {
+    NO_EDGE = 0,
+    /// Bottom or right.
+    FAR_EDGE = 1,
+    /// Top or left.
+    NEAR_EDGE = 2,
+    BOTH_EDGES = FAR_EDGE | NEAR_EDGE
+};
+
+struct EdgeLayout {
+    LitTextAlignment m_nLayout;
+    RegionEdges m_rows, m_columns;
+};
+
+constexpr EdgeLayout EDGE_LAYOUTS[] = {
+    {LIT_ALIGN_RECTANGLE, BOTH_EDGES, BOTH_EDGES}, {LIT_ALIGN_BOTTOM, FAR_EDGE, NO_EDGE},
+    {LIT_ALIGN_BOTTOM_LEFT, FAR_EDGE, NEAR_EDGE},  {LIT_ALIGN_BOTTOM_RIGHT, FAR_EDGE, FAR_EDGE},
+    {LIT_ALIGN_BOTTOM_TOP, BOTH_EDGES, NO_EDGE},   {LIT_ALIGN_TOP, NEAR_EDGE, NO_EDGE},
+    {LIT_ALIGN_TOP_LEFT, NEAR_EDGE, NEAR_EDGE},    {LIT_ALIGN_TOP_RIGHT, NEAR_EDGE, FAR_EDGE},
+    {LIT_ALIGN_LEFT, NO_EDGE, NEAR_EDGE},          {LIT_ALIGN_LEFT_RIGHT, NO_EDGE, BOTH_EDGES},
+    {LIT_ALIGN_RIGHT, NO_EDGE, FAR_EDGE}};
+
+struct LineWalk {
+    RegionEdges m_edges;
+    /// The lines go on across the middle, to the opposite edge.
+    bool m_bAcross;
+    /// Each line is shorter than the one before, to leave its corners to the columns.
+    bool m_bShrinking;
+};
+
+/// Rows from the edges inwards, each from its middle outwards, every second one shifted by half a
+/// step.
+std::vector<sglVec2f> WalkRows(const LineWalk& walk, const sglVec2f& center, float step) {
+    std::vector<sglVec2f> points;
+    float limit = center.x - (walk.m_bShrinking ? 2 * step : step);
+    float stagger = 0;
+    float dy = std::max(center.y - step, 0.0f);
+    const auto add = [&](float dx) {
+        const float x = center.x + dx + stagger;
+        if (walk.m_edges & FAR_EDGE) points.push_back({x, center.y + dy});
+        if (walk.m_edges & NEAR_EDGE) points.push_back({x, center.y - dy});
+    };
+    do {
+        add(0);
+        for (float dx = step; dx <= limit; dx += step) {
+            add(dx);
+            add(-dx);
+        }
+        if (walk.m_bShrinking) limit = std::max(limit - step, step);
+        stagger = stagger == 0 ? step / 2 : 0;
+        dy -= step;
+    } while (dy >= (walk.m_bAcross ? step - center.y : step));
+    return points;
+}
+
+std::vector<sglVec2f> WalkColumns(const LineWalk& walk, const sglVec2f& center, float step) {
+    std::vector<sglVec2f> points = WalkRows(walk, {center.y, center.x}, step);
+    for (sglVec2f& point : points)
+        std::swap(point.x, point.y);
+    return points;
+}
+
+std::vector<sglVec2f> WalkEdges(const EdgeLayout& layout, const sglVec2f& center, float step) {
+    if (!layout.m_columns)
+        return WalkRows({layout.m_rows, layout.m_rows != BOTH_EDGES, false}, center, step);
+    if (!layout.m_rows)
+        return WalkColumns({layout.m_columns, layout.m_columns != BOTH_EDGES, false}, center, step);
+
+    // By turns, until one of the two has reached the middle.
+    const auto rows = WalkRows({layout.m_rows, false, true}, center, step);
+    const auto columns = WalkColumns({layout.m_columns, false, false}, center, step);
+    std::vector<sglVec2f> points;
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        points.push_back(rows[i]);
+        if (i == columns.size()) break;
+        points.push_back(columns[i]);
+    }
+    return points;
+}
+
+std::vector<sglVec2f> WalkCircles(const sglVec2f& center, float step) {
+    constexpr double TURN = 2 * std::numbers::pi;
+    std::vector<sglVec2f> points;
+    float radius = std::max(std::min(center.x, center.y) - step, step);
+    for (int ring = 0; radius >= step; ++ring, radius -= step) {
+        const int count = int(radius * TURN / step + 0.5);
+        const double phase = ring > 0 && ring % 2 == 0 ? TURN / 2 / count : 0;
+        for (int i = 0; i < count; ++i) {
+            const auto angle = float(i * TURN / count + phase);
+            points.push_back(center + sglVec2f{std::cos(angle), std::sin(angle)} * radius);
+        }
+    }
+    return points;
+}
+
+} // namespace
+
+CLitShapeGenerator::CLitShapeGenerator(LitTextAlignment layout, const QSize& region, float step) {
+    assert(step >= 1);
+    const sglVec2f center{float(region.width()) / 2, float(region.height()) / 2};
+    if (layout == LIT_ALIGN_CIRCLE) {
+        m_points = WalkCircles(center, step);
+        return;
+    }
+    const auto* const edges = std::ranges::find(EDGE_LAYOUTS, layout, &EdgeLayout::m_nLayout);
+    assert(edges != std::end(EDGE_LAYOUTS));
+    m_points = WalkEdges(*edges, center, step);
+}
+
+CLitShapePerimetric::CLitShapePerimetric(const LitDepthMap& depth, const sglVec2f& origin,
+                                         const QSize& region, float step, float probeSize)
+    : m_depth(depth),
+      m_origin(origin),
+      m_fStep(std::max(step, 1.0f)),
+      m_nReach(int(probeSize / 2 + 1)),
+      m_nColumns(std::max(int(float(region.width()) / m_fStep), 1)),
+      m_nRows(std::max(int(float(region.height()) / m_fStep), 1)),
+      m_taken(std::size_t(m_nColumns) * std::size_t(m_nRows)) {}
+
+std::vector<sglVec2f> CLitShapePerimetric::BuildCandidates(std::span<const sglVec2f> anchors) {
+    std::vector<sglVec2f> points;
+    for (const sglVec2f& anchor : anchors) {
+        const sglVec2f place = (anchor - m_origin) / m_fStep;
+        const Cell cell = FindFreeCell({int(place.x + 0.5f), int(place.y + 0.5f)});
+        m_taken[GetIndex(cell)] = true;
+        points.push_back(GetCenter(cell));
+    }
+    return points;
+}
+
+// On square rings around the anchor's cell: their upper and lower sides first, each from its
+// middle.
+CLitShapePerimetric::Cell CLitShapePerimetric::FindFreeCell(const Cell& anchor) {
+    const auto [column, row] = anchor;
+    // 0, 1, ..., reach, then -1, ..., -reach.
+    const auto offset = [](int index, int reach) { return index <= reach ? index : reach - index; };
+    for (int ring = 1; ring < m_nRows; ++ring) {
+        for (const int side : {-ring, ring})
+            for (int i = 0; i <= 2 * ring; ++i)
+                if (const Cell cell{column + offset(i, ring), row + side}; IsCellFree(cell))
+                    return cell;
+        for (const int side : {-ring, ring})
+            for (int i = 0; i <= 2 * (ring - 1); ++i)
+                if (const Cell cell{column + side, row + offset(i, ring - 1)}; IsCellFree(cell))
+                    return cell;
+    }
+    return {std::clamp(column, 0, m_nColumns - 1), std::clamp(row, 0, m_nRows - 1)};
+}
+
+bool CLitShapePerimetric::IsCellFree(const Cell& cell) {
+    if (cell.m_nColumn < 0 || cell.m_nColumn >= m_nColumns || cell.m_nRow < 0 ||
+        cell.m_nRow >= m_nRows || m_taken[GetIndex(cell)])
+        return false;
+    if (m_depth.IsFree(m_origin + GetCenter(cell), m_nReach)) return true;
+    m_taken[GetIndex(cell)] = true;
+    return false;
+}
+
+sglVec2f CLitShapePerimetric::GetCenter(const Cell& cell) const {
+    return sglVec2f{float(cell.m_nColumn) + 0.5f, float(cell.m_nRow) + 0.5f} * m_fStep;
+}
+
+std::size_t CLitShapePerimetric::GetIndex(const Cell& cell) const {
+    return std::size_t(cell.m_nRow) * std::size_t(m_nColumns) + std::size_t(cell.m_nColumn);
+}

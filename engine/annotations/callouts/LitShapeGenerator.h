@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/annotations/labels/LitTextAlignment.h"
+#include "sgl/sglVec.h"
+
+#include <QSize>
+
+#include <span>
+#include <vector>
+
+class LitDepthMap;
+
+/// The points at which a layout tries to put its callouts, in the order in which it tries them:
+/// from the edges of the region inwards. They are pixels from the region's top left corner.
+class CLitShapeGenerator {
+public:
+    /// Any automatic layout but the perimetric one. Neighbouring points lie `step` apart, which is
+    /// at least a pixel.
+    CLitShapeGenerator(LitTextAlignment layout, const QSize& region, float step);
+
+    /// Never empty.
+    const std::vector<sglVec2f>& GetPoints() const { return m_points; }
+
+private:
+    std::vector<sglVec2f> m_points;
+};
+
+/// The perimetric layout: for each anchor the nearest free cell of a grid over the region.
+class CLitShapePerimetric {
+public:
+    /// The region begins at `origin` of the depth map. Cells are `step` wide, and free when a
+    /// square of `probeSize` in their middle is.
+    CLitShapePerimetric(const LitDepthMap& depth, const sglVec2f& origin, const QSize& region,
+                        float step, float probeSize);
+
+    /// One point an anchor, from the region's corner; the anchors are points of the depth map.
+    std::vector<sglVec2f> BuildCandidates(std::span<const sglVec2f> anchors);
+
+private:
+    struct Cell {
+        int m_nColumn, m_nRow;
+    };
+
+    Cell FindFreeCell(const Cell& anchor);
+    bool IsCellFree(const Cell& cell);
+    sglVec2f GetCenter(const Cell& cell) const;
+    std::size_t GetIndex(const Cell& cell) const;
+
+    const LitDepthMap& m_depth;
+    sglVec2f m_origin;
+    float m_fStep;
+    int m_nReach;
+    int m_nColumns, m_nRows;
+    // Given away, or found to lie on the model.
+    std::vector<bool> m_taken;
+};

@@ -1,0 +1,267 @@
+#include "engine/annotations/callouts/LitCalloutManager.h"
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/annotations/lines/LitToleranceSymbols.h"
+#include "engine/annotations/lines/LitVectorView.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitDC.h"
+#include "engine/viewport/LitViewport.h"
+
+namespace {
+
+/// The annotated point lies clearly beside a label when it is further away than this share of its
+/// width.
+constexpr float BESIDE_LABEL = 1.0f / 3;
+
+/// Where the viewer sees a point on the plane z = 0 of the label.
+sglVec3f ProjectOntoViewPlane(const LitLabelView& view, const LitLabelLayout& layout,
+                              const sglVec3f& point) {
+    const CLitCamera* const camera = view.m_pViewport->GetCamera();
+    const sglVec3f eye = layout.m_frame.PointToLocal(view.m_eye.GetOrigin());
+    if (!camera || !camera->IsPerspective() || point.z >= eye.z) return {point.x, point.y, 0};
+    const sglVec3f seen = eye + (point - eye) * (eye.z / (eye.z - point.z));
+    return {seen.x, seen.y, 0};
+}
+
+} // namespace
+
+// The text
+
+const CLitDrawText::FontMeasures& CLitDrawText::GetFontMeasures() {
+    if (!m_fontMeasures)
+        m_fontMeasures = {LitTextBlock::ComputeColumnSpacer(GetFont()),
+                          LitTextBlock::MeasureLine(QStringLiteral("2"), GetFont())};
+    return *m_fontMeasures;
+}
+
+const QString& CLitDrawText::GetColumnSpacer() { return GetFontMeasures().m_columnSpacer; }
+
+void CLitDrawText::UpdateTextBlock(const CLitViewport& viewport) {
+    const QString text = GetDisplayedText();
+    if (!m_bLayoutDirty && text == m_blockText) return;
+    const CLitVornic* const core = m_pVornic ? m_pVornic : viewport.GetVornic();
+    m_block.SetText(core ? core->GetVectorFontServer() : nullptr, text, GetFont());
+    m_blockText = text;
+    LayOutSymbols();
+    m_bLayoutDirty = false;
+}
+
+void CLitDrawText::LayOutSymbols() {
+    QString before;
+    for (Symbol& symbol : m_symbols) {
+        if (symbol.m_nCode != 0) {
+            if (!symbol.m_drawable) symbol.m_drawable = CreateSymbolDrawable(symbol.m_nCode);
+            QStringList lines = LitTextBlock::SplitLines(before);
+            const QString& line = lines.back().replace(u'|', GetColumnSpacer());
+            symbol.m_center = {LitTextBlock::MeasureLine(line, GetFont()) + 0.5f,
+                               float(m_block.GetLineCount() - lines.size()) + 0.35f};
+            before += GetColumnSpacer();
+        }
+        before += symbol.m_string;
+        if (&symbol == &m_symbols[LIT_SYMBOL_PRE]) before += m_strValue;
+    }
+}
+
+CLitFrame CLitDrawText::GetSymbolFrame(const Symbol& symbol, const LitLabelLayout& layout) const {
+    const sglVec2f center = layout.m_textOrigin + symbol.m_center * layout.m_fLineHeight;
+    const float size = 0.7f * layout.m_fLineHeight;
+    CLitFrame frame;
+    frame.SetMatrix({{size, 0, 0, 0, 0, size, 0, 0, 0, 0, size, 0, center.x, center.y, 0, 1}});
+    return frame;
+}
+
+float CLitDrawText::GetLeastCalloutWidth() {
+    const CLitCalloutManager* const callouts =
+        m_bCallout && m_pVornic ? m_pVornic->GetCalloutManager() : nullptr;
+    const std::uint32_t digits = callouts ? callouts->GetLeastDigits() : 0;
+    return digits ? float(digits) * GetFontMeasures().m_fDigitWidth : 0;
+}
+
+CLitDrawText::Extent CLitDrawText::GetTextExtent(const CLitViewport& viewport) {
+    UpdateTextBlock(viewport);
+    const float lineHeight = GetLineHeight(&viewport);
+    return {std::max(m_block.GetWidth(), GetLeastCalloutWidth()) * lineHeight, lineHeight,
+            m_block.GetLineCount()};
+}
+
+float CLitDrawText::MeasureText(const QString& line, const CLitViewport& viewport) {
+    const QString shown = LitTextBlock::SplitLines(line).front().replace(u'|', GetColumnSpacer());
+    return LitTextBlock::MeasureLine(shown, GetFont()) * GetLineHeight(&viewport);
+}
+
+// The label
+
+std::optional<LitLabelView> CLitDrawText::GetScreenScale(const sglVec3f& point) {
+    LitLabelView view{CLitDC::GetCurrent().GetViewport(), {}, 0};
+    if (!view.m_pViewport) return {};
+    view.m_fScale = ComputeScreenScaleFactor(view.m_eye, point);
+    return view;
+}
+
+LitLabelView CLitDrawText::GetScreenScale(const LitViewProjection& projection,
+                                          const CLitFrame& frame, const sglVec3f& point) {
+    CLitFrame eye = projection.GetCameraFrame();
+    eye.ApplyMatrix(frame.GetInverseMatrix());
+    return {&projection.GetViewport(), eye, projection.GetPixelLength(frame.PointToGlobal(point))};
+}
+
+std::optional<LitLabelLayout> CLitDrawText::ComputeLayout(const LitLabelView& view) {
+    if (GetTextAlpha() == 0 || !(view.m_fScale > 0) || !std::isfinite(view.m_fScale)) return {};
+    const Extent extent = GetTextExtent(*view.m_pViewport);
+    const float line = extent.m_fLineHeight * view.m_fScale;
+    LitLabelLayout layout;
+    layout.m_fScale = view.m_fScale;
+    layout.m_fAlpha = float(GetTextAlpha()) / 255;
+    layout.m_fLineHeight = line;
+    layout.m_fWidth = extent.m_fWidth * view.m_fScale;
+    layout.m_fHeight = (float(extent.m_nLines) + 0.2f) * line;
+    // A widened callout has its text in the middle.
+    layout.m_textOrigin = {(layout.m_fWidth - m_block.GetWidth() * line) / 2, 0.25f * line};
+    layout.m_frame = view.m_eye;
+    layout.m_frame.SetOrigin(m_vTextPosition - view.m_eye.GetYAxis() * layout.m_textOrigin.y);
+    layout.m_bIconLeft = layout.m_frame.PointToLocal({}).x >= -BESIDE_LABEL * layout.m_fWidth;
+    return layout;
+}
+
+std::optional<LitLabelLayout> CLitDrawText::ComputeCenteredLayout(const LitLabelView& view,
+                                                                  const sglVec3f& point) {
+    std::optional<LitLabelLayout> layout = CLitDrawText::ComputeLayout(view);
+    if (!layout) return {};
+    const float margin = layout->GetMargin();
+    layout->m_fHeight -= margin;
+    layout->m_textOrigin.y = margin;
+    layout->m_frame.SetOrigin(
+        point - view.m_eye.VectorToGlobal({layout->m_fWidth / 2 + margin, margin, 0}));
+    layout->m_bIconLeft = true;
+    return layout;
+}
+
+std::optional<LitWindowLabel> CLitDrawText::LayOutInWindow(const CLitViewport* viewport) {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(viewport);
+    const CLitFrame frame = GetWorldFrame();
+    if (!projection || !projection->IsInFront(frame.PointToGlobal(m_vTextPosition))) return {};
+    const LitLabelView view = GetScreenScale(*projection, frame, m_vTextPosition);
+    const std::optional<LitLabelLayout> layout = ComputeLayout(view);
+    if (!layout) return {};
+    return LitWindowLabel{*layout, view,
+                          projection->Project(frame.PointToGlobal(layout->m_frame.GetOrigin()))};
+}
+
+// Leaders
+
+LitLeader CLitDrawText::MakeLeader(const LitLabelView& view, const LitLabelLayout& layout,
+                                   const sglVec3f& point) const {
+    const float width = layout.m_fWidth, middle = layout.m_fHeight / 2;
+    LitLeader leader;
+    leader.m_nKind = m_nAttachKind;
+    leader.m_fAlpha = layout.m_fAlpha;
+    leader.m_color = GetBkColor();
+    leader.m_nShape = m_nBackground;
+    leader.m_fWidth = width;
+    leader.m_fHeight = layout.m_fHeight;
+    leader.m_fMargin = layout.GetMargin();
+    leader.m_fPixel = layout.m_fScale;
+    leader.m_bClip = true;
+    leader.m_end = layout.m_frame.PointToLocal(point);
+    leader.m_target = ProjectOntoViewPlane(view, layout, leader.m_end);
+
+    // All leaders of a label leave it on the side of its main point.
+    const float side = ProjectOntoViewPlane(view, layout, layout.m_frame.PointToLocal({})).x;
+    if (m_nAttachKind == LIT_ATTACH_USER) {
+        const sglVec3f position = layout.m_frame.PointToLocal(m_vTextPosition);
+        leader.m_start = position + m_positionMiddle;
+        leader.m_elbow = position + m_positionCenter;
+    } else if (m_nAttachKind == LIT_ATTACH_SIMPLE || leader.IsTail()) {
+        leader.m_start = leader.m_elbow = {width / 2, middle, 0};
+    } else if (side < -BESIDE_LABEL * width) {
+        leader.m_start = {0, middle, 0};
+        leader.m_elbow = {-layout.m_fLineHeight, middle, 0};
+    } else if (side > (1 + BESIDE_LABEL) * width) {
+        leader.m_start = {width, middle, 0};
+        leader.m_elbow = {width + layout.m_fLineHeight, middle, 0};
+    } else {
+        leader.m_start = leader.m_elbow = {width / 2, 0, 0};
+    }
+    return leader;
+}
+
+LitValue<CLitDrawLineStyle> CLitDrawText::GetLeaderStyle() const {
+    LitValue<CLitDrawLineStyle> style(*m_lineStyle);
+    if (m_BorderStyle->m_bBorder) {
+        style->m_bBorder = true;
+        style->m_pBorderStroke->CopyFrom(*m_BorderStyle->m_pBorderStroke);
+        style->m_pBorderStroke->m_bCustom = false;
+    }
+    return style;
+}
+
+// Beside the text
+
+const LitTextBlock* CLitDrawText::GetQuantityBlock() {
+    if (!m_bCallout || m_nQuantityCorner == LIT_QUANTITY_NONE) return nullptr;
+    const QString text = GetQuantityText();
+    if (text.isEmpty()) return nullptr;
+    if (text != m_quantityText)
+        m_quantityBlock.SetText(m_pVornic->GetVectorFontServer(), text, MakeQuantityFont());
+    m_quantityText = text;
+    return &m_quantityBlock;
+}
+
+float CLitDrawText::GetQuantityLineHeight(const LitLabelLayout& layout) const {
+    return layout.m_fLineHeight * m_fQuantityScale / 100;
+}
+
+sglVec2f CLitDrawText::GetQuantityOffset(const LitLabelLayout& layout) {
+    const LitTextBlock* const block = GetQuantityBlock();
+    const float height = GetQuantityLineHeight(layout), margin = layout.GetMargin();
+    const float width = block ? block->GetWidth() * height : 0;
+    const bool left =
+        m_nQuantityCorner == LIT_QUANTITY_TOP_LEFT || m_nQuantityCorner == LIT_QUANTITY_BOTTOM_LEFT;
+    const bool top =
+        m_nQuantityCorner == LIT_QUANTITY_TOP_LEFT || m_nQuantityCorner == LIT_QUANTITY_TOP_RIGHT;
+    return {left ? -width : layout.m_fWidth + margin,
+            layout.m_textOrigin.y + (top ? layout.m_fHeight - margin / 2 : -height - 2 * margin)};
+}
+
+float CLitDrawText::GetIconSize(const LitLabelLayout& layout, const CLitViewport*) const {
+    return 1.2f * layout.m_fLineHeight;
+}
+
+bool CLitDrawText::IsOverLinkIcon(const CLitViewport* viewport, const QPoint& point) {
+    const std::optional<LitWindowLabel> label =
+        GetLinkIcon() ? LayOutInWindow(viewport) : std::nullopt;
+    return label && label
+                        ->ToWindow(m_linkIcon.GetArea(*label, label->m_bIconLeft,
+                                                      GetIconSize(*label, viewport)))
+                        .contains(point);
+}
+
+// Vector output
+
+void CLitDrawText::Vectorize(Segments& segments, const CLitFrame& frame, CLitDC* dc) {
+    const std::optional<LitViewProjection> projection =
+        LitViewProjection::Of(dc ? dc->GetViewport() : nullptr);
+    if (!projection) return;
+    CLitFrame place = frame;
+    if (m_bEnabled && m_bBillboard) {
+        place = projection->GetCameraFrame();
+        place.SetOrigin(frame.GetOrigin());
+    }
+    const std::optional<LitLabelLayout> layout =
+        ComputeLayout(GetScreenScale(*projection, place, m_vTextPosition));
+    if (!layout) return;
+
+    CLitFrame plane = layout->m_frame;
+    plane.ApplyMatrix(place.GetMatrix());
+    const float width = layout->m_fWidth, height = layout->m_fHeight;
+    const sglVec3f corners[] = {{0, 0, 0}, {width, 0, 0}, {width, height, 0}, {0, height, 0}};
+    LitVectorView(plane, dc).AppendStrip(segments[0], corners, true);
+    for (const Symbol& symbol : m_symbols) {
+        if (!symbol.m_drawable) continue;
+        CLitFrame symbolFrame = GetSymbolFrame(symbol, *layout);
+        symbolFrame.ApplyMatrix(plane.GetMatrix());
+        symbol.m_drawable->VectorizeStrips(segments, symbolFrame, dc, segments.rbegin()->first + 1);
+    }
+}

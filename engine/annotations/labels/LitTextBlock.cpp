@@ -1,0 +1,69 @@
+#include "engine/annotations/labels/LitTextBlock.h"
+
+#include "engine/annotations/labels/LitVectorText.h"
+#include "engine/scene/drawn/LitPaperScale.h"
+
+#include <algorithm>
+
+#include <GL/gl.h>
+
+LitTextBlock::LitTextBlock() = default;
+
+LitTextBlock::~LitTextBlock() = default;
+
+QStringList LitTextBlock::SplitLines(const QString& text) {
+    return QString(text).remove(u'\r').replace(u'\t', QStringLiteral("  ")).split(u'\n');
+}
+
+float LitTextBlock::MeasureLine(const QString& line, const CLitLogFont& font) {
+    return CLitVectorText::GetEmSize(CLitVectorFontServer::MeasureText(line, font));
+}
+
+QString LitTextBlock::ComputeColumnSpacer(const CLitLogFont& font) {
+    constexpr float MOST_BLANKS = 32;
+    const float letter = MeasureLine(QStringLiteral("XX"), font) / 2;
+    const float blank = MeasureLine(QStringLiteral("X X"), font) - 2 * letter;
+    const float count = blank > 0 ? std::min(1.25f * letter / blank + 1.5f, MOST_BLANKS) : 1;
+    return {qsizetype(count), u' '};
+}
+
+void LitTextBlock::SetText(CLitVectorFontServer* server, const QString& text,
+                           const CLitLogFont& font) {
+    m_lines.clear();
+    m_fWidth = 0;
+    const QString spacer = text.contains(u'|') ? ComputeColumnSpacer(font) : QString();
+    const float gap = spacer.isEmpty() ? 0 : MeasureLine(spacer, font);
+    for (const QString& source : SplitLines(text)) {
+        Line line{LitMake<CLitVectorText>(server), {}};
+        const QStringList columns = source.split(u'|');
+        QString shown = columns.front();
+        for (const QString& column : columns.sliced(1)) {
+            line.m_rules.push_back(MeasureLine(shown, font) + gap / 2);
+            shown += spacer + column;
+        }
+        line.m_glyphs->SetText(shown, font);
+        m_fWidth =
+            std::max(m_fWidth, server ? line.m_glyphs->GetAdvance(1) : MeasureLine(shown, font));
+        m_lines.push_back(std::move(line));
+    }
+}
+
+void LitTextBlock::Draw(float lineHeight, const sglVec4f& color) const {
+    glPushMatrix();
+    for (auto line = m_lines.rbegin(); line != m_lines.rend(); ++line) {
+        line->m_glyphs->DrawSmooth(lineHeight, false, 1, color);
+        if (!line->m_rules.empty()) {
+            glColor4fv(color.data());
+            glDisable(GL_LINE_STIPPLE);
+            glLineWidth(ScreenToDrawnPixels(1));
+            glBegin(GL_LINES);
+            for (const float rule : line->m_rules) {
+                glVertex2f(rule * lineHeight, -0.45f * lineHeight);
+                glVertex2f(rule * lineHeight, 1.15f * lineHeight);
+            }
+            glEnd();
+        }
+        glTranslatef(0, lineHeight, 0);
+    }
+    glPopMatrix();
+}

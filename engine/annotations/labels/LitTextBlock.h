@@ -1,0 +1,46 @@
+#pragma once
+
+#include "Fennix/object/LitRef.h"
+#include "sgl/sglVec.h"
+
+#include <QStringList>
+
+#include <vector>
+
+class CLitLogFont;
+class CLitVectorFontServer;
+class CLitVectorText;
+
+/// The lines of a label, laid out once for all sizes: lengths are multiples of the line height. A
+/// "|" parts a line into columns, with a rule between them.
+class LitTextBlock {
+public:
+    LitTextBlock();
+    ~LitTextBlock();
+
+    /// A line feed ends a line, a tab is two blanks, a carriage return nothing. Never empty.
+    static QStringList SplitLines(const QString& text);
+    /// Of one line, as it stands.
+    static float MeasureLine(const QString& line, const CLitLogFont& font);
+    /// The blanks that stand for a "|" or a symbol: a little wider than an "X".
+    static QString ComputeColumnSpacer(const CLitLogFont& font);
+
+    /// Without a server the block has its size but no glyphs.
+    void SetText(CLitVectorFontServer* server, const QString& text, const CLitLogFont& font);
+    int GetLineCount() const { return int(m_lines.size()); }
+    /// Of the widest line.
+    float GetWidth() const { return m_fWidth; }
+
+    /// The last line's base line begins at the origin; y grows upwards.
+    void Draw(float lineHeight, const sglVec4f& color) const;
+
+private:
+    struct Line {
+        LitRef<CLitVectorText> m_glyphs;
+        /// Where the rules stand.
+        std::vector<float> m_rules;
+    };
+
+    std::vector<Line> m_lines;
+    float m_fWidth = 0;
+};

@@ -1,0 +1,93 @@
+#include "engine/annotations/labels/LitTextCoverage.h"
+
+#include "engine/geometry/math/LitBBox.h"
+#include "engine/vectorize/LitVectorFontServer.h"
+#include "sgl/sgl.h"
+
+#include <QImage>
+#include <QPainter>
+#include <QPainterPath>
+
+#include <GL/gl.h>
+
+namespace {
+
+/// With an empty pixel all around.
+QRect GetCoveredArea(const CLitBBox& bound, float emPixels) {
+    const sglVec3f low = bound.min * emPixels, high = bound.max * emPixels;
+    return QRectF(QPointF(low.x, low.y), QPointF(high.x, high.y))
+        .toAlignedRect()
+        .adjusted(-1, -1, 1, 1);
+}
+
+/// The first row is the lowest.
+QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels) {
+    QImage image(area.size(), QImage::Format_Alpha8);
+    image.fill(0);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(-area.topLeft());
+    for (const VectorGlyph& glyph : line.m_glyphs) {
+        QPainterPath path;
+        for (const std::vector<sglVec2f>& outline : glyph.m_shape->m_outlines) {
+            QPolygonF polygon;
+            for (const sglVec2f& point : outline) {
+                const sglVec2f place = (point + glyph.m_position) * emPixels;
+                polygon.append({place.x, place.y});
+            }
+            path.addPolygon(polygon);
+            path.closeSubpath();
+        }
+        painter.fillPath(path, Qt::black);
+    }
+    return image;
+}
+
+} // namespace
+
+bool LitTextCoverage::Suits(const CLitBBox& bound, float emPixels) {
+    constexpr float LARGEST_EM = 200, LARGEST_SIDE = 2000;
+    return emPixels <= LARGEST_EM && bound.GetMaxSize() * emPixels <= LARGEST_SIDE;
+}
+
+LitTextCoverage::LitTextCoverage(const LitGlyphLine& line, const CLitBBox& bound, float emPixels)
+    : m_fEmPixels(emPixels),
+      m_area(GetCoveredArea(bound, emPixels)),
+      m_nContextGroup(sgl::getCurrentGroup()) {
+    const QImage image = PaintCoverage(line, m_area, emPixels);
+    glPushAttrib(GL_TEXTURE_BIT);
+    glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
+    glGenTextures(1, &m_nTexture);
+    glBindTexture(GL_TEXTURE_2D, m_nTexture);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 4); // as the image's rows are
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_INTENSITY8, image.width(), image.height(), 0, GL_LUMINANCE,
+                 GL_UNSIGNED_BYTE, image.constBits());
+    glPopClientAttrib();
+    glPopAttrib();
+}
+
+LitTextCoverage::~LitTextCoverage() { sgl::releaseTexture(m_nTexture, m_nContextGroup); }
+
+bool LitTextCoverage::Serves(float emPixels) const {
+    // Sizes that are worked out from matrices vary a little from frame to frame.
+    constexpr float TOLERANCE = 0.004f;
+    return std::abs(emPixels - m_fEmPixels) <= TOLERANCE * m_fEmPixels &&
+           m_nContextGroup == sgl::getCurrentGroup();
+}
+
+void LitTextCoverage::Draw() const {
+    glPushAttrib(GL_TEXTURE_BIT);
+    glEnable(GL_TEXTURE_2D);
+    glBindTexture(GL_TEXTURE_2D, m_nTexture);
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    glBegin(GL_QUADS);
+    for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
+        glTexCoord2i(x, y);
+        glVertex2i(m_area.x() + x * m_area.width(), m_area.y() + y * m_area.height());
+    }
+    glEnd();
+    glPopAttrib();
+}

@@ -1,0 +1,364 @@
+#include "engine/annotations/text/LitText.h"
+
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/paper/LitPaperOutputManager.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/LitLinkManager.h"
+#include "engine/views/LitQueryManager.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/values/LitLink.h"
+
+namespace {
+
+bool IsToolAtWork(const CLitVornic* core) {
+    const CLitQueryManager* const queries = core ? core->GetQueryManager() : nullptr;
+    return queries && queries->HasActiveQuery();
+}
+
+void GivePaperSizes(CLitDrawText& label, const CLitPaperProperties& paper) {
+    CLitLogFont font = label.GetFont();
+    font.SetPointSize(paper.GetFontSize());
+    label.SetFont(font);
+    CLitDrawLineStyle& leader = *label.m_lineStyle;
+    leader.m_fShapeSize =
+        float(leader.m_nEndShape == LIT_END_ROUND ? paper.GetPointSize() : paper.GetArrowSize());
+    leader.m_pLineStroke->m_fWidth = float(paper.GetLineWidth());
+    label.m_bPaperSized = true;
+}
+
+} // namespace
+
+CLitText::CLitText(CLitVornic* core)
+    : CLitActorComposite(core), m_strLinkedPropertyName(LIT_OWN_TEXT.toString()) {
+    m_bInEffectPasses = false;
+    m_bRelative =
+        IsToolAtWork(core) && CLitPreferences::GetInstance().GetAnnotationRelativePlayer();
+}
+
+CLitText::~CLitText() {
+    // The scene graph or vector output may keep the drawable.
+    if (CLitDrawText* const label = GetDrawText()) label->SetOwner(nullptr);
+}
+
+CLitText* CLitText::Clone() const {
+    auto* const copy = new CLitText(GetVornic());
+    copy->CopyFrom(*this);
+    return copy;
+}
+
+void CLitText::CopyFrom(const CLitModifiable& source) {
+    if (const auto* const text = dynamic_cast<const CLitText*>(&source)) {
+        m_strText = text->m_strText;
+        m_strLinkedPropertyName = text->m_strLinkedPropertyName;
+        m_nLinkedParentLevel = text->m_nLinkedParentLevel;
+        m_bLinkToAnchorPart = text->m_bLinkToAnchorPart;
+        m_bAutoShow = text->m_bAutoShow;
+        SetLocalLocation(text->GetLocalLocation());
+    }
+    CLitActorComposite::CopyFrom(source);
+    UpdateControlAnchors();
+    UpdateSceneMembership();
+    UpdateGeodeTransform();
+    OnAnchorsChanged();
+}
+
+CLitViewport* CLitText::GetViewport() const {
+    return m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+}
+
+// The drawable
+
+CLitDrawText* CLitText::GetDrawText() const {
+    return GetDrawables().empty() ? nullptr
+                                  : dynamic_cast<CLitDrawText*>(GetDrawables().front().get());
+}
+
+CLitDrawModifierAttach* CLitText::GetAttachDrawable() const { return GetDrawText(); }
+
+void CLitText::SetGeode(sglNode* node) {
+    if (CLitDrawText* const former = GetDrawText()) former->SetOwner(nullptr);
+    CLitActorComposite::SetGeode(node);
+    CLitDrawText* const label = GetDrawText();
+    if (!label) return;
+    label->SetOwner(this);
+    label->SetVornic(m_pVornic);
+    const CLitPaperOutputManager* const paper =
+        m_pVornic ? m_pVornic->GetPaperOutputManager() : nullptr;
+    if (paper && !label->m_bPaperSized) GivePaperSizes(*label, *paper);
+    Relink();
+}
+
+// What it shows
+
+void CLitText::SetFont(const CLitLogFont& font) {
+    CLitDrawText* const label = GetDrawText();
+    if (!label || font == label->GetFont()) return;
+    label->SetFont(font);
+    // A value of rest that is left from an earlier change of the size would undo this one.
+    static const std::int32_t s_nHeight = CLitPropIDServer::Instance().GetID(u"Text.Height");
+    if (HasNeutralProperty(s_nHeight)) AddNeutralProperty(s_nHeight);
+}
+
+void CLitText::SetDisplayName(const QString& name) { CLitKAssyGroup::SetDisplayName(name); }
+
+void CLitText::SetLink(const CLitLink& link) {
+    CLitActorComposite::SetLink(link);
+    CLitLinkManager* const links = m_pVornic ? m_pVornic->GetLinkManager() : nullptr;
+    if (!links) return;
+    if (m_bAutoShow) SetAutoShow(true);
+    if (CLitDrawText* const label = GetDrawText())
+        label->SetLinkIcon(link.IsDefined() ? links->GetLinkIcon(GetLink()) : nullptr);
+}
+
+bool CLitText::IsLinkActive() const {
+    CLitDrawText* const label = GetDrawText();
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetPointerViewport() : nullptr;
+    const std::optional<QPoint> cursor = viewport ? viewport->GetCursorPos() : std::nullopt;
+    return label && cursor && GetLink().IsDefined() && label->IsOverLinkIcon(viewport, *cursor);
+}
+
+void CLitText::SetAutoShow(bool on) {
+    m_bAutoShow = on;
+    CLitLinkManager* const links = m_pVornic ? m_pVornic->GetLinkManager() : nullptr;
+    // A tool's preview, or a copy for the clipboard, isn't part of the document.
+    if (!links || (on && !GetParent())) return;
+    if (on)
+        links->Add(this);
+    else if (!GetLink().IsDefined())
+        links->Remove(this);
+}
+
+// Colours
+
+void CLitText::SetColor(CLitPropColor* property) {
+    CLitDrawText* const label = GetDrawText();
+    if (!label || !property) return;
+    CLitColor color = label->GetBkColor();
+    color.SetColorRef(property->GetValue().GetColorRef());
+    label->SetBkColor(color);
+}
+
+void CLitText::SetAlpha(CLitPropUChar* property) {
+    CLitDrawText* const label = GetDrawText();
+    if (!label || !property) return;
+    SetOwnAlpha(property->GetValue());
+    SetEffectiveAlpha(property->GetValue());
+    if (GetVisibilityMode() != LIT_GHOSTLY) label->SetTextAlpha(property->GetValue());
+}
+
+CLitMaterial& CLitText::GetMaterial(CLitMaterial& material, bool) const {
+    material = CLitMaterial();
+    if (const CLitDrawText* const label = GetDrawText())
+        material.m_diffuse = CLitColor(label->GetBkColor().GetColorRef(), label->GetTextAlpha());
+    return material;
+}
+
+void CLitText::UpdateRenderStates(const CLitMaterial& material, unsigned) {
+    CLitDrawText* const label = GetDrawText();
+    if (!label) return;
+    label->SetBkColor(CLitColor(material.m_diffuse.GetColorRef(), label->GetBkColor().m_nAlpha));
+    label->SetTextAlpha(material.m_diffuse.m_nAlpha);
+}
+
+// Where it stands
+
+std::int32_t CLitText::GetCalloutAlignment() const {
+    const CLitDrawText* const label = GetDrawText();
+    return label ? label->m_nAlignment : LIT_ALIGN_FREE_3D;
+}
+
+void CLitText::SetCalloutAlignment(std::int32_t alignment) {
+    CLitDrawText* const label = GetDrawText();
+    if (!label || alignment == label->m_nAlignment) return;
+    label->m_nAlignment = alignment;
+    label->m_bPlacementHidden = false;
+    UpdateSceneMembership();
+    InvalidateBound();
+}
+
+void CLitText::UpdateSceneMembership() {
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (!scene) return;
+    // The scene holds a reference meanwhile, and a copy may not have another one yet.
+    AddRef(1);
+    if (IsPlacedAsCallout())
+        scene->RemoveActor(this, true);
+    else if (scene->IsRegistered(this))
+        scene->AddActor(this);
+    ReleaseRef(1);
+}
+
+void CLitText::SetPosition(const sglVec3f& position) {
+    CLitDrawText* const label = GetDrawText();
+    if (!label || position == label->GetTextPosition()) return;
+    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Draw.Location");
+    const sglVec3f shift = position - label->GetTextPosition();
+    label->SetTextPosition(position);
+    for (const LitRef<CLitDrawComponent>& component : GetComponents()) {
+        CLitFrame frame = component->m_location.GetFrame();
+        frame.Translate(shift);
+        component->m_location.SetFrame(frame, true);
+        component->SetReferencePoint(position);
+        component->setDirty(SGL_DIRTY_BOUND);
+        component->AddNeutralProperty(s_nLocation);
+    }
+    UpdateFromAnchors();
+    InvalidateBound();
+    InvalidateBoundsAbove();
+}
+
+sglVec3f CLitText::GetCalloutPosition() const {
+    const CLitDrawText* const label = GetDrawText();
+    if (!label) return {};
+    if (label->GetPaperPosition()) return *label->GetPaperPosition();
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(GetViewport());
+    return projection ? label->ProjectToPaper(*projection) : sglVec3f();
+}
+
+void CLitText::SetCalloutPosition(const sglVec3f& position) {
+    CLitDrawText* const label = GetDrawText();
+    if (label && position != sglVec3f()) label->SetPaperPosition(position);
+}
+
+void CLitText::UpdateForView(const LitViewProjection& projection) {
+    if (CLitDrawText* const label = GetDrawText()) label->UpdatePaperPosition(projection);
+}
+
+void CLitText::PlaceAt(const CLitFrame& worldFrame) {
+    if (worldFrame.GetMatrix() == GetWorldFrame().GetMatrix()) return;
+    CLitLocation location = GetWorldLocation();
+    location.SetFrame(worldFrame, true);
+    SetWorldLocation(location);
+}
+
+void CLitText::UpdateFromAnchors() {
+    const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
+    if (!target || !GetDrawText() || target->GetOwner() == this) return;
+    CLitFrame frame = GetWorldFrame();
+    frame.SetOrigin(target->GetWorldFrame().GetOrigin());
+    PlaceAt(frame);
+}
+
+void CLitText::SetLocation(CLitPropLocation* property) {
+    if (FindAnchor(LIT_ANCHOR_TARGET))
+        UpdateFromAnchors();
+    else
+        CLitActorComposite::SetLocation(property);
+}
+
+void CLitText::OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) {
+    if (!group || !location || !m_pVornic) return;
+    UpdateFromAnchors();
+    InvalidateBound();
+}
+
+void CLitText::OnSceneEntered() {
+    OnAnchorsChanged();
+    if (m_bAutoShow) SetAutoShow(true);
+}
+
+void CLitText::RefreshMarked() { OnAnchorsChanged(); }
+
+CLitBBox CLitText::GetDrawablesBound() const {
+    const CLitDrawText* const label = GetDrawText();
+    if (!label || label->m_nAlignment == LIT_ALIGN_FREE_3D)
+        return CLitActorComposite::GetDrawablesBound();
+    // Its place follows the camera, which must not follow it in turn.
+    CLitBBox bound({}, {});
+    for (const auto& [id, anchor] : GetAnchorMap())
+        if (!IsControlAnchor(id) && dynamic_cast<const CLitAnchor3D*>(anchor.get()))
+            bound.ExtendBy(GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
+    return bound;
+}
+
+// Anchors
+
+bool CLitText::AddAnchor(CLitAnchor* anchor) {
+    if (!CLitActorComposite::AddAnchor(anchor)) return false;
+    m_observed.ObserveOwners(*this);
+    Relink();
+    return true;
+}
+
+bool CLitText::RemoveAnchor(CLitAnchor* anchor) {
+    if (!CLitActorComposite::RemoveAnchor(anchor)) return false;
+    m_observed.ObserveOwners(*this);
+    Relink();
+    return true;
+}
+
+void CLitText::FollowAnchorOwner(CLitKAssyGroup& owner) {
+    if (&owner != this) m_observed.Observe(owner);
+    Relink();
+}
+
+void CLitText::OnAnchorsChanged() {
+    m_observed.ObserveOwners(*this);
+    Relink();
+    UpdateFromAnchors();
+    InvalidateBound();
+}
+
+void CLitText::AppendAnchorModifiers(CLitModifierList& list) {
+    for (const auto& [id, anchor] : GetAnchorMap())
+        if (!IsControlAnchor(id)) list.push_back(MakeAnchorModifier(id, true));
+}
+
+void CLitText::MoveAnchor(CLitPropAnchor* property) {
+    CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
+    if (!anchor) return;
+    *anchor = property->GetValue();
+    if (const CLitAssyNode* const part = GetAnchorPart())
+        m_nLinkedParentLevel = std::min(m_nLinkedParentLevel, part->GetDepth());
+    OnAnchorsChanged();
+}
+
+void CLitText::SetDrawAnchor(CLitPropEnum* property) {
+    CLitModifierAttach::SetDrawAnchor(property);
+    UpdateControlAnchors();
+}
+
+void CLitText::SetPositionMiddle(CLitPropVect* property) {
+    CLitModifierAttach::SetPositionMiddle(property);
+    InvalidateBound();
+}
+
+void CLitText::SetPositionCenter(CLitPropVect* property) {
+    CLitModifierAttach::SetPositionCenter(property);
+    InvalidateBound();
+}
+
+// The drawable moves the handles to where the camera shows their points.
+void CLitText::UpdateControlAnchors() {
+    CLitDrawText* const label = GetDrawText();
+    if (!label) return;
+    for (const std::int32_t id : {LIT_ANCHOR_ATTACH_MIDDLE, LIT_ANCHOR_ATTACH_CENTER}) {
+        LitRef<CLitAnchor>& handle =
+            label->m_controlAnchors[std::size_t(id - LIT_ANCHOR_ATTACH_MIDDLE)];
+        if (label->m_nAttachKind != LIT_ATTACH_USER) {
+            handle.reset();
+            RemoveAnchor(FindAnchor(id));
+            continue;
+        }
+        handle = FindAnchor(id);
+        if (!handle) {
+            handle = LitMake<CLitAnchor3D>();
+            handle->m_nId = id;
+            handle->SetOrigin(label->GetTextPosition());
+            AddAnchor(handle.get());
+        }
+        handle->m_bDraggable = true;
+        handle->m_bValid = false;
+        handle->SetOwner(this, false);
+    }
+}

@@ -1,0 +1,248 @@
+#pragma once
+
+#include "engine/annotations/labels/LitTextAlignment.h"
+#include "engine/annotations/leaders/LitModifierAttach.h"
+#include "engine/annotations/lines/LitActorComposite.h"
+#include "engine/paper/LitIMagnet.h"
+#include "engine/paper/LitIPaperText.h"
+#include "engine/scene/anchors/LitObservedGroups.h"
+#include "engine/scene/drawn/LitDragTransaction.h"
+
+class CLitDrawText;
+class CLitLogFont;
+class CLitPropertySet;
+class LitViewProjection;
+
+/// Anchors of a text. All other ids are further points.
+enum LitTextAnchorId : std::int32_t {
+    /// What the label points at. The actor's origin follows it.
+    LIT_ANCHOR_TARGET = 0,
+    /// The handles of a user-shaped leader.
+    LIT_ANCHOR_ATTACH_MIDDLE = 1001,
+    LIT_ANCHOR_ATTACH_CENTER = 1002
+};
+
+constexpr bool IsControlAnchor(std::int32_t id) {
+    return id == LIT_ANCHOR_ATTACH_MIDDLE || id == LIT_ANCHOR_ATTACH_CENTER;
+}
+
+/// A label in the 3D view that may point at a part and show one of its properties. Base of callouts
+/// and measurements.
+///
+/// The first drawable of its geode is a CLitDrawText, which holds the label's look. Whoever makes a
+/// text gives it that geode (MakeAnnotationGeode); until then the operations that need it do
+/// nothing. A subclass clones itself by constructing one and calling CopyFrom.
+class CLitText : public CLitActorComposite,
+                 public CLitModifierAttach,
+                 public CLitIMagnet,
+                 public CLitIPaperText {
+public:
+    explicit CLitText(CLitVornic* core);
+    ~CLitText() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitText); }
+    CLitText* Clone() const override;
+    void CopyFrom(const CLitModifiable& source) override;
+    std::uint32_t GetKinds() const override { return LIT_KIND_PUBLICATION | LIT_KIND_ANNOTATION; }
+    bool IsTextActor() const override { return true; }
+
+    /// The drawable
+    /// @{
+    /// May be null.
+    CLitDrawText* GetDrawText() const;
+    CLitDrawModifierAttach* GetAttachDrawable() const override;
+    /// A new drawable gets the document's font size, line width and arrow size; a copy keeps its
+    /// own.
+    void SetGeode(sglNode* node) override;
+    /// @}
+
+    /// What it shows
+    /// @{
+    const QString& GetTextString() const { return m_strText; }
+    virtual void SetString(const QString& text) { m_strText = text; }
+    virtual void SetFont(const CLitLogFont& font);
+    /// The key of the linked part's property that is shown, or LIT_OWN_TEXT. "word 2" stands for
+    /// the name of the group two levels up.
+    const QString& GetLinkedPropertyName() const { return m_strLinkedPropertyName; }
+    virtual void SetLinkedPropertyName(const QString& name);
+    /// The linked part is so many levels above the one that holds the target anchor.
+    std::int32_t GetLinkedParentLevel() const { return m_nLinkedParentLevel; }
+    virtual void SetLinkedParentLevel(std::int32_t level);
+    /// The choice of the property grid among the linked part's properties.
+    virtual void SetLinkedProperty(CLitPropEnum* property);
+    /// The font grows with the sheet instead of keeping its size on the screen.
+    void SetSizeInPaperSpace(bool on) { m_bRelative = on; }
+    /// Hidden, it appears while the mouse rests on its part.
+    void SetAutoShow(bool on);
+    void SetLink(const CLitLink& link) override;
+    /// Only while the mouse is on the link icon.
+    bool IsLinkActive() const override;
+    void SetDisplayName(const QString& name) override;
+    /// @}
+
+    /// Colours: "Actor.Color" is that of the background, "Actor.Alpha" the opacity of the whole
+    /// @{
+    void SetColor(CLitPropColor* property) override;
+    using CLitActorComposite::SetAlpha;
+    void SetAlpha(CLitPropUChar* property) override;
+    using CLitActorComposite::GetMaterial;
+    CLitMaterial& GetMaterial(CLitMaterial& material, bool force = false) const override;
+    void UpdateRenderStates(const CLitMaterial& material, unsigned frontFace = 0) override;
+    /// @}
+
+    /// Where it stands
+    /// @{
+    /// LitTextAlignment.
+    std::int32_t GetCalloutAlignment() const;
+    /// A text with an automatic layout leaves the scene graph: the overlay pass draws it.
+    virtual void SetCalloutAlignment(std::int32_t alignment);
+    void ForceFree3D() { SetCalloutAlignment(LIT_ALIGN_FREE_3D); }
+    bool IsPlacedAsCallout() const override { return IsAutomaticAlignment(GetCalloutAlignment()); }
+    /// "Text.Position", in the actor's coordinates. The components move along.
+    void SetPosition(const sglVec3f& position);
+    /// "Text.Callout2D", in fractions of the sheet. Zero stands for none, and is ignored.
+    sglVec3f GetCalloutPosition() const;
+    void SetCalloutPosition(const sglVec3f& position);
+    /// Where a label goes that is dragged to the point with Alt held.
+    virtual sglVec3f GetTextPoint(const sglVec3f& point) const { return point; }
+    /// Before each frame of a viewport: what depends on the camera follows it.
+    virtual void UpdateForView(const LitViewProjection& projection);
+
+    /// Puts the actor's origin on the target anchor. Runs whenever an anchor or its owner has
+    /// moved, and when the units or the paper change.
+    void UpdateFromAnchors() override;
+    /// A text that has a target anchor stays there.
+    void SetLocation(CLitPropLocation* property) override;
+    using CLitActorComposite::OnLocationChanged;
+    void OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) override;
+    void OnSceneEntered() override;
+    void RefreshMarked() override;
+    /// A label that is placed on the screen counts with its anchors only.
+    CLitBBox GetDrawablesBound() const override;
+    /// @}
+
+    /// Anchors
+    /// @{
+    bool AddAnchor(CLitAnchor* anchor) override;
+    bool RemoveAnchor(CLitAnchor* anchor) override;
+    void FollowAnchorOwner(CLitKAssyGroup& owner) override;
+    void AppendAnchorModifiers(CLitModifierList& list) override;
+    void MoveAnchor(CLitPropAnchor* property) override;
+    /// An anchor that is dropped in empty space leaves its part.
+    virtual bool AllowsFreeAnchors() const { return true; }
+    void SetDrawAnchor(CLitPropEnum* property) override;
+    void SetPositionMiddle(CLitPropVect* property) override;
+    void SetPositionCenter(CLitPropVect* property) override;
+    /// @}
+
+    /// Mouse. Each drag is one step to undo, and Escape takes it back
+    /// @{
+    bool IsMouseDraggable() const override { return true; }
+    double PickDepth(CLitDC* dc, const std::uint32_t* buffer, const CLitAxis* ray) override;
+    void SetHoverCursor() override;
+    void AppendDragModifiers(CLitModifierList& list) override;
+    bool OnMouseDown(CLitViewport* viewport, const QPoint& point) override;
+    void OnMouseMove(CLitViewport* viewport, const QPoint& press, const QPoint& current) override;
+    void OnMouseUp(CLitViewport* viewport, const QPoint& press, const QPoint& release,
+                   CLitPropertyMap* changes) override;
+    using CLitActorComposite::OnClick;
+    void OnClick(CLitViewport* viewport, const QPoint& press) override;
+    bool OnAnchorDragStart(CLitAnchor* anchor) override;
+    void OnAnchorDrag(CLitAnchor* anchor) override;
+    void OnAnchorDragEnd(CLitAnchor* anchor) override;
+    void AbortAnchorDrag() override;
+    /// The icon that new leaders are pulled out of.
+    bool HasIcon() const;
+    bool IsOverSecondIcon() const;
+    /// @}
+
+    /// Editing in place
+    /// @{
+    void StartEditing() override;
+    bool IsEditing() const override;
+    void EndEditing() override;
+    /// The string properties that the editor's text goes into. Before editing has started they hold
+    /// the text as it is shown; asking for them turns a label that shows a linked property, other
+    /// than a part's BOM id, into plain text, in a step that can be undone.
+    void GetEditModifiers(CLitModifierList& list);
+    void AppendTextModifiers(CLitModifierList& list) override { GetEditModifiers(list); }
+    /// @}
+
+    /// Magnetic lines
+    /// @{
+    CLitIMagnet* AsMagnet() override { return this; }
+    void GetMagnetPoints(std::vector<CLitMagnetPoint>& points) override;
+    bool CanSnap() const override;
+    void MoveByMagnet(const sglMatrixf& matrix) override;
+    void AddAlignmentProperties(CLitPropertyMap& map) override;
+    /// @}
+
+    /// Properties. Subclasses add theirs in GetModifiers; since single properties are looked up,
+    /// the values of one command reach the setters in the order of their ids
+    /// @{
+    void GetModifiers(CLitModifierList& list, bool all) override;
+    LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
+    bool PrefersModifierLookup() const override { return true; }
+    LitRef<CLitIModifier> MakeColorModifier() override;
+    LitRef<CLitIModifier> MakeAlphaModifier() override;
+    /// @}
+
+    /// Output
+    /// @{
+    /// The numbers of the framed components.
+    enum ComponentNumber : std::int32_t { LEADER = 1, END_DOT = 2, LEADER_END = 3, LABEL = 4 };
+    void GetFramedComponents(std::vector<FramedComponent>& list) override;
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    /// For programs that show the document without laying labels out: the text as it is shown, and
+    /// the label's middle, which is null for a label that can't be seen.
+    virtual LitRef<CLitPropString> GetStudioValue() const;
+    virtual LitRef<CLitPropVect> GetStudioPosition3D() const;
+    /// @}
+
+protected:
+    /// The current one; may be null.
+    CLitViewport* GetViewport() const;
+    /// Moves the actor, unless it is there already: UpdateFromAnchors may run at any time.
+    void PlaceAt(const CLitFrame& worldFrame);
+    /// Whether a dropped anchor may be attached to the actor.
+    virtual bool AcceptsAnchorOwner(const CLitActor& actor) const;
+    /// Attaches an anchor that the user has dropped to what lies there.
+    void AttachDroppedAnchor(CLitAnchor& anchor);
+    /// The pixel of the current viewport at which a dragged anchor is seen.
+    std::optional<QPoint> GetDraggedPixel(const CLitAnchor& anchor) const;
+    /// The main point of a magnet: the middle of the label's box in the window.
+    struct MagnetBox {
+        sglVec2f m_center, m_halfSize;
+    };
+    std::optional<MagnetBox> GetMagnetBox() const;
+
+    /// The label may show properties of the part that holds the target anchor.
+    bool m_bLinkToAnchorPart = true;
+    LitDragTransaction m_drag{*this};
+
+private:
+    struct Properties;
+
+    /// Null when the target anchor isn't attached to an object of the assembly.
+    CLitAssyNode* GetAnchorPart() const;
+    void Relink();
+    void OnAnchorsChanged();
+    void UpdateSceneMembership();
+    void UpdateControlAnchors();
+    void SetHeight(std::uint32_t points);
+    LitRef<CLitIModifier> MakeLinkedParentLevelModifier();
+    LitRef<CLitIModifier> MakeLinkedPropertyModifier();
+    LitRef<CLitIModifier> MakeOwnModifier(QStringView key);
+
+    void BeginLabelDrag();
+    void MoveLabel(CLitViewport& viewport, const QPoint& press, const QPoint& current);
+    void MoveDraggedAnchor(const CLitAnchor& dragged);
+    void MoveControlPoint(const CLitAnchor& dragged);
+    bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const;
+
+    QString m_strText;
+    QString m_strLinkedPropertyName;
+    std::int32_t m_nLinkedParentLevel = 0;
+    bool m_bAutoShow = false;
+    LitObservedGroups m_observed{*this};
+};

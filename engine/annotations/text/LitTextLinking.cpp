@@ -1,0 +1,165 @@
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitLabelProperties.h"
+#include "engine/annotations/text/LitPlaceholders.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitKCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/tree/LitPropertyCaption.h"
+#include "platform/Texts.h"
+
+#include <algorithm>
+
+// Labels that show a property of their part, and the editing of what they show.
+
+namespace {
+
+enum LinkingText {
+    TEXT_LINK_LEVEL = 10597,
+    TEXT_LINKED_PROPERTY = 11344,
+    TEXT_LINK_PROPERTIES = 11392,
+    TEXT_LINK_META_PROPERTIES = 11393,
+    TEXT_PARENT_LEVEL = 11484,
+    TEXT_SELECTED_PART = 73411
+};
+
+QString MakeLevelCaption(const QString& name, int level) {
+    return QStringLiteral("%1 (%2 %3)")
+        .arg(name, platform::text(TEXT_LINK_LEVEL), QString::number(level));
+}
+
+/// The part's properties under their two headings. The present choice is always among them.
+std::vector<CLitNode<QString>> ListLinkChoices(const CLitModifiable* part, const QString& present) {
+    std::vector<QString> captions;
+    if (part) {
+        part->AppendPropertyCaptions(captions);
+        for (const auto& [id, property] : part->GetMetaProperties())
+            captions.push_back(property->GetLabelAndName());
+    }
+    const auto isPresent = [&](const QString& caption) { return IsCaptionOf(caption, present); };
+    if (present != LIT_OWN_TEXT && std::ranges::none_of(captions, isPresent))
+        captions.push_back(QStringLiteral("%1 (%1)").arg(present));
+    std::ranges::sort(captions);
+    captions.erase(std::unique(captions.begin(), captions.end()), captions.end());
+
+    std::vector<CLitNode<QString>> choices{{LIT_OWN_TEXT.toString(), {}}};
+    if (captions.empty()) return choices;
+    choices.push_back({platform::text(TEXT_LINK_PROPERTIES), {}, true});
+    choices.push_back({platform::text(TEXT_LINK_META_PROPERTIES), {}, true});
+    for (const QString& caption : captions)
+        choices[CLitModifiable::IsMetaPropertyName(GetCaptionKey(caption)) ? 2 : 1]
+            .children.push_back({caption, {}});
+    return choices;
+}
+
+LitRef<CLitPropString> MakeTextValue(QStringView key, const QString& value) {
+    const auto property = LitMake<CLitPropString>(key);
+    property->SetValue(value);
+    return property;
+}
+
+} // namespace
+
+CLitAssyNode* CLitText::GetAnchorPart() const {
+    const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
+    return target ? dynamic_cast<CLitAssyNode*>(target->GetOwner()) : nullptr;
+}
+
+void CLitText::Relink() {
+    CLitDrawText* const label = GetDrawText();
+    if (!label) return;
+    CLitAssyNode* const part = GetAnchorPart();
+    label->m_strLinkedProperty = m_strLinkedPropertyName;
+    label->SetTextContext(part);
+    label->SetLinkedObject(m_bLinkToAnchorPart ? FindAncestor(part, m_nLinkedParentLevel)
+                                               : nullptr);
+}
+
+void CLitText::SetLinkedParentLevel(std::int32_t level) {
+    m_nLinkedParentLevel = std::max(level, 0);
+    Relink();
+}
+
+void CLitText::SetLinkedPropertyName(const QString& name) {
+    m_strLinkedPropertyName = name;
+    const qsizetype blank = name.indexOf(u' ');
+    if (blank >= 0 && name != LIT_OWN_TEXT && !IsMetaPropertyName(name)) {
+        m_nLinkedParentLevel = std::max(ReadLeadingInteger(QStringView(name).sliced(blank)), 0);
+        m_strLinkedPropertyName = QStringLiteral("Actor.Name");
+    }
+    Relink();
+}
+
+// Documents and animations know the name only.
+void CLitText::SetLinkedProperty(CLitPropEnum* property) {
+    if (!property || !GetDrawText()) return;
+    QString name = property->GetValue() == 0 ? LIT_OWN_TEXT.toString()
+                                             : GetCaptionKey(property->GetValueLabelText());
+    if (name.isEmpty()) name = QStringLiteral("Actor.ToolTip");
+    if (name.compare(m_strLinkedPropertyName, Qt::CaseInsensitive) != 0)
+        ChangeProperty(MakeTextValue(u"Text.LinkedPropertyName", name), false);
+}
+
+LitRef<CLitIModifier> CLitText::MakeLinkedParentLevelModifier() {
+    static const auto s_prototype = MakePropertyPrototype<CLitPropEnum>(
+        u"Text.LinkedParentLevel", {TEXT_PARENT_LEVEL, LIT_GROUP_TEXT, 17});
+    const auto levels = CopyWithValue(s_prototype, std::uint32_t(m_nLinkedParentLevel));
+    levels->SetDynamicItems(true);
+    levels->SetVisible(m_strLinkedPropertyName != LIT_OWN_TEXT);
+    int level = 0;
+    for (const CLitAssyNode* node = GetAnchorPart(); node; node = node->GetParent(), ++level)
+        levels->AddItem(std::uint32_t(level), MakeLevelCaption(node->GetDisplayName(), level));
+    if (level == 0) levels->AddItem(0, MakeLevelCaption(platform::text(TEXT_SELECTED_PART), 0));
+    constexpr auto set = [](CLitText& text, CLitPropEnum* property) {
+        text.SetLinkedParentLevel(std::int32_t(property->GetValue()));
+    };
+    return LitBind<set>(this, levels);
+}
+
+LitRef<CLitIModifier> CLitText::MakeLinkedPropertyModifier() {
+    static const auto s_prototype = MakePropertyPrototype<CLitPropEnum>(
+        u"Text.LinkedProperty", {TEXT_LINKED_PROPERTY, LIT_GROUP_TEXT, 18, LIT_PROP_SAVE});
+    const auto choices = CopyWithValue(s_prototype, 0);
+    choices->SetDynamicItems(true);
+    choices->AddItemsFromTree(ListLinkChoices(FindAncestor(GetAnchorPart(), m_nLinkedParentLevel),
+                                              m_strLinkedPropertyName));
+    choices->SetValue(FindCaptionItem(*choices, m_strLinkedPropertyName));
+    return LitBind<&CLitText::SetLinkedProperty>(this, choices);
+}
+
+// Editing in place
+
+void CLitText::StartEditing() {
+    if (CLitDrawText* const label = GetDrawText(); label && GetViewport()) label->m_bEditing = true;
+}
+
+bool CLitText::IsEditing() const {
+    const CLitDrawText* const label = GetDrawText();
+    return label && label->m_bEditing;
+}
+
+void CLitText::EndEditing() {
+    if (CLitDrawText* const label = GetDrawText()) label->m_bEditing = false;
+}
+
+void CLitText::GetEditModifiers(CLitModifierList& list) {
+    const CLitDrawText* const label = GetDrawText();
+    if (!label || !m_pVornic) return;
+    if (label->IsLinked()) {
+        auto* const part = dynamic_cast<CLitKAssyGroup*>(label->GetLinkedObject());
+        if (part && part->IsMesh() && label->m_strLinkedProperty == u"Actor.BomId")
+            return list.push_back(part->MakeBomIdModifier());
+        const auto command = LitMake<CLitKCmdChangePropertyMap>(m_pVornic);
+        command->GetMap().SetProperty(this,
+                                      MakeTextValue(u"Text.String", label->GetDisplayedText()));
+        command->GetMap().SetProperty(
+            this, MakeTextValue(u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString()));
+        m_pVornic->GetCommandManager()->PushCommand(command);
+    }
+    const LitRef<CLitIModifier> modifier = MakeOwnModifier(u"Text.String");
+    if (!label->m_bEditing)
+        static_cast<CLitPropString*>(modifier->GetProperty())
+            ->SetValue(ExpandPlaceholders(m_pVornic, label->GetTextContext(), m_strText));
+    list.push_back(modifier);
+}

@@ -1,0 +1,213 @@
+#include "engine/annotations/text/LitTextMultiplePoints.h"
+
+#include "engine/annotations/labels/LitDrawTextToCofG.h"
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/text/LitScreenAnchors.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitPropertyTable.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "sgl/nodes/sglGeode.h"
+
+namespace {
+
+const LitPropertyTable<CLitTextMultiplePoints>& GetPointsProperties() {
+    static const auto s_table = [] {
+        using Text = CLitTextMultiplePoints;
+        constexpr std::int32_t ATTACH_LINES = 11387, BOUNDING_BOX = 11388, DRAW_STYLE = 11389,
+                               SHOW_INERTIA_AXES = 11390;
+        const auto style =
+            MakePropertyPrototype<CLitPropEnum>(u"Text.DrawMPStyle", {DRAW_STYLE, 0, 13});
+        style->AddItemById(LIT_POINTS_ATTACH_LINES, ATTACH_LINES);
+        style->AddItemById(LIT_POINTS_BOUNDING_BOX, BOUNDING_BOX);
+        const auto hasLeaders = [](Text& text) {
+            const CLitDrawTextToCofG* const label = text.GetPointsDrawable();
+            return label && label->m_nAttachKind != LIT_ATTACH_NONE;
+        };
+        LitPropertyTable<Text> table;
+        table.AddField(style, &Text::GetPointsDrawable, &CLitDrawTextToCofG::m_nDrawStyle)
+            .When(hasLeaders)
+            .Then(&Text::UpdateFromAnchors);
+        table
+            .AddField(MakePropertyPrototype<CLitProp<bool>>(u"Text.ShowInertiaAxes",
+                                                            {SHOW_INERTIA_AXES, 0, 14}),
+                      &Text::GetPointsDrawable, &CLitDrawTextToCofG::m_bShowAxes)
+            .When([hasLeaders](Text& text) {
+                return hasLeaders(text) &&
+                       text.GetPointsDrawable()->m_nDrawStyle == LIT_POINTS_ATTACH_LINES;
+            });
+        return table;
+    }();
+    return s_table;
+}
+
+} // namespace
+
+CLitTextMultiplePoints::CLitTextMultiplePoints(CLitVornic* core) : CLitText(core) {}
+
+CLitTextMultiplePoints* CLitTextMultiplePoints::Clone() const {
+    auto* const copy = new CLitTextMultiplePoints(GetVornic());
+    copy->CopyFrom(*this);
+    return copy;
+}
+
+LitRef<CLitTextMultiplePoints>
+CLitTextMultiplePoints::CreatePastedLabel(const CLitViewport* viewport, const QPoint& point,
+                                          const QString& text, const QString& name) {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(viewport);
+    if (!projection || !viewport->GetVornic()) return nullptr;
+    const auto drawable = sglMake<CLitDrawTextToCofG>();
+    drawable->SetBkColor({255, 255, 160, 255});
+    const auto label = LitMake<CLitTextMultiplePoints>(viewport->GetVornic());
+    label->SetGeode(MakeAnnotationGeode(drawable.get()).get());
+    label->SetDisplayName(name);
+    label->SetString(text);
+    label->ShowCrosshair();
+
+    // Where the world's origin lies behind the camera, a label on its plane wouldn't be seen.
+    const sglVec3f depth =
+        projection->IsInFront({}) ? sglVec3f() : viewport->GetCamera()->GetTargetPosition();
+    const auto anchor = LitMake<CLitAnchor3D>();
+    anchor->m_nId = LIT_ANCHOR_TARGET;
+    anchor->m_bDraggable = true;
+    anchor->SetOrigin(projection->Unproject({float(point.x()), float(point.y())}, depth));
+    label->AddAnchor(anchor.get());
+    label->UpdateFromAnchors();
+    label->UpdateForView(*projection);
+    label->SetCalloutAlignment(LIT_ALIGN_FREE_2D);
+    return label;
+}
+
+void CLitTextMultiplePoints::ShowCrosshair() {
+    constexpr int CROSSHAIR = 11477;
+    CLitTextureManager* const textures = m_pVornic ? m_pVornic->GetTextureManager() : nullptr;
+    if (CLitDrawTextToCofG* const label = GetPointsDrawable(); label && textures)
+        label->SetSecondIcon(textures->GetBitmapResourceTexture(CROSSHAIR));
+}
+
+// The points
+
+CLitDrawTextToCofG* CLitTextMultiplePoints::GetPointsDrawable() const {
+    return dynamic_cast<CLitDrawTextToCofG*>(GetDrawText());
+}
+
+CLitAnchor* CLitTextMultiplePoints::FindFirstAnchor2D() const {
+    for (const auto& [id, anchor] : GetAnchorMap())
+        if (dynamic_cast<CLitAnchor2D*>(anchor.get())) return anchor.get();
+    return nullptr;
+}
+
+bool CLitTextMultiplePoints::PlaceAnchor2D(sglVec3f& origin, int width, int height) const {
+    origin.x *= float(width);
+    origin.y *= float(height);
+    return true;
+}
+
+void CLitTextMultiplePoints::UpdateFromAnchors() {
+    if (!GetPointsDrawable() || !FindAnchor(LIT_ANCHOR_TARGET)) return;
+    const CLitAnchor* const onScreen = FindFirstAnchor2D();
+    for (const auto& [id, anchor] : GetAnchorMap()) {
+        anchor->m_bEmphasis = id == LIT_ANCHOR_TARGET && GetAnchorCount() > 1 && MarksMainPoint();
+        // The points on the screen lie on one panel.
+        if (!anchor->GetOwnerHandle() && dynamic_cast<CLitAnchor2D*>(anchor.get()))
+            anchor->SetOwnerHandle(onScreen->GetOwnerHandle());
+    }
+    CLitText::UpdateFromAnchors();
+    UpdatePoints(onScreen ? LitViewProjection::Of(GetViewport()) : std::nullopt);
+}
+
+void CLitTextMultiplePoints::UpdateForView(const LitViewProjection& projection) {
+    if (GetPointsDrawable() && FindFirstAnchor2D()) UpdatePoints(projection);
+    CLitText::UpdateForView(projection);
+}
+
+// Points on the screen lie as deep as the main one. Without a projection for them nothing changes.
+void CLitTextMultiplePoints::UpdatePoints(const std::optional<LitViewProjection>& projection) {
+    CLitDrawTextToCofG& label = *GetPointsDrawable();
+    const CLitFrame& world = GetWorldFrame();
+    std::vector<CLitFrame> points;
+    CLitBBox box;
+    for (const auto& [id, anchor] : GetAnchorMap()) {
+        if (IsControlAnchor(id)) continue;
+        CLitFrame point = anchor->GetWorldFrame();
+        auto* const part = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
+        if (id != LIT_ANCHOR_TARGET && dynamic_cast<CLitAnchor2D*>(anchor.get())) {
+            if (!projection) return;
+            const sglVec2f pixel =
+                GetAnchorPixel(*anchor, *this, projection->GetViewport().GetSize());
+            point.SetOrigin(projection->Unproject(pixel, world.GetOrigin()));
+        } else if (part && label.m_nDrawStyle != LIT_POINTS_ATTACH_LINES &&
+                   !part->IsSpecialActor() && !IsInBranch(part, this)) {
+            // The bound of a group that holds this text would depend on the text's own.
+            box.Merge(part->GetWorldBound());
+        }
+        point.ApplyMatrix(world.GetInverseMatrix());
+        points.push_back(point);
+    }
+    if (!box.isEmpty()) box.Transform(world.GetInverseMatrix());
+    label.SetAnchorFrames(std::move(points), box);
+}
+
+// Mouse
+
+bool CLitTextMultiplePoints::AcceptsAnchorOwner(const CLitActor& actor) const {
+    return CLitText::AcceptsAnchorOwner(actor) &&
+           (actor.IsMesh() || actor.IsPointKind() || actor.IsPanelKind() || actor.Is2dOverlay());
+}
+
+bool CLitTextMultiplePoints::OnMouseDown(CLitViewport* viewport, const QPoint& point) {
+    CLitDrawTextToCofG* const label = GetPointsDrawable();
+    if (!label) return false;
+    if (!label->IsOverSecondIcon(viewport, point)) return CLitText::OnMouseDown(viewport, point);
+
+    // The new leader begins under the mouse.
+    const auto anchor = LitMake<CLitAnchor3D>();
+    if (const CLitAnchor* const target = FindAnchor(LIT_ANCHOR_TARGET);
+        target && !AllowsFreeAnchors())
+        anchor->SetOwnerHandle(target->GetOwnerHandle());
+    CLitFrame frame;
+    frame.SetOrigin(LitViewProjection::Of(viewport)->Unproject(
+        {float(point.x()), float(point.y())},
+        GetWorldFrame().PointToGlobal(label->GetTextPosition())));
+    anchor->SetWorldFrame(frame);
+    m_points.BeginAdding(anchor, point);
+    return false;
+}
+
+void CLitTextMultiplePoints::OnAnchorDragEnd(CLitAnchor* anchor) {
+    CLitDrawTextToCofG* const label = GetPointsDrawable();
+    if (!anchor || !label) return AbortAnchorDrag();
+    const std::optional<QPoint> pixel = GetDraggedPixel(*anchor);
+    const bool isNew = m_points.IsAdding();
+    const bool onIcon = pixel && label->IsOverSecondIcon(GetViewport(), *pixel);
+    if (!isNew && !(onIcon && m_points.CanRemove(anchor->m_nId)))
+        return CLitText::OnAnchorDragEnd(anchor);
+
+    if (!onIcon) AttachDroppedAnchor(*anchor);
+    AbortAnchorDrag();
+    if (!isNew)
+        m_points.RemoveAttachPoint(anchor->m_nId);
+    else if (!onIcon)
+        m_points.AddAttachPoint(*anchor);
+}
+
+void CLitTextMultiplePoints::AbortAnchorDrag() {
+    CLitText::AbortAnchorDrag();
+    m_points.CancelAdding();
+}
+
+// Properties
+
+void CLitTextMultiplePoints::GetModifiers(CLitModifierList& list, bool all) {
+    CLitText::GetModifiers(list, all);
+    if (all || IsUpdateEnabled()) GetPointsProperties().Append(*this, list, all);
+}
+
+LitRef<CLitIModifier> CLitTextMultiplePoints::FindModifier(std::int32_t id, bool all) {
+    const LitRef<CLitIModifier> own = all ? GetPointsProperties().Find(*this, id, true) : nullptr;
+    return own ? own : CLitText::FindModifier(id, all);
+}

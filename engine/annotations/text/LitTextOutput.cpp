@@ -1,0 +1,109 @@
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/leaders/LitDrawAttach.h"
+#include "engine/annotations/lines/LitDrawExtremity.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/scene/tree/LitPropertyPrototype.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
+
+namespace {
+
+void AppendLeaderComponents(std::vector<FramedComponent>& list, const CLitDrawText& label,
+                            const LitWindowLabel& layout, const sglVec3f& point) {
+    const LitLeader leader = label.MakeLeader(layout.m_view, layout, point);
+    const LitValue<CLitDrawLineStyle> style = label.GetLeaderStyle();
+    const auto line = LitMake<CLitDrawAttach>();
+    line->SetLeader(leader, *style);
+    list.push_back({line, layout.m_frame, CLitText::LEADER});
+
+    if (leader.EndsInDot()) {
+        const auto dot = LitMake<CLitDrawExtremity>();
+        dot->SetShape(LIT_END_ROUND);
+        dot->m_fSize = GetEndDotSize(label.GetVornic());
+        CLitFrame frame;
+        frame.SetOrigin(point);
+        list.push_back({dot, frame, CLitText::END_DOT});
+    } else if (leader.m_nKind != LIT_ATTACH_NONE && !leader.IsWedge() && !leader.IsTail()) {
+        const sglVec3f elbow = leader.GetPath(*style, layout.m_view.m_pViewport)[1];
+        CLitFrame frame = LitLineEnd::MakeFrame(leader.m_end, leader.m_end - elbow);
+        frame.ApplyMatrix(layout.m_frame.GetMatrix());
+        list.push_back(
+            {LitMake<CLitDrawExtremity>(LitLineEnd(style->m_nEndShape, *style, leader.m_fAlpha)),
+             frame, CLitText::LEADER_END});
+    }
+}
+
+/// A bare label of its own; null when no quantity is shown.
+LitRef<CLitDrawText> MakeQuantityComponent(CLitDrawText& label, const LitWindowLabel& layout) {
+    const QString quantity = label.GetQuantityText();
+    if (!label.m_bCallout || label.m_nQuantityCorner == LIT_QUANTITY_NONE || quantity.isEmpty())
+        return nullptr;
+    const auto exponent = LitMake<CLitDrawText>();
+    exponent->SetVornic(label.GetVornic());
+    exponent->SetBkColor({255, 255, 255, 0});
+    exponent->m_nBackground = LIT_BACKGROUND_NONE;
+    exponent->m_BorderStyle->m_bShowLine = false;
+    exponent->SetTextAlpha(label.GetTextAlpha());
+    exponent->SetText(quantity);
+    // Without an owner its size is one on the sheet.
+    CLitLogFont font = label.MakeQuantityFont();
+    font.SetPointSize(label.GetFontPixelSize(layout.m_view.m_pViewport) * label.m_fQuantityScale /
+                      100);
+    exponent->SetFont(font);
+    const sglVec2f offset = label.GetQuantityOffset(layout);
+    exponent->SetTextPosition(layout.m_frame.PointToGlobal({offset.x, offset.y, 0}));
+    return exponent;
+}
+
+constexpr LitPropertyLook STUDIO_LOOK{.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE};
+
+} // namespace
+
+void CLitText::GetFramedComponents(std::vector<FramedComponent>& list) {
+    CLitDrawText* const label = GetDrawText();
+    const std::optional<LitWindowLabel> layout =
+        label ? label->LayOutInWindow(GetViewport()) : std::nullopt;
+    if (!layout || (label->m_bPlacementHidden && IsPlacedAsCallout())) return;
+    for (const sglVec3f& point : label->GetLeaderEnds())
+        AppendLeaderComponents(list, *label, *layout, point);
+
+    const LitRef<CLitDrawText> copy = LitClone(*label);
+    copy->m_nQuantityCorner = LIT_QUANTITY_NONE;
+    list.push_back({copy, {}, LABEL});
+    CLitActorComposite::GetFramedComponents(list);
+    if (const LitRef<CLitDrawText> exponent = MakeQuantityComponent(*label, *layout))
+        list.push_back({exponent, {}, LABEL});
+}
+
+void CLitText::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    const platform::XmlElement element = WriteXml(parent, context);
+    const platform::XmlElement neutral =
+        element && g_bExportSave ? XmlSelectNode(element, "Neutral") : platform::XmlElement();
+    if (!neutral) return;
+    GetStudioValue()->WriteXml(neutral);
+    if (const LitRef<CLitPropVect> position = GetStudioPosition3D()) position->WriteXml(neutral);
+}
+
+LitRef<CLitPropString> CLitText::GetStudioValue() const {
+    static const auto s_prototype =
+        MakePropertyPrototype<CLitPropString>(u"Studio.Text.Value", STUDIO_LOOK);
+    const CLitDrawText* const label = GetDrawText();
+    return CopyWithValue(s_prototype, label ? label->GetDisplayedText() : m_strText);
+}
+
+LitRef<CLitPropVect> CLitText::GetStudioPosition3D() const {
+    static const auto s_prototype =
+        MakePropertyPrototype<CLitPropVect>(u"Studio.Text.Pos.3D", STUDIO_LOOK);
+    CLitDrawText* const label = GetDrawText();
+    const std::optional<LitWindowLabel> layout =
+        label && m_pVornic ? label->LayOutInWindow(m_pVornic->GetFirstViewport()) : std::nullopt;
+    if (!layout) return nullptr;
+    const float margin = layout->GetMargin();
+    const sglVec3f offset{0.6f * layout->m_fWidth - margin, layout->m_fHeight / 2 - margin, 0};
+    return CopyWithValue(s_prototype,
+                         label->GetTextPosition() + layout->m_frame.VectorToGlobal(offset));
+}

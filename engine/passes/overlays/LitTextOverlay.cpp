@@ -1,0 +1,32 @@
+#include "engine/annotations/callouts/LitCalloutManager.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/passes/overlays/LitOverlayPainter.h"
+#include "engine/passes/overlays/LitOverlayStep.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <GL/gl.h>
+
+namespace {
+
+/// Texts with an automatic layout keep clear of the model, so they come when it has been drawn.
+void DrawAutoPlacedTexts(CLitRenderer& renderer) {
+    CLitViewport& viewport = *renderer.GetViewport();
+    CLitCalloutManager* const callouts = renderer.GetVornic()->GetCalloutManager();
+    // A picture that is taken for the lens or for a panel is seen from elsewhere.
+    if (!callouts || viewport.IsPreparingFrame()) return;
+    const std::vector<CLitText*> texts = callouts->CollectPlacedTexts();
+    if (texts.empty()) return;
+    callouts->LayoutCallouts(texts, viewport, CLitCalloutManager::NeedsOffscreenLayout(viewport));
+
+    const LitOverlayPainter painter(renderer, LIT_PASS_ORDINARY);
+    if (!painter) return;
+    glDisable(GL_DEPTH_TEST);
+    for (CLitText* const text : texts)
+        text->Draw(&renderer.GetDC());
+}
+
+const LitOverlayRegistrar s_textOverlayRegistrar(LitOverlayStep::LIT_TEXTS, DrawAutoPlacedTexts);
+
+} // namespace

@@ -1,0 +1,76 @@
+#include "engine/annotations/callouts/LitCalloutPlacement.h"
+#include "engine/annotations/callouts/LitAttacher.h"
+#include "engine/annotations/callouts/LitDepthMap.h"
+#include "engine/annotations/callouts/LitShapeGenerator.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Points = std::vector<sglVec2f>;
+
+const LitDepthMap NOTHING_DRAWN({}, {});
+
+LitDepthMap MakeCoveredDepth(const QSize& size) {
+    return {size, std::vector<float>(std::size_t(size.width() * size.height()), 0.5f)};
+}
+
+} // namespace
+
+TEST(ShapeGenerator, WalksFromTheEdgesInwards) {
+    const struct {
+        LitTextAlignment layout;
+        std::size_t count;
+        Points first;
+    } walks[] = {
+        {LIT_ALIGN_RIGHT, 45, {{90, 30}, {90, 40}, {90, 20}, {90, 50}, {90, 10}, {80, 35}}},
+        {LIT_ALIGN_LEFT_RIGHT, 40, {{90, 30}, {10, 30}, {90, 40}, {10, 40}, {90, 20}}},
+        {LIT_ALIGN_TOP, 45, {{50, 10}, {60, 10}, {40, 10}, {70, 10}}},
+        {LIT_ALIGN_BOTTOM_TOP, 36, {{50, 50}, {50, 10}, {60, 50}, {60, 10}, {40, 50}}},
+        {LIT_ALIGN_RECTANGLE, 48, {{50, 50}, {90, 30}, {50, 10}, {10, 30}, {60, 50}, {90, 40}}},
+        {LIT_ALIGN_BOTTOM_LEFT, 24, {{50, 50}, {10, 30}, {60, 50}, {10, 40}, {40, 50}, {10, 20}}},
+        {LIT_ALIGN_TOP_RIGHT, 24, {{50, 10}, {90, 30}, {60, 10}, {90, 40}}},
+        {LIT_ALIGN_CIRCLE, 19, {{70, 30}}}};
+    for (const auto& walk : walks) {
+        SCOPED_TRACE(walk.layout);
+        Points points = CLitShapeGenerator(walk.layout, {100, 60}, 10).GetPoints();
+        EXPECT_EQ(points.size(), walk.count);
+        points.resize(walk.first.size());
+        EXPECT_EQ(points, walk.first);
+        EXPECT_FALSE(CLitShapeGenerator(walk.layout, {0, 0}, 10).GetPoints().empty());
+    }
+}
+
+TEST(ShapeGenerator, PerimetricCellsSurroundTheAnchor) {
+    CLitShapePerimetric grid(NOTHING_DRAWN, {}, {100, 60}, 10, 4);
+    const Points around{{55, 25}, {65, 25}, {45, 25}, {55, 45},
+                        {65, 45}, {45, 45}, {45, 35}, {65, 35}};
+    EXPECT_EQ(grid.BuildCandidates(Points(8, {52, 31})), around);
+
+    const LitDepthMap covered = MakeCoveredDepth({100, 60});
+    CLitShapePerimetric full(covered, {}, {100, 60}, 10, 4);
+    EXPECT_EQ(full.BuildCandidates(Points{{99, 31}}), (Points{{95, 35}}));
+}
+
+TEST(Attacher, GivesUpTheShortestLineWhenItWouldCross) {
+    std::vector<std::int32_t> result;
+    // The shortest line leads from label 0 to anchor 0 and parts label 1 from anchor 1.
+    EXPECT_TRUE(CLitAttacher::Attach(Points{{0, 0}, {-5, 1}}, Points{{0, 2}, {5, 1}}, result));
+    EXPECT_EQ(result, (std::vector{1, 0}));
+    EXPECT_TRUE(CLitAttacher::Attach({}, {}, result));
+    EXPECT_TRUE(result.empty());
+}
+
+TEST(CalloutPlacement, WithoutRoomTextsStillGetPointsOfTheirOwn) {
+    std::vector<LitCalloutPlacement> texts;
+    for (int i = 0; i < 5; ++i)
+        texts.push_back({LIT_ALIGN_LEFT, {5, float(i)}, {1, 1}});
+    LitCalloutPairings pairings;
+    FindPositions(texts, {100, 0, 8, 16}, MakeCoveredDepth({120, 20}), pairings);
+    Points points;
+    for (const LitCalloutPlacement& text : texts) {
+        EXPECT_GT(text.m_placedPoint.x, 100);
+        EXPECT_EQ(std::ranges::count(points, text.m_placedPoint), 0);
+        points.push_back(text.m_placedPoint);
+    }
+}
