@@ -1,0 +1,274 @@
+#include "engine/vectorize/LitVectorElement.h"
+
+#include "engine/annotations/labels/LitVectorText.h"
+#include "engine/geometry/mesh/LitFilledPolygon.h"
+#include "engine/render/renderer/LitMatRender.h"
+#include "engine/vectorize/LitVectorMesh.h"
+#include "engine/vectorize/write/LitVectoWriter.h"
+#include "Fennix/values/LitLogFont.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float DEFAULT_FONT_SIZE = 8;
+
+CLitColor ResolveColor(const std::optional<CLitColor>& color, float opacity) {
+    CLitColor resolved = color.value_or(CLitColor(0, 0, 0));
+    resolved.m_nAlpha = std::uint8_t(std::clamp(opacity, 0.0f, 1.0f) * 255);
+    return resolved;
+}
+
+CLitColor ResolveFillColor(const CLitVectorStyle& style, float alpha) {
+    return ResolveColor(style.m_fillColor,
+                        style.m_fillOpacity.value_or(1) * style.m_opacity.value_or(1) * alpha);
+}
+
+std::vector<float> ScaleDashes(const CLitVectorStyle& style, float scale) {
+    std::vector<float> dashes = style.m_dash ? style.m_dash->GetDashes() : std::vector<float>();
+    for (float& length : dashes)
+        length *= scale;
+    return dashes;
+}
+
+/// Fills in the defaults. The width of the stroke is the style's, unscaled.
+LitVectoPaint ResolvePaint(const CLitVectorStyle& style, bool closed, float alpha) {
+    using enum LitPaintMode;
+    LitVectoPaint paint;
+    if (style.m_fillMode ? style.m_fillMode == LIT_COLOR : closed)
+        paint.m_fill = ResolveFillColor(style, alpha);
+    if (style.m_strokeMode ? style.m_strokeMode == LIT_COLOR : !style.m_fillMode && !closed) {
+        const float opacity = style.m_strokeOpacity.value_or(1) * style.m_opacity.value_or(1);
+        paint.m_stroke = {.m_color = ResolveColor(style.m_strokeColor, opacity * alpha),
+                          .m_fWidth = style.m_strokeWidth.value_or(1)};
+    }
+    return paint;
+}
+
+/// The thinnest lines stay visible.
+float GetDrawnWidth(const CLitVectoLineStyle& stroke, const LitVectorPlace& place) {
+    return std::max(stroke.m_fWidth, 0.1f) * place.m_fLineScale;
+}
+
+sglVec3f ToOutput(const sglVec3f& point, const LitVectorExport& output,
+                  const LitVectorPlace& place) {
+    const sglVec3f placed = place.Transform(point);
+    return output.m_pProjector ? output.m_pProjector->GetProjected(placed, true) : placed;
+}
+
+template <class Function>
+std::vector<LitContour> MapPoints(std::vector<LitContour> contours, Function function) {
+    for (LitContour& contour : contours)
+        std::ranges::transform(contour, contour.begin(), function);
+    return contours;
+}
+
+/// The share of a text's width that lies left of its anchor.
+float GetAnchorShare(const CLitVectorStyle& style) {
+    if (style.m_textAnchor == LitTextAnchor::LIT_END) return 1;
+    return style.m_textAnchor == LitTextAnchor::LIT_MIDDLE ? 0.5f : 0;
+}
+
+} // namespace
+
+CLitVectorStyle CLitVectorElement::Inherit(const CLitVectorStyle& inherited) const {
+    CLitVectorStyle style = m_style;
+    style.InheritFrom(inherited);
+    return style;
+}
+
+// Groups
+
+CLitVectorGroup::CLitVectorGroup() = default;
+CLitVectorGroup::~CLitVectorGroup() = default;
+
+void CLitVectorGroup::AddChild(const LitRef<CLitVectorElement>& element) {
+    if (element) m_children.push_back(element);
+}
+
+LitVectorPlace CLitVectorGroup::GetChildPlace(const LitVectorPlace& place) const {
+    return {Inherit(place.m_style), place.m_matrix * m_matrix,
+            place.m_fLineScale * m_matrix.column(1).length()};
+}
+
+CLitBBox CLitVectorGroup::GetBound(const CLitVectorStyle& inherited) const {
+    const CLitVectorStyle style = Inherit(inherited);
+    CLitBBox bound(true);
+    for (const LitRef<CLitVectorElement>& child : m_children)
+        bound.Merge(child->GetBound(style));
+    bound.Transform(m_matrix);
+    return bound;
+}
+
+void CLitVectorGroup::Export(const LitVectorExport& output, const LitVectorPlace& place) const {
+    const LitVectorPlace inside = GetChildPlace(place);
+    for (const LitRef<CLitVectorElement>& child : m_children)
+        child->Export(output, inside);
+}
+
+void CLitVectorGroup::CollectDashArrays(std::vector<std::vector<float>>& arrays,
+                                        const LitVectorPlace& place) const {
+    const LitVectorPlace inside = GetChildPlace(place);
+    for (const LitRef<CLitVectorElement>& child : m_children)
+        child->CollectDashArrays(arrays, inside);
+}
+
+void CLitVectorGroup::AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const {
+    const LitVectorPlace inside = GetChildPlace(place);
+    for (const LitRef<CLitVectorElement>& child : m_children)
+        child->AddToMesh(builder, inside);
+}
+
+const CLitVectorMesh& CLitVectorGroup::GetMesh(bool smooth) const {
+    std::unique_ptr<CLitVectorMesh>& mesh = m_meshes[smooth];
+    if (!mesh) {
+        CLitVectorMeshBuilder builder(GetBound(), smooth);
+        AddToMesh(builder, {});
+        mesh = builder.Finish();
+    }
+    return *mesh;
+}
+
+void CLitVectorGroup::Draw(float pixelScale, float alpha, bool smooth) const {
+    GetMesh(smooth).Draw(pixelScale, alpha);
+}
+
+// Paths
+
+CLitBBox CLitVectorElementPath::GetBound(const CLitVectorStyle&) const {
+    CLitBBox bound(true);
+    for (const Subpath& subpath : m_subpaths)
+        for (const sglVec3f& point : subpath)
+            bound.ExtendBy(point);
+    return bound;
+}
+
+void CLitVectorElementPath::Export(const LitVectorExport& output,
+                                   const LitVectorPlace& place) const {
+    const CLitVectorStyle style = Inherit(place.m_style);
+    LitVectoPaint paint = ResolvePaint(style, m_bClosed, output.m_fAlpha);
+    if (paint.m_stroke) paint.m_stroke->m_fWidth *= output.m_fWidthFactor * place.m_fLineScale;
+    std::vector<LitContour> contours = MapPoints(
+        m_subpaths, [&](const sglVec3f& point) { return ToOutput(point, output, place); });
+    if (paint.m_fill && contours.size() == 1)
+        return output.m_writer.WritePolygon(contours[0], paint);
+    if (paint.m_fill && !contours.empty()) return output.m_writer.WriteContours(contours, paint);
+    if (!paint.m_stroke) return;
+
+    CLitVectoLineStyle& stroke = *paint.m_stroke;
+    stroke.m_dashes = ScaleDashes(style, place.m_fLineScale);
+    if (!stroke.m_dashes.empty())
+        stroke.m_nDashKind = CLitVectoLineStyle::DASH_ARRAY;
+    else if (style.m_dash)
+        stroke.m_nDashKind = ClassifyStipplePattern(GetStipplePattern(style.m_dash->m_nPattern));
+    for (LitContour& contour : contours) {
+        if (contour.empty()) continue;
+        if (m_bClosed) contour.push_back(contour.front());
+        output.m_writer.WritePolyline(contour, &stroke);
+    }
+}
+
+void CLitVectorElementPath::CollectDashArrays(std::vector<std::vector<float>>& arrays,
+                                              const LitVectorPlace& place) const {
+    std::vector<float> dashes = ScaleDashes(Inherit(place.m_style), place.m_fLineScale);
+    if (!dashes.empty()) arrays.push_back(std::move(dashes));
+}
+
+void CLitVectorElementPath::AddToMesh(CLitVectorMeshBuilder& builder,
+                                      const LitVectorPlace& place) const {
+    const CLitVectorStyle style = Inherit(place.m_style);
+    const LitVectoPaint paint = ResolvePaint(style, m_bClosed, 1);
+    const std::vector<LitContour> contours =
+        MapPoints(m_subpaths, [&](const sglVec3f& point) { return place.Transform(point); });
+    if (paint.m_fill) builder.AddTriangles(TessellateContours(contours), *paint.m_fill);
+    if (paint.m_stroke && paint.m_stroke->m_fWidth > 0)
+        builder.AddLines(contours, m_bClosed, paint.m_stroke->m_color,
+                         GetDrawnWidth(*paint.m_stroke, place),
+                         ScaleDashes(style, place.m_fLineScale));
+    else if (paint.m_fill && builder.IsSmooth())
+        builder.AddEdges(contours, m_bClosed, *paint.m_fill);
+}
+
+// Texts
+
+CLitVectorElementText::CLitVectorElementText(CLitVectorFontServer* server)
+    : m_glyphs(LitMake<CLitVectorText>(server)) {}
+
+CLitVectorElementText::~CLitVectorElementText() = default;
+
+void CLitVectorElementText::BuildGlyphs() {
+    const LitLogFont font{.weight = m_style.m_bBold ? 700 : 400,
+                          .italic = m_style.m_bItalic,
+                          .faceName =
+                              m_style.m_fontFamily.value_or(QStringLiteral("Arial Unicode MS"))};
+    m_glyphs->SetText(m_text, CLitLogFont(font));
+}
+
+void CLitVectorElementText::FitFontSize() {
+    if (m_style.m_fontSize) *m_style.m_fontSize /= CLitVectorText::GetEmSize(1);
+}
+
+float CLitVectorElementText::GetWidth(const CLitVectorStyle& style) const {
+    return m_glyphs->GetAdvance(style.m_fontSize.value_or(DEFAULT_FONT_SIZE));
+}
+
+sglVec3f CLitVectorElementText::GetStart(const CLitVectorStyle& style) const {
+    return m_anchor - sglVec3f{GetWidth(style) * GetAnchorShare(style), 0, 0};
+}
+
+CLitBBox CLitVectorElementText::GetBound(const CLitVectorStyle& inherited) const {
+    const CLitVectorStyle style = Inherit(inherited);
+    CLitBBox bound = m_glyphs->GetScaledBound(style.m_fontSize.value_or(DEFAULT_FONT_SIZE));
+    sglMatrixf flipped = sglMatrixf::translation(GetStart(style));
+    flipped.setColumn(1, {0, -1, 0});
+    bound.Transform(flipped);
+    return bound;
+}
+
+void CLitVectorElementText::Export(const LitVectorExport& output,
+                                   const LitVectorPlace& place) const {
+    if (!output.m_bWithText) return;
+    const CLitVectorStyle style = Inherit(place.m_style);
+    const float scale =
+        ToOutput({1, 0, 0}, output, place).distance(ToOutput({0, 0, 0}, output, place));
+    const float width = GetWidth(style) * scale;
+    output.m_writer.WriteText({.m_position = ToOutput(m_anchor, output, place) -
+                                             sglVec3f{width * GetAnchorShare(style), 0, 0},
+                               .m_text = m_text,
+                               .m_color = ResolveFillColor(style, output.m_fAlpha),
+                               .m_fFontSize = style.m_fontSize.value_or(DEFAULT_FONT_SIZE) * scale,
+                               .m_family = style.m_fontFamily.value_or(QString()),
+                               .m_bBold = style.m_bBold,
+                               .m_bItalic = style.m_bItalic,
+                               .m_fTargetWidth = width});
+}
+
+void CLitVectorElementText::AddToMesh(CLitVectorMeshBuilder& builder,
+                                      const LitVectorPlace& place) const {
+    const CLitVectorStyle style = Inherit(place.m_style);
+    const LitVectoPaint paint = ResolvePaint(style, true, 1);
+    const float size = style.m_fontSize.value_or(DEFAULT_FONT_SIZE);
+    const sglVec3f start = GetStart(style);
+    if (paint.m_fill && !paint.m_stroke && builder.IsSmooth())
+        return builder.AddSmoothText(
+            {m_glyphs, place.m_matrix * sglMatrixf::translation(start), size, *paint.m_fill});
+
+    const float em = CLitVectorText::GetEmSize(size);
+    std::vector<sglVec3f> triangles;
+    std::vector<LitContour> outlines;
+    for (const VectorGlyph& glyph : m_glyphs->GetGlyphs().m_glyphs) {
+        const auto toDrawing = [&](const sglVec2f& point) {
+            const sglVec2f inLine = glyph.m_position + point;
+            return place.Transform(start + sglVec3f{inLine.x, -inLine.y, 0} * em);
+        };
+        std::ranges::transform(glyph.m_shape->m_triangles, std::back_inserter(triangles),
+                               toDrawing);
+        if (!paint.m_stroke) continue;
+        for (const std::vector<sglVec2f>& outline : glyph.m_shape->m_outlines)
+            std::ranges::transform(outline, std::back_inserter(outlines.emplace_back()), toDrawing);
+    }
+    if (paint.m_fill) builder.AddTriangles(triangles, *paint.m_fill);
+    if (paint.m_stroke && paint.m_stroke->m_fWidth > 0)
+        builder.AddLines(outlines, true, paint.m_stroke->m_color,
+                         GetDrawnWidth(*paint.m_stroke, place), {});
+}

@@ -1,0 +1,141 @@
+#pragma once
+
+#include "engine/geometry/math/LitBBox.h"
+#include "engine/vectorize/LitVectorStyle.h"
+#include "sgl/sglMatrix.h"
+
+#include <array>
+#include <memory>
+
+class CLitMatRender;
+class CLitVectoWriter;
+class CLitVectorFontServer;
+class CLitVectorMesh;
+class CLitVectorMeshBuilder;
+class CLitVectorText;
+
+/// What an element gets from the groups above it.
+struct LitVectorPlace {
+    CLitVectorStyle m_style = {};
+    sglMatrixf m_matrix = {};
+    /// For the widths of lines and the lengths of their dashes.
+    float m_fLineScale = 1;
+
+    sglVec3f Transform(const sglVec3f& point) const {
+        return TransformVec4(point, 1.0f, m_matrix).xyz();
+    }
+};
+
+/// Where and how a drawing is exported.
+struct LitVectorExport {
+    CLitVectoWriter& m_writer;
+    float m_fAlpha = 1;
+    /// For the widths of lines, but not their dashes.
+    float m_fWidthFactor = 1;
+    /// For a drawing in the scene: takes its points to the window, y downwards.
+    const CLitMatRender* m_pProjector = nullptr;
+    bool m_bWithText = true;
+};
+
+/// A node of a vector drawing, whose y grows downwards. A reader builds the tree; afterwards it
+/// doesn't change, and all widgets that show the file share it.
+class CLitVectorElement : public CLitObject {
+public:
+    /// Flat, in the coordinates of the parent; lines have no width.
+    virtual CLitBBox GetBound(const CLitVectorStyle& inherited = {}) const = 0;
+    virtual void Export(const LitVectorExport& output, const LitVectorPlace& place) const = 0;
+    /// Appends the explicit dash arrays, scaled as they are drawn.
+    virtual void CollectDashArrays(std::vector<std::vector<float>>& /*arrays*/,
+                                   const LitVectorPlace& /*place*/) const {}
+    virtual void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const = 0;
+
+    CLitVectorStyle m_style;
+
+protected:
+    /// The element's own style, completed.
+    CLitVectorStyle Inherit(const CLitVectorStyle& inherited) const;
+};
+
+class CLitVectorGroup : public CLitVectorElement {
+public:
+    CLitVectorGroup();
+    ~CLitVectorGroup() override;
+
+    /// Later children are drawn over earlier ones. Null is ignored.
+    void AddChild(const LitRef<CLitVectorElement>& element);
+    const std::vector<LitRef<CLitVectorElement>>& GetChildren() const { return m_children; }
+
+    /// Draws the finished tree in the current coordinates, with blending as the caller has set it.
+    /// A line of width 1 is `pixelScale` pixels wide. `smooth` is for targets without
+    /// multisampling. The tree is tessellated at the first call.
+    void Draw(float pixelScale, float alpha, bool smooth) const;
+    const CLitVectorMesh& GetMesh(bool smooth) const;
+
+    CLitBBox GetBound(const CLitVectorStyle& inherited = {}) const override;
+    void Export(const LitVectorExport& output, const LitVectorPlace& place) const override;
+    void CollectDashArrays(std::vector<std::vector<float>>& arrays,
+                           const LitVectorPlace& place) const override;
+    void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
+
+    /// From the children's coordinates to the parent's.
+    sglMatrixf m_matrix;
+    QString m_id;
+
+private:
+    LitVectorPlace GetChildPlace(const LitVectorPlace& place) const;
+
+    std::vector<LitRef<CLitVectorElement>> m_children;
+    /// By `smooth`.
+    mutable std::array<std::unique_ptr<CLitVectorMesh>, 2> m_meshes;
+};
+
+/// Straight segments, filled by the even-odd rule. Unless its style says otherwise, a closed path
+/// is filled and an open one stroked, in black.
+class CLitVectorElementPath : public CLitVectorElement {
+public:
+    using Subpath = std::vector<sglVec3f>;
+
+    /// Valid until the next one is added.
+    Subpath& AddSubpath() { return m_subpaths.emplace_back(); }
+    const std::vector<Subpath>& GetSubpaths() const { return m_subpaths; }
+
+    CLitBBox GetBound(const CLitVectorStyle& inherited = {}) const override;
+    void Export(const LitVectorExport& output, const LitVectorPlace& place) const override;
+    void CollectDashArrays(std::vector<std::vector<float>>& arrays,
+                           const LitVectorPlace& place) const override;
+    void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
+
+    /// For all subpaths.
+    bool m_bClosed = false;
+
+private:
+    std::vector<Subpath> m_subpaths;
+};
+
+/// One line of text. Its face, weight and slant are drawn as its own style has them.
+class CLitVectorElementText : public CLitVectorElement {
+public:
+    explicit CLitVectorElementText(CLitVectorFontServer* server);
+    ~CLitVectorElementText() override;
+
+    /// After the text and the style are set.
+    void BuildGlyphs();
+    /// Corrects the element's own font size, so that the glyphs are as wide as ordinary text of the
+    /// former size.
+    void FitFontSize();
+
+    CLitBBox GetBound(const CLitVectorStyle& inherited = {}) const override;
+    void Export(const LitVectorExport& output, const LitVectorPlace& place) const override;
+    void AddToMesh(CLitVectorMeshBuilder& builder, const LitVectorPlace& place) const override;
+
+    /// On the base line.
+    sglVec3f m_anchor{0, 0, 0};
+    QString m_text;
+
+private:
+    float GetWidth(const CLitVectorStyle& style) const;
+    /// Where the base line starts.
+    sglVec3f GetStart(const CLitVectorStyle& style) const;
+
+    const LitRef<CLitVectorText> m_glyphs;
+};

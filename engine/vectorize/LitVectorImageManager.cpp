@@ -1,0 +1,46 @@
+#include "engine/vectorize/LitVectorImageManager.h"
+
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/vectorize/read/LitVectorImageLoaderSVG.h"
+#include "platform/Texts.h"
+
+namespace {
+
+const LitManagerRegistrar<CLitVectorImageManager> s_imageManagerRegistrar;
+
+constexpr int TEXT_ALL_IMAGES = 10531, TEXT_SVG_FILES = 82704;
+
+} // namespace
+
+CLitVectorImageManager::CLitVectorImageManager() = default;
+CLitVectorImageManager::~CLitVectorImageManager() = default;
+
+bool CLitVectorImageManager::IsVectorImageFile(const QString& path) {
+    return path.endsWith(u".svg", Qt::CaseInsensitive);
+}
+
+void CLitVectorImageManager::AppendFileFilter(QString& filter) {
+    for (const int text : {TEXT_ALL_IMAGES, TEXT_SVG_FILES})
+        filter += platform::text(text) + "|*.svg|";
+}
+
+CLitVectorGroup* CLitVectorImageManager::LoadImage(const QString& path) {
+    if (CLitVectorGroup* const cached = FindImage(path)) return cached;
+    CLitVectorFontServer* const fonts = m_pVornic ? m_pVornic->GetVectorFontServer() : nullptr;
+    if (IsVectorImageFile(path))
+        CacheImage(path, CLitVectorImageLoaderSVG(fonts).Load(path));
+    else if (path.endsWith(u".cgm", Qt::CaseInsensitive))
+        CacheImage(path, CLitVectorImageLoaderCGM().Load(path));
+    return FindImage(path);
+}
+
+CLitVectorGroup* CLitVectorImageManager::FindImage(const QString& path) const {
+    const auto found = m_images.find(path);
+    return found == m_images.end() ? nullptr : found->second.get();
+}
+
+void CLitVectorImageManager::CacheImage(const QString& path, const LitRef<CLitVectorGroup>& group) {
+    if (group) m_images.emplace(path, group);
+}
+
+void CLitVectorImageManager::RemoveImage(const QString& path) { m_images.erase(path); }

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "engine/document/core/LitVornicHandler.h"
+#include "Fennix/object/LitObject.h"
+#include "Fennix/object/LitRef.h"
+
+#include <QString>
+
+#include <map>
+
+class CLitVectorGroup;
+
+/// The vector drawings of a document, each read once and kept by its path as it was spelled.
+class CLitVectorImageManager : public CLitObject, public CLitVornicHandler {
+public:
+    CLitVectorImageManager();
+    ~CLitVectorImageManager() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitVectorImageManager); }
+
+    /// True for SVG files only.
+    static bool IsVectorImageFile(const QString& path);
+    /// Appends to the filter of a file dialog.
+    static void AppendFileFilter(QString& filter);
+
+    /// Reads the file unless it is cached; needs no GL context. Null for an extension without a
+    /// reader, and for a file that can't be read, of which the reader has told the user.
+    CLitVectorGroup* LoadImage(const QString& path);
+    CLitVectorGroup* FindImage(const QString& path) const;
+    /// Never replaces an entry. Null is ignored.
+    void CacheImage(const QString& path, const LitRef<CLitVectorGroup>& group);
+    /// Before the file is written anew.
+    void RemoveImage(const QString& path);
+
+private:
+    std::map<QString, LitRef<CLitVectorGroup>> m_images;
+};

@@ -1,0 +1,205 @@
+#include "engine/vectorize/LitVectorMesh.h"
+
+#include "engine/annotations/lines/LitDrawLineStyle.h"
+#include "engine/render/renderer/LitRenderer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <GL/gl.h>
+
+namespace {
+
+constexpr int GRID_SIZE = 256;
+
+CLitVectorMesh::Vertex MakeMeshVertex(const sglVec3f& point, const CLitColor& color) {
+    return {{color.m_nRed, color.m_nGreen, color.m_nBlue, color.m_nAlpha}, {point.x, point.y}};
+}
+
+void DrawDashedBatch(const CLitVectorMesh::Batch& batch, int first, float pixelScale) {
+    CLitDrawLineStippleStyle dash;
+    dash.m_vDashes = batch.m_state.m_dashes;
+    std::uint16_t pattern = 0xFFFF;
+    std::int32_t factor = 1;
+    dash.GetGLStipple(pattern, factor, pixelScale);
+    glLineStipple(factor, pattern);
+    glEnable(GL_LINE_STIPPLE);
+    for (const int count : batch.m_strips) {
+        glDrawArrays(GL_LINE_STRIP, first, count);
+        first += count;
+    }
+    glDisable(GL_LINE_STIPPLE);
+}
+
+void DrawMeshText(const CLitVectorMesh::Text& text, float alpha) {
+    const CLitColor& color = text.m_color;
+    glPushMatrix();
+    glMultMatrixf(text.m_matrix.data());
+    text.m_glyphs->DrawSmooth(text.m_fSize, true, 1,
+                              {color.m_nRed / 255.0f, color.m_nGreen / 255.0f,
+                               color.m_nBlue / 255.0f, color.m_nAlpha / 255.0f * alpha});
+    glPopMatrix();
+}
+
+} // namespace
+
+CLitVectorMesh::CLitVectorMesh(std::vector<Batch> batches, bool smooth)
+    : m_batches(std::move(batches)), m_bSmooth(smooth) {}
+
+void CLitVectorMesh::BindVertices(float alpha) const {
+    if (std::exchange(m_fBufferAlpha, alpha) != alpha) {
+        std::vector<Vertex> vertices;
+        for (const Batch& batch : m_batches)
+            vertices.insert(vertices.end(), batch.m_vertices.begin(), batch.m_vertices.end());
+        for (Vertex& vertex : vertices)
+            vertex.m_color[3] = std::uint8_t(vertex.m_color[3] * alpha);
+        m_buffer.assign(std::as_bytes(std::span(vertices)));
+    }
+    const std::size_t address = m_buffer.bind();
+    // This also turns all other arrays off.
+    glInterleavedArrays(GL_C4UB_V2F, 0, reinterpret_cast<const void*>(address));
+}
+
+void CLitVectorMesh::Draw(float pixelScale, float alpha) const {
+    alpha = std::clamp(alpha, 0.0f, 1.0f);
+    glPushAttrib(GL_CURRENT_BIT | GL_ENABLE_BIT | GL_LINE_BIT);
+    glDisable(GL_CULL_FACE);
+    glDisable(GL_LINE_STIPPLE);
+    if (m_bSmooth) CLitRenderer::SmoothLines();
+    glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
+    BindVertices(alpha);
+    int first = 0;
+    for (const Batch& batch : m_batches) {
+        const int count = int(batch.m_vertices.size());
+        switch (batch.m_state.m_kind) {
+        case Kind::LIT_TRIANGLES:
+            glDrawArrays(GL_TRIANGLES, first, count);
+            break;
+        case Kind::LIT_EDGES:
+            glLineWidth(1);
+            glDrawArrays(GL_LINES, first, count);
+            break;
+        case Kind::LIT_LINES: {
+            float width = batch.m_state.m_fWidth * pixelScale;
+            ClampLineWidth(width);
+            glLineWidth(width);
+            if (batch.m_strips.empty())
+                glDrawArrays(GL_LINES, first, count);
+            else
+                DrawDashedBatch(batch, first, pixelScale);
+            break;
+        }
+        case Kind::LIT_TEXTS:
+            glPopClientAttrib();
+            for (const Text& text : batch.m_texts)
+                DrawMeshText(text, alpha);
+            glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
+            BindVertices(alpha);
+            break;
+        }
+        first += count;
+    }
+    glPopClientAttrib();
+    glPopAttrib();
+}
+
+// Building
+
+CLitVectorMeshBuilder::CLitVectorMeshBuilder(const CLitBBox& bound, bool smooth)
+    : m_bound(bound), m_bSmooth(smooth), m_topBatches(GRID_SIZE * GRID_SIZE) {}
+
+QRect CLitVectorMeshBuilder::GetCells(const CLitBBox& box) const {
+    const sglVec3f size = m_bound.GetSize();
+    const auto toCell = [](float offset, float extent) {
+        const float cell = offset / extent * GRID_SIZE;
+        return cell > 0 ? int(std::min(cell, GRID_SIZE - 1.0f)) : 0; // also when it is no number
+    };
+    const auto toCells = [&](const sglVec3f& offset) {
+        return QPoint(toCell(offset.x, size.x), toCell(offset.y, size.y));
+    };
+    return {toCells(box.min - m_bound.min), toCells(box.max - m_bound.min)};
+}
+
+CLitVectorMesh::Batch& CLitVectorMeshBuilder::ChooseBatch(const CLitVectorMesh::State& state,
+                                                          const CLitBBox& box) {
+    const QRect cells = GetCells(box);
+    const auto getRow = [&](int y) {
+        return std::span(m_topBatches)
+            .subspan(std::size_t(y * GRID_SIZE + cells.left()),
+                     std::size_t(std::max(cells.width(), 1)));
+    };
+    std::uint32_t covered = 0;
+    for (int y = cells.top(); y <= cells.bottom(); ++y)
+        covered = std::max(covered, std::ranges::max(getRow(y)));
+
+    std::vector<std::uint32_t>& candidates = m_batchesByState[state];
+    if (candidates.empty() || candidates.back() < covered) {
+        candidates.push_back(std::uint32_t(m_batches.size()));
+        m_batches.push_back({state});
+    }
+    const std::uint32_t chosen = *std::ranges::lower_bound(candidates, covered);
+    for (int y = cells.top(); y <= cells.bottom(); ++y)
+        std::ranges::fill(getRow(y), chosen);
+    return m_batches[chosen];
+}
+
+void CLitVectorMeshBuilder::AddTriangles(const std::vector<sglVec3f>& corners,
+                                         const CLitColor& color) {
+    CLitBBox box(true);
+    for (const sglVec3f& corner : corners)
+        box.ExtendBy(corner);
+    if (box.isEmpty()) return;
+    CLitVectorMesh::Batch& batch = ChooseBatch({CLitVectorMesh::Kind::LIT_TRIANGLES}, box);
+    for (const sglVec3f& corner : corners)
+        batch.m_vertices.push_back(MakeMeshVertex(corner, color));
+}
+
+void CLitVectorMeshBuilder::AddLines(const std::vector<LitContour>& contours, bool closed,
+                                     const CLitColor& color, float width,
+                                     std::vector<float> dashes) {
+    const auto isFinite = [](float value) { return std::isfinite(value); };
+    if (isFinite(width) && std::ranges::all_of(dashes, isFinite))
+        AddContours({CLitVectorMesh::Kind::LIT_LINES, width, std::move(dashes)}, contours, closed,
+                    color);
+}
+
+void CLitVectorMeshBuilder::AddEdges(const std::vector<LitContour>& contours, bool closed,
+                                     const CLitColor& color) {
+    AddContours({CLitVectorMesh::Kind::LIT_EDGES}, contours, closed, color);
+}
+
+void CLitVectorMeshBuilder::AddContours(const CLitVectorMesh::State& state,
+                                        const std::vector<LitContour>& contours, bool closed,
+                                        const CLitColor& color) {
+    CLitBBox box(true);
+    for (const LitContour& contour : contours)
+        for (const sglVec3f& point : contour)
+            box.ExtendBy(point);
+    if (box.isEmpty()) return;
+    box.Inflate(state.m_fWidth);
+    CLitVectorMesh::Batch& batch = ChooseBatch(state, box);
+    const bool dashed = !state.m_dashes.empty();
+    for (LitContour line : contours) {
+        if (closed && !line.empty()) line.push_back(line.front());
+        line.erase(std::unique(line.begin(), line.end()), line.end());
+        if (line.size() < 2) continue;
+        if (dashed) batch.m_strips.push_back(int(line.size()));
+        for (std::size_t i = 0; i < line.size(); ++i) {
+            const bool joinsSegments = !dashed && i > 0 && i + 1 < line.size();
+            batch.m_vertices.insert(batch.m_vertices.end(), joinsSegments ? 2 : 1,
+                                    MakeMeshVertex(line[i], color));
+        }
+    }
+}
+
+void CLitVectorMeshBuilder::AddSmoothText(const CLitVectorMesh::Text& text) {
+    CLitBBox box = text.m_glyphs->GetScaledBound(text.m_fSize);
+    if (box.isEmpty()) return;
+    sglMatrixf flipped = text.m_matrix;
+    flipped.setColumn(1, -flipped.column(1));
+    box.Transform(flipped);
+    ChooseBatch({CLitVectorMesh::Kind::LIT_TEXTS}, box).m_texts.push_back(text);
+}
+
+std::unique_ptr<CLitVectorMesh> CLitVectorMeshBuilder::Finish() {
+    return std::make_unique<CLitVectorMesh>(std::move(m_batches), m_bSmooth);
+}

@@ -1,0 +1,103 @@
+#pragma once
+
+#include "engine/annotations/labels/LitVectorText.h"
+#include "engine/geometry/math/LitBBox.h"
+#include "engine/geometry/mesh/LitFilledPolygon.h"
+#include "Fennix/object/LitRef.h"
+#include "Fennix/values/LitColor.h"
+#include "platform/GlBuffer.h"
+#include "sgl/sglMatrix.h"
+
+#include <QRect>
+
+#include <array>
+#include <map>
+#include <memory>
+
+/// A vector drawing as triangles and lines in one buffer, valid for every zoom and viewport.
+class CLitVectorMesh {
+public:
+    /// As GL_C4UB_V2F.
+    struct Vertex {
+        std::array<std::uint8_t, 4> m_color;
+        sglVec2f m_position;
+    };
+    /// A text that draws its own smooth edges.
+    struct Text {
+        LitRef<CLitVectorText> m_glyphs;
+        /// From the start of its base line to the drawing.
+        sglMatrixf m_matrix;
+        float m_fSize;
+        CLitColor m_color;
+    };
+    enum class Kind {
+        LIT_TRIANGLES,
+        /// Pairs of vertices, or strips when they are dashed.
+        LIT_LINES,
+        /// Lines of one pixel, which smooth the border of a fill.
+        LIT_EDGES,
+        LIT_TEXTS
+    };
+    /// What the primitives of one draw call have in common.
+    struct State {
+        Kind m_kind;
+        float m_fWidth = 0;
+        std::vector<float> m_dashes = {};
+
+        auto operator<=>(const State&) const = default;
+    };
+    struct Batch {
+        State m_state;
+        std::vector<Vertex> m_vertices = {};
+        /// Vertex counts of dashed lines.
+        std::vector<int> m_strips = {};
+        std::vector<Text> m_texts = {};
+    };
+
+    CLitVectorMesh(std::vector<Batch> batches, bool smooth);
+
+    /// See CLitVectorGroup::Draw.
+    void Draw(float pixelScale, float alpha) const;
+    /// In the order in which they are drawn.
+    const std::vector<Batch>& GetBatches() const { return m_batches; }
+
+private:
+    void BindVertices(float alpha) const;
+
+    const std::vector<Batch> m_batches;
+    const bool m_bSmooth;
+    /// The vertices of all batches, faded by m_fBufferAlpha.
+    mutable platform::GlBuffer m_buffer;
+    mutable float m_fBufferAlpha = -1;
+};
+
+/// Takes shapes in painting order and gathers them into few batches. A shape joins an earlier
+/// batch of its state unless something in between lies where it does, so the picture is the same.
+class CLitVectorMeshBuilder {
+public:
+    /// The bound is that of all shapes.
+    CLitVectorMeshBuilder(const CLitBBox& bound, bool smooth);
+
+    bool IsSmooth() const { return m_bSmooth; }
+    void AddTriangles(const std::vector<sglVec3f>& corners, const CLitColor& color);
+    void AddLines(const std::vector<LitContour>& contours, bool closed, const CLitColor& color,
+                  float width, std::vector<float> dashes);
+    void AddEdges(const std::vector<LitContour>& contours, bool closed, const CLitColor& color);
+    void AddSmoothText(const CLitVectorMesh::Text& text);
+    std::unique_ptr<CLitVectorMesh> Finish();
+
+private:
+    void AddContours(const CLitVectorMesh::State& state, const std::vector<LitContour>& contours,
+                     bool closed, const CLitColor& color);
+    /// The earliest batch that may draw a shape within the box, which must not be empty.
+    CLitVectorMesh::Batch& ChooseBatch(const CLitVectorMesh::State& state, const CLitBBox& box);
+    QRect GetCells(const CLitBBox& box) const;
+
+    const CLitBBox m_bound;
+    const bool m_bSmooth;
+    std::vector<CLitVectorMesh::Batch> m_batches;
+    /// Indexes of batches, ascending.
+    std::map<CLitVectorMesh::State, std::vector<std::uint32_t>> m_batchesByState;
+    /// For each cell of a grid over the bound, the last batch that draws there.
+    std::vector<std::uint32_t> m_topBatches;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/annotations/lines/LitDrawLineStyle.h"
+#include "Fennix/object/LitRef.h"
+#include "Fennix/values/LitColor.h"
+
+#include <QString>
+
+#include <optional>
+
+enum class LitPaintMode { LIT_COLOR, LIT_NONE };
+enum class LitTextAnchor { LIT_START, LIT_END, LIT_MIDDLE };
+
+/// How an element of a vector drawing is painted. What is unset comes from the groups above it.
+struct CLitVectorStyle {
+    /// Completes what is unset. Opacity is inherited like the rest: it doesn't multiply.
+    void InheritFrom(const CLitVectorStyle& parent);
+
+    std::optional<float> m_opacity;
+    std::optional<LitPaintMode> m_fillMode;
+    std::optional<CLitColor> m_fillColor;
+    std::optional<float> m_fillOpacity;
+    std::optional<LitPaintMode> m_strokeMode;
+    std::optional<CLitColor> m_strokeColor;
+    std::optional<float> m_strokeWidth;
+    std::optional<float> m_strokeOpacity;
+    std::optional<QString> m_fontFamily;
+    /// False is unset: nothing takes back the weight or slant of a group.
+    /// @{
+    bool m_bBold = false;
+    bool m_bItalic = false;
+    /// @}
+    std::optional<float> m_fontSize;
+    std::optional<LitTextAnchor> m_textAnchor;
+    /// Shared with the styles that inherit it; null is unset.
+    LitRef<CLitDrawLineStippleStyle> m_dash;
+};
+
+/// The dash kind of vector output, from 1 to 6, that a GL stipple is a rotation of; else 0.
+int ClassifyStipplePattern(std::uint16_t pattern);

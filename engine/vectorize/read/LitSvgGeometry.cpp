@@ -1,0 +1,300 @@
+#include "engine/vectorize/read/LitSvgGeometry.h"
+
+#include "engine/vectorize/LitVectoEllipseArc.h"
+
+#include <QtMath>
+
+#include <charconv>
+#include <cmath>
+#include <map>
+#include <numbers>
+
+namespace {
+
+constexpr int CURVE_POINTS = 16, ARC_POINTS = 33, ELLIPSE_POINTS = 32;
+
+/// Reads numbers and letters, which need no separator where that is unambiguous: "1.5.5-2".
+class SvgScanner {
+public:
+    explicit SvgScanner(QStringView text) : m_text(text.toLatin1()), m_pNext(m_text.constData()) {}
+
+    /// 0, with nothing read, unless a letter comes next.
+    char ReadLetter() {
+        SkipSeparators();
+        const char lower = char(*m_pNext | 0x20);
+        return lower >= 'a' && lower <= 'z' ? *m_pNext++ : '\0';
+    }
+
+    /// One that a float can't hold is 0.
+    std::optional<float> ReadNumber() {
+        SkipSeparators();
+        const char* const start = m_pNext + (*m_pNext == '+');
+        const char first = start[*start == '-'];
+        if (first != '.' && (first < '0' || first > '9')) return {};
+        float number = 0;
+        const char* const end = std::from_chars(start, m_text.constEnd(), number).ptr;
+        if (end == start) return {};
+        m_pNext = end;
+        return number;
+    }
+
+    std::optional<sglVec3f> ReadPoint() {
+        const std::optional<float> x = ReadNumber(), y = ReadNumber();
+        if (!x || !y) return {};
+        return sglVec3f{*x, *y, 0};
+    }
+
+    /// A single digit.
+    std::optional<bool> ReadFlag() {
+        SkipSeparators();
+        if (*m_pNext < '0' || *m_pNext > '9') return {};
+        return *m_pNext++ != '0';
+    }
+
+private:
+    void SkipSeparators() {
+        while (*m_pNext && (std::uint8_t(*m_pNext) <= ' ' || *m_pNext == ',' || *m_pNext == '('))
+            ++m_pNext;
+    }
+
+    const QByteArray m_text;
+    const char* m_pNext;
+};
+
+class SvgPathReader {
+public:
+    SvgPathReader(QStringView data, CLitVectorElementPath& path) : m_scanner(data), m_path(path) {}
+
+    void Read() {
+        for (char command = 'M';;) {
+            if (const char letter = m_scanner.ReadLetter())
+                command = letter;
+            else if (m_nPrevious == 'Z')
+                return;
+            else if (m_nPrevious == 'M')
+                command = command == 'm' ? 'l' : 'L';
+            const bool relative = command >= 'a';
+            const char kind = relative ? char(command - 'a' + 'A') : command;
+            m_origin = relative ? m_current : sglVec3f{0, 0, 0};
+            if (!ReadCommand(kind)) return;
+            m_nPrevious = kind;
+        }
+    }
+
+private:
+    bool ReadCommand(char kind) {
+        switch (kind) {
+        case 'M':
+            return ReadMove();
+        case 'L':
+            return LineTo(ReadPoint());
+        case 'H': {
+            const std::optional<float> x = m_scanner.ReadNumber();
+            return x && LineTo(sglVec3f{m_origin.x + *x, m_current.y, 0});
+        }
+        case 'V': {
+            const std::optional<float> y = m_scanner.ReadNumber();
+            return y && LineTo(sglVec3f{m_current.x, m_origin.y + *y, 0});
+        }
+        case 'C':
+            return ReadCubic(ReadPoint());
+        case 'S':
+            return ReadCubic(ReflectControl(m_nPrevious == 'C' || m_nPrevious == 'S'));
+        case 'Q':
+            return ReadQuadratic(ReadPoint());
+        case 'T':
+            return ReadQuadratic(ReflectControl(m_nPrevious == 'Q' || m_nPrevious == 'T'));
+        case 'A':
+            return ReadArc();
+        case 'Z':
+            m_path.m_bClosed = true;
+            if (m_pSubpath) m_current = m_pSubpath->front();
+            return true;
+        default:
+            return false;
+        }
+    }
+
+    std::optional<sglVec3f> ReadPoint() {
+        const std::optional<sglVec3f> point = m_scanner.ReadPoint();
+        if (!point) return {};
+        return m_origin + *point;
+    }
+
+    sglVec3f ReflectControl(bool afterSameCurve) const {
+        return afterSameCurve ? m_current * 2.0f - m_control : m_current;
+    }
+
+    /// Drawing that comes before any move starts at the current point.
+    CLitVectorElementPath::Subpath& GetSubpath() {
+        if (!m_pSubpath) {
+            m_pSubpath = &m_path.AddSubpath();
+            m_pSubpath->push_back(m_current);
+        }
+        return *m_pSubpath;
+    }
+
+    bool ReadMove() {
+        const std::optional<sglVec3f> point = ReadPoint();
+        if (!point) return false;
+        m_current = *point;
+        m_pSubpath = nullptr;
+        GetSubpath();
+        return true;
+    }
+
+    bool LineTo(const std::optional<sglVec3f>& point) {
+        if (!point) return false;
+        GetSubpath().push_back(*point);
+        m_current = *point;
+        return true;
+    }
+
+    void CurveTo(const sglVec3f& first, const sglVec3f& second, const sglVec3f& end) {
+        for (int i = 0; i < CURVE_POINTS; ++i) {
+            const float t = float(i) / (CURVE_POINTS - 1), u = 1 - t;
+            GetSubpath().push_back(m_current * (u * u * u) + first * (3 * u * u * t) +
+                                   second * (3 * u * t * t) + end * (t * t * t));
+        }
+        m_current = end;
+    }
+
+    bool ReadCubic(const std::optional<sglVec3f>& first) {
+        const std::optional<sglVec3f> second = ReadPoint(), end = ReadPoint();
+        if (!first || !second || !end) return false;
+        m_control = *second;
+        CurveTo(*first, *second, *end);
+        return true;
+    }
+
+    bool ReadQuadratic(const std::optional<sglVec3f>& control) {
+        const std::optional<sglVec3f> end = ReadPoint();
+        if (!control || !end) return false;
+        m_control = *control;
+        CurveTo((m_current + *control * 2.0f) / 3.0f, (*end + *control * 2.0f) / 3.0f, *end);
+        return true;
+    }
+
+    bool ReadArc() {
+        const std::optional<sglVec3f> radii = m_scanner.ReadPoint();
+        const std::optional<float> degrees = m_scanner.ReadNumber();
+        const std::optional<bool> large = m_scanner.ReadFlag(), sweep = m_scanner.ReadFlag();
+        const std::optional<sglVec3f> end = ReadPoint();
+        if (!radii || !degrees || !large || !sweep || !end) return false;
+        if (radii->x == 0 || radii->y == 0 || *end == m_current) return LineTo(end);
+        CLitVectoEllipseArc arc{.m_start = m_current,
+                                .m_end = *end,
+                                .m_fRotation = qDegreesToRadians(*degrees),
+                                .m_fRadiusX = std::abs(radii->x),
+                                .m_fRadiusY = std::abs(radii->y),
+                                .m_bLargeArc = *large,
+                                .m_bFullEllipse = false,
+                                .m_bSweep = *sweep};
+        arc.ComputeCenter();
+        arc.Tessellate(GetSubpath(), ARC_POINTS);
+        m_current = GetSubpath().back() = *end;
+        return true;
+    }
+
+    SvgScanner m_scanner;
+    CLitVectorElementPath& m_path;
+    /// Never empty.
+    CLitVectorElementPath::Subpath* m_pSubpath = nullptr;
+    sglVec3f m_current{0, 0, 0};
+    /// What the coordinates of the current command count from.
+    sglVec3f m_origin{0, 0, 0};
+    /// The last control point of the last curve.
+    sglVec3f m_control{0, 0, 0};
+    /// The command before, in upper case.
+    char m_nPrevious = '\0';
+};
+
+sglMatrixf MakeAffine(float a, float b, float c, float d, float e, float f) {
+    return {{a, b, 0, 0, c, d, 0, 0, 0, 0, 1, 0, e, f, 0, 1}};
+}
+
+/// The numbers after the keyword at that place.
+std::vector<float> ReadArguments(QStringView text, qsizetype place, QStringView keyword) {
+    SvgScanner scanner(text.mid(place + keyword.size()));
+    std::vector<float> numbers;
+    while (const std::optional<float> number = scanner.ReadNumber())
+        numbers.push_back(*number);
+    return numbers;
+}
+
+CLitVectorElementPath::Subpath MakeEllipsePoints(const sglVec3f& center, float radiusX,
+                                                 float radiusY) {
+    CLitVectorElementPath::Subpath points;
+    CLitVectoEllipseArc{.m_center = center, .m_fRadiusX = radiusX, .m_fRadiusY = radiusY}
+        .Tessellate(points, ELLIPSE_POINTS + 1);
+    points.pop_back();
+    return points;
+}
+
+} // namespace
+
+float ReadSvgNumber(QStringView text, float unreadable) {
+    return SvgScanner(text).ReadNumber().value_or(unreadable);
+}
+
+std::optional<sglMatrixf> ReadSvgTransform(QStringView text) {
+    if (text.isEmpty()) return {};
+    if (const qsizetype place = text.indexOf(u"matrix"); place >= 0) {
+        const std::vector<float> n = ReadArguments(text, place, u"matrix");
+        if (n.size() < 6) return {};
+        return MakeAffine(n[0], n[1], n[2], n[3], n[4], n[5]);
+    }
+    std::map<qsizetype, sglMatrixf> steps;
+    const auto read = [&](QStringView keyword, auto make) {
+        const qsizetype place = text.indexOf(keyword);
+        const std::vector<float> n =
+            place < 0 ? std::vector<float>() : ReadArguments(text, place, keyword);
+        if (!n.empty())
+            steps[place] = make(n[0], n.size() > 1 ? std::optional(n[1]) : std::nullopt);
+    };
+    using Second = std::optional<float>;
+    read(u"translate", [](float x, Second y) { return MakeAffine(1, 0, 0, 1, x, y.value_or(0)); });
+    read(u"scale", [](float x, Second y) { return MakeAffine(x, 0, 0, y.value_or(x), 0, 0); });
+    read(u"rotate", [](float degrees, Second) {
+        return MatrixFromAxisAngle({0, 0, 1}, qDegreesToRadians(double(degrees)));
+    });
+    sglMatrixf matrix;
+    for (const auto& [place, step] : steps)
+        matrix = matrix * step;
+    return matrix;
+}
+
+void ReadSvgPathData(QStringView data, CLitVectorElementPath& path) {
+    SvgPathReader(data, path).Read();
+}
+
+LitRef<CLitVectorElementPath> ReadSvgShape(QStringView name,
+                                           const QXmlStreamAttributes& attributes) {
+    const auto text = [&](const char* key) { return attributes.value(QLatin1String(key)); };
+    const auto number = [&](const char* key) { return ReadSvgNumber(text(key)); };
+    const auto point = [&](const char* x, const char* y) {
+        return sglVec3f{number(x), number(y), 0};
+    };
+    const auto path = LitMake<CLitVectorElementPath>();
+    path->m_bClosed = name != u"path" && name != u"line" && name != u"polyline";
+    if (name == u"path" && !text("d").isEmpty()) {
+        ReadSvgPathData(text("d"), *path);
+    } else if (name == u"rect") {
+        const sglVec3f a = point("x", "y"), b = a + point("width", "height");
+        path->AddSubpath() = {a, {a.x, b.y, 0}, b, {b.x, a.y, 0}};
+    } else if (name == u"circle") {
+        path->AddSubpath() = MakeEllipsePoints(point("cx", "cy"), number("r"), number("r"));
+    } else if (name == u"ellipse") {
+        path->AddSubpath() = MakeEllipsePoints(point("cx", "cy"), number("rx"), number("ry"));
+    } else if (name == u"line") {
+        path->AddSubpath() = {point("x1", "y1"), point("x2", "y2")};
+    } else if ((name == u"polyline" || name == u"polygon") && !text("points").isEmpty()) {
+        CLitVectorElementPath::Subpath& points = path->AddSubpath();
+        SvgScanner scanner(text("points"));
+        while (const std::optional<sglVec3f> next = scanner.ReadPoint())
+            points.push_back(*next);
+    } else {
+        return nullptr;
+    }
+    return path;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "engine/vectorize/LitVectorElement.h"
+
+#include <QXmlStreamAttributes>
+
+#include <optional>
+
+/// The number that the text begins with; units and whatever else follows are ignored.
+float ReadSvgNumber(QStringView text, float unreadable = 0);
+
+/// Either a "matrix", or the first "translate", "rotate" (about the origin) and "scale" in their
+/// order. Nothing for an empty text and for an incomplete matrix.
+std::optional<sglMatrixf> ReadSvgTransform(QStringView text);
+
+/// Flattens path data, up to the first command that is unknown or lacks its numbers.
+void ReadSvgPathData(QStringView data, CLitVectorElementPath& path);
+
+/// A path or a basic shape by its element's name, without style. Null for another name, and for
+/// empty "d" or "points".
+LitRef<CLitVectorElementPath> ReadSvgShape(QStringView name,
+                                           const QXmlStreamAttributes& attributes);

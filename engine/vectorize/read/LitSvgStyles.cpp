@@ -1,0 +1,154 @@
+#include "engine/vectorize/read/LitSvgStyles.h"
+
+#include "engine/vectorize/read/LitSvgGeometry.h"
+
+#include <QColor>
+#include <QRegularExpression>
+
+#include <algorithm>
+
+namespace {
+
+/// A keyword or hexadecimal digits, as the toolkit reads them.
+std::optional<CLitColor> ParseNamedColor(const QString& name) {
+    const QColor color(name);
+    if (!color.isValid() || color.alpha() != 255) return {};
+    return CLitColor(std::uint8_t(color.red()), std::uint8_t(color.green()),
+                     std::uint8_t(color.blue()));
+}
+
+/// Whole numbers, up to the first that isn't one; those missing are 0.
+CLitColor ParseRgbComponents(const QString& text) {
+    static const QRegularExpression number(QStringLiteral(R"(\G[\s,(]*([+-]?\d+))"));
+    std::uint8_t components[3] = {};
+    QRegularExpressionMatchIterator matches = number.globalMatch(text);
+    for (std::uint8_t& component : components)
+        if (matches.hasNext())
+            component = std::uint8_t(std::clamp(matches.next().captured(1).toInt(), 0, 255));
+    return {components[0], components[1], components[2]};
+}
+
+} // namespace
+
+void CLitSvgStyles::ReadStyle(const QXmlStreamAttributes& attributes,
+                              CLitVectorStyle& style) const {
+    QString text = attributes.value("style").toString();
+    if (text.isEmpty()) text = GetClassDeclarations(attributes.value("class"));
+    if (text.isEmpty())
+        for (const QXmlStreamAttribute& attribute : attributes)
+            SetProperty(attribute.qualifiedName(), attribute.value().toString(), style);
+    else
+        for (const auto& [name, value] : ParseDeclarations(text))
+            SetProperty(name, value, style);
+}
+
+QString CLitSvgStyles::GetClassDeclarations(QStringView classes) const {
+    QStringList found;
+    for (const QStringView name : classes.split(u' ', Qt::SkipEmptyParts))
+        if (const auto rule = m_classRules.find(name.toString()); rule != m_classRules.end())
+            found << rule->second;
+    return found.join(u';');
+}
+
+CLitSvgStyles::Declarations CLitSvgStyles::ParseDeclarations(const QString& text) {
+    Declarations declarations;
+    for (QString piece : text.toLower().split(u';', Qt::SkipEmptyParts)) {
+        piece = piece.replace(u':', u' ').trimmed();
+        const qsizetype blank = piece.indexOf(u' ');
+        if (blank > 0) declarations[piece.left(blank)] = piece.mid(blank).remove(u'\'').trimmed();
+    }
+    return declarations;
+}
+
+void CLitSvgStyles::SetProperty(QStringView name, const QString& value,
+                                CLitVectorStyle& style) const {
+    if (value.isEmpty()) return;
+    if (name == u"fill") {
+        SetPaint(value, style.m_fillMode, style.m_fillColor);
+    } else if (name == u"stroke") {
+        SetPaint(value, style.m_strokeMode, style.m_strokeColor);
+    } else if (name == u"stroke-width") {
+        style.m_strokeWidth = ReadSvgNumber(value, 1);
+    } else if (name == u"stroke-dasharray") {
+        style.m_dash = LitMake<CLitDrawLineStippleStyle>();
+        style.m_dash->SetDashText(value);
+        style.m_dash->m_bCustom = true;
+    } else if (name == u"opacity") {
+        style.m_opacity = ReadSvgNumber(value, 1);
+    } else if (name == u"fill-opacity") {
+        style.m_fillOpacity = ReadSvgNumber(value, 1);
+    } else if (name == u"stroke-opacity") {
+        style.m_strokeOpacity = ReadSvgNumber(value, 1);
+    } else if (name == u"font-size") {
+        style.m_fontSize = ReadSvgNumber(value, 1);
+    } else if (name == u"font-family") {
+        style.m_fontFamily = value;
+    } else if (name == u"font-weight") {
+        style.m_bBold = value == u"bold" || value == u"bolder";
+    } else if (name == u"font-style") {
+        style.m_bItalic = value == u"italic" || value == u"oblique";
+    } else if (name == u"text-anchor") {
+        if (value == u"start") style.m_textAnchor = LitTextAnchor::LIT_START;
+        if (value == u"end") style.m_textAnchor = LitTextAnchor::LIT_END;
+        if (value == u"middle") style.m_textAnchor = LitTextAnchor::LIT_MIDDLE;
+    }
+}
+
+void CLitSvgStyles::SetPaint(const QString& text, std::optional<LitPaintMode>& mode,
+                             std::optional<CLitColor>& color) const {
+    if (text.contains(u"none")) {
+        mode = LitPaintMode::LIT_NONE;
+    } else if (const std::optional<CLitColor> read = ParseColor(text)) {
+        mode = LitPaintMode::LIT_COLOR;
+        color = read;
+    }
+}
+
+std::optional<CLitColor> CLitSvgStyles::ParseColor(const QString& text) const {
+    QString lower = text.toLower().trimmed();
+    const qsizetype hash = lower.indexOf(u'#');
+    if (lower.contains(u"url"))
+        return hash < 0 ? std::nullopt : FindGradient(lower.mid(hash + 1).remove(u')'));
+    if (const qsizetype place = lower.indexOf(u"rgb"); place >= 0)
+        return ParseRgbComponents(lower.mid(place + 3));
+    if (hash < 0) return ParseNamedColor(lower);
+    const qsizetype digits = lower.size() - hash - 1;
+    return digits == 3 || digits == 6 ? ParseNamedColor(lower.mid(hash)) : std::nullopt;
+}
+
+void CLitSvgStyles::ParseStyleSheet(const QString& text) {
+    static const QRegularExpression rule(
+        QStringLiteral(R"(^\s*+\.([^\s{}]*+)[^{}]*+\{([^}]*+)\})"));
+    for (const QString& line : text.split(u'\n'))
+        if (const QRegularExpressionMatch match = rule.match(line); match.hasMatch())
+            m_classRules[match.captured(1)] = match.captured(2);
+}
+
+std::optional<CLitColor> CLitSvgStyles::FindGradient(const QString& id) const {
+    const auto found = m_gradients.find(id);
+    if (found == m_gradients.end()) return {};
+    return found->second;
+}
+
+void CLitSvgStyles::AddGradient(const QXmlStreamAttributes& gradient,
+                                const std::vector<QXmlStreamAttributes>& stops) {
+    const QString id = gradient.value("id").toString().toLower();
+    if (id.isEmpty()) return;
+    std::vector<CLitColor> colors;
+    const QString key = QStringLiteral("stop-color");
+    for (const QXmlStreamAttributes& stop : stops) {
+        Declarations style = ParseDeclarations(stop.value("style").toString());
+        for (const QString& text : {stop.value(key).toString(), style[key]}) {
+            if (text.isEmpty()) continue;
+            const std::optional<CLitColor> color = ParseColor(text);
+            if (!color) break;
+            colors.push_back(*color);
+        }
+    }
+    QString reference = gradient.value("xlink:href").toString().toLower();
+    if (!colors.empty())
+        m_gradients[id] = colors[colors.size() / 2];
+    else if (reference.contains(u'#'))
+        if (const std::optional<CLitColor> color = FindGradient(reference.remove(u'#')))
+            m_gradients[id] = *color;
+}

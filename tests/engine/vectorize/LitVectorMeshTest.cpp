@@ -1,0 +1,113 @@
+#include "engine/vectorize/LitVectorMesh.h"
+
+#include "tests/engine/vectorize/SvgFixture.h"
+#include "tests/support/GlFixture.h"
+
+#include <QPainter>
+#include <QSvgRenderer>
+
+#include <random>
+
+namespace {
+
+class VectorDrawing : public GlFixture {
+protected:
+    /// A unit is a pixel, y downwards, on white.
+    void Draw(const CLitVectorGroup& drawing, bool smooth, float alpha = 1, float pixelScale = 1) {
+        clear(1, 1, 1);
+        glMatrixMode(GL_PROJECTION);
+        glLoadIdentity();
+        glOrtho(0, kSize, kSize, 0, -1, 1);
+        glMatrixMode(GL_MODELVIEW);
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        drawing.Draw(pixelScale, alpha, smooth);
+    }
+
+    QImage Grab() const {
+        QImage picture(kSize, kSize, QImage::Format_RGBA8888);
+        glReadPixels(0, 0, kSize, kSize, GL_RGBA, GL_UNSIGNED_BYTE, picture.bits());
+        return picture.mirrored();
+    }
+
+    /// The pixels that differ from the toolkit's rendering of the file where that is plain.
+    int CountWrongPixels() const {
+        QImage wanted(kSize, kSize, QImage::Format_RGB32);
+        wanted.fill(Qt::white);
+        QPainter painter(&wanted);
+        QSvgRenderer renderer(m_folder.GetPath());
+        renderer.setViewBox(wanted.rect());
+        renderer.render(&painter, wanted.rect());
+        const QImage found = Grab();
+        const auto split = [](QRgb color) {
+            return GlPixel{qRed(color), qGreen(color), qBlue(color)};
+        };
+        int wrong = 0;
+        for (int y = 1; y < kSize - 1; ++y)
+            for (int x = 1; x < kSize - 1; ++x) {
+                bool plain = true;
+                for (int i = 0; i < 9; ++i)
+                    plain &= wanted.pixel(x - 1 + i % 3, y - 1 + i / 3) == wanted.pixel(x, y);
+                wrong += plain && !split(found.pixel(x, y)).near(split(wanted.pixel(x, y)));
+            }
+        return wrong;
+    }
+
+    SvgFolder m_folder;
+};
+
+} // namespace
+
+TEST_F(VectorDrawing, LooksAsAnotherRendererDrawsIt) {
+    const auto drawing = m_folder.Read(R"(
+        <path fill='navy' fill-rule='evenodd' d='M5 5h40v40H5zM15 25a10 8 30 1 0 5-8z'/>
+        <g transform='translate(70,25) rotate(30)'><g transform='scale(2,1)' fill='orange'>
+          <circle r='10'/><rect x='-3' y='-20' width='6' height='40' fill='green' opacity='.5'/>
+        </g></g>
+        <path fill='red' d='M5 90C5 40 40 40 40 75S60 99 60 80Q70 50 80 80T95 90z'/>
+        <line x1='50' y1='55' x2='100' y2='55' stroke='purple' stroke-width='6'/>
+        <text x='62' y='76' font-family='Arial' font-size='24'>Hi</text>)");
+    for (const bool smooth : {false, true}) {
+        Draw(*drawing, smooth);
+        // Smooth text moves to a whole pixel.
+        EXPECT_LT(CountWrongPixels(), smooth ? 25 : 10) << smooth;
+    }
+}
+
+TEST_F(VectorDrawing, BatchesAreFewAndKeepThePaintingOrder) {
+    std::minstd_rand random(7);
+    QString content;
+    for (int i = 0; i < 150; ++i) {
+        const int x = int(random() % 95), y = int(random() % 95);
+        const QString color = QColor(QRgb(random())).name();
+        content += QString(i % 2 ? "<rect x='%1' y='%2' width='11' height='11' fill='%3'/>"
+                                 : "<path d='M%1 %2h12' stroke='%3' stroke-width='6' fill='none'/>")
+                       .arg(x)
+                       .arg(y)
+                       .arg(color);
+    }
+    const auto drawing = m_folder.Read(content);
+    Draw(*drawing, false);
+    EXPECT_EQ(CountWrongPixels(), 0);
+    EXPECT_LT(drawing->GetMesh(false).GetBatches().size(), 40u);
+}
+
+TEST_F(VectorDrawing, FadesAndScalesItsLinesWithoutANewMesh) {
+    const auto drawing =
+        m_folder.Read("<rect width='20' height='20'/>"
+                      "<path d='M0 50h96' stroke-width='2' stroke-dasharray='8 8'/>");
+    Draw(*drawing, false);
+    EXPECT_EQ(drawnPixels({255, 255, 255}), 400 + 48 * 2);
+    Draw(*drawing, false, 0.5f, 3);
+    EXPECT_EQ(drawnPixels({255, 255, 255}), 400 + 48 * 6);
+    EXPECT_TRUE(pixel(10, 90).near({128, 128, 128}));
+    // A dash is 24 pixels long now.
+    EXPECT_EQ(pixel(2, 50), pixel(14, 50));
+    EXPECT_NE(pixel(14, 50), pixel(30, 50));
+}
+
+TEST(VectorStyle, StipplesAreKnownInAnyRotation) {
+    for (const auto& [pattern, kind] :
+         {std::pair(0xFFFF, 0), {0, 0}, {0x1E00, 4}, {0x3C3C, 5}, {0xFC30, 3}, {0xFFF9, 6}})
+        EXPECT_EQ(ClassifyStipplePattern(std::uint16_t(pattern)), kind) << pattern;
+}

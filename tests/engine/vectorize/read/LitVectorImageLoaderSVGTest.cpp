@@ -1,0 +1,201 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/vectorize/LitVectorImageManager.h"
+#include "engine/vectorize/read/LitSvgGeometry.h"
+#include "engine/vectorize/write/LitVectoWriter.h"
+#include "tests/engine/vectorize/SvgFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+QString DescribePoints(std::span<const sglVec3f> points) {
+    const auto round = [](float value) { return QString::number(qRound(value * 100) / 100.0); };
+    QStringList texts;
+    for (const sglVec3f& point : points)
+        texts << round(point.x) + ',' + round(point.y);
+    return texts.join(' ');
+}
+
+/// What a drawing hands to a writer: "fill stroke width" for each shape, and the texts.
+struct PaintRecorder : CLitVectoWriter {
+    explicit PaintRecorder(const CLitVectorGroup& drawing) { drawing.Export({*this}, {}); }
+
+    static QString Describe(const std::optional<CLitColor>& color) {
+        if (!color) return "-";
+        return QString::asprintf("%02x%02x%02x%02x", color->m_nRed, color->m_nGreen, color->m_nBlue,
+                                 color->m_nAlpha);
+    }
+    void WritePolygon(std::span<const sglVec3f>, const LitVectoPaint& paint) override {
+        QString text = Describe(paint.m_fill);
+        if (paint.m_stroke) {
+            text += QString(" %1 %2")
+                        .arg(Describe(paint.m_stroke->m_color))
+                        .arg(paint.m_stroke->m_fWidth);
+            for (const float dash : paint.m_stroke->m_dashes)
+                text += QString("/%1").arg(dash);
+        }
+        m_paints << text;
+    }
+    void WritePolyline(std::span<const sglVec3f> points, const CLitVectoLineStyle* style) override {
+        WritePolygon(points, {{}, *style});
+    }
+    void WriteText(const LitVectoText& text) override { m_texts.push_back(text); }
+
+    QStringList m_paints;
+    std::vector<LitVectoText> m_texts;
+};
+
+} // namespace
+
+TEST(SvgReader, PathDataBecomesPoints) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"M0,0 10,0 10,10", "0,0 10,0 10,10"},
+        {"m 1 1 2 0 h 3 v 4 H 0", "1,1 3,1 6,1 6,5 0,5"},
+        {"M 0 0 L 10 0 10 10 Z m 1 1 l 1 0", "0,0 10,0 10,10|1,1 2,1"},
+        {"M+1e1-2E-1L1.5.5", "10,-0.2 1.5,0.5"},
+        {"L 3 4", "0,0 3,4"},
+        {"M 1 1 A 0 5 0 0 1 4 4", "1,1 4,4"},
+        {"M 1 1 L 1e999 2", "1,1 0,2"},
+        // Reading stops at what can't be read.
+        {"M 0 0 L 10", "0,0"},
+        {"M 0 0 1 1 Z 5 5 L 6 6", "0,0 1,1"},
+        {"M 0 0 X 5 5 L 6 6", "0,0"},
+        {"M 0 0 L # 1 1", "0,0"},
+        {"Z", ""}};
+    for (const auto& [data, wanted] : cases) {
+        const auto path = LitMake<CLitVectorElementPath>();
+        ReadSvgPathData(QString(data), *path);
+        QStringList subpaths;
+        for (const auto& subpath : path->GetSubpaths())
+            subpaths << DescribePoints(subpath);
+        EXPECT_EQ(subpaths.join('|').toStdString(), wanted) << data;
+    }
+}
+
+TEST(SvgReader, CurvesAndArcsPassThroughTheirPoints) {
+    const struct {
+        const char* data;
+        std::size_t index;
+        const char* point;
+    } cases[] = {{"M0 0C0 9 9 9 9 0", 6, "2.33,6"},    {"M0 0C0 9 9 9 9 0s9-9 9 0", 22, "11.33,-6"},
+                 {"M0 0L9 0S18 9 18 0", 7, "11.33,2"}, {"M0 0q9 9 18 0", 6, "6,4"},
+                 {"M0 0Q9 9 18 0t18 0", 22, "24,-4"},  {"M0 0a5 5 0 0110 0", 17, "5,-5"},
+                 {"M0 0A1 2 0 0 0 10 0", 17, "5,10"}};
+    for (const auto& each : cases) {
+        const auto path = LitMake<CLitVectorElementPath>();
+        ReadSvgPathData(QString(each.data), *path);
+        EXPECT_EQ(DescribePoints({&path->GetSubpaths().at(0).at(each.index), 1}).toStdString(),
+                  each.point)
+            << each.data;
+    }
+}
+
+TEST(SvgReader, TransformsApplyFromTheRightAndFromTheInside) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"translate(10,20) scale(2)", "12,24"},
+        {"scale(2 3) translate(10)", "22,6"},
+        {"rotate(90)", "-2,1"},
+        {"translate(100,0) matrix(1,0,0,1,5,5)", "6,7"},
+        {"matrix(1,0,0)", "1,2"},
+        {"skewX(30)", "1,2"}};
+    for (const auto& [transform, wanted] : cases) {
+        const sglVec3f point =
+            SvgFolder()
+                .Read(QString("<g transform='%1'><path transform='translate(1,1)' d='M0 1'/></g>")
+                          .arg(transform))
+                ->GetBound()
+                .min;
+        EXPECT_EQ(DescribePoints({&point, 1}).toStdString(), wanted) << transform;
+    }
+}
+
+TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
+    const QString definitions = R"(<defs><style type='text/css'><![CDATA[
+        .a{fill:#F00;}
+        .b { stroke: blue }
+        .a {fill:lime}]]>.plain{fill:red}</style>
+        <linearGradient id='Sky'><stop stop-color='red'/><stop style='stop-color:#123456'/>
+        <stop stop-color='blue'/></linearGradient>
+        <radialGradient id='same' xlink:href='#SKY'/></defs>)";
+    const std::pair<const char*, const char*> cases[] = {
+        {"<rect/><line/>", "000000ff|- 000000ff 1"},
+        {"<rect style='fill:Red' class='b' fill='blue'/>", "ff0000ff"},
+        {"<rect class='a b' stroke-width='3'/>", "00ff00ff 0000ffff 1"},
+        {"<rect class='plain' fill='rgb(1, 2,300)'/>", "0102ffff"},
+        {"<rect fill='#f80'/><rect fill='url(#same)'/>", "ff8800ff|123456ff"},
+        {"<g fill='teal'><rect fill='#ff88'/><rect fill='transparent'/><rect fill='url(#x)'/></g>",
+         "008080ff|008080ff|008080ff"},
+        {"<rect fill='none'/><rect style='fill:NONE;stroke:red'/>", "- ff0000ff 1"},
+        {"<g opacity='0.5'><g><rect fill-opacity='.5'/></g></g>", "0000003f"},
+        {"<g transform='scale(2)' stroke-dasharray='4,1'><line stroke-width='3px'/></g>",
+         "- 000000ff 6/8/2"},
+        {"<g visibility='hidden'><rect/></g><a><rect/></a><path/><polygon/>", ""}};
+    for (const auto& [content, wanted] : cases)
+        EXPECT_EQ(PaintRecorder(*SvgFolder().Read(definitions + content))
+                      .m_paints.join('|')
+                      .toStdString(),
+                  wanted)
+            << content;
+}
+
+TEST(SvgReader, EntitiesAndStyleSheetsBesideTheFileCount) {
+    const SvgFolder folder;
+    folder.Save(".a{fill:red}", "my look.css");
+    folder.Save(R"(<?xml version="1.0"?><?xml-stylesheet href="my%20look.css" type="text/css"?>
+        <?xml-stylesheet href="/dev/zero" type="text/css"?>
+        <!DOCTYPE svg [<!ENTITY st "fill:blue">]>
+        <svg><rect class='a'/><rect style='&st;'/></svg>)");
+    EXPECT_EQ(PaintRecorder(*folder.Load()).m_paints, QStringList({"ff0000ff", "0000ffff"}));
+}
+
+TEST(SvgReader, TextsHaveTheirPlaceAndTheWidthOfOrdinaryText) {
+    const auto drawing = SvgFolder().Read(
+        "<text x='100' y='50' font-size='10' text-anchor='end' font-family='Arial'>\n Gear </text>"
+        "<text x='5' y='46' font-weight='bold'>lost<tspan>a</tspan><tspan x='50'>b</tspan></text>");
+    const std::vector<LitVectoText> texts = PaintRecorder(*drawing).m_texts;
+    ASSERT_EQ(texts.size(), 3u);
+    EXPECT_EQ(texts[0].m_text, "Gear");
+    EXPECT_NEAR(texts[0].m_fTargetWidth, 22.2, 0.1);
+    EXPECT_NEAR(texts[0].m_position.x, 100 - 22.2, 0.1);
+    EXPECT_EQ(texts[2].m_position, (sglVec3f{50, 46, 0}));
+    EXPECT_TRUE(texts[2].m_bBold);
+    // Letters stand on their base line.
+    EXPECT_NEAR(drawing->GetBound().max.y, 50, 0.3);
+}
+
+TEST(SvgReader, EndlessNestingIsCutOff) {
+    const int depth = 20000;
+    const auto drawing = SvgFolder().Read(
+        QString("<g>").repeated(depth) + "<rect/>" + QString("</g>").repeated(depth) + "<text>" +
+        QString("<b>").repeated(depth) + QString("</b>").repeated(depth) + "</text><line/>");
+    ASSERT_TRUE(drawing);
+    EXPECT_EQ(PaintRecorder(*drawing).m_paints, QStringList("- 000000ff 1"));
+}
+
+TEST(VectorImageManager, FilesAreReadOnceAndFailuresAreToldAndNotKept) {
+    const SvgFolder folder;
+    const auto core = LitMake<CLitVornic>();
+    CLitVectorImageManager& images = *core->GetVectorImageManager();
+    ScriptedPrompts prompts;
+    const QString path = folder.Save("<svg>\n<g>\n<rect></g></svg>", "a.SVG");
+    EXPECT_FALSE(images.LoadImage(path));
+    EXPECT_FALSE(images.LoadImage(folder.Save("", "empty.svg")));
+    EXPECT_FALSE(images.LoadImage(folder.GetPath("missing.svg")));
+    ASSERT_EQ(prompts.texts.size(), 3);
+    EXPECT_TRUE(prompts.texts[0].startsWith("Error parsing XML (" + path));
+    EXPECT_TRUE(prompts.texts[0].contains("line : 3\n"));
+    EXPECT_EQ(prompts.texts[1], "Error loading SVG");
+
+    folder.Save("<svg><rect/></svg>", "a.SVG");
+    const LitRef<CLitVectorGroup> first(images.LoadImage(path));
+    ASSERT_TRUE(first);
+    folder.Save("<svg/>", "a.SVG");
+    EXPECT_EQ(images.LoadImage(path), first.get());
+    images.RemoveImage(path);
+    EXPECT_TRUE(images.LoadImage(path)->GetChildren().empty());
+
+    EXPECT_TRUE(images.LoadImage("missing.cgm")->GetChildren().empty());
+    EXPECT_FALSE(images.LoadImage("a.svgz"));
+    EXPECT_EQ(prompts.texts.size(), 3);
+}
