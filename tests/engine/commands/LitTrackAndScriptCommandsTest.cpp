@@ -1,0 +1,108 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeTracks.h"
+#include "engine/commands/views/LitCmdsOfScripts.h"
+#include "engine/document/managers/LitKCommandInstanceFactory.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "platform/Xml.h"
+#include "tests/engine/viewport/ViewportFixture.h"
+
+namespace {
+
+class LitTrackAndScriptCommandsTest : public ViewportFixture {
+protected:
+    /// Frame and opacity.
+    using Keys = std::map<int, int>;
+
+    void PushKeys(CLitActor& part, const Keys& keys) {
+        const LitRef<CLitTrack> track = CLitCmdChangeTracks::GetOrCopyTrack(part, m_nAlpha);
+        track->SetKeyMap(LitMake<CLitKeyMap>());
+        for (const auto& [frame, alpha] : keys) {
+            const auto value = LitMake<CLitPropUChar>(u"Actor.Alpha");
+            value->SetValue(std::uint8_t(alpha));
+            track->GetKeyMap()->AddKeyValue(frame, value);
+        }
+        const auto command = LitMake<CLitCmdChangeTracks>(m_core->GetKeyframer());
+        command->AddTrack(track);
+        GetHistory().PushCommand(command);
+    }
+    Keys GetKeys(const CLitActor& part) const {
+        Keys keys;
+        if (const CLitTrack* const track = part.GetTrack(m_nAlpha))
+            for (const auto& [frame, key] : track->GetKeyMap()->GetKeys())
+                keys[frame] = dynamic_cast<CLitPropUChar&>(*key->GetValue()).GetValue();
+        return keys;
+    }
+    CLitCommandManager& GetHistory() { return *m_core->GetCommandManager(); }
+
+    const std::int32_t m_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+};
+
+TEST_F(LitTrackAndScriptCommandsTest, TracksAreSetShiftedRemovedAndUndone) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    const std::vector<Keys> states{{},
+                                   {{0, 10}, {10, 20}, {30, 30}},
+                                   {{0, 20}, {15, 30}},
+                                   {{25, 20}, {40, 30}},
+                                   {}};
+    PushKeys(*part, states[1]);
+    EXPECT_EQ(part->GetAlpha(), 10);
+    for (const int offset : {-15, 25, 0}) {
+        const auto command = LitMake<CLitCmdChangeKeys>(m_core->GetKeyframer());
+        if (offset)
+            command->ShiftObjectTracks({part}, offset);
+        else
+            command->RemovePropertyTracks({part}, m_nAlpha);
+        GetHistory().PushCommand(command);
+    }
+    for (auto state = states.rbegin(); state != states.rend(); ++state) {
+        EXPECT_EQ(GetKeys(*part), *state) << state - states.rbegin();
+        GetHistory().Undo();
+    }
+    EXPECT_EQ(part->GetAlpha(), 255);
+}
+
+TEST_F(LitTrackAndScriptCommandsTest, TheFactoryMakesCommandsThatReadAndWriteTheirXml) {
+    CLitKCommandInstanceFactory factory;
+    factory.SetVornic(m_core.get());
+    for (const char* text :
+         {"<CLitCmdChangeDocument FileIdent=\"a1\"/>", "<CLitCmdChangeLayoutDisplay LayoutDisplay=\"3\"/>",
+          "<CLitCmdDisplayMessage>a &lt; b</CLitCmdDisplayMessage>"}) {
+        const auto source = platform::XmlDocument::parse(text);
+        const LitRef<CLitCommand> command = factory.Create(source.root().name());
+        ASSERT_TRUE(command) << text;
+        command->LoadXml(source.root(), nullptr);
+        platform::XmlDocument copy;
+        command->SaveXml(copy.asElement());
+        EXPECT_EQ(copy.root().toText(), source.root().toText());
+    }
+}
+
+TEST_F(LitTrackAndScriptCommandsTest, ALayoutIsUndoneToWhatItWasWhenItWasPushed) {
+    GetManager().m_nLayout = 2;
+    const auto command = LitMake<CLitCmdChangeLayoutDisplay>(&GetManager());
+    GetManager().m_nLayout = 1;
+    GetHistory().PushCommand(command);
+    EXPECT_EQ(GetManager().m_nLayout, 2);
+    GetHistory().Undo();
+    EXPECT_EQ(GetManager().m_nLayout, 1);
+}
+
+TEST_F(LitTrackAndScriptCommandsTest, ACameraCommandNeedsANavigatorAndDeselects) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    m_core->GetSelectionManager()->Select(part.get());
+    const auto command = LitMake<CLitCmdChangeCamera>(&GetManager());
+    EXPECT_FALSE(command->Apply());
+    const auto speed = LitMake<CLitPropNumerical<float>>(u"Navigator.Fly.Speed");
+    speed->SetValue(7);
+    command->GetMap().SetProperty(m_viewport->GetNavigator(), speed);
+    EXPECT_TRUE(command->Apply());
+    EXPECT_EQ(m_viewport->GetNavigator()->GetFlySpeed(), 7);
+    EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->IsEmpty());
+}
+
+} // namespace

@@ -1,0 +1,179 @@
+#include "engine/interaction/gizmos/LitGizmoFactory.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/kinematics/LitKinematicManager.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "tests/engine/interaction/SelectingFixture.h"
+
+#include <GL/gl.h>
+
+namespace {
+
+class LitDraggingTest : public SelectingFixture {
+protected:
+    testing::AssertionResult IsAt(const CLitKAssyGroup& group, const sglVec3f& place) {
+        GetScene().GetSceneRoot();
+        const sglVec3f origin = group.GetWorldFrame().GetOrigin();
+        if (origin.equals(place, 1e-3)) return testing::AssertionSuccess();
+        return testing::AssertionFailure() << "at " << origin.x << ", " << origin.y;
+    }
+};
+
+TEST_F(LitDraggingTest, SelectedNotesMoveTogetherInOneStepAndPartsStay) {
+    const auto first = AddPlate<PlainNote>(-1, 0), second = AddPlate<PlainNote>(0, 0);
+    const auto part = AddPlate(1, 0);
+    Show();
+    GetSelections().SelectAll();
+    Press(Pixel(-1, 0));
+    MoveTo(Pixel(-1, -0.4));
+    MoveTo(Pixel(-1, 0.2));
+    EXPECT_TRUE(IsAt(*second, {0, 0.2f, 0})) << "moves don't add up";
+    Release(Pixel(-1, 0.6));
+    EXPECT_TRUE(IsAt(*first, {0, 0.6f, 0}));
+    EXPECT_TRUE(IsAt(*second, {0, 0.6f, 0}));
+    EXPECT_TRUE(IsAt(*part, {}));
+    EXPECT_EQ(GetSelected().size(), 3u);
+    GetHistory().Undo();
+    EXPECT_TRUE(IsAt(*first, {}));
+    EXPECT_TRUE(IsAt(*second, {}));
+    EXPECT_EQ(GetSelected().size(), 3u);
+}
+
+TEST_F(LitDraggingTest, AnInterruptedDragLeavesNoTrace) {
+    const auto note = AddPlate<PlainNote>(0, 0);
+    Show();
+    const std::function<void()> interruptions[] = {
+        [this] { Type(Qt::Key_Escape); },
+        [this] { GetHistory().Undo(); },
+        [this] { MoveTo(Pixel(0, 0) + QPoint(2, 2)), Release(Pixel(0, 0) + QPoint(2, 2)); },
+        [this] { Type(Qt::Key_Delete), GetHistory().Undo(); }};
+    for (const auto& interrupt : interruptions) {
+        SCOPED_TRACE(&interrupt - interruptions);
+        m_viewport->RedrawNow();
+        Press(Pixel(0, 0));
+        MoveTo(Pixel(1, 0.4));
+        ASSERT_TRUE(IsAt(*note, {1, 0.4f, 0}));
+        interrupt();
+        EXPECT_FALSE(GetSelections().IsInteracting());
+        Release(Pixel(1, 0.4));
+        EXPECT_TRUE(IsAt(*note, {}));
+    }
+}
+
+TEST_F(LitDraggingTest, AJointTurnsOnlyInFreeDragging) {
+    const auto door = AddPart({MakeLitTriangle()});
+    const auto pivot = LitMake<CLitPropEnum>(u"KinematicLink.Type");
+    pivot->SetValue(1);
+    door->SetLinkType(pivot.get());
+    Show();
+    const auto getAxis = [&] { return GetScene().GetSceneRoot(), door->GetWorldFrame().GetXAxis(); };
+    Drag(Pixel(0.6, 0.2), Pixel(-0.2, 0.6));
+    EXPECT_TRUE(getAxis().equals({1, 0, 0}, 1e-4));
+
+    GetSelections().SetDragMode(LitDragMode::LIT_FREE);
+    m_core->GetKinematicManager()->StartFreeDragging();
+    Press(Pixel(0.6, 0.2));
+    MoveTo(Pixel(0.3, 0.56));
+    m_viewport->CatchUp();
+    EXPECT_GT(getAxis().y, 0.5) << "on the way";
+    Release(Pixel(-0.2, 0.6));
+    EXPECT_TRUE(getAxis().equals({0, 1, 0}, 0.05));
+    GetHistory().Undo();
+    EXPECT_TRUE(getAxis().equals({1, 0, 0}, 1e-4));
+}
+
+TEST_F(LitDraggingTest, AHandleOfTheSelectedObjectIsDraggedThroughWhatHidesIt) {
+    struct Handled : PlainNote {
+        using PlainNote::PlainNote;
+        void OnAnchorDrag(CLitAnchor* moved) override { *FindAnchor(1) = *moved; }
+        void OnAnchorDragEnd(CLitAnchor* moved) override {
+            m_before = FindAnchor(1)->GetOrigin();
+            m_dropped = moved->GetOrigin();
+        }
+        std::optional<sglVec3f> m_before, m_dropped;
+    };
+    const auto note = AddPlate<Handled>(-1, 0);
+    const auto anchor = LitMake<CLitAnchor3D>();
+    anchor->m_nId = 1;
+    anchor->m_bDraggable = true;
+    anchor->SetOrigin({1, 0, 0});
+    note->AddAnchor(anchor.get());
+    AddPlate(1, 0, 1);
+    Show();
+    Click(Pixel(-1, 0));
+    Click(Pixel(1, 0));
+    EXPECT_FALSE(note->m_dropped) << "a click moves nothing";
+    EXPECT_EQ(GetSelected(), Objects{note.get()});
+
+    Drag(Pixel(1, 0), Pixel(0, 0.6));
+    ASSERT_TRUE(note->m_dropped);
+    EXPECT_TRUE(note->m_dropped->equals({0, 0.6f, 0}, 1e-3));
+    EXPECT_TRUE(note->m_before->equals({1, 0, 0}, 1e-6)) << "its command captures the old place";
+}
+
+/// A square at the origin, behind the scene, that notes what it is sent.
+struct NotingGizmo : CLitGizmo {
+    NotingGizmo(CLitKSelectionManager* manager, QString& log) : CLitGizmo(manager), m_log(log) {}
+    void UpdateScreenScale(CLitDC*) override {}
+    bool IsRotation() const override { return false; }
+    bool IsDragging() const override { return false; }
+    void OnMouseButton(const LitMouse&) override { m_log += 'B'; }
+    void OnMouseMove(const LitMouse&) override { m_log += 'm'; }
+    void DrawContent(CLitDC*) override {
+        glBegin(GL_TRIANGLE_FAN);
+        for (const auto& [x, y] : {std::pair{-1, -1}, {1, -1}, {1, 1}, {-1, 1}})
+            glVertex3f(0.1f * float(x), 0.1f * float(y), -0.5f);
+        glEnd();
+    }
+    void ComputeBound() override {}
+    void GetModifiers(CLitModifierList&, bool) override {}
+    void SaveXML(const platform::XmlElement&, CLitSaveContext*) override {}
+    QString& m_log;
+};
+
+struct NotingGizmoFactory : CLitGizmoFactory {
+    using CLitGizmoFactory::CLitGizmoFactory;
+    std::vector<LitRef<CLitGizmo>> CreateForSelection(const std::vector<CLitKAssyGroup*>& groups) override {
+        if (groups.empty()) return {};
+        return {LitMake<NotingGizmo>(m_pSelectionManager, m_log)};
+    }
+    LitRef<CLitGizmo> CreateForAxis(const CLitAxis& axis) override {
+        m_axis = axis;
+        return LitMake<NotingGizmo>(m_pSelectionManager, m_log);
+    }
+    LitRef<CLitGizmo> CreateForCurve(CLitKAssyGroup&, const CLitCurve&) override { return {}; }
+    QString m_log;
+    std::optional<CLitAxis> m_axis;
+};
+
+TEST_F(LitDraggingTest, AClickedGizmoFollowsThePointerUntilTheNextPressOrEscape) {
+    const auto plate = AddPlate(0, 0);
+    AddPlate(1, 0, -1);
+    const auto factory = LitMake<NotingGizmoFactory>(&GetSelections());
+    GetSelections().SetConstraintServer(factory.get());
+    Show();
+    Click(Pixel(0, 0));
+    m_viewport->RedrawNow();
+    MoveTo(Pixel(0, 0.02));
+    ASSERT_TRUE(GetSelections().GetActiveGizmo()) << "before the part that hides it";
+
+    Click(Pixel(0, 0));
+    m_viewport->RedrawNow();
+    Click(Pixel(1, 0));
+    EXPECT_EQ(std::exchange(factory->m_log, {}), "BmB");
+    EXPECT_FALSE(GetSelections().GetManipulator());
+    EXPECT_EQ(GetSelected(), Objects{plate.get()}) << "the ending click selects nothing";
+
+    Click(Pixel(0, 0));
+    Type(Qt::Key_Escape);
+    MoveTo(Pixel(1, 0));
+    EXPECT_EQ(std::exchange(factory->m_log, {}), "B");
+    EXPECT_EQ(GetSelected(), Objects{plate.get()});
+
+    Press(Pixel(1, 0.02), Qt::AltModifier);
+    ASSERT_TRUE(factory->m_axis) << "Alt takes the surface's normal";
+    EXPECT_TRUE(factory->m_axis->GetOrigin().equals({1, 0.02f, -1}, 1e-3));
+    EXPECT_TRUE(GetSelections().GetManipulator());
+    GetSelections().SetConstraintServer(nullptr);
+}
+
+} // namespace

@@ -1,0 +1,123 @@
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "tests/engine/interaction/SelectingFixture.h"
+
+namespace {
+
+class LitSelectingByKeysTest : public SelectingFixture {
+protected:
+    void StackThreePlates() {
+        for (const float z : {0.0f, -1.0f, -2.0f})
+            m_plates.push_back(AddPlate(0, 0, z));
+        // Such ghosts leave their depth in the picture.
+        GetManager().SetGhostAlpha(100);
+        Show();
+        MoveTo(Pixel(0, 0));
+    }
+    static CLitColor GetColorOf(const CLitActor& actor) {
+        CLitMaterial material;
+        return actor.GetMaterial(material).m_diffuse;
+    }
+
+    std::vector<LitRef<PlainPart>> m_plates;
+};
+
+TEST_F(LitSelectingByKeysTest, TabReachesWhatLiesBehind) {
+    StackThreePlates();
+    const CLitColor red = GetColorOf(*m_plates[0]);
+    const std::pair<int, CLitActor*> keys[] = {
+        {Qt::Key_Tab, m_plates[1].get()},     {Qt::Key_Tab, m_plates[2].get()},
+        {Qt::Key_Tab, nullptr},               {Qt::Key_Backtab, m_plates[2].get()},
+        {Qt::Key_Backtab, m_plates[1].get()}};
+    for (const auto& entry : keys) {
+        if (entry.first == Qt::Key_Backtab) m_viewport->OnKeyDown(Qt::Key_Shift);
+        Type(entry.first);
+        EXPECT_EQ(GetSelections().GetHighlightedActor(), entry.second) << &entry - keys;
+    }
+    EXPECT_NE(GetColorOf(*m_plates[0]), red);
+    EXPECT_EQ(GetColorOf(*m_plates[1]), red);
+    Click(Pixel(0, 0.05));
+    EXPECT_EQ(GetSelected(), Objects{m_plates[1].get()});
+
+    MoveTo(Pixel(1, 0));
+    EXPECT_FALSE(GetSelections().HasGhosts()) << "over empty space";
+    EXPECT_EQ(GetColorOf(*m_plates[0]), red);
+}
+
+TEST_F(LitSelectingByKeysTest, KMakesGhostsForGoodInOneStep) {
+    StackThreePlates();
+    const CLitColor red = GetColorOf(*m_plates[0]);
+    for (const int key : {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_K})
+        Type(key);
+    EXPECT_FALSE(GetSelections().HasGhosts());
+    EXPECT_EQ(GetManager().GetVisibilityCount(LIT_MODE_GHOSTED), 2u);
+    MoveTo(Pixel(0, 0.1));
+    EXPECT_EQ(GetSelections().GetHighlightedActor(), m_plates[2].get());
+
+    GetHistory().Undo();
+    EXPECT_EQ(GetManager().GetVisibilityCount(LIT_MODE_GHOSTED), 0u);
+    EXPECT_EQ(GetColorOf(*m_plates[0]), red);
+    MoveTo(Pixel(0, 0));
+    EXPECT_EQ(GetSelections().GetHighlightedActor(), m_plates[0].get());
+}
+
+TEST_F(LitSelectingByKeysTest, NothingHoldsRemovedActors) {
+    StackThreePlates();
+    Click(Pixel(0, 0));
+    Type(Qt::Key_Tab);
+    GetSelections().SetBomRowObjects({m_plates[0].get(), m_plates[1].get()});
+    {
+        // As a partial unload does it, outside the history.
+        const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+        removal->RemoveActors({m_plates[0].get(), m_plates[1].get()});
+        removal->Apply();
+    }
+    EXPECT_FALSE(GetSelections().HasGhosts());
+    EXPECT_FALSE(GetSelections().GetActiveSensor());
+
+    m_viewport->RedrawNow();
+    Click(Pixel(0, 0.1));
+    Type(Qt::Key_Tab);
+    Type(Qt::Key_Delete);
+    EXPECT_FALSE(GetRoot().HasChildren() && m_plates[2]->GetParent());
+    GetHistory().ClearHistory();
+    m_viewport->RedrawNow();
+    for (const auto& plate : m_plates)
+        EXPECT_EQ(plate->GetRefCount(), 1) << qPrintable(plate->GetName());
+}
+
+TEST_F(LitSelectingByKeysTest, ArrowsWalkTheTreeByName) {
+    const auto top = AddGroup("Top");
+    const auto b = AddGroup("B", top.get()), a = AddGroup("A", top.get());
+    const auto part = AddPlate(0, 0, 0, top.get());
+    Show();
+    GetSelections().Select(part.get());
+    const std::pair<int, CLitModifiable*> keys[] = {
+        {Qt::Key_Right, part.get()}, {Qt::Key_Left, top.get()}, {Qt::Key_Right, a.get()},
+        {Qt::Key_Up, part.get()},    {Qt::Key_Down, a.get()},   {Qt::Key_Down, b.get()}};
+    for (const auto& entry : keys) {
+        Type(entry.first);
+        EXPECT_EQ(GetSelected(), Objects{entry.second}) << &entry - keys;
+    }
+}
+
+TEST_F(LitSelectingByKeysTest, EscapeLeavesTheSelectionThenTheModeAndKeepsWhatCanBeRedone) {
+    const auto group = AddGroup("Group");
+    AddPlate(0, 0, 0, group.get());
+    Show();
+    GetSelections().SetSelectionMode(true, true);
+    m_viewport->OnKeyDown(Qt::Key_Control);
+    Type(Qt::Key_A);
+    m_viewport->OnKeyUp(Qt::Key_Control);
+    EXPECT_EQ(GetSelected(), Objects{group.get()});
+    Type(Qt::Key_Escape);
+    EXPECT_EQ(GetSelected(), Objects{m_viewport.get()});
+    EXPECT_TRUE(GetSelections().GetAssemblyMode());
+
+    Click(Pixel(0, 0));
+    GetHistory().Undo();
+    Type(Qt::Key_Escape);
+    EXPECT_FALSE(GetSelections().GetAssemblyMode());
+    EXPECT_TRUE(GetHistory().CanRedo());
+}
+
+} // namespace
