@@ -11,6 +11,8 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/passes/overlays/LitOverlays.h"
+#include "engine/render/renderer/LitRenderer.h"
 
 #include <QScopeGuard>
 
@@ -36,6 +38,15 @@ QRect GetSquareAround(const QPoint& point, const CLitViewport* viewport, int fac
 bool IsPmiSensor(const CLitSensor* sensor) {
     const auto* const actor = dynamic_cast<const CLitActor*>(sensor);
     return actor && actor->IsPmi();
+}
+
+/// By the colours of the picking buffer: the object at the point, or the one whose handle is there.
+CLitSensor* RenderPickAt(CLitViewport& viewport, const QPoint& point) {
+    auto* const overlays = dynamic_cast<CLitOverlays*>(viewport.GetRenderer().GetOverlays());
+    if (!overlays) return nullptr;
+    const CLitPickColors& colors = overlays->GetPickColors();
+    const CLitAnchor* const anchor = colors.PickAnchorAt(point);
+    return anchor ? anchor->m_pSensor : colors.PickSensorAt(point);
 }
 
 /// Somewhere in the area the picture shows the background, or a surface at that pick depth.
@@ -67,6 +78,12 @@ CLitKSelectionManager::Sensors CLitKSelectionManager::PickSensors(const QRect& a
     // Candidates are chosen by the depth of the picture.
     viewport->CatchUp();
     const QPoint half(area.width() / 2, area.height() / 2);
+    if (viewport->GetRenderer().CanRenderPickingBuffer()) {
+        CLitSensor* const sensor = RenderPickAt(*viewport, area.topLeft() + half);
+        if (!sensor) ClearGhosts();
+        // The buffer doesn't tell what lies behind a ghost.
+        if (!IsGhosted(sensor)) return sensor ? Sensors{sensor} : Sensors{};
+    }
     Sensors candidates = CollectCandidates(*viewport, area.topLeft() + half, linksOnly, meshesOnly);
     if (CLitPreferences::GetInstance().GetGizmos() && !meshesOnly) {
         const std::vector<CLitGizmo*> gizmos = GetGizmos();

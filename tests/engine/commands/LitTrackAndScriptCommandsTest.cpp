@@ -72,13 +72,14 @@ TEST_F(LitTrackAndScriptCommandsTest, TheFactoryMakesCommandsThatReadAndWriteThe
     for (const char* text :
          {"<CLitCmdChangeDocument FileIdent=\"a1\"/>", "<CLitCmdChangeLayoutDisplay LayoutDisplay=\"3\"/>",
           "<CLitCmdDisplayMessage>a &lt; b</CLitCmdDisplayMessage>"}) {
-        const auto source = platform::XmlDocument::parse(text);
-        const LitRef<CLitCommand> command = factory.Create(source.root().name());
+        platform::XmlDocument source;
+        ASSERT_TRUE(source.parse(QString(text)));
+        const LitRef<CLitCommand> command = factory.Create(source.documentElement().name());
         ASSERT_TRUE(command) << text;
-        command->LoadXml(source.root(), nullptr);
+        command->LoadXml(source.documentElement(), nullptr);
         platform::XmlDocument copy;
-        command->SaveXml(copy.asElement());
-        EXPECT_EQ(copy.root().toText(), source.root().toText());
+        command->SaveXml(copy.root());
+        EXPECT_EQ(copy.toText(), source.toText());
     }
 }
 

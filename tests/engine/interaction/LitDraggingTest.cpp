@@ -3,6 +3,7 @@
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "tests/engine/interaction/SelectingFixture.h"
+#include "engine/geometry/math/LitAxis.h"
 
 #include <GL/gl.h>
 

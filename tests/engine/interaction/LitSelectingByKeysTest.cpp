@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "tests/engine/interaction/SelectingFixture.h"
+#include "engine/geometry/mesh/LitMaterial.h"
 
 namespace {
 
@@ -78,11 +79,11 @@ TEST_F(LitSelectingByKeysTest, NothingHoldsRemovedActors) {
     Click(Pixel(0, 0.1));
     Type(Qt::Key_Tab);
     Type(Qt::Key_Delete);
-    EXPECT_FALSE(GetRoot().HasChildren() && m_plates[2]->GetParent());
+    EXPECT_FALSE(m_plates[2]->GetParent());
     GetHistory().ClearHistory();
     m_viewport->RedrawNow();
     for (const auto& plate : m_plates)
-        EXPECT_EQ(plate->GetRefCount(), 1) << qPrintable(plate->GetName());
+        EXPECT_EQ(plate->AddRef(0), 1) << qPrintable(plate->GetName());
 }
 
 TEST_F(LitSelectingByKeysTest, ArrowsWalkTheTreeByName) {
