@@ -6,9 +6,9 @@
 #include "samples/sample/GearMotor.h"
 #include "sgl/geosets/sglGeoMesh.h"
 #include "tests/engine/viewport/ViewportFixture.h"
+#include "tests/engine/interaction/PointerPreferences.h"
 
 #include <QPolygonF>
-#include <QScopeGuard>
 
 #include <cstring>
 #include <random>
@@ -114,10 +114,7 @@ protected:
     }
 
     void ExpectPicksAsTraced(int picks, float keptFromY = -1e30f) {
-        CLitPreferences& preferences = CLitPreferences::GetInstance();
-        const auto restore = qScopeGuard(
-            [&, depth = preferences.GetPickingDepth()] { preferences.SetPickingDepth(depth); });
-        preferences.SetPickingDepth(100);
+        CLitPreferences::GetInstance().SetPickingDepth(100);
         CLitKSelectionManager& selections = *m_core->GetSelectionManager();
         const QSize size = m_viewport->GetSize();
         for (const bool perspective : {false, true}) {
@@ -149,6 +146,7 @@ protected:
         }
     }
 
+    const PointerPreferences m_preferences;
     std::vector<Part> m_parts;
 };
 

@@ -2,8 +2,6 @@
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/interaction/SelectingFixture.h"
 
-#include <QScopeGuard>
-
 namespace {
 
 using LitSelectingByMouseTest = SelectingFixture;
@@ -168,9 +166,7 @@ TEST_F(LitSelectingByMouseTest, AClickFollowsALinkUnlessAKeyIsHeld) {
     CLitLink link;
     link.m_strValue = "next://";
     plate->SetLink(link);
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    const auto restore = qScopeGuard([&, tips = preferences.GetToolTip()] { preferences.SetToolTip(tips); });
-    preferences.SetToolTip(false);
+    CLitPreferences::GetInstance().SetToolTip(false);
     GetSelections().SetLockHighlight(true);
     Show();
     MoveTo(Pixel(0, 0));

@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "tests/engine/viewport/ViewportFixture.h"
+#include "tests/engine/interaction/PointerPreferences.h"
 
 /// Flat parts in a window that shows 4 by 2 units, 50 pixels each, and a hand to work on them.
 class SelectingFixture : public ViewportFixture {
@@ -74,6 +75,7 @@ protected:
     }
 
 private:
+    const PointerPreferences m_preferences;
     Qt::MouseButtons m_buttons;
     int m_nAdded = 0;
 };
