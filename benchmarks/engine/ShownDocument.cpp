@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -15,7 +16,6 @@
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglMaterial.h"
-#include "engine/render/renderer/LitRenderer.h"
 
 #include <QCoreApplication>
 #include <QWindow>

@@ -1,12 +1,13 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "samples/sample/GearMotor.h"
 #include "sgl/geosets/sglGeoMesh.h"
-#include "tests/engine/viewport/ViewportFixture.h"
 #include "tests/engine/interaction/PointerPreferences.h"
+#include "tests/engine/viewport/ViewportFixture.h"
 
 #include <QPolygonF>
 
@@ -26,6 +27,7 @@ protected:
 
     void SetUp() override {
         ViewportFixture::SetUp();
+        m_core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
         BuildGearMotor(*m_core);
         GetScene().GetSceneRoot();
         const LitActorList actors = GetScene().GetActors(LitActorCategory::LIT_GEOMETRY);
@@ -46,7 +48,7 @@ protected:
             for (const std::uint32_t index : mesh.indices) {
                 float p[3];
                 std::memcpy(p, &mesh.vertices[index * mesh.format.getSize()], sizeof(p));
-                corners.push_back(actor.GetWorldFrame().PointToWorld({p[0], p[1], p[2]}));
+                corners.push_back(actor.GetWorldFrame().PointToGlobal({p[0], p[1], p[2]}));
             }
         }
         return corners;
@@ -79,6 +81,9 @@ protected:
                 camera.IsPerspective() ? 1.0 / eye.z : -eye.z};
     }
 
+    /// Stands for faces of two parts that lie on each other, as is seen inside cut solids.
+    CLitActor* GetTie() const { return m_tie.get(); }
+
     /// For each pixel the part whose triangle its ray meets first, of those beyond `keptFromY`.
     std::vector<CLitActor*> TraceRays(float keptFromY) const {
         const QSize size = m_viewport->GetSize();
@@ -102,12 +107,16 @@ protected:
                         const sglVec3d weights = perspective
                                                      ? sglVec3d{u * a.z, v * b.z, w * c.z} / depth
                                                      : sglVec3d{u, v, w};
-                        const double worldY =
-                            weights.x * world[0].y + weights.y * world[1].y + weights.z * world[2].y;
+                        const double worldY = weights.x * world[0].y + weights.y * world[1].y +
+                                              weights.z * world[2].y;
                         const auto pixel = std::size_t(y * size.width() + x);
-                        if (worldY < keptFromY || depth >= depths[pixel]) continue;
-                        depths[pixel] = depth;
-                        seen[pixel] = part.m_pActor;
+                        if (worldY < keptFromY) continue;
+                        const double lead = (depths[pixel] - depth) / std::abs(depth);
+                        if (std::abs(lead) < 1e-5 && seen[pixel] != part.m_pActor)
+                            seen[pixel] = GetTie();
+                        else if (lead >= 1e-5)
+                            seen[pixel] = part.m_pActor;
+                        depths[pixel] = std::min(depths[pixel], depth);
                     }
             }
         return seen;
@@ -129,14 +138,16 @@ protected:
                                    10 + int(random() % (size.height() - 20)));
                 CLitActor* const expected = at(point.x(), point.y());
                 const QRect area = selections.GetPickArea(point);
-                bool isNearEdge = false;
+                bool isNearEdge = expected == GetTie();
                 for (int y = area.top() - 1; y <= area.bottom() + 2; ++y)
                     for (int x = area.left() - 1; x <= area.right() + 2; ++x)
                         isNearEdge |= at(x, y) != expected;
                 if (isNearEdge) continue;
-                const auto* const picked = dynamic_cast<CLitActor*>(selections.PickAt(area, false, true));
+                const auto* const picked =
+                    dynamic_cast<CLitActor*>(selections.PickAt(area, false, true));
                 EXPECT_EQ(picked, expected)
-                    << point.x() << ", " << point.y() << (perspective ? " with perspective: " : ": ")
+                    << point.x() << ", " << point.y()
+                    << (perspective ? " with perspective: " : ": ")
                     << (picked ? qPrintable(picked->GetDisplayName()) : "nothing") << " for "
                     << (expected ? qPrintable(expected->GetDisplayName()) : "nothing");
                 done += expected != nullptr;
@@ -147,12 +158,15 @@ protected:
     }
 
     const PointerPreferences m_preferences;
+    const LitRef<PlainPart> m_tie = LitMake<PlainPart>(nullptr);
     std::vector<Part> m_parts;
 };
 
 } // namespace
 
-TEST_F(PickedSampleTest, a_pick_gives_the_part_that_the_ray_meets_first) { ExpectPicksAsTraced(1000); }
+TEST_F(PickedSampleTest, a_pick_gives_the_part_that_the_ray_meets_first) {
+    ExpectPicksAsTraced(1000);
+}
 
 TEST_F(PickedSampleTest, so_it_does_on_a_dense_screen) {
     const auto pick = [this] {
@@ -185,8 +199,8 @@ TEST_F(PickedSampleTest, a_band_agrees_with_the_projected_vertices) {
     std::mt19937 random(1);
     std::size_t enclosedInAll = 0;
     for (int round = 0; round < 8; ++round) {
-        const QRect band(40 + int(random() % 200), 30 + int(random() % 120), 60 + int(random() % 160),
-                         60 + int(random() % 140));
+        const QRect band(40 + int(random() % 200), 30 + int(random() % 120),
+                         60 + int(random() % 160), 60 + int(random() % 140));
         const LitActorList touched = selections.CollectInRectangle(band);
         const LitActorList enclosed = selections.CollectInsideRectangle(band);
         enclosedInAll += enclosed.size();

@@ -4,6 +4,8 @@
 #include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/interaction/picking/LitCandidates.h"
 #include "engine/interaction/picking/LitPickPass.h"
+#include "engine/passes/overlays/LitOverlays.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
@@ -11,8 +13,6 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/passes/overlays/LitOverlays.h"
-#include "engine/render/renderer/LitRenderer.h"
 
 #include <QScopeGuard>
 

@@ -44,11 +44,8 @@ protected:
 
 TEST_F(LitTrackAndScriptCommandsTest, TracksAreSetShiftedRemovedAndUndone) {
     const auto part = MakePart(MakeGeode({MakeTriangle()}));
-    const std::vector<Keys> states{{},
-                                   {{0, 10}, {10, 20}, {30, 30}},
-                                   {{0, 20}, {15, 30}},
-                                   {{25, 20}, {40, 30}},
-                                   {}};
+    const std::vector<Keys> states{
+        {}, {{0, 10}, {10, 20}, {30, 30}}, {{0, 20}, {15, 30}}, {{25, 20}, {40, 30}}, {}};
     PushKeys(*part, states[1]);
     EXPECT_EQ(part->GetAlpha(), 10);
     for (const int offset : {-15, 25, 0}) {
@@ -69,9 +66,9 @@ TEST_F(LitTrackAndScriptCommandsTest, TracksAreSetShiftedRemovedAndUndone) {
 TEST_F(LitTrackAndScriptCommandsTest, TheFactoryMakesCommandsThatReadAndWriteTheirXml) {
     CLitKCommandInstanceFactory factory;
     factory.SetVornic(m_core.get());
-    for (const char* text :
-         {"<CLitCmdChangeDocument FileIdent=\"a1\"/>", "<CLitCmdChangeLayoutDisplay LayoutDisplay=\"3\"/>",
-          "<CLitCmdDisplayMessage>a &lt; b</CLitCmdDisplayMessage>"}) {
+    for (const char* text : {"<CLitCmdChangeDocument FileIdent=\"a1\"/>",
+                             "<CLitCmdChangeLayoutDisplay LayoutDisplay=\"3\"/>",
+                             "<CLitCmdDisplayMessage>a &lt; b</CLitCmdDisplayMessage>"}) {
         platform::XmlDocument source;
         ASSERT_TRUE(source.parse(QString(text)));
         const LitRef<CLitCommand> command = factory.Create(source.documentElement().name());

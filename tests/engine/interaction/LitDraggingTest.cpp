@@ -1,9 +1,9 @@
+#include "engine/geometry/math/LitAxis.h"
 #include "engine/interaction/gizmos/LitGizmoFactory.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "tests/engine/interaction/SelectingFixture.h"
-#include "engine/geometry/math/LitAxis.h"
 
 #include <GL/gl.h>
 
@@ -43,8 +43,7 @@ TEST_F(LitDraggingTest, AnInterruptedDragLeavesNoTrace) {
     const auto note = AddPlate<PlainNote>(0, 0);
     Show();
     const std::function<void()> interruptions[] = {
-        [this] { Type(Qt::Key_Escape); },
-        [this] { GetHistory().Undo(); },
+        [this] { Type(Qt::Key_Escape); }, [this] { GetHistory().Undo(); },
         [this] { MoveTo(Pixel(0, 0) + QPoint(2, 2)), Release(Pixel(0, 0) + QPoint(2, 2)); },
         [this] { Type(Qt::Key_Delete), GetHistory().Undo(); }};
     for (const auto& interrupt : interruptions) {
@@ -66,7 +65,9 @@ TEST_F(LitDraggingTest, AJointTurnsOnlyInFreeDragging) {
     pivot->SetValue(1);
     door->SetLinkType(pivot.get());
     Show();
-    const auto getAxis = [&] { return GetScene().GetSceneRoot(), door->GetWorldFrame().GetXAxis(); };
+    const auto getAxis = [&] {
+        return GetScene().GetSceneRoot(), door->GetWorldFrame().GetXAxis();
+    };
     Drag(Pixel(0.6, 0.2), Pixel(-0.2, 0.6));
     EXPECT_TRUE(getAxis().equals({1, 0, 0}, 1e-4));
 
@@ -133,7 +134,8 @@ struct NotingGizmo : CLitGizmo {
 
 struct NotingGizmoFactory : CLitGizmoFactory {
     using CLitGizmoFactory::CLitGizmoFactory;
-    std::vector<LitRef<CLitGizmo>> CreateForSelection(const std::vector<CLitKAssyGroup*>& groups) override {
+    std::vector<LitRef<CLitGizmo>>
+    CreateForSelection(const std::vector<CLitKAssyGroup*>& groups) override {
         if (groups.empty()) return {};
         return {LitMake<NotingGizmo>(m_pSelectionManager, m_log)};
     }

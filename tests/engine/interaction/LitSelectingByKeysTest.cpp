@@ -1,6 +1,6 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
-#include "tests/engine/interaction/SelectingFixture.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "tests/engine/interaction/SelectingFixture.h"
 
 namespace {
 
@@ -25,10 +25,11 @@ protected:
 TEST_F(LitSelectingByKeysTest, TabReachesWhatLiesBehind) {
     StackThreePlates();
     const CLitColor red = GetColorOf(*m_plates[0]);
-    const std::pair<int, CLitActor*> keys[] = {
-        {Qt::Key_Tab, m_plates[1].get()},     {Qt::Key_Tab, m_plates[2].get()},
-        {Qt::Key_Tab, nullptr},               {Qt::Key_Backtab, m_plates[2].get()},
-        {Qt::Key_Backtab, m_plates[1].get()}};
+    const std::pair<int, CLitActor*> keys[] = {{Qt::Key_Tab, m_plates[1].get()},
+                                               {Qt::Key_Tab, m_plates[2].get()},
+                                               {Qt::Key_Tab, nullptr},
+                                               {Qt::Key_Backtab, m_plates[2].get()},
+                                               {Qt::Key_Backtab, m_plates[1].get()}};
     for (const auto& entry : keys) {
         if (entry.first == Qt::Key_Backtab) m_viewport->OnKeyDown(Qt::Key_Shift);
         Type(entry.first);

@@ -89,14 +89,15 @@ TEST_F(LitSelectingByMouseTest, FourPixelsAreAClickAndFiveABand) {
 
 TEST_F(LitSelectingByMouseTest, ABandTakesWhatItTouchesToTheRightAndWhatItEnclosesToTheLeft) {
     const auto small = AddPlate(-1.5f, 0), behind = AddPlate(-1.5f, 0, -1);
-    const auto ring = AddPart({MakeRectangle({0, -0.8, 1.6, 0.2}), MakeRectangle({0, 0.6, 1.6, 0.2}),
-                               MakeRectangle({0, -0.8, 0.2, 1.6}),
-                               MakeRectangle({1.4, -0.8, 0.2, 1.6})});
+    const auto ring =
+        AddPart({MakeRectangle({0, -0.8, 1.6, 0.2}), MakeRectangle({0, 0.6, 1.6, 0.2}),
+                 MakeRectangle({0, -0.8, 0.2, 1.6}), MakeRectangle({1.4, -0.8, 0.2, 1.6})});
     // Its box reaches beyond a band that holds all of it.
     const auto turned = AddPart({MakeLitTriangle()});
     CLitFrame frame;
     frame.SetFromXAndZAxes({-0.7f, -0.5f, 0}, sglVec3f{1, 1, 0}.normalized(), {0, 0, 1});
-    frame.SetMatrix(frame.GetMatrix() * sglMatrixf{{.5f, 0, 0, 0, 0, .5f, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}});
+    frame.SetMatrix(frame.GetMatrix() *
+                    sglMatrixf{{.5f, 0, 0, 0, 0, .5f, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1}});
     turned->SetLocalFrame(frame);
     Show();
     const Objects nothing{m_viewport.get()};
@@ -125,8 +126,9 @@ TEST_F(LitSelectingByMouseTest, TheBandIsSeenWhileItIsPulledAndEscapeDropsIt) {
     const auto plate = AddPlate(0, 0);
     Show();
     const auto isBandShown = [this] {
-        return std::ranges::any_of(std::array{30, 31, 32, 33},
-                                   [this](int x) { return GetPixel(x, 10) == QColor(0, 250, 250); });
+        return std::ranges::any_of(std::array{30, 31, 32, 33}, [this](int x) {
+            return GetPixel(x, 10) == QColor(0, 250, 250);
+        });
     };
     Press({20, 10});
     MoveTo({150, 90});

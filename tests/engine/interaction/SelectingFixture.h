@@ -2,8 +2,8 @@
 
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "tests/engine/viewport/ViewportFixture.h"
 #include "tests/engine/interaction/PointerPreferences.h"
+#include "tests/engine/viewport/ViewportFixture.h"
 
 /// Flat parts in a window that shows 4 by 2 units, 50 pixels each, and a hand to work on them.
 class SelectingFixture : public ViewportFixture {
@@ -19,7 +19,9 @@ protected:
 
     /// A red rectangle that faces the viewer.
     static sglRef<sglTriangleSet> MakeRectangle(const QRectF& rectangle, float z = 0) {
-        const auto corner = [z](const QPointF& p) { return sglVec3f{float(p.x()), float(p.y()), z}; };
+        const auto corner = [z](const QPointF& p) {
+            return sglVec3f{float(p.x()), float(p.y()), z};
+        };
         const sglVec3f a = corner(rectangle.topLeft()), b = corner(rectangle.topRight()),
                        c = corner(rectangle.bottomRight()), d = corner(rectangle.bottomLeft());
         const auto set = MakeLitTriangle();
@@ -34,7 +36,8 @@ protected:
         part->SetGeode(MakeGeode(drawables, qPrintable(part->GetName())).get());
         (parent ? parent : &GetRoot())->AddChild(part.get());
         GetScene().AddActor(part.get());
-        GetScene().Send(&CLitIObsSceneManager::OnActorsAdded, &GetScene(), LitActorList{part.get()});
+        GetScene().Send(&CLitIObsSceneManager::OnActorsAdded, &GetScene(),
+                        LitActorList{part.get()});
         return part;
     }
     /// 0.4 units a side, around a point.

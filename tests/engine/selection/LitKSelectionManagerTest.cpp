@@ -1,8 +1,8 @@
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/commands/edit/LitKCmdChangeSelection.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/selection/LitFamily.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/views/LitUICommands.h"
 #include "tests/engine/scene/ActorFixture.h"
 
@@ -60,10 +60,10 @@ TEST_F(LitKSelectionManagerTest, WhatIsRequestedIsConvertedOnceToTheMode) {
         bool assemblies;
         Members requested, selected;
     } cases[] = {
-        {false, {m_motor}, {m_shaft, m_cover}},  {false, {m_empty}, {m_empty}},
-        {false, {m_empty, m_shaft}, {m_shaft}},  {false, {m_compass}, {m_compass}},
-        {false, {m_compass, m_note}, {m_note}},  {true, {m_shaft}, {m_rotor}},
-        {true, {m_shaft, m_cover}, {m_motor}},   {true, {m_note}, {m_note}},
+        {false, {m_motor}, {m_shaft, m_cover}}, {false, {m_empty}, {m_empty}},
+        {false, {m_empty, m_shaft}, {m_shaft}}, {false, {m_compass}, {m_compass}},
+        {false, {m_compass, m_note}, {m_note}}, {true, {m_shaft}, {m_rotor}},
+        {true, {m_shaft, m_cover}, {m_motor}},  {true, {m_note}, {m_note}},
         {true, {m_shaft, m_rotor}, {m_rotor}},
     };
     for (const auto& entry : cases) {
@@ -158,7 +158,8 @@ TEST_F(LitKSelectionManagerTest, UndoReversesOnlyWhatHasChanged) {
 }
 
 TEST_F(LitKSelectionManagerTest, DefaultNamesGoOnFromTheHighestNumber) {
-    for (const char* name : {"Arrow 7 (copy)", "Arrow 3", "Arrow9", "An Arrow 12", "Arrow 2147483647"})
+    for (const char* name :
+         {"Arrow 7 (copy)", "Arrow 3", "Arrow9", "An Arrow 12", "Arrow 2147483647"})
         GetSelections().NoteArrowName(name);
     EXPECT_EQ(GetSelections().GetLastArrowNumber(), 7);
 }
