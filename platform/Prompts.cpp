@@ -18,6 +18,7 @@ namespace platform {
 namespace {
 
 constexpr int kDontShowAgain = 10138;
+constexpr int kReplaceFile = 76004;
 constexpr int kPasswordWidth = 360;
 
 PromptResponder* g_responder = nullptr;
@@ -103,6 +104,7 @@ struct Filter {
     QString description;
     QString name;      // as the toolkit wants it: "Images (*.bmp *.jpg)"
     QString extension; // of its first pattern, empty for "*.*"
+    QStringList patterns;
 };
 
 QList<Filter> filtersOf(QString text) {
@@ -117,14 +119,47 @@ QList<Filter> filtersOf(QString text) {
         }
         const QString extension = patterns.value(0).section(u'.', -1);
         filters.append({parts[i], parts[i] + QStringLiteral(" (") + patterns.join(u' ') + u')',
-                        extension.contains(u'*') ? QString() : extension});
+                        extension.contains(u'*') ? QString() : extension, patterns});
     }
     return filters;
 }
 
+QString withExtension(const QString& path, const QList<Filter>& filters, int chosen) {
+    const QString extension = filters.value(chosen).extension;
+    if (extension.isEmpty()) return path;
+    const QString typed = QStringLiteral("*.") + QFileInfo(path).suffix();
+    for (const Filter& filter : filters)
+        if (filter.patterns.contains(typed, Qt::CaseInsensitive)) return path;
+    return path + (path.endsWith(u'.') ? extension : u'.' + extension);
+}
+
+bool mayReplace(const QString& path, QWidget* owner) {
+    const QFileInfo file(path);
+    return !file.exists() || ask({.text = text(kReplaceFile, {file.fileName()}),
+                                  .buttons = PromptButtons::YesNo,
+                                  .title = owner->windowTitle(),
+                                  .owner = owner}) == PromptAnswer::Yes;
+}
+
+/// Stays open when its answer is refused.
+class RefusingFileDialog : public QFileDialog {
+public:
+    using QFileDialog::QFileDialog;
+
+    std::function<bool()> isAccepted;
+
+protected:
+    void done(int result) override {
+        if (result != Accepted || isAccepted()) QFileDialog::done(result);
+    }
+};
+
 FileAnswer showFileDialog(const FilePrompt& prompt) {
-    QFileDialog dialog(ownerOf(prompt.owner), prompt.title);
+    RefusingFileDialog dialog(ownerOf(prompt.owner), prompt.title);
     const bool isSaving = prompt.task == FileTask::Save;
+    // The desktop's own dialog takes no controls, and has closed before it can be refused.
+    dialog.setOption(QFileDialog::DontUseNativeDialog, isSaving || prompt.extend || prompt.confirm);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
     dialog.setAcceptMode(isSaving ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setFileMode(isSaving                                ? QFileDialog::AnyFile
                        : prompt.task == FileTask::ChooseFolder ? QFileDialog::Directory
@@ -164,12 +199,21 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
         dialog.setDirectory(start.path());
         dialog.selectFile(start.fileName());
     }
-    if (prompt.extend) {
-        dialog.setOption(QFileDialog::DontUseNativeDialog);
-        prompt.extend(dialog);
-    }
-    if (dialog.exec() != QDialog::Accepted) return {};
-    return {dialog.selectedFiles(), chosen() + 1};
+    if (prompt.extend) prompt.extend(dialog);
+    if (prompt.onFilterChosen)
+        QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog,
+                         [&] { prompt.onFilterChosen(chosen() + 1); });
+
+    FileAnswer answer;
+    dialog.isAccepted = [&] {
+        answer = {dialog.selectedFiles(), chosen() + 1};
+        if (isSaving) answer.paths = QStringList(withExtension(answer.path(), filters, chosen()));
+        return (!isSaving || mayReplace(answer.path(), &dialog)) &&
+               (!prompt.confirm || prompt.confirm(answer));
+    };
+    const bool accepted = dialog.exec() == QDialog::Accepted;
+    if (prompt.onClosed) prompt.onClosed();
+    return accepted ? answer : FileAnswer();
 }
 
 std::optional<QString> showPasswordDialog(const QString& text) {

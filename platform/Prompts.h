@@ -32,6 +32,10 @@ struct Prompt {
 
 enum class FileTask { Open, OpenSeveral, Save, ChooseFolder };
 
+struct FileAnswer;
+
+/// A name to save under whose extension no filter lists gets that of the chosen filter; only then
+/// is the user asked about replacing a file.
 struct FilePrompt {
     FileTask task = FileTask::Open;
     /// Descriptions and patterns in turn, each closed by "|" or a NUL: "Images|*.bmp;*.jpg|".
@@ -46,6 +50,12 @@ struct FilePrompt {
     QWidget* owner = nullptr;
     /// Adds to the dialog what this prompt has beyond others, such as a preview.
     std::function<void(QFileDialog&)> extend = {};
+    /// Gets the index of a filter that the user chooses.
+    std::function<void(int filterIndex)> onFilterChosen = {};
+    /// The last word before the dialog closes with an answer; false keeps it open.
+    std::function<bool(const FileAnswer&)> confirm = {};
+    /// The dialog has closed and is about to be deleted, with what `extend` has added.
+    std::function<void()> onClosed = {};
 };
 
 struct FileAnswer {

@@ -139,6 +139,14 @@ void CMainFrame::OnDeferredOpen() {
     if (GetView()) GetView()->TakeFocus();
 }
 
+void CMainFrame::OnDocumentRenamed(const QString& path) {
+    if (m_addRecent) m_addRecent(path);
+    // Another document waits to be opened, and has the title already.
+    if (m_bPathWaits) return;
+    m_path = path;
+    UpdateTitle();
+}
+
 void CMainFrame::SetFrameTitle(const QString& title) {
     m_title = title;
     UpdateTitle();

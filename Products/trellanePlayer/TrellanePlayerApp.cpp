@@ -6,6 +6,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "gui/controls/dialogs/LitDlgHelpHandler.h"
 #include "gui/controls/dialogs/LitFilePreview.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "gui/controls/frame/LitStyle.h"
@@ -127,6 +128,9 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     CLitStyle::Install();
     QApplication::setWindowIcon(GetCommandIcon(PROGRAM_ICON));
     m_helpFile = FindHelpFile();
+    // The desktop's viewer can't be told a topic.
+    if (!m_helpFile.isEmpty())
+        CLitDlgHelpHandler::SetHelpViewer([file = m_helpFile](auto) { OpenWithSystem(file); });
     m_releaseNotes = FindReleaseNotes();
     LoadRecentFiles();
 

@@ -91,7 +91,10 @@ bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObj
             m_unknownKeys.insert(key);
             CLitXmlLog::Instance().WriteMessage(QStringLiteral("No factory for '%1'").arg(key));
         }
-        if (CLitIOManager* io = m_pVornic->GetIOManager(); io && attach) io->SetUnknownContent();
+        // Each program writes an empty section for managers of its own, of which nothing is lost.
+        const bool isEmptySection = element.rawName() == "Server" && !element.firstChild();
+        if (CLitIOManager* io = m_pVornic->GetIOManager(); io && attach && !isEmptySection)
+            io->SetUnknownContent();
         return false;
     }
     if (!IsWanted(*m_pVornic, element, context)) return false;

@@ -168,6 +168,7 @@ CLitOGLWnd::CLitOGLWnd(QWidget* parent) : QWidget(parent), m_viewport(LitMake<CL
     // Programs of others draw their own edge around the player.
     if (!CLitAppInfo::Instance().IsEmbeddedControl()) setContentsMargins(1, 1, 1, 1);
     AddViewCommands();
+    AddFileCommands();
 }
 
 CLitOGLWnd::~CLitOGLWnd() {

@@ -35,6 +35,16 @@ public:
     /// The frame in which it stands; null without one.
     CLitPWFrameWnd* GetFrame() const;
 
+    /// Saving. These return false when the user cancelled or the file couldn't be written.
+    /// @{
+    /// Asks for a name unless the document lies in a local, writable file of its own formats.
+    bool OnFileSave();
+    bool OnFileSaveAsDialog();
+    /// As document XML or as a project if the extension says so, else as a package. The file that
+    /// was written becomes the document's, unless `keepPath`.
+    bool SaveDocumentAs(const QString& path, bool keepPath = false);
+    /// @}
+
     /// Puts the keyboard into the view.
     void TakeFocus();
     /// Takes a key that went to another window while the pointer is over the view; false when it
@@ -64,6 +74,7 @@ private:
 
     /// Edit, animation, render, visibility, navigation, camera, tool and view-list commands.
     void AddViewCommands();
+    void AddFileCommands();
     /// The surface lies where the viewport draws.
     void LayOut();
     void ResizeViewport(const QSize& size);

@@ -7,6 +7,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "gui/pages/LitPropSheetPreferences.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
 #include "gui/player/LitDiapoBar.h"
@@ -104,6 +105,8 @@ void CLitPWFrameWnd::AddViewListCommands() {
 }
 
 void CLitPWFrameWnd::AddDocumentCommands() {
+    AddCommand(COMMAND_APPLICATION_PREFERENCES,
+               [this] { CLitPropSheetPreferences(m_core.get(), this).DoModal(); });
     AddCommand(COMMAND_MOVE_LEFT, [this] { MoveCamera(-1, 0); });
     AddCommand(COMMAND_MOVE_RIGHT, [this] { MoveCamera(+1, 0); });
     AddCommand(COMMAND_MOVE_UP, [this] { MoveCamera(0, -1); });

@@ -136,6 +136,7 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     if (m_pVornic->GetViewportManager()) project->SetViewRoot(title + GetViewsExtension(false));
     if (m_pVornic->GetObject<CLitScenarioManager>())
         project->SetScenarioRoot(title + GetScenarioExtension(false));
+    if (project->GetVersionHistory().m_pending) project->GetVersionHistory().EnsureCurrentEntry();
     if (!project->SaveFile(path)) {
         LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});
         return false;

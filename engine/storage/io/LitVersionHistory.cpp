@@ -49,14 +49,17 @@ QString CLitVersionHistoryList::GetHistoryText() const {
 
 void CLitVersionHistoryList::EnsureCurrentEntry() {
     if (!m_pending) {
-        const CLitAppInfo& program = CLitAppInfo::Instance();
-        m_pending = LitMake<CLitVersionHistory>(
-            NextVersionNumber(m_currentVersion), std::min(m_nSaveCounter, INT32_MAX - 1) + 1,
-            qEnvironmentVariable("USER", qEnvironmentVariable("USERNAME")),
-            QDateTime::currentDateTime(), program.GetFullProductName(), QString());
+        m_pending = LitMake<CLitVersionHistory>();
+        m_pending->SetVersionNumber(NextVersionNumber(m_currentVersion));
+        m_pending->SetAutoSaveNumber(std::min(m_nSaveCounter, INT32_MAX - 1) + 1);
         m_previousVersion = m_currentVersion;
         m_currentVersion = m_pending->GetVersionNumber();
         m_nSaveCounter = m_pending->GetAutoSaveNumber();
+    }
+    if (!m_pending->GetDateTime().isValid()) {
+        m_pending->SetUserName(qEnvironmentVariable("USER", qEnvironmentVariable("USERNAME")));
+        m_pending->SetDateTime(QDateTime::currentDateTime());
+        m_pending->SetProduct(CLitAppInfo::Instance().GetFullProductName());
     }
     m_entries.push_back(std::exchange(m_pending, nullptr));
 }

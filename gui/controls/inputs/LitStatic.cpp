@@ -26,6 +26,7 @@ CLitGradientStatic::CLitGradientStatic(int iconSize, QWidget* parent)
     title.setWeight(QFont::DemiBold);
     m_pText->setFont(title);
     m_pIcon->hide();
+    m_pText->hide();
     auto* const row = new QHBoxLayout(this);
     row->setContentsMargins(14, 6, 14, 6);
     row->setSpacing(iconSize / 2);
@@ -33,7 +34,10 @@ CLitGradientStatic::CLitGradientStatic(int iconSize, QWidget* parent)
     row->addWidget(m_pText, 1);
 }
 
-void CLitGradientStatic::SetText(const QString& text) { m_pText->setText(text); }
+void CLitGradientStatic::SetText(const QString& text) {
+    m_pText->setText(text);
+    m_pText->setHidden(text.isEmpty());
+}
 
 void CLitGradientStatic::SetIcon(const QIcon& icon) {
     m_pIcon->setPixmap(icon.pixmap(QSize(m_nIconSize, m_nIconSize), devicePixelRatio()));

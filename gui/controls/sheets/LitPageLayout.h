@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QStringList>
+
+class CLitPageField;
+class QGridLayout;
+class QHBoxLayout;
+class QWidget;
+
+/// Places the controls of a page from top to bottom: labels in one column, fields in the next, and
+/// both indented below headings.
+class CLitPageLayout {
+public:
+    explicit CLitPageLayout(QWidget& page);
+
+    /// The field has its control. `texts` are the lines of its row's text; `continued` says that
+    /// the next field stands beside it.
+    void Add(CLitPageField& field, const QStringList& texts, bool continued);
+    void Finish();
+
+private:
+    /// `caption` goes into the column of labels; without one the line takes both columns.
+    void BeginLine(QWidget* caption, bool heading);
+    void EndLine();
+    QWidget* CreateLabel(const QString& text, QWidget& control) const;
+    void AddWithTicks(QWidget& slider, const QStringList& ticks);
+
+    QWidget& m_page;
+    // The page's.
+    QGridLayout* m_pGrid;
+    QHBoxLayout* m_pLine = nullptr;
+    int m_nLine = -1;
+    /// A control on this line, or on the page, takes the spare room.
+    bool m_bLineFilled = false;
+    bool m_bPageFilled = false;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QString>
+
+#include <cstdint>
+#include <map>
+#include <vector>
+
+class CLitPropEnum;
+class CLitPropertySet;
+
+/// What the grids of settings call the values of enumerations, by the id of the property.
+struct LitEnumLabel {
+    std::int32_t m_nValue = 0;
+    QString m_label;
+};
+using EnumLabelTable = std::map<std::int32_t, std::vector<LitEnumLabel>>;
+
+/// In the present language.
+EnumLabelTable BuildEnumLabelTable();
+/// Replaces the items of every enumeration of the set that the table knows.
+void ApplyEnumLabels(const EnumLabelTable& table, const CLitPropertySet& set);
+/// False, and the items stay, when the table doesn't know the property.
+bool ApplyEnumLabelsToProperty(const EnumLabelTable& table, CLitPropEnum& property);

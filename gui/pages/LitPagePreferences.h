@@ -1,0 +1,19 @@
+#pragma once
+
+#include "gui/pages/LitPageVornic.h"
+
+class CLitPreferences;
+
+/// A page of the application's preferences. One that consists of rows with keys needs nothing but
+/// its constructor.
+class CLitPagePreferences : public CLitPageVornic {
+public:
+    using CLitPageVornic::CLitPageVornic;
+
+    void LoadValues() override;
+    void SaveValues() override;
+
+    virtual void LoadFromPreferences(const CLitPreferences& preferences);
+    /// After every edit it also saves into a working copy, with m_bReportErrors cleared.
+    virtual void SaveToPreferences(CLitPreferences& preferences);
+};

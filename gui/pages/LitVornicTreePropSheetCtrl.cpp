@@ -1,0 +1,75 @@
+#include "gui/pages/LitVornicTreePropSheetCtrl.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/settings/document/LitVornicProperties.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "gui/controls/frame/LitCommandIcon.h"
+#include "gui/pages/LitPagePropertiesBase.h"
+
+namespace {
+
+constexpr int TEXT_EDIT_DEFAULTS = 13593, TEXT_MODIFY_DOCUMENT = 13697;
+constexpr int PICTURE_DOCUMENT = 53277;
+constexpr int PROPERTIES_TREE_WIDTH = 200;
+
+} // namespace
+
+CLitVornicTreePropSheetCtrl::CLitVornicTreePropSheetCtrl(LitPageContext context)
+    : m_context(context) {
+    const bool defaults = context == LitPageContext::Defaults;
+    SetTitle(defaults ? TEXT_EDIT_DEFAULTS : TEXT_MODIFY_DOCUMENT);
+    if (!defaults) m_headerIcon = GetCommandIcon(PICTURE_DOCUMENT);
+    SetTreeWidth(PROPERTIES_TREE_WIDTH);
+    m_bRememberActivePage = true;
+    GetPages().m_bApplyAllPages = true;
+}
+
+CLitVornicTreePropSheetCtrl::~CLitVornicTreePropSheetCtrl() = default;
+
+void CLitVornicTreePropSheetCtrl::AddPages() {
+    CLitPageRegistrar::AddPropertiesPages(*this, {m_nPageSet, m_context, GetVornic()});
+}
+
+void CLitVornicTreePropSheetCtrl::OnPagesAdded() {
+    for (CLitPageVornic* const page : GetPages().GetPagesOf<CLitPageVornic>()) {
+        page->SetVornic(GetVornic());
+        page->SetContext(m_context);
+    }
+}
+
+QString CLitVornicTreePropSheetCtrl::GetDisabledPageKeys() const {
+    if (m_context == LitPageContext::Sync) return {};
+    return m_context == LitPageContext::Defaults
+               ? CLitPreferences::GetDisableDefaultDocumentPropertiesPages()
+               : CLitPreferences::GetDisableDocumentPropertiesPages();
+}
+
+CLitVornicProperties& CLitVornicTreePropSheetCtrl::GetWorkingProperties() {
+    if (!m_pWorkingProperties) m_pWorkingProperties = LitMake<CLitVornicProperties>();
+    return *m_pWorkingProperties;
+}
+
+void CLitVornicTreePropSheetCtrl::LoadPagesFromProperties(const CLitVornicPropertiesBase& set) {
+    for (auto* const page : GetPages().GetPagesOf<CLitPagePropertiesBase>())
+        page->LoadFromProperties(set);
+}
+
+void CLitVornicTreePropSheetCtrl::SavePagesToProperties(CLitVornicPropertiesBase& set) {
+    for (auto* const page : GetPages().GetPagesOf<CLitPagePropertiesBase>())
+        page->SaveToProperties(set);
+}
+
+bool CLitVornicTreePropSheetCtrl::Apply() {
+    if (!CLitTreePropSheetCtrl::Apply()) return false;
+
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    {
+        const platform::RegistryBatch batch;
+        defaults.SaveToPreferencesKey();
+        CLitPreferences::GetInstance().SavePreferences(true, false, true);
+    }
+    CLitVornicPreferences::GetWorkingCopy().CLitPropertySet::Assign(defaults);
+    if (GetVornic()) GetVornic()->Send(&CLitIObsVornic::OnDocumentPropertiesApplied);
+    return true;
+}

@@ -1,0 +1,164 @@
+#include "engine/commands/LitCommandIds.h"
+#include "gui/controls/dialogs/LitFileDialog.h"
+#include "gui/controls/sheets/LitTreePropSheetCtrl.h"
+#include "gui/pages/document/LitPageFileHistory.h"
+#include "gui/player/LitOGLWnd.h"
+#include "Products/trellanePlayer/MainFrame.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/support/Controls.h"
+#include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QAction>
+#include <QProcess>
+#include <QScopeGuard>
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace {
+
+class SavingTest : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(m_player.InitInstance({}));
+        ASSERT_TRUE(showActive(GetFrame()));
+    }
+    void TearDown() override { m_player.ExitInstance(); }
+
+    CMainFrame& GetFrame() { return *m_player.GetMainFrame(); }
+    bool Run(int command) { return GetFrame().GetCommands().Run(command); }
+    std::string GetTitleName() { return GetFrame().windowTitle().section(" - ", 1).toStdString(); }
+
+    void Open(const QString& name) {
+        GetFrame().GetVornic()->SetName("before");
+        GetFrame().OpenDocument(m_user.path(name), false);
+        ASSERT_TRUE(waitFor([&] { return GetFrame().GetVornic()->GetName() != "before"; }));
+        ASSERT_EQ(GetFrame().GetView()->GetPath(), m_user.path(name));
+    }
+    void WriteAndOpen(const QString& name) {
+        ASSERT_TRUE(WriteSample(m_user.path(name)));
+        Open(name);
+    }
+    QByteArray Read(const QString& name) {
+        QFile file(m_user.path(name));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    /// In the real dialog. Returns the history that it showed.
+    QString SaveAs(const QString& name, const QString& comment) {
+        platform::PromptResponder* const scripted = platform::setPromptResponder(nullptr);
+        QString history;
+        const auto use = [&](QWidget& dialog) {
+            typeText(name);
+            auto& options = *FindControl<CLitTreePropSheetCtrl>(dialog, CLitFileDialog::ID_OPTIONS);
+            const CLitPageData& page = *options.FindPage(LitPageKey::History);
+            pressKeys("ctrl+Next");
+            enterInto(*FindControl(page, CLitPageFileHistory::ID_COMMENT), comment);
+            history = page.GetValue(CLitPageFileHistory::ID_HISTORY).toString();
+            EXPECT_EQ(findLayoutFaults(dialog).join(u'\n').toStdString(), "");
+            savePicture(dialog, "SaveAs");
+            pressKeys("alt+s");
+            waitFor([&] { return !dialog.isVisible(); });
+        };
+        EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_SAVE_AS); }, use));
+        platform::setPromptResponder(scripted);
+        return history;
+    }
+
+    UserFolder m_user;
+    ScriptedPrompts m_prompts;
+    CtrellanePlayerApp m_player;
+};
+
+} // namespace
+
+TEST_F(SavingTest, save_as_writes_a_package_with_its_comments) {
+    WriteAndOpen("sample.vrk");
+    const QByteArray original = Read("sample.vrk");
+    SaveAs("a.b", "first comment");
+    EXPECT_EQ(GetTitleName(), "a.b.vrk");
+    EXPECT_EQ(Read("sample.vrk"), original);
+    EXPECT_EQ(QProcess::execute("unzip", {"-tqq", m_user.path("a.b.vrk")}), 0);
+    GetFrame().GetCommands().UpdateStates();
+    EXPECT_TRUE(
+        GetFrame().GetCommands().GetAction(COMMAND_FIRST_RECENT_FILE)->text().endsWith("a.b.vrk"));
+
+    SaveAs("c", "second comment");
+    Open("c.vrk");
+    const QStringList saves = SaveAs("d", {}).split("\r\n");
+    ASSERT_EQ(saves.size(), 3);
+    EXPECT_TRUE(saves[0].startsWith("1.0.2 (3) - 20") && saves[0].endsWith("second comment"));
+    EXPECT_TRUE(saves[1].endsWith("first comment"));
+}
+
+TEST_F(SavingTest, save_replaces_only_a_writable_file_of_the_same_format) {
+    m_user.write("b.vrk", "somebody else's");
+    const struct {
+        const char* m_name;
+        bool m_bInPlace;
+        bool m_bReadOnly = false;
+    } cases[] = {{"a.VRK", true},     {"c.vrkXml", true},   {"d.xml", true},
+                 {"e.vrkProj", true}, {"b.vrkGeom", false}, {"f.vrk", false, true}};
+    for (const auto& [name, inPlace, readOnly] : cases) {
+        SCOPED_TRACE(name);
+        WriteAndOpen(name);
+        const QString path = m_user.path(name);
+        QFile file(path);
+        const QDateTime past = QDateTime::fromSecsSinceEpoch(1'000'000'000);
+        ASSERT_TRUE(file.open(QFile::Append) &&
+                    file.setFileTime(past, QFile::FileModificationTime));
+        if (readOnly) file.setPermissions(QFile::ReadOwner);
+        const QByteArray format = Read(name).left(2);
+        m_prompts.filePrompts.clear();
+
+        ASSERT_TRUE(Run(COMMAND_SAVE));
+        EXPECT_EQ(QFileInfo(path).lastModified() != past, inPlace);
+        EXPECT_EQ(Read(name).left(2), format);
+        ASSERT_EQ(m_prompts.filePrompts.size(), inPlace ? 0u : 1u);
+        if (!inPlace) {
+            EXPECT_EQ(m_prompts.filePrompts[0].path, path.section(u'.', 0, -2));
+        }
+        Open(name);
+    }
+    EXPECT_EQ(Read("b.vrk"), "somebody else's");
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(SavingTest, a_failed_write_says_so_and_keeps_file_and_title) {
+    WriteAndOpen("sample.vrk");
+    m_user.write("other.vrk", "old");
+    const QByteArray original = Read("sample.vrk");
+    {
+        // As on a full disk, writing fails after the first bytes.
+        rlimit usual;
+        getrlimit(RLIMIT_FSIZE, &usual);
+        const rlimit small = {4096, usual.rlim_max};
+        const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &small);
+        m_prompts.files = {{{m_user.path("other.vrk")}}};
+        const bool saved = GetFrame().GetView()->OnFileSave();
+        const bool savedAs = GetFrame().GetView()->OnFileSaveAsDialog();
+        setrlimit(RLIMIT_FSIZE, &usual);
+        std::signal(SIGXFSZ, handler);
+        EXPECT_FALSE(saved || savedAs);
+    }
+    EXPECT_EQ(m_prompts.texts.filter("could not be saved").size(), 2);
+    EXPECT_FALSE(m_prompts.texts.contains(QString()));
+    EXPECT_EQ(Read("sample.vrk"), original);
+    EXPECT_EQ(Read("other.vrk"), "old");
+    EXPECT_EQ(GetTitleName(), "sample.vrk");
+}
+
+TEST_F(SavingTest, without_the_right_nothing_is_saved) {
+    WriteAndOpen("sample.vrk");
+    LitDocumentRecord& record = GetFrame().GetVornic()->GetIOManager()->m_record;
+    record.m_bHasRights = true;
+    record.m_nRights = LIT_RIGHTS_DEFAULT & ~LIT_RIGHT_SAVE;
+    EXPECT_FALSE(Run(COMMAND_SAVE));
+    EXPECT_FALSE(Run(COMMAND_SAVE_AS));
+}

@@ -1,0 +1,199 @@
+#include "gui/controls/dialogs/LitDialog.h"
+#include "gui/controls/dialogs/LitEnableDependencySupport.h"
+#include "gui/controls/dialogs/LitFileDialog.h"
+#include "gui/controls/frame/LitGUISettings.h"
+#include "gui/controls/frame/LitTabWnd.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/support/Controls.h"
+#include "tests/support/RealInput.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QTimer>
+#include <QVBoxLayout>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class CountingPane : public QWidget, public CLitSmartUpdateUI {
+public:
+    void Update(std::uint32_t) override { ++m_nUpdates; }
+
+    int m_nUpdates = 0;
+};
+
+class ButtonDialog : public CLitDialog {
+public:
+    ButtonDialog() : CLitDialog(0) { SetStateName("Buttons"); }
+
+protected:
+    void OnInitDialog() override { (new QVBoxLayout(this))->addWidget(CreateButtons()); }
+};
+
+class FileDialogTest : public testing::Test {
+protected:
+    /// Real dialogs, in place of the responder that fails every test.
+    void SetUp() override { m_pResponder = platform::setPromptResponder(nullptr); }
+    void TearDown() override { platform::setPromptResponder(m_pResponder); }
+
+    QString Save(const std::function<void(QWidget&)>& use) {
+        CLitFileDialog dialog({.task = platform::FileTask::Save,
+                               .filter = "Package|*.vrk|Picture|*.jpg;*.jpeg|",
+                               .path = m_user.path("start")});
+        useModalDialog([&] { dialog.DoModal(); }, use);
+        return dialog.GetPathName().remove(m_user.path({}));
+    }
+
+    UserFolder m_user;
+    platform::PromptResponder* m_pResponder = nullptr;
+};
+
+} // namespace
+
+TEST(LitDialogTest, closing_can_be_held_back_and_the_size_is_remembered) {
+    const UserFolder user;
+    ButtonDialog dialog;
+    ASSERT_TRUE(showActive(dialog));
+    dialog.resize(444, 222);
+    dialog.m_bLockClose = true;
+    pressKeys("Return Escape");
+    EXPECT_FALSE(dialog.close());
+    dialog.m_bLockClose = false;
+    dialog.m_bBlockOK = true;
+    pressKeys("Return");
+    EXPECT_TRUE(dialog.isVisible());
+    pressKeys("Escape");
+    EXPECT_FALSE(dialog.isVisible());
+
+    ButtonDialog again;
+    again.Create();
+    EXPECT_EQ(again.size(), QSize(444, 222));
+}
+
+TEST(LitEnableDependencySupportTest, nested_boxes_decide_for_their_own_controls) {
+    // 1 enables 2 and, inverted, 3; 2 enables 4 and, inverted, 5.
+    QWidget dialog;
+    for (int id = 1; id <= 5; ++id)
+        NewControl<QCheckBox>(id, &dialog);
+    CLitEnableDependencySupport support;
+    for (int id = 2; id <= 5; ++id)
+        support.AddDependency(id / 2, id, id % 2);
+    const std::tuple<bool, bool, const char*> cases[] = {
+        {true, true, "124"}, {true, false, "125"}, {false, true, "13"}, {false, false, "13"}};
+    for (const auto& [first, second, expected] : cases) {
+        FindControl<QCheckBox>(dialog, 1)->setChecked(first);
+        FindControl<QCheckBox>(dialog, 2)->setChecked(second);
+        support.UpdateAllDependents(dialog);
+        std::string enabled;
+        for (int id = 1; id <= 5; ++id)
+            if (FindControl(dialog, id)->isEnabled()) enabled += std::to_string(id);
+        EXPECT_EQ(enabled, expected);
+    }
+}
+
+TEST(LitTabWndTest, only_the_page_that_is_seen_is_refreshed) {
+    CLitTabWnd tabs;
+    auto *const first = new CountingPane, *const second = new CountingPane;
+    tabs.AddPage("first", first);
+    tabs.AddPage("second", second);
+    const auto refresh = [&] {
+        first->m_nUpdates = second->m_nUpdates = 0;
+        first->UpdateIfActive();
+        second->UpdateIfActive();
+        return std::pair(first->m_nUpdates, second->m_nUpdates);
+    };
+    EXPECT_EQ(refresh(), std::pair(0, 0));
+    tabs.show();
+    EXPECT_EQ(first->m_nUpdates, 1) << "catches up";
+    tabs.GetTabCtrl().setCurrentIndex(1);
+    EXPECT_EQ(refresh(), std::pair(0, 1));
+    tabs.hide();
+    EXPECT_EQ(refresh(), std::pair(0, 0));
+}
+
+TEST(LitTabWndTest, tabs_come_and_go_in_the_order_of_their_ids) {
+    CLitTabWnd tabs;
+    for (const int id : {30, 10, 20})
+        tabs.AddPage(QString::number(id), new QWidget, id);
+    const auto state = [&] {
+        std::string text;
+        for (int tab = 0; tab < tabs.GetTabCount(); ++tab)
+            text += (tab == tabs.GetTabCtrl().currentIndex() ? "*" : " ") +
+                    tabs.GetTabCtrl().tabText(tab).toStdString();
+        return text + " = " + std::to_string(tabs.GetCurrentId());
+    };
+    EXPECT_EQ(state(), " 10 20*30 = 30");
+    const std::tuple<int, bool, const char*> steps[] = {{30, false, " 10*20 = 20"},
+                                                        {10, false, "*20 = 20"},
+                                                        {20, false, " = -1"},
+                                                        {30, true, "*30 = 30"},
+                                                        {10, true, " 10*30 = 30"}};
+    for (const auto& [id, show, expected] : steps) {
+        EXPECT_TRUE(tabs.ShowTab(id, show));
+        EXPECT_EQ(state(), expected);
+    }
+}
+
+TEST(LitGUISettingsTest, all_keys_are_loaded_and_some_are_saved) {
+    const UserFolder user;
+    const auto key = platform::RegistryKey::currentUser().subkey("Gui");
+    const auto first = LitMake<CLitGUISettings>(), second = LitMake<CLitGUISettings>();
+    first->SetRegistryPath("Gui");
+    first->SetFindObjectIgnoreNodes(true);
+    first->SetFindObjectIgnoreLeaves(true);
+    first->Save();
+    EXPECT_EQ(key.valueNames().size(), 14);
+
+    key.setValue("Group2.Collapse", 1u);
+    second->SetRegistryPath("Gui");
+    second->Load();
+    EXPECT_TRUE(second->GetFindObjectIgnoreLeaves());
+    EXPECT_FALSE(second->GetFindObjectIgnoreNodes());
+    EXPECT_TRUE(second->IsGroupExpanded(2) && second->IsGroupExpanded(100));
+    EXPECT_FALSE(second->IsGroupExpanded(3));
+}
+
+TEST_F(FileDialogTest, a_name_gets_the_extension_of_the_type) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"a", "a.vrk"}, {"a.b", "a.b.vrk"}, {"a.v", "a.v.vrk"}, {"a.JPEG", "a.JPEG"}};
+    for (const auto& [typed, expected] : cases)
+        EXPECT_EQ(
+            Save([&](QWidget&) { typeText(typed + QString("\n")); }).remove(u'/').toStdString(),
+            expected);
+}
+
+TEST_F(FileDialogTest, asks_before_the_completed_name_replaces_a_file) {
+    m_user.write("a.b.vrk", "old");
+    const auto answer = [](const char* key) {
+        useModalDialog([] { pressKeys("Return"); },
+                       [&](QWidget& question) {
+                           EXPECT_TRUE(
+                               dynamic_cast<QMessageBox&>(question).text().startsWith("a.b.vrk "));
+                           pressKeys(key);
+                           waitFor([&] { return !question.isVisible(); });
+                       });
+    };
+    const QString path = Save([&](QWidget& dialog) {
+        typeText("a.b");
+        answer("alt+n");
+        ASSERT_TRUE(dialog.isVisible() && showActive(dialog));
+        answer("alt+y");
+    });
+    EXPECT_TRUE(path.endsWith("a.b.vrk"));
+}
+
+TEST_F(FileDialogTest, a_recent_folder_is_entered_and_the_name_stays) {
+    m_user.write("deep/other", {});
+    Save([](QWidget&) { typeText("deep/a\n"); });
+    const QString path = Save([&](QWidget& dialog) {
+        typeText("b");
+        enterInto(*FindControl(dialog, CLitFileDialog::ID_RECENT_FOLDERS), m_user.path("deep"));
+        pressKeys("alt+s");
+        waitFor([&] { return !dialog.isVisible(); });
+    });
+    EXPECT_TRUE(path.endsWith("deep/b.vrk")) << qPrintable(path);
+}

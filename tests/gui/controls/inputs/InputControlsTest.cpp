@@ -1,0 +1,150 @@
+#include "gui/controls/inputs/LitColorButton.h"
+#include "gui/controls/inputs/LitComboBox.h"
+#include "gui/controls/inputs/LitEdit.h"
+#include "gui/controls/inputs/LitSliderCtrl.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/support/Controls.h"
+#include "tests/support/RealInput.h"
+
+#include <QLabel>
+#include <QMenu>
+#include <QVBoxLayout>
+
+#include <gtest/gtest.h>
+
+TEST(NumberTextTest, reads_the_number_at_the_front) {
+    using enum LitNumberKind;
+    const struct {
+        const char* m_text;
+        LitNumberKind m_kind;
+        std::optional<double> m_value;
+    } cases[] = {{" 12 mm", Signed, 12},    {"-3.9", Signed, -3}, {"-3", Unsigned, {}},
+                 {"", Signed, {}},          {"x1", Real, {}},     {"1,5", Real, 1.5},
+                 {".5e1", Real, 5},         {"1e99", Real, {}},   {"4000000000", Unsigned, 4e9},
+                 {"4000000000", Signed, {}}};
+    for (const auto& [text, kind, value] : cases)
+        EXPECT_EQ(ScanNumber(text, kind), value) << text;
+}
+
+TEST(LitEditTest, keeps_to_its_type_and_range) {
+    CLitEdit real;
+    real.SetValue(1.5f);
+    real.SetValue(7);
+    EXPECT_EQ(real.text(), "1.500");
+
+    CLitEdit whole;
+    whole.SetValue(5);
+    whole.SetValueRange(2, 9);
+    for (const auto& [text, value] : {std::pair("abc", 2), {"7.9", 7}, {"100", 9}}) {
+        whole.setText(text);
+        EXPECT_EQ(whole.GetValue(), QVariant(value)) << text;
+    }
+
+    CLitEdit byte;
+    byte.SetValue(QVariant::fromValue<unsigned char>(65));
+    EXPECT_EQ(byte.text(), "65");
+    byte.setText("300");
+    EXPECT_EQ(byte.GetValue().value<unsigned char>(), 255);
+}
+
+TEST(LitEditTest, a_click_anywhere_else_ends_editing_in_the_grid) {
+    QWidget window;
+    auto* const column = new QVBoxLayout(&window);
+    auto* const edit = new CLitPropListEdit;
+    auto* const label = new QLabel("takes no focus");
+    column->addWidget(edit);
+    column->addWidget(label);
+    int finished = 0;
+    edit->m_onFinished = [&] { ++finished; };
+    ASSERT_TRUE(showActive(window));
+    runEvents();
+    clickOn(*edit);
+    EXPECT_EQ(finished, 0);
+    clickOn(*label);
+    EXPECT_EQ(finished, 1);
+}
+
+TEST(LitComboBoxTest, captions_are_passed_over_and_only_changes_are_reported) {
+    CLitComboBox list;
+    list.AddCaption("Operators");
+    list.addItem("=");
+    list.AddCaption("Functions");
+    list.addItem("contains");
+    EXPECT_FALSE(list.ValidateSelection());
+    EXPECT_EQ(list.currentText(), "=");
+
+    std::vector<int> choices;
+    list.m_onChoice = [&](int index) { choices.push_back(index); };
+    ASSERT_TRUE(showActive(list));
+    runEvents();
+    enterInto(list, "=");
+    pressKeys("Down Down Up Up");
+    enterInto(list, "contains");
+    EXPECT_EQ(choices, (std::vector{3, 1, 3}));
+
+    list.setCurrentIndex(2);
+    list.ValidateSelection();
+    EXPECT_EQ(list.currentIndex(), 3);
+}
+
+TEST(LitComboBoxTest, a_history_keeps_the_ten_newest_once_each) {
+    const UserFolder user;
+    CLitHistoryCombo written, read;
+    written.LoadHistory("Section", "Entry");
+    for (const QChar entry : QString("abcdefghijkc"))
+        written.AddToHistory(entry);
+    written.SaveHistory();
+    read.LoadHistory("Section", "Entry");
+    QString entries;
+    for (int index = 0; index < read.count(); ++index)
+        entries += read.itemText(index);
+    EXPECT_EQ(entries.toStdString(), "ckjihgfedb");
+}
+
+TEST(LitSliderCtrlTest, values_come_back_as_they_were_set) {
+    CLitSliderCtrl slider;
+    slider.SetValueRange(-7, 128);
+    for (const auto& [set, read] :
+         {std::pair(2.5f, 3.f), {-3, -3}, {127, 127}, {-99, -7}, {999, 128}}) {
+        slider.SetValue(set);
+        EXPECT_EQ(slider.GetValue(), read);
+    }
+    slider.SetIntegerValues(false);
+    slider.SetValueRange(0, 1);
+    slider.SetValue(0.29f);
+    EXPECT_FLOAT_EQ(slider.GetValue(), 0.29f);
+}
+
+TEST(LitSliderCtrlTest, a_click_gives_an_indeterminate_one_the_value_there) {
+    CLitSliderCtrl slider;
+    slider.resize(300, 30);
+    std::vector<float> values;
+    slider.m_bNotifyWhileTracking = false;
+    slider.m_onChanged = [&](float value, bool) { values.push_back(value); };
+    ASSERT_TRUE(showActive(slider));
+    runEvents();
+    clickOn(slider);
+    EXPECT_TRUE(slider.IsDeterminate());
+    ASSERT_EQ(values.size(), 1u);
+    EXPECT_NEAR(values[0], 50, 1);
+}
+
+TEST(LitColorButtonTest, shows_what_was_chosen_and_reports_only_changes) {
+    CLitColorButtonState button;
+    int changes = 0;
+    button.m_onChanged = [&](const QColor&) { ++changes; };
+    button.SetColour(Qt::red);
+    button.SetDefaultColour(Qt::blue);
+    ASSERT_TRUE(showActive(button));
+    const auto shown = [&] { return button.grab().toImage().pixelColor(12, button.height() / 2); };
+    EXPECT_NE(shown(), QColor(Qt::red));
+
+    enterInto(button, QColor(Qt::red));
+    EXPECT_EQ(shown(), QColor(Qt::red));
+    EXPECT_EQ(changes, 0);
+
+    button.menu()->actions().first()->trigger();
+    EXPECT_FALSE(button.GetColour().isValid());
+    EXPECT_EQ(shown(), QColor(Qt::blue));
+    EXPECT_EQ(changes, 1);
+}
