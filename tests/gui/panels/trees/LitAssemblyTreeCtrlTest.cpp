@@ -1,0 +1,292 @@
+#include "gui/panels/trees/LitAssemblyTreeCtrl.h"
+
+#include "engine/bom/LitKDisplayDataManager.h"
+#include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "tests/gui/panels/trees/DocumentTreeFixture.h"
+
+#include <QHeaderView>
+#include <QScrollBar>
+
+#include <random>
+
+namespace {
+
+class LitAssemblyTreeCtrlTest : public DocumentTreeTest<CLitAssemblyTreeCtrl> {
+protected:
+    void AddSet(const QString& name, std::initializer_list<const char*> members) {
+        const auto set = LitMake<CLitSelection>();
+        set->SetIdent(name);
+        set->SetDisplayName(name);
+        for (const char* member : members)
+            set->Add(&Node(member));
+        const auto command = LitMake<CLitCmdChangeSelectionGroups>(&Selecting());
+        command->AddGroup(set.get());
+        History().PushCommand(command);
+    }
+
+    void ShowColumns(std::initializer_list<const char*> keys) {
+        CLitColumnTreeList::List columns;
+        for (const char* key : keys)
+            columns.AddUnique(LitMake<CLitColumnTreePropPropertySet>(
+                LitMake<CLitColumnTreePropSet>(QString(key), 200)));
+        CLitKDisplayDataManager& layout = *m_core->GetDisplayDataManager();
+        layout.SetColumnList(columns);
+        layout.SetMultiColumn(true);
+        layout.Send(&CLitIObsTreePropSet::OnTreeColumnsChanged, &layout, &layout);
+        runEvents();
+    }
+
+    void Drag(const QString& from, const QString& to, int keyBeforeDrop = 0) {
+        const QPoint end = Place(Find(to));
+        SendMouse(QEvent::MouseButtonPress, Place(Find(from)));
+        SendMouse(QEvent::MouseMove, end + QPoint(30, 0));
+        if (keyBeforeDrop) Press(keyBeforeDrop);
+        SendMouse(QEvent::MouseButtonRelease, end);
+    }
+};
+
+TEST_F(LitAssemblyTreeCtrlTest, opens_with_the_root_and_sorts_on_demand_keeping_what_is_open) {
+    EXPECT_EQ(Describe({}), "Root(Frame Drive Lid) Scenarios Views Selection sets Hotspots");
+    Click(Find("Frame"), {}, Part::BUTTON);
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive Lid");
+    m_tree.ToggleAlphabeticSort();
+    EXPECT_EQ(Below("Root"), "Drive Frame(Part2 Part10) Lid");
+    EXPECT_FALSE(History().CanUndo());
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
+    m_tree.ExpandAll(true);
+    const struct {
+        std::function<void()> m_step;
+        const char* m_selected;
+    } steps[] = {
+        {[&] { Click(Find("Part2")); }, "Part2"},
+        {[&] { Click(Find("Lid"), Qt::ControlModifier); }, "Lid Part2"},
+        {[&] { Click(Find("Part2"), Qt::ControlModifier); }, "Lid"},
+        {[&] { Click(Find("Gear"), Qt::ControlModifier); }, "Lid Tooth"},
+        {[&] { Click(Find("Lid")); }, "Lid"},
+        {[&] { Click(Find("Tooth"), Qt::ShiftModifier); }, "Lid Shaft Tooth"},
+        {[&] { Press(Qt::Key_Down, Qt::ShiftModifier); }, "Lid Shaft"},
+        {[&] { Press(Qt::Key_Up); }, "Tooth"},
+        {[&] { Click(Find("Frame")); }, "Part10 Part2"},
+        {[&] { Click(Find("Drive"), {}, Part::LABEL, Qt::RightButton); }, "Drive"},
+        {[&] { SendMouse(QEvent::MouseButtonPress, {50, 580}); }, ""},
+    };
+    for (const auto& [step, selected] : steps) {
+        const std::size_t done = History().GetDoneCount();
+        step();
+        EXPECT_EQ(Selected(), selected);
+        EXPECT_EQ(History().GetDoneCount(), done + 1) << selected;
+    }
+    Click(Find("Lid"));
+    const std::size_t done = History().GetDoneCount();
+    Click(Find("Lid"));
+    Click(Find("Lid"), {}, Part::LABEL, Qt::RightButton);
+    EXPECT_EQ(History().GetDoneCount(), done);
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, a_selection_made_elsewhere_is_shown_with_its_complete_groups) {
+    AddSet("Moving", {"Tooth", "Shaft"});
+    m_tree.expand(Find("Selection sets"));
+    Selecting().Select(&Node("Tooth"));
+    EXPECT_EQ(Below("Root"), "Frame Drive(Gear*(Tooth*) Shaft) Lid");
+    EXPECT_EQ(Below("Selection sets"), "Moving");
+    EXPECT_EQ(m_tree.currentIndex(), Find("Tooth"));
+
+    Click(Find("Moving"));
+    m_tree.expand(Find("Moving"));
+    EXPECT_EQ(Below("Root"), "Frame Drive*(Gear*(Tooth*) Shaft*) Lid");
+    EXPECT_EQ(Below("Selection sets"), "Moving*(Shaft* Tooth*)");
+    EXPECT_EQ(m_tree.currentIndex(), Find("Moving"));
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, check_boxes_hide_and_show_in_one_step_each) {
+    AddSet("Some", {"Tooth", "Lid"});
+    m_tree.ExpandAll(true);
+    Click(Find("Tooth"), {}, Part::CHECK_BOX);
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive~(Gear-(Tooth-) Shaft) Lid");
+    EXPECT_EQ(Below("Selection sets"), "Some~(Lid Tooth-)");
+    Click(Find("Drive"), {}, Part::CHECK_BOX);
+    EXPECT_EQ(Below("Drive"), "Gear-(Tooth-) Shaft-");
+    History().Undo();
+    EXPECT_EQ(Below("Drive"), "Gear-(Tooth-) Shaft");
+    EXPECT_EQ(Selected(), "");
+
+    Click(Find("Some"));
+    Press(Qt::Key_Space);
+    EXPECT_EQ(Below("Selection sets"), "Some*-(Lid*- Tooth*-)");
+    Press(Qt::Key_Space);
+    EXPECT_EQ(Below("Selection sets"), "Some*(Lid* Tooth*)");
+}
+
+// The tree counts only what has changed; a new one counts everything.
+TEST_F(LitAssemblyTreeCtrlTest, after_any_edits_it_shows_what_a_new_tree_would) {
+    AddSet("Some", {"Gear", "Part2"});
+    History().ClearHistory();
+    m_tree.ExpandAll(true);
+    const std::string original = Describe({});
+    std::mt19937 random(7);
+    for (int step = 0; step < 90; ++step) {
+        // One of the nine rows of the assembly.
+        QModelIndex item = m_tree.GetFirstItem();
+        for (auto row = random() % 9; row > 0; --row)
+            item = m_tree.indexBelow(item);
+        CLitUICommands view(nullptr, m_core.get());
+        const std::function<void()> edits[] = {
+            [&] { Click(item); },
+            [&] { Click(item, Qt::ControlModifier); },
+            [&] { Click(item, {}, Part::CHECK_BOX); },
+            [&] { view.SetSelectionVisibility(LIT_MODE_HIDDEN); },
+            [&] { view.InvertVisibility(false); },
+            [&] { Selecting().Select(&Node("Shaft")); },
+            [&] { m_window.setVisible(m_window.isHidden()); },
+            [&] { History().Undo(); },
+        };
+        edits[random() % std::size(edits)]();
+        Settle();
+        if (m_window.isHidden()) continue;
+
+        const std::string shown = Describe({});
+        m_tree.SetVornic(m_core.get());
+        m_tree.ExpandAll(true);
+        ASSERT_EQ(Describe({}), shown) << "step " << step;
+    }
+    while (History().CanUndo())
+        History().Undo();
+    m_window.show();
+    Settle();
+    EXPECT_EQ(Describe({}), original);
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, renaming_changes_every_row_of_the_object_and_is_undone) {
+    AddSet("Some", {"Lid"});
+    m_tree.ExpandAll(true);
+    ASSERT_TRUE(Rename("Lid", "Unwanted", Qt::Key_Escape));
+    ASSERT_TRUE(Rename("Lid", ""));
+    ASSERT_TRUE(Rename("Lid", "<b>Cap"));
+    EXPECT_EQ(Below("Some"), "<b>Cap*");
+    History().Undo();
+    EXPECT_EQ(Below("Some"), "Lid*");
+
+    ASSERT_TRUE(Rename("Some", "Other"));
+    EXPECT_EQ(Below("Selection sets"), "Other*");
+    EXPECT_FALSE(Rename("Root", "x"));
+    EXPECT_FALSE(Rename("Views", "x"));
+
+    CLitPreferences::GetInstance().SetDisableMatchingProperties("actor\\..*");
+    EXPECT_FALSE(Rename("Shaft", "x"));
+    CLitPreferences::GetInstance().SetDisableMatchingProperties({});
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, dropping_moves_the_selection_into_an_assembly) {
+    m_tree.ExpandAll(true);
+    const auto parentOf = [this](const char* name) { return Node(name).GetParent()->GetName(); };
+    Drag("Shaft", "Frame", Qt::Key_Escape);
+    Drag("Shaft", "Views");
+    Drag("Drive", "Gear");
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2) Drive*(Gear*(Tooth*) Shaft*) Lid");
+
+    // The assembly moves as a whole, although its parts are what is selected.
+    Click(Find("Gear"));
+    Drag("Gear", "Frame");
+    EXPECT_EQ(parentOf("Gear"), "Frame");
+    EXPECT_EQ(parentOf("Tooth"), "Gear");
+    History().Undo();
+
+    Click(Find("Lid"));
+    Click(Find("Part2"), Qt::ControlModifier);
+    Drag("Lid", "Drive");
+    EXPECT_EQ(Below("Root"), "Frame(Part10) Drive(Gear(Tooth) Shaft Part2* Lid*)");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, deleted_parts_leave_all_sections_and_come_back) {
+    AddSet("Some", {"Part2", "Lid"});
+    m_tree.ExpandAll(true);
+    Click(Find("Part2"));
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Frame"), "Part10");
+    EXPECT_EQ(Below("Some"), "Lid");
+    History().Undo();
+    EXPECT_EQ(Below("Frame"), "Part10 Part2*");
+    EXPECT_EQ(Below("Some"), "Lid Part2*");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, a_hidden_tree_catches_up_once_when_it_is_shown) {
+    int resets = 0;
+    QObject context;
+    QObject::connect(m_tree.model(), &QAbstractItemModel::modelReset, &context, [&] { ++resets; });
+    m_window.hide();
+    for (const char* name : {"A", "B", "C"}) {
+        AddSet(name, {"Lid"});
+        Settle();
+    }
+    Selecting().Select(&Node("Part2"));
+    EXPECT_EQ(resets, 0);
+    m_window.show();
+    EXPECT_EQ(Below("Selection sets"), "A B C");
+    EXPECT_EQ(Below("Root"), "Frame(Part10 Part2*) Drive Lid");
+    EXPECT_EQ(resets, 1);
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, the_pointer_highlights_an_actor_until_it_leaves) {
+    SendMouse(QEvent::MouseMove, Place(Find("Lid")), {}, Qt::NoButton);
+    EXPECT_EQ(Selecting().GetHighlightedActor(), Node("Lid").AsActor());
+    QEvent leave(QEvent::Leave);
+    QApplication::sendEvent(m_tree.viewport(), &leave);
+    EXPECT_FALSE(Selecting().GetHighlightedActor());
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, holds_nothing_of_a_document_that_is_taken_from_it) {
+    const std::int32_t holders = Node("Tooth").AddRef(0);
+    m_tree.ExpandAll(true);
+    SendMouse(QEvent::MouseMove, Place(Find("Gear")), {}, Qt::NoButton);
+    const std::int32_t gearHolders = Node("Gear").AddRef(0);
+    m_tree.SetVornic(nullptr);
+    EXPECT_EQ(Node("Tooth").AddRef(0), holders);
+    EXPECT_EQ(Node("Gear").AddRef(0), gearHolders - 2);
+    EXPECT_EQ(Describe({}), "");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, columns_show_properties_sort_and_scroll_apart_from_the_tree) {
+    Node("Lid").SetOwnColor({255, 0, 0}, true);
+    ShowColumns({"Actor.Name", "Meta.Unknown", "Actor.Color"});
+    ASSERT_EQ(m_tree.model()->columnCount(), 3);
+    EXPECT_EQ(m_tree.model()->headerData(1, Qt::Horizontal), "Name");
+    EXPECT_EQ(Find("Frame").siblingAtColumn(1).data(), "Frame");
+
+    QHeaderView& captions = m_window.GetHeader(1);
+    const auto click = [&](const QWidget& widget, const QPoint& point) {
+        ASSERT_TRUE(sendInput(
+            widget, {QStringLiteral("at %1,%2").arg(point.x()).arg(point.y()), "click 1"}));
+    };
+    click(captions, {50, 8});
+    EXPECT_TRUE(waitFor([&] { return Below("Root") == "Drive Frame Lid"; }));
+    m_window.SetSort(1, false);
+    EXPECT_EQ(Below("Root"), "Lid Frame Drive");
+
+    // A click on a cell selects its row.
+    const int y = captions.height() + Place(Find("Lid")).y();
+    click(m_window, {300, y});
+    EXPECT_TRUE(waitFor([&] { return Selected() == "Lid"; }));
+
+    const auto colorAt = [&](int x) { return m_window.grab().toImage().pixelColor(x, y); };
+    EXPECT_EQ(colorAt(300), m_tree.GetRowColor(Find("Lid")));
+    auto& cells = dynamic_cast<QAbstractScrollArea&>(*captions.parentWidget());
+    cells.horizontalScrollBar()->setValue(1000);
+    EXPECT_EQ(colorAt(300), QColor(Qt::red));
+    EXPECT_EQ(m_tree.horizontalScrollBar()->value(), 0);
+
+    captions.resizeSection(2, 77);
+    m_window.GetHeader(0).resizeSection(0, 180);
+    EXPECT_EQ(m_core->GetDisplayDataManager()->GetColumnWidth(u"Actor.Color"), 77);
+    EXPECT_EQ(m_core->GetDisplayDataManager()->GetTreeColumnWidth(), 180);
+    EXPECT_EQ(m_tree.width(), 180);
+
+    ShowColumns({});
+    EXPECT_FALSE(m_window.IsColumnMode());
+}
+
+} // namespace
