@@ -1,4 +1,5 @@
-// Select All and hiding all of 100,000 parts, with the assembly tree shown and with its pane closed.
+// Select All and hiding all of 100,000 parts, with the assembly tree shown and with its pane
+// closed.
 
 #include "benchmarks/engine/GeneratedDocument.h"
 #include "benchmarks/engine/GzipFloor.h"

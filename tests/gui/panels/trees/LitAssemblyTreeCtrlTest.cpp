@@ -73,7 +73,10 @@ TEST_F(LitAssemblyTreeCtrlTest, clicks_and_keys_select_in_the_document) {
         {[&] { Press(Qt::Key_Up); }, "Tooth"},
         {[&] { Click(Find("Frame")); }, "Part10 Part2"},
         {[&] { Click(Find("Drive"), {}, Part::LABEL, Qt::RightButton); }, "Drive"},
-        {[&] { SendMouse(QEvent::MouseButtonPress, {50, 580}); }, ""},
+        {[&] {
+             SendMouse(QEvent::MouseButtonPress, {50, 580});
+         },
+         ""},
     };
     for (const auto& [step, selected] : steps) {
         const std::size_t done = History().GetDoneCount();
@@ -212,6 +215,32 @@ TEST_F(LitAssemblyTreeCtrlTest, deleted_parts_leave_all_sections_and_come_back) 
     History().Undo();
     EXPECT_EQ(Below("Frame"), "Part10 Part2*");
     EXPECT_EQ(Below("Some"), "Lid Part2*");
+}
+
+TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and_by_their_icon) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("wheel.vrkXml");
+    const LitRef<CLitVornic> wheel = MakeDocument();
+    AddPart(*wheel, *wheel->GetSceneManager()->GetAssyRoot(), "Rim", "Rim", 0);
+    TakeInEverything(*wheel);
+    ASSERT_TRUE(wheel->GetIOManager()->SaveByExtension({}, path, {}));
+    for (const char* name : {"Left", "Right"}) {
+        const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+        group->SetName(QString(name));
+        group->SetDisplayName(name);
+        group->SetInstance(path, path, true, false);
+        Node("Root").AddChild(group.get());
+    }
+    m_core->GetSceneManager()->NotifySceneUpdated();
+
+    Click(Find("Left"), {}, Part::LABEL, Qt::RightButton);
+    m_tree.LoadOnDemand(false);
+    EXPECT_EQ(Below("Left"), "Rim");
+    EXPECT_EQ(Below("Right"), "");
+
+    const QPoint icon = Place(Find("Right"), Part::CHECK_BOX) + QPoint(22, 0);
+    SendMouse(QEvent::MouseButtonDblClick, icon);
+    EXPECT_EQ(Below("Right"), "Rim");
 }
 
 TEST_F(LitAssemblyTreeCtrlTest, a_hidden_tree_catches_up_once_when_it_is_shown) {

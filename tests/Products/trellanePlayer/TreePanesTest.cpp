@@ -1,0 +1,101 @@
+#include "engine/bom/LitKBOMManager.h"
+#include "engine/commands/LitCommandIds.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "gui/panels/trees/LitAssemblyTreeCtrl.h"
+#include "gui/player/LitOGLWnd.h"
+#include "Products/trellanePlayer/MainFrame.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/support/RealInput.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class TreePanesTest : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(WriteSample(m_user.path("sample.vrk")));
+        ASSERT_TRUE(m_player.InitInstance({}));
+        ASSERT_TRUE(showActive(GetFrame()));
+        Open("sample.vrk");
+        ASSERT_TRUE(GetFrame().GetCommands().Run(COMMAND_ASSEMBLY_TREE));
+    }
+    void TearDown() override { m_player.ExitInstance(); }
+
+    CMainFrame& GetFrame() { return *m_player.GetMainFrame(); }
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+    CLitAssemblyTreeCtrl& GetTree() {
+        return dynamic_cast<CLitAssemblyTreeCtrl&>(*GetFrame().m_pAssemblyTree);
+    }
+
+    void Open(const QString& name) {
+        GetFrame().OpenDocument(m_user.path(name), false);
+        ASSERT_TRUE(waitFor([&] {
+            return GetFrame().GetView() && GetCore().GetDocumentPath().endsWith(name) &&
+                   GetFrame().GetView()->GetViewport()->WasPainted();
+        }));
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+    }
+
+    /// Really clicks the first row with that text.
+    void ClickRow(const QString& text, const QString& click) {
+        CLitAssemblyTreeCtrl& tree = GetTree();
+        ASSERT_TRUE(waitFor([&] { return tree.isVisible() && !tree.IsUpdateWanted(); }));
+        QModelIndex item = tree.GetFirstItem();
+        while (item.isValid() && item.data() != text)
+            item = tree.GetNextItemInOrder(item);
+        ASSERT_TRUE(item.isValid());
+        tree.scrollTo(item);
+        const QRect row = tree.visualRect(item);
+        ASSERT_TRUE(sendInput(
+            *tree.viewport(),
+            {QStringLiteral("at %1,%2").arg(row.left() + 60).arg(row.center().y()), click}));
+    }
+
+    UserFolder m_user;
+    CtrellanePlayerApp m_player;
+};
+
+TEST_F(TreePanesTest, the_tree_selects_the_parts_of_the_sample_and_applies_its_views) {
+    ClickRow("Coil 3", "click 1");
+    CLitKSelectionManager& selecting = *GetCore().GetSelectionManager();
+    ASSERT_TRUE(waitFor([&] { return selecting.GetSingleSelectedGroup(); }));
+    EXPECT_EQ(
+        GetCore().GetBOMManager()->GetQuantity(selecting.GetSingleSelectedGroup()->GetBomId()), 6);
+
+    ClickRow("Gear train", "click --repeat 2 --delay 60 1");
+    EXPECT_TRUE(waitFor([this] {
+        return GetCore().GetCurrentView() &&
+               GetCore().GetCurrentView()->GetDisplayName() == "Gear train";
+    }));
+    EXPECT_EQ(GetTree().GetFirstItem().data(Qt::CheckStateRole), Qt::PartiallyChecked);
+}
+
+TEST_F(TreePanesTest, the_tree_follows_to_the_next_document_if_that_allows_trees) {
+    for (const std::uint32_t rights : {std::uint32_t(LIT_RIGHT_TREES), 0u}) {
+        const QString name = QStringLiteral("rights%1.vrk").arg(rights);
+        const LitRef<CLitVornic> core = MakeDocument();
+        AddPart(*core, *core->GetSceneManager()->GetAssyRoot(), "P", "Only part", 0);
+        TakeInEverything(*core);
+        core->GetIOManager()->m_record.m_bHasRights = true;
+        core->GetIOManager()->m_record.m_nRights = rights;
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path(name), {}));
+        Open(name);
+
+        EXPECT_EQ(GetFrame().IsTabShown(CMainFrame::LIT_TAB_ASSEMBLY), rights != 0);
+        EXPECT_EQ(GetTree().isVisible(), rights != 0);
+        if (rights) {
+            ClickRow("Only part", "click 1");
+            EXPECT_TRUE(
+                waitFor([this] { return GetCore().GetSelectionManager()->HasSelectedActor(); }));
+        }
+    }
+    EXPECT_FALSE(GetFrame().GetCommands().Run(COMMAND_ASSEMBLY_TREE));
+    EXPECT_FALSE(GetFrame().GetCommands().Run(COMMAND_COLLABORATION_TREE));
+}
+
+} // namespace
