@@ -13,6 +13,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitCurrentDC.h"
 #include "engine/viewport/LitICallouts.h"
+#include "engine/viewport/LitICompass.h"
 #include "engine/viewport/LitIHotSpot.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
@@ -166,6 +167,9 @@ void CLitViewport::DrawHighlights() {
     const LitCurrentDC dc(m_renderer->GetDC());
     HighlightHovered(*selections);
     selections->DrawPointerFeedback(*this);
+    const CLitSceneManager* const scene = m_renderer->GetSceneManager();
+    if (auto* const compass = dynamic_cast<CLitICompass*>(scene ? scene->GetCompassObject() : nullptr))
+        compass->DrawHover(*this);
 }
 
 void CLitViewport::HighlightHovered(CLitKSelectionManager& selections) {

@@ -210,6 +210,7 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
 
 void CLitViewport::OnMouseLeave() {
     m_lastMouse.reset();
+    if (CLitICompass* const compass = GetCompass(GetVornic())) compass->Hover({}, *this);
     CLitKSelectionManager* const selections = GetSelectionManager();
     if (selections && !selections->IsInteracting()) selections->DropHover();
 }
@@ -228,37 +229,14 @@ bool CLitViewport::OfferToInspector(bool (CLitInspector::*handler)(const LitMous
 // Compass
 
 bool CLitViewport::PressCompass(const QPoint& point) {
-    CLitVornic* const core = GetVornic();
-    CLitICompass* const compass = GetCompass(core);
+    CLitICompass* const compass = GetCompass(GetVornic());
     const CLitCamera* const camera = GetCamera();
     if (!compass || !camera || m_navigator->IsRotationLocked()) return false;
-    CLitICompass::Handle handle;
-    {
-        const LitCurrentRC current(m_renderContext.get());
-        if (!current) return false;
-        handle = compass->HitTest(point, *this);
-    }
+    const CLitICompass::Handle handle = compass->HitTest(point, *this);
+    if (handle == CLitICompass::NOTHING) return false;
+    compass->Hover({}, *this);
     sglVec3f axis;
-    switch (handle) {
-    case CLitICompass::NOTHING:
-        return false;
-    case CLitICompass::Z_AXIS:
-        axis = {0, 0, 1};
-        break;
-    case CLitICompass::Y_AXIS:
-        axis = {0, 1, 0};
-        break;
-    case CLitICompass::X_AXIS:
-        axis = {1, 0, 0};
-        break;
-    case CLitICompass::ALIGN:
-    case CLitICompass::ALIGN_UPRIGHT:
-        if (CLitQueryManager* const queries = GetQueries()) {
-            queries->PushQuery(compass->MakeAlignQuery(handle == CLitICompass::ALIGN_UPRIGHT));
-            m_pManager->SetInteractionModeAll(LitViewportMode::LIT_QUERY);
-        }
-        return false;
-    }
+    axis[CLitICompass::X_AXIS - handle] = 1;
     // Against the axis; pressed again, along it.
     const sglVec3f view = camera->GetViewDirection();
     sglVec3f direction = -axis;
@@ -272,12 +250,10 @@ bool CLitViewport::PressCompass(const QPoint& point) {
 bool CLitViewport::HoverCompass(const LitMouse& mouse) {
     CLitICompass* const compass = GetCompass(GetVornic());
     const CLitKSelectionManager* const selections = GetSelectionManager();
-    if (!compass || mouse.m_buttons != Qt::NoButton || m_navigator->IsBusy() ||
-        m_navigator->IsTimedMove() || m_navigator->IsRotationLocked() || IsPlaying() ||
-        (selections && !selections->IsHighlightEnabled()))
-        return false;
-    const LitCurrentRC current(m_renderContext.get());
-    return current && compass->HitTest(mouse.m_point, *this) != CLitICompass::NOTHING;
+    const bool isBusy = mouse.m_buttons != Qt::NoButton || m_navigator->IsBusy() ||
+                        m_navigator->IsTimedMove() || m_navigator->IsRotationLocked() ||
+                        IsPlaying() || (selections && !selections->IsHighlightEnabled());
+    return compass && compass->Hover(isBusy ? std::nullopt : std::optional(mouse.m_point), *this);
 }
 
 // Modes and cursor

@@ -1,0 +1,275 @@
+#include "engine/actors/axes/LitActorCompass.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitDocumentSetUp.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/passes/overlays/LitOverlayStep.h"
+#include "engine/passes/overlays/LitToolTip.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/package/LitVRKLoader.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+#include "sgl/io/LitDBRoot.h"
+#include "sgl/io/sglModelFile.h"
+
+#include <cmath>
+
+namespace {
+
+enum CompassText : int {
+    TEXT_COMPASS_SIZE = 11663,
+    TEXT_COMPASS_GEOMETRY = 11665,
+    TEXT_COMPASS = 72410,
+    /// The tool tips of the three planes follow in the order of their handles.
+    TEXT_COMPASS_TIPS = 72410,
+    TEXT_COMPASS_FIXED = 72414,
+    TEXT_COMPASS_PIXELS = 72415,
+    TEXT_COMPASS_SENSITIVE = 72416,
+    TEXT_COMPASS_RESET = 72417,
+    TEXT_COMPASS_NOT_PRODUCT = 72418
+};
+
+constexpr std::int32_t COMPASS_SIZE_GROUP = 59;
+
+void CreateCompass(CLitVornic& core) {
+    CLitSceneManager* const scene = core.GetSceneManager();
+    if (!scene || !scene->GetScene() || scene->GetCompass()) return;
+    const auto compass = LitMake<CLitActorCompass>(&core);
+    compass->SetDisplayName(platform::text(TEXT_COMPASS));
+    compass->CaptureNeutralSet();
+    scene->SetCompass(compass);
+    scene->AddActor(compass.get());
+    if (CLitViewportManager* const viewports = core.GetViewportManager())
+        viewports->AddActorToVisibilitySet(compass.get());
+}
+
+void DrawCompassOverlay(CLitRenderer& renderer) {
+    const CLitActorCompass* const compass = renderer.GetSceneManager()->GetCompass();
+    if (compass && compass->GetVisibilityMode() == LIT_MODE_SHOWN &&
+        CLitDC::GetCurrent().GetMode() == LitDrawMode::LIT_SCREEN)
+        compass->GetDrawCompass().Draw(*renderer.GetViewport());
+}
+
+const LitDocumentSetUpRegistrar s_compassSetUp(&CreateCompass);
+const LitOverlayRegistrar s_compassOverlay(LitOverlayStep::LIT_COMPASS, &DrawCompassOverlay);
+
+/// What follows "Compass." in the key, which may be the compass's own or a navigator's.
+QString GetCompassSetting(const CLitProperty& property) {
+    return property.GetName().section(QStringLiteral("Compass."), 1);
+}
+
+/// Calls `visit` with the member of the figure that the property stands for, if any.
+template <class Figure, class Visit>
+void VisitCompassSetting(Figure& figure, const CLitProperty& property, Visit visit) {
+    const QString setting = GetCompassSetting(property);
+    if (setting == u"SensitifMode") visit(figure.m_bSensitive);
+    if (setting == u"AbsoluteSize") visit(figure.m_bAbsoluteSize);
+    if (setting == u"SizePixel") visit(figure.m_nSizePixel);
+    if (setting == u"Size") visit(figure.m_fSize);
+    if (setting == u"Translation") visit(figure.m_vPosition);
+    if (setting == u"Frame.Alignment") visit(figure.m_frAxes);
+}
+
+float SnapToEdges(float value, float first, float second) {
+    constexpr float TOLERANCE = 0.005f;
+    if (std::abs(value - first) < TOLERANCE) return first;
+    return std::abs(value - second) < TOLERANCE ? second : value;
+}
+
+} // namespace
+
+CLitActorCompass::CLitActorCompass(CLitVornic* core) : CLitActor(core) { SetPickable(false); }
+
+// Pointer
+
+CLitICompass::Handle CLitActorCompass::HitTest(const QPoint& point,
+                                               const CLitViewport& viewport) const {
+    const CLitRenderer::Switches& switches = viewport.GetRenderer().m_switches;
+    if (GetVisibilityMode() != LIT_MODE_SHOWN || !switches.m_bCompass || !switches.m_bCompassAllowed)
+        return NOTHING;
+    return m_figure.HitTest(point, viewport);
+}
+
+bool CLitActorCompass::Hover(const std::optional<QPoint>& point, CLitViewport& viewport) {
+    const Handle handle = point ? HitTest(*point, viewport) : NOTHING;
+    if (handle != m_eHover) {
+        m_eHover = handle;
+        m_hoverPoint = point.value_or(QPoint());
+        m_nHoverViewport = viewport.GetSerialNumber();
+        viewport.Redraw(LIT_REDRAW_OVERLAY);
+    }
+    return handle != NOTHING;
+}
+
+void CLitActorCompass::DrawHover(const CLitViewport& viewport) const {
+    // The camera may have turned under a pointer at rest.
+    if (m_eHover == NOTHING || m_nHoverViewport != viewport.GetSerialNumber() ||
+        HitTest(m_hoverPoint, viewport) != m_eHover)
+        return;
+    m_figure.DrawHighlight(viewport, m_eHover);
+    CLitToolTip tip(platform::text(TEXT_COMPASS_TIPS + int(m_eHover)));
+    tip.m_offset = {50, 50};
+    tip.Paint(viewport, m_hoverPoint);
+}
+
+// Properties
+
+void CLitActorCompass::ReadProperty(CLitProperty& property) const {
+    const auto give = [&]<class Value>(const Value& value) {
+        if (auto* const typed = dynamic_cast<CLitProp<Value>*>(&property)) typed->SetValue(value);
+    };
+    VisitCompassSetting(m_figure, property, give);
+    const QString setting = GetCompassSetting(property);
+    if (setting == u"Visibility") give(GetVisibilityMode() == LIT_MODE_SHOWN);
+    if (auto* const path = dynamic_cast<CLitPropPath*>(&property)) path->SetValue(m_strGeomPath);
+}
+
+void CLitActorCompass::ApplyProperty(const CLitProperty& property) {
+    const auto take = [&]<class Value>(Value& value) {
+        if (const auto* const typed = dynamic_cast<const CLitProp<Value>*>(&property))
+            value = typed->GetValue();
+    };
+    VisitCompassSetting(m_figure, property, take);
+    if (const auto* const path = dynamic_cast<const CLitPropPath*>(&property))
+        SetGeomPath(path->GetValue());
+    CLitViewportManager* const viewports = m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    if (viewports && GetCompassSetting(property) == u"Visibility") {
+        bool shown = true;
+        take(shown);
+        viewports->ApplyVisibilityMode(this, shown ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    }
+}
+
+void CLitActorCompass::SetSetting(CLitProperty* property) {
+    if (property) ApplyProperty(*property);
+}
+
+void CLitActorCompass::GetModifiers(CLitModifierList& list, bool /*all*/) {
+    const auto prepare = [](const auto& property, CompassText label) {
+        property->SetLabelId(label);
+        property->SetVisible(false);
+        property->SetAnimatable(false);
+        return property;
+    };
+    const auto offer = [&](const LitRef<CLitProperty>& property, std::int32_t group, bool enabled) {
+        ReadProperty(*property);
+        property->ResetChanged();
+        property->SetGroup(group);
+        if (!enabled) property->SetMarks(LIT_PROP_READ_ONLY);
+        list.push_back(LitBind<&CLitActorCompass::SetSetting>(this, property));
+    };
+    const bool absolute = m_figure.m_bAbsoluteSize;
+    offer(prepare(LitMake<CLitProp<bool>>(u"Compass.AbsoluteSize"), TEXT_COMPASS_FIXED),
+          COMPASS_SIZE_GROUP, true);
+    offer(prepare(LitMake<CLitPropNumerical<std::int32_t>>(u"Compass.SizePixel"), TEXT_COMPASS_PIXELS),
+          COMPASS_SIZE_GROUP, absolute);
+    const auto size = LitMake<CLitPropNumerical<float>>(u"Compass.Size");
+    size->SetRange(0, 1, true);
+    offer(prepare(size, TEXT_COMPASS_SIZE), COMPASS_SIZE_GROUP, !absolute);
+    offer(prepare(LitMake<CLitProp<bool>>(u"Compass.SensitifMode"), TEXT_COMPASS_SENSITIVE), 0,
+          m_strGeomPath.isEmpty());
+    const auto path = prepare(LitMake<CLitPropPath>(u"Compass.GeomPath"), TEXT_COMPASS_GEOMETRY);
+    path->SetSave(false);
+    offer(path, 0, true);
+    const auto reset = prepare(LitMake<CLitPropAction>(u"Compass.Reset"), TEXT_COMPASS_RESET);
+    reset->SetSave(false);
+    list.push_back(LitBind<&CLitActorCompass::Reset>(this, reset));
+    AppendAnchorModifierList(list, false);
+}
+
+LitRef<CLitIModifier> CLitActorCompass::FindModifier(std::int32_t id, bool all) {
+    return CLitModifiable::FindModifier(id, all);
+}
+
+void CLitActorCompass::Reset(CLitPropAction* action) {
+    if (!action || !action->GetValue()) return;
+    m_figure.m_fSize = CLitDrawCompass::DEFAULT_SIZE;
+    m_figure.m_nSizePixel = CLitDrawCompass::DEFAULT_PIXELS;
+    m_figure.m_bAbsoluteSize = false;
+    m_figure.m_vPosition = {};
+}
+
+void CLitActorCompass::SetGeomPath(const QString& path) {
+    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    if (!io || path == m_strGeomPath) return;
+    // In a package it would replace the product's geometry.
+    if (CLitIO::GetFileName(path).toLower() == u"product.vrkgeom")
+        return platform::tell(platform::text(TEXT_COMPASS_NOT_PRODUCT));
+    m_strGeomPath = path;
+    if (path.isEmpty())
+        m_figure.m_pCustomGeometry = nullptr;
+    else if (const QString file = io->FindResourceFile(path); !file.isEmpty())
+        m_figure.m_pCustomGeometry = LoadGeometry(file);
+}
+
+// Not through the scene manager: that would load a document or its views into the open one.
+sglRef<sglNode> CLitActorCompass::LoadGeometry(const QString& file) const {
+    const QString extension = CLitIO::GetExtension(file).toLower();
+    if (extension != GetGeometryExtension() && extension != GetShortGeometryExtension())
+        return sglReadModelFile(ToSystemPath(file).toStdString());
+    const std::unique_ptr<CLitDBRoot> model = CLitVRKLoader().Load(file);
+    return model ? model->GetRoot() : nullptr;
+}
+
+void CLitActorCompass::CollectFileReferences(std::set<QString>& files) const {
+    CLitActor::CollectFileReferences(files);
+    if (!m_strGeomPath.isEmpty()) files.insert(m_strGeomPath);
+    const CLitViewportManager* const viewports = m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    if (!viewports) return;
+    for (const LitRef<CLitView>& view : viewports->GetViews()) {
+        const LitRef<CLitPropertySet> settings = view->GetCompassSet();
+        const auto* const path =
+            settings ? settings->Find<CLitPropPath>(u"Navigator.Compass.GeomPath") : nullptr;
+        if (path && !path->GetValue().isEmpty()) files.insert(path->GetValue());
+    }
+}
+
+// Anchor
+
+void CLitActorCompass::SetPositionFromAnchor(const CLitAnchor& anchor) {
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (anchor.m_nId != ANCHOR || !viewport || viewport->GetSize().isEmpty()) return;
+    const auto width = float(viewport->GetSize().width());
+    const auto height = float(viewport->GetSize().height());
+    const auto side = float(m_figure.GetPixelSize(*viewport));
+    // The anchor lies in the middle of the square's lower edge.
+    const sglVec3f at = anchor.GetOrigin();
+    m_figure.m_vPosition = {
+        SnapToEdges((at.x - (width - std::floor(side / 2))) / width, 0, side / width - 1),
+        SnapToEdges((at.y - side) / height, 0, 1 - side / height), 0};
+}
+
+void CLitActorCompass::MoveAnchor(CLitPropAnchor* property) {
+    CLitAnchor* const anchor = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
+    if (!anchor) return;
+    anchor->SetOrigin(property->GetValue().GetOrigin());
+    SetPositionFromAnchor(*anchor);
+}
+
+// The compass's own anchor stays where the drag began, so that undo finds its way back.
+void CLitActorCompass::OnAnchorDrag(CLitAnchor* anchor) {
+    if (anchor) SetPositionFromAnchor(*anchor);
+}
+
+void CLitActorCompass::OnAnchorDragEnd(CLitAnchor* anchor) {
+    if (anchor && m_pVornic) ChangeProperty(LitMake<CLitPropAnchor>(*anchor), true);
+}
+
+void CLitActorCompass::AbortAnchorDrag() {
+    if (const CLitAnchor* const anchor = FindAnchor(ANCHOR)) SetPositionFromAnchor(*anchor);
+}
