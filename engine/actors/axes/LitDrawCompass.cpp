@@ -9,7 +9,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
-#include "sgl/nodes/sglGeode.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglMaterial.h"
 

@@ -28,7 +28,7 @@ public:
 
     void CompactVertices(sglGeoSet& set) const {
         set.setVertices(CompactArrayByIndices<sglVec3f>(
-            [&](std::size_t i) { return set.getVertices().getVertex(i); }));
+            [&](std::size_t i) { return set.getVertices().getPoint<float>(i); }));
     }
     void CompactNormals(sglGeoSet& set) const {
         set.setNormals(set.getNormalBinding(), CompactArrayByIndices<sglVec3f>([&](std::size_t i) {
@@ -99,7 +99,7 @@ double GetLowestZInFrame(const sglGeoSet* set, const CLitFrame& placed, const CL
     const sglMatrixf matrix = measured.GetInverseMatrix() * placed.GetMatrix();
     const sglVec3d up{matrix[2], matrix[6], matrix[10]};
     for (std::size_t i = 0, corners = geoset::CountCorners(*set); i < corners; ++i) {
-        const sglVec3d vertex(set->getVertices().getVertex(indices ? (*indices)[i] : i));
+        const sglVec3d vertex(set->getVertices().getPoint<float>(indices ? (*indices)[i] : i));
         lowest = std::min(lowest, up.dot(vertex) + matrix[14]);
     }
     return lowest;

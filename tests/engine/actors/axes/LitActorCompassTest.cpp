@@ -1,0 +1,147 @@
+#include "engine/actors/axes/LitActorCompass.h"
+
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/scenemanager/LitDocumentSetUp.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/storage/package/LitVRKLoader.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "tests/engine/passes/PassesFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QTemporaryDir>
+
+namespace {
+
+class LitActorCompassTest : public PassesFixture {
+protected:
+    void SetUp() override {
+        PassesFixture::SetUp();
+        LitSetUpDocument(*m_core);
+        GetManager().SetCameraSmoothTime(0);
+        ASSERT_TRUE(GetScene().GetCompass());
+    }
+
+    CLitActorCompass& GetCompass() { return *GetScene().GetCompass(); }
+    QRect GetSquare() { return GetCompass().GetDrawCompass().GetSquare(*m_viewport); }
+
+    void LookFromCorner() {
+        CLitFrame frame;
+        frame.SetFromXAndZAxes({6, 6, 6}, {-1, 1, 0}, {1, 1, 1});
+        m_viewport->GetCamera()->SetFrame(frame);
+        m_viewport->GetCamera()->SetTargetPosition({});
+    }
+
+    /// The middle one of the pixels that belong to a plane.
+    QPoint FindPlane(CLitICompass::Handle handle) {
+        std::vector<QPoint> found;
+        for (int y = 0; y < HEIGHT; ++y)
+            for (int x = 0; x < WIDTH; ++x)
+                if (GetCompass().HitTest(QPoint(x, y), *m_viewport) == handle)
+                    found.emplace_back(x, y);
+        return found.empty() ? QPoint() : found[found.size() / 2];
+    }
+
+    template <class Property>
+    void SetOnNavigator(QStringView key, const typename Property::ValueType& value) {
+        const auto modifier = m_viewport->GetNavigator()->FindModifier(
+            CLitPropIDServer::Instance().GetID(key), true);
+        static_cast<Property*>(modifier->GetProperty())->SetValue(value);
+        modifier->Apply(modifier->GetProperty());
+    }
+};
+
+} // namespace
+
+TEST_F(LitActorCompassTest, ClickLooksAgainstTheAxisAndASecondOneAlongIt) {
+    const std::pair<CLitICompass::Handle, sglVec3f> planes[] = {{CLitICompass::X_AXIS, {1, 0, 0}},
+                                                                {CLitICompass::Y_AXIS, {0, 1, 0}},
+                                                                {CLitICompass::Z_AXIS, {0, 0, 1}}};
+    for (const auto& [handle, normal] : planes) {
+        LookFromCorner();
+        for (const float sign : {-1.0f, 1.0f}) {
+            const QPoint point = FindPlane(handle);
+            ASSERT_TRUE(GetSquare().contains(point)) << handle;
+            m_viewport->OnLButtonDown({point, Qt::LeftButton});
+            m_viewport->OnLButtonUp({point});
+            const CLitCamera& camera = *m_viewport->GetCamera();
+            EXPECT_TRUE(camera.GetViewDirection(true).equals(normal * sign, 1e-4))
+                << handle << camera.GetViewDirection(true);
+            EXPECT_NEAR(std::sqrt(108.0f), camera.GetTargetDistance(), 1e-3);
+        }
+    }
+}
+
+TEST_F(LitActorCompassTest, IsHitWhereItIsDrawnAndHoverGoesWithThePointer) {
+    LookFromCorner();
+    const QImage plain = Redraw();
+    int drawn = 0, missed = 0;
+    for (int y = 0; y < HEIGHT; ++y)
+        for (int x = 0; x < WIDTH; ++x) {
+            if (qGray(plain.pixel(x, y)) < 4) continue;
+            ++drawn;
+            missed += GetCompass().HitTest(QPoint(x, y), *m_viewport) == CLitICompass::NOTHING;
+        }
+    EXPECT_GT(drawn, 800);
+    EXPECT_LT(missed, drawn / 5); // the outer ring
+
+    m_viewport->OnMouseMove({FindPlane(CLitICompass::Z_AXIS)});
+    EXPECT_NE(plain, Grab());
+    m_viewport->OnMouseLeave();
+    EXPECT_EQ(plain, Grab());
+}
+
+TEST_F(LitActorCompassTest, NavigatorKeepsItsSettings) {
+    EXPECT_EQ(QRect(120, 0, 80, 80), GetSquare());
+    SetOnNavigator<CLitProp<bool>>(u"Navigator.Compass.AbsoluteSize", false);
+    SetOnNavigator<CLitPropNumerical<float>>(u"Navigator.Compass.Size", 0.25f);
+    SetOnNavigator<CLitProp<sglVec3f>>(u"Navigator.Compass.Translation", {-0.5f, 0.5f, 0});
+    EXPECT_EQ(QRect(50, 50, 50, 50), GetSquare());
+
+    SetOnNavigator<CLitProp<bool>>(u"Navigator.Compass.Visibility", false);
+    EXPECT_EQ(QPoint(), FindPlane(CLitICompass::Z_AXIS));
+    EXPECT_EQ(0, qGray(Redraw().pixel(72, 78)));
+
+    const auto reset = LitMake<CLitPropAction>(u"Compass.Reset");
+    reset->SetValue(true);
+    GetCompass().Reset(reset.get());
+    EXPECT_EQ(QRect(180, 0, 20, 20), GetSquare());
+}
+
+TEST_F(LitActorCompassTest, DraggedAnchorSnapsToTheEdgeAndIsUndone) {
+    const auto anchor = LitMake<CLitAnchor2D>();
+    anchor->m_nId = CLitActorCompass::ANCHOR;
+    anchor->SetOrigin({160, 80, 0});
+    GetCompass().AddAnchor(anchor.get());
+    const auto dragged = LitClone(*anchor);
+    dragged->SetOrigin({40.8f, 90, 0});
+    GetCompass().OnAnchorDrag(dragged.get());
+    GetCompass().OnAnchorDragEnd(dragged.get());
+    EXPECT_EQ(QRect(0, 10, 80, 80), GetSquare());
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(QRect(120, 0, 80, 80), GetSquare());
+}
+
+TEST_F(LitActorCompassTest, GeometryFileReplacesThePlanesButDocumentsAreRefused) {
+    const QTemporaryDir folder;
+    ScriptedPrompts prompts;
+    const auto model = sglMake<sglGroup>();
+    model->addChild(MakeGeode({MakeLitTriangle()}).get());
+    ASSERT_TRUE(CLitVRKLoader().Save({}, folder.filePath("arrow.vrkGeom"), model.get()));
+    GetCompass().SetGeomPath(folder.filePath("arrow.vrkGeom"));
+    EXPECT_TRUE(HasHue(Redraw().pixelColor(150, 50), 0));
+    EXPECT_EQ(QPoint(), FindPlane(CLitICompass::Z_AXIS));
+
+    GetCompass().SetGeomPath(folder.filePath("PRODUCT.vrkGeom"));
+    EXPECT_EQ(1, prompts.texts.size());
+    EXPECT_TRUE(GetCompass().GetDrawCompass().m_pCustomGeometry);
+
+    QFile document(folder.filePath("other.vrkXml"));
+    ASSERT_TRUE(document.open(QIODevice::WriteOnly) && document.write("<DocumentVRK/>"));
+    document.close();
+    GetCompass().SetGeomPath(document.fileName());
+    EXPECT_FALSE(GetCompass().GetDrawCompass().m_pCustomGeometry);
+    EXPECT_FALSE(GetRoot().HasChildren());
+}

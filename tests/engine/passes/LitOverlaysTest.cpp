@@ -1,0 +1,176 @@
+#include "engine/passes/overlays/LitOverlays.h"
+
+#include "engine/passes/overlays/LitToolTip.h"
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/viewport/LitGLProgressBar.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "tests/engine/passes/PassesFixture.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+constexpr int HOVER_HUE = 120, SELECTION_HUE = 30, ASSEMBLY_HUE = 210;
+
+using LitOverlaysTest = PassesFixture;
+
+/// A flat square of one colour on the screen.
+struct SquareWidget : CLitActor {
+    SquareWidget(CLitVornic* core, int left, const CLitColor& color, int order, bool back)
+        : CLitActor(core), m_nLeft(left), m_nOrder(order), m_color(color), m_bBack(back) {}
+    std::uint32_t GetKinds() const override { return LIT_KIND_2D_OVERLAY; }
+    std::int32_t GetOverlayOrder() const override { return m_nOrder; }
+    bool IsBackground() const override { return m_bBack; }
+    void DrawContent(CLitDC*) override {
+        LitFlatDrawing(true).DrawRect(QRectF(m_nLeft, 40, 40, 20), m_color);
+    }
+
+    int m_nLeft, m_nOrder;
+    CLitColor m_color;
+    bool m_bBack;
+};
+
+struct ClockedProgressBar : CLitGLProgressBar {
+    using CLitGLProgressBar::CLitGLProgressBar;
+    std::int64_t GetTime() const override { return m_nNow; }
+    std::int64_t m_nNow = 0;
+};
+
+} // namespace
+
+TEST_F(LitOverlaysTest, HoverTintsOnlyWhatIsSeenOfThePartAndGoesWithoutATrace) {
+    CLitPreferences::GetInstance().SetSelectionHiddenEdges(false);
+    const auto restore =
+        qScopeGuard([] { CLitPreferences::GetInstance().SetSelectionHiddenEdges(true); });
+    AddBox({-1.5f, -0.5f, -1}, {0, 0.5f, -0.8f});
+    AddBox({-0.6f, -0.8f, 0}, {0.4f, 0.8f, 0.2f});
+    const QImage before = Redraw();
+
+    m_viewport->OnMouseMove({{40, 50}});
+    const QImage hovered = Grab();
+    EXPECT_TRUE(HasHue(hovered.pixelColor(45, 55), HOVER_HUE));
+    EXPECT_EQ(before.pixel(85, 55), hovered.pixel(85, 55));
+
+    m_viewport->OnMouseLeave();
+    EXPECT_EQ(before, Grab());
+}
+
+TEST_F(LitOverlaysTest, SelectionShowsThroughOtherPartsAndIsStippledWhenLarge) {
+    const auto hidden = AddBox({-1.5f, -0.5f, -1}, {0, 0.5f, -0.8f});
+    AddBox({-0.6f, -0.8f, 0}, {0.4f, 0.8f, 0.2f});
+    GetSelections().Select(hidden.get());
+    QImage picture = Redraw();
+    for (const int x : {45, 85, 86})
+        EXPECT_TRUE(HasHue(picture.pixelColor(x, 55), SELECTION_HUE)) << x;
+    EXPECT_TRUE(IsGrey(picture.pixelColor(110, 55)));
+
+    for (int i = 0; i < 127; ++i)
+        AddBox({-1.9f, -0.9f, 0}, {-1.8f, -0.8f, 0.1f});
+    GetSelections().SelectAll();
+    picture = Redraw();
+    EXPECT_NE(HasHue(picture.pixelColor(110, 55), SELECTION_HUE),
+              HasHue(picture.pixelColor(111, 55), SELECTION_HUE));
+}
+
+TEST_F(LitOverlaysTest, SelectedAssemblyMarksItsPartsAndFramesTheView) {
+    const auto part = AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
+    const auto assembly = LitMake<CLitKAssyGroup>(m_core.get());
+    GetRoot().AddChild(assembly.get());
+    GetRoot().RemoveChild(part.get());
+    assembly->AddChild(part.get());
+    GetSelections().Select(assembly.get(), true);
+    const QImage picture = Redraw();
+    EXPECT_TRUE(HasHue(picture.pixelColor(70, 55), ASSEMBLY_HUE) ||
+                HasHue(picture.pixelColor(71, 55), ASSEMBLY_HUE));
+    EXPECT_TRUE(HasHue(picture.pixelColor(100, HEIGHT - 2), ASSEMBLY_HUE));
+}
+
+TEST_F(LitOverlaysTest, PulsingPartBlinksInItsColor) {
+    const auto part = AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
+    GetSelections().GetPulsingActors().Add(part, 1'000'000);
+    const QColor pulse(part->GetPulseColor().m_nRed, part->GetPulseColor().m_nGreen,
+                       part->GetPulseColor().m_nBlue);
+    for (const bool on : {true, false}) {
+        const QImage picture = Redraw();
+        EXPECT_EQ(on, IsGrey(picture.pixelColor(70, 55)) != IsGrey(picture.pixelColor(71, 55)))
+            << pulse.name().toStdString();
+        GetSelections().TogglePulse();
+    }
+}
+
+TEST_F(LitOverlaysTest, WidgetsLieBeforeOrBehindTheSceneInTheirOrder) {
+    AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
+    const CLitColor red(255, 0, 0), green(0, 255, 0), blue(0, 0, 255);
+    for (const auto& widget : {LitMake<SquareWidget>(m_core.get(), 80, green, 2, false),
+                               LitMake<SquareWidget>(m_core.get(), 90, red, 1, false),
+                               LitMake<SquareWidget>(m_core.get(), 30, blue, 3, true)})
+        GetScene().AddActor(widget.get());
+    const QImage picture = Redraw();
+    EXPECT_EQ(QColor(Qt::blue), picture.pixelColor(40, 50));
+    EXPECT_TRUE(IsGrey(picture.pixelColor(60, 50)));
+    EXPECT_EQ(QColor(Qt::green), picture.pixelColor(95, 50));
+    EXPECT_EQ(QColor(Qt::red), picture.pixelColor(125, 50));
+}
+
+TEST_F(LitOverlaysTest, InterferencesAreColoredWhereOnePartIsInsideTheOther) {
+    const auto thin = AddBox({-1.5f, -0.3f, -0.1f}, {0, 0.3f, 0.1f});
+    AddBox({-0.6f, -0.8f, -0.5f}, {0.4f, 0.8f, 0.5f});
+    CLitSet<CLitActor> actors;
+    actors.Add(thin.get());
+    GetRenderer().SetHighlightSet(actors);
+    GetRenderer().m_bHighlightSetOn = GetRenderer().m_switches.m_bBasicPass = true;
+    const QImage picture = Redraw();
+    EXPECT_FALSE(IsGrey(picture.pixelColor(85, 50)));
+    EXPECT_TRUE(IsGrey(picture.pixelColor(45, 50)));
+    EXPECT_TRUE(IsGrey(picture.pixelColor(110, 50)));
+}
+
+TEST_F(LitOverlaysTest, IdentityColorsNameTheNearestPickablePart) {
+    for (int i = 0; i < 300; ++i)
+        AddBox({-1.9f, -0.9f, 0}, {-1.8f, -0.8f, 0.1f});
+    const auto back = AddBox({-1.5f, -0.5f, -1}, {0.5f, 0.5f, -0.8f});
+    const auto front = AddBox({-0.6f, -0.8f, 0}, {-0.2f, 0.8f, 0.2f});
+    AddBox({0, -0.8f, 0}, {1, 0.8f, 0.2f})->SetPickable(false);
+    Redraw();
+
+    const LitCurrentRC current(m_viewport->GetRenderContext());
+    CLitGLFrameBuffer buffer(*m_viewport->GetRenderContext());
+    ASSERT_TRUE(buffer.Create(WIDTH, HEIGHT, LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH));
+    CLitPickColors& picks = CLitOverlays::Of(GetRenderer()).GetPickColors();
+    picks.Render(buffer);
+    const std::pair<int, CLitSensor*> cases[] = {{40, back.get()},  {80, front.get()},
+                                                 {110, back.get()}, {140, nullptr},
+                                                 {190, nullptr},    {WIDTH, nullptr}};
+    for (const auto& [x, expected] : cases)
+        EXPECT_EQ(expected, picks.PickSensorAt({x, 50})) << x;
+    EXPECT_EQ(GLenum(GL_NO_ERROR), glGetError());
+}
+
+TEST_F(LitOverlaysTest, ToolTipStaysInsideOfTheViewUntilTheNextPicture) {
+    const QImage before = Redraw();
+    const QColor bubble(255, 255, 225);
+    CLitToolTip("Two\nlines").Draw(*m_viewport, {WIDTH - 10, 20});
+    const QImage picture = Grab();
+    EXPECT_EQ(bubble, picture.pixelColor(WIDTH - 5, 4));
+    EXPECT_NE(bubble, picture.pixelColor(WIDTH - 1, 4));
+    EXPECT_EQ(before, Redraw());
+}
+
+TEST_F(LitOverlaysTest, ProgressScreenSkipsSmallAndHastyStepsButNeverTheEnd) {
+    const QImage before = Redraw();
+    {
+        ClockedProgressBar bar(m_viewport.get());
+        const std::tuple<int, float, bool> steps[] = {{0, 0.30f, true},    {250, 0.33f, false},
+                                                      {300, 0.50f, false}, {450, 0.50f, true},
+                                                      {451, 7, true},      {900, 1, false}};
+        for (const auto& [time, fraction, drawn] : steps) {
+            bar.m_nNow = time;
+            EXPECT_EQ(drawn, bar.Draw(fraction)) << time;
+        }
+        const QImage screen = Grab();
+        EXPECT_EQ(QColor(Qt::white), screen.pixelColor(2, 2));
+        EXPECT_TRUE(HasHue(screen.pixelColor(14, 49), 23));
+    }
+    EXPECT_EQ(before, Grab());
+}

@@ -1,0 +1,167 @@
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/passes/images/LitImageSize.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/settings/profiles/LitImageManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "sgl/state/sglDepthMask.h"
+#include "tests/engine/passes/PassesFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QTemporaryDir>
+
+namespace {
+
+struct FixedRegion : LitIImageRegion {
+    explicit FixedRegion(const QRectF& rect) : m_rect(rect) {}
+    QRectF GetImageRect(const CLitViewport&) const override { return m_rect; }
+    QRectF m_rect;
+};
+
+class LitViewportImagesTest : public PassesFixture {
+protected:
+    QImage Capture(int width, int bits = 24, const QRectF& rect = {0, 0, WIDTH, HEIGHT}) {
+        m_settings->SetHiResolutionSizeX(width);
+        const FixedRegion region(rect);
+        const auto image = m_viewport->CaptureImage(
+            {.m_pSettings = &*m_settings, .m_nBitsPerPixel = bits, .m_pRegion = &region});
+        return image ? image->ToImage() : QImage();
+    }
+
+    /// Short strokes, whose ends lie near the edges of all tiles.
+    sglRef<sglLineStripSet> MakeWideZigzag() {
+        std::vector<sglVec3f> points;
+        for (int i = 0; i <= 60; ++i)
+            points.push_back({float(i) / 20 - 1.5f, float(i % 7) / 5 - 0.6f, 0.5f});
+        const auto line = sglMake<sglLineStripSet>();
+        line->setNumPrimitives(1);
+        line->setStripLengths(MakeArray<std::uint32_t>({std::uint32_t(points.size())}));
+        line->setVertices(MakeArray(points));
+        PaintLines(*line, {255, 0, 0});
+        line->setStatelets(0, {LightingStatelet(false), LineWidthStatelet(9)});
+        return line;
+    }
+
+    static int CountDifferent(const QImage& a, const QImage& b) {
+        int count = 0;
+        for (int y = 0; y < a.height(); ++y)
+            for (int x = 0; x < a.width(); ++x)
+                count += std::abs(qGray(a.pixel(x, y)) - qGray(b.pixel(x, y))) > 12;
+        return count;
+    }
+
+    LitValue<CLitImageProperties> m_settings;
+};
+
+class LitViewportImagesInWindowTest : public LitViewportImagesTest {
+    void SetUp() override {
+        CLitPreferences::GetInstance().SetHardwareSupportAdvanced(false);
+        LitViewportImagesTest::SetUp();
+        CLitPreferences::GetInstance().SetHardwareSupportAdvanced(true);
+    }
+};
+
+} // namespace
+
+TEST(LitImageSize, DerivesWhatTheSettingsLeaveOpen) {
+    const struct {
+        std::uint32_t derived;
+        bool keepByHeight, keepByWidth, paper;
+        QSize pixels;
+        double widthMm;
+    } cases[] = {
+        {1, true, true, false, {1280, 640}, 210},  {1, false, true, false, {2048, 1024}, 594},
+        {0, true, false, false, {2480, 1240}, 210}, {2, false, false, false, {1280, 1024}, 108.37},
+        {2, true, false, true, {1280, 640}, 297},  {0, false, false, true, {3508, 2480}, 297},
+    };
+    for (const auto& each : cases) {
+        LitValue<CLitImageProperties> settings;
+        settings->SetHiResolutionSlaveParameter(each.derived);
+        settings->SetHiResolutionKARY(each.keepByHeight);
+        settings->SetHiResolutionKARX(each.keepByWidth);
+        settings->SetHiResolutionUseDocPaper(each.paper);
+        const LitImageSize size(*settings, 2, {297, 210});
+        EXPECT_EQ(each.pixels, size.m_pixels) << &each - cases;
+        EXPECT_NEAR(each.widthMm, size.m_millimeters.width(), 0.01) << &each - cases;
+    }
+}
+
+TEST_F(LitViewportImagesTest, TilesMatchOneLargeFrameAndLeaveTheWindowAsItWas) {
+    AddBox({-1, -0.7f, -1}, {0.3f, 0.2f, 0});
+    AddMesh(MakeWideZigzag());
+    GetRenderer().m_background.m_bGradient = true;
+    for (const bool perspective : {false, true}) {
+        CLitCamera& camera = *m_viewport->GetCamera();
+        camera.SetPerspectiveMode(perspective);
+        camera.SetFieldOfView(0.25, 1, 1, {});
+        m_viewport->OnSize(5 * WIDTH, 5 * HEIGHT);
+        const QImage whole = m_viewport->ReadPicture()->ToImage();
+        m_viewport->OnSize(WIDTH, HEIGHT);
+        const QImage window = Redraw();
+
+        const QImage tiled = Capture(5 * WIDTH);
+        ASSERT_EQ(whole.size(), tiled.size());
+        EXPECT_LT(CountDifferent(whole, tiled), 200) << perspective;
+        EXPECT_EQ(window, Grab());
+    }
+}
+
+TEST_F(LitViewportImagesTest, RegionFillsTheImageWhateverItsSize) {
+    AddBox({-1, 0, -1}, {0, 1, 0}); // the upper left quarter of the region
+    Redraw();
+    for (const int side : {400, 40}) {
+        const QImage image = Capture(side, 24, {50, 0, 100, 100});
+        ASSERT_EQ(QSize(side, side), image.size());
+        const int half = side / 2;
+        EXPECT_GT(qGray(image.pixel(half - 2, half - 2)), 40);
+        EXPECT_EQ(0, qGray(image.pixel(half + 1, half - 2)));
+        EXPECT_EQ(0, qGray(image.pixel(half - 2, half + 1)));
+    }
+}
+
+TEST_F(LitViewportImagesTest, OnlyTheBackgroundIsTransparent) {
+    GetRenderer().m_background.m_bGradient = true;
+    // Like the ground: faint, and without depth.
+    const auto veil = MakeLitTriangle();
+    veil->setStatelets(0, {MakeTriangle(0, 1, 0.1f)->getStateSet(0)->getStatelets().get().front(),
+                           TransparencyStatelet(), sglMake<sglDepthMask>(false)});
+    AddMesh(veil);
+    AddBox({-1, -0.7f, -1}, {-0.3f, 0.2f, 0});
+    Redraw();
+    const QImage image = Capture(2 * WIDTH, 32);
+    EXPECT_EQ(0, qAlpha(image.pixel(20, 20)));
+    EXPECT_EQ(255, qAlpha(image.pixel(140, 120)));
+    EXPECT_EQ(255, qAlpha(image.pixel(220, 80)));
+}
+
+TEST_F(LitViewportImagesInWindowTest, TilesAreReadFromTheWindowWithoutFrameBuffers) {
+    ASSERT_FALSE(m_viewport->GetRenderContext()->UsesFrameBuffers());
+    AddBox({-1, 0, -1}, {0, 0.5f, 0});
+    const QImage window = Redraw();
+    const QImage image = Capture(3 * WIDTH, 32);
+    EXPECT_GT(qGray(image.pixel(298, 148)), 40);
+    EXPECT_EQ(qRgb(0, 0, 0), image.pixel(301, 148));
+    EXPECT_EQ(window, Grab());
+}
+
+TEST_F(LitViewportImagesTest, SavedBitmapHasTheProfilesSizeAndFailuresAreTold) {
+    const QTemporaryDir folder;
+    ScriptedPrompts prompts;
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    CLitImageProperties& profile = *m_core->GetImageManager()->GetCurrentProfile();
+    profile.SetHiResolutionSizeX(300);
+    ASSERT_TRUE(commands.SaveHighResolutionImage(folder.filePath("view.bmp")));
+    const QImage saved(folder.filePath("view.bmp"));
+    EXPECT_EQ(300, saved.width());
+    EXPECT_EQ(11811, saved.dotsPerMeterX());
+
+    EXPECT_FALSE(commands.SaveHighResolutionImage(folder.filePath("view.unknown")));
+    for (const int width : {0, -5, 900'000, 2'000'000'000}) {
+        profile.SetHiResolutionSizeX(width);
+        EXPECT_FALSE(commands.SaveHighResolutionImage(folder.filePath("view.png"))) << width;
+    }
+    ASSERT_EQ(5, prompts.texts.size());
+    EXPECT_EQ("Can't save high resolution image !", prompts.texts.front());
+    EXPECT_EQ("Can't create high resolution image !", prompts.texts.back());
+}
