@@ -53,9 +53,6 @@ void CreateCompass(CLitVornic& core) {
     compass->SetDisplayName(platform::text(TEXT_COMPASS));
     compass->CaptureNeutralSet();
     scene->SetCompass(compass);
-    scene->AddActor(compass.get());
-    if (CLitViewportManager* const viewports = core.GetViewportManager())
-        viewports->AddActorToVisibilitySet(compass.get());
 }
 
 void DrawCompassOverlay(CLitRenderer& renderer) {
@@ -93,7 +90,11 @@ float SnapToEdges(float value, float first, float second) {
 
 } // namespace
 
-CLitActorCompass::CLitActorCompass(CLitVornic* core) : CLitActor(core) { SetPickable(false); }
+CLitActorCompass::CLitActorCompass(CLitVornic* core) : CLitActor(core) {
+    // Once it has been hidden, views list it by this name; an unnamed entry would mean the root.
+    SetName(QStringLiteral("CLitActorCompassId"));
+    SetPickable(false);
+}
 
 // Pointer
 

@@ -8,8 +8,8 @@ class CLitPropAction;
 class CLitPropPath;
 
 /// The orientation indicator in the corner of each viewport; a click on one of its planes looks
-/// along that plane's normal. Every document has one. It is registered with the scene but stands in
-/// no tree and isn't saved: navigators and views keep its settings.
+/// along that plane's normal. Every document has one. The scene manager holds it; it stands in no
+/// tree and isn't saved: navigators and views keep its settings.
 class CLitActorCompass : public CLitActor, public CLitICompass {
 public:
     /// The anchor, in pixels, that places the compass where it has one.

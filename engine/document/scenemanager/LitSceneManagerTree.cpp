@@ -69,6 +69,8 @@ void CLitSceneManager::CollectFileReferences(std::vector<QString>& paths) {
     std::set<QString> files;
     std::vector<CLitModifiable*> objects;
     CollectObjectList(objects);
+    if (auto* const compass = dynamic_cast<CLitModifiable*>(GetCompassObject()))
+        objects.push_back(compass);
     for (const CLitModifiable* object : objects)
         object->CollectFileReferences(files);
     CLitObject* const server = m_pVornic ? m_pVornic->GetObject<CLitAObjGlobalServer>() : nullptr;

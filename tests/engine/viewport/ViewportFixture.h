@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -72,6 +73,8 @@ protected:
     void SetUp() override {
         ActorFixture::SetUp();
         m_viewport = LitMake<CLitViewport>();
+        // It would cover a third of so small a view.
+        m_viewport->GetRenderer().m_switches.m_bCompassAllowed = false;
         m_window.m_viewport = m_viewport;
         m_window.setFlags(Qt::FramelessWindowHint);
         m_window.setGeometry(40, 40, WIDTH, HEIGHT);

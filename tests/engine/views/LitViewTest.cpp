@@ -100,6 +100,9 @@ TEST_F(LitViewTest, BringsBackWhatItHasSeenAndCanBeUndone) {
 }
 
 TEST_F(LitViewTest, ComesBackFromItsXmlWhateverTheListsName) {
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN})
+        GetManager().SetActorVisibilityMode(dynamic_cast<CLitActor*>(GetScene().GetCompassObject()),
+                                            mode);
     SetMode(0, LIT_MODE_HIDDEN);
     SetMode(1, LIT_MODE_GHOSTED);
     MovePart(2, 3);

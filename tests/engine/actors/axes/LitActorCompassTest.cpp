@@ -20,6 +20,7 @@ protected:
     void SetUp() override {
         PassesFixture::SetUp();
         LitSetUpDocument(*m_core);
+        GetRenderer().m_switches.m_bCompassAllowed = true;
         GetManager().SetCameraSmoothTime(0);
         ASSERT_TRUE(GetScene().GetCompass());
     }
