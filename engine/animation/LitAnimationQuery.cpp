@@ -60,8 +60,9 @@ bool FadesInAnimation(const CLitModifiable& object) {
 bool GetsTransparentTextures(const CLitModifiable& object) {
     const auto switches = ListTrackValues<CLitProp<bool>>(object, u"Texture.Transparency");
     return !switches.empty() && switches.front().property->GetValue() &&
-           std::ranges::any_of(ListTrackValues<CLitPropPath>(object, u"Texture.Map.Path"),
-                               [](const auto& path) { return !path.property->GetValue().isEmpty(); });
+           std::ranges::any_of(
+               ListTrackValues<CLitPropPath>(object, u"Texture.Map.Path"),
+               [](const auto& path) { return !path.property->GetValue().isEmpty(); });
 }
 
 } // namespace
@@ -92,7 +93,8 @@ void CLitAnimationQuery::CollectStatic(Actors& still) const {
 void CLitAnimationQuery::GetCameraFrames(std::vector<std::int32_t>& frames) const {
     const CLitViewport* const viewport = m_core.GetCurrentViewport();
     if (!viewport || !viewport->GetNavigator() || !m_core.GetKeyframer()) return;
-    const auto places = ListTrackValues<CLitPropLocation>(*viewport->GetNavigator(), u"Actor.Location");
+    const auto places =
+        ListTrackValues<CLitPropLocation>(*viewport->GetNavigator(), u"Actor.Location");
     if (!places.empty()) AddFrameSteps(frames, 0, 0);
     for (std::size_t i = 1; i < places.size(); ++i)
         if (!AreAtSamePlace(places[i - 1], places[i]))

@@ -168,7 +168,8 @@ void CLitViewport::DrawHighlights() {
     HighlightHovered(*selections);
     selections->DrawPointerFeedback(*this);
     const CLitSceneManager* const scene = m_renderer->GetSceneManager();
-    if (auto* const compass = dynamic_cast<CLitICompass*>(scene ? scene->GetCompassObject() : nullptr))
+    if (auto* const compass =
+            dynamic_cast<CLitICompass*>(scene ? scene->GetCompassObject() : nullptr))
         compass->DrawHover(*this);
 }
 

@@ -48,7 +48,7 @@ constexpr std::int32_t COMPASS_SIZE_GROUP = 59;
 
 void CreateCompass(CLitVornic& core) {
     CLitSceneManager* const scene = core.GetSceneManager();
-    if (!scene || !scene->GetScene() || scene->GetCompass()) return;
+    if (!scene || scene->GetCompass()) return;
     const auto compass = LitMake<CLitActorCompass>(&core);
     compass->SetDisplayName(platform::text(TEXT_COMPASS));
     compass->CaptureNeutralSet();
@@ -101,7 +101,8 @@ CLitActorCompass::CLitActorCompass(CLitVornic* core) : CLitActor(core) {
 CLitICompass::Handle CLitActorCompass::HitTest(const QPoint& point,
                                                const CLitViewport& viewport) const {
     const CLitRenderer::Switches& switches = viewport.GetRenderer().m_switches;
-    if (GetVisibilityMode() != LIT_MODE_SHOWN || !switches.m_bCompass || !switches.m_bCompassAllowed)
+    if (GetVisibilityMode() != LIT_MODE_SHOWN || !switches.m_bCompass ||
+        !switches.m_bCompassAllowed)
         return NOTHING;
     return m_figure.HitTest(point, viewport);
 }
@@ -177,7 +178,8 @@ void CLitActorCompass::GetModifiers(CLitModifierList& list, bool /*all*/) {
     const bool absolute = m_figure.m_bAbsoluteSize;
     offer(prepare(LitMake<CLitProp<bool>>(u"Compass.AbsoluteSize"), TEXT_COMPASS_FIXED),
           COMPASS_SIZE_GROUP, true);
-    offer(prepare(LitMake<CLitPropNumerical<std::int32_t>>(u"Compass.SizePixel"), TEXT_COMPASS_PIXELS),
+    offer(prepare(LitMake<CLitPropNumerical<std::int32_t>>(u"Compass.SizePixel"),
+                  TEXT_COMPASS_PIXELS),
           COMPASS_SIZE_GROUP, absolute);
     const auto size = LitMake<CLitPropNumerical<float>>(u"Compass.Size");
     size->SetRange(0, 1, true);
@@ -230,7 +232,8 @@ sglRef<sglNode> CLitActorCompass::LoadGeometry(const QString& file) const {
 void CLitActorCompass::CollectFileReferences(std::set<QString>& files) const {
     CLitActor::CollectFileReferences(files);
     if (!m_strGeomPath.isEmpty()) files.insert(m_strGeomPath);
-    const CLitViewportManager* const viewports = m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    const CLitViewportManager* const viewports =
+        m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
     if (!viewports) return;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
         const LitRef<CLitPropertySet> settings = view->GetCompassSet();

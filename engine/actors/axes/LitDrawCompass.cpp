@@ -186,7 +186,8 @@ void CLitDrawCompass::Draw(const CLitViewport& viewport) const {
         DrawCompassPlane(handle, viewport, 150);
 }
 
-void CLitDrawCompass::DrawHighlight(const CLitViewport& viewport, CLitICompass::Handle plane) const {
+void CLitDrawCompass::DrawHighlight(const CLitViewport& viewport,
+                                    CLitICompass::Handle plane) const {
     if (!viewport.GetCamera()) return;
     const CompassView view(viewport, GetSquare(viewport));
     DrawCompassPlane(plane, viewport, 200);
@@ -194,11 +195,12 @@ void CLitDrawCompass::DrawHighlight(const CLitViewport& viewport, CLitICompass::
 
 void CLitDrawCompass::DrawCustomGeometry() const {
     CLitBBox box;
-    ForCompassDrawables(*m_pCustomGeometry, {}, [&](sglDrawable& drawable, const sglMatrixf& place) {
-        CLitBBox bound(drawable.getBound());
-        if (!bound.isEmpty()) bound.Transform(place);
-        box.Merge(bound);
-    });
+    ForCompassDrawables(*m_pCustomGeometry, {},
+                        [&](sglDrawable& drawable, const sglMatrixf& place) {
+                            CLitBBox bound(drawable.getBound());
+                            if (!bound.isEmpty()) bound.Transform(place);
+                            box.Merge(bound);
+                        });
     if (!(box.GetDiagonal() > 0)) return;
 
     SetUpCompassLight();

@@ -8,8 +8,8 @@
 #include <QRect>
 
 /// The figure of the compass: the world's axes as a viewport's camera sees them, in a square of
-/// that viewport. Either three translucent planes with an arrow each, or a geometry of the author's.
-/// Viewports that aren't current always show the planes, in their upper right corner.
+/// that viewport. Either three translucent planes with an arrow each, or a geometry of the
+/// author's. Viewports that aren't current always show the planes, in their upper right corner.
 ///
 /// It is drawn over the finished scene and has no node in the scene graph.
 class CLitDrawCompass {

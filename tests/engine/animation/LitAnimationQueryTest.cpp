@@ -38,9 +38,12 @@ protected:
 
 TEST_F(LitAnimationQueryTest, OnlyRealChangesCount) {
     const std::tuple<QStringView, Keys, bool> cases[] = {
-        {u"Actor.Location", {{0, 3}, {100, 3}}, false},  {u"Actor.Location", {{0, 3}, {100, 4}}, true},
-        {u"Actor.Location", {{40, 3}}, true},            {u"Actor.Alpha", {{0, 255}, {9, 255}}, false},
-        {u"Actor.Alpha", {{0, 128}, {9, 255}}, true},    {u"Actor.Alpha", {{0, 128}}, false},
+        {u"Actor.Location", {{0, 3}, {100, 3}}, false},
+        {u"Actor.Location", {{0, 3}, {100, 4}}, true},
+        {u"Actor.Location", {{40, 3}}, true},
+        {u"Actor.Alpha", {{0, 255}, {9, 255}}, false},
+        {u"Actor.Alpha", {{0, 128}, {9, 255}}, true},
+        {u"Actor.Alpha", {{0, 128}}, false},
     };
     for (const auto& [key, keys, changes] : cases) {
         const auto part = MakePart(MakeGeode({MakeTriangle()}));

@@ -71,9 +71,9 @@ TEST(LitImageSize, DerivesWhatTheSettingsLeaveOpen) {
         QSize pixels;
         double widthMm;
     } cases[] = {
-        {1, true, true, false, {1280, 640}, 210},  {1, false, true, false, {2048, 1024}, 594},
+        {1, true, true, false, {1280, 640}, 210},   {1, false, true, false, {2048, 1024}, 594},
         {0, true, false, false, {2480, 1240}, 210}, {2, false, false, false, {1280, 1024}, 108.37},
-        {2, true, false, true, {1280, 640}, 297},  {0, false, false, true, {3508, 2480}, 297},
+        {2, true, false, true, {1280, 640}, 297},   {0, false, false, true, {3508, 2480}, 297},
     };
     for (const auto& each : cases) {
         LitValue<CLitImageProperties> settings;

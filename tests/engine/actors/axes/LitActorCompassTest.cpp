@@ -6,8 +6,8 @@
 #include "engine/storage/package/LitVRKLoader.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropAction.h"
-#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "tests/engine/passes/PassesFixture.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -47,8 +47,8 @@ protected:
 
     template <class Property>
     void SetOnNavigator(QStringView key, const typename Property::ValueType& value) {
-        const auto modifier = m_viewport->GetNavigator()->FindModifier(
-            CLitPropIDServer::Instance().GetID(key), true);
+        const auto modifier =
+            m_viewport->GetNavigator()->FindModifier(CLitPropIDServer::Instance().GetID(key), true);
         static_cast<Property*>(modifier->GetProperty())->SetValue(value);
         modifier->Apply(modifier->GetProperty());
     }
