@@ -54,7 +54,8 @@ void MakeOpaqueOverBackground(CLitBufferColor& tile, const CLitBufferColor& back
     const std::uint8_t* const behind = background.GetPixels();
     const auto differs = [&](std::size_t i) { return std::abs(pixels[i] - behind[i]) > ROUNDING; };
     for (std::size_t i = 0; i < bytes; i += 4)
-        if (differs(i) || differs(i + 1) || differs(i + 2)) pixels[i + 3] = 255;
+        if (pixels[i + 3] > behind[i + 3] || differs(i) || differs(i + 1) || differs(i + 2))
+            pixels[i + 3] = 255;
 }
 
 } // namespace
