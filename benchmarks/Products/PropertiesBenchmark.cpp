@@ -1,7 +1,7 @@
 // Document Properties, opened and left by OK with nothing changed, on a large and a small document.
 
 #include "benchmarks/engine/GeneratedDocument.h"
-#include "benchmarks/engine/GeneratedParts.h"
+#include "benchmarks/engine/GzipFloor.h"
 #include "benchmarks/support/Bench.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -14,6 +14,8 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QTemporaryDir>
+
+#include <GL/gl.h>
 
 namespace {
 
