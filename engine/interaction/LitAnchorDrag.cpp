@@ -1,5 +1,6 @@
 #include "engine/interaction/LitAnchorDrag.h"
 
+#include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
@@ -74,11 +75,13 @@ void LitAnchorDrag::Cancel() {
     m_group->AbortAnchorDrag();
 }
 
-// The leader of a text on the screen ends in 2D on a panel, and in 3D on a part.
+// The leader of a text on the screen, or of one with many points, ends in 2D on a panel, and in 3D
+// on a part.
 void LitAnchorDrag::ChangeSpace(const CLitAnchor& dropped) {
     CLitActor* const text = m_group->AsActor();
     const auto* const target = dynamic_cast<CLitActor*>(dropped.GetOwner());
-    if (!text || !text->IsTextActor() || !text->Is2dOverlay() || !target) return;
+    if (!text || !text->IsTextActor() || !target) return;
+    if (!text->Is2dOverlay() && !dynamic_cast<CLitTextMultiplePoints*>(text)) return;
     LitRef<CLitAnchor> converted;
     if (dynamic_cast<const CLitAnchor2D*>(&dropped)) {
         if (target->IsMesh()) converted = LitMake<CLitAnchor3D>();

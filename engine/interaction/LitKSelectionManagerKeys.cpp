@@ -105,8 +105,7 @@ void CLitKSelectionManager::WalkTree(int key) {
 void CLitKSelectionManager::DeleteSelection() {
     CancelInteraction();
     ClearGhosts();
-    CLitUICommands commands(nullptr, m_pVornic);
-    commands.DeleteActors(commands.GetSelectedActors());
+    CLitUICommands(nullptr, m_pVornic).DeleteActors(GetSelectedGroups());
 }
 
 // Each press undoes one thing: a drag, the selection, then the modes.

@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitBranches.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "platform/Texts.h"
 
@@ -67,6 +68,7 @@ bool CLitKSelectionManager::SetSelection(const CLitSelection& selection) {
     if (CLitKAssyGroup* const only = GetSingleSelectedGroup(); only && only->IsActor())
         SetLastSelectedActor(only->AsActor());
     RefreshSelection();
+    RedrawAll(LIT_REDRAW_OVERLAY);
     return true;
 }
 

@@ -10,6 +10,7 @@
 
 class CLitActor;
 class CLitCmdChangeVisibility;
+class CLitKAssyGroup;
 class CLitKSelectionManager;
 class CLitModifiable;
 class CLitView;
@@ -100,8 +101,8 @@ public:
     /// The actors among the selected objects, and those below selected groups.
     std::vector<CLitActor*> GetSelectedActors() const;
     bool HasSelection() const;
-    /// Takes the actors out of the document. What has to stay there is only hidden.
-    void DeleteActors(const std::vector<CLitActor*>& actors);
+    /// Takes actors and assemblies out of the document. What has to stay there is only hidden.
+    void DeleteActors(const std::vector<CLitKAssyGroup*>& objects);
     /// @}
 
     /// Views

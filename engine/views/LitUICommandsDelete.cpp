@@ -11,6 +11,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -27,8 +28,11 @@ namespace {
 class CameraLeaving {
 public:
     CameraLeaving(const CLitVornic& core, const std::vector<CLitAssyNode*>& gone) : m_core(core) {
-        for (const CLitAssyNode* const node : gone)
-            if (const auto* const camera = dynamic_cast<const CLitCameraActor*>(node))
+        std::vector<CLitActor*> actors;
+        for (CLitAssyNode* const node : gone)
+            CollectBranchActors(node, actors, true);
+        for (const CLitActor* const actor : actors)
+            if (const auto* const camera = dynamic_cast<const CLitCameraActor*>(actor))
                 m_cameras.insert(std::uint32_t(camera->GetCameraId()));
     }
 
@@ -81,24 +85,24 @@ private:
 
 } // namespace
 
-void CLitUICommands::DeleteActors(const std::vector<CLitActor*>& actors) {
+void CLitUICommands::DeleteActors(const std::vector<CLitKAssyGroup*>& objects) {
     CLitCommandManager* const history = m_pCore ? m_pCore->GetCommandManager() : nullptr;
     CLitViewportManager* const viewports = m_pCore ? m_pCore->GetViewportManager() : nullptr;
-    if (!history || !viewports || actors.empty()) return;
+    if (!history || !viewports || objects.empty()) return;
     const auto hide = LitMake<CLitCmdChangeVisibility>(viewports);
     std::vector<CLitAssyNode*> gone;
     const CLitSelection& selected = *m_pCore->GetSelectionManager()->GetSelection();
     LitValue<CLitSelection> selection;
     selection->Assign(selected);
     bool isHiding = false;
-    for (CLitActor* const actor : actors) {
-        const bool isFixture = actor->Is2dArea() || actor->IsBomVectorImage();
-        if (!isFixture && actor->CanRemove()) {
-            gone.push_back(actor);
+    for (CLitKAssyGroup* const object : objects) {
+        const bool isFixture = object->Is2dArea() || object->IsBomVectorImage();
+        if (!isFixture && object->CanRemove()) {
+            gone.push_back(object);
             continue;
         }
-        hide->SetActorVisibility(actor, LIT_MODE_HIDDEN);
-        if (isFixture) selection->Remove(actor);
+        hide->SetBranchVisibility(std::vector{object}, LIT_MODE_HIDDEN, !object->IsActor());
+        if (isFixture) selection->Remove(object);
         isHiding = true;
     }
 

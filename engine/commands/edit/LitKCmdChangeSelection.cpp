@@ -9,7 +9,6 @@
 #include "engine/scene/tree/LitTreeCtrlViz.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 
@@ -115,10 +114,8 @@ bool CLitKCmdChangeSelection::Apply() {
     for (CLitKAssyGroup* const group : manager->GetSelectedGroups())
         if (group->GetAnchorCount()) group->RemovePathAnchors();
     const bool applied = CLitCmdChangeSelection::Apply();
-    if (CLitViewportManager* const viewports = manager->GetViewportManager()) {
-        viewports->RedrawAll(LIT_REDRAW_OVERLAY);
+    if (CLitViewportManager* const viewports = manager->GetViewportManager())
         viewports->ClearNavigatorHoldAll();
-    }
     return applied;
 }
 

@@ -4,6 +4,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
@@ -58,6 +59,9 @@ bool HasLostInstance(CLitAssyGroup& top) {
 } // namespace
 
 bool CLitSceneManager::PrepareSave(bool withInstances) {
+    // Their look is no part of the document.
+    if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager())
+        selections->ClearGhosts();
     CLitLoadOnDemandManager* const demand = m_pVornic->GetLoadOnDemandManager();
     const LitActorList actors = GetActors(LitActorCategory::LIT_ALL);
     if (demand && withInstances && m_root)

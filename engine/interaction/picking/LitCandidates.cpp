@@ -1,5 +1,7 @@
 #include "engine/interaction/picking/LitCandidates.h"
 
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/text/LitText.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/interaction/picking/LitPickPass.h"
 #include "engine/scene/actor/LitActor.h"
@@ -7,8 +9,6 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "Fennix/property/LitProp.h"
-#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/values/LitLink.h"
 
 #include <algorithm>
@@ -19,11 +19,10 @@ const CLitAnchor* GetFirstAnchorOf(const CLitActor& actor) {
     return actor.GetAnchorCount() ? actor.GetAnchorMap().begin()->second.get() : nullptr;
 }
 
-bool HasAttachLine(const CLitActor& text) {
-    static const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Text.Attach.Line.Show");
-    const LitRef<CLitProperty> property = text.GetPropertyById(id);
-    const auto* const shown = dynamic_cast<CLitProp<bool>*>(property.get());
-    return shown && shown->GetValue();
+bool IsTextOnTop(const CLitActor& actor) {
+    const auto* const text = dynamic_cast<const CLitText*>(&actor);
+    const CLitDrawText* const label = text ? text->GetDrawText() : nullptr;
+    return label && label->IsStayOnTop();
 }
 
 bool IsGridInFront(const CLitActor& actor) {
@@ -33,7 +32,7 @@ bool IsGridInFront(const CLitActor& actor) {
 bool IsPickedFirst(const CLitActor& actor) {
     if (!actor.IsTextActor()) return IsGridInFront(actor);
     const CLitAnchor* const anchor = GetFirstAnchorOf(actor);
-    return actor.GetLink().IsDefined() || (anchor && anchor->m_bVisible) || HasAttachLine(actor);
+    return actor.GetLink().IsDefined() || (anchor && anchor->m_bVisible) || IsTextOnTop(actor);
 }
 
 /// True when the best hit so far lies over the next candidate wherever that is.
@@ -43,7 +42,7 @@ bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     if (!actor) return nextActor && dynamic_cast<const CLitGizmo*>(&best);
     if (actor->IsTarget() || IsGridInFront(*actor)) return true;
     if (!actor->IsTextActor()) return false;
-    if (actor->GetLink().IsDefined() || HasAttachLine(*actor)) return true;
+    if (actor->GetLink().IsDefined() || IsTextOnTop(*actor)) return true;
     const CLitAnchor* const anchor = GetFirstAnchorOf(*actor);
     return anchor && anchor->m_bDraggable && !(nextActor && nextActor->IsTextActor());
 }

@@ -150,7 +150,7 @@ void CLitSelectionGroupsTreeCtrl::DeleteSelection() {
     if (!hotSpots->IsEmpty()) history.PushCommand(hotSpots);
 
     if (std::ranges::all_of(groups, &CLitKAssyGroup::IsActor)) {
-        CLitUICommands(nullptr, m_pVornic).DeleteActors(manager->GetSelectedActors());
+        CLitUICommands(nullptr, m_pVornic).DeleteActors(manager->GetSelectedGroups());
     } else {
         const auto removal = LitMake<CLitCmdChangeActors>(m_pVornic);
         removal->RemoveActors({groups.begin(), groups.end()});

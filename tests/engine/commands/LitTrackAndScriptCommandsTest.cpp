@@ -5,7 +5,10 @@
 #include "engine/commands/views/LitCmdsOfScripts.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "platform/Xml.h"
@@ -61,6 +64,26 @@ TEST_F(LitTrackAndScriptCommandsTest, TracksAreSetShiftedRemovedAndUndone) {
         GetHistory().Undo();
     }
     EXPECT_EQ(part->GetAlpha(), 255);
+}
+
+TEST_F(LitTrackAndScriptCommandsTest, TheKeysThatNameADeletedCameraGoWithIt) {
+    const auto camera = LitMake<CLitCameraActor>(m_core.get());
+    camera->SetName(CLitCameraActor::NAME.toString() + '2');
+    GetRoot().AddChild(camera.get());
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(u"Viewport.CameraToSeeInterface");
+    const LitRef<CLitTrack> track = CLitCmdChangeTracks::GetOrCopyTrack(*m_viewport, id);
+    track->SetKeyMap(LitMake<CLitKeyMap>());
+    for (const std::uint32_t number : {0u, 2u}) {
+        const auto value = LitMake<CLitPropEnum>(id);
+        value->SetValue(number);
+        track->GetKeyMap()->AddKeyValue(std::int32_t(10 * number), value);
+    }
+    m_core->GetKeyframer()->AddTrack(track);
+
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({camera.get()});
+    EXPECT_FALSE(m_viewport->GetTrack(id)->GetKeyMap()->HasKey(20));
+    GetHistory().Undo();
+    EXPECT_TRUE(m_viewport->GetTrack(id)->GetKeyMap()->HasKey(20));
 }
 
 TEST_F(LitTrackAndScriptCommandsTest, TheFactoryMakesCommandsThatReadAndWriteTheirXml) {

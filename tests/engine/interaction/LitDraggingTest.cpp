@@ -1,6 +1,8 @@
+#include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/interaction/gizmos/LitGizmoFactory.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "tests/engine/interaction/SelectingFixture.h"
@@ -110,6 +112,35 @@ TEST_F(LitDraggingTest, AHandleOfTheSelectedObjectIsDraggedThroughWhatHidesIt) {
     ASSERT_TRUE(note->m_dropped);
     EXPECT_TRUE(note->m_dropped->equals({0, 0.6f, 0}, 1e-3));
     EXPECT_TRUE(note->m_before->equals({1, 0, 0}, 1e-6)) << "its command captures the old place";
+}
+
+TEST_F(LitDraggingTest, ALabelAndItsAnchorAreDraggedAndUndone) {
+    const auto plate = AddPlate<CLitActorMesh>(1.5f, -0.5f);
+    Show();
+    const auto label =
+        CLitTextMultiplePoints::CreatePastedLabel(m_viewport.get(), Pixel(-1, 0), "Note", "Label");
+    label->SetName(QStringLiteral("Label"));
+    GetRoot().AddChild(label.get());
+    LitActorList taken;
+    GetScene().TakeIn({label.get()}, taken);
+    const auto isLabelAt = [&](const QPoint& point) {
+        m_viewport->RedrawNow();
+        return GetSelections().PickAt(GetSelections().GetPickArea(point)) == label.get();
+    };
+    const QPoint grip = Pixel(-1, 0) + QPoint(14, 0), way(30, -30);
+    ASSERT_TRUE(isLabelAt(grip));
+    Drag(grip, grip + way);
+    EXPECT_EQ(GetSelected(), Objects{label.get()});
+    EXPECT_TRUE(isLabelAt(grip + way));
+    EXPECT_FALSE(isLabelAt(grip));
+
+    Drag(Pixel(-1, 0), Pixel(1.5, -0.5));
+    EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), plate.get());
+    EXPECT_TRUE(isLabelAt(grip + way));
+    GetHistory().Undo();
+    EXPECT_FALSE(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner());
+    GetHistory().Undo();
+    EXPECT_TRUE(isLabelAt(grip));
 }
 
 /// A square at the origin, behind the scene, that notes what it is sent.

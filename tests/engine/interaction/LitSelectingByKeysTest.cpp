@@ -87,6 +87,21 @@ TEST_F(LitSelectingByKeysTest, NothingHoldsRemovedActors) {
         EXPECT_EQ(plate->AddRef(0), 1) << qPrintable(plate->GetName());
 }
 
+TEST_F(LitSelectingByKeysTest, DeleteTakesAnAssemblyAsAWhole) {
+    const auto group = AddGroup("Group");
+    const auto plate = AddPlate(0, 0, 0, group.get());
+    Show();
+    Click(Pixel(0, 0), Qt::AltModifier);
+    MoveTo(Pixel(0, 0.1));
+    Type(Qt::Key_Delete);
+    EXPECT_FALSE(group->GetParent());
+    EXPECT_FALSE(GetSelections().GetActiveSensor());
+    GetHistory().Undo();
+    EXPECT_EQ(GetSelected(), Objects{group.get()});
+    MoveTo(Pixel(0, 0));
+    EXPECT_EQ(GetSelections().GetHighlightedActor(), plate.get());
+}
+
 TEST_F(LitSelectingByKeysTest, ArrowsWalkTheTreeByName) {
     const auto top = AddGroup("Top");
     const auto b = AddGroup("B", top.get()), a = AddGroup("A", top.get());
