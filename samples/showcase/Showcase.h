@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/scene/drawn/LitActorMesh.h"
+
+/// A block with a bore, and a pin that the animation lifts out of it. Millimetres, with z up; the
+/// block stands on the origin.
+struct Showcase {
+    static constexpr float LENGTH = 120, DEPTH = 80, HEIGHT = 40, BORE_RADIUS = 15;
+
+    LitRef<CLitActorMesh> m_block, m_pin;
+};
+
+/// One of each kind of curve, path and redline.
+void AddMarks(CLitVornic& core, const Showcase& showcase);
