@@ -43,6 +43,8 @@ bool CLitAnnotationFactory::Resolve(const platform::XmlElement& element, CLitLoa
                                     {m_pVornic->GetObjGlobalServer(), actor, &context});
     for (const LitRef<CLitIModifier>& modifier : modifiers)
         if (modifier) modifier->Apply(modifier->GetProperty());
+    if (auto* const publication = dynamic_cast<CLitPub*>(actor))
+        publication->ApplyParentTransforms();
     actor->UpdateFromAnchors();
     return true;
 }

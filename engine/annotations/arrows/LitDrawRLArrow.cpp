@@ -104,8 +104,11 @@ void CLitDrawRLArrow::drawImpl(const sglTexCoordList&) {
     glDisable(GL_CULL_FACE);
     glShadeModel(GL_SMOOTH);
     glEnable(GL_BLEND);
-    glEnable(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(1, 0);
+    if (dc.m_nPass == LIT_PASS_ORDINARY) {
+        // Behind its border, and behind its highlight.
+        glEnable(GL_POLYGON_OFFSET_FILL);
+        glPolygonOffset(1, 1);
+    }
     BuildShape(GetSizes(m_fScreenScale), eye).Draw(paint);
     DrawGuides(color.m_nAlpha);
     glPopAttrib();

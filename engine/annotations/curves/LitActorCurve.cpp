@@ -27,7 +27,9 @@ void CLitActorCurve::CopyFrom(const CLitModifiable& source) {
 void CLitActorCurve::CopyCurveFrom(const CLitActorCurve& source) {
     m_lineStyle->CopyFrom(*source.m_lineStyle);
     m_bStayOnTop = source.m_bStayOnTop;
+    SetLocalLocation(source.GetLocalLocation());
     CLitPub::CopyFrom(source);
+    UpdateGeodeTransform();
 }
 
 void CLitActorCurve::SetStayOnTop(CLitProp<bool>* property) {

@@ -99,6 +99,7 @@ public:
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
 
 protected:
+    bool IsPlacedByLocation() const override { return true; }
     /// The origins of the anchors, in their order.
     std::vector<sglVec3f> GetAnchorPoints() const;
     void SetPoints(std::vector<sglVec3f> points);

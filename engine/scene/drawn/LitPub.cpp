@@ -1,9 +1,13 @@
 #include "engine/scene/drawn/LitPub.h"
 
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitDrawComponent.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -70,7 +74,73 @@ void CLitPub::BuildGeode(const CLitActor& source) {
 platform::XmlElement CLitPub::WriteAnnotationElement(const platform::XmlElement& parent,
                                                      CLitSaveContext* context) {
     if (!IsUpdateEnabled() || (context && !context->m_bAnnotations)) return {};
-    return WriteElement(parent, context);
+    const std::optional<CLitFrame> above = GetParentTransform();
+    if (above) MoveStoredPlaces(above->GetInverseMatrix());
+    const platform::XmlElement element = WriteElement(parent, context);
+    if (above) MoveStoredPlaces(above->GetMatrix());
+    return element;
+}
+
+void CLitPub::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
+    if (IsSpecialActor())
+        WriteAnnotationElement(parent, context);
+    else
+        CLitActor::SaveXML(parent, context);
+}
+
+std::optional<CLitFrame> CLitPub::GetParentTransform() const {
+    constexpr std::uint32_t KINDS = LIT_KIND_POLYLINE | LIT_KIND_PATH | LIT_KIND_ANNOTATION |
+                                    LIT_KIND_MEASUREMENT | LIT_KIND_CALLOUT;
+    if (!HasKind(KINDS) || GetFrameParent()) return std::nullopt;
+    CLitFrame frame;
+    for (CLitAssyGroup* above = GetParent(); above; above = above->GetParent()) {
+        const CLitKAssyGroup* const group = above->AsKGroup();
+        if (!group) continue;
+        const auto* const rest =
+            dynamic_cast<CLitPropLocation*>(group->GetNeutralProperty(GetLocationId()));
+        frame.ApplyMatrix(
+            (rest ? rest->GetValue().GetFrame() : group->GetLocalFrame()).GetMatrix());
+    }
+    return frame.IsIdentity() ? std::nullopt : std::optional(frame);
+}
+
+std::vector<std::int32_t> CLitPub::MoveStoredPlaces(const sglMatrixf& matrix) {
+    const auto move = [&matrix](CLitProperty* property) {
+        if (auto* const location = dynamic_cast<CLitPropLocation*>(property)) {
+            CLitLocation moved = location->GetValue();
+            moved.ApplyMatrix(matrix);
+            location->SetValue(moved);
+        } else if (auto* const anchor = dynamic_cast<CLitPropAnchor*>(property)) {
+            CLitAnchor3D moved = anchor->GetValue();
+            if (!moved.GetOwnerHandle()) moved.ApplyMatrix(matrix);
+            anchor->SetValue(moved);
+        }
+    };
+    std::vector<std::int32_t> ids;
+    if (IsPlacedByLocation()) {
+        if (!HasNeutralProperty(GetLocationId())) AddNeutralProperty(GetLocationId());
+        ids.push_back(GetLocationId());
+    } else {
+        for (const auto& [id, anchor] : GetAnchorMap())
+            if (dynamic_cast<const CLitAnchor3D*>(anchor.get()))
+                ids.push_back(CLitPropAnchor::GetIDOf(id));
+    }
+    for (const std::int32_t id : ids) {
+        move(GetNeutralProperty(id));
+        if (const CLitTrack* const track = GetTrack(id); track && track->GetKeyMap())
+            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                move(key->GetValue());
+    }
+    return ids;
+}
+
+void CLitPub::ApplyParentTransforms() {
+    const std::optional<CLitFrame> above = GetParentTransform();
+    if (!above) return;
+    for (const std::int32_t id : MoveStoredPlaces(above->GetMatrix())) {
+        const auto* const anchor = dynamic_cast<CLitPropAnchor*>(GetNeutralProperty(id));
+        if (!anchor || !anchor->GetValue().GetOwnerHandle()) ResetToNeutral(id);
+    }
 }
 
 bool CLitPub::IsStayOnTop() const {

@@ -2,6 +2,8 @@
 
 #include "engine/scene/actor/LitActor.h"
 
+#include <optional>
+
 struct FramedComponent;
 
 /// A geode for the drawable of an annotation, with the record that documents need to store its
@@ -35,14 +37,29 @@ public:
     /// Measured in parts of the view, or of the paper.
     bool IsPublished() const override { return m_bRelative; }
 
+    /// Texts, curves and redlines stand in the world, but documents keep their free anchors, or the
+    /// location of a polyline curve, in the coordinates of the group above. Carries the values that
+    /// were just read into the world; saving carries them back.
+    void ApplyParentTransforms();
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+
     /// The tool tip shows a text of its own, not a linked property.
     bool HasOwnToolTip() const { return GetLinkedToolTipPropertyName() == u"Label String"; }
 
 protected:
+    /// Its anchors are points of its own shape: the location places it, not they.
+    virtual bool IsPlacedByLocation() const { return false; }
     /// The actor's element, for subclasses to add to; null when the actor isn't loaded or the
     /// context leaves it out.
     platform::XmlElement WriteAnnotationElement(const platform::XmlElement& parent,
                                                 CLitSaveContext* context);
 
     bool m_bRelative = true;
+
+private:
+    /// Where the groups above stand at rest; empty when that makes no difference to this actor.
+    std::optional<CLitFrame> GetParentTransform() const;
+    /// Moves the neutral values and keys that ApplyParentTransforms is about, and returns their
+    /// ids.
+    std::vector<std::int32_t> MoveStoredPlaces(const sglMatrixf& matrix);
 };

@@ -1,0 +1,238 @@
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowCircular.h"
+#include "engine/annotations/arrows/LitRLArrowCorner.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/factories/LitKObjGlobalServer.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "sgl/geosets/sglGeoSet.h"
+#include "tests/engine/annotations/MarkFixture.h"
+
+namespace {
+
+template <class Kind>
+LitRef<Kind> MakeArrowDrawable(LitArrowEnds ends) {
+    const auto arrow = LitMake<Kind>();
+    arrow->m_nAspectRatio = LIT_SIZING_WORLD;
+    arrow->m_nExtremity = ends;
+    arrow->SetThickness(2);
+    arrow->m_fHeadBack = 0.25f;
+    arrow->m_fLength = 20;
+    arrow->m_fLength2 = 10;
+    return arrow;
+}
+
+} // namespace
+
+TEST(ArrowShapes, OutlinesRunAroundBandAndHeads) {
+    EXPECT_TRUE(AreNear(
+        MakeArrowDrawable<CLitDrawRLArrowLinear>(LIT_HEAD_START)->BuildOutline(1),
+        {{3, 1, 0}, {4, 2, 0}, {0, 0, 0}, {4, -2, 0}, {3, -1, 0}, {20, -1, 0}, {20, 1, 0}}));
+    EXPECT_TRUE(AreNear(MakeArrowDrawable<CLitDrawRLArrowCorner>(LIT_HEAD_END)->BuildOutline(1),
+                        {{1, 10, 0},
+                         {-1, 10, 0},
+                         {-1, -1, 0},
+                         {21, -1, 0},
+                         {20, -2, 0},
+                         {24, 0, 0},
+                         {20, 2, 0},
+                         {21, 1, 0},
+                         {1, 1, 0}}));
+    const auto arc = MakeArrowDrawable<CLitDrawRLArrowCircular>(LIT_HEAD_START);
+    arc->SetAngle(450);
+    arc->SetStep(0);
+    EXPECT_TRUE(AreNear(
+        arc->BuildOutline(1),
+        {{0, 21, 0}, {1, 22, 0}, {-4, 20, 0}, {1, 18, 0}, {0, 19, 0}, {19, 0, 0}, {21, 0, 0}}));
+
+    // Sized in pixels, the head follows the thickness.
+    const auto absolute = MakeArrowDrawable<CLitDrawRLArrowLinear>(LIT_HEAD_END);
+    absolute->m_nAspectRatio = LIT_SIZING_ABSOLUTE;
+    EXPECT_TRUE(AreNear(
+        absolute->BuildOutline(4),
+        {{0, 2, 0}, {0, -2, 0}, {12, -2, 0}, {12, -4, 0}, {20, 0, 0}, {12, 4, 0}, {12, 2, 0}}));
+}
+
+TEST(ArrowShapes, TrianglesFillTheOutline) {
+    for (const LitArrowEnds ends : {LIT_HEAD_START, LIT_HEAD_END, LIT_HEAD_BOTH, LIT_HEAD_NONE})
+        for (const LitRef<CLitDrawRLArrow>& arrow :
+             std::vector<LitRef<CLitDrawRLArrow>>{MakeArrowDrawable<CLitDrawRLArrowLinear>(ends),
+                                                  MakeArrowDrawable<CLitDrawRLArrowCorner>(ends),
+                                                  MakeArrowDrawable<CLitDrawRLArrowCircular>(ends)})
+            EXPECT_EQ(arrow->CreateGeoSet(nullptr, {}, false)->getNumPrimitives(),
+                      arrow->BuildOutline(1).size() - 2);
+}
+
+class Arrows : public MarkFixture {
+protected:
+    /// Red, with a head at its start, in world units.
+    template <class Arrow, class Drawable>
+    LitRef<Arrow> AddArrow(const std::vector<sglVec3f>& points) {
+        const auto arrow = AddMark<Arrow, Drawable>(points);
+        Set<CLitPropEnum>(*arrow, u"ActorArrow.AspectRatio", LIT_SIZING_WORLD);
+        Set<CLitPropNumerical<double>>(*arrow, u"Actor.Thickness2", 0.2);
+        Set<Real>(*arrow, u"ActorArrow.Extremity.y", 0.3f);
+        Set<Real>(*arrow, u"ActorArrow.Extremity.Head", 0.4f);
+        Set<CLitPropColor>(*arrow, u"Actor.Color", CLitColor(255, 0, 0));
+        Set<CLitPropUChar>(*arrow, u"Actor.Alpha", 255);
+        return arrow;
+    }
+    LitRef<CLitRLArrow> AddStraight() {
+        return AddArrow<CLitRLArrowLinear, CLitDrawRLArrowLinear>({{-1, 0, 0}, {1, 0, 0}});
+    }
+    LitRef<CLitRLArrow> AddCorner() {
+        const auto arrow = AddArrow<CLitRLArrowCorner, CLitDrawRLArrowCorner>({{-0.5f, -0.6f, 0}});
+        Set<Real>(*arrow, u"Length", 1.0f);
+        Set<Real>(*arrow, u"Actor.Length2", 0.8f);
+        return arrow;
+    }
+    LitRef<CLitRLArrow> AddCircular() {
+        const auto arrow = AddArrow<CLitRLArrowCircular, CLitDrawRLArrowCircular>({{0, 0, 0}});
+        Set<Real>(*arrow, u"Actor.Radius", 0.6f);
+        Set<Real>(*arrow, u"Actor.Angle", 200.0f);
+        return arrow;
+    }
+
+    static sglVec3f PlaceOf(const CLitRLArrow& arrow, std::int32_t handle) {
+        return arrow.FindAnchor(handle)->GetWorldFrame().GetOrigin();
+    }
+    /// Each handle is dragged by its way; it gets there, and can be put back.
+    void ExpectHandlesToFollow(CLitRLArrow& arrow, const std::map<std::int32_t, sglVec3f>& ways) {
+        for (const auto& [handle, way] : ways) {
+            SCOPED_TRACE(handle);
+            const bool second = handle == CLitRLArrow::HANDLE_SECOND_BARB ||
+                                handle == CLitRLArrow::HANDLE_SECOND_HEAD;
+            Set<CLitPropEnum>(arrow, u"ActorArrow.Extremity",
+                              second ? LIT_HEAD_END : LIT_HEAD_START);
+            const sglVec3f from = PlaceOf(arrow, handle);
+            ExpectUndoableDrag(arrow, Pixel(from), Pixel(from + way));
+            EXPECT_TRUE(AreNear({PlaceOf(arrow, handle)}, {from + way}, 0.05));
+            GetHistory().Undo();
+        }
+    }
+};
+
+TEST_F(Arrows, StraightOnesFollowTheirHandles) {
+    const auto arrow = AddStraight();
+    ExpectHandlesToFollow(*arrow, {{0, {-0.3f, 0.3f, 0}},
+                                   {1, {0, -0.5f, 0}},
+                                   {2, {0, 0.08f, 0}},
+                                   {5, {-0.1f, 0.1f, 0}},
+                                   {6, {0.1f, 0.1f, 0}},
+                                   {7, {0.15f, 0, 0}},
+                                   {8, {0.15f, 0, 0}},
+                                   {9, {0, -0.06f, 0}}});
+    ExpectUndoableDrag(*arrow, Pixel({0.6f, 0, 0}), Pixel({0.6f, 0.4f, 0}));
+    EXPECT_TRUE(
+        AreNear({PlaceOf(*arrow, 0), PlaceOf(*arrow, 1)}, {{-1, 0.4f, 0}, {1, 0.4f, 0}}, 0.02));
+}
+
+TEST_F(Arrows, CornersFollowTheirHandles) {
+    const auto arrow = AddCorner();
+    ExpectHandlesToFollow(*arrow, {{0, {0.2f, 0, 0}},
+                                   {1, {0.3f, 0, 0}},
+                                   {2, {0, -0.3f, 0}},
+                                   {3, {-0.07f, -0.07f, 0}},
+                                   {5, {-0.1f, 0.1f, 0}},
+                                   {6, {0.1f, -0.1f, 0}},
+                                   {7, {0.15f, 0, 0}},
+                                   {8, {0, 0.15f, 0}},
+                                   {9, {0.2f, 0.16f, 0}}});
+    ExpectUndoableDrag(*arrow, Pixel({0, -0.6f, 0}), Pixel({0.5f, -0.4f, 0}));
+}
+
+TEST_F(Arrows, CircularOnesFollowTheirHandles) {
+    const auto arrow = AddCircular();
+    ExpectHandlesToFollow(*arrow, {{0, {0.3f, 0, 0}},
+                                   {1, {-0.04f, 0.2f, 0}},
+                                   {2, {0.1f, -0.18f, 0}},
+                                   {4, {0.05f, 0.06f, 0}},
+                                   {5, {0.1f, 0.1f, 0}},
+                                   {6, {-0.15f, 0.05f, 0}},
+                                   {7, {0, -0.1f, 0}},
+                                   {8, {0.04f, -0.1f, 0}},
+                                   {9, {0.15f, 0.15f, 0}}});
+    ExpectUndoableDrag(*arrow, Pixel({0, 0.6f, 0}), Pixel({-0.8f, 0, 0}));
+    EXPECT_TRUE(AreNear({PlaceOf(*arrow, 1)}, {{0, 0.8f, 0}}, 0.02));
+}
+
+TEST_F(Arrows, AnEndSnapsToItsLineAndAttachesToWhatItIsDroppedOn) {
+    const auto part = AddPart(-2);
+    part->SetLocalFrame(At(1.2f, 0.3f));
+    const auto arrow = AddStraight();
+    m_core->GetSelectionManager()->Select(arrow.get());
+
+    Drag(Pixel({1, 0, 0}), Pixel({1.5f, 0, 0}) + QPoint(0, 3));
+    EXPECT_NEAR(PlaceOf(*arrow, 1).y, 0, 1e-5);
+    Drag(Pixel({1.5f, 0, 0}), Pixel({1.4f, 0.5f, 0}));
+    EXPECT_EQ(arrow->FindAnchor(1)->GetOwner(), part.get());
+    EXPECT_TRUE(AreNear({PlaceOf(*arrow, 1)}, {{1.4f, 0.5f, -2}}, 0.02));
+
+    part->SetLocalFrame(At(1.2f, 0.3f, 2));
+    GetScene().GetSceneRoot();
+    EXPECT_NEAR(arrow->GetLength(), std::hypot(2.4, 0.5), 0.02);
+    Drag(Pixel({1.4f, 0.5f, 0}), Pixel({1, -0.6f, 0}));
+    EXPECT_FALSE(arrow->FindAnchor(1)->GetOwner());
+}
+
+TEST_F(Arrows, DraggingTheBarbOfAnOldArrowCanBeUndone) {
+    const auto arrow = AddStraight();
+    Set<CLitProp<bool>>(*arrow, u"ActorArrow.OldVersion", true);
+    Set<CLitPropNumerical<double>>(*arrow, u"Actor.Thickness2", 0.25);
+    const sglVec3f barb = PlaceOf(*arrow, CLitRLArrow::HANDLE_FIRST_BARB);
+    ExpectUndoableDrag(*arrow, Pixel(barb), Pixel(barb + sglVec3f{0, 0.2f, 0}));
+    EXPECT_FALSE(arrow->IsArrowMarked());
+}
+
+TEST_F(Arrows, CopiesAndSavedDocumentsKeepThem) {
+    for (const LitRef<CLitRLArrow>& arrow : {AddStraight(), AddCorner(), AddCircular()}) {
+        Set<Real>(*arrow, u"Length", 1.5f);
+        const std::vector<sglVec3f> outline = arrow->GetArrowDrawable()->BuildOutline(1);
+        const LitRef<CLitVornic> reopened = Reopen();
+        const LitRef<CLitRLArrow> copy = LitClone(*arrow);
+        for (const CLitRLArrow* twin : {copy.get(), FindTwin(*reopened, *arrow)}) {
+            ASSERT_TRUE(twin);
+            EXPECT_TRUE(AreNear(twin->GetArrowDrawable()->BuildOutline(1), outline));
+            EXPECT_TRUE(twin->GetWorldFrame().IsNearTol(arrow->GetWorldFrame(), 1e-4));
+            EXPECT_EQ(twin->GetMarkColor(), arrow->GetMarkColor());
+        }
+    }
+}
+
+TEST_F(Arrows, AGradientFadesTowardsTheTail) {
+    const auto arrow = AddStraight();
+    const QPoint tail = Pixel({0.95f, 0, 0}), neck = Pixel({-0.5f, 0, 0});
+    EXPECT_TRUE(IsReddish(Photograph().pixelColor(tail)));
+    Set<CLitProp<bool>>(*arrow, u"Actor.Gradient", true);
+    const QImage image = Photograph();
+    EXPECT_FALSE(IsReddish(image.pixelColor(tail)));
+    EXPECT_TRUE(IsReddish(image.pixelColor(neck)));
+}
+
+TEST_F(Arrows, WildValuesAreDrawnWithoutHarm) {
+    const auto arrow = AddCircular();
+    for (const std::uint32_t steps : {0u, 4000000000u})
+        for (const float size : {0.0f, -1.0f, 1e30f}) {
+            Set<CLitPropNumerical<std::uint32_t>>(*arrow, u"Actor.Step", steps);
+            Set<Real>(*arrow, u"Actor.Angle", size);
+            Set<Real>(*arrow, u"Actor.Radius", size);
+            Photograph();
+            EXPECT_LT(arrow->GetArrowDrawable()->BuildOutline(1).size(), 1000u);
+        }
+}
+
+TEST_F(Arrows, ThoseOfTheFirstDocumentsGetAnchorsAndPlainHeads) {
+    platform::XmlDocument document;
+    document.parse(QByteArray(R"(<CLitRLArrowLinear Ident="Old"><Neutral>
+        <Length Value="3"/><ActorArrow.Extremity.x Value="0.5"/></Neutral></CLitRLArrowLinear>)"));
+    m_core->SetDocumentVersion(0.8);
+    CLitLoadContext context;
+    context.m_pParentGroup = &GetRoot();
+    LitCreatedObjects created;
+    ASSERT_TRUE(m_core->GetObjGlobalServer()->CreateObject(document.documentElement(), created,
+                                                           true, context));
+    m_core->GetObjGlobalServer()->ResolveObjects(context);
+    const auto& arrow = dynamic_cast<CLitRLArrow&>(*created.front());
+    EXPECT_TRUE(AreNear({PlaceOf(arrow, 0), PlaceOf(arrow, 1)}, {{0, 0, 0}, {3, 0, 0}}));
+    EXPECT_EQ(arrow.GetArrowDrawable()->m_fHeadBack, 0);
+}

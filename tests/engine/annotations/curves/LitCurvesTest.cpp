@@ -1,0 +1,178 @@
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/annotations/curves/LitActorCurvePolylinePathAssociative.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "Fennix/property/LitPropString.h"
+#include "tests/engine/annotations/MarkFixture.h"
+
+class Curves : public MarkFixture {
+protected:
+    using Polyline = CLitActorCurvePolyline;
+    using Points = std::vector<sglVec3f>;
+
+    static Points GetWorldPoints(const Polyline& curve) {
+        Points points = curve.GetPolyline()->m_vPoints;
+        for (sglVec3f& point : points)
+            point = curve.GetWorldFrame().PointToGlobal(point);
+        return points;
+    }
+    LitRef<Polyline> AddStairs() {
+        return AddMark<Polyline>({{-1, -0.5f, 0}, {0, -0.5f, 0}, {0, 0.5f, 0}, {1, 0.5f, 0}});
+    }
+};
+
+TEST_F(Curves, CopiesAndSavedDocumentsKeepOrderAndLook) {
+    const auto curve = AddStairs();
+    curve->SetAnchorOrder({3, 1, 2, 0});
+    for (const QStringView key : {u"ActorCurve.Smooth", u"ActorCurve.Fill", u"ActorCurve.Border",
+                                  u"ActorCurve.UseHiddenStyle"})
+        Set<CLitProp<bool>>(*curve, key, true);
+    Set<CLitProp<bool>>(*curve, u"Text.StayOnTop", false);
+    Set<CLitPropEnum>(*curve, u"ActorCurve.Line.Type.Interface", 8u);
+    Set<CLitPropEnum>(*curve, u"ActorCurve.Motif.Choice.2", 4u);
+    Set<CLitPropEnum>(*curve, u"ActorCurve.Motif.Choice.4", 7u);
+    Set<CLitPropEnum>(*curve, u"ActorCurve.BackLine.Type.Interface", 7u);
+    Set<CLitPropString>(*curve, u"Actor.CurveLine.BackStipplingMotif", "3 1");
+
+    const LitRef<CLitVornic> reopened = Reopen();
+    const LitRef<Polyline> copy = LitClone(*curve);
+    for (const Polyline* twin : {copy.get(), FindTwin(*reopened, *curve)}) {
+        ASSERT_TRUE(twin);
+        EXPECT_EQ(twin->GetPolyline()->m_vPoints, curve->GetPolyline()->m_vPoints);
+        EXPECT_EQ(twin->GetPolyline()->m_motifs.m_vShapes, (std::vector{4, 7}));
+        EXPECT_EQ(Describe(*twin), Describe(*curve));
+    }
+}
+
+TEST_F(Curves, ChoosingALineTypeIsOneStepAndChangesWhatIsOffered) {
+    const auto curve = AddStairs();
+    const std::string before = Describe(*curve);
+    const std::size_t steps = GetHistory().GetDoneCount();
+    Set<CLitPropEnum>(*curve, u"ActorCurve.Line.Type.Interface", 8u);
+    EXPECT_TRUE(ListKeys(*curve).contains("ActorCurve.Motif.Size"));
+    EXPECT_FALSE(ListKeys(*curve).contains("ActorCurve.Line.Width"));
+    EXPECT_FALSE(ListKeys(*curve).contains("ActorCurve.BackLine.Color"));
+    GetHistory().Undo();
+    EXPECT_EQ(GetHistory().GetDoneCount(), steps);
+    EXPECT_EQ(Describe(*curve), before);
+    EXPECT_EQ(Describe(*FindTwin(*Reopen(), *curve)), before);
+}
+
+TEST_F(Curves, TheLengthIsThatOfTheDrawnLineInTheWorld) {
+    const auto curve = AddMark<Polyline>({{0, 0, 0}, {3, 0, 0}, {3, 4, 0}, {0, 4, 0}});
+    CLitFrame doubled;
+    doubled.SetFromXAndYAxes({}, {2, 0, 0}, {0, 2, 0}, false);
+    curve->SetLocalFrame(doubled);
+    EXPECT_FLOAT_EQ(curve->GetCurveLength(), 20);
+    sglVec3f middle;
+    ASSERT_TRUE(curve->GetCurveMidPoint(middle));
+    EXPECT_EQ(middle, (sglVec3f{6, 0, 0}));
+    curve->GetPolyline()->m_vStripCounts = {2, 2};
+    EXPECT_FLOAT_EQ(curve->GetCurveLength(), 12);
+}
+
+TEST_F(Curves, HandlesBodyAndSegmentsAreDraggedInOneStep) {
+    const auto curve = AddStairs();
+    ExpectUndoableDrag(*curve, Pixel({1, 0.5f, 0}), Pixel({1.5f, 0.8f, 0}));
+    EXPECT_TRUE(AreNear({GetWorldPoints(*curve).back()}, {{1.5f, 0.8f, 0}}, 0.02));
+    GetHistory().Undo();
+
+    // Near the lower end of the riser: that end slides along the lower step.
+    ExpectUndoableDrag(*curve, Pixel({0, -0.2f, 0}), Pixel({0.4f, 0, 0}), Qt::AltModifier);
+    EXPECT_TRUE(AreNear(GetWorldPoints(*curve),
+                        {{-1, -0.5f, 0}, {0.4f, -0.5f, 0}, {0.4f, 0.5f, 0}, {1.4f, 0.5f, 0}},
+                        0.02));
+    GetHistory().Undo();
+
+    const std::string before = Describe(*curve);
+    Pull(Pixel({0, -0.2f, 0}), Pixel({0.4f, 0, 0}), Qt::AltModifier);
+    MoveTo(Pixel({0.4f, 0, 0}));
+    Release(Pixel({0.4f, 0, 0}));
+    EXPECT_EQ(Describe(*curve), before) << "released without Alt";
+
+    ExpectUndoableDrag(*curve, Pixel({0, 0, 0}), Pixel({0.3f, 0.2f, 0}));
+}
+
+TEST_F(Curves, WithAltAHandleKeepsToItsSegment) {
+    const auto curve = AddStairs();
+    m_core->GetSelectionManager()->Select(curve.get());
+    Pull(Pixel({1, 0.5f, 0}), Pixel({1.2f, 0.6f, 0}));
+    MoveTo(Pixel({1.5f, 0.8f, 0}), Qt::AltModifier);
+    Release(Pixel({1.5f, 0.8f, 0}), Qt::AltModifier);
+    EXPECT_TRUE(AreNear({GetWorldPoints(*curve).back()}, {{1.5f, 0.5f, 0}}, 0.02));
+}
+
+TEST_F(Curves, VectorOutputGetsLineEndsAndMotifs) {
+    const auto curve = AddMark<Polyline>({{-1, 0, 0}, {1, 0, 0}});
+    Set<CLitPropEnum>(*curve, u"ActorCurve.Extremity.End", LIT_END_BOLD_ARROW);
+    Set<Real>(*curve, u"ActorCurve.Extremity.Size", 21.0f);
+    Set<CLitPropEnum>(*curve, u"ActorCurve.Line.Type.Interface", 8u);
+    Set<CLitPropEnum>(*curve, u"ActorCurve.Motif.Choice.1", LIT_END_SQUARE);
+    Set<Real>(*curve, u"ActorCurve.Motif.Size", 49.0f);
+    Photograph();
+    std::vector<FramedComponent> framed;
+    curve->GetFramedComponents(framed);
+    std::vector<std::int32_t> numbers;
+    for (const FramedComponent& component : framed)
+        numbers.push_back(component.m_nNumber);
+    ASSERT_EQ(numbers, (std::vector{1, 3, -1, -1, -1, -1, -1}));
+
+    // A tenth of the sheet's height is a tenth of what the window shows.
+    CLitDrawComponent::Segments segments;
+    framed[1].m_pComponent->Vectorize(segments, framed[1].m_frame,
+                                      &m_viewport->GetRenderer().GetDC());
+    Points corners;
+    for (const auto& [start, end] : segments[0])
+        corners.emplace_back(start);
+    EXPECT_TRUE(AreNear(corners, {{0.8f, -0.1f, -10}, {0.8f, 0.1f, -10}, {1, 0, -10}}, 0.005));
+}
+
+TEST_F(Curves, PathsRunAlongTheAxes) {
+    struct Case {
+        LitPathMode m_nMode;
+        int m_nOrder;
+        Points m_points;
+    };
+    const auto path = AddMark<CLitActorCurvePolylinePath>({{0, 0, 0}, {9, 9, 9}, {4, 2, 0}});
+    // The path's X axis is the world's Y axis.
+    path->SetLocalFrame(CLitFrame({}, {0, 1, 0}, {-1, 0, 0}));
+    for (const Case& c :
+         {Case{LIT_PATH_LOCAL_AXES, 0, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {4, 2, 0}}},
+          {LIT_PATH_LOCAL_AXES, 9, {{0, 0, 0}, {0, 1, 0}, {4, 1, 0}, {4, 2, 0}}},
+          {LIT_PATH_WORLD_AXES, 0, {{0, 0, 0}, {0, 1, 0}, {4, 1, 0}, {4, 2, 0}}},
+          {LIT_PATH_FREE, 0, {{0, 0, 0}, {9, 9, 9}, {4, 2, 0}}}}) {
+        path->SetModeAndOrder(c.m_nMode, c.m_nOrder);
+        EXPECT_TRUE(AreNear(path->GetPolyline()->m_vPoints, c.m_points));
+        EXPECT_TRUE(AreNear(LitClone(*path)->GetPolyline()->m_vPoints, c.m_points));
+        EXPECT_EQ(path->FindAnchor(1)->m_bVisible, c.m_nMode == LIT_PATH_FREE);
+    }
+}
+
+TEST_F(Curves, AnAssociativePathGrowsWithTheAnimation) {
+    const auto part = AddPart(0);
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const auto& [time, place] : {std::pair{0, At(0)}, {10, At(1)}, {20, At(1, 1)}}) {
+        CLitLocation location;
+        location.SetFrame(place, false);
+        const auto value = LitMake<CLitPropLocation>(u"Actor.Location");
+        value->SetValue(location);
+        keys->AddKeyValue(time, value);
+    }
+    const auto track = LitMake<CLitTrack>(part->MakeLocationModifier());
+    track->SetKeyMap(keys);
+    m_core->GetKeyframer()->AddTracks({track});
+    const auto path = AddMark<CLitActorCurvePolylinePathAssociative>({{0, 0, 2}}, part.get());
+    EXPECT_TRUE(GetWorldPoints(*path).empty());
+
+    m_core->GetKeyframer()->SetTimePos(15, nullptr, true);
+    GetScene().GetSceneRoot();
+    const Points points = GetWorldPoints(*path);
+    ASSERT_EQ(points.size(), 16u + 7 + 1);
+    EXPECT_TRUE(AreNear({points.front(), points.back()}, {{0, 0, 2}, {1, 0.5f, 2}}));
+    Set<CLitProp<bool>>(*path, u"ActorCurvePath.Full", true);
+    EXPECT_EQ(GetWorldPoints(*path).size(), 31u);
+    EXPECT_EQ(GetWorldPoints(*LitClone(*path)), GetWorldPoints(*path));
+}

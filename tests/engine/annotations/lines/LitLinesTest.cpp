@@ -1,0 +1,227 @@
+#include "engine/annotations/lines/LitActorComposite.h"
+#include "engine/annotations/lines/LitDrawExtremity.h"
+#include "engine/annotations/lines/LitToleranceSymbols.h"
+#include "engine/annotations/redlines/LitRedline.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/passes/images/LitRendererHighResolution.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/render/renderer/LitMatRender.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitDrawIcon.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/viewport/LitDC.h"
+#include "tests/engine/annotations/MarkFixture.h"
+
+TEST(LineStyle, DashListsBecomeStipples) {
+    struct Case {
+        const char* m_text;
+        const char* m_read;
+        std::uint16_t m_nPattern;
+        int m_nFactor;
+    };
+    for (const Case& c : {Case{"8 8", "8.0 8.0", 0xFF00, 1},
+                          {"32;32", "32.0 32.0", 0xFF00, 4},
+                          {"1_1", "1.0 1.0", 0xCCCC, 1},
+                          {"x, ,", "", 0xFFFF, 1},
+                          {"4, 2;1-1_x", "4.0 2.0 1.0 1.0", 0xFF0C, 1}}) {
+        CLitDrawLineStippleStyle stroke;
+        EXPECT_EQ(stroke.SetDashText(c.m_text), c.m_read);
+        std::uint16_t pattern = 0;
+        std::int32_t factor = 0;
+        stroke.GetGLStipple(pattern, factor, 1);
+        EXPECT_EQ(pattern, c.m_nPattern) << c.m_text;
+        EXPECT_EQ(factor, c.m_nFactor) << c.m_text;
+    }
+}
+
+TEST(Polyline, StripsAreSplitSmoothedAndClosed) {
+    struct Case {
+        std::vector<std::int32_t> m_counts;
+        bool m_bSmooth, m_bClose;
+        std::vector<std::size_t> m_segments;
+    };
+    for (const Case& c : {Case{{2}, false, false, {3}},
+                          {{2, 2}, false, false, {1, 1}},
+                          {{3, 9, -1}, false, true, {3, 0, 0}},
+                          {{}, true, false, {30}},
+                          {{}, true, true, {40}}}) {
+        const auto line = LitMake<CLitDrawPolyline>();
+        line->SetPoints({{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}});
+        line->m_vStripCounts = c.m_counts;
+        line->m_bSmooth = c.m_bSmooth;
+        line->m_bClose = c.m_bClose;
+        CLitDrawComponent::Segments segments;
+        line->Vectorize(segments, {}, nullptr);
+        std::vector<std::size_t> counts;
+        for (const auto& [key, strip] : segments)
+            counts.push_back(strip.size());
+        EXPECT_EQ(counts, c.m_segments);
+    }
+}
+
+TEST(Polyline, ReadsWhatItWroteAndNoMoreThanAFileHolds) {
+    const auto written = LitMake<CLitDrawPolyline>();
+    written->SetPoints({{0.1f, 0, 0}, {1, 1e-9f, 0}, {1, 1, -7}, {2, 2, 2}});
+    written->m_vStripCounts = {2, 2};
+    platform::XmlDocument document;
+    document.parse(QByteArray("<Actor/>"));
+    written->SaveXML(document.documentElement(), nullptr);
+    const platform::XmlElement element = document.documentElement().child("CLitDrawPolyline");
+    const auto read = LitMake<CLitDrawPolyline>();
+    read->ReadXml(element);
+    EXPECT_EQ(read->m_vPoints, written->m_vPoints);
+    EXPECT_EQ(read->m_vStripCounts, written->m_vStripCounts);
+
+    XmlSetAttribute(element.child("points"), "size", 3);
+    read->ReadXml(element);
+    EXPECT_EQ(read->m_vPoints.size(), 3u);
+    EXPECT_TRUE(read->m_vStripCounts.empty()) << "the counts exceed the points";
+    XmlSetAttribute(element.child("points"), "size", 5);
+    read->ReadXml(element);
+    EXPECT_TRUE(read->m_vPoints.empty());
+
+    document.parse(QByteArray(R"(<Old><points size="2000000000">
+        <pt2 X="2" Y="0" Z="0"/><pt0 X="1" Y="0" Z="0"/></points></Old>)"));
+    read->ReadXml(document.documentElement());
+    EXPECT_TRUE(AreNear(read->m_vPoints, {{1, 0, 0}, {2, 0, 0}}));
+}
+
+TEST(ToleranceSymbols, LieInTheUnitSquare) {
+    for (std::int32_t code = -1; code <= 26; ++code) {
+        const LitRef<CLitDrawPolyline> symbol = CreateSymbolDrawable(code);
+        ASSERT_EQ(bool(symbol), code >= 1 && code <= 25 && code != 19) << code;
+        if (!symbol) continue;
+        const CLitBBox box = symbol->getBound();
+        EXPECT_TRUE(CLitBBox({-0.501f, -0.501f, 0}, {0.501f, 0.501f, 0}).Contains(box.min) &&
+                    box.max.x <= 0.501f && box.max.y <= 0.501f)
+            << code;
+    }
+}
+
+class LinesOnScreen : public MarkFixture {
+protected:
+    /// Red, placed at the origin.
+    CLitDrawPolyline& AddLine(std::vector<sglVec3f> points) {
+        CLitDrawPolyline& line = *GetPolylineDrawable(*AddMark<CLitRedline>({{}}));
+        line.SetPoints(std::move(points));
+        return line;
+    }
+    /// A line of which only the arrowhead at the origin shows, 20 mm long.
+    void AddArrowhead() {
+        CLitDrawPolyline& line = AddLine({{-1, 0, 0}, {0, 0, 0}});
+        line.m_motifs.m_bEnabled = true;
+        line.m_pLineStyle->m_nEndShape = LIT_END_BOLD_ARROW;
+        line.m_pLineStyle->m_fShapeSize = 20;
+    }
+};
+
+TEST_F(LinesOnScreen, AnArrowheadKeepsItsSizeOnTheSheet) {
+    AddArrowhead();
+    for (const auto& [height, unitsShown] : {std::pair{300, 2.0f}, {300, 7.0f}, {630, 2.0f}}) {
+        m_window.resize(2 * height, height);
+        ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize().height() == height; }));
+        m_viewport->GetCamera()->SetOrthoSizeAndApply(unitsShown, 1, 20);
+        // The sheet is A4 on its side.
+        const double length = 20.0 * height / 210;
+        const QRect head = FindRed(Photograph());
+        EXPECT_NEAR(head.width(), length, 2);
+        EXPECT_NEAR(head.height(), length, 2);
+        EXPECT_NEAR(head.right(), height, 2);
+    }
+}
+
+TEST_F(LinesOnScreen, AnArrowheadGrowsWithALargeImage) {
+    AddArrowhead();
+    const QRect onScreen = FindRed(Photograph());
+    const LitRef<CLitBufferColor> image =
+        CLitRendererHighResolution(*m_viewport, QRectF({}, m_viewport->GetSize()))
+            .Render(m_viewport->GetSize() * 3, *LitMake<CLitImageProperties>(), 24);
+    ASSERT_TRUE(image);
+    EXPECT_NEAR(FindRed(image->ToImage()).width(), 3 * onScreen.width(), 5);
+}
+
+TEST_F(LinesOnScreen, TheBackLineShowsWhatGeometryHides) {
+    AddPart(1);
+    CLitDrawPolyline& line = AddLine({{-1, 0.2f, 0}, {0.6f, 0.2f, 0}});
+    line.m_pLineStyle->m_pLineStroke->m_fWidth = 3;
+    *line.m_pLineStyle->m_pBackLineStroke = {{0, 255, 0}, 3};
+    const QPoint hidden = Pixel({0.3f, 0.2f, 0}), open = Pixel({-0.5f, 0.2f, 0});
+    EXPECT_TRUE(IsReddish(Photograph().pixelColor(hidden)));
+    line.m_bAlwaysInFront = false;
+    EXPECT_FALSE(IsReddish(Photograph().pixelColor(hidden)));
+    line.m_bBackLine = true;
+    const QImage image = Photograph();
+    EXPECT_EQ(image.pixelColor(hidden), QColor(0, 255, 0));
+    EXPECT_EQ(image.pixelColor(open), QColor(255, 0, 0));
+}
+
+TEST_F(LinesOnScreen, MotifsKeepTheirRhythmAndTheirNumberStaysSmall) {
+    Photograph();
+    const LitMotifs::View view{m_viewport->GetRenderer().GetFrameMatrices(), {}, 1, false};
+    LitMotifs motifs{true, {1, 5}, 60, 0};
+    // From 100 pixels left of the window, around a corner.
+    std::vector<sglVec3f> places;
+    std::vector<std::int32_t> shapes;
+    const std::vector<sglVec3f> corner{{-2 - 100.0f / UNIT, 0, 0}, {-1.4f, 0, 0}, {-1.4f, 0.5f, 0}};
+    for (const LitMotifs::Placed& motif : motifs.Place(corner, view)) {
+        places.push_back(motif.m_frame.GetOrigin() * UNIT);
+        shapes.push_back(motif.m_nShape);
+    }
+    EXPECT_TRUE(AreNear(places, {{-280, 0, 0}, {-220, 0, 0}, {-210, 50, 0}}, 0.1));
+    EXPECT_EQ(shapes, (std::vector{1, 5, 1}));
+
+    for (const auto& [size, spacing, reach] : {std::array{0.0f, 0.0f, 1.0f},
+                                               {5, -1, 1},
+                                               {5, -9, 1},
+                                               {1, 0, 1e9f},
+                                               {1, 0, 1e37f},
+                                               {NAN, 0, 1}}) {
+        motifs = {true, {1}, size, spacing};
+        const std::vector<sglVec3f> points{{-reach, 0, 0}, {reach, 0, 0}};
+        EXPECT_LE(motifs.Place(points, view).size(), 1000u);
+    }
+}
+
+TEST_F(LinesOnScreen, AnIconKeepsItsPixelsAndFacesTheViewer) {
+    QTemporaryDir folder;
+    QImage bitmap(8, 8, QImage::Format_RGB32);
+    bitmap.fill(Qt::red);
+    bitmap.save(folder.filePath("icon.bmp"));
+    const auto holder = AddMark<CLitActorComposite, CLitDrawIcon>({});
+    holder->SetLocalFrame(CLitFrame({}, {0, 0, 1}, {0, 1, 0}));
+    auto& icon = dynamic_cast<CLitDrawIcon&>(*holder->GetDrawables().front());
+    icon.setStatelets(0, {LightingStatelet(false)});
+    EXPECT_FALSE(icon.SetTextureByName(m_viewport.get(), folder.filePath("none.bmp"), true));
+    ASSERT_TRUE(icon.SetTextureByName(m_viewport.get(), folder.filePath("icon.bmp"), true));
+    icon.m_fWidth *= 4;
+    EXPECT_EQ(FindRed(Photograph()).size(), QSize(32, 8));
+}
+
+TEST_F(LinesOnScreen, ACompositeCopiesWritesAndOffersItsComponents) {
+    const auto composite = AddMark<CLitActorComposite>({});
+    CLitDrawPolyline& line = *GetPolylineDrawable(*composite);
+    line.m_bEnabled = true;
+    line.m_location.Translate({0, 1, 0});
+    line.SetPoints({{0, 0, 0}, {1, 0, 0}});
+    composite->AddComponent(&line);
+    EXPECT_TRUE(AreNear({composite->GetBound().max}, {{1, 1, 0}}));
+    line.AddPoint(3, 0, 0);
+    EXPECT_TRUE(AreNear({composite->GetBound().max}, {{3, 1, 0}}));
+
+    std::vector<FramedComponent> framed;
+    const LitRef<CLitActorComposite> copy = LitClone(*composite);
+    copy->GetFramedComponents(framed);
+    ASSERT_EQ(framed.size(), 1u);
+    EXPECT_NE(framed[0].m_pComponent.get(), &line);
+    EXPECT_EQ(framed[0].m_frame.GetOrigin(), (sglVec3f{0, 1, 0}));
+    EXPECT_TRUE(ListKeys(*copy).contains("DrawPolyline.Pattern"));
+
+    platform::XmlDocument document;
+    document.parse(QByteArray("<Group/>"));
+    EXPECT_TRUE(copy->WriteXml(document.documentElement(), nullptr).child("CLitDrawPolyline"));
+    std::vector<LitRef<CLitObject>> features;
+    copy->GetRecognizedFeatures(features);
+    EXPECT_FALSE(features.empty());
+}

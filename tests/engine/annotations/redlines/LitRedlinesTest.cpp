@@ -1,0 +1,80 @@
+#include "engine/annotations/redlines/LitDrawRLCircle.h"
+#include "engine/annotations/redlines/LitRLCircle.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "tests/engine/annotations/MarkFixture.h"
+
+class Redlines : public MarkFixture {
+protected:
+    LitRef<CLitRedline> AddStroke(CLitKAssyGroup* owner = nullptr,
+                                  CLitAssyGroup* parent = nullptr) {
+        const auto stroke = AddMark<CLitRedline>({{0.5f, 0, 0}}, owner, parent);
+        GetPolylineDrawable(*stroke)->SetPoints({{-1, -0.5f, 0}, {0, -0.5f, 0}});
+        return stroke;
+    }
+    LitRef<CLitRLCircle> AddCircle() {
+        const auto circle = AddMark<CLitRLCircle, CLitDrawRLCircle>({{0.2f, 0, 0}});
+        Set<Real>(*circle, u"Actor.Radius", -0.5f);
+        Set<CLitPropUChar>(*circle, u"Actor.Alpha", 255);
+        return circle;
+    }
+    void MoveGroup(CLitKAssyGroup& group, const CLitFrame& frame) {
+        CLitLocation location;
+        location.SetFrame(frame, false);
+        Set<CLitPropLocation>(group, u"Actor.Location", location);
+        GetScene().GetSceneRoot();
+    }
+};
+
+TEST_F(Redlines, AStrokeFollowsItsPartAndIsDraggedOnIt) {
+    const auto part = AddPart(-1);
+    const auto stroke = AddStroke(part.get());
+    MoveGroup(*part, At(0.5f));
+    EXPECT_NEAR(FindRed(Photograph()).left(), Pixel({0, 0, 0}).x(), 2);
+
+    ExpectUndoableDrag(*stroke, Pixel({0.5f, -0.5f, 0}), Pixel({0, -0.3f, 0}));
+    EXPECT_EQ(stroke->FindAnchor(0)->GetOwner(), part.get());
+    EXPECT_TRUE(AreNear({stroke->FindAnchor(0)->GetOrigin()}, {{0, 0.2f, 0}}, 0.02));
+}
+
+TEST_F(Redlines, AStrokeIsSavedWhereItStandsAlsoInAMovedGroup) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    group->CLitObject::SetName("Group");
+    GetRoot().AddChild(group.get());
+    MoveGroup(*group, CLitFrame({5, 0, 0}, {0, 1, 0}, {-1, 0, 0}));
+    const auto stroke = AddStroke(nullptr, group.get());
+    MoveGroup(*stroke, At(1, 2));
+    Set<CLitPropColor>(*stroke, u"Actor.Color", CLitColor(1, 2, 3));
+
+    const LitRef<CLitVornic> reopened = Reopen();
+    const CLitRedline* const twin = FindTwin(*reopened, *stroke);
+    ASSERT_TRUE(twin);
+    EXPECT_TRUE(twin->GetWorldFrame().IsNearTol(At(1, 2), 1e-4));
+    EXPECT_EQ(twin->GetMarkColor(), CLitColor(1, 2, 3));
+    EXPECT_EQ(GetPolylineDrawable(*twin)->m_vPoints, GetPolylineDrawable(*stroke)->m_vPoints);
+}
+
+TEST_F(Redlines, ACircleIsResizedByItsRimAndMovedByItsCentre) {
+    const auto circle = AddCircle();
+    ExpectUndoableDrag(*circle, Pixel({0.7f, 0, 0}), Pixel({0.2f, 0.8f, 0}));
+    EXPECT_NEAR(circle->GetDrawable()->m_fRadius, 0.8, 0.02);
+    ExpectUndoableDrag(*circle, Pixel({0.2f, 0, 0}), Pixel({-0.5f, 0, 0}));
+    EXPECT_TRUE(AreNear({circle->GetWorldFrame().GetOrigin()}, {{-0.5f, 0, 0}}, 0.02));
+    EXPECT_EQ(Describe(*LitClone(*circle)), Describe(*circle));
+    EXPECT_NEAR(FindTwin(*Reopen(), *circle)->GetDrawable()->m_fRadius, 0.8, 0.02);
+}
+
+TEST_F(Redlines, ACircleFacesTheViewerAndItsVectorOutlineLiesOnIt) {
+    const auto circle = AddCircle();
+    Set<CLitPropEnum>(*circle, u"Actor.Circle.Background", LIT_CIRCLE_FILLED);
+    EXPECT_FALSE(ListKeys(*circle).contains("Actor.Thickness"));
+    MoveGroup(*circle, CLitFrame({}, {0, 0, 1}, {0, 1, 0}));
+    const QRect drawn = FindRed(Photograph());
+    EXPECT_NEAR(drawn.width(), UNIT + 20, 4);
+
+    std::vector<sglVec3f> outline;
+    ASSERT_TRUE(circle->GetDrawable()->ProjectOutline({{0, {}}}, outline, circle->GetWorldFrame(),
+                                                      &m_viewport->GetRenderer().GetDC()));
+    EXPECT_NEAR(outline.front().x, drawn.right(), 2);
+}
