@@ -18,8 +18,9 @@ void CLitKSelectionManager::DrawPointerFeedback(CLitViewport& viewport) {
     CLitActor* const actor = GetHighlightedActor();
     if (actor && state.m_bToolTipShown) {
         const CLitIHotSpot* const hotSpot = viewport.FindHotSpot(*actor);
-        CLitToolTip(hotSpot ? hotSpot->GetTooltip() : actor->GetLabelText())
-            .Paint(viewport, state.m_lastPoint);
+        CLitToolTip tip(hotSpot ? hotSpot->GetTooltip() : actor->GetLabelText());
+        tip.m_pSource = actor;
+        tip.Paint(viewport, state.m_lastPoint);
     }
 }
 

@@ -13,6 +13,7 @@
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
+#include <QCursor>
 #include <QGuiApplication>
 #include <QPainter>
 

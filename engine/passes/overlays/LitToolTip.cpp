@@ -1,5 +1,6 @@
 #include "engine/passes/overlays/LitToolTip.h"
 
+#include "engine/annotations/text/LitPlaceholders.h"
 #include "engine/render/images/LitBitmap.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -40,8 +41,10 @@ void CLitToolTip::Draw(CLitViewport& viewport, const QPoint& target) const {
 
 void CLitToolTip::Paint(const CLitViewport& viewport, const QPoint& target) const {
     const double ratio = viewport.GetPixelRatio();
+    const QString shown =
+ m_pSource ? ExpandPlaceholders(viewport.GetVornic(), m_pSource, m_text) : m_text;
     CLitBitmap text;
-    if (!text.RenderText(CLitLogFont(), m_text, CLitBitmap::LIT_ALPHA, Qt::AlignLeft, float(ratio)))
+    if (!text.RenderText(CLitLogFont(), shown, CLitBitmap::LIT_ALPHA, Qt::AlignLeft, float(ratio)))
         return;
     const int padding = int(TIP_PADDING * ratio), margin = int(TIP_MARGIN * ratio);
     const QSize size = text.GetSize() + QSize(2 * padding, 2 * padding);

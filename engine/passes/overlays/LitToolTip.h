@@ -6,6 +6,7 @@
 #include <QRect>
 #include <QString>
 
+class CLitModifiable;
 class CLitViewport;
 
 /// A bubble of text in the 3D view with a pointer towards a pixel. Filled in, drawn once and
@@ -29,4 +30,6 @@ public:
     /// bubble stays inside of the viewport.
     QPoint m_offset{20, -50};
     bool m_bPointer = true;
+    /// Whose values fill the text's placeholders; null leaves them as they are.
+    const CLitModifiable* m_pSource = nullptr;
 };
