@@ -11,6 +11,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/values/LitLink.h"
+#include "sgl/geosets/sglDrawable.h"
 
 #include <algorithm>
 
