@@ -5,12 +5,33 @@
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/document/scenemanager/LitOutlineThread.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
+#include "engine/render/gl/LitTile.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "sgl/base/sglOStream.h"
+#include "sgl/draw/sglCull.h"
 #include "sgl/nodes/sglScene.h"
+#include "sgl/nodes/sglTransform.h"
+
+#include <QScopedValueRollback>
 
 static const LitManagerRegistrar<CLitSceneManager, CLitIObsSceneManager> s_sceneManagerRegistrar;
+
+namespace {
+
+/// Tiles are drawn with culling off, because the bounds of annotations don't hold their texts.
+/// Those of parts are exact: below this node a tile takes only what it shows.
+class PartsTransform : public sglTransform<float> {
+public:
+    using sglTransform::cull;
+    void cull(sglCull<float>& traverser, unsigned planeMask) override {
+        const QScopedValueRollback culling(sgl::s_view_culling_enabled,
+                                           sgl::s_view_culling_enabled || LitTile::GetCurrent());
+        sglTransform::cull(traverser, planeMask);
+    }
+};
+
+} // namespace
 
 CLitSceneManager::CLitSceneManager()
     : m_actors(std::make_shared<LitSceneActors>()),
@@ -58,7 +79,10 @@ sglTransform<float>* CLitSceneManager::GetSceneRoot() {
 sglTransform<float>* CLitSceneManager::GetNamedNode(sglRef<sglTransform<float>>& node,
                                                     const char* name) {
     if (!node && m_sceneRoot) {
-        node = sglMake<sglTransform<float>>();
+        if (&node == &m_geometries)
+            node = sglMake<PartsTransform>();
+        else
+            node = sglMake<sglTransform<float>>();
         node->setName(name);
         m_sceneRoot->addChild(node.get());
     }

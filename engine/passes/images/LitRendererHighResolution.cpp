@@ -15,6 +15,9 @@
 #include "Fennix/services/LitProgressBar.h"
 #include "platform/Memory.h"
 #include "platform/Texts.h"
+#include "sgl/draw/sglCull.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <cmath>
@@ -106,6 +109,8 @@ private:
     const bool m_bGradient;
     const std::uint32_t m_nPasses;
     const float m_fJitter;
+    /// Annotations reach beyond their bounds; the node of the parts culls all the same.
+    const QScopedValueRollback<bool> m_culling{sgl::s_view_culling_enabled, false};
 };
 
 CLitRendererHighResolution::CLitRendererHighResolution(CLitViewport& viewport, const QRectF& region)
@@ -188,7 +193,7 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
             tile.m_nColumn = column;
             tile.m_nRow = row;
             tile.m_pFullView = &*fullView;
-            // The scene is culled with the camera's own frustum.
+            // The parts are culled with the camera's own frustum.
             m_viewport.GetCamera()->SetFrustum(tile.m_frustum);
             LitTile::SetCurrent(&tile);
             m_bFailed =

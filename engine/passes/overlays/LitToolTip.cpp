@@ -42,7 +42,7 @@ void CLitToolTip::Draw(CLitViewport& viewport, const QPoint& target) const {
 void CLitToolTip::Paint(const CLitViewport& viewport, const QPoint& target) const {
     const double ratio = viewport.GetPixelRatio();
     const QString shown =
- m_pSource ? ExpandPlaceholders(viewport.GetVornic(), m_pSource, m_text) : m_text;
+        m_pSource ? ExpandPlaceholders(viewport.GetVornic(), m_pSource, m_text) : m_text;
     CLitBitmap text;
     if (!text.RenderText(CLitLogFont(), shown, CLitBitmap::LIT_ALPHA, Qt::AlignLeft, float(ratio)))
         return;
