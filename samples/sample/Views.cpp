@@ -19,6 +19,7 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "samples/sample/GearMotor.h"
+#include "samples/sample/Notes.h"
 #include "samples/sample/Values.h"
 
 #include <cmath>
@@ -106,6 +107,7 @@ public:
         Nodes m_ghosts = {};
         Nodes m_hidden = {};
         CLitActor* m_pCuttingPlane = nullptr;
+        std::vector<CLitActor*> m_notes = {};
     };
     void Take(const Shot& shot) {
         // Hidden parts stay where they are while time passes.
@@ -117,12 +119,14 @@ public:
         m_manager.SetActorsVisibilityMode(GetActors(shot.m_ghosts), LIT_MODE_GHOSTED);
         m_manager.SetActorsVisibilityMode(GetActors(shot.m_hidden), LIT_MODE_HIDDEN);
         m_manager.SetActorVisibilityMode(shot.m_pCuttingPlane, LIT_MODE_SHOWN);
+        m_manager.SetActorsVisibilityMode(shot.m_notes, LIT_MODE_SHOWN);
 
         LookAt(shot.m_subject.empty() ? GetParts() : GetActors(shot.m_subject),
                shot.m_side.normalized());
         m_manager.GetViews().AddUnique(m_core.GetViewManager()->CaptureView(
             *m_viewport, QString::fromUtf8(shot.m_name), false));
         m_manager.SetActorVisibilityMode(shot.m_pCuttingPlane, LIT_MODE_HIDDEN);
+        m_manager.SetActorsVisibilityMode(shot.m_notes, LIT_MODE_HIDDEN);
     }
 
     struct Position {
@@ -163,12 +167,24 @@ public:
         m_manager.GetCameraActor()->CaptureNeutralSet();
     }
 
+    std::vector<CLitActor*> GetParts() const {
+        std::vector<CLitActor*> parts = m_all;
+        std::erase_if(parts, [](const CLitActor* part) { return part->IsSpecialActor(); });
+        return parts;
+    }
+
+    void GoTo(int time) {
+        m_core.GetKeyframer()->SetTimePos(float(time), nullptr, true);
+        m_core.GetSceneManager()->GetAssyRoot()->PublishChanges();
+        m_manager.InvalidateBoxes();
+    }
+
 private:
-    // As near as the parts allow in a window that is half as wide again as high.
+    // As near as the parts allow in a window of four to three.
     void LookAt(const std::vector<CLitActor*>& parts, const sglVec3f& side) {
         CLitCamera& camera = *m_viewport->GetCamera();
         constexpr sglVec3f zenith{0, 0, 1};
-        constexpr float aspect = 1.5f;
+        constexpr float aspect = 4.0f / 3;
         const sglVec3f right = zenith.cross(side).normalized(), up = side.cross(right);
         const float slope = std::tan(float(camera.GetFieldOfView()) / 2);
         CLitBBox all;
@@ -193,18 +209,6 @@ private:
         camera.SetTargetPosition(all.GetCenter());
     }
 
-    std::vector<CLitActor*> GetParts() const {
-        std::vector<CLitActor*> parts = m_all;
-        std::erase_if(parts, [](const CLitActor* part) { return part->IsSpecialActor(); });
-        return parts;
-    }
-
-    void GoTo(int time) {
-        m_core.GetKeyframer()->SetTimePos(float(time), nullptr, true);
-        m_core.GetSceneManager()->GetAssyRoot()->PublishChanges();
-        m_manager.InvalidateBoxes();
-    }
-
     CLitVornic& m_core;
     CLitViewportManager& m_manager;
     const LitRef<CLitViewport> m_viewport = LitMake<CLitViewport>();
@@ -222,6 +226,19 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
     constexpr sglVec3f front{0.8f, 1, 0.6f}, along{0.45f, 1, 0.4f};
     Photographer photographer(core);
     const LitRef<CLitCuttingPlane> plane = AddLengthwisePlane(core);
+    Notes notes(core);
+    const std::vector gearLabels{
+        notes.AddLabel(motor.m_key, QStringLiteral("$(Meta.PartNumber)"), {0, 1, 0}, {0, 8, -26}),
+        notes.AddLabel(motor.m_planetGears[0], QStringLiteral("$(Actor.Name)\n$(Meta.Material)"),
+                       {1, 0.5f, 0.3f}, {0, 42, 30}),
+        notes.AddLabel(motor.m_ringGear, QStringLiteral("$(Actor.Name)\nFixed: ratio 4:1"),
+                       {1, -0.5f, 0.5f}, {0, -50, 12})};
+    CLitActor* const glandLabel =
+        notes.AddLabel(motor.m_cableGland, QStringLiteral("$(Meta.PartNumber)\nTighten to 4 Nm"),
+                       {0.5f, 0.8f, 1}, {0, 0, 20});
+    photographer.GoTo(ALL_APART);
+    const std::vector<CLitActor*> callouts = notes.AddCallouts(photographer.GetParts(), along);
+
     photographer.Take({.m_name = "Whole machine", .m_side = front});
     photographer.Take({.m_name = "Inside",
                        .m_side = {0.5f, 1, 0.35f},
@@ -233,7 +250,8 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
     photographer.Take({.m_name = "Gear train",
                        .m_side = {1, 0.45f, 0.35f},
                        .m_subject = gears,
-                       .m_shown = Join({gears, {motor.m_rotor}})});
+                       .m_shown = Join({gears, {motor.m_rotor}}),
+                       .m_notes = gearLabels});
     photographer.Take({.m_name = "Planet stage",
                        .m_side = {0.6f, 1, 0.5f},
                        .m_nTime = STAGE_APART,
@@ -242,8 +260,9 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
     photographer.Take({.m_name = "Terminal box",
                        .m_side = {0.5f, 0.8f, 1},
                        .m_subject = {motor.m_terminalBox},
-                       .m_hidden = Join({{motor.m_terminalLid}, motor.m_lidScrews})});
-    photographer.Take({.m_name = "All parts", .m_side = along, .m_nTime = ALL_APART});
+                       .m_hidden = Join({{motor.m_terminalLid}, motor.m_lidScrews}),
+                       .m_notes = {glandLabel}});
+    photographer.Take({.m_name = "All parts", .m_side = along, .m_nTime = ALL_APART, .m_notes = callouts});
     photographer.Take(
         {.m_name = "Section", .m_side = {0.3f, 1, 0.3f}, .m_pCuttingPlane = plane.get()});
     // The camera draws back before the parts need the room.

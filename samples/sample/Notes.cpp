@@ -1,0 +1,94 @@
+#include "samples/sample/Notes.h"
+
+#include "engine/annotations/callouts/LitCallout.h"
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitPub.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
+#include "samples/sample/Values.h"
+#include "sgl/nodes/sglGeode.h"
+
+#include <limits>
+#include <set>
+
+namespace {
+
+/// In the part's coordinates; the direction is in the world's.
+sglVec3f FindFarthestVertex(const CLitActor& part, const sglVec3f& direction) {
+    const sglVec3f along = part.GetWorldFrame().VectorToLocal(direction);
+    sglVec3f farthest;
+    float reach = std::numeric_limits<float>::lowest();
+    for (const auto& drawable : part.GetDrawables()) {
+        const auto& set = dynamic_cast<const sglGeoSet&>(*drawable);
+        for (std::size_t i = 0, count = geoset::CountVertices(set); i < count; ++i) {
+            const sglVec3f vertex = set.getVertices().getPoint<float>(i);
+            if (vertex.dot(along) <= reach) continue;
+            reach = vertex.dot(along);
+            farthest = vertex;
+        }
+    }
+    return farthest;
+}
+
+} // namespace
+
+void Notes::Attach(CLitText& text, CLitActor& part, const sglVec3f& side, const QString& name) {
+    text.SetName(QStringLiteral("Text%1").arg(++m_nTexts));
+    text.SetGeode(MakeAnnotationGeode(sglMake<CLitDrawText>().get()).get());
+    m_core.GetSceneManager()->GetAssyRoot()->AddChild(&text);
+    text.SetDisplayName(name);
+    const auto anchor = LitMake<CLitAnchor3D>();
+    anchor->m_nId = LIT_ANCHOR_TARGET;
+    anchor->m_bDraggable = true;
+    anchor->SetOwner(&part);
+    anchor->SetOrigin(FindFarthestVertex(part, side));
+    text.AddAnchor(anchor.get());
+    text.UpdateFromAnchors();
+    SetValue<CLitPropEnum>(text, u"Text.DrawAnchor", LIT_ATTACH_SIMPLE);
+}
+
+void Notes::Enter(CLitText& text) {
+    text.CaptureNeutralSet();
+    LitActorList taken;
+    m_core.GetSceneManager()->TakeIn({&text}, taken);
+    m_core.GetViewportManager()->SetActorVisibilityMode(&text, LIT_MODE_HIDDEN);
+    text.SetVisibilityState(LIT_INVISIBLE, false);
+}
+
+std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
+                                           const sglVec3f& side) {
+    std::vector<CLitActor*> callouts;
+    std::set<QString> numbered;
+    for (CLitActor* const part : parts) {
+        if (!numbered.insert(part->GetBomId()).second) continue;
+        const auto callout = LitMake<CLitCallout>(&m_core);
+        Attach(*callout, *part, side, QStringLiteral("Callout %1").arg(part->GetBomId()));
+        callout->SetLinkedPropertyName(QStringLiteral("Actor.BomId"));
+        callout->SetCalloutAlignment(LIT_ALIGN_BOTTOM_TOP);
+        SetValue<CLitPropEnum>(*callout, u"Text.Bk", LIT_BACKGROUND_CIRCLE);
+        SetValue<CLitPropColor>(*callout, u"Actor.Color", CLitColor(255, 255, 255));
+        Enter(*callout);
+        callouts.push_back(callout.get());
+    }
+    return callouts;
+}
+
+CLitActor* Notes::AddLabel(const GearMotor::Node& part, const QString& text, const sglVec3f& side,
+                           const sglVec3f& offset) {
+    const auto label = LitMake<CLitText>(&m_core);
+    Attach(*label, *part->AsActor(), side, QStringLiteral("Label %1").arg(part->GetDisplayName()));
+    label->SetString(text);
+    label->SetPosition(offset);
+    SetValue<CLitPropColor>(*label, u"Actor.Color", CLitColor(255, 250, 215));
+    Enter(*label);
+    return label.get();
+}
