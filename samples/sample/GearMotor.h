@@ -34,6 +34,6 @@ GearMotor BuildGearMotor(CLitVornic& core);
 /// fitter would do it.
 void AnimateGearMotor(CLitVornic& core, const GearMotor& motor);
 
-/// Lights, saved views (of the whole, its inside, details and all parts), and the camera that
-/// follows the animation.
+/// Lights, saved views (of the whole, its inside, details and all parts) with their labels and
+/// callouts, and the camera that follows the animation.
 void AddViews(CLitVornic& core, const GearMotor& motor);

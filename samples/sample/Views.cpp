@@ -228,14 +228,14 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
     const LitRef<CLitCuttingPlane> plane = AddLengthwisePlane(core);
     Notes notes(core);
     const std::vector gearLabels{
-        notes.AddLabel(motor.m_key, QStringLiteral("$(Meta.PartNumber)"), {0, 1, 0}, {0, 8, -26}),
+        notes.AddLabel(motor.m_key, QStringLiteral("$(Meta.PartNumber)"), {0, 1, 0}, {0, 14, -32}),
         notes.AddLabel(motor.m_planetGears[0], QStringLiteral("$(Actor.Name)\n$(Meta.Material)"),
-                       {1, 0.5f, 0.3f}, {0, 42, 30}),
+                       {1, 0.5f, 0.3f}, {0, 10, 52}),
         notes.AddLabel(motor.m_ringGear, QStringLiteral("$(Actor.Name)\nFixed: ratio 4:1"),
                        {1, -0.5f, 0.5f}, {0, -50, 12})};
     CLitActor* const glandLabel =
         notes.AddLabel(motor.m_cableGland, QStringLiteral("$(Meta.PartNumber)\nTighten to 4 Nm"),
-                       {0.5f, 0.8f, 1}, {0, 0, 20});
+                       {0.3f, -1, 0.8f}, {-6, 0, 12});
     photographer.GoTo(ALL_APART);
     const std::vector<CLitActor*> callouts = notes.AddCallouts(photographer.GetParts(), along);
 
@@ -262,7 +262,8 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
                        .m_subject = {motor.m_terminalBox},
                        .m_hidden = Join({{motor.m_terminalLid}, motor.m_lidScrews}),
                        .m_notes = {glandLabel}});
-    photographer.Take({.m_name = "All parts", .m_side = along, .m_nTime = ALL_APART, .m_notes = callouts});
+    photographer.Take(
+        {.m_name = "All parts", .m_side = along, .m_nTime = ALL_APART, .m_notes = callouts});
     photographer.Take(
         {.m_name = "Section", .m_side = {0.3f, 1, 0.3f}, .m_pCuttingPlane = plane.get()});
     // The camera draws back before the parts need the room.

@@ -2,6 +2,7 @@
 
 #include "engine/geometry/math/LitBBox.h"
 #include "engine/vectorize/LitVectorFontServer.h"
+#include "sgl/draw/sglEntryPoints.h"
 #include "sgl/sgl.h"
 
 #include <QImage>
@@ -80,6 +81,8 @@ bool LitTextCoverage::Serves(float emPixels) const {
 
 void LitTextCoverage::Draw() const {
     glPushAttrib(GL_TEXTURE_BIT);
+    // The scene graph leaves any unit active.
+    if (sgl::glActiveTexture) sgl::glActiveTexture(GL_TEXTURE0);
     glEnable(GL_TEXTURE_2D);
     glBindTexture(GL_TEXTURE_2D, m_nTexture);
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);

@@ -119,12 +119,14 @@ bool CLitPropAnchor::ReadOwner(const QString& identifier, const CLitPropertyCont
     auto* const server = dynamic_cast<CLitObjGlobalServer*>(context.m_pServer);
     if (!server) return false;
     const bool scenario = context.m_pLoad && context.m_pLoad->m_bScenario;
-    CLitModifiable* const object =
-        scenario ? findForScenario(*server, identifier) : findObject(*server, identifier);
+    const QString prefix = context.m_pLoad ? context.m_pLoad->m_identifierPrefix : QString();
+    const QString inProduct = prefix.isEmpty() ? identifier : prefix + u'.' + identifier;
+    // The document around an inserted product may have an object of the same name.
+    CLitModifiable* object = prefix.isEmpty() ? nullptr : server->FindModifiable(inProduct);
+    if (!object)
+        object = scenario ? findForScenario(*server, identifier) : findObject(*server, identifier);
     if (!object) {
-        const QString prefix = context.m_pLoad ? context.m_pLoad->m_identifierPrefix : QString();
-        m_value.SetOwnerHandle(
-            server->GetHandle(prefix.isEmpty() ? identifier : prefix + u'.' + identifier));
+        m_value.SetOwnerHandle(server->GetHandle(inProduct));
         return true;
     }
     auto* const node = dynamic_cast<CLitAssyNode*>(object);

@@ -94,7 +94,8 @@ void CLitNavigator::FitClipPlanes(CLitCamera& camera) {
     if (!camera.IsPerspective()) {
         // Nobody sees where the eye is, and so what lies behind it is shown too.
         const double margin = box.GetDiagonal() / 2;
-        if (margin > 0) camera.SetNearFar(front - margin, back + margin);
+        // The planes around a mere point would be one.
+        if (margin > 1e-6 * std::abs(back)) camera.SetNearFar(front - margin, back + margin);
         return;
     }
     if (back <= 0) return;

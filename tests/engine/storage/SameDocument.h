@@ -6,6 +6,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitFList.h"
@@ -24,6 +25,11 @@ namespace same {
 /// Numbers are stored as texts with a few digits less than they have.
 inline constexpr double PRECISION = 1e-4;
 
+inline QString GetOwnerIdent(const CLitAnchor& anchor) {
+    const auto* const owner = dynamic_cast<const CLitAssyNode*>(anchor.GetOwner());
+    return owner ? owner->GetIdent() : QString();
+}
+
 inline bool IsSameValue(const CLitProperty& a, const CLitProperty& b, float distance) {
     if (const auto* const point = dynamic_cast<const CLitPropVect*>(&a)) {
         const auto* const other = dynamic_cast<const CLitPropVect*>(&b);
@@ -33,6 +39,11 @@ inline bool IsSameValue(const CLitProperty& a, const CLitProperty& b, float dist
         const auto* const other = dynamic_cast<const CLitProp<float>*>(&b);
         return other && std::fabs(number->GetValue() - other->GetValue()) <=
                             PRECISION * std::max(1.0f, std::fabs(number->GetValue()));
+    }
+    if (const auto* const anchor = dynamic_cast<const CLitPropAnchor*>(&a)) {
+        const auto* const other = dynamic_cast<const CLitPropAnchor*>(&b);
+        return other && GetOwnerIdent(anchor->GetValue()) == GetOwnerIdent(other->GetValue()) &&
+               anchor->GetValue().GetOrigin().equals(other->GetValue().GetOrigin(), PRECISION);
     }
     return a.IsEqual(&b, PRECISION);
 }

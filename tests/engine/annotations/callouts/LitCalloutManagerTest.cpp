@@ -1,0 +1,102 @@
+#include "tests/engine/annotations/TextFixture.h"
+
+#include <QLineF>
+
+namespace {
+
+class LitCalloutManagerTest : public TextFixture {
+protected:
+    /// On a plate in the middle of the window, 80 pixels a side.
+    void AddCallouts(int count, std::int32_t layout) {
+        m_part = AddMesh("Plate", 0, 0);
+        for (int i = 0; i < count; ++i) {
+            const float angle = 2.4f * float(i), radius = 0.03f * std::sqrt(float(i + 1));
+            m_callouts.push_back(
+                AddText<CLitCallout>(QString::number(i + 1), m_part.get(),
+                                     {radius * std::cos(angle), radius * std::sin(angle), 0}));
+            m_callouts.back()->SetCalloutAlignment(layout);
+        }
+    }
+    /// From each anchor to the middle of its label.
+    std::vector<QLineF> GetLines() {
+        Look();
+        std::vector<QLineF> lines;
+        for (const LitRef<CLitCallout>& callout : m_callouts) {
+            CLitDrawText& label = *callout->GetDrawText();
+            const CLitDrawText::Extent extent = label.GetTextExtent(*m_viewport);
+            const CLitFrame& frame = callout->GetWorldFrame();
+            lines.emplace_back(Project(frame.GetOrigin()),
+                               Project(frame.PointToGlobal(label.GetTextPosition())) +
+                                   QPointF(extent.m_fWidth / 2, -extent.m_fLineHeight / 4));
+        }
+        return lines;
+    }
+
+    LitRef<CLitActorMesh> m_part;
+    std::vector<LitRef<CLitCallout>> m_callouts;
+};
+
+TEST_F(LitCalloutManagerTest, EveryLayoutKeepsClearOfTheModelWithoutCrossings) {
+    AddCallouts(40, LIT_ALIGN_CIRCLE);
+    const QRectF plate(260, 160, 80, 80);
+    for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
+        SCOPED_TRACE(layout);
+        for (const LitRef<CLitCallout>& callout : m_callouts)
+            callout->SetCalloutAlignment(layout);
+        const std::vector<QLineF> lines = GetLines();
+        int crossings = 0;
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            const QRectF box = GetBox(*m_callouts[i]);
+            EXPECT_FALSE(plate.intersects(box.adjusted(4, 4, -4, -4))) << i;
+            EXPECT_TRUE(QRectF({}, SIZE).contains(box)) << i;
+            for (std::size_t k = 0; k < i; ++k) {
+                EXPECT_FALSE(box.contains(lines[k].p2())) << i << " covers " << k;
+                crossings += lines[i].intersects(lines[k]) == QLineF::BoundedIntersection;
+            }
+        }
+        EXPECT_EQ(crossings, 0);
+        EXPECT_EQ(GetLines(), lines);
+    }
+    // Nothing depends on addresses or on earlier frames.
+    const QImage picture = Look();
+    SaveAndReopen();
+    EXPECT_TRUE(Look() == picture);
+}
+
+TEST_F(LitCalloutManagerTest, CalloutsGoWithTheirPartsAndAnchors) {
+    AddCallouts(1, LIT_ALIGN_TOP);
+    EXPECT_FALSE(FindInk(Look()).isEmpty());
+    GetManager().SetActorVisibilityMode(m_part.get(), LIT_MODE_HIDDEN);
+    EXPECT_TRUE(FindInk(Look()).isEmpty());
+    GetManager().SetActorVisibilityMode(m_part.get(), LIT_MODE_SHOWN);
+    EXPECT_FALSE(FindInk(Look()).isEmpty());
+    m_part->SetLocalFrame(At(5));
+    EXPECT_TRUE(FindInk(Look()).isEmpty());
+}
+
+TEST_F(LitCalloutManagerTest, TheLayoutStaysOnTheSheetWhileThatIsZoomed) {
+    AddCallouts(6, LIT_ALIGN_PERIMETRIC);
+    const auto getPlaces = [&](float zoom) {
+        m_viewport->SetZoom(zoom, false);
+        Look();
+        const LitViewProjection projection = *LitViewProjection::Of(m_viewport.get());
+        std::vector<sglVec2f> places;
+        for (const QLineF& line : GetLines())
+            places.push_back(projection.WindowToPaper({float(line.x2()), float(line.y2())}));
+        return places;
+    };
+    const std::vector<sglVec2f> near = getPlaces(0.8f), nearer = getPlaces(0.6f);
+    for (std::size_t i = 0; i < near.size(); ++i)
+        EXPECT_LT((near[i] - nearer[i]).length(), 0.01) << i;
+}
+
+TEST_F(LitCalloutManagerTest, PicturesHaveTheCallouts) {
+    AddCallouts(5, LIT_ALIGN_LEFT);
+    const auto picture = GetManager().CapturePicture(1200, 1200);
+    ASSERT_TRUE(picture);
+    const QRect ink = FindInk(picture->ToImage());
+    EXPECT_FALSE(ink.isEmpty());
+    EXPECT_LT(ink.right(), 300);
+}
+
+} // namespace

@@ -1,0 +1,119 @@
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropVect.h"
+#include "tests/engine/annotations/TextFixture.h"
+
+namespace {
+
+class LitTextDraggingTest : public TextFixture {
+protected:
+    void SetUp() override {
+        TextFixture::SetUp();
+        m_left = AddMesh("Left", -0.6f, 0);
+        m_right = AddMesh("Right", 0.6f, 0);
+    }
+
+    /// Tries the drag with Escape, with Undo and with Redo, after which it is done.
+    void DragBackAndForth(CLitText& text, const QPoint& from, const QPoint& to) {
+        const auto lookAtSelected = [&] {
+            MoveTo({5, 5});
+            EXPECT_EQ(GetSelected(), Objects{&text});
+            return Look();
+        };
+        const QImage before = lookAtSelected();
+        const std::int32_t alignment = text.GetCalloutAlignment();
+        Press(from);
+        MoveTo(to);
+        EXPECT_FALSE(Look() == before);
+        Type(Qt::Key_Escape);
+        Release(to);
+        Select(text);
+        EXPECT_TRUE(lookAtSelected() == before) << "Escape";
+
+        Drag(from, to);
+        const QImage after = lookAtSelected();
+        EXPECT_FALSE(after == before);
+        GetHistory().Undo();
+        EXPECT_TRUE(lookAtSelected() == before) << "Undo";
+        EXPECT_EQ(text.GetCalloutAlignment(), alignment);
+        GetHistory().Redo();
+        EXPECT_TRUE(lookAtSelected() == after) << "Redo";
+    }
+    void Select(CLitText& text) {
+        Look();
+        if (GetSelected() != Objects{&text}) Click(GetBox(text).center().toPoint());
+    }
+
+    LitRef<CLitActorMesh> m_left, m_right;
+};
+
+TEST_F(LitTextDraggingTest, TheLabelFollowsTheMouseAndLeavesItsLayout) {
+    for (const int alignment : {LIT_ALIGN_FREE_3D, LIT_ALIGN_FREE_2D, LIT_ALIGN_TOP}) {
+        SCOPED_TRACE(alignment);
+        const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
+        Look();
+        text->SetCalloutAlignment(alignment);
+        Select(*text);
+        const QPoint middle = GetBox(*text).center().toPoint(), way{70, 40};
+        DragBackAndForth(*text, middle, middle + way);
+        EXPECT_LE((GetBox(*text).center() - (middle + way)).manhattanLength(), 1.5);
+        EXPECT_EQ(text->GetCalloutAlignment(),
+                  alignment == LIT_ALIGN_TOP ? LIT_ALIGN_FREE_2D : alignment);
+        GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+        Click({5, 5});
+    }
+}
+
+TEST_F(LitTextDraggingTest, TheAnchorGoesToThePartThatItIsDroppedOn) {
+    const auto text = AddText("$(Actor.Name)", m_left.get(), {-0.6f, 0, 0});
+    Select(*text);
+    const QPointF corner = GetBox(*text).bottomLeft();
+    const CLitAnchor* const anchor = text->FindAnchor(LIT_ANCHOR_TARGET);
+    DragBackAndForth(*text, Seen(anchor), {430, 210});
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "Right");
+    EXPECT_LE((Seen(anchor) - QPoint(430, 210)).manhattanLength(), 2);
+    EXPECT_LE((GetBox(*text).bottomLeft() - corner).manhattanLength(), 1);
+
+    DragBackAndForth(*text, Seen(anchor), {300, 350});
+    EXPECT_EQ(anchor->GetOwner(), nullptr);
+}
+
+TEST_F(LitTextDraggingTest, ACalloutKeepsItsPartInEmptySpace) {
+    const auto callout = AddText<CLitCallout>("1", m_left.get(), {-0.6f, 0, 0});
+    Select(*callout);
+    DragBackAndForth(*callout, Seen(callout->FindAnchor(LIT_ANCHOR_TARGET)), {300, 350});
+    EXPECT_EQ(callout->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), m_left.get());
+}
+
+TEST_F(LitTextDraggingTest, HandlesShapeTheLeader) {
+    const auto text = AddText("Hinge", m_left.get(), {-0.6f, 0, 0});
+    Set<CLitPropEnum>(*text, u"Text.DrawAnchor", LIT_ATTACH_USER);
+    Set<CLitPropVect>(*text, u"Text.Position.Center", sglVec3f{-0.3f, 0, 0});
+    Set<CLitPropVect>(*text, u"Text.Position.Middle", sglVec3f{-0.1f, 0, 0});
+    Select(*text);
+    for (const int id : {LIT_ANCHOR_ATTACH_CENTER, LIT_ANCHOR_ATTACH_MIDDLE}) {
+        const QPoint from = Seen(text->FindAnchor(id)), to = from + QPoint(-15, -40);
+        DragBackAndForth(*text, from, to);
+        EXPECT_LE((Seen(text->FindAnchor(id)) - to).manhattanLength(), 2);
+    }
+}
+
+TEST_F(LitTextDraggingTest, LeadersArePulledOutOfTheIconAndDroppedIntoIt) {
+    const auto text = AddText<CLitTextMultiplePoints>("Both", m_left.get(), {-0.6f, 0, 0});
+    text->ShowCrosshair();
+    Select(*text);
+    std::optional<QPoint> icon;
+    for (int x = 0; x < SIZE.width() && !icon; ++x)
+        if (const QPoint point(x, int(GetBox(*text).center().y()));
+            text->GetPointsDrawable()->IsOverSecondIcon(m_viewport.get(), point))
+            icon = point + QPoint(4, 0);
+    ASSERT_TRUE(icon);
+
+    DragBackAndForth(*text, *icon, {430, 210});
+    ASSERT_EQ(text->GetAnchorCount(), 2u);
+    const CLitAnchor* const added = text->GetAnchorMap().rbegin()->second.get();
+    EXPECT_EQ(added->GetOwner(), m_right.get());
+    DragBackAndForth(*text, Seen(added), *icon);
+    EXPECT_EQ(text->GetAnchorCount(), 1u);
+}
+
+} // namespace

@@ -1,0 +1,164 @@
+#include "engine/annotations/lines/LitDrawExtremity.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropVect.h"
+#include "tests/engine/annotations/TextFixture.h"
+
+namespace {
+
+class LitTextTest : public TextFixture {
+protected:
+    void MoveCamera(float x, float height) {
+        m_viewport->GetCamera()->SetFrame(At(x, 0, 10));
+        m_viewport->GetCamera()->SetOrthoSizeAndApply(height, 1, 20);
+    }
+};
+
+TEST_F(LitTextTest, FillsItsBoxAndKeepsItsSizeWhileTheCameraZooms) {
+    const auto text = AddText("Hinge\nPin", AddMesh("Plate", 0, 0).get(), {});
+    const QRect ink = FindInk(Look());
+    const QRectF box = GetBox(*text);
+    EXPECT_TRUE(box.contains(ink));
+    EXPECT_GT(ink.width(), box.width() * 0.7);
+    EXPECT_GT(ink.height(), box.height() * 0.6);
+
+    MoveCamera(0, 7);
+    const QRect far = FindInk(Look());
+    EXPECT_EQ(far.size(), ink.size());
+    EXPECT_LT(far.left(), ink.left());
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    EXPECT_EQ(FindInk(Look()).size(), ink.size());
+}
+
+TEST_F(LitTextTest, FollowsItsPartUnlessItIsOnThePaper) {
+    const auto group = AddGroup("Door");
+    const auto part = AddMesh("Plate", 0, 0, group.get());
+    const auto move = [&](CLitKAssyGroup& moved, const CLitFrame& frame) {
+        CLitLocation location;
+        location.SetFrame(frame, true);
+        Set<CLitPropLocation>(moved, u"Actor.Location", location);
+    };
+    // Parts that nobody observes are moved in a quicker way.
+    for (const float x : {0.2f, 0.1f, 0.0f})
+        move(*group, At(x)), Look();
+    const auto text = AddText("Hinge", part.get(), {});
+    const QRect start = FindInk(Look());
+    move(*group, At(-0.5f));
+    EXPECT_EQ(FindInk(Look()), start.translated(-100, 0));
+
+    text->SetCalloutAlignment(LIT_ALIGN_FREE_2D);
+    move(*part, At(0, -0.5f));
+    MoveCamera(0.3f, 3);
+    EXPECT_EQ(FindInk(Look()), start.translated(-100, 0));
+    EXPECT_TRUE(text->GetWorldFrame().GetOrigin().equals({-0.5f, -0.5f, 0}, 1e-5));
+}
+
+TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
+    const auto group = AddGroup("G");
+    group->SetDisplayName("Door");
+    const auto part = AddMesh("Plate", 0, 0, group.get());
+    const auto text = AddText("", part.get(), {});
+    const struct {
+        const char *string, *linked, *shown;
+    } cases[] = {{"A $(Actor.Name)!", "Text String", "A Plate!"},
+                 {"$(Actor.Name", "Text String", "$(Actor.Name"},
+                 {"", "Text String", " "},
+                 {"unused", "Actor.Name", "Plate"},
+                 {"unused", "Level 1", "Door"}};
+    for (const auto& [string, linked, shown] : cases) {
+        text->SetString(string);
+        text->SetLinkedPropertyName(linked);
+        EXPECT_EQ(text->GetDrawText()->GetDisplayedText().toStdString(), shown);
+    }
+
+    // Editing makes it plain text, in a step of its own.
+    CLitModifierList edited;
+    text->GetEditModifiers(edited);
+    group->SetDisplayName("Lid");
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "Door");
+    GetHistory().Undo();
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "Lid");
+}
+
+TEST_F(LitTextTest, EveryKindLooksTheSameAsACopyAndAfterReopening) {
+    const auto left = AddMesh("Left", -0.6f, 0), right = AddMesh("Right", 0.6f, 0);
+    std::vector<LitRef<CLitText>> texts;
+    for (int kind = LIT_ATTACH_NONE; kind <= LIT_ATTACH_ARC_TOOLTIP; ++kind) {
+        const float x = float(kind) / 4 - 1.3f;
+        const auto text = AddText(QString::number(kind) + "g", left.get(), {x, 0.1f, 0},
+                                  {0.1f, 0.4f + 0.2f * float(kind % 2), 0});
+        Set<CLitPropEnum>(*text, u"Text.DrawAnchor", kind);
+        Set<CLitPropEnum>(*text, u"Text.Bk", kind % 6);
+        Set<CLitPropVect>(*text, u"Text.Position.Center", sglVec3f{-0.1f, 0, 0});
+        Set<CLitPropEnum>(*text, u"ActorCurve.Extremity.End", kind % 3);
+        texts.push_back(text);
+    }
+    const auto several = AddText<CLitTextMultiplePoints>("$(Actor.Name)\nand more", left.get(),
+                                                         {-0.6f, -0.1f, 0}, {0.3f, -0.5f, 0});
+    AddTextAnchor(*several, 1, right.get(), {0.5f, -0.1f, 0});
+    Set<CLitPropNumerical<std::uint32_t>>(*several, u"Text.Height", 20);
+    Set<CLitProp<bool>>(*several, u"Text.Halo", true);
+    const auto callout = AddText<CLitCallout>("7", right.get(), {0.7f, 0, 0});
+    callout->SetCalloutAlignment(LIT_ALIGN_RIGHT);
+    const auto callouts =
+        AddText<CLitCalloutMP>("8", right.get(), {0.7f, -0.1f, 0}, {0.2f, -0.6f, 0});
+    AddTextAnchor(*callouts, 1, right.get(), {0.6f, -0.15f, 0});
+    Look();
+    callouts->SetCalloutAlignment(LIT_ALIGN_FREE_2D);
+    texts.insert(texts.end(), {several, callout, callouts});
+    const QImage picture = Look();
+    ASSERT_FALSE(FindInk(picture).isEmpty());
+
+    for (const LitRef<CLitText>& text : texts) {
+        const LitRef<CLitText> copy = LitClone(*text);
+        copy->SetName(text->GetName() + "Copy");
+        GetRoot().AddChild(copy.get());
+        LitActorList taken;
+        GetScene().TakeIn({copy.get()}, taken);
+        GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+    }
+    EXPECT_TRUE(Look() == picture) << "copies";
+    SaveAndReopen();
+    EXPECT_TRUE(Look() == picture) << "reopened";
+}
+
+TEST_F(LitTextTest, FramedComponentsLieWhereItIsDrawn) {
+    const auto text = AddText("Hinge", AddMesh("Plate", 0, 0).get(), {0.1f, 0.1f, 0});
+    const QRect ink = FindInk(Look());
+    std::vector<FramedComponent> components;
+    text->GetFramedComponents(components);
+    ASSERT_EQ(components.size(), 3u);
+    const sglVec3f tip = text->GetWorldFrame().PointToGlobal(components[1].m_frame.GetOrigin());
+    EXPECT_LE((Project(tip) - QPointF(320, 180)).manhattanLength(), 2);
+    const auto& label = dynamic_cast<const CLitDrawText&>(*components[2].m_pComponent);
+    const QPointF baseLine = Project(text->GetWorldFrame().PointToGlobal(label.GetTextPosition()));
+    EXPECT_NEAR(baseLine.x(), ink.left(), 2);
+    EXPECT_EQ(label.GetDisplayedText(), "Hinge");
+}
+
+TEST_F(LitTextTest, AbsurdValuesOfAFileAreDrawnWithoutHarm) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto first = AddText("$(Text.String)", part.get(), {}),
+               second = AddText("B", &*first, {});
+    first->FindAnchor(LIT_ANCHOR_TARGET)->SetOwner(second.get(), false);
+    const auto own = AddText("$(Text.String)", part.get(), {});
+    own->FindAnchor(LIT_ANCHOR_TARGET)->SetOwner(own.get(), false);
+    for (const int height : {0, -1, -2000000000, 2000000000}) {
+        const auto text = AddText<CLitCallout>(QString(3000, u'W'), part.get(), {});
+        CLitLogFont font = text->GetDrawText()->GetFont();
+        font.SetPointSize(std::abs(double(height)) / 2);
+        text->SetFont(font);
+        text->SetCalloutAlignment(height < 0 ? LIT_ALIGN_PERIMETRIC : LIT_ALIGN_CIRCLE);
+    }
+    const auto odd = AddText("C", part.get(), {}, {1e30f, -1e30f, 1e30f});
+    odd->GetDrawText()->m_nAttachKind = odd->GetDrawText()->m_nBackground = 77;
+    odd->SetCalloutAlignment(-5);
+    odd->SetLinkedParentLevel(1000000);
+    SaveAndReopen();
+    EXPECT_EQ(Look().size(), SIZE);
+    Click({300, 200});
+}
+
+} // namespace
