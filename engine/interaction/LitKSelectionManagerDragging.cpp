@@ -4,6 +4,7 @@
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitModifier.h"
 
 #include <algorithm>
 
