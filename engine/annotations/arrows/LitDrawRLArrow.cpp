@@ -78,8 +78,7 @@ CLitColor CLitDrawRLArrow::GetHighlightColor(const CLitColor& highlight) const {
 void CLitDrawRLArrow::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
     const CLitViewport* const viewport = dc.GetViewport();
-    if (!viewport) return;
-    const bool highlighted = dc.m_nPass == LIT_PASS_HIGHLIGHT;
+    const bool highlighted = viewport && dc.m_nPass == LIT_PASS_HIGHLIGHT;
     CLitColor color = m_fillColor;
     if (highlighted) {
         color =

@@ -3,6 +3,7 @@
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/kinematics/LitKineLink.h"
 #include "Fennix/values/LitColor.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
 
 #include <GL/glu.h>
 
@@ -63,7 +64,12 @@ public:
         arrow->m_fLength = float(m_dSize * 0.25);
         arrow->m_fillColor = m_color;
         arrow->SetAngle(270);
-        arrow->SetThickness(2);
+        // As thin as the axis, which a border would cover, with a head like those of a shift.
+        arrow->m_nAspectRatio = LIT_SIZING_WORLD;
+        arrow->SetThickness(float(m_dSize / 90));
+        arrow->m_fHeadHalfWidth = float(m_dSize * 0.025);
+        arrow->m_fHeadLength = float(m_dSize * 0.1);
+        arrow->m_style->m_bBorder = false;
         arrow->drawImpl({});
     }
 

@@ -1,11 +1,14 @@
 #include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/anchors/LitSensor.h"
+#include "engine/scene/drawn/LitDrawIcon.h"
 #include "engine/viewport/LitDC.h"
 #include "Fennix/values/LitLink.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
 
 #include <cmath>
 #include <initializer_list>
@@ -83,6 +86,19 @@ void DrawDisc(const sglVec3f& place, const CLitAnchor& anchor) {
     DrawPoint(place, 7.5f, BLACK);
     DrawPoint(place, 6, anchor.m_color);
     glDisable(GL_POINT_SMOOTH);
+}
+
+// In window coordinates, whose y axis goes down, the picture is turned over.
+void DrawIconHandle(const sglVec3f& place, bool inWindow) {
+    const auto icon = LitMake<CLitDrawIcon>();
+    icon->SetTextureByName(CLitDC::GetCurrent().GetViewport(),
+                           CLitTextureManager::GetMapPath(QStringLiteral("anchor.bmp")), false);
+    icon->m_fWidth = icon->m_fHeight = 32;
+    icon->m_bRotate = inWindow;
+    icon->m_fAngle = 180;
+    CLitRenderer::BeginViewAlignedAt(place);
+    icon->drawImpl({});
+    CLitRenderer::EndViewAligned();
 }
 
 // Three squares, so that the target can be hit from every side.
@@ -201,6 +217,9 @@ void CLitAnchor3D::Draw(CLitDC*) {
     case LIT_ANCHOR_DISC:
         DrawDisc(place, *this);
         break;
+    case LIT_ANCHOR_ICON:
+        DrawIconHandle(place, false);
+        break;
     case LIT_ANCHOR_PICK_TARGET:
         DrawPickTarget(place);
         break;
@@ -309,6 +328,9 @@ void CLitAnchor2D::DrawHandle(const sglVec3f& place, CLitDC* dc) const {
         glDisable(GL_LIGHTING);
         DrawShape({place - u - v, place - u + v, place + u + v, place + u - v}, fill, outline);
         glPopAttrib();
+        break;
+    case LIT_ANCHOR_ICON:
+        DrawIconHandle(place, true);
         break;
     case LIT_ANCHOR_MOVE:
         SpreadArrows(place, 4, 0, [&] {

@@ -5,6 +5,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/drawn/LitPub.h"
@@ -127,6 +128,18 @@ protected:
         other->GetSceneManager()->UpdateScene();
         return other;
     }
+    /// The window shows another document.
+    void SwitchTo(const LitRef<CLitVornic>& other) {
+        TearDown();
+        m_former = std::exchange(m_core, other);
+        m_window.m_viewport = m_viewport = LitMake<CLitViewport>();
+        m_viewport->SetRenderWindow(&m_window);
+        m_viewport->GetRenderer().m_switches.m_bCompassAllowed = false;
+        ASSERT_TRUE(GetManager().AddViewport(m_viewport.get()));
+        Show();
+        m_viewport->OnSize(m_window.width(), m_window.height());
+        LookFromFront();
+    }
     template <class Mark>
     static Mark* FindTwin(CLitVornic& other, const Mark& mark) {
         return dynamic_cast<Mark*>(other.GetObjGlobalServer()->FindModifiable(mark.GetIdent()));
@@ -180,6 +193,7 @@ protected:
 
 private:
     PointerPreferences m_preferences;
+    LitRef<CLitVornic> m_former;
     QTemporaryDir m_folder;
     Qt::MouseButtons m_buttons;
     int m_nMarks = 0;

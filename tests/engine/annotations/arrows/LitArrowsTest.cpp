@@ -2,6 +2,9 @@
 #include "engine/annotations/arrows/LitRLArrowCircular.h"
 #include "engine/annotations/arrows/LitRLArrowCorner.h"
 #include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/annotations/curves/LitActorCurvePolylinePath.h"
+#include "engine/annotations/redlines/LitDrawRLCircle.h"
+#include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/factories/LitKObjGlobalServer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/storage/readers/LitLoadContext.h"
@@ -197,6 +200,25 @@ TEST_F(Arrows, CopiesAndSavedDocumentsKeepThem) {
             EXPECT_EQ(twin->GetMarkColor(), arrow->GetMarkColor());
         }
     }
+}
+
+TEST_F(Arrows, EveryKindOfMarkLooksTheSameAfterSavingAndOpening) {
+    const auto part = AddPart(-1);
+    AddStraight();
+    AddCorner();
+    AddCircular();
+    Set<Real>(*AddMark<CLitRLCircle, CLitDrawRLCircle>({{1, -0.6f, 0}}, part.get()),
+              u"Actor.Radius", 0.25f);
+    GetPolylineDrawable(*AddMark<CLitRedline>({{-1.5f, 0, 0}}))
+        ->SetPoints({{0, 0, 0}, {0, 0.5f, 0}});
+    const std::vector<sglVec3f> points{{-1.75f, -0.75f, 0}, {-1, 0.75f, 0}, {1.75f, -0.5f, 0}};
+    Set<CLitProp<bool>>(*AddMark<CLitActorCurvePolyline>(points), u"ActorCurve.Smooth", true);
+    Set<CLitPropEnum>(*AddMark<CLitActorCurvePolylinePath>(points), u"ActorCurvePath.Mode",
+                      LIT_PATH_WORLD_AXES);
+    const QImage before = Photograph();
+
+    SwitchTo(Reopen());
+    EXPECT_EQ(Photograph(), before);
 }
 
 TEST_F(Arrows, AGradientFadesTowardsTheTail) {

@@ -199,6 +199,15 @@ TEST_F(LinesOnScreen, AnIconKeepsItsPixelsAndFacesTheViewer) {
     EXPECT_EQ(FindRed(Photograph()).size(), QSize(32, 8));
 }
 
+TEST_F(LinesOnScreen, AHandleMayBeAnIcon) {
+    const auto mark = AddMark<CLitRedline>({{}});
+    mark->FindAnchor(0)->m_nShape = LIT_ANCHOR_ICON;
+    m_core->GetSelectionManager()->Select(mark.get());
+    const QImage image = Photograph();
+    EXPECT_EQ(image.pixelColor(Pixel({}) + QPoint(13, -13)), Qt::white);
+    EXPECT_NE(image.pixelColor(Pixel({}) + QPoint(19, -13)), Qt::white);
+}
+
 TEST_F(LinesOnScreen, ACompositeCopiesWritesAndOffersItsComponents) {
     const auto composite = AddMark<CLitActorComposite>({});
     CLitDrawPolyline& line = *GetPolylineDrawable(*composite);

@@ -179,7 +179,7 @@ TEST_F(LitKineLinkSymbol, shows_how_the_joint_moves) {
     core->GetKinematicManager()->DrawLinkGizmos();
     EXPECT_EQ(drawnPixels(), 0);
 
-    // Turns about the line of sight: an arrow goes round it, open from 210 to 270 degrees.
+    // Turns about the line of sight: an arrow goes round it, open from 270 to 360 degrees.
     SetType(*group, PIVOT);
     core->GetKinematicManager()->DrawLinkGizmos();
     const auto isBlue = [this](int x, int y) {
@@ -191,7 +191,7 @@ TEST_F(LitKineLinkSymbol, shows_how_the_joint_moves) {
     };
     EXPECT_TRUE(isBlue(95, 50));
     EXPECT_TRUE(isBlue(50, 95));
-    EXPECT_FALSE(isBlue(28, 11));
+    EXPECT_FALSE(isBlue(82, 18));
 
     clear();
     SetType(*group, LINEAR);
