@@ -12,11 +12,14 @@
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitStatusBar.h"
 #include "gui/controls/frame/LitToolBar.h"
+#include "gui/panels/properties/LitDlgInputLinkedText.h"
+#include "gui/panels/properties/LitPropList.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 #include "gui/player/LitDiapoBar.h"
 #include "gui/player/LitMain3DToolBar.h"
 #include "gui/player/LitMarkerBar.h"
 #include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitTimelineDlg.h"
 #include "platform/Texts.h"
 
@@ -33,6 +36,7 @@ constexpr int MAIN_MENU = 128;
 constexpr int VIEW_MENU = 2;
 /// By how much the place for the view is darker than the bars around it, in percent.
 constexpr int WORKSPACE_SHADE = 110;
+constexpr std::uint32_t ANY_RIGHT = ~0u;
 constexpr std::int32_t WRITABLE_DOCUMENTS = 4096;
 
 } // namespace
@@ -62,6 +66,7 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
 
 CLitPWFrameWnd::~CLitPWFrameWnd() {
     CLitGUISettings::Instance().Save();
+    if (m_core) Send(&CLitIObsUIEvent::OnVornicSwitch, false, m_core.get());
     delete m_pView;
     if (m_core) {
         AttachPanes(*m_core, false);
@@ -71,6 +76,8 @@ CLitPWFrameWnd::~CLitPWFrameWnd() {
     // Panes show the document, and tell the frame.
     delete m_pDiapoBar;
     delete m_pMarkerBar;
+    delete m_pPropertyBar;
+    delete m_pLinkedText;
     delete m_pTimeline;
     ReleaseVornic();
     CFennixGUIServices::SetInstance(nullptr);
@@ -83,6 +90,7 @@ void CLitPWFrameWnd::Create() {
     m_bars.push_back({COMMAND_STATUS_BAR, m_pStatusBar});
     CreateToolBars();
     CreatePanes();
+    CreatePropertyBar();
     ResetBarFlags();
     AddBarCommands();
     AddViewListCommands();
@@ -187,6 +195,23 @@ void CLitPWFrameWnd::CreatePanes() {
     });
 }
 
+void CLitPWFrameWnd::CreatePropertyBar() {
+    m_pPropertyBar = new CLitPropertyBar(this);
+    m_pPropertyBar->Create();
+    m_pPropertiesPanel = &m_pPropertyBar->GetPropList();
+    const bool left = CLitGUISettings::Instance().GetPropertyBarDockedToLeft();
+    addDockWidget(left ? Qt::LeftDockWidgetArea : Qt::RightDockWidgetArea, m_pPropertyBar);
+    m_pPropertyBar->hide();
+    m_bars.push_back({COMMAND_PROPERTIES_PANE, m_pPropertyBar, ANY_RIGHT});
+    m_pPropertyBar->SetCloseHandler([this] {
+        FindBar(COMMAND_PROPERTIES_PANE)->m_bWanted = false;
+        OnBarShown(COMMAND_PROPERTIES_PANE, false);
+    });
+
+    m_pLinkedTextWnd = m_pLinkedText = new CLitDlgInputLinkedText(this);
+    AddObserver(m_pLinkedText);
+}
+
 // What is shown
 
 CLitPWFrameWnd::Bar* CLitPWFrameWnd::FindBar(int command) {
@@ -238,6 +263,7 @@ void CLitPWFrameWnd::UpdateBarsFromDocument() {
         m_pCollaborationBar->SetButtonHidden(command, !(rights & LIT_RIGHT_ANNOTATIONS));
     m_pCollaborationBar->SetButtonHidden(COMMAND_CREATE_CUTTING_PLANE,
                                          !(rights & LIT_RIGHT_CUTTING_PLANES));
+    if (!rights) m_pLinkedText->hide();
     ReshowBars();
 }
 

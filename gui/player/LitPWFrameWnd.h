@@ -13,9 +13,11 @@
 #include <vector>
 
 class CLitDiapoBar;
+class CLitDlgInputLinkedText;
 class CLitMarkerBar;
 class CLitOGLWnd;
 class CLitProgressBar;
+class CLitPropertyBar;
 class CLitSceneManager;
 class CLitStatusBar;
 class CLitTimelineDlg;
@@ -128,6 +130,7 @@ private:
                         std::uint32_t rights = 0);
     void CreateToolBars();
     void CreatePanes();
+    void CreatePropertyBar();
     void AddBarCommands();
     void AddViewListCommands();
     void AddTreeCommands();
@@ -166,6 +169,8 @@ private:
     CLitToolBar* m_pCollaborationBar = nullptr;
     CLitDiapoBar* m_pDiapoBar = nullptr;
     CLitMarkerBar* m_pMarkerBar = nullptr;
+    CLitPropertyBar* m_pPropertyBar = nullptr;
+    CLitDlgInputLinkedText* m_pLinkedText = nullptr;
     CLitTimelineDlg* m_pTimeline = nullptr;
     std::vector<Bar> m_bars;
     // The user's wishes.

@@ -12,9 +12,11 @@
 #include "gui/controls/frame/LitStatusBar.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
+#include "gui/panels/properties/LitPropList.h"
 #include "gui/player/LitDiapoBar.h"
 #include "gui/player/LitMarkerBar.h"
 #include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitPWSceneManager.h"
 #include "gui/player/LitTimelineDlg.h"
@@ -90,6 +92,7 @@ void CLitPWFrameWnd::AttachPanes(CLitVornic& core, bool on) {
     m_pDiapoBar->GetViewList()->Attach(core, on);
     m_pDiapoBar->SetTreesVornic(on ? &core : nullptr);
     m_pMarkerBar->GetMarkerList()->Attach(core, on);
+    m_pPropertyBar->GetPropList().SetVornic(on ? &core : nullptr);
     m_pTimeline->Attach(core, on);
     if (!on) return;
     const auto show = [bar = m_pStatusBar](const QString& text) { bar->SetPrompt(text); };

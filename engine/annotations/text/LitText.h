@@ -61,6 +61,8 @@ public:
     const QString& GetTextString() const { return m_strText; }
     virtual void SetString(const QString& text) { m_strText = text; }
     virtual void SetFont(const CLitLogFont& font);
+    /// Null when the target anchor isn't attached to an object of the assembly.
+    CLitAssyNode* GetAnchorPart() const;
     /// The key of the linked part's property that is shown, or LIT_OWN_TEXT. "word 2" stands for
     /// the name of the group two levels up.
     const QString& GetLinkedPropertyName() const { return m_strLinkedPropertyName; }
@@ -223,8 +225,6 @@ protected:
 private:
     struct Properties;
 
-    /// Null when the target anchor isn't attached to an object of the assembly.
-    CLitAssyNode* GetAnchorPart() const;
     void Relink();
     void OnAnchorsChanged();
     void UpdateSceneMembership();

@@ -1,5 +1,7 @@
 #include "gui/controls/frame/LitUIManager.h"
 
+#include "gui/controls/frame/LitIObsPropList.h"
+
 #include <QWidget>
 
 void CLitIObsUIEvent::OnDocumentSwitch(bool after, LitDocType type) {
@@ -22,4 +24,8 @@ CLitUIManager* CLitUIManager::FindAbove(QWidget* widget) {
     for (; widget; widget = widget->parentWidget())
         if (auto* const manager = dynamic_cast<CLitUIManager*>(widget)) return manager;
     return nullptr;
+}
+
+CLitIObsPropList* CLitUIManager::GetLinkedTextDialog() const {
+    return dynamic_cast<CLitIObsPropList*>(m_pLinkedTextWnd);
 }

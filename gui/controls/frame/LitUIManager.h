@@ -5,6 +5,7 @@
 #include "Fennix/object/LitManager.h"
 #include "gui/controls/frame/LitIObsUIEvent.h"
 
+class CLitIObsPropList;
 class QWidget;
 
 /// The frame as its panels and dialogs know it: tells them when the document changes, and is where
@@ -17,6 +18,8 @@ public:
 
     /// Null without one.
     static CLitUIManager* FindAbove(QWidget* widget);
+    /// Null without one.
+    CLitIObsPropList* GetLinkedTextDialog() const;
 
     /// Of the frame; not owned, null when it has none.
     /// @{

@@ -1,0 +1,157 @@
+#include "gui/panels/properties/LitDlgLink.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "gui/controls/dialogs/LitDialog.h"
+#include "gui/controls/inputs/LitComboBox.h"
+#include "gui/controls/inputs/LitStatic.h"
+#include "platform/DialogTexts.h"
+
+#include <QFileDialog>
+#include <QGridLayout>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+constexpr int LINK_DIALOG = 13509;
+constexpr int TEXT_SELECT_LINK = 13510;
+constexpr int TEXT_LINK_OK = 13511;
+
+const QString FILE_LINK = QStringLiteral("file://");
+const QString VIEW_LINK = QStringLiteral("view://");
+const QString MARKER_LINK = QStringLiteral("marker://");
+const QStringList STEPPING_LINKS = {"previous://", "next://", "first://", "last://"};
+const QStringList PLAYING_LINKS = {"play://", "playmarkersequence://"};
+
+/// "ref:next" for "next://".
+QString GetSteppingTarget(const QString& kind) {
+    return QStringLiteral("ref:") + kind.section(u':', 0, 0);
+}
+
+} // namespace
+
+CLitDlgLink::CLitDlgLink(QWidget* owner) : CLitFileDialog({.owner = owner}) {
+    SetTitle(TEXT_SELECT_LINK);
+    CLitIO::GetAllFilesFilter(m_prompt.filter);
+    m_bShowRecentFolders = false;
+}
+
+void CLitDlgLink::SetLink(const QString& link) {
+    const QString separator = QStringLiteral("://");
+    const qsizetype place = link.indexOf(separator);
+    m_strKind = place < 0 ? QString() : link.left(place + separator.size());
+    m_strTarget = link.mid(m_strKind.size());
+    if (m_strKind == u"config://") m_strKind = VIEW_LINK;
+    const bool file = m_strKind.isEmpty() || m_strKind == FILE_LINK;
+    m_prompt.path = file && QFileInfo::exists(m_strTarget) ? m_strTarget : QString();
+}
+
+void CLitDlgLink::OnInitDialog(QFileDialog& dialog) {
+    dialog.setFileMode(QFileDialog::AnyFile);
+    AddStrip(dialog);
+    ReplaceOpenButton(dialog);
+    CLitFileDialog::OnInitDialog(dialog);
+
+    if (auto* const name = dialog.findChild<QLineEdit*>(QStringLiteral("fileNameEdit")))
+        QObject::connect(name, &QLineEdit::textChanged, &dialog,
+                         [this, &dialog](const QString& text) {
+                             const QFileInfo file(dialog.directory(), text);
+                             if (dialog.isVisible() && !text.isEmpty() && !file.isDir())
+                                 OnFileChosen(file.absoluteFilePath());
+                         });
+    ShowLink();
+}
+
+void CLitDlgLink::AddStrip(QFileDialog& dialog) {
+    m_pKinds = NewControl<CLitComboBox>(ID_KIND);
+    m_pKinds->addItems(QStringList{QString(), FILE_LINK, "http://", "ftp://", VIEW_LINK} +
+                       STEPPING_LINKS + QStringList{MARKER_LINK} + PLAYING_LINKS);
+    m_pKinds->setMaxVisibleItems(m_pKinds->count());
+    QObject::connect(m_pKinds, &QComboBox::textActivated,
+                     [this](const QString& kind) { OnKindChosen(kind); });
+
+    m_pTargets = NewControl<QComboBox>(ID_TARGET);
+    m_pTargets->setEditable(true);
+    m_pTargets->setInsertPolicy(QComboBox::NoInsert);
+    QSizePolicy policy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    policy.setRetainSizeWhenHidden(true);
+    m_pTargets->setSizePolicy(policy);
+    QObject::connect(m_pTargets, &QComboBox::editTextChanged, [this](const QString& target) {
+        m_strTarget = target;
+        m_pLink->setText(GetLink());
+    });
+    m_pLink = NewControl<CLitStatic>(ID_LINK);
+    m_pLink->setSizePolicy(policy);
+
+    auto* const strip = new QHBoxLayout;
+    strip->addWidget(m_pKinds);
+    strip->addWidget(m_pTargets, 1);
+    auto& grid = dynamic_cast<QGridLayout&>(*dialog.layout());
+    const int row = grid.rowCount();
+    grid.addWidget(new QLabel(platform::text(platform::controlText(LINK_DIALOG, ID_LABEL))), row,
+                   0);
+    grid.addLayout(strip, row, 1);
+    grid.addWidget(m_pLink, row + 1, 1);
+}
+
+// The dialog's own button works only with the name of a file.
+void CLitDlgLink::ReplaceOpenButton(QFileDialog& dialog) {
+    auto* const box = dialog.findChild<QDialogButtonBox*>();
+    QPushButton* const open = box ? box->button(QDialogButtonBox::Open) : nullptr;
+    if (!open) return;
+    QPushButton* const ok = box->addButton(platform::text(TEXT_LINK_OK), QDialogButtonBox::YesRole);
+    SetControlId(*ok, LIT_ID_OK);
+    open->setAutoDefault(false);
+    open->hide();
+    ok->setDefault(true);
+    QObject::disconnect(box, &QDialogButtonBox::accepted, &dialog, nullptr);
+    QObject::connect(ok, &QPushButton::clicked,
+                     [&dialog] { static_cast<QDialog&>(dialog).done(QDialog::Accepted); });
+}
+
+QStringList CLitDlgLink::GetTargets() const {
+    QStringList targets;
+    if (!m_pVornic) return targets;
+    if (const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
+        viewports && m_strKind == VIEW_LINK)
+        for (const LitRef<CLitView>& view : viewports->GetViews())
+            if (!view->m_bBuiltIn) targets << view->GetDisplayName();
+
+    const bool plays = PLAYING_LINKS.contains(m_strKind);
+    // The links' own word, the same in every language.
+    if (plays) targets << QStringLiteral("[Current position]");
+    if (const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+        keyframer && (plays || m_strKind == MARKER_LINK))
+        for (const auto& [time, marker] : keyframer->GetMarkers())
+            targets << marker->GetLabel();
+    return targets;
+}
+
+void CLitDlgLink::OnKindChosen(const QString& kind) {
+    if (m_strTarget == GetSteppingTarget(m_strKind)) m_strTarget.clear();
+    m_strKind = kind;
+    if (STEPPING_LINKS.contains(kind)) m_strTarget = GetSteppingTarget(kind);
+    ShowLink();
+}
+
+void CLitDlgLink::OnFileChosen(const QString& path) {
+    m_strKind = FILE_LINK;
+    m_strTarget = path;
+    ShowLink();
+}
+
+void CLitDlgLink::ShowLink() {
+    const QSignalBlocker quiet(m_pTargets);
+    m_pKinds->setCurrentIndex(m_pKinds->findText(m_strKind));
+    m_pTargets->clear();
+    m_pTargets->addItems(GetTargets());
+    m_pTargets->setCurrentIndex(m_pTargets->findText(m_strTarget));
+    m_pTargets->setEditText(m_strTarget);
+    m_pTargets->setHidden(STEPPING_LINKS.contains(m_strKind));
+    m_pLink->setText(GetLink());
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "engine/document/core/LitVornicHandler.h"
+#include "gui/controls/dialogs/LitFileDialog.h"
+
+#include <QStringList>
+
+class QComboBox;
+class QLabel;
+
+/// Composes a link from its kind and its target. It is the file dialog with a strip below it:
+/// choosing a file makes a link to that file; other kinds offer the document's views or markers.
+class CLitDlgLink : public CLitFileDialog, public CLitVornicHandler {
+public:
+    enum Control { ID_KIND = 13537, ID_LABEL = 13538, ID_TARGET = 13539, ID_LINK = 13540 };
+
+    explicit CLitDlgLink(QWidget* owner = nullptr);
+
+    void SetLink(const QString& link);
+    QString GetLink() const { return m_strKind + m_strTarget; }
+
+protected:
+    void OnInitDialog(QFileDialog& dialog) override;
+
+private:
+    void AddStrip(QFileDialog& dialog);
+    static void ReplaceOpenButton(QFileDialog& dialog);
+    QStringList GetTargets() const;
+    void OnKindChosen(const QString& kind);
+    void OnFileChosen(const QString& path);
+    void ShowLink();
+
+    /// A scheme with its "://"; empty for none.
+    QString m_strKind;
+    QString m_strTarget;
+    // Children of the dialog, while it is open.
+    QComboBox* m_pKinds = nullptr;
+    QComboBox* m_pTargets = nullptr;
+    QLabel* m_pLink = nullptr;
+};

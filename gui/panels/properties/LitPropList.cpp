@@ -1,0 +1,78 @@
+#include "gui/panels/properties/LitPropList.h"
+
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "gui/controls/frame/LitGUISettings.h"
+#include "gui/controls/frame/LitIObsPropList.h"
+#include "gui/controls/frame/LitUIManager.h"
+#include "gui/panels/properties/LitInformationRows.h"
+#include "gui/panels/properties/rows/LitPropItem.h"
+
+#include <QScopedValueRollback>
+
+CLitPropList::CLitPropList(QWidget* parent) : CLitPropListCtrl(parent) {
+    SetAlphabetic(CLitGUISettings::Instance().GetPropertyAlphaMode());
+}
+
+CLitPropList::~CLitPropList() { CLitPropList::SetVornic(nullptr); }
+
+void CLitPropList::SetVornic(CLitVornic* core) {
+    m_drag.TakeBack();
+    ClearRows();
+    if (m_pVornic) m_pVornic->GetPropertyManager()->RemoveObserver(this);
+    CLitPropListCtrl::SetVornic(core);
+    if (core) core->GetPropertyManager()->AddObserver(this);
+    RequestRefresh();
+}
+
+void CLitPropList::FillPropertySet(CLitPropertySet& target) {
+    if (!m_pVornic) return;
+    target.Merge(m_pVornic->GetPropertyManager()->GetShownProperties());
+    if (CLitPreferences::GetInstance().GetDebugInformationProperties())
+        AddInformationRows(*m_pVornic, target);
+}
+
+void CLitPropList::ApplyChanges(const CLitPropertySet& changes, bool intermediate) {
+    if (!m_pVornic) return;
+    // A setter may ask the user something.
+    const QScopedValueRollback applying(m_bRefreshEnabled, false);
+    const auto command = LitMake<CLitCmdChangePropertySet>(m_pVornic->GetPropertyManager());
+    command->SetFromPropertySet(changes);
+    if (intermediate) return m_drag.Show(*m_pVornic, command);
+
+    m_drag.TakeBack();
+    if (!command->GetMap().IsEmpty()) m_pVornic->GetCommandManager()->PushCommand(command);
+    m_pVornic->RedrawAll();
+    // The objects may have refused the value.
+    m_pVornic->GetPropertyManager()->RefreshSelection();
+}
+
+// A drag can't end in a pane that has gone.
+void CLitPropList::hideEvent(QHideEvent* event) {
+    CLitPropListCtrl::hideEvent(event);
+    m_drag.TakeBack();
+}
+
+bool CLitPropList::IsCategoryExpanded(std::int32_t category) const {
+    return CLitPropListCtrl::IsCategoryExpanded(category) &&
+           CLitGUISettings::Instance().IsGroupExpanded(category);
+}
+
+void CLitPropList::OnGroupToggled(CLitPropRow& group) {
+    CLitPropListCtrl::OnGroupToggled(group);
+    CLitGUISettings::Instance().SetGroupExpanded(static_cast<CLitGroupItem&>(group).GetCategory(),
+                                                 group.m_bExpanded);
+}
+
+void CLitPropList::OnViewModeChanged() {
+    CLitGUISettings::Instance().SetPropertyAlphaMode(IsAlphabetic());
+}
+
+void CLitPropList::OnSelectionChanged() {
+    const CLitUIManager* const frame = CLitUIManager::FindAbove(this);
+    if (CLitIObsPropList* const dialog = frame ? frame->GetLinkedTextDialog() : nullptr)
+        dialog->OnPropListSelectionChanged();
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "gui/panels/properties/LitPropertyPreview.h"
+#include "gui/panels/properties/LitPropListCtrl.h"
+
+/// The grid of the Properties pane: what the selected objects have in common. Every edit is one
+/// step of the history, a whole drag of a slider too.
+class CLitPropList : public CLitPropListCtrl {
+public:
+    explicit CLitPropList(QWidget* parent = nullptr);
+    ~CLitPropList() override;
+
+    /// Shows the selection of this document; null takes it away.
+    void SetVornic(CLitVornic* core) override;
+
+    QSize sizeHint() const override { return {300, 400}; }
+
+protected:
+    void FillPropertySet(CLitPropertySet& target) override;
+    void ApplyChanges(const CLitPropertySet& changes, bool intermediate) override;
+    bool IsCategoryExpanded(std::int32_t category) const override;
+
+    void OnGroupToggled(CLitPropRow& group) override;
+    void OnViewModeChanged() override;
+    void OnSelectionChanged() override;
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    LitPropertyPreview m_drag;
+};

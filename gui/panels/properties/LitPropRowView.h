@@ -1,0 +1,91 @@
+#pragma once
+
+#include "gui/panels/properties/LitPropRow.h"
+
+#include <QTreeView>
+
+#include <vector>
+
+class LitPropRowModel;
+
+/// A list of two columns: names on the left, and on the right the controls of the rows that are in
+/// view. Groups can be collapsed; the border between the columns can be dragged.
+class CLitPropRowView : public QTreeView {
+public:
+    explicit CLitPropRowView(QWidget* parent = nullptr);
+    ~CLitPropRowView() override;
+
+    /// Rows
+    /// @{
+    /// Replaces all rows. What was typed into the former ones is discarded.
+    void SetRows(CLitPropRow::Rows rows);
+    void RemoveAllRows() { SetRows({}); }
+    /// Groups and their sub-rows, in the order shown; also those of collapsed groups.
+    const std::vector<CLitPropRow*>& GetShownRows() const;
+    QModelIndex FindRow(const CLitPropRow* row) const;
+    /// @}
+
+    /// Selection
+    /// @{
+    /// Null for none.
+    CLitPropRow* GetCurrentRow() const;
+    void SetCurrentRow(const CLitPropRow* row);
+    std::vector<CLitPropRow*> GetSelectedRows() const;
+    /// A single one becomes current. Neither scrolls nor counts as the user's choice.
+    void RestoreSelection(const std::vector<CLitPropRow*>& rows);
+    /// @}
+
+    /// A flat list sorted by name, without groups.
+    /// @{
+    bool IsAlphabetic() const { return m_bAlphabetic; }
+    void SetAlphabetic(bool on);
+    /// @}
+    void ExpandAll(bool expand);
+    /// The keyboard focus is in a row's control.
+    bool IsEditing() const;
+
+protected:
+    virtual void OnViewModeChanged() {}
+    /// The user has expanded or collapsed a group.
+    virtual void OnGroupToggled(CLitPropRow& /*group*/) {}
+    /// The user has chosen a row.
+    virtual void OnSelectionChanged() {}
+
+    void updateGeometries() override;
+    void scrollContentsBy(int dx, int dy) override;
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
+                 const QModelIndex& index) const override;
+    void selectionChanged(const QItemSelection& selected,
+                          const QItemSelection& deselected) override;
+    void currentChanged(const QModelIndex& current, const QModelIndex& previous) override;
+    QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
+    bool event(QEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    friend class CLitPropRow;
+    void AdoptControl(CLitPropRow& row);
+    /// Null when the window is no part of a row's control.
+    CLitPropRow* FindRowOfControl(const QWidget* window) const;
+
+    void Arrange();
+    void RepositionRows();
+    void SetNameWidth(int pixels);
+    bool IsOnColumnBorder(const QPoint& point) const;
+    bool HandleRowKey(const QKeyEvent& key);
+
+    CLitPropRow::Rows m_rows;
+    LitPropRowModel* m_pModel; // a child
+    /// Of the names in the list's width.
+    double m_fNameShare = 0.5;
+    bool m_bAlphabetic = false;
+    bool m_bTrackingColumn = false;
+    bool m_bPositioning = false;
+    /// Selection and expansion change without the user.
+    bool m_bRestoring = false;
+};

@@ -1,0 +1,175 @@
+#include "gui/panels/properties/LitPropRowModel.h"
+#include "gui/panels/properties/LitPropRowView.h"
+
+#include <QApplication>
+#include <QHelpEvent>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QToolTip>
+
+#include <cstdlib>
+#include <utility>
+
+// Keyboard, mouse and tool tips of the list and of the controls in it.
+
+namespace {
+
+constexpr int COLUMN_BORDER_REACH = 2;
+constexpr int COLUMN_KEY_STEP = 5;
+/// What a cell or a control needs beside its text.
+constexpr int PROP_TEXT_MARGIN = 8;
+
+/// Shows the text when it is cut off in that width.
+void ShowCutOffText(const QHelpEvent& event, QWidget& window, const QString& text, int width) {
+    const bool fits = !text.contains(u'\n') &&
+                      window.fontMetrics().horizontalAdvance(text) + PROP_TEXT_MARGIN <= width;
+    if (fits) return QToolTip::hideText();
+    QToolTip::showText(
+        event.globalPos(),
+        QStringLiteral("<p style='white-space:pre'>%1</p>").arg(text.toHtmlEscaped()), &window);
+}
+
+bool IsDropDownKey(const QKeyEvent& key) {
+    return (key.key() == Qt::Key_F4 && !key.modifiers()) ||
+           (key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier));
+}
+
+} // namespace
+
+void CLitPropRowView::AdoptControl(CLitPropRow& row) {
+    QWidget* const control = row.GetControl();
+    control->setParent(viewport());
+    control->setAccessibleName(row.GetLabel());
+    // Not the list's, which may be that of the column border.
+    if (!control->testAttribute(Qt::WA_SetCursor)) control->setCursor(Qt::ArrowCursor);
+    for (QWidget* const part : control->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)
+                                   << control) {
+        if (part->isWindow()) continue;
+        if (part->focusPolicy() != Qt::NoFocus) part->setFocusPolicy(Qt::ClickFocus);
+        part->installEventFilter(this);
+    }
+}
+
+CLitPropRow* CLitPropRowView::FindRowOfControl(const QWidget* window) const {
+    for (CLitPropRow* const row : GetShownRows())
+        if (const QWidget* const control = row->GetControl();
+            control && window && control->isAncestorOf(window))
+            return row;
+    return nullptr;
+}
+
+bool CLitPropRowView::IsEditing() const { return FindRowOfControl(QApplication::focusWidget()); }
+
+bool CLitPropRowView::eventFilter(QObject* object, QEvent* event) {
+    const QEvent::Type type = event->type();
+    const bool concerns = type == QEvent::FocusIn || type == QEvent::Wheel ||
+                          type == QEvent::ToolTip || type == QEvent::KeyPress;
+    auto* const part = qobject_cast<QWidget*>(object);
+    const LitRef<CLitPropRow> row = concerns ? FindRowOfControl(part) : nullptr;
+    if (!row) return QTreeView::eventFilter(object, event);
+
+    switch (type) {
+    case QEvent::FocusIn:
+        if (!m_bRestoring) SetCurrentRow(row.get());
+        return false;
+    case QEvent::Wheel:
+        // Scrolling over a list or a slider must not change its value.
+        QCoreApplication::sendEvent(viewport(), event);
+        return true;
+    case QEvent::ToolTip:
+        ShowCutOffText(static_cast<QHelpEvent&>(*event), *part, row->FormatValue(), part->width());
+        return true;
+    default:
+        break;
+    }
+    const auto& key = static_cast<QKeyEvent&>(*event);
+    if (IsDropDownKey(key))
+        row->OnButtonClick();
+    else if (key.key() == Qt::Key_Up || key.key() == Qt::Key_Down)
+        QTreeView::keyPressEvent(static_cast<QKeyEvent*>(event));
+    else
+        return false;
+    return true;
+}
+
+void CLitPropRowView::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
+    QTreeView::currentChanged(current, previous);
+    const CLitPropRow* const edited = FindRowOfControl(QApplication::focusWidget());
+    if (edited && edited != LitPropRowModel::GetRow(current)) setFocus();
+}
+
+bool CLitPropRowView::event(QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride &&
+        IsDropDownKey(static_cast<QKeyEvent&>(*event))) {
+        event->accept();
+        return true;
+    }
+    const bool handled = QTreeView::event(event);
+    if (event->type() == QEvent::Show) RepositionRows();
+    return handled;
+}
+
+bool CLitPropRowView::viewportEvent(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return QTreeView::viewportEvent(event);
+    const auto& help = static_cast<QHelpEvent&>(*event);
+    const QModelIndex index = indexAt(help.pos());
+    ShowCutOffText(help, *viewport(), index.data().toString(), visualRect(index).width());
+    return true;
+}
+
+QModelIndex CLitPropRowView::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) {
+    if (action != MoveLeft && action != MoveRight) return QTreeView::moveCursor(action, modifiers);
+    const bool forward = action == MoveRight;
+    const CLitPropRow* const row = GetCurrentRow();
+    if (!row || !row->IsGroup() || row->m_bExpanded == forward)
+        return QTreeView::moveCursor(forward ? MoveDown : MoveUp, modifiers);
+    setExpanded(FindRow(row), forward);
+    return currentIndex();
+}
+
+bool CLitPropRowView::HandleRowKey(const QKeyEvent& key) {
+    const LitRef<CLitPropRow> row = GetCurrentRow();
+    // Keys that a control has left over come here too.
+    if (!row || row->IsGroup() || !hasFocus()) return false;
+    if (IsDropDownKey(key))
+        row->OnButtonClick();
+    else if (key.key() == Qt::Key_F2)
+        row->BeginEdit();
+    else if (!key.text().isEmpty() && key.text().front().isPrint())
+        row->OnEditorKey(key);
+    else
+        return false;
+    return true;
+}
+
+void CLitPropRowView::keyPressEvent(QKeyEvent* event) {
+    const int way = event->key() == Qt::Key_Right ? +1 : event->key() == Qt::Key_Left ? -1 : 0;
+    if (way && event->modifiers() == Qt::ControlModifier)
+        SetNameWidth(columnWidth(LitPropRowModel::NAME_COLUMN) + way * COLUMN_KEY_STEP);
+    else if (IsEditing())
+        event->ignore();
+    else if (!HandleRowKey(*event))
+        QTreeView::keyPressEvent(event);
+}
+
+bool CLitPropRowView::IsOnColumnBorder(const QPoint& point) const {
+    return !GetShownRows().empty() &&
+           std::abs(point.x() - columnWidth(LitPropRowModel::NAME_COLUMN)) <= COLUMN_BORDER_REACH;
+}
+
+void CLitPropRowView::mousePressEvent(QMouseEvent* event) {
+    m_bTrackingColumn = event->button() == Qt::LeftButton && IsOnColumnBorder(event->pos());
+    if (m_bTrackingColumn) return;
+    const bool selected = selectionModel()->isSelected(indexAt(event->pos()));
+    QTreeView::mousePressEvent(event);
+    if (selected && event->button() == Qt::LeftButton) OnSelectionChanged();
+}
+
+void CLitPropRowView::mouseMoveEvent(QMouseEvent* event) {
+    if (m_bTrackingColumn) return SetNameWidth(event->pos().x());
+    viewport()->setCursor(IsOnColumnBorder(event->pos()) ? Qt::SplitHCursor : Qt::ArrowCursor);
+}
+
+void CLitPropRowView::mouseReleaseEvent(QMouseEvent* event) {
+    if (!std::exchange(m_bTrackingColumn, false)) QTreeView::mouseReleaseEvent(event);
+}

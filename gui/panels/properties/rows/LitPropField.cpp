@@ -1,0 +1,49 @@
+#include "gui/panels/properties/rows/LitPropField.h"
+
+#include <QAbstractItemView>
+#include <QKeyEvent>
+
+#include <limits>
+#include <utility>
+
+LitPropField::LitPropField(std::function<void(const QString&)> onCommit)
+    : m_onCommit(std::move(onCommit)) {
+    setFrame(false);
+    setMaxLength(std::numeric_limits<int>::max());
+    setMinimumWidth(1);
+    m_onFinished = [this] { Commit(); };
+}
+
+void LitPropField::ShowText(const QString& text) {
+    if (std::exchange(m_strShown, text) != text) Revert();
+}
+
+void LitPropField::Revert() {
+    setText(m_strShown);
+    setCursorPosition(0);
+}
+
+void LitPropField::Commit() {
+    const QString typed = text();
+    const bool changed = isModified() && typed != m_strShown;
+    // The row shows the value that it makes of the text.
+    Revert();
+    if (changed) m_onCommit(typed);
+}
+
+bool LitPropField::event(QEvent* event) {
+    if (event->type() != QEvent::ShortcutOverride ||
+        static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
+        return CLitPropListEdit::event(event);
+    event->accept();
+    return true;
+}
+
+void LitPropField::keyPressEvent(QKeyEvent* event) {
+    const int key = event->key();
+    if (key != Qt::Key_Escape && key != Qt::Key_Return && key != Qt::Key_Enter)
+        return CLitPropListEdit::keyPressEvent(event);
+    if (key == Qt::Key_Escape) Revert();
+    for (QWidget* above = parentWidget(); above; above = above->parentWidget())
+        if (qobject_cast<QAbstractItemView*>(above)) return above->setFocus();
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "gui/controls/inputs/LitEdit.h"
+
+#include <functional>
+
+/// The text field of a row. Return and leaving it commit what was typed, Escape discards it.
+class LitPropField : public CLitPropListEdit {
+public:
+    /// Called only with a text other than the one shown.
+    explicit LitPropField(std::function<void(const QString& text)> onCommit);
+
+    /// What is being typed stays as long as the value does.
+    void ShowText(const QString& text);
+
+protected:
+    bool event(QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void Commit();
+    void Revert();
+
+    std::function<void(const QString&)> m_onCommit;
+    QString m_strShown;
+};

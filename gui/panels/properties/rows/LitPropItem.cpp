@@ -1,0 +1,28 @@
+#include "gui/panels/properties/rows/LitPropItem.h"
+
+#include "engine/selection/LitPropertyManager.h"
+#include "gui/panels/properties/LitPropListCtrl.h"
+
+CLitGroupItem::CLitGroupItem(std::int32_t category)
+    : CLitPropRow(CLitPropertyManager::GetGroupInfo(category).m_caption), m_nCategory(category) {}
+
+void CLitPropItem::SetProperty(const LitRef<CLitProperty>& property) {
+    assert(property);
+    m_property = property;
+    m_strLabel = property->GetLabel();
+    if (m_strLabel.isEmpty()) m_strLabel = property->GetName();
+    if (GetControl()) UpdateControl();
+}
+
+CLitVornic* CLitPropItem::GetVornic() const {
+    const auto* const grid = dynamic_cast<CLitPropListCtrl*>(GetOwnerList());
+    return grid ? grid->GetVornic() : nullptr;
+}
+
+void CLitPropItem::Send(const LitRef<CLitProperty>& edited, bool intermediate) {
+    auto* const grid = dynamic_cast<CLitPropListCtrl*>(GetOwnerList());
+    if (!grid || !IsEditable()) return;
+    const LitRef<CLitPropItem> alive = this;
+    SetProperty(edited);
+    grid->OnPropertyEdited(LitClone(*edited), intermediate);
+}

@@ -1,0 +1,168 @@
+#include "gui/panels/properties/rows/LitPropItemDialogs.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/vectorize/LitVectorImageManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropLogFont.h"
+#include "Fennix/property/LitPropString.h"
+#include "gui/controls/dialogs/LitDlgInput.h"
+#include "gui/controls/dialogs/LitFileDialog.h"
+#include "gui/controls/frame/LitIObsPropList.h"
+#include "gui/controls/frame/LitUIManager.h"
+#include "gui/panels/properties/LitDlgLink.h"
+#include "gui/panels/properties/LitPropRowView.h"
+#include "gui/panels/properties/rows/LitPropField.h"
+#include "platform/Texts.h"
+
+#include <QFontDialog>
+#include <QHBoxLayout>
+#include <QToolButton>
+
+namespace {
+
+constexpr int TEXT_ENTER_LINES = 13696;
+constexpr int TEXT_ELLIPSIS = 77900;
+constexpr int TEXT_COMPASS_GEOMETRY = 77901;
+constexpr int ELLIPSIS_WIDTH = 22;
+
+QString GetPathFilter(const QString& key) {
+    QString filter;
+    if (key.endsWith(u"Compass.GeomPath"))
+        filter = platform::text(TEXT_COMPASS_GEOMETRY) + QStringLiteral("|*.vrkGeom;*.geom|");
+    else if (key == u"VectorImage.Filepath")
+        CLitVectorImageManager::AppendFileFilter(filter);
+    else
+        CLitIO::GetImageFilter(filter);
+    return filter;
+}
+
+/// Fields that the font dialog doesn't offer keep their values.
+CLitLogFont TakeChosenFont(CLitLogFont font, const QFont& chosen) {
+    font.m_Font.faceName = chosen.family().left(LitLogFont::kFaceNameLength);
+    font.m_Font.weight = chosen.weight();
+    font.m_Font.underline = chosen.underline();
+    font.m_Font.strikeOut = chosen.strikeOut();
+    font.SetItalic(chosen.italic());
+    if (chosen.pointSize() != font.GetPointSize()) font.SetPointSize(chosen.pointSize());
+    return font;
+}
+
+} // namespace
+
+QString CLitPropItemDialog::FormatValue() const {
+    return IsDefined() ? As<CLitPropString>().GetValue() : QString();
+}
+
+void CLitPropItemDialog::SendText(const QString& text) {
+    if (!IsDefined() || text != FormatValue()) SendValue<CLitPropString>(text);
+}
+
+QWidget* CLitPropItemDialog::CreateControl() {
+    m_pField = new LitPropField([this](const QString& text) { SendText(text); });
+    m_pField->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    m_pButton = new QToolButton;
+    m_pButton->setText(platform::text(TEXT_ELLIPSIS));
+    m_pButton->setFocusPolicy(Qt::NoFocus);
+    m_pButton->setAutoRaise(true);
+    m_pButton->setFixedWidth(ELLIPSIS_WIDTH);
+    m_pButton->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Ignored);
+    QObject::connect(m_pButton, &QToolButton::clicked, [this] { OnButtonClick(); });
+
+    auto* const control = new QWidget;
+    auto* const layout = new QHBoxLayout(control);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addWidget(m_pField, 1);
+    layout->addWidget(m_pButton);
+    control->setFocusProxy(m_pField);
+    return control;
+}
+
+void CLitPropItemDialog::UpdateControl() {
+    GetControl()->setEnabled(IsEnabled());
+    m_pField->setReadOnly(!IsEditable() || !CanBeTyped());
+    m_pField->ShowText(FormatValue());
+    m_pButton->setEnabled(IsEditable() || HasReadOnlyDialog());
+}
+
+void CLitPropItemDialog::OnButtonClick() {
+    // The rows may be rebuilt while the dialog is open.
+    const LitRef<CLitPropItem> alive = this;
+    if (!NeedControl() || !m_pButton->isEnabled()) return;
+    // Commits what was typed.
+    GetOwnerList()->setFocus();
+    if (GetOwnerList()) RunDialog();
+}
+
+void CLitPropItemFile::RunDialog() {
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    QString path = FormatValue();
+    if (path.isEmpty() || path == preferences.GetPathFolderMaps() + QStringLiteral("/TexCheck.bmp"))
+        path = preferences.GetPathFolderTextures();
+    CLitFileDialog dialog(
+        {.filter = GetPathFilter(GetProperty().GetName()), .path = path, .owner = GetOwnerList()});
+    if (dialog.DoModal()) SendText(dialog.GetPathName());
+}
+
+QString CLitPropItemFont::FormatValue() const {
+    const CLitLogFont& font = As<CLitPropLogFont>().GetValue();
+    if (!IsDefined() || font.m_Font.faceName.isEmpty()) return {};
+    return font.m_Font.faceName + QStringLiteral(" (%1)").arg(font.GetPointSize());
+}
+
+void CLitPropItemFont::RunDialog() {
+    const CLitLogFont former = As<CLitPropLogFont>().GetValue();
+    QFont shown = former.ToFont();
+    if (former.GetPointSize() > 0) shown.setPointSize(former.GetPointSize());
+    bool confirmed = false;
+    const QFont chosen =
+        QFontDialog::getFont(&confirmed, shown, GetOwnerList(), {}, QFontDialog::ScalableFonts);
+    if (!confirmed) return;
+    const CLitLogFont font = TakeChosenFont(former, chosen);
+    if (!IsDefined() || font != former) SendValue<CLitPropLogFont>(font);
+}
+
+QString CLitPropItemLink::FormatValue() const {
+    if (!IsDefined()) return {};
+    const CLitLink& link = As<CLitProp<CLitLink>>().GetValue();
+    const CLitViewportManager* const viewports =
+        GetVornic() ? GetVornic()->GetViewportManager() : nullptr;
+    return (viewports ? viewports->LinkToViewName(link) : link).m_strValue;
+}
+
+void CLitPropItemLink::SendText(const QString& text) {
+    if (IsDefined() && text == FormatValue()) return;
+    CLitLink link = As<CLitProp<CLitLink>>().GetValue();
+    link.m_strValue = text;
+    SendValue<CLitProp<CLitLink>>(link);
+}
+
+void CLitPropItemLink::RunDialog() {
+    CLitDlgLink dialog(GetOwnerList());
+    dialog.SetVornic(GetVornic());
+    dialog.SetLink(FormatValue());
+    if (dialog.DoModal()) SendText(dialog.GetLink());
+}
+
+void CLitPropItemMultiString::RunDialog() {
+    CLitDlgInput dialog(GetOwnerList());
+    dialog.SetMultiLine();
+    dialog.m_strTitle = GetLabel();
+    dialog.m_strPrompt = platform::text(TEXT_ENTER_LINES);
+    dialog.m_strValue = FormatValue();
+    dialog.m_bReadOnly = !IsEditable();
+    if (dialog.DoModal() == LIT_ID_OK) SendText(dialog.m_strValue);
+}
+
+void CLitPropItemMultiLinkedText::RunDialog() {
+    const CLitUIManager* const frame = CLitUIManager::FindAbove(GetOwnerList());
+    CLitIObsPropList* const dialog = frame ? frame->GetLinkedTextDialog() : nullptr;
+    // That dialog edits the selected objects, which the grid of a page doesn't show.
+    if (!dialog || frame->m_pPropertiesPanel != GetOwnerList())
+        return CLitPropItemMultiString::RunDialog();
+    dialog->SetReadOnly(!IsEditable());
+    frame->m_pLinkedTextWnd->setVisible(frame->m_pLinkedTextWnd->isHidden());
+}

@@ -1,0 +1,96 @@
+#include "gui/panels/properties/rows/LitPropItemEdit.h"
+
+#include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/property/LitPropString.h"
+#include "gui/controls/inputs/LitSliderCtrl.h"
+#include "gui/panels/properties/rows/LitPropField.h"
+#include "gui/panels/properties/rows/LitPropNumber.h"
+
+#include <QHBoxLayout>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int MOST_DECIMALS = 6;
+/// Shares of the width.
+constexpr int FIELD_STRETCH = 38, SLIDER_STRETCH = 62;
+
+} // namespace
+
+QString CLitPropItemEdit::FormatValue() const { return IsPassword() ? QString() : GetText(); }
+
+QString CLitPropItemEdit::GetText() const {
+    if (!IsDefined()) return {};
+    const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
+    return number ? QString::number(number->m_fValue, 'f', number->m_bWhole ? 0 : GetDecimals())
+                  : As<CLitPropString>().GetValue();
+}
+
+int CLitPropItemEdit::GetDecimals() const {
+    return int(std::min<std::uint32_t>(
+        MOST_DECIMALS, CLitPreferences::GetInstance().GetPropertiesValueNbOfDecimal()));
+}
+
+QWidget* CLitPropItemEdit::CreateControl() {
+    m_pField = new LitPropField([this](const QString& text) { OnTyped(text); });
+    if (IsPassword()) m_pField->setEchoMode(QLineEdit::Password);
+    return m_pField;
+}
+
+void CLitPropItemEdit::UpdateControl() {
+    GetControl()->setEnabled(IsEnabled());
+    m_pField->setReadOnly(!IsEditable());
+    m_pField->ShowText(GetText());
+}
+
+void CLitPropItemEdit::OnTyped(const QString& text) {
+    const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
+    if (!number) return SendValue<CLitPropString>(text);
+
+    double value = ScanNumber(text, LitNumberKind::Real).value_or(0);
+    if (number->m_bWhole) value = std::trunc(value);
+    if (const auto& range = number->m_range)
+        value = std::max(range->m_fMin, std::min(value, range->m_fMax));
+    if (!IsDefined() || value != number->m_fValue) SendNumber(value, false);
+}
+
+void CLitPropItemEdit::SendNumber(double value, bool intermediate) {
+    const LitRef<CLitProperty> edited = LitClone(GetProperty());
+    LitPropNumber::Write(*edited, value, GetVornic());
+    Send(edited, intermediate);
+}
+
+QWidget* CLitPropItemSliderEdit::CreateControl() {
+    QWidget* const field = CLitPropItemEdit::CreateControl();
+    m_pSlider = new CLitSliderCtrl;
+    m_pSlider->SetValueTip(true);
+    m_pSlider->m_onChanged = [this](float value, bool done) { SendNumber(value, !done); };
+
+    auto* const control = new QWidget;
+    auto* const layout = new QHBoxLayout(control);
+    layout->setContentsMargins(0, 0, 2, 0);
+    layout->setSpacing(0);
+    for (QWidget* const part : {field, static_cast<QWidget*>(m_pSlider)}) {
+        part->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+        layout->addWidget(part, part == field ? FIELD_STRETCH : SLIDER_STRETCH);
+    }
+    control->setFocusProxy(field);
+    return control;
+}
+
+void CLitPropItemSliderEdit::UpdateControl() {
+    CLitPropItemEdit::UpdateControl();
+    m_pSlider->setEnabled(IsEditable());
+    if (m_pSlider->isSliderDown()) return;
+
+    const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
+    assert(number && number->m_range);
+    m_pSlider->SetIntegerValues(number->m_bWhole);
+    m_pSlider->SetValueRange(float(number->m_range->m_fMin), float(number->m_range->m_fMax));
+    if (IsDefined())
+        m_pSlider->SetValue(float(number->m_fValue));
+    else
+        m_pSlider->SetDeterminate(false);
+}

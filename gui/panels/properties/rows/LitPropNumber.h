@@ -1,0 +1,22 @@
+#pragma once
+
+#include "gui/controls/inputs/LitNumberText.h"
+
+#include <optional>
+
+class CLitProperty;
+class CLitVornic;
+
+/// The value of a number property of any width, in the unit in which the document shows it.
+/// Without a document it is as stored.
+struct LitPropNumber {
+    /// Nothing for a property that is no number.
+    static std::optional<LitPropNumber> Read(const CLitProperty& property, const CLitVornic* core);
+    /// Stores a shown value, as far as the property's type holds it.
+    static void Write(CLitProperty& property, double shown, const CLitVornic* core);
+
+    double m_fValue = 0;
+    /// Of a number that is shown with a slider.
+    std::optional<LitNumberRange> m_range;
+    bool m_bWhole = false;
+};
