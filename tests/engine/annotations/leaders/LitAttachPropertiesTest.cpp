@@ -1,9 +1,9 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/annotations/leaders/LitAddMultipleAttach.h"
 #include "engine/annotations/leaders/LitDrawModifierAttach.h"
 #include "engine/annotations/leaders/LitModifierAttach.h"
+#include "engine/annotations/text/LitAddMultipleAttach.h"
 #include "tests/engine/annotations/MarkFixture.h"
 
 namespace {
@@ -24,8 +24,11 @@ struct LeaderNote : CLitPub, CLitModifierAttach {
         AppendAttachModifiers(list, all);
         AppendAnchorModifiers(list);
     }
-    void OnAnchorDragEnd(CLitAnchor* anchor) override { m_leaders.CommitAttachPoint(*anchor); }
-    void AbortAnchorDrag() override { m_leaders.CancelAttachPoint(); }
+    void OnAnchorDragEnd(CLitAnchor* anchor) override {
+        m_leaders.CancelAdding();
+        m_leaders.AddAttachPoint(*anchor);
+    }
+    void AbortAnchorDrag() override { m_leaders.CancelAdding(); }
 
     CLitAddMultipleAttach m_leaders{*this};
 };
@@ -63,13 +66,14 @@ TEST_F(AttachProperties, AddingALeaderIsOneStepAndSoIsRemovingItWithItsKeys) {
     const auto note = AddMark<LeaderNote, PlainLeader>({{0, 0, 0}});
     const std::int32_t property = CLitPropAnchor::GetIDOf(1);
     Photograph();
-    ASSERT_TRUE(note->m_leaders.AddAttachPoint({}, Pixel({})));
-    EXPECT_FALSE(note->m_leaders.AddAttachPoint({}, Pixel({})));
+    for (int press = 0; press < 2; ++press)
+        note->m_leaders.BeginAdding(LitMake<CLitAnchor3D>(), Pixel({}));
+    EXPECT_EQ(note->GetAnchorCount(), 2u);
     m_core->GetSelectionManager()->CancelInteraction();
     EXPECT_FALSE(note->FindAnchor(1));
 
     Pull(Pixel({-1, 0, 0}), Pixel({-1, 0, 0}));
-    note->m_leaders.AddAttachPoint({}, Pixel({}));
+    note->m_leaders.BeginAdding(LitMake<CLitAnchor3D>(), Pixel({}));
     Release(Pixel({1, 0, 0}));
     ASSERT_TRUE(note->FindAnchor(1) && note->HasNeutralProperty(property));
     EXPECT_TRUE(AreNear({note->FindAnchor(1)->GetOrigin()}, {{1, 0, 0}}, 0.02));
@@ -81,8 +85,9 @@ TEST_F(AttachProperties, AddingALeaderIsOneStepAndSoIsRemovingItWithItsKeys) {
     track->SetKeyMap(LitMake<CLitKeyMap>());
     track->GetKeyMap()->AddKeyValue(10, note->GetPropertyById(property));
     m_core->GetKeyframer()->AddTracks({track});
-    EXPECT_FALSE(note->m_leaders.RemoveAttachPoint(*note->FindAnchor(0)));
-    EXPECT_TRUE(note->m_leaders.RemoveAttachPoint(*note->FindAnchor(1)));
+    note->m_leaders.RemoveAttachPoint(0);
+    note->m_leaders.RemoveAttachPoint(1);
+    EXPECT_TRUE(note->FindAnchor(0));
     EXPECT_FALSE(note->FindAnchor(1) || note->GetTrack(property));
     GetHistory().Undo();
     EXPECT_TRUE(note->FindAnchor(1) && note->GetTrack(property));
