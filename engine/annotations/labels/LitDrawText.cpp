@@ -14,6 +14,7 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/selection/LitPropertyManager.h"
+#include "engine/settings/document/LitPaperProperties.h"
 
 namespace {
 
@@ -110,6 +111,17 @@ void CLitDrawText::SetFont(const CLitLogFont& font) {
     CLitDrawTextBase::SetFont(font);
     m_fontMeasures.reset();
     m_quantityText.clear();
+}
+
+void CLitDrawText::TakePaperSizes(const CLitPaperProperties& paper) {
+    CLitLogFont font = GetFont();
+    font.SetPointSize(paper.GetFontSize());
+    SetFont(font);
+    CLitDrawLineStyle& leader = *m_lineStyle;
+    leader.m_fShapeSize =
+        float(leader.m_nEndShape == LIT_END_ROUND ? paper.GetPointSize() : paper.GetArrowSize());
+    leader.m_pLineStroke->m_fWidth = float(paper.GetLineWidth());
+    m_bPaperSized = true;
 }
 
 // What is shown

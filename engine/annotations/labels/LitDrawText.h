@@ -13,6 +13,7 @@
 
 class CLitAnchor;
 class CLitDrawPolyline;
+class CLitPaperProperties;
 class LitViewProjection;
 struct CLitTextBackgroundStyle;
 
@@ -87,12 +88,14 @@ public:
     void GetModifiers(CLitModifierList& list, bool all) override;
     void SetStayOnTop(bool on) override;
     void SetFont(const CLitLogFont& font) override;
+    /// The document's font size, line width and arrow size.
+    void TakePaperSizes(const CLitPaperProperties& paper);
 
     /// What is shown
     /// @{
     /// The linked property's value, else the string of the owning CLitText or the drawable's own
     /// text with its placeholders expanded; a blank for nothing.
-    QString GetDisplayedText() const;
+    virtual QString GetDisplayedText() const;
     /// Neither object is kept alive; both may be null.
     virtual void SetLinkedObject(CLitModifiable* object);
     CLitModifiable* GetLinkedObject() const;
@@ -170,13 +173,16 @@ public:
                                                         const sglVec3f& point);
     /// ComputeLayout for the viewport's camera as it stands now. Needs no OpenGL.
     std::optional<LitWindowLabel> LayOutInWindow(const CLitViewport* viewport);
-    /// The points that leaders lead to, in the drawable's coordinates.
-    virtual std::vector<sglVec3f> GetLeaderEnds() const { return {{}}; }
+    /// The annotated point, and all points that leaders lead to, in the drawable's coordinates.
+    virtual sglVec3f GetMainPoint() const { return {}; }
+    virtual std::vector<sglVec3f> GetLeaderEnds() const { return {GetMainPoint()}; }
     /// The leader to such a point, in the label's coordinates.
     LitLeader MakeLeader(const LitLabelView& view, const LitLabelLayout& layout,
                          const sglVec3f& point) const;
     /// The leader's style, with the label's halo when that is on.
     LitValue<CLitDrawLineStyle> GetLeaderStyle() const;
+    /// The same without the halo.
+    virtual LitValue<CLitDrawLineStyle> GetLineStyle() const { return m_lineStyle; }
     /// Where the quantity's base line begins, in the label's coordinates.
     sglVec2f GetQuantityOffset(const LitLabelLayout& layout);
     /// The point is a pixel of the viewport.

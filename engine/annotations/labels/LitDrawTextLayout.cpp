@@ -121,7 +121,8 @@ std::optional<LitLabelLayout> CLitDrawText::ComputeLayout(const LitLabelView& vi
     layout.m_textOrigin = {(layout.m_fWidth - m_block.GetWidth() * line) / 2, 0.25f * line};
     layout.m_frame = view.m_eye;
     layout.m_frame.SetOrigin(m_vTextPosition - view.m_eye.GetYAxis() * layout.m_textOrigin.y);
-    layout.m_bIconLeft = layout.m_frame.PointToLocal({}).x >= -BESIDE_LABEL * layout.m_fWidth;
+    layout.m_bIconLeft =
+        layout.m_frame.PointToLocal(GetMainPoint()).x >= -BESIDE_LABEL * layout.m_fWidth;
     return layout;
 }
 
@@ -168,7 +169,8 @@ LitLeader CLitDrawText::MakeLeader(const LitLabelView& view, const LitLabelLayou
     leader.m_target = ProjectOntoViewPlane(view, layout, leader.m_end);
 
     // All leaders of a label leave it on the side of its main point.
-    const float side = ProjectOntoViewPlane(view, layout, layout.m_frame.PointToLocal({})).x;
+    const float side =
+        ProjectOntoViewPlane(view, layout, layout.m_frame.PointToLocal(GetMainPoint())).x;
     if (m_nAttachKind == LIT_ATTACH_USER) {
         const sglVec3f position = layout.m_frame.PointToLocal(m_vTextPosition);
         leader.m_start = position + m_positionMiddle;
@@ -188,7 +190,7 @@ LitLeader CLitDrawText::MakeLeader(const LitLabelView& view, const LitLabelLayou
 }
 
 LitValue<CLitDrawLineStyle> CLitDrawText::GetLeaderStyle() const {
-    LitValue<CLitDrawLineStyle> style(*m_lineStyle);
+    LitValue<CLitDrawLineStyle> style = GetLineStyle();
     if (m_BorderStyle->m_bBorder) {
         style->m_bBorder = true;
         style->m_pBorderStroke->CopyFrom(*m_BorderStyle->m_pBorderStroke);

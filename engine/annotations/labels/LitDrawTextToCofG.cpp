@@ -26,6 +26,7 @@ void CLitDrawTextToCofG::CopyFrom(const CLitModifiable& source) {
     SetAnchorFrames(label->m_anchorFrames, label->m_box);
     m_nDrawStyle = label->m_nDrawStyle;
     m_bShowAxes = label->m_bShowAxes;
+    m_fValue = label->m_fValue;
     m_secondIcon = label->m_secondIcon;
 }
 

@@ -35,6 +35,8 @@ public:
     std::int32_t m_nDrawStyle = LIT_POINTS_ATTACH_LINES;
     /// Each place shows the X axis of its frame.
     bool m_bShowAxes = false;
+    /// What a measurement of all the parts amounts to; -1 until it is known.
+    float m_fValue = -1;
 
 protected:
     void DrawContent(const LitLabelView& view) override;

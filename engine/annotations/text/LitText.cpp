@@ -2,7 +2,6 @@
 
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/labels/LitViewProjection.h"
-#include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -23,17 +22,6 @@ namespace {
 bool IsToolAtWork(const CLitVornic* core) {
     const CLitQueryManager* const queries = core ? core->GetQueryManager() : nullptr;
     return queries && queries->HasActiveQuery();
-}
-
-void GivePaperSizes(CLitDrawText& label, const CLitPaperProperties& paper) {
-    CLitLogFont font = label.GetFont();
-    font.SetPointSize(paper.GetFontSize());
-    label.SetFont(font);
-    CLitDrawLineStyle& leader = *label.m_lineStyle;
-    leader.m_fShapeSize =
-        float(leader.m_nEndShape == LIT_END_ROUND ? paper.GetPointSize() : paper.GetArrowSize());
-    leader.m_pLineStroke->m_fWidth = float(paper.GetLineWidth());
-    label.m_bPaperSized = true;
 }
 
 } // namespace
@@ -94,7 +82,7 @@ void CLitText::SetGeode(sglNode* node) {
     label->SetVornic(m_pVornic);
     const CLitPaperOutputManager* const paper =
         m_pVornic ? m_pVornic->GetPaperOutputManager() : nullptr;
-    if (paper && !label->m_bPaperSized) GivePaperSizes(*label, *paper);
+    if (paper && !label->m_bPaperSized) label->TakePaperSizes(*paper);
     Relink();
 }
 

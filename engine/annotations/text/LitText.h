@@ -206,6 +206,10 @@ protected:
     CLitViewport* GetViewport() const;
     /// Moves the actor, unless it is there already: UpdateFromAnchors may run at any time.
     void PlaceAt(const CLitFrame& worldFrame);
+    /// The point that the value of "Text.Position" counts from, in the actor's coordinates.
+    virtual sglVec3f GetPositionOrigin() const { return {}; }
+    /// False when the ray, given in the actor's coordinates, surely misses what is drawn.
+    virtual bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const;
     /// Whether a dropped anchor may be attached to the actor.
     virtual bool AcceptsAnchorOwner(const CLitActor& actor) const;
     /// Attaches an anchor that the user has dropped to what lies there.
@@ -238,7 +242,6 @@ private:
     void MoveLabel(CLitViewport& viewport, const QPoint& press, const QPoint& current);
     void MoveDraggedAnchor(const CLitAnchor& dragged);
     void MoveControlPoint(const CLitAnchor& dragged);
-    bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const;
 
     QString m_strText;
     QString m_strLinkedPropertyName;

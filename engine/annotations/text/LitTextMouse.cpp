@@ -19,8 +19,7 @@
 
 double CLitText::PickDepth(CLitDC* dc, const std::uint32_t* buffer, const CLitAxis* ray) {
     // Drawing a label to pick it costs much more than finding that it is far away.
-    const bool onlyLabel = !IsMeasurement() && GetComponents().empty();
-    if (dc && ray && onlyLabel && !IsNearRay(dc->GetViewport(), *ray)) return -1;
+    if (dc && ray && GetComponents().empty() && !IsNearRay(dc->GetViewport(), *ray)) return -1;
     return CLitActorComposite::PickDepth(dc, buffer, ray);
 }
 
@@ -207,7 +206,7 @@ std::optional<QPoint> CLitText::GetDraggedPixel(const CLitAnchor& anchor) const 
 
 // Labels that followed each other would never come to rest.
 bool CLitText::AcceptsAnchorOwner(const CLitActor& actor) const {
-    return !actor.IsGrid() && !actor.IsTextActor();
+    return !actor.IsGrid() && !actor.IsTextActor() && !actor.IsMeasurement();
 }
 
 void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {

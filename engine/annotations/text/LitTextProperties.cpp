@@ -109,8 +109,6 @@ void AddTextColors(TextTable& table) {
 
 void AddTextPlacement(TextTable& table) {
     const LitPropertyLook hidden{.m_nOff = LIT_PROP_VISIBLE};
-    table.Add(MakePropertyPrototype<CLitPropVect>(u"Text.Position", hidden),
-              FromLabel(&CLitDrawText::GetTextPosition), &CLitText::SetPosition);
     table
         .Add(MakePropertyPrototype<CLitPropVect>(u"Text.Callout2D", hidden),
              &CLitText::GetCalloutPosition, &CLitText::SetCalloutPosition)
@@ -182,6 +180,7 @@ struct CLitText::Properties {
                       &CLitText::IsPublished, &CLitText::SetSizeInPaperSpace);
             table.AddMaker(u"Actor.Location", &CLitText::MakeLocationModifier);
             AddTextColors(table);
+            AddPosition(table);
             AddTextPlacement(table);
             AddFont(table);
             AddBehaviour(table);
@@ -225,6 +224,19 @@ struct CLitText::Properties {
             return table;
         }();
         return s_table;
+    }
+
+    static void AddPosition(TextTable& table) {
+        table.Add(
+            MakePropertyPrototype<CLitPropVect>(u"Text.Position", {.m_nOff = LIT_PROP_VISIBLE}),
+            [](CLitText& text) -> std::optional<sglVec3f> {
+                const CLitDrawText* const label = text.GetDrawText();
+                if (!label) return {};
+                return label->GetTextPosition() - text.GetPositionOrigin();
+            },
+            [](CLitText& text, const sglVec3f& position) {
+                text.SetPosition(position + text.GetPositionOrigin());
+            });
     }
 
     static void AddFont(TextTable& table) {

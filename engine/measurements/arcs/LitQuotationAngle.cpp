@@ -1,0 +1,46 @@
+#include "engine/measurements/arcs/LitQuotationAngle.h"
+
+#include "engine/measurements/base/LitMeasurePainter.h"
+#include "engine/measurements/base/LitQuotationRows.h"
+
+namespace {
+
+const LitMeasurementRegistrar<CLitQuotationAngle> s_angleRegistrar{"CLitQuotationAngle"};
+
+} // namespace
+
+void CLitDrawQuotationAngle::CopyFrom(const CLitModifiable& source) {
+    CLitDrawQuotation::CopyFrom(source);
+    if (const auto* const other = dynamic_cast<const CLitDrawQuotationAngle*>(&source)) {
+        m_fRadius = other->m_fRadius;
+        m_vEndPoint = other->m_vEndPoint;
+    }
+}
+
+void CLitDrawQuotationAngle::Paint(LitMeasurePainter& painter) const { painter.Angle(GetAngle()); }
+
+QString CLitDrawQuotationAngle::FormatValue(const CLitUnitManager& units) const {
+    return FormatMeasure(units, GetAngle());
+}
+
+const CLitQuotation::Table& CLitQuotationAngle::GetMeasureProperties() const {
+    static const auto s_table = [] {
+        Table table;
+        LitQuotationRows::AddLabel(table);
+        LitQuotationRows::AddDimensionLine(table);
+        return table;
+    }();
+    return s_table;
+}
+
+void CLitQuotationAngle::FollowAnchors() {
+    Drawable* const drawable = GetDrawableAs<Drawable>();
+    const std::optional<CLitFrame> vertex = FindAnchorFrame(0), first = FindAnchorFrame(1),
+                                   second = FindAnchorFrame(2);
+    if (!drawable || !vertex || !first || !second) return;
+    const LitAngle angle{vertex->GetOrigin(), first->GetOrigin(), second->GetOrigin()};
+    const CLitFrame frame = angle.GetFrame();
+    PlaceAt(frame);
+    drawable->m_fRadius = angle.m_first.distance(angle.m_vertex);
+    drawable->m_vEndPoint = frame.VectorToLocal(angle.m_second - angle.m_vertex);
+}

@@ -1,0 +1,137 @@
+#include "engine/measurements/arcs/LitQuotationArc.h"
+
+#include "engine/measurements/base/LitMeasurePainter.h"
+#include "engine/measurements/base/LitQuotationRows.h"
+
+namespace {
+
+/// By LitArcPoint.
+constexpr QStringView ARC_POINT_KEYS[] = {u"Actor.Attach0", u"Actor.Attach1", u"Actor.Attach2",
+                                          u"Actor.Attach3"};
+
+const LitMeasurementRegistrar<CLitQuotationArc> s_arcRegistrar{"CLitQuotationArc"};
+
+CLitQuotationArc& AsArc(CLitQuotation& measurement) {
+    return dynamic_cast<CLitQuotationArc&>(measurement);
+}
+
+void AddArcPoint(CLitQuotation::Table& table, LitArcPoint which) {
+    table.Add(
+        MakePropertyPrototype<CLitPropVect>(ARC_POINT_KEYS[which], {.m_nOff = LIT_PROP_VISIBLE}),
+        [which](CLitQuotation& measurement) {
+            const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotationArc>();
+            return drawable ? drawable->GetAttachPoints()[which] : sglVec3f();
+        },
+        [which](CLitQuotation& measurement, const sglVec3f& point) {
+            AsArc(measurement).SetArcPoint(which, point);
+        });
+}
+
+} // namespace
+
+void CLitDrawQuotationArc::CopyFrom(const CLitModifiable& source) {
+    CLitDrawQuotation::CopyFrom(source);
+    if (const auto* const other = dynamic_cast<const CLitDrawQuotationArc*>(&source)) {
+        m_fLength = other->m_fLength;
+        m_vAttach = other->m_vAttach;
+        m_arc = other->m_arc;
+    }
+}
+
+void CLitDrawQuotationArc::SetAttachPoints(const LitArcPoints& points) {
+    const sglVec3f offset = GetTextPosition() - GetMainPoint();
+    m_vAttach = points;
+    m_arc = LitMeasuredArc::Fit(points);
+    SetTextPosition(GetMainPoint() + offset);
+}
+
+std::optional<sglVec3f> CLitDrawQuotationArc::GetLeaderTarget() const {
+    return m_arc ? m_arc->m_frame.PointToLocal(m_vAttach[LIT_ARC_MIDDLE]) : sglVec3f();
+}
+
+std::optional<LitLabelLayout> CLitDrawQuotationArc::ComputeLayout(const LitLabelView& view) {
+    return m_arc ? CLitDrawQuotation::ComputeLayout(view) : std::nullopt;
+}
+
+void CLitDrawQuotationArc::Paint(LitMeasurePainter& painter) const {
+    if (!m_arc) return;
+    const CLitFrame center({m_arc->m_fRadius, 0, 0}, {-1, 0, 0}, {0, 1, 0});
+    const auto points = SampleArc<63>(center, m_arc->m_fRadius, 0, m_arc->m_fSweep);
+    painter.Mark(points, {.m_output = LitMarkLook::LABEL_LINE, .m_nOutputPattern = -1});
+    if (m_arc->m_bWholeCircle) return;
+    for (const sglVec3f& point : {points.front(), points.back(), GetMainPoint()})
+        painter.Dot(point, LIT_ATTACH_VERTEX, LIT_COMPONENT_POINT);
+}
+
+QString CLitDrawQuotationArc::FormatValue(const CLitUnitManager& units) const {
+    return FormatLength(units, m_fLength);
+}
+
+bool CLitQuotationArc::FitArc(const LitArcPoints& points) {
+    Drawable* const drawable = GetDrawableAs<Drawable>();
+    const std::optional<LitMeasuredArc> arc = LitMeasuredArc::Fit(points);
+    if (!drawable || !arc) return false;
+    drawable->m_fLength = arc->GetLength();
+    SetPoints(points);
+    return true;
+}
+
+void CLitQuotationArc::SetArcPoint(LitArcPoint which, const sglVec3f& point) {
+    const Drawable* const drawable = GetDrawableAs<Drawable>();
+    if (!drawable || drawable->GetAttachPoints()[which] == point) return;
+    LitArcPoints points = drawable->GetAttachPoints();
+    points[which] = point;
+    SetPoints(points);
+}
+
+void CLitQuotationArc::SetPoints(const LitArcPoints& points) {
+    Drawable& drawable = *GetDrawableAs<Drawable>();
+    drawable.SetAttachPoints(points);
+    if (drawable.GetArc()) PlaceAt(drawable.GetArc()->m_frame);
+    OnGeometryChanged();
+}
+
+bool CLitQuotationArc::HasComplement() const {
+    const Drawable* const drawable = GetDrawableAs<Drawable>();
+    return drawable && drawable->GetArc() && !drawable->GetArc()->m_bWholeCircle;
+}
+
+void CLitQuotationArc::SetComplementary() {
+    if (!HasComplement()) return;
+    const LitMeasuredArc arc = *GetDrawableAs<Drawable>()->GetArc();
+    const float rest = LitCircleMarks::TURN - arc.m_fSweep;
+    ChangeValue<CLitPropVect>(ARC_POINT_KEYS[LIT_ARC_MIDDLE],
+                              arc.m_frame.PointToGlobal(arc.GetPoint(-rest / 2)));
+    ChangeValue<CLitPropNumerical<float>>(u"Length", rest * arc.m_fRadius);
+}
+
+sglVec3f CLitQuotationArc::GetPositionOrigin() const {
+    return GetDrawText() ? GetDrawText()->GetMainPoint() : sglVec3f();
+}
+
+void CLitQuotationArc::GetModifiers(CLitModifierList& list, bool all) {
+    CLitQuotation::GetModifiers(list, all);
+    if (!all) RemoveModifiers(list, {u"Text.CalloutAlignment"});
+}
+
+const CLitQuotation::Table& CLitQuotationArc::GetMeasureProperties() const {
+    static const auto s_table = [] {
+        constexpr std::int32_t COMPLEMENTARY = 11614;
+        Table table;
+        LitQuotationRows::AddLabel(table);
+        AddArcPoint(table, LIT_ARC_CIRCLE);
+        LitQuotationRows::AddAction(
+            table, u"Unknown",
+            {.m_nLabel = COMPLEMENTARY, .m_nOff = LIT_PROP_ANIMATABLE | LIT_PROP_SAVE},
+            [](CLitQuotation& measurement) { AsArc(measurement).SetComplementary(); })
+            .Adjust([](CLitQuotation& measurement, CLitProperty& button) {
+                button.SetVisible(AsArc(measurement).HasComplement());
+            });
+        LitQuotationRows::AddGeometry<Drawable>(
+            table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength);
+        for (const LitArcPoint which : {LIT_ARC_START, LIT_ARC_END, LIT_ARC_MIDDLE})
+            AddArcPoint(table, which);
+        return table;
+    }();
+    return s_table;
+}

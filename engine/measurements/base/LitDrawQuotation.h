@@ -1,0 +1,80 @@
+#pragma once
+
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/geometry/measure/LitMeasure.h"
+
+#include <vector>
+
+class CLitUnitManager;
+class LitMeasurePainter;
+struct FramedComponent;
+
+/// Base of the drawables that show a value together with the geometry that it was taken from. A
+/// kind holds that geometry, in its actor's coordinates, and says what it looks like in Paint.
+/// Whoever changes the geometry calls UpdateFromAnchors of the actor afterwards.
+class CLitDrawQuotation : public CLitDrawText {
+public:
+    CLitDrawQuotation* Clone() const override = 0;
+
+    /// Everything but the label and its leader.
+    virtual void Paint(LitMeasurePainter& painter) const = 0;
+    /// What the geometry amounts to, in the document's units.
+    virtual QString FormatValue(const CLitUnitManager& units) const = 0;
+    /// Where the label's leader goes; empty while the label is centred on a dimension instead.
+    virtual std::optional<sglVec3f> GetLeaderTarget() const { return {}; }
+
+    /// The box around the shapes, for a label whose lower left corner lies at the point.
+    CLitBBox GetExtent(const sglVec3f& labelCorner) const;
+    /// The measured points of the dimension line; empty while there is none.
+    std::optional<LitSpan> GetSpan() const;
+    /// For vector output: the shapes, and a label that is centred among them.
+    virtual void AppendComponents(std::vector<FramedComponent>& list, const CLitViewport* viewport);
+
+    sglVec3f GetMainPoint() const override { return GetLeaderTarget().value_or(sglVec3f()); }
+    std::optional<LitLabelLayout> ComputeLayout(const LitLabelView& view) override;
+    /// Of dimension lines and leaders. They have the stroke of the label's outline, unless
+    /// `m_bShowAttachLine` gives them their own.
+    LitValue<CLitDrawLineStyle> GetLineStyle() const override;
+    void computeBound() override;
+
+protected:
+    void DrawContent(const LitLabelView& view) override;
+    /// The world coordinates of a point of the drawable, between blanks and without a unit.
+    QString FormatPlace(const CLitUnitManager& units, const sglVec3f& point) const;
+};
+
+/// The body of a drawable's Clone.
+template <class Drawable>
+Drawable* CloneLabel(const Drawable& source) {
+    auto* const copy = new Drawable;
+    copy->CopyFrom(source);
+    return copy;
+}
+
+/// With the name of the document's unit.
+/// @{
+QString FormatLength(const CLitUnitManager& units, double length);
+QString FormatMeasure(const CLitUnitManager& units, const LitSpanOrAngle& measure);
+/// @}
+
+/// A centred label with a text of its own, whatever its owner shows, and optionally its dimension
+/// line: one of several that an actor draws, or the label of a dimension in vector output.
+class CLitDrawDimension final : public CLitDrawQuotation {
+public:
+    std::size_t GetObjectSize() const override { return sizeof(CLitDrawDimension); }
+    CLitDrawDimension* Clone() const override { return CloneLabel(*this); }
+    void CopyFrom(const CLitModifiable& source) override;
+
+    void Paint(LitMeasurePainter& painter) const override;
+    QString FormatValue(const CLitUnitManager&) const override { return m_shown; }
+    QString GetDisplayedText() const override { return m_shown; }
+
+    QString m_shown;
+    /// The measured points, and the ends of the line.
+    struct Line {
+        LitSpan m_feet, m_ends;
+        /// A dotted line joins the measured points.
+        bool m_bDottedBase;
+    };
+    std::optional<Line> m_line;
+};

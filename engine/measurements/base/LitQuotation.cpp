@@ -1,0 +1,202 @@
+#include "engine/measurements/base/LitQuotation.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/measurements/base/LitDrawQuotation.h"
+#include "engine/measurements/base/LitMeasurePainter.h"
+#include "engine/measurements/base/LitQuotationRows.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/viewport/LitViewport.h"
+#include "sgl/nodes/sglGeode.h"
+
+#include <unordered_set>
+
+namespace {
+
+/// Only a string that is wholly a number is converted, and the result always names its unit: so it
+/// stays as it is when it is loaded, copied or undone to.
+QString FormatTolerance(const QString& string, CLitUnit unit) {
+    bool isNumber = false;
+    const double number = QString(string).replace(u',', u'.').toDouble(&isNumber);
+    if (!isNumber || number == 0 || !std::isfinite(number)) return string;
+    if (unit.m_nShowName == CLitUnit::LIT_UNIT_NO_NAME)
+        unit.m_nShowName = CLitUnit::LIT_UNIT_SHORT_NAME;
+    return unit.FormatValue(number, true);
+}
+
+} // namespace
+
+void GiveDrawable(CLitActor& actor, CLitDrawComponent& drawable) {
+    actor.SetGeode(MakeAnnotationGeode(&drawable).get());
+}
+
+QString ComposeMeasureLabel(CLitDrawText& label, const QString& value) {
+    const bool parted = !value.isEmpty() && !label.GetSymbolString(LIT_SYMBOL_PRE).isEmpty();
+    label.SetValueString(parted ? u' ' + value : value);
+    QString text;
+    for (const LitSymbolPlace place : {LIT_SYMBOL_PRE, LIT_SYMBOL_MIDDLE, LIT_SYMBOL_POST}) {
+        if (label.GetSymbol(place) != LIT_SYMBOL_NONE) text += label.GetColumnSpacer();
+        text += label.GetSymbolString(place);
+        if (place == LIT_SYMBOL_PRE) text += label.GetValueString();
+    }
+    return text;
+}
+
+CLitQuotation::CLitQuotation(CLitVornic* core) : CLitText(core) { m_bLinkToAnchorPart = false; }
+
+void CLitQuotation::CopyFrom(const CLitModifiable& source) {
+    if (const auto* const other = dynamic_cast<const CLitQuotation*>(&source))
+        m_strValue = other->m_strValue;
+    CLitText::CopyFrom(source);
+}
+
+// The label
+
+void CLitQuotation::SetValueText(const QString& text) {
+    m_strValue = text;
+    UpdateText();
+    if (CLitDrawText* const label = GetDrawText()) label->SetText(text);
+}
+
+void CLitQuotation::SetSymbol(LitSymbolPlace place, std::int32_t code) {
+    if (CLitDrawText* const label = GetDrawText()) label->SetSymbol(place, code);
+    UpdateText();
+}
+
+void CLitQuotation::SetSymbolString(LitSymbolPlace place, const QString& string) {
+    CLitDrawText* const label = GetDrawText();
+    if (!label) return;
+    const std::int32_t sign = label->GetSymbol(place);
+    const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
+    const bool isTolerance = units && place != LIT_SYMBOL_PRE && sign >= LIT_SYMBOL_PLUS_MINUS &&
+                             sign <= LIT_SYMBOL_MINUS;
+    label->SetSymbolString(place,
+                           isTolerance ? FormatTolerance(string, units->GetLengthUnit()) : string);
+    UpdateText();
+}
+
+void CLitQuotation::SetDisplayValue(bool on) {
+    if (CLitDrawText* const label = GetDrawText()) label->m_bDisplayValue = on;
+    UpdateText();
+}
+
+// The room that a symbol needs depends on the font.
+void CLitQuotation::SetFont(const CLitLogFont& font) {
+    CLitText::SetFont(font);
+    UpdateText();
+}
+
+void CLitQuotation::UpdateText() {
+    if (CLitDrawText* const label = GetDrawText())
+        CLitText::SetString(
+            ComposeMeasureLabel(*label, label->m_bDisplayValue ? m_strValue : QString()));
+}
+
+void CLitQuotation::SetLeaderExtremity(std::int32_t shape) {
+    if (CLitDrawLineStyle* const style = GetAttachLine()) style->m_nLeaderShape = shape;
+}
+
+// The value
+
+void CLitQuotation::UpdateFromAnchors() {
+    CLitDrawText* const label = GetDrawText();
+    if (!label) return;
+    FollowAnchors();
+    label->setDirty(SGL_DIRTY_BOUND);
+    const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
+    const std::optional<QString> value = units ? FormatValue(*units) : std::nullopt;
+    if (value && *value != m_strValue) SetValueText(*value);
+}
+
+void CLitQuotation::OnGeometryChanged() {
+    UpdateFromAnchors();
+    InvalidateBound();
+    InvalidateBoundsAbove();
+}
+
+std::optional<QString> CLitQuotation::FormatValue(const CLitUnitManager& units) const {
+    const auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
+    return drawable ? std::optional(drawable->FormatValue(units)) : std::nullopt;
+}
+
+std::optional<CLitFrame> CLitQuotation::FindAnchorFrame(std::int32_t id, bool isLine) const {
+    const CLitAnchor* const anchor = FindAnchor(id);
+    // An anchor on the measurement itself would push it further at each update.
+    if (!anchor || anchor->GetOwner() == this) return {};
+    CLitFrame frame = anchor->GetWorldFrame();
+    isLine ? frame.OrthonormalizeKeepX() : frame.Orthonormalize();
+    return frame;
+}
+
+void CLitQuotation::SetCenterValue() {
+    if (!GetDrawText()) return;
+    if (GetCalloutAlignment() != LIT_ALIGN_FREE_3D)
+        ChangeValue<CLitPropEnum>(u"Text.CalloutAlignment", LIT_ALIGN_FREE_3D);
+    const auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
+    const std::optional<LitSpan> span = drawable ? drawable->GetSpan() : std::nullopt;
+    if (!span) return;
+    const CLitAxis level(drawable->GetTextPosition(), span->m_to - span->m_from);
+    ChangeValue<CLitPropVect>(u"Text.Position", MeasureToAxis(level, span->GetMiddle()).m_from);
+}
+
+bool CLitQuotation::IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const {
+    auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
+    if (!drawable) return CLitText::IsNearRay(viewport, ray);
+    const std::optional<LitWindowLabel> label = drawable->LayOutInWindow(viewport);
+    if (!label || viewport->IsInspectorActive() || drawable->m_nAttachKind > LIT_ATTACH_LINE)
+        return true;
+    // Room for the label, for arrowheads and for the pointer, which perspective makes larger at the
+    // far end.
+    constexpr float POINTER_REACH = 40;
+    const CLitBBox box = drawable->GetExtent(label->m_frame.GetOrigin());
+    const float room = label->m_fWidth + 2 * label->m_fHeight + box.GetDiagonal() / 20 +
+                       POINTER_REACH * label->m_fScale * float(viewport->GetPixelRatio());
+    const sglVec3f margin{room, room, room};
+    return CLitBBox(box.min - margin, box.max + margin)
+        .IntersectsLine(ray.GetOrigin(), ray.GetDirection());
+}
+
+// Properties
+
+void CLitQuotation::GetModifiers(CLitModifierList& list, bool all) {
+    if (!all && !IsUpdateEnabled()) return;
+    CLitModifierList own;
+    CLitText::GetModifiers(own, all);
+    if (all || GetDrawText()) GetMeasureProperties().Append(*this, own, all);
+
+    static const std::int32_t s_nString = CLitPropIDServer::Instance().GetID(u"Text.String");
+    // A text lists some of the dimension line's properties as those of its leader.
+    std::unordered_set<std::int32_t> listed;
+    for (LitRef<CLitIModifier>& modifier : own) {
+        if (!modifier || !listed.insert(modifier->GetPropertyID()).second) continue;
+        if (modifier->GetPropertyID() == s_nString)
+            modifier->GetProperty()->SetMarks(LIT_PROP_READ_ONLY);
+        list.push_back(std::move(modifier));
+    }
+}
+
+LitRef<CLitIModifier> CLitQuotation::FindModifier(std::int32_t id, bool all) {
+    LitRef<CLitIModifier> modifier = all ? GetMeasureProperties().Find(*this, id, true) : nullptr;
+    if (!modifier) modifier = CLitText::FindModifier(id, all);
+    // Asked for the end of a leader, a text answers with MakeExtremityEndModifier.
+    return modifier && modifier->GetPropertyID() == id ? modifier : nullptr;
+}
+
+LitRef<CLitIModifier> CLitQuotation::MakeExtremityEndModifier() {
+    return LitQuotationRows::MakeArrowModifier(*this, u"ActorCurve.Extremity.Leader", true);
+}
+
+void CLitQuotation::GetFramedComponents(std::vector<FramedComponent>& list) {
+    auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
+    if (!drawable) return CLitText::GetFramedComponents(list);
+    drawable->AppendComponents(list, GetViewport());
+    if (!drawable->GetLeaderTarget()) return CLitActorComposite::GetFramedComponents(list);
+
+    const std::size_t first = list.size();
+    CLitText::GetFramedComponents(list);
+    for (FramedComponent& component : std::span(list).subspan(first)) {
+        if (component.m_nNumber == LABEL) component.m_nNumber = LIT_COMPONENT_LEADER_LABEL;
+        if (component.m_nNumber == END_DOT) component.m_nNumber = LIT_COMPONENT_POINT;
+    }
+}

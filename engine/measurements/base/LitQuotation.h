@@ -1,0 +1,128 @@
+#pragma once
+
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/text/LitText.h"
+
+class CLitUnitManager;
+template <class Owner>
+class LitPropertyTable;
+
+/// The symbols of a measurement's label that have a meaning to the program.
+enum LitSymbolCode : std::int32_t {
+    LIT_SYMBOL_NONE = 0,
+    LIT_SYMBOL_DIAMETER = 20,
+    /// A number behind one of these three signs is a tolerance.
+    LIT_SYMBOL_PLUS_MINUS = 21,
+    LIT_SYMBOL_PLUS = 22,
+    LIT_SYMBOL_MINUS = 23,
+    LIT_SYMBOL_TO_BE_DEFINED = 25
+};
+
+inline constexpr std::uint32_t LIT_KINDS_MEASUREMENT =
+    LIT_KIND_PUBLICATION | LIT_KIND_ANNOTATION | LIT_KIND_MEASUREMENT;
+
+/// Base of the measurements: a text that nobody types. Its label is composed of a value, which each
+/// kind takes from its anchors or its drawable, and the author's symbols and strings around it.
+///
+/// A measurement is made of its two classes (CreateMeasurement), given its anchors and its sizes,
+/// and then updated: UpdateFromAnchors places it and works out the value. Anchors need no owner.
+class CLitQuotation : public CLitText {
+public:
+    using Table = LitPropertyTable<CLitQuotation>;
+
+    explicit CLitQuotation(CLitVornic* core);
+
+    CLitQuotation* Clone() const override = 0;
+    void CopyFrom(const CLitModifiable& source) override;
+    std::uint32_t GetKinds() const override { return LIT_KINDS_MEASUREMENT; }
+    bool IsTextActor() const override { return false; }
+
+    /// Null without a drawable of that class.
+    template <class Drawable>
+    Drawable* GetDrawableAs() const {
+        return dynamic_cast<Drawable*>(GetDrawText());
+    }
+
+    /// The label. Without a drawable these keep nothing
+    /// @{
+    /// With the name of its unit.
+    const QString& GetValueText() const { return m_strValue; }
+    void SetValueText(const QString& text);
+    void SetSymbol(LitSymbolPlace place, std::int32_t code);
+    /// A number that follows a sign of tolerance becomes a length in the document's unit.
+    void SetSymbolString(LitSymbolPlace place, const QString& string);
+    void SetPreSymbol(std::int32_t code) { SetSymbol(LIT_SYMBOL_PRE, code); }
+    void SetPreString(const QString& string) { SetSymbolString(LIT_SYMBOL_PRE, string); }
+    void SetDisplayValue(bool on);
+    void SetFont(const CLitLogFont& font) override;
+    /// Composes the label anew.
+    void UpdateText();
+    /// Ignored: the label is composed.
+    void SetString(const QString&) override {}
+    void SetLinkedParentLevel(std::int32_t) override {}
+    /// @}
+
+    /// The LitLineEndShape of the arrowheads.
+    virtual void SetLeaderExtremity(std::int32_t shape);
+
+    /// Places the actor, hands the geometry to the drawable and shows the value.
+    void UpdateFromAnchors() final;
+    /// The same after the drawable's geometry has been changed; the bounds follow.
+    void OnGeometryChanged();
+    /// Frees the label from the paper and from automatic layouts, and moves it to the middle of its
+    /// dimension line, when it has one.
+    void SetCenterValue();
+
+    void GetModifiers(CLitModifierList& list, bool all) override;
+    LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
+    /// "ActorCurve.Extremity.Leader", the arrowheads of dimension lines.
+    LitRef<CLitIModifier> MakeExtremityEndModifier() override;
+    void GetFramedComponents(std::vector<FramedComponent>& list) override;
+
+protected:
+    /// What the kind lists behind the properties of a text, built with LitQuotationRows.
+    virtual const Table& GetMeasureProperties() const = 0;
+    /// The part of UpdateFromAnchors that depends on the kind; there is a drawable. With an anchor
+    /// missing it changes nothing.
+    virtual void FollowAnchors() { CLitText::UpdateFromAnchors(); }
+    /// Empty leaves the value as it is. A CLitDrawQuotation knows its own.
+    virtual std::optional<QString> FormatValue(const CLitUnitManager& units) const;
+    bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const override;
+
+    /// The anchor's frame in the world, orthonormal: with the direction of its z axis, or its x
+    /// axis for one that stands for a line. Empty when the anchor is missing.
+    std::optional<CLitFrame> FindAnchorFrame(std::int32_t id, bool isLine = false) const;
+    /// A change that one property brings about in another: documents keep it, too.
+    template <class Property>
+    void ChangeValue(QStringView key, const typename Property::ValueType& value) {
+        const auto property = LitMake<Property>(key);
+        property->SetValue(value);
+        ChangeProperty(property, false);
+    }
+
+private:
+    QString m_strValue;
+};
+
+/// The body of a measurement's Clone.
+template <class Measurement>
+Measurement* CloneMeasurement(const Measurement& source) {
+    auto* const copy = new Measurement(source.GetVornic());
+    copy->CopyFrom(source);
+    return copy;
+}
+
+/// Gives an actor the geode that holds its drawable.
+void GiveDrawable(CLitActor& actor, CLitDrawComponent& drawable);
+
+/// A measurement with a new drawable of its kind. It has no place in the document yet.
+template <class Measurement>
+LitRef<Measurement> CreateMeasurement(CLitVornic* core) {
+    const auto measurement = LitMake<Measurement>(core);
+    GiveDrawable(*measurement, *LitMake<typename Measurement::Drawable>());
+    return measurement;
+}
+
+/// The label for a value: its symbols leave room, and a blank parts the first string from the
+/// value. Tells the drawable where the value stands.
+QString ComposeMeasureLabel(CLitDrawText& label, const QString& value);

@@ -1,0 +1,82 @@
+#include "engine/measurements/distances/LitQuotationLinear.h"
+
+#include "engine/measurements/base/LitMeasurePainter.h"
+#include "engine/measurements/base/LitQuotationRows.h"
+
+namespace {
+
+const LitMeasurementRegistrar<CLitQuotationLinear> s_linearRegistrar{"CLitQuotationLinear"};
+const LitMeasurementRegistrar<CLitQuotationBetweenPoints> s_betweenPointsRegistrar{
+    "CLitQuotationBetweenPoints"};
+
+} // namespace
+
+void CLitDrawQuotationLinear::CopyFrom(const CLitModifiable& source) {
+    CLitDrawQuotation::CopyFrom(source);
+    if (const auto* const other = dynamic_cast<const CLitDrawQuotationLinear*>(&source)) {
+        m_fLength = other->m_fLength;
+        m_bConstructionLine = other->m_bConstructionLine;
+    }
+}
+
+void CLitDrawQuotationLinear::Paint(LitMeasurePainter& painter) const {
+    const sglVec3f end{m_fLength, 0, 0};
+    if (m_bConstructionLine && m_bShowConstruction)
+        painter.Line(
+            {}, end,
+            {.m_nAlpha = 196, .m_nHiddenAlpha = 196, .m_nHiddenStipple = LitMarkLook::DASHED});
+    painter.Distance({{}, end});
+}
+
+QString CLitDrawQuotationLinear::FormatValue(const CLitUnitManager& units) const {
+    return FormatLength(units, m_fLength);
+}
+
+void CLitQuotationLinear::SetLength(float length) {
+    if (Drawable* const drawable = GetDrawableAs<Drawable>()) drawable->m_fLength = length;
+    OnGeometryChanged();
+}
+
+sglVec3f CLitQuotationLinear::GetTextPoint(const sglVec3f& point) const {
+    const CLitDrawText* const label = GetDrawText();
+    if (!label) return {};
+    return {point.x, label->GetTextPosition().y, label->GetTextPosition().z};
+}
+
+const CLitQuotation::Table& CLitQuotationLinear::GetMeasureProperties() const {
+    static const auto s_table = [] {
+        Table table;
+        LitQuotationRows::AddLabel(table);
+        LitQuotationRows::AddDimensionLine(table);
+        LitQuotationRows::AddShowConstruction(table);
+        LitQuotationRows::AddCenterValue(table);
+        LitQuotationRows::AddGeometry<Drawable>(
+            table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength);
+        return table;
+    }();
+    return s_table;
+}
+
+void CLitQuotationLinear::FollowAnchors() {
+    if (const std::optional<CLitFrame> frame = FindAnchorFrame(0, true)) PlaceAt(*frame);
+}
+
+const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() const {
+    static const auto s_table = [] {
+        Table table;
+        LitQuotationRows::AddLabel(table);
+        LitQuotationRows::AddDimensionLine(table);
+        LitQuotationRows::AddCenterValue(table);
+        return table;
+    }();
+    return s_table;
+}
+
+void CLitQuotationBetweenPoints::FollowAnchors() {
+    Drawable* const drawable = GetDrawableAs<Drawable>();
+    const std::optional<CLitFrame> first = FindAnchorFrame(0), second = FindAnchorFrame(1);
+    if (!drawable || !first || !second) return;
+    const LitSpan span{first->GetOrigin(), second->GetOrigin()};
+    PlaceAt(span.GetFrame());
+    drawable->m_fLength = span.GetLength();
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/measurements/base/LitDrawQuotation.h"
+#include "engine/measurements/base/LitQuotation.h"
+
+/// A dimension from the origin along the x axis.
+class CLitDrawQuotationLinear : public CLitDrawQuotation {
+public:
+    CLitDrawQuotationLinear() { m_lineStyle = m_BorderStyle; }
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitDrawQuotationLinear); }
+    CLitDrawQuotationLinear* Clone() const override { return CloneLabel(*this); }
+    void CopyFrom(const CLitModifiable& source) override;
+
+    void Paint(LitMeasurePainter& painter) const override;
+    QString FormatValue(const CLitUnitManager& units) const override;
+    float GetLength() const { return m_fLength; }
+
+    float m_fLength = 0;
+    /// What is measured is an edge, which "Text.ShowConstruction" shows in red.
+    bool m_bConstructionLine = false;
+};
+
+/// A given length, laid from anchor 0 along the anchor's x axis.
+class CLitQuotationLinear : public CLitQuotation {
+public:
+    using Drawable = CLitDrawQuotationLinear;
+    using CLitQuotation::CLitQuotation;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitQuotationLinear); }
+    CLitQuotationLinear* Clone() const override { return CloneMeasurement(*this); }
+
+    void SetLength(float length);
+    /// The label slides along the dimension line.
+    sglVec3f GetTextPoint(const sglVec3f& point) const override;
+
+protected:
+    const Table& GetMeasureProperties() const override;
+    void FollowAnchors() override;
+};
+
+/// The distance between anchors 0 and 1.
+class CLitQuotationBetweenPoints : public CLitQuotationLinear {
+public:
+    using CLitQuotationLinear::CLitQuotationLinear;
+
+    CLitQuotationBetweenPoints* Clone() const override { return CloneMeasurement(*this); }
+
+protected:
+    const Table& GetMeasureProperties() const override;
+    void FollowAnchors() override;
+};

@@ -1,0 +1,77 @@
+#include "engine/measurements/distances/LitQuotationLines.h"
+
+#include "engine/measurements/base/LitMeasurePainter.h"
+#include "engine/measurements/base/LitQuotationRows.h"
+
+namespace {
+
+const LitMeasurementRegistrar<CLitQuotationBetweenLines> s_betweenLinesRegistrar{
+    "CLitQuotationBetweenLines"};
+const LitMeasurementRegistrar<CLitQuotationLinePoint> s_linePointRegistrar{
+    "CLitQuotationLinePoint"};
+
+} // namespace
+
+// Two lines
+
+LitSpanOrAngle CLitDrawQuotationBetweenLines::Measure() const {
+    return MeasureBetweenLines(GetAxis(0), GetAxis(1), GetTextPosition());
+}
+
+void CLitDrawQuotationBetweenLines::Paint(LitMeasurePainter& painter) const {
+    PaintLine(painter, 0);
+    PaintLine(painter, 1);
+    const LitSpanOrAngle measure = Measure();
+    if (const auto* const span = std::get_if<LitSpan>(&measure)) {
+        painter.Distance(*span);
+        return PaintGuides(painter, *span);
+    }
+    const auto& [vertex, first, second] = std::get<LitAngle>(measure);
+    const auto lengthen = [&](const sglVec3f& arm, float length) {
+        return length > 0 ? vertex + (arm - vertex) * length : arm;
+    };
+    painter.Angle({vertex, lengthen(first, m_sizes[0]), lengthen(second, m_sizes[1])});
+    PaintGuides(painter, {vertex, vertex});
+}
+
+QString CLitDrawQuotationBetweenLines::FormatValue(const CLitUnitManager& units) const {
+    return FormatMeasure(units, Measure());
+}
+
+const CLitQuotation::Table& CLitQuotationBetweenLines::GetMeasureProperties() const {
+    static const Table s_table =
+        MakeFeatureTable({u"Actor.Length1", u"Actor.Length2"}, {u"Actor.Frame1", u"Actor.Frame2"},
+                         LIT_MEASURE_LENGTH);
+    return s_table;
+}
+
+// A line and a point
+
+void CLitDrawQuotationLinePoint::SetLine(const CLitLine& line) {
+    m_frames[0] = line.GetFrame();
+    m_sizes[0] = float(line.GetLength());
+}
+
+std::optional<sglVec3f> CLitDrawQuotationLinePoint::GetLeaderTarget() const {
+    constexpr double ON_LINE = 0.001;
+    const LitSpan span = Measure();
+    return span.GetLength() < ON_LINE ? std::optional(span.m_from) : std::nullopt;
+}
+
+void CLitDrawQuotationLinePoint::Paint(LitMeasurePainter& painter) const {
+    PaintLine(painter, 0);
+    const LitSpan span = Measure();
+    if (!GetLeaderTarget()) painter.Distance(span);
+    painter.Line(span.m_from, GetOrigin(0), LIT_MARK_GUIDE);
+}
+
+QString CLitDrawQuotationLinePoint::FormatValue(const CLitUnitManager& units) const {
+    const std::optional<sglVec3f> onLine = GetLeaderTarget();
+    return onLine ? FormatPlace(units, *onLine) : FormatMeasure(units, Measure());
+}
+
+const CLitQuotation::Table& CLitQuotationLinePoint::GetMeasureProperties() const {
+    static const Table s_table =
+        MakeFeatureTable({u"Actor.Length1"}, {u"Actor.Frame"}, LIT_MEASURE_LENGTH);
+    return s_table;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/measurements/distances/LitQuotationBetween.h"
+
+class CLitDrawQuotationBetweenLines : public CLitDrawQuotationBetween {
+public:
+    std::size_t GetObjectSize() const override { return sizeof(CLitDrawQuotationBetweenLines); }
+    CLitDrawQuotationBetweenLines* Clone() const override { return CloneLabel(*this); }
+
+    bool IsLine(std::size_t) const override { return true; }
+    void Paint(LitMeasurePainter& painter) const override;
+    QString FormatValue(const CLitUnitManager& units) const override;
+
+private:
+    LitSpanOrAngle Measure() const;
+};
+
+/// The distance of two lines; where they meet, the angle that the label lies in.
+class CLitQuotationBetweenLines : public CLitQuotationBetween {
+public:
+    using Drawable = CLitDrawQuotationBetweenLines;
+    using CLitQuotationBetween::CLitQuotationBetween;
+
+    CLitQuotationBetweenLines* Clone() const override { return CloneMeasurement(*this); }
+
+protected:
+    const Table& GetMeasureProperties() const override;
+};
+
+class CLitDrawQuotationLinePoint : public CLitDrawQuotationBetween {
+public:
+    std::size_t GetObjectSize() const override { return sizeof(CLitDrawQuotationLinePoint); }
+    CLitDrawQuotationLinePoint* Clone() const override { return CloneLabel(*this); }
+
+    /// Anchor 0 replaces the frame at the next update; the length stays.
+    void SetLine(const CLitLine& line);
+
+    bool IsLine(std::size_t) const override { return true; }
+    void Paint(LitMeasurePainter& painter) const override;
+    QString FormatValue(const CLitUnitManager& units) const override;
+    /// The point, while it lies on the line.
+    std::optional<sglVec3f> GetLeaderTarget() const override;
+
+private:
+    LitSpan Measure() const { return MeasureToAxis(GetAxis(0), GetOrigin(1)); }
+};
+
+/// The distance from the line of anchor 0 to anchor 1; the coordinates of a point on the line.
+class CLitQuotationLinePoint : public CLitQuotationBetween {
+public:
+    using Drawable = CLitDrawQuotationLinePoint;
+    using CLitQuotationBetween::CLitQuotationBetween;
+
+    CLitQuotationLinePoint* Clone() const override { return CloneMeasurement(*this); }
+
+protected:
+    const Table& GetMeasureProperties() const override;
+};

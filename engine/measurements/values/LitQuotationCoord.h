@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/measurements/base/LitQuotation.h"
+
+class CLitUnit;
+
+/// A label with the coordinates of anchor 0 in the document's current coordinate system.
+class CLitQuotationCoord : public CLitQuotation {
+public:
+    using Drawable = CLitDrawText;
+    using CLitQuotation::CLitQuotation;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitQuotationCoord); }
+    CLitQuotationCoord* Clone() const override { return CloneMeasurement(*this); }
+    void CopyFrom(const CLitModifiable& source) override;
+
+    /// "x = 1.00", "y = 2.00" and "z = 3.00" for a point of the world as the system sees it.
+    static QString FormatCoordinates(const CLitUnit& unit, const sglVec3f& point,
+                                     const CLitFrame& system, bool singleLine);
+    /// On, each coordinate has a line of its own.
+    void SetCoordFormat(bool column);
+
+    LitRef<CLitIModifier> MakeExtremityEndModifier() override;
+
+protected:
+    const Table& GetMeasureProperties() const override;
+    std::optional<QString> FormatValue(const CLitUnitManager& units) const override;
+
+private:
+    bool m_bCoordFormat = true;
+};

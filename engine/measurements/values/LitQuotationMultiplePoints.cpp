@@ -1,0 +1,82 @@
+#include "engine/measurements/values/LitQuotationMultiplePoints.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/measurements/base/LitQuotationRows.h"
+
+#include <map>
+
+namespace {
+
+const LitMeasurementRegistrar<CLitQuotationVolumeMultiplePoints> s_totalVolumeRegistrar{
+    "CLitQuotationVolumeMultiplePoints"};
+const LitMeasurementRegistrar<CLitQuotationAreaMultiplePoints> s_totalAreaRegistrar{
+    "CLitQuotationAreaMultiplePoints"};
+const LitMeasurementRegistrar<CLitQuotationPipeLengthMultiplePoints> s_totalLengthRegistrar{
+    "CLitQuotationPipeLengthMultiplePoints"};
+
+} // namespace
+
+CLitQuotationMultiplePoints::CLitQuotationMultiplePoints(CLitVornic* core)
+    : CLitText(core), CLitTextMultiplePoints(core) {
+    m_bLinkToAnchorPart = false;
+}
+
+void CLitQuotationMultiplePoints::SetValue(float value) {
+    if (Drawable* const label = GetPointsDrawable()) label->m_fValue = value;
+    UpdateText();
+}
+
+void CLitQuotationMultiplePoints::SetSymbolString(LitSymbolPlace place, const QString& string) {
+    if (CLitDrawText* const label = GetDrawText()) label->SetSymbolString(place, string);
+    UpdateText();
+}
+
+void CLitQuotationMultiplePoints::UpdateFromAnchors() {
+    CLitTextMultiplePoints::UpdateFromAnchors();
+    UpdateText();
+}
+
+void CLitQuotationMultiplePoints::UpdateText() {
+    const Drawable* const label = GetPointsDrawable();
+    if (!label) return;
+    if (const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr)
+        m_strValue = GetQuantity().Format(*units, label->m_fValue);
+    QStringList pieces{
+        label->GetSymbolString(LIT_SYMBOL_PRE), label->m_bShowText ? m_strValue : QString(),
+        label->GetSymbolString(LIT_SYMBOL_MIDDLE), label->GetSymbolString(LIT_SYMBOL_POST)};
+    pieces.removeAll(QString());
+    CLitText::SetString(pieces.join(u' '));
+}
+
+const LitPropertyTable<CLitQuotationMultiplePoints>&
+CLitQuotationMultiplePoints::GetTotalProperties() const {
+    using Total = CLitQuotationMultiplePoints;
+    static std::map<CLitUnit::Type, LitPropertyTable<Total>> s_tables;
+    const auto [entry, isNew] = s_tables.try_emplace(GetQuantity().m_nUnit);
+    LitPropertyTable<Total>& table = entry->second;
+    if (!isNew) return table;
+    for (const LitSymbolPlace place : {LIT_SYMBOL_PRE, LIT_SYMBOL_MIDDLE, LIT_SYMBOL_POST})
+        table.Add(
+            LitQuotationRows::MakeStringPrototype(place, std::uint16_t(13 + 2 * place)),
+            [place](Total& total) {
+                return total.GetDrawText() ? total.GetDrawText()->GetSymbolString(place)
+                                           : QString();
+            },
+            [place](Total& total, const QString& string) { total.SetSymbolString(place, string); });
+    table.AddField(GetQuantity().MakeProperty(), &Total::GetPointsDrawable, &Drawable::m_fValue)
+        .Then(&Total::UpdateText);
+    return table;
+}
+
+void CLitQuotationMultiplePoints::GetModifiers(CLitModifierList& list, bool all) {
+    if (!all && !IsUpdateEnabled()) return;
+    CLitTextMultiplePoints::GetModifiers(list, all);
+    RemoveModifiers(list, {u"Text.String"});
+    if (all || GetDrawText()) GetTotalProperties().Append(*this, list, all);
+}
+
+LitRef<CLitIModifier> CLitQuotationMultiplePoints::FindModifier(std::int32_t id, bool all) {
+    const LitRef<CLitIModifier> own = all ? GetTotalProperties().Find(*this, id, true) : nullptr;
+    return own ? own : CLitTextMultiplePoints::FindModifier(id, all);
+}
