@@ -79,6 +79,8 @@ void CLitPropRowView::SetRows(CLitPropRow::Rows rows) {
 
 void CLitPropRowView::Arrange() {
     const QScopedValueRollback restoring(m_bRestoring, true);
+    // No controls for rows that a collapsed group is about to hide.
+    m_bPositioning = true;
     m_pModel->Arrange(m_rows, m_bAlphabetic);
     for (const CLitPropRow* const row : GetShownRows()) {
         if (!row->IsGroup()) continue;
@@ -86,6 +88,7 @@ void CLitPropRowView::Arrange() {
         setFirstColumnSpanned(index.row(), index.parent(), true);
         setExpanded(index, row->m_bExpanded);
     }
+    m_bPositioning = false;
     doItemsLayout();
 }
 

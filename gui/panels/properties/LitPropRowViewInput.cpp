@@ -42,8 +42,9 @@ void CLitPropRowView::AdoptControl(CLitPropRow& row) {
     control->setAccessibleName(row.GetLabel());
     // Not the list's, which may be that of the column border.
     if (!control->testAttribute(Qt::WA_SetCursor)) control->setCursor(Qt::ArrowCursor);
-    for (QWidget* const part : control->findChildren<QWidget*>(Qt::FindDirectChildrenOnly)
-                                   << control) {
+    QWidgetList parts = control->findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+    parts << control;
+    for (QWidget* const part : parts) {
         if (part->isWindow()) continue;
         if (part->focusPolicy() != Qt::NoFocus) part->setFocusPolicy(Qt::ClickFocus);
         part->installEventFilter(this);
