@@ -18,7 +18,6 @@ void LitSceneActors::ForEachList(CLitActor& actor, Function function) {
     if ((kinds & LIT_KIND_2D_OVERLAY) && !(kinds & (LIT_KIND_COMPASS | LIT_KIND_MAGNET_LINE)))
         function(m_widgets);
     if (actor.AsMagnet()) function(m_magnets);
-    if (actor.IsTextActor()) function(m_texts);
 }
 
 bool LitSceneActors::Add(CLitActor& actor) {

@@ -19,7 +19,6 @@ struct LitSceneActors {
     LitActorOrder m_magnets;
     LitActorOrder m_widgets;
     LitActorOrder m_overlays;
-    LitActorOrder m_texts;
 
     bool Add(CLitActor& actor);
     /// Null when it wasn't there.

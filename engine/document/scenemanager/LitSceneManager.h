@@ -205,7 +205,6 @@ public:
     const LitActorList& GetMagnets() const;
     const LitActorList& Get2dWidgets() const;
     const LitActorList& Get2dOverlays() const;
-    void GetVisibleTexts(LitActorList& list) const;
     /// @}
     /// Annotations and widgets that have to be brought up to date before they are drawn; every
     /// frame does it once.

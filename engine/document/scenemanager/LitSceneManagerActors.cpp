@@ -381,11 +381,6 @@ const LitActorList& CLitSceneManager::GetMagnets() const { return m_actors->m_ma
 const LitActorList& CLitSceneManager::Get2dWidgets() const { return m_actors->m_widgets.Get(); }
 const LitActorList& CLitSceneManager::Get2dOverlays() const { return m_actors->m_overlays.Get(); }
 
-void CLitSceneManager::GetVisibleTexts(LitActorList& list) const {
-    for (CLitActor* actor : m_actors->m_texts.Get())
-        if (actor->IsVisible() && actor->IsPlacedAsCallout()) list.push_back(actor);
-}
-
 void CLitSceneManager::MarkForRefresh(CLitActor* actor) {
     if (actor) m_markedActors.emplace_back(actor);
 }

@@ -1,0 +1,74 @@
+// A frame of 10,000 parts with 200 callouts that are laid out anew because the camera moves, against
+// the same frame with the callouts standing free, and one read of its depth.
+#include "benchmarks/engine/ShownDocument.h"
+#include "benchmarks/support/Bench.h"
+#include "engine/annotations/callouts/LitCallout.h"
+#include "engine/annotations/callouts/LitSceneDepth.h"
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitPub.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/nodes/sglGeode.h"
+
+namespace {
+
+class CalloutScene {
+public:
+    explicit CalloutScene(LitTextAlignment alignment) {
+        constexpr std::size_t CALLOUTS = 200;
+        CLitVornic& core = m_document.GetCore();
+        LitActorList parts, taken;
+        core.GetSceneManager()->GetAllActors(parts);
+        std::vector<LitRef<CLitCallout>> callouts;
+        for (std::size_t i = 0; i < CALLOUTS; ++i) {
+            const auto label = sglMake<CLitDrawText>();
+            label->m_nAttachKind = LIT_ATTACH_SIMPLE;
+            const auto anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = LIT_ANCHOR_TARGET;
+            anchor->SetOwner(parts[i * 7919 % parts.size()]);
+            const auto callout = callouts.emplace_back(LitMake<CLitCallout>(&core));
+            callout->SetGeode(MakeAnnotationGeode(label.get()).get());
+            callout->SetString(QString::number(i + 1));
+            callout->AddAnchor(anchor.get());
+            callout->SetCalloutAlignment(LIT_ALIGN_RECTANGLE);
+            core.GetSceneManager()->GetAssyRoot()->AddChild(callout.get());
+            core.GetSceneManager()->TakeIn({callout.get()}, taken);
+        }
+        // Free callouts stay where the layout has put them, with leaders as long.
+        m_document.DrawFrame();
+        for (const LitRef<CLitCallout>& callout : callouts)
+            callout->SetCalloutAlignment(alignment);
+    }
+
+    void DrawNextFrame() {
+        CLitCamera& camera = *m_document.GetViewport().GetCamera();
+        CLitFrame frame = camera.GetFrame();
+        frame.RotateAround(m_document.GetCore().GetViewportManager()->ComputeSceneBox().GetCenter(),
+                           {0, 0, 1}, 0.002f);
+        camera.SetFrame(frame);
+        m_document.DrawFrame();
+    }
+    void ReadDepth() {
+        const LitCurrentRC current(m_document.GetViewport().GetRenderContext());
+        ReadSceneDepth(m_document.GetViewport());
+    }
+
+private:
+    bench::ShownDocument m_document{10000};
+};
+
+const bench::Benchmark calloutsFrame("callouts.frame", 1.3, [] {
+    auto* const placed = new CalloutScene(LIT_ALIGN_RECTANGLE);
+    auto* const free = new CalloutScene(LIT_ALIGN_FREE_3D);
+    return bench::Comparison{[placed] { placed->DrawNextFrame(); },
+                             [free] {
+                                 free->DrawNextFrame();
+                                 free->ReadDepth();
+                             }};
+});
+
+} // namespace
