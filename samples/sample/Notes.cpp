@@ -1,6 +1,7 @@
 #include "samples/sample/Notes.h"
 
 #include "engine/annotations/callouts/LitCallout.h"
+#include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -66,6 +67,7 @@ void Notes::Enter(CLitText& text) {
 
 std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
                                            const sglVec3f& side) {
+    m_core.GetCalloutManager()->SetCalloutAutoSize(true);
     std::vector<CLitActor*> callouts;
     std::set<QString> numbered;
     for (CLitActor* const part : parts) {

@@ -229,8 +229,8 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
     Notes notes(core);
     const std::vector gearLabels{
         notes.AddLabel(motor.m_key, QStringLiteral("$(Meta.PartNumber)"), {0, 1, 0}, {0, 14, -32}),
-        notes.AddLabel(motor.m_planetGears[0], QStringLiteral("$(Actor.Name)\n$(Meta.Material)"),
-                       {1, 0.5f, 0.3f}, {0, 10, 52}),
+        notes.AddLabel(motor.m_planetGears[0], QStringLiteral("$(Actor.Name)\n$(Meta.PartNumber)"),
+                       {1, 0.5f, 0.3f}, {0, -14, 62}),
         notes.AddLabel(motor.m_ringGear, QStringLiteral("$(Actor.Name)\nFixed: ratio 4:1"),
                        {1, -0.5f, 0.5f}, {0, -50, 12})};
     CLitActor* const glandLabel =

@@ -7,6 +7,7 @@
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/gl/LitTile.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewport.h"
@@ -93,7 +94,8 @@ std::uint32_t CLitCalloutManager::GetLeastDigits() const {
 
 void CLitCalloutManager::PrepareTexts(CLitViewport& viewport) {
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
-    if (!projection) return;
+    // A tile shows its share of the texts where the whole view has put them.
+    if (!projection || LitTile::GetCurrent()) return;
     const bool measured = GetCalloutAutoSize() && !m_bWidestFrozen;
     if (measured) m_nWidestCallout = 0;
     ForVisibleTexts(m_pVornic, [&](CLitText& text) {

@@ -109,7 +109,10 @@ void CLitDrawText::DrawLeaders(const LitLabelView& view, const LitLabelLayout& l
     const LitValue<CLitDrawLineStyle> style = GetLeaderStyle();
     layout.m_frame.PushGLMatrix();
     for (const sglVec3f& point : GetLeaderEnds()) {
-        const LitLeader leader = MakeLeader(view, layout, point);
+        LitLeader leader = MakeLeader(view, layout, point);
+        // The backgrounds of the other passes don't hide the start of a line.
+        if (m_nAttachKind == LIT_ATTACH_SIMPLE && GetDrawPass() != LIT_PASS_ORDINARY)
+            leader.m_color.m_nAlpha = 0;
         if (m_nAttachKind != LIT_ATTACH_NONE) DrawAttachLine(leader, *style);
         if (!picking) continue;
         // The end of a leader is easy to hit.

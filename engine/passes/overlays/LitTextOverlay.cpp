@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/passes/overlays/LitOverlayPainter.h"
 #include "engine/passes/overlays/LitOverlayStep.h"
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitViewport.h"
 
@@ -16,7 +17,8 @@ void DrawAutoPlacedTexts(CLitRenderer& renderer) {
     CLitCalloutManager* const callouts = renderer.GetVornic()->GetCalloutManager();
     // A picture that is taken for the lens or for a panel is seen from elsewhere.
     if (!callouts || viewport.IsPreparingFrame()) return;
-    const std::vector<CLitText*> texts = callouts->CollectPlacedTexts();
+    std::vector<CLitText*> texts = callouts->CollectPlacedTexts();
+    std::erase_if(texts, [&](CLitText* text) { return IsHiddenByCuttingPlanes(*text, viewport); });
     if (texts.empty()) return;
     callouts->LayoutCallouts(texts, viewport, CLitCalloutManager::NeedsOffscreenLayout(viewport));
 

@@ -1,6 +1,8 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/settings/profiles/LitImageProperties.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropVect.h"
@@ -136,6 +138,42 @@ TEST_F(LitTextTest, FramedComponentsLieWhereItIsDrawn) {
     const QPointF baseLine = Project(text->GetWorldFrame().PointToGlobal(label.GetTextPosition()));
     EXPECT_NEAR(baseLine.x(), ink.left(), 2);
     EXPECT_EQ(label.GetDisplayedText(), "Hinge");
+}
+
+TEST_F(LitTextTest, ALargeImageShowsItWhereTheWindowDoes) {
+    const auto text = AddText("Hinge", AddMesh("Plate", 0, 0).get(), {});
+    const auto settings = LitMake<CLitImageProperties>();
+    settings->SetHiResolution(true);
+    settings->SetHiResolutionAA(false);
+    settings->SetHiResolutionSlaveParameter(1);
+    settings->SetHiResolutionKARY(true);
+    settings->SetHiResolutionSizeX(1700);
+    for (const int alignment : {LIT_ALIGN_FREE_3D, LIT_ALIGN_FREE_2D, LIT_ALIGN_BOTTOM_LEFT}) {
+        SCOPED_TRACE(alignment);
+        text->SetCalloutAlignment(alignment);
+        const QRectF ink = FindInk(Look());
+        const QRectF sheet = LitViewProjection::Of(m_viewport.get())->GetPaperExtent();
+        const QImage image = m_viewport->CaptureImage({settings.get(), 24})->ToImage();
+        const QRectF large = FindInk(image);
+        const double scale = image.width() / sheet.width();
+        EXPECT_GT(scale, 2);
+        EXPECT_NEAR(large.width() / scale, ink.width(), 2);
+        EXPECT_LE((large.center() / scale + sheet.topLeft() - ink.center()).manhattanLength(), 2);
+        EXPECT_EQ(FindInk(Look()), ink);
+    }
+}
+
+TEST_F(LitTextTest, AMagneticLineMovesItOnThePaper) {
+    const auto text = AddText("Hinge", AddMesh("Plate", 0, 0).get(), {});
+    const QRect ink = FindInk(Look());
+    std::vector<CLitMagnetPoint> before, after;
+    text->GetMagnetPoints(before);
+    text->MoveByMagnet(sglMatrixf::translation({-30, 20, 0}));
+    text->GetMagnetPoints(after);
+    ASSERT_EQ(after.size(), 5u);
+    EXPECT_TRUE(after[0].m_position.equals(before[0].m_position + sglVec3f{-30, 20, 0}, 0.01));
+    EXPECT_EQ(FindInk(Look()), ink.translated(-30, 20));
+    EXPECT_EQ(text->GetCalloutAlignment(), LIT_ALIGN_FREE_2D);
 }
 
 TEST_F(LitTextTest, AbsurdValuesOfAFileAreDrawnWithoutHarm) {
