@@ -1,5 +1,5 @@
-// A frame of 10,000 parts with 200 callouts that are laid out anew because the camera moves, against
-// the same frame with the callouts standing free, and one read of its depth.
+// A frame of 10,000 parts with 200 callouts that are laid out anew because the camera moves,
+// against the same frame with the callouts standing free, and one read of its depth.
 #include "benchmarks/engine/ShownDocument.h"
 #include "benchmarks/support/Bench.h"
 #include "engine/annotations/callouts/LitCallout.h"

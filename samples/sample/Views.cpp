@@ -230,7 +230,7 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
     const std::vector gearLabels{
         notes.AddLabel(motor.m_key, QStringLiteral("$(Meta.PartNumber)"), {0, 1, 0}, {0, 14, -32}),
         notes.AddLabel(motor.m_planetGears[0], QStringLiteral("$(Actor.Name)\n$(Meta.PartNumber)"),
-                       {1, 0.5f, 0.3f}, {0, -14, 62}),
+                       {1, 0.5f, 0.3f}, {0, 14, 34}),
         notes.AddLabel(motor.m_ringGear, QStringLiteral("$(Actor.Name)\nFixed: ratio 4:1"),
                        {1, -0.5f, 0.5f}, {0, -50, 12})};
     CLitActor* const glandLabel =

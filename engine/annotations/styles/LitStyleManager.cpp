@@ -18,8 +18,8 @@ constexpr int TEXT_STYLES = 10606;
 /// Not what a label is called, says or leads to, nor where it stands.
 bool BelongsToStyle(const CLitProperty& property) {
     static constexpr std::array<QStringView, 8> INDIVIDUAL{
-        u"Actor.Name",  u"Actor.ToolTip", u"Actor.Location", u"Actor.Style",
-        u"Actor.Linked", u"Link",         u"Text.String",    u"Text.Linked"};
+        u"Actor.Name",   u"Actor.ToolTip", u"Actor.Location", u"Actor.Style",
+        u"Actor.Linked", u"Link",          u"Text.String",    u"Text.Linked"};
     const QString name = property.GetName();
     return property.IsVisible() && property.ShouldSave() &&
            std::ranges::none_of(INDIVIDUAL, [&](QStringView key) { return name.startsWith(key); });

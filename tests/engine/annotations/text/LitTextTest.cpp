@@ -1,7 +1,7 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/geometry/math/LitPropFrame.h"
-#include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/passes/images/LitImageRequest.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
