@@ -213,7 +213,7 @@ void CLitActor::UpdateGeodeTransform() {
     using Transform = sglTransform<float>;
     if (Transform* own = FindOwnTransform()) return own->setMatrix(GetWorldFrame().GetMatrix());
     sglGroup* const parent = m_geode ? m_geode->getParent(0) : nullptr;
-    if (!parent || typeid(*parent) != typeid(Transform)) return;
+    if (!dynamic_cast<Transform*>(parent)) return;
 
     // The geode gets a transform of its own. A hidden actor stays out until it is shown.
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
