@@ -2,19 +2,16 @@
 
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/document/core/LitVornic.h"
-#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
-#include "engine/scene/drawn/LitDrawComponent.h"
+#include "engine/scene/drawn/LitCopyComponents.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
-#include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglDepthTest.h"
 
 #include <algorithm>
@@ -47,27 +44,7 @@ void CLitPub::CopyFrom(const CLitModifiable& source) {
 }
 
 void CLitPub::BuildGeode(const CLitActor& source) {
-    if (const sglGeode* const geode = source.GetGeometryGeode()) {
-        const auto copy = sglMake<sglGeode>();
-        for (const auto& drawable : source.GetDrawables())
-            if (const auto* const component =
-                    dynamic_cast<const CLitDrawComponent*>(drawable.get()))
-                copy->addGeometry(LitClone(*component).get());
-        if (const auto* const record = dynamic_cast<const CLitUserData*>(geode->getUserData())) {
-            const auto own = sglMake<CLitUserData>(*record);
-            own->m_strIdent = GetName().toStdString();
-            copy->setUserData(own.get());
-        }
-        SetGeode(copy.get());
-        CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-        if (scene && s_bCloneAttachesGeometry) scene->GetCollaborationsNode()->addChild(copy.get());
-    }
-    for (const auto& [id, anchor] : source.GetAnchorMap()) {
-        const LitRef<CLitAnchor> copy = LitClone(*anchor);
-        if (dynamic_cast<const CLitActor*>(anchor->GetOwner()) == &source)
-            copy->SetOwner(this, false);
-        AddAnchor(copy.get());
-    }
+    CopyComponentsAndAnchors(*this, source);
     CLitKAssyGroup::CopyFrom(source);
 }
 

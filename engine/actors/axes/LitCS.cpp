@@ -1,0 +1,211 @@
+#include "engine/actors/axes/LitCS.h"
+
+#include "engine/actors/axes/LitCmdChangeCurrentCS.h"
+#include "engine/actors/axes/LitDrawCS.h"
+#include "engine/annotations/lines/LitDraggedHandle.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAnnotationFactory.h"
+#include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/math/LitIntersect.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitCopyComponents.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+
+namespace {
+
+const LitAnnotationRegistrar<CLitCS, CLitDrawCS> s_coordinateSystems{"CLitCS"};
+
+/// Puts the frame on the part under the pointer; false when there is none.
+bool SnapFrameToPart(CLitFrame& frame, const LitDraggedHandle& pointer) {
+    CLitViewport& viewport = pointer.m_viewport;
+    CLitKSelectionManager* const selections = viewport.GetSelectionManager();
+    if (!selections) return false;
+    const QPoint pixel = pointer.GetPixel();
+    const auto* const part =
+        dynamic_cast<CLitActor*>(selections->PickAt(selections->GetPickArea(pixel), false, true));
+    if (!part || !part->GetGeometryGeode()) return false;
+
+    sglVec3f seen = pointer.m_point;
+    viewport.ReadPointAtPixel(pixel, seen);
+    const CLitFrame& place = part->GetWorldFrame();
+    CLitIntersectResult hit;
+    CLitIntersect::IntersectGeode(*part->GetGeometryGeode(), place.AxisToLocal(pointer.m_ray),
+                                  place.PointToLocal(seen), hit, true);
+    if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) return false;
+    hit.Transform(place.GetMatrix());
+
+    const double reach =
+        2.0 * CLitPreferences::GetInstance().GetMouseSensitivity() * viewport.GetPixelRatio();
+    const sglVec3f y = hit.m_vNormal.cross(frame.GetXAxis().normalized());
+    constexpr float DEGENERATE = 1e-6f;
+    if ((pointer.Project(hit.m_vNearestVertex) - pointer.Project(pointer.m_point)).length() <=
+        reach)
+        frame.SetOrigin(hit.m_vNearestVertex);
+    else if (hit.m_vNormal.length() <= DEGENERATE)
+        frame.SetOrigin(hit.m_vSurfacePoint);
+    else if (y.length() > DEGENERATE)
+        frame.SetFromYAndZAxes(hit.m_vSurfacePoint, y, hit.m_vNormal);
+    else
+        frame.SetFromOriginAndZAxis(hit.m_vSurfacePoint, hit.m_vNormal);
+    return true;
+}
+
+} // namespace
+
+CLitCS::CLitCS(CLitVornic* core) : CLitActor(core) {
+    m_nTreeFlags = 6;
+    m_bInEffectPasses = false;
+    m_bPickWithoutBound = true;
+    for (int axis = 0; axis < 3; ++axis) {
+        sglVec3f direction;
+        direction[axis] = 1;
+        m_axisLines[axis] = LitMake<CLitLine>();
+        m_axisLines[axis]->GetFrame().SetFromOriginAndXAxis({}, direction);
+        m_axisLines[axis]->SetLength(1);
+    }
+}
+
+CLitCS::~CLitCS() = default;
+
+CLitCS* CLitCS::Clone() const {
+    auto* const copy = new CLitCS(GetVornic());
+    copy->CopyFrom(*this);
+    return copy;
+}
+
+void CLitCS::CopyFrom(const CLitModifiable& source) {
+    const auto* const system = dynamic_cast<const CLitCS*>(&source);
+    if (!system) return CLitActor::CopyFrom(source);
+    // Before the properties are copied, so that the copy doesn't become the active one.
+    m_bEnabled = system->m_bEnabled;
+    CopyComponentsAndAnchors(*this, *system);
+    CLitKAssyGroup::CopyFrom(source);
+    SetLocalLocation(system->GetLocalLocation());
+    if (GetDrawCS() && system->GetDrawCS())
+        GetDrawCS()->m_displayedName = system->GetDrawCS()->m_displayedName;
+}
+
+CLitDrawCS* CLitCS::GetDrawCS() const {
+    return GetDrawables().empty() ? nullptr
+                                  : dynamic_cast<CLitDrawCS*>(GetDrawables().front().get());
+}
+
+void CLitCS::SetGeode(sglNode* node) {
+    CLitActor::SetGeode(node);
+    CLitDrawCS* const drawable = GetDrawCS();
+    if (!drawable) return;
+    drawable->SetAxisLines(m_axisLines);
+    drawable->m_displayedName = GetDisplayName().isEmpty() ? GetName() : GetDisplayName();
+    CreateOriginAnchor();
+}
+
+void CLitCS::SetDisplayName(const QString& name) {
+    CLitActor::SetDisplayName(name);
+    if (GetDrawCS()) GetDrawCS()->m_displayedName = name;
+}
+
+void CLitCS::ApplyPendingChanges() {
+    const bool moved = GetOwnMarks() & LIT_NODE_LOCATION;
+    CLitActor::ApplyPendingChanges();
+    if (GetDrawCS()) GetDrawCS()->m_bWorld = GetWorldFrame().IsIdentity();
+    CreateOriginAnchor();
+    CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+    if (moved && scene && scene->GetActiveCS() == this) scene->SetActiveCS(LitRef(this), true);
+}
+
+void CLitCS::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) {
+    list.insert(list.end(), m_axisLines.begin(), m_axisLines.end());
+}
+
+// The active coordinate system
+
+void CLitCS::Activate() {
+    if (CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr)
+        scene->SetActiveCS(LitRef(this));
+}
+
+void CLitCS::SetCurrent(bool on) {
+    if (GetDrawCS()) GetDrawCS()->m_bCurrent = on;
+}
+
+void CLitCS::SetEnabled(bool on) {
+    if (std::exchange(m_bEnabled, on) == on || !m_pVornic || !m_pVornic->GetViewportManager())
+        return;
+    const auto command = LitMake<CLitCmdChangeCurrentCS>(*m_pVornic->GetViewportManager());
+    command->SetCurrentCS(on ? this : nullptr);
+    command->Apply();
+}
+
+// Placement
+
+void CLitCS::ChangeFrame(const CLitFrame& frame) {
+    CLitLocation location = GetLocalLocation();
+    location.SetFrame(frame, true);
+    ChangeProperty(MakeLocationProperty(location), false);
+}
+
+void CLitCS::SetOriginCoordinate(int axis, float value) {
+    CLitFrame frame = GetLocalFrame();
+    sglVec3f origin = frame.GetOrigin();
+    if (std::exchange(origin[axis], value) == value) return;
+    frame.SetOrigin(origin);
+    ChangeFrame(frame);
+}
+
+void CLitCS::SetRotationAngle(int axis, float radians) {
+    sglVec3f angles = GetLocalFrame().GetRotationAngles();
+    if (std::exchange(angles[axis], radians) == radians) return;
+    CLitFrame frame;
+    frame.SetMatrix(CLitFrame::MakeRotationXYZ(angles));
+    frame.SetOrigin(GetLocalFrame().GetOrigin());
+    ChangeFrame(frame);
+}
+
+// The handle
+
+void CLitCS::CreateOriginAnchor() {
+    if (!FindAnchor(ORIGIN_ANCHOR)) {
+        const auto handle = LitMake<CLitAnchor3D>();
+        handle->m_nId = ORIGIN_ANCHOR;
+        handle->m_bDraggable = true;
+        handle->m_bValid = false;
+        AddAnchor(handle.get());
+    }
+    FindAnchor(ORIGIN_ANCHOR)->SetWorldFrame(GetWorldFrame());
+}
+
+CLitLocation CLitCS::ComputeDragLocation(const CLitAnchor& handle) const {
+    CLitFrame frame = FrameToWorld(m_dragStart.GetFrame());
+    const std::optional<LitDraggedHandle> pointer = LitDraggedHandle::Find(*this, &handle);
+    if (!pointer || pointer->m_viewport.IsAltDown() || !SnapFrameToPart(frame, *pointer))
+        frame.SetOrigin(handle.GetWorldFrame().GetOrigin());
+    CLitLocation location = m_dragStart;
+    location.SetFrame(FrameToLocal(frame), true);
+    return location;
+}
+
+bool CLitCS::OnAnchorDragStart(CLitAnchor* anchor) {
+    if (!anchor || !m_pVornic || !m_pVornic->GetCurrentViewport()) return false;
+    m_dragStart = GetLocalLocation();
+    m_drag.Begin({u"Actor.Location"});
+    return true;
+}
+
+void CLitCS::OnAnchorDrag(CLitAnchor* anchor) {
+    if (!anchor || !m_drag.IsActive()) return;
+    SetLocation(MakeLocationProperty(ComputeDragLocation(*anchor)).get());
+    // The drag has put the handle back, and an unchanged location wouldn't move it again.
+    SetDirty(LIT_NODE_LOCATION);
+}
+
+void CLitCS::OnAnchorDragEnd(CLitAnchor* anchor) {
+    CLitCS::OnAnchorDrag(anchor);
+    m_drag.Commit();
+}
+
+void CLitCS::AbortAnchorDrag() { m_drag.Cancel(); }
