@@ -68,7 +68,7 @@ void CLitPickColors::EndPickingProgram() {
 void CLitPickColors::PreDrawPickColor(CLitActor* actor) {
     CLitShaderProgram* const program = BeginPickingProgram();
     if (!program) return;
-    if (actor->GetVisibilityMode() == 0 && actor->IsPickable())
+    if (actor->GetVisibilityMode() == 0 && (actor->IsPickable() || actor->IsScreenPicked()))
         SetPickColor(*program, actor);
     else
         SetPickingBackColor(*program);

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/paper/widgets/LitWidgetTexture.h"
+#include "Fennix/object/LitRef.h"
+
+#include <QPointF>
+#include <QString>
+
+class CLitImage;
+class CLitTexture;
+
+/// "Widget.Shape": what is shown of an image.
+enum LitImageShape : std::int32_t {
+    LIT_SHAPE_NONE = 0,
+    /// All but what has the colour of the image's border.
+    LIT_SHAPE_AUTO = 1,
+    /// The brightness of a mask file is the opacity; without one, as LIT_SHAPE_AUTO.
+    LIT_SHAPE_USER = 2,
+    LIT_SHAPE_ELLIPSE = 3,
+    LIT_SHAPE_RHOMBUS = 4
+};
+
+/// The image of a widget's texture, cut to a shape. The texture stays as it is; the cut is made
+/// when it is needed, and again when the texture has another image.
+class LitWidgetPicture {
+public:
+    LitWidgetPicture();
+    ~LitWidgetPicture();
+    void CopyFrom(const LitWidgetPicture& source);
+
+    /// May be null.
+    void SetTexture(CLitTexture* texture);
+    LitImageShape GetShape() const { return m_nShape; }
+    void SetShape(LitImageShape shape);
+    /// The shapes in the image's opacity have no outline of their own to draw a border along.
+    bool HasBorder() const { return m_nShape != LIT_SHAPE_AUTO && m_nShape != LIT_SHAPE_USER; }
+    const QString& GetMaskPath() const { return m_maskPath; }
+    void SetMaskPath(const QString& path);
+
+    /// Cut to the shape; null without an image.
+    CLitImage* GetImage() const;
+    /// The point is given in fractions of the image, from its top left corner.
+    bool IsOpaqueAt(const QPointF& point) const;
+    /// Multiplied by the current colour.
+    void Draw(const QRectF& rect) const;
+
+private:
+    LitRef<CLitImage> ApplyShapeMask(const LitRef<CLitImage>& source) const;
+
+    LitRef<CLitTexture> m_texture;
+    LitImageShape m_nShape = LIT_SHAPE_NONE;
+    QString m_maskPath;
+
+    // The texture's image that the other two were made of; null when they are out of date.
+    mutable LitRef<CLitImage> m_source;
+    mutable LitRef<CLitImage> m_cut;
+    mutable LitWidgetTexture m_drawn;
+};

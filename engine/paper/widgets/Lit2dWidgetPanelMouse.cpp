@@ -1,0 +1,306 @@
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/paper/LitPaperOutputManager.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/values/LitLink.h"
+
+#include <algorithm>
+#include <cassert>
+
+namespace {
+
+/// The chord of a curved leader. The curve handle lies on the arc, beside the chord's middle.
+class LeaderChord {
+public:
+    explicit LeaderChord(const LitLeader& leader)
+        : m_middle(ToPoint(leader.m_start + leader.m_target) / 2) {
+        const QPointF half = ToPoint(leader.m_target) - m_middle;
+        m_dHalf = std::hypot(half.x(), half.y());
+        if (m_dHalf > 0) m_normal = QPointF(-half.y(), half.x()) / m_dHalf;
+    }
+
+    QPointF GetHandle(double curvature) const {
+        constexpr double LEAST_CURVATURE = 0.001;
+        const double toCenter =
+            m_dHalf * 100 / std::max(std::abs(curvature), LEAST_CURVATURE) - m_dHalf;
+        const double rise = std::hypot(toCenter, m_dHalf) - toCenter;
+        return m_middle + m_normal * (curvature > 0 ? rise : -rise);
+    }
+
+    double GetCurvature(const QPointF& handle) const {
+        const double rise =
+            std::clamp(QPointF::dotProduct(handle - m_middle, m_normal), -m_dHalf, m_dHalf);
+        if (rise == 0) return 0;
+        const double toCenter = (m_dHalf * m_dHalf - rise * rise) / (2 * std::abs(rise));
+        return std::copysign(100 * m_dHalf / (toCenter + m_dHalf), rise);
+    }
+
+private:
+    QPointF m_middle, m_normal;
+    double m_dHalf;
+};
+
+bool IsCornerHandle(std::int32_t id) {
+    return id >= LIT_HANDLE_TOP_LEFT && id <= LIT_HANDLE_BOTTOM_LEFT;
+}
+
+template <class Anchor>
+void AddPanelHandle(CLitSensor& panel, std::int32_t id, bool saved = true) {
+    const auto handle = LitMake<Anchor>();
+    handle->m_nId = id;
+    handle->m_bValid = saved;
+    handle->m_bDraggable = true;
+    panel.AddAnchor(handle.get());
+}
+
+void PlacePanelHandle(const CLitSensor& panel, std::int32_t id, const QPointF& place, bool shown) {
+    CLitAnchor* const handle = panel.FindAnchor(id);
+    if (!handle) return;
+    handle->SetOrigin(ToVector(place));
+    handle->m_bVisible = handle->m_bDraggable = shown;
+}
+
+} // namespace
+
+// The panel as a whole
+
+double CLit2dWidgetPanel::GetScreenPickDepth(int x, int y) {
+    constexpr double DRAG_MARGIN = 5;
+    m_bLinkArea = false;
+    const QRectF rect = GetScreenRect();
+    const QPointF point(x, y);
+    if (!IsVisible() || rect.isEmpty() || !rect.contains(point) ||
+        (IsSelectionExcluded() && !GetLink().IsDefined()) ||
+        !GetDrawable2d()->IsOpaqueAt(
+            {(x - rect.left()) / rect.width(), (y - rect.top()) / rect.height()}))
+        return 0;
+    // A panel with a link is dragged by its edge.
+    const double margin = GetPulseMode() ? 0 : DRAG_MARGIN * GetViewport()->GetPixelRatio();
+    m_bLinkArea = x > rect.left() + margin && x < rect.right() - margin &&
+                  y > rect.top() + margin && y < rect.bottom() - margin;
+    return GetPickValue();
+}
+
+void CLit2dWidgetPanel::AppendDragModifiers(CLitModifierList& list) {
+    if (GetDrawable2d() && !IsFrozen())
+        AppendPanelModifiers(list, true, {u"Widget.Left", u"Widget.Top", u"Widget.Arrow.Origin"});
+}
+
+bool CLit2dWidgetPanel::OnMouseDown(CLitViewport*, const QPoint&) {
+    if (!GetDrawable2d() || IsFrozen() || (IsLinkActive() && GetLink().IsDefined())) return false;
+    m_pAttachedLine = nullptr;
+    m_bMoving = true;
+    m_drag.Begin({u"Widget.Left", u"Widget.Top", u"Widget.Arrow.Origin"});
+    return true;
+}
+
+void CLit2dWidgetPanel::OnMouseMove(CLitViewport* viewport, const QPoint& press,
+                                    const QPoint& current) {
+    if (!viewport || !m_drag.IsActive()) return;
+    QPoint way = current - press;
+    if (viewport->IsShiftDown()) (std::abs(way.x()) <= std::abs(way.y()) ? way.rx() : way.ry()) = 0;
+    m_pAttachedLine = nullptr;
+    m_drag.Restore();
+    MoveBy(way, viewport);
+}
+
+void CLit2dWidgetPanel::OnMouseUp(CLitViewport* viewport, const QPoint& press,
+                                  const QPoint& release, CLitPropertyMap* changes) {
+    OnMouseMove(viewport, press, release);
+    m_bMoving = false;
+    changes ? m_drag.CommitTo(*changes) : m_drag.Cancel();
+}
+
+void CLit2dWidgetPanel::OnClick(CLitViewport*, const QPoint&) {
+    m_bMoving = false;
+    m_drag.Cancel();
+}
+
+// Placing the handles
+
+QPointF CLit2dWidgetPanel::GetCorner(const QRectF& rect, std::int32_t corner) {
+    assert(IsCornerHandle(corner));
+    return std::array{rect.topLeft(), rect.topRight(), rect.bottomRight(),
+                      rect.bottomLeft()}[std::size_t(corner)];
+}
+
+void CLit2dWidgetPanel::CreateHandles() {
+    for (std::int32_t corner = 0; IsCornerHandle(corner); ++corner)
+        AddPanelHandle<CLitAnchor2D>(*this, corner);
+    if (CanHaveLeader()) {
+        AddPanelHandle<CLitAnchor3D>(*this, LIT_HANDLE_TARGET);
+        AddPanelHandle<CLitAnchor2D>(*this, LIT_HANDLE_ARROW_ORIGIN);
+        AddPanelHandle<CLitAnchor2D>(*this, LIT_HANDLE_CURVE);
+        CreateTextHandles();
+    }
+    UpdateHandles();
+}
+
+void CLit2dWidgetPanel::CreateTextHandles() {
+    for (const std::int32_t id : {LIT_HANDLE_LEADER_MIDDLE, LIT_HANDLE_LEADER_CENTER})
+        if (GetDrawable2d()->m_nAttachKind == LIT_ATTACH_USER)
+            AddPanelHandle<CLitAnchor2D>(*this, id, false);
+        else
+            RemoveAnchor(FindAnchor(id));
+}
+
+void CLit2dWidgetPanel::SetDrawAnchor(CLitPropEnum* property) {
+    if (!property || !GetDrawable2d()) return;
+    CLitModifierAttach::SetDrawAnchor(property);
+    CreateTextHandles();
+    UpdateHandles();
+    if (GetDrawable2d()->m_nAttachKind != LIT_ATTACH_USER) return;
+    for (const QStringView key : {u"Text.Position.Middle", u"Text.Position.Center"})
+        if (const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+            !HasNeutralProperty(id))
+            AddNeutralProperty(id);
+}
+
+void CLit2dWidgetPanel::UpdateHandles() {
+    if (!GetDrawable2d()) return;
+    const QRectF rect = GetDrawable2d()->GetPixelRect(GetViewport());
+    for (std::int32_t corner = 0; IsCornerHandle(corner); ++corner)
+        PlacePanelHandle(*this, corner, GetCorner(rect, corner), !IsFrozen() && IsResizable());
+    UpdateLeaderHandles();
+}
+
+void CLit2dWidgetPanel::UpdateLeaderHandles() {
+    UpdateFromAnchors();
+    const std::optional<LitLeader> seen = GetDrawable2d()->GetLeader(GetViewport());
+    const LitLeader leader = seen.value_or(LitLeader());
+    const bool shown = seen && !IsFrozen();
+    if (CLitAnchor* const target = FindAnchor(LIT_HANDLE_TARGET)) target->m_bVisible = shown;
+    PlacePanelHandle(*this, LIT_HANDLE_ARROW_ORIGIN, ToPoint(leader.m_start),
+                     shown && leader.m_nKind != LIT_ATTACH_USER);
+    PlacePanelHandle(*this, LIT_HANDLE_LEADER_MIDDLE, ToPoint(leader.m_elbow), shown);
+    PlacePanelHandle(*this, LIT_HANDLE_LEADER_CENTER, ToPoint(leader.m_start), shown);
+    PlacePanelHandle(*this, LIT_HANDLE_CURVE,
+                     LeaderChord(leader).GetHandle(GetAttachLine()->m_fCurvature),
+                     shown && leader.IsTail());
+}
+
+// Dragging the handles
+
+bool CLit2dWidgetPanel::OnAnchorDragStart(CLitAnchor* anchor) {
+    if (!anchor || !GetDrawable2d() || IsFrozen()) return false;
+    m_bDraggingHandle = IsCornerHandle(anchor->m_nId);
+    m_drag.Begin({u"Widget.Left", u"Widget.Top", u"Widget.Width", u"Widget.Height",
+                  u"Widget.Arrow.Origin", u"Text.Position.Middle", u"Text.Position.Center",
+                  u"Text.Attach.Line.Width", u"Text.Attach.Line.Curvature"});
+    return true;
+}
+
+void CLit2dWidgetPanel::OnAnchorDrag(CLitAnchor* anchor) {
+    if (!anchor || !m_drag.IsActive() || !GetViewport()) return;
+    m_drag.Restore();
+    if (anchor->m_nId == LIT_HANDLE_TARGET)
+        MoveAnchor(LitMake<CLitPropAnchor>(*anchor).get());
+    else if (IsCornerHandle(anchor->m_nId))
+        DragCorner(anchor->m_nId, ToPoint(anchor->GetOrigin()));
+    else
+        DragLeaderHandle(anchor->m_nId, ToPoint(anchor->GetOrigin()));
+    UpdateHandles();
+}
+
+void CLit2dWidgetPanel::OnAnchorDragEnd(CLitAnchor* anchor) {
+    if (anchor && anchor->m_nId == LIT_HANDLE_TARGET) AttachDroppedTarget(*anchor);
+    OnAnchorDrag(anchor);
+    m_bDraggingHandle = false;
+    m_drag.Commit();
+}
+
+void CLit2dWidgetPanel::AbortAnchorDrag() {
+    m_bDraggingHandle = false;
+    m_drag.Cancel();
+}
+
+// The leader's origin keeps its place in the panel, and a curved leader its share of the width.
+void CLit2dWidgetPanel::DragCorner(std::int32_t corner, const QPointF& point) {
+    CLitDraw2dWidget& drawable = *GetDrawable2d();
+    const QRectF before(GetLeft(), GetTop(), GetWidth(), GetHeight());
+    UpdateRectFromHandles(MoveHandle(GetScreenRect(), corner, point));
+    const bool hadArea = before.width() != 0 && before.height() != 0;
+    const double scaleX = hadArea ? std::abs(GetWidth() / before.width()) : 0;
+    const double scaleY = hadArea ? std::abs(GetHeight() / before.height()) : 0;
+    const QPointF inside = ToPoint(drawable.m_arrowOrigin) - before.normalized().topLeft();
+    drawable.m_arrowOrigin =
+        ToVector({GetLeft() + inside.x() * scaleX, GetTop() + inside.y() * scaleY});
+    if (hadArea && drawable.m_nAttachKind == LIT_ATTACH_ARC_TOOLTIP)
+        drawable.m_lineStyle->m_pLineStroke->m_fWidth *= float(scaleX);
+}
+
+QRectF CLit2dWidgetPanel::MoveHandle(const QRectF& rect, std::int32_t corner,
+                                     const QPointF& point) const {
+    const QPointF fixed = GetCorner(rect, (corner + 2) % 4);
+    const QPointF outwards = GetCorner({-1, -1, 2, 2}, corner);
+    double width = (point.x() - fixed.x()) * outwards.x();
+    double height = (point.y() - fixed.y()) * outwards.y();
+    const double least = CLitPaperOutputManager::PaperToScreenLength(GetViewport(), MINIMUM_SIZE);
+
+    // Percentages have other proportions than what is seen.
+    double aspect = GetUnits() == LitWidgetUnits::LIT_PERCENT ? rect.height() / rect.width()
+                                                              : std::abs(GetImageHeightForWidth(1));
+    if (m_nResizeMode == ResizeMode::LIT_CIRCUMSCRIBED) aspect = 1;
+    const bool proportional = GetDrawable2d()->m_bKeepAspectRatio ||
+                              m_nResizeMode != ResizeMode::LIT_FREE || GetViewport()->IsShiftDown();
+    if (proportional && aspect > 0 && std::isfinite(aspect)) {
+        width = std::max((width + height * aspect) / (1 + aspect * aspect), least);
+        height = width * aspect;
+    } else {
+        width = std::max(width, least);
+        height = std::max(height, least);
+    }
+    return QRectF(fixed, QSizeF(width * outwards.x(), height * outwards.y())).normalized();
+}
+
+void CLit2dWidgetPanel::UpdateRectFromHandles(const QRectF& rect) {
+    CLitDraw2dWidget& drawable = *GetDrawable2d();
+    QRectF own = drawable.GetMapping(GetViewport()).inverted().mapRect(rect);
+    if (m_nResizeMode == ResizeMode::LIT_CIRCUMSCRIBED) {
+        const QPointF center = own.center();
+        const double angle = std::atan2(GetHeight(), GetWidth());
+        own.setSize(QSizeF(std::cos(angle), std::sin(angle)) * own.height());
+        own.moveCenter(center);
+    }
+    drawable.SetPosition(float(own.left()), float(own.top()));
+    drawable.SetSize(float(own.width()), float(own.height()));
+}
+
+void CLit2dWidgetPanel::DragLeaderHandle(std::int32_t id, const QPointF& point) {
+    CLitDraw2dWidget& drawable = *GetDrawable2d();
+    const QTransform mapping = drawable.GetMapping(GetViewport());
+    if (id == LIT_HANDLE_ARROW_ORIGIN) {
+        drawable.m_arrowOrigin = ToVector(mapping.inverted().map(point));
+    } else if (id == LIT_HANDLE_LEADER_MIDDLE || id == LIT_HANDLE_LEADER_CENTER) {
+        const QPointF offset = point - mapping.map(ToPoint(drawable.m_arrowOrigin));
+        (id == LIT_HANDLE_LEADER_MIDDLE ? drawable.m_positionMiddle : drawable.m_positionCenter) =
+            ToVector(drawable.GetOffsetMapping(GetViewport()).inverted().map(offset));
+    } else if (const std::optional<LitLeader> leader = drawable.GetLeader(GetViewport());
+               leader && id == LIT_HANDLE_CURVE) {
+        drawable.m_lineStyle->m_fCurvature = float(LeaderChord(*leader).GetCurvature(point));
+    }
+}
+
+void CLit2dWidgetPanel::AttachDroppedTarget(CLitAnchor& anchor) const {
+    constexpr int PICK_REACH = 2, SEARCH_RINGS = 10, SEARCH_SECTORS = 16;
+    constexpr float SEARCH_RADIUS = 100;
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(GetViewport());
+    if (!projection || !m_pVornic->GetSelectionManager()) return;
+    CLitFrame frame = anchor.GetWorldFrame();
+    const sglVec2f seen = projection->Project(frame.GetOrigin());
+    const QPoint pixel = QPointF(seen.x, seen.y).toPoint();
+
+    auto* const owner = dynamic_cast<CLitActor*>(m_pVornic->GetSelectionManager()->PickAt(
+        QRect(pixel, pixel).adjusted(-PICK_REACH, -PICK_REACH, PICK_REACH, PICK_REACH)));
+    const CLitViewport& viewport = projection->GetViewport();
+    if (sglVec3f surface;
+        viewport.ReadPointNearPixel(pixel, surface, SEARCH_RADIUS * float(viewport.GetPixelRatio()),
+                                    SEARCH_RINGS, SEARCH_SECTORS))
+        frame.SetOrigin(surface);
+    anchor.SetOwner(owner && !owner->Is2dOverlay() ? owner : nullptr);
+    anchor.SetWorldFrame(frame);
+}

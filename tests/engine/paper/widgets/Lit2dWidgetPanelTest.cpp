@@ -1,0 +1,306 @@
+#include "engine/paper/images/LitDropFile.h"
+#include "engine/paper/widgets/Lit2dWidgetArea.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "Fennix/values/LitLink.h"
+#include "tests/engine/paper/WidgetFixture.h"
+
+namespace {
+
+using WidgetPanel = WidgetFixture;
+
+TEST_F(WidgetPanel, AWidgetAndItsTextKeepTheirShareOfTheSheet) {
+    const auto panel = AddPanel({100, 60, 200, 100}, "HHHHHHHHHH");
+    ASSERT_EQ(QSizeF(panel->GetWidth(), panel->GetHeight()), QSizeF(100, 50));
+    ASSERT_EQ(panel->GetTextDrawable()->GetFont().GetPointSize(), 11);
+    const double textWidth = FindBlue(Look()).width() / 2.0;
+    ASSERT_GT(textWidth, 20);
+    const auto expectShare = [&](const QImage& picture, const QRectF& sheet) {
+        const double scale = sheet.width() / 300;
+        EXPECT_TRUE(IsNear(FindGreen(picture),
+                           {sheet.topLeft() + QPointF(50, 30) * scale, QSizeF(100, 50) * scale}));
+        EXPECT_NEAR(FindBlue(picture).width() / scale, textWidth, 1.5);
+    };
+    const auto getSheet = [&] {
+        return m_core->GetPaperOutputManager()->GetPaperExtent(*m_viewport);
+    };
+    expectShare(Look(), {0, 0, 600, 400});
+
+    m_window.resize(900, 500);
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == QSize(900, 500); }));
+    expectShare(Look(), {75, 0, 750, 500});
+
+    m_viewport->OnMouseWheel({{300, 200}, {}, Qt::ControlModifier}, 120);
+    ASSERT_GT(std::abs(getSheet().width() - 750), 10);
+    expectShare(Look(), getSheet());
+
+    LitValue<CLitImageProperties> large;
+    large->SetHiResolution(true);
+    large->SetHiResolutionSizeX(2400);
+    const auto buffer = m_viewport->CaptureImage({.m_pSettings = &*large, .m_nBitsPerPixel = 24});
+    ASSERT_TRUE(buffer);
+    const QImage tiled = buffer->ToImage();
+    ASSERT_GT(tiled.width(), 1800);
+    expectShare(tiled, tiled.rect());
+}
+
+TEST_F(WidgetPanel, DepthAndLayerDecideWhatIsSeenAndPicked) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto lower = AddPanel({200, 100, 200, 200}), upper = AddPanel({350, 100, 100, 100});
+    Set<CLitPropColor>(*upper, u"Actor.Color", CLitColor(0, 0, 255));
+    const auto pick = [&](const QPoint& point) {
+        Look();
+        return GetSelections().PickAt(GetSelections().GetPickArea(point));
+    };
+    EXPECT_EQ(pick({370, 150}), upper.get());
+    EXPECT_FALSE(IsGreen(Look().pixel(370, 150)));
+    EXPECT_EQ(pick({300, 200}), lower.get());
+
+    Set<CLitPropNumerical<std::int32_t>>(*lower, u"Widget.Depth", 10);
+    EXPECT_EQ(m_core->GetCurrentWidgetDepth(), 11);
+    EXPECT_EQ(pick({370, 150}), lower.get());
+    EXPECT_TRUE(IsGreen(Look().pixel(370, 150)));
+
+    Set<CLitProp<bool>>(*lower, u"Widget.Background", true);
+    EXPECT_EQ(pick({300, 200}), part.get());
+    EXPECT_EQ(pick({210, 290}), lower.get());
+    EXPECT_FALSE(IsGreen(Look().pixel(300, 200)));
+    EXPECT_TRUE(IsGreen(Look().pixel(210, 290)));
+    EXPECT_EQ(GetSelections().CollectInRectangle({190, 280, 30, 30}).size(), 1u);
+}
+
+TEST_F(WidgetPanel, EachDragIsOneStepToUndo) {
+    const QRectF start(100, 100, 200, 100);
+    const auto panel = AddPanel(start);
+    const struct {
+        const char* name;
+        QPoint from, to;
+        bool keepAspect;
+        QRectF expected;
+    } cases[] = {{"body", {150, 150}, {190, 170}, false, {140, 120, 200, 100}},
+                 {"corner", {300, 200}, {400, 220}, false, {100, 100, 300, 120}},
+                 {"across the opposite one", {100, 100}, {500, 300}, false, {282, 182, 18, 18}},
+                 {"in proportion", {300, 100}, {400, 50}, true, {100, 50, 300, 150}}};
+    for (const auto& drag : cases) {
+        SCOPED_TRACE(drag.name);
+        Set<CLitProp<bool>>(*panel, u"Widget.KeepAspectRatio", drag.keepAspect);
+        GetSelections().Select(panel.get());
+        Look();
+        Drag(drag.from, drag.to);
+        EXPECT_TRUE(IsNear(panel->GetScreenRect(), drag.expected, 0.01));
+        EXPECT_LT(
+            (ToPoint(panel->GetDrawable2d()->m_arrowOrigin) - panel->GetCenter()).manhattanLength(),
+            0.01);
+        GetHistory().Undo();
+        EXPECT_TRUE(IsNear(panel->GetScreenRect(), start, 0.01));
+
+        Look();
+        Press(drag.from);
+        MoveTo(drag.to);
+        Type(Qt::Key_Escape);
+        Release(drag.to);
+        EXPECT_TRUE(IsNear(panel->GetScreenRect(), start, 0.01));
+    }
+}
+
+TEST_F(WidgetPanel, FrozenPanelsStayAndLinkedOnesMoveByTheirEdge) {
+    const QRectF start(100, 100, 200, 100);
+    const auto panel = AddPanel(start);
+    for (const std::uint32_t mode : {LIT_FREEZE, LIT_FREEZE_IN_PLAYER}) {
+        Set<CLitPropEnum>(*panel, u"Widget.Freeze", mode);
+        Look();
+        Drag({150, 150}, {190, 170});
+        EXPECT_EQ(panel->GetScreenRect(), start);
+        EXPECT_FALSE(GetSelected().contains(panel.get()));
+    }
+    Set<CLitPropEnum>(*panel, u"Widget.Freeze", 0u);
+    CLitLink link;
+    link.m_strValue = "view://next";
+    panel->SetLink(link);
+    Drag({150, 150}, {190, 170});
+    EXPECT_EQ(panel->GetScreenRect(), start);
+    Drag({103, 150}, {123, 150});
+    EXPECT_EQ(panel->GetScreenRect(), start.translated(20, 0));
+}
+
+TEST_F(WidgetPanel, TheLeaderIsDroppedOnAPartAndFollowsIt) {
+    const auto first = AddMesh("First", 0, 0), second = AddMesh("Second", 1, 0);
+    const auto panel = AddPanel({40, 180, 80, 40});
+    Set<CLitPropEnum>(*panel, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_LINE));
+    Set<CLitPropColor>(*panel, u"Text.Attach.Line.Color", CLitColor(0, 0, 255));
+    Set<Real>(*panel, u"Text.Attach.Line.Width", 2.0f);
+    panel->SetTarget(first.get(), {0, 0, 0});
+    EXPECT_NEAR(FindInk(Look()).right(), 300, 3);
+
+    GetSelections().Select(panel.get());
+    Look();
+    Drag({300, 200}, {500, 200});
+    EXPECT_EQ(panel->FindAnchor(LIT_HANDLE_TARGET)->GetOwner(), second.get());
+    EXPECT_EQ(Seen(panel->FindAnchor(LIT_HANDLE_TARGET)), QPoint(500, 200));
+    GetSelections().Select(first.get());
+    second->SetWorldFrame(At(0.25f));
+    EXPECT_NEAR(FindInk(Look()).right(), 550, 5);
+
+    std::vector<FramedComponent> components;
+    panel->GetFramedComponents(components);
+    ASSERT_EQ(components.size(), 3u);
+    CLitDrawComponent::Segments outline;
+    components[0].m_pComponent->Vectorize(outline, {}, &m_viewport->GetRenderer().GetDC());
+    ASSERT_EQ(outline[0].size(), 4u);
+    EXPECT_NEAR(outline[0][0][0].x, -1.3, 1e-3);
+    EXPECT_NEAR(outline[0][0][0].y, 0.1, 1e-3);
+}
+
+TEST_F(WidgetPanel, TheCurveHandleFollowsThePointer) {
+    const auto panel = AddPanel({60, 180, 80, 40});
+    Set<CLitPropEnum>(*panel, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_ARC_TOOLTIP));
+    Set<Real>(*panel, u"Text.Attach.Line.Curvature", 50.0f);
+    GetSelections().Select(panel.get());
+    Look();
+    const auto getHandle = [&] {
+        return ToPoint(panel->FindAnchor(LIT_HANDLE_CURVE)->GetOrigin()).toPoint();
+    };
+    ASSERT_EQ(getHandle(), QPoint(200, 241));
+    Drag(getHandle(), {230, 170});
+    EXPECT_EQ(getHandle(), QPoint(200, 170));
+    EXPECT_LT(panel->GetAttachLine()->m_fCurvature, 0);
+}
+
+TEST_F(WidgetPanel, ImagesAreCutToTheirShapeForTheEyeThePointerAndTheShadow) {
+    const auto image = AddImage({100, 100, 200, 100});
+    const QImage plain = Look();
+    EXPECT_TRUE(IsNear(FindGreen(plain), {100, 100, 200, 50}, 2));
+    Set<CLitPropPath>(*image, u"Texture.Mask", WriteImage("mask.bmp", Qt::black, Qt::white));
+    const QPoint corner(110, 105), flank(135, 120), middle(200, 130);
+    const struct {
+        LitImageShape shape;
+        bool corner, flank, middle;
+    } cases[] = {{LIT_SHAPE_ELLIPSE, false, true, true},
+                 {LIT_SHAPE_RHOMBUS, false, false, true},
+                 {LIT_SHAPE_USER, false, false, false},
+                 {LIT_SHAPE_NONE, true, true, true}};
+    for (const auto& cut : cases) {
+        SCOPED_TRACE(cut.shape);
+        Set<CLitPropEnum>(*image, u"Widget.Shape", std::uint32_t(cut.shape));
+        const QImage picture = Look();
+        for (const auto& [point, shown] :
+             {std::pair{corner, cut.corner}, {flank, cut.flank}, {middle, cut.middle}}) {
+            EXPECT_EQ(IsGreen(picture.pixel(point)), shown);
+            EXPECT_EQ(image->GetScreenPickDepth(point.x(), point.y()) != 0, shown);
+        }
+    }
+
+    Set<CLitProp<bool>>(*image, u"Widget.ShadowEnable", true);
+    Set<CLitPropEnum>(*image, u"Widget.ShadowPredefType", 2u);
+    const auto isShaded = [&](const QPoint& point) {
+        return qGray(Look().pixel(point)) < qGray(plain.pixel(point)) - 30;
+    };
+    EXPECT_TRUE(isShaded({110, 202}));
+    EXPECT_FALSE(isShaded({200, 98}));
+    Set<CLitPropEnum>(*image, u"Widget.Shape", std::uint32_t(LIT_SHAPE_ELLIPSE));
+    EXPECT_FALSE(isShaded({110, 202}));
+    EXPECT_TRUE(isShaded({200, 201}));
+}
+
+TEST_F(WidgetPanel, TextIsAlignedClippedAndFitted) {
+    const auto panel = AddPanel({100, 100, 200, 100}, "H\nHH\n");
+    Set<CLitPropNumerical<std::uint32_t>>(*panel, u"Text.Height", 36u);
+    EXPECT_LT(FindInk(Look()).left(), 112);
+    Set<CLitPropEnum>(*panel, u"Text.Alignment", std::uint32_t(LIT_LINES_RIGHT));
+    EXPECT_GT(FindInk(Look()).right(), 288);
+
+    Set<CLitPropString>(*panel, u"Actor.Name", "HHHHHHHHHHHHHH");
+    panel->SetText("$(Actor.Name)\nH\n");
+    EXPECT_NEAR(FindInk(Look()).left(), 100, 8);
+    EXPECT_GE(FindInk(Look()).left(), 100);
+    Set<CLitProp<bool>>(*panel, u"Widget.Autofit", true);
+    EXPECT_NEAR(panel->GetHeight(), 3.6 * 36 * 0.3527, 0.01);
+    const QImage fitted = Look();
+    EXPECT_NEAR(FindInk(fitted).width(), FindGreen(fitted).width() - 14, 4);
+    EXPECT_FALSE(panel->FindAnchor(LIT_HANDLE_TOP_LEFT)->m_bDraggable);
+}
+
+TEST_F(WidgetPanel, EveryKindOfPanelSurvivesAFileAndACopy) {
+    const auto part = AddMesh("Plate", 1, -0.6f);
+    const auto text = AddPanel({20, 20, 120, 60}, "Paper");
+    const auto image = AddImage({160, 20, 120, 60});
+    const auto screenText =
+        AddPanel<CLit2dWidgetText, CLitDraw2dWidgetText>({20, 120, 120, 60}, "Screen");
+    const auto screenImage =
+        AddImage<CLit2dWidgetImage, CLitDraw2dWidgetImage>({160, 120, 120, 60});
+    Set<CLitPropEnum>(*image, u"Widget.Shape", std::uint32_t(LIT_SHAPE_USER));
+    Set<CLitPropPath>(*image, u"Texture.Mask", WriteImage("mask.bmp", Qt::white, Qt::gray));
+    Set<CLitPropEnum>(*screenImage, u"Widget.Shape", std::uint32_t(LIT_SHAPE_ELLIPSE));
+    Set<CLitProp<bool>>(*screenImage, u"ActorCurve.Border", true);
+    Set<CLitProp<bool>>(*text, u"Widget.ShadowEnable", true);
+    // Near a preset, which must not replace it.
+    text->GetPaperDrawable()->m_shadow = {17.7f, 255, 0.4f, 0};
+    Set<CLitPropEnum>(*screenText, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_USER));
+    screenText->SetTarget(part.get(), {1, -0.6f, 0});
+    ASSERT_TRUE(FindOrCreateWidgetArea(*m_core, LIT_AREA_DETAIL_VIEW, true));
+
+    const auto describe = [](const CLitModifiable& object) {
+        platform::XmlDocument document;
+        document.parse(QByteArray("<Values/>"));
+        object.CreatePropertySet()->WriteXml(document.documentElement());
+        return document.toText().toStdString();
+    };
+    for (const CLit2dWidgetPanel* panel : std::initializer_list<CLit2dWidgetPanel*>{
+             text.get(), image.get(), screenText.get(), screenImage.get()}) {
+        const QScopedValueRollback detached(CLitActor::s_bCloneAttachesGeometry, false);
+        EXPECT_EQ(describe(*LitClone(*panel)), describe(*panel));
+    }
+
+    const auto former = m_core;
+    m_viewport->GetRenderer().m_switches.m_bCompassAllowed = false;
+    const QImage before = Look().copy(0, 0, 300, 300);
+    SaveAndReopen();
+    m_viewport->GetRenderer().m_switches.m_bCompassAllowed = false;
+    EXPECT_EQ(GetScene().Get2dWidgets().size(), 5u);
+    EXPECT_TRUE(FindOrCreateWidgetArea(*m_core, LIT_AREA_DETAIL_VIEW, false));
+    EXPECT_FALSE(FindOrCreateWidgetArea(*m_core, 0, false));
+    EXPECT_TRUE(Look().copy(0, 0, 300, 300) == before);
+}
+
+TEST_F(WidgetPanel, AnAreaIsDraggedByItsFrameFittedAndClosedByItsButtons) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const QImage plain = Look();
+    CLit2dWidgetArea* const area = FindOrCreateWidgetArea(*m_core, 0, true, true);
+    ASSERT_TRUE(area);
+    EXPECT_EQ(FindOrCreateWidgetArea(*m_core, LIT_AREA_HI_RES_IMAGE, true), area);
+    EXPECT_EQ(area->GetPaperRect(), QRectF(75, 50, 150, 100));
+    EXPECT_LT(qGray(Look().pixel(50, 200)), qGray(plain.pixel(50, 200)) - 20);
+    EXPECT_EQ(Look().pixel(200, 200), plain.pixel(200, 200));
+
+    Click({300, 200});
+    EXPECT_EQ(GetSelected(), Objects{part.get()});
+    Click({405, 115});
+    EXPECT_TRUE(IsNear(area->GetScreenRect(), {258, 158, 84, 84}, 0.1));
+    Set<CLitPropEnum>(*area, u"ActorArea.Shape", std::uint32_t(LIT_AREA_CIRCLE));
+    area->FitToActors({part.get()});
+    EXPECT_NEAR(area->GetScreenRect().width(), 80 * std::sqrt(2), 0.1);
+    GetHistory().Undo();
+    Set<CLitPropEnum>(*area, u"ActorArea.Shape", std::uint32_t(LIT_AREA_RECTANGLE));
+
+    Look();
+    Drag({260, 220}, {160, 220});
+    EXPECT_TRUE(IsNear(area->GetScreenRect(), {158, 158, 84, 84}, 0.1));
+    Look();
+    Click({224, 174});
+    EXPECT_FALSE(area->IsVisible());
+    EXPECT_FALSE(GetSelected().contains(area));
+}
+
+TEST_F(WidgetPanel, ADroppedImageAppearsAroundThePointer) {
+    EXPECT_FALSE(DropFile(*m_viewport, {300, 200}, "missing.bmp", true));
+    const CLitActor* const actor =
+        DropFile(*m_viewport, {300, 200}, WriteImage("drop.BMP", Qt::green, Qt::green), true);
+    ASSERT_TRUE(actor);
+    EXPECT_TRUE(actor->GetDisplayName().startsWith("Image 2D "));
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {250, 160, 100, 80}));
+    GetHistory().Undo();
+    EXPECT_TRUE(FindGreen(Look()).isEmpty());
+}
+
+} // namespace
