@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/document/core/LitForwardRef.h"
 #include "engine/document/core/LitVornicHandler.h"
 #include "engine/selection/LitIObsSelection.h"
 #include "engine/selection/LitQuery.h"

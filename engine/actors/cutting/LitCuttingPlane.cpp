@@ -8,6 +8,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglLineSet.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
 #include "sgl/nodes/sglGeode.h"
 
 #include <GL/gl.h>

@@ -12,6 +12,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitQueryManager.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
