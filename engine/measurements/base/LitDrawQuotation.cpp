@@ -80,8 +80,7 @@ void CLitDrawQuotation::AppendComponents(std::vector<FramedComponent>& list,
     if (!layout) return;
     if (!GetLeaderTarget()) {
         const auto label = LitMake<CLitDrawDimension>();
-        label->CLitDrawText::CopyFrom(*this);
-        label->SetVornic(GetVornic());
+        label->TakeLook(*this);
         label->m_shown = GetDisplayedText();
         list.push_back({label, {}, LIT_COMPONENT_DIMENSION_LABEL});
     }
@@ -113,6 +112,11 @@ void CLitDrawDimension::CopyFrom(const CLitModifiable& source) {
         m_shown = other->m_shown;
         m_line = other->m_line;
     }
+}
+
+void CLitDrawDimension::TakeLook(const CLitDrawText& source) {
+    CLitDrawText::CopyFrom(source);
+    SetVornic(source.GetVornic());
 }
 
 void CLitDrawDimension::Paint(LitMeasurePainter& painter) const {

@@ -69,6 +69,9 @@ public:
     QString FormatValue(const CLitUnitManager&) const override { return m_shown; }
     QString GetDisplayedText() const override { return m_shown; }
 
+    /// Everything that a plain label copies of another.
+    void TakeLook(const CLitDrawText& source);
+
     QString m_shown;
     /// The measured points, and the ends of the line.
     struct Line {

@@ -31,8 +31,6 @@ constexpr SymbolPlaceKeys SYMBOL_PLACE_KEYS[] = {
     {u"Actor.MiddleSymbol", u"Text.MiddleString", 11764, 11766},
     {u"Actor.PostSymbol", u"Text.PostString", 11765, 11729}};
 
-constexpr LitSymbolPlace SYMBOL_PLACES[] = {LIT_SYMBOL_PRE, LIT_SYMBOL_MIDDLE, LIT_SYMBOL_POST};
-
 LitRef<CLitPropEnum> MakeSymbolPrototype(LitSymbolPlace place, std::uint16_t order) {
     constexpr std::int32_t NO_SYMBOL = -1;
     // By code.
@@ -47,12 +45,22 @@ LitRef<CLitPropEnum> MakeSymbolPrototype(LitSymbolPlace place, std::uint16_t ord
     return prototype;
 }
 
-template <class Get>
-auto FromMeasureLabel(Get get) {
-    return [get](CLitQuotation& measurement) {
-        const CLitDrawText* const label = measurement.GetDrawText();
-        return label ? std::optional(get(*label)) : std::nullopt;
+template <LitSymbolPlace Place>
+void AddSymbolString(CLitQuotation::Table& table) {
+    // The property takes the converted tolerance back: documents and keys keep what it holds.
+    static constexpr auto set = [](CLitQuotation& measurement, CLitPropString* string) {
+        measurement.SetSymbolString(Place, string->GetValue());
+        if (const CLitDrawText* const label = measurement.GetDrawText())
+            string->SetValue(label->GetSymbolString(Place));
     };
+    table.AddMaker(SYMBOL_PLACE_KEYS[Place].m_stringKey,
+                   [prototype = LitQuotationRows::MakeStringPrototype(Place, 14 + 2 * Place)](
+                       CLitQuotation& measurement) {
+                       const CLitDrawText* const label = measurement.GetDrawText();
+                       return LitBind<set>(
+                           &measurement,
+                           CopyWithValue(prototype, label ? label->GetSymbolString(Place) : QString()));
+                   });
 }
 
 CLitQuotation::Table::Rows AddLabelSwitch(CLitQuotation::Table& table, QStringView key,
@@ -73,21 +81,18 @@ void LitQuotationRows::AddLabel(Table& table) {
 }
 
 void LitQuotationRows::AddSymbols(Table& table) {
-    for (const LitSymbolPlace place : SYMBOL_PLACES)
+    for (const LitSymbolPlace place : {LIT_SYMBOL_PRE, LIT_SYMBOL_MIDDLE, LIT_SYMBOL_POST})
         table.Add(MakeSymbolPrototype(place, std::uint16_t(13 + 2 * place)),
-                  FromMeasureLabel([place](const CLitDrawText& label) {
-                      return std::uint32_t(label.GetSymbol(place));
-                  }),
+                  [place](CLitQuotation& measurement) {
+ const CLitDrawText* const label = measurement.GetDrawText();
+ return std::uint32_t(label ? label->GetSymbol(place) : LIT_SYMBOL_NONE);
+},
                   [place](CLitQuotation& measurement, std::uint32_t code) {
                       measurement.SetSymbol(place, std::int32_t(code));
                   });
-    for (const LitSymbolPlace place : SYMBOL_PLACES)
-        table.Add(MakeStringPrototype(place, std::uint16_t(14 + 2 * place)),
-                  FromMeasureLabel(
-                      [place](const CLitDrawText& label) { return label.GetSymbolString(place); }),
-                  [place](CLitQuotation& measurement, const QString& string) {
-                      measurement.SetSymbolString(place, string);
-                  });
+    AddSymbolString<LIT_SYMBOL_PRE>(table);
+    AddSymbolString<LIT_SYMBOL_MIDDLE>(table);
+    AddSymbolString<LIT_SYMBOL_POST>(table);
 }
 
 LitRef<CLitPropString> LitQuotationRows::MakeStringPrototype(LitSymbolPlace place,

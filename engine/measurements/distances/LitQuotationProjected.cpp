@@ -1,0 +1,256 @@
+#include "engine/measurements/distances/LitQuotationProjected.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/measurements/base/LitMeasureComponents.h"
+#include "engine/measurements/base/LitMeasureGLPainter.h"
+#include "engine/measurements/base/LitQuotationRows.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr float NO_EXTENT = 1e-7f;
+/// By CLitQuotationProjected::Axis, from X_AXIS on.
+constexpr sglVec3f PROJECTION_AXES[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+
+const LitMeasurementRegistrar<CLitQuotationProjected> s_projectedRegistrar{
+    "CLitQuotationProjected"};
+
+/// The points, then the settings of their dimensions.
+std::vector<CLitAnchor*> ListChainAnchors(const CLitActor& chain) {
+    std::vector<CLitAnchor*> anchors;
+    chain.GetAnchors(anchors);
+    std::erase_if(anchors, [](const CLitAnchor* anchor) { return IsControlAnchor(anchor->m_nId); });
+    return anchors;
+}
+
+/// Where a ray meets the upright plane through a level line. One that runs along that plane gives
+/// the nearest point of the line.
+sglVec3f FindOnUprightPlane(const LitSpan& line, const CLitAxis& ray) {
+    constexpr float EDGE_ON = 1e-3f;
+    const CLitFrame plane(line.m_from, line.m_to - line.m_from, {0, 0, 1});
+    if (std::abs(plane.GetZAxis().dot(ray.GetDirection())) > EDGE_ON)
+        return plane.IntersectAxisWithPlane(ray, 2);
+    sglVec3f nearest = line.m_from;
+    CLitAxis(line.m_from, plane.GetXAxis()).Distance(ray, &nearest);
+    return nearest;
+}
+
+} // namespace
+
+// The drawable
+
+void CLitDrawQuotationProjected::CopyFrom(const CLitModifiable& source) {
+    CLitDrawQuotation::CopyFrom(source);
+    if (const auto* const other = dynamic_cast<const CLitDrawQuotationProjected*>(&source)) {
+        m_stations = other->m_stations;
+        m_bProjected = other->m_bProjected;
+    }
+}
+
+std::optional<CLitDrawQuotationProjected::Dimension>
+CLitDrawQuotationProjected::GetDimension(std::size_t index) const {
+    if (index + 1 >= m_stations.size()) return {};
+    const Station& station = m_stations[index];
+    LitSpan feet{station.m_point, m_stations[index + 1].m_point};
+    if (m_bProjected) feet.m_from.y = feet.m_to.y = 0;
+    const sglVec3f way{feet.m_to.x - feet.m_from.x, feet.m_to.y - feet.m_from.y, 0};
+    if (way.equals({}, NO_EXTENT)) return {};
+    const sglVec3f start = feet.m_from + sglVec3f{0, 0, station.m_fHeight};
+    return Dimension{feet, {start, start + way}, start + way * station.m_fPosition};
+}
+
+CLitDrawDimension* CLitDrawQuotationProjected::UpdateDimension(std::size_t index) {
+    const std::optional<Dimension> dimension = GetDimension(index);
+    if (!dimension || !m_pVornic || !m_pVornic->GetUnitManager()) return nullptr;
+    m_dimensions.resize(m_stations.size());
+    LitRef<CLitDrawDimension>& drawable = m_dimensions[index];
+    if (!drawable) drawable = LitMake<CLitDrawDimension>();
+    drawable->TakeLook(*this);
+    drawable->m_nAlignment = LIT_ALIGN_FREE_3D;
+    drawable->SetTextPosition(dimension->m_label);
+    drawable->m_line = {dimension->m_feet, dimension->m_ends,
+                        dimension->m_feet.m_to == dimension->m_ends.m_to};
+    drawable->m_shown = ComposeMeasureLabel(
+        *drawable, FormatMeasure(*m_pVornic->GetUnitManager(), dimension->m_ends));
+    return drawable.get();
+}
+
+void CLitDrawQuotationProjected::Paint(LitMeasurePainter& painter) const {
+    if (!m_bProjected || m_stations.size() < 2) return;
+    for (const Station& station : m_stations) {
+        const sglVec3f& point = station.m_point;
+        painter.Line(point, {point.x, 0, point.z},
+                     {.m_color = {16, 16, 16},
+                      .m_fWidth = 1,
+                      .m_nStipple = LitMarkLook::DASHED,
+                      .m_output = LitMarkLook::DIMENSION_LINE});
+        painter.Dot(point, LIT_ATTACH_MODEL, LIT_COMPONENT_FOOT);
+    }
+}
+
+void CLitDrawQuotationProjected::DrawContent(const LitLabelView& view) {
+    const std::optional<LitLabelLayout> layout = ComputeLayout(view);
+    if (layout && !m_drawnDimension) {
+        LitMeasureGLPainter painter(*this, *layout);
+        Paint(painter);
+    }
+    for (std::size_t i = 0; i < m_stations.size(); ++i) {
+        if (m_drawnDimension.value_or(i) != i) continue;
+        if (CLitDrawDimension* const dimension = UpdateDimension(i)) dimension->draw({});
+    }
+}
+
+void CLitDrawQuotationProjected::AppendComponents(std::vector<FramedComponent>& list,
+                                                  const CLitViewport* viewport) {
+    if (const std::optional<LitWindowLabel> layout = LayOutInWindow(viewport)) {
+        LitMeasureComponents painter(list, *this, *layout);
+        Paint(painter);
+    }
+    for (std::size_t i = 0; i < m_stations.size(); ++i)
+        if (CLitDrawDimension* const dimension = UpdateDimension(i))
+            dimension->AppendComponents(list, viewport);
+}
+
+void CLitDrawQuotationProjected::computeBound() {
+    CLitBBox bound;
+    for (std::size_t i = 0; i < m_stations.size(); ++i) {
+        bound.ExtendBy(m_stations[i].m_point);
+        if (const std::optional<Dimension> dimension = GetDimension(i))
+            for (const sglVec3f& point :
+                 {dimension->m_ends.m_from, dimension->m_ends.m_to, dimension->m_label})
+                bound.ExtendBy(point);
+    }
+    m_bound = bound;
+    clearBoundDirty();
+}
+
+// The actor
+
+void CLitQuotationProjected::FollowAnchors() {
+    Drawable* const drawable = GetDrawable();
+    if (!drawable) return;
+    const std::vector<CLitAnchor*> anchors = ListChainAnchors(*this);
+    const std::size_t count = anchors.size() / 2;
+    drawable->m_stations.clear();
+    for (std::size_t i = 0; i < count; ++i) {
+        const sglVec3f settings = anchors[count + i]->GetOrigin();
+        drawable->m_stations.push_back(
+            {GetWorldFrame().PointToLocal(anchors[i]->GetWorldFrame().GetOrigin()), settings.z,
+             settings.x});
+    }
+}
+
+void CLitQuotationProjected::SetLocation(CLitPropLocation* property) {
+    if (!property) return;
+    SetLocalLocation(property->GetValue());
+    OnGeometryChanged();
+}
+
+std::uint32_t CLitQuotationProjected::GetProjectionAxis() const {
+    if (!GetDrawable() || !GetDrawable()->m_bProjected) return NO_AXIS;
+    const auto axis = std::ranges::find(PROJECTION_AXES, GetLocalFrame().GetXAxis());
+    return X_AXIS + std::uint32_t(axis - std::begin(PROJECTION_AXES));
+}
+
+void CLitQuotationProjected::SetProjectionAxis(std::uint32_t axis) {
+    if (!GetDrawable() || axis > USER_AXIS) return;
+    GetDrawable()->m_bProjected = axis != NO_AXIS;
+    if (axis != NO_AXIS && axis != USER_AXIS) {
+        const sglVec3f &x = PROJECTION_AXES[axis - X_AXIS], z = GetLocalFrame().GetZAxis();
+        CLitFrame frame;
+        if (x.cross(z).equals({}, NO_EXTENT))
+            frame.SetFromOriginAndXAxis(GetLocalFrame().GetOrigin(), x);
+        else
+            frame.SetFromXAndZAxes(GetLocalFrame().GetOrigin(), x, z);
+        CLitLocation location = GetLocalLocation();
+        location.SetFrame(frame, true);
+        if (!frame.IsNear(GetLocalFrame())) ChangeValue<CLitPropLocation>(u"Actor.Location", location);
+    }
+    OnGeometryChanged();
+}
+
+const CLitQuotation::Table& CLitQuotationProjected::GetMeasureProperties() const {
+    static const auto s_table = [] {
+        constexpr std::int32_t AXIS_PROJECTION = 11755;
+        Table table;
+        LitQuotationRows::AddDimensionLine(table);
+        table.Add(
+            MakeChoicePrototype(u"Projection.Axis",
+                                {.m_nLabel = AXIS_PROJECTION, .m_nOff = LIT_PROP_ANIMATABLE},
+                                {10628, 11089, 11090, 11091, 11088}),
+            [](CLitQuotation& chain) {
+                return dynamic_cast<CLitQuotationProjected&>(chain).GetProjectionAxis();
+            },
+            [](CLitQuotation& chain, std::uint32_t axis) {
+                dynamic_cast<CLitQuotationProjected&>(chain).SetProjectionAxis(axis);
+            });
+        return table;
+    }();
+    return s_table;
+}
+
+void CLitQuotationProjected::GetModifiers(CLitModifierList& list, bool all) {
+    CLitQuotation::GetModifiers(list, all);
+    // The chain has no label of its own that these could apply to.
+    RemoveModifiers(list, {u"Text.String", u"Text.Callout2D", u"Text.CalloutAlignment", u"Link",
+                           u"Link.Resource.Pack"});
+}
+
+// Mouse
+
+double CLitQuotationProjected::PickDepth(CLitDC* dc, const std::uint32_t* buffer,
+                                         const CLitAxis* ray) {
+    m_pickedSegment.reset();
+    Drawable* const drawable = GetDrawable();
+    for (std::size_t i = 0; drawable && i + 1 < drawable->m_stations.size(); ++i) {
+        const QScopedValueRollback only(drawable->m_drawnDimension, std::optional(i));
+        const double depth = CLitActorComposite::PickDepth(dc, buffer, ray);
+        if (depth < 0) continue;
+        m_pickedSegment = i;
+        return depth;
+    }
+    return -1;
+}
+
+bool CLitQuotationProjected::OnMouseDown(CLitViewport*, const QPoint&) {
+    m_draggedSegment = m_pickedSegment;
+    if (!m_draggedSegment) return false;
+    m_drag.Begin();
+    return true;
+}
+
+void CLitQuotationProjected::OnMouseMove(CLitViewport* viewport, const QPoint& press,
+                                         const QPoint& current) {
+    if (viewport && m_drag.IsActive()) DragDimension(*viewport, press, current);
+}
+
+void CLitQuotationProjected::OnMouseUp(CLitViewport* viewport, const QPoint& press,
+                                       const QPoint& release, CLitPropertyMap* changes) {
+    if (!viewport || !changes || !m_drag.IsActive()) return m_drag.Cancel();
+    DragDimension(*viewport, press, release);
+    m_drag.CommitTo(*changes);
+}
+
+void CLitQuotationProjected::DragDimension(const CLitViewport& viewport, const QPoint& press,
+                                           const QPoint& current) {
+    m_drag.Restore();
+    const auto dimension = GetDrawable() && m_draggedSegment
+                               ? GetDrawable()->GetDimension(*m_draggedSegment)
+                               : std::nullopt;
+    if (!dimension) return;
+    const auto pointAt = [&](const QPoint& pixel) {
+        return FindOnUprightPlane(dimension->m_ends,
+                                  GetWorldFrame().AxisToLocal(viewport.GetPickAxis(pixel)));
+    };
+    const sglVec3f moved = pointAt(current) - pointAt(press);
+    const sglVec3f way = dimension->m_ends.m_to - dimension->m_ends.m_from;
+    const std::vector<CLitAnchor*> anchors = ListChainAnchors(*this);
+    const LitRef<CLitAnchor> settings = LitClone(*anchors[anchors.size() / 2 + *m_draggedSegment]);
+    settings->Translate({moved.dot(way) / way.dot(way), 0, moved.z});
+    MoveAnchor(LitMake<CLitPropAnchor>(*settings).get());
+}
