@@ -6,6 +6,8 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/measurements/arcs/LitQuotationDiameter.h"
+#include "engine/measurements/distances/LitQuotationPlanes.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitPub.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -15,6 +17,7 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitPropVect.h"
+#include "samples/sample/Surveyor.h"
 #include "samples/sample/Values.h"
 #include "sgl/nodes/sglGeode.h"
 
@@ -61,8 +64,12 @@ void Notes::Enter(CLitText& text) {
     text.CaptureNeutralSet();
     LitActorList taken;
     m_core.GetSceneManager()->TakeIn({&text}, taken);
-    m_core.GetViewportManager()->SetActorVisibilityMode(&text, LIT_MODE_HIDDEN);
-    text.SetVisibilityState(LIT_INVISIBLE, false);
+    Hide(text);
+}
+
+void Notes::Hide(CLitActor& actor) {
+    m_core.GetViewportManager()->SetActorVisibilityMode(&actor, LIT_MODE_HIDDEN);
+    actor.SetVisibilityState(LIT_INVISIBLE, false);
 }
 
 std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
@@ -93,4 +100,35 @@ CLitActor* Notes::AddLabel(const GearMotor::Node& part, const QString& text, con
     SetValue<CLitPropColor>(*label, u"Actor.Color", CLitColor(255, 250, 215));
     Enter(*label);
     return label.get();
+}
+
+std::vector<CLitActor*> Notes::AddMainDimensions(const GearMotor& motor) {
+    constexpr sglVec3f AXIS{1, 0, 0};
+    constexpr float BACK = -153.5f, FLANGE = 44, SHOULDER = 65, SHAFT_END = 97;
+    const auto face = [&](const GearMotor::Node& part, float x, float z = 0) {
+        return Surveyor::Face(part.get(), {x, 0, z}, AXIS);
+    };
+    const auto diameter = [](float radius, const char* fit) {
+        return [=](CLitQuotationCircle& circle) {
+            circle.SetRadius(radius);
+            circle.SetPreSymbol(LIT_SYMBOL_DIAMETER);
+            circle.SetSymbolString(LIT_SYMBOL_MIDDLE, QLatin1String(fit));
+            circle.GetDrawText()->m_bShowConstruction = false;
+        };
+    };
+    Surveyor surveyor(m_core);
+    const std::vector<CLitActor*> dimensions{
+        surveyor.Add<CLitQuotationBetweenPlanes>(
+            "Overall length", {face(motor.m_fanCover, BACK), face(motor.m_planetStage, SHAFT_END)},
+            {(BACK + SHAFT_END) / 2, 0, -95}),
+        surveyor.Add<CLitQuotationBetweenPlanes>(
+            "Shaft end", {face(motor.m_outputHousing, SHOULDER, 24), face(motor.m_planetStage, SHAFT_END)},
+            {(SHOULDER + SHAFT_END) / 2, 0, 85}),
+        surveyor.Add<CLitQuotationDiameter>("Flange", {face(motor.m_outputHousing, FLANGE)},
+                                            {FLANGE, -130, 0}, diameter(60, "")),
+        surveyor.Add<CLitQuotationDiameter>("Shaft", {face(motor.m_planetStage, SHAFT_END - 1)},
+                                            {SHAFT_END - 1, 0, -45}, diameter(9.5f, " k6"))};
+    for (CLitActor* const dimension : dimensions)
+        Hide(*dimension);
+    return dimensions;
 }

@@ -18,10 +18,13 @@ public:
     /// text may name the part's properties.
     CLitActor* AddLabel(const GearMotor::Node& part, const QString& text, const sglVec3f& side,
                         const sglVec3f& offset);
+    /// The sizes that a machine's builder needs: its length and diameter, and those of its shaft.
+    std::vector<CLitActor*> AddMainDimensions(const GearMotor& motor);
 
 private:
     void Attach(CLitText& text, CLitActor& part, const sglVec3f& side, const QString& name);
     void Enter(CLitText& text);
+    void Hide(CLitActor& actor);
 
     CLitVornic& m_core;
     int m_nTexts = 0;

@@ -121,8 +121,11 @@ public:
         m_manager.SetActorVisibilityMode(shot.m_pCuttingPlane, LIT_MODE_SHOWN);
         m_manager.SetActorsVisibilityMode(shot.m_notes, LIT_MODE_SHOWN);
 
-        LookAt(shot.m_subject.empty() ? GetParts() : GetActors(shot.m_subject),
-               shot.m_side.normalized());
+        std::vector<CLitActor*> subject =
+            shot.m_subject.empty() ? GetParts() : GetActors(shot.m_subject);
+        for (CLitActor* const note : shot.m_notes)
+            if (note->IsMeasurement()) subject.push_back(note);
+        LookAt(subject, shot.m_side.normalized());
         m_manager.GetViews().AddUnique(m_core.GetViewManager()->CaptureView(
             *m_viewport, QString::fromUtf8(shot.m_name), false));
         m_manager.SetActorVisibilityMode(shot.m_pCuttingPlane, LIT_MODE_HIDDEN);
@@ -236,6 +239,7 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
     CLitActor* const glandLabel =
         notes.AddLabel(motor.m_cableGland, QStringLiteral("$(Meta.PartNumber)\nTighten to 4 Nm"),
                        {0.3f, -1, 0.8f}, {-6, 0, 12});
+    const std::vector<CLitActor*> dimensions = notes.AddMainDimensions(motor);
     photographer.GoTo(ALL_APART);
     const std::vector<CLitActor*> callouts = notes.AddCallouts(photographer.GetParts(), along);
 
@@ -266,6 +270,7 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
         {.m_name = "All parts", .m_side = along, .m_nTime = ALL_APART, .m_notes = callouts});
     photographer.Take(
         {.m_name = "Section", .m_side = {0.3f, 1, 0.3f}, .m_pCuttingPlane = plane.get()});
+    photographer.Take({.m_name = "Dimensions", .m_side = {0.6f, 1, 0.25f}, .m_notes = dimensions});
     // The camera draws back before the parts need the room.
     photographer.Film({{0, front, 0},
                        {240, front, 0},

@@ -2,6 +2,8 @@
 
 #include "engine/scene/drawn/LitActorMesh.h"
 
+class Workshop;
+
 /// A block with a bore, and a pin that the animation lifts out of it. Millimetres, with z up; the
 /// block stands on the origin.
 struct Showcase {
@@ -12,3 +14,5 @@ struct Showcase {
 
 /// One of each kind of curve, path and redline.
 void AddMarks(CLitVornic& core, const Showcase& showcase);
+/// Plates beside the block that carry one of each kind of measurement.
+void AddMeasuredPlates(CLitVornic& core, Workshop& workshop);

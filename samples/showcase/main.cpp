@@ -52,6 +52,7 @@ Showcase BuildShowcase(CLitVornic& core) {
     LitActorList actors;
     core.GetSceneManager()->TakeIn({assembly.get()}, actors);
     LiftPin(core, *showcase.m_pin);
+    AddMeasuredPlates(core, workshop);
     return showcase;
 }
 

@@ -11,6 +11,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
 
 #include <GL/gl.h>
 

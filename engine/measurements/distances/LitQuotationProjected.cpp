@@ -8,6 +8,7 @@
 #include "engine/measurements/base/LitQuotationRows.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/viewport/LitViewport.h"
+#include "sgl/geosets/sglTexCoordPtr.h"
 
 #include <QScopedValueRollback>
 

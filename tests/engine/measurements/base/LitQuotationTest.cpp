@@ -1,0 +1,145 @@
+#include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/measurements/arcs/LitQuotationArc.h"
+#include "engine/measurements/arcs/LitQuotationDiameter.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/measurements/distances/LitQuotationPlanes.h"
+#include "engine/measurements/values/LitQuotationCoord.h"
+#include "tests/engine/measurements/MeasurementFixture.h"
+
+namespace {
+
+class LitQuotationTest : public MeasurementFixture {
+protected:
+    CLitQuotation& AddDistance() {
+        return *m_surveyor->Add<CLitQuotationBetweenPoints>("Distance", {OnLeft(), OnRight()},
+                                                            {-0.2f, 0.5f, 0});
+    }
+};
+
+TEST_F(LitQuotationTest, TheLabelIsComposedAroundTheValue) {
+    CLitQuotation& distance = AddDistance();
+    const QString room = distance.GetDrawText()->GetColumnSpacer();
+    Change<CLitPropEnum>(distance, u"Actor.PreSymbol", LIT_SYMBOL_DIAMETER);
+    EXPECT_EQ(distance.GetTextString(), room + "1.30 mm");
+    Change<CLitPropString>(distance, u"Text.PreString", "2x");
+    Change<CLitPropString>(distance, u"Text.PostString", " typ.");
+    EXPECT_EQ(distance.GetTextString(), room + "2x 1.30 mm typ.");
+    Change<CLitProp<bool>>(distance, u"Actor.DisplayValue", false);
+    EXPECT_EQ(distance.GetTextString(), room + "2x typ.");
+}
+
+TEST_F(LitQuotationTest, OnlyAPlainNumberBehindASignIsATolerance) {
+    constexpr std::int32_t POSITION = 10;
+    const std::tuple<std::int32_t, QString, QString> cases[] = {
+        {LIT_SYMBOL_PLUS_MINUS, "0.05", "0.05 mm"}, {LIT_SYMBOL_MINUS, " 1e-1", "0.10 mm"},
+        {LIT_SYMBOL_PLUS, "0", "0"},                {LIT_SYMBOL_PLUS, "0.004 in", "0.004 in"},
+        {LIT_SYMBOL_PLUS, "nan", "nan"},            {POSITION, "0.05", "0.05"}};
+    CLitQuotation& distance = AddDistance();
+    for (const auto& [symbol, typed, shown] : cases) {
+        Change<CLitPropEnum>(distance, u"Actor.PostSymbol", symbol);
+        Change<CLitPropString>(distance, u"Text.PostString", typed);
+        EXPECT_EQ(distance.GetDrawText()->GetSymbolString(LIT_SYMBOL_POST), shown);
+    }
+}
+
+TEST_F(LitQuotationTest, AToleranceStaysAsItIsFromFileToFile) {
+    CLitQuotation& distance = AddDistance();
+    UseInches();
+    Change<CLitPropEnum>(distance, u"Actor.MiddleSymbol", LIT_SYMBOL_PLUS_MINUS);
+    Change<CLitPropString>(distance, u"Text.MiddleString", "0.1");
+    const QString label = distance.GetTextString();
+    EXPECT_TRUE(label.endsWith(" 0.004 in"));
+    for (int i = 0; i < 3; ++i) {
+        SaveAndReopen();
+        EXPECT_EQ(Find("Distance")->GetTextString(), label);
+    }
+}
+
+TEST_F(LitQuotationTest, PropertiesAreListedWhileTheyApply) {
+    CLitQuotation& distance = AddDistance();
+    auto& bore = *m_surveyor->Add<CLitQuotationDiameter>("Bore", {OnLeft()}, Y);
+    auto& corner = *m_surveyor->Add<CLitQuotationCoord>("Corner", {OnLeft()}, Y);
+    const auto lists = [](CLitModifiable& object, const char* key) {
+        return ListKeys(object).contains(key);
+    };
+    EXPECT_FALSE(lists(distance, "Length"));
+    EXPECT_FALSE(lists(corner, "Text.PreString"));
+    EXPECT_FALSE(lists(distance, "Text.Attach.Line.Alpha"));
+    Change<CLitProp<bool>>(distance, u"Text.Attach.Line.Show", true);
+    EXPECT_TRUE(lists(distance, "Text.Attach.Line.Alpha"));
+    EXPECT_TRUE(lists(distance, "ActorCurve.Extremity.Size"));
+    Change<CLitPropEnum>(distance, u"ActorCurve.Extremity.Leader", LIT_END_NONE);
+    EXPECT_FALSE(lists(distance, "ActorCurve.Extremity.Size"));
+
+    EXPECT_TRUE(lists(bore, "ActorCurve.Extremity.Leader"));
+    Change<CLitPropEnum>(bore, u"Text.Attach.Type", LIT_CIRCLE_SIMPLE);
+    EXPECT_FALSE(lists(bore, "ActorCurve.Extremity.Leader"));
+    Change<CLitPropEnum>(bore, u"ActorCurve.Extremity.Leader.Simple", LIT_END_RHOMBUS);
+    Change<Real>(bore, u"Actor.Radius", 10.0f);
+    EXPECT_EQ(bore.GetDrawableAs<CLitDrawQuotationCircle>()->m_fRadius, 5);
+    SaveAndReopen();
+    EXPECT_EQ(Find("Bore")->GetAttachLine()->m_nLeaderShape, LIT_END_RHOMBUS);
+    EXPECT_EQ(Find("Bore")->GetTextString(), "10.00 mm");
+}
+
+TEST_F(LitQuotationTest, TheLabelSlidesAlongItsLineAndIsCentredOnIt) {
+    auto& gap = *m_surveyor->Add<CLitQuotationBetweenPlanes>(
+        "Gap", {Surveyor::Face(m_left.get(), LEFT, X), Surveyor::Face(m_right.get(), RIGHT, X)},
+        {-0.3f, 0.7f, 0});
+    const auto isAt = [&](const sglVec3f& place) {
+        return gap.GetWorldFrame()
+            .PointToGlobal(gap.GetDrawText()->GetTextPosition())
+            .equals(place, 0.02f);
+    };
+    Look();
+    Drag(GetBox(gap).center().toPoint(), Project({0.9f, -0.5f, 0}).toPoint(), Qt::AltModifier);
+    EXPECT_TRUE(isAt({0.9f, 0.7f, 0}));
+    gap.SetCalloutAlignment(LIT_ALIGN_FREE_2D);
+    Change<CLitPropAction>(gap, u"Quotation.CenterValue", true);
+    EXPECT_TRUE(isAt({0, 0.7f, 0}));
+    EXPECT_EQ(gap.GetCalloutAlignment(), LIT_ALIGN_FREE_3D);
+}
+
+TEST_F(LitQuotationTest, ADraggedAnchorChangesTheValueInOneStep) {
+    CLitQuotation& distance = AddDistance();
+    distance.FindAnchor(1)->m_bDraggable = true;
+    Look();
+    Click(GetBox(distance).center().toPoint());
+    Look();
+    Drag(Seen(distance.FindAnchor(1)), Project(LEFT + X * 0.15f).toPoint());
+    EXPECT_EQ(distance.GetTextString(), "0.15 mm");
+    EXPECT_EQ(distance.FindAnchor(1)->GetOwner(), m_left.get());
+    GetHistory().Undo();
+    EXPECT_EQ(distance.GetTextString(), "1.30 mm");
+}
+
+TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircle) {
+    auto& arc = *m_surveyor->Add<CLitQuotationArc>(
+        "Arc", {Surveyor::Point(m_left.get(), X * 100)}, {90, 70, 0},
+        [](CLitQuotationArc& made) { made.FitArc({X * 100, Y * 100, {80, 60, 0}, {}}); });
+    EXPECT_EQ(arc.GetTextString(), "157.08 mm");
+    Change<CLitPropAction>(arc, u"Unknown", true);
+    EXPECT_EQ(arc.GetTextString(), "471.24 mm");
+    EXPECT_TRUE(arc.GetWorldFrame()
+                    .PointToGlobal(arc.GetDrawText()->GetMainPoint())
+                    .equals({-70.711f, -70.711f, 0}, 0.01f));
+}
+
+TEST_F(LitQuotationTest, OnlyASelectedMeasurementHasTheOrangeBar) {
+    CLitQuotation& distance = AddDistance();
+    const auto hasBar = [&](const QImage& picture) {
+        const QRect below = GetBox(distance).toRect().adjusted(0, 0, 0, 12);
+        for (int y = below.center().y(); y <= below.bottom(); ++y)
+            if (const QColor c = picture.pixelColor(below.center().x(), y);
+                c.red() > 180 && std::abs(c.red() - 2 * c.green()) < 20 && c.blue() < 30)
+                return true;
+        return false;
+    };
+    EXPECT_FALSE(hasBar(Look()));
+    Click(GetBox(distance).center().toPoint());
+    MoveTo({5, 5});
+    Keep(Look(), "selected");
+    EXPECT_TRUE(hasBar(Look()));
+}
+
+} // namespace

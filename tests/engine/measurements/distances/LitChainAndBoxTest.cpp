@@ -1,0 +1,112 @@
+#include "engine/measurements/distances/LitActorBBox.h"
+#include "engine/measurements/distances/LitDrawActorBBox.h"
+#include "engine/measurements/distances/LitQuotationProjected.h"
+#include "tests/engine/measurements/MeasurementFixture.h"
+
+namespace {
+
+class LitChainAndBoxTest : public MeasurementFixture {
+protected:
+    /// Upright in the window: its heights run along the world's y axis.
+    CLitQuotationProjected& AddChain() {
+        const Surveyor::Place settings = Surveyor::Point(nullptr, {0.5f, 0, 0.6f});
+        return *m_surveyor->Add<CLitQuotationProjected>(
+            "Chain",
+            {OnLeft(), Surveyor::Point(m_left.get(), LEFT + sglVec3f{0.3f, 0, 0.4f}), OnRight(),
+             settings, settings, settings},
+            {}, [](CLitQuotationProjected& chain) { chain.SetLocalFrame({{}, X, -Z}); });
+    }
+    CLitActorBBox& AddBox() {
+        const auto box = CreateMeasurement<CLitActorBBox>(m_core.get());
+        box->SetCorners({-1, -0.7f, -1}, {0.1f, 0.6f, 0.5f});
+        box->GetDrawable()->m_bShowQuotation = box->GetDrawable()->m_bShowVolume = true;
+        m_surveyor->Enter(*box, "Box");
+        return *box;
+    }
+};
+
+TEST_F(LitChainAndBoxTest, AChainMeasuresInItsPlaneOrAlongAnAxis) {
+    CLitQuotationProjected& chain = AddChain();
+    const auto shown = [&](std::size_t index) {
+        const CLitDrawDimension* const dimension = chain.GetDrawable()->UpdateDimension(index);
+        return dimension ? dimension->m_shown : QString();
+    };
+    EXPECT_EQ(shown(0), "0.50 mm");
+    EXPECT_EQ(shown(2), "");
+    Change<CLitPropEnum>(chain, u"Projection.Axis", CLitQuotationProjected::X_AXIS);
+    EXPECT_EQ(shown(0), "0.30 mm");
+    EXPECT_EQ(shown(1), "0.90 mm");
+    Keep(Look(), "chain");
+    Change<CLitPropEnum>(chain, u"Projection.Axis", CLitQuotationProjected::Z_AXIS);
+    EXPECT_EQ(shown(0), "0.40 mm");
+    EXPECT_EQ(chain.GetProjectionAxis(), CLitQuotationProjected::Z_AXIS);
+
+    chain.RemoveAnchor(chain.FindAnchor(5));
+    chain.UpdateFromAnchors();
+    Look();
+    EXPECT_EQ(shown(1), "");
+}
+
+TEST_F(LitChainAndBoxTest, ADimensionOfAChainIsDraggedInOneStep) {
+    CLitQuotationProjected& chain = AddChain();
+    const auto labelOf = [&](std::size_t index) {
+        return Project(chain.GetWorldFrame().PointToGlobal(
+                           chain.GetDrawable()->GetDimension(index)->m_label))
+            .toPoint();
+    };
+    Look();
+    const QPoint first = labelOf(0), second = labelOf(1), way{40, -30};
+    Press(second);
+    MoveTo(second + way);
+    EXPECT_EQ(labelOf(1), second + way);
+    Type(Qt::Key_Escape);
+    Release(second + way);
+    EXPECT_EQ(labelOf(1), second);
+    Drag(second, second + way);
+    EXPECT_EQ(labelOf(1), second + way);
+    EXPECT_EQ(labelOf(0), first);
+    GetHistory().Undo();
+    EXPECT_EQ(labelOf(1), second);
+}
+
+TEST_F(LitChainAndBoxTest, ACornerLandsOnAPartOrSlidesAlongAnEdge) {
+    CLitActorBBox& box = AddBox();
+    const sglVec3f before = box.GetDrawable()->m_corners[1];
+    const auto isAt = [&](const sglVec3f& place) {
+        return box.GetDrawable()->m_corners[1].equals(place, 0.01f);
+    };
+    Look();
+    Click(Project({-0.2f, 0.4f, 0}).toPoint());
+    ASSERT_EQ(GetSelected(), Objects{&box});
+    Keep(Look(), "box");
+    const QPoint corner = Project(before).toPoint(), part = Project(RIGHT).toPoint();
+    Drag(corner, part);
+    EXPECT_TRUE(isAt(RIGHT));
+    GetHistory().Undo();
+    EXPECT_TRUE(isAt(before));
+
+    Look();
+    Press(corner);
+    MoveTo(part, Qt::AltModifier);
+    EXPECT_TRUE(isAt({RIGHT.x, before.y, before.z}));
+    EXPECT_EQ(box.GetDrawable()->m_axisMark, 0);
+    Type(Qt::Key_Escape);
+    Release(part);
+    EXPECT_TRUE(isAt(before));
+    EXPECT_FALSE(box.GetDrawable()->m_axisMark);
+}
+
+TEST_F(LitChainAndBoxTest, ABoxLooksTheSameAsACopyAndAfterReopening) {
+    const QImage bare = Look();
+    CLitActorBBox& box = AddBox();
+    Change<CLitPropColor>(box, u"ActorBBox.Color", CLitColor(0, 90, 200));
+    const QImage picture = Look();
+    EXPECT_FALSE(picture == bare);
+    const LitRef<CLitActorBBox> copy = LitClone(box);
+    EXPECT_EQ(copy->GetDrawable()->m_corners, box.GetDrawable()->m_corners);
+    EXPECT_TRUE(copy->GetDrawable()->m_bShowVolume);
+    SaveAndReopen();
+    EXPECT_TRUE(Look() == picture);
+}
+
+} // namespace
