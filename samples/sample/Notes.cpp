@@ -64,12 +64,8 @@ void Notes::Enter(CLitText& text) {
     text.CaptureNeutralSet();
     LitActorList taken;
     m_core.GetSceneManager()->TakeIn({&text}, taken);
-    Hide(text);
-}
-
-void Notes::Hide(CLitActor& actor) {
-    m_core.GetViewportManager()->SetActorVisibilityMode(&actor, LIT_MODE_HIDDEN);
-    actor.SetVisibilityState(LIT_INVISIBLE, false);
+    m_core.GetViewportManager()->SetActorVisibilityMode(&text, LIT_MODE_HIDDEN);
+    text.SetVisibilityState(LIT_INVISIBLE, false);
 }
 
 std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
@@ -117,18 +113,12 @@ std::vector<CLitActor*> Notes::AddMainDimensions(const GearMotor& motor) {
         };
     };
     Surveyor surveyor(m_core);
-    const std::vector<CLitActor*> dimensions{
         surveyor.Add<CLitQuotationBetweenPlanes>(
             "Overall length", {face(motor.m_fanCover, BACK), face(motor.m_planetStage, SHAFT_END)},
-            {(BACK + SHAFT_END) / 2, 0, -95}),
-        surveyor.Add<CLitQuotationBetweenPlanes>(
+            {(BACK + SHAFT_END) / 2, 0, -95}); surveyor.Add<CLitQuotationBetweenPlanes>(
             "Shaft end", {face(motor.m_outputHousing, SHOULDER, 24), face(motor.m_planetStage, SHAFT_END)},
-            {(SHOULDER + SHAFT_END) / 2, 0, 85}),
-        surveyor.Add<CLitQuotationDiameter>("Flange", {face(motor.m_outputHousing, FLANGE)},
-                                            {FLANGE, -130, 0}, diameter(60, "")),
-        surveyor.Add<CLitQuotationDiameter>("Shaft", {face(motor.m_planetStage, SHAFT_END - 1)},
-                                            {SHAFT_END - 1, 0, -45}, diameter(9.5f, " k6"))};
-    for (CLitActor* const dimension : dimensions)
-        Hide(*dimension);
-    return dimensions;
+            {(SHOULDER + SHAFT_END) / 2, 0, 85}); surveyor.Add<CLitQuotationDiameter>("Flange", {face(motor.m_outputHousing, FLANGE)},
+                                            {FLANGE, -130, 0}, diameter(60, "")); surveyor.Add<CLitQuotationDiameter>("Shaft", {face(motor.m_planetStage, SHAFT_END - 1)},
+                                            {SHAFT_END - 1, 0, -45}, diameter(9.5f, " k6"));
+    return surveyor.HideNew();
 }

@@ -24,7 +24,7 @@ public:
 private:
     void Attach(CLitText& text, CLitActor& part, const sglVec3f& side, const QString& name);
     void Enter(CLitText& text);
-    void Hide(CLitActor& actor);
+    
 
     CLitVornic& m_core;
     int m_nTexts = 0;

@@ -5,6 +5,7 @@
 #include "engine/measurements/base/LitQuotation.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/viewport/LitViewportManager.h"
 
 /// Puts measurements on parts as they lie now. Places are given in the world.
 class Surveyor {
@@ -62,9 +63,20 @@ public:
         actor.CaptureNeutralSet();
         LitActorList taken;
         m_core.GetSceneManager()->TakeIn({&actor}, taken);
+        m_new.push_back(&actor);
+    }
+
+    /// Hides, for views to show them, those that were added since the last call, and returns them.
+    std::vector<CLitActor*> HideNew() {
+        for (CLitActor* const actor : m_new) {
+            m_core.GetViewportManager()->SetActorVisibilityMode(actor, LIT_MODE_HIDDEN);
+            actor->SetVisibilityState(LIT_INVISIBLE, false);
+        }
+        return std::exchange(m_new, {});
     }
 
 private:
     CLitVornic& m_core;
+    std::vector<CLitActor*> m_new;
     int m_nMeasurements = 0;
 };

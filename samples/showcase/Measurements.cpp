@@ -13,6 +13,7 @@
 #include "engine/measurements/values/LitQuotationGDT.h"
 #include "engine/measurements/values/LitQuotationMultiplePoints.h"
 #include "engine/measurements/values/LitQuotationProperty.h"
+#include "samples/sample/Photographer.h"
 #include "samples/sample/Surveyor.h"
 #include "samples/sample/Workshop.h"
 #include "samples/showcase/Showcase.h"
@@ -180,23 +181,45 @@ void AddMeasuredPlates(CLitVornic& core, Workshop& workshop) {
                  {0, PLATE_DEPTH}},
                 {bore(LARGE_CENTER, LARGE_BORE), bore(SMALL_CENTER, SMALL_BORE)}, 0, PLATE_HEIGHT);
     const Workshop::Shape shape = workshop.MakeShape("Plate", mesh, STEEL, {"SC-3", "Steel"});
+    Photographer::Nodes before;
+    for (CLitAssyNode& node : core.GetSceneManager()->GetAssyRoot()->GetChildren())
+        if (CLitKAssyGroup* const child = node.AsKGroup()) before.emplace_back(child);
     const auto group = workshop.AddGroup(*core.GetSceneManager()->GetAssyRoot(), "Measured plates");
-    // In two rows beside the block.
     std::vector<Plate> plates;
-    for (int i = 0; i < 6; ++i) {
-        const sglVec3f corner{220 + 260 * float(i % 3), -40 + 260 * float(i / 3), 0};
+    for (const float x : {200.0f, 400.0f})
         plates.push_back({workshop
-                              .AddPart(*group, QStringLiteral("Plate %1").arg(i + 1), shape,
-                                       sglMatrixf::translation(corner))
+                              .AddPart(*group, QStringLiteral("Plate %1").arg(plates.size() + 1),
+                                       shape, sglMatrixf::translation({x, -40, 0}))
                               .get()});
-    }
     LitActorList actors;
     core.GetSceneManager()->TakeIn({group.get()}, actors);
 
     Surveyor surveyor(core);
-    MeasureShape(surveyor, plates[0]);
-    MeasureFeatures(surveyor, plates[1]);
-    MeasureBores(surveyor, plates[2]);
-    LabelPlate(surveyor, plates[3]);
-    AddTotals(surveyor, core, plates[4], plates[5]);
+    std::vector<Photographer::Shot> shots;
+    const auto addShot = [&](const char* name, const Photographer::Nodes& subject) {
+        shots.push_back({.m_name = name,
+                         .m_side = {0.25f, -1, 1.1f},
+                         .m_subject = subject,
+                         .m_shown = subject,
+                         .m_notes = surveyor.HideNew()});
+    };
+    const Plate& plate = plates[0];
+    MeasureShape(surveyor, plate);
+    addShot("Lengths, bores and angles", {plate.m_pPart});
+    MeasureFeatures(surveyor, plate);
+    addShot("Axes, edges and faces", {plate.m_pPart});
+    MeasureBores(surveyor, plate);
+    addShot("Centres and arcs", {plate.m_pPart});
+    LabelPlate(surveyor, plate);
+    addShot("Values and chains", {plate.m_pPart});
+    AddTotals(surveyor, core, plate, plates[1]);
+    addShot("Totals", {group});
+
+    Photographer photographer(core);
+    Photographer::Shot first{.m_name = "Curves and marks", .m_side = {0.6f, -1, 0.7f}};
+    first.m_subject = first.m_shown = before;
+    photographer.Take(first);
+    for (const Photographer::Shot& shot : shots)
+        photographer.Take(shot);
+    photographer.Finish();
 }

@@ -14,5 +14,6 @@ struct Showcase {
 
 /// One of each kind of curve, path and redline.
 void AddMarks(CLitVornic& core, const Showcase& showcase);
-/// Plates beside the block that carry one of each kind of measurement.
+/// Plates that carry one of each kind of measurement, hidden but for the views that show them. What
+/// the document held before gets the first view.
 void AddMeasuredPlates(CLitVornic& core, Workshop& workshop);

@@ -35,10 +35,9 @@ void LiftPin(CLitVornic& core, CLitActor& pin) {
     core.GetKeyframer()->AddTracks({track});
 }
 
-Showcase BuildShowcase(CLitVornic& core) {
+Showcase BuildShowcase(CLitVornic& core, Workshop& workshop) {
     constexpr Finish ALUMINIUM{0.72f, 0.74f, 0.78f, 0.4f}, BRASS{0.8f, 0.65f, 0.3f, 0.7f};
     constexpr float RADIUS = Showcase::BORE_RADIUS, HEIGHT = Showcase::HEIGHT;
-    Workshop workshop(core);
     const auto assembly =
         workshop.AddGroup(*core.GetSceneManager()->GetAssyRoot(), QStringLiteral("Bearing block"));
     const Mesh block = Extrude(MakeRectangle(Showcase::LENGTH, Showcase::DEPTH, 4),
@@ -52,7 +51,6 @@ Showcase BuildShowcase(CLitVornic& core) {
     LitActorList actors;
     core.GetSceneManager()->TakeIn({assembly.get()}, actors);
     LiftPin(core, *showcase.m_pin);
-    AddMeasuredPlates(core, workshop);
     return showcase;
 }
 
@@ -71,8 +69,10 @@ int main(int argc, char* argv[]) {
     const auto core = LitMake<CLitVornic>();
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     core->GetSceneManager()->CreateScene();
-    const Showcase showcase = BuildShowcase(*core);
+    Workshop workshop(*core);
+    const Showcase showcase = BuildShowcase(*core, workshop);
     AddMarks(*core, showcase);
+    AddMeasuredPlates(*core, workshop);
     const QString path = QString::fromLocal8Bit(argv[1]);
     if (core->GetIOManager()->SaveByExtension(QString(), path, QString())) return 0;
     std::fprintf(stderr, "showcase: %s couldn't be written\n", argv[1]);

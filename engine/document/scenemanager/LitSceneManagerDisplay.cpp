@@ -35,8 +35,10 @@ void CLitSceneManager::SetActiveCS(const LitForwardRef<CLitCS>& system, bool for
     for (const auto& [which, on] : {std::pair(previous, false), std::pair(system, true)})
         if (auto* drawn = dynamic_cast<CLitICoordinateSystem*>(which.GetObject().get()))
             drawn->SetCurrent(on);
-    for (CLitActor* actor : GetActors(LitActorCategory::LIT_TEXTS))
+    for (CLitActor* actor : GetActors(LitActorCategory::LIT_TEXTS)) {
         actor->InvalidateBound();
+        MarkForRefresh(actor);
+    }
     if (changed)
         Send(&CLitIObsSceneManager::OnActiveCSChanged, this, previous.get());
     else

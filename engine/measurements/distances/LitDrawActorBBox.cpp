@@ -76,7 +76,10 @@ void CLitDrawActorBBox::drawImpl(const sglTexCoordList&) {
     CLitRenderer::SmoothLines();
 
     const float scale = CLitRenderer::GetMarkerScale();
-    DrawFaces();
+    // Drawn once more for a selection or a highlight, the faces would hide what is in the box.
+    GLint mode = GL_RENDER;
+    glGetIntegerv(GL_RENDER_MODE, &mode);
+    if (dc.m_nPass == LIT_PASS_ORDINARY || mode == GL_SELECT) DrawFaces();
     DrawEdges(*viewport);
     if (m_axisMark) DrawAxisGuides(*m_axisMark, 200 * scale);
     if (viewport->GetVornic()) DrawValues(*viewport->GetVornic(), 20 * scale);

@@ -1,5 +1,6 @@
 #include "engine/measurements/distances/LitQuotationBetween.h"
 
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
@@ -58,8 +59,11 @@ sglVec3f CLitQuotationBetween::GetTextPoint(const sglVec3f& point) const {
     const CLitAxis level(drawable->GetTextPosition(), span->m_to - span->m_from);
     sglVec3f nearest = MeasureToAxis(level, point).m_from;
     const CLitViewport* const viewport = GetViewport();
-    if (const std::optional<QPoint> cursor = viewport ? viewport->GetCursorPos() : std::nullopt)
-        level.Distance(GetWorldFrame().AxisToLocal(viewport->GetPickAxis(*cursor)), &nearest);
+    if (const std::optional<LitViewProjection> projection = LitViewProjection::Of(viewport)) {
+        const sglVec2f seen = projection->Project(GetWorldFrame().PointToGlobal(point));
+        const CLitAxis ray = viewport->GetPickAxis(QPointF(seen.x, seen.y).toPoint());
+        level.Distance(GetWorldFrame().AxisToLocal(ray), &nearest);
+    }
     return nearest;
 }
 

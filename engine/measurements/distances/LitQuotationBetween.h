@@ -35,7 +35,7 @@ class CLitQuotationBetween : public CLitQuotation {
 public:
     using CLitQuotation::CLitQuotation;
 
-    /// The label slides along the dimension line, to where the pointer is.
+    /// The label slides along the dimension line, to where it is seen nearest to the point.
     sglVec3f GetTextPoint(const sglVec3f& point) const override;
 
 protected:

@@ -6,7 +6,7 @@
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Texts.h"
 
-#include <algorithm>
+#include <numbers>
 
 namespace {
 
@@ -152,7 +152,7 @@ QString CLitDrawQuotationBetweenObjects::FormatFromPlane(const CLitUnitManager& 
         const bool parallel = std::sin(angle.GetValue()) < PARALLEL;
         return parallel ? FormatMeasure(units, gap) : FormatMeasure(units, angle);
     }
-    const float slope = std::clamp(normal.dot(axis.GetDirection()), -1.0f, 1.0f);
+    const double slope = std::numbers::pi / 2 - LitAngle{{}, normal, axis.GetDirection()}.GetValue();
     const bool crosses = std::abs(slope) > OBJECT_TOLERANCE;
     if (!m_generics[other].HasAxis() || (!crosses && gap.GetLength() > OBJECT_TOLERANCE))
         return FormatMeasure(units, gap);
@@ -161,7 +161,7 @@ QString CLitDrawQuotationBetweenObjects::FormatFromPlane(const CLitUnitManager& 
     return QStringLiteral("%1 = %2  -  %3 = %4")
         .arg(platform::text(TEXT_INTERSECTION), FormatPlace(units, point),
              platform::text(TEXT_ANGLE),
-             units.GetAngleUnit().FormatValue(crosses ? std::asin(slope) : 0, true));
+             units.GetAngleUnit().FormatValue(crosses ? slope : 0, true));
 }
 
 // The actor

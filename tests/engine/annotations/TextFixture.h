@@ -84,10 +84,12 @@ protected:
         m_core = OpenDocument(path);
         ASSERT_EQ(ErrorsOf(*m_core), "");
         m_viewport = m_window.m_viewport = LitMake<CLitViewport>();
+        m_viewport->GetRenderer().m_switches.m_bCompassAllowed = false;
         m_viewport->SetRenderWindow(&m_window);
         ASSERT_TRUE(GetManager().AddViewport(m_viewport.get()));
         m_viewport->OnSize(SIZE.width(), SIZE.height());
         LookFromFront();
+        m_viewport->OnPaint();
     }
 
     /// The window after a new frame.

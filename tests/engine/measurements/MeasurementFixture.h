@@ -69,10 +69,6 @@ protected:
             if (actor->GetDisplayName() == name) return dynamic_cast<Actor*>(actor);
         return nullptr;
     }
-    /// For looking at a failure.
-    static void Keep(const QImage& picture, const QString& name) {
-        if (qEnvironmentVariableIsSet("TMPSHOT")) picture.save("/tmp/ms/" + name + ".png");
-    }
 
     LitRef<CLitActorMesh> m_left, m_right;
     std::optional<Surveyor> m_surveyor;

@@ -1,7 +1,9 @@
+#include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/measurements/arcs/LitQuotationAngle.h"
 #include "engine/measurements/arcs/LitQuotationArc.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
+#include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/distances/LitQuotationBetweenObjects.h"
 #include "engine/measurements/distances/LitQuotationCircles.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
@@ -109,7 +111,7 @@ protected:
         };
         const Generic point, plane{Generic::LIT_GENERIC_PLANE, {}, {}};
         const Generic edge{Generic::LIT_GENERIC_EDGE, 0.2f, {}};
-        const Generic circle{Generic::LIT_GENERIC_CIRCLE, {}, 0.1f};
+        const Generic circle{Generic::LIT_GENERIC_CIRCLE, {}, 0.14f};
         const QString square =
             m_core->GetUnitManager()->GetAngleUnit().FormatValue(std::numbers::pi / 2, true);
         add({"two edges", "0.50 mm", "0.80 mm"}, edge, edge, Z);
@@ -164,6 +166,14 @@ protected:
         return pictures;
     }
 
+    static int CountDifferences(const QImage& a, const QImage& b) {
+        int count = 0;
+        for (int y = 0; y < a.height(); ++y)
+            for (int x = 0; x < a.width(); ++x)
+                count += a.pixel(x, y) != b.pixel(x, y);
+        return count;
+    }
+
     std::vector<Kind> m_kinds;
 };
 
@@ -171,16 +181,17 @@ TEST_F(LitMeasurementKindsTest, ValuesFollowThePartsAndTheUnit) {
     for (const Kind& kind : m_kinds)
         EXPECT_EQ(Find(kind.name)->GetTextString(), kind.label) << kind.name.toStdString();
     Move(*m_right, {0.3f, 0.3f, 0});
-    Look();
+    const QImage firstFrame = Look();
+    EXPECT_TRUE(firstFrame == Look());
     for (const Kind& kind : m_kinds)
         EXPECT_EQ(Find(kind.name)->GetTextString(), kind.moved) << kind.name.toStdString();
     EXPECT_TRUE(Find("radius")->GetWorldFrame().GetOrigin().equals({0.9f, 0.55f, 0}, 1e-6f));
 
     UseInches();
     for (const Kind& kind : m_kinds)
-        EXPECT_EQ(Find(kind.name)->GetTextString().endsWith(" in"), kind.moved.endsWith(" mm"))
+        EXPECT_EQ(Find(kind.name)->GetTextString().endsWith(u'"'), kind.moved.endsWith(" mm"))
             << kind.name.toStdString();
-    EXPECT_EQ(Find("points")->GetTextString(), "0.067 in");
+    EXPECT_EQ(Find("points")->GetTextString(), "0.067 \"");
     EXPECT_EQ(Find("coordinates")->GetTextString(), "x = 0.035\ny = 0.022\nz = 0.000");
 }
 
@@ -196,16 +207,18 @@ TEST_F(LitMeasurementKindsTest, DistancesAreThoseOfTheWorldOnAScaledPart) {
 TEST_F(LitMeasurementKindsTest, EachLooksTheSameAfterSavingAndReopening) {
     ShowOnly(nullptr);
     const QImage bare = Look();
-    const std::vector<QImage> before = LookAtEach();
+    const std::vector<QImage> made = LookAtEach();
     SaveAndReopen();
-    const std::vector<QImage> after = LookAtEach();
+    const std::vector<QImage> loaded = LookAtEach();
+    SaveAndReopen();
+    const std::vector<QImage> reloaded = LookAtEach();
     for (std::size_t i = 0; i < m_kinds.size(); ++i) {
         SCOPED_TRACE(m_kinds[i].name.toStdString());
-        Keep(before[i], QString("kind%1").arg(i, 2, 10, QChar('0')));
-        Keep(after[i], QString("after%1").arg(i, 2, 10, QChar('0')));
         EXPECT_EQ(Find(m_kinds[i].name)->GetTextString(), m_kinds[i].label);
-        EXPECT_FALSE(before[i] == bare);
-        EXPECT_TRUE(before[i] == after[i]);
+        EXPECT_GT(CountDifferences(made[i], bare), 100);
+        // A file has fewer digits than a number.
+        EXPECT_LT(CountDifferences(made[i], loaded[i]), 10);
+        EXPECT_EQ(CountDifferences(loaded[i], reloaded[i]), 0);
     }
 }
 
@@ -260,10 +273,10 @@ TEST_F(LitMeasurementKindsTest, VectorOutputLiesOnWhatIsDrawn) {
         CLitText& text = *Find(kind.name);
         ShowOnly(&text);
         const QImage picture = Look();
-        const auto isNearInk = [&](const sglVec3d& seen) {
+        const auto isNearInk = [&](const sglVec3d& seen, int reach) {
             const QPoint pixel =
                 Project(m_viewport->GetCamera()->GetFrame().PointToGlobal(sglVec3f(seen))).toPoint();
-            const QRect around(pixel - QPoint(2, 2), QSize(5, 5));
+            const QRect around(pixel - QPoint(reach, reach), pixel + QPoint(reach, reach));
             return !picture.rect().contains(around) || picture.copy(around) != bare.copy(around);
         };
         std::vector<FramedComponent> components;
@@ -275,13 +288,18 @@ TEST_F(LitMeasurementKindsTest, VectorOutputLiesOnWhatIsDrawn) {
             if (const auto* const dot = dynamic_cast<LitLineEnd*>(component.get());
                 dot && dot->m_nShape == LIT_END_ROUND)
                 continue;
+            // An axis may end between two of its dashes.
+            const auto* const line = dynamic_cast<CLitDrawPolyline*>(component.get());
+            const bool isAxis =
+                line && line->m_pLineStyle->m_pLineStroke->m_nPattern == LitMarkLook::OUTPUT_AXIS;
+            const int reach = isAxis ? 6 : 2;
             CLitFrame place = frame;
             place.ApplyMatrix(text.GetWorldFrame().GetMatrix());
             CLitDrawComponent::Segments segments;
             component->Vectorize(segments, place, &m_viewport->GetRenderer().GetDC());
             for (const auto& [part, lines] : segments)
                 for (const auto& [from, to] : lines)
-                    astray += !isNearInk(from) || !isNearInk(to);
+                    astray += !isNearInk(from, reach) || !isNearInk(to, reach);
         }
         EXPECT_EQ(labels, 1);
         EXPECT_EQ(astray, 0);

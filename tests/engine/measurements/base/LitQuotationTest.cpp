@@ -32,7 +32,7 @@ TEST_F(LitQuotationTest, OnlyAPlainNumberBehindASignIsATolerance) {
     constexpr std::int32_t POSITION = 10;
     const std::tuple<std::int32_t, QString, QString> cases[] = {
         {LIT_SYMBOL_PLUS_MINUS, "0.05", "0.05 mm"}, {LIT_SYMBOL_MINUS, " 1e-1", "0.10 mm"},
-        {LIT_SYMBOL_PLUS, "0", "0"},                {LIT_SYMBOL_PLUS, "0.004 in", "0.004 in"},
+        {LIT_SYMBOL_PLUS, "0", "0"},                {LIT_SYMBOL_PLUS, "0.004 \"", "0.004 \""},
         {LIT_SYMBOL_PLUS, "nan", "nan"},            {POSITION, "0.05", "0.05"}};
     CLitQuotation& distance = AddDistance();
     for (const auto& [symbol, typed, shown] : cases) {
@@ -48,7 +48,7 @@ TEST_F(LitQuotationTest, AToleranceStaysAsItIsFromFileToFile) {
     Change<CLitPropEnum>(distance, u"Actor.MiddleSymbol", LIT_SYMBOL_PLUS_MINUS);
     Change<CLitPropString>(distance, u"Text.MiddleString", "0.1");
     const QString label = distance.GetTextString();
-    EXPECT_TRUE(label.endsWith(" 0.004 in"));
+    EXPECT_TRUE(label.endsWith("0.004 \""));
     for (int i = 0; i < 3; ++i) {
         SaveAndReopen();
         EXPECT_EQ(Find("Distance")->GetTextString(), label);
@@ -92,7 +92,9 @@ TEST_F(LitQuotationTest, TheLabelSlidesAlongItsLineAndIsCentredOnIt) {
             .equals(place, 0.02f);
     };
     Look();
-    Drag(GetBox(gap).center().toPoint(), Project({0.9f, -0.5f, 0}).toPoint(), Qt::AltModifier);
+    const QPoint middle = GetBox(gap).center().toPoint();
+    Press(middle);
+    Release(middle + QPoint(240, 150), Qt::AltModifier);
     EXPECT_TRUE(isAt({0.9f, 0.7f, 0}));
     gap.SetCalloutAlignment(LIT_ALIGN_FREE_2D);
     Change<CLitPropAction>(gap, u"Quotation.CenterValue", true);
@@ -138,7 +140,6 @@ TEST_F(LitQuotationTest, OnlyASelectedMeasurementHasTheOrangeBar) {
     EXPECT_FALSE(hasBar(Look()));
     Click(GetBox(distance).center().toPoint());
     MoveTo({5, 5});
-    Keep(Look(), "selected");
     EXPECT_TRUE(hasBar(Look()));
 }
 

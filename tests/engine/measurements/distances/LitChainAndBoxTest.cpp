@@ -36,7 +36,6 @@ TEST_F(LitChainAndBoxTest, AChainMeasuresInItsPlaneOrAlongAnAxis) {
     Change<CLitPropEnum>(chain, u"Projection.Axis", CLitQuotationProjected::X_AXIS);
     EXPECT_EQ(shown(0), "0.30 mm");
     EXPECT_EQ(shown(1), "0.90 mm");
-    Keep(Look(), "chain");
     Change<CLitPropEnum>(chain, u"Projection.Axis", CLitQuotationProjected::Z_AXIS);
     EXPECT_EQ(shown(0), "0.40 mm");
     EXPECT_EQ(chain.GetProjectionAxis(), CLitQuotationProjected::Z_AXIS);
@@ -78,7 +77,6 @@ TEST_F(LitChainAndBoxTest, ACornerLandsOnAPartOrSlidesAlongAnEdge) {
     Look();
     Click(Project({-0.2f, 0.4f, 0}).toPoint());
     ASSERT_EQ(GetSelected(), Objects{&box});
-    Keep(Look(), "box");
     const QPoint corner = Project(before).toPoint(), part = Project(RIGHT).toPoint();
     Drag(corner, part);
     EXPECT_TRUE(isAt(RIGHT));
