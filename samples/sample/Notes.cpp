@@ -109,16 +109,22 @@ std::vector<CLitActor*> Notes::AddMainDimensions(const GearMotor& motor) {
             circle.SetRadius(radius);
             circle.SetPreSymbol(LIT_SYMBOL_DIAMETER);
             circle.SetSymbolString(LIT_SYMBOL_MIDDLE, QLatin1String(fit));
-            circle.GetDrawText()->m_bShowConstruction = false;
+            auto& drawable = *circle.GetDrawableAs<CLitDrawQuotationCircle>();
+            drawable.m_nAttachType = LIT_CIRCLE_SIMPLE;
+            drawable.m_bShowConstruction = false;
         };
     };
     Surveyor surveyor(m_core);
-        surveyor.Add<CLitQuotationBetweenPlanes>(
-            "Overall length", {face(motor.m_fanCover, BACK), face(motor.m_planetStage, SHAFT_END)},
-            {(BACK + SHAFT_END) / 2, 0, -95}); surveyor.Add<CLitQuotationBetweenPlanes>(
-            "Shaft end", {face(motor.m_outputHousing, SHOULDER, 24), face(motor.m_planetStage, SHAFT_END)},
-            {(SHOULDER + SHAFT_END) / 2, 0, 85}); surveyor.Add<CLitQuotationDiameter>("Flange", {face(motor.m_outputHousing, FLANGE)},
-                                            {FLANGE, -130, 0}, diameter(60, "")); surveyor.Add<CLitQuotationDiameter>("Shaft", {face(motor.m_planetStage, SHAFT_END - 1)},
-                                            {SHAFT_END - 1, 0, -45}, diameter(9.5f, " k6"));
+    surveyor.Add<CLitQuotationBetweenPlanes>(
+        "Overall length", {face(motor.m_fanCover, BACK, 55), face(motor.m_planetStage, SHAFT_END)},
+        {(BACK + SHAFT_END) / 2, 0, 110});
+    surveyor.Add<CLitQuotationBetweenPlanes>(
+        "Shaft end",
+        {face(motor.m_outputHousing, SHOULDER, -24), face(motor.m_planetStage, SHAFT_END)},
+        {(SHOULDER + SHAFT_END) / 2, 0, -75});
+    surveyor.Add<CLitQuotationDiameter>("Flange", {face(motor.m_outputHousing, FLANGE)},
+                                        {FLANGE - 15, 25, -85}, diameter(60, ""));
+    surveyor.Add<CLitQuotationDiameter>("Shaft", {face(motor.m_planetStage, SHAFT_END - 1)},
+                                        {SHAFT_END + 45, 0, 40}, diameter(9.5f, " k6"));
     return surveyor.HideNew();
 }

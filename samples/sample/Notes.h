@@ -24,7 +24,6 @@ public:
 private:
     void Attach(CLitText& text, CLitActor& part, const sglVec3f& side, const QString& name);
     void Enter(CLitText& text);
-    
 
     CLitVornic& m_core;
     int m_nTexts = 0;

@@ -136,18 +136,18 @@ public:
 
 private:
     static void AppendActors(CLitAssyNode& node, std::vector<CLitActor*>& actors) {
-    if (CLitActor* const actor = node.AsActor()) actors.push_back(actor);
-    if (CLitAssyGroup* const group = node.AsGroup())
-        for (CLitAssyNode& child : group->GetChildren())
-            AppendActors(child, actors);
-}
+        if (CLitActor* const actor = node.AsActor()) actors.push_back(actor);
+        if (CLitAssyGroup* const group = node.AsGroup())
+            for (CLitAssyNode& child : group->GetChildren())
+                AppendActors(child, actors);
+    }
 
     static std::vector<CLitActor*> GetActors(const Nodes& nodes) {
-    std::vector<CLitActor*> actors;
-    for (const LitRef<CLitKAssyGroup>& node : nodes)
-        AppendActors(*node, actors);
-    return actors;
-}
+        std::vector<CLitActor*> actors;
+        for (const LitRef<CLitKAssyGroup>& node : nodes)
+            AppendActors(*node, actors);
+        return actors;
+    }
 
     // As near as the parts allow in a window of four to three.
     void LookAt(const std::vector<CLitActor*>& parts, const sglVec3f& side) {

@@ -34,8 +34,9 @@ public:
 
     /// `prepare(measurement)` gives it what its anchors don't say.
     template <class Measurement, class Prepare = void (*)(Measurement&)>
-    Measurement* Add(const QString& name, const std::vector<Place>& places, const sglVec3f& label,
-                     Prepare prepare = [](Measurement&) {}) {
+    Measurement* Add(
+        const QString& name, const std::vector<Place>& places, const sglVec3f& label,
+        Prepare prepare = [](Measurement&) {}) {
         const LitRef<Measurement> measurement = CreateMeasurement<Measurement>(&m_core);
         CLitDrawText& drawable = *measurement->GetDrawText();
         drawable.SetBkColor({255, 255, 255});

@@ -99,7 +99,7 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
         {.m_name = "All parts", .m_side = along, .m_nTime = ALL_APART, .m_notes = callouts});
     photographer.Take(
         {.m_name = "Section", .m_side = {0.3f, 1, 0.3f}, .m_pCuttingPlane = plane.get()});
-    photographer.Take({.m_name = "Dimensions", .m_side = {0.6f, 1, 0.25f}, .m_notes = dimensions});
+    photographer.Take({.m_name = "Dimensions", .m_side = {0.35f, 1, 0.15f}, .m_notes = dimensions});
     // The camera draws back before the parts need the room.
     photographer.Film({{0, front, 0},
                        {240, front, 0},

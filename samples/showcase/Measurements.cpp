@@ -29,8 +29,12 @@ constexpr float PLATE_AREA = PLATE_LENGTH * PLATE_DEPTH - CHAMFER * CHAMFER / 2 
 
 /// One of the plates; points are given from its corner.
 struct Plate {
-    sglVec3f At(const sglVec3f& point) const { return m_pPart->GetWorldFrame().PointToGlobal(point); }
-    Surveyor::Place Point(const sglVec3f& point) const { return Surveyor::Point(m_pPart, At(point)); }
+    sglVec3f At(const sglVec3f& point) const {
+        return m_pPart->GetWorldFrame().PointToGlobal(point);
+    }
+    Surveyor::Place Point(const sglVec3f& point) const {
+        return Surveyor::Point(m_pPart, At(point));
+    }
     Surveyor::Place Line(const sglVec3f& start, const sglVec3f& direction) const {
         return Surveyor::Line(m_pPart, At(start), direction);
     }
@@ -59,7 +63,8 @@ void MeasureShape(Surveyor& surveyor, const Plate& plate) {
     surveyor.Add<CLitQuotationLinear>("Length", {plate.Line({0, 0, 0}, ALONG)},
                                       plate.At({L / 2, -30, 0}), [](CLitQuotationLinear& length) {
                                           length.SetLength(L);
-                                          length.SetSymbol(LIT_SYMBOL_MIDDLE, LIT_SYMBOL_PLUS_MINUS);
+                                          length.SetSymbol(LIT_SYMBOL_MIDDLE,
+                                                           LIT_SYMBOL_PLUS_MINUS);
                                           length.SetSymbolString(LIT_SYMBOL_MIDDLE, "0.1");
                                       });
     surveyor.Add<CLitQuotationBetweenPoints>(
@@ -74,10 +79,10 @@ void MeasureShape(Surveyor& surveyor, const Plate& plate) {
                                           bore.SetRadius(SMALL_BORE);
                                           bore.SetPreString("R =");
                                       });
-    surveyor.Add<CLitQuotationAngle>(
-        "Chamfer",
-        {plate.Point({L - CHAMFER, D, H}), plate.Point({L, D - CHAMFER, H}), plate.Point({L, D, H})},
-        plate.At({L + 45, D - 25, H}));
+    surveyor.Add<CLitQuotationAngle>("Chamfer",
+                                     {plate.Point({L - CHAMFER, D, H}),
+                                      plate.Point({L, D - CHAMFER, H}), plate.Point({L, D, H})},
+                                     plate.At({L + 45, D - 25, H}));
 }
 
 void MeasureFeatures(Surveyor& surveyor, const Plate& plate) {
@@ -134,7 +139,7 @@ void LabelPlate(Surveyor& surveyor, const Plate& plate) {
                                       plate.At({70, D, H + 45}),
                                       WithValue("Volume =", PLATE_AREA * H));
     surveyor.Add<CLitQuotationArea>("Area", {plate.Point({120, 40, H})},
-                                    plate.At({L + 15, 50, H + 15}), WithValue("Area =", PLATE_AREA));
+                                    plate.At({L - 20, D, H + 15}), WithValue("Area =", PLATE_AREA));
     // Three points, and where the labels of their dimensions stand.
     surveyor.Add<CLitQuotationProjected>(
         "Chain",
@@ -149,9 +154,9 @@ void AddTotals(Surveyor& surveyor, CLitVornic& core, const Plate& first, const P
     const auto onBoth = [&](float y) {
         return std::vector{first.Point({L - 10, y, H}), second.Point({10, y, H})};
     };
-    surveyor.Add<CLitQuotationVolumeMultiplePoints>("Total volume", onBoth(45),
-                                                    first.At({L + 10, D, H + 70}),
-                                                    WithValue("Total volume =", 2 * PLATE_AREA * H));
+    surveyor.Add<CLitQuotationVolumeMultiplePoints>(
+        "Total volume", onBoth(45), first.At({L + 10, D, H + 70}),
+        WithValue("Total volume =", 2 * PLATE_AREA * H));
     surveyor.Add<CLitQuotationAreaMultiplePoints>("Total area", onBoth(25),
                                                   first.At({L + 20, 30, H + 35}),
                                                   WithValue("Total area =", 2 * PLATE_AREA));
@@ -161,7 +166,7 @@ void AddTotals(Surveyor& surveyor, CLitVornic& core, const Plate& first, const P
                                           first.At({0, -45, 0}), WithValue("Length =", L));
 
     const auto box = CreateMeasurement<CLitActorBBox>(&core);
-    box->SetCorners(second.At({L, 0, 0}), second.At({0, D, H}));
+    box->SetCorners(second.At({}), second.At({L, D, H}));
     box->GetDrawable()->m_bShowQuotation = box->GetDrawable()->m_bShowVolume = true;
     surveyor.Enter(*box, "Overall size");
 }

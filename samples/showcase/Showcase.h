@@ -14,6 +14,6 @@ struct Showcase {
 
 /// One of each kind of curve, path and redline.
 void AddMarks(CLitVornic& core, const Showcase& showcase);
-/// Plates that carry one of each kind of measurement, hidden but for the views that show them. What
-/// the document held before gets the first view.
+/// Plates beside the block, and views that show one of each kind of measurement on them. What the
+/// document held before gets the first view.
 void AddMeasuredPlates(CLitVornic& core, Workshop& workshop);

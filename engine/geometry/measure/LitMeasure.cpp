@@ -95,6 +95,15 @@ LitSpanOrAngle MeasureBetweenPlanes(const CLitFrame& first, const CLitFrame& sec
     return LitSpan{start, start + gap};
 }
 
+void OrientTowardCursor(CLitLine& line, const CLitAxis& ray) {
+    CLitFrame& frame = line.GetFrame();
+    sglVec3f nearest = frame.GetOrigin();
+    CLitAxis(frame.GetOrigin(), frame.GetXAxis()).Distance(ray, &nearest);
+    if (frame.PointToLocal(nearest).x > line.GetLength() / 2)
+        frame.SetFromOriginAndXAxis(frame.PointToGlobal({float(line.GetLength()), 0, 0}),
+                                    -frame.GetXAxis());
+}
+
 bool CircleFromThreePoints(CLitArc& arc, const sglVec3f& a, const sglVec3f& b, const sglVec3f& c) {
     const sglVec3d u = sglVec3d(a) - sglVec3d(b), v = sglVec3d(c) - sglVec3d(b);
     const sglVec3d normal = u.cross(v);

@@ -49,6 +49,9 @@ LitSpanOrAngle MeasureBetweenLines(const CLitAxis& first, const CLitAxis& second
 /// planes that hold the origins, in the section through the second one.
 LitSpanOrAngle MeasureBetweenPlanes(const CLitFrame& first, const CLitFrame& second);
 
+/// Turns the line round when the ray under the cursor passes nearer to its end than to its start.
+void OrientTowardCursor(CLitLine& line, const CLitAxis& ray);
+
 /// Sets the arc's radius and frame, whose z axis is (a - b) x (c - b). False, with the arc as it
 /// was, for points on a line.
 bool CircleFromThreePoints(CLitArc& arc, const sglVec3f& a, const sglVec3f& b, const sglVec3f& c);

@@ -53,14 +53,15 @@ void AddSymbolString(CLitQuotation::Table& table) {
         if (const CLitDrawText* const label = measurement.GetDrawText())
             string->SetValue(label->GetSymbolString(Place));
     };
-    table.AddMaker(SYMBOL_PLACE_KEYS[Place].m_stringKey,
-                   [prototype = LitQuotationRows::MakeStringPrototype(Place, 14 + 2 * Place)](
-                       CLitQuotation& measurement) {
-                       const CLitDrawText* const label = measurement.GetDrawText();
-                       return LitBind<set>(
-                           &measurement,
-                           CopyWithValue(prototype, label ? label->GetSymbolString(Place) : QString()));
-                   });
+    table.AddMaker(
+        SYMBOL_PLACE_KEYS[Place].m_stringKey,
+        [prototype = LitQuotationRows::MakeStringPrototype(Place, 14 + 2 * Place)](
+            CLitQuotation& measurement) {
+            const CLitDrawText* const label = measurement.GetDrawText();
+            return LitBind<set>(
+                &measurement,
+                CopyWithValue(prototype, label ? label->GetSymbolString(Place) : QString()));
+        });
 }
 
 CLitQuotation::Table::Rows AddLabelSwitch(CLitQuotation::Table& table, QStringView key,
@@ -82,14 +83,15 @@ void LitQuotationRows::AddLabel(Table& table) {
 
 void LitQuotationRows::AddSymbols(Table& table) {
     for (const LitSymbolPlace place : {LIT_SYMBOL_PRE, LIT_SYMBOL_MIDDLE, LIT_SYMBOL_POST})
-        table.Add(MakeSymbolPrototype(place, std::uint16_t(13 + 2 * place)),
-                  [place](CLitQuotation& measurement) {
- const CLitDrawText* const label = measurement.GetDrawText();
- return std::uint32_t(label ? label->GetSymbol(place) : LIT_SYMBOL_NONE);
-},
-                  [place](CLitQuotation& measurement, std::uint32_t code) {
-                      measurement.SetSymbol(place, std::int32_t(code));
-                  });
+        table.Add(
+            MakeSymbolPrototype(place, std::uint16_t(13 + 2 * place)),
+            [place](CLitQuotation& measurement) {
+                const CLitDrawText* const label = measurement.GetDrawText();
+                return std::uint32_t(label ? label->GetSymbol(place) : LIT_SYMBOL_NONE);
+            },
+            [place](CLitQuotation& measurement, std::uint32_t code) {
+                measurement.SetSymbol(place, std::int32_t(code));
+            });
     AddSymbolString<LIT_SYMBOL_PRE>(table);
     AddSymbolString<LIT_SYMBOL_MIDDLE>(table);
     AddSymbolString<LIT_SYMBOL_POST>(table);

@@ -89,7 +89,8 @@ void CLitActorBBox::SetCorners(const sglVec3f& first, const sglVec3f& second) {
 }
 
 void CLitActorBBox::UpdateFromAnchors() {
-    const CLitAnchor *const first = FindAnchor(FIRST_CORNER), *const second = FindAnchor(SECOND_CORNER);
+    const CLitAnchor *const first = FindAnchor(FIRST_CORNER), *const second =
+                                                                  FindAnchor(SECOND_CORNER);
     if (GetDrawable() && (first || second))
         GetDrawable()->SetCorners(first ? first->GetOrigin() : sglVec3f(),
                                   second ? second->GetOrigin() : sglVec3f());

@@ -111,10 +111,10 @@ void CLitDrawActorBBox::DrawEdges(const CLitViewport& viewport) const {
             viewport.GetCamera()->IsPerspective() ? eye.GetOrigin() - point : eye.GetZAxis();
         return toViewer[axis] * (point[axis] - GetCorner(corner ^ 1 << axis)[axis]) >= 0;
     };
-    const CLitColor color = CLitDrawLineStyle::GetPassColor(
-        {std::uint8_t(m_faceColor.m_nRed / 2), std::uint8_t(m_faceColor.m_nGreen / 2),
-         std::uint8_t(m_faceColor.m_nBlue / 2)},
-        1);
+    const CLitColor color = CLitDrawLineStyle::GetPassColor({std::uint8_t(m_faceColor.m_nRed / 2),
+                                                             std::uint8_t(m_faceColor.m_nGreen / 2),
+                                                             std::uint8_t(m_faceColor.m_nBlue / 2)},
+                                                            1);
     for (int axis = 0; axis < 3; ++axis)
         for (int corner = 0; corner < BOX_CORNERS; ++corner) {
             if (corner & 1 << axis) continue;

@@ -152,7 +152,8 @@ QString CLitDrawQuotationBetweenObjects::FormatFromPlane(const CLitUnitManager& 
         const bool parallel = std::sin(angle.GetValue()) < PARALLEL;
         return parallel ? FormatMeasure(units, gap) : FormatMeasure(units, angle);
     }
-    const double slope = std::numbers::pi / 2 - LitAngle{{}, normal, axis.GetDirection()}.GetValue();
+    const double slope =
+        std::numbers::pi / 2 - LitAngle{{}, normal, axis.GetDirection()}.GetValue();
     const bool crosses = std::abs(slope) > OBJECT_TOLERANCE;
     if (!m_generics[other].HasAxis() || (!crosses && gap.GetLength() > OBJECT_TOLERANCE))
         return FormatMeasure(units, gap);

@@ -170,7 +170,8 @@ void CLitQuotationProjected::SetProjectionAxis(std::uint32_t axis) {
             frame.SetFromXAndZAxes(GetLocalFrame().GetOrigin(), x, z);
         CLitLocation location = GetLocalLocation();
         location.SetFrame(frame, true);
-        if (!frame.IsNear(GetLocalFrame())) ChangeValue<CLitPropLocation>(u"Actor.Location", location);
+        if (!frame.IsNear(GetLocalFrame()))
+            ChangeValue<CLitPropLocation>(u"Actor.Location", location);
     }
     OnGeometryChanged();
 }

@@ -35,7 +35,8 @@ public:
     /// The lines along which the points are projected.
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager&) const override { return {}; }
-    void AppendComponents(std::vector<FramedComponent>& list, const CLitViewport* viewport) override;
+    void AppendComponents(std::vector<FramedComponent>& list,
+                          const CLitViewport* viewport) override;
     void computeBound() override;
 
     std::vector<Station> m_stations;

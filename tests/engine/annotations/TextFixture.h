@@ -97,6 +97,14 @@ protected:
         m_viewport->RedrawNow();
         return m_window.screen()->grabWindow(m_window.winId()).toImage();
     }
+    /// A few pixels differ after reopening: a file has fewer digits than a number.
+    static int CountDifferences(const QImage& a, const QImage& b) {
+        int count = 0;
+        for (int y = 0; y < a.height(); ++y)
+            for (int x = 0; x < a.width(); ++x)
+                count += a.pixel(x, y) != b.pixel(x, y);
+        return count;
+    }
     /// Around the pixels of glyphs.
     static QRect FindInk(const QImage& picture) {
         QRect ink;

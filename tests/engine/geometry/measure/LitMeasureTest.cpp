@@ -78,9 +78,20 @@ TEST(LitMeasure, AnArcRunsFromStartToEndThroughItsMiddlePoint) {
         const std::optional<LitMeasuredArc> arc = LitMeasuredArc::Fit(points);
         ASSERT_TRUE(arc);
         EXPECT_NEAR(arc->GetLength(), 10 * degrees * DEGREE, 1e-3);
-        EXPECT_LT(arc->m_frame.PointToGlobal(arc->GetPoint(arc->m_fSweep)).distance(points[1]), 1e-3);
+        EXPECT_LT(arc->m_frame.PointToGlobal(arc->GetPoint(arc->m_fSweep)).distance(points[1]),
+                  1e-3);
     }
     EXPECT_FALSE(LitMeasuredArc::Fit({{{1, 1, 1}, {3, 3, 3}, {2, 2, 2}, {}}}));
+}
+
+TEST(LitMeasure, ALineStartsAtTheEndThatIsNearerToTheCursor) {
+    for (const auto& [cursor, start] : {std::pair(4.0f, 0.0f), std::pair(6.0f, 10.0f)}) {
+        CLitLine line;
+        line.SetLength(10);
+        OrientTowardCursor(line, {{cursor, 1, 5}, {0, 0, -1}});
+        EXPECT_EQ(line.GetFrame().GetOrigin().x, start);
+        EXPECT_EQ(line.GetFrame().PointToGlobal({10, 0, 0}).x, 10 - start);
+    }
 }
 
 TEST(LitMeasure, ArmsThatSpanNoPlaneStillHaveAFrame) {

@@ -92,11 +92,11 @@ protected:
         const auto sized = [](CLitQuotationCircle& circle) { circle.SetRadius(0.15f); };
         Add<CLitQuotationDiameter>({"diameter", "0.30 mm", "0.30 mm"}, {RightFace(Z)}, sized);
         Add<CLitQuotationRadius>({"radius", "0.15 mm", "0.15 mm"}, {RightFace(Z)}, sized);
-        Add<CLitQuotationArc>({"arc", "0.94 mm", "0.94 mm"},
-                              {Surveyor::Point(m_right.get(), RIGHT + X * 0.3f)},
-                              [](CLitQuotationArc& arc) {
-                                  arc.FitArc({RIGHT + X * 0.3f, RIGHT - X * 0.3f, RIGHT + Y * 0.3f, {}});
-                              });
+        Add<CLitQuotationArc>(
+            {"arc", "0.94 mm", "0.94 mm"}, {Surveyor::Point(m_right.get(), RIGHT + X * 0.3f)},
+            [](CLitQuotationArc& arc) {
+                arc.FitArc({RIGHT + X * 0.3f, RIGHT - X * 0.3f, RIGHT + Y * 0.3f, {}});
+            });
     }
 
     void AddObjects() {
@@ -166,14 +166,6 @@ protected:
         return pictures;
     }
 
-    static int CountDifferences(const QImage& a, const QImage& b) {
-        int count = 0;
-        for (int y = 0; y < a.height(); ++y)
-            for (int x = 0; x < a.width(); ++x)
-                count += a.pixel(x, y) != b.pixel(x, y);
-        return count;
-    }
-
     std::vector<Kind> m_kinds;
 };
 
@@ -216,7 +208,6 @@ TEST_F(LitMeasurementKindsTest, EachLooksTheSameAfterSavingAndReopening) {
         SCOPED_TRACE(m_kinds[i].name.toStdString());
         EXPECT_EQ(Find(m_kinds[i].name)->GetTextString(), m_kinds[i].label);
         EXPECT_GT(CountDifferences(made[i], bare), 100);
-        // A file has fewer digits than a number.
         EXPECT_LT(CountDifferences(made[i], loaded[i]), 10);
         EXPECT_EQ(CountDifferences(loaded[i], reloaded[i]), 0);
     }
@@ -275,7 +266,8 @@ TEST_F(LitMeasurementKindsTest, VectorOutputLiesOnWhatIsDrawn) {
         const QImage picture = Look();
         const auto isNearInk = [&](const sglVec3d& seen, int reach) {
             const QPoint pixel =
-                Project(m_viewport->GetCamera()->GetFrame().PointToGlobal(sglVec3f(seen))).toPoint();
+                Project(m_viewport->GetCamera()->GetFrame().PointToGlobal(sglVec3f(seen)))
+                    .toPoint();
             const QRect around(pixel - QPoint(reach, reach), pixel + QPoint(reach, reach));
             return !picture.rect().contains(around) || picture.copy(around) != bare.copy(around);
         };
@@ -309,7 +301,8 @@ TEST_F(LitMeasurementKindsTest, VectorOutputLiesOnWhatIsDrawn) {
 TEST_F(LitMeasurementKindsTest, SizesAndAnchorsThatMakeNoSenseAreSurvived) {
     for (const float size : {0.0f, -1.0f, 1e30f, std::numeric_limits<float>::quiet_NaN()}) {
         for (const Kind& kind : m_kinds)
-            for (const QStringView key : {u"Length", u"Actor.Radius", u"Actor.Radius1", u"Actor.Length2"})
+            for (const QStringView key :
+                 {u"Length", u"Actor.Radius", u"Actor.Radius1", u"Actor.Length2"})
                 if (Find(kind.name)->FindModifier(IdOf(key), true))
                     Set<Real>(*Find(kind.name), key, size);
         Look();

@@ -31,9 +31,12 @@ TEST_F(LitQuotationTest, TheLabelIsComposedAroundTheValue) {
 TEST_F(LitQuotationTest, OnlyAPlainNumberBehindASignIsATolerance) {
     constexpr std::int32_t POSITION = 10;
     const std::tuple<std::int32_t, QString, QString> cases[] = {
-        {LIT_SYMBOL_PLUS_MINUS, "0.05", "0.05 mm"}, {LIT_SYMBOL_MINUS, " 1e-1", "0.10 mm"},
-        {LIT_SYMBOL_PLUS, "0", "0"},                {LIT_SYMBOL_PLUS, "0.004 \"", "0.004 \""},
-        {LIT_SYMBOL_PLUS, "nan", "nan"},            {POSITION, "0.05", "0.05"}};
+        {LIT_SYMBOL_PLUS_MINUS, "0.05", "0.05 mm"},
+        {LIT_SYMBOL_MINUS, " 1e-1", "0.10 mm"},
+        {LIT_SYMBOL_PLUS, "0", "0"},
+        {LIT_SYMBOL_PLUS, "0.004 \"", "0.004 \""},
+        {LIT_SYMBOL_PLUS, "nan", "nan"},
+        {POSITION, "0.05", "0.05"}};
     CLitQuotation& distance = AddDistance();
     for (const auto& [symbol, typed, shown] : cases) {
         Change<CLitPropEnum>(distance, u"Actor.PostSymbol", symbol);
@@ -117,8 +120,9 @@ TEST_F(LitQuotationTest, ADraggedAnchorChangesTheValueInOneStep) {
 
 TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircle) {
     auto& arc = *m_surveyor->Add<CLitQuotationArc>(
-        "Arc", {Surveyor::Point(m_left.get(), X * 100)}, {90, 70, 0},
-        [](CLitQuotationArc& made) { made.FitArc({X * 100, Y * 100, {80, 60, 0}, {}}); });
+        "Arc", {Surveyor::Point(m_left.get(), X * 100)}, {90, 70, 0}, [](CLitQuotationArc& made) {
+            made.FitArc({X * 100, Y * 100, {80, 60, 0}, {}});
+        });
     EXPECT_EQ(arc.GetTextString(), "157.08 mm");
     Change<CLitPropAction>(arc, u"Unknown", true);
     EXPECT_EQ(arc.GetTextString(), "471.24 mm");

@@ -14,7 +14,9 @@ protected:
             "Chain",
             {OnLeft(), Surveyor::Point(m_left.get(), LEFT + sglVec3f{0.3f, 0, 0.4f}), OnRight(),
              settings, settings, settings},
-            {}, [](CLitQuotationProjected& chain) { chain.SetLocalFrame({{}, X, -Z}); });
+            {}, [](CLitQuotationProjected& chain) {
+                chain.SetLocalFrame({{}, X, -Z});
+            });
     }
     CLitActorBBox& AddBox() {
         const auto box = CreateMeasurement<CLitActorBBox>(m_core.get());
