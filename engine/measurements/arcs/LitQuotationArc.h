@@ -17,6 +17,7 @@ public:
     void SetAttachPoints(const LitArcPoints& points);
     const std::optional<LitMeasuredArc>& GetArc() const { return m_arc; }
 
+    bool HasOwnStroke() const override { return true; }
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
     std::optional<sglVec3f> GetLeaderTarget() const override;

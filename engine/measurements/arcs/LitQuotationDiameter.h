@@ -56,9 +56,7 @@ public:
     CLitDrawQuotationRadius* Clone() const override { return CloneLabel(*this); }
     float GetRadiusCount() const override { return 1; }
     /// A leader always has its own stroke.
-    LitValue<CLitDrawLineStyle> GetLineStyle() const override {
-        return IsSimple() ? m_lineStyle : CLitDrawQuotationCircle::GetLineStyle();
-    }
+    bool HasOwnStroke() const override { return IsSimple() || m_bShowAttachLine; }
 };
 
 /// Base of the measurements of one circle. Anchor 0 is its centre and lies with its z axis along

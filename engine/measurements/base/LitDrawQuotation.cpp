@@ -59,7 +59,7 @@ std::optional<LitLabelLayout> CLitDrawQuotation::ComputeLayout(const LitLabelVie
 
 LitValue<CLitDrawLineStyle> CLitDrawQuotation::GetLineStyle() const {
     LitValue<CLitDrawLineStyle> style = m_lineStyle;
-    if (m_bShowAttachLine) return style;
+    if (HasOwnStroke()) return style;
     style->m_pLineStroke->CopyFrom(*m_BorderStyle->m_pLineStroke);
     style->m_pLineStroke->m_bCustom = false;
     return style;

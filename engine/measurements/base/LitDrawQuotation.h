@@ -32,8 +32,8 @@ public:
 
     sglVec3f GetMainPoint() const override { return GetLeaderTarget().value_or(sglVec3f()); }
     std::optional<LitLabelLayout> ComputeLayout(const LitLabelView& view) override;
-    /// Of dimension lines and leaders. They have the stroke of the label's outline, unless
-    /// `m_bShowAttachLine` gives them their own.
+    /// Otherwise dimension lines and leaders have the stroke of the label's outline.
+    virtual bool HasOwnStroke() const { return m_bShowAttachLine; }
     LitValue<CLitDrawLineStyle> GetLineStyle() const override;
     void computeBound() override;
 

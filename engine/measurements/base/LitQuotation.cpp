@@ -163,6 +163,10 @@ void CLitQuotation::GetModifiers(CLitModifierList& list, bool all) {
     if (!all && !IsUpdateEnabled()) return;
     CLitModifierList own;
     CLitText::GetModifiers(own, all);
+    if (const auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
+        !all && drawable && !drawable->HasOwnStroke())
+        RemoveModifiers(
+            own, {u"Text.Attach.Line.Width", u"Text.Attach.Line.Type", u"Text.Attach.Line.Color"});
     if (all || GetDrawText()) GetMeasureProperties().Append(*this, own, all);
 
     static const std::int32_t s_nString = CLitPropIDServer::Instance().GetID(u"Text.String");
@@ -170,8 +174,7 @@ void CLitQuotation::GetModifiers(CLitModifierList& list, bool all) {
     std::unordered_set<std::int32_t> listed;
     for (LitRef<CLitIModifier>& modifier : own) {
         if (!modifier || !listed.insert(modifier->GetPropertyID()).second) continue;
-        if (modifier->GetPropertyID() == s_nString)
-            modifier->GetProperty()->SetMarks(LIT_PROP_READ_ONLY);
+        if (modifier->GetPropertyID() == s_nString) modifier->GetProperty()->SetVisible(false);
         list.push_back(std::move(modifier));
     }
 }

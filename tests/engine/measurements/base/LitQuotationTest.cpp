@@ -1,9 +1,14 @@
+#include "engine/animation/LitKeyMap.h"
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/measurements/arcs/LitQuotationArc.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/measurements/distances/LitQuotationPlanes.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/settings/profiles/LitImageProperties.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
 
 namespace {
@@ -67,9 +72,9 @@ TEST_F(LitQuotationTest, PropertiesAreListedWhileTheyApply) {
     };
     EXPECT_FALSE(lists(distance, "Length"));
     EXPECT_FALSE(lists(corner, "Text.PreString"));
-    EXPECT_FALSE(lists(distance, "Text.Attach.Line.Alpha"));
+    EXPECT_FALSE(lists(distance, "Text.Attach.Line.Color"));
     Change<CLitProp<bool>>(distance, u"Text.Attach.Line.Show", true);
-    EXPECT_TRUE(lists(distance, "Text.Attach.Line.Alpha"));
+    EXPECT_TRUE(lists(distance, "Text.Attach.Line.Color"));
     EXPECT_TRUE(lists(distance, "ActorCurve.Extremity.Size"));
     Change<CLitPropEnum>(distance, u"ActorCurve.Extremity.Leader", LIT_END_NONE);
     EXPECT_FALSE(lists(distance, "ActorCurve.Extremity.Size"));
@@ -118,6 +123,26 @@ TEST_F(LitQuotationTest, ADraggedAnchorChangesTheValueInOneStep) {
     EXPECT_EQ(distance.GetTextString(), "1.30 mm");
 }
 
+TEST_F(LitQuotationTest, TheValueChangesInTheFrameThatAnAnimationMovesAPart) {
+    CLitQuotation& distance = AddDistance();
+    const auto keys = LitMake<CLitKeyMap>();
+    for (const std::int32_t time : {0, 10}) {
+        CLitLocation location;
+        location.Translate(sglVec3f{0.06f, 0.06f, 0} * float(time));
+        const auto value = LitMake<CLitPropLocation>(u"Actor.Location");
+        value->SetValue(location);
+        keys->AddKeyValue(time, value);
+    }
+    const auto track = LitMake<CLitTrack>(m_right->MakeLocationModifier());
+    track->SetKeyMap(keys);
+    m_core->GetKeyframer()->AddTracks({track});
+    Look();
+    m_core->GetKeyframer()->SetTimePos(5, nullptr, true);
+    const QImage firstFrame = Look();
+    EXPECT_EQ(distance.GetTextString(), "1.70 mm");
+    EXPECT_TRUE(firstFrame == Look());
+}
+
 TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircle) {
     auto& arc = *m_surveyor->Add<CLitQuotationArc>(
         "Arc", {Surveyor::Point(m_left.get(), X * 100)}, {90, 70, 0}, [](CLitQuotationArc& made) {
@@ -133,15 +158,30 @@ TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircle) {
 
 TEST_F(LitQuotationTest, OnlyASelectedMeasurementHasTheOrangeBar) {
     CLitQuotation& distance = AddDistance();
-    const auto hasBar = [&](const QImage& picture) {
-        const QRect below = GetBox(distance).toRect().adjusted(0, 0, 0, 12);
-        for (int y = below.center().y(); y <= below.bottom(); ++y)
-            if (const QColor c = picture.pixelColor(below.center().x(), y);
-                c.red() > 180 && std::abs(c.red() - 2 * c.green()) < 20 && c.blue() < 30)
-                return true;
-        return false;
+    const auto hasBar = [](const QImage& picture) {
+        int orange = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x) {
+                // Darker than the colour of a selection.
+                const QRgb c = picture.pixel(x, y);
+                orange += qRed(c) > 170 && qRed(c) < 240 && std::abs(qRed(c) - 2 * qGreen(c)) < 4 &&
+                          qBlue(c) < 4;
+            }
+        return orange > 100;
     };
     EXPECT_FALSE(hasBar(Look()));
+    const auto large = LitMake<CLitImageProperties>();
+    large->SetHiResolution(true);
+    large->SetHiResolutionAA(false);
+    large->SetHiResolutionSlaveParameter(1);
+    large->SetHiResolutionKARY(true);
+    large->SetHiResolutionSizeX(1700);
+    distance.GetDrawText()->SetTextColor({0, 0, 255});
+    const QImage tiled = m_viewport->CaptureImage({large.get(), 24})->ToImage();
+    EXPECT_FALSE(FindInk(tiled).isEmpty());
+    EXPECT_FALSE(hasBar(tiled));
+
+    Look();
     Click(GetBox(distance).center().toPoint());
     MoveTo({5, 5});
     EXPECT_TRUE(hasBar(Look()));
