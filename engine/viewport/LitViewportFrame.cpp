@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitIMagnetAligner.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKProcessManager.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
@@ -99,6 +100,7 @@ void CLitViewport::PrepareFrame() {
         if (CLitSceneManager* const scene = core->GetSceneManager()) scene->GetSceneRoot();
         callouts->PrepareTexts(*this);
     }
+    if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Align();
     CLitKSelectionManager* const selection = core->GetSelectionManager();
     if (selection && !selection->GetSelection()->IsEmpty() && !selection->IsInteracting())
         selection->RefreshSelection();

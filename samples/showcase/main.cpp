@@ -13,6 +13,7 @@
 #include "samples/showcase/Showcase.h"
 
 #include <QApplication>
+#include <QTemporaryDir>
 
 #include <cstdio>
 
@@ -72,6 +73,8 @@ int main(int argc, char* argv[]) {
     Workshop workshop(*core);
     const Showcase showcase = BuildShowcase(*core, workshop);
     AddMarks(*core, showcase);
+    const QTemporaryDir pictures;
+    AddWidgets(*core, showcase, pictures.path());
     AddMeasuredPlates(*core, workshop);
     const QString path = QString::fromLocal8Bit(argv[1]);
     if (core->GetIOManager()->SaveByExtension(QString(), path, QString())) return 0;

@@ -213,7 +213,11 @@ protected:
     /// Whether a dropped anchor may be attached to the actor.
     virtual bool AcceptsAnchorOwner(const CLitActor& actor) const;
     /// Attaches an anchor that the user has dropped to what lies there.
-    void AttachDroppedAnchor(CLitAnchor& anchor);
+    virtual void AttachDroppedAnchor(CLitAnchor& anchor);
+    /// The actor at the pixel, other than the text itself; may be null.
+    CLitActor* PickDropTarget(const QPoint& pixel);
+    /// From where the drag began. The origin of a 2D anchor is relative again.
+    virtual void MoveDraggedAnchor(const CLitAnchor& dragged);
     /// The pixel of the current viewport at which a dragged anchor is seen.
     std::optional<QPoint> GetDraggedPixel(const CLitAnchor& anchor) const;
     /// The main point of a magnet: the middle of the label's box in the window.
@@ -240,7 +244,6 @@ private:
 
     void BeginLabelDrag();
     void MoveLabel(CLitViewport& viewport, const QPoint& press, const QPoint& current);
-    void MoveDraggedAnchor(const CLitAnchor& dragged);
     void MoveControlPoint(const CLitAnchor& dragged);
 
     QString m_strText;

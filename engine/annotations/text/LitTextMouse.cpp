@@ -209,6 +209,18 @@ bool CLitText::AcceptsAnchorOwner(const CLitActor& actor) const {
     return !actor.IsGrid() && !actor.IsTextActor() && !actor.IsMeasurement();
 }
 
+CLitActor* CLitText::PickDropTarget(const QPoint& pixel) {
+    constexpr int REACH = 2;
+    CLitKSelectionManager* const selection = m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
+    if (!selection) return nullptr;
+    const bool pickable = IsPickable();
+    SetPickable(false);
+    CLitSensor* const target =
+        selection->PickAt(QRect(pixel, pixel).adjusted(-REACH, -REACH, REACH, REACH));
+    SetPickable(pickable);
+    return dynamic_cast<CLitActor*>(target);
+}
+
 void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
     const CLitViewport* const viewport = GetViewport();
     CLitKSelectionManager* const selection = m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
@@ -216,12 +228,7 @@ void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
     if (!selection || !pixel || IsControlAnchor(anchor.m_nId) || viewport->IsAltDown())
         return MakeAnchorRelative(anchor, *this, viewport);
 
-    const bool pickable = IsPickable();
-    SetPickable(false);
-    constexpr int REACH = 2;
-    auto* const target = dynamic_cast<CLitActor*>(
-        selection->PickAt(QRect(*pixel, *pixel).adjusted(-REACH, -REACH, REACH, REACH)));
-    SetPickable(pickable);
+    CLitActor* const target = PickDropTarget(*pixel);
     if (target ? !AcceptsAnchorOwner(*target) : !AllowsFreeAnchors())
         return MakeAnchorRelative(anchor, *this, viewport);
 

@@ -107,17 +107,20 @@ bool CLitTextMultiplePoints::PlaceAnchor2D(sglVec3f& origin, int width, int heig
     return true;
 }
 
-void CLitTextMultiplePoints::UpdateFromAnchors() {
-    if (!GetPointsDrawable() || !FindAnchor(LIT_ANCHOR_TARGET)) return;
+void CLitTextMultiplePoints::UpdateAnchorRoles() {
     const CLitAnchor* const onScreen = FindFirstAnchor2D();
     for (const auto& [id, anchor] : GetAnchorMap()) {
         anchor->m_bEmphasis = id == LIT_ANCHOR_TARGET && GetAnchorCount() > 1 && MarksMainPoint();
-        // The points on the screen lie on one panel.
         if (!anchor->GetOwnerHandle() && dynamic_cast<CLitAnchor2D*>(anchor.get()))
             anchor->SetOwnerHandle(onScreen->GetOwnerHandle());
     }
+}
+
+void CLitTextMultiplePoints::UpdateFromAnchors() {
+    if (!GetPointsDrawable() || !FindAnchor(LIT_ANCHOR_TARGET)) return;
+    UpdateAnchorRoles();
     CLitText::UpdateFromAnchors();
-    UpdatePoints(onScreen ? LitViewProjection::Of(GetViewport()) : std::nullopt);
+    UpdatePoints(FindFirstAnchor2D() ? LitViewProjection::Of(GetViewport()) : std::nullopt);
 }
 
 void CLitTextMultiplePoints::UpdateForView(const LitViewProjection& projection) {
@@ -135,7 +138,8 @@ void CLitTextMultiplePoints::UpdatePoints(const std::optional<LitViewProjection>
         if (IsControlAnchor(id)) continue;
         CLitFrame point = anchor->GetWorldFrame();
         auto* const part = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
-        if (id != LIT_ANCHOR_TARGET && dynamic_cast<CLitAnchor2D*>(anchor.get())) {
+        if ((id != LIT_ANCHOR_TARGET || Is2dOverlay()) &&
+            dynamic_cast<CLitAnchor2D*>(anchor.get())) {
             if (!projection) return;
             const sglVec2f pixel =
                 GetAnchorPixel(*anchor, *this, projection->GetViewport().GetSize());

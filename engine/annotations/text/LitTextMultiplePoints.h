@@ -46,6 +46,8 @@ protected:
     /// The handle of the target anchor has a ring when there are other anchors.
     virtual bool MarksMainPoint() const { return true; }
     bool AcceptsAnchorOwner(const CLitActor& actor) const override;
+    /// Marks the main point, and puts 2D anchors without an owner on the panel of the first one.
+    void UpdateAnchorRoles();
 
 private:
     void UpdatePoints(const std::optional<LitViewProjection>& projection);

@@ -6,6 +6,7 @@
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitIMagnetAligner.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -46,6 +47,8 @@ public:
     explicit ViewChange(CLitVornic& core) : m_core(core) {
         m_bCore = core.IsChangingView();
         core.SetChangingView(true);
+        if (auto* const magnets = core.GetInterface<CLitIMagnetAligner>())
+            magnets->ResetAttachments();
         core.GetViewportManager()->SuspendCameraObservation(true);
         if (CLitSceneManager* const scene = core.GetSceneManager())
             m_bScene = std::exchange(scene->m_bChangingView, true);

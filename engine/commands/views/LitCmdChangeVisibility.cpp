@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitIMagnetAligner.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -344,6 +345,7 @@ bool CLitCmdChangeVisibility::Apply() {
         for (const LitRef<CLitIModifier>& look : m_hiddenLooks)
             look->Apply(look->GetProperty());
     SetModes(m_target);
+    if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Invalidate();
     if (m_bSwapped && m_bRestoreAppearance) DropGhostNeutral();
 
     // Planes and targets are fitted to where the actors are now.

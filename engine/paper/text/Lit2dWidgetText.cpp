@@ -200,7 +200,14 @@ void CLitTextPanel<Panel>::AppendLayoutModifiers(CLitModifierList& list, bool al
     const bool sized = all || IsResizable();
     if (sized) this->AppendPanelModifiers(list, all, {u"Widget.KeepAspectRatio"});
     this->AppendPanelModifiers(list, all, {u"Widget.Left", u"Widget.Top"});
-    if (sized) this->AppendPanelModifiers(list, all, {u"Widget.Width", u"Widget.Height"});
+    // On the sheet, a size that follows the text is still worth reading.
+    if (!sized && this->GetUnits() != LitWidgetUnits::LIT_MILLIMETRES) return;
+    CLitModifierList size;
+    this->AppendPanelModifiers(size, all, {u"Widget.Width", u"Widget.Height"});
+    for (const LitRef<CLitIModifier>& modifier : size) {
+        if (!sized) modifier->GetProperty()->SetMarks(LIT_PROP_READ_ONLY);
+        list.push_back(modifier);
+    }
 }
 
 template <class Panel>

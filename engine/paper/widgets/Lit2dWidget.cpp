@@ -46,14 +46,23 @@ void ReserveWidgetDepth(CLitVornic& core, std::int32_t depth) {
 
 } // namespace
 
-CLit2dWidget::CLit2dWidget(CLitVornic* core) : CLitPub(core) {
+std::int32_t TakeWidgetDepth(CLitVornic* core) {
+    if (!core) return 0;
+    const std::int32_t depth = core->GetCurrentWidgetDepth();
+    ReserveWidgetDepth(*core, depth);
+    return depth;
+}
+
+double GetWidgetPickValue(std::int32_t depth, bool background) {
+    constexpr double LAYER_OFFSET = 20000;
+    return (background ? LAYER_OFFSET : -LAYER_OFFSET) - depth;
+}
+
+CLit2dWidget::CLit2dWidget(CLitVornic* core) : CLitPub(core), m_nDepth(TakeWidgetDepth(core)) {
     m_bPickWithoutBound = true;
     m_bInEffectPasses = false;
     SetPickable(false);
     SetScreenPicked(true);
-    if (!core) return;
-    m_nDepth = core->GetCurrentWidgetDepth();
-    ReserveWidgetDepth(*core, m_nDepth);
 }
 
 void CLit2dWidget::CopyFrom(const CLitModifiable& source) {
@@ -84,11 +93,6 @@ LitFreezeMode CLit2dWidget::GetFreezeMode() const {
 
 bool CLit2dWidget::IsFrozen() const {
     return GetFreezeMode() == LIT_FREEZE || (IsFrozenInPlayer() && m_pVornic);
-}
-
-double CLit2dWidget::GetPickValue() const {
-    constexpr double LAYER_OFFSET = 20000;
-    return (IsBackground() ? LAYER_OFFSET : -LAYER_OFFSET) - GetDepth();
 }
 
 bool CLit2dWidget::LinksToFile() const {

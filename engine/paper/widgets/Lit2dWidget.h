@@ -9,8 +9,13 @@ inline QPointF ToPoint(const sglVec3f& vector) { return {vector.x, vector.y}; }
 inline sglVec3f ToVector(const QPointF& point) { return {float(point.x()), float(point.y()), 0}; }
 /// @}
 
-/// Base of the actors that lie over the 3D view instead of standing in the scene: panels, 2D
-/// texts, magnetic lines. The 2D passes draw them by ascending depth, background widgets before
+/// The depth above all widgets that the document has so far; 0 without one.
+std::int32_t TakeWidgetDepth(CLitVornic* core);
+/// What the hit of a widget is ranked by: the lowest wins, and the scene's hits lie near 1.
+double GetWidgetPickValue(std::int32_t depth, bool background);
+
+/// Base of the actors that lie over the 3D view instead of standing in the scene: panels and
+/// magnetic lines. The 2D passes draw them by ascending depth, background widgets before
 /// the scene and the others after it; they are picked by their place on the screen.
 class CLit2dWidget : public CLitPub {
 public:
@@ -76,8 +81,7 @@ protected:
 
     /// The current one; may be null.
     CLitViewport* GetViewport() const;
-    /// What a hit is ranked by: the lowest wins, and the scene's hits lie between 0 and 2.
-    double GetPickValue() const;
+    double GetPickValue() const { return GetWidgetPickValue(GetDepth(), IsBackground()); }
 
     /// The last pick found the pointer where a click follows the link.
     bool m_bLinkArea = true;

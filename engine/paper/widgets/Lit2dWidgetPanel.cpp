@@ -14,6 +14,7 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 
 namespace {
 
@@ -161,6 +162,17 @@ void CLit2dWidgetPanel::MoveBy(const QPointF& way, const CLitViewport* viewport)
     drawable->SetPosition(drawable->m_fLeft + own.x, drawable->m_fTop + own.y);
     drawable->m_arrowOrigin += own;
     UpdateHandles();
+}
+
+bool CLit2dWidgetPanel::PlaceAnchor2D(sglVec3f& origin, int, int) const {
+    if (!GetDrawable2d()) return false;
+    const CLitViewport* viewport = GetViewport();
+    if (viewport)
+        for (const auto& other : viewport->GetManager()->GetViewports())
+            if (other->IsRedrawing()) viewport = other.get();
+    const QRectF rect = GetDrawable2d()->GetPixelRect(viewport);
+    origin = ToVector(rect.topLeft() + QPointF(origin.x * rect.width(), origin.y * rect.height()));
+    return true;
 }
 
 // The leader's target

@@ -109,6 +109,8 @@ public:
     /// Handles
     /// @{
     void UpdateHandles() override;
+    /// The 2D anchors that texts have on the panel are given in fractions of its rectangle.
+    bool PlaceAnchor2D(sglVec3f& origin, int width, int height) const override;
     bool OnAnchorDragStart(CLitAnchor* anchor) override;
     void OnAnchorDrag(CLitAnchor* anchor) override;
     void OnAnchorDragEnd(CLitAnchor* anchor) override;

@@ -4,7 +4,9 @@
 #include "engine/annotations/lines/LitVectorView.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
+#include "engine/render/gl/LitTile.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitCamera.h"
@@ -73,7 +75,13 @@ std::optional<LitLeader> CLitDraw2dWidget::GetLeader(const CLitViewport* viewpor
     leader.m_nKind = m_nAttachKind;
     leader.m_bWindow = true;
     leader.m_color = m_lineStyle->m_pLineStroke->m_color;
-    const sglVec2f target = projection->Project(m_attachPoint);
+    // While a tile is drawn, the camera shows that tile alone.
+    const LitTile* const tile = LitTile::GetCurrent();
+    sglVec2f target = projection->Project(m_attachPoint);
+    if (tile && tile->m_pFullView) {
+        const sglVec3f seen = tile->m_pFullView->GetProjected(m_attachPoint, true);
+        target = {seen.x, seen.y};
+    }
     leader.m_end = leader.m_target = {target.x, target.y, 0};
     const QPointF origin = GetMapping(viewport).map(ToPoint(m_arrowOrigin));
     leader.m_start = leader.m_elbow = ToVector(origin);
@@ -139,11 +147,15 @@ void CLitDraw2dWidget::DrawLeader(const CLitViewport& viewport, float opacity) c
     for (sglVec3f* point : {&leader->m_start, &leader->m_elbow, &leader->m_target, &leader->m_end})
         *point *= enlargement;
     leader->m_fAlpha = opacity;
-    glPushMatrix();
-    glScalef(1 / enlargement, 1 / enlargement, 1);
+    const auto scaleProjection = [](double factor) {
+        glMatrixMode(GL_PROJECTION);
+        glScaled(factor, factor, 1);
+        glMatrixMode(GL_MODELVIEW);
+    };
+    scaleProjection(1.0 / enlargement);
     CLitRenderer::SmoothLines();
     DrawAttachLine(*leader, *m_lineStyle);
-    glPopMatrix();
+    scaleProjection(enlargement);
 }
 
 void CLitDraw2dWidget::DrawPoints(unsigned primitive, const QPolygonF& points) {

@@ -287,7 +287,10 @@ sglVec3f CLitAnchor2D::GetPlace() const {
         place.y *= float(viewport[3]) / 100;
     }
     const auto* owner = dynamic_cast<const CLitSensor*>(GetOwner());
-    if (!(owner && owner->PlaceAnchor2D(place, viewport[2], viewport[3])) && m_pSensor)
+    if (owner && owner->PlaceAnchor2D(place, viewport[2], viewport[3])) return place;
+    // A panel places the anchors that others have on it; its own handles are pixels.
+    const auto* const actor = dynamic_cast<const CLitActor*>(m_pSensor);
+    if (m_pSensor && !(actor && actor->Is2dOverlay() && !actor->IsTextActor()))
         m_pSensor->PlaceAnchor2D(place, viewport[2], viewport[3]);
     return place;
 }

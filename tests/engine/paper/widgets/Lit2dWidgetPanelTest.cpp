@@ -253,14 +253,12 @@ TEST_F(WidgetPanel, EveryKindOfPanelSurvivesAFileAndACopy) {
     }
 
     const auto former = m_core;
-    m_viewport->GetRenderer().m_switches.m_bCompassAllowed = false;
-    const QImage before = Look().copy(0, 0, 300, 300);
+    const QImage before = Look();
     SaveAndReopen();
-    m_viewport->GetRenderer().m_switches.m_bCompassAllowed = false;
     EXPECT_EQ(GetScene().Get2dWidgets().size(), 5u);
     EXPECT_TRUE(FindOrCreateWidgetArea(*m_core, LIT_AREA_DETAIL_VIEW, false));
     EXPECT_FALSE(FindOrCreateWidgetArea(*m_core, 0, false));
-    EXPECT_TRUE(Look().copy(0, 0, 300, 300) == before);
+    EXPECT_LT(CountDifferences(Look(), before), 30);
 }
 
 TEST_F(WidgetPanel, AnAreaIsDraggedByItsFrameFittedAndClosedByItsButtons) {

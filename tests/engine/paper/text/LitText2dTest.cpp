@@ -1,0 +1,146 @@
+#include "engine/paper/text/LitText2d.h"
+#include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "Fennix/property/LitPropVect.h"
+#include "tests/engine/paper/WidgetFixture.h"
+
+namespace {
+
+class Text2d : public WidgetFixture {
+protected:
+    /// Blue on white; it points at the middle of the panel and begins at the pixel.
+    LitRef<CLitText2d> AddLabel(CLit2dWidgetPanel& panel, const QPoint& start) {
+        const auto label = CLitText2d::Create(panel, panel.GetScreenRect().center().toPoint());
+        label->SetName(QStringLiteral("Label%1").arg(++m_nLabels));
+        label->SetString("HHH");
+        label->MoveTextTo(start);
+        CLitLogFont font;
+        font.SetPointSize(30);
+        label->SetFont(font);
+        label->GetDrawText()->SetTextColor({0, 0, 255});
+        label->GetDrawText()->SetBkColor({255, 255, 255});
+        label->GetDrawText()->m_nAttachKind = LIT_ATTACH_SIMPLE;
+        GetRoot().AddChild(label.get());
+        LitActorList taken;
+        GetScene().TakeIn({label.get()}, taken);
+        label->CaptureNeutralSet();
+        return label;
+    }
+    testing::AssertionResult BeginsAt(const QPoint& start) {
+        const QRect ink = FindInk(Look());
+        if (!ink.isEmpty() && (ink.bottomLeft() - start).manhattanLength() <= 6)
+            return testing::AssertionSuccess();
+        return testing::AssertionFailure() << "at " << ink.left() << ", " << ink.bottom();
+    }
+
+private:
+    int m_nLabels = 0;
+};
+
+TEST_F(Text2d, ALabelLiesOverItsPanelAndFollowsItButNotTheCamera) {
+    const auto panel = AddPanel({100, 100, 200, 100});
+    const auto label = AddLabel(*panel, {220, 140});
+    EXPECT_EQ(label->GetOffset(), sglVec3f(10, -5, 0));
+    EXPECT_TRUE(BeginsAt({220, 140}));
+
+    m_viewport->GetCamera()->SetPerspectiveMode(true);
+    m_viewport->GetCamera()->SetFrame({{8, 1, 3}, {0, 0, -1}, {0, 1, 0}});
+    panel->MoveBy({40, 100}, m_viewport.get());
+    EXPECT_TRUE(BeginsAt({260, 240}));
+
+    m_window.resize(900, 600);
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == QSize(900, 600); }));
+    EXPECT_TRUE(BeginsAt({390, 360}));
+}
+
+TEST_F(Text2d, TheLabelAndItsTargetAreDraggedApart) {
+    const auto panel = AddPanel({100, 100, 200, 100}), other = AddPanel({400, 250, 100, 100});
+    const auto label = AddLabel(*panel, {220, 80});
+    Look();
+    Drag({230, 72}, {270, 52});
+    EXPECT_TRUE(BeginsAt({260, 60}));
+    GetHistory().Undo();
+    EXPECT_TRUE(BeginsAt({220, 80}));
+
+    Drag({200, 150}, {425, 325});
+    const CLitAnchor* const target = label->FindAnchor(LIT_ANCHOR_TARGET);
+    EXPECT_EQ(target->GetOwner(), other.get());
+    EXPECT_EQ(target->GetOrigin(), sglVec3f(0.25f, 0.75f, 0));
+    EXPECT_TRUE(BeginsAt({220, 80}));
+    GetHistory().Undo();
+    EXPECT_EQ(target->GetOwner(), panel.get());
+    EXPECT_TRUE(BeginsAt({220, 80}));
+}
+
+TEST_F(Text2d, AFurtherLeaderGoesFromAPanelToAPartAndBack) {
+    const auto part = AddMesh("Plate", 1, 0);
+    const auto panel = AddPanel({100, 200, 200, 100});
+    const auto label = AddLabel(*panel, {220, 80});
+    GetSelections().Select(label.get());
+    Look();
+    auto* const drawable = label->GetPointsDrawable();
+    QPolygon icon;
+    for (int x = 150; x < 400; x += 2)
+        for (int y = 30; y < 120; y += 2)
+            if (drawable->IsOverSecondIcon(m_viewport.get(), {x, y})) icon << QPoint(x, y);
+    ASSERT_FALSE(icon.isEmpty());
+    const auto endsAt = [&](const QPointF& pixel) {
+        Look();
+        const auto ends = drawable->GetLeaderEnds();
+        return ends.size() == 2 &&
+               (Project(label->GetWorldFrame().PointToGlobal(ends[1])) - pixel).manhattanLength() <
+                   2;
+    };
+
+    Drag(icon.boundingRect().center(), {120, 280});
+    EXPECT_TRUE(endsAt({120, 280}));
+    Drag({120, 280}, {500, 200});
+    EXPECT_EQ(label->FindAnchor(1)->GetOwner(), part.get());
+    EXPECT_TRUE(endsAt({500, 200}));
+    GetHistory().Undo();
+    panel->MoveBy({10, 0}, m_viewport.get());
+    EXPECT_TRUE(endsAt({130, 280}));
+
+    std::vector<FramedComponent> components;
+    label->GetFramedComponents(components);
+    EXPECT_EQ(std::ranges::count(components, CLitText::LEADER, &FramedComponent::m_nNumber), 2);
+}
+
+TEST_F(Text2d, LabelsAndLeadersKeepTheirProportionsInATiledImage) {
+    const auto panel = AddPanel({100, 100, 200, 100});
+    AddLabel(*panel, {220, 80});
+    Set<CLitPropEnum>(*panel, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_LINE));
+    Set<CLitPropEnum>(*panel, u"ActorCurve.Extremity.End", std::uint32_t(LIT_END_ROUND));
+    Set<Real>(*panel, u"ActorCurve.Extremity.Size", 20.0f);
+    Set<CLitPropColor>(*panel, u"Text.Attach.Line.Color", CLitColor(0, 0, 255));
+    panel->SetTarget(nullptr, {1, -0.5f, 0});
+    const QRectF seen = FindInk(Look());
+    EXPECT_NEAR(seen.right(), 520, 2);
+
+    LitValue<CLitImageProperties> settings;
+    settings->SetHiResolutionSizeX(2400);
+    const QImage image = m_viewport->CaptureImage({.m_pSettings = &*settings})->ToImage();
+    const double scale = double(SIZE.width()) / image.width();
+    EXPECT_TRUE(
+        IsNear(QTransform::fromScale(scale, scale).mapRect(QRectF(FindInk(image))), seen, 2));
+}
+
+TEST_F(Text2d, BothKindsSurviveAFile) {
+    const auto onPaper = AddPanel({20, 100, 100, 100});
+    const auto onScreen = AddPanel<CLit2dWidgetText, CLitDraw2dWidgetText>({150, 100, 100, 100});
+    EXPECT_TRUE(AddLabel(*onPaper, {30, 60})->IsPublished());
+    const auto label = AddLabel(*onScreen, {170, 260});
+    EXPECT_FALSE(label->IsPublished());
+    Set<CLitPropEnum>(*label, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_USER));
+    Set<CLitPropVect>(*label, u"Text.Position.Center", sglVec3f(-30, -20, 0));
+    const QImage before = Look();
+    EXPECT_EQ(Seen(label->FindAnchor(LIT_ANCHOR_ATTACH_CENTER)), QPoint(140, 240));
+
+    const auto former = m_core;
+    SaveAndReopen();
+    EXPECT_LT(CountDifferences(Look(), before), 30);
+}
+
+} // namespace
