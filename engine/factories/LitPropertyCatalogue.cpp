@@ -57,8 +57,9 @@ void CLitPropertyCatalogue::CopyTo(CLitPropertySet* set, bool clone) const {
 void FillActorPropertyCatalogue(CLitPropertySet* set, CLitVornic* core) {
     const CLitKObjGlobalServer* const server = core ? core->GetObjGlobalServer() : nullptr;
     if (!set || !server) return;
+    // The last one's labels and flags hold: a path hides the name and the colour that parts show.
     for (const char* className :
-         {"CLitActorMesh", "CLitActorPoint", "CLitActorCurveWire", "CLitActorCurvePolylinePath"})
+         {"CLitActorCurvePolylinePath", "CLitActorCurveWire", "CLitActorPoint", "CLitActorMesh"})
         if (const auto properties = GetSampleProperties(*server, QLatin1String(className)))
             set->Merge(*properties);
 }

@@ -130,7 +130,6 @@ LitRef<Property> Make(QStringView key, const typename Property::ValueType& value
                       const Look& look) {
     const auto property = LitMake<Property>(key);
     property->SetValue(value);
-    property->ResetChanged();
     property->SetLabelId(look.m_nLabel);
     property->SetGroup(look.m_nGroup);
     property->SetOrder(look.m_nOrder);
@@ -514,7 +513,6 @@ void CLitViewport::AddAxes(Listing& properties) {
             if (static_cast<CLitObject*>(actor) == scene->GetActiveCSObject())
                 systems->SetValue(index);
         }
-        systems->ResetChanged();
     }
     systems->SetDynamicItems(true);
     properties.Add<&CLitViewport::SetActiveCSByIndex>(systems);

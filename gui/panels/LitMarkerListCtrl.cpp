@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/commands/keys/LitCmdChangeMarkers.h"
 
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -17,6 +18,7 @@ constexpr int CONTEXT_MENU = 13041;
 CLitMarkerListCtrl::CLitMarkerListCtrl(QWidget* parent) : CLitThumbnailListCtrl(parent) {
     SetContextMenu(CONTEXT_MENU);
     SetFrameStyle(FrameStyle::FilmStrip);
+    EnableRenaming();
     setWrapping(false);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
 }
@@ -27,21 +29,33 @@ QSize CLitMarkerListCtrl::sizeHint() const {
 
 void CLitMarkerListCtrl::SetVornic(CLitVornic* core) {
     CLitIObsUIEvent::SetVornic(core);
+    clear();
     Fill();
 }
 
 void CLitMarkerListCtrl::Attach(CLitVornic& core, bool on) {
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (!keyframer) return;
-    if (on)
+    if (on) {
         keyframer->AddObserver(this);
-    else
+        core.AddObserver(static_cast<CLitIObsVornic*>(this));
+    } else {
         keyframer->RemoveObserver(this);
+        core.RemoveObserver(static_cast<CLitIObsVornic*>(this));
+    }
 }
 
+CLitKKeyframer* CLitMarkerListCtrl::GetKeyframer() const {
+    return GetVornic() ? GetVornic()->GetKeyframer() : nullptr;
+}
+
+void CLitMarkerListCtrl::FollowMode() { setEnabled(GetVornic() && GetVornic()->IsAnimationMode()); }
+
 void CLitMarkerListCtrl::Fill() {
+    if (PostponeWhileRenaming([this] { Fill(); })) return;
     clear();
-    const CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr;
+    FollowMode();
+    const CLitKKeyframer* const keyframer = GetKeyframer();
     if (!keyframer) return;
     for (const auto& [time, marker] : keyframer->GetMarkers())
         AddThumbnail(marker->GetLabel(), marker->GetThumbnail(), time);
@@ -57,9 +71,30 @@ void CLitMarkerListCtrl::OnChosen(int frame) {
     core->GetCommandManager()->PushCommand(command);
 }
 
+void CLitMarkerListCtrl::OnDoubleClicked(int row) {
+    CLitKKeyframer* const keyframer = GetKeyframer();
+    if (!keyframer || row < 0) return;
+    keyframer->SetTimePos(float(GetValue(row)), this, true);
+    if (!keyframer->IsRunning()) keyframer->Play(true);
+}
+
+void CLitMarkerListCtrl::OnRenamed(int frame, const QString& label) {
+    CLitKKeyframer* const keyframer = GetKeyframer();
+    if (!keyframer) return;
+    const auto command = LitMake<CLitCmdChangeMarkers>(LitRef<CLitKeyframer>(keyframer));
+    command->RenameMarker(keyframer->GetMarkerAtOrBefore(frame), label);
+    GetVornic()->GetCommandManager()->PushCommand(command);
+}
+
+void CLitMarkerListCtrl::keyPressEvent(QKeyEvent* event) {
+    const int former = currentRow();
+    CLitThumbnailListCtrl::keyPressEvent(event);
+    if (currentRow() >= 0 && currentRow() != former) OnChosen(GetValue(currentRow()));
+}
+
 void CLitMarkerListCtrl::keyReleaseEvent(QKeyEvent* event) {
-    CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr;
-    if (!keyframer || event->key() != Qt::Key_Space || event->isAutoRepeat())
+    CLitKKeyframer* const keyframer = GetKeyframer();
+    if (!keyframer || event->key() != Qt::Key_Space || event->isAutoRepeat() || state() == EditingState)
         return CLitThumbnailListCtrl::keyReleaseEvent(event);
     if (keyframer->IsRunning()) return keyframer->Stop();
     GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);

@@ -3,11 +3,16 @@
 #include "engine/animation/LitIObsKeyframer.h"
 #include "gui/controls/frame/LitIObsUIEvent.h"
 #include "gui/controls/lists/LitThumbnailListCtrl.h"
+#include "Fennix/object/LitIObsVornic.h"
 
-/// The markers of the document's animation; choosing one goes there.
+class CLitKKeyframer;
+
+/// The markers of the document's animation; choosing one goes there, a double-click plays from
+/// there. The list is disabled while the document shows a view instead of its animation.
 class CLitMarkerListCtrl : public CLitThumbnailListCtrl,
                            public CLitIObsUIEvent,
-                           public CLitIObsKeyframer {
+                           public CLitIObsKeyframer,
+ public CLitIObsVornic {
 public:
     explicit CLitMarkerListCtrl(QWidget* parent = nullptr);
 
@@ -22,13 +27,21 @@ public:
     void OnMarkersChanged(CLitObject*, const CLitMarkerMap&) override { Fill(); }
     void OnMarkerChanged(CLitObject*, const CLitMarker* marker) override { Mark(marker); }
     void OnPlayMarkerChanged(CLitObject*, const CLitMarker* marker) override { Mark(marker); }
+    void OnModeApplied(CLitObject*, const LitVornicMode*) override { FollowMode(); }
 
 protected:
     /// The value is the marker's frame.
     void OnChosen(int frame) override;
+    void OnDoubleClicked(int row) override;
+    void OnRenamed(int frame, const QString& label) override;
+    /// Keys that select a marker go there.
+    void keyPressEvent(QKeyEvent* event) override;
     /// The space bar plays on to the next marker, or stops.
     void keyReleaseEvent(QKeyEvent* event) override;
 
 private:
+    /// Null without a document.
+    CLitKKeyframer* GetKeyframer() const;
+    void FollowMode();
     void Mark(const CLitMarker* marker);
 };

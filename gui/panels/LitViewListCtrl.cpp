@@ -8,13 +8,19 @@
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "engine/storage/io/LitIOManager.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
+#include <QScrollBar>
+
+#include <algorithm>
 
 namespace {
 
 constexpr int VIEWS_MENU = 13040;
+/// Of an item: the identifier of its view, which stays when the view is renamed or updated.
+constexpr int VIEW_IDENT_ROLE = Qt::UserRole + 1;
 constexpr int REST = 1000; // ms
 
 CLitViewportManager* GetViewports(const CLitVornic* core) {
@@ -42,6 +48,9 @@ private:
 CLitViewListCtrl::CLitViewListCtrl(QWidget* parent)
     : CLitThumbnailListCtrl(parent), m_escape(std::make_unique<EscapeWatch>(*this)) {
     SetContextMenu(VIEWS_MENU);
+    EnableRenaming();
+    m_bChoosesByClick = false;
+    m_bDragOut = m_bDropInside = m_bCopyWithCtrl = true;
     m_rest.setSingleShot(true);
     m_rest.setInterval(REST);
     m_rest.callOnTimeout(this, [this] {
@@ -55,6 +64,7 @@ CLitViewListCtrl::~CLitViewListCtrl() = default;
 void CLitViewListCtrl::SetVornic(CLitVornic* core) {
     StopViews();
     CLitIObsUIEvent::SetVornic(core);
+    clear();
     Fill();
 }
 
@@ -68,17 +78,36 @@ void CLitViewListCtrl::Attach(CLitVornic& core, bool on) {
 }
 
 void CLitViewListCtrl::Fill() {
-    const int row = currentRow();
+    if (PostponeWhileRenaming([this] { Fill(); })) return;
+    const int formerCount = count();
+    const int position = verticalScrollBar()->value();
+    QStringList selected;
+    for (const QListWidgetItem* const entry : selectedItems())
+        selected << entry->data(VIEW_IDENT_ROLE).toString();
     clear();
     const CLitViewportManager* const viewports = GetViewports(GetVornic());
     if (!viewports) return;
+
     int place = 0;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
         const int own = place++;
         if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture) continue;
         AddThumbnail(view->GetDisplayName(), view->GetThumbnail(), own);
+        item(count() - 1)->setData(VIEW_IDENT_ROLE, view->GetName());
     }
-    setCurrentRow(row);
+
+    if (count() > formerCount && (formerCount > 0 || count() == 1)) return setCurrentRow(count() - 1);
+    if (count() != formerCount) return;
+    for (int row = 0; row < count(); ++row)
+        if (selected.removeOne(item(row)->data(VIEW_IDENT_ROLE).toString()))
+            setCurrentRow(row, QItemSelectionModel::Select);
+    executeDelayedItemsLayout();
+    verticalScrollBar()->setValue(position);
+}
+
+int CLitViewListCtrl::GetFirstSelectedRow() const {
+    const QModelIndexList selected = selectedIndexes();
+    return selected.isEmpty() ? -1 : std::min_element(selected.begin(), selected.end())->row();
 }
 
 CLitView* CLitViewListCtrl::FindView(int place) const {
@@ -90,9 +119,9 @@ CLitView* CLitViewListCtrl::FindView(int place) const {
 
 bool CLitViewListCtrl::Step(int way) {
     if (count() < 2) return false;
-    const int row = currentRow() + way;
-    const bool follows = currentRow() >= 0 && row >= 0 && row < count();
-    OnChosen(item(follows ? row : way > 0 ? 0 : count() - 1)->data(Qt::UserRole).toInt());
+    const int first = GetFirstSelectedRow(), row = first + way;
+    const bool follows = first >= 0 && row >= 0 && row < count();
+    OnChosen(GetValue(follows ? row : way > 0 ? 0 : count() - 1));
     return follows;
 }
 
@@ -132,10 +161,27 @@ void CLitViewListCtrl::UpdateSelectedViews() {
 }
 
 void CLitViewListCtrl::keyReleaseEvent(QKeyEvent* event) {
-    if (event->key() == Qt::Key_Space && !event->isAutoRepeat())
+    if (event->key() == Qt::Key_Space && !event->isAutoRepeat() && state() != EditingState) {
         GoToNextView();
-    else
-        CLitThumbnailListCtrl::keyReleaseEvent(event);
+        return;
+    }
+    if (GetVornic()) GetVornic()->GetIOManager()->ShowPrompt({});
+    CLitThumbnailListCtrl::keyReleaseEvent(event);
+}
+
+void CLitViewListCtrl::OnDoubleClicked(int row) {
+    if (row >= 0)
+        OnChosen(GetValue(row));
+    else if (GetVornic())
+        GetVornic()->SetMode(LitVornicMode::LIT_VIEW_MODE);
+}
+
+void CLitViewListCtrl::OnRenamed(int place, const QString& name) {
+    CLitView* const view = FindView(place);
+    if (!view) return;
+    const auto command = LitMake<CLitCmdChangeListViews>(GetVornic()->GetViewportManager());
+    command->RenameView(view, name);
+    GetVornic()->GetCommandManager()->PushCommand(command);
 }
 
 void CLitViewListCtrl::OnChosen(int place) {

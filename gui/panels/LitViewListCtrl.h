@@ -8,7 +8,9 @@
 
 #include <memory>
 
-/// The document's views; choosing one shows it.
+/// The document's views; a click selects one, a double-click shows it. They can be renamed, and
+/// dragged: between others to reorder them, onto another to merge them into it, into the 3D view to
+/// show one, or with Ctrl to make an actor a link to it.
 class CLitViewListCtrl : public CLitThumbnailListCtrl,
                          public CLitIObsUIEvent,
                          public CLitIObsViewportManager {
@@ -47,6 +49,12 @@ public:
 protected:
     /// The value is the view's place in the document's list.
     void OnChosen(int place) override;
+    void OnDoubleClicked(int row) override;
+    void OnRenamed(int place, const QString& name) override;
+    bool CanDropOutside(const QPoint& point) override;
+    void DropOutside(const QPoint& point, const std::vector<int>& rows) override;
+    void OnReorderDrop(int before, const std::vector<int>& rows) override;
+    void OnDropOnItem(int target, const std::vector<int>& rows) override;
     void keyReleaseEvent(QKeyEvent* event) override;
 
 private:
@@ -56,6 +64,11 @@ private:
     void PlayNext();
     /// Null when there is none.
     CLitView* FindView(int place) const;
+    CLitView* GetRowView(int row) const { return row < 0 ? nullptr : FindView(GetValue(row)); }
+    /// -1 when none is selected.
+    int GetFirstSelectedRow() const;
+    /// Makes the actor at the pixel a link to the view; if it is selected, all selected ones.
+    void LinkActorsToView(const QPoint& pixel, const CLitView& view);
 
     QTimer m_rest;
     std::unique_ptr<EscapeWatch> m_escape;

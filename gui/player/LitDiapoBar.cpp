@@ -6,12 +6,14 @@
 #include "gui/panels/trees/LitCollabTreeCtrl.h"
 
 #include "platform/Texts.h"
+#include "gui/panels/trees/LitBOMTreeCtrl.h"
 
 namespace {
 
 constexpr int TEXT_VIEWS = 13501;
 constexpr int TEXT_ASSEMBLY_TAB = 13738;
 constexpr int TEXT_COLLABORATION_TAB = 13932;
+constexpr int TEXT_BOM_TAB = 10618;
 
 } // namespace
 
@@ -31,12 +33,18 @@ QWidget* CLitDiapoBar::CreateChild() {
 
     m_pCollabTree = new CLitCollabTreeCtrl;
     AddPage(platform::text(TEXT_COLLABORATION_TAB), m_pCollabTree);
+
+    m_pBOMTree = new CLitBOMTreeCtrl;
+    auto* const bom = new CLitColumnTreeWnd(m_pBOMTree);
+    bom->SetSortable(true);
+    AddPage(platform::text(TEXT_BOM_TAB), bom);
     return CLitSizingTabCtrlBar::CreateChild();
 }
 
 void CLitDiapoBar::SetTreesVornic(CLitVornic* core) {
     m_pAssemblyTree->SetVornic(core);
     m_pCollabTree->SetVornic(core);
+    m_pBOMTree->SetVornic(core);
 }
 
 void CLitDiapoBar::SetTabVisible(int tab, bool visible) {

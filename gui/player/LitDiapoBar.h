@@ -3,6 +3,7 @@
 #include "gui/controls/frame/LitSizingTabCtrlBar.h"
 
 class CLitAssemblyTreeCtrl;
+class CLitBOMTreeCtrl;
 class CLitCollabTreeCtrl;
 class CLitViewListCtrl;
 class CLitVornic;
@@ -17,6 +18,7 @@ public:
     CLitViewListCtrl* GetViewList() const { return m_pViewList; }
     CLitAssemblyTreeCtrl& GetAssemblyTree() const { return *m_pAssemblyTree; }
     CLitCollabTreeCtrl& GetCollabTree() const { return *m_pCollabTree; }
+    CLitBOMTreeCtrl& GetBOMTree() const { return *m_pBOMTree; }
     /// The trees show this document; null takes it from them.
     void SetTreesVornic(CLitVornic* core);
     /// @}
@@ -38,4 +40,5 @@ private:
     CLitViewListCtrl* m_pViewList = nullptr;
     CLitAssemblyTreeCtrl* m_pAssemblyTree = nullptr;
     CLitCollabTreeCtrl* m_pCollabTree = nullptr;
+    CLitBOMTreeCtrl* m_pBOMTree = nullptr;
 };

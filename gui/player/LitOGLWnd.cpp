@@ -226,6 +226,10 @@ CLitPWFrameWnd* CLitOGLWnd::GetFrame() const {
     return dynamic_cast<CLitPWFrameWnd*>(CLitFrameWnd::FindAbove(this));
 }
 
+QPoint CLitOGLWnd::ScreenToPixel(const QPoint& point) const {
+    return m_pContainer->mapFromGlobal(point) * devicePixelRatio();
+}
+
 void CLitOGLWnd::TakeFocus() {
     if (m_pContainer) m_pContainer->setFocus();
     if (m_pSurface) m_pSurface->requestActivate();

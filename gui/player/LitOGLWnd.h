@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornicHandler.h"
 #include "Fennix/object/LitRef.h"
 #include "gui/controls/frame/LitCommandTarget.h"
+#include "gui/controls/frame/LitViewportContainer.h"
 
 #include <QWidget>
 
@@ -17,7 +18,7 @@ class QMimeData;
 /// The window in which the player shows a document: hands its input to a viewport, which draws in
 /// it, and carries out the commands of the view. What a fixed aspect ratio leaves free has the
 /// colour that the viewport says.
-class CLitOGLWnd : public QWidget, public CLitCommandTarget, public CLitVornicHandler {
+class CLitOGLWnd : public QWidget, public CLitCommandTarget, public CLitVornicHandler, public CLitViewportContainer {
 public:
     explicit CLitOGLWnd(QWidget* parent = nullptr);
     ~CLitOGLWnd() override;
@@ -44,6 +45,8 @@ public:
     /// was written becomes the document's, unless `keepPath`.
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
+
+    QPoint ScreenToPixel(const QPoint& point) const override;
 
     /// Puts the keyboard into the view.
     void TakeFocus();

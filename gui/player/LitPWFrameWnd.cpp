@@ -22,6 +22,7 @@
 #include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitTimelineDlg.h"
 #include "platform/Texts.h"
+#include "gui/panels/dialogs/LitDlgFindActor.h"
 
 #include <QApplication>
 #include <QVBoxLayout>
@@ -78,6 +79,7 @@ CLitPWFrameWnd::~CLitPWFrameWnd() {
     delete m_pMarkerBar;
     delete m_pPropertyBar;
     delete m_pLinkedText;
+    delete m_pFindActor;
     delete m_pTimeline;
     ReleaseVornic();
     CFennixGUIServices::SetInstance(nullptr);
@@ -95,6 +97,7 @@ void CLitPWFrameWnd::Create() {
     AddBarCommands();
     AddViewListCommands();
     AddTreeCommands();
+    AddSearchCommands();
     AddDocumentCommands();
 
     m_progressBar = CreateProgressBar();
@@ -264,6 +267,7 @@ void CLitPWFrameWnd::UpdateBarsFromDocument() {
     m_pCollaborationBar->SetButtonHidden(COMMAND_CREATE_CUTTING_PLANE,
                                          !(rights & LIT_RIGHT_CUTTING_PLANES));
     if (!rights) m_pLinkedText->hide();
+    if (!(rights & LIT_RIGHT_TREES)) m_pFindActor->hide();
     ReshowBars();
 }
 

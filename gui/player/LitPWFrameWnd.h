@@ -13,6 +13,7 @@
 #include <vector>
 
 class CLitDiapoBar;
+class CLitDlgFindActor;
 class CLitDlgInputLinkedText;
 class CLitMarkerBar;
 class CLitOGLWnd;
@@ -134,6 +135,8 @@ private:
     void AddBarCommands();
     void AddViewListCommands();
     void AddTreeCommands();
+    /// Also makes the dialog.
+    void AddSearchCommands();
     void AddDocumentCommands();
     Bar* FindBar(int command);
     bool IsBarAllowed(const Bar& bar) const;
@@ -170,6 +173,7 @@ private:
     CLitDiapoBar* m_pDiapoBar = nullptr;
     CLitMarkerBar* m_pMarkerBar = nullptr;
     CLitPropertyBar* m_pPropertyBar = nullptr;
+    CLitDlgFindActor* m_pFindActor = nullptr;
     CLitDlgInputLinkedText* m_pLinkedText = nullptr;
     CLitTimelineDlg* m_pTimeline = nullptr;
     std::vector<Bar> m_bars;

@@ -6,8 +6,13 @@
 #include "gui/panels/trees/LitCollabTreeCtrl.h"
 #include "gui/player/LitDiapoBar.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "engine/bom/LitKBOMManager.h"
+#include "engine/storage/io/LitDocumentRecord.h"
+#include "gui/panels/dialogs/LitDlgFindActor.h"
+#include "gui/panels/dialogs/LitDlgTreeColumnsSelect.h"
+#include "gui/panels/trees/LitBOMTreeCtrl.h"
 
-// The commands of the trees' context menus.
+// The commands of the trees' context menus, and the search in the assembly tree.
 
 void CLitPWFrameWnd::AddTreeCommands() {
     CLitAssemblyTreeCtrl& assembly = m_pDiapoBar->GetAssemblyTree();
@@ -38,4 +43,44 @@ void CLitPWFrameWnd::AddTreeCommands() {
         COMMAND_LOAD_PRODUCT, [&assembly] { assembly.LoadOnDemand(false); }, canLoad);
     AddCommand(
         COMMAND_LOAD_HEAD_PRODUCT, [&assembly] { assembly.LoadOnDemand(true); }, canLoad);
+
+    AddCommand(
+        COMMAND_CONFIGURE_COLUMNS,
+        [this, &assembly] {
+            CLitDlgAssemblyTreeColumnsSelect(*m_core, this).DoModal();
+            // A file of columns also says how the tree is sorted.
+            assembly.RequestUpdate(CLitAssemblyTreeCtrl::PENDING_ROWS);
+        },
+        [this](CLitUICommand& state) { state.Enable(GetRights() & LIT_RIGHT_TREES); });
+    AddCommand(
+        COMMAND_SHOW_VISIBLE_ACTORS_ONLY,
+        [this] {
+            m_core->GetBOMManager()->ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY);
+            m_pDiapoBar->GetBOMTree().RebuildBOM();
+            m_core->RedrawAll();
+        },
+        [this](CLitUICommand& state) {
+            state.Enable(GetRights() & LIT_RIGHT_BOM);
+            state.SetCheck(m_core && m_core->GetBOMManager()->HasFilterFlag(LIT_BOM_VISIBLE_ONLY));
+        });
+}
+
+void CLitPWFrameWnd::AddSearchCommands() {
+    m_pFindActor = new CLitDlgFindActor(this);
+    AddObserver(m_pFindActor);
+    AddCommand(
+        COMMAND_SEARCH_ACTORS, [this] { m_pFindActor->setVisible(m_pFindActor->isHidden()); },
+        [this](CLitUICommand& state) {
+            state.Enable(GetRights() & LIT_RIGHT_TREES);
+            state.SetCheck(!m_pFindActor->isHidden());
+        });
+    const auto canSearch = [this](CLitUICommand& state) {
+        state.Enable(GetRights() & LIT_RIGHT_TREES && m_pFindActor->CanSearch());
+    };
+    AddCommand(
+        COMMAND_SEARCH_NEXT_ACTOR, [this] { m_pFindActor->Search(LitActorSearch::Way::NEXT); },
+        canSearch);
+    AddCommand(
+        COMMAND_SEARCH_PREVIOUS_ACTOR,
+        [this] { m_pFindActor->Search(LitActorSearch::Way::PREVIOUS); }, canSearch);
 }

@@ -4,16 +4,20 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "gui/controls/frame/LitFrameWnd.h"
 #include "gui/controls/frame/LitMenu.h"
+#include "platform/Timers.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPainter>
+#include <QScrollBar>
 #include <QPixmapCache>
 #include <QStyledItemDelegate>
 #include <QTextLayout>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -24,6 +28,11 @@ constexpr int FILM_EDGE = 7;
 constexpr int FILM_HOLES = 10;
 /// Beside the pointer, where it doesn't hide the window below from the search for a target.
 constexpr QPoint DRAG_IMAGE_OFFSET(14, 14);
+constexpr double DISABLED_THUMBNAIL_OPACITY = 0.4;
+/// Thickness of the mark where dragged items would go.
+constexpr int DROP_MARK = 3;
+/// A drag this near to an edge scrolls.
+constexpr int DRAG_SCROLL_REACH = 20;
 constexpr int MARGIN = 4;
 constexpr int NAME_LINES = 2;
 /// A picture fills its place when at least this much of it is then seen; else it is shown whole.
@@ -84,6 +93,7 @@ public:
         const QRect picture(option.rect.topLeft() + QPoint(MARGIN, MARGIN + edge),
                             m_list.GetPictureSize());
         painter->save();
+        if (!m_list.isEnabled()) painter->setOpacity(DISABLED_THUMBNAIL_OPACITY);
         if (edge)
             DrawFilmStrip(*painter, picture.adjusted(-MARGIN, -edge, MARGIN, edge),
                           current ? accent : QColor(64, 64, 64), palette.color(QPalette::Base));
@@ -98,11 +108,17 @@ public:
         for (const QRect& side : frame)
             painter->fillRect(side, current || hot ? accent : palette.color(QPalette::Midlight));
         m_list.DrawItemExtra(*painter, picture, index.row());
+        painter->setOpacity(1);
         painter->setPen(palette.color(QPalette::Text));
         DrawName(*painter, option.fontMetrics, index.data().toString(),
-                 QRect(picture.left(), picture.bottom() + 1 + edge + MARGIN, picture.width(),
-                       NAME_LINES * option.fontMetrics.lineSpacing()));
+ m_list.GetNameRect(option.rect));
         painter->restore();
+    }
+
+    void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option,
+                              const QModelIndex&) const override {
+        const QRect name = m_list.GetNameRect(option.rect);
+        editor->setGeometry(name.left(), name.top(), name.width(), editor->sizeHint().height());
     }
 
 private:
@@ -135,11 +151,13 @@ CLitThumbnailListCtrl::CLitThumbnailListCtrl(QWidget* parent) : QListWidget(pare
     setResizeMode(QListView::Adjust);
     setItemDelegate(new ThumbnailDelegate(*this));
     setSelectionMode(ExtendedSelection);
+    setEditTriggers(NoEditTriggers);
     setMouseTracking(true);
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollMode(ScrollPerPixel);
     setVerticalScrollMode(ScrollPerPixel);
     connect(this, &QListWidget::itemClicked, this, [this](const QListWidgetItem* item) {
+        if (!m_bChoosesByClick) return;
         // With these keys a click only selects.
         if (QGuiApplication::keyboardModifiers() & (Qt::ControlModifier | Qt::ShiftModifier))
             return;
@@ -166,7 +184,7 @@ void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
         m_bDragCancelled = true;
         return;
     }
-    if (currentItem() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+    if (currentItem() && state() != EditingState && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
         return OnChosen(currentItem()->data(Qt::UserRole).toInt());
     QListWidget::keyPressEvent(event);
 }
@@ -176,6 +194,7 @@ void CLitThumbnailListCtrl::AddThumbnail(const QString& name, const CLitBufferCo
     auto* const item = new QListWidgetItem(name, this);
     if (picture) item->setData(Qt::DecorationRole, QPixmap::fromImage(picture->ToImage()));
     item->setData(Qt::UserRole, value);
+    item->setFlags(item->flags() | Qt::ItemIsEditable);
     // Names come from documents, and tool tips would take them for markup.
     item->setToolTip(QStringLiteral("<nobr>%1</nobr>").arg(name.toHtmlEscaped()));
 }
@@ -185,6 +204,13 @@ QSize CLitThumbnailListCtrl::GetPictureSize() const { return FULL_PICTURE_SIZE /
 QSize CLitThumbnailListCtrl::GetItemSize() const {
     const int name = NAME_LINES * fontMetrics().lineSpacing();
     return GetPictureSize() + QSize(2 * MARGIN, 3 * MARGIN + 2 * GetFilmEdge(*this) + name);
+}
+
+QRect CLitThumbnailListCtrl::GetNameRect(const QRect& item) const {
+    const QSize picture = GetPictureSize();
+    return {item.left() + MARGIN,
+            item.top() + picture.height() + 2 * (MARGIN + GetFilmEdge(*this)), picture.width(),
+            NAME_LINES * fontMetrics().lineSpacing()};
 }
 
 void CLitThumbnailListCtrl::SetScale(float scale) {
@@ -217,6 +243,43 @@ void CLitThumbnailListCtrl::contextMenuEvent(QContextMenuEvent* event) {
     if (menu.LoadMenu(m_nContextMenu)) menu.exec(event->globalPos());
 }
 
+void CLitThumbnailListCtrl::mouseDoubleClickEvent(QMouseEvent* event) {
+    QListWidget::mouseDoubleClickEvent(event);
+    m_bDoubleClick = event->button() == Qt::LeftButton;
+}
+
+// Renaming
+
+void CLitThumbnailListCtrl::EnableRenaming() { setEditTriggers(EditKeyPressed | SelectedClicked); }
+
+bool CLitThumbnailListCtrl::edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) {
+    if (trigger == SelectedClicked && !GetNameRect(visualRect(index)).contains(m_pressPoint))
+        return false;
+    return QListWidget::edit(index, trigger, event);
+}
+
+bool CLitThumbnailListCtrl::PostponeWhileRenaming(std::function<void()> fill) {
+    if (state() != EditingState) return false;
+    m_postponedFill = std::move(fill);
+    return true;
+}
+
+void CLitThumbnailListCtrl::closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint) {
+    QListWidget::closeEditor(editor, QAbstractItemDelegate::NoHint);
+    if (m_postponedFill) platform::callLater(this, std::exchange(m_postponedFill, nullptr));
+}
+
+void CLitThumbnailListCtrl::commitData(QWidget* editor) {
+    auto* const field = qobject_cast<QLineEdit*>(editor);
+    if (!field || !field->isModified()) return;
+    field->setModified(false);
+    const int row = indexAt(field->geometry().center()).row();
+    if (row < 0 || field->text() == item(row)->text()) return;
+    // The list is filled anew by it, which the open editor wouldn't survive.
+    platform::callLater(
+        this, [this, value = GetValue(row), name = field->text()] { OnRenamed(value, name); });
+}
+
 // Dragging
 
 bool CLitThumbnailListCtrl::CanBeginDrag() const {
@@ -244,6 +307,10 @@ void CLitThumbnailListCtrl::mouseMoveEvent(QMouseEvent* event) {
     m_dragImage->show();
     const bool outside = !rect().contains(mapFromGlobal(point));
     if (!outside) LeaveTarget();
+    if (!outside && m_bDropInside) ScrollNearEdge(event->pos());
+    m_dropPlace = outside ? std::nullopt : FindDropPlace(event->pos());
+    viewport()->update();
+    if (m_dropPlace) return QGuiApplication::changeOverrideCursor(Qt::ArrowCursor);
     const bool copies = m_bCopyWithCtrl && event->modifiers() & Qt::ControlModifier;
     QGuiApplication::changeOverrideCursor(!outside || !CanDropOutside(point) ? Qt::ForbiddenCursor
                                           : copies                           ? Qt::DragCopyCursor
@@ -251,16 +318,66 @@ void CLitThumbnailListCtrl::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void CLitThumbnailListCtrl::mouseReleaseEvent(QMouseEvent* event) {
-    if (!IsDragging() && !m_bDragCancelled) return QListWidget::mouseReleaseEvent(event);
+    const bool doubleClick = std::exchange(m_bDoubleClick, false);
+    if (!IsDragging() && !m_bDragCancelled) {
+        QListWidget::mouseReleaseEvent(event);
+        if (doubleClick) OnDoubleClicked(indexAt(event->pos()).row());
+        return;
+    }
     if (event->button() != Qt::LeftButton || !IsDragging()) return;
+    const std::optional<DropPlace> place = m_dropPlace;
     EndImageDrag();
-    const QPoint point = event->globalPosition().toPoint();
-    if (rect().contains(mapFromGlobal(point))) return;
+
     std::vector<int> rows;
     for (const QModelIndex& index : selectedIndexes())
         rows.push_back(index.row());
     std::ranges::sort(rows);
-    DropOutside(point, rows);
+    const QPoint point = event->globalPosition().toPoint();
+    if (!rect().contains(mapFromGlobal(point))) return DropOutside(point, rows);
+    if (!place) return;
+    if (place->m_eSide == DropPlace::ONTO) return OnDropOnItem(place->m_nRow, rows);
+    const int before = place->m_nRow + (place->m_eSide == DropPlace::AFTER);
+    OnReorderDrop(before < count() ? before : -1, rows);
+}
+
+std::optional<CLitThumbnailListCtrl::DropPlace>
+CLitThumbnailListCtrl::FindDropPlace(const QPoint& point) const {
+    if (!m_bDropInside) return {};
+    for (int row = 0; row < count(); ++row) {
+        const QRect cell = visualItemRect(item(row));
+        if (point.y() > cell.bottom()) continue;
+        const bool endsLine = row + 1 == count() || visualItemRect(item(row + 1)).top() > cell.top();
+        if (point.x() > cell.right() && !endsLine) continue;
+
+        // The middle of an item is the item, its sides are the gaps.
+        const int side = cell.width() / 4;
+        if (point.x() < cell.left() + side) return DropPlace{row, DropPlace::BEFORE};
+        if (point.x() > cell.right() - side) return DropPlace{row, DropPlace::AFTER};
+        if (row == m_nDraggedRow) return {};
+        return DropPlace{row, DropPlace::ONTO};
+    }
+    return DropPlace{count() - 1, DropPlace::AFTER};
+}
+
+void CLitThumbnailListCtrl::ScrollNearEdge(const QPoint& point) {
+    const int way = (point.y() > viewport()->height() - DRAG_SCROLL_REACH) -
+                    (point.y() < DRAG_SCROLL_REACH);
+    verticalScrollBar()->setValue(verticalScrollBar()->value() + way * DRAG_SCROLL_REACH);
+}
+
+void CLitThumbnailListCtrl::paintEvent(QPaintEvent* event) {
+    QListWidget::paintEvent(event);
+    if (!m_dropPlace) return;
+    const QRect cell = visualItemRect(item(m_dropPlace->m_nRow));
+    // A frame around the item, or a bar at one of its sides.
+    QRegion mark = QRegion(cell) - cell.adjusted(DROP_MARK, DROP_MARK, -DROP_MARK, -DROP_MARK);
+    if (m_dropPlace->m_eSide != DropPlace::ONTO)
+        mark = QRect(m_dropPlace->m_eSide == DropPlace::BEFORE ? cell.left()
+                                                               : cell.right() + 1 - DROP_MARK,
+                     cell.top(), DROP_MARK, cell.height());
+    QPainter painter(viewport());
+    for (const QRect& part : mark)
+        painter.fillRect(part, palette().highlight());
 }
 
 void CLitThumbnailListCtrl::BeginImageDrag() {
@@ -274,6 +391,8 @@ void CLitThumbnailListCtrl::BeginImageDrag() {
 void CLitThumbnailListCtrl::EndImageDrag() {
     if (!IsDragging()) return;
     m_dragImage.reset();
+    m_dropPlace.reset();
+    viewport()->update();
     QGuiApplication::restoreOverrideCursor();
     LeaveTarget();
 }

@@ -4,14 +4,17 @@
 
 #include <QListWidget>
 
+#include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CLitBufferColor;
 class QLabel;
 
 /// A list of small pictures with their names below. Clicking one, or pressing Return on it, chooses
-/// it. Derived lists may let the selected items be dragged onto other windows of the program.
+/// it. Derived lists may let the user rename items, and drag the selected ones within the list or
+/// onto other windows of the program.
 class CLitThumbnailListCtrl : public QListWidget, public CLitDropSource {
 public:
     enum class FrameStyle { Plain, FilmStrip };
@@ -44,19 +47,44 @@ public:
     virtual void DrawItemExtra(QPainter& /*painter*/, const QRect& /*picture*/, int /*row*/) const {
     }
     virtual void DeleteSelection() {}
+    /// Where an item with this rectangle has its name.
+    QRect GetNameRect(const QRect& item) const;
+
+    using QListWidget::edit;
     bool IsDragging() const { return bool(m_dragImage); }
 
 protected:
     virtual void OnChosen(int value) = 0;
+    /// A click only selects; Return still chooses.
+    bool m_bChoosesByClick = true;
+    /// When the button is released. The row is -1 beside the items.
+    virtual void OnDoubleClicked(int /*row*/) {}
+    int GetValue(int row) const { return item(row)->data(Qt::UserRole).toInt(); }
+
+    /// By F2, or by a click on the name of the selected item. The item keeps its text: the derived
+    /// list shows the new one when its owner has taken it.
+    /// @{
+    void EnableRenaming();
+    virtual void OnRenamed(int /*value*/, const QString& /*name*/) {}
+    /// Filling the list would take the editor from the user: while one is open, this returns true
+    /// and calls `fill` when it has closed.
+    bool PostponeWhileRenaming(std::function<void()> fill);
+    /// @}
 
     /// Dragging. Points are those of the screen, rows ascend.
     /// @{
     virtual bool CanBeginDrag() const;
     virtual bool CanDropOutside(const QPoint& point) { return DragOverPoint(point); }
     virtual void DropOutside(const QPoint& /*point*/, const std::vector<int>& /*rows*/) {}
+    /// Between items; `before` is -1 for the end.
+    virtual void OnReorderDrop(int /*before*/, const std::vector<int>& /*rows*/) {}
+    /// Onto an item other than the one on which the drag began.
+    virtual void OnDropOnItem(int /*target*/, const std::vector<int>& /*rows*/) {}
     /// The one on which the drag began.
     int GetDraggedRow() const { return m_nDraggedRow; }
     bool m_bDragOut = false;
+    /// Items that can be dragged out can be dropped in the list too.
+    bool m_bDropInside = false;
     /// The pointer says "copy" while Ctrl is held.
     bool m_bCopyWithCtrl = false;
     /// @}
@@ -65,10 +93,25 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    bool edit(const QModelIndex& index, EditTrigger trigger, QEvent* event) override;
+    void closeEditor(QWidget* editor, QAbstractItemDelegate::EndEditHint hint) override;
+    void commitData(QWidget* editor) override;
     void keyPressEvent(QKeyEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
+    /// Where in the list dragged items would go.
+    struct DropPlace {
+        enum Side { BEFORE, ONTO, AFTER };
+        int m_nRow;
+        Side m_eSide;
+    };
+
+    /// The point is in the viewport. Nothing where no drop is possible.
+    std::optional<DropPlace> FindDropPlace(const QPoint& point) const;
+    void ScrollNearEdge(const QPoint& point);
     void BeginImageDrag();
     void EndImageDrag();
 
@@ -81,5 +124,8 @@ private:
     bool m_bDragCancelled = false;
     /// Follows the pointer during a drag.
     std::unique_ptr<QLabel> m_dragImage;
+    std::optional<DropPlace> m_dropPlace;
+    std::function<void()> m_postponedFill;
+    bool m_bDoubleClick = false;
     int m_nContextMenu = -1;
 };

@@ -87,6 +87,9 @@ void CLitSelectionGroupsTreeCtrl::Update(std::uint32_t) {
     const std::uint32_t pending = GetUpdateMask();
     SetUpdateMask(0);
     if (pending & PENDING_ROWS) {
+        // States are kept by address, and new rows may get the addresses of the former ones.
+        m_states.ForgetVisibility();
+        m_states.ForgetSelection();
         m_pModel->Reset();
         OnRowsListed();
     }

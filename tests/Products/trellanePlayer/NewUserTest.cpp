@@ -294,7 +294,7 @@ TEST_F(NewUserTest, sees_it_in_every_way) {
                        views->devicePixelRatio();
             });
             const Sight before = GetNewSight(user);
-            user.Click(place);
+            user.DoubleClick(place);
             const Sight after = GetNewSight(user);
             EXPECT_TRUE(i == 0 || !after.IsAt(before)) << name.toStdString();
             user.TakePicture("view-" + name.replace(u' ', u'-'));

@@ -107,6 +107,10 @@ void RealUser::Click(QPoint place, int button) {
     Do({Move(place), "sleep 0.05", QStringLiteral("click %1").arg(button)});
 }
 
+void RealUser::DoubleClick(QPoint place) {
+    Do({Move(place), "sleep 0.05", "click --repeat 2 --delay 60 1"});
+}
+
 void RealUser::Drag(QPoint from, QPoint to, int button, const QString& keys) {
     QStringList commands{Move(from), "sleep 0.05"};
     if (!keys.isEmpty()) commands << "keydown " + keys;

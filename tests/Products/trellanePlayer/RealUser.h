@@ -39,6 +39,7 @@ public:
     /// In the middle of the widget, or that far from it.
     QPoint FindPlace(QWidget* widget, QPoint fromCenter = {});
     void Click(QPoint place, int button = 1);
+    void DoubleClick(QPoint place);
     /// In small steps, and resting at the end, so that nothing is thrown. `keys` are held.
     void Drag(QPoint from, QPoint to, int button, const QString& keys = {});
     /// @}

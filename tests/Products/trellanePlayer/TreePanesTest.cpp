@@ -3,6 +3,8 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "gui/controls/frame/LitGUISettings.h"
+#include "gui/panels/dialogs/LitDlgFindActor.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 #include "gui/player/LitOGLWnd.h"
 #include "Products/trellanePlayer/MainFrame.h"
@@ -12,6 +14,9 @@
 #include "tests/support/RealInput.h"
 
 #include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QComboBox>
 
 namespace {
 
@@ -76,6 +81,7 @@ TEST_F(TreePanesTest, the_tree_selects_the_parts_of_the_sample_and_applies_its_v
 }
 
 TEST_F(TreePanesTest, the_tree_follows_to_the_next_document_if_that_allows_trees) {
+    ASSERT_TRUE(GetFrame().GetCommands().Run(COMMAND_PROPERTIES_PANE));
     for (const std::uint32_t rights : {std::uint32_t(LIT_RIGHT_TREES), 0u}) {
         const QString name = QStringLiteral("rights%1.vrk").arg(rights);
         const LitRef<CLitVornic> core = MakeDocument();
@@ -94,8 +100,36 @@ TEST_F(TreePanesTest, the_tree_follows_to_the_next_document_if_that_allows_trees
                 waitFor([this] { return GetCore().GetSelectionManager()->HasSelectedActor(); }));
         }
     }
-    EXPECT_FALSE(GetFrame().GetCommands().Run(COMMAND_ASSEMBLY_TREE));
-    EXPECT_FALSE(GetFrame().GetCommands().Run(COMMAND_COLLABORATION_TREE));
+    for (const int command : {COMMAND_ASSEMBLY_TREE, COMMAND_COLLABORATION_TREE, COMMAND_BOM_TREE,
+                              COMMAND_SEARCH_ACTORS, COMMAND_SEARCH_NEXT_ACTOR, COMMAND_PROPERTIES_PANE})
+        EXPECT_FALSE(GetFrame().GetCommands().Run(command)) << command;
+    EXPECT_FALSE(GetFrame().m_pPropertiesPanel->isVisible());
+}
+
+TEST_F(TreePanesTest, search_finds_parts_by_name_and_by_id) {
+    const auto finds = [this](const QString& name) {
+        return waitFor([&] {
+            const CLitKAssyGroup* const part =
+                GetCore().GetSelectionManager()->GetSingleSelectedGroup();
+            return part && part->GetDisplayName() == name;
+        });
+    };
+    ASSERT_TRUE(sendInput(GetFrame(), {"key ctrl+f"}));
+    CLitDlgFindActor* dialog = nullptr;
+    ASSERT_TRUE(waitFor(
+        [&] { return dialog = dynamic_cast<CLitDlgFindActor*>(QApplication::activeWindow()); }));
+    ASSERT_TRUE(sendInput(*dialog, {"key c o i l Return Return"}));
+    EXPECT_TRUE(finds("Coil 2"));
+
+    // By the identifier; the keys go on searching with the dialog closed.
+    FindControl(*dialog, CLitDlgFindActor::ID_PROPERTY)->setFocus();
+    FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("13");
+    ASSERT_TRUE(sendInput(*dialog, {"key b", "key Escape"}));
+    ASSERT_TRUE(waitFor([&] { return dialog->isHidden() && QApplication::activeWindow() == &GetFrame(); }));
+    EXPECT_EQ(CLitGUISettings::Instance().GetFindObjectProperty(), "Actor.BomId");
+    ASSERT_TRUE(sendInput(GetFrame(), {"key F3"}));
+    EXPECT_TRUE(finds("Fan cover"));
+    CLitGUISettings::Instance().SetDefaults();
 }
 
 } // namespace

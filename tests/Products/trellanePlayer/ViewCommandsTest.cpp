@@ -19,6 +19,9 @@
 #include "tests/Products/trellanePlayer/SampleDocument.h"
 #include "tests/support/RealInput.h"
 
+#include <QCoreApplication>
+#include <QKeyEvent>
+
 #include <gtest/gtest.h>
 #include <map>
 #include <random>
@@ -64,7 +67,11 @@ protected:
     CLitViewListCtrl& GetList() { return *GetFrame().findChild<CLitViewListCtrl*>(); }
     std::size_t CountSteps() { return GetCore().GetCommandManager()->GetDoneCount(); }
     void Run(int command) { GetFrame().GetCommands().Run(command); }
-    void ClickView(int row) { emit GetList().itemClicked(GetList().item(row)); }
+    void ChooseView(int row) {
+        GetList().setCurrentRow(row, QItemSelectionModel::ClearAndSelect);
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier);
+        QCoreApplication::sendEvent(&GetList(), &key);
+    }
 
     /// What the user sees of the document.
     Look See() {
@@ -148,7 +155,7 @@ TEST_F(ViewCommandsTest, a_view_looks_the_same_wherever_one_comes_from) {
     std::vector<Look> looks;
     for (int view = 0; view < count; ++view) {
         Run(COMMAND_REWIND);
-        ClickView(view);
+        ChooseView(view);
         looks.push_back(See());
     }
     for (const std::uint32_t smoothTime : {0u, 2u}) {
@@ -156,8 +163,8 @@ TEST_F(ViewCommandsTest, a_view_looks_the_same_wherever_one_comes_from) {
         for (int to = 0; to < count; ++to) {
             const Look& wanted = looks[std::size_t(to)];
             for (int from = 0; from < count; from += smoothTime ? 3 : 1) {
-                ClickView(from);
-                ClickView(to);
+                ChooseView(from);
+                ChooseView(to);
                 EXPECT_EQ(Compare(See(), wanted), "") << from << " to " << to;
                 Run(COMMAND_UNDO);
                 EXPECT_EQ(Compare(See(), looks[std::size_t(from)]), "") << to << " back " << from;
@@ -168,7 +175,7 @@ TEST_F(ViewCommandsTest, a_view_looks_the_same_wherever_one_comes_from) {
             for (int marker = 0; marker < to; ++marker)
                 Run(COMMAND_NEXT_MARKER);
             const Look animation = See();
-            ClickView(to);
+            ChooseView(to);
             EXPECT_EQ(Compare(See(), wanted), "") << "from a marker to " << to;
             GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
             EXPECT_EQ(Compare(See(), animation), "") << "back to the marker from " << to;
@@ -187,7 +194,7 @@ TEST_F(ViewCommandsTest, the_animation_shows_the_same_after_any_view) {
     for (int view = 0; view < GetList().count(); ++view)
         for (const bool fromMenu : {false, true})
             for (const int command : {COMMAND_FORWARD, COMMAND_REWIND, COMMAND_REWIND}) {
-                fromMenu ? Run(COMMAND_FIRST_VIEW + view) : ClickView(view);
+                fromMenu ? Run(COMMAND_FIRST_VIEW + view) : ChooseView(view);
                 Run(command);
                 Run(COMMAND_SHOW_ALL);
                 EXPECT_EQ(Compare(See(), command == COMMAND_FORWARD ? end : start), "")
@@ -210,7 +217,7 @@ TEST_F(ViewCommandsTest, every_command_is_one_step_that_comes_back_exactly) {
     timed.insert(timed.end(), {COMMAND_NEXT_MARKER, COMMAND_NEXT_MARKER, COMMAND_PREVIOUS_MARKER,
                                COMMAND_REWIND, COMMAND_FORWARD});
     ExpectSingleSteps(timed, 150);
-    ClickView(0);
+    ChooseView(0);
     commands.insert(commands.end(), {COMMAND_GO_TO_NEXT_VIEW, COMMAND_GO_TO_PREVIOUS_VIEW});
     ExpectSingleSteps(commands, 100);
     GetViewports().SetCameraSmoothTime(2);
@@ -229,7 +236,7 @@ TEST_F(ViewCommandsTest, what_changes_nothing_is_no_step) {
 
 TEST_F(ViewCommandsTest, steps_through_the_views_in_a_ring) {
     const int last = GetList().count() - 1;
-    ClickView(last);
+    ChooseView(last);
     EXPECT_FALSE(GetCore().IsAnimationMode());
     Run(COMMAND_GO_TO_NEXT_VIEW);
     EXPECT_EQ(GetList().currentRow(), 0);
@@ -242,7 +249,7 @@ TEST_F(ViewCommandsTest, steps_through_the_views_in_a_ring) {
 
 TEST_F(ViewCommandsTest, plays_the_views_to_the_end_or_to_escape) {
     const int last = GetList().count() - 1;
-    ClickView(last - 1);
+    ChooseView(last - 1);
     GetList().PlayViews();
     EXPECT_EQ(GetList().currentRow(), last);
     ASSERT_TRUE(waitFor([this] { return !GetList().IsPlayingViews(); }));
@@ -254,12 +261,12 @@ TEST_F(ViewCommandsTest, plays_the_views_to_the_end_or_to_escape) {
 }
 
 TEST_F(ViewCommandsTest, an_updated_view_shows_what_was_seen) {
-    ClickView(1);
+    ChooseView(1);
     Run(COMMAND_FRONT_BACK);
     Run(COMMAND_INVERT_VISIBILITY);
     const Look seen = See();
     GetList().UpdateSelectedViews();
-    ClickView(0);
-    ClickView(1);
+    ChooseView(0);
+    ChooseView(1);
     EXPECT_EQ(Compare(See(), seen), "");
 }

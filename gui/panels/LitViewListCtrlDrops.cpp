@@ -1,0 +1,112 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/commands/views/LitCmdChangeView.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "Fennix/property/LitPropLink.h"
+#include "gui/controls/frame/LitViewportContainer.h"
+#include "gui/panels/LitViewListCtrl.h"
+
+#include <QApplication>
+
+#include <algorithm>
+
+// Views that are dragged.
+
+namespace {
+
+constexpr QMargins VIEW_DROP_REACH(2, 2, 2, 2);
+
+/// Null when no 3D view lies at that point of the screen.
+const CLitViewportContainer* FindViewportContainer(const QPoint& point) {
+    for (QWidget* window = QApplication::widgetAt(point); window; window = window->parentWidget())
+        if (const auto* const container = dynamic_cast<CLitViewportContainer*>(window))
+            return container;
+    return nullptr;
+}
+
+} // namespace
+
+void CLitViewListCtrl::OnReorderDrop(int before, const std::vector<int>& rows) {
+    const auto isDragged = [&rows](int row) { return std::ranges::binary_search(rows, row); };
+    int next = before < 0 ? count() : before;
+    while (isDragged(next))
+        ++next;
+    const bool inPlace = rows.back() == next - 1 && rows.front() == next - int(rows.size());
+    if (inPlace) return;
+
+    const auto command = LitMake<CLitCmdChangeViewsOrder>(GetVornic()->GetViewportManager());
+    for (const int row : rows)
+        command->MoveViewBefore(GetRowView(row), next < count() ? GetRowView(next) : nullptr);
+    GetVornic()->GetCommandManager()->PushCommand(command);
+}
+
+void CLitViewListCtrl::OnDropOnItem(int target, const std::vector<int>& rows) {
+    CLitVornic& core = *GetVornic();
+    CLitViewport* const viewport = core.GetCurrentViewport();
+    const LitRef<CLitView> former = GetRowView(target);
+    if (!viewport || !former) return;
+
+    const LitRef<CLitView> merged = LitClone(*former);
+    QStringList names;
+    if (!former->IsEmpty()) names << former->GetDisplayName();
+    for (const int row : rows) {
+        if (row == target) continue;
+        merged->Merge(*GetRowView(row));
+        names << GetRowView(row)->GetDisplayName();
+    }
+    merged->SetDisplayName(names.join(QStringLiteral(" + ")));
+    merged->SetName(former->GetName());
+
+    // Its picture is taken from the viewport.
+    core.SetMode(LitVornicMode::LIT_VIEW_MODE);
+    const auto show = LitMake<CLitCmdChangeView>(viewport);
+    show->SetView(merged);
+    show->SetSmooth(false);
+    show->Apply();
+    core.GetViewManager()->MakeThumbnail(*viewport, *merged);
+
+    const auto command = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
+    command->ReplaceView(former.get(), merged.get());
+    core.GetCommandManager()->PushCommand(command);
+    setCurrentRow(target, QItemSelectionModel::ClearAndSelect);
+}
+
+bool CLitViewListCtrl::CanDropOutside(const QPoint& point) {
+    return CLitThumbnailListCtrl::CanDropOutside(point) || FindViewportContainer(point);
+}
+
+void CLitViewListCtrl::DropOutside(const QPoint& point, const std::vector<int>& rows) {
+    if (auto* const target = dynamic_cast<CLitDropTarget*>(CLitDropTarget::FindWindowAt(point)))
+        return target->Drop(point, *GetRowView(GetDraggedRow()));
+    const CLitViewportContainer* const container = FindViewportContainer(point);
+    if (!container || !GetVornic()->GetCurrentViewport()) return;
+    if (!QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier))
+        return OnChosen(GetValue(GetDraggedRow()));
+    LinkActorsToView(container->ScreenToPixel(point), *GetRowView(rows.front()));
+}
+
+void CLitViewListCtrl::LinkActorsToView(const QPoint& pixel, const CLitView& view) {
+    CLitKSelectionManager& selecting = *GetVornic()->GetSelectionManager();
+    auto* const actor =
+        dynamic_cast<CLitActor*>(selecting.PickAt(QRect(pixel, pixel) + VIEW_DROP_REACH));
+    if (!actor) return;
+    const CLitSelection& selection = *selecting.GetSelection();
+    const CLitSelection::ObjectList objects =
+        selection.Contains(actor) ? selection.GetList() : CLitSelection::ObjectList{actor};
+
+    const auto command = LitMake<CLitCmdChangePropertyMap>(GetVornic()->GetPropertyManager());
+    for (CLitModifiable* const object : objects) {
+        if (!dynamic_cast<CLitActor*>(object)) continue;
+        const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+        link->SetValue(CLitLink(QStringLiteral("view://") + view.GetName()));
+        command->GetMap().SetProperty(object, link);
+    }
+    GetVornic()->GetCommandManager()->PushCommand(command);
+}

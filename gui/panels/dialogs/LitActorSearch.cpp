@@ -1,0 +1,134 @@
+#include "gui/panels/dialogs/LitActorSearch.h"
+
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
+#include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/filters/LitFilterEvaluator.h"
+#include "engine/selection/filters/LitOperatorSet.h"
+#include "engine/selection/filters/LitPropOperator.h"
+#include "engine/selection/LitBranches.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
+
+#include <QScopedValueRollback>
+
+#include <unordered_set>
+
+namespace {
+
+/// The matches that are actors, and the actors of the others' branches.
+std::unordered_set<CLitActor*> GetMatchedActors(const std::vector<LitRef<CLitKAssyGroup>>& matches) {
+    const auto objects = LitMake<CLitSelection>();
+    for (const LitRef<CLitKAssyGroup>& match : matches)
+        match->IsActor() ? objects->Add(match.get())
+                         : CollectBranchSelection(match.get(), *objects, true);
+    std::unordered_set<CLitActor*> actors;
+    for (const LitRef<CLitModifiable>& object : objects->GetObjects())
+        if (auto* const actor = dynamic_cast<CLitActor*>(object.get())) actors.insert(actor);
+    return actors;
+}
+
+void ZoomToMatches(CLitVornic& core, const std::vector<LitRef<CLitKAssyGroup>>& matches) {
+    const CLitViewport* const viewport = core.GetCurrentViewport();
+    CLitNavigator* const navigator = viewport ? viewport->GetNavigator() : nullptr;
+    if (!navigator || !navigator->GetCamera() || navigator->IsZoomLocked()) return;
+    CLitBBox box;
+    for (CLitActor* const actor : GetMatchedActors(matches))
+        box.Merge(actor->GetWorldBound());
+    if (box.isEmpty()) return;
+    const CLitNavigator::Move move(*navigator);
+    navigator->ZoomToBoxSmooth(box);
+}
+
+} // namespace
+
+bool LitActorSearch::Run(CLitSelectionGroupsTreeCtrl& tree, Way way) const {
+    CLitVornic* const core = tree.GetVornic();
+    if (!core) return false;
+    tree.Update(0);
+    const Matches matches = Find(tree, way);
+    if (matches.empty()) {
+        tree.MoveCaret({});
+        return false;
+    }
+
+    const auto step = LitMake<CLitCmdComposite>();
+    step->AddCommand(MakeSelectionChange(*core, matches));
+    step->AddCommand(MakeVisibilityChange(*core, matches));
+    if (!step->GetCommands().empty()) core->GetCommandManager()->PushCommand(step);
+    // The tree follows the selection first, so that the caret stays on the match.
+    tree.Update(0);
+    if (way != Way::ALL) tree.MoveCaret(tree.FindFirstItem(matches.front().get()));
+    if (m_bZoomFit) ZoomToMatches(*core, matches);
+    core->RedrawAll();
+    return true;
+}
+
+bool LitActorSearch::IsCandidate(const CLitSelectionGroupsTreeCtrl& tree,
+                                 const QModelIndex& item) const {
+    const LitTreeRow& row = *tree.GetRow(item);
+    // The other sections list the same objects again.
+    if (row.GetSection() != TreeSection::ASSEMBLY) return false;
+    if (tree.model()->hasChildren(item) ? m_bIgnoreNodes : m_bIgnoreLeaves) return false;
+    if (m_nScope == VISIBLE_ACTORS) return row.GetActor() && row.GetActor()->IsVisible();
+    return m_nScope != SELECTION ||
+           tree.GetVornic()->GetSelectionManager()->GetSelection()->Contains(row.GetGroup());
+}
+
+LitActorSearch::Matches LitActorSearch::Find(const CLitSelectionGroupsTreeCtrl& tree,
+                                             Way way) const {
+    const LitRef<CLitPropOperator> condition = CLitPropOperator::Create(m_reference, m_nOperator);
+    const bool backwards = way == Way::PREVIOUS;
+    QModelIndex start = way == Way::ALL ? QModelIndex() : tree.currentIndex();
+    if (!start.isValid()) start = backwards ? tree.GetLastItem() : tree.GetFirstItem();
+    if (!condition || !start.isValid()) return {};
+
+    const QScopedValueRollback matchCase(g_bFilterCaseSensitive, m_bMatchCase);
+    const auto filter = LitMake<CLitOperatorSet>();
+    filter->AddProperty(condition);
+    LitFilterEvaluator evaluator(*filter);
+
+    Matches matches;
+    QModelIndex item = start;
+    do {
+        item = backwards ? tree.GetPrevItemWrapped(item) : tree.GetNextItemWrapped(item);
+        CLitKAssyGroup* const group = tree.GetRow(item)->GetGroup();
+        if (IsCandidate(tree, item) && evaluator.Passes(*group)) matches.emplace_back(group);
+    } while (item != start && (way == Way::ALL || matches.empty()));
+    return matches;
+}
+
+LitRef<CLitCommand> LitActorSearch::MakeSelectionChange(CLitVornic& core,
+                                                        const Matches& matches) const {
+    if (!m_bSelect) return {};
+    const auto selection = LitMake<CLitSelection>();
+    for (const LitRef<CLitKAssyGroup>& match : matches)
+        selection->Add(match.get());
+    const auto command = LitMake<CLitKCmdChangeSelection>(core.GetSelectionManager());
+    command->SetSelection(*selection);
+    return command->ChangesAnything() ? command : nullptr;
+}
+
+LitRef<CLitCommand> LitActorSearch::MakeVisibilityChange(CLitVornic& core,
+                                                         const Matches& matches) const {
+    const std::unordered_set<CLitActor*> matched = GetMatchedActors(matches);
+    const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+    if (m_bShow)
+        for (CLitActor* const actor : matched)
+            if (!m_bIgnoreLeaves || actor->HasChildren())
+                command->SetActorVisibility(actor, LIT_MODE_SHOWN);
+    if (m_bGhostOthers || m_bHideOthers)
+        for (CLitActor* const actor :
+             core.GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+            if (!matched.contains(actor))
+                command->SetActorVisibility(actor,
+                                            m_bGhostOthers ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
+    return command->ChangesAnything() ? command : nullptr;
+}

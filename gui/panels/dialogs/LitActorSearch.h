@@ -1,0 +1,48 @@
+#pragma once
+
+#include "engine/selection/filters/LitOperator.h"
+
+#include <vector>
+
+class CLitCommand;
+class CLitKAssyGroup;
+class CLitSelectionGroupsTreeCtrl;
+class CLitVornic;
+class QModelIndex;
+
+/// One search through the assembly in the order of its tree, and what is done with the matches.
+class LitActorSearch {
+public:
+    enum class Way { NEXT, PREVIOUS, ALL };
+    /// The user's settings store the numbers.
+    enum Scope : std::int32_t { VISIBLE_ACTORS = 0, SELECTION = 1, ALL_ACTORS = 2 };
+
+    /// Goes on from the tree's caret, and around its end. All changes are one step of the history.
+    /// False, and the document stays as it is, when nothing matches.
+    bool Run(CLitSelectionGroupsTreeCtrl& tree, Way way) const;
+
+    /// The property that is tested, with the value to compare with.
+    LitRef<CLitProperty> m_reference;
+    std::int32_t m_nOperator = LIT_OPERATOR_CONTAIN;
+    std::int32_t m_nScope = ALL_ACTORS;
+    bool m_bMatchCase = false;
+    bool m_bIgnoreNodes = false;
+    bool m_bIgnoreLeaves = false;
+
+    bool m_bSelect = true;
+    bool m_bShow = true;
+    bool m_bZoomFit = false;
+    bool m_bGhostOthers = false;
+    bool m_bHideOthers = false;
+
+private:
+    using Matches = std::vector<LitRef<CLitKAssyGroup>>;
+
+    Matches Find(const CLitSelectionGroupsTreeCtrl& tree, Way way) const;
+    bool IsCandidate(const CLitSelectionGroupsTreeCtrl& tree, const QModelIndex& item) const;
+    /// Null when nothing would change.
+    /// @{
+    LitRef<CLitCommand> MakeSelectionChange(CLitVornic& core, const Matches& matches) const;
+    LitRef<CLitCommand> MakeVisibilityChange(CLitVornic& core, const Matches& matches) const;
+    /// @}
+};

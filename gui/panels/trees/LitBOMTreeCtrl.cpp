@@ -1,0 +1,179 @@
+#include "gui/panels/trees/LitBOMTreeCtrl.h"
+
+#include "engine/bom/LitBOMInfo.h"
+#include "engine/bom/LitKBOMManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitFamily.h"
+#include "gui/controls/lists/LitColumnTreeWnd.h"
+#include "gui/panels/trees/LitDocumentTreeModel.h"
+#include "gui/panels/trees/LitTreeIcons.h"
+#include "platform/Texts.h"
+
+namespace {
+
+constexpr int BOM_TREE_MENU = 14170;
+constexpr int TEXT_BOM_DESCRIPTION = 11445;
+/// Tag of the row of a part that is a whole line.
+constexpr int SINGLE_PART_LINE = 1;
+
+QString GetBomIdOfRow(const LitTreeRow& row) {
+    return row.GetGroup() ? row.GetGroup()->GetBomId()
+                          : CLitKBOMManager::GetItemBomId(row.As<CLitBOMItem>());
+}
+
+} // namespace
+
+CLitBOMTreeCtrl::CLitBOMTreeCtrl(QWidget* parent) : CLitSelectionGroupsTreeCtrl(parent) {
+    SetContextMenu(BOM_TREE_MENU);
+}
+
+CLitKBOMManager* CLitBOMTreeCtrl::GetBOM() const {
+    return m_pVornic ? m_pVornic->GetBOMManager() : nullptr;
+}
+
+// Following the document
+
+void CLitBOMTreeCtrl::Observe(CLitVornic& core, bool on) {
+    using Base = CLitSelectionGroupsTreeCtrl;
+    Base::Observe(core, on);
+    Base::Observe<CLitIObsVornic>(&core, this, on);
+    if (const CLitSceneManager* const scene = core.GetSceneManager())
+        Base::Observe<CLitIObsAssy>(scene->GetAssyRoot(), this, on);
+    if (CLitKBOMManager* const bom = core.GetBOMManager()) {
+        Base::Observe<CLitIObsBOMInfo>(&bom->GetBOMInfo(), this, on);
+        Base::Observe<CLitIObsTreePropSet>(bom, this, on);
+        Base::Observe<CLitIObsBOMSort>(bom, this, on);
+    }
+}
+
+void CLitBOMTreeCtrl::OnVisibilityChanged(CLitObject* sender,
+                                          const std::vector<CLitActor*>& actors) {
+    CLitSelectionGroupsTreeCtrl::OnVisibilityChanged(sender, actors);
+    if (GetBOM() && GetBOM()->HasFilterFlag(LIT_BOM_VISIBLE_ONLY)) CheckTable();
+}
+
+void CLitBOMTreeCtrl::OnPropertiesChanged(CLitObject* sender, CLitPropertyMap* changes) {
+    CLitSelectionGroupsTreeCtrl::OnPropertiesChanged(sender, changes);
+    CheckTable();
+}
+
+void CLitBOMTreeCtrl::Update(std::uint32_t hint) {
+    if (IsUpdateWanted(PENDING_TABLE) && GetBOM() &&
+        GetBOM()->GetTableRevision() != m_nListedRevision)
+        RebuildBOM();
+    CLitSelectionGroupsTreeCtrl::Update(hint);
+}
+
+void CLitBOMTreeCtrl::OnRowsListed() {
+    CLitKBOMManager* const bom = GetBOM();
+    if (!bom) return;
+    ShowColumns(*bom);
+    ShowSort(*bom);
+    m_nListedRevision = bom->GetTableRevision();
+}
+
+// Rows
+
+LitTreeRows CLitBOMTreeCtrl::ListRows(const LitTreeRow* parent) const {
+    if (parent) return CLitSelectionGroupsTreeCtrl::ListRows(parent);
+    CLitBOMManager::ItemMap lines;
+    if (GetBOM()) GetBOM()->CollectItems(lines);
+    lines.erase(QString());
+
+    LitTreeRows rows;
+    for (const auto& [id, line] : lines) {
+        if (line->GetCount() > 1)
+            rows.emplace_back(TreeSection::BOM, line.get());
+        else
+            rows.emplace_back(TreeSection::BOM, line->GetList().front(), SINGLE_PART_LINE);
+    }
+    return rows;
+}
+
+QString CLitBOMTreeCtrl::GetRowKey(const LitTreeRow& row) const {
+    const bool member = row.GetGroup() && row.GetTag() != SINGLE_PART_LINE;
+    return member ? row.GetGroup()->GetIdent() : GetBomIdOfRow(row);
+}
+
+QString CLitBOMTreeCtrl::GetItemText(const LitTreeRow& row) const {
+    const CLitKBOMManager* const bom = GetBOM();
+    if (!bom) return {};
+    if (!row.GetGroup()) return bom->GetItemDescription(row.As<CLitBOMItem>());
+    const QString name = row.GetTag() == SINGLE_PART_LINE
+                             ? bom->GetBOMInfo().GetGroup(GetBomIdOfRow(row)).m_name
+                             : QString();
+    return name.isEmpty() ? row.GetGroup()->GetDisplayName() : name;
+}
+
+QIcon CLitBOMTreeCtrl::GetItemIcon(const LitTreeRow& row) const {
+    return row.GetGroup() ? GetObjectIcon(*row.GetGroup()) : GetTreeIcon("parts");
+}
+
+CLitBOMCell CLitBOMTreeCtrl::GetCell(const LitTreeRow& row, const QString& key) const {
+    const CLitKBOMManager* const bom = GetBOM();
+    // For no line the manager counts one.
+    if (bom && (!row.GetGroup() || key == LIT_BOM_QUANTITY))
+        return bom->GetCell(row.As<CLitBOMItem>(), key, bom->GetColumnCommonRoot(key));
+    return CLitSelectionGroupsTreeCtrl::GetCell(row, key);
+}
+
+void CLitBOMTreeCtrl::RenameItem(const LitTreeRow& row, const QString& text) {
+    if (GetBOM() && GetBOM()->RenameItem(GetBomIdOfRow(row), text)) m_pVornic->RedrawAll();
+}
+
+bool CLitBOMTreeCtrl::IsWorthScrollingTo(CLitKAssyGroup& group) const {
+    return !group.GetBomId().isEmpty();
+}
+
+// Columns and order
+
+QString CLitBOMTreeCtrl::GetBOMKey(int column) const {
+    return column == 0 ? LIT_BOM_DESCRIPTION.toString() : GetColumnKey(column);
+}
+
+QString CLitBOMTreeCtrl::GetColumnCaption(const QString& key) const {
+    const QString label =
+        GetBOM() ? GetBOM()->GetColumnLabel(key.isEmpty() ? LIT_BOM_DESCRIPTION : QStringView(key))
+                 : QString();
+    return key.isEmpty() && label.isEmpty() ? platform::text(TEXT_BOM_DESCRIPTION) : label;
+}
+
+void CLitBOMTreeCtrl::ShowColumns(const CLitKBOMManager& bom) {
+    // The description is the tree's own column.
+    CLitColumnTreeList::List others;
+    for (CLitColumnTreePropSet* const column : bom.GetColumns())
+        if (column->GetName() != LIT_BOM_DESCRIPTION)
+            others.AddUnique(LitMake<CLitColumnTreePropPropertySet>(LitRef(column)));
+    const auto layout = LitMake<CLitColumnTreeList>();
+    layout->SetColumnList(others);
+    LoadColumns(*layout, true, true);
+}
+
+void CLitBOMTreeCtrl::ShowSort(CLitKBOMManager& bom) {
+    const int column = int(GetModel().GetColumnKeys().indexOf(bom.GetSortPropertyName())) + 1;
+    if (bom.GetSortPropertyName() != GetBOMKey(column)) bom.SetSort(GetBOMKey(0), true);
+    CLitColumnTreeWnd* const window = GetColumnTreeWnd();
+    if (window &&
+        (window->GetSortColumn() != column || window->IsSortAscending() != bom.IsSortAscending()))
+        window->SetSort(column, bom.IsSortAscending());
+}
+
+void CLitBOMTreeCtrl::OnSortChanged(int column, bool ascending) {
+    if (!GetBOM()) return;
+    GetBOM()->SetSort(GetBOMKey(column), ascending);
+    m_pVornic->RedrawAll();
+}
+
+int CLitBOMTreeCtrl::GetColumnWidth(int column) const {
+    const QString key = GetBOMKey(column);
+    return GetBOM() && GetBOM()->FindColumn(key)
+               ? GetBOM()->GetColumnWidth(key)
+               : CLitSelectionGroupsTreeCtrl::GetColumnWidth(column);
+}
+
+void CLitBOMTreeCtrl::OnColumnWidthChanged(int column, int width) {
+    CLitSelectionGroupsTreeCtrl::OnColumnWidthChanged(column, width);
+    if (GetBOM()) GetBOM()->SetColumnWidth(GetBOMKey(column), width);
+}

@@ -1,0 +1,239 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/values/LitLink.h"
+#include "gui/panels/LitMarkerListCtrl.h"
+#include "gui/panels/LitViewListCtrl.h"
+#include "gui/panels/properties/LitDlgInputLinkedText.h"
+#include "gui/player/LitOGLWnd.h"
+#include "Products/trellanePlayer/MainFrame.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/gui/panels/properties/GridUser.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/support/RealInput.h"
+
+#include <QAbstractButton>
+#include <QPlainTextEdit>
+#include <QTimer>
+#include <QToolButton>
+
+namespace {
+
+/// The player with the sample, and its panes of properties, views and markers.
+class PanesTest : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(WriteSample(m_folder.path("sample.vrk")));
+        ASSERT_TRUE(m_player.InitInstance({m_folder.path("sample.vrk")}));
+        ASSERT_TRUE(showActive(Frame()));
+        ASSERT_TRUE(waitFor(
+            [&] { return Frame().GetView() && Frame().GetView()->GetViewport()->WasPainted(); }));
+        Core().GetViewportManager()->SetCameraSmoothTime(0);
+        ASSERT_TRUE(Frame().GetCommands().Run(COMMAND_PROPERTIES_PANE));
+    }
+    void TearDown() override { m_player.ExitInstance(); }
+
+    CMainFrame& Frame() { return *m_player.GetMainFrame(); }
+    CLitVornic& Core() { return *Frame().GetVornic(); }
+    CLitCommandManager& History() { return *Core().GetCommandManager(); }
+    CLitPropListCtrl& Grid() { return dynamic_cast<CLitPropListCtrl&>(*Frame().m_pPropertiesPanel); }
+    template <class List>
+    List& FindList() {
+        const auto lists = Frame().findChildren<QListWidget*>();
+        return dynamic_cast<List&>(**std::ranges::find_if(
+            lists, [](QListWidget* list) { return dynamic_cast<List*>(list) != nullptr; }));
+    }
+
+    const LitActorList& Actors() {
+        return Core().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
+    }
+    CLitActor& Part(const QString& name) {
+        return **std::ranges::find(Actors(), name, &CLitActor::GetDisplayName);
+    }
+    void Select(CLitModifiable& object) {
+        Core().GetSelectionManager()->Select(&object);
+        ASSERT_TRUE(waitFor([this] { return !Grid().IsUpdateWanted(); }));
+    }
+
+    /// The action that moves the pointer to a point of a window.
+    QString At(const QWidget& window, const QPoint& point) {
+        const QPoint place = window.mapTo(&Frame(), point);
+        return QStringLiteral("at %1,%2").arg(place.x()).arg(place.y());
+    }
+    /// Onto an item's picture, at a share of its width.
+    QString At(const QListWidget& list, int row, double share = 0.5) {
+        const QRect cell = list.visualItemRect(list.item(row));
+        return At(*list.viewport(), cell.topLeft() + QPoint(int(share * cell.width()), 30));
+    }
+    /// Each action arrives before the next is sent.
+    void Do(const QStringList& actions) {
+        for (const QString& action : actions) {
+            ASSERT_TRUE(sendInput(Frame(), {action}));
+            runEvents();
+        }
+    }
+
+    UserFolder m_folder;
+    CtrellanePlayerApp m_player;
+};
+
+TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
+    CLitActor& part = Part("Fan cover");
+    for (const LitVornicMode mode : {LitVornicMode::LIT_ANIMATION_MODE, LitVornicMode::LIT_VIEW_MODE}) {
+        Core().SetMode(mode);
+        Select(part);
+        History().ClearHistory();
+        const bool hadTrack = part.GetTrack(IdOf(u"Actor.Alpha"));
+        std::vector<int> steps;
+        GridUser(Grid()).Drag("Actor.Alpha", {0.8, 0.4}, [&] {
+            steps.push_back(part.GetAlpha());
+            EXPECT_FALSE(History().CanUndo());
+        });
+        EXPECT_EQ(steps, (std::vector{204, 102}));
+        EXPECT_EQ(part.GetAlpha(), 102);
+
+        History().Undo();
+        EXPECT_FALSE(History().CanUndo());
+        EXPECT_EQ(part.GetAlpha(), 255);
+        EXPECT_EQ(part.GetTrack(IdOf(u"Actor.Alpha")) != nullptr, hadTrack);
+        EXPECT_TRUE(waitFor([&] { return Grid().FindItem("Actor.Alpha")->FormatValue() == "255"; }));
+    }
+}
+
+TEST_F(PanesTest, what_was_typed_goes_to_its_own_object_when_the_user_clicks_away) {
+    CLitActor& part = Part("Fan cover");
+    Select(part);
+    GridUser(Grid()).Type("Actor.Name", "Hood", 0);
+    Do({At(*Frame().GetView(), {15, 15}), "click 1"});
+    EXPECT_TRUE(waitFor([&] { return !Core().GetSelectionManager()->HasSelectedActor(); }));
+    EXPECT_EQ(part.GetDisplayName(), "Hood");
+}
+
+TEST_F(PanesTest, a_single_object_of_any_class_shows_all_its_values) {
+    std::map<QString, CLitModifiable*> byClass{{"viewport", Frame().GetView()->GetViewport()}};
+    for (CLitActor* const actor : Actors())
+        byClass.emplace(actor->GetClassName(), actor);
+    for (const auto& [name, object] : byClass) {
+        Select(*object);
+        Grid().ExpandAll(true);
+        for (CLitPropRow* const row : Grid().GetShownRows()) {
+            const auto* const item = dynamic_cast<CLitPropItem*>(row);
+            if (!item) continue;
+            const QString& key = item->GetProperty().GetName();
+            EXPECT_TRUE(row->NeedControl() && item->IsDefined() && !item->GetProperty().GetLabel().isEmpty())
+                << (name + " " + key).toStdString();
+        }
+    }
+}
+
+TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
+    CLitText* text = nullptr;
+    for (CLitActor* const actor : Actors())
+        if (auto* const label = dynamic_cast<CLitText*>(actor); label && label->GetAnchorPart())
+            if (!text || !label->IsCallout()) text = label;
+    ASSERT_TRUE(text);
+    const auto getString = [text] {
+        return static_cast<CLitPropString&>(*text->GetPropertyById(IdOf(u"Text.String"))).GetValue();
+    };
+    Select(*text);
+    const QString original = getString();
+    History().ClearHistory();
+    GridUser user(Grid());
+    user.Reach<QToolButton>("Text.String").click();
+    QWidget& dialog = *Frame().m_pLinkedTextWnd;
+    ASSERT_TRUE(waitFor([&] { return QApplication::activeWindow() == &dialog; }));
+
+    Do({"key ctrl+a", "type No."});
+    EXPECT_TRUE(waitFor([&] { return getString() == "No."; }));
+    EXPECT_FALSE(History().CanUndo());
+
+    // The part that the text points at is offered first; any other can be selected.
+    CLitActor& other = Part("Fan cover");
+    for (CLitModifiable* const owner : {static_cast<CLitModifiable*>(nullptr), {&other}}) {
+        FindControl<QAbstractButton>(dialog, CLitDlgInputLinkedText::ID_INSERT)->click();
+        if (owner) Select(*owner);
+        const QString before = getString();
+        user.Reach("Actor.BomId");
+        const QRect row = Grid().visualRect(Grid().FindRow(Grid().FindItem("Actor.BomId")));
+        GridUser::SendMouse(*Grid().viewport(), QEvent::MouseButtonPress, row.center());
+        GridUser::SendMouse(*Grid().viewport(), QEvent::MouseButtonRelease, row.center());
+        ASSERT_TRUE(waitFor([&] { return getString() != before; }));
+        runEvents();
+        EXPECT_TRUE(Core().GetSelectionManager()->GetSelection()->Contains(text));
+    }
+    EXPECT_EQ(getString(), "No.$(0#Actor.BomId)$(" + other.GetIdent() + "#Actor.BomId)");
+    EXPECT_NE(Frame().GetView()->GetViewport()->GetInteractionMode(), LitViewportMode::LIT_QUERY_SELECT);
+    while (History().CanUndo())
+        History().Undo();
+    EXPECT_EQ(getString(), original);
+}
+
+TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
+    auto& list = FindList<CLitViewListCtrl>();
+    const auto shows = [&](const QString& expected) {
+        return waitFor([&] {
+            return list.item(0)->text() + "," + list.item(1)->text() + "," + list.item(2)->text() == expected;
+        });
+    };
+    Do({At(list, 1), "click 1"});
+    EXPECT_TRUE(waitFor([&] { return list.currentRow() == 1; }));
+    EXPECT_TRUE(Core().IsAnimationMode());
+    Do({At(list, 0), "click --repeat 2 --delay 60 1"});
+    ASSERT_TRUE(waitFor([&] { return !Core().IsAnimationMode(); }));
+    EXPECT_FALSE(FindList<CLitMarkerListCtrl>().isEnabled());
+
+    Do({"key F2", "type A", "key space", "type B", "key Return"});
+    ASSERT_TRUE(shows("A B,Inside,Gear train")) << list.item(0)->text().toStdString();
+    Do({At(list, 2), "mousedown 1", At(list, 0), At(list, 0, 0.1), "mouseup 1"});
+    EXPECT_TRUE(shows("Gear train,A B,Inside"));
+    Do({At(list, 2), "mousedown 1", At(list, 1, 0.4), At(list, 1), "mouseup 1"});
+    EXPECT_TRUE(shows("Gear train,A B + Inside,Inside"));
+    for (int step = 0; step < 3; ++step)
+        History().Undo();
+    EXPECT_TRUE(shows("Whole machine,Inside,Gear train"));
+
+    // Into the middle of the 3D view, where the motor is.
+    const QString there = At(*Frame().GetView(), Frame().GetView()->rect().center());
+    Do({At(list, 0), "mousedown 1", At(list, 1), there, "mouseup 1"});
+    EXPECT_TRUE(waitFor([&] { return Core().GetCurrentView()->GetDisplayName() == "Whole machine"; }));
+    Do({At(list, 2), "mousedown 1", At(list, 1), "keydown ctrl", there, "mouseup 1", "keyup ctrl"});
+    EXPECT_TRUE(waitFor([&] {
+        return std::ranges::any_of(Actors(), [&](const CLitActor* actor) {
+            return Core().GetViewportManager()->LinkToViewName(actor->GetLink()).m_strValue == "view://Gear train";
+        });
+    }));
+}
+
+TEST_F(PanesTest, markers_move_the_time_play_and_are_renamed) {
+    auto& list = FindList<CLitMarkerListCtrl>();
+    CLitKKeyframer& keyframer = *Core().GetKeyframer();
+    const auto isAt = [&](int row) {
+        return waitFor([&] { return keyframer.GetTime() == list.item(row)->data(Qt::UserRole).toInt(); });
+    };
+    Do({At(list, 1), "click 1"});
+    EXPECT_TRUE(isAt(1));
+    Do({"key Right"});
+    EXPECT_TRUE(isAt(2));
+    Do({"key F2", "type Step", "key Return"});
+    EXPECT_TRUE(waitFor([&] { return list.item(2)->text() == "Step"; }));
+    History().Undo();
+    EXPECT_EQ(list.item(2)->text(), "Open the housing");
+
+    bool played = false;
+    QTimer watch;
+    watch.callOnTimeout([&] {
+        if (keyframer.IsRunning()) played = true, keyframer.Stop();
+    });
+    watch.start(10);
+    Do({At(list, 4), "click --repeat 2 --delay 60 1"});
+    EXPECT_TRUE(waitFor([&] { return played; }));
+    EXPECT_GE(keyframer.GetTime(), list.item(4)->data(Qt::UserRole).toInt());
+}
+
+} // namespace

@@ -1,0 +1,154 @@
+#include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/LitKDisplayDataManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "gui/controls/lists/LitListBox.h"
+#include "gui/panels/dialogs/LitActorSearch.h"
+#include "gui/panels/dialogs/LitDlgTreeColumnsSelect.h"
+#include "gui/panels/trees/LitAssemblyTreeCtrl.h"
+#include "gui/controls/frame/LitCommands.h"
+#include "engine/commands/LitCommandIds.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/gui/panels/trees/DocumentTreeFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QAbstractButton>
+
+namespace {
+
+class LitActorSearchTest : public DocumentTreeTest<CLitAssemblyTreeCtrl> {
+protected:
+    using Way = LitActorSearch::Way;
+
+    bool Search(const QString& text, Way way) {
+        const auto name = LitMake<CLitPropString>(u"Actor.Name");
+        name->SetValue(text);
+        m_search.m_reference = name;
+        return m_search.Run(m_tree, way);
+    }
+
+    LitActorSearch m_search;
+};
+
+TEST_F(LitActorSearchTest, steps_through_parts_and_assemblies_in_both_directions) {
+    for (const bool hidden : {false, true}) {
+        m_window.setHidden(hidden);
+        Selecting().Select(&Node("Lid"));
+        for (const auto& [way, found] : {std::pair(Way::NEXT, "Part10 Part2"),
+                                         {Way::NEXT, "Part10"},
+                                         {Way::NEXT, "Part2"},
+                                         {Way::NEXT, "Tooth"},
+                                         {Way::NEXT, "Shaft"},
+                                         {Way::NEXT, "Part10 Part2"},
+                                         {Way::PREVIOUS, "Shaft"}}) {
+            ASSERT_TRUE(Search("A", way));
+            Settle();
+            EXPECT_EQ(Selected(), found);
+        }
+    }
+}
+
+TEST_F(LitActorSearchTest, options_narrow_the_search) {
+    const struct {
+        const char* text;
+        std::function<void(LitActorSearch&)> set;
+        const char* found;
+    } cases[] = {
+        {"part", [](auto&) {}, "Part10 Part2"},
+        {"part", [](auto& search) { search.m_bMatchCase = true; }, ""},
+        {"i", [](auto& search) { search.m_bIgnoreNodes = true; }, "Lid"},
+        {"i", [](auto& search) { search.m_bIgnoreLeaves = true; }, "Shaft Tooth"},
+        {"t", [](auto& search) { search.m_nScope = LitActorSearch::SELECTION; }, "Shaft"},
+        {"^P.*\\d\\d", [](auto& search) { search.m_nOperator = LIT_OPERATOR_MATCH; }, "Part10"},
+        {"(", [](auto& search) { search.m_nOperator = LIT_OPERATOR_MATCH; }, ""}};
+    for (const auto& [text, set, found] : cases) {
+        Selecting().Select(&Node("Shaft"));
+        set(m_search = {});
+        EXPECT_EQ(Search(text, Way::ALL) ? Selected() : "", found) << text;
+    }
+}
+
+TEST_F(LitActorSearchTest, hiding_spares_the_matches_and_is_one_step) {
+    m_search.m_bShow = false;
+    m_search.m_bHideOthers = true;
+    m_tree.ExpandAll(true);
+    History().ClearHistory();
+    const std::string before = Below("Root");
+    ASSERT_TRUE(Search("Part", Way::ALL));
+    ASSERT_TRUE(Search("Part", Way::ALL));
+    EXPECT_EQ(Below("Root"), "Frame*(Part10* Part2*) Drive-(Gear-(Tooth-) Shaft-) Lid-");
+    History().Undo();
+    EXPECT_EQ(Below("Root"), before);
+    EXPECT_FALSE(History().CanUndo());
+}
+
+class LitDlgTreeColumnsSelectTest : public DocumentTreeTest<CLitAssemblyTreeCtrl> {
+protected:
+    using Dialog = CLitDlgTreeColumnsSelect;
+
+    static void Push(Dialog& dialog, int id) { FindControl<QAbstractButton>(dialog, id)->click(); }
+    static void AddColumn(Dialog& dialog, const QString& key) {
+        auto& list = *FindControl<QListWidget>(dialog, Dialog::ID_AVAILABLE);
+        list.setCurrentItem(list.findItems("(" + key + ")", Qt::MatchEndsWith).value(0),
+                            QItemSelectionModel::ClearAndSelect);
+        Push(dialog, Dialog::ID_ADD);
+    }
+    QString Columns() { return m_tree.GetColumnKey(1) + " " + m_tree.GetColumnKey(2); }
+
+    UserFolder m_folder;
+    ScriptedPrompts m_prompts;
+};
+
+TEST_F(LitDlgTreeColumnsSelectTest, only_what_is_applied_reaches_the_tree) {
+    CLitPreferences::GetInstance().SetPathFolderUser(m_folder.path("user"));
+    const QString file = m_folder.path("mine.vrkTreeConfig");
+    {
+        CLitDlgAssemblyTreeColumnsSelect dialog(*m_core, nullptr);
+        dialog.show();
+        Push(dialog, Dialog::ID_MULTI_COLUMNS);
+        AddColumn(dialog, "Actor.BomId");
+        Push(dialog, Dialog::ID_APPLY);
+        AddColumn(dialog, "Actor.Color");
+        FindControl<QListWidget>(dialog, Dialog::ID_DISPLAYED)->setCurrentRow(1);
+        EXPECT_FALSE(dialog.GetCommands().Run(COMMAND_MOVE_COLUMN_DOWN));
+        EXPECT_TRUE(dialog.GetCommands().Run(COMMAND_MOVE_COLUMN_UP));
+        m_prompts.files = {{{file}}};
+        Push(dialog, Dialog::ID_SAVE);
+        Push(dialog, Dialog::ID_SET_DEFAULT);
+        Push(dialog, LIT_ID_CANCEL);
+    }
+    EXPECT_EQ(Columns(), "Actor.BomId ");
+    EXPECT_EQ(MakeDocument()->GetDisplayDataManager()->GetColumns().size(), 2u);
+
+    for (const int button : {LIT_ID_CANCEL, LIT_ID_OK}) {
+        CLitDlgAssemblyTreeColumnsSelect dialog(*m_core, nullptr);
+        dialog.show();
+        m_prompts.files = {{{file}}, {{m_folder.path("missing")}}};
+        Push(dialog, Dialog::ID_LOAD);
+        Push(dialog, Dialog::ID_LOAD);
+        Push(dialog, button);
+        EXPECT_EQ(m_core->GetDisplayDataManager()->GetColumns().size(), button == LIT_ID_OK ? 2 : 1);
+    }
+    EXPECT_EQ(Columns(), "Actor.Color Actor.BomId");
+    EXPECT_EQ(m_prompts.texts.size(), 2);
+    CLitPreferences::GetInstance().SetPathFolderUser({});
+}
+
+TEST_F(LitDlgTreeColumnsSelectTest, columns_of_a_table_get_captions_and_common_roots) {
+    CLitKBOMManager& bom = *m_core->GetBOMManager();
+    Dialog dialog;
+    dialog.SetVornic(m_core.get());
+    dialog.SetColumnList(&bom);
+    dialog.m_bTableLayout = dialog.m_bCanRename = true;
+    dialog.show();
+    AddColumn(dialog, "Actor.Name");
+    auto& displayed = *FindControl<CLitListBox>(dialog, Dialog::ID_DISPLAYED);
+    displayed.setCurrentRow(displayed.count() - 1);
+    Push(dialog, Dialog::ID_COMMON_ROOT);
+    ASSERT_TRUE(dialog.GetCommands().Run(COMMAND_RENAME_COLUMN));
+    displayed.findChild<QLineEdit*>()->setText("Title");
+    Push(dialog, LIT_ID_OK);
+    EXPECT_EQ(bom.GetColumnLabel(u"Actor.Name"), "Title");
+    EXPECT_FALSE(bom.GetColumnCommonRoot(u"Actor.Name"));
+}
+
+} // namespace

@@ -1,0 +1,240 @@
+#include "engine/commands/LitCommandIds.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropDateTime.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropEnumString.h"
+#include "Fennix/property/LitPropLink.h"
+#include "gui/controls/dialogs/LitControlIds.h"
+#include "gui/panels/properties/LitDlgLink.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/gui/panels/properties/GridUser.h"
+#include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDateTimeEdit>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QTimer>
+#include <QToolButton>
+
+namespace {
+
+class LitPropListCtrlTest : public testing::Test {
+protected:
+    using Real = CLitPropNumerical<double>;
+    using Whole = CLitPropNumerical<std::int32_t>;
+
+    template <class Property>
+    Property& Add(const QString& key, const typename Property::ValueType& value, int category = 0,
+                  std::uint16_t order = 0xFFFF) {
+        const auto property = LitMake<Property>(key);
+        property->SetValue(value);
+        property->SetLabelId(0);
+        property->SetGroup(category);
+        property->SetOrder(order);
+        m_set->SetProperty(property);
+        return *property;
+    }
+    template <class Property>
+    auto Get(const QString& key) {
+        return m_set->Find<Property>(key)->GetValue();
+    }
+    void Show() {
+        m_grid.SetPropertySet(m_set);
+        m_grid.m_onChanged = [this] { ++m_nEdits; };
+        m_grid.Refresh();
+        m_grid.resize(400, 300);
+        ASSERT_TRUE(showActive(m_grid));
+    }
+    std::string Names() {
+        QStringList names;
+        for (QModelIndex row = m_grid.model()->index(0, 0); row.isValid();
+             row = m_grid.indexBelow(row))
+            names << row.data().toString();
+        return names.join(u',').toStdString();
+    }
+
+    UserFolder m_folder;
+    const LitRef<CLitVornic> m_core = MakeDocument();
+    const LitRef<CLitPropertySet> m_set = LitMake<CLitPropertySet>();
+    CLitPropListCtrl m_grid;
+    GridUser m_user{m_grid};
+    int m_nEdits = 0;
+};
+
+TEST_F(LitPropListCtrlTest, rows_are_ordered_and_stay_as_the_user_left_them) {
+    constexpr int DEBUG_CATEGORY = 99;
+    Add<Whole>("a", 1, DEBUG_CATEGORY);
+    Add<Whole>("Z", 1, DEBUG_CATEGORY);
+    Add<Whole>("z", 1, DEBUG_CATEGORY, 3);
+    Add<CLitPropString>("top", "one");
+    Add<Whole>("hidden", 1).SetVisible(false);
+    Show();
+    EXPECT_EQ(Names(), "top,Debug information,z,Z,a");
+
+    // New values keep the controls; a new kind of row doesn't.
+    QWidget* const control = &m_user.Reach("top");
+    m_grid.SetCurrentRow(m_grid.FindItem("top"));
+    m_grid.OnCmdMsg(COMMAND_COLLAPSE_CATEGORIES, nullptr);
+    EXPECT_FALSE(m_grid.FindItem("a")->GetControl()->isVisible());
+    Add<CLitPropString>("top", "two");
+    m_grid.Refresh();
+    EXPECT_EQ(static_cast<QLineEdit*>(control)->text(), "two");
+    Add<CLitPropString>("top", "two\nlines").SetMultiLine(true);
+    m_grid.Refresh();
+    EXPECT_NE(m_grid.FindItem("top")->GetControl(), control);
+    EXPECT_EQ(Names(), "top,Debug information");
+    EXPECT_EQ(m_grid.GetSelectedRowKeys(), std::set<QString>{"top"});
+
+    m_grid.OnCmdMsg(COMMAND_PROPERTIES_ALPHABETICALLY, nullptr);
+    EXPECT_EQ(Names(), "Z [Debug information],a [Debug information],top,z [Debug information]");
+}
+
+TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_when_changed) {
+    CLitUnit centimetres = m_core->GetUnitManager()->GetLengthUnit();
+    centimetres.m_nRange = CLitUnit::LIT_UNIT_CENTIMETER;
+    m_core->GetUnitManager()->SetLengthUnit(centimetres);
+    m_grid.SetVornic(m_core.get());
+    Show();
+
+    const struct {
+        const char* key;
+        const char* typed;
+        int lastKey;
+        double stored;
+        const char* shown;
+    } cases[] = {{"length", "2,5", Qt::Key_Return, 25, "2.500"},
+                 {"length", "2.5", Qt::Key_Down, 25, "2.500"},
+                 {"length", "2.5", Qt::Key_Escape, 12.3456, "1.235"},
+                 {"length", "1.235", Qt::Key_Return, 12.3456, "1.235"},
+                 {"plain", "0.123456789012", Qt::Key_Return, 0.123456789012, "0.123"},
+                 {"plain", "abc", Qt::Key_Return, 0, "0.000"},
+                 {"ranged", "99", Qt::Key_Return, 10, "10.00"}};
+    for (const auto& [key, typed, lastKey, stored, shown] : cases) {
+        Add<Real>("length", 12.3456).SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
+        Add<Real>("plain", 1);
+        Add<Real>("ranged", 1).SetRange(0, 10, true);
+        m_grid.Refresh();
+        m_user.Type(key, typed, lastKey);
+        EXPECT_NEAR(Get<Real>(key), stored, 1e-13) << typed;
+        EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), shown) << typed;
+        EXPECT_TRUE(m_grid.hasFocus()) << typed;
+    }
+    EXPECT_EQ(m_nEdits, 5);
+
+    m_user.Drag("ranged", {0.5, 0.3}, [this] { EXPECT_EQ(Get<Real>("ranged"), 10); });
+    EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
+}
+
+TEST_F(LitPropListCtrlTest, mixed_values_are_blank_until_the_user_gives_one) {
+    Add<CLitProp<bool>>("flag", true).ResetChanged();
+    Add<Whole>("number", 7).ResetChanged();
+    auto& choice = Add<CLitPropEnum>("Text.LinkedProperty", 1);
+    choice.AddItem(0, "Text String");
+    choice.AddItem(1, "Mass (kg) (Meta.Mass)");
+    choice.ResetChanged();
+    Show();
+    EXPECT_EQ(m_user.Reach<QCheckBox>("flag").checkState(), Qt::PartiallyChecked);
+    EXPECT_EQ(m_user.Reach<QLineEdit>("number").text(), "");
+    EXPECT_EQ(m_user.Reach<QComboBox>("Text.LinkedProperty").currentIndex(), -1);
+    EXPECT_EQ(m_user.Reach<QComboBox>("Text.LinkedProperty").itemText(0), "String");
+
+    m_user.Type("flag", " ", 0);
+    EXPECT_EQ(m_user.Reach<QCheckBox>("flag").checkState(), Qt::Checked);
+    m_user.Type("flag", " ", 0);
+    EXPECT_FALSE(Get<CLitProp<bool>>("flag"));
+    m_user.Type("number", "7");
+    EXPECT_TRUE(m_set->FindPropertyByName(u"number")->IsChanged());
+    m_user.Type("Text.LinkedProperty", "M", 0);
+    EXPECT_EQ(Get<CLitPropString>("Text.LinkedPropertyName"), "Meta.Mass");
+}
+
+TEST_F(LitPropListCtrlTest, other_kinds_of_rows_show_and_send_their_values) {
+    auto& names = Add<CLitPropEnumString>("names", "1");
+    names.AddItem("1", "Zeta");
+    names.AddItem("2", "Alpha");
+    Add<CLitPropAction>("action", true);
+    Add<CLitPropString>("Security.Password", "secret");
+    const QDateTime noon(QDate(2020, 5, 17), QTime(12, 0));
+    Add<CLitProp<QDateTime>>("time", noon);
+    Show();
+
+    EXPECT_EQ(m_user.Reach<QComboBox>("names").currentIndex(), 1);
+    m_user.Type("names", "A", 0);
+    EXPECT_EQ(Get<CLitPropString>("names"), "2");
+    m_user.Reach<QPushButton>("action").click();
+    EXPECT_TRUE(Get<CLitPropAction>("action"));
+    EXPECT_EQ(m_nEdits, 2);
+    EXPECT_FALSE(m_user.Reach<QLineEdit>("Security.Password").displayText().contains("secret"));
+    EXPECT_EQ(m_grid.FindItem("Security.Password")->FormatValue(), "");
+    EXPECT_EQ(m_user.Reach<QDateTimeEdit>("time").dateTime(), noon);
+    m_user.Reach<QDateTimeEdit>("time").setDate(noon.date().addDays(1));
+    EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), noon.addDays(1));
+}
+
+TEST_F(LitPropListCtrlTest, a_locked_row_is_changed_neither_by_keys_nor_by_its_dialog) {
+    ScriptedPrompts prompts;
+    Add<CLitPropPath>("Map.Path", "old.bmp");
+    Show();
+    for (const bool locked : {true, false}) {
+        CLitPreferences::GetInstance().SetDisableMatchingProperties(locked ? "^map\\." : "");
+        m_grid.Refresh();
+        m_user.Type("Map.Path", "typed.bmp");
+        EXPECT_EQ(Get<CLitPropPath>("Map.Path"), locked ? "old.bmp" : "typed.bmp");
+        prompts.files = {{{"/chosen.bmp"}}};
+        GridUser::Press(Qt::Key_F4);
+        EXPECT_EQ(Get<CLitPropPath>("Map.Path"), locked ? "old.bmp" : "/chosen.bmp");
+    }
+}
+
+TEST_F(LitPropListCtrlTest, the_wheel_scrolls_over_sliders_and_rows_get_controls_as_they_come) {
+    for (int row = 10; row < 70; ++row)
+        Add<CLitPropUChar>(QString::number(row), 100);
+    Show();
+    EXPECT_FALSE(m_grid.FindItem("69")->GetControl());
+    ASSERT_TRUE(sendInput(m_grid, {"at 330,100", "click --repeat 30 --delay 1 5"}));
+    EXPECT_TRUE(waitFor([this] { return m_grid.FindItem("69")->GetControl(); }));
+    EXPECT_EQ(m_nEdits, 0);
+}
+
+TEST_F(LitPropListCtrlTest, the_link_dialog_composes_kind_and_target) {
+    const QString file = m_folder.path("manual.txt");
+    ASSERT_TRUE(QFile(file).open(QIODevice::WriteOnly));
+    const struct {
+        QString link;
+        QStringList kinds;
+        QString typedFile;
+        QString expected;
+    } cases[] = {{"config://Front", {}, {}, "view://Front"},
+                 {"plain words", {}, {}, "plain words"},
+                 {"http://a.b", {"next://"}, {}, "next://ref:next"},
+                 {"http://a.b", {"next://", "view://"}, {}, "view://"},
+                 {"view://Front", {}, file, "file://" + file},
+                 {"file://" + file, {}, {}, "file://" + file}};
+    platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
+    Show();
+    for (const auto& step : cases) {
+        Add<CLitProp<CLitLink>>("Link", CLitLink(step.link));
+        m_grid.Refresh();
+        auto& button = m_user.Reach<QToolButton>("Link");
+        QTimer::singleShot(0, [&step] {
+            QWidget& dialog = *QApplication::activeModalWidget();
+            for (const QString& kind : step.kinds)
+                emit FindControl<QComboBox>(dialog, CLitDlgLink::ID_KIND)->textActivated(kind);
+            if (!step.typedFile.isEmpty())
+                dialog.findChild<QLineEdit*>("fileNameEdit")->setText(step.typedFile);
+            FindControl<QPushButton>(dialog, LIT_ID_OK)->click();
+        });
+        button.click();
+        EXPECT_EQ(Get<CLitProp<CLitLink>>("Link").m_strValue, step.expected);
+    }
+    platform::setPromptResponder(responder);
+}
+
+} // namespace

@@ -1,0 +1,178 @@
+#include "engine/bom/LitKBOMManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "gui/panels/properties/LitPropList.h"
+#include "gui/panels/trees/LitAssemblyTreeCtrl.h"
+#include "gui/panels/trees/LitBOMTreeCtrl.h"
+#include "tests/gui/panels/properties/GridUser.h"
+#include "tests/gui/panels/trees/DocumentTreeFixture.h"
+
+#include <QHBoxLayout>
+#include <QHeaderView>
+
+#include <random>
+
+namespace {
+
+class LitBOMTreeCtrlTest : public DocumentTreeTest<CLitBOMTreeCtrl> {
+protected:
+    static constexpr const char* PARTS[] = {"Part10", "Part2", "Tooth", "Shaft", "Lid"};
+
+    void SetUp() override {
+        DocumentTreeTest::SetUp();
+        for (const auto& [part, id] :
+             {std::pair("Part10", "10"), {"Part2", "2"}, {"Tooth", "3"}, {"Shaft", "3"}}) {
+            const auto value = LitMake<CLitPropString>(u"Actor.BomId");
+            value->SetValue(id);
+            Node(part).SetBomId(value.get());
+        }
+        m_tree.RebuildBOM();
+        History().ClearHistory();
+    }
+
+    CLitKBOMManager& Bom() { return *m_core->GetBOMManager(); }
+
+    /// Quantities by identifier, as the cells say and as the parts do.
+    /// @{
+    std::map<QString, int> Listed() {
+        Settle();
+        std::map<QString, int> lines;
+        for (QModelIndex row = m_tree.GetFirstItem(); row.isValid();
+             row = row.siblingAtRow(row.row() + 1))
+            lines[row.siblingAtColumn(1).data().toString()] += row.siblingAtColumn(2).data().toInt();
+        return lines;
+    }
+    std::map<QString, int> Counted() {
+        std::map<QString, int> lines;
+        for (const char* const name : PARTS)
+            if (CLitKAssyGroup& part = Node(name);
+                part.GetParent() && !part.GetBomId().isEmpty() &&
+                (part.IsVisible() || !Bom().HasFilterFlag(LIT_BOM_VISIBLE_ONLY)))
+                ++lines[part.GetBomId()];
+        return lines;
+    }
+    /// @}
+    std::string Rows() {
+        Settle();
+        return Describe({});
+    }
+};
+
+TEST_F(LitBOMTreeCtrlTest, quantities_follow_deleting_and_hiding) {
+    EXPECT_EQ(Rows(), "Part2 Part10 Tooth");
+    EXPECT_EQ(Listed(), (std::map<QString, int>{{"2", 1}, {"3", 2}, {"10", 1}}));
+    Click(Find("Tooth"));
+    EXPECT_EQ(Selected(), "Shaft Tooth");
+
+    m_tree.expand(Find("Tooth"));
+    Click(Find("Shaft"), {}, Part::CHECK_BOX);
+    EXPECT_EQ(Rows(), "Part2 Part10 Tooth*~(Shaft*- Tooth*)");
+    Bom().ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY);
+    m_tree.RebuildBOM();
+    EXPECT_EQ(Listed(), Counted());
+    Click(Find("Part2"), {}, Part::CHECK_BOX);
+    EXPECT_EQ(Rows(), "Part10 Tooth*");
+
+    Click(Find("Part10"));
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Listed(), (std::map<QString, int>{{"3", 1}}));
+    while (History().CanUndo())
+        History().Undo();
+    EXPECT_EQ(Listed(), (std::map<QString, int>{{"2", 1}, {"3", 2}, {"10", 1}}));
+}
+
+TEST_F(LitBOMTreeCtrlTest, descriptions_order_and_widths_are_the_managers) {
+    m_tree.expand(Find("Tooth"));
+    ASSERT_TRUE(Rename("Shaft", "Axle"));
+    EXPECT_EQ(Rows(), "Axle(Shaft* Tooth) Part2 Part10");
+    History().Undo();
+    EXPECT_EQ(Rows(), "Part2 Part10 Tooth(Shaft* Tooth)");
+
+    m_tree.collapseAll();
+    emit m_window.GetHeader(1).sectionClicked(1);
+    emit m_window.GetHeader(1).sectionClicked(1);
+    EXPECT_EQ(Rows(), "Part10 Tooth Part2");
+    EXPECT_EQ(Bom().GetItemBomId(Bom().GetSortedItems().front().get()), "10");
+    m_window.GetHeader(2).resizeSection(2, 77);
+    EXPECT_EQ(Bom().GetColumnWidth(LIT_BOM_QUANTITY), 77);
+
+    // Without the column that it was sorted by.
+    Bom().FindColumn(LIT_BOM_ID)->SetName("Actor.Name");
+    Bom().NotifyColumnsAndSort();
+    EXPECT_EQ(Rows(), "Part2 Part10 Tooth");
+}
+
+TEST_F(LitBOMTreeCtrlTest, trees_and_grid_agree_after_any_edits_and_undo_restores_the_document) {
+    QWidget window;
+    auto& assembly = *new CLitAssemblyTreeCtrl;
+    auto& grid = *new CLitPropList;
+    auto* const row = new QHBoxLayout(&window);
+    row->addWidget(&assembly);
+    row->addWidget(&grid);
+    assembly.SetVornic(m_core.get());
+    grid.SetVornic(m_core.get());
+    ASSERT_TRUE(showActive(window));
+    GridUser user(grid);
+
+    const auto describeDocument = [this] {
+        QStringList values;
+        for (const char* const name : PARTS) {
+            CLitActor& part = *Node(name).AsActor();
+            values << part.GetDisplayName() << part.GetBomId() << QString::number(part.GetAlpha())
+                   << QString::number(part.IsVisible());
+        }
+        for (const auto& line : Bom().GetSortedItems())
+            values << Bom().GetItemDescription(line.get());
+        return values.join(u' ').toStdString() + Selected();
+    };
+    const std::string original = describeDocument();
+
+    std::mt19937 random(11);
+    CLitUICommands view(nullptr, m_core.get());
+    for (int step = 0; step < 150; ++step) {
+        CLitKAssyGroup& part = Node(PARTS[random() % std::size(PARTS)]);
+        const QModelIndex line = m_tree.model()->index(int(random() % m_tree.model()->rowCount()), 0);
+        const QString number = QString::number(random() % 4 + 1);
+        const auto type = [&](const char* key) {
+            if (grid.FindItem(key)) user.Type(key, number);
+        };
+        const std::function<void()> edits[] = {
+            [&] { assembly.SelectOnClick(assembly.FindFirstItem(&part), Qt::NoModifier); },
+            [&] { assembly.SelectOnClick(assembly.FindFirstItem(&part), Qt::ControlModifier); },
+            [&] { assembly.ToggleVisibility(assembly.FindFirstItem(&part)); },
+            [&] { m_tree.SelectOnClick(line, Qt::NoModifier); },
+            [&] { m_tree.ToggleVisibility(line); },
+            [&] { m_tree.model()->setData(line, "Line " + number); },
+            [&] { view.SetSelectionVisibility(LIT_MODE_HIDDEN); },
+            [&] { view.ShowAll(); },
+            [&] { type("Actor.BomId"); },
+            [&] { type("Actor.Name"); },
+            [&] {
+                if (grid.FindItem("Actor.Alpha")) user.Drag("Actor.Alpha", {0.9, 0.2 * number.toInt()});
+            },
+            [&] { History().Undo(); }};
+        edits[random() % std::size(edits)]();
+        ASSERT_TRUE(waitFor([&] { return !grid.IsUpdateWanted() && !assembly.IsUpdateWanted(); }));
+
+        ASSERT_EQ(Listed(), Counted()) << step;
+        CLitSelection& selection = *Selecting().GetSelection();
+        for (const char* const name : PARTS)
+            for (const CLitSelectionGroupsTreeCtrl* const tree :
+                 std::initializer_list<CLitSelectionGroupsTreeCtrl*>{&assembly, &m_tree}) {
+                const QModelIndex item = tree->FindFirstItem(&Node(name));
+                if (!item.isValid()) continue;
+                ASSERT_EQ(tree->IsItemSelected(item), selection.Contains(&Node(name))) << step;
+                ASSERT_EQ(item.data(Qt::CheckStateRole) == Qt::Checked, Node(name).IsVisible());
+            }
+        const CLitPropItem* const name = grid.FindItem("Actor.Name");
+        ASSERT_EQ(name ? name->FormatValue().toStdString() : "",
+                  selection.GetCount() == 1 ? Selected() : "")
+            << step;
+    }
+    while (History().CanUndo())
+        History().Undo();
+    EXPECT_EQ(describeDocument(), original);
+    assembly.SetVornic(nullptr);
+}
+
+} // namespace
