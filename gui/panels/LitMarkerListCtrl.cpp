@@ -2,9 +2,9 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeMarkers.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/commands/keys/LitCmdChangeMarkers.h"
 
 #include <QKeyEvent>
 #include <QScrollBar>
@@ -94,7 +94,8 @@ void CLitMarkerListCtrl::keyPressEvent(QKeyEvent* event) {
 
 void CLitMarkerListCtrl::keyReleaseEvent(QKeyEvent* event) {
     CLitKKeyframer* const keyframer = GetKeyframer();
-    if (!keyframer || event->key() != Qt::Key_Space || event->isAutoRepeat() || state() == EditingState)
+    if (!keyframer || event->key() != Qt::Key_Space || event->isAutoRepeat() ||
+        state() == EditingState)
         return CLitThumbnailListCtrl::keyReleaseEvent(event);
     if (keyframer->IsRunning()) return keyframer->Stop();
     GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);

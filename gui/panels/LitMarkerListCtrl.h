@@ -1,9 +1,9 @@
 #pragma once
 
 #include "engine/animation/LitIObsKeyframer.h"
+#include "Fennix/object/LitIObsVornic.h"
 #include "gui/controls/frame/LitIObsUIEvent.h"
 #include "gui/controls/lists/LitThumbnailListCtrl.h"
-#include "Fennix/object/LitIObsVornic.h"
 
 class CLitKKeyframer;
 
@@ -12,7 +12,7 @@ class CLitKKeyframer;
 class CLitMarkerListCtrl : public CLitThumbnailListCtrl,
                            public CLitIObsUIEvent,
                            public CLitIObsKeyframer,
- public CLitIObsVornic {
+                           public CLitIObsVornic {
 public:
     explicit CLitMarkerListCtrl(QWidget* parent = nullptr);
 

@@ -4,11 +4,11 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
-#include "engine/storage/io/LitIOManager.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -96,7 +96,8 @@ void CLitViewListCtrl::Fill() {
         item(count() - 1)->setData(VIEW_IDENT_ROLE, view->GetName());
     }
 
-    if (count() > formerCount && (formerCount > 0 || count() == 1)) return setCurrentRow(count() - 1);
+    if (count() > formerCount && (formerCount > 0 || count() == 1))
+        return setCurrentRow(count() - 1);
     if (count() != formerCount) return;
     for (int row = 0; row < count(); ++row)
         if (selected.removeOne(item(row)->data(VIEW_IDENT_ROLE).toString()))

@@ -5,8 +5,8 @@
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 #include "gui/panels/trees/LitCollabTreeCtrl.h"
 
-#include "platform/Texts.h"
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
+#include "platform/Texts.h"
 
 namespace {
 

@@ -18,7 +18,10 @@ class QMimeData;
 /// The window in which the player shows a document: hands its input to a viewport, which draws in
 /// it, and carries out the commands of the view. What a fixed aspect ratio leaves free has the
 /// colour that the viewport says.
-class CLitOGLWnd : public QWidget, public CLitCommandTarget, public CLitVornicHandler, public CLitViewportContainer {
+class CLitOGLWnd : public QWidget,
+                   public CLitCommandTarget,
+                   public CLitVornicHandler,
+                   public CLitViewportContainer {
 public:
     explicit CLitOGLWnd(QWidget* parent = nullptr);
     ~CLitOGLWnd() override;

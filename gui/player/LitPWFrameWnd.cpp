@@ -12,6 +12,7 @@
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitStatusBar.h"
 #include "gui/controls/frame/LitToolBar.h"
+#include "gui/panels/dialogs/LitDlgFindActor.h"
 #include "gui/panels/properties/LitDlgInputLinkedText.h"
 #include "gui/panels/properties/LitPropList.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
@@ -22,7 +23,6 @@
 #include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitTimelineDlg.h"
 #include "platform/Texts.h"
-#include "gui/panels/dialogs/LitDlgFindActor.h"
 
 #include <QApplication>
 #include <QVBoxLayout>

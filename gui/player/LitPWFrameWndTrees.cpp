@@ -1,16 +1,16 @@
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/LitKDisplayDataManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "gui/panels/trees/LitAssemblyTreeCtrl.h"
-#include "gui/panels/trees/LitCollabTreeCtrl.h"
-#include "gui/player/LitDiapoBar.h"
-#include "gui/player/LitPWFrameWnd.h"
-#include "engine/bom/LitKBOMManager.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "gui/panels/dialogs/LitDlgFindActor.h"
 #include "gui/panels/dialogs/LitDlgTreeColumnsSelect.h"
+#include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
+#include "gui/panels/trees/LitCollabTreeCtrl.h"
+#include "gui/player/LitDiapoBar.h"
+#include "gui/player/LitPWFrameWnd.h"
 
 // The commands of the trees' context menus, and the search in the assembly tree.
 

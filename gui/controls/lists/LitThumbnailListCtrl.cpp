@@ -11,8 +11,8 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPainter>
-#include <QScrollBar>
 #include <QPixmapCache>
+#include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QTextLayout>
 
@@ -111,7 +111,7 @@ public:
         painter->setOpacity(1);
         painter->setPen(palette.color(QPalette::Text));
         DrawName(*painter, option.fontMetrics, index.data().toString(),
- m_list.GetNameRect(option.rect));
+                 m_list.GetNameRect(option.rect));
         painter->restore();
     }
 
@@ -184,7 +184,8 @@ void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
         m_bDragCancelled = true;
         return;
     }
-    if (currentItem() && state() != EditingState && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+    if (currentItem() && state() != EditingState &&
+        (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
         return OnChosen(currentItem()->data(Qt::UserRole).toInt());
     QListWidget::keyPressEvent(event);
 }
@@ -208,9 +209,8 @@ QSize CLitThumbnailListCtrl::GetItemSize() const {
 
 QRect CLitThumbnailListCtrl::GetNameRect(const QRect& item) const {
     const QSize picture = GetPictureSize();
-    return {item.left() + MARGIN,
-            item.top() + picture.height() + 2 * (MARGIN + GetFilmEdge(*this)), picture.width(),
-            NAME_LINES * fontMetrics().lineSpacing()};
+    return {item.left() + MARGIN, item.top() + picture.height() + 2 * (MARGIN + GetFilmEdge(*this)),
+            picture.width(), NAME_LINES * fontMetrics().lineSpacing()};
 }
 
 void CLitThumbnailListCtrl::SetScale(float scale) {
@@ -346,7 +346,8 @@ CLitThumbnailListCtrl::FindDropPlace(const QPoint& point) const {
     for (int row = 0; row < count(); ++row) {
         const QRect cell = visualItemRect(item(row));
         if (point.y() > cell.bottom()) continue;
-        const bool endsLine = row + 1 == count() || visualItemRect(item(row + 1)).top() > cell.top();
+        const bool endsLine =
+            row + 1 == count() || visualItemRect(item(row + 1)).top() > cell.top();
         if (point.x() > cell.right() && !endsLine) continue;
 
         // The middle of an item is the item, its sides are the gaps.
@@ -360,8 +361,8 @@ CLitThumbnailListCtrl::FindDropPlace(const QPoint& point) const {
 }
 
 void CLitThumbnailListCtrl::ScrollNearEdge(const QPoint& point) {
-    const int way = (point.y() > viewport()->height() - DRAG_SCROLL_REACH) -
-                    (point.y() < DRAG_SCROLL_REACH);
+    const int way =
+        (point.y() > viewport()->height() - DRAG_SCROLL_REACH) - (point.y() < DRAG_SCROLL_REACH);
     verticalScrollBar()->setValue(verticalScrollBar()->value() + way * DRAG_SCROLL_REACH);
 }
 

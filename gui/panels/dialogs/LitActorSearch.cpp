@@ -24,7 +24,8 @@
 namespace {
 
 /// The matches that are actors, and the actors of the others' branches.
-std::unordered_set<CLitActor*> GetMatchedActors(const std::vector<LitRef<CLitKAssyGroup>>& matches) {
+std::unordered_set<CLitActor*>
+GetMatchedActors(const std::vector<LitRef<CLitKAssyGroup>>& matches) {
     const auto objects = LitMake<CLitSelection>();
     for (const LitRef<CLitKAssyGroup>& match : matches)
         match->IsActor() ? objects->Add(match.get())

@@ -77,7 +77,8 @@ constexpr FindOption FIND_OPTIONS[] = {
 #undef LIT_FIND_OPTION
 
 bool IsSearchableType(const QString& type) {
-    static const QStringList s_types = {"string", "int", "uint", "long", "ulong", "float", "double"};
+    static const QStringList s_types = {"string", "int",   "uint",  "long",
+                                        "ulong",  "float", "double"};
     return s_types.contains(type, Qt::CaseInsensitive);
 }
 
@@ -87,7 +88,8 @@ LitRef<CLitProperty> MakeSearchReference(const CLitProperty& property, const QSt
     if (auto* const string = dynamic_cast<CLitPropString*>(reference.get()))
         string->SetValue(text);
     else
-        LitPropNumber::Write(*reference, ScanNumber(text, LitNumberKind::Real).value_or(0), nullptr);
+        LitPropNumber::Write(*reference, ScanNumber(text, LitNumberKind::Real).value_or(0),
+                             nullptr);
     return reference;
 }
 
@@ -117,7 +119,8 @@ void CLitDlgFindActor::CreateCondition(QGridLayout& grid) {
     m_pText->setEditable(true);
     m_pText->setInsertPolicy(QComboBox::NoInsert);
     m_pText->setCompleter(nullptr);
-    m_pText->LoadHistory(QStringLiteral("GuiSettings\\HistoryFolder"), QStringLiteral("FindObjects"));
+    m_pText->LoadHistory(QStringLiteral("GuiSettings\\HistoryFolder"),
+                         QStringLiteral("FindObjects"));
     connect(m_pText, &QComboBox::editTextChanged, this, [this] { EnableButtons(); });
 
     m_pProperties = NewControl<CLitComboBox>(ID_PROPERTY);

@@ -268,7 +268,7 @@ void CLitDlgTreeColumnsSelect::ShowCommonRoot() {
         ticked += m_draft->GetColumnCommonRoot(key);
     }
     m_pCommonRoot->setEnabled(possible);
-    m_pCommonRoot->setCheckState(!possible || ticked == 0   ? Qt::Unchecked
+    m_pCommonRoot->setCheckState(!possible || ticked == 0  ? Qt::Unchecked
                                  : ticked == chosen.size() ? Qt::Checked
                                                            : Qt::PartiallyChecked);
     m_pCommonRoot->setTristate(false);

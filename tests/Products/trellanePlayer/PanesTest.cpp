@@ -42,7 +42,9 @@ protected:
     CMainFrame& Frame() { return *m_player.GetMainFrame(); }
     CLitVornic& Core() { return *Frame().GetVornic(); }
     CLitCommandManager& History() { return *Core().GetCommandManager(); }
-    CLitPropListCtrl& Grid() { return dynamic_cast<CLitPropListCtrl&>(*Frame().m_pPropertiesPanel); }
+    CLitPropListCtrl& Grid() {
+        return dynamic_cast<CLitPropListCtrl&>(*Frame().m_pPropertiesPanel);
+    }
     template <class List>
     List& FindList() {
         const auto lists = Frame().findChildren<QListWidget*>();
@@ -85,7 +87,8 @@ protected:
 
 TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
     CLitActor& part = Part("Fan cover");
-    for (const LitVornicMode mode : {LitVornicMode::LIT_ANIMATION_MODE, LitVornicMode::LIT_VIEW_MODE}) {
+    for (const LitVornicMode mode :
+         {LitVornicMode::LIT_ANIMATION_MODE, LitVornicMode::LIT_VIEW_MODE}) {
         Core().SetMode(mode);
         Select(part);
         History().ClearHistory();
@@ -102,7 +105,8 @@ TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
         EXPECT_FALSE(History().CanUndo());
         EXPECT_EQ(part.GetAlpha(), 255);
         EXPECT_EQ(part.GetTrack(IdOf(u"Actor.Alpha")) != nullptr, hadTrack);
-        EXPECT_TRUE(waitFor([&] { return Grid().FindItem("Actor.Alpha")->FormatValue() == "255"; }));
+        EXPECT_TRUE(
+            waitFor([&] { return Grid().FindItem("Actor.Alpha")->FormatValue() == "255"; }));
     }
 }
 
@@ -126,7 +130,8 @@ TEST_F(PanesTest, a_single_object_of_any_class_shows_all_its_values) {
             const auto* const item = dynamic_cast<CLitPropItem*>(row);
             if (!item) continue;
             const QString& key = item->GetProperty().GetName();
-            EXPECT_TRUE(row->NeedControl() && item->IsDefined() && !item->GetProperty().GetLabel().isEmpty())
+            EXPECT_TRUE(row->NeedControl() && item->IsDefined() &&
+                        !item->GetProperty().GetLabel().isEmpty())
                 << (name + " " + key).toStdString();
         }
     }
@@ -139,7 +144,8 @@ TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
             if (!text || !label->IsCallout()) text = label;
     ASSERT_TRUE(text);
     const auto getString = [text] {
-        return static_cast<CLitPropString&>(*text->GetPropertyById(IdOf(u"Text.String"))).GetValue();
+        return static_cast<CLitPropString&>(*text->GetPropertyById(IdOf(u"Text.String")))
+            .GetValue();
     };
     Select(*text);
     const QString original = getString();
@@ -168,7 +174,8 @@ TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
         EXPECT_TRUE(Core().GetSelectionManager()->GetSelection()->Contains(text));
     }
     EXPECT_EQ(getString(), "No.$(0#Actor.BomId)$(" + other.GetIdent() + "#Actor.BomId)");
-    EXPECT_NE(Frame().GetView()->GetViewport()->GetInteractionMode(), LitViewportMode::LIT_QUERY_SELECT);
+    EXPECT_NE(Frame().GetView()->GetViewport()->GetInteractionMode(),
+              LitViewportMode::LIT_QUERY_SELECT);
     while (History().CanUndo())
         History().Undo();
     EXPECT_EQ(getString(), original);
@@ -178,7 +185,8 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
     auto& list = FindList<CLitViewListCtrl>();
     const auto shows = [&](const QString& expected) {
         return waitFor([&] {
-            return list.item(0)->text() + "," + list.item(1)->text() + "," + list.item(2)->text() == expected;
+            return list.item(0)->text() + "," + list.item(1)->text() + "," + list.item(2)->text() ==
+                   expected;
         });
     };
     Do({At(list, 1), "click 1"});
@@ -201,11 +209,13 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
     // Into the middle of the 3D view, where the motor is.
     const QString there = At(*Frame().GetView(), Frame().GetView()->rect().center());
     Do({At(list, 0), "mousedown 1", At(list, 1), there, "mouseup 1"});
-    EXPECT_TRUE(waitFor([&] { return Core().GetCurrentView()->GetDisplayName() == "Whole machine"; }));
+    EXPECT_TRUE(
+        waitFor([&] { return Core().GetCurrentView()->GetDisplayName() == "Whole machine"; }));
     Do({At(list, 2), "mousedown 1", At(list, 1), "keydown ctrl", there, "mouseup 1", "keyup ctrl"});
     EXPECT_TRUE(waitFor([&] {
         return std::ranges::any_of(Actors(), [&](const CLitActor* actor) {
-            return Core().GetViewportManager()->LinkToViewName(actor->GetLink()).m_strValue == "view://Gear train";
+            return Core().GetViewportManager()->LinkToViewName(actor->GetLink()).m_strValue ==
+                   "view://Gear train";
         });
     }));
 }
@@ -214,7 +224,8 @@ TEST_F(PanesTest, markers_move_the_time_play_and_are_renamed) {
     auto& list = FindList<CLitMarkerListCtrl>();
     CLitKKeyframer& keyframer = *Core().GetKeyframer();
     const auto isAt = [&](int row) {
-        return waitFor([&] { return keyframer.GetTime() == list.item(row)->data(Qt::UserRole).toInt(); });
+        return waitFor(
+            [&] { return keyframer.GetTime() == list.item(row)->data(Qt::UserRole).toInt(); });
     };
     Do({At(list, 1), "click 1"});
     EXPECT_TRUE(isAt(1));

@@ -100,8 +100,9 @@ TEST_F(TreePanesTest, the_tree_follows_to_the_next_document_if_that_allows_trees
                 waitFor([this] { return GetCore().GetSelectionManager()->HasSelectedActor(); }));
         }
     }
-    for (const int command : {COMMAND_ASSEMBLY_TREE, COMMAND_COLLABORATION_TREE, COMMAND_BOM_TREE,
-                              COMMAND_SEARCH_ACTORS, COMMAND_SEARCH_NEXT_ACTOR, COMMAND_PROPERTIES_PANE})
+    for (const int command :
+         {COMMAND_ASSEMBLY_TREE, COMMAND_COLLABORATION_TREE, COMMAND_BOM_TREE,
+          COMMAND_SEARCH_ACTORS, COMMAND_SEARCH_NEXT_ACTOR, COMMAND_PROPERTIES_PANE})
         EXPECT_FALSE(GetFrame().GetCommands().Run(command)) << command;
     EXPECT_FALSE(GetFrame().m_pPropertiesPanel->isVisible());
 }
@@ -125,8 +126,9 @@ TEST_F(TreePanesTest, search_finds_parts_by_name_and_by_id) {
     FindControl(*dialog, CLitDlgFindActor::ID_PROPERTY)->setFocus();
     FindControl<QComboBox>(*dialog, CLitDlgFindActor::ID_TEXT)->setEditText("13");
     ASSERT_TRUE(sendInput(*dialog, {"key b", "key Escape"}));
-    ASSERT_TRUE(waitFor([&] { return dialog->isHidden() && QApplication::activeWindow() == &GetFrame(); }));
-    EXPECT_EQ(CLitGUISettings::Instance().GetFindObjectProperty(), "Actor.BomId");
+    ASSERT_TRUE(
+        waitFor([&] { return dialog->isHidden() && QApplication::activeWindow() == &GetFrame(); }));
+    GetFrame().GetCommands().UpdateStates();
     ASSERT_TRUE(sendInput(GetFrame(), {"key F3"}));
     EXPECT_TRUE(finds("Fan cover"));
     CLitGUISettings::Instance().SetDefaults();

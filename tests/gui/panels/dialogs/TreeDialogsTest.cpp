@@ -1,12 +1,12 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/LitKDisplayDataManager.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "gui/controls/frame/LitCommands.h"
 #include "gui/controls/lists/LitListBox.h"
 #include "gui/panels/dialogs/LitActorSearch.h"
 #include "gui/panels/dialogs/LitDlgTreeColumnsSelect.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
-#include "gui/controls/frame/LitCommands.h"
-#include "engine/commands/LitCommandIds.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/gui/panels/trees/DocumentTreeFixture.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -126,7 +126,8 @@ TEST_F(LitDlgTreeColumnsSelectTest, only_what_is_applied_reaches_the_tree) {
         Push(dialog, Dialog::ID_LOAD);
         Push(dialog, Dialog::ID_LOAD);
         Push(dialog, button);
-        EXPECT_EQ(m_core->GetDisplayDataManager()->GetColumns().size(), button == LIT_ID_OK ? 2 : 1);
+        EXPECT_EQ(m_core->GetDisplayDataManager()->GetColumns().size(),
+                  button == LIT_ID_OK ? 2 : 1);
     }
     EXPECT_EQ(Columns(), "Actor.Color Actor.BomId");
     EXPECT_EQ(m_prompts.texts.size(), 2);

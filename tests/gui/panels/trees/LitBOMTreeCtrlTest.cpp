@@ -1,9 +1,9 @@
+#include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "gui/panels/properties/LitPropList.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
-#include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "tests/gui/panels/properties/GridUser.h"
 #include "tests/gui/panels/trees/DocumentTreeFixture.h"
 
@@ -39,7 +39,8 @@ protected:
         std::map<QString, int> lines;
         for (QModelIndex row = m_tree.GetFirstItem(); row.isValid();
              row = row.siblingAtRow(row.row() + 1))
-            lines[row.siblingAtColumn(1).data().toString()] += row.siblingAtColumn(2).data().toInt();
+            lines[row.siblingAtColumn(1).data().toString()] +=
+                row.siblingAtColumn(2).data().toInt();
         return lines;
     }
     std::map<QString, int> Counted() {
@@ -131,7 +132,8 @@ TEST_F(LitBOMTreeCtrlTest, trees_and_grid_agree_after_any_edits_and_undo_restore
     CLitUICommands view(nullptr, m_core.get());
     for (int step = 0; step < 150; ++step) {
         CLitKAssyGroup& part = Node(PARTS[random() % std::size(PARTS)]);
-        const QModelIndex line = m_tree.model()->index(int(random() % m_tree.model()->rowCount()), 0);
+        const QModelIndex line =
+            m_tree.model()->index(int(random() % m_tree.model()->rowCount()), 0);
         const QString number = QString::number(random() % 4 + 1);
         const auto type = [&](const char* key) {
             if (grid.FindItem(key)) user.Type(key, number);
@@ -148,7 +150,8 @@ TEST_F(LitBOMTreeCtrlTest, trees_and_grid_agree_after_any_edits_and_undo_restore
             [&] { type("Actor.BomId"); },
             [&] { type("Actor.Name"); },
             [&] {
-                if (grid.FindItem("Actor.Alpha")) user.Drag("Actor.Alpha", {0.9, 0.2 * number.toInt()});
+                if (grid.FindItem("Actor.Alpha"))
+                    user.Drag("Actor.Alpha", {0.9, 0.2 * number.toInt()});
             },
             [&] { History().Undo(); }};
         edits[random() % std::size(edits)]();
