@@ -15,6 +15,7 @@
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitModifier.h"
 
 namespace {
 
