@@ -4,6 +4,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "Fennix/property/LitPropColor.h"
+#include "platform/Folders.h"
 #include "samples/sample/GearMotor.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
@@ -91,9 +92,10 @@ TEST_F(SampleTest, parts_that_come_later_look_the_same) {
 
 // As the first build that could write it has written it.
 TEST_F(SampleTest, opens_from_an_earlier_build) {
-    const QString test = QDir(QCoreApplication::applicationDirPath()).absoluteFilePath(__FILE__);
+    // The resources beside the program are a link into the checkout.
+    const QDir checkout = QFileInfo(QDir(platform::resourcesFolder()).canonicalPath()).dir();
     const LitRef<CLitVornic> core =
-        OpenDocument(QFileInfo(test).dir().filePath("first-sample.vrk"));
+        OpenDocument(checkout.filePath("tests/samples/first-sample.vrk"));
     EXPECT_EQ(ErrorsOf(*core), "");
     LitActorList parts;
     core->GetSceneManager()->GetAllActors(parts);
