@@ -161,6 +161,14 @@ void CLitViewListCtrl::UpdateSelectedViews() {
     core->GetCommandManager()->PushCommand(command);
 }
 
+void CLitViewListCtrl::DeleteSelection() {
+    if (!GetVornic() || selectedItems().isEmpty()) return;
+    const auto command = LitMake<CLitCmdChangeListViews>(GetVornic()->GetViewportManager());
+    for (const QModelIndex& chosen : selectedIndexes())
+        command->RemoveView(GetRowView(chosen.row()));
+    GetVornic()->GetCommandManager()->PushCommand(command);
+}
+
 void CLitViewListCtrl::keyReleaseEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Space && !event->isAutoRepeat() && state() != EditingState) {
         GoToNextView();

@@ -37,6 +37,8 @@ public:
     /// @}
     /// They take what the viewport shows now, as far as they keep that.
     void UpdateSelectedViews();
+    /// Removes the selected views from the document, as one step of the history.
+    void DeleteSelection() override;
 
     QSize sizeHint() const override { return {250, 400}; }
 

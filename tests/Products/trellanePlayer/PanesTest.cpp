@@ -202,7 +202,9 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
     EXPECT_TRUE(shows("Gear train,A B,Inside"));
     Do({At(list, 2), "mousedown 1", At(list, 1, 0.4), At(list, 1), "mouseup 1"});
     EXPECT_TRUE(shows("Gear train,A B + Inside,Inside"));
-    for (int step = 0; step < 3; ++step)
+    list.DeleteSelection();
+    EXPECT_TRUE(shows("Gear train,Inside,Planet stage"));
+    for (int step = 0; step < 4; ++step)
         History().Undo();
     EXPECT_TRUE(shows("Whole machine,Inside,Gear train"));
 
