@@ -1,5 +1,6 @@
 #include "platform/Prompts.h"
 
+#include "platform/PrintPrompts.h"
 #include "platform/Profile.h"
 #include "platform/Texts.h"
 
@@ -9,6 +10,8 @@
 #include <QInputDialog>
 #include <QLabel>
 #include <QMessageBox>
+#include <QPageSetupDialog>
+#include <QPrintDialog>
 #include <QSet>
 #include <QThread>
 
@@ -241,6 +244,18 @@ auto onWindowThread(const Function& function) {
 PromptAnswer ask(const Prompt& prompt) {
     return onWindowThread(
         [&] { return g_responder ? g_responder->ask(prompt) : showMessage(prompt); });
+}
+
+bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner) {
+    if (g_responder) {
+        auto* const responder = dynamic_cast<PrintResponder*>(g_responder);
+        return responder && responder->askForPrinter(printer, task);
+    }
+    if (task == PrinterTask::SetUp)
+        return QPageSetupDialog(&printer, ownerOf(owner)).exec() == QDialog::Accepted;
+    QPrintDialog dialog(&printer, ownerOf(owner));
+    dialog.setOption(QPrintDialog::PrintPageRange, false);
+    return dialog.exec() == QDialog::Accepted;
 }
 
 FileAnswer askForFile(const FilePrompt& prompt) {

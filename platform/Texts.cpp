@@ -2,6 +2,7 @@
 
 #include "platform/DialogTexts.h"
 #include "platform/Folders.h"
+#include "platform/Languages.h"
 
 #include <QDir>
 #include <QFile>
@@ -55,9 +56,8 @@ void readFile(const QString& path, Table& table) {
     }
 }
 
-Table readLanguage(const QString& code) {
+Table readFolder(const QDir& folder) {
     Table table;
-    const QDir folder(textsFolder().filePath(code));
     for (const QString& name : folder.entryList({QStringLiteral("*.txt")}, QDir::Files, QDir::Name))
         readFile(folder.filePath(name), table);
     return table;
@@ -65,7 +65,7 @@ Table readLanguage(const QString& code) {
 
 struct Texts {
     QString language = kEnglish;
-    Table english = readLanguage(kEnglish);
+    Table english = readFolder(builtInTextsFolder(kEnglish));
     Table translated;
 
     const QString* find(int number) const {
@@ -122,11 +122,19 @@ QString textLanguage() { return texts().language; }
 
 bool setTextLanguage(const QString& code) {
     if (!textLanguages().contains(code)) return false;
-    Texts& all = texts();
-    all.language = code;
-    all.translated = code == kEnglish ? Table() : readLanguage(code);
+    useTextsOf(builtInTextsFolder(code), code);
     return true;
 }
+
+QString builtInTextsFolder(const QString& code) { return textsFolder().filePath(code); }
+
+void useTextsOf(const QString& folder, const QString& code) {
+    Texts& all = texts();
+    all.language = code;
+    all.translated = code == kEnglish ? Table() : readFolder(folder);
+}
+
+QString textOf(const QString& folder, int number) { return readFolder(folder).value(number); }
 
 QStringList textLanguages() {
     QStringList codes = textsFolder().entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name);

@@ -7,9 +7,10 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "gui/controls/dialogs/LitDlgHelpHandler.h"
-#include "gui/controls/dialogs/LitFilePreview.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "gui/controls/frame/LitStyle.h"
+#include "gui/pages/application/LitLanguages.h"
+#include "gui/pages/LitDlgOpenPreview.h"
 #include "gui/player/LitPWDlgAbout.h"
 #include "platform/Folders.h"
 #include "platform/GlContext.h"
@@ -122,7 +123,7 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     CLitXmlLog::Instance().Open(
         QDir(preferences.GetPathFolderUser()).filePath("KavroPlayerLog.xml"));
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
-    platform::setTextLanguage(preferences.GetLanguage());
+    LoadInterfaceLanguage(QStringLiteral("KavroPlayer"));
     // Names the place where the program keeps what it remembers, and its message boxes.
     QApplication::setApplicationName(platform::text(TEXT_APPLICATION));
     CLitStyle::Install();
@@ -177,9 +178,8 @@ void CtrellanePlayerApp::OnFileOpen() {
     CLitIO::GetOpenFilter(prompt.filter, 1);
     prompt.path = m_frame->GetDocumentPath();
     prompt.owner = m_frame.get();
-    prompt.extend = AddFilePreview;
-    if (const QString path = platform::askForFile(prompt).path(); !path.isEmpty())
-        OpenIfExists(path);
+    CLitDlgOpenPreview dialog(prompt);
+    if (dialog.DoModal()) OpenIfExists(dialog.GetPathName());
 }
 
 // Recent files

@@ -1,4 +1,3 @@
-#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeView.h"
@@ -15,6 +14,7 @@
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
+#include "engine/viewport/LitViewTour.h"
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -202,22 +202,7 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
     m_bThumbnailsValid = true;
     if (missing.empty()) return;
 
-    CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
-    const float time = keyframer ? keyframer->GetTime() : 0;
-    const LitForwardRef<CLitView> currentView = m_pVornic->GetCurrentView();
-    const LitForwardRef<CLitView> present = CaptureView();
-    const auto show = [this](const LitForwardRef<CLitView>& view) {
-        PushRedrawLockAll(1);
-        const auto command = LitMake<CLitCmdChangeView>(m_pCurrent);
-        command->SetView(view);
-        command->SetSmooth(false);
-        command->SetNotifying(false);
-        command->SetNotifyVisibility(false);
-        command->Apply();
-        PopRedrawLockAll();
-    };
-    m_pCurrent->SaveZoom();
-    m_pCurrent->ResetZoom();
+    const LitViewTour tour(*m_pVornic);
     CLitGLProgressBar progress(missingOnly ? nullptr : m_pCurrent);
     float done = 0;
     for (const LitRef<CLitView>& view : missing) {
@@ -227,24 +212,13 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
             break;
         }
         progress.Draw(++done / float(missing.size()), view->GetDisplayName());
-        show(view);
+        tour.Show(view);
         const LitForwardRef<CLitBufferColor> picture =
             CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);
         if (!picture) continue;
         view->SetThumbnail(picture.get(), true);
         Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
     }
-    m_pCurrent->RestoreZoom();
-    show(present);
-    m_pVornic->SetCurrentView(currentView);
-    if (keyframer && m_pVornic->IsAnimationMode()) {
-        PushRedrawLockAll(1);
-        BlockNavigatorModifiers();
-        keyframer->ApplyTimeChange(-1, time);
-        UnblockNavigatorModifiers();
-        PopRedrawLockAll();
-    }
-    RedrawAll(LIT_REDRAW_FULL);
 }
 
 // References

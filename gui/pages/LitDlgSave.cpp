@@ -5,7 +5,6 @@
 namespace {
 
 constexpr int LAST_TYPE_WITH_OPTIONS = 3;
-constexpr int SAVE_TREE_WIDTH = 160;
 
 } // namespace
 
@@ -23,13 +22,8 @@ std::uint32_t CLitDlgSave::GetPageSet() const {
 }
 
 void CLitDlgSave::OnInitDialog(QFileDialog& dialog) {
-    auto panel = std::make_unique<CLitVornicTreePropSheetCtrl>(LitPageContext::Document);
-    panel->SetPageSet(GetPageSet());
-    panel->SetVornic(GetVornic());
-    panel->SetTreeWidth(SAVE_TREE_WIDTH);
-    panel->m_bShowHeader = false;
-    panel->m_bShowPageCaption = false;
-    panel->m_bShowFrame = true;
+    auto panel = CLitVornicTreePropSheetCtrl::MakeOptionsPanel(LitPageContext::Document,
+                                                               GetPageSet(), GetVornic());
     // A package has no project.
     panel->SetPagesShown(LitPageKey::Project, false);
     SetOptionsPanel(std::move(panel));

@@ -29,6 +29,17 @@ EnumLabelTable BuildEnumLabelTable() {
         {{0, 11520}, {2, "64"}, {3, "128"}, {4, "256"}, {5, "512"}, {6, "1024"}});
     add(u"HardwareSupport.DedicatedDepthBuffer",
         {{0, 13616}, {GL_R32F, "R32F"}, {GL_RGBA32F, "RGBA32F"}, {GL_RGBA8, "RGBA8"}});
+    for (const char16_t* const effect :
+         {u"PerPixelLighting", u"ShadowMap", u"AmbientOcclusion", u"DepthOfField"})
+        add(QString::fromUtf16(effect) + QStringLiteral(".Control"),
+            {{1, 13615}, {2, 13616}, {0, 13614}});
+    add(u"PerPixelLighting.Action", {{0, 13617}, {1, 13618}, {2, 13619}});
+    add(u"ShadowMap.Action", {{0, 13617}, {3, 14501}, {1, 13618}, {2, 13619}});
+    add(u"AmbientOcclusion.Action", {{0, 13617}, {1, 13618}, {2, 13619}});
+    add(u"DepthOfField.Action", {{1, 13618}, {2, 13619}});
+    add(u"AntiAliasingType", {{1, 13607}, {0, 13608}});
+    for (const char16_t* const key : {u"HardwareSupport.MSAA", u"HardwareSupport.MSAAOnIdle"})
+        add(key, {{0, 13616}, {2, 76110}, {4, 76111}, {8, 76112}, {16, 76113}, {32, 76114}});
     add(u"Vertical", {{0, 10579}, {1, 10581}, {2, 10583}, {3, 10580}, {4, 10582}, {5, 10584}});
     for (const QStringView key :
          {QStringView(u"Viewport.Bk.Image.FillMode"), QStringView(u"ViewportBkImageFillMode")})
@@ -49,6 +60,14 @@ EnumLabelTable BuildEnumLabelTable() {
          {8, 10712}, {101, 10552}});
     // clang-format on
     return table;
+}
+
+LitPageRow::Items GetEnumItems(QStringView key) {
+    const EnumLabelTable table = BuildEnumLabelTable();
+    LitPageRow::Items items;
+    for (const auto& [value, label] : table.at(CLitPropIDServer::Instance().GetID(key)))
+        items.push_back({double(value), label});
+    return items;
 }
 
 void ApplyEnumLabels(const EnumLabelTable& table, const CLitPropertySet& set) {

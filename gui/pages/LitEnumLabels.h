@@ -1,5 +1,7 @@
 #pragma once
 
+#include "gui/controls/sheets/LitPageRow.h"
+
 #include <QString>
 
 #include <cstdint>
@@ -18,6 +20,8 @@ using EnumLabelTable = std::map<std::int32_t, std::vector<LitEnumLabel>>;
 
 /// In the present language.
 EnumLabelTable BuildEnumLabelTable();
+/// The labels of one enumeration that the table knows, for a list on a page.
+LitPageRow::Items GetEnumItems(QStringView key);
 /// Replaces the items of every enumeration of the set that the table knows.
 void ApplyEnumLabels(const EnumLabelTable& table, const CLitPropertySet& set);
 /// False, and the items stay, when the table doesn't know the property.

@@ -1,6 +1,7 @@
 #include "gui/pages/LitPagePreferences.h"
 
 #include "engine/settings/preferences/LitPreferences.h"
+#include "platform/Texts.h"
 
 void CLitPagePreferences::LoadValues() { LoadFromPreferences(CLitPreferences::GetInstance()); }
 
@@ -11,3 +12,10 @@ void CLitPagePreferences::LoadFromPreferences(const CLitPreferences& preferences
 }
 
 void CLitPagePreferences::SaveToPreferences(CLitPreferences& preferences) { SaveRows(preferences); }
+
+bool CLitPagePreferences::Confirm(int text, const QString& argument) {
+    return platform::ask({.text = platform::text(text, {argument}),
+                          .buttons = platform::PromptButtons::YesNo,
+                          .icon = platform::PromptIcon::Question,
+                          .owner = window()}) == platform::PromptAnswer::Yes;
+}

@@ -16,4 +16,8 @@ public:
     virtual void LoadFromPreferences(const CLitPreferences& preferences);
     /// After every edit it also saves into a working copy, with m_bReportErrors cleared.
     virtual void SaveToPreferences(CLitPreferences& preferences);
+
+protected:
+    /// Asks a question of Yes and No, by the number of its text.
+    bool Confirm(int text, const QString& argument = {});
 };

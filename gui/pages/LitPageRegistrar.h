@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Fennix/services/LitAppInfo.h"
 #include "gui/controls/sheets/LitTreePropSheetCtrl.h"
 #include "gui/pages/LitPageVornic.h"
 
@@ -86,6 +87,11 @@ public:
     template <class PageClass, std::uint32_t sets = LIT_PAGES_ALL>
     static Page Make(const LitPageRequest& request) {
         return request.HasAny(sets) ? std::make_unique<PageClass>() : nullptr;
+    }
+    /// That of a page about the 3D view, which programs that only keep files in step don't have.
+    template <class PageClass>
+    static Page MakeUnlessSync(const LitPageRequest&) {
+        return CLitAppInfo::Instance().IsKind9Or10() ? nullptr : std::make_unique<PageClass>();
     }
 
     static void AddPreferencesPages(CLitTreePropSheetCtrl& sheet, const LitPageRequest& request);

@@ -1,7 +1,6 @@
 #include "gui/pages/LitVornicTreePropSheetCtrl.h"
 
 #include "engine/document/core/LitVornic.h"
-#include "engine/settings/document/LitVornicProperties.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "gui/controls/frame/LitCommandIcon.h"
@@ -11,7 +10,7 @@ namespace {
 
 constexpr int TEXT_EDIT_DEFAULTS = 13593, TEXT_MODIFY_DOCUMENT = 13697;
 constexpr int PICTURE_DOCUMENT = 53277;
-constexpr int PROPERTIES_TREE_WIDTH = 200;
+constexpr int PROPERTIES_TREE_WIDTH = 200, OPTIONS_TREE_WIDTH = 160;
 
 } // namespace
 
@@ -26,6 +25,19 @@ CLitVornicTreePropSheetCtrl::CLitVornicTreePropSheetCtrl(LitPageContext context)
 }
 
 CLitVornicTreePropSheetCtrl::~CLitVornicTreePropSheetCtrl() = default;
+
+std::unique_ptr<CLitVornicTreePropSheetCtrl>
+CLitVornicTreePropSheetCtrl::MakeOptionsPanel(LitPageContext context, std::uint32_t sets,
+                                              CLitVornic* core) {
+    auto panel = std::make_unique<CLitVornicTreePropSheetCtrl>(context);
+    panel->SetPageSet(sets);
+    panel->SetVornic(core);
+    panel->SetTreeWidth(OPTIONS_TREE_WIDTH);
+    panel->m_bShowHeader = false;
+    panel->m_bShowPageCaption = false;
+    panel->m_bShowFrame = true;
+    return panel;
+}
 
 void CLitVornicTreePropSheetCtrl::AddPages() {
     CLitPageRegistrar::AddPropertiesPages(*this, {m_nPageSet, m_context, GetVornic()});
@@ -43,16 +55,6 @@ QString CLitVornicTreePropSheetCtrl::GetDisabledPageKeys() const {
     return m_context == LitPageContext::Defaults
                ? CLitPreferences::GetDisableDefaultDocumentPropertiesPages()
                : CLitPreferences::GetDisableDocumentPropertiesPages();
-}
-
-CLitVornicProperties& CLitVornicTreePropSheetCtrl::GetWorkingProperties() {
-    if (!m_pWorkingProperties) m_pWorkingProperties = LitMake<CLitVornicProperties>();
-    return *m_pWorkingProperties;
-}
-
-void CLitVornicTreePropSheetCtrl::LoadPagesFromProperties(const CLitVornicPropertiesBase& set) {
-    for (auto* const page : GetPages().GetPagesOf<CLitPagePropertiesBase>())
-        page->LoadFromProperties(set);
 }
 
 void CLitVornicTreePropSheetCtrl::SavePagesToProperties(CLitVornicPropertiesBase& set) {

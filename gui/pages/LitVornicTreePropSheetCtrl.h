@@ -1,9 +1,7 @@
 #pragma once
 
-#include "Fennix/object/LitRef.h"
 #include "gui/pages/LitPageRegistrar.h"
 
-class CLitVornicProperties;
 class CLitVornicPropertiesBase;
 
 /// The pages of document properties that a dialog asks for. Its core and its set of pages are given
@@ -12,6 +10,9 @@ class CLitVornicTreePropSheetCtrl : public CLitTreePropSheetCtrl, public CLitVor
 public:
     explicit CLitVornicTreePropSheetCtrl(LitPageContext context);
     ~CLitVornicTreePropSheetCtrl() override;
+    /// As a file dialog holds it: in a frame, without header and captions.
+    static std::unique_ptr<CLitVornicTreePropSheetCtrl>
+    MakeOptionsPanel(LitPageContext context, std::uint32_t sets, CLitVornic* core);
 
     /// Of LitPageSet; at first all.
     void SetPageSet(std::uint32_t sets) { m_nPageSet = sets; }
@@ -19,11 +20,7 @@ public:
     bool Apply() override;
 
     /// For the page that lists the settings of all others.
-    /// @{
-    CLitVornicProperties& GetWorkingProperties();
-    void LoadPagesFromProperties(const CLitVornicPropertiesBase& set);
     void SavePagesToProperties(CLitVornicPropertiesBase& set);
-    /// @}
 
 protected:
     void AddPages() override;
@@ -33,6 +30,4 @@ protected:
 private:
     LitPageContext m_context;
     std::uint32_t m_nPageSet = LIT_PAGES_ALL;
-    /// Made when it is first asked for.
-    LitRef<CLitVornicProperties> m_pWorkingProperties;
 };

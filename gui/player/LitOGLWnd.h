@@ -81,6 +81,7 @@ private:
     /// Edit, animation, render, visibility, navigation, camera, tool and view-list commands.
     void AddViewCommands();
     void AddFileCommands();
+    void OnSaveImageAs();
     /// The surface lies where the viewport draws.
     void LayOut();
     void ResizeViewport(const QSize& size);

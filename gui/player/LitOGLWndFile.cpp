@@ -4,11 +4,14 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/net/LitURI.h"
 #include "gui/pages/LitDlgSave.h"
+#include "gui/pages/LitDlgSaveImage.h"
 #include "gui/pages/LitDlgVornicProperties.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "gui/player/printing/LitPrinter3D.h"
 #include "platform/Texts.h"
 
 #include <QFileInfo>
@@ -46,11 +49,11 @@ QString GetPackagePath(const QString& path) {
     return CLitIO::RemoveExtension(path) + u'.' + GetPackageExtension();
 }
 
-QString GetProposedPath(const QString& path) {
+QString GetProposedPath(const QString& path, const QString& extension) {
     const QString local = IsRemotePath(path) ? CLitURI(path).GetFileName() : path;
     const QString stem = CLitIO::RemoveExtension(local);
     // The dialog would open a folder of that name.
-    return QFileInfo(stem).isDir() ? GetPackagePath(local) : stem;
+    return QFileInfo(stem).isDir() ? stem + u'.' + extension : stem;
 }
 
 } // namespace
@@ -72,6 +75,24 @@ void CLitOGLWnd::AddFileCommands() {
                 CLitDlgVornicProperties(LitPageContext::Document, GetVornic(), window()).DoModal();
             },
             [this](CLitUICommand& state) { state.Enable(GetVornic()); });
+
+    AddCommand(COMMAND_SAVE_IMAGE_AS, [this] { OnSaveImageAs(); });
+    const auto printer = [this] {
+        const QString name =
+            IsRemotePath(m_path) ? CLitURI(m_path).GetFileName() : CLitIO::GetFileName(m_path);
+        return CLitPrinter3D(GetVornic(), name, window());
+    };
+    AddCommand(COMMAND_PRINT_PREVIEW, [printer] { printer().PrintPreview(); });
+    AddCommand(COMMAND_PRINT, [printer] { printer().Print(false, false); });
+    AddCommand(COMMAND_PRINT_ALL_VIEWS, [printer] { printer().Print(false, true); });
+    AddCommand(COMMAND_PRINT_SETUP, [this] { CLitPrinter::PrintSetupCommand(window()); });
+}
+
+void CLitOGLWnd::OnSaveImageAs() {
+    CLitDlgSaveImage dialog(GetProposedPath(m_path, QStringLiteral("jpg")), window());
+    dialog.SetVornic(GetVornic());
+    if (dialog.DoModal())
+        CLitUICommands(GetViewport(), GetVornic()).SaveHighResolutionImage(dialog.GetPathName());
 }
 
 bool CLitOGLWnd::OnFileSave() {
@@ -82,7 +103,7 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
     CLitDlgSave dialog({.filter = platform::text(TEXT_PACKAGE_FILTER) +
                                   QStringLiteral("|*.%1|").arg(GetPackageExtension()),
                         .title = platform::text(TEXT_SAVE_AS),
-                        .path = GetProposedPath(m_path),
+                        .path = GetProposedPath(m_path, GetPackageExtension()),
                         .owner = window()});
     dialog.SetVornic(GetVornic());
     return dialog.DoModal() && SaveDocumentAs(dialog.GetPathName());

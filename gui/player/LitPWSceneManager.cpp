@@ -2,13 +2,13 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/storage/io/LitIOManager.h"
-#include "platform/Prompts.h"
+#include "gui/player/LitDlgSignatureSplash.h"
 
 bool CLitPWSceneManager::ConfirmAgreement() {
     const CLitVornic* const core = GetVornic();
     const CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
     if (!io) return true;
-    return platform::ask({.text = io->GetAgreementText(),
-                          .buttons = platform::PromptButtons::OkCancel,
-                          .icon = platform::PromptIcon::Information}) == platform::PromptAnswer::Ok;
+    const bool asks = io->m_record.m_signature.m_nMode != LitSignature::LIT_AGREEMENT_SHOW;
+    return CLitDlgSignatureSplash(io->GetSignaturePicturePath(), io->GetAgreementText(), asks)
+               .DoModal() == LIT_ID_OK;
 }

@@ -28,12 +28,16 @@ QStringList Split(const QString& commandLine) {
 } // namespace
 
 void RunCommandLine(const QString& commandLine, bool handlesEvents, int timeout) {
+    RunProgram(Split(commandLine), handlesEvents, timeout);
+}
+
+void RunProgram(QStringList arguments, bool handlesEvents, int timeout) {
+    const QString commandLine = arguments.join(u' ');
     CLitXmlLog& log = CLitXmlLog::Instance();
     const QString path = log.IsOpen() ? log.GetPath() : QString();
     log.OpenBlock(commandLine, QStringLiteral("LitCommandLine.cpp"), __LINE__);
     log.Close(false);
 
-    QStringList arguments = Split(commandLine);
     // Lives until the program ends, which may be after the time limit.
     auto* const process = new QProcess;
     QObject::connect(process, &QProcess::finished, process, &QObject::deleteLater);

@@ -19,7 +19,6 @@ namespace {
 constexpr int TEXT_RECENT_FOLDERS = 12021;
 constexpr int FILE_DIALOG_LEAST_WIDTH = 500;
 constexpr QSize FILE_DIALOG_SIZE(820, 460);
-constexpr int FILE_OPTIONS_HEIGHT = 230;
 constexpr int FILE_PLACES_WIDTH = 140;
 /// Name, size, type, date.
 constexpr int FILE_COLUMN_WIDTHS[] = {270, 90, 110, 150};
@@ -97,7 +96,7 @@ void CLitFileDialog::OnInitDialog(QFileDialog& dialog) {
         for (int column = 0; const int width : FILE_COLUMN_WIDTHS)
             files->setColumnWidth(column++, width);
     dialog.setMinimumWidth(FILE_DIALOG_LEAST_WIDTH);
-    const QSize size = FILE_DIALOG_SIZE + QSize(0, m_panel ? FILE_OPTIONS_HEIGHT : 0);
+    const QSize size = FILE_DIALOG_SIZE + QSize(0, m_panel ? m_nOptionsHeight : 0);
     dialog.resize(size.boundedTo(dialog.screen()->availableSize()));
 }
 
@@ -117,7 +116,7 @@ void CLitFileDialog::AddRecentFolders(QFileDialog& dialog) {
 void CLitFileDialog::AddOptionsPanel(QFileDialog& dialog) {
     SetControlId(*m_panel, ID_OPTIONS);
     m_panel->m_canApplyOptions = [this] { return CanApplyOptions(); };
-    m_panel->setFixedHeight(FILE_OPTIONS_HEIGHT);
+    m_panel->setFixedHeight(m_nOptionsHeight);
     QGridLayout& grid = GetDialogGrid(dialog);
     grid.addWidget(m_panel.get(), grid.rowCount(), 0, 1, grid.columnCount());
     m_panel->Create();

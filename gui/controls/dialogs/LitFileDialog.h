@@ -44,6 +44,8 @@ protected:
     /// Null without one, and while the dialog isn't open.
     CLitTreePropSheetCtrl* GetOptionsPanel() const { return m_panel.get(); }
 
+    int m_nOptionsHeight = 230;
+
 private:
     void AddRecentFolders(QFileDialog& dialog);
     void AddOptionsPanel(QFileDialog& dialog);

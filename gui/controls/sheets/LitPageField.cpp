@@ -9,7 +9,7 @@
 #include "gui/controls/inputs/LitStatic.h"
 #include "gui/controls/sheets/LitPropertyValue.h"
 
-#include <QHBoxLayout>
+#include <QGridLayout>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QRadioButton>
@@ -162,12 +162,15 @@ QWidget* CLitPageField::CreateCheckBox(const QString& text) {
 
 QWidget* CLitPageField::CreateRadios() {
     auto* const group = new QWidget;
-    auto* const line = new QHBoxLayout(group);
-    line->setContentsMargins({});
-    line->setSpacing(16);
+    auto* const grid = new QGridLayout(group);
+    grid->setContentsMargins({});
+    grid->setHorizontalSpacing(16);
+    const int columns = m_row.m_nColumns ? m_row.m_nColumns : int(m_row.m_items.size());
     std::vector<QRadioButton*> buttons;
     for (const LitPageRow::Item& item : m_row.m_items) {
-        line->addWidget(buttons.emplace_back(new QRadioButton(item.m_text)));
+        const int place = int(buttons.size());
+        grid->addWidget(buttons.emplace_back(new QRadioButton(item.m_text)), place / columns,
+                        place % columns);
         QObject::connect(buttons.back(), &QRadioButton::clicked,
                          [this, value = item.m_fValue] { OnUserChanged(value); });
     }
@@ -184,7 +187,8 @@ QWidget* CLitPageField::CreateRadios() {
 
 QWidget* CLitPageField::CreateChoice() {
     auto* const list = new CLitComboBox;
-    list->setMinimumWidth(CHOICE_FIELD_WIDTH * list->fontMetrics().averageCharWidth());
+    const int characters = m_row.m_nWidth ? m_row.m_nWidth : CHOICE_FIELD_WIDTH;
+    list->setMinimumWidth(characters * list->fontMetrics().averageCharWidth());
     list->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     for (const LitPageRow::Item& item : m_row.m_items)
         list->addItem(item.m_text, item.m_fValue);

@@ -13,6 +13,8 @@ enum PageColumn { COLUMN_INDENT, COLUMN_LABEL, COLUMN_FIELD, PAGE_COLUMNS };
 enum RowTextLine { LINE_LABEL, LINE_SUFFIX, LINE_FIRST_TICK };
 
 constexpr int PAGE_GAP = 8, PAGE_INDENT = 10, GAP_ABOVE_HEADING = 8;
+/// From the box of a check box to its text.
+constexpr int DEPENDENT_INDENT = 20;
 /// Puts a label level with the first line of a control that is higher than one.
 constexpr int TOP_LABEL_MARGIN = 4;
 
@@ -23,6 +25,15 @@ bool IsHeading(LitPageRow::Kind kind) {
 bool ShowsOwnCaption(LitPageRow::Kind kind) {
     using enum LitPageRow::Kind;
     return IsHeading(kind) || kind == Label || kind == Button || kind == Check;
+}
+
+/// Paler than other texts, and while it is disabled as pale as they are then.
+void Mute(QWidget& label) {
+    QPalette palette = label.palette();
+    for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive})
+        palette.setColor(group, QPalette::WindowText,
+                         palette.color(group, QPalette::PlaceholderText));
+    label.setPalette(palette);
 }
 
 } // namespace
@@ -56,7 +67,7 @@ void CLitPageLayout::Finish() {
     if (!m_bPageFilled) m_pGrid->setRowStretch(m_nLine + 1, 1);
 }
 
-QWidget* CLitPageLayout::CreateLabel(const QString& text, QWidget& control) const {
+QLabel* CLitPageLayout::CreateLabel(const QString& text, QWidget& control) const {
     if (text.isEmpty()) return nullptr;
     auto* const label = new CLitStatic(text, &m_page);
     FollowControl(*label, control);
@@ -71,13 +82,26 @@ void CLitPageLayout::AddWithTicks(QWidget& slider, const QStringList& ticks) {
     for (int place = 0; place < ticks.size(); ++place) {
         QWidget* const tick = CreateLabel(ticks[place], slider);
         if (!tick) continue;
-        tick->setForegroundRole(QPalette::PlaceholderText);
+        Mute(*tick);
         const Qt::Alignment side = place == 0                  ? Qt::AlignLeft
                                    : place == ticks.size() - 1 ? Qt::AlignRight
                                                                : Qt::AlignHCenter;
         grid->addWidget(tick, 1, place, side);
         grid->setColumnMinimumWidth(place, slider.minimumWidth() / int(ticks.size()));
     }
+}
+
+void CLitPageLayout::AddWithHint(QWidget& box, const QString& hint) {
+    QLabel* const label = CreateLabel(hint, box);
+    Mute(*label);
+    label->setWordWrap(true);
+    label->setIndent(DEPENDENT_INDENT);
+    auto* const column = new QVBoxLayout;
+    m_pLine->addLayout(column, 1);
+    m_bLineFilled = true;
+    column->setSpacing(0);
+    column->addWidget(&box, 0, Qt::AlignLeft);
+    column->addWidget(label);
 }
 
 void CLitPageLayout::Add(CLitPageField& field, const QStringList& texts, bool continued) {
@@ -94,7 +118,12 @@ void CLitPageLayout::Add(CLitPageField& field, const QStringList& texts, bool co
         return BeginLine(&control, false);
     } else {
         BeginLine(label, IsHeading(row.m_kind));
+        if (row.m_nIndent && label)
+            label->setContentsMargins(row.m_nIndent * DEPENDENT_INDENT, 0, 0, 0);
+        if (row.m_nIndent && !label) m_pLine->addSpacing(row.m_nIndent * DEPENDENT_INDENT);
     }
+    if (row.m_kind == LitPageRow::Kind::Check && !texts.value(LINE_SUFFIX).isEmpty())
+        return AddWithHint(control, texts[LINE_SUFFIX]);
 
     const bool fills = control.sizePolicy().expandingDirections() & Qt::Horizontal &&
                        control.maximumWidth() == QWIDGETSIZE_MAX;

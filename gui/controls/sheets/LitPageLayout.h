@@ -5,6 +5,7 @@
 class CLitPageField;
 class QGridLayout;
 class QHBoxLayout;
+class QLabel;
 class QWidget;
 
 /// Places the controls of a page from top to bottom: labels in one column, fields in the next, and
@@ -22,7 +23,8 @@ private:
     /// `caption` goes into the column of labels; without one the line takes both columns.
     void BeginLine(QWidget* caption, bool heading);
     void EndLine();
-    QWidget* CreateLabel(const QString& text, QWidget& control) const;
+    QLabel* CreateLabel(const QString& text, QWidget& control) const;
+    void AddWithHint(QWidget& box, const QString& hint);
     void AddWithTicks(QWidget& slider, const QStringList& ticks);
 
     QWidget& m_page;

@@ -46,8 +46,8 @@ LitPageRow LitPageRow::Slider(int id, Key key, int minimum, int maximum) {
     return row.Range(minimum, maximum);
 }
 
-LitPageRow LitPageRow::Custom(int id, std::function<QWidget*()> create) {
-    LitPageRow row(Kind::Custom, id);
+LitPageRow LitPageRow::Custom(int id, std::function<QWidget*()> create, Key key) {
+    LitPageRow row(Kind::Custom, id, key);
     row.m_create = std::move(create);
     return row;
 }
@@ -59,6 +59,22 @@ LitPageRow&& LitPageRow::Beside() {
 
 LitPageRow&& LitPageRow::Grows(int stretch) {
     m_nStretch = stretch;
+    return std::move(*this);
+}
+
+LitPageRow&& LitPageRow::Indented(int levels) {
+    m_nIndent = levels;
+    return std::move(*this);
+}
+
+LitPageRow&& LitPageRow::Wide(int characters) {
+    m_nWidth = characters;
+    return std::move(*this);
+}
+
+LitPageRow&& LitPageRow::InColumns(int columns) {
+    assert(columns > 0);
+    m_nColumns = columns;
     return std::move(*this);
 }
 

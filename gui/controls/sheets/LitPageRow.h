@@ -15,7 +15,8 @@
 ///     Row::Real(14120, "IOReduceAccuracyValue").Beside().EnabledBy(14119),
 ///
 /// A row's texts stand in the resources under the numbers of page and control. The first line is
-/// its label, the second follows the control, further ones stand below a slider:
+/// its label, the second follows the control or explains a check box, further ones stand below a
+/// slider:
 ///
 ///     14066.14068 Animation speed\nFPS (frames per second)
 ///
@@ -74,8 +75,8 @@ struct LitPageRow {
     static LitPageRow Slider(int id, Key key, int minimum, int maximum);
     /// The stored colour keeps its alpha.
     static LitPageRow Colour(int id, Key key = {}) { return {Kind::Colour, id, key}; }
-    /// A control that the page fills and reads itself.
-    static LitPageRow Custom(int id, std::function<QWidget*()> create);
+    /// A control that the page fills and reads itself. With a key the row holds its value.
+    static LitPageRow Custom(int id, std::function<QWidget*()> create, Key key = {});
 
     /// Layout
     /// @{
@@ -83,6 +84,12 @@ struct LitPageRow {
     LitPageRow&& Beside();
     /// Takes spare height, in proportion to `stretch`.
     LitPageRow&& Grows(int stretch = 1);
+    /// Further to the right, below the row that it depends on.
+    LitPageRow&& Indented(int levels = 1);
+    /// Of a list, in average characters, so that lists below each other line up.
+    LitPageRow&& Wide(int characters);
+    /// Of radio buttons; at first they stand on one line.
+    LitPageRow&& InColumns(int columns);
     /// In place of the first line of its text.
     LitPageRow&& Labelled(const QString& label);
     /// A hidden row has no control; its value passes through the page.
@@ -138,6 +145,9 @@ struct LitPageRow {
     bool m_bBeside = false;
     bool m_bShown = true;
     int m_nStretch = 0;
+    int m_nIndent = 0;
+    int m_nWidth = 0;
+    int m_nColumns = 0;
 
     int m_nEnabledBy = 0;
     bool m_bEnabledWhileOff = false;

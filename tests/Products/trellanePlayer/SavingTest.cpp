@@ -2,11 +2,7 @@
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/sheets/LitTreePropSheetCtrl.h"
 #include "gui/pages/document/LitPageFileHistory.h"
-#include "gui/player/LitOGLWnd.h"
-#include "Products/trellanePlayer/MainFrame.h"
-#include "Products/trellanePlayer/TrellanePlayerApp.h"
-#include "tests/engine/settings/UserFolder.h"
-#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -22,28 +18,10 @@
 
 namespace {
 
-class SavingTest : public testing::Test {
+class SavingTest : public OpenPlayer {
 protected:
-    void SetUp() override {
-        ASSERT_TRUE(m_player.InitInstance({}));
-        ASSERT_TRUE(showActive(GetFrame()));
-    }
-    void TearDown() override { m_player.ExitInstance(); }
-
-    CMainFrame& GetFrame() { return *m_player.GetMainFrame(); }
-    bool Run(int command) { return GetFrame().GetCommands().Run(command); }
     std::string GetTitleName() { return GetFrame().windowTitle().section(" - ", 1).toStdString(); }
 
-    void Open(const QString& name) {
-        GetFrame().GetVornic()->SetName("before");
-        GetFrame().OpenDocument(m_user.path(name), false);
-        ASSERT_TRUE(waitFor([&] { return GetFrame().GetVornic()->GetName() != "before"; }));
-        ASSERT_EQ(GetFrame().GetView()->GetPath(), m_user.path(name));
-    }
-    void WriteAndOpen(const QString& name) {
-        ASSERT_TRUE(WriteSample(m_user.path(name)));
-        Open(name);
-    }
     QByteArray Read(const QString& name) {
         QFile file(m_user.path(name));
         return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
@@ -69,10 +47,6 @@ protected:
         platform::setPromptResponder(scripted);
         return history;
     }
-
-    UserFolder m_user;
-    ScriptedPrompts m_prompts;
-    CtrellanePlayerApp m_player;
 };
 
 } // namespace

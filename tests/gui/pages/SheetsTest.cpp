@@ -5,6 +5,7 @@
 #include "gui/controls/dialogs/LitDlgInput.h"
 #include "gui/controls/frame/LitWindowState.h"
 #include "gui/controls/inputs/LitComboBox.h"
+#include "gui/pages/application/LitPageCamerasSettings.h"
 #include "gui/pages/document/LitPageAnimation.h"
 #include "gui/pages/document/LitPageSecurity.h"
 #include "gui/pages/LitDlgVornicProperties.h"
@@ -132,19 +133,21 @@ protected:
     const LitRef<CLitVornic> m_core = MakeDocument();
 };
 
-/// The dialog of preferences with the sample page in front.
+/// The dialog of preferences with the Camera page in front.
 struct SamplePreferences : CLitPropSheetPreferences {
     SamplePreferences() : CLitPropSheetPreferences(nullptr) {
-        auto page = std::make_unique<SamplePreferencesPage>();
-        m_pPage = page.get();
-        GetPageCtrl().AddPage(std::move(page));
+        Create();
+        m_pPage = GetPageCtrl().FindPage(LitPageKey::Camera);
+        GetPageCtrl().SelectPage(*m_pPage);
         EXPECT_TRUE(showActive(*this));
         runEvents();
     }
     QComboBox& GetPresets() const { return *findChild<QComboBox*>("102"); }
-    QLineEdit& GetFps() const { return *FindControl<QLineEdit>(*m_pPage, m_pPage->ID_FPS); }
+    QLineEdit& GetFps() const {
+        return *FindControl<QLineEdit>(*m_pPage, CLitPageCamerasSettings::ID_LEAST_FPS);
+    }
 
-    SamplePreferencesPage* m_pPage;
+    CLitPageData* m_pPage;
 };
 
 } // namespace
@@ -162,7 +165,11 @@ TEST_F(SheetTest, a_dialog_gets_the_pages_that_it_asks_for) {
          "Security,Signature,VRK Output,Animation,History"},
         {LIT_PAGES_SAVE, LitPageContext::Defaults, "Security,Signature,VRK Output,Animation"},
         {LIT_PAGES_EXPORT, LitPageContext::Document,
-         "Product Export,Security,Signature,VRK Output"}};
+         "Product Export,Security,Signature,VRK Output"},
+        {LIT_PAGES_IMAGE, LitPageContext::Document, "Anti-Aliasing"},
+        {LIT_PAGES_ALL, LitPageContext::Document,
+         "Security,Signature,Viewport,Viewport Background,Selection,Image Quality,Output,Animation,"
+         "Image Output,History,Paper Space,Units,Advanced Properties"}};
     for (const auto& [set, context, expected] : cases) {
         CLitVornicTreePropSheetCtrl sheet(context);
         sheet.SetPageSet(set);
@@ -257,10 +264,10 @@ TEST_F(SheetTest, the_list_of_presets_follows_the_pages) {
 
 TEST_F(SheetTest, values_that_nobody_touched_are_stored_as_they_were) {
     CLitPreferences& preferences = CLitPreferences::GetInstance();
-    preferences.SetShadowMapAction(3);
+    preferences.SetAmbientOcclusionAction(3);
     preferences.SetCameraPerspectiveDefault(0.5f);
     EXPECT_TRUE(SamplePreferences().Apply());
-    EXPECT_EQ(preferences.GetShadowMapAction(), 3u);
+    EXPECT_EQ(preferences.GetAmbientOcclusionAction(), 3u);
     EXPECT_FLOAT_EQ(preferences.GetCameraPerspectiveDefault(), 0.5f);
 }
 

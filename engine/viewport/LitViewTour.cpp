@@ -1,0 +1,46 @@
+#include "engine/viewport/LitViewTour.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/views/LitCmdChangeView.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+
+#include <cassert>
+
+LitViewTour::LitViewTour(CLitVornic& core) : m_core(core), m_currentView(core.GetCurrentView()) {
+    assert(core.GetCurrentViewport() && core.GetCurrentViewport()->GetNavigator());
+    if (core.GetKeyframer()) m_fTime = core.GetKeyframer()->GetTime();
+    m_shown = core.GetViewportManager()->CaptureView().get();
+    m_camera = core.GetCurrentViewport()->GetNavigator()->GetView();
+    core.GetCurrentViewport()->SaveZoom();
+    core.GetCurrentViewport()->ResetZoom();
+}
+
+LitViewTour::~LitViewTour() {
+    CLitViewportManager& viewports = *m_core.GetViewportManager();
+    m_core.GetCurrentViewport()->RestoreZoom();
+    Show(m_shown);
+    m_core.SetCurrentView(m_currentView);
+    if (m_core.GetKeyframer() && m_core.IsAnimationMode()) {
+        viewports.PushRedrawLockAll(1);
+        viewports.BlockNavigatorModifiers();
+        m_core.GetKeyframer()->ApplyTimeChange(-1, m_fTime);
+        viewports.UnblockNavigatorModifiers();
+        viewports.PopRedrawLockAll();
+    }
+    m_core.GetCurrentViewport()->GetNavigator()->SetView(m_camera);
+    viewports.RedrawAll(LIT_REDRAW_FULL);
+}
+
+void LitViewTour::Show(const LitRef<CLitView>& view) const {
+    m_core.GetViewportManager()->PushRedrawLockAll(1);
+    const auto command = LitMake<CLitCmdChangeView>(m_core.GetCurrentViewport());
+    command->SetView(view);
+    command->SetSmooth(false);
+    command->SetNotifying(false);
+    command->SetNotifyVisibility(false);
+    command->Apply();
+    m_core.GetViewportManager()->PopRedrawLockAll();
+}

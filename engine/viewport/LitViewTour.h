@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/object/LitRef.h"
+
+class CLitView;
+class CLitVornic;
+
+/// Applies saved views to the current viewport, unseen and unrecorded, to take pictures of them.
+/// When it ends, the viewport shows what it showed before.
+class LitViewTour {
+public:
+    /// The document has a current viewport.
+    explicit LitViewTour(CLitVornic& core);
+    ~LitViewTour();
+    LitViewTour(const LitViewTour&) = delete;
+    LitViewTour& operator=(const LitViewTour&) = delete;
+
+    void Show(const LitRef<CLitView>& view) const;
+
+private:
+    CLitVornic& m_core;
+    float m_fTime = 0;
+    LitRef<CLitView> m_currentView;
+    LitRef<CLitView> m_shown;
+    CLitNavigator::View m_camera;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "gui/pages/LitPagePreferences.h"
+
+class CLitDataPathSet;
+class QTreeWidget;
+
+/// The file that lists the folders in which documents, resources and profiles are looked for, what
+/// it holds, and how references are saved.
+class CLitPageDataPathsSettings : public CLitPagePreferences {
+public:
+    enum Control {
+        ID_FILE = 14313,
+        ID_BROWSE = 14312,
+        ID_TREE = 14310,
+        ID_RESOLVE = 14316,
+        ID_RESOLUTION = 14317
+    };
+
+    CLitPageDataPathsSettings();
+
+    void LoadFromPreferences(const CLitPreferences& preferences) override;
+    /// The folders of another file become those of the program.
+    void SaveValues() override;
+
+protected:
+    void OnInitDialog() override;
+
+private:
+    QWidget* CreateTree();
+    /// Unless it shows that file already.
+    void ShowNamedFile();
+    void FillDataPathTree(const CLitDataPathSet& paths);
+
+    QTreeWidget* m_pTree = nullptr; // a child
+    /// The file whose folders the program uses, and the one whose folders the tree shows.
+    QString m_strUsedFile;
+    std::optional<QString> m_shownFile;
+};

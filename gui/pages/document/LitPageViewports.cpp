@@ -1,0 +1,161 @@
+#include "gui/pages/document/LitPageViewports.h"
+
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/settings/document/LitVornicProperties.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "gui/pages/document/LitViewportChange.h"
+#include "gui/pages/LitEnumLabels.h"
+#include "gui/pages/LitPageRegistrar.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr int VIEWPORTS_DIALOG = 13800, VIEWPORTS_ICON = 13626;
+constexpr std::uint8_t OUTLINE_ALPHA = 128;
+/// Radians; a smaller change isn't worth new outlines.
+constexpr float OUTLINE_ANGLE_TOLERANCE = 0.01f;
+
+const CLitPageRegistrar s_viewportsPage(
+    LitPropertiesPlace::Viewport, LitPageKey::Viewports,
+    CLitPageRegistrar::Make<CLitPageViewports, LIT_PAGES_DOCUMENT | LIT_PAGES_DEFAULTS>);
+
+} // namespace
+
+CLitPageViewports::CLitPageViewports() : CLitPagePropertiesBase(VIEWPORTS_DIALOG) {
+    SetPageIconId(VIEWPORTS_ICON);
+    platform::FilePrompt images;
+    CLitIO::GetImageFilter(images.filter);
+    AddRows({
+        Row::Heading(ID_GENERAL_HEADING),
+        Row::Check(ID_BOM_TABLE, "Widget.BOM.Visible"),
+        Row::Check(ID_BACK_CULLING, "BackCulling").Beside(),
+        Row::Check(ID_GROUND, "Viewport.Render.GroundGrid"),
+        Row::Path(ID_TEXTURE, "Viewport.Rennder.GroundTexture", ID_BROWSE_TEXTURE, images)
+            .Beside()
+            .EnabledBy(ID_GROUND),
+        Row::Slider(ID_GHOST_OPACITY, "GhostAlpha", 0, 128),
+        Row::Heading(ID_OUTLINE_HEADING),
+        Row::Slider(ID_OUTLINE_ANGLE, "OutlineAngle", 0, 180)
+            .Scaled(180 / std::numbers::pi)
+            .ExactUntilMoved(),
+        Row::Check(ID_ONE_OUTLINE_COLOR, "OutlineColorPerActor").Inverted(),
+        Row::Colour(ID_OUTLINE_COLOR, "OutlineColor").Beside().EnabledBy(ID_ONE_OUTLINE_COLOR),
+        Row::Heading(ID_VERTICAL_HEADING),
+        Row::Radios(ID_VERTICAL, "Vertical", GetEnumItems(u"Vertical")),
+        Row::Heading(ID_VIEWS_HEADING),
+    });
+    const ViewControls& first = VIEW_CONTROLS[0];
+    for (const ViewControls& view : VIEW_CONTROLS)
+        AddRows({
+            Row::Text(view.m_nName),
+            Row::Real(view.m_nTheta).Beside().Labelled(GetText(first.m_nTheta)),
+            Row::Real(view.m_nPhi).Beside().Labelled(GetText(first.m_nPhi)),
+            Row::Check(view.m_nOrtho).Beside().Labelled(GetText(first.m_nOrtho)),
+        });
+}
+
+void CLitPageViewports::LoadFromProperties(const CLitVornicPropertiesBase& set) {
+    for (int number = 1; const ViewControls& controls : VIEW_CONTROLS) {
+        const LitCameraView view = set.ParseCameraView(set.GetViewUser(number++));
+        SetValue(controls.m_nName, view.name);
+        SetValue(controls.m_nTheta, double(view.theta));
+        SetValue(controls.m_nPhi, double(view.phi));
+        SetValue(controls.m_nOrtho, view.isOrthographic);
+    }
+    LoadRows(set);
+}
+
+LitCameraView CLitPageViewports::GetShownView(const ViewControls& controls) const {
+    return {GetValue(controls.m_nName).toString(), GetValue(controls.m_nTheta).toFloat(),
+            GetValue(controls.m_nPhi).toFloat(), GetValue(controls.m_nOrtho).toBool()};
+}
+
+void CLitPageViewports::SaveToProperties(CLitVornicPropertiesBase& set) {
+    SaveRows(set);
+    for (int number = 1; const ViewControls& controls : VIEW_CONTROLS) {
+        const QString shown = set.FormatCameraView(GetShownView(controls));
+        if (shown != set.FormatCameraView(set.ParseCameraView(set.GetViewUser(number))))
+            set.SetViewUser(number, shown);
+        ++number;
+    }
+}
+
+void CLitPageViewports::ReadFromDocument(CLitVornicProperties& set) {
+    const CLitVornic& core = *GetVornic();
+    CopyEditedProperties(*core.GetViewportSettings(), set);
+    for (int number = 1; number <= int(std::size(VIEW_CONTROLS)); ++number)
+        set.SetViewUser(number, core.GetViewportSettings()->GetViewUser(number));
+    set.SetViewportRenderGroundGrid(core.GetSceneManager()->IsGroundGridOn());
+    set.SetViewportRenderGroundTexture(core.GetSceneManager()->GetGroundTexture());
+    if (const CLitViewport* const viewport = core.GetCurrentViewport()) {
+        set.SetBackCulling(!viewport->GetRenderer().IsTwoSided());
+        if (viewport->GetNavigator())
+            set.SetVertical(std::uint32_t(viewport->GetNavigator()->GetVerticalMode()));
+    }
+}
+
+void CLitPageViewports::WriteToDocument(const CLitVornicProperties& set) {
+    CLitVornic& core = *GetVornic();
+    WriteGround(set);
+    WriteOutlines(set);
+    core.GetViewportSettings()->SetGhostAlpha(set.GetGhostAlpha());
+    for (int number = 1; number <= int(std::size(VIEW_CONTROLS)); ++number)
+        core.GetViewportSettings()->SetViewUser(number, set.GetViewUser(number));
+
+    LitViewportChange culling, vertical;
+    if (IsChanged(set, u"BackCulling"))
+        culling.Set<CLitProp<bool>>(u"Viewport.Render.BackCulling", set.GetBackCulling());
+    if (IsChanged(set, u"Vertical"))
+        vertical.Set<CLitPropEnum>(u"Navigator.Camera.Vertical", set.GetVertical());
+    culling.Apply(core);
+    vertical.Push(core);
+    core.RedrawAll();
+}
+
+void CLitPageViewports::WriteGround(const CLitVornicProperties& set) {
+    CLitSceneManager& scene = *GetVornic()->GetSceneManager();
+    if (!scene.GetEnvironment()) return;
+    if (IsChanged(set, u"Viewport.Rennder.GroundTexture"))
+        scene.SetGroundTexture(set.GetViewportRenderGroundTexture());
+    if (!IsChanged(set, u"Viewport.Render.GroundGrid")) return;
+    const bool on = set.GetViewportRenderGroundGrid();
+    scene.SetGroundGrid(on);
+    const auto visibility = LitMake<CLitCmdChangeVisibility>(GetVornic()->GetViewportManager());
+    visibility->SetActorVisibility(
+        dynamic_cast<CLitActor*>(scene.GetEnvironment()->GetGroundObject()),
+        on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    visibility->Apply();
+}
+
+void CLitPageViewports::WriteOutlines(const CLitVornicProperties& set) {
+    CLitSceneManager& scene = *GetVornic()->GetSceneManager();
+    CLitViewportManager& viewports = *GetVornic()->GetViewportManager();
+    viewports.SetOutlineColorPerActor(set.GetOutlineColorPerActor());
+    if (IsChanged(set, u"OutlineColor")) {
+        CLitColor color = set.GetOutlineColor();
+        color.m_nAlpha = OUTLINE_ALPHA;
+        scene.SetOutlineColor(color);
+        viewports.SetOutlineColor(color);
+    }
+    if (!IsChanged(set, u"OutlineAngle")) return;
+    const float change = std::abs(set.GetOutlineAngle() - viewports.GetOutlineAngle());
+    scene.SetOutlineAngle(set.GetOutlineAngle());
+    viewports.SetOutlineAngle(set.GetOutlineAngle());
+    if (change <= OUTLINE_ANGLE_TOLERANCE) return;
+
+    CLitViewport* const viewport = viewports.GetCurrentViewport();
+    const bool shown = viewports.AreMeshOutlinesShown();
+    if (shown) viewport->GetRenderer().SetMeshOutlines(false);
+    scene.RebuildOutlines();
+    if (shown) viewport->GetRenderer().SetMeshOutlines(true);
+}

@@ -1,0 +1,23 @@
+#include "gui/pages/document/LitViewportChange.h"
+
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+
+LitRef<CLitCmdChangePropertyMap> LitViewportChange::MakeCommand(CLitVornic& core) const {
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    for (const auto& viewport : core.GetViewportManager()->GetViewports())
+        command->GetMap().SetObjectSet(viewport.get(), LitClone(*m_values));
+    return command;
+}
+
+void LitViewportChange::Apply(CLitVornic& core) const {
+    if (m_values->GetCount()) MakeCommand(core)->Apply();
+}
+
+void LitViewportChange::Push(CLitVornic& core) const {
+    if (m_values->GetCount()) core.GetCommandManager()->PushCommand(MakeCommand(core));
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "Fennix/property/LitPropertySet.h"
+
+class CLitCmdChangePropertyMap;
+class CLitVornic;
+
+/// Values of properties that a page gives to all viewports of a document.
+class LitViewportChange {
+public:
+    template <class Property>
+    void Set(QStringView key, const typename Property::ValueType& value) {
+        const auto property = LitMake<Property>(key);
+        property->SetValue(value);
+        m_values->SetProperty(property);
+    }
+
+    /// Not as a step that can be undone. Neither does anything without values.
+    void Apply(CLitVornic& core) const;
+    /// As one.
+    void Push(CLitVornic& core) const;
+
+private:
+    LitRef<CLitCmdChangePropertyMap> MakeCommand(CLitVornic& core) const;
+
+    LitRef<CLitPropertySet> m_values = LitMake<CLitPropertySet>();
+};

@@ -1,0 +1,92 @@
+#include "gui/player/printing/LitDlgPrintPreview.h"
+
+#include "gui/player/printing/LitPrinter.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QPainter>
+#include <QPushButton>
+#include <QScreen>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int PREVIEW_DIALOG = 12058;
+constexpr QSize PREVIEW_DIALOG_SIZE(720, 680), LEAST_PREVIEW_SIZE(240, 240);
+constexpr int DESK_MARGIN = 18, PAPER_SHADOW = 5;
+constexpr QColor PAPER_SHADOW_COLOR(64, 64, 64);
+/// Of the paper's smaller side.
+constexpr double DOTTED_MARGIN = 0.1;
+
+} // namespace
+
+CLitPrintPreviewCtrl::CLitPrintPreviewCtrl(CLitPrinter& printer, QWidget* parent)
+    : QWidget(parent), m_printer(printer) {
+    setMinimumSize(LEAST_PREVIEW_SIZE);
+    setAutoFillBackground(true);
+    setBackgroundRole(QPalette::Dark);
+    FitToPaper();
+}
+
+void CLitPrintPreviewCtrl::FitToPaper() {
+    m_page = CLitPrinter::GetPageRect();
+    update();
+}
+
+QRectF CLitPrintPreviewCtrl::GetPaperRect() const {
+    const QRectF desk = rect().adjusted(DESK_MARGIN, DESK_MARGIN, -DESK_MARGIN, -DESK_MARGIN);
+    QRectF paper({}, m_page.size().scaled(desk.size(), Qt::KeepAspectRatio));
+    paper.moveCenter(desk.center());
+    return paper;
+}
+
+void CLitPrintPreviewCtrl::paintEvent(QPaintEvent*) {
+    if (m_page.isEmpty()) return;
+    const QRectF paper = GetPaperRect();
+    QPainter painter(this);
+    painter.fillRect(paper.translated(PAPER_SHADOW, PAPER_SHADOW), PAPER_SHADOW_COLOR);
+    painter.fillRect(paper, Qt::white);
+
+    painter.save();
+    painter.translate(paper.topLeft());
+    painter.scale(paper.width() / m_page.width(), paper.height() / m_page.height());
+    m_printer.DrawPage(painter, m_page, true, CLitPrinter::CURRENT_PAGE);
+    painter.restore();
+
+    const double margin = std::min(paper.width(), paper.height()) * DOTTED_MARGIN;
+    painter.setPen(QPen(PAPER_SHADOW_COLOR, 0, Qt::DotLine));
+    painter.drawRect(paper.adjusted(margin, margin, -margin, -margin));
+}
+
+CLitDlgPrintPreview::CLitDlgPrintPreview(CLitPrinter& printer, QWidget* parent)
+    : CLitDialog(PREVIEW_DIALOG, parent), m_printer(printer) {}
+
+void CLitDlgPrintPreview::OnInitDialog() {
+    auto* const column = new QVBoxLayout(this);
+    auto* const preview = NewControl<CLitPrintPreviewCtrl>(ID_PREVIEW, m_printer);
+    column->addWidget(preview, 1);
+
+    auto* const row = new QHBoxLayout;
+    column->addLayout(row);
+    const auto addButton = [&](int id, const auto& onClick) {
+        auto* const button = NewControl<QPushButton>(id, GetText(id));
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, onClick);
+        row->addWidget(button);
+    };
+    addButton(ID_PRINT, [this] {
+        m_bPrint = true;
+        accept();
+    });
+    addButton(ID_SETUP, [this, preview] {
+        if (CLitPrinter::PrintSetupCommand(this)) preview->FitToPaper();
+    });
+    auto* const fit = NewControl<QCheckBox>(ID_FIT, GetText(ID_FIT));
+    fit->setChecked(true);
+    fit->setEnabled(false);
+    row->addWidget(fit);
+    row->addWidget(CreateButtons(), 1);
+    m_nInitialFocusId = LIT_ID_OK;
+    resize(PREVIEW_DIALOG_SIZE.boundedTo(screen()->availableSize()));
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QRectF>
+#include <QString>
+
+#include <optional>
+#include <vector>
+
+class QPainter;
+class QPicture;
+class QPrinter;
+class QWidget;
+
+/// Previews and prints the pages that a derived class draws. A PDF file counts as a printer.
+class CLitPrinter {
+public:
+    /// In place of the number of a page: what is shown now.
+    static constexpr int CURRENT_PAGE = -1;
+
+    /// An empty name stands for that of the product. The owner of the dialogs may be null.
+    CLitPrinter(const QString& documentName, QWidget* owner);
+    virtual ~CLitPrinter() = default;
+
+    /// The page is measured in pixels of an ordinary screen, whatever the printer's resolution.
+    virtual void DrawPage(QPainter& painter, const QRectF& pageRect, bool preview, int page) = 0;
+    /// One more than the number of the last page; they count from 1.
+    virtual int GetPageLimit() const = 0;
+
+    virtual void PrintPreview();
+    /// `direct` doesn't ask, where there is a printer. False when nothing was printed.
+    virtual bool Print(bool direct, bool allPages);
+
+    /// Lets the user choose the paper; false when they cancelled.
+    static bool PrintSetupCommand(QWidget* owner);
+    /// The printable part of the chosen paper, in the units of DrawPage.
+    static QRectF GetPageRect();
+
+private:
+    /// Keeps the user's choices while the program runs.
+    static QPrinter& GetPrinter();
+    /// Nothing when the user cancelled.
+    std::optional<std::vector<QPicture>> RecordPages(bool allPages);
+
+    QString m_strDocumentName;
+    QWidget* m_pOwner;
+};

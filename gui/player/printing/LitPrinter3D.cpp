@@ -1,0 +1,96 @@
+#include "gui/player/printing/LitPrinter3D.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/settings/profiles/LitImageManager.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/viewport/LitViewTour.h"
+#include "engine/views/LitView.h"
+
+#include <QPainter>
+
+#include <algorithm>
+
+namespace {
+
+/// The picture is drawn for the paper, not enlarged from the screen.
+constexpr double PRINT_DOTS_PER_INCH = 200;
+constexpr int WIDEST_PRINT = 4000, PREVIEW_WIDTH = 1400;
+constexpr int CAPTION_HEIGHT = 12;
+
+std::vector<CLitView*> GetPrintedViews(const CLitVornic* core) {
+    std::vector<CLitView*> views;
+    if (core && core->GetViewportManager()) core->GetViewportManager()->CollectUserViews(views);
+    return views;
+}
+
+/// Below the picture's right corner, or inside of it where the page ends there.
+void DrawPrintCaption(QPainter& painter, const QString& text, const QRectF& picture,
+                      const QRectF& page) {
+    QFont font = painter.font();
+    font.setPixelSize(CAPTION_HEIGHT);
+    QRectF place({}, QFontMetricsF(font).size(Qt::TextExpandTabs, text));
+    place.moveTopRight(picture.bottomRight());
+    if (place.bottom() > page.bottom()) place.translate(-1, -place.height() - 1);
+    painter.setFont(font);
+    painter.setPen(Qt::black);
+    painter.drawText(place, Qt::AlignRight | Qt::TextDontClip | Qt::TextExpandTabs, text);
+}
+
+} // namespace
+
+CLitPrinter3D::CLitPrinter3D(CLitVornic* core, const QString& documentName, QWidget* owner)
+    : CLitPrinter(documentName, owner) {
+    CLitVornicHandler::SetVornic(core);
+}
+
+int CLitPrinter3D::GetPageLimit() const {
+    return std::max(int(GetPrintedViews(GetVornic()).size()), 1) + 1;
+}
+
+void CLitPrinter3D::PrintPreview() {
+    m_preview = Capture(CURRENT_PAGE, PREVIEW_WIDTH);
+    CLitPrinter::PrintPreview();
+    m_preview = {};
+}
+
+QImage CLitPrinter3D::Capture(int page, int width) const {
+    CLitViewport* const viewport = GetVornic() ? GetVornic()->GetCurrentViewport() : nullptr;
+    if (!viewport) return {};
+    const std::vector<CLitView*> views = GetPrintedViews(GetVornic());
+    std::optional<LitViewTour> tour;
+    if (page >= 1 && page <= int(views.size()))
+        tour.emplace(*GetVornic()).Show(LitRef<CLitView>(views[page - 1]));
+
+    const auto settings = LitMake<CLitImageProperties>();
+    settings->SetHiResolutionSizeX(width);
+    const LitImageRequest request{.m_pSettings = settings.get(), .m_nBitsPerPixel = 24};
+    // Under the lock it draws a frame of the view first, by which its callouts are placed.
+    viewport->PushRedrawLock(true);
+    LitRef<CLitBufferColor> picture = viewport->CaptureImage(request).get();
+    if (!picture) {
+        settings->SetHiResolution(false);
+        picture = viewport->CaptureImage(request).get();
+    }
+    viewport->PopRedrawLock();
+    viewport->Redraw();
+    return picture ? picture->ToImage() : QImage();
+}
+
+void CLitPrinter3D::DrawPage(QPainter& painter, const QRectF& pageRect, bool preview, int page) {
+    const double inches = pageRect.width() / painter.device()->logicalDpiX();
+    const QImage picture =
+        preview ? m_preview
+                : Capture(page, std::min(int(inches * PRINT_DOTS_PER_INCH), WIDEST_PRINT));
+    if (picture.isNull()) return;
+
+    QRectF place({}, QSizeF(picture.size()).scaled(pageRect.size(), Qt::KeepAspectRatio));
+    place.moveCenter(pageRect.center());
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.drawImage(place, picture);
+    if (CLitImageManager* const images = GetVornic()->GetImageManager())
+        DrawPrintCaption(painter, images->GetInlayText(), place, pageRect);
+}

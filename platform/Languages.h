@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QString>
+
+/// Folders that hold the texts (platform/Texts.h) of one language.
+namespace platform {
+
+/// That of a language which comes with the program.
+QString builtInTextsFolder(const QString& code);
+
+/// Makes the folder's texts those that are shown, under this code.
+void useTextsOf(const QString& folder, const QString& code);
+
+/// Reads one text of a language that needn't be in use; empty when the folder lacks it.
+QString textOf(const QString& folder, int number);
+
+} // namespace platform

@@ -1,0 +1,27 @@
+#pragma once
+
+class QPrinter;
+class QWidget;
+
+/// The prompts (platform/Prompts.h) of printing.
+namespace platform {
+
+enum class PrinterTask {
+    /// The printer or the file, and the copies.
+    Print,
+    /// Paper, orientation and margins.
+    SetUp
+};
+
+/// Changes the printer's settings; false when the user cancelled. A null owner stands for the
+/// active window.
+bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner);
+
+/// A PromptResponder that isn't one of these too cancels them.
+class PrintResponder {
+public:
+    virtual ~PrintResponder() = default;
+    virtual bool askForPrinter(QPrinter& printer, PrinterTask task) = 0;
+};
+
+} // namespace platform

@@ -1,0 +1,294 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/LitCommandIds.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/profiles/LitImageManager.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/storage/io/LitProjectSet.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "gui/controls/dialogs/LitFileDialogPreview.h"
+#include "gui/controls/sheets/LitTreePropSheet.h"
+#include "gui/pages/application/LitPageDeviceAcceleratorSettings.h"
+#include "gui/pages/document/LitPageImageQuality.h"
+#include "gui/pages/document/LitPageProject.h"
+#include "gui/pages/document/LitPageUnits.h"
+#include "gui/pages/document/LitPageViewports.h"
+#include "gui/pages/document/LitPageViewportsBk.h"
+#include "gui/pages/output/LitPageImageOutput.h"
+#include "gui/player/printing/LitDlgPrintPreview.h"
+#include "platform/PrintPrompts.h"
+#include "tests/Products/trellanePlayer/OpenPlayer.h"
+#include "tests/support/Controls.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QPrinter>
+#include <QProcess>
+#include <QRegularExpression>
+#include <QScopeGuard>
+#include <QTimer>
+
+namespace {
+
+QString GetProgramOutput(const QString& program, const QStringList& arguments) {
+    QProcess process;
+    process.start(program, arguments);
+    process.waitForFinished();
+    return process.readAllStandardOutput();
+}
+
+/// Prints to a file, on upright A4.
+struct PdfPrompts : ScriptedPrompts, platform::PrintResponder {
+    explicit PdfPrompts(const QString& path) : m_path(path) {}
+    bool askForPrinter(QPrinter& printer, platform::PrinterTask task) override {
+        printer.setOutputFileName(m_path);
+        printer.setPageSize(QPageSize(QPageSize::A4));
+        printer.setPageOrientation(task == platform::PrinterTask::SetUp ? QPageLayout::Landscape
+                                                                        : QPageLayout::Portrait);
+        return true;
+    }
+
+    QString m_path;
+};
+
+class PlayerDialogsTest : public OpenPlayer {
+protected:
+    void SetUp() override {
+        OpenPlayer::SetUp();
+        WriteAndOpen("sample.vrk");
+        ASSERT_TRUE(waitFor([&] {
+            return GetCore().GetViewportManager()->m_bThumbnailsValid &&
+                   GetCore().GetKeyframer()->AreThumbnailsDone();
+        }));
+    }
+
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+    CLitViewport& GetViewport() { return *GetFrame().GetView()->GetViewport(); }
+    QImage ReadView() {
+        // The first frame of a document is a draft.
+        GetViewport().RedrawNow();
+        GetViewport().RedrawNow();
+        return GetViewport().ReadPicture()->ToImage();
+    }
+
+    /// Runs the command with real dialogs, and expects `use` to close its dialog.
+    void Use(int command, const std::function<void(QWidget&)>& use) {
+        platform::PromptResponder* const scripted = platform::setPromptResponder(nullptr);
+        const auto useAndWait = [&](QWidget& dialog) {
+            use(dialog);
+            waitFor([&] { return !dialog.isVisible(); });
+        };
+        EXPECT_TRUE(useModalDialog([&] { Run(command); }, useAndWait));
+        platform::setPromptResponder(scripted);
+    }
+    static void Enter(QWidget& dialog, LitPageKey key, int control, const QVariant& value) {
+        CLitTreePropSheetCtrl& sheet = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
+        sheet.SelectPage(*sheet.FindPage(key));
+        runEvents();
+        enterInto(*FindControl(*sheet.FindPage(key), control), value);
+    }
+    static void VisitEveryPage(QWidget& dialog) {
+        CLitTreePropSheetCtrl& sheet = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
+        for (const CLitPageData* const page : sheet.GetPages().GetDataPages()) {
+            sheet.SelectPage(*page);
+            runEvents();
+            EXPECT_EQ(findLayoutFaults(dialog).join(u'\n').toStdString(), "")
+                << qPrintable(page->GetPageTitle());
+            savePicture(dialog, dialog.windowTitle() + u' ' + page->GetPageTitle());
+        }
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    }
+};
+
+} // namespace
+
+TEST_F(PlayerDialogsTest, ok_without_an_edit_changes_nothing) {
+    CLitActor& part =
+        *GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front();
+    const CLitColor outline(200, 10, 10, 128);
+    part.SetOutlineColor(outline);
+    GetViewport().GetRenderer().SetLightingMode(6);
+    GetViewport().SetZoom(2, true);
+    const QImage before = ReadView();
+    Use(COMMAND_DOCUMENT_PROPERTIES, VisitEveryPage);
+    Use(COMMAND_APPLICATION_PREFERENCES, VisitEveryPage);
+    EXPECT_EQ(part.GetOutlineColor(), outline);
+    EXPECT_EQ(GetViewport().GetRenderer().GetLightingMode(), 6);
+    EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo());
+    EXPECT_TRUE(ReadView() == before);
+}
+
+TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled) {
+    const QImage before = ReadView();
+    const auto edit = [&](int button) {
+        Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+            Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_COLOR,
+                  QColor(0x008080));
+            Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_GRADIENT, false);
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_VERTICAL, "X +");
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_OUTLINE_ANGLE, 70);
+            Enter(dialog, LitPageKey::ImageQuality, CLitPageImageQuality::ID_LIGHTING,
+                  "Auto. metal");
+            Enter(dialog, LitPageKey::Units, CLitPageUnits::ID_UNIT, "Inches");
+            clickOn(*FindControl(dialog, button));
+        });
+    };
+    edit(LIT_ID_CANCEL);
+    EXPECT_TRUE(ReadView() == before);
+
+    edit(LIT_ID_OK);
+    EXPECT_EQ(ReadView().pixelColor(before.width() - 3, 3).name().toStdString(), "#008080");
+    EXPECT_EQ(GetViewport().GetRenderer().GetLightingMode(), 3);
+    EXPECT_EQ(GetViewport().GetNavigator()->GetVerticalMode(), 0);
+    EXPECT_EQ(GetCore().GetUnitManager()->GetLengthUnit().m_nRange, CLitUnit::LIT_UNIT_INCH);
+}
+
+TEST_F(PlayerDialogsTest, a_mouse_button_keeps_its_new_action_over_a_restart) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetDefaults(); });
+    Use(COMMAND_APPLICATION_PREFERENCES, [](QWidget& dialog) {
+        Enter(dialog, LitPageKey::Navigation, CLitPageDeviceAcceleratorSettings::ID_RIGHT_DEFAULT,
+              "Zoom");
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    });
+    EXPECT_EQ(preferences.GetRightButtonMap().GetCurrentAction(),
+              CLitNavigationMap::LIT_NAVIGATE_ZOOM);
+    m_player.ExitInstance();
+    preferences.GetRightButtonMap().SetRotatePreset();
+    ASSERT_TRUE(m_player.InitInstance({}));
+    EXPECT_EQ(preferences.GetRightButtonMap().GetCurrentAction(),
+              CLitNavigationMap::LIT_NAVIGATE_ZOOM);
+}
+
+TEST_F(PlayerDialogsTest, save_image_proposes_a_jpeg_and_applies_its_options) {
+    Use(COMMAND_SAVE_IMAGE_AS, [](QWidget& dialog) {
+        enterInto(*FindControl(dialog, CLitPageImageAA::ID_ON), true);
+        savePicture(dialog, "SaveImage");
+        pressKeys("alt+s");
+    });
+    EXPECT_TRUE(GetCore().GetImageManager()->GetCurrentProfile()->GetHiResolutionAA());
+    m_prompts.files = {{{m_user.path("b.bmp")}}};
+    Run(COMMAND_SAVE_IMAGE_AS);
+    EXPECT_EQ(GetProgramOutput("identify", {"-format", "%m %wx%h,", m_user.path("sample.jpg"),
+                                            m_user.path("b.bmp")})
+                  .remove(QRegularExpression("(?<=BMP)\\d"))
+                  .toStdString(),
+              "JPEG 1280x905,BMP 1280x905,");
+}
+
+TEST_F(PlayerDialogsTest, all_views_are_printed_a_page_each_centred_and_unstretched) {
+    std::vector<CLitView*> views;
+    GetCore().GetViewportManager()->CollectUserViews(views);
+    GetViewport().GetRenderer().SetLightingMode(6);
+    GetViewport().GetRenderer().m_background.m_color = CLitColor(255, 200, 200);
+    const QImage before = ReadView();
+    PdfPrompts prompts(m_user.path("all.pdf"));
+    Run(COMMAND_PRINT_ALL_VIEWS);
+    EXPECT_EQ(prompts.texts, QStringList());
+    EXPECT_TRUE(ReadView() == before);
+    EXPECT_FALSE(GetCore().GetCommandManager()->CanUndo());
+    EXPECT_TRUE(GetProgramOutput("pdfinfo", {prompts.m_path})
+                    .contains(QRegularExpression(QString("Pages: +%1\n").arg(views.size()))));
+
+    GetProgramOutput("pdftoppm", {"-r", "40", "-png", prompts.m_path, m_user.path("page")});
+    QList<QImage> pages;
+    for (std::size_t number = 1; number <= views.size(); ++number) {
+        const QString path = m_user.path(QString("page-%1.png").arg(number));
+        const QImage page(path);
+        ASSERT_FALSE(page.isNull() || pages.contains(page)) << number;
+        pages << page;
+        // The foot of the gradient, which no white page has, ends where the centred sheet does.
+        int foot = page.height() - 1, left = 0;
+        while (foot > 0 && page.pixelColor(page.width() / 2, foot) == Qt::white)
+            --foot;
+        while (left < page.width() && page.pixelColor(left, foot - 1) == Qt::white)
+            ++left;
+        const double width = page.width() - 2 * left, height = 2 * foot - page.height();
+        EXPECT_NEAR(width / height, 297.0 / 210, 0.04) << number;
+        EXPECT_GT(width, 0.9 * page.width());
+    }
+    if (const QString folder = qEnvironmentVariable("LIT_TEST_PICTURES"); !folder.isEmpty())
+        QFile::copy(prompts.m_path, folder + "/all.pdf");
+}
+
+TEST_F(PlayerDialogsTest, the_preview_follows_the_paper_and_prints_the_view_with_its_inlay) {
+    CLitImageProperties& image = *GetCore().GetImageManager()->GetCurrentProfile();
+    image.SetHiResolutionInlay(true);
+    image.SetHiResolutionInlayUserName(true);
+    PdfPrompts prompts(m_user.path("one.pdf"));
+    const auto use = [](QWidget& dialog) {
+        savePicture(dialog, "PrintPreview");
+        clickOn(*FindControl(dialog, CLitDlgPrintPreview::ID_SETUP));
+        const QRectF paper =
+            FindControl<CLitPrintPreviewCtrl>(dialog, CLitDlgPrintPreview::ID_PREVIEW)
+                ->GetPaperRect();
+        EXPECT_GT(paper.width(), paper.height());
+        EXPECT_EQ(findLayoutFaults(dialog).join(u'\n').toStdString(), "");
+        clickOn(*FindControl(dialog, CLitDlgPrintPreview::ID_PRINT));
+    };
+    EXPECT_TRUE(useModalDialog([this] { Run(COMMAND_PRINT_PREVIEW); }, use));
+    EXPECT_EQ(GetProgramOutput("pdftotext", {prompts.m_path, "-"}).trimmed(),
+              GetCore().GetImageManager()->GetInlayText());
+    if (const QString folder = qEnvironmentVariable("LIT_TEST_PICTURES"); !folder.isEmpty())
+        QFile::copy(prompts.m_path, folder + "/one.pdf");
+}
+
+TEST_F(PlayerDialogsTest, a_cancelled_or_impossible_job_prints_nothing) {
+    PdfPrompts prompts(m_user.path("cancelled.pdf"));
+    QTimer cancel;
+    cancel.callOnTimeout([] {
+        if (QWidget* const status = QApplication::activeModalWidget()) status->close();
+    });
+    cancel.start(0);
+    Run(COMMAND_PRINT_ALL_VIEWS);
+    cancel.stop();
+    EXPECT_FALSE(QFile::exists(prompts.m_path));
+
+    prompts.m_path = m_user.path("no/folder.pdf");
+    Run(COMMAND_PRINT);
+    EXPECT_EQ(prompts.texts, QStringList{"Could not start print job."});
+}
+
+TEST_F(PlayerDialogsTest, open_shows_a_picture_and_hands_its_options_to_the_project) {
+    ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("sample.vrk")));
+    ASSERT_TRUE(WriteSample(m_user.path("motor.vrkProj")));
+    Use(COMMAND_OPEN, [](QWidget& dialog) {
+        const auto& picture = *FindControl<QLabel>(dialog, CLitFileDialogPreview::ID_PICTURE);
+        EXPECT_FALSE(picture.pixmap().isNull());
+        EXPECT_FALSE(FindControl(dialog, CLitPageProject::ID_VISIBLE_ONLY)->isEnabled());
+        savePicture(dialog, "OpenPackage");
+        pressKeys("ctrl+a");
+        typeText("motor.vrkProj");
+        if (QApplication::activePopupWidget()) pressKeys("Escape");
+        EXPECT_TRUE(picture.pixmap().isNull());
+        enterInto(*FindControl(dialog, CLitPageProject::ID_DETAIL), "High");
+        savePicture(dialog, "OpenProject");
+        pressKeys("alt+o");
+    });
+    ASSERT_TRUE(waitFor([&] { return GetCore().GetProjectSet(); }));
+    EXPECT_EQ(GetCore().GetProjectSet()->GetLevelOfDetail(), 3);
+
+    Use(COMMAND_OPEN, [](QWidget&) {
+        EXPECT_TRUE(CLitProjectSet::Pending());
+        pressKeys("Escape");
+    });
+    EXPECT_FALSE(CLitProjectSet::Pending());
+}
+
+TEST_F(PlayerDialogsTest, a_signed_document_shows_its_terms_and_opens_whatever_the_answer) {
+    GetCore().GetIOManager()->SetSignature(true, {}, "For our customers only.",
+                                           LitSignature::LIT_AGREEMENT_SHOW, 0);
+    ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("signed.vrk"), true));
+    const auto use = [](QWidget& dialog) {
+        EXPECT_EQ(dialog.windowTitle(), "Signature");
+        EXPECT_FALSE(FindControl(dialog, LIT_ID_CANCEL));
+        pressKeys("Escape");
+    };
+    EXPECT_TRUE(useModalDialog([this] { Open("signed.vrk"); }, use));
+}

@@ -1,0 +1,212 @@
+#include "engine/settings/preferences/LitDataPathSet.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "gui/controls/frame/LitGUISettings.h"
+#include "gui/pages/application/LitLanguages.h"
+#include "gui/pages/application/LitLanguageSelect.h"
+#include "gui/pages/application/LitPageCamerasSettings.h"
+#include "gui/pages/application/LitPageDataPathsSettings.h"
+#include "gui/pages/application/LitPageDeviceAcceleratorSettings.h"
+#include "gui/pages/application/LitPageGeneralSettings.h"
+#include "gui/pages/application/LitPageHardwareSupportSettings.h"
+#include "gui/pages/application/LitPageInputSettings.h"
+#include "gui/pages/application/LitPagePathsSettings.h"
+#include "gui/pages/application/LitPageSelectionSettings.h"
+#include "gui/pages/application/LitPageViewportsSettings.h"
+#include "gui/pages/LitPreferencesCtrl.h"
+#include "gui/pages/LitPropSheetPreferences.h"
+#include "platform/Texts.h"
+#include "tests/gui/pages/GridRows.h"
+#include "tests/gui/pages/OwnSettings.h"
+#include "tests/gui/pages/PageTable.h"
+#include "tests/support/Controls.h"
+#include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QCoreApplication>
+#include <QTreeWidget>
+
+namespace {
+
+std::shared_ptr<void> PrepareAllPreferences(CLitVornic&) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.SetStandardDefaults();
+    preferences.SetHardwareSupportAdvanced(true);
+    preferences.SetPathFolderTextures("/maps");
+    return {};
+}
+
+const PageCase APPLICATION_PAGES[] = {
+    {.name = "General",
+     .make = makePage<CLitPageGeneralSettings>,
+     .edits = {{14270, 7, "MaxUndo"}, {14314, true, "AutoSave"}, {14305, 40, "AutoSaveInterval"}},
+     .prepare = PrepareAllPreferences},
+    {.name = "ViewportSettings",
+     .make = makePage<CLitPageViewportsSettings>,
+     .edits = {{14474, "On demand", "ShadowMap.Action", 2},
+               {14457, "Disabled", "PerPixelLighting.Control", 2},
+               {14464, "On idle", "AntiAliasingOnIdle", true},
+               {14468, "4 samples", "HardwareSupport.MSAA", 4},
+               {13766, true, "ShowPaper"}},
+     .prepare = PrepareAllPreferences},
+    {"Camera",
+     makePage<CLitPageCamerasSettings>,
+     {{14239, 30, "CameraPerspectiveDefault"}, {13757, "2.5", "KeyboardRotation", 2.5}}},
+    {"SelectionSettings",
+     makePage<CLitPageSelectionSettings>,
+     {{14243, 38, "MouseSensitivity", 7},
+      {14238, 37, "ImageIntensityFactor", 0.74},
+      {14246, 41, "GizmosSize", 123}}},
+    {"Input", makePage<CLitPageInputSettings>, {{14250, true, "IOOpenVRKFileIfExist"}}},
+    {"Navigation",
+     makePage<CLitPageDeviceAcceleratorSettings>,
+     {{14182, "Pan"},
+      {14178, "Alt"},
+      {14169, "Zoom", "MouseButtonRight",
+       "(None,Pan)(Shift,RotateViewpoint)(Ctrl,RotateFree)(Alt,Zoom)"}}},
+    {"NavigationOfHost",
+     makePage<CLitPageDeviceAcceleratorSettings>,
+     {{14187, {}, "MouseButtonMiddle", "(None,RotateModel)(Shift,Zoom)(Ctrl,Pan)(Alt,RotateRoll)"},
+      {14195, true, "MouseWheelReverse"}}},
+    {"Hardware",
+     makePage<CLitPageHardwareSupportSettings>,
+     {{13753, "Standard", "HardwareSupport.Advanced", false},
+      {14302, false, "HardwareSupport.PBuffer.Static"}}},
+    {.name = "Paths",
+     .make = makePage<CLitPagePathsSettings>,
+     .edits = {{14256, "/textures", "PathFolderTextures"},
+               {14299,
+                true,
+                "environment",
+                {},
+                [](CLitVornic&) { return CLitPreferences::GetTRVDefaultEnvironment(); }}},
+     .prepare = PrepareAllPreferences},
+    {"DataPaths",
+     makePage<CLitPageDataPathsSettings>,
+     {{14317, "Only resolved paths", "DataPath.ResolutionType", 1}}},
+};
+
+class PreferencesTest : public testing::Test {
+protected:
+    CLitPageData& Show(LitPageKey key) {
+        EXPECT_TRUE(showActive(m_sheet));
+        CLitPageData& page = *m_sheet.GetPageCtrl().FindPage(key);
+        m_sheet.GetPageCtrl().SelectPage(page);
+        runEvents();
+        return page;
+    }
+
+    OwnSettings m_settings;
+    ScriptedPrompts m_prompts;
+    CLitPreferences& m_preferences = CLitPreferences::GetInstance();
+    CLitPropSheetPreferences m_sheet{nullptr};
+};
+
+class LanguagesTest : public PreferencesTest {
+protected:
+    void SetUp() override {
+        CLitAppInfo::Instance().SetVersion("6.11.0.2227");
+        m_preferences.SetPathFolderBin(m_settings.m_user.path("bin"));
+        Install("FRA", "Francais", "6.11.0.2227");
+        Install("JPN", "Nihongo [Asia]", "6.11.0.2227");
+        Install("DEU", "Deutsch", "6.11.0.2226");
+    }
+    void TearDown() override {
+        platform::setTextLanguage("ENU");
+        CLitAppInfo::Instance().SetVersion(m_version);
+    }
+    void Install(const QString& code, const QByteArray& name, const QByteArray& version) {
+        const QString folder = "bin/" + m_program + code;
+        m_settings.m_user.write(folder + "/version", version + '\n');
+        m_settings.m_user.write(folder + "/all.txt", "15000 " + name + "\n14294.0 Generale\n");
+    }
+
+    const QString m_program = QFileInfo(QCoreApplication::applicationFilePath()).fileName();
+    const QString m_version = CLitAppInfo::Instance().GetVersion();
+};
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(Application, PageTable, testing::ValuesIn(APPLICATION_PAGES), nameOfCase);
+
+TEST_F(PreferencesTest, the_grid_and_the_other_pages_show_each_others_edits) {
+    m_preferences.SetHardwareSupportAdvanced(false);
+    CLitGUISettings::Instance().SetPreferencesShowAdvancedPreferences(true);
+    enterInto(*FindControl(Show(LitPageKey::Camera), CLitPageCamerasSettings::ID_LEAST_FPS), 23);
+    CLitPageData& advanced = Show(LitPageKey::Advanced);
+    EXPECT_FALSE(GetGrid(advanced).FindItem("CameraFpsMin"));
+    ToggleGridRow(advanced, "HardwareSupport.Advanced");
+    savePicture(m_sheet, "AdvancedSettings");
+    ToggleAdvancedOnly(advanced);
+    EXPECT_EQ(GetGridValue(advanced, "CameraFpsMin"), 23);
+    EXPECT_FALSE(GetGrid(advanced).FindItem("PlaySound"));
+    savePicture(m_sheet, "AllSettings");
+
+    EXPECT_TRUE(Show(LitPageKey::HardwareSupport)
+                    .GetValue(CLitPageHardwareSupportSettings::ID_PATH)
+                    .toBool());
+    EXPECT_FALSE(m_preferences.GetHardwareSupportAdvanced());
+    ASSERT_TRUE(m_sheet.Apply());
+    EXPECT_TRUE(m_preferences.GetHardwareSupportAdvanced());
+    EXPECT_EQ(m_preferences.GetCameraFpsMin(), 23u);
+}
+
+TEST_F(PreferencesTest, every_preset_is_applied_whole) {
+    Show(LitPageKey::General);
+    auto& presets = *FindControl<QComboBox>(m_sheet, CLitTreePropSheetCtrl::ID_PROFILES);
+    for (const char* const name : {"High quality", "High speed", "Safe", "Standard"}) {
+        enterInto(presets, name);
+        ASSERT_TRUE(m_sheet.Apply());
+        std::vector<std::int32_t> matches;
+        m_preferences.FindMatchingPresets(matches);
+        EXPECT_EQ(std::ranges::count(matches, presets.currentData().toInt()), 1) << name;
+    }
+}
+
+TEST_F(PreferencesTest, another_file_of_data_paths_is_shown_at_once_and_used_when_applied) {
+    const auto other = LitMake<CLitDataPathSet>();
+    const auto folder = LitMake<CLitPropDataPath>(u"Path0");
+    folder->SetValue("/manuals");
+    other->GetList(LIT_PATH_LINK)->GetList().AddUnique(folder);
+    const QString file = m_settings.m_user.path("other.xml");
+    ASSERT_TRUE(other->SaveToXmlFile(file));
+    const auto countLinkFolders = [] {
+        return GetDataPathSet().GetList(LIT_PATH_LINK)->GetValue().GetCount();
+    };
+
+    CLitPageData& page = Show(LitPageKey::DataPaths);
+    m_prompts.files = {{{file}}};
+    clickOn(*FindControl(page, CLitPageDataPathsSettings::ID_BROWSE));
+    const auto& tree = *FindControl<QTreeWidget>(page, CLitPageDataPathsSettings::ID_TREE);
+    EXPECT_EQ(tree.findItems("/manuals", Qt::MatchRecursive).size(), 1);
+    EXPECT_EQ(countLinkFolders(), 0u);
+    ASSERT_TRUE(m_sheet.Apply());
+    EXPECT_EQ(countLinkFolders(), 1u);
+    EXPECT_EQ(m_preferences.GetDataPathFile(), file);
+    GetDataPathSet().Reset();
+}
+
+TEST_F(LanguagesTest, a_chosen_language_is_spoken_after_the_next_start) {
+    auto& list = *FindControl<CLitLanguageSelect>(Show(LitPageKey::General),
+                                                  CLitPageGeneralSettings::ID_LANGUAGE);
+    QStringList names;
+    for (int item = 0; item < list.count(); ++item)
+        names << list.itemText(item);
+    EXPECT_EQ(names.join(u',').toStdString(), "English (United States),Francais,Nihongo [Asia]");
+
+    m_preferences.SetLanguage("ENU");
+    m_sheet.GetPageCtrl().GetPages().LoadAllValues();
+    enterInto(list, "Francais");
+    ASSERT_TRUE(m_sheet.Apply() && m_sheet.Apply());
+    EXPECT_EQ(m_prompts.texts.filter("please restart").size(), 1);
+    EXPECT_EQ(CLitPageGeneralSettings().GetPageTitle(), "General");
+
+    LoadInterfaceLanguage(m_program);
+    EXPECT_EQ(CLitPageGeneralSettings().GetPageTitle(), "Generale");
+    EXPECT_EQ(CLitPageCamerasSettings().GetPageTitle(), "Camera");
+}
+
+TEST_F(LanguagesTest, a_language_of_another_version_is_not_loaded) {
+    m_preferences.SetLanguage("DEU");
+    LoadInterfaceLanguage(m_program);
+    EXPECT_EQ(platform::textLanguage(), "ENU");
+}
