@@ -10,7 +10,7 @@
 #include <optional>
 
 class CLitActor;
-class CLitAnchor;
+class CLitCurve;
 class CLitDC;
 class CLitSelection;
 class CLitViewport;
@@ -21,15 +21,15 @@ struct LitPick {
     CLitViewport& m_viewport;
     CLitDC& m_dc;
     /// Of the scene, under the pixel; empty where nothing is to be seen.
-    std::optional<sglVec3f> m_worldPoint;
+    std::optional<sglVec3f> m_worldPoint{};
     /// Null over empty space.
     CLitActor* m_pActor = nullptr;
     /// Where the tool is to set its points: on the actor, or where something has caught them.
-    sglVec3f m_point;
+    sglVec3f m_point{};
     /// Surface, normal and triangle of the actor there, in the world.
-    CLitIntersectResult m_hit;
-    /// Null when none of the actor's is near.
-    CLitAnchor* m_pAnchor = nullptr;
+    CLitIntersectResult m_hit{};
+    /// A recognised line or arc of the actor, in the actor's coordinates; null when none is near.
+    CLitCurve* m_pCurve = nullptr;
 };
 
 /// Base of the interactive tools, which have the mouse in the 3D view for a while: to place a
@@ -92,7 +92,7 @@ public:
         return false;
     }
     /// @}
-    /// With an anchor of the actor.
+    /// With a line or an arc of the actor.
     /// @{
     virtual bool OnClickDrawable(const LitPick& /*pick*/) { return false; }
     virtual Preview OnHoverDrawable(const LitPick& /*pick*/) { return {}; }
@@ -103,6 +103,8 @@ public:
     virtual Preview OnHoverOther(const LitPick& /*pick*/) { return {}; }
     /// @}
 
+    /// False saves the search for a curve, which first has to recognise the actor's edges.
+    virtual bool WantsCurve(const LitMouse& /*mouse*/) const { return true; }
     /// True when the tool has set the cursor itself.
     virtual bool SetCursor() { return false; }
     /// The curves of the actor under the mouse light up, too.

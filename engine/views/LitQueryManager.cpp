@@ -2,7 +2,6 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
-#include "engine/document/core/LitISnapGrid.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -10,19 +9,17 @@
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
-#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
-#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitCurrentDC.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryPicking.h"
 
-#include <cmath>
-#include <limits>
+#include <QScopeGuard>
 
 #include <GL/gl.h>
 
@@ -110,6 +107,7 @@ CLitViewport* CLitQueryManager::GetWorkingViewport() const {
 }
 
 void CLitQueryManager::FindWorldPoint(LitPick& pick, bool hover) {
+    pick.m_viewport.CatchUp();
     sglVec3f point;
     if (pick.m_viewport.ReadPointAtPixel(pick.m_mouse.m_point, point)) {
         pick.m_worldPoint = point;
@@ -127,82 +125,10 @@ void CLitQueryManager::FindWorldPoint(LitPick& pick, bool hover) {
     pick.m_hit.m_vNearestVertex = pick.m_hit.m_vSurfacePoint = point;
 }
 
-// Of all that could be meant, the one to which the visible surface belongs.
-void CLitQueryManager::FindActor(LitPick& pick) {
-    if (!pick.m_worldPoint) return;
-    std::vector<CLitActor*> candidates;
-    pick.m_viewport.GetPickCandidates(pick.m_mouse.m_point, candidates);
-    const CLitAxis ray = pick.m_viewport.GetPickAxis(pick.m_mouse.m_point);
-    const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
-    float nearest = std::numeric_limits<float>::max();
-    for (CLitActor* const actor : candidates) {
-        const sglGeode* const geode = actor->GetGeometryGeode();
-        if (!geode || actor->IsTarget() || actor->IsCameraActor()) continue;
-        if (selections && selections->IsGhosted(actor)) continue;
-        const CLitFrame& frame = actor->GetWorldFrame();
-        CLitIntersectResult hit;
-        CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray),
-                                      frame.PointToLocal(*pick.m_worldPoint), hit, true);
-        if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) continue;
-        hit.Transform(frame.GetMatrix());
-        const float distance = hit.m_vSurfacePoint.distance(*pick.m_worldPoint);
-        if (distance >= nearest) continue;
-        nearest = distance;
-        pick.m_pActor = actor;
-        pick.m_hit = hit;
-        pick.m_point = hit.m_vSurfacePoint;
-    }
-    if (pick.m_pActor) FindSpecialPoint(pick);
-}
-
 CLitActor* CLitQueryManager::FindActorAt(CLitViewport& viewport, const QPoint& pixel) {
-    LitPick pick{{pixel, Qt::NoButton, Qt::NoModifier},
-                 viewport,
-                 viewport.GetRenderer().GetDC(),
-                 {},
-                 nullptr,
-                 {},
-                 {},
-                 nullptr};
-    if (sglVec3f point; viewport.ReadPointAtPixel(pixel, point)) pick.m_worldPoint = point;
-    FindActor(pick);
+    LitPick pick{{pixel, Qt::NoButton, Qt::NoModifier}, viewport, viewport.GetRenderer().GetDC()};
+    FindSeenSurface(pick, pixel);
     return pick.m_pActor;
-}
-
-// Of actors that stand for a place, the place itself.
-void CLitQueryManager::FindSpecialPoint(LitPick& pick) {
-    const CLitActor& actor = *pick.m_pActor;
-    if (auto* const grid = dynamic_cast<CLitISnapGrid*>(pick.m_pActor);
-        grid && grid->SnapCursorToNode(pick.m_mouse.m_point, pick.m_hit, &pick.m_viewport)) {
-        pick.m_point = pick.m_hit.m_vSurfacePoint = pick.m_hit.m_vNearestVertex;
-        pick.m_hit.m_vNormal = actor.GetWorldFrame().GetZAxis().normalized();
-    }
-    if (!actor.IsAxis() && !actor.IsPointKind() && !actor.IsLight()) return;
-    const CLitFrame& frame = actor.GetWorldFrame();
-    pick.m_point = pick.m_hit.m_vNearestVertex = pick.m_hit.m_vSurfacePoint = frame.GetOrigin();
-    pick.m_hit.m_vNormal = actor.IsPointKind() ? sglVec3f{0, 1, 0} : frame.GetZAxis().normalized();
-}
-
-void CLitQueryManager::FindAnchor(LitPick& pick) {
-    const std::optional<CLitViewport::Ray> ray =
-        pick.m_viewport.ScreenToWorld(pick.m_mouse.m_point);
-    const CLitCamera* const camera = pick.m_viewport.GetCamera();
-    if (!ray || !camera || pick.m_viewport.GetSize().isEmpty()) return;
-    const CLitAxis axis(ray->m_origin, ray->m_direction);
-    const float reach = 2 * float(CLitPreferences::GetInstance().GetMouseSensitivity());
-    double nearest = std::numeric_limits<double>::max();
-    for (const auto& [id, anchor] : pick.m_pActor->GetAnchorMap()) {
-        const auto* const place = dynamic_cast<CLitAnchor3D*>(anchor.get());
-        if (!place) continue;
-        const sglVec3f point = place->GetWorldFrame().GetOrigin();
-        // The scale is a tenth of what the picture is high there.
-        const double pixel =
-            10 * camera->GetScaleAtPoint(point) / pick.m_viewport.GetSize().height();
-        const double distance = std::sqrt(axis.SquaredDistanceTo(point)) / pixel;
-        if (distance > reach || distance >= nearest) continue;
-        nearest = distance;
-        pick.m_pAnchor = anchor.get();
-    }
 }
 
 void CLitQueryManager::Snap(LitPick& pick) const {
@@ -220,7 +146,7 @@ void CLitQueryManager::Click(LitPick& pick) {
     if (query->OnClick(pick)) return;
     FindWorldPoint(pick, false);
     if (pick.m_worldPoint && query->OnClickWorldPoint(pick)) return;
-    FindActor(pick);
+    FindPickedActor(pick);
     Snap(pick);
     if (pick.m_pActor) {
         const LitRef<CLitActor> held(pick.m_pActor);
@@ -228,8 +154,8 @@ void CLitQueryManager::Click(LitPick& pick) {
         const auto selection = LitMake<CLitSelection>();
         selection->Add(pick.m_pActor);
         if (query->OnClickSelection(*selection, pick.m_dc)) return;
-        FindAnchor(pick);
-        if (pick.m_pAnchor && query->OnClickDrawable(pick)) return;
+        if (query->WantsCurve(pick.m_mouse)) FindPickedCurve(pick);
+        if (pick.m_pCurve && query->OnClickDrawable(pick)) return;
     }
     query->OnClickOther(pick);
 }
@@ -242,7 +168,7 @@ CLitQuery::Preview CLitQueryManager::Hover(LitPick& pick) {
     FindWorldPoint(pick, true);
     if (pick.m_worldPoint)
         if (auto preview = query->OnHoverWorldPoint(pick)) return preview;
-    FindActor(pick);
+    FindPickedActor(pick);
     Snap(pick);
     if (pick.m_pActor) {
         const LitRef<CLitActor> held(pick.m_pActor);
@@ -251,8 +177,8 @@ CLitQuery::Preview CLitQueryManager::Hover(LitPick& pick) {
         const auto selection = LitMake<CLitSelection>();
         selection->Add(pick.m_pActor);
         if (auto preview = query->OnHoverSelection(*selection, pick.m_dc)) return preview;
-        FindAnchor(pick);
-        if (pick.m_pAnchor)
+        if (query->WantsCurve(pick.m_mouse)) FindPickedCurve(pick);
+        if (pick.m_pCurve)
             if (auto preview = query->OnHoverDrawable(pick)) return preview;
     }
     return query->OnHoverOther(pick);
@@ -266,6 +192,7 @@ void CLitQueryManager::ShowPreview(CLitViewport& viewport, const CLitQuery::Prev
     viewport.ShowWith([&] {
         auto* const draw = dynamic_cast<CLitDraw*>(preview.get());
         if (!draw || !viewport.GetRenderer().SetupCameraProjection()) return;
+        const LitCurrentDC current(dc);
         glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT);
         glDepthFunc(GL_ALWAYS);
         glDepthMask(GL_FALSE);
@@ -304,7 +231,7 @@ void CLitQueryManager::OnLButtonDown(const LitMouse& mouse) {
     const LitRef<CLitQuery> query = m_query;
     CLitDC& dc = viewport->GetRenderer().GetDC();
     if (!query->OnButtonDown(mouse, dc)) {
-        LitPick pick{mouse, *viewport, dc, {}, nullptr, {}, {}, nullptr};
+        LitPick pick{mouse, *viewport, dc};
         Click(pick);
     }
     AfterStep();
@@ -320,11 +247,12 @@ void CLitQueryManager::OnLButtonUp(const LitMouse& mouse) {
 void CLitQueryManager::OnMouseMove(const LitMouse& mouse) {
     CLitViewport* const viewport = GetWorkingViewport();
     if (!viewport) return;
-    ShowPrompt();
     const LitRef<CLitQuery> query = m_query;
+    // The keys that are held may change what the tool asks for.
+    const auto showPrompt = qScopeGuard([this] { ShowPrompt(); });
     CLitDC& dc = viewport->GetRenderer().GetDC();
     if (query->OnMouseMove(mouse, dc)) return;
-    LitPick pick{mouse, *viewport, dc, {}, nullptr, {}, {}, nullptr};
+    LitPick pick{mouse, *viewport, dc};
     if (const CLitQuery::Preview preview = Hover(pick))
         ShowPreview(*viewport, preview);
     else if (pick.m_pActor)

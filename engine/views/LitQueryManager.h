@@ -54,9 +54,6 @@ private:
     /// The viewport and the tool that get input now.
     CLitViewport* GetWorkingViewport() const;
     void FindWorldPoint(LitPick& pick, bool hover);
-    static void FindActor(LitPick& pick);
-    static void FindSpecialPoint(LitPick& pick);
-    static void FindAnchor(LitPick& pick);
     void Snap(LitPick& pick) const;
     void Click(LitPick& pick);
     CLitQuery::Preview Hover(LitPick& pick);

@@ -169,6 +169,7 @@ CLitOGLWnd::CLitOGLWnd(QWidget* parent) : QWidget(parent), m_viewport(LitMake<CL
     if (!CLitAppInfo::Instance().IsEmbeddedControl()) setContentsMargins(1, 1, 1, 1);
     AddViewCommands();
     AddFileCommands();
+    AddToolCommands();
 }
 
 CLitOGLWnd::~CLitOGLWnd() {

@@ -82,6 +82,7 @@ private:
     void AddViewCommands();
     void AddFileCommands();
     void OnSaveImageAs();
+    void AddToolCommands();
     /// The surface lies where the viewport draws.
     void LayOut();
     void ResizeViewport(const QSize& size);

@@ -1,0 +1,75 @@
+#include "engine/measurements/tools/LitCmdAddDimensions.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKFluxManager.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/measurements/tools/LitPlacement.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+
+namespace {
+
+/// In the world.
+LitRef<CLitActor> MakeOverallDimension(CLitVornic& core, const LitSpan& span,
+                                       const sglVec3f& labelPoint) {
+    const auto dimension = CreateMeasurement<CLitQuotationBetweenPoints>(&core);
+    CLitDrawText& label = *dimension->GetDrawText();
+    label.SetTextColor({0, 0, 128, 255});
+    label.m_nAttachKind = LIT_ATTACH_MODEL;
+    label.m_bShowAttachLine = true;
+    dimension->SetSizeInPaperSpace(CLitPreferences::GetInstance().GetAnnotationRelativeVornic());
+    std::int32_t id = 0;
+    for (const sglVec3f& end : {span.m_from, span.m_to}) {
+        const auto anchor = LitMake<CLitAnchor3D>();
+        anchor->m_nId = id++;
+        anchor->SetOrigin(end);
+        dimension->AddAnchor(anchor.get());
+    }
+    dimension->UpdateFromAnchors();
+    dimension->SetPosition(dimension->GetWorldFrame().PointToLocal(labelPoint));
+    dimension->SetDisplayName(MakeAnnotationName(LIT_WORD_LINEAR, dimension->GetValueText()));
+    ApplyCurrentStyle(core, *dimension);
+    return dimension;
+}
+
+} // namespace
+
+CLitCmdAddDimensions::CLitCmdAddDimensions(CLitVornic& core)
+    : CLitCmdComposite(core.GetFluxManager()->GetCommandFactory()), m_core(core) {}
+
+void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
+    const bool alone = parts.size() == 1;
+    CLitBBox box;
+    for (const CLitActor* const part : parts)
+        box.Merge(CLitOptimizer::GetListBound(
+            part->GetDrawables(), alone ? sglIdentity<float> : part->GetWorldFrame().GetMatrix()));
+    if (box.isEmpty()) return;
+    const std::vector<LitRef<CLitActor>> dimensions =
+        MakeBoxDimensions(box, alone ? parts.front()->GetWorldFrame() : CLitFrame());
+    std::vector<CLitActor*> added;
+    for (const LitRef<CLitActor>& dimension : dimensions)
+        added.push_back(dimension.get());
+    if (!added.empty()) AppendCreation(*this, m_core, added);
+}
+
+std::vector<LitRef<CLitActor>> CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box,
+                                                                       const CLitFrame& frame) const {
+    constexpr float FLAT = 0.001f;
+    const sglVec3f corner{box.max.x, box.max.y, box.min.z}, size = box.GetSize();
+    // Each label stands at the far end of its edge, a fifth of the edge's length to the side.
+    const struct {
+        sglVec3f edge, side;
+    } edges[] = {{{0, 0, size.z}, {1, 0, 0}},
+                 {{-size.x, 0, 0}, {0, -1, 0}},
+                 {{0, -size.y, 0}, {0, 0, 1}}};
+    std::vector<LitRef<CLitActor>> dimensions;
+    for (const auto& [edge, side] : edges) {
+        if (edge.length() <= FLAT) continue;
+        const sglVec3f end = corner + edge;
+        dimensions.push_back(
+            MakeOverallDimension(m_core, {frame.PointToGlobal(corner), frame.PointToGlobal(end)},
+                                 frame.PointToGlobal(end + side * (edge.length() / 5))));
+    }
+    return dimensions;
+}

@@ -1,0 +1,97 @@
+#include "engine/measurements/tools/LitPlacement.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdFade.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKFluxManager.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
+#include "platform/Texts.h"
+
+#include <cassert>
+
+LitPlacement::LitPlacement(CLitViewport& viewport, const QPoint& pixel, Purpose purpose)
+    : m_viewport(viewport), m_pixel(pixel), m_nPurpose(purpose) {
+    assert(viewport.GetVornic());
+}
+
+CLitVornic& LitPlacement::GetCore() const { return *m_viewport.GetVornic(); }
+
+sglVec3f LitPlacement::GetPoint(const sglVec3f& depth) const {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
+    return projection ? projection->Unproject({float(m_pixel.x()), float(m_pixel.y())}, depth)
+                      : depth;
+}
+
+void LitPlacement::Anchor(CLitActor& annotation, LitReferences references, bool draggable) const {
+    std::int32_t id = 0;
+    for (const LitReference& reference : references) {
+        const auto anchor = LitMake<CLitAnchor3D>();
+        anchor->m_nId = id++;
+        anchor->m_bDraggable = draggable;
+        if (!IsPreview()) anchor->SetOwner(reference.GetAnchorOwner());
+        anchor->SetWorldFrame(reference.GetFrame());
+        annotation.AddAnchor(anchor.get());
+    }
+    annotation.UpdateFromAnchors();
+}
+
+void LitPlacement::Finish(CLitText& text, const sglVec3f& depth, const QString& name) const {
+    text.SetDisplayName(name);
+    text.SetPosition(text.GetWorldFrame().PointToLocal(GetPoint(depth)));
+    ApplyCurrentStyle(GetCore(), text);
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
+    if (projection && text.GetCalloutAlignment() == LIT_ALIGN_FREE_2D)
+        text.SetCalloutPosition(text.GetDrawText()->ProjectToPaper(*projection));
+}
+
+void LitPlacement::Finish(CLitQuotation& measurement, const sglVec3f& depth,
+                          LitToolText word) const {
+    Finish(measurement, depth, MakeAnnotationName(word, measurement.GetValueText()));
+}
+
+QString ShortenForName(const QString& text) {
+    constexpr qsizetype KEPT = 8;
+    const std::u32string characters = QString(text).replace(u'\n', u' ').toStdU32String();
+    const QString start = QString::fromStdU32String(characters.substr(0, KEPT));
+    return std::ssize(characters) > KEPT ? start + QStringLiteral("...") : start;
+}
+
+QString MakeAnnotationName(LitToolText word, const QString& text) {
+    return platform::text(word) + u' ' + ShortenForName(text);
+}
+
+void ApplyCurrentStyle(CLitVornic& core, CLitActor& actor) {
+    if (CLitQueryManager* const queries = core.GetQueryManager())
+        queries->ApplyCurrentStyle(&actor, true);
+}
+
+void AppendCreation(CLitCmdComposite& step, CLitVornic& core, std::span<CLitActor* const> actors) {
+    const auto add = LitMake<CLitCmdChangeActors>(&core);
+    const auto fade = LitMake<CLitCmdFade>(core.GetKeyframer(), true);
+    for (CLitActor* const actor : actors) {
+        actor->CaptureNeutralSet();
+        add->AddActor(actor);
+        fade->AddActor(std::int32_t(core.GetKeyframer()->GetTime()), actor);
+    }
+    step.AddCommand(add);
+    step.AddCommand(fade);
+}
+
+LitRef<CLitCmdComposite> MakeCompositeStep(const CLitVornic& core) {
+    return LitMake<CLitCmdComposite>(core.GetFluxManager()->GetCommandFactory());
+}
+
+void CommitStep(CLitVornic& core, const LitRef<CLitCommand>& step) {
+    CLitViewportManager& viewports = *core.GetViewportManager();
+    viewports.PushRedrawLockAll(true);
+    core.GetCommandManager()->PushCommand(step);
+    viewports.PopRedrawLockAll();
+    viewports.RedrawAll(LIT_REDRAW_FULL);
+}

@@ -1,0 +1,177 @@
+#include "engine/measurements/tools/LitQueryCreation.h"
+
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/commands/history/LitCmdComposite.h"
+#include "engine/measurements/tools/LitQueryPoints.h"
+#include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/viewport/LitViewport.h"
+#include "platform/Texts.h"
+
+#include <algorithm>
+#include <cassert>
+
+namespace {
+
+QPoint GetPixelOf(const LitPick& pick, const sglVec3f& point) {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&pick.m_viewport);
+    if (!projection || !projection->IsInFront(point)) return pick.m_mouse.m_point;
+    // Close to the eye a point is seen arbitrarily far outside of the window.
+    constexpr float FARTHEST = 1e6f;
+    const sglVec2f seen = projection->Project(point);
+    return {int(std::clamp(seen.x, -FARTHEST, FARTHEST)),
+            int(std::clamp(seen.y, -FARTHEST, FARTHEST))};
+}
+
+} // namespace
+
+CLitQueryCreation::CLitQueryCreation(std::vector<LitToolText> prompts)
+    : m_prompts(std::move(prompts)) {
+    assert(m_prompts.size() > 1);
+    m_strPrompt = platform::text(m_prompts.front());
+}
+
+void CLitQueryCreation::Reset() {
+    m_references.clear();
+    UpdatePrompt();
+}
+
+bool CLitQueryCreation::WantsCurve(const LitMouse& mouse) const {
+    return mouse.m_keys & Qt::AltModifier;
+}
+
+bool CLitQueryCreation::IsComplete(LitReferences references) const {
+    return references.size() + 1 >= m_prompts.size();
+}
+
+LitToolText CLitQueryCreation::GetPrompt(LitReferences fixed, const LitReference*) const {
+    return IsComplete(fixed) ? m_prompts.back() : m_prompts[fixed.size()];
+}
+
+void CLitQueryCreation::UpdatePrompt(const LitReference* candidate) {
+    m_strPrompt = platform::text(GetPrompt(m_references, candidate));
+}
+
+// Undo and unloading work while a tool does.
+void CLitQueryCreation::DropLostReferences() {
+    if (std::ranges::any_of(m_references, &LitReference::IsLost)) Reset();
+}
+
+// Fixing references
+
+std::vector<LitReference> CLitQueryCreation::With(LitReference candidate,
+                                                  const LitPick& pick) const {
+    candidate.m_pixel = pick.m_mouse.m_point;
+    std::vector<LitReference> references = m_references;
+    references.push_back(std::move(candidate));
+    return references;
+}
+
+CLitQuery::Preview CLitQueryCreation::OnHoverOther(const LitPick& pick) {
+    if (IsComplete(m_references)) return nullptr;
+    PrepareStep(pick);
+    const std::optional<LitReference> candidate = FindCandidate(pick);
+    UpdatePrompt(candidate ? &*candidate : nullptr);
+    if (!candidate) return nullptr;
+    const std::vector<LitReference> references = With(*candidate, pick);
+    if (!IsComplete(references)) return BuildPartial(pick, references);
+    return Build({pick.m_viewport, GetPreviewPixel(pick, references), LitPlacement::PREVIEW},
+                 references);
+}
+
+void CLitQueryCreation::OnClickOther(const LitPick& pick) {
+    if (IsComplete(m_references)) return;
+    PrepareStep(pick);
+    if (const std::optional<LitReference> candidate = FindCandidate(pick);
+        candidate && Accepts(*candidate)) {
+        std::vector<LitReference> references = With(*candidate, pick);
+        // A last reference that defines nothing would leave the user with nothing to place.
+        if (!IsComplete(references) ||
+            Build({pick.m_viewport, pick.m_mouse.m_point, LitPlacement::PREVIEW}, references))
+            m_references = std::move(references);
+    }
+    UpdatePrompt();
+}
+
+LitRef<CLitActor> CLitQueryCreation::BuildPartial(const LitPick& pick,
+                                                  LitReferences references) const {
+    if (references.size() == 1)
+        return CLitQueryText1Point::BuildLabel(
+            {pick.m_viewport, Beside(pick, pick.m_mouse.m_point), LitPlacement::PREVIEW},
+            references[0], LitLabelMode::COORDINATES);
+    const QPoint middle = (GetPixelOf(pick, references[0].GetPoint()) +
+                           GetPixelOf(pick, references[1].GetPoint())) /
+                          2;
+    return CLitQueryQuotationBetweenPoints::BuildQuotation(
+        {pick.m_viewport, middle, LitPlacement::PREVIEW}, references);
+}
+
+QPoint CLitQueryCreation::GetPreviewPixel(const LitPick& pick, LitReferences references) const {
+    return references.size() == 2 ? OffMiddle(pick, references)
+                                  : Beside(pick, pick.m_mouse.m_point);
+}
+
+QPoint CLitQueryCreation::Beside(const LitPick& pick, const QPoint& pixel) {
+    constexpr QPoint OFFSET(50, -50);
+    return pixel + OFFSET * pick.m_viewport.GetPixelRatio();
+}
+
+QPoint CLitQueryCreation::Beside(const LitPick& pick, const sglVec3f& point) {
+    return Beside(pick, GetPixelOf(pick, point));
+}
+
+QPoint CLitQueryCreation::OffMiddle(const LitPick& pick, LitReferences references) {
+    const QPoint first = GetPixelOf(pick, references[0].GetPoint());
+    const QPoint way = GetPixelOf(pick, references[1].GetPoint()) - first;
+    return first + (way + QPoint(-way.y(), way.x())) / 2;
+}
+
+// Placing the annotation
+
+CLitQuery::Preview CLitQueryCreation::OnHover(const LitPick& pick) {
+    DropLostReferences();
+    if (!IsComplete(m_references)) return nullptr;
+    return Build({pick.m_viewport, pick.m_mouse.m_point, LitPlacement::PREVIEW}, m_references);
+}
+
+bool CLitQueryCreation::OnClick(const LitPick& pick) {
+    DropLostReferences();
+    if (!IsComplete(m_references)) return false;
+    const std::vector<LitReference> references = std::exchange(m_references, {});
+    const LitPlacement placement(pick.m_viewport, pick.m_mouse.m_point, LitPlacement::DOCUMENT);
+    if (const LitRef<CLitActor> annotation = Build(placement, references)) {
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(placement.GetCore());
+        AppendCreation(*step, placement.GetCore(), std::array{annotation.get()});
+        CommitStep(placement.GetCore(), step);
+        OnCommitted(pick, references);
+        m_bStepDone = true;
+    }
+    UpdatePrompt();
+    return true;
+}
+
+// Chains and fans
+
+MeasurementMode CLitQueryLinked::Toggle(MeasurementMode present, MeasurementMode mode) {
+    return present == mode ? MeasurementMode::Off : mode;
+}
+
+MeasurementMode CLitQueryLinked::GetEffectiveMode(Qt::KeyboardModifiers keys) const {
+    if (keys & Qt::ControlModifier) return Toggle(m_nMode, MeasurementMode::Chain);
+    if (keys & Qt::ShiftModifier) return Toggle(m_nMode, MeasurementMode::Fan);
+    return m_nMode;
+}
+
+void CLitQueryLinked::PrepareStep(const LitPick& pick) {
+    if (std::exchange(m_bTakenOver, false)) m_references.clear();
+    const MeasurementMode mode = GetEffectiveMode(pick.m_mouse.m_keys);
+    if (m_previous.empty() || mode == MeasurementMode::Off) return;
+    const LitReference& first = m_previous[mode == MeasurementMode::Chain ? GetChainedIndex() : 0];
+    if (first.IsLost()) return;
+    m_references = {first};
+    m_bTakenOver = true;
+}
+
+void CLitQueryLinked::OnCommitted(const LitPick& pick, LitReferences references) {
+    m_previous.assign(references.begin(), references.end());
+    PrepareStep(pick);
+}

@@ -1,0 +1,202 @@
+#include "engine/measurements/tools/LitQueryFaces.h"
+
+#include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/commands/edit/LitCmdChangeSelection.h"
+#include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/measurements/tools/LitPlacement.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitDrawArrow.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "platform/Texts.h"
+
+#include <QRandomGenerator>
+
+namespace {
+
+/// At the point, with z against the direction: as a camera looks at a face, and as a cutting plane
+/// keeps what lies behind it.
+CLitFrame MakeInwardFrame(const sglVec3f& point, const sglVec3f& outward) {
+    CLitFrame frame;
+    frame.SetFromOriginAndZAxis(point, -outward);
+    return frame;
+}
+
+/// Of a part or a coordinate system.
+std::optional<CLitFrame> FindFaceFrame(const LitPick& pick) {
+    const CLitActor& actor = *pick.m_pActor;
+    if (actor.IsSpecialActor() && (!actor.IsCoordinateSystem() || actor.IsGrid())) return {};
+    const std::optional<LitReference> plane = LitReference::FindPlane(pick);
+    if (!plane) return {};
+    return MakeInwardFrame(pick.m_point, pick.m_hit.m_vNormal);
+}
+
+std::optional<CLitFrame> FindEdgeFrame(const LitPick& pick) {
+    if (const std::optional<LitReference> arc = LitReference::FindArc(pick)) {
+        const CLitFrame circle = arc->GetFrame();
+        CLitFrame frame;
+        frame.SetFromYAndZAxes(circle.GetOrigin(), circle.GetZAxis(), circle.GetYAxis());
+        return frame;
+    }
+    const std::optional<LitReference> line = LitReference::FindLine(pick);
+    if (!line) return {};
+    const CLitAxis axis(line->GetPoint(), line->GetFrame().GetXAxis());
+    sglVec3f nearest = axis.GetOrigin();
+    axis.Distance(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point), &nearest);
+    return MakeInwardFrame(nearest, axis.GetDirection());
+}
+
+/// Its tip touches the frame's origin and points along z. It keeps its size on the screen.
+CLitQuery::Preview MakePreviewArrow(const LitPick& pick, const std::optional<CLitFrame>& frame) {
+    const CLitCamera* const camera = pick.m_viewport.GetCamera();
+    if (!frame || !camera) return nullptr;
+    const auto arrow = LitMake<CLitDrawArrow>();
+    arrow->m_fLength = camera->GetScaleAtPoint(frame->GetOrigin());
+    arrow->m_fHeadLength = 0.6f * arrow->m_fLength;
+    arrow->m_fHeadRadius = arrow->m_fLength / 3;
+    arrow->SetWorldFrame(MakeInwardFrame(frame->GetOrigin(), frame->GetZAxis()));
+    arrow->SetMaterial(LitMake<CLitMaterial>(CLitColor(128, 0, 0, 128)));
+    return arrow;
+}
+
+/// Five hues in turn.
+CLitColor MakePlaneColor() {
+    static int s_nPlanes = 0;
+    constexpr int HUES = 5, HUE_STEP = 50, LIGHTNESS = 100;
+    CLitColor color(0, 0, 0, 255);
+    color.SetHLS(std::uint8_t(s_nPlanes++ % HUES * HUE_STEP), LIGHTNESS,
+                 std::uint8_t(QRandomGenerator::global()->bounded(128, 256)));
+    return color;
+}
+
+template <class Property, class Value>
+LitRef<Property> MakePlaneValue(QStringView key, const Value& value) {
+    const auto property = LitMake<Property>(key);
+    property->SetValue(value);
+    return property;
+}
+
+void ColorPlane(CLitCuttingPlane& plane) {
+    constexpr std::uint8_t OPACITY = 32;
+    const auto color = MakePlaneValue<CLitPropColor>(u"Actor.Color", MakePlaneColor());
+    plane.SetColor(color.get());
+    plane.SetCappingColor(color.get());
+    plane.SetAlpha(MakePlaneValue<CLitPropUChar>(u"Actor.Alpha", OPACITY).get());
+}
+
+void CopySpaceAlphas(CLitCuttingPlane& plane, const LitSectionSettings& settings) {
+    plane.SetSpaceFrontAlpha(
+        MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceFrontAlpha", settings.m_nFrontAlpha).get());
+    plane.SetSpaceBackAlpha(
+        MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceBackAlpha", settings.m_nBackAlpha).get());
+}
+
+LitRef<CLitCommand> MakeHidingOfPlanes(CLitViewportManager& viewports) {
+    const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
+    for (const auto& plane : viewports.GetCuttingPlanes())
+        hide->SetActorVisibility(plane.get(), LIT_MODE_HIDDEN);
+    return hide->IsEmpty() ? nullptr : hide;
+}
+
+LitRef<CLitCommand> MakeSelectionOf(CLitVornic& core, CLitActor& actor) {
+    const auto select =
+        LitMake<CLitCmdChangeSelection>(core.GetSelectionManager(), core.GetObjGlobalServer());
+    LitValue<CLitSelection> selection;
+    selection->Add(&actor);
+    select->SetSelection(*selection);
+    return select;
+}
+
+} // namespace
+
+// Camera
+
+CLitQueryCameraAlignment::CLitQueryCameraAlignment() {
+    m_strPrompt = platform::text(LIT_PROMPT_POINT_ON_MODEL);
+}
+
+CLitQuery::Preview CLitQueryCameraAlignment::OnHoverAxis(const LitPick& pick) {
+    return MakePreviewArrow(pick, FindFaceFrame(pick));
+}
+
+bool CLitQueryCameraAlignment::OnClickAxis(const LitPick& pick) {
+    const std::optional<CLitFrame> face = FindFaceFrame(pick);
+    CLitCamera* const camera = pick.m_viewport.GetCamera();
+    if (!face || !camera) return false;
+    CLitNavigator& navigator = *pick.m_viewport.GetNavigator();
+    const sglVec3f target = face->GetOrigin();
+    const sglVec3f view = face->GetZAxis() * target.distance(camera->GetFrame().GetOrigin());
+    const CLitNavigator::Move move(navigator);
+    navigator.OrientCameraDirection(target - view, view, 0);
+    camera->SetTargetPosition(target);
+    m_bStepDone = true;
+    return true;
+}
+
+// Cutting plane
+
+CLitQueryCuttingPlane::CLitQueryCuttingPlane(bool exclusive) : m_bExclusive(exclusive) {
+    m_strPrompt = platform::text(LIT_PROMPT_CUTTING_PLANE);
+}
+
+bool CLitQueryCuttingPlane::WantsCurve(const LitMouse& mouse) const {
+    return mouse.m_keys & Qt::AltModifier;
+}
+
+bool CLitQueryCuttingPlane::OnClickAxis(const LitPick& pick) {
+    return !IsAltHeld(pick) && CreatePlaneFromFrame(pick, FindFaceFrame(pick));
+}
+
+CLitQuery::Preview CLitQueryCuttingPlane::OnHoverAxis(const LitPick& pick) {
+    return IsAltHeld(pick) ? nullptr : MakePreviewArrow(pick, FindFaceFrame(pick));
+}
+
+bool CLitQueryCuttingPlane::OnClickDrawable(const LitPick& pick) {
+    return CreatePlaneFromFrame(pick, FindEdgeFrame(pick));
+}
+
+CLitQuery::Preview CLitQueryCuttingPlane::OnHoverDrawable(const LitPick& pick) {
+    return MakePreviewArrow(pick, FindEdgeFrame(pick));
+}
+
+std::set<CLitActor*> CLitQueryCuttingPlane::CollectCutActors(const CLitVornic& core) {
+    const std::set<CLitActor*> parts = core.GetSelectionManager()->CollectSelectedParts();
+    std::set<CLitActor*> actors = parts;
+    for (const CLitActor* const part : parts)
+        for (CLitIObsActor* const observer : part->CLitDispatcher<CLitIObsActor>::GetObservers())
+            if (auto* const text = dynamic_cast<CLitText*>(observer); text && text->GetParent())
+                actors.insert(text);
+    return actors;
+}
+
+bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
+                                                 const std::optional<CLitFrame>& frame) {
+    if (!frame) return false;
+    CLitVornic& core = *pick.m_viewport.GetVornic();
+    CLitViewportManager& viewports = *core.GetViewportManager();
+    const LitRef<CLitCuttingPlane> plane = CLitCuttingPlane::Create(core);
+    const std::set<CLitActor*> cut = CollectCutActors(core);
+    plane->SetActors({cut.begin(), cut.end()});
+    plane->SetDisplayName(viewports.MakeName(CLitViewportManager::NameWord::LIT_CUTTING_PLANE));
+    plane->SetLocalFrame(*frame);
+    ColorPlane(*plane);
+    if (const auto& others = viewports.GetCuttingPlanes(); !m_bExclusive && !others.empty())
+        CopySpaceAlphas(*plane, dynamic_cast<CLitCuttingPlane&>(*others.front()).GetSettings());
+    ApplyCurrentStyle(core, *plane);
+
+    const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
+    if (m_bExclusive) step->AddCommand(MakeHidingOfPlanes(viewports));
+    AppendCreation(*step, core, std::array<CLitActor*, 1>{plane.get()});
+    step->AddCommand(MakeSelectionOf(core, *plane));
+    CommitStep(core, step);
+    m_bStepDone = true;
+    return true;
+}

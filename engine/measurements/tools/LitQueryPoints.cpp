@@ -1,0 +1,171 @@
+#include "engine/measurements/tools/LitQueryPoints.h"
+
+#include "engine/geometry/measure/LitMeasure.h"
+#include "engine/measurements/arcs/LitQuotationAngle.h"
+#include "engine/measurements/arcs/LitQuotationArc.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/measurements/tools/LitQueryEdges.h"
+#include "platform/Texts.h"
+
+#include <algorithm>
+
+namespace {
+
+std::vector<LitToolText> MakeThreePointPrompts() {
+    return {LIT_PROMPT_POINT, LIT_PROMPT_SECOND_POINT, LIT_PROMPT_THIRD_POINT,
+            LIT_PROMPT_POSITION_TEXT};
+}
+
+/// A preview tells by the colour of its dots whether the last point has snapped.
+LitAttachKind GetDotKind(const LitPlacement& placement, LitReferences points) {
+    return placement.IsPreview() ? points.back().m_nKind : LIT_ATTACH_MODEL;
+}
+
+/// No circle passes through a point twice: the user would be left without a way to go on.
+bool IsPickedAlready(LitReferences fixed, const LitReference& candidate) {
+    return std::ranges::any_of(
+        fixed, [&](const LitReference& point) { return point.GetPoint() == candidate.GetPoint(); });
+}
+
+LitArcPoints GetCircumferencePoints(const LitReference& arc) {
+    const CLitFrame frame = arc.GetFrame();
+    const auto at = [&](float x, float y) {
+        return frame.PointToGlobal({x * arc.m_fSize, y * arc.m_fSize, 0});
+    };
+    // The world's origin would stand for no point at all.
+    const sglVec3f side = at(0, 1).length() >= at(0, -1).length() ? at(0, 1) : at(0, -1);
+    return {at(-1, 0), at(-1, 0), at(1, 0), side};
+}
+
+} // namespace
+
+std::optional<LitReference> FindPointOrCenter(const LitPick& pick) {
+    if (!pick.m_pActor) return {};
+    return IsAltHeld(pick) ? LitReference::FindArcCenter(pick) : LitReference::AtSnappedPoint(pick);
+}
+
+// Distance
+
+CLitQueryQuotationBetweenPoints::CLitQueryQuotationBetweenPoints()
+    : CLitQueryLinked(
+          {LIT_PROMPT_POINT_OR_CENTER, LIT_PROMPT_POINT_OR_CENTER, LIT_PROMPT_POSITION_TEXT}) {}
+
+std::optional<LitReference>
+CLitQueryQuotationBetweenPoints::FindCandidate(const LitPick& pick) const {
+    return FindPointOrCenter(pick);
+}
+
+bool CLitQueryQuotationBetweenPoints::Accepts(const LitReference& candidate) const {
+    return !IsPickedAlready(m_references, candidate);
+}
+
+LitRef<CLitActor> CLitQueryQuotationBetweenPoints::Build(const LitPlacement& placement,
+                                                         LitReferences points) const {
+    return BuildQuotation(placement, points);
+}
+
+LitRef<CLitQuotation> CLitQueryQuotationBetweenPoints::BuildQuotation(const LitPlacement& placement,
+                                                                      LitReferences points) {
+    const auto distance = placement.StartMeasurement<CLitQuotationBetweenPoints>(
+        points, GetDotKind(placement, points));
+    placement.Finish(*distance, GetMiddle(points), LIT_WORD_LINEAR);
+    return distance;
+}
+
+// Angle
+
+CLitQueryQuotationAngle::CLitQueryQuotationAngle() : CLitQueryCreation(MakeThreePointPrompts()) {}
+
+std::optional<LitReference> CLitQueryQuotationAngle::FindCandidate(const LitPick& pick) const {
+    return LitReference::FindArcCenter(pick).value_or(LitReference::AtSnappedPoint(pick));
+}
+
+LitRef<CLitActor> CLitQueryQuotationAngle::Build(const LitPlacement& placement,
+                                                 LitReferences points) const {
+    return BuildQuotation(placement, points);
+}
+
+LitRef<CLitQuotation> CLitQueryQuotationAngle::BuildQuotation(const LitPlacement& placement,
+                                                              LitReferences points) {
+    const auto angle =
+        placement.StartMeasurement<CLitQuotationAngle>(points, GetDotKind(placement, points));
+    placement.Finish(*angle, GetMiddle(points), LIT_WORD_ANGLE);
+    return angle;
+}
+
+// Arc length
+
+CLitQueryQuotationArc::CLitQueryQuotationArc() : CLitQueryCreation(MakeThreePointPrompts()) {}
+
+std::optional<LitReference> CLitQueryQuotationArc::FindCandidate(const LitPick& pick) const {
+    if (IsAltHeld(pick)) return LitReference::FindArc(pick);
+    if (!pick.m_pActor || !pick.m_pActor->IsMesh()) return {};
+    const LitReference vertex = LitReference::AtVertex(pick);
+    return IsPickedAlready(m_references, vertex) ? std::nullopt : std::optional(vertex);
+}
+
+bool CLitQueryQuotationArc::IsComplete(LitReferences references) const {
+    return CLitQueryCreation::IsComplete(references) ||
+           (!references.empty() && references.back().GetShape() == LitReference::ARC);
+}
+
+LitToolText CLitQueryQuotationArc::GetPrompt(LitReferences fixed,
+                                             const LitReference* candidate) const {
+    if (candidate && candidate->GetShape() == LitReference::ARC) return LIT_PROMPT_ARC;
+    return CLitQueryCreation::GetPrompt(fixed, candidate);
+}
+
+LitRef<CLitActor> CLitQueryQuotationArc::Build(const LitPlacement& placement,
+                                               LitReferences references) const {
+    return BuildQuotation(placement, references);
+}
+
+LitRef<CLitQuotation> CLitQueryQuotationArc::BuildQuotation(const LitPlacement& placement,
+                                                            LitReferences references) {
+    const bool isEdge = references.back().GetShape() == LitReference::ARC;
+    const LitArcPoints points =
+        isEdge ? GetCircumferencePoints(references.back())
+               : LitArcPoints{references[0].GetPoint(), references[1].GetPoint(),
+                              references[2].GetPoint(), sglVec3f()};
+    const std::optional<LitMeasuredArc> fitted = LitMeasuredArc::Fit(points);
+    if (!fitted) return nullptr;
+    const LitReference start(LitReference::POINT, fitted->m_frame,
+                             (isEdge ? references.back() : references.front()).GetActor());
+    const auto arc = placement.StartMeasurement<CLitQuotationArc>({&start, 1}, LIT_ATTACH_MODEL);
+    arc->FitArc(points);
+    const QString word = platform::text(LIT_WORD_LENGTH) + QStringLiteral(" =");
+    arc->SetPreString(word);
+    placement.Finish(*arc, points[LIT_ARC_MIDDLE],
+                     word + u' ' + ShortenForName(arc->GetValueText()));
+    return arc;
+}
+
+// Circle through three points
+
+CLitQueryQuotationRadius3Points::CLitQueryQuotationRadius3Points(bool radiusMode)
+    : CLitQueryCreation(MakeThreePointPrompts()), m_bRadiusMode(radiusMode) {}
+
+std::optional<LitReference>
+CLitQueryQuotationRadius3Points::FindCandidate(const LitPick& pick) const {
+    if (!m_references.empty() && pick.m_pActor != m_references.front().GetActor()) return {};
+    const std::optional<LitReference> point =
+        LitReference::FindArcCenterOr(pick, LitReference::AtVertex(pick));
+    return point && IsPickedAlready(m_references, *point) ? std::nullopt : point;
+}
+
+QPoint CLitQueryQuotationRadius3Points::GetPreviewPixel(const LitPick& pick, LitReferences) const {
+    return pick.m_mouse.m_point;
+}
+
+LitRef<CLitActor> CLitQueryQuotationRadius3Points::Build(const LitPlacement& placement,
+                                                         LitReferences points) const {
+    LitValue<CLitArc> circle;
+    if (!CircleFromThreePoints(*circle, points[0].GetPoint(), points[1].GetPoint(),
+                               points[2].GetPoint()))
+        return nullptr;
+    LitReference arc(LitReference::ARC, circle->GetFrame(), points[0].GetActor());
+    arc.m_fSize = float(circle->GetRadius());
+    arc.m_fSweep = float(circle->GetAngle());
+    return m_bRadiusMode ? CLitQueryQuotationRadius::BuildQuotation(placement, arc)
+                         : CLitQueryQuotationDiameter::BuildQuotation(placement, arc);
+}

@@ -1,0 +1,117 @@
+#include "engine/measurements/tools/LitQueryText1Point.h"
+
+#include "engine/annotations/labels/LitDrawTextToCofG.h"
+#include "engine/annotations/text/LitTextMultiplePoints.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/measurements/values/LitQuotationCoord.h"
+#include "engine/measurements/values/LitQuotationGDT.h"
+#include "engine/measurements/values/LitQuotationProperty.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/values/LitLink.h"
+#include "platform/Texts.h"
+
+namespace {
+
+void PointLabelAt(CLitText& text, const LitPlacement& placement, const LitReference& target,
+                  const CLitColor& background) {
+    text.GetDrawText()->SetBkColor(background);
+    text.GetDrawText()->m_nAttachKind = target.m_nKind;
+    placement.Anchor(text, {&target, 1}, true);
+}
+
+LitRef<CLitText> MakePartLabel(const LitPlacement& placement, const LitReference& target) {
+    const auto label = LitMake<CLitTextMultiplePoints>(&placement.GetCore());
+    GiveDrawable(*label, *LitMake<CLitDrawTextToCofG>());
+    PointLabelAt(*label, placement, target, LIT_LABEL_BACKGROUND);
+    CLitActor* const actor = target.GetActor();
+    const QString text = actor ? actor->GetLabelText() : platform::text(LIT_WORD_LABEL);
+    label->SetString(text.isEmpty() ? platform::text(LIT_WORD_NOTHING) : text);
+    if (!placement.IsPreview()) label->ShowCrosshair();
+    return label;
+}
+
+LitRef<CLitText> MakeCoordinatesLabel(const LitPlacement& placement, const LitReference& target) {
+    const auto label = CreateMeasurement<CLitQuotationCoord>(&placement.GetCore());
+    PointLabelAt(*label, placement, target, LIT_LABEL_BACKGROUND);
+    if (placement.IsPreview()) return label;
+    // Through this anchor the label hears when its coordinate system moves.
+    constexpr std::int32_t SYSTEM_ANCHOR = 1003;
+    const auto anchor = LitMake<CLitAnchor3D>();
+    anchor->m_nId = SYSTEM_ANCHOR;
+    auto* const system =
+        dynamic_cast<CLitActor*>(placement.GetCore().GetSceneManager()->GetActiveCSObject());
+    if (system && !system->IsGrid()) anchor->SetOwner(system);
+    anchor->SetWorldFrame({});
+    label->AddAnchor(anchor.get());
+    return label;
+}
+
+LitRef<CLitText> MakeCurveLengthLabel(const LitPlacement& placement, const LitReference& target) {
+    const auto label = CreateMeasurement<CLitQuotationPipeLength>(&placement.GetCore());
+    PointLabelAt(*label, placement, target, LIT_MEASUREMENT_BACKGROUND);
+    label->GetDrawText()->m_nAttachKind = LIT_ATTACH_MODEL;
+    if (target.GetActor()) label->SetValue(target.GetActor()->GetCurveLength());
+    return label;
+}
+
+LitRef<CLitText> MakeToleranceLabel(const LitPlacement& placement, const LitReference& target) {
+    const auto label = CreateMeasurement<CLitQuotationGDT>(&placement.GetCore());
+    PointLabelAt(*label, placement, target, LIT_MEASUREMENT_BACKGROUND);
+    label->SetDisplayValue(false);
+    label->SetPreString(QStringLiteral("| GD&T"));
+    label->SetPreSymbol(LIT_SYMBOL_TO_BE_DEFINED);
+    return label;
+}
+
+} // namespace
+
+CLitQueryText1Point::CLitQueryText1Point(LitLabelMode mode)
+    : CLitQueryCreation({LIT_PROMPT_POINT, LIT_PROMPT_POSITION_TEXT}), m_nMode(mode) {}
+
+std::optional<LitReference> CLitQueryText1Point::FindCandidate(const LitPick& pick) const {
+    const bool snaps = m_nMode != LitLabelMode::LABEL;
+    std::optional<LitReference> target = LitReference::FindArcCenterOr(
+        pick, snaps ? LitReference::AtSnappedPoint(pick) : LitReference::AtSurface(pick));
+    if (target && !snaps) target->m_nKind = LIT_ATTACH_MODEL;
+    return target;
+}
+
+LitRef<CLitActor> CLitQueryText1Point::Build(const LitPlacement& placement,
+                                             LitReferences references) const {
+    return BuildLabel(placement, references[0], m_nMode);
+}
+
+LitRef<CLitText> CLitQueryText1Point::BuildLabel(const LitPlacement& placement,
+                                                 const LitReference& target, LitLabelMode mode) {
+    const auto make = mode == LitLabelMode::COORDINATES    ? MakeCoordinatesLabel
+                      : mode == LitLabelMode::CURVE_LENGTH ? MakeCurveLengthLabel
+                      : mode == LitLabelMode::GDT          ? MakeToleranceLabel
+                                                           : MakePartLabel;
+    const LitRef<CLitText> label = make(placement, target);
+    placement.Finish(*label, target.GetPoint(),
+                     mode == LitLabelMode::GDT
+                         ? platform::text(LIT_WORD_GDT)
+                         : MakeAnnotationName(LIT_WORD_LABEL, label->GetTextString()));
+    return label;
+}
+
+LitRef<CLitText> CreateLinkText(CLitViewport* viewport, CLitActor* actor, const QPoint& pixel,
+                                const sglVec3f& point, const CLitLink& link, bool anchored) {
+    if (!viewport || !viewport->GetVornic()) return nullptr;
+    constexpr qsizetype SCHEME_LENGTH = 7; // "http://", "file://", "view://"
+    const LitPlacement placement(*viewport, pixel, LitPlacement::DOCUMENT);
+    const auto text = LitMake<CLitText>(&placement.GetCore());
+    GiveDrawable(*text, *LitMake<CLitDrawText>());
+    text->GetDrawText()->SetTextColor({12, 27, 241, 255});
+    const LitReference target = LitReference::MakePoint(point, actor);
+    if (anchored)
+        PointLabelAt(*text, placement, target, text->GetDrawText()->GetBkColor());
+    else
+        text->SetWorldFrame(target.GetFrame());
+    text->SetString(MakeAnnotationName(LIT_WORD_LINK, link.m_strValue.mid(SCHEME_LENGTH)));
+    text->SetLink(link);
+    placement.Finish(*text, point, text->GetTextString());
+    return text;
+}

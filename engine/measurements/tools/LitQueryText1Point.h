@@ -1,0 +1,30 @@
+#pragma once
+
+#include "engine/measurements/tools/LitQueryCreation.h"
+
+class CLitLink;
+
+/// What a label that points at one place shows.
+enum class LitLabelMode : std::int32_t { COORDINATES = 0, CURVE_LENGTH = 4, LABEL = 5, GDT = 6 };
+
+/// Makes a label with two clicks: on what it points at, and where its text goes.
+class CLitQueryText1Point : public CLitQueryCreation {
+public:
+    explicit CLitQueryText1Point(LitLabelMode mode);
+
+    LitLabelMode GetMode() const { return m_nMode; }
+    static LitRef<CLitText> BuildLabel(const LitPlacement& placement, const LitReference& target,
+                                       LitLabelMode mode);
+
+private:
+    std::optional<LitReference> FindCandidate(const LitPick& pick) const override;
+    LitRef<CLitActor> Build(const LitPlacement& placement, LitReferences references) const override;
+
+    LitLabelMode m_nMode;
+};
+
+/// A blue text at the pixel that carries the link and points at a point of the world; when
+/// `anchored`, that point follows the actor, which may be null. The caller puts it into the
+/// document. Null without a viewport that has one.
+LitRef<CLitText> CreateLinkText(CLitViewport* viewport, CLitActor* actor, const QPoint& pixel,
+                                const sglVec3f& point, const CLitLink& link, bool anchored);

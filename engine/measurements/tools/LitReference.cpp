@@ -1,0 +1,104 @@
+#include "engine/measurements/tools/LitReference.h"
+
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/geometry/math/LitCurve.h"
+#include "engine/selection/LitQuery.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+
+namespace {
+
+/// Size and place of a curve of the picked actor, carried into the world.
+LitReference MakeCurveReference(const LitPick& pick, LitReference::Shape shape, double size) {
+    CLitFrame world = pick.m_pCurve->GetFrame();
+    world.ApplyMatrix(pick.m_pActor->GetWorldFrame().GetMatrix());
+    // Built from x and y, so that an arc of a mirrored part keeps its sense.
+    LitReference curve(shape, {world.GetOrigin(), world.GetXAxis(), world.GetYAxis()},
+                       pick.m_pActor);
+    curve.m_fSize = float(size * world.GetXAxis().length());
+    return curve;
+}
+
+} // namespace
+
+sglVec3f GetMiddle(LitReferences references) {
+    return (references[0].GetPoint() + references[1].GetPoint()) * 0.5f;
+}
+
+bool IsAltHeld(const LitPick& pick) { return pick.m_mouse.m_keys & Qt::AltModifier; }
+
+LitReference::LitReference(Shape shape, const CLitFrame& frame, CLitActor* actor)
+    : m_nShape(shape), m_actor(actor), m_frame(frame) {
+    if (const CLitActor* const owner = GetAnchorOwner())
+        m_frame.ApplyMatrix(owner->GetWorldFrame().GetInverseMatrix());
+}
+
+LitReference LitReference::MakePoint(const sglVec3f& point, CLitActor* actor, LitAttachKind kind) {
+    LitReference reference(POINT, {point, {1, 0, 0}, {0, 1, 0}}, actor);
+    reference.m_nKind = kind;
+    return reference;
+}
+
+LitReference LitReference::AtSurface(const LitPick& pick) {
+    return MakePoint(pick.m_point, pick.m_pActor);
+}
+
+LitReference LitReference::AtVertex(const LitPick& pick) {
+    return MakePoint(pick.m_hit.m_vNearestVertex, pick.m_pActor, LIT_ATTACH_VERTEX);
+}
+
+LitReference LitReference::AtSnappedPoint(const LitPick& pick) {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&pick.m_viewport);
+    if (!projection || !pick.m_pActor) return AtSurface(pick);
+    const sglVec2f way =
+        projection->Project(pick.m_hit.m_vNearestVertex) - projection->Project(pick.m_point);
+    const double reach =
+        CLitPreferences::GetInstance().GetMouseSensitivity() * pick.m_viewport.GetPixelRatio();
+    return way.length() <= reach ? AtVertex(pick) : AtSurface(pick);
+}
+
+std::optional<LitReference> LitReference::FindPlane(const LitPick& pick) {
+    constexpr float NO_NORMAL = 1e-7f;
+    if (!pick.m_pActor || pick.m_hit.m_vNormal.equals({}, NO_NORMAL)) return {};
+    CLitFrame frame;
+    frame.SetFromOriginAndZAxis(pick.m_point, pick.m_hit.m_vNormal);
+    return LitReference(PLANE, frame, pick.m_pActor);
+}
+
+std::optional<LitReference> LitReference::FindLine(const LitPick& pick) {
+    const auto* const line = dynamic_cast<const CLitLine*>(pick.m_pCurve);
+    if (!line) return {};
+    return MakeCurveReference(pick, LINE, line->GetLength());
+}
+
+std::optional<LitReference> LitReference::FindArc(const LitPick& pick) {
+    const auto* const arc = dynamic_cast<const CLitArc*>(pick.m_pCurve);
+    if (!arc) return {};
+    LitReference reference = MakeCurveReference(pick, ARC, arc->GetRadius());
+    reference.m_fSweep = float(arc->GetAngle());
+    return reference;
+}
+
+std::optional<LitReference> LitReference::FindArcCenter(const LitPick& pick) {
+    const std::optional<LitReference> arc = FindArc(pick);
+    if (!arc) return {};
+    return MakePoint(arc->GetPoint(), pick.m_pActor, LIT_ATTACH_VERTEX);
+}
+
+std::optional<LitReference> LitReference::FindArcCenterOr(const LitPick& pick, LitReference point) {
+    return IsAltHeld(pick) && pick.m_pCurve ? FindArcCenter(pick) : std::move(point);
+}
+
+CLitFrame LitReference::GetFrame() const {
+    CLitFrame frame = m_frame;
+    if (const CLitActor* const owner = GetAnchorOwner())
+        frame.ApplyMatrix(owner->GetWorldFrame().GetMatrix());
+    return frame;
+}
+
+CLitActor* LitReference::GetAnchorOwner() const {
+    if (!m_actor || m_actor->IsGrid() || m_actor->Is2dOverlay()) return nullptr;
+    const bool holdsAnchors = !m_actor->IsSpecialActor() || m_actor->IsCoordinateSystem() ||
+                              m_actor->IsPanelKind() || m_actor->GetCurveLength() >= 0;
+    return holdsAnchors ? m_actor.get() : nullptr;
+}

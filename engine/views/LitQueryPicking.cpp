@@ -1,0 +1,162 @@
+#include "engine/views/LitQueryPicking.h"
+
+#include "engine/document/core/LitISnapGrid.h"
+#include "engine/geometry/math/LitCurve.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitQuery.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+/// Tools can work on these, but the depth of the picture doesn't tell where they are.
+bool IsThinActor(const CLitActor* actor) {
+    return actor->HasKind(LIT_KIND_POLYLINE | LIT_KIND_PATH | LIT_KIND_COORDINATE_SYSTEM |
+                          LIT_KIND_GRID | LIT_KIND_AXIS | LIT_KIND_POINT | LIT_KIND_LIGHT |
+                          LIT_KIND_PANEL | LIT_KIND_2D_OVERLAY);
+}
+
+/// Twice as wide as the area in which objects are picked.
+QRect GetCurvePickArea(const CLitKSelectionManager& selections, const QPoint& pixel) {
+    const QRect area = selections.GetPickArea(pixel);
+    const int more = area.width() / 2;
+    return area.marginsAdded({more, more, more, more});
+}
+
+void SetPickedPoint(LitPick& pick, const sglVec3f& point, const sglVec3f& normal) {
+    pick.m_point = pick.m_hit.m_vNearestVertex = pick.m_hit.m_vSurfacePoint = point;
+    pick.m_hit.m_vNormal = normal.normalized();
+}
+
+// Of all that could be meant, the one to which the visible surface belongs.
+void IntersectCandidates(LitPick& pick, const QPoint& pixel,
+                         const std::vector<CLitActor*>& candidates) {
+    sglVec3f seen;
+    if (candidates.empty() || !pick.m_viewport.ReadPointAtPixel(pixel, seen)) return;
+    const CLitAxis ray = pick.m_viewport.GetPickAxis(pixel);
+    const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
+    float nearest = std::numeric_limits<float>::max();
+    for (CLitActor* const actor : candidates) {
+        const sglGeode* const geode = actor->GetGeometryGeode();
+        if (!geode || actor->IsTarget() || actor->IsCameraActor()) continue;
+        if (selections && selections->IsGhosted(actor)) continue;
+        const CLitFrame& frame = actor->GetWorldFrame();
+        CLitIntersectResult hit;
+        CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray), frame.PointToLocal(seen), hit,
+                                      true);
+        if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) continue;
+        hit.Transform(frame.GetMatrix());
+        const float distance = hit.m_vSurfacePoint.distance(seen);
+        if (distance >= nearest) continue;
+        nearest = distance;
+        pick.m_pActor = actor;
+        pick.m_hit = hit;
+        pick.m_point = hit.m_vSurfacePoint;
+    }
+}
+
+// Whoever aims at an outer edge or corner misses the part half of the time.
+void FindPartBeside(LitPick& pick, const std::vector<CLitActor*>& parts, int reach) {
+    for (const int distance : {reach / 2, reach})
+        for (const QPoint& way : {QPoint(0, 1), QPoint(1, 0), QPoint(0, -1), QPoint(-1, 0),
+                                  QPoint(1, 1), QPoint(1, -1), QPoint(-1, -1), QPoint(-1, 1)}) {
+            IntersectCandidates(pick, pick.m_mouse.m_point + way * distance, parts);
+            if (pick.m_pActor) return;
+        }
+}
+
+void FindPointOnPolyline(LitPick& pick) {
+    FindPickedCurve(pick);
+    const auto* const line = dynamic_cast<CLitLine*>(std::exchange(pick.m_pCurve, nullptr));
+    if (!line) return;
+    const CLitFrame& world = pick.m_pActor->GetWorldFrame();
+    const sglVec3f start = world.PointToGlobal(line->GetFrame().GetOrigin());
+    const sglVec3f end =
+        world.PointToGlobal(line->GetFrame().PointToGlobal({float(line->GetLength()), 0, 0}));
+    sglVec3f point = start;
+    CLitAxis(start, end - start).Distance(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point), &point);
+    SetPickedPoint(pick, point, {});
+    pick.m_hit.m_vNearestVertex = point.distance(start) < point.distance(end) ? start : end;
+}
+
+// The nearest of the three squares between the positive axes; with Alt, the origin on that plane.
+void FindPointOnCoordinateSystem(LitPick& pick) {
+    const CLitFrame& frame = pick.m_pActor->GetWorldFrame();
+    const CLitAxis ray = frame.AxisToLocal(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point));
+    const float size = pick.m_pActor->GetBound().GetMaxSize();
+    // A plane that is hit beyond its square counts only while no square is hit.
+    std::pair nearest{true, std::numeric_limits<float>::max()};
+    for (const int across : {2, 1, 0}) {
+        const sglVec3f point = IntersectAxisWithCoordinatePlane(ray, across);
+        const auto [low, high] = std::minmax({point[(across + 1) % 3], point[(across + 2) % 3]});
+        const bool beyond = high > size;
+        const std::pair rank{beyond, beyond ? 0 : point.distance(ray.GetOrigin())};
+        if (low <= 0 || rank >= nearest) continue;
+        nearest = rank;
+        sglVec3f normal;
+        normal[across] = ray.GetDirection()[across] < 0 ? 1 : -1;
+        const bool atOrigin = !beyond && pick.m_mouse.m_keys & Qt::AltModifier;
+        SetPickedPoint(pick, frame.PointToGlobal(atOrigin ? sglVec3f() : point),
+                       frame.VectorToGlobal(normal));
+    }
+}
+
+void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections) {
+    CLitActor& actor = *pick.m_pActor;
+    const CLitFrame& frame = actor.GetWorldFrame();
+    if (actor.IsPointKind()) return SetPickedPoint(pick, frame.GetOrigin(), {0, 1, 0});
+    if (actor.IsAxis() || actor.IsLight())
+        return SetPickedPoint(pick, frame.GetOrigin(), frame.GetZAxis());
+    if (actor.Is2dOverlay()) return;
+    SetPickedPoint(
+        pick, selections.ProjectToViewPlane(actor.GetWorldBound().GetCenter(), pick.m_mouse.m_point),
+        {});
+    if (auto* const grid = dynamic_cast<CLitISnapGrid*>(&actor)) {
+        SetPickedPoint(
+            pick,
+            frame.IntersectAxisWithPlane(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point), 2),
+            frame.GetZAxis());
+        if (grid->SnapCursorToNode(pick.m_mouse.m_point, pick.m_hit, &pick.m_viewport))
+            SetPickedPoint(pick, pick.m_hit.m_vNearestVertex, frame.GetZAxis());
+    } else if (actor.IsCoordinateSystem()) {
+        FindPointOnCoordinateSystem(pick);
+    } else {
+        FindPointOnPolyline(pick);
+    }
+}
+
+} // namespace
+
+void FindSeenSurface(LitPick& pick, const QPoint& pixel) {
+    std::vector<CLitActor*> candidates;
+    pick.m_viewport.GetPickCandidates(pixel, candidates);
+    IntersectCandidates(pick, pixel, candidates);
+}
+
+void FindPickedActor(LitPick& pick) {
+    const QPoint& pixel = pick.m_mouse.m_point;
+    CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
+    std::vector<CLitActor*> candidates;
+    pick.m_viewport.GetPickCandidates(pixel, candidates);
+    if (selections && std::ranges::any_of(candidates, IsThinActor)) {
+        auto* const actor =
+            dynamic_cast<CLitActor*>(selections->PickAt(selections->GetPickArea(pixel)));
+        if (actor && IsThinActor(actor)) {
+            pick.m_pActor = actor;
+            return FindPointOnThinActor(pick, *selections);
+        }
+    }
+    std::erase_if(candidates, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
+    IntersectCandidates(pick, pixel, candidates);
+    if (!pick.m_pActor && selections)
+        FindPartBeside(pick, candidates, GetCurvePickArea(*selections, pixel).width() / 2);
+}
+
+void FindPickedCurve(LitPick& pick) {
+    if (const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager())
+        pick.m_pCurve = selections->PickDrawable(
+            *pick.m_pActor, GetCurvePickArea(*selections, pick.m_mouse.m_point));
+}

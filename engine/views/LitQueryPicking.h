@@ -1,0 +1,14 @@
+#pragma once
+
+class QPoint;
+struct LitPick;
+
+// The steps in which the query manager fills a pick in.
+
+/// Sets actor, point and hit from the surface that the picture shows at the pixel, if there is one.
+void FindSeenSurface(LitPick& pick, const QPoint& pixel);
+/// Sets actor, point and hit from what the pointer means. Labels, dimensions and cutting planes lie
+/// over what the user wants to measure, so the pick looks through them.
+void FindPickedActor(LitPick& pick);
+/// Sets the curve of the picked actor that lies next to the pointer.
+void FindPickedCurve(LitPick& pick);

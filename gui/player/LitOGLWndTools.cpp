@@ -1,0 +1,134 @@
+#include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/measurements/tools/LitQueryEdges.h"
+#include "engine/measurements/tools/LitQueryFaces.h"
+#include "engine/measurements/tools/LitQueryPlanes.h"
+#include "engine/measurements/tools/LitQueryPoints.h"
+#include "engine/measurements/tools/LitQueryRLCircle.h"
+#include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/measurements/tools/LitQueryTextMultiplePoints.h"
+#include "engine/measurements/tools/LitUIQueryCommands.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "gui/player/LitOGLWnd.h"
+
+// The commands that start and stop the tools.
+
+namespace {
+
+struct ToolCommand {
+    using Test = std::function<bool(const CLitQuery*)>;
+
+    int m_nCommand;
+    std::function<LitRef<CLitQuery>(const CLitVornic&)> m_make;
+    /// The command stops such a tool instead of starting one.
+    Test m_stops;
+    /// Such a tool gives the command its check mark.
+    Test m_isOwn = m_stops;
+};
+
+template <class Tool>
+bool IsToolOfClass(const CLitQuery* query) {
+    return dynamic_cast<const Tool*>(query);
+}
+
+/// A tool that stays until it is stopped.
+template <class Tool, class... Arguments>
+LitRef<Tool> MakeLastingTool(Arguments... arguments) {
+    const auto tool = LitMake<Tool>(arguments...);
+    tool->SetRepeatCount(-1);
+    if constexpr (std::is_base_of_v<CLitQueryLinked, Tool>)
+        tool->SetMode(CLitQueryLinked::s_nGlobalMode);
+    return tool;
+}
+
+template <class Tool>
+ToolCommand PlainToolCommand(int command) {
+    return {command, [](const CLitVornic&) { return MakeLastingTool<Tool>(); },
+            IsToolOfClass<Tool>};
+}
+
+ToolCommand LabelToolCommand(int command, LitLabelMode mode) {
+    return {command, [mode](const CLitVornic&) { return MakeLastingTool<CLitQueryText1Point>(mode); },
+            [mode](const CLitQuery* query) {
+                const auto* const tool = dynamic_cast<const CLitQueryText1Point*>(query);
+                return tool && tool->GetMode() == mode;
+            }};
+}
+
+ToolCommand ThreePointToolCommand(int command, bool radius) {
+    using Tool = CLitQueryQuotationRadius3Points;
+    return {command, [radius](const CLitVornic&) { return MakeLastingTool<Tool>(radius); },
+            IsToolOfClass<Tool>, [radius](const CLitQuery* query) {
+                const auto* const tool = dynamic_cast<const Tool*>(query);
+                return tool && tool->IsRadiusMode() == radius;
+            }};
+}
+
+LitRef<CLitQuery> MakeCurveLengthTool(const CLitVornic& core) {
+    const auto tool = MakeLastingTool<CLitQueryTextMultiplePoints>();
+    const std::vector<CLitActor*> curves = core.GetSelectionManager()->GetSelectedCurves();
+    tool->SetInitialActors(curves);
+    if (!curves.empty()) tool->SetRepeatCount(1);
+    return tool;
+}
+
+std::vector<ToolCommand> ListToolCommands() {
+    return {
+        LabelToolCommand(COMMAND_LABEL, LitLabelMode::LABEL),
+        LabelToolCommand(COMMAND_COORDINATES, LitLabelMode::COORDINATES),
+        LabelToolCommand(COMMAND_GDT, LitLabelMode::GDT),
+        PlainToolCommand<CLitQueryRLCircle>(COMMAND_CIRCLE),
+        PlainToolCommand<CLitQueryCameraAlignment>(COMMAND_ALIGN_CAMERA_ON_FACE),
+        PlainToolCommand<CLitQueryQuotationBetweenPoints>(COMMAND_BETWEEN_POINTS),
+        PlainToolCommand<CLitQueryQuotationLinePoint>(COMMAND_LINE_TO_POINT),
+        PlainToolCommand<CLitQueryQuotationPlanePoint>(COMMAND_PLANE_TO_POINT),
+        PlainToolCommand<CLitQueryQuotationLinear>(COMMAND_LINEAR_LENGTH),
+        PlainToolCommand<CLitQueryQuotationArc>(COMMAND_ARC_LENGTH),
+        PlainToolCommand<CLitQueryQuotationDiameter>(COMMAND_DIAMETER),
+        PlainToolCommand<CLitQueryQuotationRadius>(COMMAND_RADIUS),
+        ThreePointToolCommand(COMMAND_DIAMETER_FROM_3_POINTS, false),
+        ThreePointToolCommand(COMMAND_RADIUS_FROM_3_POINTS, true),
+        PlainToolCommand<CLitQueryQuotationAngle>(COMMAND_ANGLE),
+        PlainToolCommand<CLitQueryQuotationBetweenPlanes>(COMMAND_BETWEEN_PLANES),
+        {COMMAND_CURVE_LENGTH, MakeCurveLengthTool, IsToolOfClass<CLitQueryTextMultiplePoints>},
+        {COMMAND_CREATE_CUTTING_PLANE,
+         [](const CLitVornic&) { return LitMake<CLitQueryCuttingPlane>(true); },
+         IsToolOfClass<CLitQueryCuttingPlane>},
+    };
+}
+
+} // namespace
+
+void CLitOGLWnd::AddToolCommands() {
+    const auto tools = [this] { return CLitUIQueryCommands(m_viewport.get(), GetVornic()); };
+    for (const ToolCommand& row : ListToolCommands())
+        AddCommand(
+            row.m_nCommand,
+            [this, tools, row] {
+                if (row.m_stops(tools().GetActiveTool()))
+                    tools().StopTool();
+                else if (GetVornic())
+                    tools().StartTool(row.m_make(*GetVornic()));
+            },
+            [this, tools, row](CLitUICommand& state) {
+                const CLitNavigator* const navigator = m_viewport->GetNavigator();
+                const bool isLocked = row.m_nCommand == COMMAND_ALIGN_CAMERA_ON_FACE &&
+                                      (!navigator || navigator->IsRotationLocked());
+                state.Enable(GetVornic() && !isLocked);
+                state.SetCheck(row.m_isOwn(tools().GetActiveTool()));
+            });
+
+    AddCommand(
+        COMMAND_DIMENSIONS, [tools] { tools().AddDimensions(); },
+        [this](CLitUICommand& state) { state.Enable(GetVornic()); });
+    for (const auto& [command, mode] : {std::pair(COMMAND_CHAIN_MODE, MeasurementMode::Chain),
+                                        std::pair(COMMAND_FAN_MODE, MeasurementMode::Fan)})
+        AddCommand(
+            command, [tools, mode] { tools().ToggleMeasurementMode(mode); },
+            [this, tools, mode](CLitUICommand& state) {
+                state.Enable(GetVornic());
+                state.SetCheck(tools().GetMeasurementMode() == mode);
+            });
+}
