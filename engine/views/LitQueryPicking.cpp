@@ -82,11 +82,19 @@ void FindPointOnPolyline(LitPick& pick) {
     pick.m_hit.m_vNearestVertex = point.distance(start) < point.distance(end) ? start : end;
 }
 
+/// The axes of a coordinate system are its features.
+float GetAxisLength(CLitActor& system) {
+    std::vector<LitRef<CLitObject>> axes;
+    system.GetRecognizedFeatures(axes);
+    const auto* const axis = axes.empty() ? nullptr : dynamic_cast<CLitLine*>(axes.front().get());
+    return axis ? float(axis->GetLength()) : 0;
+}
+
 // The nearest of the three squares between the positive axes; with Alt, the origin on that plane.
 void FindPointOnCoordinateSystem(LitPick& pick) {
     const CLitFrame& frame = pick.m_pActor->GetWorldFrame();
     const CLitAxis ray = frame.AxisToLocal(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point));
-    const float size = pick.m_pActor->GetBound().GetMaxSize();
+    const float size = GetAxisLength(*pick.m_pActor);
     // A plane that is hit beyond its square counts only while no square is hit.
     std::pair nearest{true, std::numeric_limits<float>::max()};
     for (const int across : {2, 1, 0}) {

@@ -9,9 +9,11 @@
 #include "engine/measurements/tools/LitQueryTextMultiplePoints.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWFrameWnd.h"
 
 // The commands that start and stop the tools.
 
@@ -103,6 +105,15 @@ std::vector<ToolCommand> ListToolCommands() {
 
 void CLitOGLWnd::AddToolCommands() {
     const auto tools = [this] { return CLitUIQueryCommands(m_viewport.get(), GetVornic()); };
+    // The menu offers no more than the toolbars, which the document's rights hide.
+    const auto isAllowed = [this](int command) {
+        if (command == COMMAND_ALIGN_CAMERA_ON_FACE)
+            return m_viewport->GetNavigator() && !m_viewport->GetNavigator()->IsRotationLocked();
+        const std::uint32_t right = command == COMMAND_CREATE_CUTTING_PLANE
+                                        ? LIT_RIGHT_CUTTING_PLANES
+                                        : LIT_RIGHT_ANNOTATIONS;
+        return !GetFrame() || GetFrame()->GetRights() & right;
+    };
     for (const ToolCommand& row : ListToolCommands())
         AddCommand(
             row.m_nCommand,
@@ -112,17 +123,14 @@ void CLitOGLWnd::AddToolCommands() {
                 else if (GetVornic())
                     tools().StartTool(row.m_make(*GetVornic()));
             },
-            [this, tools, row](CLitUICommand& state) {
-                const CLitNavigator* const navigator = m_viewport->GetNavigator();
-                const bool isLocked = row.m_nCommand == COMMAND_ALIGN_CAMERA_ON_FACE &&
-                                      (!navigator || navigator->IsRotationLocked());
-                state.Enable(GetVornic() && !isLocked);
+            [this, tools, isAllowed, row](CLitUICommand& state) {
+                state.Enable(GetVornic() && isAllowed(row.m_nCommand));
                 state.SetCheck(row.m_isOwn(tools().GetActiveTool()));
             });
 
     AddCommand(
         COMMAND_DIMENSIONS, [tools] { tools().AddDimensions(); },
-        [this](CLitUICommand& state) { state.Enable(GetVornic()); });
+        [this, isAllowed](CLitUICommand& state) { state.Enable(GetVornic() && isAllowed(COMMAND_DIMENSIONS)); });
     for (const auto& [command, mode] : {std::pair(COMMAND_CHAIN_MODE, MeasurementMode::Chain),
                                         std::pair(COMMAND_FAN_MODE, MeasurementMode::Fan)})
         AddCommand(

@@ -50,8 +50,9 @@ LitReference LitReference::AtVertex(const LitPick& pick) {
 LitReference LitReference::AtSnappedPoint(const LitPick& pick) {
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&pick.m_viewport);
     if (!projection || !pick.m_pActor) return AtSurface(pick);
-    const sglVec2f way =
-        projection->Project(pick.m_hit.m_vNearestVertex) - projection->Project(pick.m_point);
+    const QPoint& pointer = pick.m_mouse.m_point;
+    const sglVec2f way = projection->Project(pick.m_hit.m_vNearestVertex) -
+                         sglVec2f{float(pointer.x()), float(pointer.y())};
     const double reach =
         CLitPreferences::GetInstance().GetMouseSensitivity() * pick.m_viewport.GetPixelRatio();
     return way.length() <= reach ? AtVertex(pick) : AtSurface(pick);
