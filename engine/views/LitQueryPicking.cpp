@@ -31,9 +31,20 @@ void SetPickedPoint(LitPick& pick, const sglVec3f& point, const sglVec3f& normal
     pick.m_hit.m_vNormal = normal.normalized();
 }
 
+/// The picture may show a part in a pixel whose ray passes it. The hit then lies on any triangle
+/// of the nearest plane, and its nearest vertex is of no use.
+bool IsMiss(const CLitIntersectResult& hit) {
+    CLitBBox triangle(hit.m_vTriangle[0], hit.m_vTriangle[1]);
+    triangle.ExtendBy(hit.m_vTriangle[2]);
+    const float size = triangle.GetDiagonal();
+    triangle.Inflate(size / 1000);
+    // Lines and points leave the triangle without a size.
+    return size > 0 && !triangle.Contains(hit.m_vSurfacePoint);
+}
+
 // Of all that could be meant, the one to which the visible surface belongs.
 void IntersectCandidates(LitPick& pick, const QPoint& pixel,
-                         const std::vector<CLitActor*>& candidates) {
+                         const std::vector<CLitActor*>& candidates, bool acceptMisses) {
     sglVec3f seen;
     if (candidates.empty() || !pick.m_viewport.ReadPointAtPixel(pixel, seen)) return;
     const CLitAxis ray = pick.m_viewport.GetPickAxis(pixel);
@@ -48,6 +59,7 @@ void IntersectCandidates(LitPick& pick, const QPoint& pixel,
         CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray), frame.PointToLocal(seen), hit,
                                       true);
         if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) continue;
+        if (!acceptMisses && IsMiss(hit)) continue;
         hit.Transform(frame.GetMatrix());
         const float distance = hit.m_vSurfacePoint.distance(seen);
         if (distance >= nearest) continue;
@@ -63,7 +75,7 @@ void FindPartBeside(LitPick& pick, const std::vector<CLitActor*>& parts, int rea
     for (const int distance : {reach / 2, reach})
         for (const QPoint& way : {QPoint(0, 1), QPoint(1, 0), QPoint(0, -1), QPoint(-1, 0),
                                   QPoint(1, 1), QPoint(1, -1), QPoint(-1, -1), QPoint(-1, 1)}) {
-            IntersectCandidates(pick, pick.m_mouse.m_point + way * distance, parts);
+            IntersectCandidates(pick, pick.m_mouse.m_point + way * distance, parts, false);
             if (pick.m_pActor) return;
         }
 }
@@ -141,7 +153,7 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
 void FindSeenSurface(LitPick& pick, const QPoint& pixel) {
     std::vector<CLitActor*> candidates;
     pick.m_viewport.GetPickCandidates(pixel, candidates);
-    IntersectCandidates(pick, pixel, candidates);
+    IntersectCandidates(pick, pixel, candidates, true);
 }
 
 void FindPickedActor(LitPick& pick) {
@@ -158,9 +170,10 @@ void FindPickedActor(LitPick& pick) {
         }
     }
     std::erase_if(candidates, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
-    IntersectCandidates(pick, pixel, candidates);
+    IntersectCandidates(pick, pixel, candidates, false);
     if (!pick.m_pActor && selections)
         FindPartBeside(pick, candidates, GetCurvePickArea(*selections, pixel).width() / 2);
+    if (!pick.m_pActor) IntersectCandidates(pick, pixel, candidates, true);
 }
 
 void FindPickedCurve(LitPick& pick) {

@@ -82,7 +82,9 @@ enum Hit { MISSED, IN_BOX, INSIDE };
 Hit hitOf(const std::array<sglVec3f, 3>& triangle, const sglVec3f& normal, const sglVec3f& p) {
     for (int i = 0; i < 3; ++i) {
         const auto [low, high] = std::minmax({triangle[0][i], triangle[1][i], triangle[2][i]});
-        if (!(p[i] >= low && p[i] <= high)) return MISSED;
+        // The box of a face that lies across an axis has no thickness to take up rounding.
+        const float slack = 1e-6f * std::max(std::abs(low), std::abs(high));
+        if (!(p[i] >= low - slack && p[i] <= high + slack)) return MISSED;
     }
     for (int i = 0; i < 3; ++i) {
         const sglVec3d from(triangle[i]), edge = sglVec3d(triangle[(i + 1) % 3]) - from;

@@ -67,7 +67,7 @@ protected:
         GetCore().GetViewportManager()->SetCameraSmoothTime(0);
         const sglVec3f target = m_block.PointToGlobal({0, -10, 20});
         const sglVec3f view = m_block.VectorToGlobal({-110, 200, -200});
-        GetViewport().GetNavigator()->OrientCamera(target - view, view, m_block.GetZAxis(), 1);
+        GetViewport().GetNavigator()->OrientCamera(target - view, view, view.cross(m_block.GetZAxis()).cross(view), 1);
         m_original = GetActors();
     }
     void TearDown() override {
@@ -102,6 +102,7 @@ protected:
         scene.TakeIn({assembly.get()}, taken);
         for (const auto& points : block::WIRES)
             AddWire(*core, points);
+        core->GetIOManager()->SetIOCompressionBits(32); // keeps the vertices exact
         return core->GetIOManager()->SaveByExtension({}, path, {});
     }
     void AddWire(CLitVornic& core, const std::vector<sglVec3f>& points) {
@@ -178,7 +179,8 @@ protected:
             return std::pair(inView, GetViewport().GetWindow()->mapToGlobal(inView));
         });
         if (aim.m_key) user.Do({QStringLiteral("keydown %1").arg(aim.m_key)});
-        user.Do({QStringLiteral("mousemove %1 %2").arg(place.x()).arg(place.y())});
+        user.Do({QStringLiteral("mousemove %1 %2").arg(place.x() - 1).arg(place.y()),
+                 "mousemove_relative 1 0"});
         user.TakePicture("preview");
         user.Do({"click 1"});
         EXPECT_TRUE(user.WaitUntil([&] { return GetViewport().GetPressPoint() == pixel; }));
@@ -245,6 +247,7 @@ TEST_P(ToolsTest, MeasureWithTheMouseAndUndoEachWithOneKey) {
                 Click(user, aim);
             Click(user, {BESIDE});
             user.See([&] {
+                SCOPED_TRACE(c.caption);
                 const std::vector<CLitText*> made = GetMade<CLitText>();
                 ASSERT_EQ(made.size(), 1u);
                 EXPECT_TRUE(made[0]->GetDisplayName().startsWith(c.name))
