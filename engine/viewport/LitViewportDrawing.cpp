@@ -126,6 +126,8 @@ void CLitViewport::RunRequestedRedraw() {
 
 void CLitViewport::CatchUp() {
     if (m_bFrameRequested || m_requestedRedraw == LIT_REDRAW_FULL) RunRequestedRedraw();
+    // After a change of size the whole scene is only drawn when the window rests.
+    if (m_picture != Picture::LIT_NONE && m_pictureSize != GetSize()) RedrawNow(LIT_REDRAW_FULL);
 }
 
 void CLitViewport::ShowWith(const std::function<void()>& draw, bool withHighlights) {

@@ -9,6 +9,7 @@
 namespace {
 
 enum Pane { PROMPT_PANE, CAPS_LOCK, NUM_LOCK, SCROLL_LOCK };
+constexpr int PROMPT_MARGIN = 2;
 constexpr int TEXT_READY = 57345;
 constexpr int TEXT_INDICATORS[] = {0, 59137, 59138, 59139};
 
@@ -24,7 +25,7 @@ CLitStatusBar::CLitStatusBar(QWidget* parent) : QStatusBar(parent) {
         m_panes.push_back(label);
         if (pane == PROMPT_PANE) {
             label->setTextFormat(Qt::PlainText);
-            label->setMargin(2);
+            label->setMargin(PROMPT_MARGIN);
             label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
             addWidget(label, 1);
         } else {
@@ -92,4 +93,6 @@ void CLitStatusBar::RefreshPane(int pane) {
     add("background:", colours.m_back);
     add("border: 1px solid", colours.m_frame);
     m_panes[pane]->setStyleSheet(style);
+    // The frame takes its room from the margin: a higher bar would resize the view above it.
+    if (pane == PROMPT_PANE) m_panes[pane]->setMargin(PROMPT_MARGIN - colours.m_frame.isValid());
 }

@@ -316,8 +316,11 @@ TEST_P(ToolsTest, CommandsStartReplaceAndStopTheirTools) {
                  {COMMAND_RADIUS_FROM_3_POINTS, COMMAND_RADIUS_FROM_3_POINTS},
                  {COMMAND_FAN_MODE, COMMAND_FAN_MODE},
                  {COMMAND_FAN_MODE, 0}};
+    const QSize size = GetViewport().GetSize();
     for (const auto& step : steps) {
         Run(step.command);
+        runEvents();
+        EXPECT_EQ(GetViewport().GetSize(), size) << "the prompt has moved the view";
         for (const auto& other : steps)
             EXPECT_EQ(IsChecked(other.command), other.command == step.checked) << &step - steps;
     }
