@@ -2,12 +2,17 @@
 
 #include "engine/document/core/LitISnapGrid.h"
 #include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitQuery.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/geosets/sglGeoSet.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 namespace {
@@ -80,6 +85,39 @@ void FindPartBeside(LitPick& pick, const std::vector<CLitActor*>& parts, int rea
         }
 }
 
+// The triangle that is hit needn't have the vertex that the pointer is next to: around a bore,
+// triangles are thinner than a pixel, and just inside its rim the ray hits the far wall.
+void FindCloserVertex(LitPick& pick, int reach) {
+    const CLitViewport& viewport = pick.m_viewport;
+    const CLitFrame& frame = pick.m_pActor->GetWorldFrame();
+    const CLitAxis ray = frame.AxisToLocal(viewport.GetPickAxis(pick.m_mouse.m_point));
+    const sglVec3f point = frame.PointToLocal(pick.m_point);
+    const bool isCut = viewport.GetManager()->IsAnyCuttingPlaneEnabled();
+    // What lies behind the surface may be hidden, and what lies in front of it may be cut away.
+    const auto getDistance = [&](const sglVec3f& vertex) {
+        constexpr float DEPTH_WEIGHT = 0.25f;
+        const float behind = (vertex - point).dot(ray.GetDirection());
+        return float(std::sqrt(ray.SquaredDistanceTo(vertex))) +
+               DEPTH_WEIGHT * (isCut ? std::abs(behind) : std::max(behind, 0.0f));
+    };
+    // The scale is a tenth of what the picture is high there.
+    const float pixel = 10 * viewport.GetCamera()->GetScaleAtPoint(pick.m_point) /
+                        float(viewport.GetSize().height()) / frame.GetXAxis().length();
+    float nearest = std::min(getDistance(frame.PointToLocal(pick.m_hit.m_vNearestVertex)),
+                             2 * pixel * float(reach));
+    for (const auto& drawable : pick.m_pActor->GetDrawables()) {
+        const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
+        if (!set || !set->getVertices().isUsable()) continue;
+        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i) {
+            const sglVec3f vertex = set->getVertices().getPoint<float>(i);
+            if (const float distance = getDistance(vertex); distance < nearest) {
+                nearest = distance;
+                pick.m_hit.m_vNearestVertex = frame.PointToGlobal(vertex);
+            }
+        }
+    }
+}
+
 void FindPointOnPolyline(LitPick& pick) {
     FindPickedCurve(pick);
     const auto* const line = dynamic_cast<CLitLine*>(std::exchange(pick.m_pCurve, nullptr));
@@ -89,7 +127,8 @@ void FindPointOnPolyline(LitPick& pick) {
     const sglVec3f end =
         world.PointToGlobal(line->GetFrame().PointToGlobal({float(line->GetLength()), 0, 0}));
     sglVec3f point = start;
-    CLitAxis(start, end - start).Distance(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point), &point);
+    CLitAxis(start, end - start)
+        .Distance(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point), &point);
     SetPickedPoint(pick, point, {});
     pick.m_hit.m_vNearestVertex = point.distance(start) < point.distance(end) ? start : end;
 }
@@ -132,8 +171,8 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
         return SetPickedPoint(pick, frame.GetOrigin(), frame.GetZAxis());
     if (actor.Is2dOverlay()) return;
     SetPickedPoint(
-        pick, selections.ProjectToViewPlane(actor.GetWorldBound().GetCenter(), pick.m_mouse.m_point),
-        {});
+        pick,
+        selections.ProjectToViewPlane(actor.GetWorldBound().GetCenter(), pick.m_mouse.m_point), {});
     if (auto* const grid = dynamic_cast<CLitISnapGrid*>(&actor)) {
         SetPickedPoint(
             pick,
@@ -171,9 +210,10 @@ void FindPickedActor(LitPick& pick) {
     }
     std::erase_if(candidates, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
     IntersectCandidates(pick, pixel, candidates, false);
-    if (!pick.m_pActor && selections)
-        FindPartBeside(pick, candidates, GetCurvePickArea(*selections, pixel).width() / 2);
+    const int reach = selections ? GetCurvePickArea(*selections, pixel).width() / 2 : 0;
+    if (!pick.m_pActor) FindPartBeside(pick, candidates, reach);
     if (!pick.m_pActor) IntersectCandidates(pick, pixel, candidates, true);
+    if (pick.m_pActor) FindCloserVertex(pick, reach);
 }
 
 void FindPickedCurve(LitPick& pick) {

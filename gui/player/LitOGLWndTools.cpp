@@ -52,7 +52,8 @@ ToolCommand PlainToolCommand(int command) {
 }
 
 ToolCommand LabelToolCommand(int command, LitLabelMode mode) {
-    return {command, [mode](const CLitVornic&) { return MakeLastingTool<CLitQueryText1Point>(mode); },
+    return {command,
+            [mode](const CLitVornic&) { return MakeLastingTool<CLitQueryText1Point>(mode); },
             [mode](const CLitQuery* query) {
                 const auto* const tool = dynamic_cast<const CLitQueryText1Point*>(query);
                 return tool && tool->GetMode() == mode;
@@ -62,7 +63,8 @@ ToolCommand LabelToolCommand(int command, LitLabelMode mode) {
 ToolCommand ThreePointToolCommand(int command, bool radius) {
     using Tool = CLitQueryQuotationRadius3Points;
     return {command, [radius](const CLitVornic&) { return MakeLastingTool<Tool>(radius); },
-            IsToolOfClass<Tool>, [radius](const CLitQuery* query) {
+            IsToolOfClass<Tool>,
+            [radius](const CLitQuery* query) {
                 const auto* const tool = dynamic_cast<const Tool*>(query);
                 return tool && tool->IsRadiusMode() == radius;
             }};
@@ -130,7 +132,9 @@ void CLitOGLWnd::AddToolCommands() {
 
     AddCommand(
         COMMAND_DIMENSIONS, [tools] { tools().AddDimensions(); },
-        [this, isAllowed](CLitUICommand& state) { state.Enable(GetVornic() && isAllowed(COMMAND_DIMENSIONS)); });
+        [this, isAllowed](CLitUICommand& state) {
+            state.Enable(GetVornic() && isAllowed(COMMAND_DIMENSIONS));
+        });
     for (const auto& [command, mode] : {std::pair(COMMAND_CHAIN_MODE, MeasurementMode::Chain),
                                         std::pair(COMMAND_FAN_MODE, MeasurementMode::Fan)})
         AddCommand(

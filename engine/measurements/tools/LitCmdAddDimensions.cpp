@@ -53,16 +53,15 @@ void CLitCmdAddDimensions::SetObjects(const std::vector<CLitActor*>& parts) {
     if (!added.empty()) AppendCreation(*this, m_core, added);
 }
 
-std::vector<LitRef<CLitActor>> CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box,
-                                                                       const CLitFrame& frame) const {
+std::vector<LitRef<CLitActor>>
+CLitCmdAddDimensions::MakeBoxDimensions(const CLitBBox& box, const CLitFrame& frame) const {
     constexpr float FLAT = 0.001f;
     const sglVec3f corner{box.max.x, box.max.y, box.min.z}, size = box.GetSize();
     // Each label stands at the far end of its edge, a fifth of the edge's length to the side.
     const struct {
         sglVec3f edge, side;
-    } edges[] = {{{0, 0, size.z}, {1, 0, 0}},
-                 {{-size.x, 0, 0}, {0, -1, 0}},
-                 {{0, -size.y, 0}, {0, 0, 1}}};
+    } edges[] = {
+        {{0, 0, size.z}, {1, 0, 0}}, {{-size.x, 0, 0}, {0, -1, 0}}, {{0, -size.y, 0}, {0, 0, 1}}};
     std::vector<LitRef<CLitActor>> dimensions;
     for (const auto& [edge, side] : edges) {
         if (edge.length() <= FLAT) continue;

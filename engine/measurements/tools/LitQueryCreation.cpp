@@ -98,9 +98,9 @@ LitRef<CLitActor> CLitQueryCreation::BuildPartial(const LitPick& pick,
         return CLitQueryText1Point::BuildLabel(
             {pick.m_viewport, Beside(pick, pick.m_mouse.m_point), LitPlacement::PREVIEW},
             references[0], LitLabelMode::COORDINATES);
-    const QPoint middle = (GetPixelOf(pick, references[0].GetPoint()) +
-                           GetPixelOf(pick, references[1].GetPoint())) /
-                          2;
+    const QPoint middle =
+        (GetPixelOf(pick, references[0].GetPoint()) + GetPixelOf(pick, references[1].GetPoint())) /
+        2;
     return CLitQueryQuotationBetweenPoints::BuildQuotation(
         {pick.m_viewport, middle, LitPlacement::PREVIEW}, references);
 }

@@ -32,7 +32,8 @@ QPoint CLitQueryQuotationEdge::GetPreviewPixel(const LitPick& pick, LitReference
 
 LitRef<CLitQuotation> CLitQueryQuotationLinear::BuildQuotation(const LitPlacement& placement,
                                                                const LitReference& line) {
-    const auto length = placement.StartMeasurement<CLitQuotationLinear>({&line, 1}, LIT_ATTACH_MODEL);
+    const auto length =
+        placement.StartMeasurement<CLitQuotationLinear>({&line, 1}, LIT_ATTACH_MODEL);
     length->GetDrawableAs<CLitDrawQuotationLinear>()->m_bConstructionLine = true;
     length->SetLength(line.m_fSize);
     placement.Finish(*length, line.GetPoint(), LIT_WORD_LENGTH);

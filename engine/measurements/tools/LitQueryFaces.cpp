@@ -94,7 +94,8 @@ void ColorPlane(CLitCuttingPlane& plane) {
 
 void CopySpaceAlphas(CLitCuttingPlane& plane, const LitSectionSettings& settings) {
     plane.SetSpaceFrontAlpha(
-        MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceFrontAlpha", settings.m_nFrontAlpha).get());
+        MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceFrontAlpha", settings.m_nFrontAlpha)
+            .get());
     plane.SetSpaceBackAlpha(
         MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceBackAlpha", settings.m_nBackAlpha).get());
 }

@@ -33,8 +33,8 @@ LitRef<CLitRLCircle> CLitQueryRLCircle::BuildCircle(const LitPlacement& placemen
     GiveDrawable(*circle, *drawable);
     circle->SetWorldFrame(radius.GetFrame());
     placement.Anchor(
-        *circle, std::array{LitReference(LitReference::POINT, radius.GetFrame(), center.GetActor())},
-        true);
+        *circle,
+        std::array{LitReference(LitReference::POINT, radius.GetFrame(), center.GetActor())}, true);
     ApplyCurrentStyle(core, *circle);
     if (placement.IsPreview()) return circle;
 

@@ -7,12 +7,19 @@
 #include "engine/measurements/values/LitQuotationCoord.h"
 #include "engine/measurements/values/LitQuotationGDT.h"
 #include "engine/measurements/values/LitQuotationProperty.h"
+#include "engine/paper/text/LitText2d.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Texts.h"
 
 namespace {
+
+QString GetLabelOf(CLitActor* actor) {
+    const QString text = actor ? actor->GetLabelText() : platform::text(LIT_WORD_LABEL);
+    return text.isEmpty() ? platform::text(LIT_WORD_NOTHING) : text;
+}
 
 void PointLabelAt(CLitText& text, const LitPlacement& placement, const LitReference& target,
                   const CLitColor& background) {
@@ -25,9 +32,7 @@ LitRef<CLitText> MakePartLabel(const LitPlacement& placement, const LitReference
     const auto label = LitMake<CLitTextMultiplePoints>(&placement.GetCore());
     GiveDrawable(*label, *LitMake<CLitDrawTextToCofG>());
     PointLabelAt(*label, placement, target, LIT_LABEL_BACKGROUND);
-    CLitActor* const actor = target.GetActor();
-    const QString text = actor ? actor->GetLabelText() : platform::text(LIT_WORD_LABEL);
-    label->SetString(text.isEmpty() ? platform::text(LIT_WORD_NOTHING) : text);
+    label->SetString(GetLabelOf(target.GetActor()));
     if (!placement.IsPreview()) label->ShowCrosshair();
     return label;
 }
@@ -80,7 +85,25 @@ std::optional<LitReference> CLitQueryText1Point::FindCandidate(const LitPick& pi
 
 LitRef<CLitActor> CLitQueryText1Point::Build(const LitPlacement& placement,
                                              LitReferences references) const {
-    return BuildLabel(placement, references[0], m_nMode);
+    const LitReference& target = references[0];
+    auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(target.GetActor());
+    if (panel && m_nMode == LitLabelMode::LABEL)
+        return BuildPanelLabel(placement, *panel, target.m_pixel);
+    return BuildLabel(placement, target, m_nMode);
+}
+
+LitRef<CLitText> CLitQueryText1Point::BuildPanelLabel(const LitPlacement& placement,
+                                                      CLit2dWidgetPanel& panel,
+                                                      const QPoint& target) {
+    const LitRef<CLitText2d> label = CLitText2d::Create(panel, target);
+    label->GetDrawText()->SetBkColor(LIT_LABEL_BACKGROUND);
+    label->GetDrawText()->m_nAttachKind = LIT_ATTACH_MODEL;
+    label->SetString(GetLabelOf(&panel));
+    label->SetLinkedPropertyName(QStringLiteral("Actor.ToolTip"));
+    label->SetDisplayName(MakeAnnotationName(LIT_WORD_LABEL, label->GetTextString()));
+    label->MoveTextTo(placement.GetPixel());
+    ApplyCurrentStyle(placement.GetCore(), *label);
+    return label;
 }
 
 LitRef<CLitText> CLitQueryText1Point::BuildLabel(const LitPlacement& placement,

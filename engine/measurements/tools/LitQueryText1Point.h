@@ -2,6 +2,7 @@
 
 #include "engine/measurements/tools/LitQueryCreation.h"
 
+class CLit2dWidgetPanel;
 class CLitLink;
 
 /// What a label that points at one place shows.
@@ -15,6 +16,10 @@ public:
     LitLabelMode GetMode() const { return m_nMode; }
     static LitRef<CLitText> BuildLabel(const LitPlacement& placement, const LitReference& target,
                                        LitLabelMode mode);
+
+    /// A 2D text that points at a pixel of the panel; in paper space when the panel is.
+    static LitRef<CLitText> BuildPanelLabel(const LitPlacement& placement, CLit2dWidgetPanel& panel,
+                                            const QPoint& target);
 
 private:
     std::optional<LitReference> FindCandidate(const LitPick& pick) const override;

@@ -45,7 +45,8 @@ LitRef<CLitText> CLitQueryTextMultiplePoints::BuildMultiLabel(const LitPlacement
         total += std::max(curve.GetActor()->GetCurveLength(), 0.0f);
     constexpr float NOT_MEASURABLE = -1;
     label->SetValue(total > 0 ? total : NOT_MEASURABLE);
-    if (total > 0) label->SetPreString(platform::text(LIT_WORD_TOTAL_LENGTH) + QStringLiteral(" ="));
+    if (total > 0)
+        label->SetPreString(platform::text(LIT_WORD_TOTAL_LENGTH) + QStringLiteral(" ="));
     if (!placement.IsPreview()) label->ShowCrosshair();
     placement.Finish(*label, curves[0].GetActor()->GetWorldBound().GetCenter(),
                      MakeAnnotationName(LIT_WORD_LABEL, label->GetValueText()));

@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/measurements/tools/LitCmdAddDimensions.h"
 #include "engine/measurements/tools/LitQueryCreation.h"
+#include "engine/measurements/tools/LitQueryMagnetLineAlignment.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -26,6 +27,13 @@ void CLitUIQueryCommands::StopTool() {
     if (!GetActiveTool()) return;
     GetQueries()->EndActiveQuery();
     m_pCore->RedrawAll();
+}
+
+void CLitUIQueryCommands::ToggleMagnetLineAlignment() {
+    if (dynamic_cast<CLitQueryMagnetLineAlignment*>(GetActiveTool()))
+        StopTool();
+    else
+        StartTool(LitMake<CLitQueryMagnetLineAlignment>());
 }
 
 MeasurementMode CLitUIQueryCommands::GetMeasurementMode() const {

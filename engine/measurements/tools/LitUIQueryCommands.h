@@ -16,6 +16,8 @@ public:
     /// It replaces the active one.
     void StartTool(const LitRef<CLitQuery>& tool);
     void StopTool();
+    /// Starts the tool that turns the selected magnetic lines, or stops it.
+    void ToggleMagnetLineAlignment();
 
     /// That of the active tool with the keys that are held, else the one that new tools get.
     MeasurementMode GetMeasurementMode() const;

@@ -5,6 +5,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/paper/LitIMagnet.h"
 #include "engine/paper/magnets/LitMagnetAligner.h"
 #include "engine/paper/widgets/LitWidgetFactory.h"
@@ -337,6 +338,7 @@ bool CLitActorMagnetLine::OnToolClick(std::int32_t tool, CLitObject* target) {
     LitValue<CLitSelection> alone;
     alone->Add(this);
     m_pVornic->GetSelectionManager()->SetSelection(*alone);
+    CLitUIQueryCommands(GetViewport(), m_pVornic).ToggleMagnetLineAlignment();
     return true;
 }
 

@@ -67,7 +67,8 @@ protected:
         GetCore().GetViewportManager()->SetCameraSmoothTime(0);
         const sglVec3f target = m_block.PointToGlobal({0, -10, 20});
         const sglVec3f view = m_block.VectorToGlobal({-110, 200, -200});
-        GetViewport().GetNavigator()->OrientCamera(target - view, view, view.cross(m_block.GetZAxis()).cross(view), 1);
+        GetViewport().GetNavigator()->OrientCamera(target - view, view,
+                                                   view.cross(m_block.GetZAxis()).cross(view), 1);
         m_original = GetActors();
     }
     void TearDown() override {
@@ -222,15 +223,35 @@ TEST_P(ToolsTest, MeasureWithTheMouseAndUndoEachWithOneKey) {
         {"Coordinates", {{C}}, "Label x = ", {corner.x, corner.y, corner.z}, exact},
         {"Linear Length", {{FRONT_EDGE}}, "Length ", {100 * s}, exact},
         {"Curve Length", {{{-35, -70, 0}}}, "Label ", {50 * s}, exact},
-        {"Arc Length", {{OnBore(0)}, {OnBore(90)}, {OnBore(45)}}, "Length = ", {7.5 * PI * s}, 1e-3},
-        {"Arc Length", {{OnBore(0)}, {OnBore(90)}, {OnBore(180)}}, "Length = ", {22.5 * PI * s}, 1e-3},
+        {"Arc Length",
+         {{OnBore(0)}, {OnBore(90)}, {OnBore(45)}},
+         "Length = ",
+         {7.5 * PI * s},
+         1e-3},
+        {"Arc Length",
+         {{OnBore(0)}, {OnBore(90)}, {OnBore(180)}},
+         "Length = ",
+         {22.5 * PI * s},
+         1e-3},
         {"Arc Length", {{OnBore(120), "alt"}}, "Length = ", {30 * PI * s}, 2 * PI * recognised},
         {"Diameter", {{OnBore(120)}}, "Diameter ", {30 * s}, 2 * recognised},
         {"Radius", {{OnBore(120)}}, "Radius ", {15 * s}, recognised},
-        {"Diameter from 3 Points", {{OnBore(0)}, {OnBore(90)}, {OnBore(180)}}, "Diameter ", {30 * s}, exact},
-        {"Radius from 3 Points", {{OnBore(0)}, {OnBore(90)}, {OnBore(180)}}, "Radius ", {15 * s}, exact},
+        {"Diameter from 3 Points",
+         {{OnBore(0)}, {OnBore(90)}, {OnBore(180)}},
+         "Diameter ",
+         {30 * s},
+         exact},
+        {"Radius from 3 Points",
+         {{OnBore(0)}, {OnBore(90)}, {OnBore(180)}},
+         "Radius ",
+         {15 * s},
+         exact},
         {"Distance Between 2 Points", {{B}, {C}}, "Linear ", {20 * std::sqrt(2) * s}, exact},
-        {"Distance Between 2 Points", {{OnBore(120), "alt"}, {D}}, "Linear ", {std::hypot(60, 40) * s}, recognised},
+        {"Distance Between 2 Points",
+         {{OnBore(120), "alt"}, {D}},
+         "Linear ",
+         {std::hypot(60, 40) * s},
+         recognised},
         {"Distance Between Line and Point", {{FRONT_EDGE}, {D}}, "Line-Point ", {80 * s}, exact},
         {"Distance Between Plane and Point", {{FRONT}, {C}}, "Plane-Point ", {20 * s}, exact},
         {"Distance/Angle Between 2 Planes", {{FRONT}, {CHAMFER}}, "Angle ", {135}, exact},
@@ -241,7 +262,8 @@ TEST_P(ToolsTest, MeasureWithTheMouseAndUndoEachWithOneKey) {
     RealUser::Run([&](RealUser& user) {
         for (const auto& c : cases) {
             SCOPED_TRACE(c.caption);
-            ASSERT_TRUE(user.Choose({"Tools", &c - cases < 3 ? "Annotation" : "Measurement", c.caption}));
+            ASSERT_TRUE(
+                user.Choose({"Tools", &c - cases < 3 ? "Annotation" : "Measurement", c.caption}));
             ASSERT_TRUE(user.WaitUntil([&] { return GetTool(); }));
             for (const Aim& aim : c.aims)
                 Click(user, aim);
@@ -273,9 +295,12 @@ TEST_P(ToolsTest, ChainsAndFansGoOnFromTheLastMeasurement) {
         int mode;
         Qt::KeyboardModifiers keys;
         std::optional<sglVec3f> start;
-    } cases[] = {{COMMAND_CHAIN_MODE, {}, B},        {COMMAND_FAN_MODE, {}, A},
-                 {0, Qt::ControlModifier, B},        {0, Qt::ShiftModifier, A},
-                 {COMMAND_CHAIN_MODE, Qt::ControlModifier, {}}, {0, {}, {}}};
+    } cases[] = {{COMMAND_CHAIN_MODE, {}, B},
+                 {COMMAND_FAN_MODE, {}, A},
+                 {0, Qt::ControlModifier, B},
+                 {0, Qt::ShiftModifier, A},
+                 {COMMAND_CHAIN_MODE, Qt::ControlModifier, {}},
+                 {0, {}, {}}};
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
         if (c.mode) Run(c.mode);
@@ -437,8 +462,10 @@ TEST_P(ToolsTest, WhatIsMadeFollowsItsPartAndIsSaved) {
             if (const auto* const text = dynamic_cast<CLitText*>(actor)) {
                 const sglVec3f place =
                     text->GetWorldFrame().PointToGlobal(text->GetDrawText()->GetTextPosition());
-                texts.insert(QString::asprintf("%s at %.1f %.1f %.1f", qPrintable(text->GetTextString()),
-                                               place.x, place.y, place.z).toStdString());
+                texts.insert(QString::asprintf("%s at %.1f %.1f %.1f",
+                                               qPrintable(text->GetTextString()), place.x, place.y,
+                                               place.z)
+                                 .toStdString());
             }
         return texts;
     };
@@ -450,7 +477,8 @@ TEST_P(ToolsTest, WhatIsMadeFollowsItsPartAndIsSaved) {
     std::vector<sglVec3f> places;
     for (const CLitActor* const made : GetMade())
         places.push_back(made->GetWorldFrame().GetOrigin());
-    CLitActor& part = **std::ranges::find_if(m_original, [](auto& actor) { return actor->IsMesh(); });
+    CLitActor& part =
+        **std::ranges::find_if(m_original, [](auto& actor) { return actor->IsMesh(); });
     const auto moved = LitMake<CLitPropLocation>(u"Actor.Location");
     CLitLocation location = part.GetLocalLocation();
     location.Translate({0, 0, 7});
@@ -466,7 +494,8 @@ TEST_P(ToolsTest, APartThatLeavesTakesItsPickedPointsAlong) {
     Press(block::A);
     Press(block::B);
     CLitUICommands(&GetViewport(), &GetCore())
-        .DeleteActors({std::ranges::find_if(m_original, [](auto& a) { return a->IsMesh(); })->get()});
+        .DeleteActors(
+            {std::ranges::find_if(m_original, [](auto& a) { return a->IsMesh(); })->get()});
     Press(block::BESIDE);
     EXPECT_TRUE(GetMade().empty());
 }

@@ -1,0 +1,116 @@
+#include "engine/actors/axes/LitCS.h"
+#include "engine/actors/axes/LitDrawCS.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/measurements/tools/LitQueryFaces.h"
+#include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/measurements/tools/LitUIQueryCommands.h"
+#include "engine/paper/magnets/LitActorMagnetLine.h"
+#include "engine/paper/text/LitText2d.h"
+#include "Fennix/values/LitLink.h"
+#include "tests/engine/paper/WidgetFixture.h"
+
+namespace {
+
+class LitToolsOnWidgetsTest : public WidgetFixture {
+protected:
+    CLitUIQueryCommands GetTools() { return {m_viewport.get(), m_core.get()}; }
+    static bool IsLabelYellow(QRgb c) { return qRed(c) > 245 && qGreen(c) > 245 && qBlue(c) < 170; }
+    /// The window as it is.
+    QImage Grab() { return m_window.screen()->grabWindow(m_window.winId()).toImage(); }
+};
+
+} // namespace
+
+TEST_F(LitToolsOnWidgetsTest, APreviewLiesOverThePictureAndLeavesNothingBehind) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const QImage before = Look();
+    GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
+    MoveTo({300, 200});
+    EXPECT_TRUE(FindPixels(Grab(), IsLabelYellow).contains(360, 146));
+    EXPECT_TRUE(part->CLitDispatcher<CLitIObsActor>::GetObservers().empty());
+    Type(Qt::Key_Escape);
+    EXPECT_EQ(Look(), before);
+    EXPECT_FALSE(GetHistory().CanUndo());
+}
+
+TEST_F(LitToolsOnWidgetsTest, ALabelOnAPanelIsA2dTextThatMovesWithIt) {
+    const auto panel = AddPanel({100, 100, 200, 100});
+    Look();
+    GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
+    Click({150, 150});
+    MoveTo({400, 300});
+    EXPECT_TRUE(FindPixels(Grab(), IsLabelYellow).contains(410, 296));
+    Click({400, 300});
+
+    auto* const label =
+        dynamic_cast<CLitText2dPaperSpace*>(GetSelections().GetSingleSelectedGroup());
+    ASSERT_TRUE(label);
+    const CLitAnchor& anchor = *label->FindAnchor(LIT_ANCHOR_TARGET);
+    EXPECT_EQ(anchor.GetOwner(), panel.get());
+    EXPECT_TRUE(anchor.GetOrigin().equals({0.25f, 0.5f, 0}, 0.01));
+    panel->MoveBy({20, 10}, m_viewport.get());
+    EXPECT_EQ(label->GetTextPixel(*m_viewport)->toPoint(), QPoint(420, 310));
+}
+
+TEST_F(LitToolsOnWidgetsTest, MagneticLinesTurnAboutTheirMiddlesInOneStep) {
+    AddMesh("Plate", 0, 0);
+    const auto line = AddWidget<CLitActorMagnetLine, CLitDrawMagnetLine>();
+    line->SetPointA({20, 50, 0});
+    line->SetPointB({80, 50, 0});
+    line->CaptureNeutralSet();
+    Look();
+    line->OnToolClick(CLitDrawMagnetLine::MAGNET_TOOL, m_viewport.get());
+    Click({300, 200});
+    ASSERT_TRUE(GetTools().GetActiveTool()) << "the middle of the plate is no edge";
+
+    // Near the top of the right edge, whose far end lies below.
+    MoveTo({339, 175});
+    Click({339, 175});
+    EXPECT_FALSE(GetTools().GetActiveTool());
+    EXPECT_TRUE(line->GetPointA().equals({50, 80, 0}, 1e-3));
+    EXPECT_TRUE(line->GetPointB().equals({50, 20, 0}, 1e-3));
+    GetHistory().Undo();
+    EXPECT_TRUE(line->GetPointA().equals({20, 50, 0}, 1e-3));
+    EXPECT_TRUE(line->GetPointB().equals({80, 50, 0}, 1e-3));
+}
+
+TEST_F(LitToolsOnWidgetsTest, ALinkTextCarriesItsLinkAndPointsAtItsPart) {
+    const auto part = AddMesh("Plate", 0, 0);
+    Look();
+    const CLitLink link("http://example.org/manual");
+    for (const bool anchored : {true, false}) {
+        const LitRef<CLitText> text =
+            CreateLinkText(m_viewport.get(), part.get(), {400, 100}, {0.1f, 0, 0}, link, anchored);
+        EXPECT_FALSE(text->GetParent());
+        const auto add = LitMake<CLitCmdChangeActors>(m_core.get());
+        add->AddActor(text.get());
+        GetHistory().PushCommand(add);
+        EXPECT_EQ(text->GetTextString(), "Link example....");
+        EXPECT_EQ(text->GetLink().m_strValue, link.m_strValue);
+        EXPECT_EQ(text->GetAnchorCount(), anchored ? 1u : 0u);
+        EXPECT_TRUE(text->GetWorldFrame().GetOrigin().equals({0.1f, 0, 0}, 1e-5));
+        EXPECT_TRUE(GetBox(*text).contains(405, 97));
+    }
+}
+
+TEST_F(LitToolsOnWidgetsTest, CoordinateSystemsOfferTheirPlanes) {
+    const auto system = AddWidget<CLitCS, CLitDrawCS>();
+    system->SetLocalFrame(At(0.5f, 0.25f, 0));
+    system->SetEnabled(true);
+    Look();
+    GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::COORDINATES));
+    Click({410, 149});
+    Click({500, 50});
+    const auto* const label = dynamic_cast<CLitText*>(GetSelections().GetSingleSelectedGroup());
+    ASSERT_TRUE(label);
+    EXPECT_EQ(label->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), system.get());
+    EXPECT_TRUE(label->GetTextString().startsWith("x = 0.05"))
+        << label->GetTextString().toStdString();
+    GetHistory().Undo();
+
+    GetTools().StartTool(LitMake<CLitQueryCuttingPlane>(true));
+    Click({410, 149});
+    const auto& planes = GetManager().GetCuttingPlanes();
+    ASSERT_EQ(planes.size(), 1u);
+    EXPECT_TRUE(planes[0]->GetWorldFrame().GetZAxis().equals({0, 0, -1}, 1e-5));
+}
