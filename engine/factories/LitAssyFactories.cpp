@@ -3,9 +3,11 @@
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/geometry/LitNewId.h"
 #include "engine/scene/group/LitDummy.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -154,6 +156,22 @@ public:
 
 const LitFactoryRegistrar<CLitDummyFactory> s_dummies{"CLitDummy"};
 
+/// The objects that the text of the element names; those that aren't there join when they come.
+void AddMembers(CLitSelection& selection, const XmlElement& element, CLitObjGlobalServer& server,
+                const CLitLoadContext& context) {
+    const QString text = XmlGetNodeText(element);
+    const QString& prefix = context.m_identifierPrefix;
+    for (const QString& ident : text.split(u'#')) {
+        if (ident.isEmpty()) break;
+        CLitModifiable* object = server.FindModifiable(ident);
+        if (!object && !ident.contains(u'.')) object = server.FindObject(ident);
+        if (object)
+            selection.Add(object);
+        else
+            selection.AddHandle(server.GetHandle(prefix.isEmpty() ? ident : prefix + u'.' + ident));
+    }
+}
+
 /// Named groups of objects that the user has made.
 class CLitSelectionFactory : public CLitKObjFactory {
 public:
@@ -170,19 +188,7 @@ public:
         selection->SetIdent(XmlGetAttribute(element, "Ident"));
         selection->SetDisplayName(XmlGetAttribute(element, "Name"));
         selection->SetPersistent(context.m_bPersistentSelections);
-        const QString text = XmlGetNodeText(element);
-        for (const QString& ident : text.split(u'#')) {
-            if (ident.isEmpty()) break;
-            CLitModifiable* object = server.FindModifiable(ident);
-            if (!object && !ident.contains(u'.')) object = server.FindObject(ident);
-            if (object)
-                selection->Add(object);
-            else
-                selection->AddHandle(
-                    server.GetHandle(context.m_identifierPrefix.isEmpty()
-                                         ? ident
-                                         : context.m_identifierPrefix + u'.' + ident));
-        }
+        AddMembers(*selection, element, server, context);
         manager->GetGroups().AddUnique(selection);
         created.emplace_back(selection);
         return true;
@@ -190,5 +196,41 @@ public:
 };
 
 const LitFactoryRegistrar<CLitSelectionFactory> s_selections{"CLitSelection"};
+
+class CLitSelectionHotSpotFactory : public CLitKObjFactory {
+public:
+    LitRef<CLitModifiable> CreateSample() override {
+        return LitMake<CLitSelectionHotSpot>(m_pVornic);
+    }
+    bool Create(const XmlElement& element, LitCreatedObjects& created, bool,
+                CLitLoadContext&) override {
+        CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
+        if (!manager) return false;
+        const auto hotSpot = LitMake<CLitSelectionHotSpot>(m_pVornic);
+        // The same document may be read twice, as two sub-assemblies.
+        const QString ident = XmlGetAttribute(element, "Ident");
+        const bool usable =
+            !ident.isEmpty() && !m_pVornic->GetObjGlobalServer()->FindModifiable(ident);
+        hotSpot->SetIdent(usable ? ident : NewIdString());
+        hotSpot->SetDisplayName(XmlGetAttribute(element, "Name"));
+        manager->OnSelectionGroupAdded(hotSpot.get());
+        manager->GetGroups().AddUnique(hotSpot);
+        created.emplace_back(hotSpot);
+        return true;
+    }
+    bool Resolve(const XmlElement& element, CLitLoadContext& context) override {
+        auto* const hotSpot = dynamic_cast<CLitSelectionHotSpot*>(FindObject(element, context));
+        if (!hotSpot) return false;
+        AddMembers(*hotSpot, XmlSelectNode(element, "Actors"), *m_pVornic->GetObjGlobalServer(),
+                   context);
+        LoadValues(element, *hotSpot, context);
+        return true;
+    }
+    bool LoadScenario(const XmlElement& element, CLitLoadContext& context) override {
+        return Resolve(element, context);
+    }
+};
+
+const LitFactoryRegistrar<CLitSelectionHotSpotFactory> s_hotSpots{"CLitSelectionHotSpot"};
 
 } // namespace

@@ -1,8 +1,10 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/document/managers/LitSelectionHotSpotManager.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -62,9 +64,17 @@ void CLitKSelectionManager::OnHistoryChanging(CLitObject*) {
 
 // Hot spots
 
-void CLitKSelectionManager::OnSelectionGroupAdded(CLitSelection*) {}
+void CLitKSelectionManager::OnSelectionGroupAdded(CLitSelection* group) {
+    if (CLitSelectionHotSpotManager* const spots =
+            m_pVornic ? m_pVornic->GetHotSpotManager() : nullptr)
+        spots->Add(dynamic_cast<CLitSelectionHotSpot*>(group));
+}
 
-void CLitKSelectionManager::OnSelectionGroupRemoved(CLitSelection*) {}
+void CLitKSelectionManager::OnSelectionGroupRemoved(CLitSelection* group) {
+    if (CLitSelectionHotSpotManager* const spots =
+            m_pVornic ? m_pVornic->GetHotSpotManager() : nullptr)
+        spots->Remove(dynamic_cast<CLitSelectionHotSpot*>(group));
+}
 
 // Pulsing
 

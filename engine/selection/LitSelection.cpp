@@ -224,6 +224,10 @@ XmlElement CLitSelection::AppendElement(const XmlElement& parent) const {
 
 void CLitSelection::SaveXml(const XmlElement& parent, CLitSaveContext* context) const {
     if (!m_bPersistent && context && !context->m_bViews) return;
+    AppendElement(parent).setText(GetMembersText());
+}
+
+QString CLitSelection::GetMembersText() const {
     QString text;
     const auto append = [&text](const CLitModifiable& object) {
         text += object.GetIdent();
@@ -241,7 +245,7 @@ void CLitSelection::SaveXml(const XmlElement& parent, CLitSaveContext* context) 
         else if (const QString ident = handle->GetName(); !ident.isEmpty() && ident != u"-1")
             text += ident + u'#';
     }
-    AppendElement(parent).setText(text);
+    return text;
 }
 
 void CLitSelection::SaveNamesXml(const XmlElement& parent) const {

@@ -24,7 +24,7 @@ class XmlElement;
 /// members as soon as they have come.
 ///
 /// Held by value it wants a LitValue, like every counted object.
-class CLitSelection : public CLitObject {
+class CLitSelection : public virtual CLitObject {
 public:
     using ObjectSet = std::set<LitRef<CLitModifiable>>;
     using ObjectList = std::vector<CLitModifiable*>;
@@ -137,6 +137,10 @@ public:
     /// the element leaves the selection's own.
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server, bool all);
     /// @}
+
+protected:
+    /// The identifiers of the members, each followed by "#".
+    QString GetMembersText() const;
 
 private:
     // The members of an ordered selection as they came.

@@ -9,6 +9,7 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
 #include "samples/sample/GearMotor.h"
+#include "samples/sample/HotSpots.h"
 #include "samples/sample/Notes.h"
 #include "samples/sample/Photographer.h"
 #include "samples/sample/Values.h"
@@ -111,4 +112,7 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
                        {820, along, 815},
                        {860, along, ALL_APART}});
     photographer.Finish();
+    AddHotSpot(core, QStringLiteral("Wiring"), QStringLiteral("Click to open the terminal box"),
+               QStringLiteral("view://name:Terminal box"),
+               {motor.m_terminalLid.get(), motor.m_cableGland.get()});
 }
