@@ -1,7 +1,9 @@
 #include "gui/pages/document/LitPageViewports.h"
 
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -123,17 +125,22 @@ void CLitPageViewports::WriteToDocument(const CLitVornicProperties& set) {
 }
 
 void CLitPageViewports::WriteGround(const CLitVornicProperties& set) {
-    CLitSceneManager& scene = *GetVornic()->GetSceneManager();
-    if (!scene.GetEnvironment()) return;
-    if (IsChanged(set, u"Viewport.Rennder.GroundTexture"))
-        scene.SetGroundTexture(set.GetViewportRenderGroundTexture());
+    CLitVornic& core = *GetVornic();
+    const CLitIEnvironment* const environment = core.GetSceneManager()->GetEnvironment();
+    auto* const ground =
+        environment ? dynamic_cast<CLitActor*>(environment->GetGroundObject()) : nullptr;
+    if (!ground) return;
+    const auto values = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    for (const char16_t* const key :
+         {u"Viewport.Rennder.GroundTexture", u"Viewport.Render.GroundGrid"})
+        if (IsChanged(set, key))
+            values->GetMap().SetProperty(ground, LitClone(*set.FindPropertyByName(key)));
+    if (!values->GetMap().IsEmpty()) values->Apply();
+
     if (!IsChanged(set, u"Viewport.Render.GroundGrid")) return;
-    const bool on = set.GetViewportRenderGroundGrid();
-    scene.SetGroundGrid(on);
-    const auto visibility = LitMake<CLitCmdChangeVisibility>(GetVornic()->GetViewportManager());
-    visibility->SetActorVisibility(
-        dynamic_cast<CLitActor*>(scene.GetEnvironment()->GetGroundObject()),
-        on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    const auto visibility = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+    visibility->SetActorVisibility(ground, set.GetViewportRenderGroundGrid() ? LIT_MODE_SHOWN
+                                                                             : LIT_MODE_HIDDEN);
     visibility->Apply();
 }
 

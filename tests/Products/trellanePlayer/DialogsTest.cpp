@@ -134,7 +134,7 @@ TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled)
             Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_VERTICAL, "X +");
             Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_OUTLINE_ANGLE, 70);
             Enter(dialog, LitPageKey::ImageQuality, CLitPageImageQuality::ID_LIGHTING,
-                  "Auto. metal");
+                  "Auto. soft");
             Enter(dialog, LitPageKey::Units, CLitPageUnits::ID_UNIT, "Inches");
             clickOn(*FindControl(dialog, button));
         });
@@ -143,9 +143,15 @@ TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled)
     EXPECT_TRUE(ReadView() == before);
 
     edit(LIT_ID_OK);
+    // The animation doesn't take it back.
+    GetCore().GetKeyframer()->SetTimePos(100, nullptr, true);
     EXPECT_EQ(ReadView().pixelColor(before.width() - 3, 3).name().toStdString(), "#008080");
-    EXPECT_EQ(GetViewport().GetRenderer().GetLightingMode(), 3);
+    EXPECT_EQ(GetViewport().GetRenderer().GetLightingMode(), 1);
     EXPECT_EQ(GetViewport().GetNavigator()->GetVerticalMode(), 0);
+    EXPECT_EQ(GetCore().GetUnitManager()->GetLengthUnit().m_nRange, CLitUnit::LIT_UNIT_INCH);
+
+    ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("changed.vrk"), true));
+    Open("changed.vrk");
     EXPECT_EQ(GetCore().GetUnitManager()->GetLengthUnit().m_nRange, CLitUnit::LIT_UNIT_INCH);
 }
 
