@@ -2,6 +2,8 @@
 
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/geometry/math/LitCurve.h"
+#include "engine/interaction/clipboard/LitCopyPasteManager.h"
+#include "engine/interaction/editing/LitRedlineStroke.h"
 #include "engine/interaction/gizmos/LitGizmoFactory.h"
 #include "engine/interaction/LitAnchorDrag.h"
 #include "engine/interaction/LitGhosts.h"
@@ -10,6 +12,8 @@
 #include "engine/selection/LitKSelectionManager.h"
 
 #include <QElapsedTimer>
+
+class LitTextEdit;
 
 /// What lies under the pointer.
 struct LitHover {
@@ -24,6 +28,15 @@ struct LitHover {
 /// The state of a selection manager's work with the mouse. It is kept out of the manager's header,
 /// which much of the engine includes.
 struct LitInteraction {
+    CLitCopyPasteManager& GetClipboard(CLitVornic* core) {
+        m_clipboard.SetVornic(core);
+        return m_clipboard;
+    }
+
+    CLitCopyPasteManager m_clipboard;
+    /// Null while no text is edited.
+    std::shared_ptr<LitTextEdit> m_textEdit;
+
     LitHover m_hover;
     std::vector<LitRef<CLitKAssyGroup>> m_bomRowObjects;
     LitGhosts m_ghosts;
@@ -39,6 +52,7 @@ struct LitInteraction {
     std::shared_ptr<LitObjectDrag> m_objectDrag;
     std::shared_ptr<LitAnchorDrag> m_anchorDrag;
     std::optional<LitRubberBand> m_rubberBand;
+    std::shared_ptr<LitRedlineStroke> m_stroke;
     /// @}
 
     /// The left button went down here, and its release hasn't come.

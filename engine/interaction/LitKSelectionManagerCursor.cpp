@@ -92,7 +92,7 @@ std::optional<int> CLitKSelectionManager::ChooseCursor() const {
     const LitInteraction& state = *m_interaction;
     const auto* const group = dynamic_cast<CLitKAssyGroup*>(GetActiveSensor());
     if (GetTextEditing() && group && group == GetSingleSelectedGroup()) return CURSOR_TEXT;
-    if (IsOverGroundRim()) return CURSOR_GROUND_TURN;
+    if (!m_bRedlineMode && IsOverGroundRim()) return CURSOR_GROUND_TURN;
     if (state.m_objectDrag) return GetDragCursor(m_nDragMode);
     if (state.m_manipulator) return GetGizmoCursor(*state.m_manipulator);
     if (state.m_anchorDrag) return CURSOR_GIZMO_MOVE;

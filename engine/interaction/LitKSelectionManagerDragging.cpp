@@ -12,7 +12,8 @@
 
 bool CLitKSelectionManager::IsInteracting() const {
     const LitInteraction& state = *m_interaction;
-    return state.m_manipulator || state.m_objectDrag || state.m_anchorDrag || state.m_rubberBand;
+    return state.m_manipulator || state.m_objectDrag || state.m_anchorDrag || state.m_rubberBand ||
+           state.m_stroke;
 }
 
 bool CLitKSelectionManager::HasDraggedObjects() const { return bool(m_interaction->m_objectDrag); }
@@ -137,6 +138,8 @@ bool CLitKSelectionManager::FinishDrag(const LitMouse& mouse) {
             Select(actor);
     } else if (const auto drag = std::exchange(state.m_anchorDrag, nullptr)) {
         drag->Finish(*GetViewport(), mouse.m_point);
+    } else if (const auto stroke = std::exchange(state.m_stroke, nullptr)) {
+        stroke->FinishRedlineStroke(*GetViewport());
     } else if (const LitRef<CLitGizmo> gizmo = state.m_manipulator) {
         gizmo->OnMouseButton(mouse);
         SetManipulator(nullptr);
@@ -154,6 +157,7 @@ void CLitKSelectionManager::CancelInteraction() {
     state.m_bPressed = state.m_bRubberBandArmed = false;
     state.m_pendingSelection.clear();
     if (std::exchange(state.m_rubberBand, {})) RedrawAll(LIT_REDRAW_REPAINT);
+    if (std::exchange(state.m_stroke, nullptr)) RedrawAll(LIT_REDRAW_REPAINT);
     if (!IsInteracting()) return;
     if (const auto drag = std::exchange(state.m_objectDrag, nullptr)) drag->Cancel(GetViewport());
     if (const auto drag = std::exchange(state.m_anchorDrag, nullptr)) drag->Cancel();

@@ -1,19 +1,50 @@
-#include "engine/selection/LitKSelectionManager.h"
+#include "engine/interaction/editing/LitTextEdit.h"
+#include "engine/interaction/LitInteraction.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/services/LitRegExp.h"
 
 // Redlining, editing texts in place, and the clipboard.
 
 void CLitKSelectionManager::SetRedlineMode(bool on) {
-    if (std::exchange(m_bRedlineMode, on) != on) UpdateCursor();
+    if (std::exchange(m_bRedlineMode, on) == on) return;
+    CancelInteraction();
+    DropHover();
+    UpdateCursor();
 }
 
-void CLitKSelectionManager::BeginTextEdit() {}
+void CLitKSelectionManager::BeginTextEdit() {
+    CLitKAssyGroup* const selected = GetSingleSelectedGroup();
+    const LitRef<CLitActor> actor = selected ? selected->AsActor() : nullptr;
+    if (!actor || !actor->IsVisible() || !GetViewport() || GetTextEditing()) return;
+    const QString locked = CLitPreferences::GetInstance().GetEffectiveDisableMatchingProperties();
+    if (!locked.isEmpty() && LitRegExp(locked).Matches(QStringLiteral("text.string"))) return;
+    if (LitEditedDrawable::IsEditable(*actor)) CancelInteraction();
+    m_interaction->m_textEdit = LitTextEdit::Begin(*actor, *GetViewport(), [this] {
+        m_interaction->m_textEdit.reset();
+        UpdateCursor();
+    });
+    UpdateCursor();
+}
 
-CLitITextEditing* CLitKSelectionManager::GetTextEditing() const { return nullptr; }
+CLitITextEditing* CLitKSelectionManager::GetTextEditing() const {
+    return m_interaction->m_textEdit.get();
+}
 
-bool CLitKSelectionManager::Copy() { return false; }
+bool CLitKSelectionManager::Copy() {
+    return m_interaction->GetClipboard(m_pVornic).Copy(*GetSelection());
+}
 
-bool CLitKSelectionManager::Cut() { return false; }
+bool CLitKSelectionManager::Cut() {
+    return m_interaction->GetClipboard(m_pVornic).Cut(GetViewport(), *GetSelection());
+}
 
-bool CLitKSelectionManager::Paste() { return false; }
+bool CLitKSelectionManager::Paste() {
+    CancelInteraction();
+    return m_interaction->GetClipboard(m_pVornic).Paste(GetViewport());
+}
 
-bool CLitKSelectionManager::CopyProperties() { return false; }
+bool CLitKSelectionManager::CopyProperties() {
+    return m_interaction->GetClipboard(m_pVornic).CopyMetas(*GetSelection());
+}

@@ -1,3 +1,4 @@
+#include "engine/interaction/editing/LitTextEdit.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/passes/overlays/LitToolTip.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -8,8 +9,11 @@
 // What follows the pointer, drawn over the kept picture of the scene.
 
 void CLitKSelectionManager::DrawPointerFeedback(CLitViewport& viewport) {
-    if (&viewport != GetViewport()) return;
     const LitInteraction& state = *m_interaction;
+    if (state.m_textEdit && &state.m_textEdit->GetViewport() == &viewport)
+        return state.m_textEdit->Draw();
+    if (&viewport != GetViewport()) return;
+    if (state.m_stroke) state.m_stroke->Draw(viewport);
     if (state.m_rubberBand) {
         CLitRenderer::Begin2DInViewport(true);
         state.m_rubberBand->Draw(float(viewport.GetPixelRatio()));

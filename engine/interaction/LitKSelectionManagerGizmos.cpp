@@ -1,6 +1,8 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/interaction/editing/LitTextEdit.h"
 #include "engine/interaction/LitInteraction.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitViewport.h"
 
 // The gizmos of the selection.
@@ -17,6 +19,8 @@ void CLitKSelectionManager::SetConstraintServer(CLitGizmoFactory* factory) {
 }
 
 bool CLitKSelectionManager::RefreshSelection() {
+    const std::shared_ptr<LitTextEdit> edit = m_interaction->m_textEdit;
+    if (edit && &edit->GetEditedActor() != GetSingleSelectedGroup()) edit->ValidateTextEdit();
     const bool wasDragging = ClearGizmos();
     if (CLitGizmoFactory* const factory = GetConstraintServer())
         for (const LitRef<CLitGizmo>& gizmo : factory->CreateForSelection(GetSelectedGroups()))
@@ -40,7 +44,7 @@ void CLitKSelectionManager::RemoveGizmo(CLitGizmo* gizmo) {
 }
 
 bool CLitKSelectionManager::ClearGizmos() {
-    if (dynamic_cast<CLitGizmo*>(GetActiveSensor())) m_interaction->m_hover = {};
+    if (IsGizmoSensor(GetActiveSensor())) m_interaction->m_hover = {};
     m_interaction->m_gizmos.clear();
     return SetManipulator(nullptr);
 }
@@ -59,7 +63,9 @@ CLitGizmo* CLitKSelectionManager::GetManipulator() const {
 }
 
 bool CLitKSelectionManager::SetManipulator(CLitGizmo* gizmo) {
-    const bool replaced = bool(std::exchange(m_interaction->m_manipulator, gizmo));
+    const LitRef<CLitGizmo> former = std::exchange(m_interaction->m_manipulator, gizmo);
+    const bool replaced = bool(former);
+    if (former && former != gizmo) former->CancelDrag();
     CLitKPropertyManager* const properties = m_pVornic ? m_pVornic->GetPropertyManager() : nullptr;
     if (!properties) return replaced;
     if (gizmo) {

@@ -2,6 +2,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
+#include "engine/interaction/editing/LitTextEdit.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitSelectionHotSpot.h"
@@ -29,6 +30,7 @@ CLitKSelectionManager::~CLitKSelectionManager() = default;
 void CLitKSelectionManager::ReleaseObjects() {
     CancelInteraction();
     LitInteraction& state = *m_interaction;
+    if (state.m_textEdit) state.m_textEdit->CancelTextEdit();
     state.m_ghosts.Clear();
     state.m_hover = {};
     state.m_bomRowObjects.clear();
@@ -45,7 +47,10 @@ void CLitKSelectionManager::ForgetInInteraction(const std::set<CLitKAssyGroup*>&
     const auto isRemoved = [&removed](const auto& object) {
         return removed.contains(dynamic_cast<CLitKAssyGroup*>(object.get()));
     };
-    if ((state.m_objectDrag && std::ranges::any_of(state.m_objectDrag->GetGroups(), isRemoved)) ||
+    if (state.m_textEdit && removed.contains(&state.m_textEdit->GetEditedActor()))
+        state.m_textEdit->CancelTextEdit();
+    if (state.m_stroke ||
+        (state.m_objectDrag && std::ranges::any_of(state.m_objectDrag->GetGroups(), isRemoved)) ||
         (state.m_anchorDrag && removed.contains(&state.m_anchorDrag->GetGroup())))
         CancelInteraction();
     for (CLitActor* const ghost : state.m_ghosts.GetActors())
@@ -59,6 +64,7 @@ void CLitKSelectionManager::OnHistoryChanging(CLitObject*) {
     if (m_interaction->m_nHandlers > 0) return;
     ClearGhosts();
     // A gizmo takes typed values while it is dragged.
+    if (CLitGizmo* const gizmo = GetManipulator()) gizmo->RestoreLocations();
     if (m_interaction->m_objectDrag || m_interaction->m_anchorDrag) CancelInteraction();
 }
 

@@ -32,9 +32,14 @@ bool CLitKSelectionManager::IsClick(const QPoint& point) const {
 }
 
 void CLitKSelectionManager::OnLButtonDown(const LitMouse& mouse) {
-    if (!GetViewport() || m_bRedlineMode) return;
+    if (!GetViewport()) return;
     const InputScope input(*this, mouse.m_keys);
     LitInteraction& state = *m_interaction;
+    if (m_bRedlineMode) {
+        DropHover();
+        const auto stroke = state.m_stroke = std::make_shared<LitRedlineStroke>();
+        return stroke->TrackRedlineStroke(*GetViewport(), mouse);
+    }
     // The release of such a press does nothing.
     state.m_bPressed = !FinishDrag(mouse);
     if (!state.m_bPressed) return UpdateCursor();
@@ -67,7 +72,12 @@ void CLitKSelectionManager::OnMouseMove(const LitMouse& mouse) {
     // The release may have gone to another window.
     if (state.m_bRubberBandArmed && !(mouse.m_buttons & Qt::LeftButton)) CancelInteraction();
 
-    if (state.m_objectDrag || state.m_anchorDrag) {
+    if (const auto stroke = state.m_stroke) {
+        if (mouse.m_buttons & Qt::LeftButton)
+            stroke->TrackRedlineStroke(*viewport, mouse);
+        else
+            FinishDrag(mouse);
+    } else if (state.m_objectDrag || state.m_anchorDrag) {
         if (const auto drag = state.m_objectDrag) drag->Move(*viewport, mouse.m_point);
         if (const auto drag = state.m_anchorDrag) drag->Move(*viewport, mouse.m_point);
         for (const auto& each : GetViewportManager()->GetViewports())
@@ -93,8 +103,10 @@ void CLitKSelectionManager::OnMouseMove(const LitMouse& mouse) {
 
 void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
     LitInteraction& state = *m_interaction;
-    if (!GetViewport() || m_bRedlineMode || !std::exchange(state.m_bPressed, false)) return;
+    if (!GetViewport()) return;
     const InputScope input(*this, mouse.m_keys);
+    if (state.m_stroke) FinishDrag(mouse);
+    if (!std::exchange(state.m_bPressed, false)) return;
     const auto showCursor = qScopeGuard([this] { UpdateCursor(); });
     const bool isClick = IsClick(mouse.m_point);
     if (state.m_manipulator) {

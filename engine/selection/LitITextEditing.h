@@ -1,17 +1,33 @@
 #pragma once
 
+class QPoint;
 class QString;
 struct LitMouse;
 
-/// A text that is being edited in place. Each handler returns true when it has used the input.
+/// The commands of the Edit menu as a text editor knows them.
+enum class LitEditCommand { LIT_UNDO, LIT_CUT, LIT_COPY, LIT_PASTE, LIT_DELETE, LIT_SELECT_ALL };
+
+/// A text that is being edited in place. Any call may end the edit and destroy the object.
 class CLitITextEditing {
 public:
+    /// Each handler returns true when it has used the input.
+    /// @{
     virtual bool OnLButtonDown(const LitMouse& mouse) = 0;
     virtual bool OnLButtonUp(const LitMouse& mouse) = 0;
     virtual bool OnMouseMove(const LitMouse& mouse) = 0;
     virtual bool OnKeyDown(int key) = 0;
     virtual bool OnKeyUp(int key) = 0;
     virtual bool OnChar(const QString& text) = 0;
+    /// @}
+
+    virtual bool IsCommandEnabled(LitEditCommand command) const = 0;
+    virtual void OnCommand(LitEditCommand command) = 0;
+    /// True when the pixel lies on the edited text.
+    virtual bool IsOverText(const QPoint& pixel) const = 0;
+    /// The editor's own menu opens: until the next input, losing the focus doesn't end the edit.
+    virtual void OnMenuOpened() = 0;
+    /// Ends the edit; a changed text becomes one step of the history.
+    virtual void ValidateTextEdit() = 0;
 
 protected:
     ~CLitITextEditing() = default;

@@ -104,8 +104,7 @@ void CLitViewport::OnLButtonUp(const LitMouse& mouse) {
 void CLitViewport::EditClickedText(CLitKSelectionManager& selections) {
     const CLitSelection& selection = *GetVornic()->GetSelectionManager()->GetSelection();
     const auto* const actor = dynamic_cast<CLitActor*>(selections.GetActiveSensor());
-    if (!actor || selection.GetCount() != 1 || !actor->IsAnnotationKind() ||
-        actor->GetLink().IsDefined() ||
+    if (!actor || selection.GetCount() != 1 || actor->GetLink().IsDefined() ||
         static_cast<const CLitModifiable*>(actor) != selection.GetObjects().begin()->get())
         return;
     selections.BeginTextEdit();

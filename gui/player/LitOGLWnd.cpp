@@ -93,7 +93,7 @@ protected:
             viewport->OnMButtonDown(mouse);
             break;
         case Qt::RightButton:
-            viewport->OnRButtonDown(mouse);
+            if (!m_owner.ShowTextMenu(mouse.m_point)) viewport->OnRButtonDown(mouse);
             break;
         default:
             break;

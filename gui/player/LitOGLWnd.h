@@ -69,6 +69,9 @@ public:
         m_onDrop = std::move(handler);
     }
 
+    /// A text that is edited in place takes the edit commands; any other command ends its edit.
+    bool OnCmdMsg(int command, CLitUICommand* state) override;
+
     QSize sizeHint() const override { return {1024, 768}; }
 
 protected:
@@ -83,6 +86,8 @@ private:
     void AddFileCommands();
     void OnSaveImageAs();
     void AddToolCommands();
+    /// False unless the pixel lies on a text that is being edited.
+    bool ShowTextMenu(const QPoint& pixel);
     /// The surface lies where the viewport draws.
     void LayOut();
     void ResizeViewport(const QSize& size);

@@ -194,7 +194,7 @@ void CLitOGLWnd::AddViewCommands() {
             });
     };
     const Accepts isAnnotation = [](const CLitKAssyGroup& object) {
-        return object.IsAnnotationKind();
+        return object.IsCopyPasteKind();
     };
     addEdit(COMMAND_COPY, &CLitKSelectionManager::Copy, &QLineEdit::copy, isAnnotation);
     addEdit(COMMAND_CUT, &CLitKSelectionManager::Cut, &QLineEdit::cut, isAnnotation);

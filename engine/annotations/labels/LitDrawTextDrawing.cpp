@@ -73,6 +73,7 @@ bool CLitDrawText::IsPicking() {
 
 void CLitDrawText::drawImpl(const sglTexCoordList&) {
     if (GetTextAlpha() == 0 || (m_bPlacementHidden && IsAutomaticAlignment(m_nAlignment))) return;
+    if (m_bEditing && GetDrawPass() == LIT_PASS_HIGHLIGHT) return;
     const CLitRenderer* const renderer = CLitDC::GetCurrent().GetRenderer();
     if (!renderer || (m_nAlignment == LIT_ALIGN_FREE_2D && !renderer->m_switches.m_bAnnotations))
         return;
@@ -147,7 +148,8 @@ void CLitDrawText::DrawLabel(const LitLabelLayout& layout) {
     DrawBackground(style);
 
     const std::int32_t pass = GetDrawPass();
-    if (m_bSelectionBar && (pass == LIT_PASS_SELECTION || pass == LIT_PASS_HIGHLIGHT))
+    if (m_bSelectionBar && !m_bEditing &&
+        (pass == LIT_PASS_SELECTION || pass == LIT_PASS_HIGHLIGHT))
         DrawSelectionBar(layout);
     DrawIcons(layout);
     if (!picking && pass != LIT_PASS_HIGHLIGHT) {

@@ -65,7 +65,6 @@ bool CLitDrawTextToCofG::IsOverSecondIcon(const CLitViewport* viewport, const QP
 }
 
 void CLitDrawTextToCofG::DrawContent(const LitLabelView& view) {
-    if (m_bEditing && CLitDC::GetCurrent().m_nPass == LIT_PASS_HIGHLIGHT) return;
     const std::optional<LitLabelLayout> layout = ComputeLayout(view);
     if (!layout) return;
     if (m_nAttachKind != LIT_ATTACH_NONE && ShowsBox()) {

@@ -3,6 +3,9 @@
 #include "engine/annotations/lines/LitDrawLineStyle.h"
 #include "engine/scene/drawn/LitDrawComponent.h"
 
+/// Of new circles and freehand lines.
+inline CLitColor GetDefaultRedlineColor() { return {255, 0, 0, 128}; }
+
 /// What lies inside of a circle's outline ("Actor.Circle.Background").
 enum LitCircleBackground : std::int32_t {
     LIT_CIRCLE_EMPTY = 0,
@@ -14,7 +17,7 @@ enum LitCircleBackground : std::int32_t {
 /// Everything that a redline circle shows.
 struct LitCircleData {
     /// Of the background; its alpha is the opacity of the whole circle.
-    CLitColor m_color{255, 0, 0, 128};
+    CLitColor m_color = GetDefaultRedlineColor();
     float m_fRadius = 0;
     /// Of the ring: in pixels around the radius, or with `m_bNewVersion` in percent of the radius,
     /// inside of it.

@@ -3,6 +3,8 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/forms/LitXml.h"
 
@@ -12,6 +14,34 @@ static const LitCommandRegistrar s_cmdTransformRegistrar("CLitCmdTransform", [](
 
 CLitCmdTransform::CLitCmdTransform(CLitVornic* core)
     : CLitCmdChangePropertyMap(core ? core->GetPropertyManager() : nullptr), m_pVornic(core) {}
+
+void CLitCmdTransform::SetFromWorldMatrix(const Groups& objects, const sglMatrixf& matrix,
+                                          const Options& options) {
+    for (CLitKAssyGroup* const object : objects) {
+        CLitLocation location = object->GetWorldLocation();
+        if (options.m_pPivot && !object->IsLinked())
+            location.SetAttachedFrameCopy(*options.m_pPivot);
+        if (options.m_bPivotOnly)
+            location.GetAttachedFrame().ApplyMatrix(matrix);
+        else
+            location.ApplyMatrix(matrix);
+        location = object->LocationToLocal(location);
+        location.SetFlag(options.m_nFlag);
+        const auto property = LitMake<CLitPropLocation>(u"Actor.Location");
+        property->SetValue(location);
+        GetMap().SetProperty(object, property);
+    }
+}
+
+void CLitCmdTransform::SetFromLocalMatrix(const Groups& objects, const sglMatrixf& matrix,
+                                          const Options& options) {
+    for (CLitKAssyGroup* const object : objects) {
+        const CLitFrame pivot =
+            CLitLocation(object->GetWorldLocation()).GetAttachedFrame().CopyOrthonormalized();
+        SetFromWorldMatrix({object}, pivot.GetMatrix() * matrix * pivot.GetInverseMatrix(),
+                           options);
+    }
+}
 
 bool CLitCmdTransform::Apply() {
     if (!CLitCmdChangePropertyMap::Apply()) return false;

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/geometry/math/LitLocation.h"
 
+class CLitKAssyGroup;
 class CLitVornic;
 
 /// Moves objects; the handles of the selection follow.
@@ -10,6 +12,23 @@ public:
     explicit CLitCmdTransform(CLitVornic* core);
 
     std::size_t GetObjectSize() const override { return sizeof(CLitCmdTransform); }
+
+    struct Options {
+        /// The objects stay; only their pivots move.
+        bool m_bPivotOnly = false;
+        /// In the world, before the move. It becomes the pivot of objects without a kinematic link.
+        const CLitFrame* m_pPivot = nullptr;
+        /// Of the new locations: 1 for a translation.
+        unsigned m_nFlag = 0;
+    };
+    using Groups = std::vector<CLitKAssyGroup*>;
+    /// Moves the objects by a matrix of the world, or by one of each object's own pivot.
+    /// @{
+    void SetFromWorldMatrix(const Groups& objects, const sglMatrixf& matrix,
+                            const Options& options);
+    void SetFromLocalMatrix(const Groups& objects, const sglMatrixf& matrix,
+                            const Options& options);
+    /// @}
 
     bool Apply() override;
 

@@ -39,7 +39,7 @@ bool IsPickedFirst(const CLitActor& actor) {
 bool Outranks(const CLitSensor& best, const CLitSensor& next) {
     const auto* const nextActor = dynamic_cast<const CLitActor*>(&next);
     const auto* const actor = dynamic_cast<const CLitActor*>(&best);
-    if (!actor) return nextActor && dynamic_cast<const CLitGizmo*>(&best);
+    if (!actor) return nextActor && IsGizmoSensor(&best);
     if (actor->IsTarget() || IsGridInFront(*actor)) return true;
     if (!actor->IsTextActor()) return false;
     if (actor->GetLink().IsDefined() || IsTextOnTop(*actor)) return true;

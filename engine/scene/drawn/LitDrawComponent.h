@@ -89,6 +89,12 @@ public:
     float m_fScale = 1.0f;
     CLitLocation m_billboardLocation;
 
+    /// Inverts the selected text while it is edited in place; in pixels from the viewport's top.
+    /// Alignment: 0 left, 1 centre, 2 right, within the block's width.
+    void DrawEditSelection(const CLitIEditedText& text, int alignment, float blockWidth) const;
+    /// Its ends: the lower left corner of the anchor's place, the upper left one of the caret's.
+    std::array<QPoint, 2> m_editSelection;
+
 protected:
     /// Drawing in the component's place, turned to the viewer when it is a billboard. Each push
     /// needs its pop.
@@ -104,12 +110,6 @@ protected:
                                       const sglVec3f& point);
     static std::array<sglVec3d, 2> TransformPointPair(const CLitFrame& frame, const sglVec3f& a,
                                                       const sglVec3f& b);
-
-    /// Inverts the selected text while it is edited in place; in pixels from the viewport's top.
-    /// Alignment: 0 left, 1 centre, 2 right, within the block's width.
-    void DrawEditSelection(const CLitIEditedText& text, int alignment, float blockWidth) const;
-    /// Its ends: the lower left corner of the anchor's place, the upper left one of the caret's.
-    std::array<QPoint, 2> m_editSelection;
 
     std::optional<sglVec3f> m_referencePoint;
     /// Built and kept by subclasses that have one.

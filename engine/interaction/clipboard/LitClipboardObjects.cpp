@@ -1,0 +1,292 @@
+#include "engine/interaction/clipboard/LitClipboardObjects.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitUntrackedChange.h"
+#include "engine/annotations/curves/LitActorCurvePolyline.h"
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/LitNewId.h"
+#include "engine/geometry/math/LitFrameForm.h"
+#include "engine/paper/widgets/Lit2dWidgetPanel.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/readers/LitDocumentVersion.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "platform/Texts.h"
+
+#include <QRandomGenerator>
+#include <QScopedValueRollback>
+#include <QSet>
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+
+constexpr int TEXT_COPY_OF = 78300;
+/// Digits behind the name of a copy, which keep it apart from its source.
+constexpr int COPY_DIGITS = 6;
+constexpr char CLIPBOARD_SERVER[] = "CLitServerModifiable";
+
+LitRef<CLitActor> CloneForClipboard(const CLitActor& actor) {
+    const QScopedValueRollback geometry(CLitActor::s_bCloneAttachesGeometry, false);
+    const QScopedValueRollback properties(CLitModifiable::s_bCopyProperties, false);
+    const QScopedValueRollback tracks(CLitModifiable::s_bCopyTracks, false);
+    const LitRef<CLitActor> copy = LitClone(actor);
+    const int number = QRandomGenerator::global()->bounded(1'000'000);
+    copy->SetName(actor.GetName() + QString::number(number).rightJustified(COPY_DIGITS, u'0'));
+    copy->SetNeutralSet(actor.CreatePropertySet());
+    return copy;
+}
+
+/// Outside of the history.
+void SetPastedValue(CLitActor& actor, const LitRef<CLitProperty>& value) {
+    const auto command = LitMake<CLitCmdChangePropertyMap>(actor.GetVornic()->GetPropertyManager());
+    command->GetMap().SetProperty(&actor, value);
+    command->Apply();
+}
+
+template <class Property>
+void SetPastedValue(CLitActor& actor, QStringView key, const typename Property::ValueType& value) {
+    const auto property = LitMake<Property>(key);
+    property->SetValue(value);
+    SetPastedValue(actor, property);
+}
+
+void SetFreeAnchor(CLitActor& actor, const CLitAnchor& anchor, const CLitFrame& frame) {
+    const LitRef<CLitAnchor> moved = LitClone(anchor);
+    moved->SetOwner(nullptr);
+    moved->SetWorldFrame(frame);
+    SetPastedValue(actor, LitMake<CLitPropAnchor>(*moved));
+}
+
+/// The copy of a curve is moved as a whole, not by the parts that its source hangs on.
+void TakeOverPoints(CLitActorCurvePolyline& curve) {
+    std::map<std::int32_t, CLitFrame> places;
+    for (const auto& [id, anchor] : curve.GetAnchorMap())
+        places[id] = anchor->GetWorldFrame();
+    curve.ReattachAnchors();
+    for (const auto& [id, anchor] : curve.GetAnchorMap())
+        anchor->SetWorldFrame(places[id]);
+}
+
+/// So that it doesn't cover its source.
+void ShiftPanel(CLit2dWidgetPanel& panel, int number) {
+    const float offset = 5 * float(number);
+    SetPastedValue<CLitPropNumerical<float>>(panel, u"Widget.Top", panel.GetTop() + offset);
+    SetPastedValue<CLitPropNumerical<float>>(panel, u"Widget.Left", panel.GetLeft() + offset);
+    panel.SetDepth(panel.GetDepth() + number);
+}
+
+} // namespace
+
+bool IsPastingRestricted() {
+    return CLitAppInfo::Instance().GetKind() == CLitAppInfo::LIT_APP_PLAYER;
+}
+
+bool IsPasteableClass(const QString& className) {
+    constexpr QStringView CLASSES[] = {u"CLitRedline",
+                                       u"CLitRLCircle",
+                                       u"CLitTextMultiplePoints",
+                                       u"CLitQuotationGDT",
+                                       u"CLitQuotationCoord",
+                                       u"CLitQuotationDiameter",
+                                       u"CLitQuotationBetweenPoints",
+                                       u"CLitQuotationAngle",
+                                       u"CLitQuotationLinear",
+                                       u"CLitQuotationPipeLength",
+                                       u"CLitQuotationArc",
+                                       u"CLitQuotationRadius",
+                                       u"CLitQuotationBetweenPlanes",
+                                       u"CLitQuotationPlanePoint",
+                                       u"CLitQuotationLinePoint"};
+    return !IsPastingRestricted() || std::ranges::count(CLASSES, className);
+}
+
+// Writing
+
+QString WriteClipboardObjects(const std::vector<CLitActor*>& actors) {
+    const platform::XmlDocument document;
+    const platform::XmlElement server =
+        XmlAppendElement(LitMakeDocumentRoot(document, "DocumentVRK"), "Server");
+    XmlSetAttribute(server, "Type", CLIPBOARD_SERVER);
+    const platform::XmlElement root = XmlAppendElement(server, "CLitAssyRoot");
+    XmlSetAttribute(root, "Ident", "-1");
+    XmlSetAttribute(root, "NodeType", "0");
+
+    CLitSaveContext context;
+    context.m_bTracks = false;
+    const QScopedValueRollback frames(CLitPropAnchor::s_bWriteGlobalFrame, true);
+    for (const CLitActor* const actor : actors)
+        CloneForClipboard(*actor)->SaveXML(root, &context);
+    return root.firstChild() ? document.toText() : QString();
+}
+
+// Reading
+
+LitPastedObjects::LitPastedObjects(CLitViewport& viewport)
+    : m_viewport(viewport), m_core(*viewport.GetVornic()) {
+    m_context.m_bCurrentForm = true;
+}
+
+LitPastedObjects::~LitPastedObjects() = default;
+
+bool LitPastedObjects::Load(const QString& xml) {
+    if (std::size_t(xml.size()) > platform::XmlDocument::maxFileSize() || !m_document.parse(xml))
+        return false;
+    const platform::XmlElement server = m_document.documentElement().child("Server");
+    if (XmlGetAttribute(server, "Type") != QLatin1String(CLIPBOARD_SERVER)) return false;
+    // Values are in the running program's form, whatever the open document's version.
+    LitWriteDocumentVersion(m_document.documentElement());
+    const LitDocumentVersionScope version(m_document.documentElement());
+    const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
+    for (const platform::XmlElement& element : server.child("CLitAssyRoot"))
+        if (element.isElement() && IsPasteableClass(element.name())) LoadPastedObject(element);
+    GiveNames();
+    return !m_objects.empty();
+}
+
+void LitPastedObjects::LoadPastedObject(const platform::XmlElement& element) {
+    CLitAObjGlobalServer& server = *m_core.GetObjGlobalServer();
+    // A copy has no objects below it: none of another class may come in that way.
+    for (platform::XmlElement child = element.firstChild(), next; child; child = next) {
+        next = child.nextSibling();
+        if (!child.rawName().starts_with("CLitDraw") && server.FindFactory(child.name()))
+            child.remove();
+    }
+    LitCreatedObjects created;
+    if (!server.CreateObject(element, created, false, m_context) || created.empty()) return;
+    auto* const actor = dynamic_cast<CLitActor*>(created.front().get());
+    if (actor && actor->IsCopyPasteKind())
+        m_objects.push_back({actor, CollectAnchorFrames(element)});
+}
+
+LitPastedObjects::OwnerFrames
+LitPastedObjects::CollectAnchorFrames(const platform::XmlElement& element) {
+    OwnerFrames frames;
+    for (const platform::XmlElement& value : element.child("Neutral")) {
+        const platform::XmlElement frame = value.child("GlobalFrame");
+        if (frame && value.name().contains(u"Anchor") &&
+            !XmlGetAttribute(value, "AttachId").isEmpty())
+            ReadXmlFrame(frame, frames[XmlGetIntAttribute(value, "AnchorId")]);
+    }
+    return frames;
+}
+
+// What was cut gets its name back, and with it the references to it.
+void LitPastedObjects::GiveNames() {
+    QSet<QString> given;
+    for (const Pasted& pasted : m_objects) {
+        QString name = pasted.m_actor->GetName();
+        name.chop(COPY_DIGITS);
+        const bool isTaken = m_core.GetObjGlobalServer()->FindObject(name) || given.contains(name);
+        m_bNameCollision |= isTaken;
+        if (isTaken || name.isEmpty() || name.contains(u'.')) name = NewIdString();
+        given.insert(name);
+        pasted.m_actor->SetName(name);
+    }
+}
+
+// Inserting
+
+void LitPastedObjects::Insert(int number) {
+    std::vector<CLitActor*> actors;
+    for (const Pasted& pasted : m_objects) {
+        actors.push_back(pasted.m_actor.get());
+        actors.back()->SetDisplayName(
+            platform::text(TEXT_COPY_OF).arg(number).arg(actors.back()->GetDisplayName()));
+    }
+    const auto command = LitMake<CLitCmdChangeActors>(&m_core);
+    command->AddActors(actors);
+    m_core.GetCommandManager()->PushCommand(command);
+
+    const LitUntrackedChange untracked(m_core.GetKeyframer(), false);
+    m_core.GetObjGlobalServer()->ResolveObjects(m_context);
+    std::vector<CLitText*> lostTexts;
+    for (const Pasted& pasted : m_objects) {
+        CLitActor& actor = *pasted.m_actor;
+        if (FreeLostAnchors(pasted) && actor.IsTextActor())
+            if (auto* const text = dynamic_cast<CLitText*>(&actor)) lostTexts.push_back(text);
+        if (auto* const curve = dynamic_cast<CLitActorCurvePolyline*>(&actor);
+            curve && !curve->IsPath())
+            TakeOverPoints(*curve);
+        if (auto* const panel = dynamic_cast<CLit2dWidgetPanel*>(&actor))
+            ShiftPanel(*panel, number);
+    }
+    PlaceAroundCenter(lostTexts);
+
+    LitValue<CLitSelection> selection;
+    for (CLitActor* const actor : actors) {
+        actor->CaptureNeutralSet();
+        selection->Add(actor);
+    }
+    m_core.GetSelectionManager()->SetSelection(*selection);
+    m_core.RedrawAll();
+}
+
+bool LitPastedObjects::FreeLostAnchors(const Pasted& pasted) {
+    bool any = false;
+    for (const auto& [id, ownerFrame] : pasted.m_ownerFrames) {
+        const CLitAnchor* const anchor = pasted.m_actor->FindAnchor(id);
+        if (!anchor || dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner())) continue;
+        CLitFrame frame = *anchor;
+        frame.ApplyMatrix(ownerFrame.GetMatrix());
+        SetFreeAnchor(*pasted.m_actor, *anchor, frame);
+        any = true;
+    }
+    return any;
+}
+
+// Labels of parts that aren't here might lie anywhere: they are brought into sight.
+void LitPastedObjects::PlaceAroundCenter(const std::vector<CLitText*>& texts) const {
+    const std::optional<LitViewProjection> projection = LitViewProjection::Of(&m_viewport);
+    if (texts.empty() || !projection) return;
+    std::vector<std::pair<CLitText*, LitRef<CLitAnchor>>> anchors;
+    for (CLitText* const text : texts)
+        for (const auto& [id, anchor] : text->GetAnchorMap())
+            if (!IsControlAnchor(id) && dynamic_cast<CLitAnchor3D*>(anchor.get()))
+                anchors.emplace_back(text, anchor);
+
+    const QPoint middle = QRect({}, m_viewport.GetSize()).center();
+    sglVec3f center;
+    m_viewport.ReadPointAtPixel(middle, center);
+    CLitFrame plane = projection->GetCameraFrame();
+    plane.SetOrigin(center);
+    const float radius = projection->GetPixelLength(center) * std::numbers::sqrt2_v<float> *
+                         float(m_viewport.GetSize().height()) / 8;
+    float angle = 0;
+    for (const auto& [text, anchor] : anchors) {
+        CLitFrame frame;
+        frame.SetOrigin(
+            plane.PointToGlobal({radius * std::cos(angle), radius * std::sin(angle), 0}));
+        SetFreeAnchor(*text, *anchor, frame);
+        angle += 2 * std::numbers::pi_v<float> / float(anchors.size());
+    }
+
+    // The automatic layout finds places for the labels, which they keep under their own alignment.
+    std::vector<std::int32_t> alignments;
+    for (CLitText* const text : texts) {
+        alignments.push_back(text->GetCalloutAlignment());
+        text->SetCalloutAlignment(LIT_ALIGN_RECTANGLE);
+    }
+    m_viewport.PushPresentLock(true);
+    m_viewport.RedrawNow();
+    m_viewport.PopPresentLock();
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        texts[i]->UpdateForView(*projection);
+        texts[i]->SetCalloutAlignment(alignments[i]);
+    }
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "engine/geometry/math/LitFrame.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/object/LitRef.h"
+
+#include <map>
+#include <vector>
+
+class CLitActor;
+class CLitText;
+class CLitViewport;
+class CLitVornic;
+
+// Annotations as the XML that travels on the clipboard.
+
+/// The player pastes no pictures, and of objects only the marks and measurements that it can make.
+bool IsPastingRestricted();
+bool IsPasteableClass(const QString& className);
+
+/// Copies of the actors with their present values and without animation; empty when there is
+/// nothing to write.
+QString WriteClipboardObjects(const std::vector<CLitActor*>& actors);
+
+/// The objects of such a text on their way into the document of a viewport.
+class LitPastedObjects {
+public:
+    explicit LitPastedObjects(CLitViewport& viewport);
+    ~LitPastedObjects();
+
+    /// Creates the objects outside of the document. False when the text gives none.
+    bool Load(const QString& xml);
+    /// The document has an object of the name that one of them was copied from.
+    bool HasNameCollision() const { return m_bNameCollision; }
+    /// Adds them as one step of the history, as the copies of that number, and selects them.
+    void Insert(int number);
+
+private:
+    /// By anchor id: where the owners of the attached anchors stood when they were copied.
+    using OwnerFrames = std::map<std::int32_t, CLitFrame>;
+    struct Pasted {
+        LitRef<CLitActor> m_actor;
+        OwnerFrames m_ownerFrames;
+    };
+
+    void LoadPastedObject(const platform::XmlElement& element);
+    static OwnerFrames CollectAnchorFrames(const platform::XmlElement& element);
+    void GiveNames();
+    /// Anchors whose owners this document lacks stay where they were. False when there are none.
+    static bool FreeLostAnchors(const Pasted& pasted);
+    void PlaceAroundCenter(const std::vector<CLitText*>& texts) const;
+
+    CLitViewport& m_viewport;
+    CLitVornic& m_core;
+    platform::XmlDocument m_document;
+    CLitLoadContext m_context;
+    std::vector<Pasted> m_objects;
+    bool m_bNameCollision = false;
+};

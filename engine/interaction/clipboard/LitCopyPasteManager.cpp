@@ -1,0 +1,187 @@
+#include "engine/interaction/clipboard/LitCopyPasteManager.h"
+
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/text/LitTextMultiplePoints.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitKCmdChangeSelection.h"
+#include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/interaction/clipboard/LitClipboardObjects.h"
+#include "engine/interaction/LitAddAnnotation.h"
+#include "engine/paper/images/Lit2dWidgetImage.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropDateTime.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/services/LitClipboard.h"
+#include "platform/Texts.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+namespace {
+
+enum PastingText { TEXT_PASTED_IMAGE = 78301, TEXT_PASTED_LABEL = 78302 };
+
+std::vector<CLitActor*> CollectCopyable(const CLitSelection& selection) {
+    std::vector<CLitActor*> actors;
+    for (CLitModifiable* const object : selection.GetList())
+        if (auto* const actor = dynamic_cast<CLitActor*>(object); actor && actor->IsCopyPasteKind())
+            actors.push_back(actor);
+    return actors;
+}
+
+/// Empty for other kinds of values.
+QString FormatMetaValue(const CLitProperty& property, const CLitUnitManager& units) {
+    if (const auto* const flag = dynamic_cast<const CLitProp<bool>*>(&property))
+        return flag->GetValue() ? QStringLiteral("true") : QStringLiteral("false");
+    if (const auto* const string = dynamic_cast<const CLitProp<QString>*>(&property))
+        return string->GetValue();
+    if (const auto* const integer = dynamic_cast<const CLitProp<std::int32_t>*>(&property))
+        return QString::number(integer->GetValue());
+    if (const auto* const real = dynamic_cast<const CLitPropNumerical<float>*>(&property))
+        return units.GetUnit(real->GetUnitType()).FormatValue(real->GetValue(), true);
+    if (const auto* const color = dynamic_cast<const CLitPropColor*>(&property))
+        return color->GetValue().ToText();
+    if (const auto* const time = dynamic_cast<const CLitProp<QDateTime>*>(&property))
+        return time->GetValue().toString(QStringLiteral("dd/MM/yyyy HH:mm:ss"));
+    return {};
+}
+
+QPoint GetPastePoint(const CLitViewport& viewport) {
+    return viewport.GetCursorPos().value_or(QRect({}, viewport.GetSize()).center());
+}
+
+} // namespace
+
+bool CLitCopyPasteManager::MayAnnotate() const {
+    const CLitIOManager* const io = m_pVornic->GetIOManager();
+    return io && GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_ANNOTATIONS;
+}
+
+// To the clipboard
+
+bool CLitCopyPasteManager::Copy(const CLitSelection& selection) {
+    const QString xml = m_pVornic ? WriteClipboardObjects(CollectCopyable(selection)) : QString();
+    if (xml.isEmpty()) return false;
+    m_nPasted = 0;
+    SetClipboardPrivateText(xml, GetFormatName());
+    return true;
+}
+
+bool CLitCopyPasteManager::Cut(CLitViewport* viewport, const CLitSelection& selection) {
+    if (!viewport || !Copy(selection)) return false;
+    const auto removal = LitMake<CLitCmdChangeActors>(m_pVornic);
+    for (CLitActor* const actor : CollectCopyable(selection))
+        if (MayAnnotate() && IsPasteableClass(actor->GetClassName())) removal->RemoveActor(actor);
+    if (removal->IsEmpty()) return true;
+
+    // Undo goes backwards: the objects are there again when they are selected.
+    const auto step = LitMake<CLitCmdComposite>();
+    const auto deselect = LitMake<CLitKCmdChangeSelection>(m_pVornic->GetSelectionManager());
+    deselect->SetSelection(*LitMake<CLitSelection>());
+    step->AddCommand(deselect);
+    step->AddCommand(removal);
+    m_pVornic->GetCommandManager()->PushCommand(step);
+    m_pVornic->RedrawAll();
+    return true;
+}
+
+bool CLitCopyPasteManager::CopyMetas(const CLitSelection& selection) const {
+    if (!m_pVornic || selection.IsEmpty()) return false;
+    const QString lineBreak = QStringLiteral("\r\n");
+    QStringList blocks;
+    for (const CLitModifiable* const object : selection.GetList()) {
+        QStringList lines{object->GetDisplayName()};
+        for (const auto& [id, property] : object->GetMetaProperties())
+            lines << property->GetName() + u' ' +
+                         FormatMetaValue(*property, *m_pVornic->GetUnitManager());
+        const bool isLast = std::size_t(blocks.size()) + 1 == selection.GetCount();
+        blocks << lines.join(lineBreak) + (isLast && lines.size() > 1 ? QString() : lineBreak);
+    }
+    SetClipboardText(blocks.join(lineBreak));
+    return true;
+}
+
+// From the clipboard
+
+bool CLitCopyPasteManager::Paste(CLitViewport* viewport) {
+    if (!viewport || !m_pVornic || !MayAnnotate()) return false;
+    if (const std::optional<QString> xml = GetClipboardPrivateText(GetFormatName()))
+        return PasteObjects(*viewport, *xml);
+    if (!IsPastingRestricted()) {
+        if (const std::optional<QImage> picture = GetClipboardImage())
+            return PastePicture(*viewport, *picture);
+        if (const std::optional<QStringList> files = GetClipboardFileList()) {
+            bool any = false;
+            for (const QString& path : *files)
+                any |= CLitIO::IsImageFileExtension(path) && PasteImageFile(*viewport, path, 1);
+            return any;
+        }
+    }
+    return PasteText(*viewport, GetClipboardText().value_or(QString()));
+}
+
+bool CLitCopyPasteManager::PasteObjects(CLitViewport& viewport, const QString& xml) {
+    LitPastedObjects objects(viewport);
+    if (!objects.Load(xml)) return false;
+    m_nPasted = objects.HasNameCollision() ? m_nPasted + 1 : 0;
+    objects.Insert(m_nPasted);
+    return true;
+}
+
+bool CLitCopyPasteManager::PastePicture(CLitViewport& viewport, const QImage& picture) {
+    if (picture.isNull()) return false;
+    const QStringList& folders = m_pVornic->GetIOManager()->CopyPathList();
+    const QString folder = folders.isEmpty() ? m_pVornic->GetWorkFolder() : folders.front();
+    // An earlier paste may have left a file that its widget still shows.
+    QString path;
+    int number = m_nPasted;
+    do
+        path = folder + u'/' + platform::text(TEXT_PASTED_IMAGE).arg(number++) +
+               QStringLiteral(".bmp");
+    while (QFileInfo::exists(path));
+    return WriteClipboardImage(picture, path) &&
+           PasteImageFile(viewport, path, double(picture.width()) / picture.height());
+}
+
+bool CLitCopyPasteManager::PasteImageFile(CLitViewport& viewport, const QString& path,
+                                          double aspect) {
+    const double height = viewport.GetPaper() ? viewport.GetPaperSizeInPixels().height() / 4.0
+                                              : 100 * viewport.GetPixelRatio();
+    QRectF rect(0, 0, height * aspect, height);
+    rect.moveCenter(GetPastePoint(viewport));
+    const QSizeF room = QSizeF(viewport.GetSize()) - rect.size();
+    rect.moveTo(std::max(std::min(rect.left(), room.width()), 0.0),
+                std::max(std::min(rect.top(), room.height()), 0.0));
+    const auto widget = CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, path);
+    if (!widget->GetShownTexture()) return false;
+    widget->SetDisplayName(platform::text(TEXT_PASTED_IMAGE).arg(m_nPasted++));
+    AddAnnotationWithFade(*widget);
+    return true;
+}
+
+bool CLitCopyPasteManager::PasteText(CLitViewport& viewport, const QString& text) {
+    if (text.isEmpty()) return false;
+    // The label extends to the right of the point and above it.
+    const QPoint room = QPoint(100, 50) * viewport.GetPixelRatio(),
+                 cursor = GetPastePoint(viewport);
+    const QSize size = viewport.GetSize();
+    const QPoint point(std::max(std::min(cursor.x(), size.width() - room.x()), 0),
+                       std::min(std::max(cursor.y(), room.y()), size.height()));
+    const auto label = CLitTextMultiplePoints::CreatePastedLabel(
+        &viewport, point, text, platform::text(TEXT_PASTED_LABEL).arg(m_nPasted));
+    if (!label) return false;
+    label->SetLinkedPropertyName(LIT_OWN_TEXT.toString());
+    m_pVornic->GetPropertyManager()->ApplyCurrentStyle(label.get(), 0);
+    AddAnnotationWithFade(*label);
+    ++m_nPasted;
+    return true;
+}

@@ -1,0 +1,289 @@
+#include "engine/interaction/editing/LitIME.h"
+
+#include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/scene/drawn/LitPaperScale.h"
+#include "Fennix/services/LitClipboard.h"
+
+#include <QTextBoundaryFinder>
+#include <QTextCharFormat>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+int FindLineStart(const QString& text, int position) {
+    return position > 0 ? int(text.lastIndexOf(u'\n', position - 1)) + 1 : 0;
+}
+
+int FindLineEnd(const QString& text, int position) {
+    const qsizetype end = text.indexOf(u'\n', position);
+    return int(end < 0 ? text.size() : end);
+}
+
+/// The position itself, or the start of the character that it would split.
+int ToCharacterStart(const QString& text, int position) {
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
+    finder.setPosition(position);
+    return int(finder.isAtBoundary() ? finder.position()
+                                     : std::max<qsizetype>(finder.toPreviousBoundary(), 0));
+}
+
+QString WithLineFeeds(QString text) {
+    return text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace(u'\r', u'\n');
+}
+
+} // namespace
+
+// The text
+
+void CLitIME::SetText(const QString& text) {
+    m_text = text;
+    m_composition.clear();
+    MoveCaret(int(m_text.size()), false);
+}
+
+QString CLitIME::GetShownText() const { return QString(m_text).insert(m_nCaret, m_composition); }
+
+QString CLitIME::GetSelectedText() const {
+    return m_text.mid(std::min(m_nCaret, m_nAnchor), std::abs(m_nCaret - m_nAnchor));
+}
+
+int CLitIME::Step(int position, bool forward) const {
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, m_text);
+    finder.setPosition(position);
+    const qsizetype next = forward ? finder.toNextBoundary() : finder.toPreviousBoundary();
+    return next < 0 ? position : int(next);
+}
+
+void CLitIME::MoveCaret(int position, bool keepAnchor) {
+    m_nCaret = position;
+    if (!keepAnchor) m_nAnchor = position;
+}
+
+void CLitIME::Remove(int from, int to) {
+    m_text.remove(from, to - from);
+    MoveCaret(from, false);
+}
+
+void CLitIME::Insert(const QString& text) {
+    RemoveSelection();
+    // Documents can't hold other control characters.
+    QString piece = WithLineFeeds(text);
+    piece.removeIf([](QChar sign) {
+        return sign.category() == QChar::Other_Control && sign != u'\n' && sign != u'\t';
+    });
+    const int room = std::max(MAX_LENGTH - int(m_text.size()), 0);
+    if (piece.size() > room) piece.truncate(ToCharacterStart(piece, room));
+    m_text.insert(m_nCaret, piece);
+    MoveCaret(m_nCaret + int(piece.size()), false);
+}
+
+// Keyboard
+
+void CLitIME::OnChar(const QString& characters) {
+    if (IsComposing() || characters.isEmpty()) return;
+    const QChar first = characters.front();
+    if (first == u'\b')
+        Remove(Step(m_nCaret, false), m_nCaret);
+    else if (first.category() != QChar::Other_Control || first.isSpace())
+        Insert(characters);
+}
+
+// The same column, or the end of a shorter line.
+int CLitIME::GetLineNeighbour(bool below) const {
+    const int start = FindLineStart(m_text, m_nCaret), end = FindLineEnd(m_text, m_nCaret);
+    if (below ? end == m_text.size() : start == 0) return below ? end : 0;
+    const int other = below ? end + 1 : FindLineStart(m_text, start - 1);
+    return ToCharacterStart(m_text, std::min(other + m_nCaret - start, FindLineEnd(m_text, other)));
+}
+
+void CLitIME::OnKeyDown(int key, Qt::KeyboardModifiers keys) {
+    if (IsComposing()) return;
+    const bool shift = keys & Qt::ShiftModifier;
+    const auto runWithControl = [&](LitEditCommand command) {
+        if (keys & Qt::ControlModifier) OnCommand(command);
+    };
+    switch (key) {
+    case Qt::Key_A:
+        return runWithControl(LitEditCommand::LIT_SELECT_ALL);
+    case Qt::Key_C:
+        return runWithControl(LitEditCommand::LIT_COPY);
+    case Qt::Key_V:
+        return runWithControl(LitEditCommand::LIT_PASTE);
+    case Qt::Key_X:
+        return runWithControl(LitEditCommand::LIT_CUT);
+    case Qt::Key_PageUp:
+        return MoveCaret(0, false);
+    case Qt::Key_PageDown:
+        return MoveCaret(int(m_text.size()), false);
+    case Qt::Key_Home:
+        return MoveCaret(FindLineStart(m_text, m_nCaret), shift);
+    case Qt::Key_End:
+        return MoveCaret(FindLineEnd(m_text, m_nCaret), shift);
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        return MoveCaret(Step(m_nCaret, key == Qt::Key_Right), shift);
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+        return MoveCaret(GetLineNeighbour(key == Qt::Key_Down), shift);
+    case Qt::Key_Insert:
+        if (shift) OnCommand(LitEditCommand::LIT_PASTE);
+        return;
+    case Qt::Key_Delete:
+        if (!HasSelection()) return Remove(m_nCaret, Step(m_nCaret, true));
+        return shift ? OnCommand(LitEditCommand::LIT_CUT) : RemoveSelection();
+    }
+}
+
+// Mouse
+
+void CLitIME::OnLButtonDown(const QPoint& pixel, Qt::KeyboardModifiers keys) {
+    CompleteComposition();
+    SetCaretFromPoint(pixel);
+    MoveCaret(m_nCaret, keys & Qt::ShiftModifier);
+}
+
+void CLitIME::SetCaretFromPoint(const QPoint& pixel) {
+    if (IsComposing()) return;
+    const double height = m_layout.m_fLineHeight;
+    int start = 0;
+    for (double bottom = m_layout.m_origin.y(); pixel.y() >= bottom; bottom += height) {
+        start = FindLineEnd(m_text, start) + 1;
+        if (start > m_text.size()) return MoveCaret(int(m_text.size()), true);
+    }
+
+    // Widths grow with the position, so that the nearest one can be found by halving.
+    std::vector<int> places{start};
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, m_text);
+    finder.setPosition(start);
+    for (const int end = FindLineEnd(m_text, start); places.back() < end;)
+        places.push_back(int(finder.toNextBoundary()));
+    if (places.back() > FindLineEnd(m_text, start)) places.pop_back();
+    const auto getX = [this](int place) { return GetCaretPoint(place).x(); };
+    auto next = std::ranges::lower_bound(places, double(pixel.x()), {}, getX);
+    if (next == places.end() ||
+        (next != places.begin() && getX(next[-1]) + getX(*next) > 2.0 * pixel.x()))
+        --next;
+    MoveCaret(*next, true);
+}
+
+// Commands
+
+bool CLitIME::IsCommandEnabled(LitEditCommand command) const {
+    if (IsComposing() || command == LitEditCommand::LIT_UNDO) return false;
+    return command == LitEditCommand::LIT_PASTE ? HasClipboardData(QStringLiteral("text/plain"))
+                                                : !m_text.isEmpty();
+}
+
+void CLitIME::OnCommand(LitEditCommand command) {
+    if (IsComposing()) return;
+    switch (command) {
+    case LitEditCommand::LIT_UNDO:
+        break;
+    case LitEditCommand::LIT_CUT:
+        SetClipboardText(GetSelectedText());
+        RemoveSelection();
+        break;
+    case LitEditCommand::LIT_COPY:
+        SetClipboardText(GetSelectedText());
+        break;
+    case LitEditCommand::LIT_PASTE:
+        Insert(GetClipboardText().value_or(QString()));
+        break;
+    case LitEditCommand::LIT_DELETE:
+        SetText({});
+        break;
+    case LitEditCommand::LIT_SELECT_ALL:
+        m_nAnchor = 0;
+        m_nCaret = int(m_text.size());
+        break;
+    }
+}
+
+// Input method
+
+void CLitIME::OnComposition(const QInputMethodEvent& event) {
+    if (event.replacementLength() > 0) {
+        const int size = int(m_text.size());
+        const int from = std::clamp(m_nCaret + event.replacementStart(), 0, size);
+        Remove(from, from + std::min(event.replacementLength(), size - from));
+    }
+    if (!event.commitString().isEmpty()) Insert(event.commitString());
+    m_composition = event.preeditString();
+    if (IsComposing()) RemoveSelection();
+    ReadClauses(event);
+}
+
+void CLitIME::ReadClauses(const QInputMethodEvent& event) {
+    const int size = int(m_composition.size());
+    m_nCompositionCursor = size;
+    m_clauses.clear();
+    for (const QInputMethodEvent::Attribute& attribute : event.attributes()) {
+        const int start = std::clamp(attribute.start, 0, size);
+        if (attribute.type == QInputMethodEvent::Cursor) m_nCompositionCursor = start;
+        const int length = std::min(attribute.length, size - start);
+        if (attribute.type != QInputMethodEvent::TextFormat || length <= 0) continue;
+        // Input methods highlight the clause that they are converting.
+        const QTextCharFormat format = attribute.value.value<QTextFormat>().toCharFormat();
+        const bool isConverted = format.underlineStyle() == QTextCharFormat::SingleUnderline;
+        m_clauses.push_back({start, length,
+                             format.background().style() != Qt::NoBrush ? Clause::TARGET
+                             : isConverted                              ? Clause::CONVERTED
+                                                                        : Clause::INPUT});
+    }
+    if (m_clauses.empty()) m_clauses.push_back({0, size, Clause::INPUT});
+}
+
+void CLitIME::CompleteComposition() {
+    if (IsComposing()) Insert(std::exchange(m_composition, {}));
+}
+
+// Layout
+
+int CLitIME::GetTextWidth(const QString& line) const { return qRound(m_layout.m_measure(line)); }
+
+QPointF CLitIME::GetCaretPoint(int position) const {
+    const QString text = GetShownText();
+    const int start = FindLineStart(text, position);
+    float x = m_layout.m_measure(text.mid(start, position - start));
+    if (m_layout.m_nAlignment != 0) {
+        const float width = m_layout.m_measure(text.mid(start, FindLineEnd(text, start) - start));
+        x += (m_layout.m_fBlockWidth - width) * (m_layout.m_nAlignment == 1 ? 0.5f : 1);
+    }
+    const auto line = float(QStringView(text).left(start).count(u'\n'));
+    return m_layout.m_origin + QPointF(x, line * m_layout.m_fLineHeight);
+}
+
+QRectF CLitIME::GetCaretRect() const {
+    const QPointF bottom = GetCaretPoint(m_nCaret + (IsComposing() ? m_nCompositionCursor : 0));
+    return {bottom - QPointF(0, m_layout.m_fLineHeight), bottom};
+}
+
+// Drawing
+
+void CLitIME::DrawCaret() const {
+    const QRectF caret = GetCaretRect();
+    glPushAttrib(GL_COLOR_BUFFER_BIT);
+    // Inverted, it shows on any background.
+    glEnable(GL_COLOR_LOGIC_OP);
+    glLogicOp(GL_XOR);
+    LitFlatDrawing::DrawRect({std::round(caret.x()), std::round(caret.y()),
+                              std::round(ScreenToDrawnPixels(1)), std::round(caret.height())},
+                             {255, 255, 255, 0});
+    glPopAttrib();
+}
+
+void CLitIME::DrawComposition() const {
+    if (!IsComposing()) return;
+    const double pixel = std::round(ScreenToDrawnPixels(1));
+    for (const Clause& clause : m_clauses) {
+        const QPoint start = GetCaretPoint(m_nCaret + clause.m_nStart).toPoint();
+        const double end = GetCaretPoint(m_nCaret + clause.m_nStart + clause.m_nLength).x() - pixel;
+        const double thickness = clause.m_nKind == Clause::TARGET ? 3 * pixel : pixel;
+        const double dash = clause.m_nKind == Clause::INPUT ? 4 * pixel : end - start.x();
+        for (double x = start.x(); x < end; x += 2 * dash)
+            LitFlatDrawing::DrawRect({x, start.y() - pixel, std::min(dash, end - x), thickness},
+                                     {255, 0, 0, 255});
+    }
+}

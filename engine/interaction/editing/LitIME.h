@@ -1,0 +1,115 @@
+#pragma once
+
+#include "engine/scene/drawn/LitIEditedText.h"
+#include "engine/selection/LitITextEditing.h"
+
+#include <QInputMethodEvent>
+#include <QRectF>
+
+#include <functional>
+#include <vector>
+
+/// Where an edited text is drawn, in device pixels from the viewport's top left corner.
+struct LitEditLayout {
+    /// The left edge of the text block and the bottom of its first line.
+    QPointF m_origin;
+    float m_fLineHeight = 16;
+    /// 0 left, 1 centred, 2 right, within the block's width.
+    int m_nAlignment = 0;
+    float m_fBlockWidth = 0;
+    /// Returns the width of one line.
+    std::function<float(const QString&)> m_measure = [](const QString&) { return 0.0f; };
+};
+
+/// The editor behind in-place editing: a text with its caret, its selection and the composition of
+/// an input method. It never touches the document.
+///
+/// Positions count UTF-16 units and always lie between whole characters.
+class CLitIME final : public CLitIEditedText {
+public:
+    /// Input that would make the text longer is refused. A text that came longer stays whole.
+    static constexpr int MAX_LENGTH = 2048;
+
+    /// Puts the caret at the end.
+    void SetText(const QString& text);
+    /// Without the composition.
+    const QString& GetText() const override { return m_text; }
+    /// With the composition at the caret.
+    QString GetShownText() const;
+    QString GetSelectedText() const override;
+    int GetSelectionEnd() const override { return std::max(m_nCaret, m_nAnchor); }
+    int GetCaret() const { return m_nCaret; }
+    int GetAnchor() const { return m_nAnchor; }
+    bool HasSelection() const { return m_nCaret != m_nAnchor; }
+
+    /// Keyboard; ignored while composing
+    /// @{
+    void OnChar(const QString& characters);
+    /// A Qt::Key.
+    void OnKeyDown(int key, Qt::KeyboardModifiers keys);
+    /// @}
+
+    /// Mouse
+    /// @{
+    void OnLButtonDown(const QPoint& pixel, Qt::KeyboardModifiers keys);
+    /// The anchor stays.
+    void SetCaretFromPoint(const QPoint& pixel);
+    /// @}
+
+    bool IsCommandEnabled(LitEditCommand command) const;
+    void OnCommand(LitEditCommand command);
+
+    /// Input method
+    /// @{
+    bool IsComposing() const { return !m_composition.isEmpty(); }
+    void OnComposition(const QInputMethodEvent& event);
+    /// What has been composed so far joins the text.
+    void CompleteComposition();
+    /// @}
+
+    /// Layout
+    /// @{
+    void SetLayout(LitEditLayout layout) { m_layout = std::move(layout); }
+    const LitEditLayout& GetLayout() const { return m_layout; }
+    float GetLineHeight() const override { return m_layout.m_fLineHeight; }
+    int GetTextWidth(const QString& line) const override;
+    int GetLeft() const override { return qRound(m_layout.m_origin.x()); }
+    /// The bottom of the line at a position of the shown text.
+    QPointF GetCaretPoint(int position) const;
+    /// Of no width; inside of the composition while there is one.
+    QRectF GetCaretRect() const;
+    /// @}
+
+    /// Drawing, in pixels from the viewport's top left corner
+    /// @{
+    void DrawCaret() const;
+    /// Underlines it, clause by clause.
+    void DrawComposition() const;
+    /// @}
+
+private:
+    /// A piece of the composition that the input method converts as a whole.
+    struct Clause {
+        enum Kind { INPUT, CONVERTED, TARGET };
+        int m_nStart, m_nLength;
+        Kind m_nKind;
+    };
+
+    /// The nearest boundary between characters before or behind the position.
+    int Step(int position, bool forward) const;
+    int GetLineNeighbour(bool below) const;
+    void MoveCaret(int position, bool keepAnchor);
+    /// Replaces the selection by as much of the text as fits.
+    void Insert(const QString& text);
+    void Remove(int from, int to);
+    void RemoveSelection() { Remove(std::min(m_nCaret, m_nAnchor), GetSelectionEnd()); }
+    void ReadClauses(const QInputMethodEvent& event);
+
+    QString m_text;
+    int m_nCaret = 0;
+    int m_nAnchor = 0;
+    QString m_composition;
+    int m_nCompositionCursor = 0;
+    std::vector<Clause> m_clauses;
+    LitEditLayout m_layout;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "Fennix/object/LitRef.h"
+#include "sgl/sglVec.h"
+
+#include <vector>
+
+class CLitActor;
+class CLitViewport;
+struct LitMouse;
+
+/// A freehand line while the button is down. It lies on the surfaces under the pointer, and beside
+/// them on the plane through its last point; with Ctrl or Shift on surfaces only.
+class LitRedlineStroke {
+public:
+    LitRedlineStroke();
+    ~LitRedlineStroke();
+
+    /// Adds the point under the mouse.
+    void TrackRedlineStroke(CLitViewport& viewport, const LitMouse& mouse);
+    /// Turns the points into a redline of the document, unless there are too few, and forgets them.
+    void FinishRedlineStroke(CLitViewport& viewport);
+    /// Over the finished picture.
+    void Draw(const CLitViewport& viewport) const;
+
+private:
+    /// In the world.
+    std::vector<sglVec3f> m_points;
+    /// The part that the redline will be attached to; may be null.
+    LitRef<CLitActor> m_part;
+};

@@ -1,0 +1,271 @@
+#include "engine/interaction/editing/LitTextEdit.h"
+
+#include "engine/commands/edit/LitKCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/drawn/LitDrawComponent.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropString.h"
+
+#include <QGuiApplication>
+#include <QInputMethod>
+#include <QStyleHints>
+#include <QWindow>
+
+namespace {
+
+/// The viewport keeps track of these.
+bool IsModifierKey(int key) {
+    return key == Qt::Key_Control || key == Qt::Key_Shift || key == Qt::Key_Alt;
+}
+
+QString GetStringValue(const CLitProperty* property) {
+    const auto* const string = dynamic_cast<const CLitPropString*>(property);
+    return string ? string->GetValue() : QString();
+}
+
+} // namespace
+
+// Beginning and end
+
+std::shared_ptr<LitTextEdit> LitTextEdit::Begin(CLitActor& actor, CLitViewport& viewport,
+                                                std::function<void()> onEnd) {
+    if (!LitEditedDrawable::IsEditable(actor) || !viewport.GetWindow()) return nullptr;
+    CLitModifierList modifiers;
+    actor.AppendTextModifiers(modifiers);
+    const LitRef<CLitIModifier> modifier = modifiers.empty() ? nullptr : modifiers.front();
+    if (!modifier || !modifier->GetOwner() ||
+        !dynamic_cast<CLitPropString*>(modifier->GetProperty()))
+        return nullptr;
+    return std::shared_ptr<LitTextEdit>(
+        new LitTextEdit(actor, viewport, modifier, std::move(onEnd)));
+}
+
+LitTextEdit::LitTextEdit(CLitActor& actor, CLitViewport& viewport,
+                         const LitRef<CLitIModifier>& modifier, std::function<void()> onEnd)
+    : m_actor(&actor),
+      m_viewport(&viewport),
+      m_window(viewport.GetWindow()),
+      m_modifier(modifier),
+      m_owner(modifier->GetOwner()),
+      m_onEnd(std::move(onEnd)) {
+    CLitModifiable& owner = *modifier->GetOwner();
+    const std::int32_t id = modifier->GetPropertyID();
+    if (!owner.HasNeutralProperty(id)) owner.AddNeutralProperty(id);
+    m_formerText = m_appliedText = GetStringValue(owner.GetPropertyById(id).get());
+    m_firstText = GetStringValue(modifier->GetProperty());
+    m_editor.SetText(m_firstText);
+    actor.EnterEditing();
+
+    connect(&m_blinkTimer, &QTimer::timeout, this, [this] {
+        m_bCaretOn = !m_bCaretOn;
+        m_viewport->Redraw(LIT_REDRAW_REPAINT);
+    });
+    m_window->installEventFilter(this);
+    m_window->requestActivate();
+    ShowEditor();
+    QGuiApplication::inputMethod()->update(Qt::ImQueryAll);
+    actor.GetVornic()->RedrawAll();
+}
+
+LitTextEdit::~LitTextEdit() = default;
+
+void LitTextEdit::EndEdit() {
+    m_blinkTimer.stop();
+    if (m_window) m_window->removeEventFilter(this);
+    if (m_editor.IsComposing()) QGuiApplication::inputMethod()->reset();
+    QGuiApplication::inputMethod()->update(Qt::ImEnabled);
+    m_actor->EndEditing();
+    ApplyEditedText(m_formerText);
+    m_actor->GetVornic()->RedrawAll();
+    std::exchange(m_onEnd, {})();
+}
+
+void LitTextEdit::CancelTextEdit() {
+    const auto held = shared_from_this();
+    if (m_onEnd) EndEdit();
+}
+
+void LitTextEdit::ValidateTextEdit() {
+    const auto held = shared_from_this();
+    if (!m_onEnd) return;
+    CompleteComposition();
+    EndEdit();
+    CLitVornic* const core = m_actor->GetVornic();
+    if (m_editor.GetText() == m_firstText || m_actor->IsCancelKey(m_nEndKey)) return;
+    const auto command = LitMake<CLitKCmdChangePropertyMap>(core);
+    command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(m_editor.GetText()));
+    command->SetRefreshing(true);
+    core->GetCommandManager()->PushCommand(command);
+}
+
+// What the actor shows
+
+LitRef<CLitPropString> LitTextEdit::MakeValue(const QString& text) const {
+    const auto value = LitClone(static_cast<CLitPropString&>(*m_modifier->GetProperty()));
+    value->SetValue(text);
+    value->SetChanged(true);
+    return value;
+}
+
+void LitTextEdit::ApplyEditedText(const QString& text) {
+    m_appliedText = text;
+    m_modifier->Apply(MakeValue(text).get());
+}
+
+void LitTextEdit::ShowEditor() {
+    if (const QString text = m_editor.GetShownText(); text != m_appliedText) {
+        ApplyEditedText(text);
+        m_actor->GetVornic()->RedrawAll();
+    }
+    m_bCaretOn = true;
+    if (const int period = QGuiApplication::styleHints()->cursorFlashTime(); period > 1)
+        m_blinkTimer.start(period / 2);
+    m_viewport->Redraw(LIT_REDRAW_REPAINT);
+    QGuiApplication::inputMethod()->update(Qt::ImQueryInput);
+}
+
+CLitDrawComponent* LitTextEdit::UpdateLayout() {
+    const auto place = LitEditedDrawable::PlaceTextEditor(*m_actor, *m_viewport);
+    m_editor.SetLayout(place ? place->m_layout : LitEditLayout());
+    return place ? place->m_pDrawable : nullptr;
+}
+
+bool LitTextEdit::IsOverText(const QPoint& pixel) const {
+    const auto place = LitEditedDrawable::PlaceTextEditor(*m_actor, *m_viewport);
+    return place && place->m_box.contains(pixel);
+}
+
+void LitTextEdit::Draw() {
+    CLitDrawComponent* const drawable = UpdateLayout();
+    if (!drawable) return;
+    const LitFlatDrawing flat(true);
+    if (m_editor.HasSelection()) {
+        const LitEditLayout& layout = m_editor.GetLayout();
+        drawable->m_editSelection = {m_editor.GetCaretPoint(m_editor.GetAnchor()).toPoint(),
+                                     m_editor.GetCaretRect().topLeft().toPoint()};
+        drawable->DrawEditSelection(m_editor, layout.m_nAlignment, layout.m_fBlockWidth);
+    }
+    m_editor.DrawComposition();
+    if (m_bCaretOn) m_editor.DrawCaret();
+}
+
+// Mouse
+
+bool LitTextEdit::OnLButtonDown(const LitMouse& mouse) {
+    if (!IsOverText(mouse.m_point)) {
+        ValidateTextEdit();
+        return false;
+    }
+    CompleteComposition();
+    UpdateLayout();
+    m_editor.OnLButtonDown(mouse.m_point, mouse.m_keys);
+    m_bSelecting = true;
+    ShowEditor();
+    return true;
+}
+
+bool LitTextEdit::OnMouseMove(const LitMouse& mouse) {
+    m_bSelecting = m_bSelecting && mouse.m_buttons & Qt::LeftButton;
+    if (!m_bSelecting || !UpdateLayout()) return false;
+    m_editor.SetCaretFromPoint(mouse.m_point);
+    ShowEditor();
+    return true;
+}
+
+bool LitTextEdit::OnLButtonUp(const LitMouse& mouse) {
+    if (!std::exchange(m_bSelecting, false)) return false;
+    if (UpdateLayout()) m_editor.SetCaretFromPoint(mouse.m_point);
+    ShowEditor();
+    return true;
+}
+
+// Keys and commands
+
+bool LitTextEdit::OnKeyDown(int key) {
+    if (IsModifierKey(key)) return false;
+    if (m_nEndKey) return true;
+    const Qt::KeyboardModifiers keys = m_viewport->GetKeys();
+    const bool validates = m_actor->IsValidateKey(key == Qt::Key_Enter ? Qt::Key_Return : key) &&
+                           !(keys & (Qt::ControlModifier | Qt::ShiftModifier));
+    if (validates || m_actor->IsCancelKey(key)) {
+        m_nEndKey = key;
+        return true;
+    }
+    m_editor.OnKeyDown(key, keys);
+    ShowEditor();
+    return true;
+}
+
+bool LitTextEdit::OnKeyUp(int key) {
+    if (m_nEndKey && key == m_nEndKey) ValidateTextEdit();
+    return true;
+}
+
+bool LitTextEdit::OnChar(const QString& text) {
+    if (m_nEndKey) return true;
+    m_editor.OnChar(text);
+    ShowEditor();
+    return true;
+}
+
+bool LitTextEdit::IsCommandEnabled(LitEditCommand command) const {
+    return m_editor.IsCommandEnabled(command);
+}
+
+void LitTextEdit::OnCommand(LitEditCommand command) {
+    m_editor.OnCommand(command);
+    ShowEditor();
+}
+
+// The window
+
+void LitTextEdit::CompleteComposition() {
+    if (!m_editor.IsComposing()) return;
+    // An input method that does commit sends its text at once.
+    QGuiApplication::inputMethod()->commit();
+    m_editor.CompleteComposition();
+}
+
+void LitTextEdit::AnswerQuery(QInputMethodQueryEvent& query) {
+    UpdateLayout();
+    const double ratio = m_viewport->GetPixelRatio();
+    const QRectF caret = m_editor.GetCaretRect();
+    query.setValue(Qt::ImEnabled, true);
+    query.setValue(Qt::ImHints, int(Qt::ImhMultiLine));
+    query.setValue(Qt::ImCursorRectangle,
+                   QRectF(caret.topLeft() / ratio, QSizeF(1, caret.height() / ratio)));
+    query.setValue(Qt::ImSurroundingText, m_editor.GetText());
+    query.setValue(Qt::ImCursorPosition, m_editor.GetCaret());
+    query.setValue(Qt::ImAnchorPosition, m_editor.GetAnchor());
+    query.setValue(Qt::ImCurrentSelection, m_editor.GetSelectedText());
+    query.setValue(Qt::ImMaximumTextLength, CLitIME::MAX_LENGTH);
+}
+
+bool LitTextEdit::eventFilter(QObject*, QEvent* event) {
+    switch (event->type()) {
+    case QEvent::ShortcutOverride:
+        break;
+    case QEvent::InputMethodQuery:
+        AnswerQuery(*static_cast<QInputMethodQueryEvent*>(event));
+        break;
+    case QEvent::InputMethod:
+        m_editor.OnComposition(*static_cast<QInputMethodEvent*>(event));
+        ShowEditor();
+        break;
+    case QEvent::KeyPress:
+    case QEvent::MouseButtonPress:
+        m_bMenuOpened = false;
+        return false;
+    case QEvent::FocusOut:
+        if (!m_bMenuOpened) ValidateTextEdit();
+        return false;
+    default:
+        return false;
+    }
+    event->accept();
+    return true;
+}

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "engine/interaction/editing/LitEditedDrawable.h"
+#include "Fennix/object/LitRef.h"
+
+#include <QObject>
+#include <QPointer>
+#include <QTimer>
+
+#include <memory>
+
+class CLitIModifier;
+class CLitPropString;
+class CLitVornic;
+class QInputMethodQueryEvent;
+class QWindow;
+
+/// One edit of a text where it stands in a viewport. The actor shows what is typed at once; in the
+/// end it gets its former text back, and a command gives it the new one.
+///
+/// The viewport hands over mouse and keys. Focus, shortcuts and the input method are watched on the
+/// viewport's window.
+class LitTextEdit final : public QObject,
+                          public CLitITextEditing,
+                          public std::enable_shared_from_this<LitTextEdit> {
+public:
+    /// Null when the actor has no text to edit. `onEnd` is called once, before the command is
+    /// pushed; the owner lets go of the edit there.
+    static std::shared_ptr<LitTextEdit> Begin(CLitActor& actor, CLitViewport& viewport,
+                                              std::function<void()> onEnd);
+    ~LitTextEdit() override;
+
+    CLitActor& GetEditedActor() const { return *m_actor; }
+    CLitViewport& GetViewport() const { return *m_viewport; }
+    const CLitIME& GetIME() const { return m_editor; }
+
+    void ValidateTextEdit() override;
+    void CancelTextEdit();
+
+    bool OnLButtonDown(const LitMouse& mouse) override;
+    bool OnLButtonUp(const LitMouse& mouse) override;
+    bool OnMouseMove(const LitMouse& mouse) override;
+    bool OnKeyDown(int key) override;
+    bool OnKeyUp(int key) override;
+    bool OnChar(const QString& text) override;
+    bool IsCommandEnabled(LitEditCommand command) const override;
+    void OnCommand(LitEditCommand command) override;
+    bool IsOverText(const QPoint& pixel) const override;
+    void OnMenuOpened() override { m_bMenuOpened = true; }
+
+    /// Selection, composition and caret, over the finished picture.
+    void Draw();
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    LitTextEdit(CLitActor& actor, CLitViewport& viewport, const LitRef<CLitIModifier>& modifier,
+                std::function<void()> onEnd);
+
+    LitRef<CLitPropString> MakeValue(const QString& text) const;
+    void ApplyEditedText(const QString& text);
+    /// After anything that may have changed the editor.
+    void ShowEditor();
+    /// Null while the text can't be seen.
+    CLitDrawComponent* UpdateLayout();
+    void CompleteComposition();
+    void AnswerQuery(QInputMethodQueryEvent& query);
+    void EndEdit();
+
+    const LitRef<CLitActor> m_actor;
+    const LitRef<CLitViewport> m_viewport;
+    const QPointer<QWindow> m_window;
+    /// Its owner is the actor, or the part whose BOM id the actor shows.
+    const LitRef<CLitIModifier> m_modifier;
+    const LitRef<CLitObject> m_owner;
+    /// Empty once the edit is over.
+    std::function<void()> m_onEnd;
+
+    CLitIME m_editor;
+    /// As the document had it, with its placeholders.
+    QString m_formerText;
+    /// As the editor got it.
+    QString m_firstText;
+    QString m_appliedText;
+
+    QTimer m_blinkTimer;
+    bool m_bCaretOn = true;
+    bool m_bSelecting = false;
+    bool m_bMenuOpened = false;
+    /// Return or Escape is down. The edit ends with its release, which nobody else must get.
+    int m_nEndKey = 0;
+};

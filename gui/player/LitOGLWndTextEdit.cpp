@@ -1,0 +1,75 @@
+#include "engine/commands/LitCommandIds.h"
+#include "engine/selection/LitITextEditing.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "gui/controls/frame/LitMenu.h"
+#include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWFrameWnd.h"
+
+#include <QCursor>
+
+#include <optional>
+
+// Commands and the context menu of a text that is edited in the view.
+
+namespace {
+
+constexpr int MENU_EDITED_TEXT = 10040;
+
+CLitITextEditing* FindTextEditing(const CLitViewport* viewport) {
+    const CLitKSelectionManager* const selections =
+        viewport ? viewport->GetSelectionManager() : nullptr;
+    return selections ? selections->GetTextEditing() : nullptr;
+}
+
+std::optional<LitEditCommand> ToEditCommand(int command) {
+    switch (command) {
+    case COMMAND_UNDO:
+    case COMMAND_REDO:
+        return LitEditCommand::LIT_UNDO;
+    case COMMAND_CUT:
+        return LitEditCommand::LIT_CUT;
+    case COMMAND_COPY:
+        return LitEditCommand::LIT_COPY;
+    case COMMAND_PASTE:
+        return LitEditCommand::LIT_PASTE;
+    case COMMAND_EDIT_DELETE:
+        return LitEditCommand::LIT_DELETE;
+    case COMMAND_EDIT_SELECT_ALL:
+        return LitEditCommand::LIT_SELECT_ALL;
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+bool CLitOGLWnd::OnCmdMsg(int command, CLitUICommand* state) {
+    CLitITextEditing* const text = FindTextEditing(m_viewport.get());
+    const std::optional<LitEditCommand> edit = ToEditCommand(command);
+    if (text && edit) {
+        if (state)
+            state->Enable(text->IsCommandEnabled(*edit));
+        else
+            text->OnCommand(*edit);
+        return true;
+    }
+    if (text && !state) text->ValidateTextEdit();
+    return CLitCommandTarget::OnCmdMsg(command, state);
+}
+
+bool CLitOGLWnd::ShowTextMenu(const QPoint& pixel) {
+    CLitITextEditing* const text = FindTextEditing(m_viewport.get());
+    if (!text || !text->IsOverText(pixel) || !GetFrame()) return false;
+    auto* const menu = new CLitMenu(GetFrame()->GetCommands(), this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->LoadMenu(MENU_EDITED_TEXT);
+    text->OnMenuOpened();
+    // A closing menu gives the focus to the widget that had it.
+    m_pContainer->setFocus();
+    connect(menu, &QObject::destroyed, m_pContainer, [this] {
+        if (FindTextEditing(m_viewport.get())) TakeFocus();
+    });
+    menu->popup(QCursor::pos());
+    return true;
+}

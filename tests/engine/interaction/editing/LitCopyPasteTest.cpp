@@ -1,0 +1,183 @@
+#include "engine/interaction/clipboard/LitCopyPasteManager.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "Fennix/services/LitClipboard.h"
+#include "tests/engine/paper/WidgetFixture.h"
+
+#include <QClipboard>
+#include <QFileInfo>
+#include <QGuiApplication>
+
+namespace {
+
+class LitCopyPasteTest : public WidgetFixture {
+protected:
+    ~LitCopyPasteTest() override { CLitAppInfo::Instance().SetKind(m_nKind); }
+
+    void BecomePlayer(std::uint32_t rights) {
+        CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_PLAYER);
+        m_core->GetIOManager()->m_record.m_bHasRights = true;
+        m_core->GetIOManager()->m_record.m_nRights = rights;
+    }
+    template <class Actor = CLitActor>
+    Actor* GetPasted() {
+        return dynamic_cast<Actor*>(GetSelections().GetSingleSelectedGroup());
+    }
+    template <class Actor>
+    Actor* Find(const QString& name) {
+        return dynamic_cast<Actor*>(m_core->GetObjGlobalServer()->FindByDisplayName(name));
+    }
+    LitRef<CLitTextMultiplePoints> AddSelectedLabel(CLitActor* part) {
+        const auto label = AddText<CLitTextMultiplePoints>("Seal", part, {0.1f, 0, 0});
+        label->SetDisplayName("Label");
+        GetSelections().Select(label.get());
+        Look();
+        return label;
+    }
+    static QString GetXml() {
+        return GetClipboardPrivateText(CLitCopyPasteManager::GetFormatName()).value_or("");
+    }
+    static void SetXml(const QString& xml) {
+        SetClipboardPrivateText(xml, CLitCopyPasteManager::GetFormatName());
+    }
+
+private:
+    const std::int32_t m_nKind = CLitAppInfo::Instance().GetKind();
+};
+
+} // namespace
+
+TEST_F(LitCopyPasteTest, CopiesAreNumberedAndWhatWasCutGetsItsNameBack) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto label = AddSelectedLabel(part.get());
+    ASSERT_TRUE(GetSelections().Copy());
+    for (const char* const name : {"Copy 1 of Label", "Copy 2 of Label"}) {
+        ASSERT_TRUE(GetSelections().Paste());
+        EXPECT_EQ(GetPasted()->GetDisplayName(), name);
+        EXPECT_EQ(GetPasted()->GetName().size(), 16);
+        EXPECT_EQ(GetPasted<CLitText>()->GetAnchorPart(), part.get());
+        EXPECT_EQ(GetBox(*GetPasted<CLitText>()).toRect(), GetBox(*label).toRect());
+    }
+    GetHistory().Undo();
+    EXPECT_TRUE(Find<CLitText>("Copy 1 of Label") && !Find<CLitText>("Copy 2 of Label"));
+
+    GetSelections().Select(label.get());
+    ASSERT_TRUE(GetSelections().Cut());
+    EXPECT_FALSE(label->GetParent());
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_EQ(GetPasted()->GetDisplayName(), "Copy 0 of Label");
+    EXPECT_EQ(GetPasted()->GetName(), label->GetName());
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_TRUE(label->GetParent());
+    EXPECT_EQ(GetSelected(), Objects{label.get()});
+
+    // Parts aren't copied.
+    const QString before = GetXml();
+    GetSelections().Select(part.get());
+    EXPECT_FALSE(GetSelections().Copy());
+    EXPECT_EQ(GetXml(), before);
+}
+
+TEST_F(LitCopyPasteTest, APanelIsShiftedAndALabelWithoutItsPartComesIntoSight) {
+    const auto panel = AddPanel({20, 20, 100, 40}, "Note");
+    GetSelections().Select(panel.get());
+    GetSelections().Copy();
+    GetSelections().Paste();
+    GetSelections().Paste();
+    EXPECT_FLOAT_EQ(GetPasted<CLit2dWidgetPanel>()->GetTop(), panel->GetTop() + 10);
+    EXPECT_EQ(GetPasted<CLit2dWidgetPanel>()->GetDepth(), panel->GetDepth() + 2);
+
+    const auto part = AddMesh("Plate", 0, 0);
+    part->SetWorldFrame(At(40, 0, 0));
+    AddMesh("Other", 0, 0);
+    AddSelectedLabel(part.get());
+    GetSelections().Copy();
+    SetXml(GetXml().replace(part->GetName(), "Elsewhere"));
+    ASSERT_TRUE(GetSelections().Paste());
+    CLitText& text = *GetPasted<CLitText>();
+    Look();
+    EXPECT_FALSE(text.GetAnchorPart());
+    EXPECT_EQ(text.GetCalloutAlignment(), LIT_ALIGN_FREE_3D);
+    EXPECT_LT((Seen(text.FindAnchor(0)) - QPoint(371, 200)).manhattanLength(), 4);
+    EXPECT_TRUE(QRectF(QPointF(), SIZE).contains(GetBox(text)));
+}
+
+TEST_F(LitCopyPasteTest, WhatCannotBePastedLeavesNoStep) {
+    AddSelectedLabel(AddMesh("Plate", 0, 0).get());
+    GetSelections().Copy();
+    const QString xml = GetXml();
+    const std::size_t steps = GetHistory().GetDoneCount();
+    BecomePlayer(LIT_RIGHTS_DEFAULT);
+    for (const QString& text :
+         {xml.left(200), QString(xml).replace("CLitServerModifiable", "CLitServerView"),
+          QString(xml).replace("CLitTextMultiplePoints", "CLitUnknown"),
+          QString(xml).replace("CLitTextMultiplePoints", "CLitCallout")}) {
+        SetXml(text);
+        EXPECT_FALSE(GetSelections().Paste());
+    }
+    QGuiApplication::clipboard()->setImage(QImage(4, 4, QImage::Format_RGB32));
+    EXPECT_FALSE(GetSelections().Paste());
+
+    BecomePlayer(0);
+    SetClipboardText("Note");
+    EXPECT_FALSE(GetSelections().Paste());
+    EXPECT_TRUE(GetSelections().Cut());
+    EXPECT_FALSE(GetXml().isEmpty());
+    EXPECT_FALSE(GetSelections().Paste());
+    EXPECT_EQ(GetHistory().GetDoneCount(), steps);
+
+    // Nor does a class come in below one that may.
+    BecomePlayer(LIT_RIGHTS_DEFAULT);
+    SetXml(QString(xml).replace("</CLitTextMultiplePoints>",
+                                "<CLitCallout Ident='a'/></CLitTextMultiplePoints>"));
+    ASSERT_TRUE(GetSelections().Paste());
+    EXPECT_FALSE(GetPasted()->HasChildren());
+}
+
+TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    const QRectF view(QPointF(), SIZE);
+    SetClipboardText("Check");
+    ASSERT_TRUE(GetSelections().Paste());
+    CLitText* const label = Find<CLitText>("Pasted Label 0");
+    ASSERT_TRUE(label);
+    EXPECT_EQ(label->GetDrawText()->GetDisplayedText(), "Check");
+    EXPECT_TRUE(view.intersects(GetBox(*label)));
+
+    QSet<QString> files;
+    for (int round = 0; round < 2; ++round) {
+        // A copy begins the numbers anew.
+        GetSelections().Select(label);
+        GetSelections().Copy();
+        QImage picture(20, 10, QImage::Format_RGB32);
+        picture.fill(Qt::green);
+        QGuiApplication::clipboard()->setImage(picture);
+        ASSERT_TRUE(GetSelections().Paste());
+        auto* const image = Find<CLit2dWidgetPanel>("Pasted Image 0");
+        ASSERT_TRUE(image);
+        const QRectF rect = image->GetDrawable2d()->GetPixelRect(m_viewport.get());
+        EXPECT_EQ(rect.size().toSize(), QSize(200, 100));
+        EXPECT_TRUE(view.adjusted(-1, -1, 1, 1).contains(rect));
+        const LitRef<CLitProperty> path = image->GetPropertyById(IdOf(u"Texture.Map.Path"));
+        files << dynamic_cast<CLitProp<QString>&>(*path).GetValue();
+        GetHistory().Undo();
+    }
+    EXPECT_EQ(files.size(), 2);
+}
+
+TEST_F(LitCopyPasteTest, UserPropertiesAreCopiedAsPlainText) {
+    const auto part = AddMesh("Plate", 0, 0);
+    GetSelections().Select(part.get());
+    ASSERT_TRUE(GetSelections().CopyProperties());
+    EXPECT_EQ(GetClipboardText(), "Plate\r\n");
+
+    const auto flag = LitMake<CLitProp<bool>>(u"meta.Spare");
+    flag->SetValue(true);
+    const auto other = AddMesh("Plate", 1, 0);
+    for (const auto& each : {part, other})
+        each->AddMetaProperty(flag);
+    GetSelections().SelectAll();
+    GetSelections().CopyProperties();
+    EXPECT_EQ(GetClipboardText(), "Plate\r\nmeta.Spare true\r\n\r\nPlate\r\nmeta.Spare true");
+}

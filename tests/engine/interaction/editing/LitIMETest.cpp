@@ -1,0 +1,90 @@
+#include "engine/interaction/editing/LitIME.h"
+
+#include "Fennix/services/LitClipboard.h"
+
+#include <QKeySequence>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+/// With "|" for the caret and "^" for the other end of a selection.
+std::string Describe(const CLitIME& editor) {
+    QString text = editor.GetText();
+    text.insert(editor.GetCaret(), u'|');
+    if (editor.HasSelection())
+        text.insert(editor.GetAnchor() + (editor.GetAnchor() > editor.GetCaret()), u'^');
+    return text.toStdString();
+}
+
+/// Names of keys, and between quotes what is typed.
+void Operate(CLitIME& editor, const QString& script) {
+    for (const QString& word : script.split(u' ')) {
+        if (word.startsWith(u'\'')) {
+            editor.OnChar(word.sliced(1).chopped(1));
+            continue;
+        }
+        const QKeyCombination key = QKeySequence(word)[0];
+        editor.OnKeyDown(key.key(), key.keyboardModifiers());
+    }
+}
+
+} // namespace
+
+TEST(LitIMETest, KeysMoveSelectAndChange) {
+    const struct {
+        const char *text, *script, *result;
+    } cases[] = {{"ab", "'\r' '{'", "ab\n{|"},
+                 {"abcd", "Shift+Left Shift+Left 'x'", "abx|"},
+                 {"abcd", "Left Shift+Left Shift+Left", "a|bc^d"},
+                 {"abc\ndefghi", "Left Up", "abc|\ndefghi"},
+                 {"abc\ndefghi", "Home Right Up Shift+Down", "a^bc\nd|efghi"},
+                 {"abc\nd", "Up Up", "|abc\nd"},
+                 {"abc\nd", "Home Down", "abc\nd|"},
+                 {"abc\nd", "Shift+Left Shift+PgUp End", "abc|\nd"},
+                 {"a😀b", "Left '\b'", "a|b"},
+                 {"a😀b", "Home Right Del", "a|b"},
+                 {"😀\nab", "Left Up", "|😀\nab"},
+                 {"abcd", "Shift+Left Ctrl+X Home Ctrl+V Shift+Ins", "dd|abc"},
+                 {"abcd", "Shift+Home Shift+Del 'x' Ctrl+V", "xabcd|"},
+                 {"abcd", "Ctrl+A '\x01' '\x7f'", "^abcd|"}};
+    for (const auto& [text, script, result] : cases) {
+        CLitIME editor;
+        editor.SetText(text);
+        Operate(editor, script);
+        EXPECT_EQ(Describe(editor), result) << script;
+    }
+}
+
+TEST(LitIMETest, AFullTextRefusesTheExcessAndLosesNothing) {
+    const QString full(CLitIME::MAX_LENGTH - 1, u'a');
+    CLitIME editor;
+    editor.SetText(full);
+    editor.OnChar("😀");
+    EXPECT_EQ(editor.GetText(), full);
+    SetClipboardText("bcd");
+    Operate(editor, "Ctrl+V 'e'");
+    QInputMethodEvent result;
+    result.setCommitString("日本");
+    editor.OnComposition(result);
+    EXPECT_EQ(editor.GetText(), full + 'b');
+
+    editor.SetText(full + full);
+    Operate(editor, "'x' '\b'");
+    EXPECT_EQ(editor.GetText().size(), 2 * full.size() - 1);
+}
+
+TEST(LitIMETest, ClicksFindTheNearestPlaceInAlignedLines) {
+    CLitIME editor;
+    editor.SetText("abcd\nef");
+    editor.SetLayout(
+        {{100, 20}, 20, 2, 60, [](const QString& line) { return 10.f * line.size(); }});
+    const std::pair<QPoint, int> cases[] = {{{0, 5}, 0},   {{134, 5}, 1},  {{136, 5}, 2},
+                                            {{300, 5}, 4}, {{149, 30}, 6}, {{0, 30}, 5},
+                                            {{120, 90}, 7}};
+    for (const auto& [pixel, caret] : cases) {
+        editor.OnLButtonDown(pixel, {});
+        EXPECT_EQ(editor.GetCaret(), caret) << pixel.x() << ' ' << pixel.y();
+    }
+    EXPECT_EQ(editor.GetCaretRect(), QRectF(160, 20, 0, 20));
+}

@@ -1,0 +1,140 @@
+#include "engine/interaction/editing/LitTextEdit.h"
+
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "tests/engine/paper/WidgetFixture.h"
+
+namespace {
+
+class LitTextEditTest : public WidgetFixture {
+protected:
+    LitTextEdit* GetEdit() { return static_cast<LitTextEdit*>(GetSelections().GetTextEditing()); }
+    void Edit(CLitActor* actor) {
+        GetSelections().Select(actor);
+        Look();
+        Type(Qt::Key_F2);
+    }
+    void TypeKey(int key, const QString& characters) {
+        m_viewport->OnKeyDown(key);
+        m_viewport->OnChar(characters);
+        m_viewport->OnKeyUp(key);
+    }
+    void Compose(const QString& preedit, const QString& result = {}) {
+        QInputMethodEvent event(preedit, {});
+        event.setCommitString(result);
+        QCoreApplication::sendEvent(&m_window, &event);
+    }
+    QRectF AskForCaret() {
+        QInputMethodQueryEvent query(Qt::ImCursorRectangle);
+        QCoreApplication::sendEvent(&m_window, &query);
+        return query.value(Qt::ImCursorRectangle).toRectF();
+    }
+    static std::string Shown(const CLitText& text) {
+        return text.GetDrawText()->GetDisplayedText().toStdString();
+    }
+};
+
+} // namespace
+
+TEST_F(LitTextEditTest, WhatIsTypedAndComposedIsOneStep) {
+    const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
+    Edit(text.get());
+    TypeKey(Qt::Key_Backspace, "\b");
+    TypeKey(Qt::Key_BraceLeft, "{");
+    TypeKey(Qt::Key_H, "h");
+    m_viewport->OnChar("😀");
+    Compose("にほ");
+    EXPECT_EQ(Shown(*text), "Sea{h😀にほ");
+    EXPECT_NEAR(AskForCaret().x(), GetBox(*text).right(), 6);
+    Compose("", "日本");
+    m_viewport->OnKeyDown(Qt::Key_Shift);
+    TypeKey(Qt::Key_Return, "\r");
+    m_viewport->OnKeyUp(Qt::Key_Shift);
+    Compose("ご");
+    TypeKey(Qt::Key_Return, "\r");
+
+    EXPECT_FALSE(GetEdit() || text->IsEditing());
+    EXPECT_TRUE(text->IsVisible());
+    EXPECT_EQ(Shown(*text), "Sea{h😀日本\nご");
+    GetHistory().Undo();
+    EXPECT_EQ(Shown(*text), "Seal");
+    GetHistory().Redo();
+    EXPECT_EQ(Shown(*text), "Sea{h😀日本\nご");
+}
+
+TEST_F(LitTextEditTest, EscapeAndAnUnchangedTextKeepThePlaceholder) {
+    const auto text = AddText("$(Actor.Name)", AddMesh("Plate", 0, 0).get(), {});
+    for (const int key : {Qt::Key_Escape, Qt::Key_Return}) {
+        Edit(text.get());
+        const std::size_t steps = GetHistory().GetDoneCount();
+        EXPECT_EQ(GetEdit()->GetIME().GetText(), "Plate");
+        if (key == Qt::Key_Escape) m_viewport->OnChar("s");
+        Type(Qt::Key_Left);
+        Type(key);
+        EXPECT_FALSE(GetEdit());
+        EXPECT_EQ(text->GetTextString(), "$(Actor.Name)");
+        const CLitProperty* const neutral = text->GetNeutralProperty(IdOf(u"Text.String"));
+        EXPECT_EQ(dynamic_cast<const CLitPropString&>(*neutral).GetValue(), "$(Actor.Name)");
+        EXPECT_EQ(GetHistory().GetDoneCount(), steps);
+        EXPECT_EQ(GetSelected(), Objects{text.get()});
+    }
+}
+
+TEST_F(LitTextEditTest, TheMouseBeginsSelectsAndEnds) {
+    const auto text = AddText("wide label", AddMesh("Plate", 0, 0).get(), {});
+    Look();
+    const QRect box = GetBox(*text).toRect();
+    Click(box.center());
+    EXPECT_FALSE(GetEdit());
+    Click(box.center());
+    ASSERT_TRUE(GetEdit());
+
+    const QPoint inside(box.left() + 6, box.center().y() - box.height() / 4);
+    const int before = qGray(Look().pixel(inside));
+    Drag({box.left() + 2, box.center().y()}, {box.right() + 40, box.center().y()});
+    EXPECT_EQ(GetEdit()->GetIME().GetSelectedText(), "wide label");
+    EXPECT_NEAR(qGray(Look().pixel(inside)), 255 - before, 2);
+    EXPECT_EQ(GetBox(*text).toRect(), box);
+    m_viewport->OnChar("x");
+    Click({20, 380});
+    EXPECT_FALSE(GetEdit());
+    EXPECT_EQ(Shown(*text), "x");
+}
+
+TEST_F(LitTextEditTest, ACalloutEditsItsPartsIdAndAPanelItsText) {
+    const auto part = AddMesh("Plate", 0, 0);
+    Set<CLitPropString>(*part, u"Actor.BomId", "7");
+    const auto callout = AddText<CLitCallout>("", part.get(), {});
+    callout->SetLinkedPropertyName("Actor.BomId");
+    Edit(callout.get());
+    m_viewport->OnChar("a");
+    QFocusEvent lost(QEvent::FocusOut);
+    QCoreApplication::sendEvent(&m_window, &lost);
+    EXPECT_EQ(part->GetBomId(), "7a");
+    GetHistory().Undo();
+    EXPECT_EQ(part->GetBomId(), "7");
+
+    const auto panel = AddPanel({20, 20, 200, 80}, "Note");
+    Set<CLitPropEnum>(*panel, u"Text.Alignment", 2u);
+    Edit(panel.get());
+    m_viewport->OnChar("s");
+    EXPECT_NEAR(AskForCaret().x(), 220, 3);
+    Type(Qt::Key_Enter);
+    EXPECT_EQ(panel->GetText(), "Notes");
+    GetHistory().Undo();
+    EXPECT_EQ(panel->GetText(), "Note");
+}
+
+TEST_F(LitTextEditTest, IsRefusedByThePreferenceAndEndsWithItsText) {
+    const auto text = AddText("Seal", AddMesh("Plate", 0, 0).get(), {});
+    CLitPreferences::GetInstance().SetDisableMatchingProperties("text\\..*");
+    Edit(text.get());
+    CLitPreferences::GetInstance().SetDisableMatchingProperties("");
+    EXPECT_FALSE(GetEdit());
+
+    Edit(text.get());
+    ASSERT_TRUE(GetEdit());
+    const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+    removal->RemoveActor(text.get());
+    GetHistory().PushCommand(removal);
+    EXPECT_FALSE(GetEdit() || text->IsEditing());
+}
