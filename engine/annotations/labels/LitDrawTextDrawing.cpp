@@ -8,6 +8,8 @@
 #include "engine/viewport/LitDC.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 
+#include <QScopedValueRollback>
+
 #include <GL/gl.h>
 
 namespace {
@@ -213,6 +215,10 @@ void CLitDrawText::DrawLines(const LitLabelLayout& layout) {
 }
 
 void CLitDrawText::DrawSymbols(const LitLabelLayout& layout) const {
+    // Like the text they keep their colour: that of the selection is lost on an orange label.
+    auto& pass = CLitDC::GetCurrent().m_nPass;
+    const bool isMarked = pass == LIT_PASS_SELECTION || pass == LIT_PASS_HIGHLIGHT;
+    const QScopedValueRollback plain(pass, isMarked ? std::int32_t(LIT_PASS_ORDINARY) : pass);
     for (const Symbol& symbol : m_symbols) {
         CLitDrawPolyline* const drawable = symbol.m_drawable.get();
         if (!drawable) continue;
