@@ -1,9 +1,13 @@
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "Fennix/property/LitProp.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "samples/sample/GearMotor.h"
+#include "samples/sample/Values.h"
 
 #include <QApplication>
 
@@ -22,6 +26,8 @@ int main(int argc, char* argv[]) {
     const auto core = LitMake<CLitVornic>();
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     core->GetSceneManager()->CreateScene();
+    LitSetUpDocument(*core);
+    SetValue<CLitProp<bool>>(*core->GetSceneManager()->GetEnvironmentActor(), u"Viewport.Render.GroundShadows", true);
     const GearMotor motor = BuildGearMotor(*core);
     AnimateGearMotor(*core, motor);
     AddViews(*core, motor);

@@ -20,3 +20,5 @@ void AddMeasuredPlates(CLitVornic& core, Workshop& workshop);
 /// One of each kind of panel and 2D text, a hidden image area and a magnetic line. Their picture
 /// is written into the folder.
 void AddWidgets(CLitVornic& core, const Showcase& showcase, const QString& folder);
+/// A coordinate system, a grid, lights (one of them off) and a mirroring ground.
+void AddStage(CLitVornic& core);

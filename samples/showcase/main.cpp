@@ -2,6 +2,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -70,9 +71,11 @@ int main(int argc, char* argv[]) {
     const auto core = LitMake<CLitVornic>();
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     core->GetSceneManager()->CreateScene();
+    LitSetUpDocument(*core);
     Workshop workshop(*core);
     const Showcase showcase = BuildShowcase(*core, workshop);
     AddMarks(*core, showcase);
+    AddStage(*core);
     const QTemporaryDir pictures;
     AddWidgets(*core, showcase, pictures.path());
     AddMeasuredPlates(*core, workshop);

@@ -72,6 +72,7 @@ void CLitMaterial::ApplyTo(sglMaterial& material) const {
     material.setAlpha(m_diffuse.m_nAlpha / 255.0f, BOTH);
     material.setShininess(m_fShininess, BOTH);
     material.setEmission(red * m_fEmission, green * m_fEmission, blue * m_fEmission, BOTH);
+    material.programFlags.litByProgram = true;
     material.programFlags.hasTexture0 = m_textures.m_bTexture0;
     material.programFlags.hasTexture1 = m_textures.m_bTexture1;
     material.programFlags.texture0Replaces = m_textures.m_bTexture0Replaces;

@@ -14,6 +14,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitVerticalFrame.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "sgl/draw/sglView.h"
 #include "sgl/nodes/sglLight.h"
@@ -35,6 +36,17 @@ namespace {
 
 /// Of the Points mode, in pixels: smaller ones fade away when edges are smoothed.
 constexpr float POINT_SIZE = 1.5f;
+
+/// Twice as wide as the model's longest side, under its lowest point.
+void FitGroundToScene(CLitIEnvironment& environment, const CLitViewportManager& viewports) {
+    const CLitViewport* const viewport = viewports.GetPointerViewport();
+    CLitBBox box = viewports.ComputeSceneBox();
+    if (box.isEmpty() || !viewport || !viewport->GetNavigator()) return;
+    box.Transform(GetVerticalFrame(*viewport->GetNavigator()).GetInverseMatrix());
+    const float size = 2 * box.GetMaxSize();
+    if (size > 0 && std::isfinite(size))
+        environment.FitGround(size, {box.GetCenter().x, box.GetCenter().y, box.min.z});
+}
 
 } // namespace
 
@@ -200,6 +212,7 @@ bool CLitRenderer::BeginView(const QSize& size, sglView& view, CLitCamera* camer
     if (SmoothsPolygons()) SmoothOpaqueActors(true);
     SetGlobalAmbientLight();
     CaptureCameraMatrices(camera, *m_frameMatrices);
+    if (IsGroundVisible()) FitGroundToScene(*scene->GetEnvironment(), *GetViewportManager());
     return true;
 }
 

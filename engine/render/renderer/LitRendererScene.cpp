@@ -4,6 +4,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitMatRender.h"
@@ -18,6 +19,9 @@
 #include "sgl/draw/sglView.h"
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglCullMode.h"
+#include "sgl/state/sglStateCache.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <cmath>
@@ -46,6 +50,11 @@ sglMatrixf GetReflection(const sglVec3f& normal, float height) {
         reflection.setColumn(axis, reflection.column(axis) - normal * (2 * n[axis]));
     reflection.setColumn(3, normal * (2 * height));
     return reflection;
+}
+
+void ClipMirroredDrawable(void* cut, void* owner) {
+    auto* const group = static_cast<CLitAssyGroup*>(owner);
+    static_cast<LitCutAway*>(cut)->ClipAs(group ? group->AsActor() : nullptr);
 }
 
 bool DrawsTiles() { return CLitDC::GetCurrent().GetMode() == LitDrawMode::LIT_TILES; }
@@ -209,20 +218,10 @@ void CLitRenderer::DrawGround() {
     CLitSceneManager* const scene = GetSceneManager();
     CLitIEnvironment* const environment = scene ? scene->GetEnvironment() : nullptr;
     if (!environment) return;
-    CLitBBox box = GetViewportManager()->ComputeSceneBox();
-    if (box.isEmpty() || !SetupCameraProjection()) return;
-    glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_POLYGON_BIT | GL_LINE_BIT);
-    glDepthMask(GL_FALSE);
-    glEnable(GL_BLEND);
-    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-    const CLitFrame frame = environment->GetGroundFrame();
-    box.Transform(frame.GetInverseMatrix());
-    const sglVec3f center = box.GetCenter();
-    environment->FitGround(box.GetDiagonal(), {center.x, center.y, box.min.z});
-    frame.PushGLMatrix();
+    if (GetViewportManager()->ComputeSceneBox().isEmpty() || !SetupCameraProjection()) return;
+    environment->GetGroundFrame().PushGLMatrix();
     environment->DrawGround();
     glPopMatrix();
-    glPopAttrib();
     PopProjectionAndModelView();
 }
 
@@ -257,9 +256,12 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
     sglTransform<float>& node = camera->GetNode();
     const sglMatrixf place = node.getMatrix();
     node.setMatrix(GetReflection(normal, height) * place);
+    std::optional<LitCutAway> cut;
     if (SetupCameraProjection()) {
         const double plane[4] = {-normal.x, -normal.y, -normal.z, height};
-        glClipPlane(GL_CLIP_PLANE0, plane);
+        glClipPlane(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE, plane);
+        glMultMatrixf(GetReflection(normal, height).data());
+        cut.emplace(*this);
         PopProjectionAndModelView();
     }
     // Fronts are backs in a mirror.
@@ -268,9 +270,15 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
     view.setOverrideStatelets(std::move(statelets));
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, false);
 
-    glEnable(GL_CLIP_PLANE0);
-    DrawScene(view, true);
-    glDisable(GL_CLIP_PLANE0);
+    glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
+    {
+        const QScopedValueRollback hook(sgl::s_pre_draw_hook,
+                                        cut && !cut->IsEmpty() ? &ClipMirroredDrawable : nullptr);
+        const QScopedValueRollback<void*> data(sgl::s_pre_draw_hook_data, cut ? &*cut : nullptr);
+        DrawScene(view, true);
+    }
+    glDisable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
+    cut.reset();
     rc->PopFrameBuffer();
     if (m_screenEffects && scene->IsGroundReflectBlurOn())
         m_screenEffects->BlurAttachment(0, *mirror, LIT_ATTACH_COLOR, 1, 5);

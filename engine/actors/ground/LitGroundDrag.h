@@ -1,0 +1,30 @@
+#pragma once
+
+#include "engine/actors/ground/LitActorGround.h"
+
+/// A drag of one of the ground's handles. Everything is measured from the state at the press.
+class LitGroundDrag {
+public:
+    /// With `orbits` the ring turns the camera instead of the ground.
+    LitGroundDrag(const CLitActorGround& ground, const CLitViewport& viewport, const QPoint& press,
+                  LitGroundHandle handle, bool orbits);
+
+    LitGroundHandle GetHandle() const { return m_eHandle; }
+    bool Orbits() const { return m_bOrbits; }
+    /// Where the ground is when the handle follows the pointer to that pixel.
+    LitGroundPlace GetPlace(const CLitViewport& viewport, const QPoint& point) const;
+    /// Turns the camera around the ground's centre, so that the rim follows the pointer.
+    void OrbitCamera(CLitViewport& viewport, const QPoint& point) const;
+
+private:
+    /// In the vertical frame: where the pixel lies on the ground, or, for the height, on the plane
+    /// through the centre that faces the viewer.
+    sglVec3f Hit(const CLitViewport& viewport, const QPoint& point) const;
+    float GetTurn(const CLitViewport& viewport, const QPoint& point) const;
+
+    const LitGroundPlace m_start;
+    const CLitFrame m_vertical, m_camera;
+    const LitGroundHandle m_eHandle;
+    const bool m_bOrbits;
+    const sglVec3f m_grabbed;
+};

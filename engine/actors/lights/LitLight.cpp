@@ -1,0 +1,262 @@
+#include "engine/actors/lights/LitLight.h"
+
+#include "engine/annotations/lines/LitDraggedHandle.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitAnnotationFactory.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/drawn/LitCopyComponents.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "platform/Texts.h"
+#include "sgl/nodes/sglLight.h"
+
+#include <algorithm>
+#include <cmath>
+#include <typeinfo>
+
+namespace {
+
+const LitAnnotationRegistrar<CLitLight, CLitDrawLight> s_lights{"CLitLight"};
+
+enum LightText : int {
+    TEXT_LIGHT_KEEP_ATTACHED = 11423,
+    /// Those of the other handles follow in their order.
+    TEXT_LIGHT_MOVE = 11510
+};
+
+/// The light, replaced by a new one unless it is of exactly that class.
+template <class Light>
+Light& NeedSceneLight(sglRef<sglLight>& light) {
+    const sglLight* const present = light.get();
+    if (!present || typeid(*present) != typeid(Light)) light = sglMake<Light>();
+    return static_cast<Light&>(*light);
+}
+
+sglVec4f ScaleLightColor(const CLitColor& color, float intensity) {
+    return sglVec4f{color.m_nRed * intensity, color.m_nGreen * intensity, color.m_nBlue * intensity,
+                    float(color.m_nAlpha)} /
+           255.0f;
+}
+
+void MoveLightHandle(CLitAnchor& handle, const sglVec3f& point) {
+    CLitFrame frame = handle.GetWorldFrame();
+    frame.SetOrigin(point);
+    handle.SetWorldFrame(frame);
+}
+
+} // namespace
+
+CLitLight::CLitLight(CLitVornic* core) : CLitActor(core) {
+    m_nTreeFlags = 6;
+    m_bInEffectPasses = false;
+    for (const Handle id : {SOURCE, TARGET, CUT_OFF}) {
+        const auto handle = LitMake<CLitAnchor3D>();
+        handle->m_nId = id;
+        handle->m_bVisible = false;
+        handle->m_bValid = id != CUT_OFF;
+        if (id == TARGET) handle->SetOrigin({0, 0, LitLightSettings().m_fConeLength});
+        AddAnchor(handle.get());
+    }
+}
+
+CLitLight::~CLitLight() = default;
+
+CLitLight* CLitLight::Clone() const {
+    auto* const copy = new CLitLight(GetVornic());
+    copy->CopyFrom(*this);
+    return copy;
+}
+
+void CLitLight::CopyFrom(const CLitModifiable& source) {
+    const auto* const light = dynamic_cast<const CLitLight*>(&source);
+    if (!light) return CLitActor::CopyFrom(source);
+    m_fSavedIntensity = light->m_fSavedIntensity;
+    m_fCutOff = light->m_fCutOff;
+    m_fExponent = light->m_fExponent;
+    RemoveAllAnchors();
+    CopyComponentsAndAnchors(*this, *light);
+    m_observed.ObserveOwners(*this);
+    UpdateFromAnchors();
+    CLitKAssyGroup::CopyFrom(source);
+}
+
+CLitDrawLight* CLitLight::GetDrawLight() const {
+    return GetDrawables().empty() ? nullptr
+                                  : dynamic_cast<CLitDrawLight*>(GetDrawables().front().get());
+}
+
+void CLitLight::SetGeode(sglNode* node) {
+    CLitActor::SetGeode(node);
+    UpdateFromAnchors();
+}
+
+// Settings
+
+void CLitLight::SetOn(bool on) {
+    CLitDrawLight* const settings = GetDrawLight();
+    if (!settings || std::exchange(settings->m_bOn, on) == on) return;
+    if (!on) m_fSavedIntensity = settings->m_fIntensity;
+    // A light that was saved while it was off comes with an intensity of 0.
+    settings->m_fIntensity = !on ? 0 : m_fSavedIntensity > 0 ? m_fSavedIntensity : 1;
+}
+
+void CLitLight::SetIntensity(float intensity) {
+    CLitDrawLight* const settings = GetDrawLight();
+    if (!settings || !std::isfinite(intensity)) return;
+    if (settings->m_bOn)
+        settings->m_fIntensity = intensity;
+    else if (intensity > 0)
+        m_fSavedIntensity = intensity;
+}
+
+void CLitLight::SetCutOff(float radians) {
+    m_fCutOff = radians > 0 ? std::min(radians, MAX_CUT_OFF) : 0;
+    UpdateFromAnchors();
+}
+
+void CLitLight::UpdateSceneLight() {
+    CLitDrawLight* const settings = GetDrawLight();
+    if (!settings) return;
+    const sglVec3f source = GetWorldFrame().GetOrigin(), aim = GetWorldFrame().GetZAxis();
+    switch (settings->m_eType) {
+    case LIT_LIGHT_SPOT: {
+        auto& spot = NeedSceneLight<sglSpotLight>(m_light);
+        spot.setPosition(source);
+        spot.setDirection(aim);
+        spot.setCutoff(m_fCutOff);
+        spot.setExponent(m_fExponent);
+        break;
+    }
+    case LIT_LIGHT_POSITIONAL:
+        NeedSceneLight<sglPositionalLight>(m_light).setPosition(source);
+        break;
+    case LIT_LIGHT_DIRECTIONAL:
+        NeedSceneLight<sglDirectionalLight>(m_light).setDirection(-aim);
+        break;
+    }
+    m_light->setOn(settings->m_bOn);
+    m_light->ambient = ScaleLightColor(settings->m_ambient, settings->m_fIntensity);
+    m_light->diffuse = ScaleLightColor(settings->m_diffuse, settings->m_fIntensity);
+    m_light->specular = ScaleLightColor(settings->m_specular, settings->m_fIntensity);
+    settings->setDirty(SGL_DIRTY_BOUND);
+}
+
+// Placement
+
+sglVec3f CLitLight::GetHandlePoint(Handle handle) const {
+    return FindAnchor(handle)->GetWorldFrame().GetOrigin();
+}
+
+void CLitLight::UpdateFromAnchors() {
+    CLitDrawLight* const settings = GetDrawLight();
+    if (!settings || !FindAnchor(SOURCE) || !FindAnchor(TARGET) || !FindAnchor(CUT_OFF)) return;
+    const sglVec3f source = GetHandlePoint(SOURCE), aim = GetHandlePoint(TARGET) - source;
+    CLitFrame frame = GetWorldFrame();
+    frame.SetOrigin(source);
+    constexpr float DEGENERATE = 1e-7f;
+    if (aim.length() > DEGENERATE) frame.SetFromOriginAndZAxis(source, aim.normalized());
+    if (!(frame == GetWorldFrame())) SetWorldFrame(frame);
+
+    settings->m_fConeLength = aim.length();
+    settings->m_fConeRadius = std::tan(m_fCutOff) * aim.length();
+    MoveLightHandle(*FindAnchor(CUT_OFF),
+                    frame.PointToGlobal(m_handleDirection * settings->m_fConeRadius +
+                                        sglVec3f{0, 0, settings->m_fConeLength}));
+    UpdateSceneLight();
+}
+
+void CLitLight::SetLocation(CLitPropLocation* property) {
+    if (!property || !GetDrawLight() || property->GetValue() == GetLocalLocation()) return;
+    const CLitFrame frame = FrameToWorld(property->GetValue().GetFrame());
+    const float length = GetDrawLight()->m_fConeLength;
+    // As changes of their own, since it is the handles that are saved.
+    for (const Handle id : {SOURCE, TARGET}) {
+        const LitRef<CLitAnchor> handle = LitClone(*FindAnchor(id));
+        MoveLightHandle(*handle, frame.GetOrigin() +
+                                     frame.GetZAxis().normalized() * (id == TARGET ? length : 0));
+        ChangeProperty(LitMake<CLitPropAnchor>(*handle), false);
+    }
+}
+
+void CLitLight::AppendAnchorModifiers(CLitModifierList& list) {
+    for (const Handle id : {SOURCE, TARGET})
+        if (FindAnchor(id)) list.push_back(MakeAnchorModifier(id, true));
+}
+
+void CLitLight::MoveAnchor(CLitPropAnchor* property) {
+    CLitAnchor* const handle = property ? FindAnchor(property->GetValue().m_nId) : nullptr;
+    if (!handle) return;
+    *handle = property->GetValue();
+    m_observed.ObserveOwners(*this);
+    UpdateFromAnchors();
+    InvalidateBound();
+}
+
+void CLitLight::FollowAnchorOwner(CLitKAssyGroup& owner) {
+    if (&owner != this) m_observed.Observe(owner);
+}
+
+void CLitLight::OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) {
+    if (group && location) UpdateFromAnchors();
+}
+
+// Handles
+
+void CLitLight::DrawAnchors(CLitDC* dc) {
+    if (!m_pVornic || m_pVornic->IsAuthoringMode()) CLitActor::DrawAnchors(dc);
+}
+
+bool CLitLight::OnAnchorDragStart(CLitAnchor*) {
+    m_drag.Begin({u"Light.Spot.CutOff"});
+    return true;
+}
+
+void CLitLight::ShowDragPrompt(std::int32_t handle) const {
+    QString prompt = platform::text(TEXT_LIGHT_MOVE + handle - SOURCE);
+    if (handle != CUT_OFF)
+        prompt += QStringLiteral(" / %1 : %2").arg(platform::text(TEXT_LIGHT_KEEP_ATTACHED), GetDisplayName());
+    if (CLitIOManager* const io = m_pVornic->GetIOManager()) io->ShowPrompt(prompt);
+}
+
+void CLitLight::DropOnPart(CLitAnchor& handle) {
+    constexpr float SEARCH_RADIUS = 100;
+    constexpr int SEARCH_RINGS = 10, SEARCH_SECTORS = 16;
+    const std::optional<LitDraggedHandle> pointer = LitDraggedHandle::Find(*this, &handle);
+    CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager();
+    if (!pointer || !selections || pointer->m_viewport.IsAltDown()) return;
+    const QPoint pixel = pointer->GetPixel();
+    auto* const part =
+        dynamic_cast<CLitActor*>(selections->PickAt(selections->GetPickArea(pixel), false, true));
+    sglVec3f point = pointer->m_point, surface;
+    if (part && pointer->m_viewport.ReadPointNearPixel(pixel, surface, SEARCH_RADIUS, SEARCH_RINGS,
+                                                       SEARCH_SECTORS))
+        point = surface;
+    if (handle.m_nId == TARGET) handle.SetOwner(part);
+    MoveLightHandle(handle, point);
+}
+
+void CLitLight::SetCutOffFromHandle(const sglVec3f& point) {
+    const float length = GetDrawLight()->m_fConeLength;
+    const sglVec3f local = GetWorldFrame().PointToLocal(point), aside{local.x, local.y, 0};
+    if (aside.length() > 0) m_handleDirection = aside.normalized();
+    SetCutOff(std::atan2((point - GetHandlePoint(TARGET)).length(), length));
+}
+
+void CLitLight::OnAnchorDrag(CLitAnchor* anchor) {
+    if (!anchor || !FindAnchor(anchor->m_nId) || !m_pVornic || !GetDrawLight()) return;
+    ShowDragPrompt(anchor->m_nId);
+    DropOnPart(*anchor);
+    if (anchor->m_nId == CUT_OFF)
+        SetCutOffFromHandle(anchor->GetWorldFrame().GetOrigin());
+    else
+        MoveAnchor(LitMake<CLitPropAnchor>(*anchor).get());
+}
+
+void CLitLight::OnAnchorDragEnd(CLitAnchor* anchor) {
+    OnAnchorDrag(anchor);
+    m_drag.Commit();
+}
+
+void CLitLight::AbortAnchorDrag() { m_drag.Cancel(); }

@@ -1,0 +1,174 @@
+#include "engine/passes/effects/LitGroundShadow.h"
+
+#include "engine/actors/ground/LitActorGround.h"
+#include "engine/actors/ground/LitGroundPainter.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/passes/effects/LitPlainGLState.h"
+#include "engine/passes/effects/LitShadowCasters.h"
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitCutAway.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/viewport/LitViewport.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+
+#include <GL/gl.h>
+
+namespace {
+
+[[maybe_unused]] const bool s_bGroundShadowPlugged =
+    (LitIGroundShadow::s_pMake = [](CLitRenderer& renderer) -> std::unique_ptr<LitIGroundShadow> {
+        return std::make_unique<LitGroundShadow>(renderer);
+    });
+
+/// Pixels a side; a small window gives less where there are no frame buffers.
+constexpr int GROUND_SHADOW_SIDE = 256;
+/// Two box filters in a row come close to a Gaussian one.
+constexpr int GROUND_SHADOW_BLURS = 2;
+constexpr std::uint8_t GROUND_SHADOW_OPACITY = 130;
+
+/// Averages each row over a window that slides along it, and returns the rows as columns.
+std::vector<std::uint8_t> BlurRowsAndTranspose(const std::vector<std::uint8_t>& image, int side,
+                                               int radius) {
+    std::vector<std::uint8_t> blurred(image.size());
+    for (int y = 0; y < side; ++y) {
+        const std::uint8_t* const row = image.data() + y * side;
+        int sum = 0;
+        for (int x = -radius; x < side; ++x) {
+            if (x + radius < side) sum += row[x + radius];
+            if (x > radius) sum -= row[x - radius - 1];
+            if (x >= 0) blurred[std::size_t(x * side + y)] = std::uint8_t(sum / (2 * radius + 1));
+        }
+    }
+    return blurred;
+}
+
+} // namespace
+
+CLitFrame LitGroundShadow::GetPlane() const {
+    const CLitSceneManager* const scene = m_renderer.GetSceneManager();
+    const CLitActorGround* const ground = scene ? scene->GetEnvironmentActor() : nullptr;
+    if (!ground) return {};
+    CLitFrame plane = ground->GetVerticalFrame();
+    plane.SetOrigin(ground->GetDiscFrame().GetOrigin());
+    return plane;
+}
+
+int LitGroundShadow::GetSoftness() const {
+    const CLitSceneManager* const scene = m_renderer.GetSceneManager();
+    return int(std::clamp<std::uint32_t>(scene ? scene->GetGroundShadowPasses() : 1, 1, 32));
+}
+
+std::size_t LitGroundShadow::GetFingerprint(const LitShadowCasters& casters) const {
+    std::array<float, 17> values{float(GetSoftness())};
+    std::copy_n(GetPlane().GetMatrix().data(), 16, values.begin() + 1);
+    return casters.GetFingerprint(values);
+}
+
+bool LitGroundShadow::IsValid() const {
+    return m_fingerprint && m_fingerprint == GetFingerprint(LitShadowCasters(m_renderer));
+}
+
+void LitGroundShadow::Update() {
+    const CLitRC* const rc = m_renderer.GetRC();
+    if (!rc || !m_renderer.IsGroundVisible()) return;
+    const LitShadowCasters casters(m_renderer);
+    const std::size_t fingerprint = GetFingerprint(casters);
+    if (m_fingerprint == fingerprint) return;
+    ReleaseGroundShadowTexture();
+
+    const QSize window = m_renderer.GetViewport()->GetSize();
+    const int side = rc->UsesFrameBuffers()
+                         ? GROUND_SHADOW_SIDE
+                         : int(std::bit_floor(unsigned(std::clamp(
+                               std::min(window.width(), window.height()), 16, GROUND_SHADOW_SIDE))));
+    const int radius = std::max(GetSoftness() * side / GROUND_SHADOW_SIDE, 1);
+    m_place = GetPlane();
+    CLitBBox box = casters.GetBox();
+    if (box.isEmpty()) return;
+    box.Transform(m_place.GetInverseMatrix());
+    m_place.SetOrigin(m_place.PointToGlobal({box.GetCenter().x, box.GetCenter().y, 0}));
+    // With room for the blur, and a clear pixel beyond it.
+    const int margin = GROUND_SHADOW_BLURS * radius + 1;
+    m_fHalfSize = std::max(box.GetSize().x, box.GetSize().y) / 2 * float(side) / float(side - 2 * margin);
+    if (!(m_fHalfSize > 0)) return;
+
+    std::vector<std::uint8_t> image = RenderCasters(casters, side);
+    if (image.empty()) return;
+    for (int pass = 0; pass < 2 * GROUND_SHADOW_BLURS; ++pass)
+        image = BlurRowsAndTranspose(image, side, radius);
+    Upload(image, side);
+    m_fingerprint = fingerprint;
+}
+
+std::vector<std::uint8_t> LitGroundShadow::RenderCasters(const LitShadowCasters& casters,
+                                                         int side) const {
+    CLitRC& rc = *m_renderer.GetRC();
+    CLitGLFrameBuffer* const buffer = rc.GetFrameBuffer(LIT_BUFFER_GROUND_SHADOW);
+    if (buffer && !(buffer->Create(side, side, LIT_ATTACH_COLOR) &&
+                    rc.PushFrameBuffer(buffer, LIT_ATTACH_COLOR)))
+        return {};
+    std::vector<std::uint8_t> image(std::size_t(side) * std::size_t(side));
+    {
+        const LitPlainGLState state(side, side);
+        glClearColor(0, 0, 0, 0);
+        glClear(GL_COLOR_BUFFER_BIT);
+        const double reach = (casters.GetBox().GetCenter() - m_place.GetOrigin()).length() +
+                             casters.GetBox().GetDiagonal();
+        glMatrixMode(GL_PROJECTION);
+        glOrtho(-m_fHalfSize, m_fHalfSize, -m_fHalfSize, m_fHalfSize, -reach, reach);
+        glMatrixMode(GL_MODELVIEW);
+        // What lies under the ground throws no shadow; what lies on it does, in spite of rounding.
+        const double above[] = {0, 0, 1, reach * 1e-4};
+        glClipPlane(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE, above);
+        glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
+        glLoadMatrixf(m_place.GetInverseMatrix().data());
+        glEnable(GL_BLEND);
+        casters.Draw();
+        glReadBuffer(buffer ? GL_COLOR_ATTACHMENT0 : GL_BACK);
+        glReadPixels(0, 0, side, side, GL_RED, GL_UNSIGNED_BYTE, image.data());
+    }
+    if (buffer) rc.PopFrameBuffer();
+    return image;
+}
+
+void LitGroundShadow::Upload(const std::vector<std::uint8_t>& image, int side) {
+    glPushAttrib(GL_TEXTURE_BIT);
+    glGenTextures(1, &m_nTexture);
+    glBindTexture(GL_TEXTURE_2D, m_nTexture);
+    for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+        glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, side, side, 0, GL_ALPHA, GL_UNSIGNED_BYTE, image.data());
+    glPopAttrib();
+}
+
+void LitGroundShadow::ReleaseGroundShadowTexture() {
+    if (m_nTexture) glDeleteTextures(1, &m_nTexture);
+    m_nTexture = 0;
+    m_fingerprint.reset();
+}
+
+void LitGroundShadow::DrawGroundShadow() {
+    if (!m_nTexture || !m_renderer.IsGroundVisible() || !m_renderer.SetupCameraProjection()) return;
+    m_place.PushGLMatrix();
+    {
+        const LitGroundLayer layer(LitGroundLayer::BEHIND_SCENE);
+        glEnable(GL_CULL_FACE);
+        glEnable(GL_TEXTURE_2D);
+        glBindTexture(GL_TEXTURE_2D, m_nTexture);
+        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+        CLitRenderer::DisableTexGen();
+        glColor4ub(0, 0, 0, GROUND_SHADOW_OPACITY);
+        glBegin(GL_QUADS);
+        for (const sglVec2f& corner : {sglVec2f{0, 0}, sglVec2f{1, 0}, sglVec2f{1, 1}, sglVec2f{0, 1}}) {
+            glTexCoord2fv(corner.data());
+            glVertex2f((2 * corner.x - 1) * m_fHalfSize, (2 * corner.y - 1) * m_fHalfSize);
+        }
+        glEnd();
+    }
+    glPopMatrix();
+    CLitRenderer::PopProjectionAndModelView();
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "engine/geometry/math/LitFrame.h"
+#include "engine/render/renderer/LitIRenderPasses.h"
+
+#include <optional>
+
+class LitShadowCasters;
+
+/// The soft shadow under the model: its parts are drawn from straight above into a small image,
+/// which is blurred and laid on the ground. The image is made again when the parts, the cutting
+/// planes or the ground have changed.
+///
+/// It is drawn in a frame buffer where there are some, else in the window before the frame is.
+class LitGroundShadow : public LitIGroundShadow {
+public:
+    explicit LitGroundShadow(CLitRenderer& renderer) : m_renderer(renderer) {}
+
+    bool IsValid() const override;
+    /// The image is small enough to be blurred for every frame of an animation too.
+    /// @{
+    void RenderGroundShadowTexture(bool /*blur*/) override { Update(); }
+    void UpdateGroundShadowTexture(bool /*blur*/) override { Update(); }
+    /// @}
+    void DrawGroundShadowFromFrameBuffer() override { DrawGroundShadow(); }
+    void DrawGroundShadow() override;
+    void ReleaseGroundShadowTexture() override;
+    void InvalidateGroundShadow() override { m_fingerprint.reset(); }
+
+private:
+    /// The ground's place in the world, turned as the world is rather than as the ground.
+    CLitFrame GetPlane() const;
+    /// The radius of the blur, in pixels of the image.
+    int GetSoftness() const;
+    std::size_t GetFingerprint(const LitShadowCasters& casters) const;
+    void Update();
+    /// One byte of coverage a pixel; empty when it can't be drawn.
+    std::vector<std::uint8_t> RenderCasters(const LitShadowCasters& casters, int side) const;
+    void Upload(const std::vector<std::uint8_t>& image, int side);
+
+    CLitRenderer& m_renderer;
+    /// Of the scene that the image shows.
+    std::optional<std::size_t> m_fingerprint;
+    /// GL name; 0 without an image.
+    std::uint32_t m_nTexture = 0;
+    /// The image covers a square around the origin of this frame of the world.
+    /// @{
+    CLitFrame m_place;
+    float m_fHalfSize = 0;
+    /// @}
+};

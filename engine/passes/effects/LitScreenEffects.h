@@ -1,0 +1,36 @@
+#pragma once
+
+#include "engine/passes/effects/LitShadowMap.h"
+#include "engine/render/renderer/LitIRenderPasses.h"
+
+class CLitShaderProgram;
+
+/// Shader passes over the scene and over its opaque picture: per-pixel light with a shadow map,
+/// ambient occlusion, glow, silhouettes from depth, and blurs. A pass whose program or frame buffer
+/// is missing is skipped.
+class LitScreenEffects : public LitIScreenEffects {
+public:
+    explicit LitScreenEffects(CLitRenderer& renderer) : m_renderer(renderer), m_shadowMap(renderer) {}
+
+    void ApplyScreenSpaceEffects() override;
+    void ApplyMaterialProgram(const sglMaterial& material) override;
+    void UpdateShadowMap() override;
+    void BlurAttachment(int kind, CLitGLFrameBuffer& buffer, LitAttachment attachment, float glow,
+                        int size) override;
+
+private:
+    /// The scene's frame buffer while it is drawn into with effects; else null.
+    CLitGLFrameBuffer* GetEffectTarget() const;
+    /// The silhouettes come from the depth of the picture, not from passes of lines.
+    bool FindsSilhouettes() const;
+    /// Draws over all of the buffer's colour, or its spare, with the program in use.
+    void FillWithProgram(CLitGLFrameBuffer& buffer, LitAttachment attachment,
+                         const CLitGLFrameBuffer& source) const;
+    void ApplyAmbientOcclusion(CLitGLFrameBuffer& scene, CLitGLFrameBuffer& image);
+    void BlurAmbientOcclusion(CLitGLFrameBuffer& image);
+    void ApplyGlow(CLitGLFrameBuffer& scene);
+    void ApplySilhouette(CLitGLFrameBuffer& target, CLitGLFrameBuffer& image);
+
+    CLitRenderer& m_renderer;
+    LitShadowMap m_shadowMap;
+};

@@ -1,0 +1,86 @@
+#include "engine/passes/effects/LitShadowCasters.h"
+
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/renderer/LitCutAway.h"
+#include "engine/render/renderer/LitIClipPlane.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/draw/sglGeoDrawer.h"
+
+#include <QHashFunctions>
+
+#include <GL/gl.h>
+
+namespace {
+
+std::size_t HashPlacement(const CLitFrame& frame, std::size_t seed) {
+    return qHashBits(frame.GetMatrix().data(), 16 * sizeof(float), seed);
+}
+
+std::uint8_t GetCasterOpacity(const CLitActor& actor) {
+    CLitMaterial material;
+    return actor.GetMaterial(material).m_diffuse.m_nAlpha;
+}
+
+} // namespace
+
+LitShadowCasters::LitShadowCasters(const CLitRenderer& renderer) : m_renderer(renderer) {
+    if (!renderer.GetViewportManager()) return;
+    for (CLitActor* const actor : renderer.GetViewportManager()->GetVisibilitySet(LIT_MODE_SHOWN)) {
+        if (!actor->m_bInEffectPasses || !actor->IsOrdinaryActor() || actor->IsPublication() ||
+            actor->IsTarget() || !actor->IsShown())
+            continue;
+        m_actors.push_back(actor);
+        m_box.Merge(actor->GetWorldBound());
+    }
+}
+
+std::size_t LitShadowCasters::GetFingerprint(std::span<const float> values) const {
+    std::size_t hash = qHashBits(values.data(), values.size_bytes());
+    const std::vector<const LitIClipPlane*> planes = LitCutAway::FindPlanes(m_renderer);
+    for (const LitIClipPlane* const plane : planes) {
+        const CLitFrame frame = plane->GetClipFrame();
+        const bool turned = plane->FacesCamera() && m_renderer.GetCamera() &&
+                            m_renderer.GetCamera()->GetFrame().GetZAxis().dot(frame.GetZAxis()) > 0;
+        hash = qHashMulti(HashPlacement(frame, hash), turned);
+    }
+    for (const CLitActor* const actor : m_actors) {
+        hash = qHashMulti(HashPlacement(actor->GetWorldFrame(), hash), GetCasterOpacity(*actor));
+        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
+            hash = qHashMulti(hash, drawable.get(), drawable->getGeometryStamp());
+        for (const LitIClipPlane* const plane : planes)
+            hash = qHashMulti(hash, plane->Cuts(*actor));
+    }
+    return hash;
+}
+
+void LitShadowCasters::Draw() const {
+    // The colour comes from the material, because geometry sets send colours of their own.
+    constexpr float white[] = {1, 1, 1, 1};
+    glPushAttrib(GL_LIGHTING_BIT);
+    glEnable(GL_LIGHTING);
+    glDisable(GL_COLOR_MATERIAL);
+    for (GLenum light = GL_LIGHT0; light <= GL_LIGHT7; ++light)
+        glDisable(light);
+    glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, white);
+    const LitCutAway cut(m_renderer);
+    sglGeoDrawer drawer;
+    int lastOpacity = -1;
+    for (const CLitActor* const actor : m_actors) {
+        const int opacity = GetCasterOpacity(*actor);
+        if (!opacity) continue;
+        if (std::exchange(lastOpacity, opacity) != opacity)
+            glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, sglVec4f{0, 0, 0, opacity / 255.0f}.data());
+        cut.ClipAs(actor);
+        actor->PushWorldMatrix();
+        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
+            if (drawable->getPrimitiveClass() == SGL_POLYGONS)
+                drawer.draw(*drawable, *drawable->getStateSet(0));
+        drawer.flush();
+        glPopMatrix();
+    }
+    drawer.release();
+    glPopAttrib();
+}

@@ -1,0 +1,92 @@
+#include "engine/actors/axes/LitCS.h"
+
+#include "engine/actors/axes/LitDrawCS.h"
+#include "tests/engine/actors/StageFixture.h"
+
+namespace {
+
+class CoordinateSystemTest : public StageFixture {
+protected:
+    LitRef<CLitCS> AddSystem() { return AddActor<CLitCS, CLitDrawCS>(); }
+};
+
+TEST_F(CoordinateSystemTest, NumbersPlaceItAndItIsSavedAndCopied) {
+    const auto system = AddSystem();
+    test::ChangeValue<Real>(*system, u"CoordinateSystem.Oy", 3.0f);
+    test::ChangeValue<Real>(*system, u"CoordinateSystem.RotateNu", 1.5707964f);
+    test::ChangeValue<Real>(*system, u"CoordinateSystem.FactorSize", 3.0f);
+    test::ChangeValue<Flag>(*system, u"CoordinateSystem.DisplayName", false);
+    const LitRef<CLitVornic> opened = SaveAndOpen();
+    const LitRef<CLitCS> copy = LitClone(*system);
+    for (const CLitCS* const other : {system.get(), copy.get(), FindTwin(*opened, *system)}) {
+        ASSERT_TRUE(other && other->GetDrawCS());
+        EXPECT_TRUE(IsNearPoint({0, 3, 0}, other->GetLocalFrame().GetOrigin()));
+        EXPECT_TRUE(IsNearPoint({0, 1, 0}, other->GetLocalFrame().GetXAxis()));
+        EXPECT_EQ(1.5f, other->GetDrawCS()->m_fFactorSize);
+        EXPECT_FALSE(ValueOf<Flag>(*other, u"CoordinateSystem.DisplayName"));
+    }
+    for (int step = 0; step < 4; ++step)
+        GetHistory().Undo();
+    EXPECT_TRUE(system->GetLocalFrame().IsIdentity());
+}
+
+TEST_F(CoordinateSystemTest, EnablingMakesItTheActiveOneAndItsLabelSaysSo) {
+    const auto system = AddSystem();
+    system->SetDisplayName("Datum");
+    test::ChangeValue<Flag>(*system, u"CoordinateSystem.Enabled", true);
+    EXPECT_EQ(system.get(), GetScene().GetActiveCS());
+    EXPECT_EQ("Datum\n[World/Current]", system->GetDrawCS()->GetLabel().toStdString());
+    const LitRef<CLitCS> copy = LitClone(*system);
+    EXPECT_EQ(system.get(), GetScene().GetActiveCS());
+
+    test::ChangeValue<Real>(*system, u"CoordinateSystem.Ox", 1.0f);
+    GetScene().GetSceneRoot();
+    test::ChangeValue<Flag>(*system, u"CoordinateSystem.Enabled", false);
+    EXPECT_EQ(nullptr, GetScene().GetActiveCS());
+    EXPECT_EQ("Datum", system->GetDrawCS()->GetLabel().toStdString());
+}
+
+TEST_F(CoordinateSystemTest, ItsAxesKeepTheirSizeOnTheScreen) {
+    AddSystem();
+    const auto measureRedAxis = [&](float height) {
+        LookFrom({0, 0, 10}, height);
+        Photograph();
+        int length = 0;
+        for (int x = WIDTH / 2; x < WIDTH; ++x)
+            if (m_picture.pixelColor(x, HEIGHT / 2).red() > 150) length = x - WIDTH / 2;
+        return length;
+    };
+    const int near = measureRedAxis(2);
+    EXPECT_GT(near, 5);
+    EXPECT_NEAR(near, measureRedAxis(20), 1);
+}
+
+TEST_F(CoordinateSystemTest, ADraggedOriginSnapsToPartsAndOneUndoBringsItBack) {
+    // A slope that rises along y.
+    test::AddSolid(*m_core, {{0.5f, -0.8f, 1}, {1.9f, -0.8f, 1}, {0.5f, 0.8f, 2.6f}});
+    const auto system = AddSystem();
+    const QImage before = Photograph();
+    GetSelections().Select(system.get());
+    const struct {
+        QPoint m_to;
+        Qt::KeyboardModifiers m_keys;
+        sglVec3f m_origin, m_zAxis;
+    } drags[] = {{Pixel(-1, 0.5), {}, {-1, 0.5f, 0}, {0, 0, 1}},
+                 {Pixel(1, -0.2), {}, {1, -0.2f, 1.6f}, {0, -0.7071f, 0.7071f}},
+                 {Pixel(0.56, -0.74), {}, {0.5f, -0.8f, 1}, {0, 0, 1}},
+                 {Pixel(1, -0.2), Qt::AltModifier, {1, -0.2f, 0}, {0, 0, 1}}};
+    for (const auto& drag : drags) {
+        SCOPED_TRACE(testing::Message() << drag.m_origin);
+        Press(Pixel(0, 0));
+        MoveTo(drag.m_to, drag.m_keys);
+        const CLitFrame dragged = system->GetLocalFrame();
+        Release(drag.m_to, drag.m_keys);
+        EXPECT_TRUE(dragged.IsNearTol(system->GetLocalFrame(), 1e-5));
+        EXPECT_TRUE(IsNearPoint(drag.m_origin, dragged.GetOrigin(), 0.03f));
+        EXPECT_TRUE(IsNearPoint(drag.m_zAxis, dragged.GetZAxis(), 0.001f));
+        GetHistory().Undo();
+        EXPECT_EQ(before, Photograph());
+    }
+}
+
+} // namespace

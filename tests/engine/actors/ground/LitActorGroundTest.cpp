@@ -1,0 +1,244 @@
+#include "engine/actors/ground/LitActorGround.h"
+
+#include "engine/document/scenemanager/LitDocumentSetUp.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropString.h"
+#include "tests/engine/actors/StageFixture.h"
+
+namespace {
+
+using namespace test;
+
+class GroundTest : public StageFixture {
+protected:
+    void SetUp() override {
+        StageFixture::SetUp();
+        LitSetUpDocument(*m_core);
+    }
+    CLitActorGround& GetGround() { return *GetScene().GetEnvironmentActor(); }
+    sglVec3f GetCenter() { return GetGround().GetDiscFrame().GetOrigin(); }
+    float GetDiameter() { return GetGround().GetPlace().m_fDiameter; }
+
+    /// White and even, eight units wide, at the origin whatever the model does.
+    void MakePlainAndFixed() {
+        ChangeValue<Flag>(GetGround(), u"Ground.Auto.Fit", false);
+        ChangeValue<CLitPropLocation>(GetGround(), u"Ground.LocalLocation", CLitLocation());
+        ChangeValue<Real>(GetGround(), u"Ground.Diameter", 8.0f);
+        ChangeValue<Real>(GetGround(), u"Ground.FallOff", 100.0f);
+        ChangeValue<Flag>(GetGround(), u"Ground.Grid.Show", false);
+        ChangeValue<CLitPropPath>(GetGround(), u"Viewport.Rennder.GroundTexture", QString());
+    }
+};
+
+TEST_F(GroundTest, FitsUnderTheModelAndFadesTowardsItsRim) {
+    const QImage empty = Photograph();
+    EXPECT_EQ(QColor(0, 0, 160), empty.pixelColor(100, 50));
+    AddBlock({0, 0, 3}, {0.8f, 0.1f, 3.2f});
+    Photograph();
+    EXPECT_NEAR(1.6f, GetDiameter(), 1e-5);
+    EXPECT_TRUE(IsNearPoint({0.4f, 0.05f, 3}, GetCenter()));
+    EXPECT_LT(ColorAt({0.4f, 0.05f, 3}).green(), 40); // the model covers it
+    EXPECT_GT(ColorAt({0.45f, 0.25f, 3}).green(), 200);
+    EXPECT_NEAR(120, ColorAt({0.45f, 0.58f, 3}).green(), 40);
+    EXPECT_EQ(0, ColorAt({0.45f, 0.9f, 3}).green());
+
+    m_viewport->GetNavigator()->SetVerticalMode(3); // -x is up
+    Photograph();
+    EXPECT_TRUE(IsNearPoint({0.8f, 0.05f, 3.1f}, GetCenter()));
+}
+
+TEST_F(GroundTest, IsWholeBeyondTheCamerasPlanesAndAbsentFromBelow) {
+    AddBlock({-0.1f, -0.1f, 0}, {0.1f, 0.1f, 0.2f});
+    MakePlainAndFixed();
+    for (const bool perspective : {false, true}) {
+        LookFrom({0, -8, 4}, 4);
+        m_viewport->GetCamera()->SetPerspectiveMode(perspective);
+        m_viewport->GetCamera()->SetNearFar(8.5, 9.5);
+        Photograph();
+        EXPECT_EQ(QColor(Qt::white), ColorAt({0, -2.5f, 0})) << perspective;
+        EXPECT_EQ(QColor(Qt::white), ColorAt({0, 3, 0})) << perspective;
+        m_viewport->GetCamera()->SetPerspectiveMode(false);
+    }
+    LookFrom({0, -8, -4}, 4);
+    Photograph();
+    EXPECT_EQ(0, ColorAt({0, -2, 0}).green());
+}
+
+TEST_F(GroundTest, WhatIsNoLongerFittedIsSavedAsItLies) {
+    AddBlock({2, 2, 1}, {3, 4, 2});
+    Photograph();
+    ChangeValue<Flag>(GetGround(), u"Ground.Auto.Fit", false);
+    ChangeValue<CLitPropUChar>(GetGround(), u"Viewport.Rennder.GroundAlpha", 77);
+    const LitRef<CLitVornic> opened = SaveAndOpen();
+    const CLitActorGround& twin = *opened->GetSceneManager()->GetEnvironmentActor();
+    EXPECT_FALSE(twin.GetSettings().GetGroundAutoHeight());
+    EXPECT_TRUE(IsNearPoint({2.5f, 3, 1}, twin.GetDiscFrame().GetOrigin()));
+    EXPECT_EQ(4, twin.GetPlace().m_fDiameter);
+    EXPECT_EQ(77, ValueOf<CLitPropUChar>(twin, u"Viewport.Rennder.GroundAlpha"));
+}
+
+TEST_F(GroundTest, HeightOnGeometryTouchesTheLowestVertexAndIsUndone) {
+    CLitFrame tilted = At(0, 0, 2);
+    tilted.RotateAround({0, 0, 2}, {1, 0, 0}, 0.785398f);
+    // Its box reaches lower than any of its corners.
+    AddSolid(*m_core, {{0, -1, 1}, {1, 1, -1}, {0, 1, 1}}, tilted);
+    Photograph();
+    const float fitted = GetCenter().z;
+    ChangeValue<CLitPropAction>(GetGround(), u"Viewport.Render.GroundButton", true);
+    Photograph();
+    EXPECT_NEAR(2, GetCenter().z, 1e-4);
+    GetHistory().Undo();
+    Photograph();
+    EXPECT_TRUE(GetGround().GetSettings().GetGroundAutoHeight());
+    EXPECT_EQ(fitted, GetCenter().z);
+}
+
+TEST_F(GroundTest, HandlesFollowThePointerAndOneUndoRestoresThePicture) {
+    // A ground two units wide around the origin, with nothing over its handles.
+    AddBlock({-0.5f, -0.5f, 0}, {-0.45f, -0.45f, 0.05f});
+    AddBlock({0.45f, 0.45f, 0}, {0.5f, 0.5f, 0.05f});
+    LookFrom({0, -6, 6}, 1.5f);
+    const QImage before = Photograph();
+    GetSelections().Select(&GetGround());
+    const struct {
+        sglVec3f m_from, m_to, m_center;
+        float m_fDiameter;
+        sglVec3f m_xAxis;
+    } drags[] = {{{0, 0, 0.1f}, {0, 0, 0.5f}, {0, 0, 0.4f}, 2, {1, 0, 0}},
+                 {{0.11f, 0, 0}, {0.61f, 0.3f, 0}, {0.5f, 0.3f, 0}, 2, {1, 0, 0}},
+                 {{0.95f, 0, 0}, {0, 0.95f, 0}, {}, 2, {0, 1, 0}},
+                 {{1.1f, 0, 0}, {1.4f, 0, 0}, {}, 2.6f, {1, 0, 0}}};
+    for (const auto& drag : drags) {
+        SCOPED_TRACE(testing::Message() << drag.m_from);
+        Press(PixelOf(drag.m_from));
+        MoveTo(PixelOf((drag.m_from + drag.m_to) / 2));
+        MoveTo(PixelOf(drag.m_to));
+        m_viewport->RedrawNow();
+        const LitGroundPlace dragged = GetGround().GetPlace();
+        Release(PixelOf(drag.m_to));
+        EXPECT_NE(before, Photograph());
+        EXPECT_TRUE(dragged.m_frame.IsNearTol(GetGround().GetPlace().m_frame, 1e-5));
+        EXPECT_TRUE(IsNearPoint(drag.m_center, GetCenter(), 0.04f));
+        EXPECT_TRUE(IsNearPoint(drag.m_xAxis, GetGround().GetDiscFrame().GetXAxis(), 0.04f));
+        EXPECT_NEAR(drag.m_fDiameter, GetDiameter(), 0.04f);
+        GetHistory().Undo();
+        EXPECT_EQ(before, Photograph());
+        const CLitGroundPropertySet& settings = GetGround().GetSettings();
+        EXPECT_TRUE(settings.GetGroundAutoCenter() && settings.GetGroundAutoHeight() &&
+                    settings.GetGroundAutoSize());
+    }
+}
+
+TEST_F(GroundTest, TheRimOfTheUnselectedGroundTurnsTheCamera) {
+    AddBlock({-0.4f, -0.4f, 0}, {0.4f, 0.4f, 0.1f});
+    Photograph();
+    const sglVec3f grabbed{0.785f, 0, 0};
+    const QPoint target = PixelOf({0, 0.785f, 0});
+    Drag(PixelOf(grabbed), target);
+    Photograph();
+    EXPECT_LE((PixelOf(grabbed) - target).manhattanLength(), 2);
+    EXPECT_TRUE(GetSelected().empty());
+    EXPECT_TRUE(IsNearPoint({1, 0, 0}, GetGround().GetDiscFrame().GetXAxis()));
+}
+
+TEST_F(GroundTest, TheMirrorImageStandsAtTheMirroredPlaceAndIsCut) {
+    AddBlock({-1, -0.2f, 0.6f}, {1, 0.2f, 1});
+    MakePlainAndFixed();
+    LookFrom({0, -8, 4}, 4);
+    ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundReflect", true);
+    const auto showsImage = [&](float x, float z) {
+        const QColor color = ColorAt({x, -0.2f, z});
+        return color.red() > color.green() + 30;
+    };
+    Photograph();
+    EXPECT_TRUE(showsImage(0.6f, -0.8f) && showsImage(-0.6f, -0.8f));
+    EXPECT_FALSE(showsImage(0, 0) || showsImage(1.3f, -0.8f) || showsImage(0, -1.3f));
+    AddPlane(*m_core, {}, {1, 0, 0});
+    Photograph();
+    EXPECT_TRUE(showsImage(0.6f, -0.8f));
+    EXPECT_FALSE(showsImage(-0.6f, -0.8f));
+}
+
+TEST_F(GroundTest, TilesShowTheGroundAndShadowOfOneLargeFrame) {
+    AddBlock({-1, -0.2f, 0}, {1, 0.2f, 1});
+    ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundShadows", true);
+    ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundReflect", true);
+    ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundReflect.Blur", false);
+    // Its lines would be as much wider in the tiles as the image is larger than the window.
+    ChangeValue<Flag>(GetGround(), u"Ground.Grid.Show", false);
+    LookFrom({3, -8, 4}, 3);
+    m_viewport->OnSize(4 * WIDTH, 4 * HEIGHT);
+    const QImage whole = m_viewport->ReadPicture()->ToImage();
+    m_viewport->OnSize(WIDTH, HEIGHT);
+    const QImage window = Photograph();
+
+    struct : LitIImageRegion {
+        QRectF GetImageRect(const CLitViewport&) const override { return {0, 0, WIDTH, HEIGHT}; }
+    } region;
+    LitValue<CLitImageProperties> settings;
+    settings->SetHiResolutionSizeX(4 * WIDTH);
+    settings->SetHiResolutionAA(false);
+    settings->SetHiResolutionBG(false);
+    const QImage tiled =
+        m_viewport->CaptureImage({.m_pSettings = &*settings, .m_nBitsPerPixel = 24, .m_pRegion = &region})
+            ->ToImage();
+    ASSERT_EQ(whole.size(), tiled.size());
+    int different = 0;
+    for (int y = 0; y < whole.height(); ++y)
+        for (int x = 0; x < whole.width(); ++x)
+            different += std::abs(qGray(whole.pixel(x, y)) - qGray(tiled.pixel(x, y))) > 12;
+    EXPECT_LT(different, 200);
+    EXPECT_EQ(window, Photograph());
+}
+
+/// The parameter says whether the context has frame buffers.
+class GroundShadowTest : public GroundTest, public testing::WithParamInterface<bool> {
+protected:
+    void SetUp() override {
+        CLitPreferences::GetInstance().SetHardwareSupportAdvanced(GetParam());
+        GroundTest::SetUp();
+    }
+    void TearDown() override {
+        GroundTest::TearDown();
+        CLitPreferences::GetInstance().SetHardwareSupportAdvanced(true);
+    }
+    /// For places on the x axis: lit, dark or in between.
+    std::string ShadeAlong(std::initializer_list<float> places, float y = 0) {
+        Photograph();
+        std::string shades;
+        for (const float x : places) {
+            const int light = ColorAt({x, y, 0}).green();
+            shades += light > 250 ? '.' : light < 140 ? '#' : '+';
+        }
+        return shades;
+    }
+};
+
+TEST_P(GroundShadowTest, IsASoftDiscUnderARoundPartAndFollowsIt) {
+    // High enough to leave its shadow in sight.
+    const auto part = AddSolid(*m_core, MakeTubeCorners(1, 0.01f, 0.1f), At(0, 0, 3));
+    AddBlock({3, 3, -2}, {3.1f, 3.1f, -1});
+    MakePlainAndFixed();
+    LookFrom({0, -8, 6}, 3);
+    EXPECT_EQ("...", ShadeAlong({-1, 0, 1}));
+    ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundShadows", true);
+    EXPECT_EQ(".+##+.", ShadeAlong({-1.4f, -1, -0.6f, 0.6f, 1, 1.4f}));
+    EXPECT_EQ(".#.", ShadeAlong({-1.1f, 0, 1.1f}, 0.7f));
+
+    CLitLocation moved = part->GetLocalLocation();
+    moved.Translate({1, 0, 0});
+    ChangeValue<CLitPropLocation>(*part, u"Actor.Location", moved);
+    EXPECT_EQ(".##", ShadeAlong({-0.5f, 0.5f, 1.5f}));
+    AddPlane(*m_core, {1, 0, 3}, {1, 0, 0});
+    EXPECT_EQ("..#", ShadeAlong({-0.5f, 0.5f, 1.5f}));
+    GetManager().SetActorVisibilityMode(part.get(), LIT_MODE_HIDDEN);
+    EXPECT_EQ("...", ShadeAlong({-0.5f, 0.5f, 1.5f}));
+}
+
+INSTANTIATE_TEST_SUITE_P(FrameBuffers, GroundShadowTest, testing::Bool());
+
+} // namespace

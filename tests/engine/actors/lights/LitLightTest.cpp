@@ -1,0 +1,122 @@
+#include "engine/actors/lights/LitLight.h"
+
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/viewport/LitCurrentDC.h"
+#include "Fennix/property/LitPropColor.h"
+#include "sgl/nodes/sglLight.h"
+#include "tests/engine/actors/StageFixture.h"
+
+namespace {
+
+class LightTest : public StageFixture {
+protected:
+    void SetUp() override {
+        StageFixture::SetUp();
+        m_light = AddActor<CLitLight, CLitDrawLight>();
+        Place(CLitLight::SOURCE, {0, 0, 4});
+        Place(CLitLight::TARGET, {0, 0, 0});
+    }
+    void Place(CLitLight::Handle id, const sglVec3f& point, CLitActor* owner = nullptr) {
+        CLitAnchor3D handle;
+        handle.m_nId = id;
+        handle.SetOwner(owner);
+        handle.SetWorldFrame(At(point.x, point.y, point.z));
+        test::ChangeValue<CLitPropAnchor>(*m_light, QStringLiteral("Anchor.%1").arg(id), handle);
+    }
+    static sglVec3f GetAim(const CLitLight& light) {
+        return dynamic_cast<sglSpotLight&>(*light.GetSceneLight()).getDirection();
+    }
+
+    LitRef<CLitLight> m_light;
+};
+
+TEST_F(LightTest, EachTypeLightsTheSceneFromItsSource) {
+    AddBlock({-1, -1, -1}, {1, 1, 0}, {255, 255, 255});
+    test::ChangeValue<CLitPropColor>(*m_light, u"Light.ColorDiffuse", CLitColor(0, 255, 0));
+    test::ChangeValue<CLitPropColor>(*m_light, u"Light.SpecularColor", CLitColor(0, 0, 0));
+    GetRenderer().SetLightingMode(0);
+    const auto isGreen = [&] {
+        Photograph();
+        return ColorAt({}).green() > ColorAt({}).red() + 100;
+    };
+    for (const LitLightKind type : {LIT_LIGHT_POSITIONAL, LIT_LIGHT_DIRECTIONAL, LIT_LIGHT_SPOT}) {
+        test::ChangeValue<CLitPropEnum>(*m_light, u"Light.Type", type);
+        EXPECT_TRUE(isGreen()) << type;
+        Place(CLitLight::SOURCE, {0, 0, -4});
+        EXPECT_FALSE(isGreen()) << type;
+        GetHistory().Undo();
+    }
+    test::ChangeValue<Flag>(*m_light, u"Light.OnOff", false);
+    EXPECT_FALSE(isGreen());
+    GetHistory().Undo();
+    EXPECT_TRUE(isGreen());
+}
+
+TEST_F(LightTest, SwitchedOnAgainItShinesAlsoAfterSaving) {
+    test::ChangeValue<Real>(*m_light, u"Light.Intensity", 0.6f);
+    test::ChangeValue<Flag>(*m_light, u"Light.OnOff", false);
+    EXPECT_EQ(0, ValueOf<Real>(*m_light, u"Light.Intensity"));
+    m_light->CaptureNeutralSet();
+    const LitRef<CLitVornic> opened = SaveAndOpen();
+    CLitLight* const twin = FindTwin(*opened, *m_light);
+    ASSERT_TRUE(twin);
+    EXPECT_FALSE(twin->GetSceneLight()->isOn());
+    EXPECT_TRUE(IsNearPoint({0, 0, -1}, GetAim(*twin)));
+    for (const auto& [light, intensity] : {std::pair(m_light.get(), 0.6f), {twin, 1.0f}}) {
+        test::ChangeValue<Flag>(*light, u"Light.OnOff", true);
+        EXPECT_EQ(intensity, ValueOf<Real>(*light, u"Light.Intensity"));
+    }
+}
+
+TEST_F(LightTest, ItFollowsThePartThatItsTargetIsDroppedOn) {
+    const auto part = AddBlock({0.5f, -0.5f, -1}, {1.5f, 0.5f, 0});
+    Photograph();
+    const LitRef<CLitAnchor> target = LitClone(*m_light->FindAnchor(CLitLight::TARGET));
+    m_light->OnAnchorDragStart(target.get());
+    target->SetOrigin({1, 0, 2});
+    m_light->OnAnchorDragEnd(target.get());
+    EXPECT_TRUE(IsNearPoint(sglVec3f{1, 0, -4}.normalized(), GetAim(*m_light), 0.01f));
+
+    const LitRef<CLitLight> copy = LitClone(*m_light);
+    CLitLocation moved = part->GetLocalLocation();
+    moved.Translate({3, 0, 0});
+    test::ChangeValue<CLitPropLocation>(*part, u"Actor.Location", moved);
+    GetScene().GetSceneRoot();
+    for (const CLitLight* const light : {m_light.get(), copy.get()})
+        EXPECT_TRUE(IsNearPoint(sglVec3f{1, 0, -1}.normalized(), GetAim(*light), 0.01f));
+}
+
+TEST_F(LightTest, TheCutOffHandleStopsAt45DegreesAndIsUndone) {
+    test::ChangeValue<Real>(*m_light, u"Light.Spot.CutOff", 0.1f);
+    for (const auto& [radius, angle] : {std::pair(2.0f, 0.4636f), {9.0f, CLitLight::MAX_CUT_OFF}}) {
+        const LitRef<CLitAnchor> handle = LitClone(*m_light->FindAnchor(CLitLight::CUT_OFF));
+        m_light->OnAnchorDragStart(handle.get());
+        handle->SetOrigin({0, radius, 0});
+        m_light->OnAnchorDragEnd(handle.get());
+        EXPECT_NEAR(angle, ValueOf<Real>(*m_light, u"Light.Spot.CutOff"), 1e-4);
+        GetHistory().Undo();
+        EXPECT_EQ(0.1f, ValueOf<Real>(*m_light, u"Light.Spot.CutOff"));
+    }
+}
+
+TEST_F(LightTest, APlayerHidesItsSymbolWhoseIconShowsWhetherItIsOn) {
+    test::ChangeValue<CLitPropEnum>(*m_light, u"Light.Type", LIT_LIGHT_POSITIONAL);
+    Photograph();
+    EXPECT_EQ(QColor(0, 0, 160), ColorAt({}));
+    for (const bool on : {true, false}) {
+        m_light->SetOn(on);
+        m_viewport->ShowWith([&] {
+            const LitCurrentDC dc(GetRenderer().GetDC());
+            ASSERT_TRUE(GetRenderer().SetupCameraProjection());
+            m_light->GetDrawLight()->DrawSymbol();
+            CLitRenderer::PopProjectionAndModelView();
+        });
+        runEvents();
+        const QColor bulb = GetPixel(WIDTH / 2, HEIGHT / 2 - 3);
+        EXPECT_GT(bulb.red(), 150);
+        EXPECT_EQ(on, bulb.blue() < 100);
+    }
+}
+
+} // namespace
