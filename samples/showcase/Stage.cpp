@@ -46,7 +46,7 @@ LitRef<CLitLight> AddLight(CLitVornic& core, const QString& name, LitLightKind t
 
 void AddStage(CLitVornic& core) {
     CLitLocation corner;
-    corner.Translate({Showcase::LENGTH / 2, Showcase::DEPTH / 2, Showcase::HEIGHT});
+    corner.Translate({Showcase::LENGTH / 2, -Showcase::DEPTH / 2, 0});
     const auto datum = AddToStage<CLitCS, CLitDrawCS>(core, "Datum");
     SetValue<CLitPropLocation>(*datum, u"Actor.Location", corner);
     SetValue<CLitPropNumerical<float>>(*datum, u"CoordinateSystem.FactorSize", 0.7f);

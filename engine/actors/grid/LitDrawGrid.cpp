@@ -23,16 +23,20 @@ sglVec2f ProjectGridPoint(const CLitMatRender& view, const sglVec3f& point) {
     return sglVec2f{seen.x, seen.y} / ScreenToDrawnPixels(1);
 }
 
+/// Of a square cell at the point, in square pixels.
+float GetCellArea(const CLitMatRender& view, const sglVec2f& at, double step) {
+    const auto corners = LitGridRect{at, at + sglVec2f{1, 1} * float(step)}.GetCorners();
+    const sglVec2f a = ProjectGridPoint(view, corners[2]) - ProjectGridPoint(view, corners[0]);
+    const sglVec2f b = ProjectGridPoint(view, corners[3]) - ProjectGridPoint(view, corners[1]);
+    return std::abs(a.x * b.y - a.y * b.x) / 2;
+}
+
 /// Enlarges a step until a cell at the point is large enough on the screen to be told from others.
 double RefineStep(const CLitMatRender& view, const sglVec2f& at, double step) {
     constexpr float LEAST_AREA = 27;
     constexpr int MOST_TRIES = 15;
-    for (int tries = 0; tries < MOST_TRIES; ++tries, step *= 10) {
-        const auto corners = LitGridRect{at, at + sglVec2f{1, 1} * float(step)}.GetCorners();
-        const sglVec2f a = ProjectGridPoint(view, corners[2]) - ProjectGridPoint(view, corners[0]);
-        const sglVec2f b = ProjectGridPoint(view, corners[3]) - ProjectGridPoint(view, corners[1]);
-        if (std::abs(a.x * b.y - a.y * b.x) / 2 >= LEAST_AREA) break;
-    }
+    for (int tries = 0; tries < MOST_TRIES && GetCellArea(view, at, step) < LEAST_AREA; ++tries)
+        step *= 10;
     return step;
 }
 
@@ -179,11 +183,19 @@ LitGridSteps CLitDrawGrid::ChooseSteps(const CLitMatRender& view, const LitGridR
     const sglVec2f size = area.GetSize();
     LitGridSteps steps = LitGridSteps::Choose(alongY < alongX ? size.x / alongX : size.y / alongY,
                                               {m_dStepX, m_dStepY}, m_bKeepSquared);
+    const sglVec2f center = (area.m_min + area.m_max) / 2;
     for (double& step : steps.m_coarse) {
-        step = RefineStep(view, (area.m_min + area.m_max) / 2, step);
+        step = RefineStep(view, center, step);
         // By whole decades, so that the lines stay on round numbers.
         while (step < size.length() / MOST_LINES)
             step *= 10;
+    }
+    // Fine lines that lie only a few pixels apart on the ground would shimmer.
+    if (m_bDiscMode) {
+        constexpr float UNSEEN_PIXELS = 3, CLEAR_PIXELS = 9;
+        const float pixels = std::sqrt(GetCellArea(view, center, steps.m_coarse[0] / 10));
+        const float share = (pixels - UNSEEN_PIXELS) / (CLEAR_PIXELS - UNSEEN_PIXELS);
+        steps.m_nFineAlpha = share > 0 ? int(float(steps.m_nFineAlpha) * std::min(share, 1.0f)) : 0;
     }
     return steps;
 }

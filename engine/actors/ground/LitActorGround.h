@@ -43,6 +43,7 @@ public:
     /// There is only one.
     CLitActorGround* Clone() const override { return nullptr; }
     bool IsCopyable() const override { return false; }
+    bool IsServerObject() const override { return true; }
     bool CanRemove() const override { return false; }
     std::uint32_t GetKinds() const override { return LIT_KIND_GROUND; }
     bool IsInSceneBound() const override { return false; }

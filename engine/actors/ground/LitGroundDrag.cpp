@@ -17,8 +17,12 @@ LitGroundDrag::LitGroundDrag(const CLitActorGround& ground, const CLitViewport& 
 
 sglVec3f LitGroundDrag::Hit(const CLitViewport& viewport, const QPoint& point) const {
     CLitFrame plane = m_start.m_frame;
-    if (m_eHandle == LIT_GROUND_HANDLE_HEIGHT)
-        plane.SetFromOriginAndZAxis(plane.GetOrigin(), m_vertical.VectorToLocal(m_camera.GetZAxis()));
+    if (m_eHandle == LIT_GROUND_HANDLE_HEIGHT) {
+        // From straight above no upright plane can be seen.
+        const sglVec3f toViewer = m_vertical.VectorToLocal(m_camera.GetZAxis());
+        const sglVec3f level{toViewer.x, toViewer.y, 0};
+        plane.SetFromOriginAndZAxis(plane.GetOrigin(), level.length() > 0.1f ? level : toViewer);
+    }
     return plane.IntersectAxisWithPlane(m_vertical.AxisToLocal(viewport.GetPickAxis(point)), 2);
 }
 

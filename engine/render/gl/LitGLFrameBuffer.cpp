@@ -234,6 +234,8 @@ void CLitGLFrameBuffer::MakeTexture(std::uint32_t attachment) {
     if (store.m_nTexture) return;
     if (attachment == LIT_ATTACH_SPARE) store.m_nFormat = m_stores[0].m_nFormat;
     const auto [format, type] = GetTransfer(attachment);
+    // A pass that draws here for the first time has its input bound already.
+    glPushAttrib(GL_TEXTURE_BIT);
     glGenTextures(1, &store.m_nTexture);
     glBindTexture(m_nTextureTarget, store.m_nTexture);
     for (const GLenum filter : {GL_TEXTURE_MAG_FILTER, GL_TEXTURE_MIN_FILTER})
@@ -242,7 +244,7 @@ void CLitGLFrameBuffer::MakeTexture(std::uint32_t attachment) {
         glTexParameteri(m_nTextureTarget, wrap, GL_CLAMP_TO_EDGE);
     glTexImage2D(m_nTextureTarget, 0, GLint(store.m_nFormat), m_nWidth, m_nHeight, 0, format, type,
                  nullptr);
-    glBindTexture(m_nTextureTarget, 0);
+    glPopAttrib();
 }
 
 void CLitGLFrameBuffer::MakeSamples(std::uint32_t attachment) {

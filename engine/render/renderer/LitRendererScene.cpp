@@ -78,7 +78,10 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
         DrawFastPath();
     } else {
         DrawBackground(reflected);
-        if (!reflected) {
+        if (reflected) {
+            // It holds the ground; what lies below that has no mirror image.
+            glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
+        } else {
             DrawBackWidgets();
             if (IsGroundVisible()) {
                 DrawGround();
@@ -270,7 +273,6 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
     view.setOverrideStatelets(std::move(statelets));
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, false);
 
-    glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
     {
         const QScopedValueRollback hook(sgl::s_pre_draw_hook,
                                         cut && !cut->IsEmpty() ? &ClipMirroredDrawable : nullptr);

@@ -4,6 +4,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/scene/drawn/LitPub.h"
+#include "engine/viewport/LitCurrentDC.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
@@ -50,9 +51,21 @@ protected:
         camera.SetTargetPosition({});
     }
     const QImage& Photograph() {
-        m_viewport->RedrawNow();
         m_picture = m_viewport->ReadPicture()->ToImage();
+        m_viewport->RedrawNow();
         return m_picture;
+    }
+    /// Draws over the window's picture, in the world's coordinates.
+    void ShowInWorld(const std::function<void()>& draw) {
+        m_viewport->ShowWith([&] {
+            const LitCurrentDC dc(GetRenderer().GetDC());
+            ASSERT_TRUE(GetRenderer().SetupCameraProjection());
+            glDepthMask(GL_TRUE);
+            glClear(GL_DEPTH_BUFFER_BIT);
+            draw();
+            CLitRenderer::PopProjectionAndModelView();
+        });
+        runEvents();
     }
     /// In the last picture.
     QPoint PixelOf(const sglVec3f& point) {

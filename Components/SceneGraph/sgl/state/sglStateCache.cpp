@@ -8,6 +8,7 @@
 #include "sgl/state/sglBlending.h"
 #include "sgl/state/sglCullMode.h"
 #include "sgl/state/sglDepthMask.h"
+#include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglPolyStyle.h"
 #include "sgl/state/sglStateTable.h"
 #include "sgl/state/sglTransformStatelet.h"
@@ -44,6 +45,8 @@ void sglStateCache::reset(const sglStateTable& table, const sglTransformStatelet
     m_applied[Transform] = &transform;
     for (const sglStatelet* statelet : m_applied)
         statelet->apply(*this);
+    // What the material's hook binds must outlast the textures and programs that come after it.
+    if (sglMaterial::applyHook) m_applied[Material]->apply(*this);
 }
 
 void sglStateCache::apply(const sglStateTable& table, const sglTransformStateletBase& transform) {

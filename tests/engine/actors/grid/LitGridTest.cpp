@@ -4,7 +4,6 @@
 #include "engine/actors/grid/LitGridSteps.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/scene/anchors/LitAnchor.h"
-#include "engine/viewport/LitCurrentDC.h"
 #include "tests/engine/actors/StageFixture.h"
 
 namespace {
@@ -105,13 +104,7 @@ TEST_F(GridTest, APlayerHidesItButItCanDrawLinesAxesAndCrosshair) {
     Photograph();
     EXPECT_EQ(0, ColorAt({2.5f, 0, 0}).red());
 
-    m_viewport->ShowWith([&] {
-        const LitCurrentDC dc(GetRenderer().GetDC());
-        ASSERT_TRUE(GetRenderer().SetupCameraProjection());
-        drawable.DrawRectangular();
-        CLitRenderer::PopProjectionAndModelView();
-    });
-    runEvents();
+    ShowInWorld([&] { drawable.DrawRectangular(); });
     const auto redAt = [&](const sglVec3f& point) {
         return GetPixel(PixelOf(point).x(), PixelOf(point).y()).red();
     };

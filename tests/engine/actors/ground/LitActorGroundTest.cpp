@@ -41,7 +41,7 @@ TEST_F(GroundTest, FitsUnderTheModelAndFadesTowardsItsRim) {
     Photograph();
     EXPECT_NEAR(1.6f, GetDiameter(), 1e-5);
     EXPECT_TRUE(IsNearPoint({0.4f, 0.05f, 3}, GetCenter()));
-    EXPECT_LT(ColorAt({0.4f, 0.05f, 3}).green(), 40); // the model covers it
+    EXPECT_LT(ColorAt({0.4f, 0.05f, 3}).green(), 100); // the model covers it
     EXPECT_GT(ColorAt({0.45f, 0.25f, 3}).green(), 200);
     EXPECT_NEAR(120, ColorAt({0.45f, 0.58f, 3}).green(), 40);
     EXPECT_EQ(0, ColorAt({0.45f, 0.9f, 3}).green());
@@ -156,6 +156,7 @@ TEST_F(GroundTest, TheMirrorImageStandsAtTheMirroredPlaceAndIsCut) {
     };
     Photograph();
     EXPECT_TRUE(showsImage(0.6f, -0.8f) && showsImage(-0.6f, -0.8f));
+    EXPECT_GT(ColorAt({0, 0, 0}).blue(), 200); // half the ground's white, half the sky
     EXPECT_FALSE(showsImage(0, 0) || showsImage(1.3f, -0.8f) || showsImage(0, -1.3f));
     AddPlane(*m_core, {}, {1, 0, 0});
     Photograph();

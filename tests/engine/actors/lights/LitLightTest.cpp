@@ -2,7 +2,6 @@
 
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
-#include "engine/viewport/LitCurrentDC.h"
 #include "Fennix/property/LitPropColor.h"
 #include "sgl/nodes/sglLight.h"
 #include "tests/engine/actors/StageFixture.h"
@@ -57,7 +56,7 @@ TEST_F(LightTest, SwitchedOnAgainItShinesAlsoAfterSaving) {
     test::ChangeValue<Real>(*m_light, u"Light.Intensity", 0.6f);
     test::ChangeValue<Flag>(*m_light, u"Light.OnOff", false);
     EXPECT_EQ(0, ValueOf<Real>(*m_light, u"Light.Intensity"));
-    m_light->CaptureNeutralSet();
+    m_light->SetNeutralValue(m_light->GetPropertyById(IdOf(u"Light.Intensity")).get());
     const LitRef<CLitVornic> opened = SaveAndOpen();
     CLitLight* const twin = FindTwin(*opened, *m_light);
     ASSERT_TRUE(twin);
@@ -106,13 +105,7 @@ TEST_F(LightTest, APlayerHidesItsSymbolWhoseIconShowsWhetherItIsOn) {
     EXPECT_EQ(QColor(0, 0, 160), ColorAt({}));
     for (const bool on : {true, false}) {
         m_light->SetOn(on);
-        m_viewport->ShowWith([&] {
-            const LitCurrentDC dc(GetRenderer().GetDC());
-            ASSERT_TRUE(GetRenderer().SetupCameraProjection());
-            m_light->GetDrawLight()->DrawSymbol();
-            CLitRenderer::PopProjectionAndModelView();
-        });
-        runEvents();
+        ShowInWorld([&] { m_light->GetDrawLight()->DrawSymbol(); });
         const QColor bulb = GetPixel(WIDTH / 2, HEIGHT / 2 - 3);
         EXPECT_GT(bulb.red(), 150);
         EXPECT_EQ(on, bulb.blue() < 100);
