@@ -53,10 +53,10 @@ TEST_F(LightTest, EachTypeLightsTheSceneFromItsSource) {
 }
 
 TEST_F(LightTest, SwitchedOnAgainItShinesAlsoAfterSaving) {
-    test::ChangeValue<Real>(*m_light, u"Light.Intensity", 0.6f);
-    test::ChangeValue<Flag>(*m_light, u"Light.OnOff", false);
+    m_light->SetIntensity(0.6f);
+    m_light->SetOn(false);
     EXPECT_EQ(0, ValueOf<Real>(*m_light, u"Light.Intensity"));
-    m_light->SetNeutralValue(m_light->GetPropertyById(IdOf(u"Light.Intensity")).get());
+    m_light->CaptureNeutralSet();
     const LitRef<CLitVornic> opened = SaveAndOpen();
     CLitLight* const twin = FindTwin(*opened, *m_light);
     ASSERT_TRUE(twin);
