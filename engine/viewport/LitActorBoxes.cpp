@@ -65,10 +65,10 @@ void LitActorBoxes::InvalidateAll() {
 
 void LitActorBoxes::Measure(Entry& entry) {
     // The ground needs no room between the camera's clip planes.
-    constexpr std::uint32_t APART =
-        LIT_KIND_2D_OVERLAY | LIT_KIND_CUTTING_PLANE | LIT_KIND_COMPASS | LIT_KIND_MAGNET_LINE | LIT_KIND_GROUND;
-    constexpr std::uint32_t NO_PRODUCT = APART | LIT_KIND_LIGHT | LIT_KIND_CAMERA | LIT_KIND_GRID |
-                                         LIT_KIND_TARGET;
+    constexpr std::uint32_t APART = LIT_KIND_2D_OVERLAY | LIT_KIND_CUTTING_PLANE |
+                                    LIT_KIND_COMPASS | LIT_KIND_MAGNET_LINE | LIT_KIND_GROUND;
+    constexpr std::uint32_t NO_PRODUCT =
+        APART | LIT_KIND_LIGHT | LIT_KIND_CAMERA | LIT_KIND_GRID | LIT_KIND_TARGET;
     constexpr std::uint32_t LOOSE =
         LIT_KINDS_SPECIAL | LIT_KIND_PUBLICATION | LIT_KIND_TARGET | LIT_KIND_POINT | LIT_KIND_AXIS;
     CLitActor& actor = *entry.m_pActor;

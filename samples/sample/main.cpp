@@ -27,7 +27,8 @@ int main(int argc, char* argv[]) {
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
     core->GetSceneManager()->CreateScene();
     LitSetUpDocument(*core);
-    SetValue<CLitProp<bool>>(*core->GetSceneManager()->GetEnvironmentActor(), u"Viewport.Render.GroundShadows", true);
+    SetValue<CLitProp<bool>>(*core->GetSceneManager()->GetEnvironmentActor(),
+                             u"Viewport.Render.GroundShadows", true);
     const GearMotor motor = BuildGearMotor(*core);
     AnimateGearMotor(*core, motor);
     AddViews(*core, motor);

@@ -81,7 +81,8 @@ bool CLitActorGround::IsSelected() const {
 
 CLitFrame CLitActorGround::GetVerticalFrame() const {
     const CLitViewport* const viewport = GetGroundViewport(m_pVornic);
-    return viewport && viewport->GetNavigator() ? ::GetVerticalFrame(*viewport->GetNavigator()) : CLitFrame();
+    return viewport && viewport->GetNavigator() ? ::GetVerticalFrame(*viewport->GetNavigator())
+                                                : CLitFrame();
 }
 
 CLitFrame CLitActorGround::GetDiscFrame() const {
@@ -179,8 +180,8 @@ void CLitActorGround::DrawGrid(float fallOff) {
     m_pGridDraw->m_rect = {{-radius, -radius}, {radius, radius}};
     m_pGridDraw->m_fFadeStart = fallOff * 0.99f;
     m_pGridDraw->m_dStepX = std::max(LEAST_STEP, m_settings->GetGroundGridScale());
-    m_pGridDraw->m_color =
-        WithOpacity(m_settings->GetGroundGridColor(), m_settings->GetGroundGridAlpha() * FULL_ALPHA);
+    m_pGridDraw->m_color = WithOpacity(m_settings->GetGroundGridColor(),
+                                       m_settings->GetGroundGridAlpha() * FULL_ALPHA);
     m_pGridDraw->DrawRectangular();
 }
 
@@ -202,7 +203,8 @@ void CLitActorGround::DrawContent(CLitDC* dc) {
             painter.DrawRimHint();
         else
             painter.DrawHighlight(
-                m_eHoverZone, WithOpacity(renderer->GetViewportManager()->GetHighLightColor(), alpha));
+                m_eHoverZone,
+                WithOpacity(renderer->GetViewportManager()->GetHighLightColor(), alpha));
     }
     glPopMatrix();
     CLitRenderer::PopProjectionAndModelView();
@@ -222,7 +224,9 @@ LitGroundHandle CLitActorGround::FindHandle(const CLitAxis& ray) const {
 
     // In diameters from the centre; 0 for a ray that is parallel to the ground.
     const float distance = IntersectAxisWithCoordinatePlane(local, 2).length() / diameter;
-    const auto within = [distance](float from, float to) { return from <= distance && distance < to; };
+    const auto within = [distance](float from, float to) {
+        return from <= distance && distance < to;
+    };
     if (within(border ? 0.53f : 0.52f, 0.62f)) return LIT_GROUND_HANDLE_SIZE;
     if (selected ? within(0.45f, border ? 0.55f : 0.5f) : within(0.48f, border ? 0.52f : 0.5f))
         return LIT_GROUND_HANDLE_RING;
@@ -233,8 +237,8 @@ LitGroundHandle CLitActorGround::FindHandle(const CLitAxis& ray) const {
 
 double CLitActorGround::PickDepth(CLitDC* dc, const std::uint32_t*, const CLitAxis* ray) {
     constexpr double BEHIND_EVERYTHING = 100000;
-    m_eHoverZone =
-        ray && HitTest(dc, ray) ? FindHandle(GetWorldFrame().AxisToGlobal(*ray)) : LIT_GROUND_HANDLE_NONE;
+    m_eHoverZone = ray && HitTest(dc, ray) ? FindHandle(GetWorldFrame().AxisToGlobal(*ray))
+                                           : LIT_GROUND_HANDLE_NONE;
     if (IsSelected()) return m_eHoverZone == LIT_GROUND_HANDLE_NONE ? -1 : 1;
     return m_eHoverZone == LIT_GROUND_HANDLE_RING ? BEHIND_EVERYTHING : -1;
 }

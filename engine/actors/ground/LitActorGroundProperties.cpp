@@ -52,7 +52,8 @@ enum GroundGroup : std::int32_t {
     GROUND_GROUP_BORDER = 56
 };
 
-constexpr QStringView GROUND_LOCATION = u"Ground.LocalLocation", GROUND_DIAMETER = u"Ground.Diameter",
+constexpr QStringView GROUND_LOCATION = u"Ground.LocalLocation",
+                      GROUND_DIAMETER = u"Ground.Diameter",
                       GROUND_AUTO_CENTER = u"Ground.Auto.Center",
                       GROUND_AUTO_HEIGHT = u"Ground.Auto.Height",
                       GROUND_AUTO_SIZE = u"Ground.Auto.Size";
@@ -85,7 +86,8 @@ GroundTable::Rows AddScaledGroundSetting(GroundTable& table, const LitRef<Proper
         [=](CLitActorGround& ground) {
             const float shown = float(std::invoke(get, ground.GetSettings())) * factor;
             // Without the allowance a byte could come back one less than it was set.
-            return Value(std::is_integral_v<Value> ? std::clamp(shown + 0.001f, 0.0f, 255.0f) : shown);
+            return Value(std::is_integral_v<Value> ? std::clamp(shown + 0.001f, 0.0f, 255.0f)
+                                                   : shown);
         },
         [=](CLitActorGround& ground, Value value) {
             if (std::isfinite(float(value))) std::invoke(set, ground.GetSettings(), value / factor);
@@ -99,7 +101,8 @@ GroundTable::Condition IsGroundSettingOn(bool (GroundSettings::*get)() const) {
 bool CanGroundMirror(CLitActorGround& ground) {
     const CLitViewport* const viewport =
         ground.GetVornic() ? ground.GetVornic()->GetMainViewport() : nullptr;
-    return viewport && viewport->GetRenderContext() && viewport->GetRenderContext()->UsesFrameBuffers();
+    return viewport && viewport->GetRenderContext() &&
+           viewport->GetRenderContext()->UsesFrameBuffers();
 }
 
 void AddGroundMirrorRows(GroundTable& table) {
@@ -134,7 +137,8 @@ void AddGroundShadowRows(GroundTable& table) {
     AddScaledGroundSetting(table,
                            MakePropertyPrototype<CLitPropUChar>(
                                u"Viewport.Render.GroundShadowsNbPass",
-                               {GROUND_LABEL_SOFTNESS, GROUND_GROUP_SHADOW, 52, GROUND_STILL}, 2, 32),
+                               {GROUND_LABEL_SOFTNESS, GROUND_GROUP_SHADOW, 52, GROUND_STILL}, 2,
+                               32),
                            1, &GroundSettings::GetViewportRenderGroundShadowsNbPass,
                            &GroundSettings::SetViewportRenderGroundShadowsNbPass)
         .When(IsGroundSettingOn(&GroundSettings::GetViewportRenderGroundShadows));
@@ -145,38 +149,37 @@ void AddGroundGridRows(GroundTable& table) {
         return LitPropertyLook{label, GROUND_GROUP_GRID, order, GROUND_STILL};
     };
     AddGroundSetting<GroundFlag>(table, u"Ground.Grid.Show", look(GROUND_LABEL_GRID, 61),
-                                 &GroundSettings::GetGroundGridShow, &GroundSettings::SetGroundGridShow);
+                                 &GroundSettings::GetGroundGridShow,
+                                 &GroundSettings::SetGroundGridShow);
     const std::size_t details = table.GetSize();
     AddGroundSetting<CLitPropColor>(table, u"Ground.Grid.Color", look(GROUND_LABEL_COLOR, 62),
                                     &GroundSettings::GetGroundGridColor,
                                     &GroundSettings::SetGroundGridColor);
+    AddScaledGroundSetting(
+        table, MakeLengthPrototype(u"Ground.Grid.Scale", look(GROUND_LABEL_GRID_STEP, 65)), 1,
+        &GroundSettings::GetGroundGridScale, [](GroundSettings& settings, float step) {
+            settings.SetGroundGridScale(std::max(step, 0.01f));
+        });
     AddScaledGroundSetting(table,
-                           MakeLengthPrototype(u"Ground.Grid.Scale", look(GROUND_LABEL_GRID_STEP, 65)),
-                           1, &GroundSettings::GetGroundGridScale,
-                           [](GroundSettings& settings, float step) {
-                               settings.SetGroundGridScale(std::max(step, 0.01f));
-                           });
-    AddScaledGroundSetting(table,
-                           MakePropertyPrototype<GroundReal>(u"Ground.Grid.SizeRatio",
-                                                             look(GROUND_LABEL_GRID_RATIO, 64), 1, 300),
+                           MakePropertyPrototype<GroundReal>(
+                               u"Ground.Grid.SizeRatio", look(GROUND_LABEL_GRID_RATIO, 64), 1, 300),
                            100, &GroundSettings::GetGroundGridSizeRatio,
                            &GroundSettings::SetGroundGridSizeRatio);
     AddScaledGroundSetting(table,
-                           MakePropertyPrototype<GroundReal>(u"Ground.Grid.Alpha",
-                                                             look(GROUND_LABEL_OPACITY, 63), 0, 255),
-                           255, &GroundSettings::GetGroundGridAlpha, &GroundSettings::SetGroundGridAlpha);
+                           MakePropertyPrototype<GroundReal>(
+                               u"Ground.Grid.Alpha", look(GROUND_LABEL_OPACITY, 63), 0, 255),
+                           255, &GroundSettings::GetGroundGridAlpha,
+                           &GroundSettings::SetGroundGridAlpha);
     table.Since(details).When(IsGroundSettingOn(&GroundSettings::GetGroundGridShow));
 }
 
 void AddGroundBorderRows(GroundTable& table) {
-    AddGroundSetting<GroundFlag>(table, u"Ground.Border.Show",
-                                 {GROUND_LABEL_BORDER, GROUND_GROUP_BORDER, 71, GROUND_STILL},
-                                 &GroundSettings::GetGroundBorderShow,
-                                 &GroundSettings::SetGroundBorderShow);
-    AddGroundSetting<CLitPropColor>(table, u"Ground.Border.Color",
-                                    {GROUND_LABEL_COLOR, GROUND_GROUP_BORDER, 73, GROUND_STILL},
-                                    &GroundSettings::GetGroundBorderColor,
-                                    &GroundSettings::SetGroundBorderColor)
+    AddGroundSetting<GroundFlag>(
+        table, u"Ground.Border.Show", {GROUND_LABEL_BORDER, GROUND_GROUP_BORDER, 71, GROUND_STILL},
+        &GroundSettings::GetGroundBorderShow, &GroundSettings::SetGroundBorderShow);
+    AddGroundSetting<CLitPropColor>(
+        table, u"Ground.Border.Color", {GROUND_LABEL_COLOR, GROUND_GROUP_BORDER, 73, GROUND_STILL},
+        &GroundSettings::GetGroundBorderColor, &GroundSettings::SetGroundBorderColor)
         .When(IsGroundSettingOn(&GroundSettings::GetGroundBorderShow));
 }
 
@@ -199,14 +202,15 @@ void CLitActorGround::AddPlaceRows(LitPropertyTable<CLitActorGround>& table) {
             ground.m_bFrameFitted = false;
         });
     const std::size_t switches = table.GetSize();
-    AddGroundSetting<GroundFlag>(table, GROUND_AUTO_CENTER, {GROUND_LABEL_AUTO_CENTER, 0, 25, GROUND_STILL},
-                                 &GroundSettings::GetGroundAutoCenter,
-                                 &GroundSettings::SetGroundAutoCenter);
-    AddGroundSetting<GroundFlag>(table, GROUND_AUTO_HEIGHT, {GROUND_LABEL_AUTO_HEIGHT, 0, 26, GROUND_STILL},
-                                 &GroundSettings::GetGroundAutoHeight,
-                                 &GroundSettings::SetGroundAutoHeight);
-    AddGroundSetting<GroundFlag>(table, GROUND_AUTO_SIZE, {GROUND_LABEL_AUTO_SIZE, 0, 24, GROUND_STILL},
-                                 &GroundSettings::GetGroundAutoSize, &GroundSettings::SetGroundAutoSize);
+    AddGroundSetting<GroundFlag>(
+        table, GROUND_AUTO_CENTER, {GROUND_LABEL_AUTO_CENTER, 0, 25, GROUND_STILL},
+        &GroundSettings::GetGroundAutoCenter, &GroundSettings::SetGroundAutoCenter);
+    AddGroundSetting<GroundFlag>(
+        table, GROUND_AUTO_HEIGHT, {GROUND_LABEL_AUTO_HEIGHT, 0, 26, GROUND_STILL},
+        &GroundSettings::GetGroundAutoHeight, &GroundSettings::SetGroundAutoHeight);
+    AddGroundSetting<GroundFlag>(
+        table, GROUND_AUTO_SIZE, {GROUND_LABEL_AUTO_SIZE, 0, 24, GROUND_STILL},
+        &GroundSettings::GetGroundAutoSize, &GroundSettings::SetGroundAutoSize);
     table.Since(switches).When(&CLitActorGround::IsAutoFit);
     table.Add(MakePropertyPrototype<GroundFlag>(u"Ground.Auto.Fit",
                                                 {GROUND_LABEL_AUTO_FIT, 0, 23, GROUND_STILL}),
@@ -225,7 +229,8 @@ void CLitActorGround::AddPlaceRows(LitPropertyTable<CLitActorGround>& table) {
             MakeLengthPrototype(GROUND_DIAMETER, {GROUND_LABEL_DIAMETER, 0, 28}),
             [](CLitActorGround& ground) { return ground.GetPlace().m_fDiameter; },
             [](CLitActorGround& ground, float diameter) {
-                if (std::isfinite(diameter)) ground.m_settings->SetGroundDiameter(std::abs(diameter));
+                if (std::isfinite(diameter))
+                    ground.m_settings->SetGroundDiameter(std::abs(diameter));
                 ground.m_bDiameterFitted = false;
             })
         .When([](CLitActorGround& ground) { return !ground.m_settings->GetGroundAutoSize(); });
@@ -236,35 +241,39 @@ void CLitActorGround::AddSurfaceRows(LitPropertyTable<CLitActorGround>& table) {
         table, u"Viewport.Render.GroundGrid",
         {GROUND_LABEL_VISIBILITY, GROUND_GROUP_TEXTURE, 22, GROUND_STILL | LIT_PROP_VISIBLE},
         &GroundSettings::GetViewportRenderGroundGrid, &GroundSettings::SetViewportRenderGroundGrid);
-    AddGroundSetting<CLitPropColor>(table, u"Ground.Color", {GROUND_LABEL_COLOR, GROUND_GROUP_TEXTURE, 31},
-                                    &GroundSettings::GetGroundColor, &GroundSettings::SetGroundColor);
+    AddGroundSetting<CLitPropColor>(
+        table, u"Ground.Color", {GROUND_LABEL_COLOR, GROUND_GROUP_TEXTURE, 31},
+        &GroundSettings::GetGroundColor, &GroundSettings::SetGroundColor);
     const std::size_t details = table.GetSize();
     table.Add(
         MakePropertyPrototype<CLitPropPath>(u"Viewport.Rennder.GroundTexture",
                                             {GROUND_LABEL_TEXTURE, GROUND_GROUP_TEXTURE, 33}),
         [](CLitActorGround& ground) { return ground.m_settings->GetViewportRenderGroundTexture(); },
         &CLitActorGround::SetTexturePath);
-    table.Add(MakePropertyPrototype<GroundReal>(u"Texture.UV.Scale",
-                                                {GROUND_LABEL_SCALE, GROUND_GROUP_TEXTURE, 34}, 0, 100),
+    table.Add(MakePropertyPrototype<GroundReal>(
+                  u"Texture.UV.Scale", {GROUND_LABEL_SCALE, GROUND_GROUP_TEXTURE, 34}, 0, 100),
               &CLitActorGround::m_fTextureSlider, [](CLitActorGround& ground, float slider) {
                   ground.m_fTextureSlider = slider > 0 ? std::min(slider, 100.0f) : 0;
               });
-    AddScaledGroundSetting(table,
-                           MakePropertyPrototype<GroundReal>(
-                               u"Ground.FallOff", {GROUND_LABEL_FALL_OFF, GROUND_GROUP_BORDER, 72}, 0, 100),
-                           100, &GroundSettings::GetGroundFallOff, &GroundSettings::SetGroundFallOff);
+    AddScaledGroundSetting(
+        table,
+        MakePropertyPrototype<GroundReal>(u"Ground.FallOff",
+                                          {GROUND_LABEL_FALL_OFF, GROUND_GROUP_BORDER, 72}, 0, 100),
+        100, &GroundSettings::GetGroundFallOff, &GroundSettings::SetGroundFallOff);
     AddScaledGroundSetting(
         table,
         MakePropertyPrototype<CLitPropUChar>(u"Viewport.Rennder.GroundAlpha",
                                              {GROUND_LABEL_OPACITY, GROUND_GROUP_TEXTURE, 32}),
-        255, &GroundSettings::GetViewportRenderGroundAlpha, &GroundSettings::SetViewportRenderGroundAlpha);
+        255, &GroundSettings::GetViewportRenderGroundAlpha,
+        &GroundSettings::SetViewportRenderGroundAlpha);
     table.Since(details).When(IsGroundSettingOn(&GroundSettings::GetViewportRenderGroundGrid));
 }
 
 const LitPropertyTable<CLitActorGround>& CLitActorGround::GetProperties() {
     static const auto properties = [] {
         GroundTable table;
-        table.AddMaker(u"Actor.Name", [](CLitActorGround& ground) { return ground.MakeNameModifier(); });
+        table.AddMaker(u"Actor.Name",
+                       [](CLitActorGround& ground) { return ground.MakeNameModifier(); });
         table.AddMaker(u"Actor.Location", &CLitActorGround::MakeLocationModifier);
         AddPlaceRows(table);
         AddSurfaceRows(table);
@@ -304,7 +313,8 @@ void CLitActorGround::SetAutoFit(bool on) {
 // What is no longer fitted stays as it is, also in the saved document.
 void CLitActorGround::KeepFittedValues() {
     const auto keep = [this](QStringView key, bool& fitted) {
-        if (std::exchange(fitted, false)) AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
+        if (std::exchange(fitted, false))
+            AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
     };
     if (!m_settings->GetGroundAutoCenter() || !m_settings->GetGroundAutoHeight())
         keep(GROUND_LOCATION, m_bFrameFitted);
@@ -352,8 +362,10 @@ void CLitActorGround::OnMouseUp(CLitViewport* viewport, const QPoint&, const QPo
         AddChange<GroundFlag>(*changes, GROUND_AUTO_SIZE, false);
         return AddChange<GroundReal>(*changes, GROUND_DIAMETER, place.m_fDiameter);
     }
-    if (handle == LIT_GROUND_HANDLE_HEIGHT) AddChange<GroundFlag>(*changes, GROUND_AUTO_HEIGHT, false);
-    if (handle == LIT_GROUND_HANDLE_CENTER) AddChange<GroundFlag>(*changes, GROUND_AUTO_CENTER, false);
+    if (handle == LIT_GROUND_HANDLE_HEIGHT)
+        AddChange<GroundFlag>(*changes, GROUND_AUTO_HEIGHT, false);
+    if (handle == LIT_GROUND_HANDLE_CENTER)
+        AddChange<GroundFlag>(*changes, GROUND_AUTO_CENTER, false);
     AddChange<CLitPropLocation>(*changes, GROUND_LOCATION, MakeGroundLocation(place.m_frame));
 }
 

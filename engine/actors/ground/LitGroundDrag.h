@@ -17,8 +17,8 @@ public:
     void OrbitCamera(CLitViewport& viewport, const QPoint& point) const;
 
 private:
-    /// In the vertical frame: where the pixel lies on the ground, or, for the height, on the upright
-    /// plane through the centre that faces the viewer.
+    /// In the vertical frame: where the pixel lies on the ground, or, for the height, on the
+    /// upright plane through the centre that faces the viewer.
     sglVec3f Hit(const CLitViewport& viewport, const QPoint& point) const;
     float GetTurn(const CLitViewport& viewport, const QPoint& point) const;
 

@@ -114,7 +114,8 @@ LitGroundPainter::LitGroundPainter(const CLitGroundPropertySet& settings)
       m_fOpacity(settings.GetViewportRenderGroundAlpha() * 255) {}
 
 float LitGroundPainter::GetFallOff() const {
-    return m_settings.GetGroundBorderShow() ? 1 : std::clamp(m_settings.GetGroundFallOff(), 0.0f, 1.0f);
+    return m_settings.GetGroundBorderShow() ? 1
+                                            : std::clamp(m_settings.GetGroundFallOff(), 0.0f, 1.0f);
 }
 
 void LitGroundPainter::DrawRing(float inner, float outer, const CLitColor& innerColor,
@@ -196,12 +197,14 @@ void LitGroundPainter::DrawRimBand() const {
     DrawConeSide(WIDTH * m_fRadius, m_fRadius, HEIGHT * m_fRadius, GROUND_SEGMENTS);
     glPopAttrib();
     const auto darken = [](std::uint8_t channel) { return std::uint8_t(channel * 0.7f); };
-    DrawCircle(WIDTH, {darken(rim.m_nRed), darken(rim.m_nGreen), darken(rim.m_nBlue), rim.m_nAlpha});
+    DrawCircle(WIDTH,
+               {darken(rim.m_nRed), darken(rim.m_nGreen), darken(rim.m_nBlue), rim.m_nAlpha});
     glPopMatrix();
 }
 
 // Each pixel of the disc is mixed with the mirror image's pixel at the same place on the screen.
-void LitGroundPainter::BeginReflectionBlend(CLitRenderer& renderer, CLitGLFrameBuffer& mirror) const {
+void LitGroundPainter::BeginReflectionBlend(CLitRenderer& renderer,
+                                            CLitGLFrameBuffer& mirror) const {
     constexpr int UNIT = 3;
     if (!mirror.BindTexture(LIT_ATTACH_COLOR, UNIT)) return;
     const float own = 1 - m_settings.GetViewportRenderGroundReflectOpacity();

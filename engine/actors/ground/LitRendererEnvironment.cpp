@@ -63,36 +63,70 @@ bool CLitRendererEnvironment::IsGroundVisible() const { return m_ground->IsInVie
 
 CLitFrame CLitRendererEnvironment::GetGroundFrame() const { return m_ground->GetDiscFrame(); }
 
-bool CLitRendererEnvironment::FitGround(float size, const sglVec3f& point) { return m_ground->FitToBound(size, point); }
+bool CLitRendererEnvironment::FitGround(float size, const sglVec3f& point) {
+    return m_ground->FitToBound(size, point);
+}
 
 void CLitRendererEnvironment::DrawGround() { m_ground->DrawGround(); }
 
-bool CLitRendererEnvironment::IsGroundGridOn() const { return m_ground->GetSettings().GetViewportRenderGroundGrid(); }
+bool CLitRendererEnvironment::IsGroundGridOn() const {
+    return m_ground->GetSettings().GetViewportRenderGroundGrid();
+}
 
-void CLitRendererEnvironment::SetGroundGrid(bool on) { m_ground->GetSettings().SetViewportRenderGroundGrid(on); }
+void CLitRendererEnvironment::SetGroundGrid(bool on) {
+    m_ground->GetSettings().SetViewportRenderGroundGrid(on);
+}
 
-bool CLitRendererEnvironment::AreGroundShadowsOn() const { return m_ground->GetVisibilityMode() == LIT_MODE_SHOWN && m_ground->GetSettings().GetViewportRenderGroundShadows(); }
+bool CLitRendererEnvironment::AreGroundShadowsOn() const {
+    return m_ground->GetVisibilityMode() == LIT_MODE_SHOWN &&
+           m_ground->GetSettings().GetViewportRenderGroundShadows();
+}
 
-void CLitRendererEnvironment::SetGroundShadows(bool on) { m_ground->GetSettings().SetViewportRenderGroundShadows(on); }
+void CLitRendererEnvironment::SetGroundShadows(bool on) {
+    m_ground->GetSettings().SetViewportRenderGroundShadows(on);
+}
 
-std::uint32_t CLitRendererEnvironment::GetGroundShadowPasses() const { return m_ground->GetSettings().GetViewportRenderGroundShadowsNbPass(); }
+std::uint32_t CLitRendererEnvironment::GetGroundShadowPasses() const {
+    return m_ground->GetSettings().GetViewportRenderGroundShadowsNbPass();
+}
 
-void CLitRendererEnvironment::SetGroundShadowPasses(std::uint32_t passes) { m_ground->GetSettings().SetViewportRenderGroundShadowsNbPass(passes); }
+void CLitRendererEnvironment::SetGroundShadowPasses(std::uint32_t passes) {
+    m_ground->GetSettings().SetViewportRenderGroundShadowsNbPass(passes);
+}
 
-bool CLitRendererEnvironment::IsGroundReflectOn() const { return m_ground->GetVisibilityMode() == LIT_MODE_SHOWN && m_ground->GetSettings().GetViewportRenderGroundReflect(); }
+bool CLitRendererEnvironment::IsGroundReflectOn() const {
+    return m_ground->GetVisibilityMode() == LIT_MODE_SHOWN &&
+           m_ground->GetSettings().GetViewportRenderGroundReflect();
+}
 
-void CLitRendererEnvironment::SetGroundReflect(bool on) { m_ground->GetSettings().SetViewportRenderGroundReflect(on); }
+void CLitRendererEnvironment::SetGroundReflect(bool on) {
+    m_ground->GetSettings().SetViewportRenderGroundReflect(on);
+}
 
-float CLitRendererEnvironment::GetGroundReflectOpacity() const { return m_ground->GetSettings().GetViewportRenderGroundReflectOpacity(); }
+float CLitRendererEnvironment::GetGroundReflectOpacity() const {
+    return m_ground->GetSettings().GetViewportRenderGroundReflectOpacity();
+}
 
-void CLitRendererEnvironment::SetGroundReflectOpacity(float opacity) { m_ground->GetSettings().SetViewportRenderGroundReflectOpacity(opacity); }
+void CLitRendererEnvironment::SetGroundReflectOpacity(float opacity) {
+    m_ground->GetSettings().SetViewportRenderGroundReflectOpacity(opacity);
+}
 
-bool CLitRendererEnvironment::IsGroundReflectBlurOn() const { return m_ground->GetSettings().GetViewportRenderGroundReflectBlur(); }
+bool CLitRendererEnvironment::IsGroundReflectBlurOn() const {
+    return m_ground->GetSettings().GetViewportRenderGroundReflectBlur();
+}
 
-float CLitRendererEnvironment::GetGroundAlpha() const { return m_ground->GetSettings().GetViewportRenderGroundAlpha(); }
+float CLitRendererEnvironment::GetGroundAlpha() const {
+    return m_ground->GetSettings().GetViewportRenderGroundAlpha();
+}
 
-void CLitRendererEnvironment::SetGroundAlpha(float alpha) { m_ground->GetSettings().SetViewportRenderGroundAlpha(alpha); }
+void CLitRendererEnvironment::SetGroundAlpha(float alpha) {
+    m_ground->GetSettings().SetViewportRenderGroundAlpha(alpha);
+}
 
-QString CLitRendererEnvironment::GetGroundTexture() const { return m_ground->GetSettings().GetViewportRenderGroundTexture(); }
+QString CLitRendererEnvironment::GetGroundTexture() const {
+    return m_ground->GetSettings().GetViewportRenderGroundTexture();
+}
 
-void CLitRendererEnvironment::SetGroundTexture(const QString& path) { m_ground->SetTexturePath(path); }
+void CLitRendererEnvironment::SetGroundTexture(const QString& path) {
+    m_ground->SetTexturePath(path);
+}

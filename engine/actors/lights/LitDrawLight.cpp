@@ -81,8 +81,9 @@ void CLitDrawLight::DrawSymbol() {
     const CLitViewport* const viewport = dc.GetViewport();
     if (!viewport || !viewport->GetManager() || dc.m_nPass == LIT_PASS_EDGES) return;
     const bool highlighted = dc.m_nPass != LIT_PASS_ORDINARY;
-    const CLitColor tint = highlighted ? WithOpacity(GetLightOverlayColor(*viewport, dc.m_nPass), 255)
-                                       : CLitColor(255, 255, 255, 255);
+    const CLitColor tint = highlighted
+                               ? WithOpacity(GetLightOverlayColor(*viewport, dc.m_nPass), 255)
+                               : CLitColor(255, 255, 255, 255);
     m_fIconScale = CLitRenderer::GetMarkerScale();
     glPushAttrib(GL_LINE_BIT | GL_CURRENT_BIT);
     glLineWidth(ScreenToDrawnPixels(1));
@@ -146,7 +147,9 @@ void CLitDrawLight::DrawIcon(const CLitViewport& viewport) {
         CLitTextureManager* const textures = viewport.GetVornic()->GetTextureManager();
         m_icon = LitMake<CLitDrawIcon>();
         m_icon->m_fWidth = m_icon->m_fHeight = LIGHT_ICON_SIDE;
-        if (textures) m_icon->SetTexture(textures->GetTexture(CLitTextureManager::GetMapPath(name), true), false);
+        if (textures)
+            m_icon->SetTexture(textures->GetTexture(CLitTextureManager::GetMapPath(name), true),
+                               false);
     }
     // A spot's icon points at the target.
     CLitMatRender view;

@@ -216,7 +216,8 @@ bool CLitLight::OnAnchorDragStart(CLitAnchor*) {
 void CLitLight::ShowDragPrompt(std::int32_t handle) const {
     QString prompt = platform::text(TEXT_LIGHT_MOVE + handle - SOURCE);
     if (handle != CUT_OFF)
-        prompt += QStringLiteral(" / %1 : %2").arg(platform::text(TEXT_LIGHT_KEEP_ATTACHED), GetDisplayName());
+        prompt += QStringLiteral(" / %1 : %2")
+                      .arg(platform::text(TEXT_LIGHT_KEEP_ATTACHED), GetDisplayName());
     if (CLitIOManager* const io = m_pVornic->GetIOManager()) io->ShowPrompt(prompt);
 }
 

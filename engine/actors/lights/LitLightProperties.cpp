@@ -31,7 +31,8 @@ constexpr float LIGHT_MAX_EXPONENT = 128;
 using LightReal = CLitPropNumerical<float>;
 
 void AddLightSettingRows(LitPropertyTable<CLitLight>& table) {
-    const auto addColor = [&](QStringView key, LightLabel label, CLitColor LitLightSettings::*color) {
+    const auto addColor = [&](QStringView key, LightLabel label,
+                              CLitColor LitLightSettings::*color) {
         table.AddField(MakePropertyPrototype<CLitPropColor>(key, {label, LIGHT_GROUP_COLORS}),
                        &CLitLight::GetDrawLight, color);
     };
@@ -53,15 +54,17 @@ void AddLightSettingRows(LitPropertyTable<CLitLight>& table) {
         MakeChoicePrototype(u"Light.Type", {LIGHT_LABEL_TYPE, 0, 30},
                             {LIGHT_LABEL_SPOT, LIGHT_LABEL_POSITIONAL, LIGHT_LABEL_DIRECTIONAL}),
         [](CLitLight& light) {
-            return std::uint32_t(light.GetDrawLight() ? light.GetDrawLight()->m_eType : LIT_LIGHT_SPOT);
+            return std::uint32_t(light.GetDrawLight() ? light.GetDrawLight()->m_eType
+                                                      : LIT_LIGHT_SPOT);
         },
         [](CLitLight& light, std::uint32_t type) {
             if (light.GetDrawLight() && type <= LIT_LIGHT_DIRECTIONAL)
                 light.GetDrawLight()->m_eType = LitLightKind(type);
         });
-    table.AddField(MakePropertyPrototype<CLitProp<bool>>(
-                       u"Light.DisplayInAnimation", {LIGHT_LABEL_IN_ANIMATION, 0, 33, LIT_PROP_ANIMATABLE}),
-                   &CLitLight::GetDrawLight, &LitLightSettings::m_bDisplayInAnimation);
+    table.AddField(
+        MakePropertyPrototype<CLitProp<bool>>(
+            u"Light.DisplayInAnimation", {LIGHT_LABEL_IN_ANIMATION, 0, 33, LIT_PROP_ANIMATABLE}),
+        &CLitLight::GetDrawLight, &LitLightSettings::m_bDisplayInAnimation);
 }
 
 } // namespace
@@ -75,9 +78,10 @@ const LitPropertyTable<CLitLight>& CLitLight::GetProperties() {
             location->GetProperty()->SetSave(false);
             return location;
         });
-        table.AddMaker(u"Actor.ToolTip", &CLitLight::MakeToolTipModifier).When([](CLitLight& light) {
-            return light.GetLinkedToolTipPropertyName() == u"Label String";
-        });
+        table.AddMaker(u"Actor.ToolTip", &CLitLight::MakeToolTipModifier)
+            .When([](CLitLight& light) {
+                return light.GetLinkedToolTipPropertyName() == u"Label String";
+            });
         table.AddMaker(u"Actor.Name", [](CLitLight& light) { return light.MakeNameModifier(); });
         table.AddList(&CLitLight::AppendAnchorModifiers);
         const std::size_t settings = table.GetSize();
@@ -85,14 +89,17 @@ const LitPropertyTable<CLitLight>& CLitLight::GetProperties() {
 
         const std::size_t spot = table.GetSize();
         table.Add(MakePropertyPrototype<LightReal>(u"Light.Spot.CutOff",
-                                                   {LIGHT_LABEL_CUT_OFF, LIGHT_GROUP_SPOT}, 0, MAX_CUT_OFF),
+                                                   {LIGHT_LABEL_CUT_OFF, LIGHT_GROUP_SPOT}, 0,
+                                                   MAX_CUT_OFF),
                   &CLitLight::m_fCutOff, &CLitLight::SetCutOff);
         table.Add(
             MakePropertyPrototype<LightReal>(u"Light.Spot.Exponent",
-                                             {LIGHT_LABEL_EXPONENT, LIGHT_GROUP_SPOT}, 0, LIGHT_MAX_EXPONENT),
+                                             {LIGHT_LABEL_EXPONENT, LIGHT_GROUP_SPOT}, 0,
+                                             LIGHT_MAX_EXPONENT),
             [](CLitLight& light) { return LIGHT_MAX_EXPONENT - light.m_fExponent; },
             [](CLitLight& light, float value) {
-                light.m_fExponent = LIGHT_MAX_EXPONENT - (value > 0 ? std::min(value, LIGHT_MAX_EXPONENT) : 0);
+                light.m_fExponent =
+                    LIGHT_MAX_EXPONENT - (value > 0 ? std::min(value, LIGHT_MAX_EXPONENT) : 0);
             });
         table.Since(spot).When([](CLitLight& light) {
             return light.GetDrawLight() && light.GetDrawLight()->m_eType == LIT_LIGHT_SPOT;

@@ -81,10 +81,11 @@ void LitGroundShadow::Update() {
     ReleaseGroundShadowTexture();
 
     const QSize window = m_renderer.GetViewport()->GetSize();
-    const int side = rc->UsesFrameBuffers()
-                         ? GROUND_SHADOW_SIDE
-                         : int(std::bit_floor(unsigned(std::clamp(
-                               std::min(window.width(), window.height()), 16, GROUND_SHADOW_SIDE))));
+    const int side =
+        rc->UsesFrameBuffers()
+            ? GROUND_SHADOW_SIDE
+            : int(std::bit_floor(unsigned(
+                  std::clamp(std::min(window.width(), window.height()), 16, GROUND_SHADOW_SIDE))));
     const int radius = std::max(GetSoftness() * side / GROUND_SHADOW_SIDE, 1);
     m_place = GetPlane();
     CLitBBox box = casters.GetBox();
@@ -93,7 +94,8 @@ void LitGroundShadow::Update() {
     m_place.SetOrigin(m_place.PointToGlobal({box.GetCenter().x, box.GetCenter().y, 0}));
     // With room for the blur, and a clear pixel beyond it.
     const int margin = GROUND_SHADOW_BLURS * radius + 1;
-    m_fHalfSize = std::max(box.GetSize().x, box.GetSize().y) / 2 * float(side) / float(side - 2 * margin);
+    m_fHalfSize =
+        std::max(box.GetSize().x, box.GetSize().y) / 2 * float(side) / float(side - 2 * margin);
     if (!(m_fHalfSize > 0)) return;
 
     std::vector<std::uint8_t> image = RenderCasters(casters, side);
@@ -141,7 +143,8 @@ void LitGroundShadow::Upload(const std::vector<std::uint8_t>& image, int side) {
     glBindTexture(GL_TEXTURE_2D, m_nTexture);
     for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
         glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, side, side, 0, GL_ALPHA, GL_UNSIGNED_BYTE, image.data());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, side, side, 0, GL_ALPHA, GL_UNSIGNED_BYTE,
+                 image.data());
     glPopAttrib();
 }
 
@@ -163,7 +166,8 @@ void LitGroundShadow::DrawGroundShadow() {
         CLitRenderer::DisableTexGen();
         glColor4ub(0, 0, 0, GROUND_SHADOW_OPACITY);
         glBegin(GL_QUADS);
-        for (const sglVec2f& corner : {sglVec2f{0, 0}, sglVec2f{1, 0}, sglVec2f{1, 1}, sglVec2f{0, 1}}) {
+        for (const sglVec2f& corner :
+             {sglVec2f{0, 0}, sglVec2f{1, 0}, sglVec2f{1, 1}, sglVec2f{0, 1}}) {
             glTexCoord2fv(corner.data());
             glVertex2f((2 * corner.x - 1) * m_fHalfSize, (2 * corner.y - 1) * m_fHalfSize);
         }

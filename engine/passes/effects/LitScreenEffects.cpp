@@ -64,9 +64,11 @@ void BlendEffectImage(CLitGLFrameBuffer& image) {
 std::uint32_t GetTextureFlags(const sglMaterial::ProgramFlags& material) {
     std::uint32_t flags = 0;
     if (material.hasTexture0)
-        flags |= LIT_LIGHTING_TEXTURE0 | (material.texture0Replaces ? LIT_LIGHTING_TEXTURE0_REPLACES : 0u);
+        flags |= LIT_LIGHTING_TEXTURE0 |
+                 (material.texture0Replaces ? LIT_LIGHTING_TEXTURE0_REPLACES : 0u);
     if (material.hasTexture1)
-        flags |= LIT_LIGHTING_TEXTURE1 | (material.texture1Replaces ? LIT_LIGHTING_TEXTURE1_REPLACES : 0u);
+        flags |= LIT_LIGHTING_TEXTURE1 |
+                 (material.texture1Replaces ? LIT_LIGHTING_TEXTURE1_REPLACES : 0u);
     return flags;
 }
 

@@ -10,7 +10,8 @@ class CLitShaderProgram;
 /// is missing is skipped.
 class LitScreenEffects : public LitIScreenEffects {
 public:
-    explicit LitScreenEffects(CLitRenderer& renderer) : m_renderer(renderer), m_shadowMap(renderer) {}
+    explicit LitScreenEffects(CLitRenderer& renderer)
+        : m_renderer(renderer), m_shadowMap(renderer) {}
 
     void ApplyScreenSpaceEffects() override;
     void ApplyMaterialProgram(const sglMaterial& material) override;

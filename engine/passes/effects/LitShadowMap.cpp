@@ -7,9 +7,9 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
+#include "sgl/draw/sglEntryPoints.h"
 #include "sgl/nodes/sglLight.h"
 #include "sgl/nodes/sglTransform.h"
-#include "sgl/draw/sglEntryPoints.h"
 
 #include <algorithm>
 #include <array>
@@ -61,7 +61,8 @@ std::optional<LitShadowMap::LightView> LitShadowMap::GetLightView(const sglLight
         projection[15] = 0;
     } else if (const auto* const sun = dynamic_cast<const sglDirectionalLight*>(&light)) {
         if (sun->getDirection().xyz().length() == 0) return {};
-        place.SetFromOriginAndZAxis(box.GetCenter(), space.VectorToGlobal(sun->getDirection().xyz()));
+        place.SetFromOriginAndZAxis(box.GetCenter(),
+                                    space.VectorToGlobal(sun->getDirection().xyz()));
         projection[0] = projection[5] = 1 / radius;
         projection[10] = -1 / radius;
     } else {
@@ -91,7 +92,8 @@ void LitShadowMap::Update() {
     std::array<float, 18> values{float(size.width()), float(size.height())};
     std::copy_n(toMap.data(), 16, values.begin() + 2);
     const std::size_t fingerprint = casters.GetFingerprint(values);
-    if (m_fingerprint == fingerprint || !buffer->Create(size.width(), size.height(), LIT_ATTACH_DEPTH) ||
+    if (m_fingerprint == fingerprint ||
+        !buffer->Create(size.width(), size.height(), LIT_ATTACH_DEPTH) ||
         !rc->PushFrameBuffer(buffer, LIT_ATTACH_DEPTH))
         return;
     {
@@ -117,7 +119,8 @@ void LitShadowMap::Update() {
 }
 
 void LitShadowMap::Bind(int unit) const {
-    const CLitGLFrameBuffer* const buffer = m_renderer.GetRC()->GetFrameBuffer(LIT_BUFFER_SHADOW_MAP);
+    const CLitGLFrameBuffer* const buffer =
+        m_renderer.GetRC()->GetFrameBuffer(LIT_BUFFER_SHADOW_MAP);
     if (!buffer) return;
     sgl::glActiveTexture(GLenum(GL_TEXTURE0 + unit));
     glBindTexture(GL_TEXTURE_2D, buffer->GetTexture(LIT_ATTACH_DEPTH));

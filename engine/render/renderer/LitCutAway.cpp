@@ -24,8 +24,8 @@ LitCutAway::LitCutAway(const CLitRenderer& renderer) : m_planes(FindPlanes(rende
     CLitRenderer::DisableClipPlanes();
     glPushAttrib(GL_POLYGON_BIT);
     for (unsigned i = 0; i < m_planes.size(); ++i)
-        renderer.EnableClipPlaneFromFrame(m_planes[i]->GetClipFrame(), m_planes[i]->FacesCamera(), i,
-                                          false);
+        renderer.EnableClipPlaneFromFrame(m_planes[i]->GetClipFrame(), m_planes[i]->FacesCamera(),
+                                          i, false);
     glPopAttrib();
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -69,6 +70,12 @@ private:
 class ViewportFixture : public ActorFixture {
 protected:
     static constexpr int WIDTH = 200, HEIGHT = 100;
+
+    // Documents that are opened would get a ground behind what is being looked at.
+    ViewportFixture() { CLitVornicPreferences::GetInstance().SetViewportRenderGroundGrid(false); }
+    ~ViewportFixture() override {
+        CLitVornicPreferences::GetInstance().SetViewportRenderGroundGrid(true);
+    }
 
     void SetUp() override {
         ActorFixture::SetUp();

@@ -39,7 +39,8 @@ protected:
 };
 
 TEST_F(GridTest, SettingsSurviveSavingAlsoFarFromTheFirstRectangle) {
-    for (const auto& [key, value] : {std::pair<QStringView, float>(u"Grid.PntMaxX", 90.0f), {u"Grid.PntMinX", 50.0f},
+    for (const auto& [key, value] : {std::pair<QStringView, float>(u"Grid.PntMaxX", 90.0f),
+                                     {u"Grid.PntMinX", 50.0f},
                                      {u"Grid.Step.X", 0.5f},
                                      {u"Grid.Alpha", 100.9f}})
         test::ChangeValue<Real>(*m_grid, key, value);
@@ -60,8 +61,9 @@ TEST_F(GridTest, SettingsSurviveSavingAlsoFarFromTheFirstRectangle) {
 
 TEST_F(GridTest, PointsSnapToTheShownLinesAndTiesTowardsZero) {
     m_grid->GetDrawGrid()->m_shownSteps = {1, 5};
-    const std::pair<sglVec3f, sglVec3f> cases[] = {
-        {{2.4f, 7.4f, 3}, {2, 5, 3}}, {{-0.6f, -8, 0}, {-1, -10, 0}}, {{1.5f, -2.5f, 0}, {1, 0, 0}}};
+    const std::pair<sglVec3f, sglVec3f> cases[] = {{{2.4f, 7.4f, 3}, {2, 5, 3}},
+                                                   {{-0.6f, -8, 0}, {-1, -10, 0}},
+                                                   {{1.5f, -2.5f, 0}, {1, 0, 0}}};
     for (const auto& [point, node] : cases) {
         CLitIntersectResult result;
         ASSERT_TRUE(m_grid->SnapPointToNode(point, result));

@@ -16,6 +16,7 @@ using namespace test;
 class GroundTest : public StageFixture {
 protected:
     void SetUp() override {
+        CLitVornicPreferences::GetInstance().SetViewportRenderGroundGrid(true);
         StageFixture::SetUp();
         LitSetUpDocument(*m_core);
     }
@@ -185,7 +186,8 @@ TEST_F(GroundTest, TilesShowTheGroundAndShadowOfOneLargeFrame) {
     settings->SetHiResolutionAA(false);
     settings->SetHiResolutionBG(false);
     const QImage tiled =
-        m_viewport->CaptureImage({.m_pSettings = &*settings, .m_nBitsPerPixel = 24, .m_pRegion = &region})
+        m_viewport
+            ->CaptureImage({.m_pSettings = &*settings, .m_nBitsPerPixel = 24, .m_pRegion = &region})
             ->ToImage();
     ASSERT_EQ(whole.size(), tiled.size());
     int different = 0;

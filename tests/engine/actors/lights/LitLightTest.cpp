@@ -105,6 +105,7 @@ TEST_F(LightTest, APlayerHidesItsSymbolWhoseIconShowsWhetherItIsOn) {
     EXPECT_EQ(QColor(0, 0, 160), ColorAt({}));
     for (const bool on : {true, false}) {
         m_light->SetOn(on);
+        LookFromFront();
         ShowInWorld([&] { m_light->GetDrawLight()->DrawSymbol(); });
         const QColor bulb = GetPixel(WIDTH / 2, HEIGHT / 2 - 3);
         EXPECT_GT(bulb.red(), 150);

@@ -477,7 +477,7 @@ TEST_F(LitDocumentTest, a_geometry_file_alone_becomes_an_assembly_with_its_layer
     Save(*core, "a.vrkGeom");
     const LitRef<CLitVornic> again = OpenDocument(At("a.vrkGeom"));
     EXPECT_EQ(ErrorsOf(*again), "");
-    EXPECT_EQ(again->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL).size(), 3u);
+    EXPECT_EQ(again->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).size(), 3u);
     again->GetIOManager()->OpenModel(At("a.vrkGeom"));
     again->GetSceneManager()->UpdateScene();
     const CLitSelection* const layer = again->GetSelectionManager()->FindGroupByName("Steel");

@@ -29,6 +29,7 @@ void ExpectOneGeneration(const QString& path) {
     EXPECT_EQ(ErrorsOf(*core), "");
     LitActorList parts;
     core->GetSceneManager()->GetAllActors(parts);
+    std::erase_if(parts, [](const CLitActor* actor) { return actor->IsGround(); });
     ASSERT_EQ(parts.size(), PARTS);
     for (const CLitActor* part : parts) {
         ASSERT_EQ(part->GetDisplayName(), parts.front()->GetDisplayName());
