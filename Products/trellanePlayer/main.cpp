@@ -1,14 +1,19 @@
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "Products/trellanePlayer/crash/CrashReporter.h"
 
 #include <QApplication>
 
 int main(int argc, char** argv) {
     QApplication application(argc, argv);
+    if (ShowCrashMessage(QApplication::arguments().mid(1))) return 0;
+    InstallCrashReporter();
     CtrellanePlayerApp player;
     if (!player.InitInstance(QApplication::arguments().mid(1))) {
         player.ExitInstance();
         return 1;
     }
+    // Now the user's folder is there, and the log.
+    InstallCrashReporter();
     const int result = QApplication::exec();
     player.ExitInstance();
     return result;

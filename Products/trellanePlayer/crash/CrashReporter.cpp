@@ -1,0 +1,165 @@
+#include "Products/trellanePlayer/crash/CrashReporter.h"
+
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIO.h"
+#include "Fennix/property/LitProp.h"
+#include "Fennix/services/LitAppInfo.h"
+#include "Fennix/services/LitXmlLog.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+#include "Products/trellanePlayer/crash/CrashedProcess.h"
+#include "Products/trellanePlayer/crash/CrashLog.h"
+#include "Products/trellanePlayer/crash/MiniDump.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QDir>
+#include <QFileInfo>
+#include <QSysInfo>
+#include <QThread>
+#include <QVersionNumber>
+
+#include <atomic>
+
+#include <unistd.h>
+
+namespace {
+
+#ifdef __SANITIZE_ADDRESS__
+constexpr bool REPORTS_CRASHES = false;
+#else
+constexpr bool REPORTS_CRASHES = true;
+#endif
+
+/// An uncaught exception arrives as SIGABRT.
+constexpr int FATAL_SIGNALS[] = {SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT};
+
+/// Followed by an outcome and the paths of error log, dump and XML log.
+constexpr char CRASH_SWITCH[] = "--crash-message";
+constexpr char ALL_WRITTEN[] = "written", NO_DUMP[] = "no-dump", NO_LOG[] = "no-log";
+
+// Never deleted: a crash may come while the program ends, or while new facts are made.
+std::atomic<const CrashFacts*> g_crashFacts;
+// The thread that is writing the report; 0 before.
+std::atomic<pid_t> g_reportingThread;
+
+std::string ToBytes(const QString& text) { return QFile::encodeName(text).toStdString(); }
+
+bool WantsReportProgram() {
+    const auto setting = LitMake<CLitProp<bool>>(u"SupportEmailDump");
+    return !setting->LoadFromRegistry(CLitPreferences::GetRegistryKey()) || setting->GetValue();
+}
+
+CrashFacts* GatherFacts() {
+    auto* const facts = new CrashFacts;
+    const QFileInfo program(QFile::symLinkTarget(QStringLiteral("/proc/self/exe")));
+    const QString user = qEnvironmentVariable("USER", qEnvironmentVariable("LOGNAME"));
+    const QVersionNumber kernel = QVersionNumber::fromString(QSysInfo::kernelVersion());
+    const QVersionNumber own = QVersionNumber::fromString(CLitAppInfo::Instance().GetVersion());
+    facts->m_program = ToBytes(program.filePath());
+    facts->m_user = user.isEmpty() ? "Unknown" : user.toStdString();
+    facts->m_system = QSysInfo::prettyProductName().toStdString();
+    facts->m_systemVersion = kernel.toString().toStdString();
+    facts->m_kernelVersion = {kernel.segmentAt(0), kernel.segmentAt(1), kernel.segmentAt(2)};
+    facts->m_company = "Quillon Merquel";
+    facts->m_product = CLitAppInfo::Instance().GetProductName().toStdString();
+    facts->m_version = {own.segmentAt(0), own.segmentAt(1), own.segmentAt(2), own.segmentAt(3)};
+    facts->m_nProcessors = QThread::idealThreadCount();
+    facts->m_nUtcOffset = QDateTime::currentDateTime().offsetFromUtc();
+
+    const QString special = CLitIO::GetSpecialFolder();
+    const QString folder = CLitIO::FolderExists(special) ? QDir::cleanPath(special) : program.path();
+    const QString stem = folder + u'/' + program.completeBaseName();
+    const QString xmlLog = CLitXmlLog::Instance().GetPath();
+    facts->m_reportFolder = ToBytes(folder);
+    facts->m_errorLog = ToBytes(stem + QStringLiteral("ERRORLOG.TXT"));
+    facts->m_dump = ToBytes(stem + QStringLiteral("CRASH.DMP"));
+    facts->m_xmlLog = ToBytes(xmlLog.isEmpty() ? stem + QStringLiteral("Log.xml") : xmlLog);
+    if (const QFileInfo reporter(program.dir(), QStringLiteral("KavroCrashReport"));
+        reporter.isExecutable() && WantsReportProgram())
+        facts->m_reportProgram = ToBytes(reporter.filePath());
+    return facts;
+}
+
+bool IsBeingDebugged() {
+    constexpr std::string_view FIELD = "TracerPid:\t";
+    std::array<char, 1024> buffer;
+    const std::string_view status = CrashedProcess::ReadFile("/proc/self/status", buffer);
+    const std::size_t place = status.find(FIELD);
+    return place != status.npos && !status.substr(place + FIELD.size()).starts_with('0');
+}
+
+/// Starts the report program, else the player for its message, and doesn't wait.
+void TellUser(const CrashFacts& facts, const char* outcome) {
+    // Unlike fork, this runs no handlers, which could wait for a lock.
+    if (_Fork() != 0) return;
+    setsid();
+    // The windows of the crashed program must not live on through its connection.
+    close_range(STDERR_FILENO + 1, ~0u, 0);
+    const char* const program = facts.m_program.c_str();
+    if (const char* const reporter = facts.m_reportProgram.c_str();
+        *reporter && std::string_view(outcome) != NO_LOG)
+        execl(reporter, reporter, program + facts.m_program.rfind('/') + 1,
+              facts.m_reportFolder.c_str(), nullptr);
+    execl(program, program, CRASH_SWITCH, outcome, facts.m_errorLog.c_str(), facts.m_dump.c_str(),
+          facts.m_xmlLog.c_str(), nullptr);
+    _exit(EXIT_FAILURE);
+}
+
+void ReportCrash(const CrashEvent& event) {
+    static constinit CrashedProcess process;
+    const CrashFacts& facts = *g_crashFacts;
+    process.Inspect();
+    const char* const outcome = !WriteCrashLog(facts, event, process)  ? NO_LOG
+                                : WriteMiniDump(facts, event, process) ? ALL_WRITTEN
+                                                                       : NO_DUMP;
+    if (!IsBeingDebugged()) TellUser(facts, outcome);
+}
+
+void OnFatalSignal(int number, siginfo_t* details, void* context) {
+    constexpr unsigned REPORT_SECONDS = 10;
+    pid_t reporting = 0;
+    if (g_reportingThread.compare_exchange_strong(reporting, gettid()))
+        ReportCrash({*details, *static_cast<ucontext_t*>(context)});
+    else if (reporting != gettid())
+        sleep(REPORT_SECONDS);
+    signal(number, SIG_DFL);
+    raise(number);
+}
+
+} // namespace
+
+void InstallCrashReporter() {
+    if (!REPORTS_CRASHES) return;
+    g_crashFacts = GatherFacts();
+
+    // The thread's own stack may be what is exhausted.
+    static std::array<char, 256 * 1024> stack;
+    const stack_t place{stack.data(), 0, stack.size()};
+    sigaltstack(&place, nullptr);
+    struct sigaction action {};
+    action.sa_sigaction = &OnFatalSignal;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER;
+    for (const int number : FATAL_SIGNALS)
+        sigaction(number, &action, nullptr);
+}
+
+bool ShowCrashMessage(const QStringList& arguments) {
+    enum { TEXT_CAPTION = 77230, TEXT_CRASHED, TEXT_NO_LOG, TEXT_NO_DUMP };
+    if (arguments.size() != 5 || arguments[0] != QLatin1String(CRASH_SWITCH)) return false;
+    const auto tell = [](const QString& text) {
+        platform::ask({.text = text,
+                       .icon = platform::PromptIcon::Error,
+                       .title = platform::text(TEXT_CAPTION)});
+    };
+    const QString& outcome = arguments[1];
+    QStringList files = arguments.mid(2);
+    if (outcome == QLatin1String(NO_LOG)) {
+        tell(platform::text(TEXT_NO_LOG, {files[0]}));
+        return true;
+    }
+    if (outcome == QLatin1String(NO_DUMP)) tell(platform::text(TEXT_NO_DUMP, {files.takeAt(1)}));
+    const QString program = QFileInfo(QCoreApplication::applicationFilePath()).fileName();
+    tell(platform::text(TEXT_CRASHED, {program}) + files.join(u'\n'));
+    return true;
+}

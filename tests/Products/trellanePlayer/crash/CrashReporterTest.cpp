@@ -1,0 +1,129 @@
+#include "Products/trellanePlayer/crash/CrashReporter.h"
+
+#include "engine/storage/io/LitIO.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QtEndian>
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <sys/resource.h>
+#include <sys/wait.h>
+
+#ifndef __SANITIZE_ADDRESS__
+
+namespace {
+
+// A crashed program starts itself again to show its message, and this one would run all its tests.
+const bool s_isNoMessageProcess = qEnvironmentVariableIsSet("LIT_TEST_CRASHED") ? (_exit(0), false) : true;
+
+int Descend(volatile char* above) {
+    volatile char frame[512] = {};
+    return above ? Descend(frame) + frame[0] : 0;
+}
+
+void AvoidCoreFiles() {
+    const rlimit none{};
+    setrlimit(RLIMIT_CORE, &none);
+}
+
+class CrashReporterTest : public testing::Test {
+protected:
+    void SetUp() override { QDir().mkpath(CLitIO::GetSpecialFolder()); }
+
+    static QByteArray ReadPrivate(const QString& program, const char* suffix) {
+        QFile file(CLitIO::GetSpecialFolder() + program + suffix);
+        EXPECT_TRUE(file.open(QFile::ReadOnly)) << suffix;
+        EXPECT_FALSE(file.permissions() & (QFile::ReadGroup | QFile::ReadOther));
+        return file.readAll();
+    }
+    static QString ReadLog(const QString& program) {
+        const QByteArray bytes = ReadPrivate(program, "ERRORLOG.TXT");
+        return QString(reinterpret_cast<const QChar*>(bytes.constData()), bytes.size() / 2);
+    }
+    /// The signal in the dump's exception stream; -1 when a stream lies outside the file.
+    static int ReadDumpedSignal(const QString& program) {
+        const QByteArray dump = ReadPrivate(program, "CRASH.DMP");
+        if (!dump.startsWith("MDMP")) return -1;
+        const auto word = [&dump](qint64 at) { return qFromLittleEndian<quint32>(dump.data() + at); };
+        int signal = -1;
+        for (quint32 entry = word(12), i = 0; i < word(8); ++i, entry += 12) {
+            if (word(entry + 4) + word(entry + 8) > dump.size()) return -1;
+            if (word(entry) == 6) signal = int(word(word(entry + 8) + 8));
+        }
+        return signal;
+    }
+
+    UserFolder m_user;
+};
+
+} // namespace
+
+TEST_F(CrashReporterTest, every_kind_of_crash_leaves_a_report_and_ends_by_its_signal) {
+    const struct {
+        void (*crash)();
+        int signal;
+        const char* text;
+    } cases[] = {
+        {[] { *reinterpret_cast<volatile int*>(0x10) = 1; }, SIGSEGV, "Write to location 00000010"},
+        {[] { Descend(std::array<char, 1>().data()); }, SIGSEGV, "#63 0x"},
+        {[] { reinterpret_cast<void (*)()>(0x20)(); }, SIGSEGV, "?? ?? "},
+        {[] { std::terminate(); }, SIGABRT, "(SIGABRT)"}};
+    const QString program = QFileInfo(QCoreApplication::applicationFilePath()).fileName();
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.text);
+        const pid_t child = fork();
+        if (child == 0) {
+            AvoidCoreFiles();
+            qputenv("LIT_TEST_CRASHED", "1");
+            InstallCrashReporter();
+            test.crash();
+            _exit(0);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == test.signal) << status;
+        const QString log = ReadLog(program);
+        for (const char* text : {test.text, "Stack:\r\n0x", "libQt6Core", "ERRORLOG.TXT] =====\r\n"})
+            EXPECT_TRUE(log.contains(text)) << text;
+        EXPECT_EQ(ReadDumpedSignal(program), test.signal);
+    }
+}
+
+TEST_F(CrashReporterTest, the_player_shows_a_box_after_it_has_gone) {
+    const QString program = QCoreApplication::applicationDirPath() + "/KavroPlayer";
+    const auto findWindow = [](const char* title) {
+        QProcess search;
+        search.start("xdotool", {"search", "--onlyvisible", "--name", title});
+        search.waitForFinished();
+        return QString(search.readLine().trimmed());
+    };
+    QProcess player;
+    player.setChildProcessModifier(&AvoidCoreFiles);
+    player.start(program);
+    ASSERT_TRUE(waitFor([&] { return !findWindow("Kavro Vornic Player").isEmpty(); }));
+    kill(pid_t(player.processId()), SIGBUS);
+    player.waitForFinished();
+    EXPECT_EQ(player.exitStatus(), QProcess::CrashExit);
+
+    QString box;
+    ASSERT_TRUE(waitFor([&] { return !(box = findWindow("^KavroVornic")).isEmpty(); }));
+    QProcess::execute("xdotool", {"windowactivate", "--sync", box, "key", "Return"});
+    EXPECT_TRUE(waitFor([&] { return findWindow("^KavroVornic").isEmpty(); }));
+}
+
+TEST_F(CrashReporterTest, the_message_lists_only_files_that_were_written) {
+    ScriptedPrompts prompts;
+    EXPECT_FALSE(ShowCrashMessage({"a.vrk"}));
+    EXPECT_TRUE(ShowCrashMessage({"--crash-message", "no-dump", "/log", "/dump", "/xml"}));
+    ASSERT_EQ(prompts.texts.size(), 2);
+    EXPECT_TRUE(prompts.texts[0].startsWith("Error creating dump file\n/dump."));
+    EXPECT_TRUE(prompts.texts[1].endsWith("file(s):\n\n/log\n/xml"));
+}
+
+#endif
