@@ -18,7 +18,9 @@ std::optional<Curl> load() {
     };
     Curl curl{};
     if (find(curl.init, "curl_easy_init") && find(curl.cleanup, "curl_easy_cleanup") &&
-        find(curl.setOption, "curl_easy_setopt") && find(curl.perform, "curl_easy_perform"))
+        find(curl.setOption, "curl_easy_setopt") && find(curl.perform, "curl_easy_perform") &&
+        find(curl.getInfo, "curl_easy_getinfo") && find(curl.header, "curl_easy_header") &&
+        find(curl.describe, "curl_easy_strerror") && find(curl.parseDate, "curl_getdate"))
         return curl;
     return {};
 }

@@ -14,6 +14,10 @@ struct Curl {
     decltype(&curl_easy_cleanup) cleanup;
     decltype(&curl_easy_setopt) setOption;
     decltype(&curl_easy_perform) perform;
+    decltype(&curl_easy_getinfo) getInfo;
+    decltype(&curl_easy_header) header;
+    decltype(&curl_easy_strerror) describe;
+    decltype(&curl_getdate) parseDate;
 };
 
 } // namespace platform

@@ -6,9 +6,12 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QFormLayout>
 #include <QInputDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
@@ -22,6 +25,8 @@ namespace {
 
 constexpr int kDontShowAgain = 10138;
 constexpr int kReplaceFile = 76004;
+constexpr int kUserName = 77205;
+constexpr int kPassword = 77206;
 constexpr int kPasswordWidth = 360;
 
 PromptResponder* g_responder = nullptr;
@@ -229,6 +234,26 @@ std::optional<QString> showPasswordDialog(const QString& text) {
     return dialog.exec() == QDialog::Accepted ? std::optional(dialog.textValue()) : std::nullopt;
 }
 
+std::optional<Login> showLoginDialog(const QString& question) {
+    QDialog dialog(ownerOf(nullptr));
+    dialog.setWindowTitle(titleOf(QString()));
+    auto* const label = new QLabel(question);
+    label->setTextFormat(Qt::PlainText);
+    auto* const user = new QLineEdit;
+    auto* const password = new QLineEdit;
+    password->setEchoMode(QLineEdit::Password);
+    auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    auto* const form = new QFormLayout(&dialog);
+    form->addRow(label);
+    form->addRow(text(kUserName), user);
+    form->addRow(text(kPassword), password);
+    form->addRow(buttons);
+    if (dialog.exec() != QDialog::Accepted) return {};
+    return Login{user->text(), password->text()};
+}
+
 // Prompts of worker threads are shown by the thread that has the windows.
 template <class Function>
 auto onWindowThread(const Function& function) {
@@ -276,6 +301,11 @@ bool wasChosen(const QString& path) {
 std::optional<QString> askForPassword(const QString& text) {
     return onWindowThread(
         [&] { return g_responder ? g_responder->askForPassword(text) : showPasswordDialog(text); });
+}
+
+std::optional<Login> askForLogin(const QString& text) {
+    return onWindowThread(
+        [&] { return g_responder ? g_responder->askForLogin(text) : showLoginDialog(text); });
 }
 
 void tell(const QString& text, PromptIcon icon) {

@@ -66,6 +66,11 @@ struct FileAnswer {
     QString path() const { return paths.value(0); }
 };
 
+struct Login {
+    QString user;
+    QString password;
+};
+
 /// Shows the prompt and waits for the answer. From any thread, while the user-interface thread runs
 /// its event loop.
 PromptAnswer ask(const Prompt& prompt);
@@ -74,6 +79,7 @@ FileAnswer askForFile(const FilePrompt& prompt);
 bool wasChosen(const QString& path);
 /// Nothing when the user cancelled.
 std::optional<QString> askForPassword(const QString& text);
+std::optional<Login> askForLogin(const QString& text);
 
 /// A message with an OK button.
 void tell(const QString& text, PromptIcon icon = PromptIcon::Warning);
@@ -88,6 +94,7 @@ public:
     virtual PromptAnswer ask(const Prompt& prompt) = 0;
     virtual FileAnswer askForFile(const FilePrompt& prompt) = 0;
     virtual std::optional<QString> askForPassword(const QString& /*text*/) { return {}; }
+    virtual std::optional<Login> askForLogin(const QString& /*text*/) { return {}; }
 };
 
 /// Not owned; null gives the prompts back to the user. Returns the one before.

@@ -1,5 +1,5 @@
-#include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "Products/trellanePlayer/crash/CrashReporter.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
 
 #include <QApplication>
 

@@ -2,11 +2,11 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
-#include "engine/factories/LitIScenarios.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitVisitModifiers.h"
@@ -71,16 +71,12 @@ bool CLitKObjFactory::LoadScenario(const XmlElement&, CLitLoadContext&) { return
 
 bool CLitKObjFactory::LoadScenarioTracks(const XmlElement& element, CLitLoadContext& context,
                                          CLitModifiable& object) {
-    auto* const scenarios = m_pVornic ? m_pVornic->GetInterface<CLitIScenarios>() : nullptr;
-    CLitIScenarios::TrackMap* const loading = scenarios ? scenarios->GetLoadingTracks() : nullptr;
-    if (!loading || loading->contains(LitRef(&object))) return false;
+    LitScenarioReader* const reader = context.m_pScenario;
+    if (!reader || reader->HasTracksOf(object)) return false;
     CLitTrackMap tracks;
     object.LoadTracks(element, {m_pVornic->GetObjGlobalServer(), &object, &context}, nullptr,
                       nullptr, &tracks);
-    if (!scenarios->IsLoadingRoot())
-        for (const auto& [id, track] : tracks)
-            track->SetOrigin(scenarios->GetLoadingScenario());
-    loading->emplace(&object, std::move(tracks));
+    reader->AddTracks(object, std::move(tracks));
     return true;
 }
 

@@ -1,10 +1,10 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
-#include "engine/factories/LitIScenarios.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/readers/LitLoadContext.h"
@@ -17,10 +17,6 @@
 using platform::XmlElement;
 
 namespace {
-
-CLitIScenarios* GetScenarios(const CLitVornic* core) {
-    return core ? core->GetInterface<CLitIScenarios>() : nullptr;
-}
 
 /// "PropertyDefinitions": the user's own kinds of properties, which may lie in a file.
 class CLitMetaPropDefinitionsFactory : public CLitKObjFactory {
@@ -76,17 +72,17 @@ public:
         constexpr std::array<std::string_view, 7> DOCUMENT_OBJECTS{
             "CLitViewport",       "CLitView",        "CLitBOMInfo",    "CLitSelectionHotSpot",
             "CLitVectorImageBOM", "CLitActorGround", "CLitCameraActor"};
-        CLitIScenarios* const scenarios = GetScenarios(m_pVornic);
+        LitScenarioReader* const reader = context.m_pScenario;
         const CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
-        if (!scenarios || !server) return true;
+        if (!reader || !server) return true;
         for (const XmlElement& child : element) {
             CLitKObjFactory* const factory =
                 child.isElement() ? server->FindFactory(child.baseName()) : nullptr;
             if (!factory) continue;
             if (std::ranges::find(DOCUMENT_OBJECTS, child.rawName()) == DOCUMENT_OBJECTS.end())
-                scenarios->LoadServerObject(XmlGetAttribute(child, "NetGuid"), *factory, child,
-                                            context);
-            else if (scenarios->IsLoadingRoot())
+                reader->LoadServerObject(XmlGetAttribute(child, "NetGuid"), *factory, child,
+                                         context);
+            else if (reader->IsReadingDocument())
                 factory->LoadScenario(child, context);
         }
         return true;
@@ -114,9 +110,8 @@ public:
                 CLitLoadContext& context) override {
         return context.m_bAsDocument && Read(element);
     }
-    bool LoadScenario(const XmlElement& element, CLitLoadContext&) override {
-        const CLitIScenarios* const scenarios = GetScenarios(m_pVornic);
-        return !scenarios || !scenarios->IsLoadingRoot() || Read(element);
+    bool LoadScenario(const XmlElement& element, CLitLoadContext& context) override {
+        return !context.m_pScenario || !context.m_pScenario->IsReadingDocument() || Read(element);
     }
 
 private:

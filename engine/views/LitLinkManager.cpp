@@ -6,6 +6,7 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActor.h"
@@ -19,6 +20,7 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/services/LitFileIcons.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "Fennix/values/LitLink.h"
 
@@ -210,6 +212,13 @@ LitRef<CLitTexture> CLitLinkManager::GetLinkIcon(const CLitLink& link) const {
     constexpr int CHAIN = 11155, WEB = 11156, CAMERA = 11228, MARKER = 11229;
     const QString target = link.m_strValue.toLower();
     const QString scheme = GetScheme(target);
+    if (scheme.isEmpty() || scheme == u"file://") {
+        CLitFileIcons& icons = CLitFileIcons::Instance();
+        const QString file = StripScheme(link.m_strValue);
+        if (const int index = target.startsWith(u"www.") ? 0 : icons.GetIconIndex(file))
+            return textures->CreateTexture(textures->GetBitmapImage(
+                icons.DrawIcon(file), QStringLiteral("Icon%1").arg(index), true));
+    }
     int icon = CHAIN;
     if (target.startsWith(u"http:") || target.startsWith(u"https:") || target.startsWith(u"www.") ||
         target.endsWith(u".com"))

@@ -11,6 +11,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "gui/player/LitSpaceMouse.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -163,7 +164,10 @@ QString GetDraggedFile(const QMimeData* data) {
     return {};
 }
 
-CLitOGLWnd::CLitOGLWnd(QWidget* parent) : QWidget(parent), m_viewport(LitMake<CLitViewport>()) {
+CLitOGLWnd::CLitOGLWnd(QWidget* parent)
+    : QWidget(parent),
+      m_viewport(LitMake<CLitViewport>()),
+      m_spaceMouse(std::make_unique<CLitSpaceMouse>(*m_viewport)) {
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     // Programs of others draw their own edge around the player.
     if (!CLitAppInfo::Instance().IsEmbeddedControl()) setContentsMargins(1, 1, 1, 1);
@@ -173,6 +177,7 @@ CLitOGLWnd::CLitOGLWnd(QWidget* parent) : QWidget(parent), m_viewport(LitMake<CL
 }
 
 CLitOGLWnd::~CLitOGLWnd() {
+    m_spaceMouse.reset();
     m_viewport->OnDestroy();
     m_viewport->SetLayoutHandler({});
     m_viewport->SetRenderWindow(nullptr);

@@ -8,9 +8,11 @@
 #include <QWidget>
 
 #include <functional>
+#include <memory>
 
 class CLitMenu;
 class CLitPWFrameWnd;
+class CLitSpaceMouse;
 class CLitViewport;
 class QKeyEvent;
 class QMimeData;
@@ -33,6 +35,7 @@ public:
     void ShowDocument();
 
     CLitViewport* GetViewport() const { return m_viewport.get(); }
+    CLitSpaceMouse& GetSpaceMouse() const { return *m_spaceMouse; }
     /// Of the document as it was last opened or saved; empty for none.
     const QString& GetPath() const { return m_path; }
     void SetPath(const QString& path) { m_path = path; }
@@ -93,6 +96,7 @@ private:
     void ResizeViewport(const QSize& size);
 
     LitRef<CLitViewport> m_viewport;
+    std::unique_ptr<CLitSpaceMouse> m_spaceMouse;
     Surface* m_pSurface = nullptr;   // owned by its container
     QWidget* m_pContainer = nullptr; // a child
     std::function<void(const QString&)> m_onDrop;

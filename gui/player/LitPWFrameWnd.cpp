@@ -6,12 +6,13 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitIO.h"
-#include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitAppInfo.h"
+#include "Fennix/services/LitDialogHelper.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitStatusBar.h"
 #include "gui/controls/frame/LitToolBar.h"
+#include "gui/controls/transfers/FennixSGUIServices.h"
 #include "gui/panels/dialogs/LitDlgFindActor.h"
 #include "gui/panels/properties/LitDlgInputLinkedText.h"
 #include "gui/panels/properties/LitPropList.h"
@@ -21,7 +22,9 @@
 #include "gui/player/LitMarkerBar.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPropertyBar.h"
+#include "gui/player/LitSpaceMouse.h"
 #include "gui/player/LitTimelineDlg.h"
+#include "platform/MotionDevices.h"
 #include "platform/Texts.h"
 
 #include <QApplication>
@@ -62,7 +65,16 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
     settings.SetRegistryPath(
         QStringLiteral("Software\\Quillon Merquel\\KavroVornic\\Players\\GuiSettings"));
     settings.Load();
-    CFennixGUIServices::SetInstance(std::make_unique<CFennixGUIServices>());
+    CFennixGUIServices::SetInstance(std::make_unique<CFennixSGUIServices>());
+    new platform::MotionDevices(
+        [this](const std::vector<platform::MotionReport>& reports) {
+            if (!GetView()) return;
+            // The device speaks to all programs at once: only the one in front listens.
+            const bool listens = isActiveWindow() && !CLitDialogHelper::IsInputBlocked();
+            GetView()->GetSpaceMouse().OnRawInput(listens ? reports
+                                                          : std::vector<platform::MotionReport>());
+        },
+        this);
 }
 
 CLitPWFrameWnd::~CLitPWFrameWnd() {

@@ -51,3 +51,9 @@ std::optional<QString> ScriptedPrompts::askForPassword(const QString& text) {
     if (passwords.empty()) return {};
     return next(passwords, QString());
 }
+
+std::optional<Login> ScriptedPrompts::askForLogin(const QString& text) {
+    texts.append(text);
+    if (logins.empty()) return {};
+    return next(logins, Login());
+}

@@ -16,6 +16,7 @@ public:
     std::deque<platform::PromptAnswer> answers;
     std::deque<platform::FileAnswer> files;
     std::deque<QString> passwords;
+    std::deque<platform::Login> logins;
 
     QStringList texts;
     std::vector<platform::Prompt> prompts;
@@ -24,6 +25,7 @@ public:
     platform::PromptAnswer ask(const platform::Prompt& prompt) override;
     platform::FileAnswer askForFile(const platform::FilePrompt& prompt) override;
     std::optional<QString> askForPassword(const QString& text) override;
+    std::optional<platform::Login> askForLogin(const QString& text) override;
 
 private:
     platform::PromptResponder* m_before;

@@ -203,8 +203,8 @@ private:
         const bool isOurs = module.m_path == m_facts.m_program;
         const std::string_view company = isOurs ? m_facts.m_company : std::string_view();
         const std::string_view product = isOurs ? m_facts.m_product : std::string_view();
-        m_out << "\r\nVersion Information:\r\n   Company:    " << company << "\r\n   Product:    "
-              << product << "\r\n   FileDesc:   " << product << "\r\n";
+        m_out << "\r\nVersion Information:\r\n   Company:    " << company
+              << "\r\n   Product:    " << product << "\r\n   FileDesc:   " << product << "\r\n";
         const auto version = isOurs ? m_facts.m_version : std::array<int, 4>();
         for (const std::string_view label : {"   FileVer:    ", "   ProdVer:    "})
             m_out << label << version[0] << "." << version[1] << "." << version[2] << "."

@@ -68,7 +68,8 @@ CrashFacts* GatherFacts() {
     facts->m_nUtcOffset = QDateTime::currentDateTime().offsetFromUtc();
 
     const QString special = CLitIO::GetSpecialFolder();
-    const QString folder = CLitIO::FolderExists(special) ? QDir::cleanPath(special) : program.path();
+    const QString folder =
+        CLitIO::FolderExists(special) ? QDir::cleanPath(special) : program.path();
     const QString stem = folder + u'/' + program.completeBaseName();
     const QString xmlLog = CLitXmlLog::Instance().GetPath();
     facts->m_reportFolder = ToBytes(folder);

@@ -92,8 +92,8 @@ private:
         Put(U32(state.gregs[REG_EFL]));
         PutZeros(DEBUG_REGISTERS);
         for (const int which :
-             {REG_RAX, REG_RCX, REG_RDX, REG_RBX, REG_RSP, REG_RBP, REG_RSI, REG_RDI, REG_R8, REG_R9,
-              REG_R10, REG_R11, REG_R12, REG_R13, REG_R14, REG_R15, REG_RIP})
+             {REG_RAX, REG_RCX, REG_RDX, REG_RBX, REG_RSP, REG_RBP, REG_RSI, REG_RDI, REG_R8,
+              REG_R9, REG_R10, REG_R11, REG_R12, REG_R13, REG_R14, REG_R15, REG_RIP})
             Put(U64(state.gregs[which]));
         Put(floats);
         PutZeros(VECTOR_AND_TRACE_AREA);
@@ -166,7 +166,8 @@ private:
         constexpr std::size_t UNUSED_PROCESSOR_DETAILS = 28;
         const U32 name = PutText(m_facts.m_system);
         PutStream(STREAM_SYSTEM, [&] {
-            Put(X86_64, U16(0), U16(0), std::uint8_t(std::min(m_facts.m_nProcessors, 255)), char(0));
+            Put(X86_64, U16(0), U16(0), std::uint8_t(std::min(m_facts.m_nProcessors, 255)),
+                char(0));
             Put(m_facts.m_kernelVersion, LINUX, name);
             PutZeros(UNUSED_PROCESSOR_DETAILS);
         });

@@ -1,6 +1,7 @@
 #include "engine/commands/edit/LitCmdChangeActors.h"
 
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
@@ -8,7 +9,6 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/factories/LitIScenarios.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitTreeCtrlViz.h"
@@ -202,8 +202,8 @@ void CLitCmdChangeActors::ChangeTree() {
         return;
     }
     CLitCmdChangeAssy::Apply();
-    CLitObject* const scenarios = m_pVornic->GetObject<CLitScenarioManager>();
-    if (auto* const manager = dynamic_cast<CLitIScenarios*>(scenarios)) manager->SetModified(true);
+    if (CLitScenarioManager* const manager = m_pVornic->GetScenarioManager())
+        manager->SetModified(true);
 }
 
 void CLitCmdChangeActors::PutIntoScene(CLitSceneManager& scene) {

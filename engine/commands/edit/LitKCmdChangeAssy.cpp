@@ -2,9 +2,9 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/factories/LitIScenarios.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/tree/LitAssyRoot.h"
@@ -170,8 +170,8 @@ bool CLitKCmdChangeAssy::Apply() {
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
     if (hasDropped && keyframer)
         keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, std::vector<CLitTrack*>());
-    CLitObject* const scenarios = m_pVornic->GetObject<CLitScenarioManager>();
-    if (auto* const manager = dynamic_cast<CLitIScenarios*>(scenarios); manager && hasChildren)
+    if (CLitScenarioManager* const manager = m_pVornic->GetScenarioManager();
+        manager && hasChildren)
         manager->SetModified(true);
     Notify(change, isSpecial);
     if (m_bRefreshTime && keyframer && m_pVornic->IsAnimationMode())

@@ -29,7 +29,6 @@ class CLitICallouts;
 class CLitIMagnetAligner;
 class CLitIPaper;
 class CLitIProcessObject;
-class CLitIScenarios;
 class CLitIStyles;
 class CLitImageManager;
 class CLitKBOMManager;
@@ -104,8 +103,7 @@ using LitManagerInterfaces =
                     LitImplements<CLitKStyleManager, CLitIStyles>,
                     LitImplements<CLitKinematicManager, CLitIProcessObject>,
                     LitImplements<CLitMagnetAligner, CLitIMagnetAligner>,
-                    LitImplements<CLitPaperOutputManager, CLitIPaper>,
-                    LitImplements<CLitScenarioManager, CLitIScenarios>>;
+                    LitImplements<CLitPaperOutputManager, CLitIPaper>>;
 
 /// One open document: builds its managers, joins them to each other, and is the place through which
 /// actors, views, panels and hosts reach them. Any manager may be missing: callers test for null.

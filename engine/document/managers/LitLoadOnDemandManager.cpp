@@ -1,5 +1,6 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/scene/actor/LitActor.h"
@@ -42,6 +43,20 @@ private:
     CLitSceneManager& m_scene;
     bool& m_isBusy;
 };
+
+/// An actor that was loaded before has kept its tracks.
+static std::vector<CLitKAssyGroup*> ListNewContent(const std::vector<CLitAssyNode*>& branches,
+                                                   const LitActorList& completed) {
+    std::vector<CLitAssyNode*> nodes;
+    for (CLitAssyNode* const branch : branches)
+        if (CLitAssyGroup* const top = branch->AsGroup()) top->CollectNodes(nodes);
+    std::vector<CLitKAssyGroup*> groups;
+    for (CLitAssyNode* const node : nodes)
+        if (CLitKAssyGroup* const group = node->AsKGroup()) groups.push_back(group);
+    for (CLitActor* const actor : completed)
+        if (!actor->HasTracks()) groups.push_back(actor);
+    return groups;
+}
 
 CLitLoadOnDemandManager::CLitLoadOnDemandManager() {
     CopyProjectOptions(CLitVornicPreferences::GetInstance());
@@ -136,6 +151,8 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
         // Also for a caller that shows it afterwards: it would find nothing to change.
         if (actor->IsVisible()) scene.AddActor(actor);
     }
+    if (CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager())
+        scenarios->ExtendScenario(ListNewContent(branches, completed));
     operation.m_loaded.insert(operation.m_loaded.end(), completed.begin(), completed.end());
     return !operation.m_loaded.empty();
 }

@@ -1,5 +1,6 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 
+#include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/scene/anchors/LitInterpolAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
@@ -18,19 +19,6 @@ constexpr std::int32_t LIGHT_TARGET = 1000;
 CLitModifiable* findObject(const CLitObjGlobalServer& server, const QString& identifier) {
     if (CLitModifiable* object = server.FindModifiable(identifier)) return object;
     return identifier.contains(u'.') ? nullptr : server.FindObject(identifier);
-}
-
-/// In a scenario, objects are known by the ends of their identifiers: it may have been made for
-/// another assembly around them.
-CLitModifiable* findForScenario(const CLitObjGlobalServer& server, QString identifier) {
-    for (auto point = identifier.indexOf(u'.'); point >= 0; point = identifier.indexOf(u'.')) {
-        std::vector<CLitModifiable*> found;
-        server.CollectByName(identifier, found);
-        if (!found.empty()) return found.front();
-        if (!server.IsResolutionForced()) return nullptr;
-        identifier.remove(0, point + 1);
-    }
-    return server.FindObject(identifier);
 }
 
 } // namespace
@@ -118,13 +106,13 @@ bool CLitPropAnchor::ReadOwner(const QString& identifier, const CLitPropertyCont
     }
     auto* const server = dynamic_cast<CLitObjGlobalServer*>(context.m_pServer);
     if (!server) return false;
-    const bool scenario = context.m_pLoad && context.m_pLoad->m_bScenario;
+    LitScenarioReader* const scenario = context.m_pLoad ? context.m_pLoad->m_pScenario : nullptr;
     const QString prefix = context.m_pLoad ? context.m_pLoad->m_identifierPrefix : QString();
     const QString inProduct = prefix.isEmpty() ? identifier : prefix + u'.' + identifier;
     // The document around an inserted product may have an object of the same name.
     CLitModifiable* object = prefix.isEmpty() ? nullptr : server->FindModifiable(inProduct);
     if (!object)
-        object = scenario ? findForScenario(*server, identifier) : findObject(*server, identifier);
+        object = scenario ? scenario->ResolveInScope(identifier) : findObject(*server, identifier);
     if (!object) {
         m_value.SetOwnerHandle(server->GetHandle(inProduct));
         return true;

@@ -1,7 +1,7 @@
 #include "engine/selection/filters/LitOpText.h"
 
 #include "engine/selection/filters/LitOpValues.h"
-#include "Fennix/net/LitURI.h"
+#include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/property/LitPropLink.h"
 
 /// Only "*" is a joker; other characters keep their meaning in regular expressions.
@@ -25,7 +25,7 @@ bool CLitOpText::Test() const {
     const QString& value = *GetText(LIT_TESTED);
     // An empty path neither exists nor is missing.
     if (IsExistenceTest())
-        return !value.isEmpty() && IsExistingFile(value) == (kind == LIT_OPERATOR_EXIST);
+        return !value.isEmpty() && CheckURLExists(value) == (kind == LIT_OPERATOR_EXIST);
 
     const QString& reference = *GetText(LIT_REFERENCE);
     if (kind == LIT_OPERATOR_MATCH || kind == LIT_OPERATOR_JOKERMATCH)

@@ -19,7 +19,8 @@ constexpr QStringView CAMERA_FRAME = u"FrameCam";
 QString FindFirstVectorProfile() {
     const QString folder = CLitPreferences::GetInstance().GetPathFolderBin();
     if (folder.isEmpty()) return {};
-    const QFileInfoList files = QDir(folder).entryInfoList({"*.vset", "*.vrkVectoSet"}, QDir::Files);
+    const QFileInfoList files =
+        QDir(folder).entryInfoList({"*.vset", "*.vrkVectoSet"}, QDir::Files);
     return files.isEmpty() ? QString() : files.first().completeBaseName();
 }
 
@@ -140,7 +141,8 @@ bool CLitKBatchProperties::IsEqualTo(const CLitKBatchProperties& other) const {
             return HaveSameView(*camera, *candidate);
         });
     };
-    return m_cameras.size() == other.m_cameras.size() && std::ranges::all_of(m_cameras, isInOther) &&
+    return m_cameras.size() == other.m_cameras.size() &&
+           std::ranges::all_of(m_cameras, isInOther) &&
            m_other->CLitPropertySet::IsEqual(*other.m_other) && IsEqual(other);
 }
 

@@ -1,6 +1,7 @@
 #include "engine/storage/io/LitFileErrors.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitError.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Texts.h"
@@ -11,7 +12,7 @@ static void Tell(CLitVornic& core, const QString& text) {
 }
 
 void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments) {
-    const QString text = platform::text(error, arguments);
+    const QString text = HidePasswords(platform::text(error, arguments));
     CLitXmlLog::Instance().WriteMessage(
         (error == LIT_FILE_NOT_SAVED ? QStringLiteral("*** ERROR *** saving ")
                                      : QStringLiteral("*** ERROR *** loading ")) +

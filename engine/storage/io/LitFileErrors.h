@@ -18,7 +18,9 @@ enum LitFileError : int {
     LIT_FILE_TOO_LARGE = 71131,
     /// Document, the file that it names.
     LIT_FILE_ENDLESS = 71132,
-    LIT_FILE_LACKS_OTHER = 71133
+    LIT_FILE_LACKS_OTHER = 71133,
+    /// Address, reason.
+    LIT_FILE_NOT_DOWNLOADED = 77207
 };
 
 /// Tells the document's error manager, and the log.

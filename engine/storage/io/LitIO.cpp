@@ -118,12 +118,12 @@ bool CLitIO::DownloadResource(const CLitURI& resource, CLitURI& local) {
     }
     CFennixGUIServices* services = CFennixGUIServices::Instance();
     if (!services) return false;
+    const QString address = HidePasswords(resource.ToString());
     if (!services->DownloadToLocal(resource, local)) {
-        CLitXmlLog::Instance().WriteMessage("Cannot download resource '" + resource.ToString() +
-                                            "' !");
+        CLitXmlLog::Instance().WriteMessage("Cannot download resource '" + address + "' !");
         return false;
     }
-    MarkAsDownloaded(local.ToString(), resource.ToString());
+    MarkAsDownloaded(local.ToString(), address);
     return true;
 }
 

@@ -7,9 +7,12 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitProgressBar.h"
 
 #include <QDir>
@@ -42,23 +45,39 @@ CLitIOManager::CLitIOManager()
 
 CLitIOManager::~CLitIOManager() = default;
 
+static void ReportNotFetched(CLitVornic* core, const QString& path, bool isRemote) {
+    const CFennixGUIServices* const services = isRemote ? CFennixGUIServices::Instance() : nullptr;
+    const auto failure =
+        services ? services->GetLastFailure() : CFennixGUIServices::DownloadFailure();
+    if (failure.m_bCancelled) return;
+    if (failure.m_reason.isEmpty())
+        LitReportFileError(core, LIT_FILE_MISSING, {path});
+    else
+        LitReportFileError(core, LIT_FILE_NOT_DOWNLOADED, {path, failure.m_reason});
+}
+
 bool CLitIOManager::OpenModel(const QString& path) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene) return false;
     // Users name files as seen from where they are.
     const QString place =
         IsExistingFile(path) ? QFileInfo(ToSystemPath(path)).absoluteFilePath() : path;
+    const CLitURI reference(place);
+    // A download tells better than a check why there is no such remote file.
+    const bool isRemote = reference.GetKind() == LIT_URI_URL;
     CLitURI resolved;
     CLitURI local;
-    if (!ResolveURI(CLitURI(place), LIT_PATH_PRODUCT, resolved) ||
+    if (!ResolveURI(reference, LIT_PATH_PRODUCT, resolved, !isRemote) ||
         !CLitIO::DownloadResource(resolved, local)) {
-        LitReportFileError(m_pVornic, LIT_FILE_MISSING, {path});
+        ReportNotFetched(m_pVornic, path, isRemote);
         return false;
     }
+    if (isRemote && CLitIO::GetExtension(local.ToString()).toLower() != GetPackageExtension())
+        LitRemoteFolders::Instance().Add(local.ToString(), resolved);
     const bool isFirst = scene->GetQueuedModels().empty() && !scene->GetAssyRoot()->HasChildren();
     if (isFirst) {
         SetDocumentPath(local.ToString());
-        if (resolved.GetKind() == LIT_URI_URL) SetDownloadedPath(local.ToString());
+        if (isRemote) SetDownloadedPath(local.ToString());
     }
     scene->QueueModel(local.ToString());
     return true;

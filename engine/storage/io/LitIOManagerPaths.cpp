@@ -3,6 +3,8 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
+#include "Fennix/net/LitRemoteFile.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitXmlLog.h"
 
@@ -59,9 +61,8 @@ bool CLitIOManager::ResolvePath(const CLitURI& reference, std::int32_t kind, CLi
     foundInDataPath = false;
     if (reference.GetKind() == LIT_URI_URL || reference.GetKind() == LIT_URI_NONE) {
         resolved = reference;
-        // What can be fetched is there; the copy serves whoever reads it next.
-        CLitURI copy;
-        return !verify || CLitIO::DownloadResource(reference, copy);
+        // Whoever fetches it asks for the login.
+        return !verify || CheckURLExists(reference, LitLockedResource::PRESENT);
     }
     const QString path = WithSlashes(reference.ToString());
     const auto found = [&resolved](const QString& place) {
@@ -74,6 +75,9 @@ bool CLitIOManager::ResolvePath(const CLitURI& reference, std::int32_t kind, CLi
     const QString relativePath = isRelative ? path : QString();
     const QString name = CLitIO::GetFileName(path);
     const QStringList folders = ListOwnFolders();
+    if (verify && isRelative && !name.isEmpty() && !folders.isEmpty() &&
+        found(LitRemoteFolders::Instance().Fetch(folders.first(), path)))
+        return true;
     if (!name.isEmpty())
         for (const QString& folder : folders)
             if (found(FindBelow(folder, relativePath, isRelative ? QString() : name))) return true;

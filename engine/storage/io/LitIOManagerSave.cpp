@@ -1,7 +1,7 @@
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/factories/LitIScenarios.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
@@ -77,7 +77,7 @@ bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
 
     const LitRef<CLitVersionHistoryList> history = CopyVersionHistory();
     const QString title = CLitIO::GetFileTitle(path) + u'.';
-    auto* const scenarios = m_pVornic->GetInterface<CLitIScenarios>();
+    CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager();
     CLitSaveContext context = MakeContext(*m_pVornic, path);
     // Without scenarios there is no other place for them.
     context.m_bTracks = !scenarios;
@@ -92,11 +92,8 @@ bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
         isSaved =
             scene.SaveGeometryFile(path, files.Add(title + GetGeometryExtension(false)), false);
     if (isSaved && scenarios) {
-        std::vector<CLitKAssyGroup*> groups;
-        scene.ListAssyGroups(groups);
         const QString name = title + GetScenarioExtension(false);
-        isSaved = scenarios->SaveScenario(CLitIO::GetFolder(path) + u'/' + name, files.Add(name),
-                                          groups, true);
+        isSaved = scenarios->SaveScenario(CLitIO::GetFolder(path) + u'/' + name, files.Add(name));
     }
     if (const CLitViewportManager* viewports = m_pVornic->GetViewportManager();
         isSaved && viewports) {
@@ -134,7 +131,7 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     const QString title = CLitIO::RemoveExtension(root) + u'.';
     project->SetProductRoot(root);
     if (m_pVornic->GetViewportManager()) project->SetViewRoot(title + GetViewsExtension(false));
-    if (m_pVornic->GetObject<CLitScenarioManager>())
+    if (m_pVornic->GetScenarioManager())
         project->SetScenarioRoot(title + GetScenarioExtension(false));
     if (project->GetVersionHistory().m_pending) project->GetVersionHistory().EnsureCurrentEntry();
     if (!project->SaveFile(path)) {
@@ -170,10 +167,8 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
     if (extension == GetViewsExtension())
         return reported(m_pVornic->GetObjGlobalServer()->SaveViews(target));
     if (extension == GetScenarioExtension()) {
-        auto* const scenarios = m_pVornic->GetInterface<CLitIScenarios>();
-        std::vector<CLitKAssyGroup*> groups;
-        scene->ListAssyGroups(groups);
-        return scenarios && scenarios->SaveScenario(target, target, groups, true);
+        CLitScenarioManager* const scenarios = m_pVornic->GetScenarioManager();
+        return reported(scenarios && scenarios->SaveScenario(target, target));
     }
 
     const bool isReduced = s_reducedFormats.contains(extension);

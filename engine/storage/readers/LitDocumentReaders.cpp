@@ -1,8 +1,8 @@
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitActorFactory.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/factories/LitIScenarios.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
@@ -13,6 +13,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/net/LitURI.h"
@@ -118,23 +119,32 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     return MakeResult(files.m_shownPath);
 }
 
+/// At its place, else in the data paths of scenarios; empty when there is none.
+QString FindScenario(const CLitIOManager& io, const QString& path) {
+    if (LitRemoteFolders::Instance().Provide(path)) return path;
+    const auto* const dataPaths = GetDataPathSet().GetList(LIT_PATH_SCENARIO);
+    CLitURI resolved;
+    bool isInDataPath = false;
+    if (dataPaths && !dataPaths->GetValue().IsEmpty())
+        io.ResolvePath(CLitURI(path), LIT_PATH_SCENARIO, resolved, isInDataPath);
+    return isInDataPath ? resolved.ToString() : QString();
+}
+
 /// The scenario and the views that lie beside a document.
 void ReadCompanions(CLitSceneManager& scene, const LitModelLoad& load, const QString& path) {
     CLitVornic& core = *scene.GetVornic();
     const CLitIOManager& io = *core.GetIOManager();
     const QString title = CLitIO::RemoveExtension(path) + u'.';
-    if (auto* scenarios = core.GetInterface<CLitIScenarios>()) {
-        CLitURI scenario;
-        const QString own = title + GetScenarioExtension(false);
-        if (CLitIO::PathExists(own) && io.ResolveURI(CLitURI(own), LIT_PATH_SCENARIO, scenario)) {
-            if (load.m_pParent)
-                scenarios->ImportScenarioIntoGroup(scenario.ToString(), load.m_pParent, false);
-            else if (load.m_bAsDocument)
-                scenarios->LoadDocumentScenario(scenario.ToString(), true);
-        }
+    CLitScenarioManager* const scenarios = core.GetScenarioManager();
+    const QString scenario = FindScenario(io, title + GetScenarioExtension(false));
+    if (scenarios && !scenario.isEmpty()) {
+        if (load.m_pParent)
+            scenarios->ImportScenarioIntoGroup(scenario, load.m_pParent, false);
+        else if (load.m_bAsDocument)
+            scenarios->LoadWithDocument(scenario);
     }
     const QString views = title + GetViewsExtension(false);
-    if (load.m_pParent || !CLitIO::PathExists(views)) return;
+    if (load.m_pParent || !LitRemoteFolders::Instance().Provide(views)) return;
     CLitLoadContext context;
     context.m_bAlwaysSave = false;
     core.GetObjGlobalServer()->LoadViews(views, context);
@@ -146,7 +156,7 @@ QString FindGeometryBeside(const QString& path) {
          {title + GetGeometryExtension(false), title + GetGeometryExtension(),
           title + GetShortGeometryExtension(),
           CLitIO::GetFolder(path) + QStringLiteral("/geometry.geom")})
-        if (IsExistingFile(candidate)) return candidate;
+        if (LitRemoteFolders::Instance().Provide(candidate)) return candidate;
     return title + GetGeometryExtension(false);
 }
 
@@ -259,10 +269,10 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
     if (!result) return nullptr;
 
     CLitURI companion;
-    auto* const scenarios = core.GetInterface<CLitIScenarios>();
-    if (scenarios && !project->GetScenarioRoot().isEmpty() &&
+    CLitScenarioManager* const scenarios = core.GetScenarioManager();
+    if (scenarios && load.m_bAsDocument && !project->GetScenarioRoot().isEmpty() &&
         io->ResolveURI(CLitURI(project->GetScenarioRoot()), LIT_PATH_SCENARIO, companion))
-        scenarios->LoadDocumentScenario(companion.ToString(), true);
+        scenarios->LoadWithDocument(companion.ToString());
     CLitLoadContext context;
     context.m_bAlwaysSave = false;
     if (!project->GetViewRoot().isEmpty() &&
@@ -276,8 +286,8 @@ const LitModelReaderRegistrar s_projects({GetProjectExtension()}, &ReadProject);
 /// Scenarios and views go into the document that is open.
 Result ReadScenario(CLitSceneManager& scene, LitModelLoad& load) {
     CLitVornic& core = *scene.GetVornic();
-    auto* const scenarios = core.GetInterface<CLitIScenarios>();
-    if (scenarios && scenarios->LoadDocumentScenario(load.m_model.m_path, false))
+    CLitScenarioManager* const scenarios = core.GetScenarioManager();
+    if (scenarios && scenarios->LoadScenario(load.m_model.m_path))
         return MakeResult(load.m_model.m_path);
     LitReportFileError(&core, scenarios ? LIT_FILE_UNREADABLE : LIT_FILE_UNKNOWN_KIND,
                        {load.m_model.m_path});

@@ -14,6 +14,7 @@
 class CLitAssyGroup;
 class CLitKObjFactory;
 class LitGeometryFile;
+class LitScenarioReader;
 
 /// An element of the document being read, who read it, and what came of it (null: nothing new).
 struct LitLoadRecord {
@@ -60,8 +61,8 @@ public:
     /// Mark of the views.
     bool m_bAlwaysSave = true;
     bool m_bCADViewsOnly = false;
-    /// Identifiers are looked for within the scenario that is being loaded.
-    bool m_bScenario = false;
+    /// Takes the tracks, and knows the scope of identifiers; null unless the file is a scenario.
+    LitScenarioReader* m_pScenario = nullptr;
     /// The file becomes the document itself: its settings, its identity and its timeline hold.
     bool m_bAsDocument = false;
     /// Data of the running program, which needs no conversion from older versions.

@@ -20,7 +20,7 @@ public:
     bool Resolve(const platform::XmlElement& element, CLitLoadContext& context) override {
         CLitCameraActor* camera = FindOwnCamera(element);
         // What is only inserted doesn't change how the document is seen.
-        if (camera && !context.m_bAsDocument && !context.m_bScenario) return true;
+        if (camera && !context.m_bAsDocument && !context.m_pScenario) return true;
         if (!camera) camera = dynamic_cast<CLitCameraActor*>(FindObject(element, context));
         if (!camera) return false;
         LoadValues(element, *camera, context);

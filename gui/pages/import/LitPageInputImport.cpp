@@ -48,7 +48,8 @@ QVariant ImportsHierarchy(const CLitPropertySet& set) {
 void SetImportsHierarchy(CLitPropertySet& set, const QVariant& on) {
     auto& options = dynamic_cast<CLitIOManagerPropSet&>(set);
     const std::int32_t flags = options.GetIOUseFlatMethod();
-    options.SetIOUseFlatMethod(on.toBool() ? flags & ~WITHOUT_HIERARCHY : flags | WITHOUT_HIERARCHY);
+    options.SetIOUseFlatMethod(on.toBool() ? flags & ~WITHOUT_HIERARCHY
+                                           : flags | WITHOUT_HIERARCHY);
 }
 
 } // namespace
@@ -105,12 +106,12 @@ CLitPageInputRefinement::CLitPageInputRefinement()
     const auto isRelative = [this] { return GetValue(ID_TYPE).toInt() == REFINE_RELATIVE; };
     const auto isAbsolute = [this] { return GetValue(ID_TYPE).toInt() == REFINE_ABSOLUTE; };
     AddRows({
-        Row::Radios(ID_TYPE, "IORefinementType",
-                    {{REFINE_RELATIVE, GetText(ITEM_RELATIVE)},
-                     {REFINE_ABSOLUTE, GetText(ITEM_ABSOLUTE)}}),
-        Row::Choice(ID_FUNCTION, "IORelativeRefinementFunction",
-                    {{0, platform::text(TEXT_CHORDAL_ERROR)},
-                     {1, platform::text(TEXT_NORMAL_DEVIATION)}})
+        Row::Radios(
+            ID_TYPE, "IORefinementType",
+            {{REFINE_RELATIVE, GetText(ITEM_RELATIVE)}, {REFINE_ABSOLUTE, GetText(ITEM_ABSOLUTE)}}),
+        Row::Choice(
+            ID_FUNCTION, "IORelativeRefinementFunction",
+            {{0, platform::text(TEXT_CHORDAL_ERROR)}, {1, platform::text(TEXT_NORMAL_DEVIATION)}})
             .EnabledIf(isRelative),
         Row::Slider(ID_QUALITY, "IORefinement", 0, 100).Scaled(100).EnabledIf(isRelative),
         Row::Check(ID_BY_CHORD, "IOSetChordalError").EnabledIf(isAbsolute),

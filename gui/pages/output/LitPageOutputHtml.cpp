@@ -19,7 +19,8 @@ CLitPageRegistrar::Page MakeHtmlPage(const LitPageRequest& request) {
     return CLitPageRegistrar::Make<CLitPageOutputHtml, LIT_PAGES_HTML>(request);
 }
 
-const CLitPageRegistrar s_htmlPage(LitPropertiesPlace::HtmlOutput, LitPageKey::Output, MakeHtmlPage);
+const CLitPageRegistrar s_htmlPage(LitPropertiesPlace::HtmlOutput, LitPageKey::Output,
+                                   MakeHtmlPage);
 
 /// The simple one first.
 QStringList ListHtmlProfiles(CLitProfileManager& profiles) {

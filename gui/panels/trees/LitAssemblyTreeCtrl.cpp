@@ -16,6 +16,8 @@
 #include "gui/panels/trees/LitDocumentTreeModel.h"
 #include "gui/panels/trees/LitTreeIcons.h"
 
+#include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/storage/io/LitIO.h"
 #include "platform/Texts.h"
 
 #include <algorithm>
@@ -26,6 +28,7 @@ namespace {
 enum AssemblyTreeText {
     TEXT_ASSEMBLY_COLUMN = 13738,
     TEXT_SCENARIOS = 14080,
+    TEXT_SCENARIOS_TO_RELOAD = 14081,
     TEXT_ALL_VIEWS = 13501,
     TEXT_SELECTION_SETS = 14075,
     TEXT_HOT_SPOTS = 13613,
@@ -83,6 +86,7 @@ void CLitAssemblyTreeCtrl::Observe(CLitVornic& core, bool on) {
     using Base = CLitSelectionGroupsTreeCtrl;
     Base::Observe(core, on);
     Base::Observe<CLitIObsAssy>(GetRootOf(&core), this, on);
+    Base::Observe<CLitIObsScenario>(core.GetScenarioManager(), this, on);
     Base::Observe<CLitIObsTreePropSet>(core.GetDisplayDataManager(), this, on);
     Base::Observe<CLitIObsKinematicManager>(core.GetKinematicManager(), this, on);
 }
@@ -99,6 +103,8 @@ LitTreeRows CLitAssemblyTreeCtrl::ListRows(const LitTreeRow* parent) const {
     switch (const TreeSection section = parent->GetSection()) {
     case TreeSection::ASSEMBLY:
         return ListAssembly(*parent->GetGroup());
+    case TreeSection::SCENARIOS:
+        return ListScenarios(*parent);
     case TreeSection::VIEWS:
         return ListViews(*parent);
     case TreeSection::SETS:
@@ -114,9 +120,12 @@ bool CLitAssemblyTreeCtrl::HasRows(const LitTreeRow& parent) const {
     if (parent.GetSection() == TreeSection::ASSEMBLY) {
         for (CLitAssyNode& child : parent.GetGroup()->GetChildren())
             if (AsListedGroup(child)) return true;
-        return false;
+        LitTreeRows scenarios;
+        AppendScenariosOf(*parent.GetGroup(), scenarios);
+        return !scenarios.empty();
     }
-    if (parent.IsHeading() || parent.GetSection() == TreeSection::VIEWS)
+    if (parent.IsHeading() || parent.GetSection() == TreeSection::SCENARIOS ||
+        parent.GetSection() == TreeSection::VIEWS)
         return !ListRows(&parent).empty();
     return CLitSelectionGroupsTreeCtrl::HasRows(parent);
 }
@@ -142,7 +151,28 @@ LitTreeRows CLitAssemblyTreeCtrl::ListAssembly(const CLitKAssyGroup& group) cons
         SortTreeRows(rows, [](const LitTreeRow& row) { return row.GetGroup()->GetDisplayName(); });
     else if (!std::ranges::is_sorted(rows, {}, getOrder))
         std::ranges::stable_sort(rows, {}, getOrder);
+    AppendScenariosOf(group, rows);
     return rows;
+}
+
+LitTreeRows CLitAssemblyTreeCtrl::ListScenarios(const LitTreeRow& parent) const {
+    const CLitScenarioManager* const manager = m_pVornic->GetScenarioManager();
+    LitTreeRows rows;
+    if (const auto* const scenario = parent.As<CLitScenario>())
+        for (const LitRef<CLitScenario>& child : scenario->GetChildren())
+            rows.emplace_back(TreeSection::SCENARIOS, child.get());
+    else if (manager && !manager->GetRootScenario().m_strAbsoluteFilename.isEmpty())
+        rows.emplace_back(TreeSection::SCENARIOS, &manager->GetRootScenario());
+    return rows;
+}
+
+void CLitAssemblyTreeCtrl::AppendScenariosOf(const CLitKAssyGroup& group, LitTreeRows& rows) const {
+    const CLitScenarioManager* const manager = m_pVornic->GetScenarioManager();
+    if (!manager || manager->GetRootScenario().GetChildren().empty()) return;
+    const QString identifier = group.GetIdent();
+    for (const LitRef<CLitScenario>& scenario : manager->GetRootScenario().GetChildren())
+        if (!identifier.isEmpty() && scenario->m_strNetGuid == identifier)
+            rows.emplace_back(TreeSection::SCENARIOS, scenario.get());
 }
 
 // Below a heading stand its views and their owners. An owner's tag is the type of its views.
@@ -179,6 +209,17 @@ QModelIndex CLitAssemblyTreeCtrl::FindFirstItem(CLitModifiable* object) const {
     if (!group->GetParent()) return GetModel().FindChild({}, group);
     const QModelIndex parent = FindFirstItem(group->GetParent());
     return parent.isValid() ? GetModel().FindChild(parent, group) : QModelIndex();
+}
+
+QString CLitAssemblyTreeCtrl::GetItemText(const LitTreeRow& row) const {
+    if (row.GetSection() != TreeSection::SCENARIOS)
+        return CLitSelectionGroupsTreeCtrl::GetItemText(row);
+    if (const auto* const scenario = row.As<CLitScenario>())
+        return CLitIO::GetFileTitle(scenario->m_strAbsoluteFilename);
+    const CLitScenarioManager* const manager =
+        m_pVornic ? m_pVornic->GetScenarioManager() : nullptr;
+    return platform::text(manager && manager->IsModified() ? TEXT_SCENARIOS_TO_RELOAD
+                                                           : TEXT_SCENARIOS);
 }
 
 QIcon CLitAssemblyTreeCtrl::GetItemIcon(const LitTreeRow& row) const {

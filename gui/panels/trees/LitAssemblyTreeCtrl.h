@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/animation/scenario/LitIObsScenario.h"
 #include "engine/scene/tree/LitIObsAssy.h"
 #include "Fennix/object/LitIObsKinematicManager.h"
 #include "Fennix/object/LitIObsTreePropSet.h"
@@ -11,6 +12,7 @@ class CLitKDisplayDataManager;
 /// sets and hot spots. Its columns and its order are those of the display-data manager.
 class CLitAssemblyTreeCtrl : public CLitSelectionGroupsTreeCtrl,
                              public CLitIObsAssy,
+                             public CLitIObsScenario,
                              public CLitIObsTreePropSet,
                              public CLitIObsKinematicManager {
 public:
@@ -31,11 +33,14 @@ public:
 
     LitTreeRows ListRows(const LitTreeRow* parent) const override;
     bool HasRows(const LitTreeRow& parent) const override;
+    QString GetItemText(const LitTreeRow& row) const override;
     QIcon GetItemIcon(const LitTreeRow& row) const override;
     bool IsItemBold(const LitTreeRow& row) const override;
     QString GetColumnCaption(const QString& key) const override;
 
     void OnAssyChanged(CLitObject* sender, const std::set<CLitAssyGroup*>& groups) override;
+    void OnScenarioLoaded(CLitObject*, CLitScenario*) override { Relist(); }
+    void OnModifiedChanged(CLitObject*) override { Repaint(); }
     void OnTreeColumnsChanged(CLitObject* sender, CLitColumnTreeList* columns) override;
     void OnGroupsChanged(CLitObject*, const std::set<CLitKAssyGroup*>&) override { Repaint(); }
     void OnGroupChanged(CLitObject*, CLitKAssyGroup*) override { Repaint(); }
@@ -59,6 +64,9 @@ private:
     CLitKDisplayDataManager* GetDisplayData() const;
     LitTreeRows ListSections() const;
     LitTreeRows ListAssembly(const CLitKAssyGroup& group) const;
+    LitTreeRows ListScenarios(const LitTreeRow& parent) const;
+    /// Those that the document's own scenario applies to the group.
+    void AppendScenariosOf(const CLitKAssyGroup& group, LitTreeRows& rows) const;
     LitTreeRows ListViews(const LitTreeRow& parent) const;
 
     // Changed while the tree was hidden: they are opened when it is shown.

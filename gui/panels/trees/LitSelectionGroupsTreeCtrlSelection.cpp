@@ -90,6 +90,12 @@ void CLitSelectionGroupsTreeCtrl::OnSelectItems(const QModelIndexList& items) {
     for (const QModelIndex& item : items) {
         const LitTreeRow& row = *GetRow(item);
         underHotSpot |= IsHotSpotMember(row);
+        if (row.GetSection() == TreeSection::SCENARIOS && !row.IsHeading()) {
+            // Its properties have nothing in common with those of other objects.
+            LitValue<CLitSelection> scenario;
+            scenario->Add(row.As<CLitModifiable>());
+            return SelectInDocument(*scenario, true, false);
+        }
         if (CLitModifiable* const object =
                 row.GetGroup() ? row.GetGroup() : row.As<CLitModifiable>()) {
             selection->Add(object);

@@ -127,6 +127,7 @@ bool CLitURI::SetText(const QString& text) {
 void CLitURI::SplitPath(const QString& text) {
     m_eScheme = LIT_SCHEME_FILE;
     m_query.clear();
+    m_escapedQuery.clear();
     m_bForwardSlashes = text.contains('/') && !text.contains('\\');
     m_eKind = text.startsWith(QStringLiteral("\\\\")) ? LIT_URI_UNC : LIT_URI_LOCAL;
     m_bRelative = !isSeparator(text[0]) && !hasDrive(text);
@@ -162,7 +163,8 @@ bool CLitURI::SplitURL(const QString& text) {
     m_host = unescaped(host);
 
     m_fragment = unescaped(cutAfter(path, '#'));
-    m_query = unescaped(cutAfter(path, '?'));
+    m_escapedQuery = cutAfter(path, '?');
+    m_query = unescaped(m_escapedQuery);
     if (m_eScheme == LIT_SCHEME_FTP) m_params = unescaped(cutAfter(path, ';'));
     m_eKind = LIT_URI_URL;
     m_path = Canonicalize(unescaped(path));
@@ -351,3 +353,8 @@ QString ResolveURIText(const QString& text, const QString& base) {
 }
 
 bool LessNoCase(const QString& a, const QString& b) { return a.toLower() < b.toLower(); }
+
+QString HidePasswords(QString text) {
+    static const QRegularExpression login(QStringLiteral("(://[^/?#:\\n]*):[^/?#\\n]*@"));
+    return text.replace(login, QStringLiteral("\\1@"));
+}

@@ -67,6 +67,8 @@ public:
     /// What follows the host.
     const QString& GetPath() const { return m_path; }
     const QString& GetQuery() const { return m_query; }
+    /// As it was written: a server tells "%26" from "&".
+    const QString& GetEscapedQuery() const { return m_escapedQuery; }
     const QString& GetFragment() const { return m_fragment; }
     /// Of an FTP URL: "type=i".
     const QString& GetParams() const { return m_params; }
@@ -118,6 +120,7 @@ private:
     QString m_host;
     QString m_path;
     QString m_query;
+    QString m_escapedQuery;
     QString m_fragment;
     QString m_params;
     std::uint16_t m_nPort = 0;
@@ -136,6 +139,8 @@ QString ToSystemPath(const QString& path);
 /// "http://" of "http://host"; empty without one.
 QString GetSchemePrefix(const QString& text);
 QString StripScheme(const QString& text);
+/// Takes the passwords out of the URLs in a text, for messages and logs.
+QString HidePasswords(QString text);
 /// Makes doubled backslashes single, except for the two that begin a network path.
 QString CollapseBackslashes(const QString& text);
 QString ResolveURIText(const QString& text, const QString& base);

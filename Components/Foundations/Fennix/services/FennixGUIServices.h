@@ -15,6 +15,13 @@ public:
     /// Names a local copy of the resource in `destination`; false when there is none. A local file
     /// is its own copy, and only what derives from this can fetch others.
     virtual bool DownloadToLocal(const CLitURI& source, CLitURI& destination);
+    struct DownloadFailure {
+        /// For the user; may be empty.
+        QString m_reason;
+        bool m_bCancelled = false;
+    };
+    /// Why the last download gave no copy.
+    virtual DownloadFailure GetLastFailure() const { return {}; }
     /// A warning; the user may choose not to see those of the same key again.
     virtual void MessageBox(const QString& text, const QString& key);
     virtual void MessageBoxById(int textId, const QString& key);

@@ -1,4 +1,5 @@
 #include "Fennix/services/LitXmlLog.h"
+#include "Fennix/net/LitURI.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -67,7 +68,8 @@ void CLitXmlLog::Open(const QString& path, bool append) {
 
 void CLitXmlLog::WriteMessage(const QString& text, bool raw) {
     if (text.isEmpty()) return;
-    Write(raw ? text : QStringLiteral("<Message>") + Escape(text) + QStringLiteral("</Message>"));
+    const QString shown = HidePasswords(text);
+    Write(raw ? shown : QStringLiteral("<Message>") + Escape(shown) + QStringLiteral("</Message>"));
 }
 
 void CLitXmlLog::OpenBlock(const QString& text, const QString& sourceFile, int line,

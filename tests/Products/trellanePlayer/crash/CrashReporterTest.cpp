@@ -20,7 +20,8 @@
 namespace {
 
 // A crashed program starts itself again to show its message, and this one would run all its tests.
-const bool s_isNoMessageProcess = qEnvironmentVariableIsSet("LIT_TEST_CRASHED") ? (_exit(0), false) : true;
+const bool s_isNoMessageProcess =
+    qEnvironmentVariableIsSet("LIT_TEST_CRASHED") ? (_exit(0), false) : true;
 
 int Descend(volatile char* above) {
     volatile char frame[512] = {};
@@ -50,7 +51,9 @@ protected:
     static int ReadDumpedSignal(const QString& program) {
         const QByteArray dump = ReadPrivate(program, "CRASH.DMP");
         if (!dump.startsWith("MDMP")) return -1;
-        const auto word = [&dump](qint64 at) { return qFromLittleEndian<quint32>(dump.data() + at); };
+        const auto word = [&dump](qint64 at) {
+            return qFromLittleEndian<quint32>(dump.data() + at);
+        };
         int signal = -1;
         for (quint32 entry = word(12), i = 0; i < word(8); ++i, entry += 12) {
             if (word(entry + 4) + word(entry + 8) > dump.size()) return -1;
@@ -89,7 +92,8 @@ TEST_F(CrashReporterTest, every_kind_of_crash_leaves_a_report_and_ends_by_its_si
         waitpid(child, &status, 0);
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == test.signal) << status;
         const QString log = ReadLog(program);
-        for (const char* text : {test.text, "Stack:\r\n0x", "libQt6Core", "ERRORLOG.TXT] =====\r\n"})
+        for (const char* text :
+             {test.text, "Stack:\r\n0x", "libQt6Core", "ERRORLOG.TXT] =====\r\n"})
             EXPECT_TRUE(log.contains(text)) << text;
         EXPECT_EQ(ReadDumpedSignal(program), test.signal);
     }

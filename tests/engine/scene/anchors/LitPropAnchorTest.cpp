@@ -102,25 +102,21 @@ TEST_F(LitPropAnchorTest, FindsItsOwnerOrWaitsForIt) {
     CLitLoadContext load;
     const struct {
         const char* attachId;
-        bool scenario;
         CLitDraw* owner;
     } cases[] = {
-        {"", false, nullptr},
-        {"Pump", false, m_pump.get()},
-        {"Bolt", false, m_bolt.get()}, // a name alone is found at any depth
-        {"Engine.Pump.Bolt", false, nullptr},
-        {"Engine.Pump.Bolt", true, m_bolt.get()},
+        {"", nullptr},
+        {"Pump", m_pump.get()},
+        {"Bolt", m_bolt.get()}, // a name alone is found at any depth
+        {"Engine.Pump.Bolt", nullptr},
     };
     m_server->SetResolutionForced(true);
     for (const auto& test : cases) {
-        load.m_bScenario = test.scenario;
         m_context.m_pLoad = &load;
         const auto property = Read(test.attachId);
         ASSERT_TRUE(property) << test.attachId;
         EXPECT_EQ(property->GetValue().GetOwner(), test.owner) << test.attachId;
     }
 
-    load.m_bScenario = false;
     load.m_identifierPrefix = QStringLiteral("Pump");
     const auto waiting = Read("Gasket.Left");
     EXPECT_EQ(waiting->GetValue().GetOwner(), nullptr);

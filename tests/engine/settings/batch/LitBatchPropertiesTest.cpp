@@ -29,8 +29,11 @@ TEST(LitBatchPropertiesTest, AJobComesBackFromItsFileWithItsCameras) {
     QStringList sections;
     for (const platform::XmlElement& section : file.documentElement())
         sections << section.name();
-    EXPECT_EQ(sections.join(u' '), "Properties Translate Update Miscellaneous GenerateImage ListFiles");
-    EXPECT_EQ(file.documentElement().child("Translate").child("Batch.3DOutputFormat").attribute("Value"), "7");
+    EXPECT_EQ(sections.join(u' '),
+              "Properties Translate Update Miscellaneous GenerateImage ListFiles");
+    EXPECT_EQ(
+        file.documentElement().child("Translate").child("Batch.3DOutputFormat").attribute("Value"),
+        "7");
 
     CLitKBatchProperties loaded;
     ASSERT_TRUE(loaded.Load(user.path("job")));
@@ -59,7 +62,9 @@ TEST(LitBatchPropertiesTest, WhatAFileLacksStays) {
     EXPECT_EQ(prompts.texts, QStringList("Error MSXML during load"));
     EXPECT_FALSE(job.IsLoaded());
 
-    user.write("old", "<Any VersionTrellanePublish='5'><Properties><Batch.Pid Value='9'/></Properties></Any>");
+    user.write(
+        "old",
+        "<Any VersionTrellanePublish='5'><Properties><Batch.Pid Value='9'/></Properties></Any>");
     ASSERT_TRUE(job.Load(user.path("old")));
     EXPECT_EQ(job.GetVersion(), "5");
     EXPECT_EQ(job.GetPid(), 9);
@@ -69,7 +74,8 @@ TEST(LitBatchPropertiesTest, WhatAFileLacksStays) {
 
 TEST(LitBatchPropertiesTest, ThePlayersJobStartsFromTheProgramsSettings) {
     CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
-    const auto restore = qScopeGuard([&, former = defaults.GetIOHealing()] { defaults.SetIOHealing(former); });
+    const auto restore =
+        qScopeGuard([&, former = defaults.GetIOHealing()] { defaults.SetIOHealing(former); });
     defaults.SetIOHealing(true);
     CLitKBatchProperties job;
     EXPECT_FALSE(job.GetHealing());

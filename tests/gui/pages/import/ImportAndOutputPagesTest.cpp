@@ -17,9 +17,12 @@
 
 namespace {
 
-PageEdit VideoEdit(int control, const QVariant& input, const char* key, const QVariant& stored = {}) {
+PageEdit VideoEdit(int control, const QVariant& input, const char* key,
+                   const QVariant& stored = {}) {
     return {control, input, key, stored, [key](CLitVornic& core) {
-                return GetPageValue(core.GetVideoCameraManager()->GetCurrentProfile()->FindPropertyByName(QString(key)));
+                return GetPageValue(
+                    core.GetVideoCameraManager()->GetCurrentProfile()->FindPropertyByName(
+                        QString(key)));
             }};
 }
 
@@ -41,7 +44,9 @@ std::shared_ptr<void> WriteHtmlProfiles(CLitVornic& core) {
 const PageCase IMPORT_PAGES[] = {
     {"Import",
      makePage<CLitPageInputImport>,
-     {{13839, true, "IOUseFlatMethod", 0}, {13836, true, "IOImportPMIs"}, {13765, true, "IOImportPMIsOverrideColor"}},
+     {{13839, true, "IOUseFlatMethod", 0},
+      {13836, true, "IOImportPMIs"},
+      {13765, true, "IOImportPMIsOverrideColor"}},
      DOCUMENT_AND_DEFAULTS},
     {"ImportProfile",
      makePage<CLitPageInputImport>,
@@ -64,17 +69,24 @@ const PageCase IMPORT_PAGES[] = {
      {LitPageContext::Defaults}},
     {"Video",
      makePage<CLitPageOutputAVI>,
-     {VideoEdit(13813, true, "VideoCamera.AviOutput"), VideoEdit(13838, 720, "VideoCamera.AviOutput.Height"),
+     {VideoEdit(13813, true, "VideoCamera.AviOutput"),
+      VideoEdit(13838, 720, "VideoCamera.AviOutput.Height"),
       VideoEdit(13753, "Seconds", "VideoCamera.AviOutput.RangeAll", 2),
       VideoEdit(14504, 2.5, "VideoCamera.AviOutput.RangeSeconds")}},
     {"Html",
      makePage<CLitPageOutputHtml>,
-     {{14404, true, "64bit", {}, [](CLitVornic&) { return CLitGUISettings::Instance().GetPublishHTML64bit(); }}},
+     {{14404,
+       true,
+       "64bit",
+       {},
+       [](CLitVornic&) { return CLitGUISettings::Instance().GetPublishHTML64bit(); }}},
      {LitPageContext::Document},
      WriteHtmlProfiles},
     {"DrawingViewer",
      makePage<CLitPageBrava2D>,
-     {{14022, false, "BurnIn", {}, [](CLitVornic& core) { return core.m_switches.m_bBurnInMarkup; }}}}};
+     {{14022, false, "BurnIn", {}, [](CLitVornic& core) {
+           return core.m_switches.m_bBurnInMarkup;
+       }}}}};
 
 } // namespace
 

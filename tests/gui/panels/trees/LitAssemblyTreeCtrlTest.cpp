@@ -1,10 +1,12 @@
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 
+#include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/bom/LitKDisplayDataManager.h"
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
+#include "tests/engine/animation/scenario/ScenarioFiles.h"
 #include "tests/gui/panels/trees/DocumentTreeFixture.h"
 
 #include <QHeaderView>
@@ -319,3 +321,28 @@ TEST_F(LitAssemblyTreeCtrlTest, columns_show_properties_sort_and_scroll_apart_fr
 }
 
 } // namespace
+
+TEST_F(LitAssemblyTreeCtrlTest, lists_scenarios_also_below_their_nodes_and_says_when_to_reload) {
+    const QTemporaryDir folder;
+    const QByteArray node = "NetGuid='" + Node("Frame").GetIdent().toUtf8() + "'";
+    for (const auto& [name, text] :
+         {std::pair("lift.vrkSce", scenario::File({})),
+          {"all.vrkSce", scenario::File(scenario::Child(0, "lift.vrkSce", node))}}) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(text));
+    }
+    CLitScenarioManager& scenarios = *m_core->GetScenarioManager();
+    ASSERT_TRUE(scenarios.LoadScenario(folder.filePath("all.vrkSce")));
+    Settle();
+    m_tree.ExpandAll(true);
+    EXPECT_EQ(Below("Scenarios"), "all(lift)");
+    EXPECT_EQ(Below("Frame"), "Part10 Part2 lift");
+
+    const LitRef<CLitScenario> lift = scenarios.GetRootScenario().GetChildren()[0];
+    Click(Find("Lid"));
+    Click(Find("lift"));
+    EXPECT_TRUE(Selecting().GetSelection()->Contains(lift.get()));
+    EXPECT_FALSE(Selecting().GetSelection()->Contains(&Node("Lid")));
+    lift->SetStartTime(5);
+    EXPECT_TRUE(Find("Scenarios (Need to Be Reloaded)").isValid());
+}

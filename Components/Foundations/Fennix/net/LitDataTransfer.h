@@ -1,0 +1,69 @@
+#pragma once
+
+#include "Fennix/net/LitProcessHandler.h"
+#include "Fennix/net/LitRequest.h"
+#include "Fennix/services/LitPerf.h"
+
+#include <QFile>
+
+/// Moves one file between the disk and a server, and turns the bytes moved into the percentage,
+/// the rates and the time left that its progress handler shows.
+class CLitDataTransfer : public CLitProcessHandler {
+public:
+    LitProcessResult Run() final { return Transfer(); }
+
+    /// A server may give the file another name, in the same folder.
+    const QString& GetLocalPath() const { return m_localPath; }
+    /// Why it failed; empty when the user has been told already.
+    const QString& GetErrorText() const { return m_errorText; }
+
+    /// Bytes of the local file that stay.
+    std::int64_t m_nResumeOffset = 0;
+    LitProxyChoice m_proxy;
+
+protected:
+    CLitDataTransfer(const CLitURI& address, const QString& localPath);
+
+    virtual LitProcessResult Transfer() = 0;
+    virtual void OnStatus(LitConnectionStatus /*status*/, const QString& /*text*/) {}
+
+    /// Lets the request be cancelled, and tell of its connection.
+    void Watch(LitRequest& request);
+    /// Opens the local file of a download, against other writers, and cuts it at the resume offset.
+    /// Tells the user when it can't.
+    bool OpenForDownload(QFile& file, int seekErrorText);
+    /// Keeps the text as the error text and returns the result.
+    LitProcessResult Fail(LitProcessResult result, int textId, const QString& detail);
+
+    /// Calls the progress handler, if there is one.
+    template <class Method, class... Arguments>
+    void Show(Method method, const Arguments&... arguments) {
+        if (m_progress) (m_progress.get()->*method)(arguments...);
+    }
+    void SetStatusText(int textId, const QStringList& arguments = {});
+    /// Starts the clock of the rates.
+    void BeginCopy(int statusText);
+    void AddBytes(std::int64_t count) { OnProgress(m_timer.GetElapsedMs(), m_nBytes + count); }
+    void EndCopy() { OnProgress(m_timer.GetElapsedMs(), m_nBytes, true); }
+    /// `bytes` have been moved in `now` milliseconds, the resume offset not counted. Rates and time
+    /// left are renewed once a second, unless forced.
+    void OnProgress(double now, std::int64_t bytes, bool force = false);
+
+    CLitURI m_address;
+    QString m_localPath;
+    /// Of the whole resource; -1 when unknown.
+    std::int64_t m_nTotalSize = -1;
+    std::int64_t m_nBytes = 0;
+
+private:
+    void SetPercent(int percent);
+    void ShowRate(double bytesPerMs);
+    void ShowTimeLeft(std::int64_t seconds, std::int64_t done, std::int64_t total);
+
+    QString m_errorText;
+    CLitPerf m_timer;
+    // At the last renewal.
+    double m_dLastUpdate = 0;
+    std::int64_t m_nLastBytes = 0;
+    int m_nLastPercent = 0;
+};

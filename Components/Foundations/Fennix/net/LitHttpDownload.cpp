@@ -1,0 +1,205 @@
+#include "Fennix/net/LitHttpDownload.h"
+
+#include "Fennix/net/LitHttpStatus.h"
+#include "Fennix/net/LitLogins.h"
+#include "Fennix/net/LitRemoteFile.h"
+#include "platform/Texts.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <QRegularExpression>
+
+namespace {
+
+enum HttpText {
+    TEXT_HTTP_FROM = 10037,
+    TEXT_HTTP_ASKING = 10043,
+    TEXT_HTTP_NOT_ATTEMPTED = 10045,
+    TEXT_HTTP_NOT_CONNECTED = 10046,
+    TEXT_HTTP_SEEK_FAILED = 10052,
+    TEXT_HTTP_NO_RESPONSE = 10053,
+    TEXT_HTTP_REFUSED = 10054,
+    TEXT_HTTP_COPY_FAILED = 10055,
+    TEXT_HTTP_RETRIEVING = 10057,
+    TEXT_HTTP_RATE_LABEL = 77201,
+    TEXT_HTTP_UP_TO_DATE = 77202
+};
+
+/// The end of a partial file is fetched again.
+constexpr std::int64_t RESUME_OVERLAP = 1024;
+
+QString GetDispositionName(const QByteArray& header) {
+    static const QRegularExpression parameter(
+        QStringLiteral(R"re(;\s*filename\s*=\s*("[^"]*"|[^;]*))re"),
+        QRegularExpression::CaseInsensitiveOption);
+    return LitMakeBareFileName(parameter.match(QString::fromUtf8(header)).captured(1));
+}
+
+CLitURI WithHttpScheme(const CLitURI& address) {
+    if (address.GetKind() != LIT_URI_LOCAL) return address;
+    return CLitURI(QStringLiteral("http://") + address.GetURL());
+}
+
+} // namespace
+
+CLitHttpDownload::CLitHttpDownload(const CLitURI& address, const QString& localPath)
+    : CLitDataTransfer(WithHttpScheme(address), localPath) {}
+
+void CLitHttpDownload::SetUp(LitRequest& request) const {
+    const LitLogins& logins = LitLogins::Instance();
+    request.SetLogin(m_typedLogin.value_or(logins.GetForServer(m_address)));
+    request.SetProxyLogin(m_proxyLogin.user.isEmpty() ? logins.GetForProxy() : m_proxyLogin);
+    if (!m_agent.isEmpty()) request.SetText(CURLOPT_USERAGENT, m_agent);
+}
+
+LitProcessResult CLitHttpDownload::Prepare() {
+    CLitDataTransfer::Prepare();
+    if (m_address.GetKind() != LIT_URI_URL)
+        return m_ePrepared = Fail(LitProcessResult::BAD_ADDRESS, TEXT_HTTP_NOT_ATTEMPTED,
+                                  qt_error_string(EINVAL));
+    if (IsCancelled()) return m_ePrepared = LitProcessResult::CANCELLED;
+
+    // Ends at the first byte of the body.
+    LitRequest request(m_address, m_proxy);
+    SetUp(request);
+    request.Set(CURLOPT_TIMEOUT_MS, long(LIT_SERVER_PATIENCE));
+    const CURLcode code = request.Perform();
+    if (request.GetStatus() == 0)
+        return m_ePrepared = Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_NOT_CONNECTED,
+                                  request.DescribeError(code));
+    if (request.GetStatus() != LIT_HTTP_OK) return LitProcessResult::DONE;
+    ReadDescription(request);
+    return CompareWithLocalFile();
+}
+
+void CLitHttpDownload::ReadDescription(const LitRequest& request) {
+    const QString name = GetDispositionName(request.GetHeader("Content-Disposition"));
+    if (!name.isEmpty()) m_localPath = QFileInfo(m_localPath).path() + u'/' + name;
+    m_nTotalSize = request.GetContentLength();
+    m_nRemoteTime = request.GetFileTime();
+}
+
+LitProcessResult CLitHttpDownload::CompareWithLocalFile() {
+    // Some file systems keep even seconds only.
+    constexpr std::int64_t TIME_TOLERANCE = 1;
+    m_nResumeOffset = 0;
+    const QFileInfo local(m_localPath);
+    if (!local.isFile() || m_nTotalSize < 0 || m_nRemoteTime == 0 ||
+        std::abs(local.lastModified().toSecsSinceEpoch() - m_nRemoteTime) > TIME_TOLERANCE)
+        return LitProcessResult::DONE;
+    if (local.size() == m_nTotalSize) {
+        SetStatusText(TEXT_HTTP_UP_TO_DATE);
+        return LitProcessResult::UP_TO_DATE;
+    }
+    if (local.size() < m_nTotalSize)
+        m_nResumeOffset = std::max<std::int64_t>(local.size() - RESUME_OVERLAP, 0);
+    return LitProcessResult::DONE;
+}
+
+LitProcessResult CLitHttpDownload::Transfer() {
+    if (m_ePrepared != LitProcessResult::DONE) return m_ePrepared;
+    Show(&CLitProgressHandler::SetRow3Label, platform::text(TEXT_HTTP_RATE_LABEL));
+    Show(&CLitProgressHandler::OpenAnimation);
+    Show(&CLitProgressHandler::PlayAnimation);
+    SetStatusText(TEXT_HTTP_ASKING);
+    Show(&CLitProgressHandler::SetLine2,
+         platform::text(TEXT_HTTP_FROM, {m_address.GetFileName(), m_address.GetServer()}));
+    while (!IsCancelled())
+        if (const std::optional<LitProcessResult> result = Fetch()) return *result;
+    return LitProcessResult::CANCELLED;
+}
+
+std::optional<LitProcessResult> CLitHttpDownload::Fetch() {
+    LitRequest request(m_address, m_proxy);
+    SetUp(request);
+    Watch(request);
+    if (m_nResumeOffset > 0)
+        request.SetText(CURLOPT_RANGE, QString::number(m_nResumeOffset) + u'-');
+
+    // The local file stays as it is until the resource really comes.
+    QFile file;
+    LitProcessResult result = LitProcessResult::DONE;
+    request.m_onData = [&](QByteArrayView piece) {
+        if (IsCancelled() || !LitCarriesResource(request.GetStatus())) return false;
+        if (!file.isOpen()) result = BeginBody(request, file);
+        if (file.isOpen() && file.write(piece.data(), piece.size()) != piece.size())
+            result = Fail(LitProcessResult::FILE_ERROR, TEXT_HTTP_COPY_FAILED, file.errorString());
+        AddBytes(piece.size());
+        return result == LitProcessResult::DONE;
+    };
+    const CURLcode code = request.Perform();
+
+    if (result != LitProcessResult::DONE) return result;
+    if (file.isOpen()) return EndBody(request, code, file);
+    if (IsCancelled()) return LitProcessResult::CANCELLED;
+    if (request.GetStatus() == 0)
+        return Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_NOT_CONNECTED,
+                    request.DescribeError(code));
+    if (!LitCarriesResource(request.GetStatus())) return OnRefused(request);
+    // Not a byte came.
+    result = BeginBody(request, file);
+    return file.isOpen() ? EndBody(request, code, file) : result;
+}
+
+std::optional<LitProcessResult> CLitHttpDownload::OnRefused(const LitRequest& request) {
+    const long status = request.GetStatus();
+    std::optional<platform::Login> login;
+    if (status == LIT_HTTP_BAD_RANGE && m_nResumeOffset > 0) {
+        m_nResumeOffset = 0;
+        return {};
+    }
+    if (status == LIT_HTTP_UNAUTHORIZED && m_bAskForLogin) {
+        // The login is for the server that wants it, which a redirect may have changed.
+        const CLitURI asking = request.GetFinalAddress();
+        if (LitLogins::GetServerName(asking) != LitLogins::GetServerName(m_address))
+            m_address = asking;
+        login = m_typedLogin = LitLogins::Instance().AskForServer(m_address);
+    } else if (status == LIT_HTTP_PROXY_UNAUTHORIZED && m_bAskForProxyLogin) {
+        login = LitLogins::Instance().AskForProxy();
+        m_proxyLogin = {};
+    } else {
+        return Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_REFUSED, QString::number(status));
+    }
+    if (!login) {
+        Cancel();
+        return LitProcessResult::CANCELLED;
+    }
+    // Only now does the server say whether the local file is of use.
+    const LitProcessResult prepared = Prepare();
+    return prepared == LitProcessResult::DONE ? std::nullopt : std::optional(prepared);
+}
+
+LitProcessResult CLitHttpDownload::BeginBody(const LitRequest& request, QFile& file) {
+    if (request.GetStatus() == LIT_HTTP_OK) {
+        // A server that knows no ranges sends everything.
+        m_nResumeOffset = 0;
+        ReadDescription(request);
+    } else if (const QByteArray range = request.GetHeader("Content-Range");
+               !range.startsWith("bytes " + QByteArray::number(m_nResumeOffset) + '-') ||
+               request.GetFileTime() != m_nRemoteTime) {
+        // Not the continuation of the local file, which must not be resumed again.
+        QFile::remove(m_localPath);
+        return Fail(LitProcessResult::NETWORK_ERROR, TEXT_HTTP_NO_RESPONSE,
+                    QString::fromLatin1(range));
+    }
+    if (!OpenForDownload(file, TEXT_HTTP_SEEK_FAILED)) return LitProcessResult::FILE_ERROR;
+    BeginCopy(TEXT_HTTP_RETRIEVING);
+    return LitProcessResult::DONE;
+}
+
+LitProcessResult CLitHttpDownload::EndBody(const LitRequest& request, CURLcode code, QFile& file) {
+    const bool isShort = m_nTotalSize >= 0 && m_nResumeOffset + m_nBytes != m_nTotalSize;
+    if (!IsCancelled() && (code != CURLE_OK || isShort))
+        return Fail(LitProcessResult::FILE_ERROR, TEXT_HTTP_COPY_FAILED,
+                    request.DescribeError(code == CURLE_OK ? CURLE_PARTIAL_FILE : code));
+    EndCopy();
+    if (m_nRemoteTime != 0)
+        file.setFileTime(QDateTime::fromSecsSinceEpoch(m_nRemoteTime), QFile::FileModificationTime);
+    return IsCancelled() ? LitProcessResult::CANCELLED : LitProcessResult::DONE;
+}
+
+void CLitHttpDownload::OnStatus(LitConnectionStatus status, const QString& text) {
+    // In the order of the steps.
+    constexpr int TEXTS[] = {10039, 10040, 10041, 10038, 10042};
+    SetStatusText(TEXTS[int(status)], {text});
+}

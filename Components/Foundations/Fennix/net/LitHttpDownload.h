@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Fennix/net/LitDataTransfer.h"
+
+/// Copies an HTTP or HTTPS resource into a local file. The file gets the resource's time, by which
+/// a later download knows that it is up to date or, after a cancelled one, can be resumed.
+class CLitHttpDownload : public CLitDataTransfer {
+public:
+    /// An address without a scheme is one of HTTP.
+    CLitHttpDownload(const CLitURI& address, const QString& localPath);
+
+    /// Asks the server about the resource, for LIT_SERVER_PATIENCE at most.
+    LitProcessResult Prepare() override;
+
+    /// Empty: the application's name.
+    QString m_agent;
+    /// Without a user name, the one that the user has typed before.
+    platform::Login m_proxyLogin;
+    /// Whether the user is asked when the login is missing or refused.
+    bool m_bAskForLogin = true;
+    bool m_bAskForProxyLogin = true;
+
+protected:
+    LitProcessResult Transfer() override;
+    void OnStatus(LitConnectionStatus status, const QString& text) override;
+
+private:
+    void SetUp(LitRequest& request) const;
+    /// Takes name, size and time from an answer that carries the whole resource.
+    void ReadDescription(const LitRequest& request);
+    LitProcessResult CompareWithLocalFile();
+    /// One request; nothing when it is to be sent again.
+    std::optional<LitProcessResult> Fetch();
+    std::optional<LitProcessResult> OnRefused(const LitRequest& request);
+    LitProcessResult BeginBody(const LitRequest& request, QFile& file);
+    LitProcessResult EndBody(const LitRequest& request, CURLcode code, QFile& file);
+
+    LitProcessResult m_ePrepared = LitProcessResult::DONE;
+    // Seconds since 1970; 0 when unknown.
+    std::int64_t m_nRemoteTime = 0;
+    std::optional<platform::Login> m_typedLogin;
+};

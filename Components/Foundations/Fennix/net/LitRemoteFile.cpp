@@ -1,0 +1,48 @@
+#include "Fennix/net/LitRemoteFile.h"
+
+#include "Fennix/net/LitHttpStatus.h"
+#include "Fennix/net/LitLogins.h"
+#include "Fennix/net/LitRequest.h"
+
+#include <QCryptographicHash>
+
+bool CheckURLExists(const CLitURI& address, LitLockedResource locked) {
+    if (address.GetKind() == LIT_URI_NONE) return false;
+    if (address.GetKind() != LIT_URI_URL) return IsExistingFile(address.GetURL());
+
+    LitRequest request(address);
+    request.Set(CURLOPT_TIMEOUT_MS, long(LIT_SERVER_PATIENCE));
+    if (address.GetScheme() == LIT_SCHEME_FTP) {
+        request.Set(CURLOPT_NOBODY, 1L);
+        request.m_onData = [](QByteArrayView) { return true; };
+        return request.Perform() == CURLE_OK;
+    }
+    // Not every server knows HEAD: the request ends at the first byte of the body.
+    request.SetLogin(LitLogins::Instance().GetForServer(address));
+    request.SetProxyLogin(LitLogins::Instance().GetForProxy());
+    request.Perform();
+    const long status = request.GetStatus();
+    if (status == LIT_HTTP_UNAUTHORIZED || status == LIT_HTTP_PROXY_UNAUTHORIZED)
+        return locked == LitLockedResource::PRESENT;
+    return LitCarriesResource(status);
+}
+
+bool CheckURLExists(const QString& text) { return CheckURLExists(CLitURI(text)); }
+
+QString LitMakeBareFileName(const QString& name) {
+    QString bare = name.mid(std::max(name.lastIndexOf(u'/'), name.lastIndexOf(u'\\')) + 1);
+    bare.removeIf([](QChar c) { return c < u' ' || c == u'"'; });
+    bare = bare.trimmed();
+    return bare == u"." || bare == u".." ? QString() : bare;
+}
+
+QString LitGetCachePath(const QString& cacheFolder, const CLitURI& address) {
+    constexpr int DIGITS = 24;
+    const QString name = LitMakeBareFileName(address.GetFileName());
+    if (name.isEmpty()) return {};
+    // A query may choose among files of one name.
+    const QString place = address.GetUserName() + u'@' + LitLogins::GetServerName(address) +
+                          address.GetPathFolder(true) + u'?' + address.GetEscapedQuery();
+    const QByteArray hash = QCryptographicHash::hash(place.toUtf8(), QCryptographicHash::Sha256);
+    return cacheFolder + u'/' + QString::fromLatin1(hash.toHex().left(DIGITS)) + u'/' + name;
+}

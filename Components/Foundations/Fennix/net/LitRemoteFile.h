@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+class CLitURI;
+
+/// What a resource counts as when its server wants a login that isn't known yet.
+enum class LitLockedResource { ABSENT, PRESENT };
+
+/// Whether there is such a local file or remote resource. Blocks until the server answers, for 15
+/// seconds at most.
+/// @{
+bool CheckURLExists(const CLitURI& address, LitLockedResource locked = LitLockedResource::ABSENT);
+bool CheckURLExists(const QString& text);
+/// @}
+
+/// What is left of a name that a server gives, so that it can't lead out of a folder; may be empty.
+QString LitMakeBareFileName(const QString& name);
+
+/// Where the copy of a remote file lies below the cache folder; empty when the address names no
+/// file. Files of one remote folder share a local one.
+QString LitGetCachePath(const QString& cacheFolder, const CLitURI& address);

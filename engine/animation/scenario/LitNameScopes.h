@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+
+#include <cstdint>
+#include <vector>
+
+class CLitKAssyGroup;
+
+/// Whether the dotted identifier holds these names in a row, each of them whole. It always holds
+/// the empty text.
+bool LitHoldsNames(QStringView identifier, QStringView names);
+
+/// A stack of ever narrower sets of assembly groups; the top one is what the scenario file being
+/// read can apply to. Groups are found by the ends of their identifiers, in the order given.
+class LitNameScopes {
+public:
+    /// The bottom scope.
+    explicit LitNameScopes(std::vector<CLitKAssyGroup*> groups) : m_groups(std::move(groups)) {}
+
+    /// Narrows the scope to the groups whose identifiers hold the path; if there are none, the path
+    /// without its leading names; if there are still none, it stays as wide.
+    void PushScope(const QString& path);
+    void PopScope();
+
+    /// The groups of the top scope whose identifiers end with these names. `force` drops leading
+    /// names until there are some.
+    std::vector<CLitKAssyGroup*> Match(QStringView names, bool force);
+
+private:
+    /// Places in m_groups, ascending.
+    using Places = std::vector<std::int32_t>;
+
+    void BuildIndex();
+    /// Those of the top scope that pass the test, which only groups with all these names in their
+    /// identifiers do.
+    template <class Test>
+    Places Select(QStringView names, Test test) const;
+
+    const std::vector<CLitKAssyGroup*> m_groups;
+    // The rest is built on first use: a scenario without children needs none of it.
+    std::vector<QString> m_identifiers;
+    // The groups that have a name anywhere in their identifier; the keys point into m_identifiers.
+    QHash<QStringView, Places> m_byName;
+    std::vector<Places> m_stack;
+};

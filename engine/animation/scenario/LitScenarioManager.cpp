@@ -1,0 +1,250 @@
+#include "engine/animation/scenario/LitScenarioManager.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/animation/scenario/LitScenarioReader.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitCmdChangeSelection.h"
+#include "engine/commands/keys/LitCmdChangeTracks.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
+#include "engine/document/core/LitManagerRegistrar.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "platform/Prompts.h"
+#include "platform/Xml.h"
+
+#include <QScopedValueRollback>
+#include <QScopeGuard>
+
+namespace {
+
+const LitManagerRegistrar<CLitScenarioManager, CLitIObsScenario> s_scenarioManagerRegistrar;
+
+/// While it lives, nothing is drawn and changes of values become no keys.
+class AnimationUpdate {
+public:
+    explicit AnimationUpdate(const CLitVornic& core)
+        : m_keyframer(*core.GetKeyframer()),
+          m_pViewports(core.GetViewportManager()),
+          m_bWasUpdating(m_keyframer.IsPlaying()) {
+        m_keyframer.SetUpdating(true);
+        if (m_pViewports) m_pViewports->PushRedrawLockAll(1);
+    }
+    ~AnimationUpdate() {
+        m_keyframer.SetUpdating(m_bWasUpdating);
+        if (m_pViewports) m_pViewports->PopRedrawLockAll();
+    }
+    AnimationUpdate(const AnimationUpdate&) = delete;
+
+private:
+    CLitKeyframer& m_keyframer;
+    CLitViewportManager* const m_pViewports;
+    const bool m_bWasUpdating;
+};
+
+bool CanAnimate(const CLitVornic* core) {
+    return core && core->GetKeyframer() && core->GetSceneManager() && core->GetIOManager();
+}
+
+void TellMessages(const LitScenarioReader& reader) {
+    for (const QString& text : reader.GetMessages())
+        platform::tell(text);
+}
+
+} // namespace
+
+CLitScenarioManager::CLitScenarioManager() : m_root(LitMake<CLitScenario>()) { ObserveScenarios(); }
+
+CLitScenarioManager::~CLitScenarioManager() {
+    for (const LitRef<CLitScenario>& scenario : m_observed)
+        scenario->RemoveObserver(this);
+    SetReferenceCopy({});
+}
+
+void CLitScenarioManager::ObserveScenarios() {
+    for (const LitRef<CLitScenario>& scenario : std::exchange(m_observed, {m_root}))
+        scenario->RemoveObserver(this);
+    for (std::size_t i = 0; i < m_observed.size(); ++i) {
+        m_observed[i]->AddObserver(this);
+        const auto& children = m_observed[i]->GetChildren();
+        m_observed.insert(m_observed.end(), children.begin(), children.end());
+    }
+}
+
+void CLitScenarioManager::SetRoot(const LitRef<CLitScenario>& root) {
+    m_root = root;
+    ObserveScenarios();
+    SetModified(false);
+    Send(&CLitIObsScenario::OnScenarioLoaded, this, m_root.get());
+}
+
+void CLitScenarioManager::SetReferenceCopy(const QString& file) {
+    if (!m_strReferenceCopy.isEmpty()) CLitIO::DeleteFile(std::exchange(m_strReferenceCopy, {}));
+    if (file.isEmpty()) return;
+    if (const QString copy = CLitIO::NewTempFileName(); CLitIO::CopyFile(file, copy))
+        m_strReferenceCopy = copy;
+}
+
+void CLitScenarioManager::SetModified(bool on) {
+    on = on && !m_root->m_strAbsoluteFilename.isEmpty();
+    if (std::exchange(m_bModified, on) != on) Send(&CLitIObsScenario::OnModifiedChanged, this);
+}
+
+void CLitScenarioManager::OnTracksChanged(CLitObject* sender,
+                                          const std::vector<CLitTrack*>& tracks) {
+    if (m_bLoading) return;
+    const bool keepsOrigins =
+        dynamic_cast<CLitCmdMoveKeys*>(sender) || dynamic_cast<CLitCmdChangeTracks*>(sender);
+    for (CLitTrack* const track : tracks) {
+        if (!track || !dynamic_cast<CLitAssyNode*>(track->GetOwner())) continue;
+        if (!keepsOrigins) track->SetOrigin(nullptr);
+        if (track->IsEmpty()) SetModified(true);
+    }
+}
+
+CLitScenarioManager::Groups CLitScenarioManager::ListLoadedGroups() const {
+    Groups groups;
+    m_pVornic->GetSceneManager()->CollectFlaggedGroups(groups);
+    return groups;
+}
+
+bool CLitScenarioManager::Read(LitScenarioReader& reader, const QString& path,
+                               CLitScenario& scenario, LitScenarioTracks& tracks,
+                               const QString& resolveBase) {
+    const QScopedValueRollback loading(m_bLoading, true);
+    const bool isRead = reader.ReadScenarioFile(path, scenario, tracks, resolveBase);
+    // A save would drop what is missing: the user is asked first.
+    if (reader.IsIncomplete()) m_pVornic->GetIOManager()->SetIncomplete(true);
+    return isRead;
+}
+
+void CLitScenarioManager::ApplyTracks(const LitScenarioTracks& tracks) {
+    if (tracks.empty()) return;
+    const QScopedValueRollback loading(m_bLoading, true);
+    const auto command = LitMake<CLitCmdChangeTracks>(m_pVornic->GetKeyframer());
+    for (const auto& [object, ofObject] : tracks)
+        for (const auto& [id, track] : ofObject)
+            command->AddTrack(track);
+    command->Apply();
+}
+
+bool CLitScenarioManager::LoadRoot(const QString& path) {
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT, ListLoadedGroups());
+    const auto root = LitMake<CLitScenario>();
+    bool isRead = false;
+    {
+        const AnimationUpdate update(*m_pVornic);
+        LitScenarioTracks tracks;
+        isRead = Read(reader, path, *root, tracks);
+        ApplyTracks(tracks);
+    }
+    SetReferenceCopy(reader.GetLocalPath());
+    SetRoot(root);
+    TellMessages(reader);
+    return isRead;
+}
+
+bool CLitScenarioManager::LoadWithDocument(const QString& path) {
+    return CanAnimate(m_pVornic) && LoadRoot(path);
+}
+
+bool CLitScenarioManager::LoadScenario(const QString& path) {
+    if (!CanAnimate(m_pVornic)) return false;
+    ClearAnimation();
+    const bool isRead = LoadRoot(path);
+    if (m_pVornic->IsAnimationMode()) ShowPresentTime();
+    m_pVornic->RedrawAll();
+    return isRead;
+}
+
+void CLitScenarioManager::ExtendScenario(const Groups& loaded) {
+    if (!CanAnimate(m_pVornic) || m_bLoading || loaded.empty() ||
+        m_root->m_strAbsoluteFilename.isEmpty())
+        return;
+    std::set<QString> identifiers;
+    for (const CLitKAssyGroup* const group : loaded)
+        identifiers.insert(group->GetIdent());
+    // The children as they are placed now, and what the root's own file says of these parts.
+    const platform::XmlDocument document = WriteScenario({}, {});
+    MergeReferenceCopy(document, [&](const QString& name) { return identifiers.contains(name); });
+    const QString file = CLitIO::NewTempFileName();
+    const auto removeFile = qScopeGuard([&file] { CLitIO::DeleteFile(file); });
+    if (!document.save(file)) {
+        m_pVornic->GetIOManager()->SetIncomplete(true);
+        return;
+    }
+
+    // Children are stretched by their whole length and find their nodes among all that is loaded.
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::DOCUMENT_TRACKS, ListLoadedGroups());
+    const AnimationUpdate update(*m_pVornic);
+    LitScenarioTracks tracks;
+    Read(reader, file, *m_root, tracks, m_root->m_strAbsoluteFilename);
+    const std::set<const CLitModifiable*> wanted(loaded.begin(), loaded.end());
+    std::erase_if(tracks, [&](const auto& entry) { return !wanted.contains(entry.first.get()); });
+    ApplyTracks(tracks);
+    ObserveScenarios();
+}
+
+bool CLitScenarioManager::ImportScenarioIntoGroup(const QString& path, CLitKAssyGroup* group,
+                                                  bool forceResolution) {
+    if (!group || !CanAnimate(m_pVornic)) return false;
+    std::vector<CLitAssyNode*> nodes;
+    group->CollectNodes(nodes);
+    Groups groups;
+    for (CLitAssyNode* const node : nodes)
+        if (CLitKAssyGroup* const below = node->AsKGroup()) groups.push_back(below);
+
+    LitScenarioReader reader(*m_pVornic, LitScenarioReader::PRODUCT, std::move(groups));
+    const auto scenario = LitMake<CLitScenario>();
+    scenario->m_bForceResolution = forceResolution;
+    LitScenarioTracks tracks;
+    const bool isRead = Read(reader, path, *scenario, tracks);
+    ApplyTracks(tracks);
+    TellMessages(reader);
+    return isRead;
+}
+
+void CLitScenarioManager::ClearAnimation() {
+    CLitKKeyframer& keyframer = *m_pVornic->GetKeyframer();
+    const AnimationUpdate update(*m_pVornic);
+    if (CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager())
+        LitMake<CLitCmdChangeSelection>(selection)->Apply();
+
+    Groups groups;
+    m_pVornic->GetSceneManager()->ListAssyGroups(groups);
+    const auto toNeutral = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+    for (CLitKAssyGroup* const group : groups) {
+        keyframer.RemoveObject(group);
+        if (CLitPropertySet* const neutral = group->GetNeutralSet())
+            toNeutral->GetMap().AddObjectSet(group, neutral);
+    }
+    keyframer.ClearTracksExceptGroups(true);
+    keyframer.ClearMarkers();
+    keyframer.Send(&CLitIObsKeyframer::OnMarkersChanged, this, keyframer.GetMarkers());
+
+    const bool wasTouching = keyframer.IsTouchedWhileBusy();
+    keyframer.SetTouchedWhileBusy(false);
+    toNeutral->Apply();
+    keyframer.SetTouchedWhileBusy(wasTouching);
+}
+
+void CLitScenarioManager::ShowPresentTime() {
+    CLitKKeyframer& keyframer = *m_pVornic->GetKeyframer();
+    keyframer.ApplyTimeChange(-1, keyframer.GetTime());
+    keyframer.Send(&CLitIObsKeyframer::OnMarkersChanged, this, keyframer.GetMarkers());
+}
+
+void CLitScenarioManager::ResetAnimation(bool applyTime) {
+    if (!CanAnimate(m_pVornic)) return;
+    ClearAnimation();
+    if (applyTime) ShowPresentTime();
+    const auto root = LitMake<CLitScenario>();
+    root->m_strRelativeFilename = root->m_strAbsoluteFilename = m_root->m_strAbsoluteFilename;
+    SetReferenceCopy({});
+    SetRoot(root);
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "engine/animation/LitIObsKeyframer.h"
+#include "engine/animation/scenario/LitScenarioTracks.h"
+#include "engine/document/core/LitVornicHandler.h"
+#include "engine/scene/tree/LitIObsAssy.h"
+
+#include <functional>
+
+class CLitKAssyGroup;
+class LitScenarioReader;
+namespace platform {
+class XmlDocument;
+}
+
+/// Keeps a document's animation in scenario files: loads and saves them, and knows whether the
+/// animation still is what they say.
+class CLitScenarioManager : public CLitIObsKeyframer,
+                            public CLitIObsAssy,
+                            public CLitIObsScenario,
+                            public CLitDispatcher<CLitIObsScenario>,
+                            public CLitVornicHandler {
+public:
+    using Groups = std::vector<CLitKAssyGroup*>;
+
+    CLitScenarioManager();
+    ~CLitScenarioManager() override;
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitScenarioManager); }
+
+    /// Without file names until a file is loaded or saved.
+    CLitScenario& GetRootScenario() const { return *m_root; }
+
+    /// The animation of a document that is being opened.
+    bool LoadWithDocument(const QString& path);
+    /// Replaces the animation; this can't be undone. A file that can't be read leaves none.
+    bool LoadScenario(const QString& path);
+    /// Parts that were loaded on demand get their share of the scenario; all else stays.
+    void ExtendScenario(const Groups& loaded);
+    /// The animation of a product that was read into the group becomes the document's own.
+    bool ImportScenarioIntoGroup(const QString& path, CLitKAssyGroup* group, bool forceResolution);
+    /// Takes all tracks and markers away and returns the objects to their neutral values.
+    void ResetAnimation(bool applyTime);
+
+    /// Writes the scenario for `path` into `file`, which the caller moves there if it is another.
+    /// It keeps the tracks of parts that aren't loaded, and becomes the document's scenario.
+    bool SaveScenario(const QString& path, const QString& file);
+
+    /// The scenarios need to be reloaded. Never true without a file.
+    bool IsModified() const { return m_bModified; }
+    void SetModified(bool on);
+
+    void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;
+    void OnScenarioChanged(CLitObject*, CLitScenario*) override { SetModified(true); }
+
+private:
+    /// The groups whose content is loaded.
+    Groups ListLoadedGroups() const;
+    bool LoadRoot(const QString& path);
+    bool Read(LitScenarioReader& reader, const QString& path, CLitScenario& scenario,
+              LitScenarioTracks& tracks, const QString& resolveBase = {});
+    void ApplyTracks(const LitScenarioTracks& tracks);
+    void ClearAnimation();
+    void ShowPresentTime();
+    void SetRoot(const LitRef<CLitScenario>& root);
+    void ObserveScenarios();
+    void SetReferenceCopy(const QString& file);
+
+    /// Children's references are made relative to `path`, unless that is empty.
+    platform::XmlDocument WriteScenario(const QString& path, const Groups& groups);
+    /// Adds the reference copy's elements for the objects that `wants` accepts by identifier.
+    void MergeReferenceCopy(const platform::XmlDocument& document,
+                            const std::function<bool(const QString&)>& wants) const;
+    bool IsUnloaded(const QString& identifier) const;
+
+    LitRef<CLitScenario> m_root;
+    // They may outlive the manager, and their place in the tree.
+    std::vector<LitRef<CLitScenario>> m_observed;
+    // A private copy of the root's file as last loaded or saved; empty when there is none.
+    QString m_strReferenceCopy;
+    // Tracks that change come from the files, not from the user.
+    bool m_bLoading = false;
+    bool m_bModified = false;
+};

@@ -1,0 +1,133 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/scenario/LitScenarioManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/readers/LitDocumentVersion.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitXmlLog.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr char OBJECT_SECTION[] = "CLitServerModifiable";
+
+platform::XmlElement FindObjectSection(const platform::XmlDocument& document) {
+    for (const platform::XmlElement& section : document.documentElement().children("Server"))
+        if (section.attribute("Type") == QLatin1String(OBJECT_SECTION)) return section;
+    return {};
+}
+
+/// Absolute names stay, and those that a data path completes.
+void MakeReferenceRelative(CLitScenario& child, const QString& path) {
+    if (CLitURI(child.m_strRelativeFilename).IsRelative() && !child.m_bFoundInDataPath)
+        child.m_strRelativeFilename =
+            CLitURI(child.m_strAbsoluteFilename).MakeRelative(CLitURI(path));
+}
+
+void WriteChildReference(const platform::XmlElement& list, const CLitScenario& child,
+                         std::int32_t priority) {
+    const platform::XmlElement element = list.appendElement("Child");
+    XmlSetAttribute(element, "Priority", priority);
+    element.setAttribute("Ident", child.GetName());
+    element.setAttribute("IsInstanceOf", child.m_strRelativeFilename);
+    XmlSetAttribute(element, "TimeStart", child.m_nStartTime);
+    if (child.IsStretched()) XmlSetAttribute(element, "TimeEnd", child.m_nEndTime);
+    if (!child.m_strNetGuid.isEmpty()) element.setAttribute("NetGuid", child.m_strNetGuid);
+    element.setAttribute("Operator", child.m_eApplyMode == LIT_APPLY_MERGE ? "merge" : "replace");
+    element.setAttribute("ForceResolution", child.m_bForceResolution ? "1" : "0");
+}
+
+void WriteOwnTracks(const platform::XmlElement& section, CLitKAssyGroup& group,
+                    const CLitKObjGlobalServer& server, CLitSaveContext& context) {
+    // The name chooses the factory that reads the tracks.
+    QString name = group.GetClassName();
+    if (name == u"CLitKAssyGroup" || !server.FindFactory(name))
+        name = QStringLiteral("CLitAssyGroup");
+    const platform::XmlElement element = section.appendElement(name);
+    element.setAttribute("Name", group.GetDisplayName());
+    element.setAttribute("NetGuid", group.GetIdent());
+    group.SaveTracks(element, &context, true);
+}
+
+} // namespace
+
+platform::XmlDocument CLitScenarioManager::WriteScenario(const QString& path,
+                                                         const Groups& groups) {
+    const platform::XmlDocument document;
+    const platform::XmlElement root = LitMakeDocumentRoot(document, "ScenarioVRK");
+    if (!m_root->GetChildren().empty()) {
+        const platform::XmlElement list = root.appendElement("ScenarioChilds");
+        std::int32_t priority = 0;
+        for (const LitRef<CLitScenario>& child : m_root->GetChildren()) {
+            if (!path.isEmpty()) MakeReferenceRelative(*child, path);
+            WriteChildReference(list, *child, priority++);
+        }
+    }
+
+    const CLitKObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
+    CLitSaveContext context(0, path, false, true, false, false);
+    context.m_bNeutralValues = false;
+    const platform::XmlElement section = root.appendElement("Server");
+    section.setAttribute("Type", OBJECT_SECTION);
+    for (CLitKAssyGroup* const group : groups)
+        if (!group->IsServerObject() && group->HasOwnTracks())
+            WriteOwnTracks(section, *group, server, context);
+    context.m_bModifiables = true;
+    server.SaveModifiables(section, &context);
+    if (const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
+        keyframer->WriteXml(root);
+    return document;
+}
+
+void CLitScenarioManager::MergeReferenceCopy(
+    const platform::XmlDocument& document, const std::function<bool(const QString&)>& wants) const {
+    platform::XmlDocument old;
+    if (m_strReferenceCopy.isEmpty() || !old.load(m_strReferenceCopy)) return;
+    const platform::XmlElement section = FindObjectSection(document);
+    std::set<QString> written;
+    for (const platform::XmlElement& element : section)
+        written.insert(element.attribute("NetGuid"));
+    for (const platform::XmlElement& element : FindObjectSection(old))
+        if (const QString identifier = element.attribute("NetGuid");
+            !identifier.isEmpty() && !written.contains(identifier) && wants(identifier))
+            section.appendCopy(element);
+}
+
+// The object is there without its content, or belongs to a sub-assembly that hasn't been read.
+bool CLitScenarioManager::IsUnloaded(const QString& identifier) const {
+    const CLitKObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
+    if (const CLitModifiable* const object = server.FindModifiable(identifier))
+        return !object->IsUpdateEnabled();
+    for (qsizetype end = identifier.lastIndexOf(u'.'); end > 0;
+         end = identifier.lastIndexOf(u'.', end - 1))
+        if (const auto* const group =
+                dynamic_cast<CLitKAssyGroup*>(server.FindModifiable(identifier.left(end))))
+            return !group->HasChildren() && !group->GetInstanceOfPath().isEmpty();
+    return false;
+}
+
+bool CLitScenarioManager::SaveScenario(const QString& path, const QString& file) {
+    if (!m_pVornic || !m_pVornic->GetSceneManager() || !m_pVornic->GetObjGlobalServer())
+        return false;
+    Groups groups;
+    m_pVornic->GetSceneManager()->ListAssyGroups(groups);
+    const platform::XmlDocument document = WriteScenario(path, groups);
+    MergeReferenceCopy(document, [this](const QString& name) { return IsUnloaded(name); });
+
+    CLitIO::CreateFolder(CLitIO::GetFolder(file));
+    if (const platform::XmlResult result = document.save(file); !result) {
+        CLitXmlLog::Instance().WriteMessage(
+            QStringLiteral("*** ERROR *** saving %1: %2").arg(path, result.message()));
+        return false;
+    }
+    SetReferenceCopy(file);
+    m_root->m_strRelativeFilename = m_root->m_strAbsoluteFilename = path;
+    Send(&CLitIObsScenario::OnScenarioLoaded, this, m_root.get());
+    return true;
+}

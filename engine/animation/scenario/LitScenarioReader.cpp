@@ -1,0 +1,228 @@
+#include "engine/animation/scenario/LitScenarioReader.h"
+
+#include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
+#include "engine/storage/readers/LitDocumentVersion.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/net/LitURI.h"
+#include "Fennix/services/LitXmlLog.h"
+#include "platform/Texts.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+#include <cassert>
+
+namespace {
+
+enum ScenarioMessage {
+    TEXT_SCENARIO_NOT_FOUND = 77220,
+    TEXT_SCENARIO_LOOP,
+    TEXT_SCENARIO_OLD_FORMAT,
+    TEXT_SCENARIO_ERROR,
+    TEXT_SCENARIO_TOO_MANY
+};
+
+// A few files that name each other several times would multiply without end.
+constexpr std::size_t MAX_SCENARIO_DEPTH = 64;
+constexpr std::size_t MAX_SCENARIO_FILES = 50000;
+constexpr qsizetype MAX_SCENARIO_MESSAGES = 4;
+
+} // namespace
+
+LitScenarioReader::LitScenarioReader(CLitVornic& core, Role role,
+                                     std::vector<CLitKAssyGroup*> groups)
+    : m_core(core), m_eRole(role), m_scopes(std::move(groups)) {}
+
+void LitScenarioReader::Complain(int textId, const QStringList& arguments) {
+    m_bIncomplete = true;
+    const QString text = HidePasswords(platform::text(textId, arguments));
+    if (m_messages.contains(text)) return;
+    CLitXmlLog::Instance().WriteMessage(text);
+    if (m_messages.size() < MAX_SCENARIO_MESSAGES) m_messages << text;
+}
+
+const LitScenarioReader::File* LitScenarioReader::Open(const QString& reference) {
+    const auto [known, isNew] =
+        m_files.try_emplace({m_chain.empty() ? QString() : m_chain.back().m_base, reference});
+    if (!isNew) return known->second ? &*known->second : nullptr;
+
+    File file;
+    CLitURI resolved;
+    if (!m_core.GetIOManager()->ResolvePath(CLitURI(reference), LIT_PATH_SCENARIO, resolved,
+                                            file.m_bInDataPath)) {
+        Complain(TEXT_SCENARIO_NOT_FOUND, {reference});
+        return nullptr;
+    }
+    CLitURI local;
+    if (!CLitIO::DownloadResource(resolved, local) ||
+        !file.m_xml.load(ToSystemPath(local.ToString())) || !file.m_xml.documentElement()) {
+        m_bIncomplete = true;
+        return nullptr;
+    }
+    file.m_location = HidePasswords(resolved.ToString());
+    file.m_localPath = local.ToString();
+    file.m_realPath = QFileInfo(ToSystemPath(file.m_localPath)).canonicalFilePath();
+    if (resolved.GetKind() == LIT_URI_URL)
+        LitRemoteFolders::Instance().Add(file.m_localPath, resolved);
+    return &known->second.emplace(std::move(file));
+}
+
+bool LitScenarioReader::MayEnter(const File& file) {
+    const auto isThisFile = [&file](const Reading& reading) {
+        return reading.m_pFile->m_realPath == file.m_realPath;
+    };
+    if (std::ranges::any_of(m_chain, isThisFile)) {
+        Complain(TEXT_SCENARIO_LOOP, {m_chain.back().m_pFile->m_location, file.m_location});
+        return false;
+    }
+    if (m_chain.size() < MAX_SCENARIO_DEPTH && m_nFilesRead < MAX_SCENARIO_FILES) return true;
+    Complain(TEXT_SCENARIO_TOO_MANY, {m_chain.front().m_pScenario->m_strAbsoluteFilename});
+    return false;
+}
+
+bool LitScenarioReader::ReadScenarioFile(const QString& path, CLitScenario& scenario,
+                                         LitScenarioTracks& tracks, const QString& resolveBase) {
+    const File* const file =
+        m_core.GetIOManager() && m_core.GetObjGlobalServer() ? Open(path) : nullptr;
+    if (!file) return false;
+    m_localPath = file->m_localPath;
+    if (resolveBase.isEmpty()) {
+        scenario.m_strRelativeFilename = path;
+        scenario.m_strAbsoluteFilename = file->m_location;
+        scenario.m_bFoundInDataPath = file->m_bInDataPath;
+    }
+    Read(*file, scenario, tracks, resolveBase.isEmpty() ? file->m_localPath : resolveBase);
+    return true;
+}
+
+std::int32_t LitScenarioReader::Read(const File& file, CLitScenario& scenario,
+                                     LitScenarioTracks& tracks, const QString& base) {
+    const platform::XmlElement root = file.m_xml.documentElement();
+    const CLitIOManager::FolderScope folder(m_core.GetIOManager(), CLitURI(base));
+    const LitDocumentVersionScope version(root, &m_core);
+    const bool narrows = !scenario.m_strNetGuid.isEmpty();
+    if (narrows) m_scopes.PushScope(scenario.m_strNetGuid);
+    m_chain.push_back({&file, &scenario, base});
+    ++m_nFilesRead;
+
+    // Its own tracks come last, and so replace those of its children.
+    std::int32_t duration = 0;
+    if (ReadChildren(root, tracks, duration))
+        duration = std::max(duration, ReadObjects(root, tracks));
+
+    m_chain.pop_back();
+    if (narrows) m_scopes.PopScope();
+    return duration;
+}
+
+bool LitScenarioReader::ReadChildren(const platform::XmlElement& root, LitScenarioTracks& tracks,
+                                     std::int32_t& duration) {
+    std::map<std::int32_t, platform::XmlElement> byPriority;
+    for (const platform::XmlElement& element : root.child("ScenarioChilds").children("Child"))
+        byPriority[XmlGetIntAttribute(element, "Priority")] = element;
+
+    CLitScenario& parent = *m_chain.back().m_pScenario;
+    const bool reusesChildren = !parent.GetChildren().empty();
+    std::set<QString> names;
+    for (const auto& [priority, element] : byPriority) {
+        const QString name = element.attribute("Ident");
+        if (name.isEmpty()) {
+            Complain(TEXT_SCENARIO_OLD_FORMAT);
+            Complain(TEXT_SCENARIO_ERROR);
+            return false;
+        }
+        QString reference = element.attribute("IsInstanceOf");
+        if (reference.isEmpty()) reference = element.attribute("PathXml");
+        const File* const file = Open(reference);
+        if (!file || !MayEnter(*file)) continue;
+
+        LitRef<CLitScenario> child = reusesChildren ? parent.FindChild(name) : nullptr;
+        if (!child) child = LitMake<CLitScenario>();
+        child->SetName(name);
+        child->m_strRelativeFilename = reference;
+        duration = std::max(duration, ReadChild(element, *child, *file, tracks));
+        parent.AddChild(child);
+        names.insert(name);
+    }
+    parent.KeepChildrenNamed(names);
+    return true;
+}
+
+std::int32_t LitScenarioReader::ReadChild(const platform::XmlElement& element, CLitScenario& child,
+                                          const File& file, LitScenarioTracks& tracks) {
+    child.m_strAbsoluteFilename = file.m_location;
+    child.m_bFoundInDataPath = file.m_bInDataPath;
+    child.m_strNetGuid = element.attribute("NetGuid");
+    child.m_bForceResolution = element.attribute("ForceResolution") == u"1";
+    child.m_eApplyMode =
+        element.attribute("Operator").toLower() == u"merge" ? LIT_APPLY_MERGE : LIT_APPLY_REPLACE;
+    const QString endText = element.attribute("TimeEnd");
+    const std::int32_t start = child.m_nStartTime = XmlGetIntAttribute(element, "TimeStart");
+    const std::int32_t end = child.m_nEndTime =
+        endText.isEmpty() ? CLitScenario::NO_END : ParseInteger(endText);
+
+    LitScenarioTracks own;
+    const std::int32_t length = Read(file, child, own, file.m_localPath);
+    const float scale =
+        child.IsStretched() && length != 0 ? (float(end) - float(start)) / float(length) : 1;
+    MergeTracks(std::move(own), tracks, {start, scale}, child.m_eApplyMode);
+    if (child.IsStretched()) return std::max(start, end);
+    return std::int32_t(std::min<std::int64_t>(std::int64_t(start) + length, INT32_MAX));
+}
+
+std::int32_t LitScenarioReader::ReadObjects(const platform::XmlElement& root,
+                                            LitScenarioTracks& tracks) {
+    CLitLoadContext context;
+    context.m_path = m_chain.back().m_pFile->m_localPath;
+    context.m_pScenario = this;
+    for (const platform::XmlElement& section : root)
+        if (CLitKObjFactory* const factory =
+                m_core.GetObjGlobalServer()->FindFactory(section.attribute("Type")))
+            factory->LoadScenario(section, context);
+    return MergeTracks(std::move(m_chain.back().m_ownTracks), tracks, {}, LIT_APPLY_REPLACE);
+}
+
+void LitScenarioReader::LoadServerObject(const QString& identifier, CLitKObjFactory& factory,
+                                         const platform::XmlElement& element,
+                                         CLitLoadContext& context) {
+    assert(!m_chain.empty());
+    if (identifier.isEmpty()) return;
+    if (IsReadingRoot()) {
+        if (CLitModifiable* const object = m_core.GetObjGlobalServer()->FindModifiable(identifier))
+            factory.LoadScenarioTracks(element, context, *object);
+        return;
+    }
+    for (CLitKAssyGroup* const group :
+         m_scopes.Match(identifier, m_chain.back().m_pScenario->m_bForceResolution))
+        factory.LoadScenarioTracks(element, context, *group);
+}
+
+bool LitScenarioReader::HasTracksOf(CLitModifiable& object) const {
+    return m_chain.back().m_ownTracks.contains(LitRef(&object));
+}
+
+void LitScenarioReader::AddTracks(CLitModifiable& object, CLitTrackMap tracks) {
+    // What a product brings becomes the document's own.
+    if (m_eRole != PRODUCT && m_chain.size() > 1)
+        for (const auto& [id, track] : tracks)
+            track->SetOrigin(m_chain.back().m_pScenario);
+    m_chain.back().m_ownTracks.emplace(&object, std::move(tracks));
+}
+
+CLitModifiable* LitScenarioReader::ResolveInScope(const QString& identifier) {
+    // "Wheel" must not be taken for "Spare.Wheel" where the whole identifier is meant.
+    if (IsReadingRoot())
+        if (CLitModifiable* const object = m_core.GetObjGlobalServer()->FindModifiable(identifier))
+            return object;
+    const std::vector<CLitKAssyGroup*> groups =
+        m_scopes.Match(identifier, m_chain.back().m_pScenario->m_bForceResolution);
+    return groups.empty() ? nullptr : groups.front();
+}

@@ -1,0 +1,100 @@
+#pragma once
+
+#include "engine/animation/scenario/LitNameScopes.h"
+#include "engine/animation/scenario/LitScenarioTracks.h"
+#include "platform/Xml.h"
+
+#include <QStringList>
+
+#include <optional>
+
+class CLitKObjFactory;
+class CLitLoadContext;
+class CLitVornic;
+
+/// One reading of a scenario file and of all that it refers to. It collects their tracks and gives
+/// them to nobody. A child that can't be read is skipped.
+class LitScenarioReader {
+public:
+    enum Role {
+        /// The document's own scenario: objects are known by their whole identifiers, and the
+        /// timeline, the camera and the like are read too.
+        DOCUMENT,
+        /// The same, for the objects of the assembly alone.
+        DOCUMENT_TRACKS,
+        /// That of a product, wherever it stands in the assembly.
+        PRODUCT
+    };
+
+    /// The groups are those that children, and the file of a product, can apply to.
+    LitScenarioReader(CLitVornic& core, Role role, std::vector<CLitKAssyGroup*> groups);
+
+    /// The file's references lead from `resolveBase`, if given, and the scenario keeps its file
+    /// names. The scenario's children are reused by name. False when there is no such file or it is
+    /// no XML.
+    bool ReadScenarioFile(const QString& path, CLitScenario& scenario, LitScenarioTracks& tracks,
+                          const QString& resolveBase = {});
+    /// The local file that was read first.
+    const QString& GetLocalPath() const { return m_localPath; }
+    /// Something that the files hold wasn't read.
+    bool IsIncomplete() const { return m_bIncomplete; }
+    /// What the user is to be told when nothing is half made any more, each text once.
+    const QStringList& GetMessages() const { return m_messages; }
+
+    /// For the factories, while they read the objects of a file
+    /// @{
+    bool IsReadingDocument() const { return m_eRole == DOCUMENT && m_chain.size() == 1; }
+    /// Lets the factory read the element for each object that the identifier stands for.
+    void LoadServerObject(const QString& identifier, CLitKObjFactory& factory,
+                          const platform::XmlElement& element, CLitLoadContext& context);
+    /// The first element that names an object counts.
+    bool HasTracksOf(CLitModifiable& object) const;
+    void AddTracks(CLitModifiable& object, CLitTrackMap tracks);
+    /// The first group in scope whose identifier ends so; null when there is none.
+    CLitModifiable* ResolveInScope(const QString& identifier);
+    /// @}
+
+private:
+    struct File {
+        QString m_location;
+        QString m_localPath;
+        /// Without links, to tell loops.
+        QString m_realPath;
+        bool m_bInDataPath = false;
+        platform::XmlDocument m_xml;
+    };
+    struct Reading {
+        const File* m_pFile;
+        CLitScenario* m_pScenario;
+        QString m_base;
+        LitScenarioTracks m_ownTracks = {};
+    };
+
+    const File* Open(const QString& reference);
+    bool MayEnter(const File& file);
+    /// These return the length in frames.
+    /// @{
+    std::int32_t Read(const File& file, CLitScenario& scenario, LitScenarioTracks& tracks,
+                      const QString& base);
+    std::int32_t ReadChild(const platform::XmlElement& element, CLitScenario& child,
+                           const File& file, LitScenarioTracks& tracks);
+    std::int32_t ReadObjects(const platform::XmlElement& root, LitScenarioTracks& tracks);
+    /// @}
+    /// False when the list is of a form that is no longer read.
+    bool ReadChildren(const platform::XmlElement& root, LitScenarioTracks& tracks,
+                      std::int32_t& duration);
+    bool IsReadingRoot() const { return m_eRole != PRODUCT && m_chain.size() == 1; }
+    void Complain(int textId, const QStringList& arguments = {});
+
+    CLitVornic& m_core;
+    const Role m_eRole;
+    LitNameScopes m_scopes;
+    // By the file that refers to them and the reference: a component's file is parsed once.
+    std::map<std::pair<QString, QString>, std::optional<File>> m_files;
+    // The files being read, the outermost first.
+    std::vector<Reading> m_chain;
+    std::size_t m_nFilesRead = 0;
+    QString m_localPath;
+    QStringList m_messages;
+    bool m_bIncomplete = false;
+};

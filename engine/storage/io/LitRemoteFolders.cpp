@@ -1,0 +1,39 @@
+#include "engine/storage/io/LitRemoteFolders.h"
+
+#include "engine/storage/io/LitIO.h"
+#include "Fennix/net/LitRemoteFile.h"
+
+LitRemoteFolders& LitRemoteFolders::Instance() {
+    static LitRemoteFolders folders;
+    return folders;
+}
+
+void LitRemoteFolders::Add(const QString& localFile, const CLitURI& address) {
+    for (auto& [path, folder] : m_folders)
+        folder.m_fetched.clear();
+    m_folders[CLitIO::GetFolder(localFile)].m_address = address;
+}
+
+QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePath) {
+    const auto known = m_folders.find(folder);
+    if (known == m_folders.end()) return {};
+    std::map<QString, QString>& fetched = known->second.m_fetched;
+    if (const auto before = fetched.find(relativePath); before != fetched.end())
+        return before->second;
+
+    CLitURI address = known->second.m_address;
+    address.MakeAbsolute(CLitURI(relativePath));
+    CLitURI local;
+    if (!CheckURLExists(address, LitLockedResource::PRESENT) ||
+        !CLitIO::DownloadResource(address, local))
+        return fetched[relativePath] = QString();
+    m_folders[CLitIO::GetFolder(local.ToString())].m_address = address;
+    return fetched[relativePath] = local.ToString();
+}
+
+bool LitRemoteFolders::Provide(const QString& path) {
+    const QString folder = CLitIO::GetFolder(path);
+    if (m_folders.contains(folder) && Fetch(folder, CLitIO::GetFileName(path)).isEmpty())
+        CLitIO::DeleteFile(path);
+    return IsExistingFile(path);
+}

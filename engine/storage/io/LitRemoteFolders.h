@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Fennix/net/LitURI.h"
+
+#include <map>
+
+/// A document that isn't a package needs the files around it, but only its own was downloaded.
+/// This knows which folders of the cache stand for which remote ones, and fetches the others from
+/// there when they are asked for.
+class LitRemoteFolders {
+public:
+    static LitRemoteFolders& Instance();
+
+    /// The file was downloaded from the address; what lies around it will be asked for anew.
+    void Add(const QString& localFile, const CLitURI& address);
+    /// The local copy of what the reference names, seen from a folder of the cache. Empty for other
+    /// folders, and when the server has no such file.
+    QString Fetch(const QString& folder, const QString& relativePath);
+    /// Brings a file of such a folder up to date; an old copy goes when the server has it no more.
+    /// Returns whether the file is there, also for any other local path.
+    bool Provide(const QString& path);
+
+private:
+    struct Folder {
+        /// Of a file in it.
+        CLitURI m_address;
+        /// Local copies by reference; empty for what is missing.
+        std::map<QString, QString> m_fetched;
+    };
+
+    std::map<QString, Folder> m_folders;
+};

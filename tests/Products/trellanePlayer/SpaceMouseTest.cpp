@@ -1,0 +1,112 @@
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "gui/player/LitOGLWnd.h"
+#include "platform/MotionDevices.h"
+#include "Products/trellanePlayer/MainFrame.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/support/RealInput.h"
+
+#include <gtest/gtest.h>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+class SpaceMouseTest : public testing::Test {
+protected:
+    enum Report : char { PUSH = 1, TWIST, BUTTONS };
+
+    void SetUp() override {
+        ASSERT_TRUE(WriteSample(m_user.path("a.vrk")));
+        ASSERT_TRUE(m_player.InitInstance({m_user.path("a.vrk")}));
+        ASSERT_TRUE(showActive(GetFrame()));
+        ASSERT_TRUE(waitFor(
+            [this] { return GetFrame().GetView() && !GetFrame().GetView()->GetPath().isEmpty(); }));
+        ASSERT_TRUE(waitFor([this] { return !GetNavigator().IsTimedMove(); }));
+    }
+    void TearDown() override {
+        close(m_nDevice);
+        m_player.ExitInstance();
+    }
+
+    CMainFrame& GetFrame() { return *m_player.GetMainFrame(); }
+    CLitNavigator& GetNavigator() { return *GetFrame().GetView()->GetViewport()->GetNavigator(); }
+    CLitCamera& GetCamera() { return *GetNavigator().GetCamera(); }
+    bool IsHighlighting() {
+        return GetFrame().GetVornic()->GetSelectionManager()->IsHighlightEnabled();
+    }
+
+    void PlugIn(std::uint16_t vendor) {
+        int ends[2];
+        ASSERT_EQ(pipe2(ends, O_DIRECT | O_NONBLOCK | O_CLOEXEC), 0);
+        close(std::exchange(m_nDevice, ends[1]));
+        for (QObject* const child : GetFrame().children())
+            if (auto* const devices = dynamic_cast<platform::MotionDevices*>(child))
+                devices->addDevice(ends[0], vendor);
+    }
+    void Send(Report report, int x = 0, int y = 0, int z = 0) {
+        const char bytes[] = {report,       char(x), char(x >> 8), char(y),
+                              char(y >> 8), char(z), char(z >> 8)};
+        ASSERT_EQ(write(m_nDevice, bytes, sizeof bytes), 7);
+        runEvents();
+    }
+
+    UserFolder m_user;
+    CtrellanePlayerApp m_player;
+    int m_nDevice = -1;
+};
+
+} // namespace
+
+TEST_F(SpaceMouseTest, the_cap_moves_the_camera_in_one_step_to_undo) {
+    const CLitFrame start = GetCamera().GetFrame();
+    const sglVec3f target = GetCamera().GetTargetPosition();
+    PlugIn(0x1234);
+    Send(PUSH, 300);
+    EXPECT_TRUE(GetCamera().GetFrame().IsNear(start));
+
+    PlugIn(0x046D);
+    for (int i = 0; i < 2; ++i) {
+        Send(PUSH);
+        Send(TWIST, 500);
+    }
+    EXPECT_FALSE(IsHighlighting());
+    EXPECT_NEAR(start.PointToLocal(start.GetOrigin() + GetCamera().GetFrame().GetZAxis()).y,
+                std::sin(0.1), 1e-3);
+    EXPECT_NEAR(GetCamera().GetTargetPosition().x, target.x, 1e-2);
+    Send(TWIST);
+    EXPECT_TRUE(IsHighlighting());
+    GetFrame().GetVornic()->GetCommandManager()->Undo();
+    EXPECT_TRUE(waitFor([&] { return GetCamera().GetFrame().IsNearTol(start, 1e-2); }));
+}
+
+TEST_F(SpaceMouseTest, pushing_zooms_without_perspective_and_keeps_to_the_locks) {
+    PlugIn(0x046D);
+    GetCamera().SetOrthographic(true);
+    GetNavigator().SetPanLock(true);
+    const CLitFrame start = GetCamera().GetFrame();
+    const double size = GetCamera().GetOrthoSize();
+    Send(PUSH, 300, 300, 300);
+    EXPECT_TRUE(GetCamera().GetFrame().IsNearTol(start, 1e-3));
+    EXPECT_LT(GetCamera().GetOrthoSize(), size);
+
+    GetNavigator().SetPanLock(false);
+    Send(PUSH, 300);
+    EXPECT_LT(start.PointToLocal(GetCamera().GetFrame().GetOrigin()).x, 0);
+    Send(BUTTONS, 1);
+    EXPECT_TRUE(IsHighlighting());
+}
+
+TEST(MotionDevicesTest, an_ordinary_mouse_is_no_multi_axis_controller) {
+    const auto isOne = [](const char* hex) {
+        return platform::MotionDevices::describesMultiAxisController(QByteArray::fromHex(hex));
+    };
+    EXPECT_TRUE(isOne("0501 0908 a101"));
+    EXPECT_FALSE(isOne("0501 0902 a101 7508 0509 0908 26"));
+}

@@ -1,0 +1,120 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/services/LitXmlLog.h"
+#include "gui/player/LitOGLWnd.h"
+#include "Products/trellanePlayer/MainFrame.h"
+#include "Products/trellanePlayer/TrellanePlayerApp.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/engine/storage/SameDocument.h"
+#include "tests/Fennix/net/TestServers.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <gtest/gtest.h>
+
+using namespace servers;
+
+namespace {
+
+class RemoteDocumentsTest : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(m_player.InitInstance({}));
+        ASSERT_TRUE(showActive(GetFrame()));
+    }
+    void TearDown() override { m_player.ExitInstance(); }
+
+    CMainFrame& GetFrame() { return *m_player.GetMainFrame(); }
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+
+    /// Whether there is a document afterwards.
+    bool Open(const QString& address) {
+        m_prompts.texts.clear();
+        GetCore().SetName("before");
+        GetFrame().OpenDocument(address, false);
+        EXPECT_TRUE(waitFor([&] { return GetCore().GetName() != "before"; }));
+        return !GetFrame().GetView()->GetPath().isEmpty();
+    }
+    void ExpectSameAs(const QString& path) {
+        const LitRef<CLitVornic> local = OpenDocument(path);
+        EXPECT_EQ(same::ListNodes(GetCore()).size(), same::ListNodes(*local).size());
+        EXPECT_EQ(same::ListViews(GetCore()).size(), same::ListViews(*local).size());
+        EXPECT_EQ(GetCore().GetKeyframer()->GetAnimatedObjects().size(),
+                  local->GetKeyframer()->GetAnimatedObjects().size());
+        EXPECT_FALSE(GetCore().GetIOManager()->IsIncomplete());
+    }
+
+    const Variable m_direct{"no_proxy", "127.0.0.1"};
+    UserFolder m_user;
+    ScriptedPrompts m_prompts;
+    CtrellanePlayerApp m_player;
+    const WebServer m_web;
+};
+
+} // namespace
+
+TEST_F(RemoteDocumentsTest, a_package_opens_from_every_kind_of_server) {
+    const FtpServer ftp;
+    const QString sample = m_user.path("sample.vrk");
+    ASSERT_TRUE(WriteSample(sample));
+    for (const char* name : {"a.vrk", "locked/a.vrk", "far/a.vrk"})
+        m_web.write(name, readFile(sample));
+    ftp.write("a.vrk", readFile(sample));
+
+    const Variable trusted("SSL_CERT_FILE", m_web.certificate());
+    for (const QString& url : {m_web.url("a.vrk"), m_web.url("locked/a.vrk", "u:secret@"),
+                               m_web.secureUrl("a.vrk"), ftp.url("a.vrk")}) {
+        SCOPED_TRACE(qPrintable(url));
+        ASSERT_TRUE(Open(url));
+        EXPECT_EQ(m_prompts.texts, QStringList());
+        ExpectSameAs(sample);
+
+        const QFileInfo copy(GetCore().GetDocumentPath());
+        const QDateTime written = copy.lastModified();
+        m_prompts.answers = {platform::PromptAnswer::No};
+        ASSERT_TRUE(Open(url));
+        EXPECT_EQ(m_prompts.texts.size(), url.startsWith("ftp") ? 1 : 0);
+        EXPECT_EQ(QFileInfo(copy.filePath()).lastModified(), written);
+    }
+
+    const Variable everything("no_proxy", "");
+    const Variable proxy("http_proxy", "http://u:secret@" + m_web.proxy().toUtf8());
+    EXPECT_TRUE(Open(m_web.url("far/a.vrk")));
+    EXPECT_TRUE(m_web.logs("far/a.vrk 407"));
+}
+
+TEST_F(RemoteDocumentsTest, the_files_beside_a_document_come_with_it) {
+    QDir().mkpath(m_web.path("locked"));
+    ASSERT_TRUE(WriteSample(m_web.path("locked/a.vrkProj")));
+    QProcess::execute("chmod", {"-R", "a+rX", m_web.path({})});
+    m_prompts.logins = {{"u", "secret"}};
+    for (const char* name : {"locked/a.vrkProj", "locked/a.vrkXml"}) {
+        ASSERT_TRUE(Open(m_web.url(name))) << name;
+        ExpectSameAs(m_web.path(name));
+        EXPECT_GT(GetCore().GetKeyframer()->GetLastKeyTime(), 0);
+    }
+    EXPECT_EQ(m_prompts.texts, QStringList());
+
+    QFile::remove(m_web.path("locked/a.vrkSce"));
+    ASSERT_TRUE(Open(m_web.url("locked/a.vrkXml")));
+    EXPECT_EQ(GetCore().GetKeyframer()->GetLastKeyTime(), 0);
+}
+
+TEST_F(RemoteDocumentsTest, a_failure_gives_its_reason_and_no_password) {
+    const CannedServer shortBody("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nPK");
+    for (const auto& [url, reason] : {std::pair(m_web.secureUrl("a.vrk"), "certificate"),
+                                      {m_web.url("a.vrk", "u:secret@"), "404"},
+                                      {shortBody.url("a.vrk"), "while downloading"},
+                                      {"telnet://u:secret@127.0.0.1/a.vrk", "a.vrk"}}) {
+        EXPECT_FALSE(Open(url));
+        ASSERT_EQ(m_prompts.texts.size(), 1) << reason;
+        EXPECT_TRUE(m_prompts.texts[0].contains(reason)) << qPrintable(m_prompts.texts[0]);
+        EXPECT_FALSE(m_prompts.texts[0].contains("secret"));
+    }
+    const QString log = CLitXmlLog::Instance().GetPath();
+    CLitXmlLog::Instance().Close();
+    const QByteArray text = readFile(log).replace('\0', "");
+    EXPECT_TRUE(text.contains("u@127.0.0.1"));
+    EXPECT_FALSE(text.contains("secret"));
+}

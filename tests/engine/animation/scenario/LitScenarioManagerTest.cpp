@@ -1,0 +1,217 @@
+#include "engine/animation/scenario/LitScenarioManager.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/storage/io/LitProjectSet.h"
+#include "Fennix/property/LitModifier.h"
+#include "tests/engine/animation/scenario/ScenarioFiles.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QDir>
+
+using namespace scenario;
+
+namespace {
+
+/// A bike with the parts Bike.Wheel.Rim, Bike.Spare.Wheel.Rim and Bike.FrontWheel.Rim.
+class LitScenarioManagerTest : public testing::Test {
+protected:
+    void SetUp() override {
+        m_core = MakeDocument();
+        m_core->GetSceneManager()->CreateScene();
+        CLitKAssyGroup& bike = AddGroup(*m_core->GetSceneManager()->GetAssyRoot(), "Bike", 0);
+        AddWheel(bike, "Wheel", 3);
+        AddWheel(AddGroup(bike, "Spare", 0), "Wheel", -3);
+        AddWheel(bike, "FrontWheel", 7);
+        TakeInEverything(*m_core);
+        Save("bike.vrkXml");
+        Write("rim.vrkSce", File({}, Moves("Wheel.Rim", {{0, 0}, {50, 10}})));
+    }
+
+    CLitKAssyGroup& AddGroup(CLitAssyGroup& parent, const char* name, float y) {
+        const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+        group->SetName(name);
+        parent.AddChild(group.get());
+        CLitFrame frame;
+        frame.SetOrigin({0, y, 0});
+        group->SetLocalFrame(frame);
+        group->AddNeutralProperty(IdOf(u"Actor.Location"));
+        return *group;
+    }
+    void AddWheel(CLitAssyGroup& parent, const char* name, float y) {
+        AddPart(*m_core, AddGroup(parent, name, y), "Rim", "Rim", 0)
+            ->AddNeutralProperty(IdOf(u"Actor.Location"));
+    }
+
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+    void Write(const QString& name, const QByteArray& text) const {
+        QDir().mkpath(QFileInfo(At(name)).path());
+        QFile file(At(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+    }
+    QByteArray Read(const char* name) const {
+        QFile file(At(name));
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    void Save(const char* name) {
+        ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, At(name), {}));
+    }
+    void Open(const char* name) { m_core = OpenDocument(At(name)); }
+    void OpenWith(const QByteArray& scenario) {
+        Write("bike.vrkSce", scenario);
+        Open("bike.vrkXml");
+    }
+
+    CLitScenarioManager& Manager() const { return *m_core->GetScenarioManager(); }
+    CLitKAssyGroup& Node(const QString& path) const {
+        return *m_core->GetSceneManager()->FindNodeByPath(path)->AsKGroup();
+    }
+    /// The frames of the keys of the three rims: "0,50|0,50|".
+    std::string Keys() const {
+        QStringList rims;
+        for (const char* rim : {"Bike.Wheel.Rim", "Bike.Spare.Wheel.Rim", "Bike.FrontWheel.Rim"}) {
+            QStringList frames;
+            if (const CLitTrack* const track = Node(rim).GetTrack(IdOf(u"Actor.Location")))
+                for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                    frames << QString::number(time);
+            rims << frames.join(u',');
+        }
+        return rims.join(u'|').toStdString();
+    }
+    void ExpectPlaceAt(float frame, const char* path, float x, float y) const {
+        m_core->GetKeyframer()->SetTimePos(frame, nullptr, true);
+        m_core->GetSceneManager()->GetSceneRoot(); // brings the places up to date
+        const sglVec3f origin = Node(path).GetWorldFrame().GetOrigin();
+        EXPECT_NEAR(origin.x, x, 1e-4) << path;
+        EXPECT_NEAR(origin.y, y, 1e-4) << path;
+    }
+
+    QTemporaryDir m_folder;
+    ScriptedPrompts m_prompts;
+    LitRef<CLitVornic> m_core;
+};
+
+} // namespace
+
+TEST_F(LitScenarioManagerTest, AStretchedChildMovesEveryInstanceAlsoAfterASaveElsewhere) {
+    OpenWith(File(Child(0, "rim.vrkSce", "TimeStart='100' TimeEnd='200'")));
+    QDir(At({})).mkdir("copy");
+    for (const char* next : {"bike.vrkXml", "copy/bike.vrkXml", "bike.vrk", "last.vrk"}) {
+        SCOPED_TRACE(next);
+        ExpectPlaceAt(150, "Bike.Wheel.Rim", 5, 3);
+        ExpectPlaceAt(150, "Bike.Spare.Wheel.Rim", 5, -3);
+        ExpectPlaceAt(150, "Bike.FrontWheel.Rim", 0, 7);
+        Save(next);
+        Open(next);
+    }
+    EXPECT_TRUE(Read("copy/bike.vrkSce").contains("IsInstanceOf=\"../rim.vrkSce\""));
+    EXPECT_FALSE(Read("copy/bike.vrkSce").contains("Wheel.Rim"));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(LitScenarioManagerTest, ChildrenCombineByPriorityModeAndScope) {
+    Write("other.vrkSce", File({}, Moves("Front.Wheel.Rim", {{7, 1}})));
+    Write("sub/nested.vrkSce", File(Child(0, "../rim.vrkSce", "TimeStart='50'")));
+    const auto rim = [](int priority, const char* attributes) {
+        return Child(priority, "rim.vrkSce", attributes);
+    };
+    const struct {
+        QByteArray scenario;
+        const char* keys;
+    } cases[] = {
+        {File(rim(0, "TimeStart='100'")), "100,150|100,150|"},
+        {File(rim(0, "TimeStart='-20'")), "30|30|"},
+        {File(rim(5, "TimeStart='5'") + rim(2, "TimeStart='2'")), "5,55|5,55|"},
+        {File(rim(5, "TimeStart='50' Operator='MERGE'") + rim(2, "")), "0,50,100|0,50,100|"},
+        {File(rim(1, "TimeStart='1'") + rim(1, "TimeStart='2' Operator='merge'")), "2,52|2,52|"},
+        {File(rim(0, "Operator='merge'"), Moves("Bike.Wheel.Rim", {{9, 1}})), "9|0,50|"},
+        {File({}, Moves("Wheel.Rim", {{9, 1}})), "||"},
+        {File(rim(0, "NetGuid='Bike.Spare'")), "|0,50|"},
+        {File(rim(0, "NetGuid='Car.Boot.Spare'")), "|0,50|"},
+        {File(rim(0, "NetGuid='Spa'")), "0,50|0,50|"},
+        {File(Child(0, "other.vrkSce", "ForceResolution='true'")), "||"},
+        {File(Child(0, "other.vrkSce", "ForceResolution='1'")), "7|7|"},
+        {File(Child(0, "sub/nested.vrkSce", "TimeEnd='10'")), "5,10|5,10|"}};
+    for (const auto& test : cases) {
+        OpenWith(test.scenario);
+        EXPECT_EQ(Keys(), test.keys) << test.scenario.constData();
+    }
+}
+
+TEST_F(LitScenarioManagerTest, WhatCannotBeReadIsToldOnceAndNotDroppedUnasked) {
+    Write("loop.vrkSce", File(Child(0, "link/bike.vrkSce")));
+    QFile::link(At({}), At("link"));
+    Write("broken.vrkSce", "<ScenarioVRK");
+    for (int level = 0; level < 70; ++level)
+        Write(QString("deep%1").arg(level), File(Child(0, "deep" + QByteArray::number(level + 1))));
+    const struct {
+        const char* file;
+        const char* message;
+    } cases[] = {{"loop.vrkSce", "Scenario loop detected in"},
+                 {"missing.vrkSce", "File not found : \"missing.vrkSce\""},
+                 {"deep0", "The scenario"},
+                 {"broken.vrkSce", nullptr}};
+    for (const auto& [file, message] : cases) {
+        SCOPED_TRACE(file);
+        m_prompts.texts.clear();
+        OpenWith(File(Child(0, file) + Child(1, file, "TimeStart='1'") + Child(2, "rim.vrkSce")));
+        EXPECT_EQ(Keys(), "0,50|0,50|");
+        ASSERT_EQ(m_prompts.texts.size(), message ? 1 : 0);
+        EXPECT_TRUE(!message || m_prompts.texts[0].startsWith(message));
+        m_prompts.answers = {platform::PromptAnswer::No};
+        EXPECT_FALSE(m_core->GetIOManager()->SaveByExtension({}, At("bike.vrkXml"), {}));
+    }
+}
+
+TEST_F(LitScenarioManagerTest, EditedChildrenNeedReloadingAndAreSaved) {
+    OpenWith(File(Child(0, "rim.vrkSce", "TimeStart='100' NetGuid='Bike.Spare'") +
+                  Child(1, "rim.vrkSce", "TimeStart='100' NetGuid='Bike.Spa'")));
+    CLitScenario& root = Manager().GetRootScenario();
+    ASSERT_EQ(root.GetChildren().size(), 2u);
+    CLitScenario& child = *root.GetChildren()[1];
+    const std::int32_t stretching = IdOf(u"Scenario.TimeStretching");
+    EXPECT_TRUE(root.GetPropertyById(stretching)->GetMarks() & LIT_PROP_READ_ONLY);
+    EXPECT_FALSE(child.GetPropertyById(stretching)->GetMarks() & LIT_PROP_READ_ONLY);
+    EXPECT_FALSE(child.GetPropertyById(IdOf(u"Scenario.EndTime")));
+    EXPECT_FALSE(Manager().IsModified());
+
+    const auto on = LitMake<CLitProp<bool>>(stretching);
+    on->SetValue(true);
+    child.FindModifier(stretching, false)->Apply(on.get());
+    EXPECT_TRUE(Manager().IsModified());
+    Save("bike.vrkSce");
+    EXPECT_TRUE(Manager().LoadScenario(At("bike.vrkSce")));
+    EXPECT_EQ(Keys(), "100,1900|100,1900|");
+    EXPECT_FALSE(Manager().IsModified());
+
+    ExpectPlaceAt(1900, "Bike.Wheel.Rim", 10, 3);
+    EXPECT_FALSE(Manager().LoadScenario(At("missing.vrkSce")));
+    EXPECT_EQ(Keys(), "||");
+    ExpectPlaceAt(1900, "Bike.Wheel.Rim", 0, 3);
+}
+
+TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterGetTheirTracksAndKeepThemUntilThen) {
+    Write("bike.vrkSce", File({}, Moves("Bike.FrontWheel.Rim", {{3, 1}})));
+    Write("shop.vrkXml",
+          "<DocumentVRK Version='6.9'><Server Type='CLitServerModifiable'><CLitAssyRoot>"
+          "<CLitAssyGroup Ident='Shop' IsInstanceOf='bike.vrkXml'/>"
+          "</CLitAssyRoot></Server></DocumentVRK>");
+    Write("shop.vrkSce", File(Child(0, "rim.vrkSce"), Moves("Shop.Bike.Wheel.Rim", {{9, 1}})));
+    const auto openUnloaded = [this] {
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        CLitProjectSet::Pending()->SetLoadProduct(false);
+        Open("shop.vrkXml");
+        ASSERT_FALSE(Node("Shop").HasChildren());
+    };
+    openUnloaded();
+    Save("shop.vrkXml");
+    openUnloaded();
+    m_core->GetLoadOnDemandManager()->LoadGroups({&Node("Shop")});
+    EXPECT_EQ(Node("Shop.Bike.Wheel.Rim").GetLastKeyTime(), 9);
+    EXPECT_EQ(Node("Shop.Bike.Spare.Wheel.Rim").GetLastKeyTime(), 50);
+    EXPECT_EQ(Node("Shop.Bike.FrontWheel.Rim").GetLastKeyTime(), 3);
+    EXPECT_TRUE(Node("Shop.Bike.FrontWheel.Rim").HasOwnTracks());
+    EXPECT_FALSE(Node("Shop.Bike.Spare.Wheel.Rim").HasOwnTracks());
+}
