@@ -89,7 +89,7 @@ void DrawHoveredActors(const LitOverlayPainter& painter, const CLitRenderer& ren
     }
     std::erase_if(all, std::mem_fn(&CLitActor::IsSelectionExcluded));
     for (CLitActor* const actor : all) {
-        boxed = boxed && actor->IsShown() && !hotSpots.contains(actor);
+        boxed = boxed && actor->IsShown() && !actor->IsGround() && !hotSpots.contains(actor);
         (actor->GetLink().IsDefined()                ? linked
          : selection.GetSelection()->Contains(actor) ? selected
                                                      : plain)
