@@ -13,6 +13,7 @@
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropString.h"
 
+#include <QCursor>
 #include <QGuiApplication>
 
 #include <algorithm>

@@ -30,7 +30,7 @@ public:
     bool Resolve(const platform::XmlElement& element, CLitLoadContext& context) override {
         CLitActorGround* const ground = FindGround();
         // What is only inserted doesn't change how the document is seen.
-        if (ground && (context.m_bAsDocument || context.m_bScenario))
+        if (ground && (context.m_bAsDocument || context.m_pScenario))
             LoadValues(element, *ground, context);
         return ground;
     }

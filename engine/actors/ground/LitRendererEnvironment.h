@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/document/scenemanager/LitIEnvironment.h"
+#include "Fennix/object/LitRef.h"
 
 class CLitVornic;
 

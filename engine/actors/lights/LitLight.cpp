@@ -9,6 +9,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitModifier.h"
 #include "platform/Texts.h"
 #include "sgl/nodes/sglLight.h"
 

@@ -141,7 +141,7 @@ TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
     CLitText* text = nullptr;
     for (CLitActor* const actor : Actors())
         if (auto* const label = dynamic_cast<CLitText*>(actor); label && label->GetAnchorPart())
-            if (!text || !label->IsCallout()) text = label;
+            if (!label->IsMeasurement() && (!text || !label->IsCallout())) text = label;
     ASSERT_TRUE(text);
     const auto getString = [text] {
         return static_cast<CLitPropString&>(*text->GetPropertyById(IdOf(u"Text.String")))
