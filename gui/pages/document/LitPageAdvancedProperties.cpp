@@ -1,13 +1,16 @@
 #include "gui/pages/document/LitPageAdvancedProperties.h"
 
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/settings/document/LitVornicPropertiesUI.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "gui/controls/frame/LitGUISettings.h"
+#include "gui/pages/document/LitViewportChange.h"
 #include "gui/pages/LitSettingsGrid.h"
 #include "gui/pages/LitVornicTreePropSheetCtrl.h"
 #include "gui/panels/properties/LitPropListCtrl.h"
@@ -65,8 +68,10 @@ const CLitPageRegistrar s_advancedPropertiesPage(
     LitPropertiesPlace::Advanced, LitPageKey::Advanced,
     CLitPageRegistrar::Make<CLitPageAdvancedProperties, LIT_PAGES_DOCUMENT | LIT_PAGES_DEFAULTS>);
 
-/// The manager in which the document keeps the setting; null for none.
+/// The manager or the ground's set in which the document keeps the setting; null for none.
 CLitPropertySet* FindSettingHolder(const CLitVornic& core, QStringView key) {
+    CLitActorGround* const ground = core.GetSceneManager()->GetEnvironmentActor();
+    if (ground && std::ranges::count(GROUND_PROPERTIES, key)) return &ground->GetSettings();
     CLitPropertySet* const holders[] = {
         core.GetIOManager(), core.GetBOMManager(), core.GetCalloutManager(),
         core.GetViewportManager(),
@@ -174,7 +179,10 @@ void CLitPageAdvancedProperties::WriteToDocument(const CLitVornicProperties& set
     CLitVornic& core = *GetVornic();
     if (core.GetBOMManager() && IsChanged(set, u"BOM.Filter"))
         core.GetBOMManager()->SetFilterFlags(set.GetBOMFilter(), ~0u);
-    for (const QString& key : GetOwnKeys())
-        if (IsChanged(set, key)) CopySettingValue(set, *FindSettingHolder(core, key), key);
+    for (const QString& key : GetOwnKeys()) {
+        if (!IsChanged(set, key)) continue;
+        CopySettingValue(set, *FindSettingHolder(core, key), key);
+        if (std::ranges::count(GROUND_PROPERTIES, key)) KeepGroundSetting(core, key);
+    }
     core.RedrawAll();
 }

@@ -59,10 +59,14 @@ void CLitPageImageQuality::WriteToDocument(const CLitVornicProperties& set) {
     CLitVornic& core = *GetVornic();
     CopyEditedProperties(set, *core.GetViewportSettings());
     if (core.GetCalloutManager()) CopyEditedProperties(set, *core.GetCalloutManager());
-    if (IsChanged(set, u"Viewport.Render.GroundShadows"))
+    if (IsChanged(set, u"Viewport.Render.GroundShadows")) {
         core.GetSceneManager()->SetGroundShadows(set.GetViewportRenderGroundShadows());
-    if (IsChanged(set, u"Viewport.Render.GroundShadowsNbPass"))
+        KeepGroundSetting(core, u"Viewport.Render.GroundShadows");
+    }
+    if (IsChanged(set, u"Viewport.Render.GroundShadowsNbPass")) {
         core.GetSceneManager()->SetGroundShadowPasses(set.GetViewportRenderGroundShadowsNbPass());
+        KeepGroundSetting(core, u"Viewport.Render.GroundShadowsNbPass");
+    }
 
     LitViewportChange change;
     if (IsChanged(set, u"LightingMode"))

@@ -1,12 +1,10 @@
 #include "gui/pages/document/LitPageViewports.h"
 
-#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/scene/actor/LitActor.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewport.h"
@@ -126,18 +124,17 @@ void CLitPageViewports::WriteToDocument(const CLitVornicProperties& set) {
 
 void CLitPageViewports::WriteGround(const CLitVornicProperties& set) {
     CLitVornic& core = *GetVornic();
-    const CLitIEnvironment* const environment = core.GetSceneManager()->GetEnvironment();
-    auto* const ground =
-        environment ? dynamic_cast<CLitActor*>(environment->GetGroundObject()) : nullptr;
+    CLitSceneManager& scene = *core.GetSceneManager();
+    CLitActorGround* const ground = scene.GetEnvironmentActor();
     if (!ground) return;
-    const auto values = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
-    for (const char16_t* const key :
-         {u"Viewport.Rennder.GroundTexture", u"Viewport.Render.GroundGrid"})
-        if (IsChanged(set, key))
-            values->GetMap().SetProperty(ground, LitClone(*set.FindPropertyByName(key)));
-    if (!values->GetMap().IsEmpty()) values->Apply();
-
-    if (!IsChanged(set, u"Viewport.Render.GroundGrid")) return;
+    if (const QStringView key = u"Viewport.Rennder.GroundTexture"; IsChanged(set, key)) {
+        scene.SetGroundTexture(set.GetViewportRenderGroundTexture());
+        KeepGroundSetting(core, key);
+    }
+    const QStringView key = u"Viewport.Render.GroundGrid";
+    if (!IsChanged(set, key)) return;
+    scene.SetGroundGrid(set.GetViewportRenderGroundGrid());
+    KeepGroundSetting(core, key);
     const auto visibility = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
     visibility->SetActorVisibility(ground, set.GetViewportRenderGroundGrid() ? LIT_MODE_SHOWN
                                                                              : LIT_MODE_HIDDEN);

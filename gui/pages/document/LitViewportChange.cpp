@@ -1,11 +1,14 @@
 #include "gui/pages/document/LitViewportChange.h"
 
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 LitRef<CLitCmdChangePropertyMap> LitViewportChange::MakeCommand(CLitVornic& core) const {
     const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
@@ -20,4 +23,9 @@ void LitViewportChange::Apply(CLitVornic& core) const {
 
 void LitViewportChange::Push(CLitVornic& core) const {
     if (m_values->GetCount()) core.GetCommandManager()->PushCommand(MakeCommand(core));
+}
+
+void KeepGroundSetting(const CLitVornic& core, QStringView key) {
+    if (CLitActorGround* const ground = core.GetSceneManager()->GetEnvironmentActor())
+        ground->AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
 }

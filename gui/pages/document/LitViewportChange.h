@@ -25,3 +25,6 @@ private:
 
     LitRef<CLitPropertySet> m_values = LitMake<CLitPropertySet>();
 };
+
+/// After a page has changed this setting of the ground: it is saved with the document, too.
+void KeepGroundSetting(const CLitVornic& core, QStringView key);

@@ -1,3 +1,4 @@
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
@@ -13,6 +14,7 @@
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/dialogs/LitFileDialogPreview.h"
+#include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/sheets/LitTreePropSheet.h"
 #include "gui/pages/application/LitPageDeviceAcceleratorSettings.h"
 #include "gui/pages/document/LitPageImageQuality.h"
@@ -23,6 +25,7 @@
 #include "gui/pages/output/LitPageImageOutput.h"
 #include "gui/player/printing/LitDlgPrintPreview.h"
 #include "platform/PrintPrompts.h"
+#include "tests/gui/pages/GridRows.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
 
@@ -131,6 +134,7 @@ TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled)
             Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_COLOR,
                   QColor(0x008080));
             Enter(dialog, LitPageKey::ViewportsBackground, CLitPageViewportsBk::ID_GRADIENT, false);
+            Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_GROUND, false);
             Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_VERTICAL, "X +");
             Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_OUTLINE_ANGLE, 70);
             Enter(dialog, LitPageKey::ImageQuality, CLitPageImageQuality::ID_LIGHTING,
@@ -152,7 +156,36 @@ TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled)
 
     ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("changed.vrk"), true));
     Open("changed.vrk");
+    ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+    EXPECT_FALSE(GetCore().GetSceneManager()->IsGroundGridOn());
+    EXPECT_EQ(GetViewport().GetRenderer().GetLightingMode(), 1);
     EXPECT_EQ(GetCore().GetUnitManager()->GetLengthUnit().m_nRange, CLitUnit::LIT_UNIT_INCH);
+}
+
+TEST_F(PlayerDialogsTest, three_pages_change_the_ground_and_none_undoes_another) {
+    const auto describe = [this] {
+        const CLitSceneManager& scene = *GetCore().GetSceneManager();
+        return std::tuple(scene.IsGroundGridOn(), scene.AreGroundShadowsOn(),
+                          scene.GetEnvironmentActor()->GetSettings().GetGroundBorderShow());
+    };
+    const auto [on, shadow, border] = describe();
+    CLitGUISettings::Instance().SetPropertiesShowAdvancedProperties(false);
+    Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+        CLitTreePropSheetCtrl& sheet = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
+        sheet.SelectPage(*sheet.FindPage(LitPageKey::Advanced));
+        runEvents();
+        ToggleGridRow(*sheet.FindPage(LitPageKey::Advanced), "Ground.Border.Show");
+        savePicture(dialog, "Ground");
+        Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_GROUND, true);
+        Enter(dialog, LitPageKey::ImageQuality, CLitPageImageQuality::ID_SHADOW, !shadow);
+        EXPECT_EQ(describe(), std::tuple(on, shadow, border));
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    });
+    EXPECT_EQ(describe(), std::tuple(true, !shadow, !border));
+    ASSERT_TRUE(GetFrame().GetView()->SaveDocumentAs(m_user.path("changed.vrk"), true));
+    Open("changed.vrk");
+    ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+    EXPECT_EQ(describe(), std::tuple(true, !shadow, !border));
 }
 
 TEST_F(PlayerDialogsTest, a_mouse_button_keeps_its_new_action_over_a_restart) {
