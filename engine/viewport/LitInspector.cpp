@@ -5,14 +5,16 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
 
-void CLitInspector::SetPosition(const QPoint& position, bool redraw) {
+void CLitInspector::SetPosition(const QPointF& position, bool redraw) {
     m_position = position;
     if (redraw && m_pViewport) m_pViewport->Redraw();
 }
 
 bool CLitInspector::OnMouseMove(const LitMouse& mouse) {
-    if (!m_bPositionLocked) m_position = mouse.m_point;
-    Draw(true, true);
+    if (m_bPositionLocked || !m_pViewport || m_pViewport->GetSize().isEmpty()) return true;
+    const QRectF& shown = m_pViewport->GetPaperRect();
+    const double scale = shown.height() / m_pViewport->GetSize().height();
+    SetPosition(shown.topLeft() + QPointF(mouse.m_point) * scale, true);
     return true;
 }
 
@@ -29,8 +31,8 @@ void CLitInspector::GetModifiers(CLitModifierList& list, bool) {
 
 void CLitInspector::SetEnabled(CLitProp<bool>* property) {
     if (!property) return;
-    const bool on = property->GetValue();
+    m_bEnabled = property->GetValue();
     // Views and animations bring the lens with them.
-    if (on && m_pViewport && m_pViewport->GetInspector() != this) m_pViewport->SetInspector(this);
-    m_bEnabled = on;
+    if (m_bEnabled && m_pViewport && m_pViewport->GetInspector() != this)
+        m_pViewport->SetInspector(this);
 }

@@ -2,7 +2,7 @@
 
 #include "engine/scene/tree/LitModifiable.h"
 
-#include <QPoint>
+#include <QPointF>
 
 class CLitActor;
 class CLitPropertyMap;
@@ -25,34 +25,36 @@ public:
 
     /// Drawing
     /// @{
-    /// A frame with the lens in it.
-    virtual void Draw(bool overlay, bool present) = 0;
+    /// Before each frame of the viewport, and when only the selection has changed.
+    virtual void PrepareFrame() = 0;
+    /// Renders what the lens shows into a picture of its own.
     virtual void DrawLensContent() = 0;
+    /// The lens over the finished frame in the current target, for images.
     virtual void DrawLensOverlay() = 0;
-    /// In frame buffers: before and after the frame of the viewport.
-    /// @{
-    virtual void PrepareFrame() {}
-    virtual void FinishFrame() {}
-    /// @}
+    /// The same on the screen, with its handles. The viewport's stored picture has no lens in it.
+    virtual void Draw() = 0;
     /// Highlights of the viewport stay away.
     virtual bool RefusesHighlights() const { return false; }
     virtual bool DrawsSelection() const { return false; }
     /// @}
 
-    /// In pixels of the viewport.
+    /// Of the centre, in millimetres of the sheet.
     /// @{
-    const QPoint& GetPosition() const { return m_position; }
-    virtual void SetPosition(const QPoint& position, bool redraw);
+    const QPointF& GetPosition() const { return m_position; }
+    virtual void SetPosition(const QPointF& position, bool redraw);
     /// @}
     /// Before the lens opens under the mouse: appends how it is to look then.
     virtual void PrepareOpening(const QPoint& /*mouse*/, CLitPropertyMap& /*map*/) {}
     /// The viewport is about to take the lens away. True when it had objects set apart, which it
     /// has shown again: it then stays for this time.
     virtual bool ReleaseTarget(bool /*restore*/) { return false; }
+    /// Opens the lens over a picture that was captured through it; false for other actors.
+    virtual bool Reopen(CLitActor& /*picture*/) { return false; }
 
     /// Input. True when the lens took it for itself.
     /// @{
     virtual bool IsDragging() const = 0;
+    virtual bool HasHandleAt(const QPoint& /*point*/) const { return false; }
     virtual void CancelDrag() {}
     virtual bool OnMouseMove(const LitMouse& mouse);
     virtual bool OnLButtonDown(const LitMouse& mouse);
@@ -62,7 +64,7 @@ public:
 
     /// Picking
     /// @{
-    /// Appends what is to be seen in the lens.
+    /// Inside the lens, replaces the actors by those that it shows.
     virtual void FilterPickList(const QPoint& /*point*/, std::vector<CLitActor*>& /*actors*/) {}
     virtual bool BeginPick(const QPoint& /*corner1*/, const QPoint& /*corner2*/) { return false; }
     virtual void EndPick() {}
@@ -79,6 +81,6 @@ private:
     void SetEnabled(CLitProp<bool>* property);
 
     CLitViewport* m_pViewport;
-    QPoint m_position;
+    QPointF m_position;
     bool m_bEnabled = false;
 };

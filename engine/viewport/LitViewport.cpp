@@ -228,7 +228,7 @@ CLitInspector* CLitViewport::GetDiggerAsInspector() const {
 
 void CLitViewport::EnableInspector(CLitInspector& inspector, bool on) {
     CLitVornic* const core = GetVornic();
-    if (!core || !core->GetCommandManager()) return;
+    if (!core || !core->GetCommandManager() || inspector.IsEnabled() == on) return;
     const auto enabled = LitMake<CLitProp<bool>>(u"Inspector.Enabled");
     enabled->SetValue(on);
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
@@ -239,7 +239,7 @@ void CLitViewport::EnableInspector(CLitInspector& inspector, bool on) {
 void CLitViewport::SetInspector(LitForwardRef<CLitInspector> inspector, bool restore) {
     if (m_inspector && m_inspector->ReleaseTarget(restore) && !inspector) return;
     const LitForwardRef<CLitInspector> former = std::exchange(m_inspector, inspector);
-    if (former) EnableInspector(*former, false);
+    if (former && former.get() != inspector.get()) EnableInspector(*former, false);
     if (inspector) EnableInspector(*inspector, true);
 }
 
@@ -255,7 +255,7 @@ bool CLitViewport::ShowDigger() {
     if (m_savedInspector || !GetDigger()) return false;
     CLitInspector* const digger = GetDiggerAsInspector();
     if (!digger) return false;
-    m_savedInspector = m_inspector;
+    if (m_inspector.get() != digger) m_savedInspector = m_inspector;
     SetInspector(digger);
     CLitVornic* const core = GetVornic();
     const auto cursor = GetCursorPos();

@@ -46,6 +46,13 @@ sglView& GetSharedView() {
     return view;
 }
 
+void DrawLensIntoScene(CLitRC& rc, CLitInspector& lens) {
+    CLitGLFrameBuffer* const scene = rc.GetFrameBuffer(LIT_BUFFER_SCENE);
+    const bool pushed = scene && rc.PushFrameBuffer(scene, LIT_ATTACH_COLOR);
+    lens.DrawLensOverlay();
+    if (pushed) rc.PopFrameBuffer();
+}
+
 } // namespace
 
 void CLitViewport::Scheduler::Request() {
@@ -135,7 +142,10 @@ void CLitViewport::ShowWith(const std::function<void()>& draw, bool withHighligh
     if (!current || !CanRedraw() || m_picture == Picture::LIT_NONE || m_pictureSize != GetSize())
         return;
     ShowPicture(false);
-    if (withHighlights) DrawHighlights();
+    if (withHighlights)
+        DrawHighlights();
+    else if (IsInspectorActive())
+        m_inspector->Draw();
     draw();
     Present();
 }
@@ -146,6 +156,13 @@ void CLitViewport::RedrawNow(int mode) {
     const LitCurrentRC current(m_renderContext.get());
     if (!current) return;
 
+    if (mode == LIT_REDRAW_OVERLAY && IsInspectorActive()) {
+        // The selection is a part of the lens's picture, which a bare window can only draw first.
+        if (m_renderContext->UsesFrameBuffers())
+            m_inspector->PrepareFrame();
+        else
+            mode = LIT_REDRAW_FULL;
+    }
     const bool resized = m_pictureSize != GetSize();
     if (m_picture == Picture::LIT_NONE || (resized && mode == LIT_REDRAW_OVERLAY))
         mode = std::min(mode, int(LIT_REDRAW_FULL));
@@ -184,14 +201,17 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
     DrawScene(intoFrameBuffer);
     if (!intoFrameBuffer) {
         if (overlay) DrawSelectionOverlay();
+        if (IsInspectorActive()) m_inspector->DrawLensOverlay();
         return;
     }
     KeepPicture(overlay);
     if (present) {
         m_bFrameRequested = false;
         ShowPicture(true);
+        if (IsInspectorActive()) m_inspector->Draw();
         Present();
     } else {
+        if (IsInspectorActive()) DrawLensIntoScene(*m_renderContext, *m_inspector);
         m_picture = Picture::LIT_NONE; // perhaps of another view
     }
     MeasureFrame(time.nsecsElapsed() * 1e-6);
@@ -265,10 +285,8 @@ void CLitViewport::DrawScene(bool intoFrameBuffer) {
                                       buffer, LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL);
     {
         const LitCurrentDC dc(m_renderer->GetDC());
-        if (IsInspectorActive() && !m_renderContext->UsesFrameBuffers())
-            m_inspector->Draw(false, false);
-        else
-            DrawContents();
+        if (IsInspectorActive()) m_inspector->PrepareFrame();
+        DrawContents();
         FinishFrame();
     }
     if (pushed) m_renderContext->PopFrameBuffer();

@@ -12,8 +12,40 @@
 
 namespace {
 
+/// Converted documents hold the lens beside its viewport.
+class CLitDiggerFactory : public CLitKObjFactory {
+public:
+    bool Create(const platform::XmlElement& element, LitCreatedObjects&, bool,
+                CLitLoadContext& context) override {
+        CLitViewport* const viewport = m_pVornic->GetCurrentViewport();
+        return context.m_bAsDocument && viewport && LoadDigger(element, *viewport, context);
+    }
+
+protected:
+    bool LoadDigger(const platform::XmlElement& element, CLitViewport& viewport,
+                    CLitLoadContext& context) {
+        if (!viewport.GetDigger()) return false;
+        CLitInspector& digger = *viewport.GetDiggerAsInspector();
+        LoadValues(element, digger, context);
+        if (digger.HasTracks()) {
+            viewport.SetInspector(&digger);
+            digger.CancelDrag();
+        }
+        for (const CLitView::Part kind : CLitView::LENS_PARTS) {
+            CLitModifiable& renderer =
+                *dynamic_cast<CLitILensRenderers&>(digger).GetLensRenderer(kind);
+            if (const platform::XmlElement child =
+                    XmlSelectNode(element, qPrintable(renderer.GetClassName())))
+                LoadValues(child, renderer, context);
+        }
+        return true;
+    }
+};
+
+const LitFactoryRegistrar<CLitDiggerFactory> s_diggers{"CLitDigger"};
+
 /// Documents say how their viewports look and from where. The windows are there before them.
-class CLitViewportFactory : public CLitKObjFactory {
+class CLitViewportFactory : public CLitDiggerFactory {
 public:
     bool Create(const platform::XmlElement& element, LitCreatedObjects&, bool,
                 CLitLoadContext& context) override {
@@ -52,12 +84,11 @@ private:
             server->RegisterObject({}, viewport);
         }
         LoadValues(element, *viewport, context);
-        const auto loadChild = [&](const char* name, CLitModifiable* object) {
-            const platform::XmlElement child = XmlSelectNode(element, name);
-            if (child && object) LoadValues(child, *object, context);
-        };
-        loadChild("CLitNavigator", viewport->GetNavigator());
-        loadChild("CLitDigger", viewport->GetDiggerAsInspector());
+        const platform::XmlElement navigator = XmlSelectNode(element, "CLitNavigator");
+        if (navigator && viewport->GetNavigator())
+            LoadValues(navigator, *viewport->GetNavigator(), context);
+        if (const platform::XmlElement digger = XmlSelectNode(element, "CLitDigger"))
+            LoadDigger(digger, *viewport, context);
         if (const platform::XmlElement view = XmlSelectNode(element, "CLitView"))
             LoadAnimationView(view, context);
         return true;

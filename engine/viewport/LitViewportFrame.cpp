@@ -81,6 +81,8 @@ void CLitViewport::ResizeFrameBuffers() {
                                  LIT_ATTACH_DEPTH_COLOR);
     create(LIT_BUFFER_CAPPING, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR);
     create(LIT_BUFFER_PICKING, LIT_ATTACH_DEPTH | LIT_ATTACH_COLOR);
+    create(LIT_BUFFER_LENS, LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR | LIT_ATTACH_NORMALS,
+           m_bDraft ? 0 : m_renderContext->GetSamples());
     create(LIT_BUFFER_GLOW, LIT_ATTACH_COLOR, 0, SMALL_BUFFER);
 }
 
@@ -103,14 +105,12 @@ void CLitViewport::PrepareFrame() {
     CLitKSelectionManager* const selection = core->GetSelectionManager();
     if (selection && !selection->GetSelection()->IsEmpty() && !selection->IsInteracting())
         selection->RefreshSelection();
-    if (IsInspectorActive() && m_renderContext->UsesFrameBuffers()) m_inspector->PrepareFrame();
 }
 
 void CLitViewport::FinishFrame() {
     CLitVornic* const core = GetVornic();
     CLitKProcessManager* const processes = core ? core->GetProcessManager() : nullptr;
     if (processes && !processes->AllDone()) processes->NotifyAll();
-    if (IsInspectorActive() && m_renderContext->UsesFrameBuffers()) m_inspector->FinishFrame();
 }
 
 // Selection and highlights
@@ -162,11 +162,12 @@ CLitIHotSpot* CLitViewport::FindHotSpot(const CLitActor& actor) const {
 // What follows the mouse, over the picture that is about to be shown.
 void CLitViewport::DrawHighlights() {
     CLitKSelectionManager* const selections = GetSelectionManager();
-    if (!selections || m_navigator->IsDragged() ||
-        (IsInspectorActive() && m_inspector->RefusesHighlights()))
-        return;
+    const bool wanted = selections && !m_navigator->IsDragged() &&
+                        !(IsInspectorActive() && m_inspector->RefusesHighlights());
     const LitCurrentDC dc(m_renderer->GetDC());
-    HighlightHovered(*selections);
+    if (wanted) HighlightHovered(*selections);
+    if (IsInspectorActive()) m_inspector->Draw();
+    if (!wanted) return;
     selections->DrawPointerFeedback(*this);
     const CLitSceneManager* const scene = m_renderer->GetSceneManager();
     if (auto* const compass =

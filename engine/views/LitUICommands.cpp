@@ -321,7 +321,7 @@ void CLitUICommands::SetGroundOption(const QString& key, bool on) {
 void CLitUICommands::ToggleDigger() {
     if (!m_pViewport) return;
     m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
-    if (m_pViewport->GetInspector()) {
+    if (m_pViewport->IsInspectorActive()) {
         m_pViewport->SetInspector(nullptr);
     } else {
         m_pViewport->GetDigger(); // made on first use
@@ -510,7 +510,10 @@ void CLitUICommands::OnLButtonUp(bool doubleClick, const LitMouse& mouse) {
     const LitRef<CLitVornic> core(m_pCore);
     CLitKSelectionManager* const selection = core ? core->GetSelectionManager() : nullptr;
     LitRef<CLitActor> actor(selection ? selection->GetHighlightedActor() : nullptr);
+    const bool onLens =
+        m_pViewport->IsInspectorActive() && m_pViewport->GetInspector()->HasHandleAt(mouse.m_point);
     m_pViewport->OnLButtonUp(mouse);
+    if (onLens) return;
     // A press that is dragged away is no click.
     if (!selection || !m_pViewport->IsWithinClick(m_pViewport->GetPressPoint(), mouse.m_point))
         return;
@@ -527,6 +530,9 @@ void CLitUICommands::OnLButtonUp(bool doubleClick, const LitMouse& mouse) {
 }
 
 void CLitUICommands::OnDoubleClick(CLitActor* actor, const LitMouse& mouse) {
+    if (actor && actor->Is2dOverlay() && m_pViewport->GetDigger() &&
+        m_pViewport->GetDiggerAsInspector()->Reopen(*actor))
+        return;
     CLitNavigator* const navigator = GetNavigator(m_pViewport);
     CLitActor* const plane = m_pCore->GetViewportManager()->GetActiveCuttingPlane();
     if (plane && m_pCore->GetSelectionManager()->GetSelection()->Contains(plane)) {

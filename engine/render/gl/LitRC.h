@@ -58,7 +58,9 @@ enum LitFrameBufferSlot : int {
     /// Objects in colours that name them; not made so far.
     LIT_BUFFER_PICKING = 5,
     LIT_BUFFER_CAPPING = 6,
-    LIT_BUFFER_GLOW = 7
+    LIT_BUFFER_GLOW = 7,
+    /// The scene as the lens shows it.
+    LIT_BUFFER_LENS = 8
 };
 
 /// The OpenGL context of a viewport's window, with the frame buffers and programs that its renderer
@@ -178,7 +180,7 @@ private:
     QSize m_driverSize;
     /// MakeCurrents that aren't restored yet.
     int m_nCurrent = 0;
-    std::array<std::unique_ptr<CLitGLFrameBuffer>, 8> m_frameBuffers;
+    std::array<std::unique_ptr<CLitGLFrameBuffer>, 9> m_frameBuffers;
     std::vector<Bound> m_stack;
     std::unique_ptr<CLitShaderManager> m_shaderManager;
     LitForwardRef<CLitBufferColor> m_savedImage;

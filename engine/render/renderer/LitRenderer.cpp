@@ -298,7 +298,7 @@ void CLitRenderer::RenderPass(sglView& view) {
     if (m_switches.m_bPickColors) return DrawScene(view, false);
 
     const CLitSceneManager* const scene = GetSceneManager();
-    if (!IsFrameInterrupted() && IsGroundVisible()) {
+    if (!IsFrameInterrupted() && !IsBackgroundless() && IsGroundVisible()) {
         if (rc->UsesFrameBuffers() && scene->IsGroundReflectOn()) DrawGroundReflection(view);
         LitIGroundShadow* const shadow = GetShownGroundShadow();
         if (shadow && !shadow->IsValid()) shadow->RenderGroundShadowTexture(true);

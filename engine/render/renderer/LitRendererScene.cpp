@@ -81,7 +81,7 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
         if (reflected) {
             // It holds the ground; what lies below that has no mirror image.
             glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
-        } else {
+        } else if (!IsBackgroundless()) {
             DrawBackWidgets();
             if (IsGroundVisible()) {
                 DrawGround();

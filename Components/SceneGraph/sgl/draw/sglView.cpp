@@ -72,7 +72,8 @@ void sglView::draw() {
     if (!isComplete()) return;
     const sglTimeStamp start = sglTimeStamp::now();
     glViewport(m_x, m_y, m_width, m_height);
-    glScissor(m_x, m_y, m_width, m_height);
+    const auto [x, y, width, height] = m_scissor.value_or(std::array{m_x, m_y, m_width, m_height});
+    glScissor(x, y, width, height);
     glEnable(GL_SCISSOR_TEST);
     glClearColor(m_clearColor.x, m_clearColor.y, m_clearColor.z, m_clearColor.w);
     glClearDepth(1);

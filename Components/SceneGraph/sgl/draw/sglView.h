@@ -4,6 +4,9 @@
 #include "sgl/nodes/sglScene.h"
 #include "sgl/nodes/sglViewPlatform.h"
 
+#include <array>
+#include <optional>
+
 /// Draws a scene, as a view platform sees it, into a rectangle of the current frame buffer.
 /// A picture takes `updateScene`, `cull` and `draw`, in this order and with one context current;
 /// each does nothing without scene or platform. Clearing the buffers is the caller's business.
@@ -18,6 +21,8 @@ public:
 
     void setViewport(int x, int y, int width, int height);
     void getViewport(int& x, int& y, int& width, int& height) const;
+    /// Limits drawing to x, y, width and height in the frame buffer; empty for the whole viewport.
+    void setScissor(const std::optional<std::array<int, 4>>& box) { m_scissor = box; }
     void setClearColor(float red, float green, float blue, float alpha);
 
     void setScene(sglScene* scene) { m_scene = scene; }
@@ -54,6 +59,7 @@ private:
 
     sglVec4f m_clearColor{0, 0, 0, 1};
     int m_x = 0, m_y = 0, m_width = 640, m_height = 480;
+    std::optional<std::array<int, 4>> m_scissor;
     sglRef<sglScene> m_scene;
     sglViewPlatform* m_platform = nullptr;
     sglMatrixf m_viewMatrix;

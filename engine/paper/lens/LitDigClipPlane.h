@@ -1,0 +1,38 @@
+#pragma once
+
+#include "engine/geometry/math/LitFrame.h"
+#include "engine/paper/lens/LitDigRenderer.h"
+
+class CLitCamera;
+
+/// Cuts the scene by a plane that the depth pushes from the camera's near plane to its far one, and
+/// marks the cut in red. The plane faces the camera; with locked actors it stays in the scene.
+class CLitDigClipPlane : public CLitDigRenderer {
+public:
+    /// A camera's place and the distances of its planes.
+    struct Direction {
+        CLitFrame m_frame;
+        double m_dFar = 0, m_dNear = 0;
+    };
+
+    void LockDirection(const CLitCamera& camera);
+    void SetPlaneFromFrame(const Direction& direction) { m_locked = direction; }
+    /// The locked one while there are locked actors, else the camera's.
+    Direction GetDirection(const CLitCamera& camera) const;
+    /// The origin lies on the plane; z points away from the viewer, into what is kept.
+    CLitFrame GetCutFrame(const CLitCamera& camera) const;
+    /// The plane, as large as the scene, translucent.
+    void DrawCutPlaneBox(CLitRenderer& renderer) const;
+
+    void BeginPick(CLitRenderer& renderer) override;
+    void EndPick(CLitRenderer& renderer) override;
+
+protected:
+    void Render(CLitRenderer& renderer, sglView& view, const Actors& actors) override;
+
+private:
+    void EnablePlane(CLitRenderer& renderer) const;
+    void DrawSectionBand(CLitRenderer& renderer) const;
+
+    Direction m_locked;
+};

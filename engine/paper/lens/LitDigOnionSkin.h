@@ -1,0 +1,22 @@
+#pragma once
+
+#include "engine/paper/lens/LitDigRenderer.h"
+
+/// Peels the nearest actors away: the depth is their share of all.
+class CLitDigOnionSkin : public CLitDigRenderer {
+public:
+    bool NeedsRayOrder() const override { return true; }
+    void FilterPickList(Actors& actors) const override;
+
+protected:
+    void Render(CLitRenderer& renderer, sglView& view, const Actors& actors) override;
+    /// How many of that many actors are neither drawn as usual nor picked.
+    virtual std::size_t GetPeeledCount(std::size_t actors) const;
+};
+
+/// Peels one actor more, and leaves ghosts of them: the nearer, the fainter.
+class CLitDigXRay : public CLitDigOnionSkin {
+protected:
+    void Render(CLitRenderer& renderer, sglView& view, const Actors& actors) override;
+    std::size_t GetPeeledCount(std::size_t actors) const override;
+};

@@ -1,0 +1,191 @@
+#include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/measurements/tools/LitPlacement.h"
+#include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
+#include "engine/paper/lens/LitDigger.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/profiles/LitImageManager.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+
+#include <QDir>
+#include <QScopedValueRollback>
+#include <QTemporaryFile>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int TEXT_CANNOT_CAPTURE_LENS = 21050;
+
+/// The square inside the ring.
+class LensImageRegion : public LitIImageRegion {
+public:
+    explicit LensImageRegion(const CLitDigger& digger) : m_digger(digger) {}
+    QRectF GetImageRect(const CLitViewport&) const override {
+        LitLensCircle circle = m_digger.GetCircle();
+        circle.m_dRadius -= 3 * circle.m_dPixelRatio;
+        return circle.GetSquare();
+    }
+
+private:
+    const CLitDigger& m_digger;
+};
+
+/// A new file in the work folder; empty when it can't be written.
+QString SaveLensCapture(CLitBufferColor& image) {
+    const QDir folder(CLitPreferences::GetInstance().GetPathFolderWork());
+    QTemporaryFile file(folder.filePath(QStringLiteral("vrkXXXXXX.jpg")));
+    if (!file.open()) return {};
+    file.close();
+    if (!image.SaveImage(file.fileName())) return {};
+    file.setAutoRemove(false);
+    return file.fileName();
+}
+
+/// At once, and not for Undo.
+void SetCaptureVisibility(CLitViewport& viewport, CLitActor& picture, std::int32_t mode) {
+    const auto command = LitMake<CLitCmdChangeVisibility>(viewport.GetManager());
+    command->m_bRefresh = false;
+    command->SetActorVisibility(&picture, mode);
+    command->Apply();
+}
+
+/// The part that the ordinary picture shows at a pixel, or null.
+CLitActor* PickPartNear(CLitViewport& viewport, const QPoint& pixel) {
+    CLitKSelectionManager* const selections = viewport.GetSelectionManager();
+    const QRect area(pixel - QPoint(2, 2), QSize(5, 5));
+    return selections ? dynamic_cast<CLitActor*>(selections->PickAt(area, false, true)) : nullptr;
+}
+
+} // namespace
+
+CLit2dWidgetImagePaperSpaceFromDigger* CLitDigger::GetSourceWidget() const {
+    return m_sourceWidget && m_sourceWidget->GetAssyRoot() ? m_sourceWidget.get() : nullptr;
+}
+
+bool CLitDigger::Reopen(CLitActor& picture) {
+    const LitRef<CLit2dWidgetImagePaperSpaceFromDigger> widget(
+        dynamic_cast<CLit2dWidgetImagePaperSpaceFromDigger*>(&picture));
+    if (!widget || !IsReady()) return false;
+    CLitViewport& viewport = *GetViewport();
+    ReleaseTarget(true);
+    if (IsEnabled()) m_ownState = SaveState();
+
+    // The picture may have been moved or resized since.
+    LitDiggerState state = widget->m_lens;
+    state.m_fRadius = widget->GetWidth() / 2;
+    state.m_position = {widget->GetLeft() + state.m_fRadius, widget->GetTop() + state.m_fRadius, 0};
+    RestoreState(state);
+    CancelDrag();
+    viewport.SetInteractionMode(LitViewportMode::LIT_SELECT);
+    viewport.SetInspector(this);
+    m_sourceWidget = widget;
+    if (CLitKSelectionManager* const selections = viewport.GetSelectionManager()) {
+        selections->DropHover();
+        selections->SetSelection(*LitValue<CLitSelection>());
+    }
+    SetCaptureVisibility(viewport, *widget, LIT_MODE_HIDDEN);
+    viewport.Redraw();
+    return true;
+}
+
+bool CLitDigger::ReleaseTarget(bool restore) {
+    const LitRef<CLit2dWidgetImagePaperSpaceFromDigger> widget(GetSourceWidget());
+    const std::optional<LitDiggerState> own = std::exchange(m_ownState, {});
+    m_sourceWidget = nullptr;
+    m_pHovered = nullptr;
+    if (!widget || !GetViewport()) return false;
+    SetCaptureVisibility(*GetViewport(), *widget, LIT_MODE_SHOWN);
+    if (restore && own) RestoreState(*own);
+    // A lens that was opened for the picture alone would only cover it.
+    return own.has_value();
+}
+
+// As fine as the document's images are for the whole window.
+LitRef<CLitBufferColor> CLitDigger::RenderCapture() {
+    constexpr double MARGIN = 10, LARGEST = 1 << 14;
+    CLitViewport& viewport = *GetViewport();
+    CLitImageManager* const images = viewport.GetVornic()->GetImageManager();
+    const CLitImageProperties* const profile = images ? images->GetCurrentProfile() : nullptr;
+    const LitLensCircle circle = GetCircle();
+    double side = 2 * (circle.m_dRadius - MARGIN * circle.m_dPixelRatio);
+    if (profile) side *= double(profile->GetHiResolutionSizeX()) / viewport.GetSize().width();
+
+    const LitValue<CLitImageProperties> settings;
+    settings->SetHiResolutionSlaveParameter(2); // the size on paper follows from the pixels
+    settings->SetHiResolutionSizeX(int(std::clamp(side, 1.0, LARGEST)));
+    settings->SetHiResolutionSizeY(settings->GetHiResolutionSizeX());
+    const LensImageRegion region(*this);
+    const QScopedValueRollback capturing(viewport.GetManager()->m_bDiggerCapture, true);
+    return viewport
+        .CaptureImage({.m_pSettings = &*settings, .m_nBitsPerPixel = 24, .m_pRegion = &region})
+        .get();
+}
+
+bool CLitDigger::CaptureToImageWidget() {
+    if (!IsReady()) return false;
+    CLitViewport& viewport = *GetViewport();
+    CLitVornic& core = *viewport.GetVornic();
+
+    // These read the depth of the picture on the screen, which the tiles overwrite.
+    viewport.CatchUp();
+    CLitActor* part = nullptr;
+    if (!m_bInterestOn)
+        ReadInterestAt(GetCircle().m_center.toPoint());
+    else if (const std::optional<QPointF> pixel = MakeView().Project(m_interest))
+        part = PickPartNear(viewport, pixel->toPoint());
+
+    const LitRef<CLitBufferColor> image = RenderCapture();
+    const QString path = image ? SaveLensCapture(*image) : QString();
+    if (path.isEmpty()) {
+        ReleaseTarget(false);
+        viewport.Redraw();
+        platform::tell(platform::text(TEXT_CANNOT_CAPTURE_LENS));
+        return false;
+    }
+
+    LitRef<CLit2dWidgetImagePaperSpaceFromDigger> widget(GetSourceWidget());
+    const bool isNew = !widget;
+    if (isNew) {
+        widget = LitMake<CLit2dWidgetImagePaperSpaceFromDigger>(&core);
+        widget->InitFromRectangle(viewport, GetCircle().GetSquare(), nullptr);
+    }
+    ShowCapture(*widget, path, part);
+    viewport.SetInspector(nullptr);
+    if (isNew) {
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
+        AppendCreation(*step, core, std::array<CLitActor*, 1>{widget.get()});
+        CommitStep(core, step);
+    }
+    viewport.Redraw();
+    return true;
+}
+
+void CLitDigger::ShowCapture(CLit2dWidgetImagePaperSpaceFromDigger& widget, const QString& path,
+                             CLitActor* partOfInterest) {
+    CLitDraw2dWidget* const drawable = widget.GetDrawable2d();
+    if (!drawable) return;
+    const CLitColor black(0, 0, 0);
+    widget.m_lens = SaveState();
+    widget.SetTexture(widget.GetVornic()->GetTextureManager()->GetTexture(path).get());
+    widget.SetPixelRect(GetCircle().GetSquare(), GetViewport());
+    GetPicture(widget)->SetShape(LIT_SHAPE_ELLIPSE);
+    drawable->m_bKeepAspectRatio = true;
+    drawable->m_border->m_bBorder = true;
+    drawable->m_border->m_pBorderStroke->m_color = black;
+    drawable->m_lineStyle->m_pLineStroke->m_color = black;
+    drawable->m_nAttachKind = m_bInterestOn ? LIT_ATTACH_ARC_TOOLTIP : LIT_ATTACH_NONE;
+    widget.SetTarget(partOfInterest, m_interest);
+    widget.UpdateHandles();
+    widget.CaptureNeutralSet();
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QSize>
+
+#include <functional>
+
+class CLitRC;
+class LitLensView;
+struct LitLensCircle;
+
+/// What the lens shows, kept to be laid over any number of the viewport's pictures. It lies in a
+/// frame buffer of its own; without frame buffers it is drawn in the window and copied to a
+/// texture. Every call needs the render context current.
+class LitLensPicture {
+public:
+    /// Keeps the lens's square of what `draw` draws. Without frame buffers this overwrites the
+    /// window's colour and depth.
+    void Take(CLitRC& rc, const LitLensView& view, const std::function<void()>& draw);
+    void Clear() { m_bTaken = false; }
+    /// The round part of it, at its place; nothing without a picture.
+    void DrawTexturedDisk(CLitRC& rc, const LitLensView& view, const LitLensCircle& circle) const;
+    void ReleaseGLObjects();
+
+private:
+    void CopyFromWindow(const QSize& size, const LitLensView& view);
+
+    bool m_bTaken = false;
+    unsigned m_nTexture = 0;
+    QSize m_textureSize;
+};
