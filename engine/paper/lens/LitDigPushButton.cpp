@@ -61,7 +61,8 @@ bool CLitDigPushButton::BindBitmap(int id) const {
     if (!texture)
         texture =
             m_digger.GetViewport()->GetVornic()->GetTextureManager()->GetBitmapResourceTexture(id);
-    auto* const bitmap = texture ? dynamic_cast<sglTexture*>(texture->GetTextureStatelet()) : nullptr;
+    auto* const bitmap =
+        texture ? dynamic_cast<sglTexture*>(texture->GetTextureStatelet()) : nullptr;
     if (!bitmap || !bitmap->isValid()) return false;
     bitmap->bind();
     sglStateCache cache;

@@ -8,6 +8,7 @@
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropVect.h"

@@ -189,8 +189,10 @@ void CLitDigWgtDepth::Draw(bool highlighted) const {
     const auto half = float(KNOB_HALF_WIDTH);
     const CLitColor white(255, 255, 255), grey(153, 153, 153);
     if (!highlighted)
-        LitFlatDrawing::DrawShape(
-            {{inner, -half, grey}, {outer, -half, white}, {outer, half, white}, {inner, half, grey}});
+        LitFlatDrawing::DrawShape({{inner, -half, grey},
+                                   {outer, -half, white},
+                                   {outer, half, white},
+                                   {inner, half, grey}});
     SetHandleLine(highlighted);
     glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
     glRectf(inner, -half, outer, half);

@@ -2,12 +2,12 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/paper/lens/LitDigOnionSkin.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
-#include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/viewport/LitActorBoxes.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -133,7 +133,8 @@ CLitDigger::Actors CLitDigger::CollectLensActors(const LitLensView& view, bool r
 void CLitDigger::ReadInterestAt(const QPoint& pixel) {
     constexpr int RINGS = 10, SECTORS = 16;
     sglVec3f point;
-    if (GetViewport()->ReadPointNearPixel(pixel, point, float(GetCircle().m_dRadius), RINGS, SECTORS))
+    if (GetViewport()->ReadPointNearPixel(pixel, point, float(GetCircle().m_dRadius), RINGS,
+                                          SECTORS))
         m_interest = point;
 }
 
@@ -204,7 +205,8 @@ void CLitDigger::RestoreState(const LitDiggerState& state) {
     renderer.m_bLightOn = state.m_bLightOn;
     renderer.m_lightPosition = state.m_lightPosition;
     if (&renderer == &GetClipPlaneRenderer())
-        GetClipPlaneRenderer().SetPlaneFromFrame({state.m_cameraFrame, state.m_dFar, state.m_dNear});
+        GetClipPlaneRenderer().SetPlaneFromFrame(
+            {state.m_cameraFrame, state.m_dFar, state.m_dNear});
 
     const CLitVornic* const core = GetViewport() ? GetViewport()->GetVornic() : nullptr;
     const CLitObjGlobalServer* const server = core ? core->GetObjGlobalServer() : nullptr;
@@ -212,7 +214,8 @@ void CLitDigger::RestoreState(const LitDiggerState& state) {
     Actors locked;
     for (const QString& ident : state.m_lockedActors.split(u'#', Qt::SkipEmptyParts)) {
         CLitModifiable* const object = server->FindModifiable(ident);
-        if (auto* const actor = dynamic_cast<CLitActor*>(object ? object : server->FindObject(ident)))
+        if (auto* const actor =
+                dynamic_cast<CLitActor*>(object ? object : server->FindObject(ident)))
             locked.push_back(actor);
     }
     renderer.SetLockedActors(locked);

@@ -85,7 +85,9 @@ public:
 
     void PrepareOpening(const QPoint& mouse, CLitPropertyMap& map) override;
     bool IsDragging() const override { return m_drag != Drag::LIT_NONE; }
-    bool HasHandleAt(const QPoint& point) const override { return IsDragging() || HitWidget(point); }
+    bool HasHandleAt(const QPoint& point) const override {
+        return IsDragging() || HitWidget(point);
+    }
     void CancelDrag() override { m_drag = Drag::LIT_NONE; }
     bool OnMouseMove(const LitMouse& mouse) override;
     bool OnLButtonDown(const LitMouse& mouse) override;

@@ -121,7 +121,7 @@ LitRef<CLitBufferColor> CLitDigger::RenderCapture() {
     double side = 2 * (circle.m_dRadius - MARGIN * circle.m_dPixelRatio);
     if (profile) side *= double(profile->GetHiResolutionSizeX()) / viewport.GetSize().width();
 
-    const LitValue<CLitImageProperties> settings;
+    LitValue<CLitImageProperties> settings;
     settings->SetHiResolutionSlaveParameter(2); // the size on paper follows from the pixels
     settings->SetHiResolutionSizeX(int(std::clamp(side, 1.0, LARGEST)));
     settings->SetHiResolutionSizeY(settings->GetHiResolutionSizeX());

@@ -1,0 +1,272 @@
+#include "engine/paper/lens/LitDigger.h"
+
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
+#include "engine/passes/images/LitRendererHighResolution.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/views/LitUICommands.h"
+#include "Fennix/property/LitPropVect.h"
+#include "tests/engine/paper/WidgetFixture.h"
+
+#include <QLineF>
+
+namespace {
+
+/// A large red plate hides a green one of 80 pixels a side; a blue one lies far to the right. The
+/// lens has a radius of 100 pixels. The parameter says whether the context has frame buffers.
+class LensTest : public WidgetFixture, public testing::WithParamInterface<bool> {
+protected:
+    static constexpr QPoint MIDDLE{300, 200};
+
+    void SetUp() override {
+        CLitPreferences::GetInstance().SetHardwareSupportAdvanced(GetParam());
+        CLitPreferences::GetInstance().SetShowDiggerCP(false);
+        WidgetFixture::SetUp();
+        m_outer = AddShell({-0.8, -0.8, 1.6, 1.6}, 0.5f, {255, 0, 0});
+        m_inner = AddShell({-0.2, -0.2, 0.4, 0.4}, -0.5f, {0, 255, 0});
+        m_beside = AddShell({1, -0.1, 0.2, 0.2}, 0, {0, 0, 255});
+    }
+    void TearDown() override {
+        WidgetFixture::TearDown();
+        CLitPreferences::GetInstance().SetHardwareSupportAdvanced(true);
+        CLitPreferences::GetInstance().SetShowDiggerCP(true);
+    }
+
+    LitRef<CLitActorMesh> AddShell(const QRectF& rect, float z, const CLitColor& color) {
+        const auto part = AddPart<CLitActorMesh>({MakeRectangle(rect, z)});
+        m_core->GetObjGlobalServer()->RegisterGeode(part->GetGeometryGeode());
+        Set<CLitPropColor>(*part, u"Actor.Color", color);
+        return part;
+    }
+
+    CLitDigger& GetLens() { return *m_viewport->GetDigger(); }
+    /// From the menu, and put down with a click.
+    void Open(LitLensButton renderer) {
+        CLitUICommands(m_viewport.get(), m_core.get()).ToggleDigger();
+        Click(MIDDLE);
+        m_viewport->RedrawNow();
+        ClickButton(LIT_BUTTON_TOOLS);
+        ClickButton(renderer);
+    }
+    QPoint GetButton(LitLensButton kind) { return GetLens().GetButton(kind).GetCenter().toPoint(); }
+    void ClickButton(LitLensButton kind) { Click(GetButton(kind)); }
+    QPoint GetRim(double degrees) {
+        return GetLens().GetCircle().GetRimPoint(qDegreesToRadians(degrees)).toPoint();
+    }
+    QPoint GetKnob() {
+        return GetRim(qRadiansToDegrees(GetLens().GetDepthSlider().GetKnobAngle()));
+    }
+    void DoubleClick(const QPoint& point) {
+        Look();
+        Click(point);
+        Press(point);
+        CLitUICommands(m_viewport.get(), m_core.get()).OnLButtonUp(true, {point});
+    }
+    std::vector<CLit2dWidgetImagePaperSpaceFromDigger*> GetCaptures() {
+        std::vector<CLit2dWidgetImagePaperSpaceFromDigger*> captures;
+        for (CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_ALL))
+            if (auto* const capture = dynamic_cast<CLit2dWidgetImagePaperSpaceFromDigger*>(actor))
+                captures.push_back(capture);
+        return captures;
+    }
+
+    /// The colour that outweighs the others: 'r', 'g', 'b', or '-'.
+    static char GetHue(const QImage& picture, const QPoint& pixel) {
+        const QColor c = picture.pixelColor(pixel);
+        if (c.hsvSaturation() < 150) return '-';
+        return c.red() == c.value() ? 'r' : c.green() == c.value() ? 'g' : 'b';
+    }
+    char GetHue(const QPoint& pixel) { return GetHue(Look(), pixel); }
+
+    /// Beside the cross.
+    const QPoint m_inside = MIDDLE + QPoint(20, 20);
+    LitRef<CLitActorMesh> m_outer, m_inner, m_beside;
+};
+
+TEST_P(LensTest, EachRendererShowsTheInnerPartAndLeavesTheRestOfThePictureAlone) {
+    const QImage plain = Look();
+    ASSERT_EQ(GetHue(plain, m_inside), 'r');
+    Open(LIT_BUTTON_ZOOM);
+    for (const auto& [renderer, depth] : {std::pair{LIT_BUTTON_ONION_SKIN, 0.5f},
+                                          {LIT_BUTTON_X_RAY, 0.1f},
+                                          {LIT_BUTTON_CUTTING_PLANE, 0.5f}}) {
+        SCOPED_TRACE(renderer);
+        ClickButton(renderer);
+        GetLens().GetCurrentRenderer().m_fDepth = depth;
+        MoveTo({5, 5});
+        const QImage picture = Look();
+        EXPECT_EQ(GetHue(picture, m_inside), 'g');
+        EXPECT_EQ(GetHue(picture, MIDDLE + QPoint(60, 20)), '-');
+        int changed = 0;
+        for (int y = 0; y < plain.height(); ++y)
+            for (int x = 0; x < plain.width(); ++x)
+                changed += QLineF(MIDDLE, QPoint(x, y)).length() > 132 &&
+                           plain.pixel(x, y) != picture.pixel(x, y);
+        EXPECT_EQ(changed, 0);
+
+        Click(m_inside);
+        EXPECT_EQ(GetSelected(), Objects{m_inner.get()});
+        Click({5, 5});
+    }
+}
+
+TEST_P(LensTest, XRayLeavesAGhostOfWhatOnionSkinTakesAway) {
+    AddShell({-0.7, -0.7, 1.4, 1.4}, 0.2f, {0, 0, 255});
+    Open(LIT_BUTTON_X_RAY);
+    const QColor ghost = Look().pixelColor(m_inside);
+    EXPECT_GT(ghost.green(), 150);
+    ClickButton(LIT_BUTTON_ONION_SKIN);
+    GetLens().GetCurrentRenderer().m_fDepth = 0.7f;
+    EXPECT_GT(ghost.blue(), Look().pixelColor(m_inside).blue() + 8);
+}
+
+TEST_P(LensTest, ZoomMagnifiesAroundItsCentreOnTheScreenAndInLargeImages) {
+    m_outer->SetWorldFrame(At(0, 0, -2));
+    for (const bool perspective : {false, true}) {
+        m_viewport->SetInspector(nullptr);
+        m_viewport->GetCamera()->SetPerspectiveMode(perspective);
+        const QRect plain = FindPixels(Look(), [](QRgb c) { return qGreen(c) > 2 * qRed(c) + 99; });
+        const QPointF center(310, 205);
+        m_viewport->SetInspector(&GetLens());
+        Set<CLitPropEnum>(GetLens(), u"Digger.Renderer", LIT_BUTTON_ZOOM);
+        Set<CLitPropVect>(GetLens(), u"Digger.Position", sglVec3f{155, 102.5f, 0});
+        Set<Real>(GetLens(), u"Digger.Radius", 90.0f);
+        const QRectF twice(center + (plain.topLeft() - center) * 2, plain.size() * 2);
+        const auto find = [](const QImage& picture) {
+            return FindPixels(picture, [](QRgb c) { return qGreen(c) > 2 * qRed(c) + 99; });
+        };
+        EXPECT_TRUE(IsNear(find(Look()), twice, 2));
+
+        const auto large = CLitRendererHighResolution(*m_viewport, QRectF({}, SIZE))
+                               .Render(SIZE * 2, *LitValue<CLitImageProperties>(), 24);
+        EXPECT_TRUE(IsNear(find(large->ToImage()), {twice.topLeft() * 2, twice.size() * 2}, 4));
+    }
+}
+
+TEST_P(LensTest, TheCutHasARedRim) {
+    m_outer->SetWorldFrame(At(0, 5, 0));
+    // A green slope through all depths.
+    const auto slope = AddShell({-2, -0.1, 4, 0.2}, 0, {0, 255, 0});
+    slope->SetWorldFrame(CLitFrame({0, -0.3f, 0}, {1, 0, 0.5f}, {0, 1, 0}));
+    Open(LIT_BUTTON_CUTTING_PLANE);
+    const QImage picture = Look();
+    QString seen;
+    for (int x = 240; x < 360; ++x)
+        if (const QChar hue(GetHue(picture, {x, 260})); !seen.endsWith(hue)) seen += hue;
+    EXPECT_TRUE(seen.startsWith(u'g') && seen.contains(u'r') && seen.endsWith(u'-'))
+        << qPrintable(seen);
+}
+
+TEST_P(LensTest, OpensAtThePointerAndFollowsItAtAnyWindowSize) {
+    for (const QSize size : {SIZE, QSize(450, 250)}) {
+        m_window.resize(size);
+        ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == size; }));
+        const QPoint pointer(211, 123);
+        QCursor::setPos(m_window.mapToGlobal(pointer));
+        ASSERT_TRUE(waitFor([&] { return m_viewport->GetCursorPos() == pointer; }));
+        Type(Qt::Key_X);
+        EXPECT_EQ(GetLens().GetCircle().m_center.toPoint(), pointer);
+        EXPECT_EQ(GetLens().GetScaleAt(pointer), 0.5);
+        Drag(GetRim(170), GetRim(170) + QPoint(31, -17));
+        EXPECT_EQ(GetLens().GetCircle().m_center.toPoint(), pointer + QPoint(31, -17));
+        Type(Qt::Key_X);
+        EXPECT_FALSE(m_viewport->IsInspectorActive());
+    }
+}
+
+TEST_P(LensTest, EachDragIsOneStepToUndo) {
+    Open(LIT_BUTTON_ZOOM);
+    const auto describe = [this] {
+        const LitDiggerState s = GetLens().SaveState();
+        return std::vector<float>{s.m_position.x,      s.m_fRadius,         s.m_fDepth,
+                                  float(s.m_bLightOn), s.m_lightPosition.x, float(s.m_bInterestOn),
+                                  s.m_interest.x};
+    };
+    const std::pair<QPoint, QPoint> drags[] = {{GetRim(90), GetRim(90) + QPoint(30, 0)},
+                                               {GetRim(230), MIDDLE + QPoint(-70, 0)},
+                                               {GetKnob(), GetRim(60)},
+                                               {GetButton(LIT_BUTTON_LIGHT), m_inside},
+                                               {GetButton(LIT_BUTTON_INTEREST), {520, 200}}};
+    for (const auto& [from, to] : drags) {
+        SCOPED_TRACE(&from - &drags[0].first);
+        Look();
+        const std::vector<float> before = describe();
+        Drag(from, to);
+        const std::vector<float> after = describe();
+        EXPECT_NE(after, before);
+        GetHistory().Undo();
+        EXPECT_EQ(describe(), before);
+        GetHistory().Redo();
+        EXPECT_EQ(describe(), after);
+        if (GetLens().SaveState().m_bInterestOn) {
+            EXPECT_EQ(GetHue(m_inside), 'b');
+            Click(m_inside);
+            EXPECT_EQ(GetSelected(), Objects{m_beside.get()});
+        } else {
+            GetHistory().Undo();
+        }
+    }
+}
+
+TEST_P(LensTest, ALockedPartMayBeDeleted) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    ClickButton(LIT_BUTTON_LOCK);
+    ASSERT_EQ(GetLens().GetCurrentRenderer().GetLockedActors().size(), 2u);
+    {
+        const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
+        command->RemoveActor(std::exchange(m_inner, nullptr).get());
+        command->Apply();
+    }
+    EXPECT_EQ(GetHue(m_inside), 'r');
+    Click(m_inside);
+    EXPECT_EQ(GetSelected(), Objects{m_outer.get()});
+}
+
+TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
+    Open(LIT_BUTTON_CUTTING_PLANE);
+    ClickButton(LIT_BUTTON_LOCK);
+    const LitDiggerState captured = GetLens().SaveState();
+    ClickButton(LIT_BUTTON_CAPTURE);
+    EXPECT_FALSE(m_viewport->IsInspectorActive());
+    EXPECT_EQ(GetHue(m_inside), 'g');
+    EXPECT_EQ(GetHue(MIDDLE + QPoint(90, 90)), 'r');
+    GetHistory().Undo();
+    EXPECT_TRUE(GetCaptures().empty());
+    GetHistory().Redo();
+
+    SaveAndReopen();
+    ASSERT_EQ(GetCaptures().size(), 1u);
+    EXPECT_EQ(GetHue(m_inside), 'g');
+    DoubleClick(m_inside);
+    ASSERT_TRUE(m_viewport->IsInspectorActive());
+    EXPECT_FALSE(GetCaptures().front()->IsVisible());
+    const LitDiggerState reopened = GetLens().SaveState();
+    EXPECT_EQ(reopened.m_nRenderer, captured.m_nRenderer);
+    EXPECT_EQ(reopened.m_lockedActors, captured.m_lockedActors);
+    EXPECT_NEAR(reopened.m_dNear, captured.m_dNear, 1e-3);
+    EXPECT_TRUE(IsNear(GetLens().GetCircle().GetSquare(), {200, 100, 200, 200}));
+
+    // Captured again, the same widget shows the new picture.
+    Release(m_inside);
+    ClickButton(LIT_BUTTON_TOOLS);
+    ClickButton(LIT_BUTTON_ZOOM);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    ASSERT_EQ(GetCaptures().size(), 1u);
+    EXPECT_TRUE(GetCaptures().front()->IsVisible());
+    EXPECT_EQ(GetCaptures().front()->m_lens.m_nRenderer, LIT_BUTTON_ZOOM);
+    EXPECT_EQ(GetHue(m_inside), 'r');
+}
+
+TEST_P(LensTest, ValuesThatNoLensCanHaveAreRefused) {
+    Open(LIT_BUTTON_X_RAY);
+    Set<CLitPropEnum>(GetLens(), u"Digger.Renderer", 4u);
+    Set<Real>(GetLens(), u"Digger.Radius", 1e30f);
+    Set<Real>(GetLens().GetCurrentRenderer(), u"Digger.Depth", 1e30f);
+    EXPECT_EQ(GetLens().SaveState().m_nRenderer, LIT_BUTTON_X_RAY);
+    EXPECT_EQ(GetLens().GetRadius(), 50);
+    EXPECT_EQ(GetHue(m_inside), '-');
+}
+
+INSTANTIATE_TEST_SUITE_P(WithAndWithoutFrameBuffers, LensTest, testing::Bool());
+
+} // namespace
