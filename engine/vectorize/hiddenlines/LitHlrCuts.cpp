@@ -1,0 +1,77 @@
+#include "engine/vectorize/hiddenlines/LitHlrCuts.h"
+
+#include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/geometry/outline/LitPolylines.h"
+#include "engine/vectorize/hiddenlines/LitHlrView.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/geosets/sglLineStripSet.h"
+
+void AppendLineStripSegments(const sglLineStripSet& strips, const sglMatrixd& matrix,
+                             HlrSegments& segments) {
+    ReadPolylines(strips).ForEach([&](std::span<const sglVec3f> points) {
+        for (std::size_t i = 1; i < points.size(); ++i)
+            segments.push_back(
+                {TransformPoint4x4d(matrix, points[i - 1]), TransformPoint4x4d(matrix, points[i])});
+    });
+}
+
+HlrCuts::HlrCuts(const CLitViewport& viewport, const HlrView& view, bool withSections) {
+    FindPlanes(viewport, view);
+    if (m_planes.empty()) return;
+    BuildRegions();
+    if (withSections)
+        for (const HlrCuttingPlane& plane : m_planes)
+            BuildSections(plane, view);
+}
+
+void HlrCuts::FindPlanes(const CLitViewport& viewport, const HlrView& view) {
+    const auto& shown = viewport.GetManager()->GetCuttingPlanes();
+    const auto* const first =
+        shown.empty() ? nullptr : dynamic_cast<const CLitCuttingPlane*>(shown.front().get());
+    if (!first) return;
+    // The front space is what lies in front of any plane.
+    m_bUnionOfPlanes = first->GetSettings().m_nBackAlpha < first->GetSettings().m_nFrontAlpha;
+
+    const sglMatrixd& toCamera = view.GetWorldToCamera();
+    for (const auto& actor : shown) {
+        const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(actor.get());
+        if (!plane || !plane->IsVisible() || !plane->IsClipping()) continue;
+        const CLitFrame frame = plane->GetClipFrame();
+        sglVec3d normal = TransformVec4(sglVec3d(frame.GetZAxis()), 0.0, toCamera).xyz();
+        if ((plane->FacesCamera() && normal.z > 0) != m_bUnionOfPlanes) normal = -normal;
+        m_planes.push_back(
+            {plane, {normal, -normal.dot(TransformPoint4x4d(toCamera, frame.GetOrigin()))}});
+    }
+}
+
+void HlrCuts::BuildRegions() {
+    HlrRegion before;
+    for (const HlrCuttingPlane& plane : m_planes) {
+        if (m_bUnionOfPlanes) m_uncut.emplace_back(before).push_back(plane.m_kept);
+        before.push_back(m_bUnionOfPlanes ? plane.m_kept.Mirrored() : plane.m_kept);
+    }
+    if (!m_bUnionOfPlanes) m_uncut.push_back(before);
+}
+
+void HlrCuts::BuildSections(const HlrCuttingPlane& plane, const HlrView& view) {
+    HlrRegion others;
+    for (const HlrCuttingPlane& other : m_planes)
+        if (&other != &plane)
+            others.push_back(m_bUnionOfPlanes ? other.m_kept.Mirrored() : other.m_kept);
+    for (const auto& [actor, strips] : plane.m_pPlane->BuildSectionOutlines(false, true)) {
+        HlrSegments segments;
+        AppendLineStripSegments(*strips, view.GetWorldToCamera(), segments);
+        std::ranges::copy(ClipSegments(segments, others), std::back_inserter(m_sections[actor]));
+    }
+}
+
+std::span<const HlrRegion> HlrCuts::GetUncut(const CLitActor& actor) const {
+    if (m_planes.empty() || !m_planes.front().m_pPlane->IsAffectedByAnyPlane(actor)) return {};
+    return m_uncut;
+}
+
+HlrSegments HlrCuts::GetSections(const CLitActor& actor) const {
+    const auto found = m_sections.find(&actor);
+    return found == m_sections.end() ? HlrSegments() : found->second;
+}

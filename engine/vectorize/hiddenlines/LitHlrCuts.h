@@ -1,0 +1,43 @@
+#pragma once
+
+#include "engine/vectorize/hiddenlines/LitHlrSegment.h"
+
+#include <map>
+
+class CLitActor;
+class CLitCuttingPlane;
+class CLitModifiable;
+class CLitViewport;
+class HlrView;
+class sglLineStripSet;
+
+/// Appends the segments of all strips, carried by the matrix.
+void AppendLineStripSegments(const sglLineStripSet& strips, const sglMatrixd& matrix,
+                             HlrSegments& segments);
+
+/// What the enabled cutting planes of a viewport do to its hidden-line picture, in camera space.
+class HlrCuts {
+public:
+    HlrCuts(const CLitViewport& viewport, const HlrView& view, bool withSections);
+
+    /// The space that is left to the actor, in regions that don't overlap; empty when it isn't cut.
+    std::span<const HlrRegion> GetUncut(const CLitActor& actor) const;
+    /// Where the planes pass through the actor, as far as the other planes leave that.
+    HlrSegments GetSections(const CLitActor& actor) const;
+
+private:
+    struct HlrCuttingPlane {
+        const CLitCuttingPlane* m_pPlane;
+        HlrHalfSpace m_kept;
+    };
+
+    void FindPlanes(const CLitViewport& viewport, const HlrView& view);
+    void BuildRegions();
+    void BuildSections(const HlrCuttingPlane& plane, const HlrView& view);
+
+    std::vector<HlrCuttingPlane> m_planes;
+    /// What any plane keeps stays, instead of what all keep.
+    bool m_bUnionOfPlanes = false;
+    std::vector<HlrRegion> m_uncut;
+    std::map<const CLitModifiable*, HlrSegments> m_sections;
+};
