@@ -5,6 +5,7 @@
 #include "Fennix/property/LitProp.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "gui/controls/frame/LitStyle.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/crash/CrashedProcess.h"
@@ -21,6 +22,7 @@
 
 #include <atomic>
 
+#include <pwd.h>
 #include <unistd.h>
 
 namespace {
@@ -50,14 +52,23 @@ bool WantsReportProgram() {
     return !setting->LoadFromRegistry(CLitPreferences::GetRegistryKey()) || setting->GetValue();
 }
 
+/// The user's folder: once the XML log is open, the report lies beside it.
+QString ChooseReportFolder(const QString& programFolder) {
+    const QString log = CLitXmlLog::Instance().GetPath();
+    for (const QString& folder :
+         {log.isEmpty() ? QString() : CLitIO::GetFolder(log), CLitIO::GetSpecialFolder()})
+        if (!folder.isEmpty() && CLitIO::FolderExists(folder)) return QDir::cleanPath(folder);
+    return programFolder;
+}
+
 CrashFacts* GatherFacts() {
     auto* const facts = new CrashFacts;
     const QFileInfo program(QFile::symLinkTarget(QStringLiteral("/proc/self/exe")));
-    const QString user = qEnvironmentVariable("USER", qEnvironmentVariable("LOGNAME"));
+    const passwd* const user = getpwuid(getuid());
     const QVersionNumber kernel = QVersionNumber::fromString(QSysInfo::kernelVersion());
     const QVersionNumber own = QVersionNumber::fromString(CLitAppInfo::Instance().GetVersion());
     facts->m_program = ToBytes(program.filePath());
-    facts->m_user = user.isEmpty() ? "Unknown" : user.toStdString();
+    facts->m_user = user ? user->pw_name : "Unknown";
     facts->m_system = QSysInfo::prettyProductName().toStdString();
     facts->m_systemVersion = kernel.toString().toStdString();
     facts->m_kernelVersion = {kernel.segmentAt(0), kernel.segmentAt(1), kernel.segmentAt(2)};
@@ -67,9 +78,7 @@ CrashFacts* GatherFacts() {
     facts->m_nProcessors = QThread::idealThreadCount();
     facts->m_nUtcOffset = QDateTime::currentDateTime().offsetFromUtc();
 
-    const QString special = CLitIO::GetSpecialFolder();
-    const QString folder =
-        CLitIO::FolderExists(special) ? QDir::cleanPath(special) : program.path();
+    const QString folder = ChooseReportFolder(program.path());
     const QString stem = folder + u'/' + program.completeBaseName();
     const QString xmlLog = CLitXmlLog::Instance().GetPath();
     facts->m_reportFolder = ToBytes(folder);
@@ -148,6 +157,7 @@ void InstallCrashReporter() {
 bool ShowCrashMessage(const QStringList& arguments) {
     enum { TEXT_CAPTION = 77230, TEXT_CRASHED, TEXT_NO_LOG, TEXT_NO_DUMP };
     if (arguments.size() != 5 || arguments[0] != QLatin1String(CRASH_SWITCH)) return false;
+    CLitStyle::Install();
     const auto tell = [](const QString& text) {
         platform::ask({.text = text,
                        .icon = platform::PromptIcon::Error,

@@ -1,6 +1,6 @@
 #include "Products/trellanePlayer/crash/CrashReporter.h"
 
-#include "engine/storage/io/LitIO.h"
+#include "Fennix/services/LitXmlLog.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
@@ -35,20 +35,21 @@ void AvoidCoreFiles() {
 
 class CrashReporterTest : public testing::Test {
 protected:
-    void SetUp() override { QDir().mkpath(CLitIO::GetSpecialFolder()); }
+    void SetUp() override { CLitXmlLog::Instance().Open(m_user.path("Log.xml")); }
+    void TearDown() override { CLitXmlLog::Instance().Close(); }
 
-    static QByteArray ReadPrivate(const QString& program, const char* suffix) {
-        QFile file(CLitIO::GetSpecialFolder() + program + suffix);
+    QByteArray ReadPrivate(const QString& program, const char* suffix) const {
+        QFile file(m_user.path(program + suffix));
         EXPECT_TRUE(file.open(QFile::ReadOnly)) << suffix;
         EXPECT_FALSE(file.permissions() & (QFile::ReadGroup | QFile::ReadOther));
         return file.readAll();
     }
-    static QString ReadLog(const QString& program) {
+    QString ReadLog(const QString& program) const {
         const QByteArray bytes = ReadPrivate(program, "ERRORLOG.TXT");
         return QString(reinterpret_cast<const QChar*>(bytes.constData()), bytes.size() / 2);
     }
     /// The signal in the dump's exception stream; -1 when a stream lies outside the file.
-    static int ReadDumpedSignal(const QString& program) {
+    int ReadDumpedSignal(const QString& program) const {
         const QByteArray dump = ReadPrivate(program, "CRASH.DMP");
         if (!dump.startsWith("MDMP")) return -1;
         const auto word = [&dump](qint64 at) {

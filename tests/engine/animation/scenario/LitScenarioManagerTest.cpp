@@ -215,3 +215,11 @@ TEST_F(LitScenarioManagerTest, PartsThatAreLoadedLaterGetTheirTracksAndKeepThemU
     EXPECT_TRUE(Node("Shop.Bike.FrontWheel.Rim").HasOwnTracks());
     EXPECT_FALSE(Node("Shop.Bike.Spare.Wheel.Rim").HasOwnTracks());
 }
+
+TEST_F(LitScenarioManagerTest, PartsWhoseGeometryComesLaterAreAnimatedThen) {
+    CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+    CLitProjectSet::Pending()->SetLoadScenario(true);
+    OpenWith(File(Child(0, "rim.vrkSce"), Moves("Bike.FrontWheel.Rim", {{3, 1}})));
+    m_core->GetLoadOnDemandManager()->LoadGroups({&Node("Bike")});
+    EXPECT_EQ(Keys(), "0,50|0,50|3");
+}

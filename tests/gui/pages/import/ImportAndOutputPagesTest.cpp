@@ -27,8 +27,9 @@ PageEdit VideoEdit(int control, const QVariant& input, const char* key,
 }
 
 /// Three with pictures, and one whose picture is missing.
-std::shared_ptr<void> WriteHtmlProfiles(CLitVornic& core) {
-    const QString folder = core.GetPublishHtmlManager()->GetProfilesFolder();
+std::shared_ptr<void> WriteHtmlProfiles(CLitVornic&) {
+    const QString folder = CLitPreferences::GetInstance().GetPathFolderUser() + "/Profiles/";
+    QDir().mkpath(folder);
     for (const QString name : {"A", "Simple", "Z", "Blind"}) {
         QFile file(folder + name + ".vrkPublishHtmlSet");
         EXPECT_TRUE(file.open(QFile::WriteOnly));
