@@ -84,14 +84,16 @@ void ShowOwnTexture(CLit2dWidgetPanel& panel) {
         picture->SetTexture(panel.GetTexture(0));
 }
 
-/// Numbered with the other images of the document.
-QString MakeImageName(CLitKSelectionManager& selections) {
-    const QString number = u' ' + QString::number(selections.GetLastImageNumber() + 1);
-    selections.NoteImageName(platform::text(IMAGE_WORD) + number);
-    return platform::text(IMAGE_NAME) + number;
-}
-
 } // namespace
+
+void NameNewImage(CLitActor& image, std::int32_t text) {
+    CLitKSelectionManager* const selections =
+        image.GetVornic() ? image.GetVornic()->GetSelectionManager() : nullptr;
+    if (!selections) return;
+    const QString number = u' ' + QString::number(selections->GetLastImageNumber() + 1);
+    selections->NoteImageName(platform::text(IMAGE_WORD) + number);
+    image.SetDisplayName(platform::text(text) + number);
+}
 
 LitWidgetPicture* GetPicture(const CLit2dWidgetPanel& panel) {
     auto* const drawable = dynamic_cast<CLitDraw2dWidgetImagePaperSpace*>(panel.GetDrawable2d());
@@ -128,8 +130,7 @@ LitRef<CLit2dWidgetImagePaperSpace> CLit2dWidgetImagePaperSpace::Create(CLitView
 void CLit2dWidgetImagePaperSpace::InitFromRectangle(const CLitViewport& viewport,
                                                     const QRectF& rect, CLitActor* target) {
     assert(m_pVornic);
-    if (CLitKSelectionManager* const selections = m_pVornic->GetSelectionManager())
-        SetDisplayName(MakeImageName(*selections));
+    NameNewImage(*this, IMAGE_NAME);
     const auto drawable = sglMake<CLitDraw2dWidgetImagePaperSpace>();
     drawable->m_bShadow = true;
     drawable->m_shadow = *CLitShadowProperties::GetPreset(0);

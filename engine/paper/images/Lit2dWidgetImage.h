@@ -6,6 +6,9 @@
 /// The picture of an image widget of either class; null for other panels and without a drawable.
 LitWidgetPicture* GetPicture(const CLit2dWidgetPanel& panel);
 
+/// Names an actor by a text and the next number among the images of its document.
+void NameNewImage(CLitActor& image, std::int32_t text);
+
 /// Shows its texture in a panel on the screen, cut to a shape.
 class CLit2dWidgetImage : public CLit2dWidgetPanel {
 public:

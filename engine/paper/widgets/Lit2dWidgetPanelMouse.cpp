@@ -190,7 +190,8 @@ bool CLit2dWidgetPanel::OnAnchorDragStart(CLitAnchor* anchor) {
     m_bDraggingHandle = IsCornerHandle(anchor->m_nId);
     m_drag.Begin({u"Widget.Left", u"Widget.Top", u"Widget.Width", u"Widget.Height",
                   u"Widget.Arrow.Origin", u"Text.Position.Middle", u"Text.Position.Center",
-                  u"Text.Attach.Line.Width", u"Text.Attach.Line.Curvature"});
+                  u"Text.Attach.Line.Width", u"Text.Attach.Line.Curvature",
+                  u"VectorImage.Scale.Line"});
     return true;
 }
 

@@ -168,9 +168,13 @@ void CLitDraw2dWidget::DrawPoints(unsigned primitive, const QPolygonF& points) {
 void CLitDraw2dWidget::DrawRect(const QRectF& rect) { DrawPoints(GL_POLYGON, GetOutline(rect)); }
 
 void CLitDraw2dWidget::DrawBorder(const QRectF& rect, float opacity) const {
-    if (!m_border->m_bBorder) return;
-    const QPolygonF outline = GetOutline(rect);
-    const float width = m_border->ApplyBorderStrokeGL(opacity);
+    DrawBorder(*m_border, GetOutline(rect), opacity);
+}
+
+void CLitDraw2dWidget::DrawBorder(const CLitDrawLineStyle& style, const QPolygonF& outline,
+                                  float opacity) {
+    if (!style.m_bBorder) return;
+    const float width = style.ApplyBorderStrokeGL(opacity);
     CLitRenderer::SmoothLines();
     DrawPoints(GL_LINE_LOOP, outline);
     glDisable(GL_LINE_STIPPLE);
@@ -191,7 +195,7 @@ void CLitDraw2dWidget::DrawHighlight(const CLitDC& dc, const QRectF& rect, const
     DrawOutline(dc, rect);
 }
 
-void CLitDraw2dWidget::DrawOutline(const CLitDC& dc, const QRectF& rect) const {
+void CLitDraw2dWidget::DrawOutline(const CLitDC& dc, const QRectF& rect) {
     glPushAttrib(GL_COLOR_BUFFER_BIT | GL_LINE_BIT | GL_POINT_BIT);
     ApplyColorGL(GetPassColor(dc));
     const float width = ScreenToDrawnPixels(2);

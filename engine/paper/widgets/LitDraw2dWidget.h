@@ -95,6 +95,19 @@ public:
     /// The outline, on the camera's near plane.
     void Vectorize(Segments& segments, const CLitFrame& frame, CLitDC* dc) override;
 
+    /// Flat shapes in the current coordinates
+    /// @{
+    static void DrawPoints(unsigned primitive, const QPolygonF& points);
+    static QPolygonF GetCorners(const QRectF& rect);
+    static QPolygonF GetEllipse(const QRectF& rect, int pointCount);
+    /// Nothing while the style's border is off.
+    static void DrawBorder(const CLitDrawLineStyle& style, const QPolygonF& outline, float opacity);
+    /// A frame in the colour of the pass.
+    static void DrawOutline(const CLitDC& dc, const QRectF& rect);
+    /// @}
+    /// "SelectionColor" or "HighLightColor" in these passes, else orange.
+    static CLitColor GetPassColor(const CLitDC& dc);
+
 protected:
     template <class Drawable>
     Drawable* CloneAs() const {
@@ -117,16 +130,9 @@ protected:
     virtual void DrawRect(const QRectF& rect);
     /// The selection and highlight passes.
     virtual void DrawHighlight(const CLitDC& dc, const QRectF& rect, const CLitColor& color);
-    /// A frame in the colour of the pass.
-    void DrawOutline(const CLitDC& dc, const QRectF& rect) const;
     /// Along GetOutline, if the border is shown.
     void DrawBorder(const QRectF& rect, float opacity) const;
     /// @}
-    static void DrawPoints(unsigned primitive, const QPolygonF& points);
-    static QPolygonF GetCorners(const QRectF& rect);
-    static QPolygonF GetEllipse(const QRectF& rect, int pointCount);
-    /// "SelectionColor" or "HighLightColor" in these passes, else orange.
-    static CLitColor GetPassColor(const CLitDC& dc);
 
 private:
     void DrawLeader(const CLitViewport& viewport, float opacity) const;

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "engine/annotations/lines/LitActorRows.h"
+#include "engine/paper/vectorimage/LitDrawVectorImageBase.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropString.h"
+
+#include <algorithm>
+#include <cmath>
+
+/// Rows that the property tables of vector images on the sheet and in the scene have in common.
+///
+/// Values are applied in the order of the rows. A shape switches the aspect lock on, the lock
+/// decides whether a height counts, and a new file resets the zoom and the line scale: so tables
+/// list the shape, then the lock, then the file and the size, then the scales.
+template <class Image>
+struct LitVectorImageRows {
+    using Table = LitPropertyTable<Image>;
+    using Base = CLitDrawVectorImageBase;
+
+    enum Label : std::int32_t {
+        LABEL_COLOR = 10711,
+        LABEL_FILE = 11561,
+        LABEL_RECTANGLE = 11570,
+        LABEL_SHAPE = 11572,
+        LABEL_SCALE = 11573,
+        LABEL_CIRCUMSCRIBED = 11580,
+        LABEL_INSCRIBED = 11581,
+        LABEL_LINE_WIDTH = 11582
+    };
+
+    /// Null without a drawable.
+    static Base* GetBase(Image& image) { return image.GetDrawable(); }
+
+    static void AddShape(Table& table) {
+        table
+            .Add(
+                MakeChoicePrototype(u"VectorImage.Shape",
+                                    {.m_nLabel = LABEL_SHAPE, .m_nOff = LIT_PROP_ANIMATABLE},
+                                    {LABEL_RECTANGLE, LABEL_CIRCUMSCRIBED, LABEL_INSCRIBED}),
+                [](Image& image) {
+                    return GetBase(image) ? GetBase(image)->m_nShape : LIT_VECTOR_RECTANGLE;
+                },
+                [](Image& image, std::uint32_t shape) {
+                    if (GetBase(image) && shape <= LIT_VECTOR_INSCRIBED &&
+                        LitVectorShape(shape) != GetBase(image)->m_nShape)
+                        image.OnShapeChanged(LitVectorShape(shape));
+                })
+            .When([](Image& image) {
+                const auto* const drawable = image.GetDrawable();
+                return drawable && (drawable->m_bBackground || drawable->m_border->m_bBorder);
+            });
+    }
+
+    static typename Table::Rows AddFile(Table& table) {
+        return table.Add(MakePropertyPrototype<CLitPropPath>(u"VectorImage.Filepath", {LABEL_FILE}),
+                         &Image::GetFilePath, &Image::OnFilePathChanged);
+    }
+
+    /// The zoom and the line scale.
+    static void AddScales(Table& table) {
+        table.AddField(
+            MakePropertyPrototype<CLitPropUChar>(u"VectorImage.Scale", {LABEL_SCALE}, 10, 100),
+            GetBase, &Base::m_fZoom);
+        table.Add(
+            MakePropertyPrototype<CLitPropNumerical<float>>(u"VectorImage.Scale.Line",
+                                                            {LABEL_LINE_WIDTH}),
+            [](Image& image) { return GetBase(image) ? GetBase(image)->m_fLineScale : 1; },
+            [](Image& image, float scale) {
+                if (GetBase(image) && std::isfinite(scale)) image.OnLineScaleChanged(scale);
+            });
+    }
+
+    static void AddBackground(Table& table) {
+        constexpr std::int32_t GROUP = 6;
+        table.AddField(MakePropertyPrototype<CLitProp<bool>>(u"VectorImage.BackGround.Enable",
+                                                             {LIT_LABEL_SHOW, GROUP, 0}),
+                       GetBase, &Base::m_bBackground);
+        const std::size_t details = table.GetSize();
+        table.AddField(MakePropertyPrototype<CLitPropUChar>(u"VectorImage.BackGround.Opacity",
+                                                            {LIT_LABEL_OPACITY, GROUP}),
+                       GetBase, &Base::m_nBackgroundOpacity);
+        table.AddField(MakePropertyPrototype<CLitPropColor>(u"VectorImage.BackGround.Color",
+                                                            {LABEL_COLOR, GROUP}),
+                       GetBase, &Base::m_backgroundColor);
+        table.Since(details).When(
+            [](Image& image) { return GetBase(image) && GetBase(image)->m_bBackground; });
+    }
+};
