@@ -11,6 +11,7 @@
 #include "engine/vectorize/hiddenlines/LitHlrCuts.h"
 #include "engine/vectorize/hiddenlines/LitHlrPart.h"
 #include "engine/vectorize/hiddenlines/LitHlrStyles.h"
+#include "engine/vectorize/hiddenlines/LitOcclusion.h"
 #include "engine/vectorize/hiddenlines/LitVectoTrimer.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
@@ -23,6 +24,7 @@
 #include <QScopeGuard>
 
 #include <atomic>
+#include <set>
 
 namespace {
 
@@ -57,6 +59,16 @@ bool IsWire(const CLitActor& actor) {
            std::ranges::any_of(actor.GetDrawables(), [](const auto& drawable) {
                return dynamic_cast<const sglLineStripSet*>(drawable.get()) != nullptr;
            });
+}
+
+/// Not where parts are seen through cuts, or through the parts of other layers.
+bool CanCullObjects(const std::vector<CLitActor*>& objects, const CLitViewport& viewport) {
+    if (!viewport.GetManager()->GetCuttingPlanes().empty()) return false;
+    if (viewport.GetRenderer().GetRenderMode() != LIT_RENDER_CUSTOM) return true;
+    std::set<std::int32_t> layers;
+    for (const CLitActor* const actor : objects)
+        if (actor->IsMesh()) layers.insert(actor->GetPriority());
+    return layers.size() <= 1;
 }
 
 /// The triangles of an annotation that stands in the scene like a part.
@@ -403,7 +415,10 @@ bool CLitVectorizeHiddenLineRemoval::Execute(CLitViewport* viewport) {
     // A frame brings the scene up to date and gives annotations their sizes and places.
     viewport->Draw(false, false);
     viewport->Redraw();
-    if (Run(*this, *viewport).Execute(m_objects)) return true;
+    const bool culls = m_settings.m_bOcclusionCulling && CanCullObjects(m_objects, *viewport);
+    if (Run(*this, *viewport)
+            .Execute(culls ? CullOccludedObjects(m_objects, *viewport) : m_objects))
+        return true;
     ClearResults();
     return false;
 }

@@ -52,6 +52,13 @@ bool CLitRasterToVector::Convert(const CLitRasterSurfaceBase& image, const LitTr
     return true;
 }
 
+void CLitRasterToVector::PlaceInPicture(int left, int top, int height) {
+    for (std::vector<sglVec2f>& outline : m_outlines)
+        for (sglVec2f& point : outline)
+            point += {float(left), float(top)};
+    m_nHeight = height;
+}
+
 void CLitRasterToVector::GetPaths(std::vector<Path>& paths) const {
     for (std::size_t i = 1; i < m_outlines.size(); ++i) {
         if (m_outlines[i].size() < 3) continue;

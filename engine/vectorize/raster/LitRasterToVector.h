@@ -32,6 +32,10 @@ public:
     /// Escape.
     bool Convert(const CLitRasterSurfaceBase& image, const LitTraceColors& colors);
 
+    /// The converted image was a cut-out of a picture of that height, with its upper left corner
+    /// at these pixels. Paths are the picture's from now on.
+    void PlaceInPicture(int left, int top, int height);
+
     /// The length of a pixel in the paths.
     /// @{
     float GetScale() const { return m_fScale; }

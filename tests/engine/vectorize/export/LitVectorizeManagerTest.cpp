@@ -1,0 +1,129 @@
+#include "engine/vectorize/export/LitVectorizeManager.h"
+
+#include "engine/paper/LitPaperOutputManager.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/vectorize/write/LitVectoWriterSVG.h"
+#include "Fennix/values/LitLink.h"
+#include "tests/engine/vectorize/hiddenlines/HiddenLinesFixture.h"
+
+#include <QPolygonF>
+#include <QTemporaryDir>
+#include <QXmlStreamReader>
+
+namespace {
+
+class VectorExport : public HiddenLinesFixture {
+protected:
+    CLitVectorizeManager& GetVectorizer() { return *m_core->GetVectorizeManager(); }
+    QString GetPath() const { return m_folder.filePath(QStringLiteral("view.svg")); }
+
+    const CLitVectorizeSave& Export() {
+        EXPECT_TRUE(GetVectorizer().Export(GetPath()));
+        return *GetVectorizer().GetWriter();
+    }
+
+    static QRectF GetBounds(const std::vector<std::vector<sglVec3f>>& paths) {
+        QPolygonF all;
+        for (const auto& path : paths)
+            for (const sglVec3f& point : path)
+                all << QPointF(point.x, point.y);
+        return all.boundingRect();
+    }
+    static QRectF GetBounds(const CLitRasterToVector& traced) {
+        std::vector<CLitRasterToVector::Path> paths;
+        traced.GetPaths(paths);
+        return GetBounds(paths);
+    }
+    QPointF ToMillimetres(const QPointF& pixel) const {
+        const sglVec2f point = CLitPaperOutputManager::ScreenToPaper(
+            m_viewport.get(), {float(pixel.x()), float(pixel.y())});
+        return {point.x, point.y};
+    }
+    std::vector<std::uint8_t> ReadScreen() {
+        const auto picture = m_viewport->ReadPicture();
+        return {picture->GetPixels(),
+                picture->GetPixels() + picture->GetStride() * picture->GetHeight()};
+    }
+
+    QTemporaryDir m_folder;
+};
+
+TEST_F(VectorExport, CullingLeavesOutWhatIsWhollyCovered) {
+    const auto cover = AddBlock({-0.5f, -0.5f, 1}, {0.5f, 0.5f, 1.1f});
+    const auto covered = AddBlock({-0.2f, -0.2f, 0}, {0.2f, 0.2f, 0.1f});
+    const auto peeping = AddBlock({0.3f, -0.2f, 0}, {0.52f, 0.2f, 0.1f});
+    GetSettings().m_bOcclusionCulling = true;
+    Remove();
+    EXPECT_TRUE(GetLines(covered.get(), {HLR_HIDDEN}).empty());
+    EXPECT_FALSE(GetVisible(peeping.get()).empty());
+    test::ChangeValue<CLitPropUChar>(*cover, u"Actor.Alpha", std::uint8_t(100));
+    Remove();
+    EXPECT_FALSE(GetVisible(covered.get()).empty());
+}
+
+TEST_F(VectorExport, HotSpotsAreWhatIsSeenOfPartsWithOutsideLinksAndMakeSoundSvg) {
+    const auto linked = AddBlock({0, 0.1f, 0}, {0.8f, 0.5f, 0.1f});
+    linked->SetLink(CLitLink(QStringLiteral("https://example.org/?a=1&b=\"2\"")));
+    AddBlock({0.6f, 0, 1}, {0.9f, 0.6f, 1.1f})->SetLink(CLitLink(QStringLiteral("VIEW://first")));
+    AddShape(test::MakeTubeCorners(0.3f, 0.1f, 0.2f), At(-0.5f, 0, 0));
+    GetVectorizer().GetSettings().SetVectorizeOutputHotSpots(true);
+    GetVectorizer().m_hlr.m_bEllipses = true;
+    const CLitVectorizeSave& save = Export();
+    ASSERT_EQ(save.m_hotSpots.size(), 1u);
+    const QRectF bounds = GetBounds(save.m_hotSpots[0]->m_outline);
+    EXPECT_LT(QLineF(bounds.topLeft(), ToMillimetres(ToPixel({0, 0.5f, 0}))).length(), 1.5);
+    EXPECT_LT(QLineF(bounds.bottomRight(), ToMillimetres(ToPixel({0.6f, 0.1f, 0}))).length(), 1.5);
+
+    const QLocale former;
+    QLocale::setDefault(QLocale(QLocale::German));
+    CLitVectoWriterSVG writer;
+    writer.Begin(GetPath(), save.m_size, nullptr);
+    for (const HlrStripSet& set : save.m_hiddenLines->GetResults(HLR_SILHOUETTES))
+        ReadPolylines(*set.m_strips).ForEach([&](std::span<const sglVec3f> points) {
+            writer.WritePolyline(points, nullptr);
+        });
+    EXPECT_EQ(save.m_hiddenLines->GetArcs().size(), 2u);
+    for (const HlrArc& arc : save.m_hiddenLines->GetArcs())
+        writer.WriteEllipseArc(arc.m_ellipse, nullptr);
+    writer.WriteHotSpot(*save.m_hotSpots[0]);
+    EXPECT_TRUE(writer.End());
+    QLocale::setDefault(former);
+    QFile file(GetPath());
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    QXmlStreamReader reader(&file);
+    while (!reader.atEnd())
+        reader.readNext();
+    EXPECT_FALSE(reader.hasError());
+}
+
+TEST_F(VectorExport, CapsAndColoursAreTracedAndEverythingStaysAsItWas) {
+    const auto block = AddBlock({-0.4f, -0.2f, -0.5f}, {0.4f, 0.2f, 0.5f});
+    const auto plane = test::AddPlane(*m_core, {0, 0, 0}, {0, 0, -1});
+    QFile file(GetPath());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.putChar('x') && file.flush());
+    m_viewport->SetZoom(2, false);
+    const std::vector<std::uint8_t> before = ReadScreen();
+
+    GetVectorizer().GetSettings().SetVectorizeShadowsEnable(true);
+    GetVectorizer().m_region.m_nDetails = 10;
+    GetVectorizer().m_region.m_nColors = 4;
+    for (const auto& [regions, perActor] : {std::pair{false, false}, {true, false}, {true, true}}) {
+        GetVectorizer().m_region.m_bEnable = regions;
+        GetVectorizer().m_region.m_bPerActor = perActor;
+        const CLitVectorizeSave& save = Export();
+        ASSERT_EQ(save.m_overlayResults.size(), 1u);
+        const QRectF cap = GetBounds(*save.m_overlayResults.at({block.get(), plane.get()}));
+        EXPECT_NEAR(cap.width(), 160, 2);
+        EXPECT_NEAR(cap.height(), 80, 2);
+        EXPECT_EQ(bool(save.m_shadow), !regions);
+        EXPECT_EQ(save.m_regionResults.count(perActor ? block.get() : nullptr), regions ? 1u : 0u);
+        if (regions && !perActor) {
+            EXPECT_NEAR(GetBounds(*save.m_regionResults.at(nullptr)).width(), 160, 3);
+        }
+        EXPECT_TRUE(ReadScreen() == before);
+    }
+    EXPECT_EQ(QFileInfo(GetPath()).size(), 1);
+    EXPECT_FALSE(GetVectorizer().Export(m_folder.filePath(QStringLiteral("missing/view.svg"))));
+}
+
+} // namespace
