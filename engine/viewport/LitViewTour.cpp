@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -32,6 +33,12 @@ LitViewTour::~LitViewTour() {
     }
     m_core.GetCurrentViewport()->GetNavigator()->SetView(m_camera);
     viewports.RedrawAll(LIT_REDRAW_FULL);
+}
+
+void LitViewTour::LeaveAtRest(CLitModifiable& object, QStringView key) const {
+    CLitPropertyMap& values = m_shown->GetPropertyMap();
+    if (const CLitPropertySet* const set = values.FindObjectSet(&object))
+        values.RemoveProperty(&object, set->FindPropertyByName(key));
 }
 
 void LitViewTour::Show(const LitRef<CLitView>& view) const {

@@ -3,6 +3,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/object/LitRef.h"
 
+class CLitModifiable;
 class CLitView;
 class CLitVornic;
 
@@ -17,6 +18,8 @@ public:
     LitViewTour& operator=(const LitViewTour&) = delete;
 
     void Show(const LitRef<CLitView>& view) const;
+    /// The property will end up with its neutral value, which may change during the tour.
+    void LeaveAtRest(CLitModifiable& object, QStringView key) const;
 
 private:
     CLitVornic& m_core;

@@ -10,6 +10,7 @@
 
 class CLitActor;
 class CLitCmdChangeVisibility;
+class CLitIUpdatableCapture;
 class CLitKAssyGroup;
 class CLitKSelectionManager;
 class CLitModifiable;
@@ -115,6 +116,8 @@ public:
     bool ActivateViewLink(const QString& reference);
     /// By its place in the document's list.
     void GoToView(int index);
+    /// Takes the picture of a view again; with null, all selected ones.
+    void RefreshCaptures(CLitIUpdatableCapture* capture);
     /// @}
 
     /// Writes what the viewport shows as the image profile says; the user is told of a failure. An

@@ -16,6 +16,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitIUpdatableCapture.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertySet.h"
@@ -119,6 +120,9 @@ void CLitUICommands::DeleteActors(const std::vector<CLitKAssyGroup*>& objects) {
     if (!removal->IsEmpty()) {
         CameraLeaving(*m_pCore, gone).AddCommandsTo(*command);
         command->AddCommand(removal);
+        for (CLitAssyNode* const object : gone)
+            if (auto* const capture = dynamic_cast<CLitIUpdatableCapture*>(object))
+                capture->ReleaseView(*command);
     }
     if (isHiding) command->AddCommand(hide);
     if (command->GetCommands().empty()) return;

@@ -70,7 +70,8 @@ private:
     /// -1 when none is selected.
     int GetFirstSelectedRow() const;
     /// Makes the actor at the pixel a link to the view; if it is selected, all selected ones.
-    void LinkActorsToView(const QPoint& pixel, const CLitView& view);
+    /// False when no actor is there.
+    bool LinkActorsToView(const QPoint& pixel, const CLitView& view);
 
     QTimer m_rest;
     std::unique_ptr<EscapeWatch> m_escape;

@@ -4,8 +4,10 @@
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -22,6 +24,8 @@
 namespace {
 
 constexpr QMargins VIEW_DROP_REACH(2, 2, 2, 2);
+/// From the picture of one dropped view to the next.
+constexpr QPoint VIEW_PICTURE_STEP(10, 10);
 
 /// Null when no 3D view lies at that point of the screen.
 const CLitViewportContainer* FindViewportContainer(const QPoint& point) {
@@ -89,14 +93,24 @@ void CLitViewListCtrl::DropOutside(const QPoint& point, const std::vector<int>& 
     if (!container || !GetVornic()->GetCurrentViewport()) return;
     if (!QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier))
         return OnChosen(GetValue(GetDraggedRow()));
-    LinkActorsToView(container->ScreenToPixel(point), *GetRowView(rows.front()));
+
+    std::vector<LitRef<CLitView>> views;
+    for (const int row : rows)
+        views.push_back(GetRowView(row));
+    CLitViewport& viewport = *GetVornic()->GetCurrentViewport();
+    QPoint pixel = container->ScreenToPixel(point);
+    for (const LitRef<CLitView>& view : views) {
+        if (view != views.front() || !LinkActorsToView(pixel, *view))
+            CreateViewImagePanel(viewport, pixel, *view);
+        pixel += VIEW_PICTURE_STEP * viewport.GetPixelRatio();
+    }
 }
 
-void CLitViewListCtrl::LinkActorsToView(const QPoint& pixel, const CLitView& view) {
+bool CLitViewListCtrl::LinkActorsToView(const QPoint& pixel, const CLitView& view) {
     CLitKSelectionManager& selecting = *GetVornic()->GetSelectionManager();
     auto* const actor =
         dynamic_cast<CLitActor*>(selecting.PickAt(QRect(pixel, pixel) + VIEW_DROP_REACH));
-    if (!actor) return;
+    if (!actor) return false;
     const CLitSelection& selection = *selecting.GetSelection();
     const CLitSelection::ObjectList objects =
         selection.Contains(actor) ? selection.GetList() : CLitSelection::ObjectList{actor};
@@ -109,4 +123,5 @@ void CLitViewListCtrl::LinkActorsToView(const QPoint& pixel, const CLitView& vie
         command->GetMap().SetProperty(object, link);
     }
     GetVornic()->GetCommandManager()->PushCommand(command);
+    return true;
 }

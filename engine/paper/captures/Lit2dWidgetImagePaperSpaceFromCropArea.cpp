@@ -1,0 +1,133 @@
+#include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/views/LitCmdFade.h"
+#include "engine/measurements/tools/LitPlacement.h"
+#include "engine/paper/widgets/LitWidgetFactory.h"
+#include "engine/passes/images/LitImageRequest.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/settings/profiles/LitImageManager.h"
+#include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropLink.h"
+
+namespace {
+
+using ViewPicture = CLit2dWidgetImagePaperSpaceFromCropArea;
+
+const LitWidgetRegistrar<ViewPicture, CLitDraw2dWidgetImagePaperSpace> s_viewPictures{
+    "CLit2dWidgetImagePaperSpaceFromCropArea"};
+
+} // namespace
+
+LitRef<ViewPicture> ViewPicture::CreateFromView(CLitViewport& viewport, const QPoint& point,
+                                                CLitView& view) {
+    CLitVornic* const core = viewport.GetVornic();
+    const CLitPaperOutputManager* const paper = core ? core->GetPaperOutputManager() : nullptr;
+    if (!paper) return nullptr;
+    const auto widget = LitMake<ViewPicture>(core);
+    widget->SetView(view, true);
+    QRectF rect(QPointF(), QSizeF(paper->GetPaperScreenSize(viewport)) / 6);
+    rect.moveCenter(point);
+    widget->InitFromRectangle(viewport, rect, nullptr);
+    widget->GetDrawable2d()->m_bKeepAspectRatio = true;
+    view.m_bUsedByUpdatableCapture = false;
+    return widget;
+}
+
+void ViewPicture::SetupViewLink(const CLitView& view) {
+    const auto change = [this]<class Property>(const LitRef<Property>& property,
+                                               const auto& value) {
+        property->SetValue(value);
+        ChangeProperty(property, false);
+    };
+    change(LitMake<CLitProp<CLitLink>>(u"Link"),
+           CLitLink(QStringLiteral("view://") + view.GetName()));
+    change(LitMake<CLitProp<bool>>(u"ActorCurve.Border"), true);
+    change(LitMake<CLitPropColor>(u"ActorCurve.Border.Color"), CLitColor(0, 0, 0));
+    change(LitMake<CLitPropColor>(u"Actor.Color"), CLitColor(255, 255, 255));
+}
+
+void ViewPicture::CopyFrom(const CLitModifiable& source) {
+    CLit2dWidgetImagePaperSpace::CopyFrom(source);
+    CopyCaptureFrom(source);
+}
+
+void ViewPicture::GetModifiers(CLitModifierList& list, bool all) {
+    CLit2dWidgetImagePaperSpace::GetModifiers(list, all);
+    // Each capture rewrites the path; a key would bring the former picture back.
+    for (const LitRef<CLitIModifier>& modifier : list)
+        if (modifier && modifier->GetPropertyID() == GetImagePathPropertyId())
+            modifier->GetProperty()->SetAnimatable(false);
+    AppendCaptureModifiers(list, all);
+}
+
+bool ViewPicture::SavePicture(CLitViewport& viewport, const CLitImageProperties& profile,
+                              const QString& path) const {
+    const CLitView* const view = FindView();
+    if (!view) return false;
+    if (!IsLinkedToView())
+        return viewport.SaveImage(path, {.m_pSettings = &profile, .m_nBitsPerPixel = 24});
+
+    const QSize size = m_pVornic->GetPaperOutputManager()->GetPaperScreenSize(viewport) / 2;
+    LitValue<CLitImageProperties> settings;
+    settings->SetHiResolution(true);
+    settings->SetHiResolutionSlaveParameter(2); // the size on paper follows from the pixels
+    settings->SetHiResolutionSizeX(size.width());
+    settings->SetHiResolutionSizeY(size.height());
+    const LitImageRequest request{.m_pSettings = &*settings, .m_nBitsPerPixel = 24};
+    if (view->IsFullView() || view->IsEmpty()) return viewport.SaveImage(path, request);
+
+    const LitRef<CLitBufferColor> picture = viewport.CaptureImage(request).get();
+    if (!picture) return false;
+    // Marked like the thumbnail of a view that doesn't restore everything.
+    const CLitColor frame{0, 128, 255, 255};
+    picture->GreyLowerTriangle();
+    picture->DrawDiagonals(frame, 1);
+    picture->DrawBorder(frame, 1);
+    return picture->SaveImage(path);
+}
+
+bool ViewPicture::Capture(CLitViewport& viewport) {
+    CLitImageManager* const images = m_pVornic->GetImageManager();
+    const CLitImageProperties* const profile = images ? images->GetCurrentProfile() : nullptr;
+    CLitTextureManager* const textures = m_pVornic->GetTextureManager();
+    const QString path = BuildFilePath();
+    if (!profile || !textures || !SavePicture(viewport, *profile, path)) return false;
+
+    textures->RemoveImage(path);
+    const LitRef<CLitTexture> texture = textures->GetTexture(path);
+    if (!texture) return false;
+    SetTexture(texture.get());
+    AddNeutralProperty(GetImagePathPropertyId());
+    return true;
+}
+
+ViewPicture* CreateViewImagePanel(CLitViewport& viewport, const QPoint& point, CLitView& view) {
+    const LitRef<ViewPicture> widget = ViewPicture::CreateFromView(viewport, point, view);
+    if (!widget) return nullptr;
+    CLitVornic& core = *viewport.GetVornic();
+    widget->SetupViewLink(view);
+    const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
+    widget->CaptureNeutralSet();
+    const auto add = LitMake<CLitCmdChangeActors>(&core);
+    add->AddActor(widget.get());
+    step->AddCommand(add);
+    if (core.IsAnimationMode()) {
+        // Only the opacity gets keys: the picture is still to come.
+        const auto fade = LitMake<CLitCmdFade>(core.GetKeyframer(), false);
+        fade->AddActor(std::int32_t(core.GetKeyframer()->GetTime()), widget.get());
+        step->AddCommand(fade);
+    }
+    CommitStep(core, step);
+    CLitUICommands(&viewport, &core).RefreshCaptures(widget.get());
+    return widget.get();
+}

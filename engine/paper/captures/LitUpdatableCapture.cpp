@@ -1,0 +1,143 @@
+#include "engine/paper/captures/LitUpdatableCapture.h"
+
+#include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/paper/LitPaperOutputManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/drawn/LitPropertyTable.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/viewport/LitViewTour.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
+
+#include <QDir>
+
+#include <cassert>
+
+namespace {
+
+constexpr int CAPTURE_LABEL_VIEW_GUID = 73100;
+
+CLitUpdatableCapture* GetCaptureOf(CLitActor& actor) {
+    return dynamic_cast<CLitUpdatableCapture*>(&actor);
+}
+
+template <class Property>
+LitRef<Property> MakeCapturePrototype(QStringView key, std::int32_t label = -1) {
+    return MakePropertyPrototype<Property>(
+        key, {.m_nLabel = label, .m_nOff = LIT_PROP_ANIMATABLE | LIT_PROP_VISIBLE});
+}
+
+} // namespace
+
+CLitActor& CLitUpdatableCapture::GetCaptureActor() { return dynamic_cast<CLitActor&>(*this); }
+
+const CLitActor& CLitUpdatableCapture::GetCaptureActor() const {
+    return dynamic_cast<const CLitActor&>(*this);
+}
+
+void CLitUpdatableCapture::CopyCaptureFrom(const CLitModifiable& source) {
+    if (const auto* const other = dynamic_cast<const CLitUpdatableCapture*>(&source))
+        *this = *other;
+}
+
+CLitView* CLitUpdatableCapture::FindView() const {
+    const CLitVornic* const core = GetCaptureActor().GetVornic();
+    if (!core || !core->GetViewportManager()) return nullptr;
+    for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+        if (view->GetName() == m_viewGuid) return view.get();
+    return nullptr;
+}
+
+void CLitUpdatableCapture::SetView(const CLitView& view, bool linked) {
+    const CLitVornic* const core = GetCaptureActor().GetVornic();
+    assert(core);
+    m_viewGuid = view.GetName();
+    m_bLinkedToView = linked;
+    if (const CLitPaperOutputManager* const paper = core->GetPaperOutputManager())
+        m_paperSize = paper->GetPaperSize();
+}
+
+void CLitUpdatableCapture::ReleaseView(CLitCmdComposite& step) {
+    CLitView* const view = FindView();
+    if (!view || m_bLinkedToView) return;
+    const auto removal =
+        LitMake<CLitCmdChangeListViews>(GetCaptureActor().GetVornic()->GetViewportManager());
+    removal->RemoveView(view);
+    step.AddCommand(removal);
+}
+
+QString CLitUpdatableCapture::BuildFilePath() const {
+    CLitVornic* const core = GetCaptureActor().GetVornic();
+    assert(core);
+    const CLitIOManager* const files = core->GetIOManager();
+    const QDir folder(files && files->AreDataPathsUsed() ? files->CopyPathList().front()
+                                                         : core->GetWorkFolder());
+    // The identifier may come from a document: it mustn't lead out of the folder.
+    return folder.filePath(GetFilePrefix() + CLitIO::CleanName(GetCaptureActor().GetIdent()) +
+                           GetFileExtension());
+}
+
+void CLitUpdatableCapture::ApplyView(const LitViewTour& tour, CLitView& view) {
+    CLitActor& widget = GetCaptureActor();
+    tour.Show(&view);
+    const auto hide = LitMake<CLitCmdChangeVisibility>(widget.GetVornic()->GetViewportManager());
+    hide->m_bRefresh = false;
+    hide->SetNotifying(false);
+    hide->SetActorVisibility(&widget, LIT_MODE_HIDDEN);
+    hide->Apply();
+}
+
+bool CLitUpdatableCapture::Update() {
+    CLitActor& widget = GetCaptureActor();
+    CLitVornic* const core = widget.GetVornic();
+    CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
+    CLitPaperOutputManager* const paper = core ? core->GetPaperOutputManager() : nullptr;
+    const LitRef<CLitView> view = FindView();
+    if (!viewport || !viewport->GetNavigator() || !paper || !view) return false;
+
+    CLitViewportManager& viewports = *core->GetViewportManager();
+    bool captured = false;
+    viewports.PushRedrawLockAll(true);
+    {
+        const LitViewTour tour(*core);
+        for (const QStringView key : {u"Texture.Map.Path", u"VectorImage.Filepath"})
+            tour.LeaveAtRest(widget, key);
+        paper->SetCapture(m_paperSize);
+        ApplyView(tour, *view);
+        captured = Capture(*viewport);
+        paper->SetCapture({});
+    }
+    viewports.PopRedrawLockAll();
+    viewports.RedrawAll(LIT_REDRAW_FULL);
+    return captured;
+}
+
+void CLitUpdatableCapture::AppendCaptureModifiers(CLitModifierList& list, bool all) {
+    static const auto s_properties = [] {
+        LitPropertyTable<CLitActor> table;
+        table.AddField(MakeCapturePrototype<CLitPropString>(u"ViewGuid", CAPTURE_LABEL_VIEW_GUID),
+                       GetCaptureOf, &CLitUpdatableCapture::m_viewGuid);
+        table.Add(
+            MakeCapturePrototype<CLitPropVect>(u"UpdatableCapture.PaperSize"),
+            [](CLitActor& actor) {
+                const QSizeF size = GetCaptureOf(actor)->m_paperSize;
+                return sglVec3f(float(size.width()), float(size.height()), 0);
+            },
+            [](CLitActor& actor, const sglVec3f& size) {
+                GetCaptureOf(actor)->m_paperSize = {size.x, size.y};
+            });
+        table.AddField(MakeCapturePrototype<CLitProp<bool>>(u"UpdatableCapture.LinkedToView"),
+                       GetCaptureOf, &CLitUpdatableCapture::m_bLinkedToView);
+        return table;
+    }();
+    if (all || GetCaptureActor().IsUpdateEnabled())
+        s_properties.Append(GetCaptureActor(), list, all);
+}

@@ -1,0 +1,91 @@
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "tests/engine/paper/WidgetFixture.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+namespace {
+
+/// A plate in the middle, which the saved view shows and the window doesn't.
+class ViewPictureTest : public WidgetFixture {
+protected:
+    using Picture = CLit2dWidgetImagePaperSpaceFromCropArea;
+
+    void SetUp() override {
+        WidgetFixture::SetUp();
+        GetManager().SetCameraSmoothTime(0);
+        m_plate = AddMesh("Plate", 0, 0);
+        m_view = m_core->GetViewManager()->CaptureView(*m_viewport, "With plate", false);
+        const auto add = LitMake<CLitCmdChangeListViews>(&GetManager());
+        add->AddView(m_view.get());
+        add->Apply();
+        GetManager().SetActorVisibilityMode(m_plate.get(), LIT_MODE_HIDDEN);
+        Look();
+    }
+
+    static QRect FindPlate(const QImage& picture) {
+        return FindPixels(picture, [](QRgb c) { return qRed(c) > qGreen(c) + 80; });
+    }
+    void Delete(CLitActor& actor) {
+        CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({&actor});
+    }
+
+    LitRef<CLitActorMesh> m_plate;
+    LitRef<CLitView> m_view;
+};
+
+TEST_F(ViewPictureTest, ShowsItsViewSurvivesAFileAndLeadsThere) {
+    const Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    ASSERT_TRUE(picture);
+    EXPECT_TRUE(IsNear(picture->GetScreenRect(), {70, 66.7, 100, 66.7}));
+    EXPECT_EQ(QImage(picture->BuildFilePath()).size(), QSize(300, 200));
+    EXPECT_FALSE(m_plate->IsVisible());
+    const QRect plate = FindPlate(Look());
+    EXPECT_LE((plate.center() - QPoint(120, 100)).manhattanLength(), 3);
+
+    const auto former = m_core;
+    SaveAndReopen();
+    LitActorList parts;
+    GetScene().GetCategoryActors(parts);
+    GetManager().SetActorsVisibilityMode(parts, LIT_MODE_HIDDEN);
+    EXPECT_EQ(FindPlate(Look()), plate);
+    GetManager().SetCameraSmoothTime(0);
+    Click({120, 100});
+    EXPECT_TRUE(FindPlate(Look()).contains(300, 200));
+}
+
+TEST_F(ViewPictureTest, IsRetakenOnItsOwnPaperAndInsideItsFolder) {
+    Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    const QDir folder = QFileInfo(picture->BuildFilePath()).dir();
+    picture->SetName("/../../outside");
+    EXPECT_EQ(QFileInfo(picture->BuildFilePath()).dir(), folder);
+
+    CLitPaperOutputManager& paper = *m_core->GetPaperOutputManager();
+    paper.SetHeight(200);
+    paper.RefreshAll();
+    ASSERT_TRUE(picture->Update());
+    EXPECT_EQ(QImage(picture->BuildFilePath()).size(), QSize(300, 200));
+    EXPECT_EQ(paper.GetPaperSize(), QSizeF(200, 200));
+    EXPECT_TRUE(picture->IsVisible());
+}
+
+TEST_F(ViewPictureTest, DeletingItTakesOnlyAViewOfItsOwnAlong) {
+    const LitRef<Picture> picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    Delete(*picture);
+    EXPECT_TRUE(picture->FindView());
+    m_core->GetCommandManager()->Undo();
+
+    picture->SetView(*m_view, false);
+    Delete(*picture);
+    EXPECT_FALSE(picture->FindView());
+    EXPECT_FALSE(picture->Update());
+    m_core->GetCommandManager()->Undo();
+    EXPECT_TRUE(picture->FindView());
+}
+
+} // namespace
