@@ -1,7 +1,9 @@
 #include "platform/Folders.h"
 
-#include <QCoreApplication>
+#include "platform/SharedLibrary.h"
+
 #include <QDir>
+#include <QFileInfo>
 #include <QStandardPaths>
 
 namespace platform {
@@ -15,11 +17,9 @@ QString existing(const QString& folder) {
 } // namespace
 
 QString programFolder() {
-    // Asked for before the application object exists (a crash handler, a registrar), Qt can't tell.
-    static const QString folder = [] {
-        if (QCoreApplication::instance()) return QCoreApplication::applicationDirPath();
-        return QFileInfo(QFile::symLinkTarget(QStringLiteral("/proc/self/exe"))).absolutePath();
-    }();
+    // The engine's own folder: inside another program, the executable is the host's.
+    static const QString folder =
+        QFileInfo(QString::fromStdString(SharedLibrary::pathOf(&folder))).absolutePath();
     return folder;
 }
 

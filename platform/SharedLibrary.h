@@ -19,6 +19,10 @@ public:
     SharedLibrary(const SharedLibrary&) = delete;
     SharedLibrary& operator=(const SharedLibrary&) = delete;
 
+    /// The full path of the library or program that holds this function or static object; empty
+    /// for any other address.
+    static std::string pathOf(const void* address);
+
     /// Null when the library exports no such function.
     Function find(const std::string& function) const;
 

@@ -2,6 +2,7 @@
 
 #include "engine/settings/preferences/LitSetting.h"
 #include "engine/storage/io/LitIO.h"
+#include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitXmlLog.h"
 
 #include "platform/Folders.h"
@@ -99,8 +100,9 @@ void CLitPreferences::SetStandardFolders() {
 }
 
 void CLitPreferences::SetPlayerFolders() {
-    // Started by itself, not by another program with a document.
-    if (QCoreApplication::arguments().size() <= 1) {
+    // The player, started by itself and not with a document. A host's arguments say nothing.
+    if (CLitAppInfo::Instance().GetKind() == CLitAppInfo::LIT_APP_PLAYER &&
+        QCoreApplication::arguments().size() <= 1) {
         SetPathFolderInstallPlayers(QFileInfo(platform::programFolder()).path());
         GetRegistryKey().setValue(QStringLiteral("PathFolderInstallPlayers"),
                                   GetPathFolderInstallPlayers());
