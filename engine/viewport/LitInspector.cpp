@@ -32,6 +32,8 @@ void CLitInspector::GetModifiers(CLitModifierList& list, bool) {
 void CLitInspector::SetEnabled(CLitProp<bool>* property) {
     if (!property) return;
     m_bEnabled = property->GetValue();
+    // Undo takes the lens away without asking the viewport.
+    if (!m_bEnabled) ReleaseTarget(true);
     // Views and animations bring the lens with them.
     if (m_bEnabled && m_pViewport && m_pViewport->GetInspector() != this)
         m_pViewport->SetInspector(this);

@@ -2,6 +2,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
+#include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/paper/magnets/LitActorMagnetLine.h"
 #include "engine/paper/text/Lit2dWidgetText.h"
 #include "engine/paper/text/LitText2d.h"
@@ -109,7 +110,10 @@ void AddWidgets(CLitVornic& core, const Showcase& showcase, const QString& folde
         core, "Top view", {240, 166, 48, 32});
     const auto badge =
         AddPanel<CLit2dWidgetImage, CLitDraw2dWidgetImage>(core, "Badge", {2, 3, 12, 10});
-    for (CLit2dWidgetPanel* image : std::initializer_list<CLit2dWidgetPanel*>{&*topView, &*badge}) {
+    const auto detail =
+        AddPanel<CLit2dWidgetImageFromDigger, CLitDraw2dWidgetImage>(core, "Detail", {2, 40, 9, 8});
+    for (CLit2dWidgetPanel* image :
+         std::initializer_list<CLit2dWidgetPanel*>{&*topView, &*badge, &*detail}) {
         SetValue<CLitPropPath>(*image, u"Texture.Map.Path", picture);
         SetValue<CLitProp<bool>>(*image, u"Widget.KeepAspectRatio", true);
         Frame(*image);

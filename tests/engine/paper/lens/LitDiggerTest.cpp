@@ -5,6 +5,7 @@
 #include "engine/passes/images/LitRendererHighResolution.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropVect.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
@@ -143,6 +144,20 @@ TEST_P(LensTest, ZoomMagnifiesAroundItsCentreOnTheScreenAndInLargeImages) {
     }
 }
 
+TEST_P(LensTest, ALensThatPeelsNothingShowsThePictureUnderItInEveryRenderMode) {
+    m_outer->SetWorldFrame(At(0.7f, 0.9f, -2));
+    Open(LIT_BUTTON_ONION_SKIN);
+    const QRect inside(MIDDLE - QPoint(60, 60), QSize(120, 120));
+    for (int mode = LIT_RENDER_SMOOTH; mode <= LIT_RENDER_CUSTOM; ++mode) {
+        m_viewport->GetRenderer().ApplyRenderMode(mode);
+        GetScene().ComputeOutlines();
+        GetLens().GetCurrentRenderer().m_fDepth = 0;
+        const QImage plain = Look().copy(inside);
+        GetLens().GetCurrentRenderer().m_fDepth = 0.01f;
+        EXPECT_EQ(CountDifferences(Look().copy(inside), plain), 0) << "mode " << mode;
+    }
+}
+
 TEST_P(LensTest, TheCutHasARedRim) {
     m_outer->SetWorldFrame(At(0, 5, 0));
     // A green slope through all depths.
@@ -255,6 +270,43 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     EXPECT_TRUE(GetCaptures().front()->IsVisible());
     EXPECT_EQ(GetCaptures().front()->m_lens.m_nRenderer, LIT_BUTTON_ZOOM);
     EXPECT_EQ(GetHue(m_inside), 'r');
+}
+
+TEST_P(LensTest, UndoingTheReopeningShowsThePictureAgain) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    DoubleClick(m_inside);
+    ASSERT_TRUE(GetLens().GetSourceWidget());
+    GetHistory().Undo();
+    EXPECT_FALSE(m_viewport->IsInspectorActive());
+    EXPECT_TRUE(GetCaptures().front()->IsVisible());
+}
+
+TEST_P(LensTest, APictureOnTheScreenKeepsItsLensInACopyAndInAFile) {
+    const auto picture =
+        AddImage<CLit2dWidgetImageFromDigger, CLitDraw2dWidgetImage>({10, 10, 64, 32});
+    picture->m_lens.m_nRenderer = LIT_BUTTON_X_RAY;
+    picture->m_lens.m_dFar = 12.5;
+    EXPECT_EQ(LitClone(*picture)->m_lens.m_dFar, 12.5);
+    SaveAndReopen();
+    LitActorList found;
+    GetScene().GetActorsByClassName(picture->GetClassName(), found);
+    ASSERT_EQ(found.size(), 1u);
+    const LitDiggerState& lens = dynamic_cast<LitCapturedLens&>(*found.front()).m_lens;
+    EXPECT_EQ(lens.m_nRenderer, LIT_BUTTON_X_RAY);
+    EXPECT_EQ(lens.m_dFar, 12.5);
+}
+
+TEST_P(LensTest, AViewBringsItsLensBack) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    const auto view =
+        m_core->GetManager<CLitViewManager>()->CreateViewFromViewport(*m_viewport, "Inside", false);
+    ClickButton(LIT_BUTTON_ZOOM);
+    Drag(GetRim(90), GetRim(90) + QPoint(150, 0));
+    Type(Qt::Key_X);
+    ASSERT_EQ(GetHue(m_inside), 'r');
+    CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+    EXPECT_EQ(GetHue(m_inside), 'g');
 }
 
 TEST_P(LensTest, ValuesThatNoLensCanHaveAreRefused) {
