@@ -1,8 +1,10 @@
+#include "benchmarks/engine/ShownDocument.h"
 #include "benchmarks/support/Bench.h"
+#include "engine/paper/images/LitDropFile.h"
+#include "engine/paper/vectorimage/LitVectorImage.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/vectorize/LitVectorMesh.h"
-#include "engine/vectorize/read/LitVectorImageLoaderSVG.h"
-#include "platform/GlContext.h"
-#include "platform/GlTarget.h"
 #include "platform/SafeFile.h"
 
 #include <QTemporaryDir>
@@ -12,26 +14,26 @@
 
 namespace {
 
-/// An illustration of 20,000 filled and stroked shapes, zoomed a little further in each round.
+/// A widget with 20,000 filled and stroked shapes over one part. The sheet is zoomed in and out.
 class ZoomedIllustration {
 public:
     static constexpr int WIDTH = 1280, HEIGHT = 800, PATHS = 20000;
 
     ZoomedIllustration() {
-        m_context->push();
-        m_target = platform::GlTarget::create(WIDTH, HEIGHT, 4);
-        m_target->push();
-        glEnable(GL_BLEND);
-        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
         const QTemporaryDir folder;
         platform::saveFile(folder.filePath("drawing.svg"), MakeSvg());
-        m_drawing = CLitVectorImageLoaderSVG(nullptr).Load(folder.filePath("drawing.svg"));
+        m_widget = &dynamic_cast<CLitVectorImage&>(
+            *DropFile(m_viewport, {}, folder.filePath("drawing.svg"), true));
+        m_widget->SetPixelRect({0, 0, WIDTH, HEIGHT}, &m_viewport);
+        m_widget->OnLineScaleChanged(m_widget->GetHeight() / HEIGHT);
+        m_widget->GetDrawable()->m_bShadow = m_widget->GetDrawable()->m_bBackground = false;
 
+        const LitCurrentRC current(m_viewport.GetRenderContext());
         std::vector<CLitVectorMesh::Vertex> vertices;
         for (const auto kind :
              {CLitVectorMesh::Kind::LIT_TRIANGLES, CLitVectorMesh::Kind::LIT_LINES}) {
             m_nTriangleVertices = int(vertices.size());
-            for (const CLitVectorMesh::Batch& batch : m_drawing->GetMesh(false).GetBatches())
+            for (const auto& batch : m_widget->GetImage()->GetMesh(false).GetBatches())
                 if (batch.m_state.m_kind == kind)
                     vertices.insert(vertices.end(), batch.m_vertices.begin(),
                                     batch.m_vertices.end());
@@ -39,30 +41,39 @@ public:
         m_nVertices = int(vertices.size());
         m_plain.assign(std::as_bytes(std::span(vertices)));
     }
-    ~ZoomedIllustration() {
-        m_target->pop();
-        m_target.reset();
-        platform::GlContext::pop();
-    }
 
+    /// Turns every second time, so that the frame and the floor see the same.
     void Zoom() {
-        m_fZoom *= 1.005f;
-        glLoadIdentity();
-        glOrtho(0, WIDTH / m_fZoom, HEIGHT / m_fZoom, 0, -1, 1);
-        glClear(GL_COLOR_BUFFER_BIT);
-        glFinish();
+        if (m_nSteps++ % 2) return;
+        m_viewport.OnMouseWheel({{WIDTH / 2, HEIGHT / 2}, {}, Qt::ControlModifier},
+                                m_nSteps % 4 == 1 ? 120 : -120);
+        m_document.DrawFrame();
     }
-    void Draw() const {
-        m_drawing->Draw(m_fZoom, 1, false);
-        glFinish();
-    }
+    void DrawFrame() { m_document.DrawFrame(); }
     void DrawPlain() {
+        const LitCurrentRC current(m_viewport.GetRenderContext());
+        const CLitDrawVectorImage& image = *m_widget->GetDrawable();
+        const QRectF seen = image.FitInto(m_widget->GetScreenRect())
+                                .inverted()
+                                .mapRect(QRectF(0, 0, WIDTH, HEIGHT));
+        glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_LINE_BIT | GL_TRANSFORM_BIT);
         glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
+        for (const GLenum test : {GL_LIGHTING, GL_DEPTH_TEST, GL_CULL_FACE})
+            glDisable(test);
+        glEnable(GL_BLEND);
+        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        for (const GLenum matrix : {GL_PROJECTION, GL_MODELVIEW}) {
+            glMatrixMode(matrix);
+            glLoadIdentity();
+        }
+        glOrtho(seen.left(), seen.right(), seen.bottom(), seen.top(), -1, 1);
+        glClear(GL_COLOR_BUFFER_BIT);
         glInterleavedArrays(GL_C4UB_V2F, 0, reinterpret_cast<const void*>(m_plain.bind()));
         glDrawArrays(GL_TRIANGLES, 0, m_nTriangleVertices);
-        glLineWidth(m_fZoom);
+        glLineWidth(PaperToPixels(image.m_fLineScale, &m_viewport));
         glDrawArrays(GL_LINES, m_nTriangleVertices, m_nVertices - m_nTriangleVertices);
         glPopClientAttrib();
+        glPopAttrib();
         glFinish();
     }
 
@@ -79,18 +90,18 @@ private:
         return text + "</svg>";
     }
 
-    std::unique_ptr<platform::GlContext> m_context = platform::GlContext::offscreen();
-    std::unique_ptr<platform::GlTarget> m_target;
-    LitRef<CLitVectorGroup> m_drawing;
+    bench::ShownDocument m_document{1};
+    CLitViewport& m_viewport = m_document.GetViewport();
+    LitRef<CLitVectorImage> m_widget;
     platform::GlBuffer m_plain;
     int m_nTriangleVertices = 0;
     int m_nVertices = 0;
-    float m_fZoom = 1;
+    int m_nSteps = 0;
 };
 
 const bench::Benchmark vectorFrame("vector.frame", 1.5, [] {
-    const auto illustration = std::make_shared<ZoomedIllustration>();
-    return bench::Comparison{.work = [illustration] { illustration->Draw(); },
+    auto* const illustration = new ZoomedIllustration; // lives to the end of the process
+    return bench::Comparison{.work = [illustration] { illustration->DrawFrame(); },
                              .floor = [illustration] { illustration->DrawPlain(); },
                              .prepare = [illustration] { illustration->Zoom(); }};
 });

@@ -17,8 +17,8 @@ void AddMarks(CLitVornic& core, const Showcase& showcase);
 /// Plates beside the block, and views that show one of each kind of measurement on them. What the
 /// document held before gets the first view.
 void AddMeasuredPlates(CLitVornic& core, Workshop& workshop);
-/// One of each kind of panel and 2D text, a hidden image area and a magnetic line. Their picture
-/// is written into the folder.
+/// One of each kind of panel and 2D text, a hidden image area and a magnetic line. Their pictures
+/// are written into the folder.
 void AddWidgets(CLitVornic& core, const Showcase& showcase, const QString& folder);
 /// A coordinate system, a grid, lights (one of them off) and a mirroring ground.
 void AddStage(CLitVornic& core);

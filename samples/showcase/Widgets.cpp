@@ -4,8 +4,11 @@
 #include "engine/paper/images/Lit2dWidgetImage.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/paper/magnets/LitActorMagnetLine.h"
+#include "engine/paper/panels/LitPanel.h"
+#include "engine/paper/panels/LitVectorImage3D.h"
 #include "engine/paper/text/Lit2dWidgetText.h"
 #include "engine/paper/text/LitText2d.h"
+#include "engine/paper/vectorimage/LitVectorImage.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -14,6 +17,7 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "platform/SafeFile.h"
 #include "samples/sample/Values.h"
 #include "samples/showcase/Showcase.h"
 #include "sgl/nodes/sglGeode.h"
@@ -37,6 +41,19 @@ QString PaintTopView(const QString& folder) {
     painter.end();
     const QString path = folder + QStringLiteral("/TopView.jpg");
     image.save(path, nullptr, 95);
+    return path;
+}
+
+/// The block cut through its bore, in millimetres.
+QString DrawSection(const QString& folder) {
+    const QString path = folder + QStringLiteral("/Section.svg");
+    platform::saveFile(path, R"svg(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 120 75">
+<g stroke="#282e38" stroke-width="0.8">
+<path d="M0 15h45v40h-45z M75 15h45v40h-45z" fill="#b8bdc7"/>
+<path d="M45 55v-47q0-3 3-3h24q3 0 3 3v47z" fill="#cca64d"/>
+<path d="M60 0v60" fill="none" stroke-width="0.4" stroke-dasharray="4 2"/></g>
+<text x="60" y="72" font-size="9" text-anchor="middle" fill="#282e38">Section A-A</text>
+</svg>)svg");
     return path;
 }
 
@@ -86,6 +103,31 @@ void AddPanelLabel(CLitVornic& core, CLit2dWidgetPanel& panel, const QString& te
     SetValue<CLitPropEnum>(*label, u"Text.DrawAnchor", std::uint32_t(LIT_ATTACH_SIMPLE));
 }
 
+/// A drawing on the sheet, the same as a billboard, and a plate on the front of the block.
+void AddIllustrations(CLitVornic& core, const QString& drawing, const QString& picture) {
+    const auto section =
+        AddPanel<CLitVectorImage, CLitDrawVectorImage>(core, "Section", {240, 126, 48, 30});
+    SetValue<CLitPropPath>(*section, u"VectorImage.Filepath", drawing);
+    Frame(*section);
+
+    const auto sign = AddWidget<CLitVectorImage3D, CLitDrawVectorImage3D>(core, "Section sign");
+    sign->SetLocalFrame(CLitFrame({-40, 25, Showcase::HEIGHT + 22}, {1, 0, 0}, {0, 0, 1}));
+    sign->SetBillboardMode(LIT_BILLBOARD_XYZ);
+    sign->OnPanelWidthChanged(36);
+    SetValue<CLitPropPath>(*sign, u"VectorImage.Filepath", drawing);
+    sign->OnLineScaleChanged(1);
+    SetValue<CLitProp<bool>>(*sign, u"ActorCurve.Border", true);
+    SetValue<CLitPropColor>(*sign, u"ActorCurve.Border.Color", CLitColor(60, 66, 76));
+    sign->CaptureNeutralSet();
+
+    const auto plate = AddWidget<CLitPanel, CLitDrawPanel>(core, "Name plate");
+    plate->SetLocalFrame(CLitFrame({-52, -Showcase::DEPTH / 2 - 0.3f, 6}, {1, 0, 0}, {0, 0, 1}));
+    SetValue<CLitPropPath>(*plate, u"Texture.Map.Path", picture);
+    plate->OnPanelWidthChanged(24);
+    plate->OnFillModeChanged(LIT_FILL_NO_DEFORMATION);
+    plate->CaptureNeutralSet();
+}
+
 } // namespace
 
 void AddWidgets(CLitVornic& core, const Showcase& showcase, const QString& folder) {
@@ -121,6 +163,8 @@ void AddWidgets(CLitVornic& core, const Showcase& showcase, const QString& folde
     GetPicture(*badge)->SetShape(LIT_SHAPE_ELLIPSE);
     AddPanelLabel<CLitText2dPaperSpace>(core, *topView, "Pin", {8, -22, 0});
     AddPanelLabel<CLitText2d>(core, *badge, "Bore", {30, 70, 0});
+
+    AddIllustrations(core, DrawSection(folder), picture);
 
     const auto guide = AddWidget<CLitActorMagnetLine, CLitDrawMagnetLine>(core, "Magnetic line");
     guide->SetPointA({8, 183, 0});

@@ -4,6 +4,12 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
+#include "engine/paper/panels/LitPanel.h"
+#include "engine/paper/panels/LitVectorImage3D.h"
+#include "engine/paper/vectorimage/LitVectorImage.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
+#include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/viewport/LitViewport.h"
 
 #include <QFileInfo>
@@ -17,9 +23,29 @@ bool IsRasterImageFile(const QString& path) {
     return std::ranges::count(SUFFIXES, QFileInfo(path).suffix().toLower());
 }
 
+LitRef<CLitActor> MakeDroppedDrawing(CLitViewport& viewport, const QRectF& rect,
+                                     const QString& path, bool toPaperSpace) {
+    CLitVectorImageManager* const images = viewport.GetVornic()->GetVectorImageManager();
+    if (!images || !QFileInfo(path).isFile() || !images->LoadImage(path)) return nullptr;
+    if (toPaperSpace) return CLitVectorImage::CreateAt(viewport, rect, path);
+    return CLitVectorImage3D::CreateAt(viewport, rect, path);
+}
+
+LitRef<CLitActor> MakeDroppedPanel(CLitViewport& viewport, const QPoint& point,
+                                   const QString& path) {
+    const auto panel =
+        CLitPanel::CreateImagePanelAt(viewport, point, {}, CLitPanel::Placement::LIT_AT_POINT);
+    panel->SetTexture(viewport.GetVornic()->GetTextureManager()->GetTexture(path).get());
+    panel->CaptureNeutralSet();
+    return panel->GetShownTexture() ? panel : nullptr;
+}
+
 LitRef<CLitActor> MakeDroppedActor(CLitViewport& viewport, const QRectF& rect, const QString& path,
                                    bool toPaperSpace) {
-    if (!toPaperSpace || !IsRasterImageFile(path)) return nullptr;
+    if (CLitVectorImageManager::IsVectorImageFile(path))
+        return MakeDroppedDrawing(viewport, rect, path, toPaperSpace);
+    if (!IsRasterImageFile(path)) return nullptr;
+    if (!toPaperSpace) return MakeDroppedPanel(viewport, rect.center().toPoint(), path);
     const auto widget = CLit2dWidgetImagePaperSpace::Create(viewport, rect, nullptr, path);
     return widget->GetShownTexture() ? widget : nullptr;
 }

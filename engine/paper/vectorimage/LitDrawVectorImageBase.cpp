@@ -119,7 +119,7 @@ LitRef<CLitRasterSurfaceBase> CLitDrawVectorImageBase::CreateShapeMask(const QSi
         size.scaled(LONGER_SIDE, LONGER_SIDE, Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
     const int width = pixels.width(), height = pixels.height();
     const auto mask = LitMake<CLitRasterSurfaceBase>(width, height, 8);
-    mask->FillRect(0, 0, width, height, m_nShape == LIT_VECTOR_RECTANGLE ? 255 : 0);
+    std::fill_n(mask->GetPixels(), width * height, m_nShape == LIT_VECTOR_RECTANGLE ? 255 : 0);
     mask->FillDisc(width / 2, height / 2, std::min(width, height) / 2, 255);
     return mask;
 }

@@ -1,0 +1,223 @@
+#include "engine/paper/vectorimage/LitVectorImage.h"
+#include "engine/paper/images/LitDropFile.h"
+#include "engine/paper/panels/LitPanel.h"
+#include "engine/paper/panels/LitVectorImage3D.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitMatRender.h"
+#include "engine/vectorize/write/LitVectoWriter.h"
+#include "platform/SafeFile.h"
+#include "tests/engine/paper/WidgetFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <QSvgRenderer>
+
+namespace {
+
+/// 200 by 100 units away from the origin: an even-odd hole, an arc, curves and nested transforms.
+constexpr char VECTOR_SAMPLE[] =
+    R"svg(<svg xmlns="http://www.w3.org/2000/svg" viewBox="50 20 200 100">
+<path d="M50 20h200v100h-200z M60 30h40v30h-40z" fill="#00ff00" fill-rule="evenodd"/>
+<g transform="translate(150 70)"><g transform="rotate(30) scale(1.5)">
+<path d="M-20 0A20 12 0 1 1 20 0C20 20 0 5 -5 22Q-25 20 -20 0z" fill="#0000ff"/></g></g>
+<path d="M205 35L235 105" fill="none" stroke="#000000" stroke-width="3"/></svg>)svg";
+
+class VectorImage : public WidgetFixture {
+protected:
+    QString WriteFile(const QString& name, const QByteArray& text = VECTOR_SAMPLE) {
+        platform::saveFile(m_drawings.filePath(name), text);
+        return m_drawings.filePath(name);
+    }
+
+    /// Over the pixels from (200, 150) to (400, 250), without a margin.
+    CLitActor& DropDrawing(bool onSheet) {
+        CLitActor* const actor = DropFile(*m_viewport, {300, 200}, WriteFile("a.svg"), onSheet);
+        Set<CLitPropUChar>(*actor, u"VectorImage.Scale", std::uint8_t(100));
+        Set<Real>(*actor, u"VectorImage.Scale.Line", onSheet ? 0.5f : 1);
+        Set<Real>(*actor, onSheet ? u"Widget.Width" : u"Panel.Width", onSheet ? 100.0f : 1);
+        if (onSheet) {
+            Set<Real>(*actor, u"Widget.Left", 100.0f);
+            Set<Real>(*actor, u"Widget.Top", 75.0f);
+        }
+        actor->CaptureNeutralSet();
+        return *actor;
+    }
+
+    static std::string Describe(const CLitModifiable& object) {
+        platform::XmlDocument document;
+        document.parse(QByteArray("<Values/>"));
+        object.CreatePropertySet()->WriteXml(document.documentElement());
+        return document.toText().toStdString();
+    }
+
+    static constexpr QRect PLACE{200, 150, 200, 100};
+    QTemporaryDir m_drawings;
+};
+
+TEST_F(VectorImage, TheDrawingLooksAsInAnotherRendererOnTheSheetAndInTheScene) {
+    QImage expected(PLACE.size(), QImage::Format_RGB32);
+    expected.fill(Qt::white);
+    QPainter painter(&expected);
+    QSvgRenderer(QByteArray(VECTOR_SAMPLE)).render(&painter);
+    painter.end();
+
+    for (const bool onSheet : {true, false}) {
+        SCOPED_TRACE(onSheet);
+        DropDrawing(onSheet);
+        const QImage seen = Look().copy(PLACE);
+        int different = 0;
+        for (int y = 0; y < seen.height(); ++y)
+            for (int x = 0; x < seen.width(); ++x)
+                different +=
+                    std::abs(qGreen(seen.pixel(x, y)) - qGreen(expected.pixel(x, y))) > 140;
+        EXPECT_LT(different, 100);
+        GetHistory().Undo();
+        EXPECT_TRUE(FindGreen(Look()).isEmpty());
+    }
+}
+
+TEST_F(VectorImage, DroppedFilesAppearAtThePointerAndOthersAreRefused) {
+    const ScriptedPrompts prompts;
+    for (const auto& [onSheet, place] :
+         {std::pair{true, QRectF(252, 181, 76, 38)}, {false, QRectF(262, 181, 76, 38)}}) {
+        EXPECT_FALSE(DropFile(*m_viewport, {300, 200}, "missing.svg", onSheet));
+        EXPECT_FALSE(DropFile(*m_viewport, {300, 200}, WriteFile("b.svg", "<svg><g"), onSheet));
+        ASSERT_TRUE(DropFile(*m_viewport, {300, 200}, WriteFile("a.SVG"), onSheet));
+        EXPECT_TRUE(IsNear(FindGreen(Look()), place));
+        GetHistory().Undo();
+    }
+}
+
+TEST_F(VectorImage, AFileThatIsNoDrawingLeavesTheWidgetEmpty) {
+    ScriptedPrompts prompts;
+    CLitActor& widget = DropDrawing(true);
+    Set<CLitPropPath>(widget, u"VectorImage.Filepath", m_drawings.filePath("missing.svg"));
+    EXPECT_TRUE(prompts.texts.empty());
+    EXPECT_TRUE(FindGreen(Look()).isEmpty());
+    Set<CLitPropPath>(widget, u"VectorImage.Filepath", WriteFile("a.cgm"));
+    ASSERT_EQ(prompts.texts.size(), 1);
+    EXPECT_EQ(prompts.texts[0], "This file type is not supported!");
+}
+
+TEST_F(VectorImage, CirclesSurroundTheRectangleOrFitIntoIt) {
+    for (const bool onSheet : {true, false}) {
+        CLitActor& actor = DropDrawing(onSheet);
+        Set<CLitPropPath>(actor, u"VectorImage.Filepath", QString());
+        Set<CLitPropColor>(actor, u"VectorImage.BackGround.Color", CLitColor(0, 255, 0));
+        for (const auto& [shape, radius] :
+             {std::pair{LIT_VECTOR_CIRCUMSCRIBED, 111.8}, {LIT_VECTOR_INSCRIBED, 50}}) {
+            Set<CLitPropEnum>(actor, u"VectorImage.Shape", std::uint32_t(shape));
+            EXPECT_TRUE(IsNear(FindGreen(Look()),
+                               {300 - radius, 200 - radius, 2 * radius, 2 * radius}, 1.5));
+        }
+        GetHistory().Undo();
+    }
+}
+
+TEST_F(VectorImage, ResizingScalesTheLinesAndEachDragIsOneStepToUndo) {
+    const struct {
+        bool onSheet;
+        QPoint from, to;
+        QRectF place;
+        float lineScale;
+    } drags[] = {{true, {400, 250}, {500, 300}, {200, 150, 300, 150}, 0.75f},
+                 {false, {400, 150}, {450, 125}, {150, 125, 300, 150}, 1.5f},
+                 {false, {300, 240}, {340, 260}, {240, 170, 200, 100}, 1}};
+    for (const auto& drag : drags) {
+        CLitActor& actor = DropDrawing(drag.onSheet);
+        const auto& image = dynamic_cast<CLitDrawVectorImageBase&>(*actor.GetDrawables().front());
+        const std::string before = Describe(actor);
+        GetSelections().Select(&actor);
+        EXPECT_FALSE(IsGreen(Look().pixel(210, 240))) << "the selection tints the corners too";
+        Drag(drag.from, drag.to);
+        EXPECT_NEAR(image.m_fLineScale, drag.lineScale, 0.02);
+        const QRectF seen =
+            FindPixels(Look(), [](QRgb c) { return qGreen(c) > 180 && qBlue(c) + qRed(c) < 130; });
+        EXPECT_TRUE(IsNear(seen, drag.place, 3));
+        GetHistory().Undo();
+        EXPECT_EQ(Describe(actor), before);
+        while (GetHistory().CanUndo())
+            GetHistory().Undo();
+    }
+}
+
+TEST_F(VectorImage, BillboardsFaceTheCameraAndMayKeepTheirPixels) {
+    auto& panel = dynamic_cast<CLitPanelBase&>(DropDrawing(false));
+    panel.SetLocalFrame(CLitFrame({0, 0, 0}, {0.5f, 0, 0.866f}, {0, 1, 0}));
+    EXPECT_TRUE(IsNear(FindGreen(Look()), PLACE));
+    panel.SetBillboardMode(LIT_BILLBOARD_NONE);
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {300, 100, 100, 100}));
+
+    panel.SetBillboardMode(LIT_BILLBOARD_SCREEN);
+    m_window.resize(900, 600);
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == QSize(900, 600); }));
+    EXPECT_TRUE(IsNear(FindGreen(Look()), PLACE.translated(150, 100)));
+}
+
+TEST_F(VectorImage, AnImagePanelShowsItsPictureUprightInEachFillMode) {
+    CLitActor* const panel =
+        DropFile(*m_viewport, {300, 200}, WriteImage("a.bmp", Qt::green, Qt::blue), false);
+    ASSERT_TRUE(panel);
+    Set<Real>(*panel, u"Panel.Width", 1.0f);
+    Set<Real>(*panel, u"Panel.Height", 1.0f);
+    for (const auto& [mode, green] : {std::pair{LIT_FILL_STRETCH, QRectF(200, 100, 200, 100)},
+                                      {LIT_FILL_REPEAT, QRectF(200, 100, 200, 190)},
+                                      {LIT_FILL_NO_DEFORMATION, QRectF(200, 150, 200, 50)}}) {
+        Set<CLitPropEnum>(*panel, u"Texture.Image.Fill.Mode", std::uint32_t(mode));
+        EXPECT_TRUE(IsNear(FindGreen(Look()), green, 4));
+    }
+    EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea({300, 200})), panel);
+}
+
+TEST_F(VectorImage, AllThreeKindsSurviveAFileAndACopy) {
+    CLitActor &widget = DropDrawing(true), &drawing = DropDrawing(false);
+    Set<Real>(widget, u"Widget.Top", 5.0f);
+    for (CLitActor* const actor : {&widget, &drawing}) {
+        Set<CLitProp<bool>>(*actor, u"VectorImage.KeepAspectRatio", false);
+        Set<CLitPropUChar>(*actor, u"VectorImage.Scale", std::uint8_t(70));
+        Set<Real>(*actor, u"VectorImage.Scale.Line", 2.0f);
+        Set<CLitProp<bool>>(*actor, u"ActorCurve.Border", true);
+    }
+    Set<Real>(widget, u"Widget.Height", 30.0f);
+    Set<Real>(drawing, u"Panel.Height", 0.8f);
+    CLitActor& picture =
+        *DropFile(*m_viewport, {300, 200}, WriteImage("a.bmp", Qt::green, Qt::blue), false);
+    Set<Real>(picture, u"Panel.Width", 0.5f);
+    Set<Real>(picture, u"Panel.Height", 0.3f);
+    picture.SetLocalFrame(At(1));
+
+    for (const CLitActor* const actor : {&widget, &drawing, &picture}) {
+        const QScopedValueRollback detached(CLitActor::s_bCloneAttachesGeometry, false);
+        EXPECT_EQ(Describe(*LitClone(*actor)), Describe(*actor));
+    }
+    const auto former = m_core;
+    const QImage before = Look();
+    SaveAndReopen();
+    m_drawings.remove();
+    EXPECT_LT(CountDifferences(Look(), before), 30);
+}
+
+TEST_F(VectorImage, VectorOutputLiesWhereTheImageIsSeen) {
+    struct Polygons : CLitVectoWriter {
+        void WriteContours(const std::vector<Contour>& contours, const LitVectoPaint&) override {
+            for (const sglVec3f& point : contours.back())
+                m_hole << ToPoint(point);
+        }
+        QPolygonF m_hole;
+    } onSheet, inScene;
+    dynamic_cast<CLitVectorImage&>(DropDrawing(true))
+        .GetDrawable()
+        ->WriteVector(onSheet, *m_viewport, 1);
+    const auto& panel = dynamic_cast<CLitPanelBase&>(DropDrawing(false));
+    const LitCurrentRC current(m_viewport->GetRenderContext());
+    ASSERT_TRUE(m_viewport->GetRenderer().SetupCameraProjection());
+    CLitMatRender projector;
+    projector.Capture();
+    CLitRenderer::PopProjectionAndModelView();
+    panel.GetDrawPanel()->WriteVector(inScene, panel.GetWorldFrame(), *m_viewport, projector, 1);
+    for (const Polygons* const output : {&onSheet, &inScene})
+        EXPECT_TRUE(IsNear(output->m_hole.boundingRect(), {210, 160, 40, 30}));
+}
+
+} // namespace
