@@ -23,7 +23,19 @@
 
 // The way of commands, and those of the frame itself.
 
-namespace {} // namespace
+namespace {
+
+/// True when a key sent to this window goes to the frame, one of its floating panes or dialogs, and
+/// not to the host program or to another frame.
+bool IsKeyForFrame(const QWidget& frame, const QWindow& receiver) {
+    const QWidget* widget = receiver.handle() ? QWidget::find(receiver.winId()) : nullptr;
+    if (widget && widget->window()->focusWidget()) widget = widget->window()->focusWidget();
+    while (widget && widget != &frame)
+        widget = widget->parentWidget();
+    return widget != nullptr;
+}
+
+} // namespace
 
 bool CLitPWFrameWnd::OnCmdMsg(int command, CLitUICommand* state) {
     return (m_pView && m_pView->OnCmdMsg(command, state)) ||
@@ -172,8 +184,9 @@ bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
         QApplication::activeModalWidget() || QApplication::activePopupWidget())
         return CLitFrameWnd::eventFilter(object, event);
     auto* const key = static_cast<QKeyEvent*>(event);
-    // The 3D view has a use for this key wherever the focus is.
-    if ((key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab) && m_pView &&
+    const bool forView = m_pView && IsKeyForFrame(*this, *static_cast<QWindow*>(object));
+    // The 3D view has a use for this key wherever in the frame the focus is.
+    if ((key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab) && forView &&
         m_pView->OnKeyElsewhere(object, *key))
         return true;
     if (pressed && key->key() == Qt::Key_Escape && m_bFullScreen && !IsBusy()) {
@@ -181,7 +194,7 @@ bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
         return true;
     }
     if (m_pView && object == windowHandle() && m_pView->OnUnclaimedKey(*key)) return true;
-    if (m_pView && pressed && key->key() == Qt::Key_Escape) m_pView->OnEscapeElsewhere(object);
+    if (forView && pressed && key->key() == Qt::Key_Escape) m_pView->OnEscapeElsewhere(object);
     return CLitFrameWnd::eventFilter(object, event);
 }
 

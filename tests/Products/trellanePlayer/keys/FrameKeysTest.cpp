@@ -1,0 +1,22 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/viewport/LitViewport.h"
+#include "tests/Products/trellanePlayer/OpenPlayer.h"
+
+#include <QLineEdit>
+
+using FrameKeysTest = OpenPlayer;
+
+TEST_F(FrameKeysTest, escape_reaches_the_view_from_the_frames_own_windows_only) {
+    WriteAndOpen("sample.vrk");
+    CLitViewport& viewport = *GetFrame().GetVornic()->GetCurrentViewport();
+    for (const bool own : {false, true}) {
+        QLineEdit window(own ? &GetFrame() : nullptr);
+        window.setWindowFlag(Qt::Dialog);
+        ASSERT_TRUE(showActive(window));
+        viewport.SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
+
+        ASSERT_TRUE(sendInput(window, {"key Escape", "key 1"}));
+        ASSERT_TRUE(waitFor([&] { return window.text() == "1"; }));
+        EXPECT_EQ(viewport.GetInteractionMode() == LitViewportMode::LIT_SELECT, own);
+    }
+}
