@@ -6,6 +6,8 @@
 #include <QImage>
 #include <QPainter>
 
+#include <algorithm>
+
 namespace platform {
 
 GlyphFont::GlyphFont(const QFont& font) : m_font(std::make_unique<QFont>(font)) {
@@ -48,6 +50,30 @@ GlyphFont::Glyph GlyphFont::glyph(char32_t character) const {
             if (pixels[x] > 127) glyph.rows[std::size_t(y) * rowBytes + x / 8] |= 0x80 >> x % 8;
     }
     return glyph;
+}
+
+int GlyphFont::cellHeight() const { return QFontMetrics(*m_font).height(); }
+
+std::vector<std::uint8_t> GlyphFont::cell(char32_t character, int& width) const {
+    QFont font = *m_font;
+    font.setStyleStrategy(
+        QFont::StyleStrategy(QFont::PreferAntialias | QFont::NoSubpixelAntialias));
+    const QFontMetrics metrics(font);
+    const QString text = QString::fromUcs4(&character, 1);
+    const bool known = QChar::isPrint(character) && metrics.inFontUcs4(character);
+    width = known ? std::max(metrics.horizontalAdvance(text), 0) : 0;
+    if (!width) return {};
+
+    QImage image(width, cellHeight(), QImage::Format_Alpha8);
+    image.fill(0);
+    QPainter painter(&image);
+    painter.setFont(font);
+    painter.drawText(0, metrics.ascent(), text);
+    painter.end();
+    std::vector<std::uint8_t> rows;
+    for (int y = image.height(); y-- > 0;)
+        rows.insert(rows.end(), image.constScanLine(y), image.constScanLine(y) + width);
+    return rows;
 }
 
 } // namespace platform

@@ -39,6 +39,12 @@ public:
     /// Control characters have no picture.
     Glyph glyph(char32_t character) const;
 
+    /// Of a line, with the room for accents and descenders.
+    int cellHeight() const;
+    /// The character with smooth edges, as high as a line and as wide as its advance: a byte a
+    /// pixel, rows from the bottom up. The width is 0 when no font of the system has it.
+    std::vector<std::uint8_t> cell(char32_t character, int& width) const;
+
 private:
     std::unique_ptr<QFont> m_font;
 };

@@ -203,6 +203,15 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
     return true;
 }
 
+sglRef<sglGeode> CLitActorFactory::LoadLooseGeometry(CLitVornic& core, const QString& value,
+                                                     CLitLoadContext& context) {
+    const auto factory = LitMake<CLitActorFactory>();
+    factory->SetVornic(&core);
+    const auto carrier = LitMake<CLitActor>(&core);
+    factory->LoadGeometry(*carrier, value, context);
+    return carrier->GetGeometryGeode();
+}
+
 bool CLitActorFactory::LoadGeometry(CLitActor& actor, const QString& value,
                                     CLitLoadContext& context) {
     CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();

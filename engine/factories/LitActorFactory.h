@@ -1,11 +1,13 @@
 #pragma once
 
 #include "engine/factories/LitObjFactory.h"
+#include "sgl/base/sglRef.h"
 
 #include <QString>
 
 class CLitActor;
 class CLitVornic;
+class sglGeode;
 
 /// Geometry as an actor's element names it: an identifier, and the file that it is in when that
 /// isn't the document's own. An empty identifier stands for the whole file.
@@ -26,6 +28,10 @@ public:
 
     /// Whether the document's options want geometry now, or leave it for later.
     static bool IsGeometryWanted(CLitVornic& core, const CLitLoadContext& context);
+    /// The geometry that a value names, for an actor that doesn't show it as its own; null when it
+    /// isn't found.
+    static sglRef<sglGeode> LoadLooseGeometry(CLitVornic& core, const QString& value,
+                                              CLitLoadContext& context);
 
 protected:
     virtual LitRef<CLitModifiable> CreateActor();

@@ -1,3 +1,5 @@
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -9,6 +11,7 @@
 #include "engine/settings/document/LitIOManagerPropSet.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
@@ -131,9 +134,25 @@ void CLitViewportManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor
     InvalidateCachedImages();
 }
 
+/// Views from CAD data leave the lists with their place in the tree.
+static void UnlistCADViews(CLitViewportManager& manager, const std::set<CLitKAssyGroup*>& groups) {
+    CLitCommandManager* const commands = manager.GetVornic()->GetCommandManager();
+    if (commands && (commands->IsUndoing() || commands->IsRedoing())) return;
+    for (CLitKAssyGroup* const group : groups) {
+        if (!group || !group->IsCADView()) continue;
+        const auto command = LitMake<CLitCmdChangeListViews>(&manager);
+        command->RemoveView(dynamic_cast<CLitView*>(group));
+        if (commands && commands->IsExecuting())
+            commands->PushCommand(command);
+        else
+            command->Apply();
+    }
+}
+
 void CLitViewportManager::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& actors,
-                                          const std::set<CLitKAssyGroup*>& /*groups*/) {
+                                          const std::set<CLitKAssyGroup*>& groups) {
     if (!m_pVornic) return;
+    UnlistCADViews(*this, groups);
     ForgetInViews(actors);
     RemoveActorsFromVisibilitySets(actors);
     for (CLitActor* const actor : actors)

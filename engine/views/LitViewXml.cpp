@@ -13,8 +13,8 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitCADView.h"
 #include "engine/views/LitView.h"
-#include "engine/views/LitViewFactory.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitReadingState.h"
 #include "Fennix/forms/LitXml.h"
@@ -333,6 +333,8 @@ public:
 
 private:
     LitRef<CLitView> MakeView(const XmlElement& element, CLitLoadContext& context);
+    void PlaceInTree(const XmlElement& element, CLitLoadContext& context, CLitCADView& view,
+                     bool attach);
     void ReadSettings(const XmlElement& element, CLitLoadContext& context, CLitView& view);
     void ReadObjects(const XmlElement& element, CLitLoadContext& context, CLitView& view);
     /// Present values, and those of the element over them.
@@ -360,10 +362,7 @@ LitRef<CLitView> CLitViewFactory::MakeView(const XmlElement& element, CLitLoadCo
         text.isEmpty() ? std::int32_t(CLitView::LIT_VIEW) : ParseInteger(text);
     const bool fromCad = type == CLitView::LIT_CAD_VIEW || type == CLitView::LIT_CAD_PMI_VIEW;
     if (context.m_bCADViewsOnly && !fromCad) return {};
-    if (fromCad)
-        return LitViewMakers::s_pMakeCADView
-                   ? LitViewMakers::s_pMakeCADView(*m_pVornic, type, element, context)
-                   : nullptr;
+    if (fromCad) return LitMake<CLitCADView>(m_pVornic, type);
     return LitMake<CLitView>(m_pVornic, type == CLitView::LIT_LAYER ? type : CLitView::LIT_VIEW);
 }
 
@@ -474,7 +473,18 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     ReadObjects(element, context, *view);
     created.emplace_back(view);
     if (attach) list.AddUnique(view);
+    if (auto* const fromCad = dynamic_cast<CLitCADView*>(view.get()))
+        PlaceInTree(element, context, *fromCad, attach);
     return true;
+}
+
+void CLitViewFactory::PlaceInTree(const XmlElement& element, CLitLoadContext& context,
+                                  CLitCADView& view, bool attach) {
+    CLitAssyGroup* parent = context.m_pParentGroup;
+    if (!parent && m_pVornic->GetSceneManager())
+        parent = m_pVornic->GetSceneManager()->GetAssyRoot();
+    if (attach && parent) parent->AddChild(&view);
+    LoadValues(element, view, context);
 }
 
 } // namespace

@@ -113,6 +113,6 @@ void AddViews(CLitVornic& core, const GearMotor& motor) {
                        {860, along, ALL_APART}});
     photographer.Finish();
     AddHotSpot(core, QStringLiteral("Wiring"), QStringLiteral("Click to open the terminal box"),
-               QStringLiteral("view://name:Terminal box"),
+               QStringLiteral("view://Terminal box"),
                {motor.m_terminalLid.get(), motor.m_cableGland.get()});
 }

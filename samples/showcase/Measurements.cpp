@@ -173,7 +173,7 @@ void AddTotals(Surveyor& surveyor, CLitVornic& core, const Plate& first, const P
 
 } // namespace
 
-void AddMeasuredPlates(CLitVornic& core, Workshop& workshop) {
+void AddMeasuredPlates(CLitVornic& core, Workshop& workshop, CLitKAssyGroup* aside) {
     constexpr Finish STEEL{0.62f, 0.66f, 0.72f, 0.5f};
     const auto bore = [](const sglVec3f& center, float radius) {
         return MakeCircle(radius, 72, {center.x, center.y});
@@ -188,7 +188,8 @@ void AddMeasuredPlates(CLitVornic& core, Workshop& workshop) {
     const Workshop::Shape shape = workshop.MakeShape("Plate", mesh, STEEL, {"SC-3", "Steel"});
     Photographer::Nodes before;
     for (CLitAssyNode& node : core.GetSceneManager()->GetAssyRoot()->GetChildren())
-        if (CLitKAssyGroup* const child = node.AsKGroup()) before.emplace_back(child);
+        if (CLitKAssyGroup* const child = node.AsKGroup(); child && child != aside)
+            before.emplace_back(child);
     const auto group = workshop.AddGroup(*core.GetSceneManager()->GetAssyRoot(), "Measured plates");
     std::vector<Plate> plates;
     for (const float x : {200.0f, 400.0f})
@@ -219,6 +220,7 @@ void AddMeasuredPlates(CLitVornic& core, Workshop& workshop) {
     addShot("Values and chains", {plate.m_pPart});
     AddTotals(surveyor, core, plate, plates[1]);
     addShot("Totals", {group});
+    if (aside) addShot("Shapes and tolerances", {aside});
 
     Photographer photographer(core);
     Photographer::Shot first{.m_name = "Curves and marks", .m_side = {0.6f, -1, 0.7f}};

@@ -1,5 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/document/scenemanager/LitIAssociatedGeometry.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
@@ -130,6 +131,9 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
     const auto tree = sglMake<sglGroup>();
     std::vector<CLitActor::OwnLook> looks;
     for (CLitActor* actor : scene.GetActors(LitActorCategory::LIT_ALL)) {
+        if (const auto* const annotation = dynamic_cast<CLitIAssociatedGeometry*>(actor);
+            annotation && annotation->GetAssociatedGeometry() && path != documentPath)
+            tree->addChild(annotation->GetAssociatedGeometry());
         CLitUserData* const record = GetRecord(*actor);
         if (!record || !record->m_bPersistent) continue;
         // The document holds the rest as properties; geometry that goes alone is stored as it

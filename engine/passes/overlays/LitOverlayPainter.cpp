@@ -23,34 +23,6 @@ bool IsBatched(const CLitActor& actor) {
                                [](const auto& drawable) { return drawable->drawsFromBuffers(); });
 }
 
-/// The colour comes from the material, because geometry sets send GL colours of their own.
-void SetTintMaterial(const CLitColor& color, bool shaded) {
-    constexpr float SHADED_SHARE = 0.45f;
-    const auto scaled = [&](float share) {
-        return sglVec4f{color.m_nRed * share, color.m_nGreen * share, color.m_nBlue * share,
-                        float(color.m_nAlpha)} /
-               255.0f;
-    };
-    glEnable(GL_LIGHTING);
-    glDisable(GL_COLOR_MATERIAL);
-    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, shaded);
-    glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT, scaled(0).data());
-    glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, scaled(0).data());
-    glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, scaled(SHADED_SHARE).data());
-    glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, scaled(shaded ? 1 - SHADED_SHARE : 1).data());
-    for (GLenum light = GL_LIGHT0; light <= GL_LIGHT7; ++light)
-        glDisable(light);
-    if (!shaded) return;
-    constexpr float white[] = {1, 1, 1, 1}, fromViewer[] = {0, 0, 1, 0};
-    glEnable(GL_LIGHT0);
-    glLightfv(GL_LIGHT0, GL_DIFFUSE, white);
-    glLightf(GL_LIGHT0, GL_SPOT_CUTOFF, 180);
-    glPushMatrix();
-    glLoadIdentity();
-    glLightfv(GL_LIGHT0, GL_POSITION, fromViewer);
-    glPopMatrix();
-}
-
 /// Pixels from the bottom that hold the actors, with room for wide lines.
 QRect GetScreenArea(LitOverlayPainter::Actors actors, const QSize& size) {
     constexpr int MARGIN = 16;
@@ -196,6 +168,33 @@ void LitOverlayPainter::DrawPoint(const sglVec3f& point, float size, const CLitC
 void LitOverlayPainter::DrawBox(const CLitBBox& box, LitBBoxDrawMode mode, const CLitColor& color) {
     SetColor(color);
     box.Draw(mode);
+}
+
+void LitOverlayPainter::SetTintMaterial(const CLitColor& color, bool shaded) {
+    constexpr float SHADED_SHARE = 0.45f;
+    const auto scaled = [&](float share) {
+        return sglVec4f{color.m_nRed * share, color.m_nGreen * share, color.m_nBlue * share,
+                        float(color.m_nAlpha)} /
+               255.0f;
+    };
+    glEnable(GL_LIGHTING);
+    glDisable(GL_COLOR_MATERIAL);
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, shaded);
+    glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT, scaled(0).data());
+    glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, scaled(0).data());
+    glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, scaled(SHADED_SHARE).data());
+    glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, scaled(shaded ? 1 - SHADED_SHARE : 1).data());
+    for (GLenum light = GL_LIGHT0; light <= GL_LIGHT7; ++light)
+        glDisable(light);
+    if (!shaded) return;
+    constexpr float white[] = {1, 1, 1, 1}, fromViewer[] = {0, 0, 1, 0};
+    glEnable(GL_LIGHT0);
+    glLightfv(GL_LIGHT0, GL_DIFFUSE, white);
+    glLightf(GL_LIGHT0, GL_SPOT_CUTOFF, 180);
+    glPushMatrix();
+    glLoadIdentity();
+    glLightfv(GL_LIGHT0, GL_POSITION, fromViewer);
+    glPopMatrix();
 }
 
 void LitOverlayPainter::SetColor(const CLitColor& color) {

@@ -41,6 +41,8 @@ public:
     void DrawPoint(const sglVec3f& point, float size, const CLitColor& color) const;
     static void DrawBox(const CLitBBox& box, LitBBoxDrawMode mode, const CLitColor& color);
     static void SetColor(const CLitColor& color);
+    /// For geometry sets, which send GL colours of their own: the colour comes from the material.
+    static void SetTintMaterial(const CLitColor& color, bool shaded);
     void SetLineWidth(float width) const;
     void SetDashed(bool on) const;
 

@@ -18,7 +18,7 @@
 
 sglRef<sglGeode> MakeAnnotationGeode(sglDrawable* drawable) {
     const auto geode = sglMake<sglGeode>();
-    geode->addGeometry(drawable);
+    if (drawable) geode->addGeometry(drawable);
     // What it draws isn't geometry of a file.
     const auto record = sglMake<CLitUserData>();
     record->m_strIdent = CLitIO::NewIdString(8).toStdString();

@@ -1,6 +1,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/factories/LitObjFactory.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -18,6 +19,7 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "sgl/base/LitUserData.h"
+#include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/io/sglModelFile.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglTransform.h"
@@ -59,6 +61,18 @@ public:
     }
 
 private:
+    /// Geometry that has nothing but line strips is a wire.
+    LitRef<CLitActor> MakeActor(const sglGeode& geode) {
+        bool isWire = geode.getNumGeometries() > 0;
+        for (std::size_t i = 0; isWire && i < geode.getNumGeometries(); ++i)
+            isWire = dynamic_cast<const sglLineStripSet*>(geode.getGeometry(i));
+        const CLitAObjGlobalServer* const server = isWire ? m_core.GetObjGlobalServer() : nullptr;
+        CLitKObjFactory* const wires =
+            server ? server->FindFactory(QStringLiteral("CLitActorCurveWire")) : nullptr;
+        if (!wires) return LitMake<CLitActorMesh>(&m_core);
+        return dynamic_cast<CLitActor*>(wires->CreateSample().get());
+    }
+
     void AddPart(sglGeode& shared, CLitAssyGroup& parent, const CLitFrame& frame) {
         const bool isUsed = CLitObjGlobalServer::FindObjectOfNode(&shared);
         const sglRef<sglGeode> geode = isUsed ? LitCopyGeode(shared) : sglRef<sglGeode>(&shared);
@@ -69,7 +83,7 @@ private:
             geode->setUserData(made);
             record = made.get();
         }
-        const auto actor = LitMake<CLitActorMesh>(&m_core);
+        const LitRef<CLitActor> actor = MakeActor(*geode);
         const std::string& name =
             record->m_strDescription.empty() ? geode->getName() : record->m_strDescription;
         actor->SetGeode(geode.get());

@@ -137,7 +137,22 @@ public:
     void OnClick(CLitKAssyGroup* group) override;
     /// @}
 
+    /// Handles: eye, target, and the keys of both. With Alt held, a dropped handle rides on the
+    /// actor under the pointer, or on none.
+    /// @{
+    /// From 1000 those of the eye, each key followed by its tangents; from 2000 those of the
+    /// target.
+    bool BuildPathHandles() override;
+    bool OnAnchorDragStart(CLitAnchor* anchor) override;
+    void OnAnchorDrag(CLitAnchor* anchor) override;
+    void OnAnchorDragEnd(CLitAnchor* anchor) override;
+    void AbortAnchorDrag() override;
+    /// @}
+
 private:
+    LitRef<CLitPropAnchor> MakeDraggedValue(const CLitAnchor& anchor) const;
+    void PreviewDraggedValue(const LitRef<CLitPropAnchor>& value);
+    void AttachAnchorToPick(CLitAnchor& anchor);
     void PlaceAnchor(const CLitAnchor& anchor);
     /// Target and eye as the location has them.
     static std::array<LitRef<CLitPropAnchor>, 2> MakeAnchorProperties(const CLitLocation& location);
@@ -158,5 +173,8 @@ private:
     bool m_bLockLocation = false;
     // -1 until it is asked for.
     mutable std::int32_t m_nCameraId = -1;
+    // While a handle is dragged: the value that it started from, and the frame of its key.
+    LitRef<CLitPropAnchor> m_dragStart;
+    std::optional<std::int32_t> m_draggedKeyTime;
     LitObservedGroups m_observed{*this};
 };

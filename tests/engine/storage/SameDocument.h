@@ -14,6 +14,7 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/property/LitPropVect.h"
 #include "sgl/geosets/sglGeoSet.h"
 #include "sgl/state/sglMaterial.h"
@@ -44,6 +45,11 @@ inline bool IsSameValue(const CLitProperty& a, const CLitProperty& b, float dist
         const auto* const other = dynamic_cast<const CLitPropAnchor*>(&b);
         return other && GetOwnerIdent(anchor->GetValue()) == GetOwnerIdent(other->GetValue()) &&
                anchor->GetValue().GetOrigin().equals(other->GetValue().GetOrigin(), PRECISION);
+    }
+    // Each document has its pictures in a folder of its own.
+    if (const auto* const path = dynamic_cast<const CLitPropPath*>(&a)) {
+        const auto* const other = dynamic_cast<const CLitPropPath*>(&b);
+        return other && path->GetValue().section(u'/', -1) == other->GetValue().section(u'/', -1);
     }
     return a.IsEqual(&b, PRECISION);
 }

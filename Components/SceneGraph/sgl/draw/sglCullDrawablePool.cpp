@@ -2,6 +2,7 @@
 
 #include "sgl/draw/sglCapabilities.h"
 #include "sgl/draw/sglEntryPoints.h"
+#include "sgl/draw/sglFrameStats.h"
 #include "sgl/geosets/sglDrawable.h"
 #include "sgl/state/sglStateCache.h"
 #include "sgl/state/sglStateTable.h"
@@ -138,6 +139,20 @@ void sglCullDrawablePool::draw(sglStateCache& cache) const {
     }
     drawInTime(m_front, cache, drawByDistance);
     drawInTime(m_back, cache, drawByDistance);
+}
+
+void sglCullDrawablePool::accumulateStatistics(sglFrameStats& stats) const {
+    const sglDrawItem* previous = nullptr;
+    const auto add = [&](const auto& items) {
+        for (const sglDrawItem& item : items) {
+            stats.addItem(item, previous);
+            previous = &item;
+        }
+    };
+    add(m_grouped);
+    add(m_front);
+    add(m_back);
+    stats.depthSortedSets += float(m_front.size() + m_back.size());
 }
 
 /// Draws the box unseen, and the drawable when something of the box isn't hidden.

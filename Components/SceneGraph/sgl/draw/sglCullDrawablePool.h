@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <vector>
 
+class sglFrameStats;
 class sglStateCache;
 
 /// What a cull pass found visible, in the order of drawing: first what hides things behind it,
@@ -29,6 +30,8 @@ public:
     const sglDrawItem* getFirst() const;
     /// Sort first.
     void draw(sglStateCache& cache) const;
+    /// Counts the items in the order of drawing.
+    void accumulateStatistics(sglFrameStats& stats) const;
 
 private:
     struct GroupedItem : sglDrawItem {

@@ -84,11 +84,16 @@ void sglView::draw() {
         m_preDraw(m_preDrawData);
     }
     m_cull.draw();
+    if (m_statistics) {
+        m_statistics->frames += 1;
+        m_cull.getPool().accumulateStatistics(*m_statistics);
+    }
 
     const sglTimeStamp end = sglTimeStamp::now();
     m_drawTime += (end - start).toSeconds();
     const double elapsed = (end - m_lastReport).toSeconds();
     if (elapsed > REPORT_INTERVAL) {
+        if (m_statistics) reportStatistics();
         m_frameRate = m_frameCount / elapsed;
         m_frameCount = 0;
         m_lastReport = end;
@@ -96,6 +101,22 @@ void sglView::draw() {
     if (m_showFrameRate) drawFrameRate();
     if (const GLenum error = glGetError(); error != GL_NO_ERROR)
         std::cerr << "glGetError() = 0x" << std::hex << error << std::dec << std::endl;
+}
+
+void sglView::setStatisticsMode(bool on) {
+    m_statistics = on ? std::optional(sglFrameStats()) : std::nullopt;
+    m_cullTime = m_drawTime = 0;
+    m_frameCount = 0;
+    m_lastReport = sglTimeStamp::now();
+}
+
+void sglView::reportStatistics() {
+    std::cerr << "avg. cull time: " << m_cullTime / m_statistics->frames << '\n'
+              << "avg. draw time: " << m_drawTime / m_statistics->frames << '\n';
+    m_statistics->average();
+    m_statistics->print(std::cerr, {});
+    m_statistics->reset();
+    m_cullTime = m_drawTime = 0;
 }
 
 void sglView::drawFrameRate() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "sgl/draw/sglCull.h"
+#include "sgl/draw/sglFrameStats.h"
 #include "sgl/nodes/sglScene.h"
 #include "sgl/nodes/sglViewPlatform.h"
 
@@ -38,6 +39,10 @@ public:
     void setPreDrawCallback(PreDrawCallback callback, void* userData);
     /// Shows the frame rate in the lower left corner.
     void setFrameRateOverlay(bool on) { m_showFrameRate = on; }
+    /// Counts what is drawn, and writes the averages to the standard error every two seconds.
+    void setStatisticsMode(bool on);
+    /// Since the last report; null outside of statistics mode.
+    const sglFrameStats* getStatistics() const { return m_statistics ? &*m_statistics : nullptr; }
 
     void updateScene();
     void cull();
@@ -49,13 +54,14 @@ public:
 
     /// Culls a second, renewed every two seconds.
     double getFrameRate() const { return m_frameRate; }
-    /// Seconds since the view was made.
+    /// Seconds since the view was made; in statistics mode since the last report.
     double getCullTime() const { return m_cullTime; }
     double getDrawTime() const { return m_drawTime; }
 
 private:
     bool isComplete() const;
     void drawFrameRate() const;
+    void reportStatistics();
 
     sglVec4f m_clearColor{0, 0, 0, 1};
     int m_x = 0, m_y = 0, m_width = 640, m_height = 480;
@@ -74,4 +80,5 @@ private:
     double m_drawTime = 0;
     double m_frameRate = 0;
     bool m_showFrameRate = false;
+    std::optional<sglFrameStats> m_statistics;
 };

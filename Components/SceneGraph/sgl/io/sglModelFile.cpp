@@ -2,6 +2,7 @@
 
 #include "sgl/base/sglOStream.h"
 #include "sgl/io/sglPluginRegistry.h"
+#include "sgl/io/sglTextModels.h"
 #include "sgl/nodes/sglPath.h"
 
 #include <map>
@@ -15,6 +16,9 @@ namespace {
 template <typename F>
 class FunctionTable {
 public:
+    FunctionTable(std::initializer_list<std::pair<const std::string, F>> builtIn = {})
+        : m_functions(builtIn) {}
+
     void set(const std::string& extension, F function) {
         const std::lock_guard lock(m_mutex);
         if (function)
@@ -34,7 +38,8 @@ private:
 };
 
 FunctionTable<sglModelReader>& readers() {
-    static FunctionTable<sglModelReader> table;
+    static FunctionTable<sglModelReader> table{
+        {"cmb", &sglLoadFile_cmb}, {"scm", &sglLoadFile_scm}, {"xan", &sglLoadFile_xan}};
     return table;
 }
 

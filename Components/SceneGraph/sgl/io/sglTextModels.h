@@ -1,0 +1,14 @@
+#pragma once
+
+class sglNode;
+
+/// Readers of the text formats of earlier tools, for sglReadModelFile. They return null for a file
+/// that ends early or whose counts and indices don't fit.
+/// @{
+/// A list of other model files, as one group.
+sglNode* sglLoadFile_cmb(const char* path, unsigned options);
+/// Polygons with one material.
+sglNode* sglLoadFile_xan(const char* path, unsigned options);
+/// Triangle strips with one material.
+sglNode* sglLoadFile_scm(const char* path, unsigned options);
+/// @}

@@ -1,0 +1,206 @@
+#include "engine/actors/shapes/LitActorCurveWire.h"
+
+#include "engine/actors/shapes/LitShapeRows.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitActorFactory.h"
+#include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/outline/LitPolylines.h"
+#include "engine/geometry/outline/LitReverseEngineering.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "sgl/geosets/sglLineStripSet.h"
+#include "sgl/state/sglDepthTest.h"
+#include "sgl/state/sglLineStipple.h"
+
+namespace {
+
+const sglLineStripSet* GetFirstStrips(const CLitActor& wire) {
+    const LitDrawableList& drawables = wire.GetDrawables();
+    return drawables.empty() ? nullptr : dynamic_cast<sglLineStripSet*>(drawables.front().get());
+}
+
+/// The end of a segment, and how long the wire is in the world up to there.
+struct WireStation {
+    sglVec3f m_point;
+    double m_dLength;
+};
+
+std::vector<WireStation> MeasureWire(const sglLineStripSet& strips, const CLitFrame& world) {
+    const LitPolylines lines = ReadPolylines(strips);
+    std::vector<WireStation> stations;
+    double length = 0;
+    std::size_t first = 0;
+    for (const auto count : lines.m_lengths) {
+        for (std::size_t i = first + 1; i < first + count; ++i) {
+            length += world.PointToGlobal(lines.m_points[i - 1])
+                          .distance(world.PointToGlobal(lines.m_points[i]));
+            stations.push_back({lines.m_points[i], length});
+        }
+        first += count;
+    }
+    return stations;
+}
+
+class CLitActorCurveWireFactory : public CLitActorFactory {
+protected:
+    LitRef<CLitModifiable> CreateActor() override { return LitMake<CLitActorCurveWire>(m_pVornic); }
+};
+
+class CLitCuttingLineFactory : public CLitActorFactory {
+public:
+    bool Create(const platform::XmlElement& element, LitCreatedObjects& created, bool attach,
+                CLitLoadContext& context) override {
+        const std::size_t place = created.size();
+        if (!CLitActorFactory::Create(element, created, attach, context)) return false;
+        if (CLitViewportManager* const manager = m_pVornic->GetViewportManager())
+            manager->NoteName(CLitViewportManager::NameWord::LIT_CUTTING_LINE,
+                              dynamic_cast<CLitModifiable&>(*created[place]).GetDisplayName());
+        return true;
+    }
+
+protected:
+    LitRef<CLitModifiable> CreateActor() override { return LitMake<CLitCuttingLine>(m_pVornic); }
+};
+
+const LitFactoryRegistrar<CLitActorCurveWireFactory> s_wireFactory{"CLitActorCurveWire",
+                                                                   "CLitActorCurve"};
+const LitFactoryRegistrar<CLitCuttingLineFactory> s_cuttingLineFactory{"CLitCuttingLine"};
+
+} // namespace
+
+CLitActorCurveWire::CLitActorCurveWire(CLitVornic* core) : CLitActorCurve(core) {
+    StoreGeometryType(*this, LIT_GEOMETRY_CURVE);
+    // Like a part it takes its colour from its geometry.
+    CLitColor none;
+    none.m_bDefined = false;
+    SetOwnColor(none, false);
+}
+
+CLitActorCurveWire* CLitActorCurveWire::Clone() const {
+    auto* const copy = new CLitActorCurveWire(GetVornic());
+    copy->CopyFrom(*this);
+    return copy;
+}
+
+CLitCuttingLine* CLitCuttingLine::Clone() const {
+    auto* const copy = new CLitCuttingLine(GetVornic());
+    copy->CopyFrom(*this);
+    return copy;
+}
+
+void CLitActorCurveWire::CopyFrom(const CLitModifiable& source) {
+    if (const auto* const wire = dynamic_cast<const CLitActorCurveWire*>(&source)) {
+        m_lineStyle->CopyFrom(*wire->m_lineStyle);
+        m_bStayOnTop = wire->m_bStayOnTop;
+        m_fWidth = wire->m_fWidth;
+        m_nPattern = wire->m_nPattern;
+        m_nPatternRatio = wire->m_nPatternRatio;
+    }
+    CLitActor::CopyFrom(source);
+}
+
+void CLitActorCurveWire::SetGeode(sglNode* node) {
+    CLitActorCurve::SetGeode(node);
+    m_features.clear();
+    StyleLines();
+}
+
+void CLitActorCurveWire::StyleLines() {
+    static const sglRef<sglStatelet> nearerWins = sglMake<sglDepthTest>(GL_LESS);
+    static const sglRef<sglStatelet> solid = sglMake<sglLineStipple>();
+    sglRef<sglStatelet> stipple = solid;
+    if (m_nPattern != sglLineStipple::Solid)
+        stipple = sglMake<sglLineStipple>(m_nPattern, m_nPatternRatio);
+    for (const auto& drawable : GetDrawables()) {
+        if (drawable->getPrimitiveClass() != SGL_LINES) continue;
+        ReplaceStatelet(*drawable, LightingStatelet(false));
+        ReplaceStatelet(*drawable, LineWidthStatelet(m_fWidth));
+        ReplaceStatelet(*drawable, stipple);
+        ReplaceStatelet(*drawable, m_bStayOnTop ? OnTopStatelet() : nearerWins);
+    }
+}
+
+CLitMaterial& CLitActorCurveWire::GetMaterial(CLitMaterial& material, bool force) const {
+    const sglLineStripSet* const strips = GetFirstStrips(*this);
+    if (!strips || !strips->getColors().isUsable()) return CLitActor::GetMaterial(material, force);
+    const sglVec4f color = strips->getColors().getColor(0);
+    const auto byte = [](float share) {
+        return std::uint8_t(std::clamp(share, 0.f, 1.f) * 255 + 0.5f);
+    };
+    return material =
+               CLitMaterial(CLitColor(byte(color.x), byte(color.y), byte(color.z), byte(color.w)));
+}
+
+void CLitActorCurveWire::RecognizeFeatures() {
+    const auto recognize = CLitPreferences::GetInstance().GetAdvancedCurvesDetection()
+                               ? CLitReverseEngineering::RecognizeAdvanced
+                               : CLitReverseEngineering::Recognize;
+    double deviation = GetChordalError();
+    CLitReverseEngineering::Arcs arcs;
+    CLitReverseEngineering::Lines lines;
+    for (const auto& drawable : GetDrawables())
+        if (const auto* const strips = dynamic_cast<const sglLineStripSet*>(drawable.get()))
+            recognize(*strips, arcs, lines, deviation);
+    m_features.assign(arcs.begin(), arcs.end());
+    m_features.insert(m_features.end(), lines.begin(), lines.end());
+}
+
+void CLitActorCurveWire::GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) {
+    if (m_features.empty()) RecognizeFeatures();
+    list.insert(list.end(), m_features.begin(), m_features.end());
+}
+
+float CLitActorCurveWire::GetCurveLength() const {
+    const sglLineStripSet* const strips = GetFirstStrips(*this);
+    if (!strips) return -1;
+    const std::vector<WireStation> stations = MeasureWire(*strips, GetWorldFrame());
+    return stations.empty() ? 0 : float(stations.back().m_dLength);
+}
+
+bool CLitActorCurveWire::GetCurveMidPoint(sglVec3f& point) const {
+    const sglLineStripSet* const strips = GetFirstStrips(*this);
+    if (!strips) return false;
+    const std::vector<WireStation> stations = MeasureWire(*strips, GetWorldFrame());
+    for (const WireStation& station : stations)
+        if (station.m_dLength >= stations.back().m_dLength / 2) {
+            point = station.m_point;
+            return true;
+        }
+    return false;
+}
+
+const LitPropertyTable<CLitActorCurveWire>& CLitActorCurveWire::GetProperties() {
+    static const auto properties = [] {
+        using Self = CLitActorCurveWire;
+        using Number = CLitPropNumerical<std::uint32_t>;
+        constexpr LitPropertyLook HIDDEN{.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE};
+        const auto self = [](Self& wire) { return &wire; };
+        LitPropertyTable<Self> table;
+        table.AddMaker(u"Text.StayOnTop", &Self::MakeStayOnTopModifier);
+        LitActorRows<Self>::AddName(table);
+        table.AddMaker(u"Actor.Location", &Self::MakeLocationModifier);
+        table.AddMaker(u"Actor.Alpha", &Self::MakeAlphaModifier);
+        table.AddMaker(u"Actor.Color", &Self::MakeColorModifier);
+        table.AddMaker(u"Scale.X", &Self::MakeScaleXModifier);
+        table.AddMaker(u"Scale.Y", &Self::MakeScaleYModifier);
+        table.AddMaker(u"Scale.Z", &Self::MakeScaleZModifier);
+        AddModelRows(table);
+        const std::size_t first = table.GetSize();
+        table.AddField(MakePropertyPrototype<CLitPropNumerical<float>>(
+                           u"ActorCurve.Width", {LIT_LABEL_LINE_WIDTH}, 0.5f, 8),
+                       self, &Self::m_fWidth);
+        table.AddField(MakePropertyPrototype<Number>(u"DrawPolyline.Pattern", HIDDEN), self,
+                       &Self::m_nPattern);
+        table.AddField(MakePropertyPrototype<Number>(u"DrawPolyline.PatternRatio", HIDDEN), self,
+                       &Self::m_nPatternRatio);
+        table.Since(first).Then(&Self::StyleLines);
+        return table;
+    }();
+    return properties;
+}
+
+void CLitActorCurveWire::GetModifiers(CLitModifierList& list, bool all) {
+    if (all || IsUpdateEnabled()) GetProperties().Append(*this, list, all);
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "engine/actors/shapes/LitDomain.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/scene/drawn/LitDrawHack.h"
+
+template <class Owner>
+class LitPropertyTable;
+
+/// The dot that stands for a primitive without a type.
+class CLitDrawDomainPoint : public CLitDrawHack {
+public:
+    CLitDrawDomainPoint();
+
+    void computeBound() override;
+    void drawImpl(const sglTexCoordList& texCoords) override;
+};
+
+/// A part whose mesh is generated from a few dimensions: line, square, disc, box, sphere, cylinder
+/// or cone. Documents store the dimensions, not the mesh.
+class CLitActorPrim : public CLitActorMesh {
+public:
+    explicit CLitActorPrim(CLitVornic* core) : CLitActorMesh(core) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitActorPrim); }
+    CLitActorPrim* Clone() const override;
+    void CopyFrom(const CLitModifiable& source) override;
+    std::uint32_t GetKinds() const override { return LIT_KIND_MESH | LIT_KIND_PRIMITIVE; }
+
+    const CLitDomain& GetDomain() const { return m_domain; }
+    /// Also gives the new type dimensions that are derived from the present ones.
+    void SetDomainType(std::uint32_t type);
+    void SetDimension(CLitDomain::Dimension dimension, float value);
+    /// Gives the dimensions their stored values, which a type set after them has overwritten.
+    void ResetDimensions();
+
+    void GetModifiers(CLitModifierList& list, bool all) override;
+    LitRef<CLitIModifier> MakeModifierForId(std::int32_t id, bool all) override;
+    void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+
+private:
+    static const LitPropertyTable<CLitActorPrim>& GetProperties();
+
+    /// Replaces the mesh and keeps its look.
+    void RebuildGeometry();
+
+    CLitDomain m_domain;
+    /// Multiplies the document's offset of flat shapes, from the next rebuild on.
+    float m_fOffsetLevel = 1;
+    /// Those that a change of type has overwritten and nobody has set since.
+    std::vector<CLitDomain::Dimension> m_derivedDimensions;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "engine/annotations/lines/LitActorRows.h"
+
+/// The properties that wires and points have as objects of the model.
+template <class Actor>
+void AddModelRows(LitPropertyTable<Actor>& table) {
+    table.AddMaker(u"Actor.GeometryType", &Actor::MakeGeometryTypeModifier);
+    table.AddMaker(u"Actor.IssuedFrom", &Actor::MakeIssuedFromModifier);
+    LitActorRows<Actor>::AddCommon(table);
+    table.AddMaker(u"Actor.BomId", &Actor::MakeBomIdModifier);
+    table.AddMaker(u"Assy.TreeOrder", &Actor::MakeTreeOrderModifier);
+    LitActorRows<Actor>::AddMetaProperties(table);
+}
+
+inline void StoreGeometryType(CLitActor& actor, LitGeometryType type) {
+    const auto property = LitMake<CLitPropEnum>(u"Actor.GeometryType");
+    property->SetValue(type);
+    actor.CLitActor::SetGeometryType(property.get());
+}

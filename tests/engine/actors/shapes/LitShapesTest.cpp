@@ -1,0 +1,219 @@
+#include "engine/actors/pmi/LitActorCompositeKinds.h"
+#include "engine/actors/pmi/LitDrawSurface.h"
+#include "engine/actors/pmi/LitDrawText3DTexture.h"
+#include "engine/actors/shapes/LitActorAxis.h"
+#include "engine/actors/shapes/LitActorCurveWire.h"
+#include "engine/actors/shapes/LitActorPoint.h"
+#include "engine/actors/shapes/LitActorPrim.h"
+#include "engine/actors/shapes/LitDrawPoint.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/selection/LitSelectionHotSpot.h"
+#include "engine/views/LitCADView.h"
+#include "sgl/geosets/sglLineStripSet.h"
+#include "sgl/state/sglLineStipple.h"
+#include "sgl/state/sglLineWidth.h"
+#include "tests/engine/annotations/MarkFixture.h"
+
+namespace {
+
+class LitShapesTest : public MarkFixture {
+protected:
+    LitRef<CLitActorPrim> AddPrimitive(LitDomainType type) {
+        const auto actor = AddMark<CLitActorPrim, CLitDrawDomainPoint>({});
+        Set<CLitPropEnum>(*actor, u"Domain1.DomainType", type);
+        return actor;
+    }
+
+    /// Red, with its lower left corner at (-1, 0).
+    LitRef<CLitActorCompositePmi> AddPmiText(const QString& string) {
+        const auto pmi = AddMark<CLitActorCompositePmi, CLitDrawText3DTexture>({});
+        auto& text = dynamic_cast<CLitDrawText3DTexture&>(*pmi->GetDrawables()[0]);
+        text.m_bEnabled = true;
+        text.m_location.Translate({-1, 0, 0});
+        text.SetText(string);
+        text.SetSize(0.5f);
+        text.CaptureNeutralSet();
+        pmi->AddComponent(&text);
+        Set<CLitPropColor>(*pmi, u"Actor.Color", CLitColor(255, 0, 0));
+        return pmi;
+    }
+
+    static sglVec3f SizeOf(const CLitActor& actor) { return actor.GetDrawablesBound().GetSize(); }
+};
+
+TEST_F(LitShapesTest, ANewTypeDerivesItsDimensionsAndUndoBringsTheOldOnesBack) {
+    const auto actor = AddPrimitive(LIT_DOMAIN_CUBE);
+    Set<Real>(*actor, u"Cube.Width", 2);
+    Set<Real>(*actor, u"Domain1.Height", 4);
+    Set<CLitPropColor>(*actor, u"Actor.Color", CLitColor(200, 0, 0));
+    const std::pair<LitDomainType, sglVec3f> steps[] = {{LIT_DOMAIN_SPHERE, {4, 4, 4}},
+                                                        {LIT_DOMAIN_SQUARE, {4, 4, 0}},
+                                                        {LIT_DOMAIN_CYLINDER, {4, 4, 4}},
+                                                        {LIT_DOMAIN_LINE, {0, 0, 4}},
+                                                        {LIT_DOMAIN_DISC, {4, 4, 0}}};
+    for (const auto& [type, size] : steps) {
+        Set<CLitPropEnum>(*actor, u"Domain1.DomainType", type);
+        EXPECT_TRUE(AreNear({SizeOf(*actor)}, {size}, 0.01)) << type;
+        CLitMaterial material;
+        EXPECT_EQ(actor->GetMaterial(material).m_diffuse.m_nRed, 200) << type;
+    }
+    for (std::size_t i = 0; i < std::size(steps); ++i)
+        GetHistory().Undo();
+    EXPECT_TRUE(AreNear({SizeOf(*actor)}, {{2, 10, 4}}));
+}
+
+TEST_F(LitShapesTest, APrimitiveAndItsCopyComeBackWithTheirShape) {
+    const auto actor = AddPrimitive(LIT_DOMAIN_SPHERE);
+    Set<Real>(*actor, u"Domain1.OuterRadius", 3);
+    Set<CLitPropEnum>(*actor, u"Domain1.DomainType", LIT_DOMAIN_CUBE);
+    Set<Real>(*actor, u"Cube.Depth", 1);
+    for (const QStringView key : {u"Domain1.DomainType", u"Cube.Depth"})
+        actor->AddNeutralProperty(IdOf(key));
+    const auto copy = LitClone(*actor);
+    copy->SetName("Copy");
+    GetRoot().AddChild(copy.get());
+
+    const LitRef<CLitVornic> other = Reopen();
+    for (const auto& primitive : {actor, copy}) {
+        const CLitActorPrim* const twin = FindTwin(*other, *primitive);
+        ASSERT_TRUE(twin);
+        EXPECT_TRUE(AreNear({SizeOf(*twin)}, {{6, 1, 6}}));
+    }
+}
+
+TEST_F(LitShapesTest, AWireMeasuresItsStripsAndItsCopyKeepsItsLook) {
+    const auto lines = sglMake<sglLineStripSet>();
+    lines->setNumPrimitives(2);
+    lines->setVertices(geoset::Copy(std::vector<sglVec3f>{{}, {3, 0, 0}, {10, 0, 0}, {10, 4, 0}}));
+    lines->setStripLengths(geoset::Copy(std::vector<std::uint32_t>{2, 2}));
+    PaintLines(*lines, {0, 200, 0});
+    const auto wire = LitMake<CLitActorCurveWire>(m_core.get());
+    wire->SetGeode(MakeGeode({lines}).get());
+    GetRoot().AddChild(wire.get());
+    GetScene().GetSceneRoot();
+    EXPECT_FLOAT_EQ(wire->GetCurveLength(), 7);
+    sglVec3f middle;
+    ASSERT_TRUE(wire->GetCurveMidPoint(middle));
+    EXPECT_TRUE(AreNear({middle}, {{10, 4, 0}}));
+
+    Set<Real>(*wire, u"ActorCurve.Width", 3);
+    Set<CLitPropNumerical<std::uint32_t>>(*wire, u"DrawPolyline.Pattern", 0x00FFu);
+    const auto copy = LitClone(*wire);
+    Set<Real>(*wire, u"ActorCurve.Width", 5);
+    const sglDrawable& copied = *copy->GetDrawables().at(0);
+    EXPECT_EQ(FindStatelet<sglLineWidth>(copied)->getWidth(), 3);
+    EXPECT_EQ(FindStatelet<sglLineStipple>(copied)->getPattern(), 0x00FF);
+    CLitMaterial material;
+    EXPECT_EQ(copy->GetMaterial(material).m_diffuse.m_nGreen, 200);
+}
+
+TEST_F(LitShapesTest, APointShowsThroughAPartOnlyWhenItStaysOnTop) {
+    const auto point = AddMark<CLitActorPoint, CLitDrawPoint>({});
+    point->SetLocalFrame(CLitFrame({0.3f, 0.3f, -0.5f}, {1, 0, 0}, {0, 1, 0}));
+    Set<CLitPropColor>(*point, u"Actor.Color", CLitColor(255, 0, 0));
+    EXPECT_TRUE(FindRed(Photograph()).contains(Pixel({0.3f, 0.3f, 0})));
+    AddPart(0);
+    EXPECT_TRUE(FindRed(Photograph()).isEmpty());
+    Set<CLitProp<bool>>(*point, u"Text.StayOnTop", true);
+    EXPECT_FALSE(FindRed(Photograph()).isEmpty());
+    EXPECT_EQ(m_core->GetSelectionManager()->PickAt(QRect(Pixel({0.3f, 0.3f, 0}), QSize(3, 3))),
+              point.get());
+    EXPECT_EQ(Describe(*LitClone(*point)), Describe(*point));
+}
+
+TEST_F(LitShapesTest, AnAxisFitsItsPartAndIsLeftOutOfCopies) {
+    const auto part = AddPart(0);
+    const auto axis = AddMark<CLitActorAxis, CLitDrawAxis>({}, nullptr, part.get());
+    EXPECT_TRUE(AreNear({SizeOf(*axis)}, {{0, 0, std::sqrt(2.0f)}}));
+    EXPECT_FALSE(LitClone(*part)->HasChildren());
+}
+
+TEST_F(LitShapesTest, PmiTextsShowInTheFirstFrameWithAllTheirCharacters) {
+    const auto pmi = AddPmiText(QStringLiteral("Ø"));
+    const QRect letter = FindRed(Photograph());
+    // A dot in its place would be a few pixels high.
+    EXPECT_GT(letter.height(), UNIT / 4);
+    EXPECT_NEAR(letter.left(), Pixel({-1, 0, 0}).x(), 8);
+
+    const auto copy = LitClone(*pmi);
+    Set<CLitPropColor>(*copy, u"Actor.Color", CLitColor(0, 0, 255));
+    CLitMaterial material;
+    EXPECT_EQ(pmi->GetMaterial(material).m_diffuse.m_nRed, 255);
+
+    pmi->AddNeutralProperty(IdOf(u"Actor.Color"));
+    SwitchTo(Reopen());
+    EXPECT_EQ(FindRed(Photograph()), letter);
+}
+
+TEST_F(LitShapesTest, TheFacesOfAPmiLightUpWithIt) {
+    const auto pmi = AddPmiText(QStringLiteral("M"));
+    pmi->SetAssociatedGeometry(MakeGeode({MakeTriangle(0, 0)}).get());
+    const QPoint face = Pixel({0.3f, 0.3f, 0});
+    const QColor before = Photograph().pixelColor(face);
+    MoveTo(Pixel({-0.85f, 0.25f, 0}));
+    const QColor lit = Photograph().pixelColor(face);
+    EXPECT_GT(lit.green() - lit.red(), before.green() - before.red() + 40);
+}
+
+TEST_F(LitShapesTest, ASurfaceHasTheOutlineOfItsTrianglesAndRefusesWrongIndices) {
+    const std::vector<sglVec3f> points{{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    const std::pair<LitSurfaceData, std::size_t> cases[] = {
+        {{points, {4}, {0, 1, 2, 3}, {LIT_SURFACE_STRIP}}, 4},
+        {{points, {4}, {0, 1, 2, 3}, {LIT_SURFACE_TRIANGLES}}, 3},
+        {{points, {5, 3}, {0, 1, 2, 3, 1, 1, 2, 3}, {LIT_SURFACE_FAN, LIT_SURFACE_TRIANGLES}}, 0},
+        {{points, {3}, {0, 1, 4}, {LIT_SURFACE_FAN}}, 0},
+        {{points, {4}, {0, 1, 2}, {LIT_SURFACE_FAN}}, 0},
+        {{points, {3}, {0, 1, 2}, {}}, 0}};
+    for (const auto& [data, edges] : cases) {
+        const auto surface = LitMake<CLitDrawSurface>();
+        surface->SetData(data);
+        CLitDrawComponent::Segments segments;
+        surface->Vectorize(segments, {}, nullptr);
+        EXPECT_EQ(segments[0].size(), edges);
+    }
+}
+
+TEST_F(LitShapesTest, AHotSpotLightsAllItsMembersUnlessItIsOff) {
+    const auto near = AddPart(0), far = AddPart(0);
+    far->SetLocalFrame(CLitFrame({-1.5f, 0, 0}, {1, 0, 0}, {0, 1, 0}));
+    const auto hotSpot = LitMake<CLitSelectionHotSpot>(m_core.get());
+    hotSpot->SetIdent("Spot");
+    hotSpot->Add(near.get());
+    hotSpot->Add(far.get());
+    m_core->GetSelectionManager()->OnSelectionGroupAdded(hotSpot.get());
+    Set<CLitPropColor>(*hotSpot, u"HotSpot.Color", CLitColor(255, 0, 0));
+    for (const bool on : {true, false}) {
+        Set<CLitProp<bool>>(*hotSpot, u"HotSpot.Show", on);
+        m_viewport->RedrawNow();
+        MoveTo(Pixel({1.5f, -0.5f, 0}));
+        MoveTo(Pixel({0.3f, 0.3f, 0}));
+        EXPECT_EQ(IsReddish(Photograph().pixelColor(Pixel({-1.2f, 0.3f, 0}))), on);
+    }
+}
+
+TEST_F(LitShapesTest, ACADViewComesBackUnderItsPartAndLeavesWithIt) {
+    const auto part = AddPart(0);
+    const auto view = LitMake<CLitCADView>(m_core.get(), CLitView::LIT_CAD_PMI_VIEW);
+    part->AddChild(view.get());
+    const auto& list = GetManager().GetViews(view->GetType());
+    GetManager().GetViews(view->GetType()).AddUnique(view);
+    Set<CLitProp<bool>>(*view, u"CADView.AppliedToPMIOnly", false);
+
+    const LitRef<CLitVornic> other = Reopen();
+    const CLitCADView* const twin = FindTwin(*other, *view);
+    ASSERT_TRUE(twin);
+    EXPECT_FALSE(twin->GetAppliedToPMIOnly());
+    EXPECT_EQ(std::ranges::distance(other->GetViewportManager()->GetViews(view->GetType())), 1);
+
+    const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+    removal->RemoveActor(part.get());
+    GetHistory().PushCommand(removal);
+    EXPECT_FALSE(list.Contains(view.get()));
+    GetHistory().Undo();
+    EXPECT_TRUE(list.Contains(view.get()));
+}
+
+} // namespace
