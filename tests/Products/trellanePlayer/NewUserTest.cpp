@@ -107,12 +107,13 @@ protected:
         EXPECT_TRUE(there) << name.toStdString();
         return there;
     }
+    Sight LookThroughCamera() {
+        const CLitCamera& camera = *GetFrame().GetView()->GetViewport()->GetCamera();
+        return Sight{camera.GetFrame().GetMatrix(),
+                     camera.IsPerspective() ? 0 : camera.GetOrthoHeight()};
+    }
     Sight GetSight(RealUser& user) {
-        return user.See([this] {
-            const CLitCamera& camera = *GetFrame().GetView()->GetViewport()->GetCamera();
-            return Sight{camera.GetFrame().GetMatrix(),
-                         camera.IsPerspective() ? 0 : camera.GetOrthoHeight()};
-        });
+        return user.See([this] { return LookThroughCamera(); });
     }
     /// Once the camera has come to rest.
     Sight GetNewSight(RealUser& user) {
@@ -221,6 +222,7 @@ TEST_F(NewUserTest, looks_around_in_documents) {
         const QPoint center = FindView(user);
         std::vector<Sight> sights{GetNewSight(user)};
         const auto expectMove = [&](const char* what) {
+            user.WaitUntil([&] { return !LookThroughCamera().IsAt(sights.back()); });
             sights.push_back(GetNewSight(user));
             EXPECT_FALSE(sights.back().IsAt(sights[sights.size() - 2])) << what;
             user.TakePicture(what);
@@ -247,6 +249,7 @@ TEST_F(NewUserTest, looks_around_in_documents) {
         while (sights.size() > 1) {
             sights.pop_back();
             user.Do({"key ctrl+z"});
+            user.WaitUntil([&] { return LookThroughCamera().IsAt(sights.back()); });
             EXPECT_TRUE(GetNewSight(user).IsAt(sights.back())) << sights.size();
         }
         user.TakePicture("undone");

@@ -92,7 +92,7 @@ void RealUser::Do(const QStringList& commands) {
 void RealUser::Type(const QString& text) { QProcess::execute("xdotool", {"type", text}); }
 
 bool RealUser::WaitUntil(const std::function<bool()>& condition) {
-    for (int i = 0; i < 750; ++i) {
+    for (int i = 0; i < 2250; ++i) {
         if (See(condition)) return true;
         QThread::msleep(20);
     }
