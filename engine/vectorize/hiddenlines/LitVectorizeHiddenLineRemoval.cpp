@@ -120,8 +120,9 @@ private:
         });
     }
 
-    bool IsCancelled() const {
-        return m_owner.m_pProgress ? m_owner.m_pProgress->SetPos(double(m_nDone))
+    /// Unless it is forced, a progress bar looks for Escape only when it moves.
+    bool IsCancelled(bool forced = false) const {
+        return m_owner.m_pProgress ? m_owner.m_pProgress->SetPos(double(m_nDone), forced)
                                    : CLitDialogHelper::WasEscapePressed();
     }
 
@@ -138,7 +139,7 @@ private:
         bool cancelled = false;
         for (std::future<void>& task : tasks)
             do {
-                cancelled = cancelled || IsCancelled();
+                cancelled = cancelled || IsCancelled(true);
                 if (cancelled) next = count;
             } while (task.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready);
         return !cancelled;

@@ -1,9 +1,16 @@
 #include "engine/vectorize/export/LitVectorizeManager.h"
 
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/paper/captures/LitVectorImageFromDetailView.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/vectorize/hiddenlines/LitOcclusion.h"
 #include "engine/vectorize/write/LitVectoWriterSVG.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "Fennix/services/LitProgressBar.h"
 #include "Fennix/values/LitLink.h"
+#include "platform/Registry.h"
 #include "tests/engine/vectorize/hiddenlines/HiddenLinesFixture.h"
 
 #include <QPolygonF>
@@ -59,6 +66,25 @@ TEST_F(VectorExport, CullingLeavesOutWhatIsWhollyCovered) {
     test::ChangeValue<CLitPropUChar>(*cover, u"Actor.Alpha", std::uint8_t(100));
     Remove();
     EXPECT_FALSE(GetVisible(covered.get()).empty());
+}
+
+TEST_F(VectorExport, OtherViewsAndEyesAroundTheSceneFindWhatTheCameraMisses) {
+    const auto housing = AddBlock({-0.5f, -0.5f, 0}, {0.5f, 0.5f, 1});
+    const auto inside = AddBlock({-0.2f, -0.2f, 0.3f}, {0.2f, 0.2f, 0.6f});
+    const auto behind = AddBlock({-0.2f, -0.2f, -0.5f}, {0.2f, 0.2f, -0.1f});
+    LookFrom({1, 1, -10}, false);
+    const LitRef<CLitView> back = m_core->GetViewManager()->CaptureView(*m_viewport, "Back", false);
+    LookFrom({0, 0, 10}, false);
+    const std::vector<std::uint8_t> before = ReadScreen();
+
+    using Set = std::set<CLitActor*>;
+    CLitOcclusion occlusion(*m_viewport, {housing.get(), inside.get(), behind.get()});
+    occlusion.m_views = {back.get()};
+    EXPECT_EQ(occlusion.FindOccluded(CLitOcclusion::ANIMATION), (Set{inside.get(), behind.get()}));
+    EXPECT_EQ(occlusion.FindOccluded(CLitOcclusion::VIEWS), Set{inside.get()});
+    occlusion.m_bSampleAroundScene = occlusion.m_bCoarseSampling = true;
+    EXPECT_EQ(occlusion.FindOccluded(CLitOcclusion::CURRENT_CAMERA), Set{inside.get()});
+    EXPECT_TRUE(ReadScreen() == before);
 }
 
 TEST_F(VectorExport, HotSpotsAreWhatIsSeenOfPartsWithOutsideLinksAndMakeSoundSvg) {
@@ -124,6 +150,49 @@ TEST_F(VectorExport, CapsAndColoursAreTracedAndEverythingStaysAsItWas) {
     }
     EXPECT_EQ(QFileInfo(GetPath()).size(), 1);
     EXPECT_FALSE(GetVectorizer().Export(m_folder.filePath(QStringLiteral("missing/view.svg"))));
+}
+
+TEST_F(VectorExport, ACancelledExportKeepsTheViewAndTheFormerRecord) {
+    AddBlock({-0.4f, -0.2f, -0.5f}, {0.4f, 0.2f, 0.5f});
+    m_viewport->SetZoom(2, false);
+    const CLitVectorizeSave* const former = &Export();
+    const std::vector<std::uint8_t> before = ReadScreen();
+
+    // A progress bar without a window is cancelled through the registry.
+    const auto progress = LitMake<CLitProgressBar>();
+    GetVectorizer().m_pProgress = progress.get();
+    const platform::RegistryKey key = platform::RegistryKey::currentUser().subkey(
+        "Software\\Quillon Merquel\\KavroVornic\\Preferences");
+    key.setValue("ProgressBarCancel", 1u);
+    EXPECT_FALSE(GetVectorizer().Export(GetPath()));
+    key.removeValue("ProgressBarCancel");
+    EXPECT_EQ(GetVectorizer().GetWriter(), former);
+    EXPECT_TRUE(ReadScreen() == before);
+    EXPECT_FALSE(QFile::exists(GetPath()));
+}
+
+TEST_F(VectorExport, ADetailViewKeepsItsDrawingWhenItIsRefreshed) {
+    AddBlock({-0.4f, -0.2f, -0.5f}, {0.4f, 0.2f, 0.5f});
+    QFile file(GetPath());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("<svg xmlns='http://www.w3.org/2000/svg'><rect width='4' height='3'/></svg>");
+    file.close();
+    const auto detail = LitMake<CLitVectorImageFromDetailView>(m_core.get());
+    detail->InitNew(*m_viewport, {10, 10, 100, 100}, GetPath());
+    test::AddToScene(*detail, nullptr);
+    const LitRef<CLitView> view =
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Detail", false);
+    const auto add = LitMake<CLitCmdChangeListViews>(&GetManager());
+    add->AddView(view.get());
+    add->Apply();
+    detail->SetView(*view, true);
+
+    GetVectorizer().GetSettings().SetVectorizeHLREnable(false);
+    EXPECT_FALSE(detail->Update());
+    GetVectorizer().GetSettings().SetVectorizeHLREnable(true);
+    EXPECT_TRUE(detail->Update());
+    EXPECT_TRUE(detail->GetImage());
+    EXPECT_EQ(detail->GetFilePath(), GetPath());
 }
 
 } // namespace

@@ -1,0 +1,57 @@
+#include "engine/paper/captures/LitVectorImageFromDetailView.h"
+
+#include "engine/paper/widgets/Lit2dWidgetArea.h"
+#include "engine/paper/widgets/LitWidgetFactory.h"
+#include "engine/vectorize/export/LitVectorizeManager.h"
+#include "engine/vectorize/LitVectorImageManager.h"
+
+#include <QFile>
+
+namespace {
+
+const LitWidgetRegistrar<CLitVectorImageFromDetailView, CLitDrawVectorImage> s_detailViews{
+    "CLitVectorImageFromDetailView"};
+
+} // namespace
+
+CLitVectorImageFromDetailView::CLitVectorImageFromDetailView(CLitVornic* core)
+    : CLitVectorImage(core) {
+    m_bPathEditable = false;
+}
+
+void CLitVectorImageFromDetailView::CopyFrom(const CLitModifiable& source) {
+    CLitVectorImage::CopyFrom(source);
+    CopyCaptureFrom(source);
+}
+
+void CLitVectorImageFromDetailView::GetModifiers(CLitModifierList& list, bool all) {
+    CLitVectorImage::GetModifiers(list, all);
+    AppendCaptureModifiers(list, all);
+}
+
+bool CLitVectorImageFromDetailView::Capture(CLitViewport&) {
+    CLitVectorizeManager* const vectorizer = m_pVornic->GetVectorizeManager();
+    if (!vectorizer) return false;
+    const CLitVectorizeProperties& settings = vectorizer->GetSettings();
+    vectorizer->m_region = settings.GetRegionSettings();
+    vectorizer->m_hlr = settings.GetHLRSettings();
+    if (!vectorizer->m_hlr.m_bEnable && !vectorizer->m_region.m_bEnable &&
+        !settings.GetVectorizeShadowsEnable())
+        return false;
+    CLit2dWidgetArea* const area =
+        FindOrCreateWidgetArea(*m_pVornic, LIT_AREA_DETAIL_VIEW, true, true);
+    if (!area) return false;
+
+    const QString path = BuildFilePath();
+    vectorizer->SetPanel(area);
+    const bool exported = vectorizer->Export(path);
+    vectorizer->SetPanel(nullptr);
+    vectorizer->ReleaseResults();
+    if (!exported || !QFile::exists(path)) return exported;
+
+    if (CLitVectorImageManager* const images = m_pVornic->GetManager<CLitVectorImageManager>())
+        images->RemoveImage(path);
+    LoadImage(path);
+    AddNeutralProperty(GetImagePathPropertyId());
+    return true;
+}
