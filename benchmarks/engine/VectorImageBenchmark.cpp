@@ -5,6 +5,7 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/vectorize/LitVectorMesh.h"
+#include "platform/GlTarget.h"
 #include "platform/SafeFile.h"
 
 #include <QTemporaryDir>
@@ -29,6 +30,8 @@ public:
         m_widget->GetDrawable()->m_bShadow = m_widget->GetDrawable()->m_bBackground = false;
 
         const LitCurrentRC current(m_viewport.GetRenderContext());
+        m_target =
+            platform::GlTarget::create(WIDTH, HEIGHT, m_viewport.GetRenderContext()->GetSamples());
         std::vector<CLitVectorMesh::Vertex> vertices;
         for (const auto kind :
              {CLitVectorMesh::Kind::LIT_TRIANGLES, CLitVectorMesh::Kind::LIT_LINES}) {
@@ -56,6 +59,7 @@ public:
         const QRectF seen = image.FitInto(m_widget->GetScreenRect())
                                 .inverted()
                                 .mapRect(QRectF(0, 0, WIDTH, HEIGHT));
+        m_target->push();
         glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_LINE_BIT | GL_TRANSFORM_BIT);
         glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
         for (const GLenum test : {GL_LIGHTING, GL_DEPTH_TEST, GL_CULL_FACE})
@@ -75,6 +79,7 @@ public:
         glPopClientAttrib();
         glPopAttrib();
         glFinish();
+        m_target->pop();
     }
 
 private:
@@ -93,6 +98,8 @@ private:
     bench::ShownDocument m_document{1};
     CLitViewport& m_viewport = m_document.GetViewport();
     LitRef<CLitVectorImage> m_widget;
+    /// For the floor, with as many samples as the frame has.
+    std::unique_ptr<platform::GlTarget> m_target;
     platform::GlBuffer m_plain;
     int m_nTriangleVertices = 0;
     int m_nVertices = 0;
