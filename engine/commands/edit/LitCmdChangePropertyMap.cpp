@@ -98,7 +98,7 @@ void CLitCmdChangePropertyMap::Capture() {
         }
     }
     LitSideEffects::TakeOwnToolTips(*m_before);
-    m_sideEffects = std::make_unique<LitSideEffects>(*m_before);
+    m_sideEffects = std::make_unique<LitSideEffects>(*m_before, *m_target);
     m_bUndone = false;
 }
 

@@ -3,12 +3,16 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/kinematics/LitKineLink.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/selection/LitVisitModifiers.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitPropVect.h"
 
 #include <unordered_set>
 
@@ -132,13 +136,21 @@ std::vector<LitRef<CLitModifiable>> ListReached(const CLitPropertyMap& values) {
 
 } // namespace
 
-LitSideEffects::LitSideEffects(const CLitPropertyMap& former) : m_objects(ListReached(former)) {
+LitSideEffects::LitSideEffects(const CLitPropertyMap& former, const CLitPropertyMap& change)
+    : m_objects(ListReached(former)) {
+    static const std::int32_t s_nCenter = Id("Actor.PathCenter");
     for (const auto& [object, set] : former.GetObjectSets()) {
         if (!set) continue;
         CaptureFollowers(*object, *set);
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
         if (group && !HasLink(*group) && IsAboutLink(*set))
             m_unlinked.push_back({group, group->GetLinkAxis(), group->AreBoundariesActive()});
+        if (group && set->HasProperty(s_nCenter) &&
+            group->GetPathCenter() == group->GetBound().GetCenter())
+            m_centered.push_back(group);
+        auto* const actor = dynamic_cast<CLitActor*>(object.get());
+        if (const CLitPropertySet* const values = actor ? change.FindObjectSet(actor) : nullptr)
+            CaptureEffectPicture(*actor, *values);
     }
     for (const LitRef<CLitModifiable>& object : m_objects) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
@@ -157,6 +169,7 @@ std::size_t LitSideEffects::GetMemoryUsage() const {
     const auto sizeOf = [](const auto& list) { return list.capacity() * sizeof(list[0]); };
     std::size_t bytes = m_followers->GetMemoryUsage() + m_followed->GetMemoryUsage() +
                         sizeOf(m_objects) + sizeOf(m_untouched) + sizeOf(m_unlinked) +
+                        m_effectPictures->GetMemoryUsage() + sizeOf(m_centered) +
                         sizeOf(m_neutralIds) + sizeOf(m_addedNeutral);
     for (const CLitActor::Surface& surface : m_surfaces)
         bytes += sizeof(surface) + surface.GetMemoryUsage();
@@ -190,6 +203,26 @@ void LitSideEffects::CaptureFollowers(CLitModifiable& object, const CLitProperty
     }
 }
 
+// The picture belongs to the effect, which the actor's former values know nothing about.
+void LitSideEffects::CaptureEffectPicture(CLitActor& actor, const CLitPropertySet& change) {
+    static const std::int32_t s_nPicture = Id("Actor.Env.Map.Path");
+    static const std::int32_t s_nEffect = Id("Actor.Env.Effect");
+    const auto* const effect = dynamic_cast<const CLitPropEnum*>(change.FindProperty(s_nEffect));
+    const CLitProperty* const picture = change.FindProperty(s_nPicture);
+    if (!effect || !effect->IsChanged() || !picture || !picture->IsChanged()) return;
+    CLitTextureManager* const textures =
+        actor.GetVornic() ? actor.GetVornic()->GetTextureManager() : nullptr;
+    const LitRef<CLitTexture> texture =
+        textures ? textures->GetEffectTexture(std::int32_t(effect->GetValue())) : nullptr;
+    if (!texture) return;
+    const auto path = LitMake<CLitPropPath>(s_nPicture);
+    path->SetValue(texture->GetImagePath());
+    path->SetChanged(true);
+    m_effectPictures->SetProperty(&actor, path);
+    // Undoing the keys of the change may already have taken the effect off.
+    m_effectPictures->SetProperty(&actor, LitClone(*effect));
+}
+
 void LitSideEffects::CaptureSurfaces(const CLitPropertyMap& former) {
     m_surfaces.clear();
     for (const auto& [object, set] : former.GetObjectSets()) {
@@ -214,6 +247,7 @@ void LitSideEffects::Undo(CLitPropertyManager& manager, CLitPropertyMap& former)
     const std::vector<std::int32_t> ids = ListNeutral();
     m_followed->Assign(*m_followers);
     m_followed->CaptureValues();
+    if (!m_effectPictures->IsEmpty()) manager.ApplyPropertyMap(*m_effectPictures);
     manager.ApplyPropertyMap(former);
     if (!m_followers->IsEmpty()) manager.ApplyPropertyMap(*m_followers);
     for (const CLitActor::Surface& surface : m_surfaces)
@@ -225,6 +259,12 @@ void LitSideEffects::Undo(CLitPropertyManager& manager, CLitPropertyMap& former)
         group->SetBoundariesActivation(active.get());
         group->StoreLinkAxis(axis);
         group->SetKineLink(nullptr);
+    }
+    // The bound may have been fitted anew since.
+    for (CLitKAssyGroup* const group : m_centered) {
+        const auto center = LitMake<CLitPropVect>(u"Actor.PathCenter");
+        center->SetValue(group->GetBound().GetCenter());
+        group->SetPathCenter(center.get());
     }
     for (CLitKAssyGroup* const group : m_untouched)
         if (CLitKeyframer* const keyframer = FindKeyframerOf(*group))

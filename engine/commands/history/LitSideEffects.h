@@ -11,8 +11,8 @@ class CLitPropertyManager;
 /// command: other properties, values at rest, geometry and joints.
 class LitSideEffects {
 public:
-    /// Of a change that is about to replace these values.
-    explicit LitSideEffects(const CLitPropertyMap& former);
+    /// Of a change that is about to replace the former values by those of `change`.
+    LitSideEffects(const CLitPropertyMap& former, const CLitPropertyMap& change);
     ~LitSideEffects();
 
     /// The property of a tool tip tells what it shows, which may be the name; what it sets is the
@@ -38,6 +38,7 @@ private:
     };
 
     void CaptureFollowers(CLitModifiable& object, const CLitPropertySet& former);
+    void CaptureEffectPicture(CLitActor& actor, const CLitPropertySet& change);
     std::vector<std::int32_t> ListNeutral() const;
     void AppendAddedNeutral(const std::vector<std::int32_t>& former, Places& added) const;
 
@@ -49,6 +50,10 @@ private:
     LitValue<CLitPropertyMap> m_followers;
     // Between undo and redo: the values that they had after it.
     LitValue<CLitPropertyMap> m_followed;
+    // Of effects that objects get together with another picture: the picture that the effect had.
+    LitValue<CLitPropertyMap> m_effectPictures;
+    // Groups whose path centre followed their bound until the change set it.
+    std::vector<CLitKAssyGroup*> m_centered;
     std::list<CLitActor::Surface> m_surfaces;
     std::vector<Unlinked> m_unlinked;
     // Until the change is made: ids of the neutral values, a 0 after those of each object.

@@ -102,11 +102,13 @@ struct Step {
         for (const std::size_t place : m_places)
             objects.push_back(document.ListObjects()[place]);
         Values values = m_values;
-        // A person is offered the mirrored picture once there is an effect.
+        // A person is offered the mirrored picture once there is an effect; a script may set both.
         const auto mirrors = [](CLitModifiable* object) {
             return object->FindModifier(IdOf(u"Actor.Env.Map.Path"), false) != nullptr;
         };
-        if (values.size() > 1 || !std::ranges::all_of(objects, mirrors))
+        const auto isEffect = [](auto& value) { return value->GetName() == u"Actor.Env.Effect"; };
+        const bool withEffect = objects.size() == 1 && std::ranges::any_of(values, isEffect);
+        if (!withEffect && (values.size() > 1 || !std::ranges::all_of(objects, mirrors)))
             std::erase_if(values,
                           [](auto& value) { return value->GetName() == u"Actor.Env.Map.Path"; });
         document.Change(objects, values);
@@ -201,6 +203,38 @@ TEST_F(LitUndoOfPropertiesTest, TextureLayersThatCameWithTheGeometryComeBack) {
     }
     EXPECT_EQ(DescribeSurface(*m_sign->GetDrawables()[1]), own);
     EXPECT_EQ(m_sign->GetGeometryId(), m_otherSign->GetGeometryId());
+}
+
+TEST_F(LitUndoOfPropertiesTest, AnEffectThatCameWithAnotherPictureGetsItsOwnBack) {
+    const auto effect = [](std::uint32_t value) {
+        return Make<CLitPropEnum>(u"Actor.Env.Effect", value);
+    };
+    const auto picture =
+        Make<CLitPropPath>(u"Actor.Env.Map.Path", CLitTextureManager::GetMapPath("Satin.jpg"));
+    const std::vector<std::size_t> bolt{GetPlace(m_bolt.get())}, sign{GetPlace(m_sign.get())};
+    for (const bool withKeys : {false, true})
+        EXPECT_TRUE(ComeBack({{sign, {effect(LIT_ENV_GOLD)}},
+                              {bolt, {effect(LIT_ENV_GOLD), picture}},
+                              {{}, {}, 30},
+                              {bolt, {effect(LIT_ENV_METAL), picture}}},
+                             withKeys));
+}
+
+TEST_F(LitUndoOfPropertiesTest, APathCentreFollowsTheBoundAgainThoughThatHasChanged) {
+    const sglVec3f former = m_group->GetPathCenter();
+    Change(*m_group, Make<CLitPropVect>(u"Actor.PathCenter", sglVec3f{1, 2, 3}));
+    // Outside of the history.
+    for (CLitModifiable* const object : ListObjects())
+        if (auto* const part = dynamic_cast<CLitActor*>(object);
+            part && part->GetParent() == m_group.get()) {
+            CLitFrame frame = part->GetLocalFrame();
+            frame.Translate({10, 0, 0});
+            part->SetLocalFrame(frame);
+        }
+    m_core->GetSceneManager()->GetSceneRoot();
+    ASSERT_NE(m_group->GetBound().GetCenter(), former);
+    Undo();
+    EXPECT_EQ(m_group->GetPathCenter(), m_group->GetBound().GetCenter());
 }
 
 TEST_F(LitUndoOfPropertiesTest, LinesOfTheGeometryGetTheirWidthBack) {
