@@ -10,6 +10,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/interaction/clipboard/LitClipboardObjects.h"
+#include "engine/interaction/clipboard/LitCopyFailure.h"
 #include "engine/interaction/LitAddAnnotation.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -69,7 +70,13 @@ bool CLitCopyPasteManager::MayAnnotate() const {
 // To the clipboard
 
 bool CLitCopyPasteManager::Copy(const CLitSelection& selection) {
-    const QString xml = m_pVornic ? WriteClipboardObjects(CollectCopyable(selection)) : QString();
+    if (!m_pVornic) return false;
+    QString xml;
+    try {
+        xml = WriteClipboardObjects(CollectCopyable(selection));
+    } catch (...) {
+        ReportCopyFailure();
+    }
     if (xml.isEmpty()) return false;
     m_nPasted = 0;
     SetClipboardPrivateText(xml, GetFormatName());

@@ -2,6 +2,7 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitClipboard.h"
 #include "tests/engine/paper/WidgetFixture.h"
+#include "tests/support/ScriptedPrompts.h"
 
 #include <QClipboard>
 #include <QFileInfo>
@@ -119,6 +120,8 @@ TEST_F(LitCopyPasteTest, WhatCannotBePastedLeavesNoStep) {
     EXPECT_FALSE(GetSelections().Paste());
 
     BecomePlayer(0);
+    SetXml(xml);
+    EXPECT_FALSE(GetSelections().Paste());
     SetClipboardText("Note");
     EXPECT_FALSE(GetSelections().Paste());
     EXPECT_TRUE(GetSelections().Cut());
@@ -132,6 +135,23 @@ TEST_F(LitCopyPasteTest, WhatCannotBePastedLeavesNoStep) {
                                 "<CLitCallout Ident='a'/></CLitTextMultiplePoints>"));
     ASSERT_TRUE(GetSelections().Paste());
     EXPECT_FALSE(GetPasted()->HasChildren());
+}
+
+TEST_F(LitCopyPasteTest, ACutThatRunsOutOfMemoryIsReportedAndLosesNothing) {
+    struct HugeLabel : CLitTextMultiplePoints {
+        explicit HugeLabel(CLitVornic* core) : CLitText(core), CLitTextMultiplePoints(core) {}
+        CLitTextMultiplePoints* Clone() const override { throw std::bad_alloc(); }
+    };
+    const auto label = AddText<HugeLabel>("Seal", AddMesh("Plate", 0, 0).get(), {});
+    GetSelections().Select(label.get());
+    SetXml("earlier");
+    ScriptedPrompts user;
+    user.answers = {platform::PromptAnswer::No};
+    EXPECT_FALSE(GetSelections().Cut());
+    ASSERT_EQ(user.texts.size(), 1);
+    EXPECT_TRUE(user.texts[0].startsWith("Error: Memory Allocation Error Detected !\nApplication"));
+    EXPECT_TRUE(label->GetParent());
+    EXPECT_EQ(GetXml(), "earlier");
 }
 
 TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
