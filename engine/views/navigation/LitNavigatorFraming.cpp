@@ -6,6 +6,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -35,6 +36,15 @@ sglVec3f GetRay(const CLitCamera& camera, const QPointF& pixel, const QSize& siz
     const double x = window.left + (window.right - window.left) * pixel.x() / size.width();
     const double y = window.top - (window.top - window.bottom) * pixel.y() / size.height();
     return {float(x * unit), float(y * unit), camera.IsPerspective() ? -1.0f : 0.0f};
+}
+
+CLitBBox GetGizmosBoundIn(CLitViewport* viewport) {
+    const CLitKSelectionManager* const selections =
+        viewport ? viewport->GetSelectionManager() : nullptr;
+    if (!selections) return CLitBBox();
+    LitValue<CLitDC> dc;
+    dc->SetViewport(viewport);
+    return selections->GetGizmosBound(*dc);
 }
 
 } // namespace
@@ -88,8 +98,10 @@ void CLitNavigator::UpdateClipPlanes() {
 }
 
 void CLitNavigator::FitClipPlanes(CLitCamera& camera) {
-    const CLitBBox box = GetSceneBox(camera);
+    CLitBBox box = GetSceneBox(camera);
     if (box.isEmpty()) return;
+    // Gizmos have their size for the camera that the user looks through.
+    if (&camera == m_camera.get()) box.Merge(ToCamera(GetGizmosBoundIn(m_pViewport), camera));
     const double front = -box.max.z, back = -box.min.z;
     if (!camera.IsPerspective()) {
         // Nobody sees where the eye is, and so what lies behind it is shown too.

@@ -4,6 +4,7 @@
 #include "engine/interaction/gizmos/LitGizFactTransform.h"
 #include "engine/interaction/gizmos/LitGizTransform.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "tests/engine/annotations/TextFixture.h"
 
@@ -57,6 +58,14 @@ protected:
 };
 
 } // namespace
+
+TEST_F(LitGizmosTest, TheClipPlanesLeaveRoomForTheGizmo) {
+    // Smaller than the arrow that points at the viewer, who is 10 units away.
+    const auto part = AddPart<CLitActorMesh>({MakeRectangle({-0.02, -0.02, 0.04, 0.04})});
+    Install({}, {part.get()});
+    m_viewport->GetNavigator()->UpdateClipPlanes();
+    EXPECT_LE(m_viewport->GetCamera()->GetNear(), 9.5);
+}
 
 TEST_F(LitGizmosTest, AnArrowMovesAlongItsAxisInOneStep) {
     const auto parent = AddGroup("Turned");
