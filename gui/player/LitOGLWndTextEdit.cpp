@@ -22,6 +22,9 @@ CLitITextEditing* FindTextEditing(const CLitViewport* viewport) {
     return selections ? selections->GetTextEditing() : nullptr;
 }
 
+/// A second number for Select All, which only an edited text answers.
+constexpr int COMMAND_SELECT_WHOLE_TEXT = 50002;
+
 std::optional<LitEditCommand> ToEditCommand(int command) {
     switch (command) {
     case COMMAND_UNDO:
@@ -36,6 +39,7 @@ std::optional<LitEditCommand> ToEditCommand(int command) {
     case COMMAND_EDIT_DELETE:
         return LitEditCommand::LIT_DELETE;
     case COMMAND_EDIT_SELECT_ALL:
+    case COMMAND_SELECT_WHOLE_TEXT:
         return LitEditCommand::LIT_SELECT_ALL;
     default:
         return {};
