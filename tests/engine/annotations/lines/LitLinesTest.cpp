@@ -108,12 +108,24 @@ protected:
         line.SetPoints(std::move(points));
         return line;
     }
-    /// A line of which only the arrowhead at the origin shows, 20 mm long.
-    void AddArrowhead() {
+    /// A line of which only the arrowhead at the origin shows.
+    void AddArrowhead(float millimetres = 20) {
         CLitDrawPolyline& line = AddLine({{-1, 0, 0}, {0, 0, 0}});
         line.m_motifs.m_bEnabled = true;
         line.m_pLineStyle->m_nEndShape = LIT_END_BOLD_ARROW;
-        line.m_pLineStyle->m_fShapeSize = 20;
+        line.m_pLineStyle->m_fShapeSize = millimetres;
+    }
+    void ExpectFourMillimetresInTwoWindows(int pixelRatio) {
+        ASSERT_EQ(m_viewport->GetPixelRatio(), pixelRatio);
+        AddArrowhead(4);
+        for (const int height : {420, 630}) {
+            m_window.resize(QSize(1000, height) / pixelRatio);
+            // The fixture's window passes on its size without the ratio.
+            const int logical = height / pixelRatio;
+            ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize().height() == logical; }));
+            m_viewport->OnSize(1000, height);
+            EXPECT_NEAR(FindRed(Photograph()).width(), 4.0 * height / 210, 1) << height;
+        }
     }
 };
 
@@ -130,6 +142,19 @@ TEST_F(LinesOnScreen, AnArrowheadKeepsItsSizeOnTheSheet) {
         EXPECT_NEAR(head.height(), length, 2);
         EXPECT_NEAR(head.right(), height, 2);
     }
+}
+
+TEST_F(LinesOnScreen, TheUsualArrowheadIsFourMillimetresAtEitherPixelRatio) {
+    const auto measure = [this] {
+        ExpectFourMillimetresInTwoWindows(2);
+        std::_Exit(HasFailure());
+    };
+    // Only a program that starts anew can be given another screen.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    qputenv("QT_SCALE_FACTOR", "2");
+    EXPECT_EXIT(measure(), testing::ExitedWithCode(0), "");
+    qunsetenv("QT_SCALE_FACTOR");
+    ExpectFourMillimetresInTwoWindows(1);
 }
 
 TEST_F(LinesOnScreen, AnArrowheadGrowsWithALargeImage) {

@@ -123,6 +123,29 @@ TEST_F(LitQuotationTest, ADraggedAnchorChangesTheValueInOneStep) {
     EXPECT_EQ(distance.GetTextString(), "1.30 mm");
 }
 
+TEST_F(LitQuotationTest, EscapePutsADraggedAnchorBack) {
+    CLitQuotation& distance = AddDistance();
+    distance.FindAnchor(1)->m_bDraggable = true;
+    const auto lookAtSelected = [&] {
+        Look();
+        if (GetSelected() != Objects{&distance}) Click(GetBox(distance).center().toPoint());
+        MoveTo({5, 5});
+        return Look();
+    };
+    const QImage before = lookAtSelected();
+    // Over the other part, and over nothing.
+    for (const QPoint& to : {Project(LEFT + X * 0.15f).toPoint(), QPoint(300, 380)}) {
+        Press(Seen(distance.FindAnchor(1)));
+        MoveTo(to);
+        EXPECT_FALSE(Look() == before);
+        Type(Qt::Key_Escape);
+        Release(to);
+        EXPECT_EQ(distance.GetTextString(), "1.30 mm");
+        EXPECT_EQ(distance.FindAnchor(1)->GetOwner(), m_right.get());
+        EXPECT_EQ(CountDifferences(lookAtSelected(), before), 0);
+    }
+}
+
 TEST_F(LitQuotationTest, TheValueChangesInTheFrameThatAnAnimationMovesAPart) {
     CLitQuotation& distance = AddDistance();
     const auto keys = LitMake<CLitKeyMap>();
