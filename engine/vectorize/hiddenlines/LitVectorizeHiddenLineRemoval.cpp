@@ -1,5 +1,6 @@
 #include "engine/vectorize/hiddenlines/LitVectorizeHiddenLineRemoval.h"
 
+#include "engine/actors/shapes/LitActorCurveWire.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -53,12 +54,8 @@ HlrMeshKey GetMeshKey(const LitDrawableList& drawables) {
     return key;
 }
 
-/// A curve of the product: a publication whose geometry is plain lines.
 bool IsWire(const CLitActor& actor) {
-    return actor.IsPublication() && !actor.IsSpecialActor() &&
-           std::ranges::any_of(actor.GetDrawables(), [](const auto& drawable) {
-               return dynamic_cast<const sglLineStripSet*>(drawable.get()) != nullptr;
-           });
+    return actor.IsPublication() && dynamic_cast<const CLitActorCurveWire*>(&actor);
 }
 
 /// Not where parts are seen through cuts, or through the parts of other layers.
