@@ -9,6 +9,8 @@
 
 /// One cell of the bill of materials.
 struct CLitBOMCell {
+    bool operator==(const CLitBOMCell&) const = default;
+
     QString m_Text;
     /// Set when the column shows a colour on which all parts of the line agree.
     std::optional<CLitColor> m_Color;

@@ -1,6 +1,7 @@
 #include "engine/bom/LitKBOMManager.h"
 
 #include "engine/bom/LitBOMInfo.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitManagerRegistrar.h"
@@ -25,10 +26,22 @@ CLitKBOMManager::CLitKBOMManager()
 
 CLitKBOMManager::~CLitKBOMManager() = default;
 
+void CLitKBOMManager::SetVornic(CLitVornic* core) {
+    if (core == m_pVornic) return;
+    CLitVornicHandler::SetVornic(core);
+    m_pBOMImage = core ? LitMake<CLitVectorImageBOM>(core) : nullptr;
+    if (m_pBOMImage) m_pBOMImage->CaptureNeutralSet();
+}
+
+void CLitKBOMManager::UpdateImageDepth() {
+    if (m_pBOMImage) m_pBOMImage->MoveToFront();
+}
+
 CLitModifiable* CLitKBOMManager::GetBOMInfoObject() { return &GetBOMInfo(); }
 
 void CLitKBOMManager::RegisterWithObjectServer(CLitObjGlobalServer& server) {
     server.RegisterObject(QStringLiteral("CLitBOMId"), &GetBOMInfo());
+    if (m_pBOMImage) server.RegisterObject(m_pBOMImage->GetName(), m_pBOMImage.get());
     InvalidateLines();
     ResetColumns();
 }

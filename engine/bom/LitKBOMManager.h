@@ -16,6 +16,8 @@
 
 #include <optional>
 
+class CLitVectorImageBOM;
+
 /// Bits of "BOM.Filter".
 enum LitBOMFilter : std::uint32_t { LIT_BOM_VISIBLE_ONLY = 1 };
 
@@ -37,6 +39,11 @@ public:
     ~CLitKBOMManager() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitKBOMManager); }
+
+    /// Creates the table on the sheet.
+    void SetVornic(CLitVornic* core) override;
+    /// Null without a document.
+    CLitVectorImageBOM* GetBOMImage() const { return m_pBOMImage.get(); }
 
     using CLitBOMManager::AddObserver;
     using CLitBOMManager::RemoveObserver;
@@ -102,7 +109,7 @@ public:
     /// @}
 
     void RegisterWithObjectServer(CLitObjGlobalServer& server) override;
-    void UpdateImageDepth() override {}
+    void UpdateImageDepth() override;
     void NotifyColumnsAndSort() override;
     CLitModifiable* GetBOMInfoObject() override;
 
@@ -123,6 +130,7 @@ private:
     void InvalidateLines();
     bool HasColumnPropertyChanged(const CLitPropertyMap& changes) const;
 
+    LitRef<CLitVectorImageBOM> m_pBOMImage;
     mutable LitRef<CLitPropertySet> m_pPropertyCatalogue;
     // By identifier; unset until somebody asks.
     mutable std::optional<QHash<QString, std::int32_t>> m_Quantities;

@@ -4,6 +4,7 @@
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
@@ -11,6 +12,7 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <algorithm>
 
@@ -128,6 +130,10 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& texts, CLi
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&viewport);
     if (!projection || !viewport.GetRenderContext()) return;
     const LayoutTarget target(*projection, offscreen);
+    CLitVectorImageBOM* const table = FindBomTable(viewport.GetVornic());
+    // Several viewports would each want a table of their own.
+    const bool tableFollows =
+        table && table->IsFilteredOnCallouts() && viewport.GetManager()->GetViewports().size() == 1;
 
     std::vector<CLitText*> shown;
     std::vector<LitCalloutPlacement> placements;
@@ -138,9 +144,11 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& texts, CLi
         const sglVec2f point = target.FromWindow(projection->Project(position));
         const CLitDraw* const part = anchor->GetOwner();
         CLitDrawText& label = *text->GetDrawText();
-        label.m_bPlacementHidden = !projection->IsInFront(position) || !target.Shows(point) ||
-                                   (part && part->GetVisibilityMode() != LIT_LIVING);
-        if (label.m_bPlacementHidden) continue;
+        const bool hidden = !projection->IsInFront(position) || !target.Shows(point) ||
+                            (part && part->GetVisibilityMode() != LIT_LIVING);
+        if (std::exchange(label.m_bPlacementHidden, hidden) != hidden && tableFollows)
+            table->Invalidate();
+        if (hidden) continue;
         const CLitDrawText::Extent extent = label.GetTextExtent(viewport);
         shown.push_back(text);
         placements.push_back(
@@ -151,7 +159,8 @@ void CLitCalloutManager::LayoutCallouts(const std::vector<CLitText*>& texts, CLi
 
     const LitDepthMap depth =
         offscreen ? RenderPaperDepth(*projection, target.GetSize()) : ReadSceneDepth(viewport);
-    FindPositions(placements, target.GetRegion(), depth, m_pairings);
+    const QRectF region = table ? table->GetRemainingSheet(target.GetRegion()) : target.GetRegion();
+    FindPositions(placements, region, depth, m_pairings);
     for (std::size_t i = 0; i < shown.size(); ++i)
         CenterLabelOn(*shown[i], *projection, target.ToWindow(placements[i].m_placedPoint));
 }

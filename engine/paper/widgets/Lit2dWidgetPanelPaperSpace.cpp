@@ -125,6 +125,10 @@ void CLit2dWidgetPanelPaperSpace::GetModifiers(CLitModifierList& list, bool all)
                           u"Link", u"Actor.Pulse", u"Actor.Pulse.Color",
                           u"Actor.LinkedToolTipProperty", u"Actor.LinkedToolTipPropertyName",
                           u"Link.Resource.Pack"});
-    GetShadowProperties().Append(*this, list, all);
+    AppendShadowModifiers(list, all);
     AppendAttachModifiers(list, all);
+}
+
+void CLit2dWidgetPanelPaperSpace::AppendShadowModifiers(CLitModifierList& list, bool all) {
+    GetShadowProperties().Append(*this, list, all);
 }

@@ -33,6 +33,9 @@ public:
     void ApplyNeutralValue(CLitIModifier* modifier) override;
 
 protected:
+    /// "Widget.ShadowEnable" and its details.
+    void AppendShadowModifiers(CLitModifierList& list, bool all);
+
     /// The geometry is in pixels after all.
     bool m_bUnconverted = false;
 };

@@ -175,6 +175,12 @@ bool CLitBomWriter::GetLineRects(std::map<QString, QRectF>& rects) const {
 
 // Writing
 
+bool CLitBomWriter::WritesSameTable(const CLitBomWriter& other) const {
+    return m_colors == other.m_colors && m_font == other.m_font && m_title == other.m_title &&
+           m_lines == other.m_lines && m_columnWidths == other.m_columnWidths &&
+           m_nRowsPerBlock == other.m_nRowsPerBlock;
+}
+
 void CLitBomWriter::WriteTable(CLitVectoWriter& writer) const {
     if (m_lines.empty()) return;
     writer.BeginGroup({.m_name = "BOM", .m_class = "BOMTABLE"});

@@ -13,6 +13,8 @@
 class CLitVectoWriter;
 
 struct LitBomTableColors {
+    bool operator==(const LitBomTableColors&) const = default;
+
     CLitColor m_titleBackground{240, 240, 255};
     CLitColor m_oddBackground{255, 255, 255};
     CLitColor m_evenBackground{240, 240, 255};
@@ -38,6 +40,8 @@ public:
     QSizeF Layout(const QSizeF& room, bool fit, const CLitLogFont& font, bool visibleCallouts);
     /// As laid out last; nothing without lines.
     void WriteTable(CLitVectoWriter& writer) const;
+    /// True when both have the same cells, layout and colours.
+    bool WritesSameTable(const CLitBomWriter& other) const;
 
     /// Where the lines are; false when there are none
     /// @{
@@ -50,6 +54,8 @@ public:
 
 private:
     struct Line {
+        bool operator==(const Line&) const = default;
+
         QString m_bomId;
         CLitListBOMCell m_cells;
     };

@@ -3,7 +3,11 @@
 #include "engine/actors/ground/LitActorGround.h"
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/settings/document/LitVornicProperties.h"
 #include "engine/settings/document/LitVornicPropertiesUI.h"
@@ -81,6 +85,18 @@ CLitPropertySet* FindSettingHolder(const CLitVornic& core, QStringView key) {
     return nullptr;
 }
 
+/// The table on the sheet keeps these itself, under keys of its own. Its font is no document
+/// setting.
+bool IsBomTableSetting(const CLitVornic& core, QStringView key) {
+    return key.startsWith(u"Widget.BOM.") && key != u"Widget.BOM.Font" && FindBomTable(&core);
+}
+
+void WriteBomTableSettings(CLitVornic& core, const CLitVornicProperties& set) {
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    FindBomTable(&core)->AppendChanges(set, command->GetMap());
+    if (!command->GetMap().IsEmpty()) core.GetCommandManager()->PushCommand(command);
+}
+
 } // namespace
 
 CLitPageAdvancedProperties::CLitPageAdvancedProperties()
@@ -104,7 +120,8 @@ std::set<QString> CLitPageAdvancedProperties::GetOwnKeys() const {
     const std::set<QString> others = GetKeysOfOtherPages();
     const auto add = [&](QStringView key) {
         const bool isKept =
-            EditsDefaults() || (GetVornic() && FindSettingHolder(*GetVornic(), key));
+            EditsDefaults() || (GetVornic() && (FindSettingHolder(*GetVornic(), key) ||
+                                                IsBomTableSetting(*GetVornic(), key)));
         if (isKept && !others.contains(key.toString())) keys.insert(key.toString());
     };
     std::ranges::for_each(ADVANCED_PROPERTIES, add);
@@ -172,17 +189,26 @@ void CLitPageAdvancedProperties::SaveToProperties(CLitVornicPropertiesBase& set)
 
 void CLitPageAdvancedProperties::ReadFromDocument(CLitVornicProperties& set) {
     for (const QString& key : GetOwnKeys())
-        CopySettingValue(*FindSettingHolder(*GetVornic(), key), set, key);
+        if (const CLitPropertySet* const holder = FindSettingHolder(*GetVornic(), key))
+            CopySettingValue(*holder, set, key);
+    if (const CLitVectorImageBOM* const table = FindBomTable(GetVornic()))
+        table->CopySettingsTo(set);
 }
 
 void CLitPageAdvancedProperties::WriteToDocument(const CLitVornicProperties& set) {
     CLitVornic& core = *GetVornic();
     if (core.GetBOMManager() && IsChanged(set, u"BOM.Filter"))
         core.GetBOMManager()->SetFilterFlags(set.GetBOMFilter(), ~0u);
+    bool tableChanged = false;
     for (const QString& key : GetOwnKeys()) {
         if (!IsChanged(set, key)) continue;
+        if (IsBomTableSetting(core, key)) {
+            tableChanged = true;
+            continue;
+        }
         CopySettingValue(set, *FindSettingHolder(core, key), key);
         if (std::ranges::count(GROUND_PROPERTIES, key)) KeepGroundSetting(core, key);
     }
+    if (tableChanged) WriteBomTableSettings(core, set);
     core.RedrawAll();
 }

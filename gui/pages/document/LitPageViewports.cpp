@@ -1,6 +1,8 @@
 #include "gui/pages/document/LitPageViewports.h"
 
 #include "engine/actors/ground/LitActorGround.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -28,6 +30,14 @@ constexpr float OUTLINE_ANGLE_TOLERANCE = 0.01f;
 const CLitPageRegistrar s_viewportsPage(
     LitPropertiesPlace::Viewport, LitPageKey::Viewports,
     CLitPageRegistrar::Make<CLitPageViewports, LIT_PAGES_DOCUMENT | LIT_PAGES_DEFAULTS>);
+
+void ShowBomTable(CLitVornic& core, bool on) {
+    CLitActor* const table = FindBomTable(&core);
+    if (!table) return;
+    const auto command = LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+    command->SetActorVisibility(table, on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    core.GetCommandManager()->PushCommand(command);
+}
 
 } // namespace
 
@@ -95,6 +105,8 @@ void CLitPageViewports::ReadFromDocument(CLitVornicProperties& set) {
     CopyEditedProperties(*core.GetViewportSettings(), set);
     for (int number = 1; number <= int(std::size(VIEW_CONTROLS)); ++number)
         set.SetViewUser(number, core.GetViewportSettings()->GetViewUser(number));
+    if (const CLitActor* const table = FindBomTable(&core))
+        set.SetWidgetBOMVisible(table->GetVisibilityMode() == LIT_MODE_SHOWN);
     set.SetViewportRenderGroundGrid(core.GetSceneManager()->IsGroundGridOn());
     set.SetViewportRenderGroundTexture(core.GetSceneManager()->GetGroundTexture());
     if (const CLitViewport* const viewport = core.GetCurrentViewport()) {
@@ -119,6 +131,7 @@ void CLitPageViewports::WriteToDocument(const CLitVornicProperties& set) {
         vertical.Set<CLitPropEnum>(u"Navigator.Camera.Vertical", set.GetVertical());
     culling.Apply(core);
     vertical.Push(core);
+    if (IsChanged(set, u"Widget.BOM.Visible")) ShowBomTable(core, set.GetWidgetBOMVisible());
     core.RedrawAll();
 }
 

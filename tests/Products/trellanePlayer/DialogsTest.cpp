@@ -1,5 +1,6 @@
 #include "engine/actors/ground/LitActorGround.h"
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKUnitManager.h"
@@ -186,6 +187,27 @@ TEST_F(PlayerDialogsTest, three_pages_change_the_ground_and_none_undoes_another)
     Open("changed.vrk");
     ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
     EXPECT_EQ(describe(), std::tuple(true, !shadow, !border));
+}
+
+TEST_F(PlayerDialogsTest, two_pages_show_the_bom_table_and_change_it_undoably) {
+    const CLitVectorImageBOM& table = *FindBomTable(&GetCore());
+    const QImage before = ReadView();
+    Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+        CLitTreePropSheetCtrl& sheet = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
+        sheet.SelectPage(*sheet.FindPage(LitPageKey::Advanced));
+        runEvents();
+        ToggleGridRow(*sheet.FindPage(LitPageKey::Advanced), "Widget.BOM.FilterOnVisibleCallouts");
+        Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_BOM_TABLE, true);
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    });
+    EXPECT_FALSE(ReadView() == before);
+    EXPECT_FALSE(table.GetRows().empty());
+    EXPECT_FALSE(table.IsFilteredOnCallouts());
+
+    while (GetCore().GetCommandManager()->CanUndo())
+        GetCore().GetCommandManager()->Undo();
+    EXPECT_FALSE(table.IsVisible());
+    EXPECT_TRUE(table.IsFilteredOnCallouts());
 }
 
 TEST_F(PlayerDialogsTest, a_mouse_button_keeps_its_new_action_over_a_restart) {

@@ -1,0 +1,132 @@
+#include "engine/bom/table/LitVectorImageBOM.h"
+#include "engine/bom/LitKBOMManager.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "tests/engine/paper/WidgetFixture.h"
+
+#include <QDir>
+
+namespace {
+
+/// Three plates in a row above the table, with the BOM ids 1, 2 and 10.
+class SheetBomTable : public WidgetFixture {
+protected:
+    void SetUp() override {
+        WidgetFixture::SetUp();
+        float x = -1;
+        for (const auto& [name, id] : {std::pair{"Cover", "2"}, {"Axle", "10"}, {"Bolt", "1"}}) {
+            m_parts.push_back(AddMesh(name, x++, 0.4f));
+            Set<CLitPropString>(*m_parts.back(), u"Actor.BomId", QString(id));
+        }
+        Bom().NotifyColumnsAndSort();
+    }
+
+    CLitKBOMManager& Bom() { return *m_core->GetBOMManager(); }
+    CLitVectorImageBOM& Table() { return *Bom().GetBOMImage(); }
+    void SetVisibility(CLitActor& actor, LitVisibilityMode mode) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(&GetManager());
+        command->SetActorVisibility(&actor, mode);
+        m_core->GetCommandManager()->PushCommand(command);
+        Look();
+    }
+    QString ShownIds() {
+        Look();
+        QStringList ids;
+        for (const auto& row : Table().GetRows())
+            ids << row.m_bomId;
+        return ids.join(u' ');
+    }
+    QPoint RowPixel(std::size_t row) {
+        return (Table().GetRows().at(row).m_rect.center() * 2).toPoint();
+    }
+    static qsizetype CountFiles() {
+        return QDir(CLitPreferences::GetInstance().GetPathFolderWork())
+            .entryList({"BOM_*.svg"})
+            .size();
+    }
+
+    std::vector<LitRef<CLitActorMesh>> m_parts;
+};
+
+TEST_F(SheetBomTable, FollowsTheBomAndKeepsOneFile) {
+    const qsizetype others = CountFiles();
+    const QImage plain = Look();
+    EXPECT_EQ(ShownIds(), "");
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    Bom().SetSort("Actor.BomId", true);
+    EXPECT_EQ(ShownIds(), "1 2 10");
+    EXPECT_NE(Look().pixel(RowPixel(1)), plain.pixel(RowPixel(1)));
+    Bom().SetSort("Actor.BomId", false);
+    EXPECT_EQ(ShownIds(), "10 2 1");
+    SetVisibility(*m_parts[0], LIT_MODE_HIDDEN);
+    EXPECT_EQ(ShownIds(), "10 1");
+    EXPECT_EQ(CountFiles(), others + 1);
+
+    // The same table isn't written again.
+    const QString file = Table().GetFilePath();
+    Bom().InvalidateTable();
+    Look();
+    EXPECT_EQ(Table().GetFilePath(), file);
+
+    m_core->GetCommandManager()->Undo();
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(Look(), plain);
+}
+
+TEST_F(SheetBomTable, ARowUnderThePointerLightsItsParts) {
+    Bom().SetSort("Actor.BomId", true);
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    const QImage plain = Look();
+    const auto hover = [&](const QPoint& pixel) {
+        GetSelections().OnMouseMove({.m_point = pixel});
+        return GetSelections().GetBomRowObjects();
+    };
+    using Groups = std::vector<CLitKAssyGroup*>;
+    EXPECT_EQ(hover(RowPixel(0)), Groups{m_parts[2].get()});
+    EXPECT_EQ(hover(RowPixel(1)), Groups{m_parts[0].get()});
+    const QImage lit = Look();
+    EXPECT_NE(lit.pixel(100, 120), plain.pixel(100, 120));
+    EXPECT_EQ(lit.pixel(500, 120), plain.pixel(500, 120));
+    EXPECT_NE(lit.pixel(RowPixel(1)), plain.pixel(RowPixel(1)));
+    EXPECT_EQ(lit.pixel(RowPixel(0)), plain.pixel(RowPixel(0)));
+    EXPECT_EQ(hover({300, 5}), Groups{});
+
+    Set<CLitProp<bool>>(Table(), u"Widget.BOM.AdvancedHighlightEnabled", false);
+    EXPECT_EQ(hover(RowPixel(1)), Groups{});
+}
+
+TEST_F(SheetBomTable, DocksToEachSideOfTheSheet) {
+    const struct {
+        LitBomPosition m_nPosition;
+        QRectF m_rect, m_rest;
+    } cases[] = {{LIT_BOM_BOTTOM, {7, 143, 286, 50}, {0, 0, 300, 143}},
+                 {LIT_BOM_TOP, {7, 7, 286, 50}, {0, 57, 300, 143}},
+                 {LIT_BOM_LEFT, {7, 7, 75, 186}, {82, 0, 218, 200}},
+                 {LIT_BOM_RIGHT, {218, 7, 75, 186}, {0, 0, 218, 200}}};
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    for (const auto& [position, rect, rest] : cases) {
+        Set<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(position));
+        Look();
+        EXPECT_EQ(Table().GetDockedRect(), rect);
+        EXPECT_EQ(Table().GetRemainingSheet({0, 0, 300, 200}), rest);
+        EXPECT_TRUE(rect.adjusted(-1, -1, 1, 1).contains(Table().GetRows().back().m_rect));
+        EXPECT_FALSE(Table().OnMouseDown(m_viewport.get(), RowPixel(0)));
+    }
+}
+
+TEST_F(SheetBomTable, IsMadeAnewWithItsSettingsFromAFile) {
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    Set<Real>(Table(), u"Widget.Left", 33.0f);
+    Set<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_RIGHT));
+    const QString ids = ShownIds();
+    const auto former = m_core;
+    SaveAndReopen();
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    EXPECT_EQ(ShownIds(), ids);
+    EXPECT_EQ(Table().GetLeft(), 218);
+    Set<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_FREE));
+    EXPECT_EQ(Table().GetLeft(), 33);
+}
+
+} // namespace
