@@ -1,7 +1,7 @@
 #include "engine/actors/pmi/LitActorCompositeKinds.h"
-#include "engine/factories/LitActorFactory.h"
+#include "engine/actors/shapes/LitLooseGeometry.h"
 #include "engine/factories/LitAnnotationFactory.h"
-#include "Fennix/forms/LitXml.h"
+#include "platform/Xml.h"
 #include "sgl/nodes/sglGeode.h"
 
 namespace {
@@ -27,10 +27,8 @@ class CLitActorCompositePmiFactory : public CLitCompositeFactory<CLitActorCompos
 protected:
     void Complete(CLitActor& actor, const platform::XmlElement& element,
                   CLitLoadContext& context) override {
-        const QString geometry = XmlGetAttribute(element, "IdentGeom");
-        if (!geometry.isEmpty() && CLitActorFactory::IsGeometryWanted(*m_pVornic, context))
-            static_cast<CLitActorCompositePmi&>(actor).SetAssociatedGeometry(
-                CLitActorFactory::LoadLooseGeometry(*m_pVornic, geometry, context).get());
+        if (const sglRef<sglGeode> faces = LitLoadLooseGeometry(*m_pVornic, element, context))
+            static_cast<CLitActorCompositePmi&>(actor).SetAssociatedGeometry(faces.get());
     }
 };
 

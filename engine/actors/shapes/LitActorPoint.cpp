@@ -1,10 +1,10 @@
 #include "engine/actors/shapes/LitActorPoint.h"
 
 #include "engine/actors/shapes/LitDrawPoint.h"
+#include "engine/actors/shapes/LitLooseGeometry.h"
 #include "engine/actors/shapes/LitShapeRows.h"
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/factories/LitActorFactory.h"
 #include "engine/factories/LitAnnotationFactory.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
@@ -83,12 +83,11 @@ class CLitActorPointFactory : public CLitAnnotationFactoryOf<CLitActorPoint, CLi
 public:
     bool Create(const platform::XmlElement& element, LitCreatedObjects& created, bool attach,
                 CLitLoadContext& context) override {
-        const QString geometry = XmlGetAttribute(element, "IdentGeom");
-        if (geometry.isEmpty())
+        if (XmlGetAttribute(element, "IdentGeom").isEmpty())
             return CLitAnnotationFactory::Create(element, created, attach, context);
         LitDrawableList drawables;
         CLitActor::CollectNodeDrawables(
-            CLitActorFactory::LoadLooseGeometry(*m_pVornic, geometry, context).get(), drawables);
+            LitLoadLooseGeometry(*m_pVornic, element, context).get(), drawables);
         QString ident = XmlGetAttribute(element, "Ident");
         const std::size_t before = created.size();
         for (const auto& drawable : drawables) {

@@ -11,11 +11,19 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/selection/LitSelectionHotSpot.h"
+#include "engine/storage/io/LitProjectSet.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitCADView.h"
+#include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/state/sglLineStipple.h"
 #include "sgl/state/sglLineWidth.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/MarkFixture.h"
+
+#include <QTemporaryDir>
+
+#include <tuple>
 
 namespace {
 
@@ -158,6 +166,49 @@ TEST_F(LitShapesTest, TheFacesOfAPmiLightUpWithIt) {
     EXPECT_GT(lit.green() - lit.red(), before.green() - before.red() + 40);
 }
 
+TEST_F(LitShapesTest, TheFacesOfAPmiSurviveASaveWhileGeometryWaits) {
+    const auto part = test::AddSolid(*m_core, test::MakeCubeCorners());
+    part->SetVisibilityState(LIT_INVISIBLE, true);
+    std::vector<LitRef<CLitActorCompositePmi>> annotations;
+    for (const char* const name : {"First", "Second"}) {
+        const auto faces = MakeGeode({MakeTriangle(float(annotations.size()), 0)});
+        const auto record = sglMake<CLitUserData>();
+        record->m_strIdent = name;
+        faces->setUserData(record);
+        annotations.push_back(AddPmiText(QString::fromLatin1(name)));
+        annotations.back()->SetAssociatedGeometry(faces.get());
+    }
+    const QTemporaryDir folder;
+    const auto saveAndOpen = [&](CLitVornic& core, const QString& name) {
+        EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
+        const auto other = LitMake<CLitVornic>();
+        other->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+        other->GetIOManager()->OpenModel(folder.filePath(name));
+        other->GetSceneManager()->UpdateScene();
+        EXPECT_FALSE(other->GetIOManager()->IsIncomplete());
+        return other;
+    };
+
+    for (const auto& [name, byScenario] : {std::pair("a.vrk", false), std::pair("b.vrkXml", false),
+                                           std::pair("c.vrk", true)}) {
+        SCOPED_TRACE(name);
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        CLitProjectSet::Pending()->SetLoadVisibleActorsOnly(!byScenario);
+        CLitProjectSet::Pending()->SetLoadScenario(byScenario);
+        const LitRef<CLitVornic> late = saveAndOpen(*m_core, name);
+        ASSERT_TRUE(FindTwin(*late, *part));
+        EXPECT_TRUE(FindTwin(*late, *part)->GetDrawables().empty());
+
+        const LitRef<CLitVornic> again = saveAndOpen(*late, QStringLiteral("again-") + name);
+        for (std::size_t i = 0; i < annotations.size(); ++i) {
+            const CLitActorCompositePmi* const twin = FindTwin(*again, *annotations[i]);
+            ASSERT_TRUE(twin && twin->GetAssociatedGeometry());
+            const CLitBBox box = twin->GetAssociatedGeometry()->getGeometry(0)->getBound();
+            EXPECT_TRUE(AreNear({box.GetCenter()}, {{0.5f, 0.5f, float(i)}}, 0.01));
+        }
+    }
+}
+
 TEST_F(LitShapesTest, ASurfaceHasTheOutlineOfItsTrianglesAndRefusesWrongIndices) {
     const std::vector<sglVec3f> points{{}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
     const std::pair<LitSurfaceData, std::size_t> cases[] = {
@@ -191,6 +242,36 @@ TEST_F(LitShapesTest, AHotSpotLightsAllItsMembersUnlessItIsOff) {
         MoveTo(Pixel({1.5f, -0.5f, 0}));
         MoveTo(Pixel({0.3f, 0.3f, 0}));
         EXPECT_EQ(IsReddish(Photograph().pixelColor(Pixel({-1.2f, 0.3f, 0}))), on);
+    }
+}
+
+TEST_F(LitShapesTest, ACADViewHidesOnlyWhatItsKindReaches) {
+    const auto part = AddPart(0);
+    const auto listed = AddPmiText(QStringLiteral("A")), other = AddPmiText(QStringLiteral("B"));
+    const auto plane = test::AddPlane(*m_core, {}, {1, 0, 0});
+    const auto listedPlane = test::AddPlane(*m_core, {}, {0, 1, 0});
+    const auto isShown = [](const auto& actor) { return actor->GetVisibilityMode() == LIT_LIVING; };
+    for (const auto& [type, pmiOnly, partStays, planeStays] :
+         {std::tuple(CLitView::LIT_CAD_VIEW, true, true, true),
+          std::tuple(CLitView::LIT_CAD_PMI_VIEW, true, true, false),
+          std::tuple(CLitView::LIT_CAD_PMI_VIEW, false, false, false)}) {
+        SCOPED_TRACE(testing::Message() << type << ' ' << pmiOnly);
+        GetManager().SetActorsVisibilityMode(
+            {part.get(), other.get(), plane.get(), listedPlane.get()}, LIT_MODE_SHOWN);
+        GetManager().SetActorVisibilityMode(listed.get(), LIT_MODE_HIDDEN);
+        const auto view = LitMake<CLitCADView>(m_core.get(), type);
+        const auto flag = LitMake<CLitProp<bool>>(u"CADView.AppliedToPMIOnly");
+        flag->SetValue(pmiOnly);
+        view->SetAppliedToPMIOnly(flag.get());
+        view->AddToState(LIT_MODE_SHOWN, listed.get());
+        view->AddToState(LIT_MODE_SHOWN, listedPlane.get());
+
+        GetManager().ApplyView(LitRef<CLitView>(view.get()));
+        EXPECT_TRUE(isShown(listed));
+        EXPECT_TRUE(isShown(listedPlane));
+        EXPECT_FALSE(isShown(other));
+        EXPECT_EQ(isShown(part), partStays);
+        EXPECT_EQ(isShown(plane), planeStays);
     }
 }
 
