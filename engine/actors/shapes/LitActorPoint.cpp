@@ -86,8 +86,8 @@ public:
         if (XmlGetAttribute(element, "IdentGeom").isEmpty())
             return CLitAnnotationFactory::Create(element, created, attach, context);
         LitDrawableList drawables;
-        CLitActor::CollectNodeDrawables(
-            LitLoadLooseGeometry(*m_pVornic, element, context).get(), drawables);
+        CLitActor::CollectNodeDrawables(LitLoadLooseGeometry(*m_pVornic, element, context).get(),
+                                        drawables);
         QString ident = XmlGetAttribute(element, "Ident");
         const std::size_t before = created.size();
         for (const auto& drawable : drawables) {

@@ -1,6 +1,8 @@
 #include "sgl/draw/sglFrameStats.h"
 
 #include "platform/GlyphFont.h"
+#include "sgl/draw/sglCapabilities.h"
+#include "sgl/nodes/sglLight.h"
 #include "sgl/text/sglTexturedTextSet.h"
 #include "tests/sgl/SceneFixture.h"
 
@@ -34,4 +36,16 @@ TEST_F(sglFrameStatsTest, CountsGeometryAndEachTextureOnce) {
                                    "1\t2\t6\t2\tTriangles\n", "2\t3\t12\t6\tQuads\n"})
         EXPECT_NE(report.str().find(line), std::string::npos) << line << report.str();
     EXPECT_EQ(report.str().find("Points"), std::string::npos);
+}
+
+TEST_F(sglFrameStatsTest, LightsBeyondTheDriversAreDesiredButNotUsed) {
+    for (int i = 0; i < int(sgl::s_num_lights) + 2; ++i)
+        scene->addChild(sglMake<sglDirectionalLight>().get());
+    add(makeRectangle(-1, -1, 0, 0, -1, {1, 0, 0, 1}));
+    // A frame that ends the period is reported and forgotten; the one after it is kept.
+    view->setStatisticsMode(true);
+    while (view->getStatistics()->frames == 0)
+        render();
+    EXPECT_EQ(view->getStatistics()->lightsDesired, float(sgl::s_num_lights + 2));
+    EXPECT_EQ(view->getStatistics()->lightsUsed, float(sgl::s_num_lights));
 }

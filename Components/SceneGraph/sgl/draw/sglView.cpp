@@ -1,8 +1,10 @@
 #include "sgl/draw/sglView.h"
 
+#include "sgl/draw/sglCapabilities.h"
 #include "sgl/sgl.h"
 #include "sgl/text/sglBitmapFont.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <iostream>
 
@@ -86,6 +88,9 @@ void sglView::draw() {
     m_cull.draw();
     if (m_statistics) {
         m_statistics->frames += 1;
+        const auto lights = float(m_cull.getLightProcessor().getNumLights());
+        m_statistics->lightsDesired += lights;
+        m_statistics->lightsUsed += std::min(lights, float(sgl::s_num_lights));
         m_cull.getPool().accumulateStatistics(*m_statistics);
     }
 

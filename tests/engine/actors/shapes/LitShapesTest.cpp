@@ -189,8 +189,8 @@ TEST_F(LitShapesTest, TheFacesOfAPmiSurviveASaveWhileGeometryWaits) {
         return other;
     };
 
-    for (const auto& [name, byScenario] : {std::pair("a.vrk", false), std::pair("b.vrkXml", false),
-                                           std::pair("c.vrk", true)}) {
+    for (const auto& [name, byScenario] :
+         {std::pair("a.vrk", false), std::pair("b.vrkXml", false), std::pair("c.vrk", true)}) {
         SCOPED_TRACE(name);
         CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
         CLitProjectSet::Pending()->SetLoadVisibleActorsOnly(!byScenario);
