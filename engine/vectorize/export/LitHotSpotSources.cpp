@@ -1,6 +1,7 @@
 #include "engine/vectorize/export/LitHotSpotSources.h"
 
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
 #include "engine/scene/actor/LitActor.h"
@@ -88,9 +89,15 @@ void BuildBomHotSpots(CLitVornic& core, const std::vector<CLitActor*>& visible,
     const CLitColor color = CLitViewportPropSet::Of(&core).GetHighLightColor();
     CLitKBOMManager::ItemMap items;
     bom->CollectItems(items);
+    std::map<QString, QRectF> rows;
+    if (CLitVectorImageBOM* const table = bom->GetBOMImage(); table && table->IsVisible()) {
+        table->Rebuild();
+        table->GetRowRects(rows);
+    }
     for (const auto& [id, item] : items) {
         if (id.isEmpty()) continue;
-        auto& [hotSpot, actors] = sources.emplace_back(MakeOutputHotSpot(id, color));
+        auto& [hotSpot, actors, row] = sources.emplace_back(MakeOutputHotSpot(id, color));
+        if (rows.contains(id)) row = rows.at(id);
         for (const auto& member : item->GetObjects())
             for (auto [entry, end] = shown.equal_range(&*member); entry != end; ++entry)
                 actors.push_back(entry->second);

@@ -10,6 +10,8 @@ class CLitVornic;
 struct LitHotSpotSource {
     LitRef<CLitHotSpot> m_hotSpot;
     std::vector<CLitActor*> m_actors;
+    /// Its row of the BOM table, if that is shown; in millimetres from the top of the sheet.
+    std::optional<QRectF> m_tableRow{};
 };
 
 /// Each appends to `sources`. Links to the document's own views and markers lead nowhere in a

@@ -2,6 +2,7 @@
 
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/document/core/LitManagerRegistrar.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -173,7 +174,7 @@ bool CLitVectorizeManager::BuildHotSpots(CLitViewport& viewport, CLitVectorizeSa
         if (progress) progress->EndStep();
     });
     const CLitVectorizeColorRegions pass(viewport, actors, HOT_SPOT_DETAILS, m_panel.get());
-    for (const auto& [hotSpot, shown] : sources) {
+    for (const auto& [hotSpot, shown, row] : sources) {
         LitRef<CLitRasterToVector> mask;
         if (!pass.TraceActors(shown, mask) || (progress && progress->Advance(1))) return false;
         if (mask) {
@@ -184,6 +185,9 @@ bool CLitVectorizeManager::BuildHotSpots(CLitViewport& viewport, CLitVectorizeSa
         for (std::vector<sglVec3f>& path : hotSpot->m_outline)
             for (sglVec3f& point : path)
                 point.y = height - point.y;
+        if (row)
+            hotSpot->m_outline.push_back({ToVector(row->topLeft()), ToVector(row->bottomLeft()),
+                                          ToVector(row->bottomRight()), ToVector(row->topRight())});
         save.m_hotSpots.push_back(hotSpot);
     }
     return true;
@@ -208,6 +212,7 @@ bool CLitVectorizeManager::BuildHiddenLines(CLitViewport& viewport, CLitVectoriz
     const auto remover = LitMake<CLitVectorizeHiddenLineRemoval>();
     save.m_hiddenLines = remover;
     if (!m_hlr.m_bEnable) return true;
+    if (CLitVectorImageBOM* const table = FindBomTable(m_pVornic)) table->Invalidate();
     remover->m_settings = m_hlr;
     remover->m_pProgress = GetProgress();
     remover->SetSilhouetteMode(std::int32_t(m_settings->GetVectorizeHLRSilhouetteMode()));
