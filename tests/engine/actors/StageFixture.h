@@ -57,6 +57,8 @@ protected:
     }
     /// Draws over the window's picture, in the world's coordinates.
     void ShowInWorld(const std::function<void()>& draw) {
+        // A repaint that is still due would wipe the drawing out.
+        runEvents();
         m_viewport->ShowWith([&] {
             const LitCurrentDC dc(GetRenderer().GetDC());
             ASSERT_TRUE(GetRenderer().SetupCameraProjection());
