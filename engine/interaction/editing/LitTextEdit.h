@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/interaction/editing/LitEditedDrawable.h"
+#include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
 
 #include <QObject>

@@ -11,6 +11,7 @@
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"

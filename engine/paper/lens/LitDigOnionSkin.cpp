@@ -5,6 +5,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/drawn/LitPaperScale.h"
+#include "sgl/geosets/sglDrawable.h"
 
 #include <algorithm>
 #include <unordered_set>
