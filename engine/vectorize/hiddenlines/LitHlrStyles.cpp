@@ -3,6 +3,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "sgl/state/sglMaterial.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "engine/vectorize/export/LitActorPicture.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
 #include "engine/views/LitView.h"
 
