@@ -18,6 +18,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitReadingState.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropertySet.h"
 
