@@ -4,6 +4,7 @@
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/views/LitCADView.h"
+#include "Fennix/property/LitModifier.h"
 #include "sgl/nodes/sglGeode.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
