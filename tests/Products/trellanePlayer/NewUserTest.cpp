@@ -231,8 +231,8 @@ TEST_F(NewUserTest, looks_around_in_documents) {
         expectMove("orbit");
         user.Drag(center, center + QPoint(-120, 40), 2);
         expectMove("pan");
-        user.Do({QStringLiteral("mousemove %1 %2").arg(center.x() + 50).arg(center.y()), "click 4",
-                 "click 4", "click 4"});
+        // One notch: whether several are one step depends on how soon they arrive.
+        user.Click(center + QPoint(50, 0), 4);
         expectMove("zoom");
         const struct {
             QStringList m_captions;
