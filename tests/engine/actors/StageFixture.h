@@ -55,10 +55,11 @@ protected:
         m_viewport->RedrawNow();
         return m_picture;
     }
-    /// Draws over the window's picture, in the world's coordinates.
+    /// Draws over the window's picture, in the world's coordinates. Look at it before any events
+    /// run: a repaint wipes it out.
     void ShowInWorld(const std::function<void()>& draw) {
-        // A repaint that is still due would wipe the drawing out.
         runEvents();
+        m_viewport->RedrawNow();
         m_viewport->ShowWith([&] {
             const LitCurrentDC dc(GetRenderer().GetDC());
             ASSERT_TRUE(GetRenderer().SetupCameraProjection());
@@ -67,7 +68,6 @@ protected:
             draw();
             CLitRenderer::PopProjectionAndModelView();
         });
-        runEvents();
     }
     /// In the last picture.
     QPoint PixelOf(const sglVec3f& point) {
