@@ -58,8 +58,6 @@ protected:
     /// Draws over the window's picture, in the world's coordinates. Look at it before any events
     /// run: a repaint wipes it out.
     void ShowInWorld(const std::function<void()>& draw) {
-        runEvents();
-        m_viewport->RedrawNow();
         m_viewport->ShowWith([&] {
             const LitCurrentDC dc(GetRenderer().GetDC());
             ASSERT_TRUE(GetRenderer().SetupCameraProjection());
