@@ -6,6 +6,8 @@
 #include "tests/engine/paper/WidgetFixture.h"
 
 #include <QDir>
+#include <QScopeGuard>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -50,7 +52,13 @@ protected:
 };
 
 TEST_F(SheetBomTable, FollowsTheBomAndKeepsOneFile) {
-    const qsizetype others = CountFiles();
+    // Other processes write their tables into the usual folder.
+    const QTemporaryDir work;
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto restore = qScopeGuard([&preferences, usual = preferences.GetPathFolderWork()] {
+        preferences.SetPathFolderWork(usual);
+    });
+    preferences.SetPathFolderWork(work.path());
     const QImage plain = Look();
     EXPECT_EQ(ShownIds(), "");
     SetVisibility(Table(), LIT_MODE_SHOWN);
@@ -61,7 +69,7 @@ TEST_F(SheetBomTable, FollowsTheBomAndKeepsOneFile) {
     EXPECT_EQ(ShownIds(), "10 2 1");
     SetVisibility(*m_parts[0], LIT_MODE_HIDDEN);
     EXPECT_EQ(ShownIds(), "10 1");
-    EXPECT_EQ(CountFiles(), others + 1);
+    EXPECT_EQ(CountFiles(), 1);
 
     // The same table isn't written again.
     const QString file = Table().GetFilePath();
