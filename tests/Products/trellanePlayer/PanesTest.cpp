@@ -16,6 +16,7 @@
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/gui/panels/properties/GridUser.h"
 #include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/Products/trellanePlayer/Thumbnails.h"
 #include "tests/support/RealInput.h"
 
 #include <QAbstractButton>
@@ -86,6 +87,7 @@ protected:
 };
 
 TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
+    MakeThumbnailsNow(Core());
     CLitActor& part = Part("Fan cover");
     for (const LitVornicMode mode :
          {LitVornicMode::LIT_ANIMATION_MODE, LitVornicMode::LIT_VIEW_MODE}) {
