@@ -238,7 +238,8 @@ TEST_F(PanesTest, markers_move_the_time_play_and_are_renamed) {
     Do({"key F2", "type Step", "key Return"});
     EXPECT_TRUE(waitFor([&] { return list.item(2)->text() == "Step"; }));
     History().Undo();
-    EXPECT_EQ(list.item(2)->text(), "Open the housing");
+    // The list is filled anew once the editor has gone.
+    EXPECT_TRUE(waitFor([&] { return list.item(2)->text() == "Open the housing"; }));
 
     bool played = false;
     QTimer watch;
