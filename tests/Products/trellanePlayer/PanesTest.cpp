@@ -36,6 +36,7 @@ protected:
         ASSERT_TRUE(waitFor(
             [&] { return Frame().GetView() && Frame().GetView()->GetViewport()->WasPainted(); }));
         Core().GetViewportManager()->SetCameraSmoothTime(0);
+        MakeThumbnailsNow(Core());
         ASSERT_TRUE(Frame().GetCommands().Run(COMMAND_PROPERTIES_PANE));
     }
     void TearDown() override { m_player.ExitInstance(); }
@@ -87,7 +88,6 @@ protected:
 };
 
 TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
-    MakeThumbnailsNow(Core());
     CLitActor& part = Part("Fan cover");
     for (const LitVornicMode mode :
          {LitVornicMode::LIT_ANIMATION_MODE, LitVornicMode::LIT_VIEW_MODE}) {
