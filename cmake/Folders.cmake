@@ -95,11 +95,11 @@ function(lit_program name layer folder)
   lit_link(${name} KavroEngine ${layer}_${folder})
 endfunction()
 
-# The deliverable lib<name>.so from Products/<folder>, once that exists. It exports only what the
-# folder's version script exports.map names, and stays loaded, as the engine does.
+# The deliverable lib<name>.so from Products/<folder>, once that has sources and a version script
+# exports.map. It exports only what the script names, and stays loaded, as the engine does.
 function(lit_library name folder)
   set(exports ${CMAKE_SOURCE_DIR}/Products/${folder}/exports.map)
-  if(NOT TARGET Products_${folder})
+  if(NOT TARGET Products_${folder} OR NOT EXISTS ${exports})
     return()
   endif()
   add_library(${name} SHARED)
