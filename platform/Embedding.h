@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QPointer>
+#include <QRect>
+#include <QWidget>
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+class QWindow;
+
+namespace platform {
+
+/// A widget of ours inside a window of another program, or of another part of this one. Windows are
+/// known by the window system's number, places and sizes are in its pixels.
+class Embedding {
+public:
+    /// Shows the widget at this place in the host's window. Null when there is no such window.
+    static std::unique_ptr<Embedding> create(QWidget& widget, std::uintptr_t host,
+                                             const QRect& place);
+    /// Hides the widget and takes it out: the host may destroy its window now.
+    ~Embedding();
+    Embedding(const Embedding&) = delete;
+    Embedding& operator=(const Embedding&) = delete;
+
+    void setPlace(const QRect& place);
+
+    /// Nothing when there is no such window.
+    static std::optional<QSize> sizeOf(std::uintptr_t host);
+
+private:
+    explicit Embedding(QWidget& widget);
+
+    QPointer<QWidget> m_widget;
+    /// Stands for a window that another program owns; null when the host is a widget.
+    std::unique_ptr<QWindow> m_host;
+};
+
+} // namespace platform
