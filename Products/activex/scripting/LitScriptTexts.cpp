@@ -1,0 +1,26 @@
+#include "Products/activex/scripting/LitScriptTexts.h"
+
+#include "Fennix/property/LitProperty.h"
+#include "Fennix/property/LitPropertySet.h"
+
+#include <QFileInfo>
+
+#include <vector>
+
+platform::XmlDocument ReadScriptText(const QString& textOrPath) {
+    platform::XmlDocument document;
+    const bool read = QFileInfo(textOrPath).isFile() ? bool(document.load(textOrPath))
+                                                     : bool(document.parse(textOrPath));
+    return read ? document : platform::XmlDocument();
+}
+
+QString WritePropertyText(const CLitPropertySet& properties) {
+    const LitRef<CLitPropertySet> copy(new CLitPropertySet(properties));
+    std::vector<CLitProperty*> members;
+    copy->GetProperties(members);
+    for (CLitProperty* const member : members)
+        member->SetSave(true);
+    const platform::XmlDocument document;
+    copy->WriteXml(document.root().appendElement(properties.GetClassName()));
+    return document.toText();
+}

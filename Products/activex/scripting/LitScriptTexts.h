@@ -1,0 +1,14 @@
+#pragma once
+
+#include "platform/Xml.h"
+
+#include <QString>
+
+class CLitPropertySet;
+
+/// The document that a script has passed: as a text, or as the name of a file. Its document element
+/// is empty when it can't be read.
+platform::XmlDocument ReadScriptText(const QString& textOrPath);
+
+/// All properties, also those that documents don't store.
+QString WritePropertyText(const CLitPropertySet& properties);
