@@ -55,6 +55,11 @@ void CLitViewport::SetRenderWindow(QWindow* window) {
     if (window) m_renderContext = LitMake<CLitRC>(window);
 }
 
+void CLitViewport::SetOffscreen() {
+    SetRenderWindow(nullptr);
+    m_renderContext = LitMake<CLitRC>(nullptr);
+}
+
 void CLitViewport::SetManager(CLitViewportManager* manager) {
     if (std::exchange(m_pManager, manager) != manager) m_nCameraActor = -1;
     if (CLitCamera* const camera = GetCamera()) camera->SetVornic(GetVornic());

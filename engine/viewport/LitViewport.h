@@ -87,6 +87,8 @@ public:
     /// @{
     /// Before the window is shown. Null takes the drawing context away.
     void SetRenderWindow(QWindow* window);
+    /// Pictures can be read from it, but nobody sees them.
+    void SetOffscreen();
     QWindow* GetWindow() const { return m_pWindow; }
     CLitRC* GetRenderContext() const { return m_renderContext.get(); }
     CLitRenderer& GetRenderer() const { return *m_renderer; }

@@ -84,7 +84,9 @@ QString CLitAppInfo::GetKindText(std::int32_t kind, bool withFamily) {
     return (withFamily ? kFamily + u' ' : QString()) + QLatin1String(name);
 }
 
-QString CLitAppInfo::GetFullProductName() const { return GetProductName() + u' ' + kRelease; }
+QString CLitAppInfo::GetFullKindText(std::int32_t kind) {
+    return GetKindText(kind, true) + u' ' + kRelease;
+}
 
 QString CLitAppInfo::FormatVersionWithBuild(const QString& version) {
     const QString release = cutLastNumber(version);

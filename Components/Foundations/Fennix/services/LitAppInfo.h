@@ -46,7 +46,9 @@ public:
     static QString GetKindText(std::int32_t kind, bool withFamily);
     QString GetProductName() const { return GetKindText(m_nKind, true); }
     /// The product's name and its release: "Kavro Vornic Player V6.11".
-    QString GetFullProductName() const;
+    QString GetFullProductName() const { return GetFullKindText(m_nKind); }
+    /// The same for a part of the program that has a name of its own.
+    static QString GetFullKindText(std::int32_t kind);
 
     /// "6.11.0 (build 2227)"
     static QString FormatVersionWithBuild(const QString& version);
