@@ -1,0 +1,68 @@
+#include "Products/trellaneAcrobat/LitPDPage.h"
+
+#include "Products/trellaneAcrobat/LitHostTables.h"
+#include "Products/trellaneControl/KavroPlayerControl.h"
+
+#include <algorithm>
+
+namespace pdf = platform::pdf;
+
+void CLitPDPage::AddPlayerWindow(pdf::Annotation annotation, QWidget* window) {
+    m_players.push_back({annotation, window});
+}
+
+bool CLitPDPage::HasPlayerWindow(pdf::Annotation annotation) const {
+    return std::ranges::find(m_players, annotation, &Player::annotation) != m_players.end();
+}
+
+void CLitPDPage::UpdatePlayerWindows(pdf::PageView* view) {
+    for (const Player& player : m_players) {
+        if (!player.window) continue;
+        const QRect place = PlaceOfAnnotation(view, player.annotation);
+        const double ratio = player.window->devicePixelRatio();
+        player.window->setGeometry(QRectF(place.topLeft() / ratio, place.size() / ratio).toRect());
+        player.window->show();
+        const QRect inside = PlaceOfPlayer(place.size());
+        vrkMoveWindow(player.window->winId(), inside.left(), inside.top(),
+                      inside.left() + inside.width(), inside.top() + inside.height());
+    }
+}
+
+void CLitPDPage::HidePlayers() {
+    for (const Player& player : m_players)
+        if (player.window) player.window->hide();
+}
+
+void CLitPDPage::DeletePlayers() {
+    for (const Player& player : std::exchange(m_players, {}))
+        Delete(player);
+}
+
+void CLitPDPage::DeletePlayer(pdf::Annotation annotation) {
+    const auto player = std::ranges::find(m_players, annotation, &Player::annotation);
+    if (player == m_players.end()) return;
+    Delete(*player);
+    m_players.erase(player);
+}
+
+void CLitPDPage::Delete(const Player& player) {
+    if (!player.window) return;
+    vrkDeleteGUI(player.window->winId());
+    delete player.window;
+}
+
+QRect PlaceOfAnnotation(pdf::PageView* view, pdf::Annotation annotation) {
+    const CLitHostTables& host = Host();
+    pdf::Document* document = host.model->documentOf(host.view->pageOf(view));
+    const pdf::ViewRect rect = host.view->toView(view, host.model->rectOf(document, annotation));
+    const pdf::ViewRect aperture = host.view->apertureOf(view);
+    return {rect.left - aperture.left, rect.top - aperture.top, rect.right - rect.left,
+            rect.bottom - rect.top};
+}
+
+QRect PlaceOfPlayer(QSize window) {
+    constexpr int maxSide = 1280;
+    const int x = std::max(0, (window.width() - maxSide) / 2);
+    const int y = std::max(0, (window.height() - maxSide) / 2);
+    return {x, y, window.width() - 2 * x, window.height() - 2 * y};
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/ReaderInterface.h"
+
+#include <QPointer>
+#include <QRect>
+#include <QWidget>
+
+#include <vector>
+
+/// The players over one page of a PDF document. Each fills a window of its own, which lies over its
+/// annotation in the page view.
+class CLitPDPage {
+public:
+    /// The page view owns the window.
+    void AddPlayerWindow(platform::pdf::Annotation annotation, QWidget* window);
+    bool HasPlayerWindow(platform::pdf::Annotation annotation) const;
+
+    /// Puts the players where their annotations are, and shows them.
+    void UpdatePlayerWindows(platform::pdf::PageView* view);
+    /// Until the page is drawn again.
+    void HidePlayers();
+    void DeletePlayers();
+    void DeletePlayer(platform::pdf::Annotation annotation);
+
+private:
+    struct Player {
+        platform::pdf::Annotation annotation;
+        QPointer<QWidget> window;
+    };
+
+    static void Delete(const Player& player);
+
+    std::vector<Player> m_players;
+};
+
+/// Where the annotation is in the page view's window, in pixels.
+QRect PlaceOfAnnotation(platform::pdf::PageView* view, platform::pdf::Annotation annotation);
+
+/// The player's place in a window of that size: in the middle, and not much larger than 1280
+/// pixels.
+QRect PlaceOfPlayer(QSize window);
