@@ -104,7 +104,7 @@ struct Cos {
     std::uint32_t version;
     ObjectKind (*kindOf)(Object* object);
     /// Of a dictionary, or of a stream's dictionary. Null when it has no such entry, which is no
-    /// failure.
+    /// failure; nor is it to ask null.
     Object* (*get)(Object* dictionary, const char* key);
     bool (*put)(Object* dictionary, const char* key, Object* value);
     bool (*append)(Object* array, Object* value);

@@ -1,0 +1,195 @@
+#include "hosts/reader/Document.h"
+
+#include <qpdf/Buffer.hh>
+#include <qpdf/QPDFWriter.hh>
+#include <qpdf/QUtil.hh>
+
+#include <QFile>
+#include <QSaveFile>
+#include <QUuid>
+
+#include <algorithm>
+
+namespace platform::pdf {
+namespace {
+
+constexpr double kPointsPerInch = 72;
+
+void setHints(Poppler::Document& document) {
+    document.setRenderHint(Poppler::Document::Antialiasing);
+    document.setRenderHint(Poppler::Document::TextAntialiasing);
+    document.setRenderHint(Poppler::Document::HideAnnotations);
+}
+
+Annotation annotationOf(const QPDFObjectHandle& dictionary) {
+    return {std::uint32_t(dictionary.getObjectID()), std::uint32_t(dictionary.getGeneration())};
+}
+
+/// Annotations are known by their objects' numbers, so each must be an object of its own.
+void numberAnnotations(QPDF& objects, QPDFPageObjectHelper page) {
+    QPDFObjectHandle annotations = page.getObjectHandle().getKey("/Annots");
+    if (!annotations.isArray()) return;
+    for (int i = 0; i < annotations.getArrayNItems(); ++i) {
+        QPDFObjectHandle item = annotations.getArrayItem(i);
+        if (!item.isIndirect()) annotations.setArrayItem(i, objects.makeIndirectObject(item));
+    }
+}
+
+} // namespace
+
+QTransform Page::toView() const {
+    QPDFPageObjectHelper page = object;
+    const QPDFObjectHandle::Rectangle box = page.getCropBox().getArrayAsRectangle();
+    QPDFObjectHandle rotation = page.getAttribute("/Rotate", false);
+    const int turn = rotation.isInteger() ? rotation.getIntValueAsInt() : 0;
+    QTransform transform;
+    transform.rotate(turn);
+    transform.scale(1, -1);
+    const QRectF seen = transform.mapRect(
+        QRectF(QPointF(box.llx, box.lly), QPointF(box.urx, box.ury)).normalized());
+    return transform * QTransform::fromTranslate(-seen.left(), -seen.top());
+}
+
+QImage Page::draw(double scale, const QRect& part) const {
+    const double resolution = scale * kPointsPerInch;
+    return picture->renderToImage(resolution, resolution, part.x(), part.y(), part.width(),
+                                  part.height());
+}
+
+std::vector<Annotation> Page::annotations() const {
+    std::vector<Annotation> found;
+    QPDFObjectHandle page = QPDFPageObjectHelper(object).getObjectHandle();
+    for (QPDFObjectHandle item : page.getKey("/Annots").aitems())
+        if (item.isDictionary()) found.push_back(annotationOf(item));
+    return found;
+}
+
+int Page::indexOf(Annotation annotation) const {
+    const std::vector<Annotation> all = annotations();
+    const auto found = std::ranges::find(all, annotation);
+    return found == all.end() ? -1 : int(found - all.begin());
+}
+
+Annotation Page::add(const std::string& subtype, const PageRect& rect) {
+    QPDFObjectHandle page = object.getObjectHandle();
+    if (!page.getKey("/Annots").isArray()) page.replaceKey("/Annots", QPDFObjectHandle::newArray());
+    QPDFObjectHandle dictionary =
+        document->objects.makeIndirectObject(QPDFObjectHandle::newDictionary());
+    dictionary.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
+    dictionary.replaceKey("/Subtype", QPDFObjectHandle::newName('/' + subtype));
+    dictionary.replaceKey("/Rect", QPDFObjectHandle::newFromRectangle(
+                                       {rect.left, rect.bottom, rect.right, rect.top}));
+    dictionary.replaceKey("/P", page);
+    const std::string name = QUuid::createUuid().toString(QUuid::WithoutBraces).toStdString();
+    dictionary.replaceKey("/NM", QPDFObjectHandle::newString(QUtil::utf8_to_utf16(name)));
+    page.getKey("/Annots").appendItem(dictionary);
+    document->isChanged = true;
+    return annotationOf(dictionary);
+}
+
+bool Page::remove(Annotation annotation) {
+    QPDFObjectHandle items = object.getObjectHandle().getKey("/Annots");
+    for (int i = 0; items.isArray() && i < items.getArrayNItems(); ++i) {
+        if (annotationOf(items.getArrayItem(i)) != annotation) continue;
+        items.eraseItem(i);
+        document->isChanged = true;
+        return true;
+    }
+    return false;
+}
+
+std::unique_ptr<Document> Document::open(const QString& path, QString& reason) {
+    auto document = std::make_unique<Document>();
+    document->path = path;
+    try {
+        document->objects.setSuppressWarnings(true);
+        document->objects.processFile(QFile::encodeName(path));
+        document->pictures = Poppler::Document::load(path);
+        if (!document->pictures) throw std::runtime_error("it has no pages that can be drawn");
+        setHints(*document->pictures);
+        for (const QPDFObjectHandle& page : document->objects.getAllPages()) {
+            auto picture = document->pictures->page(int(document->pages.size()));
+            if (!picture) throw std::runtime_error("a page can't be drawn");
+            numberAnnotations(document->objects, page);
+            document->pages.push_back({document.get(), page, std::move(picture)});
+        }
+        if (document->pages.empty()) throw std::runtime_error("it has no pages");
+    } catch (const std::exception& error) {
+        reason = QString::fromUtf8(error.what());
+        return nullptr;
+    }
+    return document;
+}
+
+bool Document::save(QString& reason) {
+    try {
+        QPDFWriter writer(objects);
+        writer.setOutputMemory();
+        // Embedded documents are packed already.
+        writer.setStreamDataMode(qpdf_s_preserve);
+        writer.write();
+        const std::shared_ptr<Buffer> content = writer.getBufferSharedPointer();
+        // Both libraries go on reading the old file, which exists as long as they have it open.
+        QSaveFile file(path);
+        const auto size = qint64(content->getSize());
+        if (file.open(QIODevice::WriteOnly) &&
+            file.write(reinterpret_cast<const char*>(content->getBuffer()), size) == size &&
+            file.commit()) {
+            isChanged = false;
+            return true;
+        }
+        reason = file.errorString();
+    } catch (const std::exception& error) {
+        reason = QString::fromUtf8(error.what());
+    }
+    return false;
+}
+
+QPDFObjectHandle Document::dictionaryOf(Annotation annotation) {
+    QPDFObjectHandle found =
+        objects.getObjectByID(int(annotation.number), int(annotation.generation));
+    return found.isDictionary() ? found : QPDFObjectHandle::newNull();
+}
+
+PageRect Document::rectOf(Annotation annotation) {
+    QPDFObjectHandle dictionary = dictionaryOf(annotation);
+    if (!dictionary.isDictionary()) return {};
+    const QPDFObjectHandle::Rectangle rect = dictionary.getKey("/Rect").getArrayAsRectangle();
+    return {rect.llx, rect.lly, rect.urx, rect.ury};
+}
+
+QImage drawForm(QPDFObjectHandle form, const QSize& size) {
+    // A page of that size with nothing else on it.
+    QPDF scratch;
+    scratch.emptyPDF();
+    QPDFObjectHandle copy = scratch.copyForeignObject(form);
+    const QPDFObjectHandle::Rectangle box = copy.getDict().getKey("/BBox").getArrayAsRectangle();
+    const double width = box.urx - box.llx;
+    const double height = box.ury - box.lly;
+    if (width <= 0 || height <= 0 || size.isEmpty()) return {};
+    const QString place = QStringLiteral("%1 0 0 %2 %3 %4 cm /Form Do")
+                              .arg(size.width() / width)
+                              .arg(size.height() / height)
+                              .arg(-box.llx * size.width() / width)
+                              .arg(-box.lly * size.height() / height);
+    QPDFObjectHandle page =
+        QPDFObjectHandle::parse("<< /Type /Page /Resources << /XObject << >> >> >>");
+    page.getKey("/Resources").getKey("/XObject").replaceKey("/Form", copy);
+    page.replaceKey("/MediaBox", QPDFObjectHandle::newFromRectangle(
+                                     {0, 0, double(size.width()), double(size.height())}));
+    page.replaceKey("/Contents", QPDFObjectHandle::newStream(&scratch, place.toStdString()));
+    scratch.addPage(scratch.makeIndirectObject(page), false);
+
+    QPDFWriter writer(scratch);
+    writer.setOutputMemory();
+    writer.write();
+    const std::shared_ptr<Buffer> content = writer.getBufferSharedPointer();
+    const auto picture = Poppler::Document::loadFromData(QByteArray(
+        reinterpret_cast<const char*>(content->getBuffer()), qsizetype(content->getSize())));
+    if (!picture) return {};
+    setHints(*picture);
+    picture->setRenderHint(Poppler::Document::IgnorePaperColor);
+    return picture->page(0)->renderToImage(kPointsPerInch, kPointsPerInch);
+}
+
+} // namespace platform::pdf

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "platform/ReaderInterface.h"
+
+#include <poppler-qt6.h>
+
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFPageObjectHelper.hh>
+
+#include <QImage>
+#include <QRect>
+#include <QSizeF>
+#include <QString>
+#include <QTransform>
+
+#include <deque>
+#include <memory>
+#include <vector>
+
+namespace platform::pdf {
+
+/// A page of a PDF file, and the annotations on it.
+struct Page {
+    Document* document;
+    QPDFPageObjectHelper object;
+    std::unique_ptr<Poppler::Page> picture;
+
+    /// In points, as it is seen.
+    QSizeF size() const { return picture->pageSizeF(); }
+    /// From the file's coordinates to points from the upper left corner of what is seen.
+    QTransform toView() const;
+    /// That part of the page without its annotations. The scale is in pixels a point.
+    QImage draw(double scale, const QRect& part) const;
+
+    std::vector<Annotation> annotations() const;
+    /// -1 when the annotation isn't on the page.
+    int indexOf(Annotation annotation) const;
+    Annotation add(const std::string& subtype, const PageRect& rect);
+    bool remove(Annotation annotation);
+};
+
+/// An open PDF file: one library holds and saves its objects, another draws its pages.
+struct Document {
+    /// Null, with the reason, when the file can't be read.
+    static std::unique_ptr<Document> open(const QString& path, QString& reason);
+    /// False, with the reason, when the file can't be written; the old one stays then.
+    bool save(QString& reason);
+
+    /// Null when there is no such annotation.
+    QPDFObjectHandle dictionaryOf(Annotation annotation);
+    PageRect rectOf(Annotation annotation);
+
+    QString path;
+    QPDF objects;
+    std::unique_ptr<Poppler::Document> pictures;
+    std::deque<Page> pages;
+    bool isChanged = false;
+};
+
+/// A form of a PDF file, filling an image of that size on a transparent ground.
+QImage drawForm(QPDFObjectHandle form, const QSize& size);
+
+} // namespace platform::pdf
