@@ -1,23 +1,17 @@
 #pragma once
 
-#include "engine/document/core/LitForwardRef.h"
 #include "Fennix/object/LitObject.h"
-#include "platform/CadInterface.h"
-#include "Products/cadhost/conversion/LitExportOptions.h"
+#include "Fennix/object/LitRef.h"
+#include "Products/cadhost/LitBkDocumentWriter.h"
 
 #include <memory>
 #include <vector>
 
 class CLitAssyGroup;
-class CLitDBRoot;
-class CLitFrame;
 class CLitKAssyGroup;
 class CLitKAssyRoot;
-class CLitPropertySet;
-class CLitSmartVornic;
-class CLitTrellanePart;
-class CLitView;
 class LitBodyConverter;
+class LitSharedGeometry;
 
 /// Converts a part or assembly of the CAD program into a document, once, in a document core of its
 /// own. What the program can't answer is left out. Its metres become millimetres.
@@ -25,25 +19,13 @@ class CLitBkToVrk : public CLitObject {
 public:
     /// The name becomes that of the document's root.
     explicit CLitBkToVrk(const QString& documentName);
+    /// Clears the status bar.
     ~CLitBkToVrk() override;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitBkToVrk); }
 
-    /// To be set before the export
-    /// @{
-    LitExportOptions m_options;
-    /// The options that new documents have.
-    void LoadOptionsFromPreferences();
-    /// Leaves the settings out of the document, since another program adds its own.
-    bool m_bFromConverter = false;
-    /// Shows the progress; null for none.
-    void SetStatusBar(platform::cad::StatusBar* statusBar);
-    void SetModelDocument(platform::cad::Document* document) { m_pModelDocument = document; }
-    /// Path of the CAD document, from which references to other documents go out.
-    void SetDocumentLocation(const QString& path) { m_documentLocation = path; }
-    /// For example "18.0.0".
-    void SetHostRevision(const QString& revision);
-    /// @}
+    /// To be filled before the export.
+    LitBkExport m_task;
 
     /// False, and nothing is written, when there is nothing to convert; false too when the files
     /// couldn't be written.
@@ -52,70 +34,63 @@ public:
     bool ExportAssembly(const QString& path, const platform::cad::Configuration* configuration);
     /// @}
 
-    CLitSmartVornic* GetCore() const { return m_core.get(); }
-    /// Of the tessellation: chord in millimetres, angle in radians.
-    /// @{
+    CLitSmartVornic& GetCore() const { return *m_core; }
+
+    /// Tolerances of the tessellation, from the options and the size of the model in millimetres.
     void SetTolerances(double diagonal);
+    /// In millimetres.
     double GetChordTolerance() const { return m_fChordTolerance; }
+    /// In radians.
     double GetAngleTolerance() const { return m_fAngleTolerance; }
-    /// @}
 
 private:
     /// A component and what it has become.
     struct Converted {
         const platform::cad::Component* m_pComponent;
-        CLitKAssyGroup* m_pNode;
+        LitRef<CLitKAssyGroup> m_node;
     };
 
-    /// Tree. Null when there is none.
+    /// The tree
     /// @{
-    std::unique_ptr<CLitDBRoot> BuildPartDocument(const platform::cad::Part& part);
-    std::unique_ptr<CLitDBRoot>
-    BuildAssemblyDocument(const platform::cad::Configuration& configuration);
-    std::unique_ptr<CLitDBRoot> FinishDocument(CLitKAssyRoot& root);
-    bool Write(const QString& path, const std::unique_ptr<CLitDBRoot>& document);
+    bool BuildPartTree(const platform::cad::Part& part, CLitKAssyRoot& root);
+    bool BuildAssemblyTree(const platform::cad::Configuration& configuration, CLitKAssyRoot& root);
+    void FinishTree(CLitKAssyRoot& root);
+    bool Write(const QString& path, CLitKAssyRoot& root);
     void UseBox(const std::optional<platform::cad::Box>& box);
     void TraverseComponent(const platform::cad::Component& component, CLitAssyGroup& parent,
                            std::uint32_t index);
     void TraverseChildren(const platform::cad::Component& component, bool isTop,
                           CLitAssyGroup& node);
+    /// Null for a component without bodies of its own.
+    LitRef<CLitKAssyGroup> BuildPart(const platform::cad::Component& component, std::int32_t state,
+                                     const QString& name);
+    LitRef<CLitKAssyGroup> BuildBodies(const std::vector<const platform::cad::Body*>& bodies,
+                                       const platform::cad::Material& material,
+                                       const QString& name);
     void SetShatteredReference(const QString& modelPath, CLitAssyGroup& group) const;
-    static CLitFrame GetLocalFrame(const platform::cad::Component& component);
-    /// The one that shows where the exploded state puts the parts.
+    /// The top component and those that have no file of their own aren't.
+    bool IsOrdinary(const platform::cad::Component& component) const;
+    /// Keeps where the exploded state puts the parts.
     void CreateExplodedView(CLitKAssyRoot& root);
     /// @}
 
     /// Colours and custom properties of nodes
     /// @{
     void SetNodeColors(const platform::cad::Component& component, bool isTop,
-                       CLitAssyGroup& node) const;
+                       CLitKAssyGroup& node) const;
+    /// Without a component, those of the exported document.
     void AddMetaProperties(const platform::cad::Component* component, CLitKAssyGroup& node);
     void AddCustomProperties(const platform::cad::Document& document, const QString& configuration,
-                             CLitKAssyGroup& node, bool ofConfiguration);
+                             CLitKAssyGroup& node);
     void AddMetaProperty(const QString& key, const QString& label, std::int32_t type,
                          const QString& value, CLitKAssyGroup& node);
     /// @}
 
-    /// The document in memory, with the scene that belongs to it, and its files.
-    /// @{
-    std::unique_ptr<CLitDBRoot> WriteDocument(CLitKAssyRoot& root);
-    bool WriteFiles(const QString& path, const CLitDBRoot& document);
-    /// @}
-
-    bool IsOrdinary(const platform::cad::Component& component) const;
-
-    platform::cad::StatusBar* m_pStatusBar = nullptr;
-    platform::cad::Document* m_pModelDocument = nullptr;
     LitForwardRef<CLitSmartVornic> m_core;
-    LitForwardRef<CLitView> m_explodedView;
     std::unique_ptr<LitBodyConverter> m_bodies;
+    std::unique_ptr<LitSharedGeometry> m_geometry;
     std::vector<Converted> m_converted;
     QString m_documentName;
-    QString m_documentLocation;
-    QString m_hostRevision;
-    int m_nHostMajorRevision = 0;
-    /// Of the whole CAD document, in metres.
-    platform::cad::Box m_box{};
     double m_fChordTolerance = 0.1;
     double m_fAngleTolerance = 10 * 3.1415 / 180;
 };

@@ -1,0 +1,162 @@
+#include "Products/cadhost/conversion/LitBkToVrk.h"
+
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropDateTime.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
+#include "Products/cadhost/conversion/LitBodyConverter.h"
+#include "Products/cadhost/conversion/LitNodeProperties.h"
+#include "Products/cadhost/LitSmartVornic.h"
+
+#include <QLocale>
+
+using namespace platform::cad;
+
+namespace {
+
+// Other signs than these become their codes, so that any text can name a property.
+QString MakeKey(const QString& name) {
+    QString key = QStringLiteral("Meta.");
+    for (const QChar sign : name)
+        if (sign.unicode() < 128 && (sign.isLetterOrNumber() || QStringView(u"-._").contains(sign)))
+            key += sign;
+        else
+            key += QStringLiteral("%1").arg(sign.unicode(), 4, 16, QChar(u'0'));
+    return key;
+}
+
+QString GetTypeName(std::int32_t type) {
+    switch (type) {
+    case CustomProperty::Number:
+        return QStringLiteral("Float");
+    case CustomProperty::YesOrNo:
+        return QStringLiteral("Bool");
+    case CustomProperty::Date:
+        return QStringLiteral("Time");
+    default:
+        return QStringLiteral("String");
+    }
+}
+
+// As people write it, with the year in two digits or four.
+QDate ReadDate(const QString& text) {
+    const QLocale locale;
+    QString format = locale.dateFormat(QLocale::ShortFormat);
+    if (!format.contains(u"yyyy")) format.replace(QStringLiteral("yy"), QStringLiteral("yyyy"));
+    const QDate date = locale.toDate(text, format);
+    return date.isValid() ? date : locale.toDate(text, QLocale::ShortFormat);
+}
+
+// False for a text that has no such value, and for types that aren't custom properties'.
+bool SetValue(CLitProperty& property, const QString& text) {
+    if (auto* const string = dynamic_cast<CLitPropString*>(&property)) {
+        string->SetValue(text);
+    } else if (auto* const number = dynamic_cast<CLitPropNumerical<float>*>(&property)) {
+        number->SetValue(text.trimmed().toFloat());
+    } else if (auto* const flag = dynamic_cast<CLitProp<bool>*>(&property)) {
+        flag->SetValue(text.compare(u"yes", Qt::CaseInsensitive) == 0);
+    } else if (auto* const time = dynamic_cast<CLitProp<QDateTime>*>(&property)) {
+        const QDate date = ReadDate(text);
+        time->SetValue(date.startOfDay());
+        return date.isValid();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+} // namespace
+
+void CLitBkToVrk::SetNodeColors(const Component& component, bool isTop,
+                                CLitKAssyGroup& node) const {
+    const auto set = [&](const std::optional<Material>& given) {
+        const std::optional<Material> material = GetKnownMaterial(given);
+        if (!material) return;
+        const auto toByte = [](double value) {
+            return std::uint8_t(std::clamp(value, 0.0, 1.0) * 255);
+        };
+        const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+        color->SetValue(
+            {toByte(material->red), toByte(material->green), toByte(material->blue), 255});
+        node.SetColor(color.get());
+        const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
+        alpha->SetValue(toByte(1 - material->transparency));
+        node.SetAlpha(alpha.get());
+        node.AddNeutralProperty(alpha->GetID());
+        node.AddNeutralProperty(color->GetID());
+    };
+    // Colours of parts are in their geometry.
+    const Document* const document = isTop ? m_task.m_pDocument : component.modelDocument();
+    if (document && document->type() == DocumentType::Assembly)
+        set(document->material(MaterialOption::Node, {}));
+    set(component.material(MaterialOption::Node, {}));
+}
+
+void CLitBkToVrk::AddMetaProperties(const Component* component, CLitKAssyGroup& node) {
+    if (!m_task.m_options.m_bImportMetas) return;
+    const Document* document = component ? component->modelDocument() : nullptr;
+    if (!document) document = m_task.m_pDocument;
+    if (!document) return;
+    AddCustomProperties(*document, {}, node);
+
+    QString configuration;
+    if (component)
+        configuration = component->configurationName();
+    else if (const Configuration* const active = document->activeConfiguration())
+        configuration = active->name();
+    if (!configuration.isEmpty()) {
+        AddCustomProperties(*document, configuration, node);
+        AddMetaProperty(QStringLiteral("Meta.BKConfig"), QStringLiteral("BK Configuration"),
+                        CustomProperty::Text, configuration, node);
+    }
+    const QString instance = component ? component->name().section(u'/', -1) : QString();
+    if (instance.isEmpty() || !IsOrdinary(*component)) return;
+    AddMetaProperty(QStringLiteral("Meta.BKComponentName"), QStringLiteral("BK Component Name"),
+                    CustomProperty::Text, CutInstanceNumber(instance), node);
+    AddMetaProperty(QStringLiteral("Meta.BKInstanceName"), QStringLiteral("BK Instance Name"),
+                    CustomProperty::Text, instance, node);
+}
+
+void CLitBkToVrk::AddCustomProperties(const Document& document, const QString& configuration,
+                                      CLitKAssyGroup& node) {
+    const auto add = [&](const CustomProperty& property) {
+        const bool isDocuments = configuration.isEmpty();
+        AddMetaProperty(MakeKey(property.name) + (isDocuments ? QString() : QStringLiteral("_cfg")),
+                        property.name + (isDocuments ? QString() : QStringLiteral(" (config)")),
+                        property.type, property.value, node);
+    };
+    constexpr int FIRST_WITH_FORMULAS = 15;
+    if (m_task.m_nHostMajorRevision < FIRST_WITH_FORMULAS) {
+        for (const QString& name : document.customPropertyNames(configuration))
+            if (const auto property = document.customProperty(configuration, name)) add(*property);
+        return;
+    }
+    for (CustomProperty& property : document.customProperties(configuration)) {
+        auto value = document.customPropertyValue(configuration, property.name, false);
+        // The result still names what it is made from.
+        if (value && value->resolved.contains(u'@'))
+            value = document.customPropertyValue(configuration, property.name, true);
+        if (value && !value->resolved.isEmpty()) property.value = value->resolved;
+        add(property);
+    }
+}
+
+void CLitBkToVrk::AddMetaProperty(const QString& key, const QString& label, std::int32_t type,
+                                  const QString& value, CLitKAssyGroup& node) {
+    CLitMetaPropertyManager* const manager = m_core->GetPropertyManager();
+    if (!manager) return;
+    LitRef<CLitMetaPropertyDef> definition = manager->FindDefinition(key);
+    if (!definition) {
+        definition = LitMake<CLitMetaPropertyDef>(key);
+        definition->SetDefaultLabel(label);
+        definition->SetType(GetTypeName(type));
+        manager->AddDefinition(definition);
+    }
+    const LitRef<CLitProperty> property = definition->CreateProperty();
+    if (!property || !SetValue(*property, value)) return;
+    node.AddMetaProperty(property);
+    node.SetNeutralValue(property.get());
+}
