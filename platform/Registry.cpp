@@ -320,6 +320,14 @@ bool RegistryKey::remove() const {
     return registry.remove(m_machine, keyFolder(m_machine, m_path));
 }
 
+QStringList RegistryKey::subkeyNames() const {
+    QStringList names;
+    for (const QString& folder :
+         QDir(keyFolder(m_machine, m_path)).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+        names.append(QUrl::fromPercentEncoding(folder.toLatin1()));
+    return names;
+}
+
 std::optional<RegistryValue> RegistryKey::value(const QString& name) const {
     Registry& registry = Registry::instance();
     const std::lock_guard lock(registry.mutex);

@@ -50,6 +50,9 @@ public:
     /// Removes the key with all values and keys below it.
     bool remove() const;
 
+    /// Of the keys right below this one.
+    QStringList subkeyNames() const;
+
     std::optional<RegistryValue> value(const QString& name) const;
     std::optional<std::uint32_t> number(const QString& name) const;
     std::optional<QString> text(const QString& name) const;

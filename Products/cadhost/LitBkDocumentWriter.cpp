@@ -1,0 +1,207 @@
+#include "Products/cadhost/LitBkDocumentWriter.h"
+
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/package/LitVRKPackage.h"
+#include "engine/storage/readers/LitDocumentVersion.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitProp.h"
+#include "Fennix/property/LitPropEnum.h"
+#include "Fennix/values/LitUnitManager.h"
+#include "platform/Texts.h"
+#include "platform/Xml.h"
+#include "Products/cadhost/conversion/LitCmdCompareAndCloneActors.h"
+#include "Products/cadhost/LitSmartVornic.h"
+#include "sgl/io/LitDBRoot.h"
+#include "sgl/nodes/sglGeode.h"
+
+#include <QTemporaryDir>
+
+#include <cmath>
+#include <unordered_set>
+
+using platform::XmlElement;
+
+namespace {
+
+constexpr int TEXT_SAVING = 83307;
+constexpr int TEXT_HISTORY = 83308;
+
+constexpr float MILLIMETRES = 1000;
+
+XmlElement AddSection(const XmlElement& root, const char* type) {
+    const XmlElement section = root.appendElement("Server");
+    section.setAttribute("Type", type);
+    return section;
+}
+
+/// Numbers of the setting "Navigator.Camera.Vertical". Without a clear direction it is the last.
+enum VerticalAxis : std::uint32_t { X_UP, Y_UP, Z_UP, X_DOWN, Y_DOWN, Z_DOWN };
+
+VerticalAxis GetVerticalAxis(const sglVec3f& up) {
+    const float x = std::abs(up.x), y = std::abs(up.y), z = std::abs(up.z);
+    if (x > y && x > z) return up.x > 0 ? X_UP : X_DOWN;
+    if (y > x && y > z) return up.y > 0 ? Y_UP : Y_DOWN;
+    return up.z > 0 ? Z_UP : Z_DOWN;
+}
+
+CLitFrame GetViewFrame(const platform::cad::View& view) {
+    const auto axes = view.orientation();
+    if (!axes) return {};
+    const auto row = [&](std::size_t first) {
+        return sglVec3f(float((*axes)[first]), float((*axes)[first + 1]),
+                        float((*axes)[first + 2]));
+    };
+    return {{}, row(0), row(3)};
+}
+
+} // namespace
+
+std::unique_ptr<CLitDBRoot> CLitBkDocumentWriter::WriteDocument(CLitKAssyRoot& root) {
+    m_task.ShowStatus(platform::text(TEXT_SAVING));
+    std::vector<CLitAssyNode*> nodes;
+    root.CollectNodes(nodes);
+    for (CLitAssyNode* const node : nodes)
+        if (CLitAssyGroup* const group = node->AsGroup())
+            m_core.GetObjGlobalServer()->RegisterObject({}, group);
+    CLitCmdCompareAndCloneActors shareGeometry(m_core);
+    shareGeometry.AddActors(nodes);
+    shareGeometry.Apply();
+    m_core.GetSceneManager()->InvalidateCategories();
+
+    const auto document = std::make_shared<platform::XmlDocument>();
+    const XmlElement element = LitMakeDocumentRoot(*document, "DocumentVRK");
+    const LitBkOptions& options = m_task.m_options;
+    CLitSaveContext context(std::uint32_t(options.m_nIdentifierType), {}, true,
+                            !options.m_bFullyShattered, false, false);
+    AddHistory();
+    if (!options.m_bFromConverter) WriteSettings(element, context);
+    m_core.GetPropertyManager()->WriteDefinitionsXml(element);
+    const XmlElement objects = AddSection(element, "CLitServerModifiable");
+    root.SaveXML(objects, &context);
+    WriteViewport(objects, context);
+    if (CLitView* const view = m_task.m_explodedView.get()) {
+        const std::vector views{view};
+        m_core.GetViewportManager()->SaveViews(element, &context, &views);
+    }
+    OptimizeGeometry();
+
+    auto result = std::make_unique<CLitDBRoot>();
+    result->m_pDocument = document;
+    return result;
+}
+
+void CLitBkDocumentWriter::AddHistory() {
+    CLitIOManager& io = *m_core.GetIOManager();
+    if (!io.GetVersionHistory()) io.SetVersionHistory(LitMake<CLitVersionHistoryList>());
+    io.GetVersionHistory()->EnsureCurrentEntry();
+    io.GetVersionHistory()->m_entries.back()->SetComment(
+        platform::text(TEXT_HISTORY, {m_task.m_hostRevision}));
+}
+
+void CLitBkDocumentWriter::WriteSettings(const XmlElement& document, CLitSaveContext& context) {
+    CLitIOManager& io = *m_core.GetIOManager();
+    m_task.m_options.Store(io);
+    io.WriteXml(AddSection(document, "CLitIOManager"), &context);
+
+    const auto units = LitMake<CLitUnitManager>();
+    CLitUnit millimetres = units->GetLengthUnit();
+    millimetres.m_nRange = CLitUnit::LIT_UNIT_MILLIMETER;
+    millimetres.SetRangeLitToSI(CLitUnit::LIT_UNIT_MILLIMETER);
+    units->SetLengthUnit(millimetres);
+    units->WriteXml(AddSection(document, "CLitUnitManager"));
+}
+
+void CLitBkDocumentWriter::WriteViewport(const XmlElement& objects, CLitSaveContext& context) {
+    VerticalAxis vertical = Y_UP;
+    const platform::cad::View* const view =
+        m_task.m_pDocument ? m_task.m_pDocument->activeView() : nullptr;
+    if (view && m_task.m_box != platform::cad::Box{}) {
+        const CLitFrame frame = GetViewFrame(*view);
+        vertical = GetVerticalAxis(frame.GetYAxis());
+        PlaceCamera(frame, view->isPerspective());
+        if (CLitNavigator* const navigator = m_core.GetCurrentViewport()->GetNavigator()) {
+            CLitModifierList modifiers;
+            navigator->AppendCameraModifiers(modifiers, false);
+            for (const LitRef<CLitIModifier>& modifier : modifiers)
+                navigator->SetNeutralValue(modifier->GetProperty());
+            navigator->SaveXML(objects, &context);
+        }
+    }
+
+    const XmlElement element = objects.appendElement("CLitViewport");
+    element.setAttribute("Ident", CLitIO::NewIdString());
+    element.setAttribute("IdentView", "0");
+    const XmlElement values = element.appendElement("Neutral");
+    const auto axis = LitMake<CLitPropEnum>(u"Navigator.Camera.Vertical");
+    axis->SetValue(vertical);
+    axis->WriteXml(values);
+    const auto lighting = LitMake<CLitProp<bool>>(u"Viewport.Render.Lighting.Static");
+    lighting->SetValue(false);
+    lighting->WriteXml(values);
+}
+
+/// Sees the whole model from where the CAD program's view does.
+void CLitBkDocumentWriter::PlaceCamera(CLitFrame frame, bool perspective) {
+    const platform::cad::Box& box = m_task.m_box;
+    const sglVec3f minimum{float(box[0]), float(box[1]), float(box[2])};
+    const sglVec3f maximum{float(box[3]), float(box[4]), float(box[5])};
+    const sglVec3f centre = (minimum + maximum) * (MILLIMETRES / 2);
+    const float radius = (maximum - minimum).length() * (MILLIMETRES / 2);
+    const float distance = 3 * radius;
+
+    const auto camera = LitMake<CLitCamera>(&m_core, perspective);
+    frame.SetOrigin(centre + frame.GetZAxis() * distance);
+    camera->SetFrame(frame);
+    camera->SetTargetDistance(distance);
+    constexpr double FIELD_OF_VIEW = 0.7853981633974483;
+    if (perspective)
+        camera->SetPerspective(
+            {.fieldOfView = FIELD_OF_VIEW, .aspect = 1, .near = 2.0 * radius, .far = 4.0 * radius});
+    else
+        camera->SetOrthoSizeAndApply(2 * radius, 2 * radius, 4 * radius);
+    m_core.GetCurrentViewport()->GetNavigator()->SetCamera(camera, false);
+}
+
+/// Of parts that look the same the file keeps the first.
+void CLitBkDocumentWriter::OptimizeGeometry() {
+    std::unordered_set<QString> known;
+    const auto optimizer = LitMake<CLitOptimizer>();
+    for (CLitActor* const actor : m_core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)) {
+        if (!known.insert(actor->GetGeometryId()).second) continue;
+        optimizer->OptimizeGeode(actor->GetGeometryGeode());
+        actor->CollectDrawables();
+    }
+}
+
+bool CLitBkDocumentWriter::WriteFiles(const QString& path, const CLitDBRoot& document) {
+    CLitSceneManager& scene = *m_core.GetSceneManager();
+    const QString extension = CLitIO::GetExtension(path).toLower();
+    const bool isPackage = extension != u"vrkxml";
+    const QString target = isPackage && extension != u"vrk" ? path + QStringLiteral(".vrk") : path;
+    if (!CLitIO::CreateFolder(CLitIO::GetFolder(target), true)) return false;
+    if (!isPackage)
+        return scene.SaveGeometryFile(
+                   target, CLitIO::RemoveExtension(target) + QStringLiteral(".vrkGeom"), true) &&
+               document.m_pDocument->save(target);
+
+    const QTemporaryDir folder;
+    const QString xml = folder.filePath(QString::fromUtf16(LIT_ENTRY_XML));
+    const QString geometry = folder.filePath(QString::fromUtf16(LIT_ENTRY_GEOMETRY));
+    return folder.isValid() && document.m_pDocument->save(xml) &&
+           scene.SaveGeometryFile(target, geometry, true) &&
+           CLitVRKWriter().Write(target, geometry, xml, {});
+}
