@@ -24,6 +24,8 @@
 #include "Fennix/services/LitXmlLog.h"
 #include "Fennix/values/LitLink.h"
 
+#include <algorithm>
+
 #include <QCursor>
 #include <QDesktopServices>
 #include <QFileInfo>
@@ -83,6 +85,17 @@ void PlayUpTo(CLitKeyframer& keyframer, std::int32_t end) {
 CLitLinkManager::CLitLinkManager() = default;
 
 CLitLinkManager::~CLitLinkManager() = default;
+
+void CLitLinkManager::GetLinkTextsOf(const std::vector<CLitActor*>& targets,
+                                     std::vector<CLitActor*>& texts) const {
+    const std::set<const CLitDraw*> owners(targets.begin(), targets.end());
+    for (const LitRef<CLitActor>& actor : m_linked)
+        if (actor->GetLink().IsDefined() &&
+            std::ranges::any_of(actor->GetAnchorMap(), [&owners](const auto& entry) {
+                return owners.contains(entry.second->GetOwner());
+            }))
+            texts.push_back(actor.get());
+}
 
 void CLitLinkManager::Add(CLitActor* actor) {
     if (actor) m_linked.insert(actor);

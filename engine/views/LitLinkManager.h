@@ -34,6 +34,9 @@ public:
     virtual void Add(CLitActor* actor);
     virtual void Remove(CLitActor* actor);
     const std::set<LitRef<CLitActor>>& GetLinkedActors() const { return m_linked; }
+    /// Appends the texts that carry a link and are anchored to one of the actors.
+    void GetLinkTextsOf(const std::vector<CLitActor*>& targets,
+                        std::vector<CLitActor*>& texts) const;
     /// The small picture that the scene shows for a link; null without one.
     LitRef<CLitTexture> GetLinkIcon(const CLitLink& link) const;
 

@@ -52,6 +52,14 @@ void CLitCmdChangeNeutralProperties::SetValues(const std::vector<CLitModifiable*
     }
 }
 
+void CLitCmdChangeNeutralProperties::SetPresentValues(const std::vector<CLitModifiable*>& objects) {
+    for (CLitModifiable* const object : objects) {
+        if (!object || !object->GetNeutralSet()) continue;
+        m_before->SetObjectSet(object, Share(*object->GetNeutralSet()));
+        m_target->SetObjectSet(object, object->CreatePropertySet());
+    }
+}
+
 bool CLitCmdChangeNeutralProperties::Apply() {
     for (const auto& [object, set] : m_target->GetObjectSets())
         object->SetNeutralSet(Share(*set));

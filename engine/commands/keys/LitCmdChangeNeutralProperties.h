@@ -14,6 +14,8 @@ public:
     /// Each object gets the values of the set for properties that it has. Objects without neutral
     /// values stay as they are.
     void SetValues(const std::vector<CLitModifiable*>& objects, const CLitPropertySet* values);
+    /// Their present values become the neutral ones.
+    void SetPresentValues(const std::vector<CLitModifiable*>& objects);
 
     bool Apply() override;
     bool Swap() override;

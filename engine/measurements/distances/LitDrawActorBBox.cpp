@@ -13,6 +13,8 @@
 #include "engine/viewport/LitViewport.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
 
+#include <QScopedValueRollback>
+
 #include <GL/gl.h>
 
 namespace {
@@ -76,6 +78,10 @@ void CLitDrawActorBBox::drawImpl(const sglTexCoordList&) {
     CLitRenderer::SmoothLines();
 
     const float scale = CLitRenderer::GetMarkerScale();
+    const QScopedValueRollback corners(m_corners);
+    constexpr float MARK_SIZE = 15;
+    if (m_bFirstCornerOnly)
+        m_corners[1] = m_corners[0] + sglVec3f{MARK_SIZE, MARK_SIZE, MARK_SIZE} * scale;
     // Drawn once more for a selection or a highlight, the faces would hide what is in the box.
     GLint mode = GL_RENDER;
     glGetIntegerv(GL_RENDER_MODE, &mode);
@@ -162,7 +168,8 @@ void CLitDrawActorBBox::DrawValues(CLitVornic& core, float distance) {
         label.draw({});
     };
     const sglVec3f &first = m_corners[0], size = m_corners[1] - first;
-    for (int axis = 0; m_bShowQuotation && axis < 3; ++axis) {
+    for (int axis = 0; axis < 3; ++axis) {
+        if (!m_bShowQuotation && !(m_nShownEdges & 1 << axis)) continue;
         // Level dimensions lie beside the face of the first corner, the upright one off its edge.
         const sglVec3f aside{axis == 0 ? 0 : -std::copysign(distance, size.x),
                              axis == 1 ? 0 : -std::copysign(distance, size.y), 0};

@@ -12,6 +12,13 @@ struct LitBoxData {
     /// The area of the level face that holds the first corner.
     bool m_bShowSurface = false;
     bool m_bShowVolume = false;
+    /// While a tool draws the box
+    /// @{
+    /// Edges that show their lengths in any case: 1 along x, 2 along y, 4 along z.
+    std::uint8_t m_nShownEdges = 0;
+    /// A small cube marks the first corner; the second is still to come.
+    bool m_bFirstCornerOnly = false;
+    /// @}
     /// While a corner slides along an axis (0 x, 1 y, 2 z): guides lead out of the box that way.
     std::optional<int> m_axisMark;
 };

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/selection/LitSelection.h"
+
+#include <vector>
+
+/// The members that are of that class, in the order in which the script named them.
+template <class T>
+std::vector<T*> MembersOf(const CLitSelection& selection) {
+    std::vector<T*> members;
+    for (CLitModifiable* const object : selection.GetList())
+        if (auto* const member = dynamic_cast<T*>(object)) members.push_back(member);
+    return members;
+}
+
+/// Null when there is none.
+template <class T>
+T* FirstMemberOf(const CLitSelection& selection) {
+    const std::vector<T*> members = MembersOf<T>(selection);
+    return members.empty() ? nullptr : members.front();
+}
+
+template <class T>
+LitRef<CLitSelection> MakeSelection(const std::vector<T*>& objects) {
+    const auto selection = LitMake<CLitSelection>(true);
+    *selection += CLitSelection::ObjectList(objects.begin(), objects.end());
+    return selection;
+}

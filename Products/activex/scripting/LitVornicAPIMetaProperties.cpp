@@ -1,0 +1,173 @@
+#include "Products/activex/scripting/LitVornicAPI.h"
+
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeNeutralProperties.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/viewport/LitViewport.h"
+#include "platform/DispatchTable.h"
+#include "Products/activex/scripting/LitScriptObjects.h"
+#include "Products/activex/scripting/LitScriptTexts.h"
+#include "Products/activex/scripting/LitScriptValues.h"
+
+#include <QScopedValueRollback>
+
+#include <array>
+
+static const platform::MemberRegistrar<CLitVornicAPI> s_metaPropertyMembers([](auto& table) {
+    using Api = CLitVornicAPI;
+    table.method(206, "AddMetaPropertyDefinition", &Api::AddMetaPropertyDefinition, "Name",
+                 "MetaType", "MetaLabel", "StateFlags", "Unit", "Bounded", "MinValue", "MaxValue");
+    table.method(207, "RemoveMetaPropertyDefinition", &Api::RemoveMetaPropertyDefinition, "Name");
+    table.method(208, "AddMetaProperties", &Api::AddMetaProperties, "strSelection",
+                 "strPropertySet");
+    table.method(209, "RemoveMetaProperties", &Api::RemoveMetaProperties, "strPropertyMap");
+    table.method(215, "SetNeutralProperties", &Api::SetNeutralProperties, "strSelection",
+                 "strPropertySet");
+    table.method(216, "RestoreNeutralProperties", &Api::RestoreNeutralProperties, "strSelection",
+                 "strPropertySet");
+    table.method(266, "GetAllMetaPropertyDefinitions", &Api::GetAllMetaPropertyDefinitions);
+});
+
+namespace {
+
+QString WithMetaPrefix(const QString& name) {
+    const QString prefix = QStringLiteral("Meta.");
+    return name.startsWith(prefix) ? name : prefix + name;
+}
+
+/// Empty for an index that has no name.
+template <std::size_t size>
+QString NameAt(const std::array<const char*, size>& names, std::int32_t index) {
+    return std::uint32_t(index) < size ? QString::fromLatin1(names[std::size_t(index)]) : QString();
+}
+
+/// Objects have got or lost properties: lists of properties and texts that show one follow.
+void RefreshPropertyViews(CLitVornic& core) {
+    CLitKPropertyManager& properties = *core.GetPropertyManager();
+    const QScopedValueRollback rebuild(properties.m_bForcedRebuild, true);
+    properties.RefreshSelection();
+    core.RedrawAll();
+}
+
+} // namespace
+
+// Definitions
+
+bool CLitVornicAPI::AddMetaPropertyDefinition(const QString& name, std::int32_t type,
+                                              const QString& label, std::int32_t stateFlags,
+                                              std::int32_t unit, bool bounded, float minimum,
+                                              float maximum) {
+    static constexpr std::array TYPES{"bool", "int", "float", "string", "date", "color"};
+    static constexpr std::array UNITS{"None",   "Acceleration", "Angle", "Area",
+                                      "Length", "Speed",        "Time",  "Volume"};
+    if (!m_pVornic) return false;
+    const auto definition = LitMake<CLitMetaPropertyDef>(WithMetaPrefix(name));
+    definition->SetType(NameAt(TYPES, type));
+    definition->SetUnit(NameAt(UNITS, unit));
+    definition->SetDefaultLabel(label);
+    for (const LitPropertyFlag flag : {LIT_PROP_ANIMATABLE, LIT_PROP_MERGEABLE, LIT_PROP_VISIBLE})
+        definition->SetFlag(flag, stateFlags & flag);
+    definition->SetLimits(minimum, maximum, bounded);
+    SetModified(true);
+    return m_pVornic->GetPropertyManager()->AddDefinition(definition);
+}
+
+bool CLitVornicAPI::RemoveMetaPropertyDefinition(const QString& name) {
+    const QString full = WithMetaPrefix(name);
+    const CLitMetaPropertyDef* const definition =
+        m_pVornic ? m_pVornic->GetPropertyManager()->FindDefinition(full) : nullptr;
+    if (!definition) return false;
+    std::vector<CLitKAssyGroup*> groups;
+    m_pVornic->GetSceneManager()->ListAssyGroups(groups);
+    for (CLitKAssyGroup* const group : groups)
+        if (!group->AsRoot()) group->RemoveMetaProperty(definition->GetID());
+    SetModified(true);
+    const bool isRemoved = m_pVornic->GetPropertyManager()->RemoveDefinition(full);
+    RefreshPropertyViews(*m_pVornic);
+    return isRemoved;
+}
+
+QString CLitVornicAPI::GetAllMetaPropertyDefinitions() const {
+    if (!m_pVornic) return {};
+    const platform::XmlDocument document;
+    m_pVornic->GetPropertyManager()->WriteDefinitionsXml(document.root());
+    return document.toText();
+}
+
+// Properties of objects
+
+bool CLitVornicAPI::AddMetaProperties(const QString& selection, const QString& propertySet) {
+    if (!m_pVornic) return false;
+    const platform::XmlDocument document = ReadScriptText(propertySet);
+    const auto values = LitMake<CLitPropertySet>();
+    if (const platform::XmlElement element = document.documentElement()) {
+        m_pVornic->GetPropertyManager()->CollectObjectMetaProperties(element, *values);
+        values->ReadXmlAndPrune(element);
+    }
+    std::vector<CLitProperty*> properties;
+    values->GetProperties(properties);
+    for (CLitModifiable* const object : SelectionFromText(selection, false)->GetList())
+        for (const CLitProperty* const property : properties) {
+            // Each object gets a value of its own, and keeps one that it has.
+            if (!object->GetMetaProperties().contains(property->GetID()))
+                object->AddMetaProperty(LitClone(*property));
+            object->AddNeutralProperty(property->GetID());
+        }
+    RefreshPropertyViews(*m_pVornic);
+    SetModified(true);
+    return true;
+}
+
+bool CLitVornicAPI::RemoveMetaProperties(const QString& propertyMap) {
+    if (!m_pVornic) return false;
+    const auto map = LitMake<CLitPropertyMap>();
+    const platform::XmlDocument document = ReadScriptText(propertyMap);
+    if (document.documentElement())
+        map->ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
+    for (const auto& [object, set] : map->GetObjectSets()) {
+        std::vector<CLitProperty*> properties;
+        set->GetProperties(properties);
+        for (const CLitProperty* const property : properties) {
+            object->RemoveMetaProperty(property->GetID());
+            if (object->GetNeutralSet()) object->GetNeutralSet()->RemoveProperty(property->GetID());
+        }
+    }
+    RefreshPropertyViews(*m_pVornic);
+    SetModified(true);
+    return true;
+}
+
+// Neutral values
+
+bool CLitVornicAPI::SetNeutralProperties(const QString& selection, const QString& propertySet) {
+    const CLitSelection::ObjectList objects = SelectionFromText(selection, true)->GetList();
+    if (!m_pVornic || objects.empty()) return false;
+    const auto command = LitMake<CLitCmdChangeNeutralProperties>();
+    if (propertySet.isEmpty())
+        command->SetPresentValues(objects);
+    else
+        command->SetValues(objects,
+                           LitScriptValues(*m_pVornic, propertySet).ReadForAny(objects).get());
+    m_pVornic->GetCommandManager()->PushCommand(command);
+    return true;
+}
+
+bool CLitVornicAPI::RestoreNeutralProperties(const QString& selection, const QString& propertySet) {
+    const LitRef<CLitSelection> named = SelectionFromText(selection, true);
+    if (!m_pVornic || named->IsEmpty()) return false;
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+    if (propertySet.isEmpty())
+        command->SetFromSelection(*named);
+    else
+        command->SetFromSelectionFiltered(
+            *named, *LitScriptValues(*m_pVornic, propertySet).ReadForAny(named->GetList()));
+    m_pVornic->GetCommandManager()->PushCommand(command);
+    if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) viewport->Redraw();
+    return true;
+}

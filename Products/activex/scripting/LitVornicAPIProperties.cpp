@@ -1,0 +1,98 @@
+#include "Products/activex/scripting/LitVornicAPI.h"
+
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/selection/LitVisitModifiers.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "platform/DispatchTable.h"
+#include "Products/activex/scripting/LitScriptObjects.h"
+#include "Products/activex/scripting/LitScriptTexts.h"
+#include "Products/activex/scripting/LitScriptValues.h"
+
+static const platform::MemberRegistrar<CLitVornicAPI> s_propertyMembers([](auto& table) {
+    using Api = CLitVornicAPI;
+    table.method(135, "SetPropertyMap", &Api::SetPropertyMap, "strPropertyMap");
+    table.method(137, "SetPropertySet", &Api::SetPropertySet, "strSelection", "strPropertySet");
+    table.method(167, "GetProperties", &Api::GetProperties, "strSelection", "bIntersect",
+                 "bMatchValue");
+    table.method(217, "GetPropertyValue", &Api::GetPropertyValue, "strSelection",
+                 "strPropertyName");
+    table.method(285, "GetActorsProperties", &Api::GetActorsProperties, "strSelection");
+});
+
+namespace {
+
+/// Leaves out what the object lacks. Where its value differs, the property isn't marked changed.
+void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
+    std::vector<std::int32_t> ids;
+    common.GetIDs(ids, 0xff);
+    std::ranges::sort(ids);
+    const auto own = LitMake<CLitPropertySet>();
+    LitVisitModifiers(object, ids, true, [&own](const CLitIModifier& modifier) {
+        own->AddProperty(modifier.GetProperty());
+    });
+    common.IntersectWith(*own);
+}
+
+} // namespace
+
+QString CLitVornicAPI::GetProperties(const QString& selection, bool intersect,
+                                     bool matchValue) const {
+    const CLitSelection::ObjectList objects = SelectionFromText(selection, true)->GetList();
+    if (objects.empty()) return {};
+    const LitRef<CLitPropertySet> properties = objects.front()->CreatePropertySet();
+    for (auto next = objects.begin() + 1; next != objects.end(); ++next)
+        if (intersect)
+            IntersectWithObject(*properties, **next);
+        else
+            (*next)->AddPropertiesTo(properties.get());
+    if (matchValue) properties->KeepFlagged(LIT_PROP_CHANGED);
+    return WritePropertyText(*properties);
+}
+
+QString CLitVornicAPI::GetActorsProperties(const QString& selection) const {
+    const CLitSelection::ObjectList objects = SelectionFromText(selection, true)->GetList();
+    if (objects.empty()) return {};
+    const CLitProperty::SaveSwitch all(CLitProperty::SaveSwitch::ALL);
+    const auto map = LitMake<CLitPropertyMap>();
+    for (CLitModifiable* const object : objects)
+        map->SetObjectSet(object, object->CreatePropertySet());
+    return map->ToXmlText(true);
+}
+
+QString CLitVornicAPI::GetPropertyValue(const QString& selection, const QString& name) const {
+    const CLitSelection::ObjectList objects = SelectionFromText(selection, true)->GetList();
+    if (objects.size() != 1) return {};
+    const auto set = LitMake<CLitPropertySet>();
+    set->AddProperty(objects.front()->GetPropertyById(CLitPropIDServer::Instance().GetID(name)));
+    return WritePropertyText(*set)
+        .remove(QStringLiteral("<CLitPropertySet>"))
+        .remove(QStringLiteral("</CLitPropertySet>"));
+}
+
+bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
+    if (!m_pVornic) return false;
+    const platform::XmlDocument document = ReadScriptText(propertyMap);
+    if (!document.documentElement()) return false;
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+    command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
+    m_pVornic->GetCommandManager()->PushCommand(command);
+    return true;
+}
+
+bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& propertySet) {
+    if (!m_pVornic) return false;
+    const LitScriptValues values(*m_pVornic, propertySet);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
+    for (CLitModifiable* const object : SelectionFromText(selection, true)->GetList())
+        if (const LitRef<CLitPropertySet> own = values.ReadFor(*object); own->GetCount() > 0)
+            command->GetMap().SetObjectSet(object, own);
+    if (command->GetMap().IsEmpty()) return false;
+    m_pVornic->GetCommandManager()->PushCommand(command);
+    return true;
+}

@@ -1,0 +1,95 @@
+#include "Products/activex/scripting/LitVornicAPI.h"
+
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewportPropSet.h"
+#include "engine/views/LitUICommands.h"
+#include "platform/DispatchTable.h"
+#include "Products/activex/scripting/LitScriptObjects.h"
+
+#include <unordered_set>
+
+static const platform::MemberRegistrar<CLitVornicAPI> s_visibilityMembers([](auto& table) {
+    using Api = CLitVornicAPI;
+    table.method(139, "SetVisibility", &Api::SetVisibility, "strSelection", "Visibility",
+                 "InvVisibility");
+    table.method(140, "InvertVisibility", &Api::InvertVisibility, "bWithGhost");
+    table.method(141, "ShowNoShowCollaboration", &Api::ShowNoShowCollaboration);
+    table.method(166, "GetVisibility", &Api::GetVisibility, "strSelection");
+    table.method(221, "SetColor", &Api::SetColor, "LayerColor", "ulR", "ulG", "ulB");
+});
+
+namespace {
+
+/// CrActorVisibility: the others are one more than the LitVisibilityMode that they mean.
+constexpr std::int16_t UNDEFINED_VISIBILITY = 0;
+constexpr std::int16_t GHOST_VISIBILITY = 3;
+
+std::int16_t KnownVisibility(std::int16_t visibility) {
+    return visibility > GHOST_VISIBILITY || visibility < 0 ? UNDEFINED_VISIBILITY : visibility;
+}
+
+} // namespace
+
+void CLitVornicAPI::SetVisibility(const QString& selection, std::int16_t visibility,
+                                  std::int16_t visibilityOfOthers) {
+    if (!m_pVornic) return;
+    visibility = KnownVisibility(visibility);
+    visibilityOfOthers = KnownVisibility(visibilityOfOthers);
+    LitActorList named;
+    for (CLitKAssyGroup* const group :
+         MembersOf<CLitKAssyGroup>(*SelectionFromText(selection, true)))
+        // What stands below an actor goes with it only when its visibility changes.
+        if (CLitActor* const actor = group->AsActor(); actor && visibility == UNDEFINED_VISIBILITY)
+            named.push_back(actor);
+        else
+            group->CollectActors(named);
+
+    const auto command = LitMake<CLitCmdChangeVisibility>(m_pVornic->GetViewportManager());
+    command->m_bSmooth = true;
+    if (visibility != UNDEFINED_VISIBILITY) command->SetActorsVisibility(named, visibility - 1);
+    if (visibilityOfOthers != UNDEFINED_VISIBILITY) {
+        const std::unordered_set<const CLitActor*> kept(named.begin(), named.end());
+        for (CLitActor* const actor :
+             m_pVornic->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            if (!actor->IsCuttingPlane() && !kept.contains(actor))
+                command->SetActorVisibility(actor, visibilityOfOthers - 1);
+    }
+    m_pVornic->GetCommandManager()->PushCommand(command);
+}
+
+std::int16_t CLitVornicAPI::GetVisibility(const QString& selection) const {
+    std::int16_t common = UNDEFINED_VISIBILITY;
+    for (const CLitActor* const actor : MembersOf<CLitActor>(*SelectionFromText(selection, true))) {
+        const auto visibility = std::int16_t(actor->GetVisibilityMode() + 1);
+        if (common != UNDEFINED_VISIBILITY && visibility != common) return UNDEFINED_VISIBILITY;
+        common = visibility;
+    }
+    return common;
+}
+
+void CLitVornicAPI::InvertVisibility(bool withGhost) {
+    if (m_pVornic)
+        CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).InvertVisibility(withGhost);
+}
+
+void CLitVornicAPI::ShowNoShowCollaboration() {
+    if (m_pVornic) CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ToggleCollaboration();
+}
+
+bool CLitVornicAPI::SetColor(std::int32_t layerColor, std::int32_t red, std::int32_t green,
+                             std::int32_t blue) {
+    using Setter = void (CLitViewportPropSet::*)(const CLitColor&);
+    constexpr Setter SETTERS[] = {
+        &CLitViewportPropSet::SetSelectionColor, &CLitViewportPropSet::SetSelectionAssyColor,
+        &CLitViewportPropSet::SetHighLightColor, &CLitViewportPropSet::SetHighLightAssyColor};
+    if (!m_pVornic || std::uint32_t(layerColor) >= std::size(SETTERS)) return false;
+    (m_pVornic->GetViewportSettings()->*SETTERS[layerColor])(
+        CLitColor(std::uint8_t(red), std::uint8_t(green), std::uint8_t(blue)));
+    m_pVornic->GetSelectionManager()->NotifyDisplayChanged();
+    return true;
+}
