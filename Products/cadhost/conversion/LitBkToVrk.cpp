@@ -1,0 +1,296 @@
+#include "Products/cadhost/conversion/LitBkToVrk.h"
+
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/views/LitView.h"
+#include "Fennix/net/LitURI.h"
+#include "platform/Texts.h"
+#include "Products/cadhost/conversion/LitBodyConverter.h"
+#include "Products/cadhost/conversion/LitMassProperties.h"
+#include "Products/cadhost/conversion/LitNodeProperties.h"
+#include "Products/cadhost/conversion/LitTrellanePart.h"
+#include "Products/cadhost/LitSmartVornic.h"
+#include "sgl/io/LitDBRoot.h"
+
+#include <algorithm>
+#include <cmath>
+
+using namespace platform::cad;
+
+namespace {
+
+enum ExportText : int { TEXT_EXPORTING = 77700, TEXT_EXPLODED_VIEW = 77701 };
+
+// As the tolerances have always been computed, with a short pi.
+double ToRadians(double degrees) { return degrees * 3.1415 / 180; }
+
+void StoreLocations(CLitAssyNode& node) {
+    CLitKAssyGroup* const group = node.AsKGroup();
+    if (!group) return;
+    StoreProperty(*group, u"Actor.Location");
+    for (CLitAssyNode& child : group->GetChildren())
+        StoreLocations(child);
+}
+
+sglMatrixd ToMatrix(const Transform& t) {
+    const double scale = t[12];
+    return {{t[0] * scale, t[1] * scale, t[2] * scale, 0, t[3] * scale, t[4] * scale, t[5] * scale,
+             0, t[6] * scale, t[7] * scale, t[8] * scale, 0, t[9], t[10], t[11], 1}};
+}
+
+// Of a matrix whose last row is that of the identity; itself without an inverse.
+sglMatrixd InvertPlacement(const sglMatrixd& matrix) {
+    const sglVec3d x = matrix.column(0), y = matrix.column(1), z = matrix.column(2);
+    const double determinant = x.dot(y.cross(z));
+    if (determinant == 0) return matrix;
+    const sglVec3d rows[] = {y.cross(z) / determinant, z.cross(x) / determinant,
+                             x.cross(y) / determinant};
+    sglMatrixd inverse;
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column)
+            inverse[4 * column + row] = rows[row][column];
+        inverse[12 + row] = -rows[row].dot(matrix.column(3));
+    }
+    return inverse;
+}
+
+// In the coordinates of the component above, in millimetres.
+CLitFrame GetLocalFrame(const Component& component) {
+    CLitFrame frame;
+    const auto placement = component.transform();
+    if (!placement) return frame;
+    sglMatrixd matrix = ToMatrix(*placement);
+    const Component* const parent = component.parent();
+    if (const auto above = parent ? parent->transform() : std::nullopt)
+        matrix = InvertPlacement(ToMatrix(*above)) * matrix;
+    matrix.setColumn(3, matrix.column(3) * MILLIMETRES_PER_METRE);
+    frame.SetMatrix(sglMatrixf(matrix));
+    return frame;
+}
+
+LitPartMode GetPartMode(const LitBkOptions& options) {
+    if (options.m_bMergeFileInOneActor) return LitPartMode::ONE_ACTOR;
+    return options.m_bImportAsBodies ? LitPartMode::ACTOR_PER_BODY : LitPartMode::ACTOR_PER_FACE;
+}
+
+} // namespace
+
+CLitBkToVrk::CLitBkToVrk(const QString& documentName)
+    : m_core(new CLitSmartVornic), m_documentName(documentName) {
+    m_task.m_location = documentName;
+    m_core->PrepareHeadless();
+    m_geometry = std::make_unique<LitSharedGeometry>(*m_core);
+}
+
+CLitBkToVrk::~CLitBkToVrk() { m_task.ShowStatus({}); }
+
+bool CLitBkToVrk::ExportPart(const QString& path, const Part* part) {
+    CLitKAssyRoot* const root = m_core->GetSceneManager()->GetAssyRoot();
+    return part && root && BuildPartTree(*part, *root) && Write(path, *root);
+}
+
+bool CLitBkToVrk::ExportAssembly(const QString& path, const Configuration* configuration) {
+    CLitKAssyRoot* const root = m_core->GetSceneManager()->GetAssyRoot();
+    return configuration && root && BuildAssemblyTree(*configuration, *root) && Write(path, *root);
+}
+
+bool CLitBkToVrk::Write(const QString& path, CLitKAssyRoot& root) {
+    FinishTree(root);
+    CLitBkDocumentWriter writer(*m_core, m_task);
+    const std::unique_ptr<CLitDBRoot> document = writer.WriteDocument(root);
+    return document && writer.WriteFiles(path, *document);
+}
+
+void CLitBkToVrk::FinishTree(CLitKAssyRoot& root) {
+    if (const std::int32_t type = m_task.m_options.m_nIdentifierType) {
+        const std::int32_t former = std::exchange(CLitIO::IdentifierMode(), type);
+        CLitIO::IdentifierTable used;
+        CLitSceneManager::AssignIdents(&root, true, used);
+        CLitIO::IdentifierMode() = former;
+    }
+    root.SetDirty(LIT_NODE_ALL);
+    root.PublishChanges();
+    StoreLocations(root);
+}
+
+void CLitBkToVrk::UseBox(const std::optional<Box>& box) {
+    if (box) m_task.m_box = *box;
+    const Box& b = m_task.m_box;
+    SetTolerances(std::hypot(b[3] - b[0], b[4] - b[1], b[5] - b[2]) * MILLIMETRES_PER_METRE);
+    m_bodies =
+        std::make_unique<LitBodyConverter>(m_task.m_options, m_fChordTolerance, m_fAngleTolerance);
+}
+
+void CLitBkToVrk::SetTolerances(double diagonal) {
+    LitBkOptions& options = m_task.m_options;
+    constexpr double USUAL_ANGLE = 20;
+    if (options.m_nRefinementType != 0) {
+        if (options.m_bSetChordalError && options.m_fChordalErrorValue > 0)
+            m_fChordTolerance = options.m_fChordalErrorValue;
+        else
+            options.m_fChordalErrorValue = 100;
+        const bool byAngle = options.m_bSetNormalDeviation && options.m_fNormalDeviationValue > 0;
+        m_fAngleTolerance = ToRadians(byAngle ? options.m_fNormalDeviationValue : USUAL_ANGLE);
+        return;
+    }
+    const double coarseness = 1 - double(options.m_fRefinement);
+    if (options.m_nRelativeRefinementFunction == 0) {
+        m_fChordTolerance = (0.004 * std::pow(coarseness, 4) + 0.00005) * diagonal;
+        m_fAngleTolerance = ToRadians(USUAL_ANGLE);
+    } else {
+        m_fChordTolerance = diagonal / 10;
+        m_fAngleTolerance = ToRadians(std::max(float(60 * coarseness * coarseness), 5.0f));
+    }
+}
+
+bool CLitBkToVrk::BuildPartTree(const Part& part, CLitKAssyRoot& root) {
+    const auto bodies = part.bodies(!m_task.m_options.m_bImportNoShow);
+    if (!bodies) return false;
+    UseBox(part.box());
+    Document* const document = m_task.m_pDocument;
+    const Material material =
+        GetKnownMaterial(document ? document->material() : std::nullopt).value_or(Material());
+    LitRef<CLitKAssyGroup> node = BuildBodies(*bodies, material, m_documentName);
+    if (node) {
+        AddMetaProperties(nullptr, *node);
+        if (node->IsActor()) {
+            const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+            NameNode(*group, node->GetDisplayName());
+            group->AddChild(node.get());
+            node = group;
+        }
+        root.AddChild(node.get());
+    }
+    CLitSceneManager::CollapseSingleTopGroup(&root);
+    return true;
+}
+
+bool CLitBkToVrk::BuildAssemblyTree(const Configuration& configuration, CLitKAssyRoot& root) {
+    const Component* const top = configuration.rootComponent();
+    if (!top) return false;
+    Assembly* const assembly = m_task.m_pDocument ? m_task.m_pDocument->asAssembly() : nullptr;
+    if (assembly) assembly->showExploded(false);
+    UseBox(assembly ? assembly->box() : std::nullopt);
+    TraverseComponent(*top, root, 0);
+    CLitSceneManager::CollapseSingleTopGroup(&root);
+    if (assembly && assembly->showExploded(true)) {
+        CreateExplodedView(root);
+        assembly->showExploded(false);
+    }
+    return true;
+}
+
+void CLitBkToVrk::CreateExplodedView(CLitKAssyRoot& root) {
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    view->SetDisplayName(platform::text(TEXT_EXPLODED_VIEW));
+    view->m_applied.m_bVisibility = false;
+    view->m_applied.m_nProperties = 2;
+    view->m_applied.m_bLocation = true;
+    for (const auto& [component, converted] : m_converted) {
+        // The root has taken the place of the top component.
+        CLitKAssyGroup& node = converted->GetParent() ? *converted : root;
+        const CLitFrame exploded = GetLocalFrame(*component);
+        if (exploded == node.GetLocalLocation().GetFrame()) continue;
+        CLitLocation location;
+        location.SetFrame(exploded, false);
+        const auto property = LitMake<CLitPropLocation>(u"Actor.Location");
+        property->SetValue(location);
+        view->GetPropertyMap().SetProperty(&node, property);
+    }
+    m_task.m_explodedView = view.get();
+}
+
+bool CLitBkToVrk::IsOrdinary(const Component& component) const {
+    constexpr int FIRST_WITH_INTERNAL_COMPONENTS = 16;
+    return m_task.m_nHostMajorRevision < FIRST_WITH_INTERNAL_COMPONENTS ||
+           !component.isInternal().value_or(false);
+}
+
+void CLitBkToVrk::TraverseComponent(const Component& component, CLitAssyGroup& parent,
+                                    std::uint32_t index) {
+    const std::int32_t state = component.state().value_or(Component::Resolved);
+    if (state == Component::Suppressed) return;
+    const LitBkOptions& options = m_task.m_options;
+    const bool isTop = parent.AsRoot();
+    const bool isOrdinary = !isTop && IsOrdinary(component);
+    const bool isShattered = options.m_bFullyShattered && isOrdinary;
+    const QString modelPath = component.modelPath();
+    QString name = isTop ? m_documentName : component.name();
+    if (isOrdinary && !options.m_bNodeInstanceName) name = CutInstanceNumber(name);
+    m_task.ShowStatus(platform::text(TEXT_EXPORTING, {name}));
+    name = name.section(u'/', -1);
+
+    LitRef<CLitKAssyGroup> node;
+    if (!isShattered) node = BuildPart(component, state, name);
+    if (!node) node = LitMake<CLitKAssyGroup>(m_core.get());
+    if (isShattered) SetShatteredReference(modelPath, *node);
+    NameNode(*node, name);
+    node->SetLocalFrame(GetLocalFrame(component));
+    parent.AddChild(node.get());
+    m_converted.push_back({&component, node});
+
+    AddMetaProperties(isTop ? nullptr : &component, *node);
+    SetNodeColors(component, isTop, *node);
+    const QString extension = CLitIO::GetExtension(modelPath).toLower();
+    if (extension == u"blkasm") node->StoreNodeType(2);
+    if (extension == u"blkprt") node->StoreNodeType(1);
+    StoreProperty(*node, u"Assy.NodeType");
+    SetTreeOrder(*node, index);
+    if (component.visibility() != 1) node->SetVisibilityState(LIT_INVISIBLE, false);
+    if (!isShattered) TraverseChildren(component, isTop, *node);
+}
+
+void CLitBkToVrk::TraverseChildren(const Component& component, bool isTop, CLitAssyGroup& node) {
+    std::vector<const Feature*> features = component.features();
+    const Document* const document =
+        features.empty() && isTop ? component.modelDocument() : nullptr;
+    if (document) features = document->features();
+    std::uint32_t index = 0;
+    for (const Feature* const feature : features) {
+        const Component* const child = feature->component();
+        if (child && (m_task.m_options.m_bImportNoShow || !child->isHidden()))
+            TraverseComponent(*child, node, index++);
+    }
+}
+
+LitRef<CLitKAssyGroup> CLitBkToVrk::BuildPart(const Component& component, std::int32_t state,
+                                              const QString& name) {
+    const auto bodies = component.bodies();
+    if (!bodies) return {};
+    Material material;
+    if (state == Component::Lightweight || state == Component::FullyLightweight) {
+        if (bodies->empty()) return {};
+        material = GetKnownMaterial(component.material()).value_or(material);
+        material =
+            GetKnownMaterial(component.material(MaterialOption::Part, {})).value_or(material);
+    } else {
+        const Document* const document = component.modelDocument();
+        if (!document) return {};
+        material = GetKnownMaterial(document->material()).value_or(material);
+    }
+    return BuildBodies(*bodies, material, CutInstanceNumber(name));
+}
+
+LitRef<CLitKAssyGroup> CLitBkToVrk::BuildBodies(const std::vector<const Body*>& bodies,
+                                                const Material& material, const QString& name) {
+    CLitTrellanePart part(GetPartMode(m_task.m_options), name);
+    for (std::size_t i = 0; i < bodies.size(); ++i)
+        part.AddBody(std::uint32_t(i), *bodies[i], m_bodies->Convert(*bodies[i], material));
+    return part.BuildNode(*m_core, *m_geometry);
+}
+
+void CLitBkToVrk::SetShatteredReference(const QString& modelPath, CLitAssyGroup& group) const {
+    if (modelPath.isEmpty()) return;
+    QString reference;
+    if (m_task.m_options.m_bSaveInSameFolder) {
+        reference = CLitURI(modelPath).MakeRelative(CLitURI(m_task.m_location));
+        if (reference.isEmpty()) reference = modelPath;
+    } else {
+        reference = CLitIO::GetFileName(modelPath);
+    }
+    if (const qsizetype dot = reference.lastIndexOf(u'.'); dot >= 0) reference[dot] = u'_';
+    group.SetInstance(reference + QStringLiteral(".vrkXml"), {}, false, false);
+}

@@ -1,0 +1,323 @@
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropString.h"
+#include "sgl/state/sglMaterial.h"
+#include "tests/Products/cadhost/conversion/ConvertedModel.h"
+
+#include <set>
+
+namespace {
+
+/// Colours of the mesh's triangles, as "rrggbb".
+std::set<QString> GetColors(const CLitActorMesh& mesh) {
+    std::set<QString> colors;
+    for (const auto& drawable : mesh.GetDrawables()) {
+        const CLitColor color = CLitMaterial(*FindMaterial(*drawable)).m_diffuse;
+        colors.insert(QStringLiteral("%1%2%3")
+                          .arg(color.m_nRed, 2, 16, QChar('0'))
+                          .arg(color.m_nGreen, 2, 16, QChar('0'))
+                          .arg(color.m_nBlue, 2, 16, QChar('0')));
+    }
+    return colors;
+}
+
+QString GetValue(CLitModifiable& object, QStringView name) {
+    const auto property = object.GetPropertyById(CLitPropIDServer::Instance().GetID(name));
+    if (const auto* text = dynamic_cast<const CLitPropString*>(property.get()))
+        return text->GetValue();
+    if (const auto* number = dynamic_cast<const CLitPropNumerical<float>*>(property.get()))
+        return QString::number(number->GetValue());
+    if (const auto* flag = dynamic_cast<const CLitProp<bool>*>(property.get()))
+        return flag->GetValue() ? QStringLiteral("yes") : QStringLiteral("no");
+    return QStringLiteral("(none)");
+}
+
+class LitBkToVrkTest : public ConversionTest {
+protected:
+    ModelDocument& AddPart(const QString& name) {
+        return m_model.addDocument(DocumentType::Part, QStringLiteral("/cad/%1.blkprt").arg(name));
+    }
+
+    ModelDocument m_model{DocumentType::Assembly, QStringLiteral("/cad/Pump.blkasm")};
+};
+
+TEST_F(LitBkToVrkTest, AHundredBoltsAreStoredOnce) {
+    ModelDocument& bolt = AddPart("Bolt");
+    addBlock(bolt, 0.001, 0.001, 0.02);
+    for (int i = 0; i < 100; ++i)
+        m_model.top().add(bolt, QStringLiteral("Bolt-%1").arg(i + 1), translation(i * 0.01, 0, 0));
+    // Another document of the same shape, in a colour of its own.
+    ModelDocument& pin = AddPart("Pin");
+    addBlock(pin, 0.001, 0.001, 0.02).m_material = paint(1, 0, 0);
+    m_model.top().add(pin, "Pin-1", translation(0, 1, 0));
+    ASSERT_TRUE(Convert(m_model));
+
+    const auto meshes = GetMeshes(GetRoot());
+    ASSERT_EQ(meshes.size(), 101u);
+    EXPECT_EQ(meshes.front()->GetGeometryInstances().size(), 101u);
+    EXPECT_EQ(meshes[99]->GetWorldFrame().GetOrigin(), (sglVec3f{990, 0, 0}));
+    EXPECT_EQ(GetColors(*meshes[99]), std::set<QString>{"ffffff"});
+    EXPECT_EQ(GetColors(*meshes[100]), std::set<QString>{"ff0000"});
+}
+
+TEST_F(LitBkToVrkTest, EqualBlocksKeepTheColoursOfTheirFaces) {
+    for (const int painted : {0, 3}) {
+        const QString name = QStringLiteral("Block%1").arg(painted);
+        ModelDocument& part = AddPart(name);
+        ModelBody& block = addBlock(part, 0.01, 0.01, 0.01);
+        block.m_material = paint(0, 0, 1);
+        block.m_faces[std::size_t(painted)]->m_material = paint(1, 0, 0);
+        m_model.top().add(part, name + "-1", translation(0, 0, 0));
+    }
+    ASSERT_TRUE(Convert(m_model));
+    const auto meshes = GetMeshes(GetRoot());
+    ASSERT_EQ(meshes.size(), 2u);
+    EXPECT_NE(meshes[0]->GetGeometryId(), meshes[1]->GetGeometryId());
+    // The red face lies on another side.
+    const auto getRedBound = [](const CLitActorMesh& mesh) {
+        for (const auto& drawable : mesh.GetDrawables())
+            if (FindMaterial(*drawable)->getDiffuse().x == 1)
+                return (drawable->getBound().min + drawable->getBound().max) * 0.5f;
+        return sglVec3f();
+    };
+    EXPECT_EQ(getRedBound(*meshes[0]), (sglVec3f{0, 5, 5}));
+    EXPECT_EQ(getRedBound(*meshes[1]), (sglVec3f{5, 10, 5}));
+}
+
+// The colour of the nearest that has one: face, feature, body, part.
+TEST_F(LitBkToVrkTest, FacesTakeTheNearestColour) {
+    ModelDocument part(DocumentType::Part, "/cad/Block.blkprt");
+    ModelFeature fillet;
+    fillet.m_material = paint(0, 1, 0);
+    part.m_material = paint(1, 1, 0);
+    addBlock(part, 0.01, 0.01, 0.01);
+    ModelBody& body = addBlock(part, 0.01, 0.01, 0.02);
+    body.m_material = paint(0, 0, 1);
+    body.m_material->transparency = 0.25;
+    body.m_faces[0]->m_material = paint(1, 0, 0);
+    body.m_faces[0]->m_feature = &fillet;
+    body.m_faces[1]->m_feature = &fillet;
+    ASSERT_TRUE(Convert(part));
+    const auto meshes = GetMeshes(GetRoot());
+    ASSERT_EQ(meshes.size(), 2u);
+    EXPECT_EQ(GetColors(*meshes[0]), std::set<QString>{"ffff00"});
+    EXPECT_EQ(GetColors(*meshes[1]), (std::set<QString>{"0000ff", "00ff00", "ff0000"}));
+}
+
+TEST_F(LitBkToVrkTest, ThePartModeDecidesWhatBecomesAnActor) {
+    ModelDocument& part = AddPart("Bracket");
+    addBlock(part, 0.01, 0.01, 0.01).m_name = "Plate";
+    addBlock(part, 0.01, 0.01, 0.02);
+    m_model.top().add(part, "Bracket-1", translation(0.1, 0, 0));
+    const struct {
+        bool merge, bodies;
+        std::size_t meshes;
+        QStringList last;
+    } cases[] = {{true, true, 1, {"Bracket-1"}},
+                 {false, true, 2, {"Bracket-1", "Bracket-body-2"}},
+                 {false, false, 12, {"Bracket-1", "Bracket-body-2_5"}}};
+    for (const auto& expected : cases) {
+        m_task.m_options.m_bMergeFileInOneActor = expected.merge;
+        m_task.m_options.m_bImportAsBodies = expected.bodies;
+        ASSERT_TRUE(Convert(m_model));
+        EXPECT_EQ(GetMeshes(GetRoot()).size(), expected.meshes);
+        CLitKAssyGroup* const last = Find(expected.last);
+        ASSERT_TRUE(last) << qPrintable(expected.last.join('/'));
+        EXPECT_TRUE(last->IsActor());
+        EXPECT_EQ(last->GetWorldFrame().GetOrigin(), (sglVec3f{100, 0, 0}));
+    }
+}
+
+// Half the size, turned from x to y, in an assembly that is moved.
+TEST_F(LitBkToVrkTest, ComponentsStandWhereTheCadProgramHasThem) {
+    ModelDocument& part = AddPart("Rod");
+    addBlock(part, 0.1, 0.01, 0.01);
+    ModelComponent& frame =
+        m_model.top().add(m_model.addDocument(DocumentType::Assembly, "/cad/Frame.blkasm"),
+                          "Frame-1", translation(0, 0, 1));
+    frame.add(part, "Rod-1", {0, 1, 0, -1, 0, 0, 0, 0, 1, 0.5, 0, 0, 0.5});
+    ASSERT_TRUE(Convert(m_model));
+    CLitKAssyGroup* const rod = Find({"Frame-1", "Rod-1"});
+    ASSERT_TRUE(rod);
+    EXPECT_EQ(rod->GetNodeType(), 1);
+    EXPECT_EQ(Find({"Frame-1"})->GetNodeType(), 2);
+    const CLitBBox bound = rod->GetWorldBound();
+    EXPECT_NEAR(bound.min.distance({495, 0, 1000}), 0, 1e-3);
+    EXPECT_NEAR(bound.max.distance({500, 50, 1005}), 0, 1e-3);
+}
+
+TEST_F(LitBkToVrkTest, TheExplodedViewMovesTheRightParts) {
+    ModelDocument& part = AddPart("Cap");
+    addBlock(part, 0.01, 0.01, 0.01);
+    ModelComponent& group =
+        m_model.top().add(m_model.addDocument(DocumentType::Assembly, "/cad/Head.blkasm"), "Head-1",
+                          translation(0, 0, 0));
+    group.add(part, "Cap-1", translation(0.1, 0, 0));
+    m_model.top().add(part, "Cap-2", translation(0.2, 0, 0)).m_explodedPlace =
+        translation(0.2, 0, 0.5);
+    group.m_explodedPlace = translation(0, 0, 0.3);
+    ASSERT_TRUE(Convert(m_model));
+    EXPECT_FALSE(m_model.isExploded());
+
+    CLitViewportManager& viewports = *m_core->GetViewportManager();
+    CLitView* exploded = nullptr;
+    for (const auto& view : viewports.GetViews())
+        if (view->GetDisplayName() == u"Exploded view") exploded = view.get();
+    ASSERT_TRUE(exploded);
+    // A part that moves with its assembly has no place of its own.
+    EXPECT_EQ(exploded->GetPropertyMap(true).GetObjectSets().size(), 2u);
+    viewports.SetCameraSmoothTime(0);
+    viewports.ApplyView(exploded);
+    GetRoot().PublishChanges();
+    EXPECT_EQ(Find({"Head-1", "Cap-1"})->GetWorldFrame().GetOrigin(), (sglVec3f{100, 0, 300}));
+    EXPECT_EQ(Find({"Cap-2"})->GetWorldFrame().GetOrigin(), (sglVec3f{200, 0, 500}));
+}
+
+TEST_F(LitBkToVrkTest, HiddenAndSuppressedComponentsStayOut) {
+    ModelDocument& part = AddPart("Cap");
+    addBlock(part, 0.01, 0.01, 0.01);
+    part.m_material = paint(0, 1, 0);
+    const auto add = [&](const QString& name) -> ModelComponent& {
+        return m_model.top().add(part, name, translation(0, 0, 0));
+    };
+    add("Hidden-1").m_hidden = true;
+    add("Suppressed-1").m_state = Component::Suppressed;
+    add("Light-1").m_state = Component::Lightweight;
+    add("Failing-1").m_state.reset();
+    add("Lost-1").m_place.reset();
+    ASSERT_TRUE(Convert(m_model));
+    EXPECT_FALSE(Find({"Hidden-1"}));
+    EXPECT_FALSE(Find({"Suppressed-1"}));
+    ASSERT_TRUE(Find({"Light-1"}));
+    // The suppressed one keeps its place, the hidden one has none.
+    EXPECT_EQ(Find({"Light-1"})->GetTreeOrder(), 1u);
+    for (const char* name : {"Light-1", "Failing-1", "Lost-1"}) {
+        ASSERT_TRUE(Find({name})) << name;
+        EXPECT_EQ(GetColors(*GetMeshes(*Find({name})).at(0)), std::set<QString>{"00ff00"}) << name;
+    }
+
+    m_task.m_options.m_bImportNoShow = true;
+    m_task.m_options.m_bNodeInstanceName = false;
+    ASSERT_TRUE(Convert(m_model));
+    ASSERT_TRUE(Find({"Hidden"}));
+    EXPECT_FALSE(Find({"Hidden"})->IsVisible());
+    EXPECT_TRUE(Find({"Light"})->IsVisible());
+}
+
+TEST_F(LitBkToVrkTest, CustomPropertiesCome) {
+    using platform::cad::CustomProperty;
+    ModelDocument& part = AddPart("Cap");
+    part.m_configuration = "Long";
+    const auto property = [](const QString& name, std::int32_t type, const QString& value,
+                             const QString& stored = {}, const QString& result = {}) {
+        return ModelProperty{{name, type, value}, stored, result};
+    };
+    part.m_properties[{}] = {
+        property("Part No.", CustomProperty::Text, "7"),
+        property("Weight", CustomProperty::Number, "\"Mass@Cap\"", "Mass@Cap", "2.5"),
+        property("Bought", CustomProperty::YesOrNo, "Yes"),
+        property("Checked", CustomProperty::Date, "no date")};
+    part.m_properties["Long"] = {property("Part No.", CustomProperty::Text, "8")};
+    m_model.top()
+        .add(m_model.addDocument(DocumentType::Assembly, "/cad/Sub.blkasm"), "Sub-1",
+             translation(0, 0, 0))
+        .add(part, "Cap-2", translation(0, 0, 0));
+    for (const int revision : {18, 14}) {
+        m_task.m_nHostMajorRevision = revision;
+        ASSERT_TRUE(Convert(m_model));
+        CLitKAssyGroup* const cap = Find({"Sub-1", "Cap-2"});
+        ASSERT_TRUE(cap);
+        EXPECT_EQ(GetValue(*cap, u"Meta.Part0020No."), u"7");
+        EXPECT_EQ(GetValue(*cap, u"Meta.Part0020No._cfg"), u"8");
+        // Older programs answer the formula.
+        EXPECT_EQ(GetValue(*cap, u"Meta.Weight").toDouble(), revision == 18 ? 2.5 : 0);
+        EXPECT_EQ(GetValue(*cap, u"Meta.Bought"), u"yes");
+        EXPECT_EQ(GetValue(*cap, u"Meta.Checked"), u"(none)");
+        EXPECT_EQ(GetValue(*cap, u"Meta.BKConfig"), u"Long");
+        EXPECT_EQ(GetValue(*cap, u"Meta.BKComponentName"), u"Cap");
+        EXPECT_EQ(GetValue(*cap, u"Meta.BKInstanceName"), u"Cap-2");
+    }
+}
+
+TEST_F(LitBkToVrkTest, NodesHaveTheColourOfTheInstanceBeforeThatOfTheAssembly) {
+    ModelDocument& part = AddPart("Cap");
+    addBlock(part, 0.01, 0.01, 0.01);
+    ModelDocument& sub = m_model.addDocument(DocumentType::Assembly, "/cad/Sub.blkasm");
+    sub.m_material = paint(0, 0, 1);
+    m_model.top().add(sub, "Sub-1", translation(0, 0, 0)).add(part, "Cap-1", translation(0, 0, 0));
+    ModelComponent& second = m_model.top().add(sub, "Sub-2", translation(0, 0, 0));
+    second.m_material = paint(0.5, 0.5, 0.5);
+    second.m_material->transparency = 0.2;
+    ASSERT_TRUE(Convert(m_model));
+    ASSERT_TRUE(Find({"Sub-1"}) && Find({"Sub-2"}));
+    EXPECT_EQ(Find({"Sub-1"})->GetOwnColor().GetColorRef(), CLitColor(0, 0, 255).GetColorRef());
+    EXPECT_EQ(Find({"Sub-2"})->GetOwnColor().GetColorRef(), CLitColor(127, 127, 127).GetColorRef());
+    EXPECT_EQ(Find({"Sub-2"})->GetAlpha(), 204);
+    EXPECT_EQ(GetColors(*GetMeshes(*Find({"Sub-1"})).at(0)), std::set<QString>{"0000ff"});
+}
+
+TEST_F(LitBkToVrkTest, MassPropertiesAreSummedForEachActor) {
+    ModelDocument part(DocumentType::Part, "/cad/Cubes.blkprt");
+    addBlock(part, 0.01, 0.01, 0.01);
+    addBlock(part, 0.01, 0.01, 0.01).m_mass->centre = {0.105, 0.005, 0.005};
+    m_task.m_options.m_bMergeFileInOneActor = true;
+    ASSERT_TRUE(Convert(part));
+    const auto meshes = GetMeshes(GetRoot());
+    ASSERT_EQ(meshes.size(), 1u);
+    EXPECT_FLOAT_EQ(meshes[0]->GetVolume(), 2000);
+    EXPECT_FLOAT_EQ(meshes[0]->GetArea(), 1200);
+    EXPECT_NEAR(meshes[0]->GetInertiaAxes().GetOrigin().distance({55, 5, 5}), 0, 1e-3);
+}
+
+TEST_F(LitBkToVrkTest, ShatteredComponentsAreReferences) {
+    m_task.m_options.m_bFullyShattered = true;
+    m_task.m_location = "/cad/Pump.blkasm";
+    addBlock(AddPart("Cap"), 0.01, 0.01, 0.01);
+    m_model.top().add(AddPart("bracket"), "bracket-1", translation(0, 0, 0));
+    m_task.m_pDocument = &m_model;
+    const auto converter = LitMake<CLitBkToVrk>("Pump");
+    converter->m_task = m_task;
+    ASSERT_TRUE(converter->ExportAssembly(m_folder.filePath("a.vrkXml"), &m_model));
+    QFile written(m_folder.filePath("a.vrkXml"));
+    ASSERT_TRUE(written.open(QFile::ReadOnly));
+    EXPECT_TRUE(written.readAll().contains("/bracket_blkprt.vrkXml\""));
+}
+
+TEST_F(LitBkToVrkTest, NothingToConvertIsAFailure) {
+    const auto converter = LitMake<CLitBkToVrk>("Nothing");
+    const QString path = m_folder.filePath("nothing.vrk");
+    EXPECT_FALSE(converter->ExportPart(path, nullptr));
+    EXPECT_FALSE(converter->ExportAssembly(path, nullptr));
+    EXPECT_FALSE(QFile::exists(path));
+}
+
+TEST(LitBkToVrkTolerances, FollowTheOptions) {
+    const auto converter = LitMake<CLitBkToVrk>("Model");
+    LitBkOptions& options = converter->m_task.m_options;
+    const auto expect = [&](double chord, double degrees) {
+        converter->SetTolerances(1000);
+        EXPECT_NEAR(converter->GetChordTolerance(), chord, 1e-6);
+        EXPECT_NEAR(converter->GetAngleTolerance(), degrees * 3.1415 / 180, 1e-6);
+    };
+    expect(0.3, 20);
+    options.m_nRelativeRefinementFunction = 1;
+    expect(100, 15);
+    options.m_fRefinement = 1;
+    expect(100, 5);
+    options.m_nRefinementType = 1;
+    options.m_fChordalErrorValue = 0.25f;
+    expect(0.25, 20);
+    options.m_bSetNormalDeviation = true;
+    options.m_fNormalDeviationValue = 7;
+    options.m_bSetChordalError = false;
+    expect(0.25, 7);
+    EXPECT_EQ(options.m_fChordalErrorValue, 100);
+}
+
+} // namespace

@@ -1,0 +1,125 @@
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "hosts/cad/StepReader.h"
+#include "sgl/geosets/sglTriangleWalk.h"
+#include "sgl/state/sglMaterial.h"
+#include "tests/Products/cadhost/conversion/ConvertedModel.h"
+
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <Quantity_Color.hxx>
+#include <STEPCAFControl_Writer.hxx>
+#include <TDataStd_Name.hxx>
+#include <TDocStd_Document.hxx>
+#include <TopExp_Explorer.hxx>
+#include <XCAFDoc_ColorTool.hxx>
+#include <XCAFDoc_DocumentTool.hxx>
+#include <XCAFDoc_ShapeTool.hxx>
+
+#include <cmath>
+#include <numbers>
+#include <set>
+
+namespace {
+
+/// A bushing and, in a group that is turned about z and moved by 100 along it, two plates with one
+/// red face.
+bool writeStep(const QString& path) {
+    Handle(TDocStd_Document) document = new TDocStd_Document("XmlXCAF");
+    const auto shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
+    const auto colors = XCAFDoc_DocumentTool::ColorTool(document->Main());
+    const auto name = [](const TDF_Label& label, const char* text) {
+        TDataStd_Name::Set(label, text);
+        return label;
+    };
+    const auto place = [](const gp_Trsf& placement) { return TopLoc_Location(placement); };
+    const auto move = [](double x, double y, double z) {
+        gp_Trsf placement;
+        placement.SetTranslation({x, y, z});
+        return placement;
+    };
+
+    const TopoDS_Shape box = BRepPrimAPI_MakeBox(10, 20, 30).Shape();
+    const TDF_Label plate = name(shapes->AddShape(box, false), "Plate");
+    colors->SetColor(plate, Quantity_Color(0, 0, 1, Quantity_TOC_sRGB), XCAFDoc_ColorSurf);
+    const TopExp_Explorer face(box, TopAbs_FACE);
+    colors->SetColor(shapes->AddSubShape(plate, face.Current()),
+                     Quantity_Color(1, 0.5, 0, Quantity_TOC_sRGB), XCAFDoc_ColorSurf);
+    const TDF_Label bushing =
+        name(shapes->AddShape(BRepPrimAPI_MakeCylinder(5, 20).Shape(), false), "Bushing");
+
+    const TDF_Label group = name(shapes->NewShape(), "Group");
+    shapes->AddComponent(group, plate, place(move(0, 0, 0)));
+    shapes->AddComponent(group, plate, place(move(50, 0, 0)));
+    const TDF_Label top = name(shapes->NewShape(), "Top");
+    gp_Trsf turned;
+    turned.SetRotation(gp::OZ(), std::numbers::pi / 2);
+    shapes->AddComponent(top, group, place(move(0, 0, 100) * turned));
+    shapes->AddComponent(top, bushing, place(move(1, 2, 3)));
+    shapes->UpdateAssemblies();
+
+    STEPCAFControl_Writer writer;
+    writer.SetColorMode(true);
+    writer.SetNameMode(true);
+    return writer.Transfer(document) && writer.Write(qPrintable(path)) == IFSelect_RetDone;
+}
+
+/// What the mesh's triangles enclose.
+double GetEnclosedVolume(const CLitActorMesh& mesh) {
+    double volume = 0;
+    for (const auto& drawable : mesh.GetDrawables()) {
+        const auto& set = dynamic_cast<const sglGeoSet&>(*drawable);
+        const sglGeoTopology topology = set.getTopology();
+        const auto point = [&](std::size_t corner) {
+            return set.getVertices().getPoint<double>((*topology.vertexIndices)[corner]);
+        };
+        sglVisitTriangles(set.getPrimitiveMode(), set.getNumPrimitives(), topology.lengths,
+                          [&](std::size_t a, std::size_t b, std::size_t c) {
+                              volume += point(a).dot(point(b).cross(point(c))) / 6;
+                          });
+    }
+    return volume;
+}
+
+TEST_F(ConversionTest, StepFilesBecomeDocuments) {
+    const QString path = m_folder.filePath(QStringLiteral("Top.step"));
+    ASSERT_TRUE(writeStep(path));
+    const auto model = readStep(path);
+    ASSERT_TRUE(model);
+    for (const bool drawnTriangles : {true, false}) {
+        m_task.m_options.m_bImportGraphicData = drawnTriangles;
+        m_task.m_options.m_nRefinementType = 1;
+        m_task.m_options.m_fChordalErrorValue = 0.05f;
+        ASSERT_TRUE(Convert(*model));
+
+        CLitKAssyGroup* const plate = Find({"Group-1", "Plate-2"});
+        CLitKAssyGroup* const bushing = Find({"Bushing-1"});
+        ASSERT_TRUE(plate && bushing);
+        // The plate's x runs along the model's y.
+        const CLitBBox bound = plate->GetWorldBound();
+        EXPECT_NEAR(bound.min.distance({-20, 50, 100}), 0, 1e-3);
+        EXPECT_NEAR(bound.max.distance({0, 60, 130}), 0, 1e-3);
+
+        const auto plates = GetMeshes(*plate), bushings = GetMeshes(*bushing);
+        ASSERT_EQ(plates.size(), 1u);
+        ASSERT_EQ(bushings.size(), 1u);
+        const CLitActorMesh& cylinder = *bushings.front();
+        EXPECT_NEAR(cylinder.GetVolume(), 500 * std::numbers::pi, 1e-2);
+        EXPECT_NEAR(cylinder.GetArea(), 250 * std::numbers::pi, 1e-2);
+        EXPECT_NEAR(cylinder.GetInertiaAxes().GetOrigin().distance({0, 0, 10}), 0, 1e-3);
+        EXPECT_NEAR(plates.front()->GetVolume(), 6000, 1e-2);
+        EXPECT_NEAR(GetEnclosedVolume(*plates.front()), 6000, 0.5);
+        EXPECT_LT(std::abs(GetEnclosedVolume(cylinder) - cylinder.GetVolume()),
+                  cylinder.GetArea() * (drawnTriangles ? 0.1 : 0.05));
+
+        std::multiset<std::uint32_t> colors;
+        for (const auto& drawable : plates.front()->GetDrawables())
+            colors.insert(CLitMaterial(*FindMaterial(*drawable)).m_diffuse.GetColorRef());
+        EXPECT_EQ(colors, (std::multiset<std::uint32_t>{CLitColor(0, 0, 255).GetColorRef(),
+                                                        CLitColor(255, 128, 0).GetColorRef()}));
+    }
+    EXPECT_FALSE(readStep(m_folder.filePath(QStringLiteral("missing.step"))));
+}
+
+} // namespace
