@@ -4,6 +4,8 @@
 
 #include <vector>
 
+class CLitVornic;
+
 /// The members that are of that class, in the order in which the script named them.
 template <class T>
 std::vector<T*> MembersOf(const CLitSelection& selection) {
@@ -26,3 +28,7 @@ LitRef<CLitSelection> MakeSelection(const std::vector<T*>& objects) {
     *selection += CLitSelection::ObjectList(objects.begin(), objects.end());
     return selection;
 }
+
+/// Places in the world follow what a script has moved. Otherwise they would do so at the next frame
+/// only, and the script's next step would go by the old ones.
+void PublishMoves(const CLitVornic& core);

@@ -19,6 +19,7 @@ static const platform::MemberRegistrar<CLitVornicAPI> s_linkMembers([](auto& tab
 bool CLitVornicAPI::AddLink(const QString& selection, const QString& link, bool autoLink) {
     const LitRef<CLitSelection> parts = SelectionFromText(selection, true);
     if (!m_pVornic || parts->IsEmpty()) return false;
+    PublishMoves(*m_pVornic);
     const auto command = LitMake<CLitCmdChangeLinks>(*m_pVornic);
     command->AddLinks(*parts, CLitLink(link, autoLink));
     m_pVornic->GetCommandManager()->PushCommand(command);

@@ -68,6 +68,7 @@ using TransformSetter = void (CLitCmdTransform::*)(const Groups&, const sglMatri
 bool Transform(CLitVornic* core, const CLitSelection& objects, TransformSetter setter,
                const sglMatrixf& matrix, unsigned flag) {
     if (!core || objects.IsEmpty()) return false;
+    PublishMoves(*core);
     const auto command = LitMake<CLitCmdTransform>(core);
     (*command.*setter)(MembersOf<CLitKAssyGroup>(objects), matrix, {.m_nFlag = flag});
     core->GetCommandManager()->PushCommand(command);
@@ -90,7 +91,9 @@ bool TransformInParent(CLitVornic* core, const CLitSelection& objects, const sgl
 
 QString CLitVornicAPI::GetLocationInWorld(const QString& selection) const {
     const auto* const group = FirstMemberOf<CLitKAssyGroup>(*SelectionFromText(selection, true));
-    return group ? LocationText(group->GetWorldLocation()) : QString();
+    if (!group) return {};
+    PublishMoves(*m_pVornic);
+    return LocationText(group->GetWorldLocation());
 }
 
 QString CLitVornicAPI::GetLocationInParent(const QString& selection) const {
@@ -102,6 +105,7 @@ QString CLitVornicAPI::GetLocationInPart(const QString& source, const QString& d
     auto* const moved = FirstMemberOf<CLitKAssyGroup>(*SelectionFromText(source, true));
     auto* const part = FirstMemberOf<CLitKAssyGroup>(*SelectionFromText(destination, true));
     if (!moved || !part) return {};
+    PublishMoves(*m_pVornic);
     CLitLocation from(moved->GetWorldLocation()), to(part->GetWorldLocation());
     CLitLocation result;
     result.SetFrame(ExpressIn(to.GetFrame(), from.GetFrame()), false);

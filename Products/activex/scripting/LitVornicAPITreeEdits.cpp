@@ -100,6 +100,7 @@ bool CLitVornicAPI::ChangeParent(const QString& selection, const QString& newPar
     CLitAssyGroup* const parent = GetFirst<CLitAssyGroup>(*SelectionFromText(newParent, true));
     const LitRef<CLitSelection> moved = SelectionFromText(selection, true);
     if (!m_pVornic || !parent || moved->IsEmpty()) return false;
+    PublishMoves(*m_pVornic);
     const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
     command->MoveActors(*moved, parent);
     m_pVornic->GetCommandManager()->PushCommand(command);

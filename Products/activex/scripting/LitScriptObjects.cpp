@@ -1,0 +1,9 @@
+#include "Products/activex/scripting/LitScriptObjects.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyRoot.h"
+
+void PublishMoves(const CLitVornic& core) {
+    if (CLitKAssyRoot* const root = core.GetSceneManager()->GetAssyRoot()) root->PublishChanges();
+}
