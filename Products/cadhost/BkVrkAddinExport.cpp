@@ -1,0 +1,114 @@
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitIO.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+#include "Products/cadhost/BkVrkAddin.h"
+#include "Products/cadhost/conversion/LitBkToVrk.h"
+
+#include <QWidget>
+
+#include <new>
+
+using platform::Status;
+using platform::cad::DocumentType;
+
+namespace {
+
+constexpr int TEXT_DIALOG_TITLE = 83303;
+constexpr int TEXT_DIALOG_FILTER = 83304;
+constexpr int TEXT_RESOLVING = 83305;
+constexpr int TEXT_EXPORTING = 83306;
+
+/// The document's title, without the extension that the CAD program may show.
+QString GetName(const platform::cad::Document& document) {
+    const QString title = document.title().value_or(QStringLiteral("BkRoot"));
+    const QString extension = CLitIO::GetExtension(title).toLower();
+    return extension == u"blkprt" || extension == u"blkasm" ? CLitIO::RemoveExtension(title)
+                                                            : title;
+}
+
+QString AskForPath(const platform::cad::Document& document, QWidget* owner) {
+    const QString path = platform::askForFile({.task = platform::FileTask::Save,
+                                               .filter = platform::text(TEXT_DIALOG_FILTER) +
+                                                         QStringLiteral("|*.vrk|"),
+                                               .title = platform::text(TEXT_DIALOG_TITLE),
+                                               .path = GetName(document) + QStringLiteral(".vrk"),
+                                               .owner = owner})
+                             .path();
+    if (owner) owner->repaint();
+    return path;
+}
+
+} // namespace
+
+Status CBkVrkAddin::MenuCallback() {
+    m_options.m_bFromConverter = false;
+    QString path;
+    const Status status = ExportActiveDocument(path);
+    if (!succeeded(status)) platform::tell(platform::text(LIT_FILE_NOT_SAVED, {path}));
+    return status;
+}
+
+Status CBkVrkAddin::WriteVrk(const QString& fileName) {
+    QString path = fileName;
+    return ExportActiveDocument(path);
+}
+
+Status CBkVrkAddin::WriteVrk2(const QString& fileName) {
+    m_options.m_bFromConverter = false;
+    const QString extension = QStringLiteral(".vrk");
+    const qsizetype end = fileName.lastIndexOf(extension, -1, Qt::CaseInsensitive);
+    return end < 0 ? Status::False : WriteVrk(fileName.left(end) + extension);
+}
+
+Status CBkVrkAddin::ExportActiveDocument(QString& path) try {
+    platform::cad::Document* const document =
+        m_pApplication ? m_pApplication->activeDocument() : nullptr;
+    const platform::cad::View* const view = document ? document->activeView() : nullptr;
+    if (!view) return Status::Ok;
+    if (path.isEmpty()) path = AskForPath(*document, view->window());
+    if (path.isEmpty()) return Status::Ok;
+
+    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    m_bLightweight = defaults.GetIOImportBKLightweight();
+    const auto converter = LitMake<CLitBkToVrk>(GetName(*document));
+    LitBkExport& task = converter->m_task;
+    task.m_options = m_options;
+    if (!m_options.m_bFromConverter) task.m_options.Load(defaults);
+    task.m_pDocument = document;
+    task.m_pStatusBar = m_pApplication->statusBar();
+    task.m_hostRevision = m_pApplication->revision();
+    task.m_nHostMajorRevision = task.m_hostRevision.section(u'.', 0, 0).toInt();
+    task.m_location = document->path().value_or(document->title().value_or(QString()));
+
+    bool isWritten = true;
+    if (const platform::cad::Part* const part = document->asPart();
+        part && document->type() == DocumentType::Part) {
+        task.ShowStatus(platform::text(TEXT_EXPORTING));
+        isWritten = converter->ExportPart(path, part);
+    } else if (const platform::cad::Configuration* const configuration =
+                   document->activeConfiguration();
+               configuration && document->type() == DocumentType::Assembly) {
+        if (!m_bLightweight) {
+            task.ShowStatus(platform::text(TEXT_RESOLVING));
+            ResolveLightweight(*document);
+        }
+        task.ShowStatus(platform::text(TEXT_EXPORTING));
+        isWritten = converter->ExportAssembly(path, configuration);
+    }
+    return isWritten ? Status::Ok : Status::Failed;
+} catch (const std::bad_alloc&) {
+    return Status::OutOfMemory;
+}
+
+void CBkVrkAddin::ResolveLightweight(platform::cad::Document& document) {
+    platform::cad::Assembly* const assembly = document.asAssembly();
+    if (!assembly) return;
+    if (m_pApplication->resolvesAtOnce().value_or(true)) {
+        assembly->resolveLightweight(false);
+    } else {
+        assembly->setResolveOption(1);
+        assembly->resolveLightweightByOption();
+    }
+}

@@ -1,0 +1,58 @@
+// A small CAD program: it opens a STEP file, shows its tree and has the add-in write it as a
+// document for the player, from the menus or, with a second path, at once.
+
+#include "hosts/cad/CadWindow.h"
+#include "hosts/cad/StepReader.h"
+
+#include <QApplication>
+#include <QStandardPaths>
+
+#include <cmath>
+#include <cstdio>
+
+/// Registering needs a place for what is common to all users, which only administrators can write
+/// to: this program has one of its own.
+static void registerAddIn() {
+    if (!qEnvironmentVariableIsSet("XDG_CONFIG_DIRS"))
+        qputenv("XDG_CONFIG_DIRS",
+                QStandardPaths::writableLocation(QStandardPaths::AppDataLocation).toLocal8Bit());
+    platform::registerLibrary(QApplication::applicationDirPath() +
+                              QStringLiteral("/libKavroBlockaraPlug-in.so"));
+}
+
+/// From the front, the right and above, with z up.
+static platform::cad::Transform isometricView() {
+    const double a = std::sqrt(1.0 / 2), b = std::sqrt(1.0 / 3), c = std::sqrt(1.0 / 6);
+    return {a, a, 0, -c, c, 2 * c, b, -b, b, 0, 0, 0, 1};
+}
+
+static int fail(const QString& reason) {
+    std::fprintf(stderr, "%s\n", qPrintable(reason));
+    return 1;
+}
+
+static int convert(platform::cad::Document& document, const QString& output) {
+    CadApplication application(nullptr);
+    application.setActiveDocument(&document);
+    application.connectAddIns();
+    application.call(QStringLiteral("SetFromConverter"), {1});
+    const platform::Status status = application.call(QStringLiteral("WriteVrk"), {output}).status;
+    return status == platform::Status::Ok ? 0 : fail(output + QStringLiteral(" wasn't written"));
+}
+
+int main(int argc, char** argv) {
+    QApplication program(argc, argv);
+    QApplication::setApplicationName(QStringLiteral("cad"));
+    const QStringList arguments = QApplication::arguments();
+    if (arguments.size() < 2) return fail(QStringLiteral("Usage: cad FILE.step [OUTPUT.vrk]"));
+    const auto document = readStep(arguments[1]);
+    if (!document) return fail(arguments[1] + QStringLiteral(" can't be read"));
+    document->m_view.m_orientation = isometricView();
+    registerAddIn();
+    if (arguments.size() > 2) return convert(*document, arguments[2]);
+
+    CadWindow window;
+    window.application().connectAddIns();
+    window.show(*document);
+    return QApplication::exec();
+}

@@ -1,0 +1,153 @@
+#include "Products/cadhost/BkVrkAddin.h"
+
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "hosts/cad/CadApplication.h"
+#include "platform/Texts.h"
+#include "platform/Xml.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/Products/cadhost/conversion/ConvertedModel.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QDir>
+#include <QMainWindow>
+#include <QMenuBar>
+
+using platform::InvokeKind;
+using platform::Status;
+
+namespace {
+
+/// A window of the CAD program with a part in it, "Pump".
+class BkVrkAddinTest : public ::testing::Test {
+protected:
+    void SetUp() override {
+        addBlock(m_part, 0.1, 0.2, 0.2);
+        m_part.m_box = {0, 0, 0, 0.1, 0.2, 0.2};
+        m_application.setActiveDocument(&m_part);
+        bool connected = false;
+        m_addin->connect(m_application, 1, connected);
+        ASSERT_TRUE(connected);
+    }
+    void TearDown() override {
+        bool disconnected = false;
+        m_addin->disconnect(disconnected);
+    }
+
+    Status Call(const char* member, const QVariantList& arguments = {}) {
+        return m_addin->invokeByName(member, InvokeKind::Call, arguments).status;
+    }
+    /// Of the add-in's menu; empty without one.
+    QStringList GetMenuItems() {
+        QStringList items;
+        for (const QAction* const menu : m_window.menuBar()->actions())
+            if (menu->isVisible() && menu->text() == u"Kavro Vornic")
+                for (const QAction* const item : menu->menu()->actions())
+                    items.append(item->text());
+        return items;
+    }
+    QStringList GetFiles() { return QDir(m_folder.path()).entryList(QDir::Files); }
+
+    QTemporaryDir m_folder;
+    ModelDocument m_part{DocumentType::Part, QStringLiteral("/models/Pump.BLKPRT")};
+    QMainWindow m_window;
+    CadApplication m_application{&m_window};
+    std::shared_ptr<CBkVrkAddin> m_addin = std::make_shared<CBkVrkAddin>();
+};
+
+TEST_F(BkVrkAddinTest, TheMenuIsThereWhileItIsConnected) {
+    const QStringList items{"Export to Kavro Vornic...", "About..."};
+    EXPECT_EQ(GetMenuItems(), items);
+    m_application.setActiveDocument(nullptr);
+    EXPECT_EQ(GetMenuItems(), items);
+
+    bool disconnected = false;
+    EXPECT_EQ(m_addin->disconnect(disconnected), Status::NotImplemented);
+    EXPECT_TRUE(disconnected);
+    EXPECT_EQ(GetMenuItems(), QStringList());
+}
+
+TEST_F(BkVrkAddinTest, TheMenuAsksForAFile) {
+    ScriptedPrompts user;
+    const QString path = m_folder.filePath("Pump.vrk");
+    user.files = {{}, {{path}}, {{m_folder.filePath("Pump.vrk/below a file.vrk")}}};
+
+    EXPECT_EQ(Call("MenuCallback"), Status::Ok);
+    EXPECT_EQ(user.filePrompts.at(0).path, u"Pump.vrk");
+    EXPECT_EQ(GetFiles(), QStringList()) << "cancelled";
+    EXPECT_EQ(Call("MenuCallback"), Status::Ok);
+    EXPECT_EQ(GetFiles(), QStringList{"Pump.vrk"});
+    EXPECT_TRUE(user.texts.isEmpty());
+    EXPECT_EQ(Call("MenuCallback"), Status::Failed);
+    EXPECT_EQ(user.texts.size(), 1) << "the user hears of it";
+
+    const LitRef<CLitVornic> core = OpenDocument(path);
+    EXPECT_EQ(ErrorsOf(*core), "");
+    const LitActorList& parts = core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
+    ASSERT_EQ(parts.size(), 1u);
+    EXPECT_NEAR(parts[0]->GetWorldBound().GetSize().y, 200, 0.1);
+}
+
+TEST_F(BkVrkAddinTest, TheSaveDialogOfTheCadProgramNamesTheFile) {
+    const struct {
+        const char* name;
+        QStringList files;
+        Status status;
+    } cases[] = {{"Pump.blkprt", {}, Status::False},
+                 {"Pump.VRK", {"Pump.vrk"}, Status::Ok},
+                 {"Valve.vrk.blkprt", {"Pump.vrk", "Valve.vrk"}, Status::Ok}};
+    for (const auto& [name, files, status] : cases) {
+        EXPECT_EQ(Call("writevrk2", {m_folder.filePath(name)}), status) << name;
+        EXPECT_EQ(GetFiles(), files) << name;
+    }
+}
+
+TEST_F(BkVrkAddinTest, AConverterChoosesTheOptions) {
+    const QString path = m_folder.filePath("new folder/Pump.VrkXml");
+    const auto getSections = [&] {
+        platform::XmlDocument document;
+        EXPECT_TRUE(document.load(path));
+        QStringList types;
+        for (const platform::XmlElement& section : document.documentElement().children("Server"))
+            types.append(section.attribute("Type"));
+        return types;
+    };
+    EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
+    EXPECT_TRUE(getSections().contains("CLitIOManager"));
+    EXPECT_TRUE(getSections().contains("CLitUnitManager"));
+    EXPECT_TRUE(QFile::exists(m_folder.filePath("new folder/Pump.vrkGeom")));
+
+    Call("SetFromConverter", {1});
+    Call("SetIOImportAsBodies", {0});
+    EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
+    EXPECT_FALSE(getSections().contains("CLitIOManager"));
+    EXPECT_FALSE(getSections().contains("CLitUnitManager"));
+    const LitRef<CLitVornic> core = OpenDocument(path);
+    constexpr std::size_t FACES = 6;
+    EXPECT_EQ(core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).size(), FACES);
+
+    m_application.setActiveDocument(nullptr);
+    EXPECT_EQ(Call("WriteVrk", {m_folder.filePath("none.vrk")}), Status::Ok);
+    EXPECT_EQ(GetFiles(), QStringList());
+}
+
+TEST_F(BkVrkAddinTest, ThePlayerLooksFromWhereTheCadProgramDid) {
+    // From the right, with z up.
+    m_part.m_view.m_orientation = {0, 1, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0, 1};
+    const QString path = m_folder.filePath("Pump.vrk");
+    ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
+
+    const auto core = LitMake<CLitSmartVornic>();
+    ASSERT_TRUE(core->PrepareHeadless());
+    core->GetSceneManager()->QueueModel(path);
+    core->GetSceneManager()->UpdateScene();
+    const CLitNavigator& navigator = *core->GetCurrentViewport()->GetNavigator();
+    const sglVec3f eye = navigator.GetCamera()->GetFrame().GetZAxis();
+    EXPECT_NEAR(eye.x, 1, 1e-5) << eye.y << ' ' << eye.z;
+    constexpr int Z_UP = 2;
+    EXPECT_EQ(int(navigator.GetVerticalMode()), Z_UP);
+    EXPECT_FALSE(navigator.GetCamera()->IsPerspective());
+}
+
+} // namespace
