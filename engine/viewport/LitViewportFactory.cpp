@@ -87,6 +87,9 @@ private:
         const platform::XmlElement navigator = XmlSelectNode(element, "CLitNavigator");
         if (navigator && viewport->GetNavigator())
             LoadValues(navigator, *viewport->GetNavigator(), context);
+        else if (viewport->GetNavigator())
+            // It was read before, and another vertical axis has turned the camera since.
+            LitApplyNeutralValues(*viewport->GetNavigator());
         if (const platform::XmlElement digger = XmlSelectNode(element, "CLitDigger"))
             LoadDigger(digger, *viewport, context);
         if (const platform::XmlElement view = XmlSelectNode(element, "CLitView"))

@@ -133,8 +133,8 @@ TEST_F(BkVrkAddinTest, AConverterChoosesTheOptions) {
 }
 
 TEST_F(BkVrkAddinTest, ThePlayerLooksFromWhereTheCadProgramDid) {
-    // From the right, with z up.
-    m_part.m_view.m_orientation = {0, 1, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0, 1};
+    // From the right, with y up.
+    m_part.m_view.m_orientation = {0, 0, -1, 0, 1, 0, 1, 0, 0, 0, 0, 0, 1};
     const QString path = m_folder.filePath("Pump.vrk");
     ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
 
@@ -145,8 +145,8 @@ TEST_F(BkVrkAddinTest, ThePlayerLooksFromWhereTheCadProgramDid) {
     const CLitNavigator& navigator = *core->GetCurrentViewport()->GetNavigator();
     const sglVec3f eye = navigator.GetCamera()->GetFrame().GetZAxis();
     EXPECT_NEAR(eye.x, 1, 1e-5) << eye.y << ' ' << eye.z;
-    constexpr int Z_UP = 2;
-    EXPECT_EQ(int(navigator.GetVerticalMode()), Z_UP);
+    constexpr int Y_UP = 1;
+    EXPECT_EQ(int(navigator.GetVerticalMode()), Y_UP);
     EXPECT_FALSE(navigator.GetCamera()->IsPerspective());
 }
 
