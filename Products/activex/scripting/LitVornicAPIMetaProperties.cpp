@@ -8,8 +8,8 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
-#include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
@@ -45,6 +45,14 @@ QString WithMetaPrefix(const QString& name) {
 template <std::size_t size>
 QString NameAt(const std::array<const char*, size>& names, std::int32_t index) {
     return std::uint32_t(index) < size ? QString::fromLatin1(names[std::size_t(index)]) : QString();
+}
+
+/// The object of an entry of a property map; null when there is none.
+CLitModifiable* FindEntryObject(const CLitVornic& core, const platform::XmlElement& entry) {
+    const CLitObjGlobalServer& server = *core.GetObjGlobalServer();
+    const QString ident = entry.attribute("Ident"), name = entry.attribute("Name");
+    if (!ident.isEmpty()) return server.FindModifiable(ident);
+    return name.isEmpty() ? nullptr : server.FindByDisplayName(name);
 }
 
 /// Objects have got or lost properties: lists of properties and texts that show one follow.
@@ -126,16 +134,14 @@ bool CLitVornicAPI::AddMetaProperties(const QString& selection, const QString& p
 
 bool CLitVornicAPI::RemoveMetaProperties(const QString& propertyMap) {
     if (!m_pVornic) return false;
-    const auto map = LitMake<CLitPropertyMap>();
+    // Only the names of the properties count, not their values.
     const platform::XmlDocument document = ReadScriptText(propertyMap);
-    if (document.documentElement())
-        map->ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
-    for (const auto& [object, set] : map->GetObjectSets()) {
-        std::vector<CLitProperty*> properties;
-        set->GetProperties(properties);
-        for (const CLitProperty* const property : properties) {
-            object->RemoveMetaProperty(property->GetID());
-            if (object->GetNeutralSet()) object->GetNeutralSet()->RemoveProperty(property->GetID());
+    for (const platform::XmlElement& element : document.documentElement()) {
+        CLitModifiable* const object = FindEntryObject(*m_pVornic, element);
+        for (const platform::XmlElement& value : element) {
+            const std::int32_t id = CLitPropIDServer::Instance().GetID(value.baseName());
+            if (object && object->RemoveMetaProperty(id) && object->GetNeutralSet())
+                object->GetNeutralSet()->RemoveProperty(id);
         }
     }
     RefreshPropertyViews(*m_pVornic);

@@ -97,7 +97,6 @@ CLitModifiable::ReadNeutralValues(const platform::XmlElement& neutralElement,
                                "object '%2' !</Error>")
                     .arg(name.toHtmlEscaped(), GetIdent().toHtmlEscaped()),
                 true);
-            RemoveMetaProperty(id);
         }
     }
     return set;
@@ -105,9 +104,15 @@ CLitModifiable::ReadNeutralValues(const platform::XmlElement& neutralElement,
 
 void CLitModifiable::LoadNeutral(const platform::XmlElement& element,
                                  const CLitPropertyContext& context) {
-    const LitRef<CLitPropertySet> set =
-        ReadNeutralValues(XmlSelectNode(element, "Neutral"), context);
+    const platform::XmlElement neutral = XmlSelectNode(element, "Neutral");
+    const LitRef<CLitPropertySet> set = ReadNeutralValues(neutral, context);
     if (!set) return;
+    // The object doesn't keep user properties whose values can't be read.
+    std::vector<std::int32_t> unreadable;
+    for (const auto& [id, property] : GetMetaProperties())
+        if (!set->HasProperty(id) && neutral.child(property->GetName())) unreadable.push_back(id);
+    for (const std::int32_t id : unreadable)
+        RemoveMetaProperty(id);
     const LitRef<CLitPropertySet> former = m_neutralSet;
     SetNeutralSet(set);
     if (!former) return;
