@@ -72,6 +72,7 @@ bool AnnotHandlerDoClick(const pdf::AnnotationHandler*, pdf::PageView* view,
 
     auto* window = new QWidget(parent);
     window->setAttribute(Qt::WA_NativeWindow);
+    window->setAutoFillBackground(true);
     page.AddPlayerWindow(annotation, window);
     page.UpdatePlayerWindows(view);
     vrkCreateGUI(window->winId(), nullptr);

@@ -4,8 +4,17 @@
 #include "Products/trellaneControl/KavroPlayerControl.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace pdf = platform::pdf;
+
+CLitPDPage::CLitPDPage() {
+    m_hiding.setSingleShot(true);
+    QObject::connect(&m_hiding, &QTimer::timeout, [this] {
+        for (const Player& player : m_players)
+            if (player.window) player.window->hide();
+    });
+}
 
 void CLitPDPage::AddPlayerWindow(pdf::Annotation annotation, QWidget* window) {
     m_players.push_back({annotation, window});
@@ -16,6 +25,7 @@ bool CLitPDPage::HasPlayerWindow(pdf::Annotation annotation) const {
 }
 
 void CLitPDPage::UpdatePlayerWindows(pdf::PageView* view) {
+    m_hiding.stop();
     for (const Player& player : m_players) {
         if (!player.window) continue;
         const QRect place = PlaceOfAnnotation(view, player.annotation);
@@ -26,11 +36,6 @@ void CLitPDPage::UpdatePlayerWindows(pdf::PageView* view) {
         vrkMoveWindow(player.window->winId(), inside.left(), inside.top(),
                       inside.left() + inside.width(), inside.top() + inside.height());
     }
-}
-
-void CLitPDPage::HidePlayers() {
-    for (const Player& player : m_players)
-        if (player.window) player.window->hide();
 }
 
 void CLitPDPage::DeletePlayers() {

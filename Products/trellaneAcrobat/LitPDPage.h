@@ -4,6 +4,7 @@
 
 #include <QPointer>
 #include <QRect>
+#include <QTimer>
 #include <QWidget>
 
 #include <vector>
@@ -12,14 +13,17 @@
 /// annotation in the page view.
 class CLitPDPage {
 public:
+    CLitPDPage();
+
     /// The page view owns the window.
     void AddPlayerWindow(platform::pdf::Annotation annotation, QWidget* window);
     bool HasPlayerWindow(platform::pdf::Annotation annotation) const;
 
     /// Puts the players where their annotations are, and shows them.
     void UpdatePlayerWindows(platform::pdf::PageView* view);
-    /// Until the page is drawn again.
-    void HidePlayers();
+    /// Until the page is drawn again. A page that is drawn at once, as when it scrolls, keeps its
+    /// players on the screen.
+    void HidePlayers() { m_hiding.start(); }
     void DeletePlayers();
     void DeletePlayer(platform::pdf::Annotation annotation);
 
@@ -32,6 +36,7 @@ private:
     static void Delete(const Player& player);
 
     std::vector<Player> m_players;
+    QTimer m_hiding;
 };
 
 /// Where the annotation is in the page view's window, in pixels.

@@ -71,7 +71,7 @@ private:
     void redraw();
 
     Page* m_page = nullptr;
-    double m_scale = 1;
+    double m_scale = 4.0 / 3; // in true size on a common screen
     bool m_isUpdating = false;
     bool m_isDue = false;
     QImage m_picture;
