@@ -46,7 +46,7 @@ public:
     CLitBkDocumentWriter(CLitSmartVornic& core, const LitBkExport& task)
         : m_core(core), m_task(task) {}
 
-    /// Finishes the tree and makes the document of it, in memory. Null on failure.
+    /// Finishes the tree and makes the document of it, in memory. Never null.
     std::unique_ptr<CLitDBRoot> WriteDocument(CLitKAssyRoot& root);
     /// A package; or with the extension "vrkXml" two files, the document and its geometry. False,
     /// and the files that were there stay, when not everything could be written.

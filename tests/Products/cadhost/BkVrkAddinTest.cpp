@@ -1,5 +1,6 @@
 #include "Products/cadhost/BkVrkAddin.h"
 
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -116,6 +117,9 @@ TEST_F(BkVrkAddinTest, AConverterChoosesTheOptions) {
     EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
     EXPECT_TRUE(getSections().contains("CLitIOManager"));
     EXPECT_TRUE(getSections().contains("CLitUnitManager"));
+    QFile document(path);
+    ASSERT_TRUE(document.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(document.readAll().contains("Exported from Blockara 18.0.0"));
     EXPECT_TRUE(QFile::exists(m_folder.filePath("new folder/Pump.vrkGeom")));
 
     Call("SetFromConverter", {1});
@@ -130,6 +134,21 @@ TEST_F(BkVrkAddinTest, AConverterChoosesTheOptions) {
     m_application.setActiveDocument(nullptr);
     EXPECT_EQ(Call("WriteVrk", {m_folder.filePath("none.vrk")}), Status::Ok);
     EXPECT_EQ(GetFiles(), QStringList());
+}
+
+TEST_F(BkVrkAddinTest, TheSettingsDecideWhetherLightweightComponentsAreLoaded) {
+    CLitVornicPreferences& settings = CLitVornicPreferences::GetInstance();
+    for (const bool leavesThem : {true, false}) {
+        settings.SetIOImportBKLightweight(leavesThem);
+        ModelDocument assembly(DocumentType::Assembly, "/models/Press.blkasm");
+        ModelComponent& pump = assembly.top().add(m_part, "Pump-1", translation(0, 0, 0));
+        pump.m_state = Component::Lightweight;
+        m_application.setActiveDocument(&assembly);
+        EXPECT_EQ(Call("WriteVrk", {m_folder.filePath("Press.vrk")}), Status::Ok);
+        EXPECT_EQ(pump.state(), leavesThem ? Component::Lightweight : Component::Resolved);
+        m_application.setActiveDocument(nullptr);
+    }
+    settings.SetIOImportBKLightweight(true);
 }
 
 TEST_F(BkVrkAddinTest, ThePlayerLooksFromWhereTheCadProgramDid) {

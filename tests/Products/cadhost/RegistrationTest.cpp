@@ -18,11 +18,13 @@ const QString ADD_IN = QStringLiteral("{1A49690A-CC1F-4C81-9B96-303C52F14AC3}");
 class RegistrationTest : public ::testing::Test {
 protected:
     void SetUp() override {
+        // Tests run side by side.
+        qputenv("HOME", QFile::encodeName(m_folder.path()));
         qputenv("XDG_CONFIG_DIRS", QFile::encodeName(m_folder.filePath("machine")));
         ASSERT_EQ(platform::registerLibrary(LIBRARY), Status::Ok);
     }
     void TearDown() override {
-        platform::unregisterLibrary(LIBRARY);
+        qputenv("HOME", m_home);
         qunsetenv("XDG_CONFIG_DIRS");
     }
 
@@ -35,6 +37,7 @@ protected:
 
     const QString LIBRARY =
         QApplication::applicationDirPath() + QStringLiteral("/libKavroBlockaraPlug-in.so");
+    const QByteArray m_home = qgetenv("HOME");
     QTemporaryDir m_folder;
 };
 
