@@ -1,7 +1,8 @@
 #pragma once
 
 #include "platform/CadInterface.h"
-#include "sgl/base/sglRef.h"
+#include "sgl/geosets/sglDrawable.h"
+#include "sgl/state/sglMaterial.h"
 
 #include <array>
 #include <map>
@@ -9,8 +10,6 @@
 #include <utility>
 #include <vector>
 
-class sglDrawable;
-class sglMaterial;
 struct LitBkOptions;
 
 /// Nothing where the program names no colour.

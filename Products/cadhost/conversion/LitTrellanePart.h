@@ -2,7 +2,7 @@
 
 #include "Fennix/object/LitRef.h"
 #include "Products/cadhost/conversion/LitMassProperties.h"
-#include "sgl/base/sglRef.h"
+#include "sgl/geosets/sglDrawable.h"
 
 #include <QString>
 
@@ -13,8 +13,6 @@
 class CLitActorMesh;
 class CLitKAssyGroup;
 class CLitVornic;
-class sglDrawable;
-class sglGeode;
 struct LitConvertedBody;
 
 /// What becomes of a part.
