@@ -230,8 +230,13 @@ void CLitActor::UpdateGeodeTransform() {
 }
 
 void CLitActor::CopyGeometry(sglGeode& target, const LitDrawableList& source) {
-    for (const auto& drawable : source)
-        if (const auto copy = CopyDrawable(*drawable)) target.addGeometry(copy.get());
+    for (const auto& drawable : source) {
+        const auto copy = CopyDrawable(*drawable);
+        if (!copy) continue;
+        // The vertices are the same: a bolt's ten thousand copies needn't look at them.
+        copy->setBound(&drawable->getBound(), eDYNAMIC);
+        target.addGeometry(copy.get());
+    }
 }
 
 void CLitActor::CopyOwnGeometry(sglGeode& target) const {
