@@ -196,7 +196,7 @@ int CLitKObjGlobalServer::LoadViews(const QString& path, CLitLoadContext& contex
     XmlDocument document;
     if (!m_pVornic || !Open(document, path) ||
         document.documentElement().name() != QLatin1String(VIEWS_ROOT))
-        return 0;
+        return -1;
     const LitDocumentVersionScope version(document.documentElement(), m_pVornic);
     LitCreatedObjects views;
     LoadSections(document.documentElement(), views, context);

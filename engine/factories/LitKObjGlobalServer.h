@@ -64,7 +64,8 @@ public:
     /// @{
     /// All views of the document, or those listed.
     bool SaveViews(const QString& path, const std::vector<CLitView*>* views = nullptr);
-    /// The number of new views; those that the document has already are passed over.
+    /// The number of new views; those that the document has already are passed over. -1 when the
+    /// file is none of views.
     int LoadViews(const QString& path, CLitLoadContext& context);
     /// @}
 

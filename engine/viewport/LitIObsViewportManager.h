@@ -50,6 +50,12 @@ public:
     virtual void OnViewChanged(CLitObject* /*sender*/, const CLitView& /*view*/) {}
     /// @}
 
+    /// Wishes to whoever lists the views
+    /// @{
+    virtual void OnSelectViews(CLitObject* /*sender*/, const CLitFList<CLitView>& /*views*/) {}
+    virtual void OnScrollToView(CLitObject* /*sender*/, const CLitView& /*view*/) {}
+    /// @}
+
     /// A viewport shows its first picture.
     virtual void OnFirstPaint(CLitObject* /*sender*/) {}
     virtual void OnCurrentViewportChanged(CLitObject* /*sender*/, CLitViewport* /*viewport*/) {}

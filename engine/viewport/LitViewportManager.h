@@ -260,13 +260,20 @@ public:
 
     /// The document's views. Kinds: 1 views, 2 configurations, 3 and 4 views from CAD data.
     /// @{
-    /// Of kind 1 the list in use.
     CLitFList<CLitView>& GetViews(std::int32_t kind = 1) const;
-    /// Kind 1 has two lists; links lead to the one in use.
+    /// Has lists show only these views of kind 1, and what comes later; without any, all of them.
+    void FilterViews(const std::vector<CLitView*>& views);
+    bool IsFilteredOut(const CLitView& view) const;
+    /// Adds the views of a file, as one step of the history, behind one of the document's or before
+    /// all. `allInstances`: what a view says of an object holds for each whose identifier ends
+    /// alike; `forceResolution` lets the only one do. False when the file can't be read.
+    bool ImportViews(const QString& path, const CLitView* after, bool forceResolution,
+                     bool allInstances);
+    /// A view together with the annotations and the like that it shows
     /// @{
-    CLitFList<CLitView>& GetViewsOfList(bool alternate) const;
-    bool IsAlternateListUsed() const { return m_bAlternateViews; }
-    void UseAlternateList(bool on) { m_bAlternateViews = on; }
+    bool ExportViewPublications(CLitView& view, const QString& path) const;
+    /// What has a name that is taken gets another one. False when the file can't be read.
+    bool ImportPublications(const QString& path);
     /// @}
     /// The ones that people see: none that feeds a captured picture
     /// @{
@@ -384,6 +391,8 @@ private:
     std::uint32_t m_nVisibilityVersion = 0;
     LitForwardRef<CLitView> m_neutralConfiguration;
     QString m_currentViewName;
+    // Names of views.
+    std::set<QString> m_filteredOut;
     std::vector<LitForwardRef<CLitViewport>> m_viewports;
     // None of them owned.
     CLitViewport* m_pCurrent = nullptr;
@@ -397,6 +406,5 @@ private:
     LitForwardRef<CLitCameraActor> m_cameraActor;
     std::array<std::int32_t, std::size_t(NameWord::LIT_COUNT)> m_nameNumbers{};
     std::int32_t m_nRenderMode = 0;
-    bool m_bAlternateViews = false;
     bool m_bInTransition = false;
 };

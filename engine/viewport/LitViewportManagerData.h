@@ -25,7 +25,6 @@ struct CLitViewportManager::ViewLists {
     using List = LitValue<CLitFList<CLitView>>;
 
     List m_views;
-    List m_alternateViews;
     List m_configurations;
     List m_cadViews;
     List m_cadPmiViews;

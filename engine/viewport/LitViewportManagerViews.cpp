@@ -1,8 +1,11 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitPublications.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/LitNewId.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/actor/LitActor.h"
@@ -11,6 +14,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
@@ -46,12 +50,23 @@ CLitFList<CLitView>& CLitViewportManager::GetViews(std::int32_t kind) const {
     case CLitView::LIT_CAD_PMI_VIEW:
         return *m_views->m_cadPmiViews;
     default:
-        return GetViewsOfList(m_bAlternateViews);
+        return *m_views->m_views;
     }
 }
 
-CLitFList<CLitView>& CLitViewportManager::GetViewsOfList(bool alternate) const {
-    return alternate ? *m_views->m_alternateViews : *m_views->m_views;
+void CLitViewportManager::FilterViews(const std::vector<CLitView*>& views) {
+    m_filteredOut.clear();
+    const auto listed = LitMake<CLitFList<CLitView>>();
+    for (const LitRef<CLitView>& view : GetViews())
+        if (views.empty() || std::ranges::find(views, view.get()) != views.end())
+            listed->AddUnique(view);
+        else
+            m_filteredOut.insert(view->GetName());
+    Send(&CLitIObsViewportManager::OnViewsChanged, this, std::cref(*listed), false);
+}
+
+bool CLitViewportManager::IsFilteredOut(const CLitView& view) const {
+    return m_filteredOut.contains(view.GetName());
 }
 
 CLitView* CLitViewportManager::GetFirstUserView() const {
@@ -97,9 +112,8 @@ QString CLitViewportManager::MakeName(NameWord word) {
 
 void CLitViewportManager::ReleaseViewsAndPlanes() {
     m_neutralConfiguration = nullptr;
-    for (const bool alternate : {false, true})
-        GetViewsOfList(alternate).Clear();
-    for (std::int32_t kind = CLitView::LIT_LAYER; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
+    m_filteredOut.clear();
+    for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
         GetViews(kind).Clear();
     ReleaseCuttingPlanes();
 }
@@ -157,6 +171,53 @@ void CLitViewportManager::SaveAnimationView(const CLitViewport& viewport,
         view->SaveXML(element, context);
         view->m_bBuiltIn = builtIn;
     }
+}
+
+bool CLitViewportManager::ExportViewPublications(CLitView& view, const QString& path) const {
+    if (!m_pVornic) return false;
+    std::vector<CLitActor*> actors;
+    for (CLitActor* const actor :
+         m_pVornic->GetSceneManager()->GetActors(LitActorCategory::LIT_SPECIAL))
+        if (view.StateContains(LIT_MODE_SHOWN, actor) ||
+            view.StateContains(LIT_MODE_GHOSTED, actor))
+            actors.push_back(actor);
+    return LitWritePublications(*m_pVornic, path, actors, {&view});
+}
+
+bool CLitViewportManager::ImportPublications(const QString& path) {
+    return m_pVornic && LitReadPublications(*m_pVornic, path);
+}
+
+bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after,
+                                      bool forceResolution, bool allInstances) {
+    CLitAObjGlobalServer* const server = m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr;
+    if (!server) return false;
+    CLitFList<CLitView>& list = GetViews();
+    const std::vector<LitRef<CLitView>> before(list.begin(), list.end());
+    CLitLoadContext context;
+    context.m_bByName = allInstances;
+    context.m_bByPathSuffix = forceResolution;
+    if (server->LoadViews(path, context) < 0) return false;
+
+    // What came is taken out again: the history brings it back.
+    const auto added = LitMake<CLitCmdChangeListViews>(this);
+    std::vector<LitRef<CLitView>> order = before;
+    auto place = order.begin();
+    if (after) place = std::next(std::ranges::find(order, after, &LitRef<CLitView>::get));
+    for (const LitRef<CLitView>& view : std::vector(list.begin(), list.end())) {
+        if (std::ranges::find(before, view) != before.end()) continue;
+        added->AddView(view.get());
+        place = std::next(order.insert(place, view));
+        list.Remove(view.get());
+    }
+    if (order.size() == before.size()) return true;
+    m_bThumbnailsValid = false;
+    m_pVornic->GetCommandManager()->PushCommand(added);
+    const auto sorted = LitMake<CLitCmdChangeViewsOrder>(this);
+    sorted->SetOrder(order);
+    sorted->SetChained(true);
+    m_pVornic->GetCommandManager()->PushCommand(sorted);
+    return true;
 }
 
 // Pictures

@@ -91,7 +91,8 @@ void CLitViewListCtrl::Fill() {
     int place = 0;
     for (const LitRef<CLitView>& view : viewports->GetViews()) {
         const int own = place++;
-        if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture) continue;
+        if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture || viewports->IsFilteredOut(*view))
+            continue;
         AddThumbnail(view->GetDisplayName(), view->GetThumbnail(), own);
         item(count() - 1)->setData(VIEW_IDENT_ROLE, view->GetName());
     }
@@ -211,4 +212,21 @@ void CLitViewListCtrl::OnViewApplied(CLitObject*, const CLitView& applied) {
         ++place;
     }
     MarkValue(place);
+}
+
+QListWidgetItem* CLitViewListCtrl::FindItem(const CLitView& view) const {
+    for (int row = 0; row < count(); ++row)
+        if (GetRowView(row) == &view) return item(row);
+    return nullptr;
+}
+
+void CLitViewListCtrl::OnSelectViews(CLitObject*, const CLitFList<CLitView>& views) {
+    clearSelection();
+    for (const LitRef<CLitView>& view : views)
+        if (QListWidgetItem* const entry = FindItem(*view)) entry->setSelected(true);
+}
+
+void CLitViewListCtrl::OnScrollToView(CLitObject*, const CLitView& view) {
+    if (const QListWidgetItem* const entry = FindItem(view))
+        scrollToItem(entry, QAbstractItemView::PositionAtTop);
 }

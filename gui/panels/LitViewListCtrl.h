@@ -47,6 +47,8 @@ public:
     void OnViewThumbnailChanged(CLitObject*, const CLitView&) override { Fill(); }
     void OnViewChanged(CLitObject*, const CLitView&) override { Fill(); }
     void OnViewApplied(CLitObject* sender, const CLitView& view) override;
+    void OnSelectViews(CLitObject* sender, const CLitFList<CLitView>& views) override;
+    void OnScrollToView(CLitObject* sender, const CLitView& view) override;
 
 protected:
     /// The value is the view's place in the document's list.
@@ -69,6 +71,8 @@ private:
     CLitView* GetRowView(int row) const { return row < 0 ? nullptr : FindView(GetValue(row)); }
     /// -1 when none is selected.
     int GetFirstSelectedRow() const;
+    /// Null when the list doesn't show the view.
+    QListWidgetItem* FindItem(const CLitView& view) const;
     /// Makes the actor at the pixel a link to the view; if it is selected, all selected ones.
     /// False when no actor is there.
     bool LinkActorsToView(const QPoint& pixel, const CLitView& view);

@@ -1,5 +1,7 @@
 #include "Products/activex/scripting/LitScriptTexts.h"
 
+#include "engine/scene/group/LitDummy.h"
+#include "engine/selection/LitSelection.h"
 #include "Fennix/property/LitProperty.h"
 #include "Fennix/property/LitPropertySet.h"
 
@@ -23,4 +25,12 @@ QString WritePropertyText(const CLitPropertySet& properties) {
     const platform::XmlDocument document;
     copy->WriteXml(document.root().appendElement(properties.GetClassName()));
     return document.toText();
+}
+
+void AddStandIn(CLitSelection& selection, CLitVornic& core, const QString& ident,
+                const QString& name) {
+    const auto dummy = LitMake<CLitDummy>(&core);
+    dummy->SetName(ident);
+    dummy->SetDisplayName(name);
+    selection.Add(dummy.get());
 }

@@ -5,6 +5,8 @@
 #include <QString>
 
 class CLitPropertySet;
+class CLitSelection;
+class CLitVornic;
 
 /// The document that a script has passed: as a text, or as the name of a file. Its document element
 /// is empty when it can't be read.
@@ -12,3 +14,7 @@ platform::XmlDocument ReadScriptText(const QString& textOrPath);
 
 /// All properties, also those that documents don't store.
 QString WritePropertyText(const CLitPropertySet& properties);
+
+/// Adds an object of these names in place of one that selections can't hold.
+void AddStandIn(CLitSelection& selection, CLitVornic& core, const QString& ident,
+                const QString& name);

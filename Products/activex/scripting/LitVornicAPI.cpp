@@ -8,7 +8,6 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/scene/group/LitDummy.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
@@ -83,20 +82,18 @@ QString CLitVornicAPI::ActorsText(const std::vector<CLitActor*>& actors) const {
 }
 
 QString CLitVornicAPI::ListText(const std::vector<CLitObject*>& objects) const {
+    if (!m_pVornic) return {};
     const auto selection = LitMake<CLitSelection>(true);
     for (CLitObject* const object : objects) {
         const auto* const view = dynamic_cast<CLitView*>(object);
         auto* const modifiable = dynamic_cast<CLitModifiable*>(object);
-        if (view && modifiable) {
+        if (view && modifiable)
             selection->Add(modifiable);
-            continue;
-        }
-        const auto dummy = LitMake<CLitDummy>(m_pVornic);
-        dummy->SetName(object->GetName());
-        dummy->SetDisplayName(view         ? view->GetDisplayName()
-                              : modifiable ? modifiable->GetDisplayName()
-                                           : QString());
-        selection->Add(dummy.get());
+        else
+            AddStandIn(*selection, *m_pVornic, object->GetName(),
+                       view         ? view->GetDisplayName()
+                       : modifiable ? modifiable->GetDisplayName()
+                                    : QString());
     }
     return SelectionText(*selection);
 }
@@ -121,6 +118,10 @@ bool CLitVornicAPI::ApplyPropertyText(CLitModifiable* object, const QString& tex
     const LitRef<CLitPropertySet> values = object->CreatePropertySet();
     values->ReadXmlAndPrune(element,
                             {.m_pServer = m_pVornic->GetObjGlobalServer(), .m_pOwner = object});
+    std::vector<CLitProperty*> named;
+    values->GetProperties(named);
+    for (CLitProperty* const value : named)
+        value->SetChanged(true);
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().SetObjectSet(object, values);
     m_pVornic->GetCommandManager()->PushCommand(command);

@@ -108,13 +108,8 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
 void CLitSceneManager::ReplaceInViews(CLitModifiable& former, CLitModifiable* object) {
     CLitViewportManager* const viewports = m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
     if (!viewports) return;
-    const auto replace = [&](const CLitFList<CLitView>& views) {
-        for (const LitRef<CLitView>& view : views)
+    for (const CLitView::Type kind : {CLitView::LIT_VIEW, CLitView::LIT_LAYER,
+                                      CLitView::LIT_CAD_VIEW, CLitView::LIT_CAD_PMI_VIEW})
+        for (const LitRef<CLitView>& view : viewports->GetViews(kind))
             view->ReplaceObject(former, object);
-    };
-    for (const bool alternate : {false, true})
-        replace(viewports->GetViewsOfList(alternate));
-    for (const CLitView::Type kind :
-         {CLitView::LIT_LAYER, CLitView::LIT_CAD_VIEW, CLitView::LIT_CAD_PMI_VIEW})
-        replace(viewports->GetViews(kind));
 }

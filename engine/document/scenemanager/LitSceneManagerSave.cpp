@@ -1,6 +1,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitIAssociatedGeometry.h"
+#include "engine/document/scenemanager/LitPublications.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
@@ -215,21 +216,12 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
 
 bool CLitSceneManager::ExportPublications(const QString& path, std::int32_t visibility) {
     if (!m_pVornic) return false;
-    const platform::XmlDocument document;
-    const platform::XmlElement root = LitMakeDocumentRoot(document, "PublicationsVRK");
-    const platform::XmlElement section = XmlAppendElement(root, "Server");
-    XmlSetAttribute(section, "Type", "CLitServerModifiable");
-    const platform::XmlElement tree = XmlAppendElement(section, "CLitAssyRoot");
-    XmlSetAttribute(tree, "Ident", "-1");
-    XmlSetAttribute(tree, "NodeType", "0");
-    CLitSaveContext context;
-    context.m_path = path;
-    for (CLitActor* actor : GetActors(LitActorCategory::LIT_SPECIAL))
-        if (visibility == -1 || actor->GetVisibilityMode() == visibility)
-            actor->SaveXML(tree, &context);
-    if (document.save(path)) return true;
-    LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});
-    return false;
+    LitActorList actors = GetActors(LitActorCategory::LIT_SPECIAL);
+    if (visibility != -1)
+        std::erase_if(actors, [visibility](const CLitActor* actor) {
+            return actor->GetVisibilityMode() != visibility;
+        });
+    return LitWritePublications(*m_pVornic, path, actors);
 }
 
 bool CLitSceneManager::ExportViaTemporaryDocument(const QString& path) {

@@ -1,0 +1,124 @@
+#include "Products/activex/scripting/LitVornicAPI.h"
+
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "platform/DispatchTable.h"
+#include "platform/SafeFile.h"
+
+#include <QFileInfo>
+
+// Views, annotations and resources in files of their own.
+
+static const platform::MemberRegistrar<CLitVornicAPI> s_exchangeMembers([](auto& table) {
+    using Api = CLitVornicAPI;
+    table.method(224, "ExportAllViews", &Api::ExportAllViews, "strFilename");
+    table.method(225, "ExportViews", &Api::ExportViews, "strViewsSelection", "strFilename");
+    table.method(226, "ExportViewsPubs", &Api::ExportViewsPubs, "strViewsIDSelection",
+                 "strFilename");
+    table.method(227, "ExportAllPubs", &Api::ExportAllPubs, "strFilename", "Visibility");
+    table.method(228, "ImportViewsData", &Api::ImportViewsData, "strFilename",
+                 "strViewIDInsertAfter");
+    table.method(229, "ImportPubs", &Api::ImportPubs, "strFilename");
+    table.method(230, "RemoveViews", &Api::RemoveViews, "strViewsIDSelection");
+    table.method(231, "UpdateView", &Api::UpdateView, "strViewID");
+    table.method(256, "ExportResources", &Api::ExportResources, "strFolderName");
+    table.method(275, "ImportViewsData2", &Api::ImportViewsData2, "strFilename",
+                 "strViewIDInsertAfter", "bForceResolution", "bAllInstances");
+});
+
+namespace {
+
+/// The copy can be written to, whatever the original allows.
+bool CopyResource(const QString& from, const QString& to) {
+    QFile source(from);
+    if (!source.open(QFile::ReadOnly)) return false;
+    const QByteArray content = source.readAll();
+    return source.error() == QFile::NoError && platform::saveFile(to, content);
+}
+
+} // namespace
+
+bool CLitVornicAPI::ExportAllViews(const QString& path) {
+    return m_pVornic && m_pVornic->GetObjGlobalServer()->SaveViews(path);
+}
+
+bool CLitVornicAPI::ExportViews(const QString& view, const QString& path) {
+    CLitView* const found = FindView(view);
+    const std::vector<CLitView*> views{found};
+    return found && m_pVornic->GetObjGlobalServer()->SaveViews(path, &views);
+}
+
+bool CLitVornicAPI::ExportViewsPubs(const QString& view, const QString& path) {
+    CLitView* const found = FindView(view);
+    return found && m_pVornic->GetViewportManager()->ExportViewPublications(*found, path);
+}
+
+bool CLitVornicAPI::ExportAllPubs(const QString& path, std::int32_t visibility) {
+    return m_pVornic && m_pVornic->GetSceneManager()->ExportPublications(path, visibility - 1);
+}
+
+bool CLitVornicAPI::ImportViewsData(const QString& path, const QString& insertAfter) {
+    return ImportViewsData2(path, insertAfter, true, true);
+}
+
+bool CLitVornicAPI::ImportViewsData2(const QString& path, const QString& insertAfter,
+                                     bool forceResolution, bool allInstances) {
+    const CLitView* const after = FindView(insertAfter);
+    if (!m_pVornic || (!after && !insertAfter.isEmpty())) return false;
+    return m_pVornic->GetViewportManager()->ImportViews(
+        path, insertAfter.isEmpty() ? nullptr : after, forceResolution, allInstances);
+}
+
+bool CLitVornicAPI::ImportPubs(const QString& path) {
+    if (!m_pVornic || !m_pVornic->GetViewportManager()->ImportPublications(path)) return false;
+    CLitKSelectionManager& selection = *m_pVornic->GetSelectionManager();
+    selection.Send(&CLitIObsSelection::OnSelectionGroupsChanged, &selection,
+                   &selection.GetGroups());
+    return true;
+}
+
+bool CLitVornicAPI::RemoveViews(const QString& view) {
+    CLitView* const found = FindView(view);
+    if (!found) return false;
+    const auto command = LitMake<CLitCmdChangeListViews>(m_pVornic->GetViewportManager());
+    command->RemoveView(found);
+    m_pVornic->GetCommandManager()->PushCommand(command);
+    return true;
+}
+
+bool CLitVornicAPI::UpdateView(const QString& view) {
+    CLitView* const former = FindView(view);
+    CLitViewport* const viewport = former ? m_pVornic->GetCurrentViewport() : nullptr;
+    const auto kept = LitMake<CLitViewProperties>();
+    if (!viewport || !former->FillViewProperties(*kept, false)) return false;
+    const LitRef<CLitView> updated = m_pVornic->GetViewManager()->CreateViewWithProperties(
+        *kept, *viewport, former->GetDisplayName(), true);
+    updated->SetName(former->GetName());
+    const auto command = LitMake<CLitCmdChangeListViews>(m_pVornic->GetViewportManager());
+    command->ReplaceView(former, updated.get());
+    m_pVornic->GetCommandManager()->PushCommand(command);
+    return true;
+}
+
+bool CLitVornicAPI::ExportResources(const QString& folder) {
+    if (!m_pVornic || !QFileInfo(folder).isDir()) return false;
+    std::vector<QString> references;
+    m_pVornic->GetSceneManager()->CollectFileReferences(references);
+    bool copied = true;
+    for (const QString& reference : references) {
+        const QFileInfo source(m_pVornic->GetIOManager()->FindResourceFile(reference));
+        if (!source.isFile()) continue;
+        const QString target = folder + u'/' + source.fileName();
+        if (source.canonicalFilePath() != QFileInfo(target).canonicalFilePath())
+            copied &= CopyResource(source.filePath(), target);
+    }
+    return copied;
+}

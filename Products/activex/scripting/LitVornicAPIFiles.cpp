@@ -1,0 +1,73 @@
+#include "Products/activex/scripting/LitVornicAPI.h"
+
+#include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/views/LitUICommands.h"
+#include "gui/player/LitOGLWnd.h"
+#include "platform/DispatchTable.h"
+
+// Images, printing, saving and merging.
+
+static const platform::MemberRegistrar<CLitVornicAPI> s_fileMembers([](auto& table) {
+    using Api = CLitVornicAPI;
+    table.method(142, "Merge", &Api::Merge, "sFileName");
+    table.method(148, "SaveVRK", &Api::SaveVRK, "strFilePath", "strPassword");
+    table.property(149, "Password", &Api::GetPassword, &Api::SetPassword);
+    table.method(150, "SaveImage", &Api::SaveImage, "strPathName");
+    table.method(202, "PrintPreview", &Api::PrintPreview);
+    table.method(203, "Print", &Api::Print);
+    table.method(204, "PrintSetup", &Api::PrintSetup);
+    table.method(268, "SaveImageFullViewport", &Api::SaveImageFullViewport, "strPathName");
+});
+
+bool CLitVornicAPI::SaveImage(const QString& path) {
+    return m_pVornic && CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic)
+                            .SaveHighResolutionImage(path, false);
+}
+
+bool CLitVornicAPI::SaveImageFullViewport(const QString& path) {
+    return m_pVornic && CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic)
+                            .SaveHighResolutionImage(path, true);
+}
+
+void CLitVornicAPI::PrintPreview() {
+    if (CLitOGLWnd* const view = GetViewWindow()) view->OnCmdMsg(COMMAND_PRINT_PREVIEW, nullptr);
+}
+
+void CLitVornicAPI::Print() {
+    if (CLitOGLWnd* const view = GetViewWindow()) view->OnCmdMsg(COMMAND_PRINT, nullptr);
+}
+
+void CLitVornicAPI::PrintSetup() {
+    if (CLitOGLWnd* const view = GetViewWindow()) view->OnCmdMsg(COMMAND_PRINT_SETUP, nullptr);
+}
+
+bool CLitVornicAPI::SaveVRK(const QString& path, const QString& password) {
+    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    if (!io || !(GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_SAVE)) return false;
+    if (!m_pVornic->GetSceneManager()->SavePackage(GetDocumentPath(), path, password)) return false;
+    SetModified(false);
+    return true;
+}
+
+QString CLitVornicAPI::GetPassword() const {
+    return m_pVornic ? m_pVornic->GetIOManager()->GetPassword() : QString();
+}
+
+void CLitVornicAPI::SetPassword(const QString& password) {
+    if (!m_pVornic) return;
+    m_pVornic->GetIOManager()->SetPassword(password);
+    SetModified(true);
+}
+
+void CLitVornicAPI::Merge(const QString& name) {
+    if (m_pVornic && !DownloadAndMerge(name)) MergeFile(name);
+}
+
+void CLitVornicAPI::MergeFile(const QString& path) {
+    if (!m_pVornic || !m_pVornic->GetIOManager()->OpenModel(path)) return;
+    m_pVornic->GetSceneManager()->UpdateScene();
+    SetModified(true);
+}

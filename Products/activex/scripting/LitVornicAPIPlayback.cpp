@@ -1,0 +1,193 @@
+#include "Products/activex/scripting/LitVornicAPI.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
+#include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "gui/player/LitOGLWnd.h"
+#include "platform/DispatchTable.h"
+
+#include <algorithm>
+
+static const platform::MemberRegistrar<CLitVornicAPI> s_playbackMembers([](auto& table) {
+    using Api = CLitVornicAPI;
+    table.method(4, "RedrawScene", &Api::RedrawScene);
+    table.method(5, "ZoomAll", &Api::ZoomAll);
+    table.method(6, "ZoomIn", &Api::ZoomIn);
+    table.method(7, "ZoomOut", &Api::ZoomOut);
+    table.method(8, "PrintDrawing", &Api::PrintDrawing, "ShowDialog");
+    table.method(9, "Rotate", &Api::Rotate, "nAngle");
+    table.method(101, "Play", &Api::Play);
+    table.method(102, "Stop", &Api::Stop);
+    table.method(106, "Antialiasing", &Api::Antialiasing);
+    table.method(109, "ZoomFitAll", &Api::ZoomFitAll);
+    table.method(110, "ZoomSelection", &Api::ZoomSelection);
+    table.method(111, "Undo", &Api::Undo);
+    table.method(112, "Redo", &Api::Redo);
+    table.method(130, "GoToMarker", &Api::GoToMarker, "strMarkerName");
+    table.method(131, "PlayMarkerSequence", &Api::PlayMarkerSequence, "strMarkerName");
+    table.method(136, "RefreshScene", &Api::RefreshScene, "RefreshType");
+    table.property(153, "Pos", &Api::GetPos, &Api::SetPos);
+    table.method(169, "Pause", &Api::Pause);
+    table.method(267, "SetMouseNavigationMode", &Api::SetMouseNavigationMode, "NavigationType");
+});
+
+namespace {
+
+enum RefreshType : std::int16_t {
+    LIT_REFRESH_FAST = 0,
+    LIT_REFRESH_SCENE = 1,
+    LIT_REFRESH_ANTIALIASED = 2
+};
+
+enum MouseNavigation : std::int32_t {
+    LIT_MOUSE_SELECTS = 0,
+    LIT_MOUSE_ROTATES = 1,
+    LIT_MOUSE_PANS = 2,
+    LIT_MOUSE_ZOOMS = 3,
+    LIT_MOUSE_FLIES = 4
+};
+
+void GoToFrame(CLitVornic& core, std::int32_t frame) {
+    const auto command = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core.GetKeyframer()));
+    command->SetFrame(std::max(frame, 0));
+    core.GetCommandManager()->PushCommand(command);
+}
+
+/// To the rectangle around the middle that is larger than the viewport by the factor.
+bool ZoomToMiddle(const CLitVornic* core, float factor) {
+    CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
+    if (!viewport || !viewport->GetCamera()) return false;
+    CLitNavigator& navigator = *viewport->GetNavigator();
+    const QSize size = viewport->GetSize();
+    const QPoint middle(size.width() / 2, size.height() / 2);
+    const QPoint half(int(float(middle.x()) * factor), int(float(middle.y()) * factor));
+    {
+        const CLitNavigator::Move move(navigator);
+        navigator.ZoomToRectSmooth(middle - half, middle + half);
+    }
+    viewport->Draw();
+    return true;
+}
+
+} // namespace
+
+void CLitVornicAPI::Play() {
+    if (CLitOGLWnd* const view = GetViewWindow()) view->OnCmdMsg(COMMAND_PLAY, nullptr);
+}
+
+void CLitVornicAPI::Pause() {
+    CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    if (!keyframer) return;
+    if (keyframer->IsRunning()) keyframer->Stop(true);
+    keyframer->DisarmAutoPlay();
+}
+
+void CLitVornicAPI::Stop() {
+    if (CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr)
+        keyframer->StopAndRewind();
+}
+
+std::int32_t CLitVornicAPI::GetPos() const {
+    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    return keyframer ? std::int32_t(keyframer->GetTime()) : 0;
+}
+
+void CLitVornicAPI::SetPos(std::int32_t frame) {
+    if (!m_pVornic) return;
+    GoToFrame(*m_pVornic, frame);
+    SetModified(true);
+}
+
+bool CLitVornicAPI::GoToMarker(const QString& name) {
+    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    const CLitMarker* const marker = keyframer ? keyframer->FindMarkerByReference(name) : nullptr;
+    if (!marker) return false;
+    const std::int32_t frame = marker->GetTime();
+    m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    GoToFrame(*m_pVornic, frame);
+    return true;
+}
+
+bool CLitVornicAPI::PlayMarkerSequence(const QString& name) {
+    if (!GoToMarker(name)) return false;
+    // Another document may be opened meanwhile.
+    const LitRef<CLitVornic> core(m_pVornic);
+    const LitRef<CLitKKeyframer> keyframer(core->GetKeyframer());
+    keyframer->Play(true);
+    core->RedrawAll();
+    return true;
+}
+
+void CLitVornicAPI::Antialiasing() { RefreshScene(LIT_REFRESH_ANTIALIASED); }
+
+void CLitVornicAPI::ZoomFitAll() {
+    if (m_pVornic) CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ZoomFitAll();
+}
+
+void CLitVornicAPI::ZoomSelection() {
+    if (m_pVornic) CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).ZoomSelection();
+}
+
+std::int16_t CLitVornicAPI::ZoomAll() {
+    ZoomFitAll();
+    return 1;
+}
+
+std::int16_t CLitVornicAPI::ZoomIn() { return ZoomToMiddle(m_pVornic, 0.75f); }
+
+std::int16_t CLitVornicAPI::ZoomOut() {
+    ZoomToMiddle(m_pVornic, 1.25f);
+    return 1;
+}
+
+void CLitVornicAPI::RefreshScene(std::int16_t refreshType) {
+    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    if (refreshType == LIT_REFRESH_FAST && m_pVornic)
+        m_pVornic->GetViewportManager()->DrawAll();
+    else if (refreshType == LIT_REFRESH_SCENE && viewport)
+        viewport->Redraw();
+    else if (refreshType == LIT_REFRESH_ANTIALIASED && viewport)
+        viewport->Redraw(LIT_REDRAW_HIGH_QUALITY);
+}
+
+void CLitVornicAPI::Undo() {
+    if (!m_pVornic) return;
+    m_pVornic->GetCommandManager()->Undo();
+    m_pVornic->RedrawAll();
+}
+
+void CLitVornicAPI::Redo() {
+    if (!m_pVornic) return;
+    m_pVornic->GetCommandManager()->Redo();
+    m_pVornic->RedrawAll();
+}
+
+bool CLitVornicAPI::SetMouseNavigationMode(std::int32_t navigation) {
+    if (!m_pVornic) return false;
+    CLitUICommands commands(m_pVornic->GetCurrentViewport(), m_pVornic);
+    switch (navigation) {
+    case LIT_MOUSE_SELECTS:
+        commands.SelectMode();
+        return true;
+    case LIT_MOUSE_ROTATES:
+        commands.SetNavigationMode(LIT_NAVIGATION_ROTATE);
+        return true;
+    case LIT_MOUSE_PANS:
+        commands.SetNavigationMode(LIT_NAVIGATION_PAN);
+        return true;
+    case LIT_MOUSE_ZOOMS:
+        commands.SetNavigationMode(LIT_NAVIGATION_ZOOM);
+        return true;
+    case LIT_MOUSE_FLIES:
+        commands.FlyThrough();
+        return true;
+    default:
+        return false;
+    }
+}

@@ -1,0 +1,168 @@
+#include "engine/document/scenemanager/LitPublications.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitUntrackedChange.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/LitNewId.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitFileErrors.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/readers/LitDocumentVersion.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "Fennix/forms/LitXml.h"
+
+#include <algorithm>
+#include <map>
+
+using platform::XmlElement;
+
+namespace {
+
+constexpr char ROOT[] = "PublicationsVRK";
+constexpr char OBJECTS[] = "CLitServerModifiable";
+
+/// The names that objects of a file have in the document.
+class NewNames {
+public:
+    explicit NewNames(const CLitVornic& core) : m_core(core) {}
+
+    void GiveToObjects(const XmlElement& parent) {
+        for (const XmlElement& element : parent) {
+            if (!element.isElement() || !m_core.GetObjGlobalServer()->FindFactory(element.name()))
+                continue;
+            Give(element, [this](const QString& name) {
+                return m_core.GetObjGlobalServer()->FindObject(name) != nullptr;
+            });
+            GiveToObjects(element);
+        }
+    }
+    void GiveToViews(const XmlElement& list) {
+        for (const XmlElement& element : list)
+            Give(element, [this](const QString& name) {
+                for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW;
+                     ++kind)
+                    for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews(kind))
+                        if (view->GetName() == name) return true;
+                return false;
+            });
+    }
+
+    /// In everything below the element that refers to one of the objects.
+    void Apply(const XmlElement& element) const {
+        for (const char* const reference : {"Ident", "AttachId"})
+            if (const QString ident = element.attribute(reference); !ident.isEmpty())
+                element.setAttribute(reference, Translate(ident));
+        if (element.rawName() == "Ghostly" || element.rawName() == "Living" ||
+            element.rawName() == "Invisible") {
+            QStringList idents = element.text().split(u'#');
+            for (QString& ident : idents)
+                ident = Translate(ident);
+            element.setText(idents.join(u'#'));
+            return;
+        }
+        for (const XmlElement& child : element)
+            if (child.isElement()) Apply(child);
+    }
+
+private:
+    template <class IsTaken>
+    void Give(const XmlElement& element, const IsTaken& isTaken) {
+        const QString name = element.attribute("Ident");
+        if (!name.isEmpty() && !m_names.contains(name))
+            m_names[name] = isTaken(name) ? NewIdString() : name;
+    }
+
+    /// Objects that stood in groups come below the root.
+    QString Translate(const QString& ident) const {
+        const auto found = m_names.find(ident.section(u'.', -1));
+        return found == m_names.end() ? ident : found->second;
+    }
+
+    const CLitVornic& m_core;
+    std::map<QString, QString> m_names;
+};
+
+LitCreatedObjects CreateAll(CLitVornic& core, const XmlElement& parent, CLitLoadContext& context) {
+    LitCreatedObjects objects;
+    for (const XmlElement& element : parent)
+        if (element.isElement())
+            core.GetObjGlobalServer()->CreateObject(element, objects, false, context);
+    return objects;
+}
+
+/// Of these a document has one, and keeps its own.
+bool IsUnique(const CLitActor& actor) {
+    return actor.IsGround() || actor.IsCompass() || actor.GetName() == u"CameraActorId";
+}
+
+} // namespace
+
+bool LitWritePublications(CLitVornic& core, const QString& path,
+                          const std::vector<CLitActor*>& actors,
+                          const std::vector<CLitView*>& views) {
+    const platform::XmlDocument document;
+    const XmlElement root = LitMakeDocumentRoot(document, ROOT);
+    const XmlElement section = XmlAppendElement(root, "Server");
+    XmlSetAttribute(section, "Type", OBJECTS);
+    const XmlElement tree = XmlAppendElement(section, "CLitAssyRoot");
+    XmlSetAttribute(tree, "Ident", "-1");
+    XmlSetAttribute(tree, "NodeType", "0");
+    CLitSaveContext context;
+    context.m_path = path;
+    for (CLitActor* const actor : actors)
+        actor->SaveXML(tree, &context);
+    if (!views.empty()) core.GetViewportManager()->SaveViews(root, &context, &views);
+    if (document.save(path)) return true;
+    LitReportFileError(&core, LIT_FILE_NOT_SAVED, {path});
+    return false;
+}
+
+bool LitReadPublications(CLitVornic& core, const QString& path) {
+    platform::XmlDocument document;
+    if (!document.load(path) || document.documentElement().rawName() != ROOT) return false;
+    const XmlElement root = document.documentElement();
+    const LitDocumentVersionScope version(root, &core);
+
+    NewNames names(core);
+    XmlElement tree, list;
+    for (const XmlElement& section : XmlSelectNodes(root, "Server"))
+        if (XmlGetAttribute(section, "Type") == QLatin1StringView(OBJECTS))
+            tree = section.child("CLitAssyRoot");
+        else
+            list = section;
+    names.GiveToObjects(tree);
+    names.GiveToViews(list);
+    names.Apply(root);
+
+    CLitLoadContext context;
+    context.m_path = path;
+    const auto actors = LitMake<CLitCmdChangeActors>(&core);
+    {
+        const LitUntrackedChange untracked(core.GetKeyframer(), false);
+        for (const LitRef<CLitObject>& object : CreateAll(core, tree, context))
+            if (auto* const actor = dynamic_cast<CLitActor*>(object.get());
+                actor && !actor->GetParent() && !IsUnique(*actor))
+                actors->AddActor(actor);
+    }
+    if (!actors->IsEmpty()) core.GetCommandManager()->PushCommand(actors);
+
+    const auto views = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
+    const LitCreatedObjects created = CreateAll(core, list, context);
+    {
+        const LitUntrackedChange untracked(core.GetKeyframer(), false);
+        core.GetObjGlobalServer()->ResolveObjects(context);
+    }
+    for (const LitRef<CLitObject>& object : created)
+        views->AddView(dynamic_cast<CLitView*>(object.get()));
+    views->SetChained(!actors->IsEmpty());
+    if (!created.empty()) core.GetCommandManager()->PushCommand(views);
+    core.RedrawAll();
+    return true;
+}

@@ -1,0 +1,90 @@
+#include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
+#include "tests/Products/activex/scripting/ScriptedDocument.h"
+
+namespace {
+
+class ScriptedPublications : public ScriptedDocument {
+protected:
+    void SetUp() override {
+        ScriptedDocument::SetUp();
+        OpenSample();
+    }
+
+    /// How many annotations, by what is shown of them; -1 for all.
+    int CountNotes(int visibility = -1) {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetSpecialActors(actors);
+        return int(std::ranges::count_if(actors, [&](const CLitActor* actor) {
+            return visibility == -1 || actor->GetVisibilityMode() == visibility;
+        }));
+    }
+    QStringList GetShownNotes() {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetSpecialActors(actors);
+        QStringList names;
+        for (const CLitActor* const actor : actors)
+            if (actor->GetVisibilityMode() == LIT_MODE_SHOWN) names << actor->GetName();
+        return names;
+    }
+    int CountInFile(const QString& name) {
+        platform::XmlDocument document;
+        EXPECT_TRUE(document.load(m_user.path(name)));
+        int count = 0;
+        for (const platform::XmlElement& element :
+             document.documentElement().child("Server").child("CLitAssyRoot"))
+            count += element.isElement();
+        return count;
+    }
+};
+
+} // namespace
+
+TEST_F(ScriptedPublications, annotations_are_exported_by_what_is_shown_of_them) {
+    Call("GoToView", "Dimensions");
+    for (const int visibility : {0, 1, 2, 3}) {
+        SCOPED_TRACE(visibility);
+        EXPECT_TRUE(Call("ExportAllPubs", m_user.path("some.xml"), visibility).toBool());
+        EXPECT_EQ(CountInFile("some.xml"), CountNotes(visibility - 1));
+    }
+    EXPECT_FALSE(Call("ExportAllPubs", m_user.path("no/folder.xml"), 0).toBool());
+}
+
+TEST_F(ScriptedPublications, a_view_comes_back_with_its_annotations) {
+    EXPECT_FALSE(Call("ExportViewsPubs", "nothing", m_user.path("view.xml")).toBool());
+    EXPECT_TRUE(Call("ExportViewsPubs", "Dimensions", m_user.path("view.xml")).toBool());
+    const int before = CountNotes(), exported = CountInFile("view.xml");
+    ASSERT_GT(exported, 0);
+
+    EXPECT_FALSE(Call("ImportPubs", m_user.path("none.xml")).toBool());
+    EXPECT_TRUE(Call("ImportPubs", m_user.path("view.xml")).toBool());
+    const CLitFList<CLitView>& views = GetCore().GetViewportManager()->GetViews();
+    ASSERT_EQ(views.GetCount(), 9u);
+    EXPECT_EQ(views[8]->GetDisplayName(), "Dimensions");
+    EXPECT_NE(views[8]->GetName(), views[7]->GetName());
+    EXPECT_EQ(CountNotes(), before + exported);
+    Call("Undo");
+    EXPECT_EQ(CountNotes(), before);
+    EXPECT_EQ(views.GetCount(), 8u);
+    Call("Redo");
+
+    // Each shows its own.
+    Call("GoToView", "Whole machine");
+    const QStringList none = GetShownNotes();
+    Call("GoToView", views[7]->GetName());
+    const QStringList former = GetShownNotes();
+    Call("GoToView", views[8]->GetName());
+    const QStringList imported = GetShownNotes();
+    EXPECT_EQ(former.size(), none.size() + exported);
+    EXPECT_EQ(imported.size(), former.size());
+    for (const QString& name : imported)
+        EXPECT_EQ(former.contains(name), none.contains(name)) << name.toStdString();
+}
+
+TEST_F(ScriptedPublications, resources_are_copied_into_a_folder) {
+    EXPECT_FALSE(Call("ExportResources", m_user.path("nowhere")).toBool());
+    QDir().mkpath(m_user.path("out"));
+    EXPECT_TRUE(Call("ExportResources", m_user.path("out")).toBool());
+}

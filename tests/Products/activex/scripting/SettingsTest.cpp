@@ -1,0 +1,76 @@
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "tests/Products/activex/scripting/ScriptedDocument.h"
+
+using ScriptedSettings = ScriptedDocument;
+
+TEST_F(ScriptedSettings, what_was_read_can_be_set_again) {
+    OpenSample();
+    // Changes that follow from others are undone with them.
+    const auto countSteps = [this] {
+        return std::ranges::count_if(GetCore().GetCommandManager()->GetHistory(),
+                                     [](const auto& command) { return !command->IsChained(); });
+    };
+    for (const QString name : {"Camera", "Viewport", "Digger", "Ground", "Compass"}) {
+        SCOPED_TRACE(name.toStdString());
+        const QString before = Call("Get" + name).toString();
+        EXPECT_TRUE(before.startsWith("<CLitPropertySet")) << before.left(200).toStdString();
+        const auto steps = countSteps();
+        EXPECT_TRUE(Call("Set" + name, before).toBool());
+        EXPECT_EQ(countSteps(), steps + 1);
+        // What the camera turns about is measured anew.
+        const QString after = name == "Camera" ? before : Call("Get" + name).toString();
+        EXPECT_EQ(after.toStdString(), before.toStdString());
+
+        EXPECT_FALSE(Call("Set" + name, "<CLitPropertySet").toBool());
+        EXPECT_EQ(countSteps(), steps + 1);
+    }
+}
+
+TEST_F(ScriptedSettings, the_camera_goes_where_a_text_or_a_file_says) {
+    OpenSample();
+    const QString there = Call("GetCamera").toString();
+    EXPECT_TRUE(there.contains("Navigator.Camera.Location"));
+    const std::string look = GetLook();
+    m_user.write("camera.xml", there.toUtf8());
+    for (const QString& text : {there, m_user.path("camera.xml")}) {
+        Call("GoToView", "Section");
+        const std::string before = GetLook();
+        ASSERT_NE(before, look);
+        EXPECT_TRUE(Call("SetCamera", text).toBool());
+        EXPECT_EQ(GetLook(), look);
+        Call("Undo");
+        EXPECT_EQ(GetLook(), before);
+    }
+}
+
+TEST_F(ScriptedSettings, only_what_the_text_names_changes) {
+    OpenSample();
+    const auto getValue = [this](const QString& key) {
+        platform::XmlDocument document;
+        document.parse(Call("GetViewport").toString());
+        return document.documentElement().child(key).attribute("Value").toStdString();
+    };
+    const std::string diffuse = getValue("Viewport.Lights.Diffuse");
+    ASSERT_NE(getValue("Viewport.Render.Mode"), "6");
+    EXPECT_TRUE(Call("SetViewport", R"(<CLitPropertySet><Viewport.Render.Mode Value="6"/>)"
+                                    R"(<No.Such.Thing Value="1"/></CLitPropertySet>)")
+                    .toBool());
+    EXPECT_EQ(getValue("Viewport.Render.Mode"), "6");
+    EXPECT_EQ(getValue("Viewport.Lights.Diffuse"), diffuse);
+}
+
+TEST_F(ScriptedSettings, the_lens_has_four_renderers) {
+    EXPECT_EQ(Call("GetDiggerRenderer").toInt(), -1); // there is no document yet
+    OpenSample();
+    for (const int renderer : {1, 3, 0, 2}) {
+        EXPECT_TRUE(Call("SetDiggerRenderer", renderer).toBool());
+        EXPECT_EQ(Call("GetDiggerRenderer").toInt(), renderer);
+    }
+    for (const int renderer : {4, -1})
+        EXPECT_FALSE(Call("SetDiggerRenderer", renderer).toBool());
+    EXPECT_EQ(Call("GetDiggerRenderer").toInt(), 2);
+    Call("Undo");
+    EXPECT_EQ(Call("GetDiggerRenderer").toInt(), 0);
+}

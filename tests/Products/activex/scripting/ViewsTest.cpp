@@ -1,0 +1,197 @@
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitCADView.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "Fennix/property/LitModifier.h"
+#include "gui/panels/LitViewListCtrl.h"
+#include "tests/Products/activex/scripting/ScriptedDocument.h"
+
+namespace {
+
+class ScriptedViews : public ScriptedDocument {
+protected:
+    void SetUp() override {
+        ScriptedDocument::SetUp();
+        OpenSample();
+    }
+
+    /// The names that a selection text holds.
+    static QStringList NamesIn(const QString& text) {
+        platform::XmlDocument document;
+        EXPECT_TRUE(document.parse(text)) << text.toStdString();
+        QStringList names;
+        for (const platform::XmlElement& child : document.documentElement())
+            if (child.isElement()) names << child.attribute("Name");
+        return names;
+    }
+    static QString Selection(const QStringList& names) {
+        QString text = "<CLitSelection>";
+        for (const QString& name : names)
+            text += QStringLiteral("<CLitModifiable Name=\"%1\"/>").arg(name);
+        return text + "</CLitSelection>";
+    }
+    CLitViewportManager& GetViewports() { return *GetCore().GetViewportManager(); }
+    /// Puts a view of that kind into the document.
+    LitRef<CLitView> AddView(CLitView::Type kind, const QString& name) {
+        LitRef<CLitView> view;
+        if (kind == CLitView::LIT_LAYER)
+            view = GetCore().GetViewManager()->NewLayerView(GetViewport(), name);
+        else
+            view = LitMake<CLitCADView>(&GetCore(), kind);
+        view->SetName(name + "Id");
+        view->SetDisplayName(name);
+        GetViewports().GetViews(kind).AddUnique(view);
+        return view;
+    }
+    QStringList NamesInList(bool selectedOnly = false) {
+        QStringList names;
+        const auto* const list = m_frame.findChild<CLitViewListCtrl*>();
+        for (int row = 0; row < list->count(); ++row)
+            if (!selectedOnly || list->item(row)->isSelected()) names << list->item(row)->text();
+        return names;
+    }
+};
+
+const QStringList VIEWS{"Whole machine", "Inside",    "Gear train", "Planet stage",
+                        "Terminal box",  "All parts", "Section",    "Dimensions"};
+
+} // namespace
+
+TEST_F(ScriptedViews, lists_name_what_there_is) {
+    AddView(CLitView::LIT_LAYER, "Screws");
+    AddView(CLitView::LIT_CAD_VIEW, "Front");
+    AddView(CLitView::LIT_CAD_PMI_VIEW, "Tolerances");
+    GetViewports().GetViews()[1]->m_bUsedByUpdatableCapture = true;
+    QStringList shown = VIEWS;
+    shown.removeAt(1);
+    EXPECT_EQ(NamesIn(Call("GetAllConfigurations").toString()), shown);
+    EXPECT_EQ(NamesIn(Call("GetAllViews").toString()),
+              shown + QStringList({"Front", "Tolerances"}));
+    EXPECT_EQ(NamesIn(Call("GetCADViews").toString()), QStringList("Front"));
+    EXPECT_EQ(NamesIn(Call("GetCADCaptures").toString()), QStringList("Tolerances"));
+    EXPECT_EQ(NamesIn(Call("GetAllMarkers").toString()).size(), 11);
+    EXPECT_EQ(NamesIn(Call("GetAllMarkers").toString()).first(), "The gears at work");
+
+    m_api.m_bUseGUID = true;
+    EXPECT_EQ(NamesIn(Call("GetAllLayers").toString()), QStringList("Screws"));
+    EXPECT_TRUE(Call("GetAllConfigurations")
+                    .toString()
+                    .contains(GetViewports().GetViews()[0]->GetName() + u'#'));
+    EXPECT_TRUE(Call("GetCADViews").toString().contains("FrontId#"));
+}
+
+TEST_F(ScriptedViews, views_are_shown_by_any_of_their_names) {
+    AddView(CLitView::LIT_LAYER, "Screws");
+    AddView(CLitView::LIT_CAD_VIEW, "Front");
+    AddView(CLitView::LIT_CAD_PMI_VIEW, "Tolerances");
+    const QString inside = GetViewports().GetViews()[1]->GetName();
+    const struct {
+        const char* m_method;
+        QString m_name;
+        QString m_event;
+    } cases[] = {{"GoToConfiguration", "Inside", "ChangeConfiguration Inside"},
+                 {"GoToConfiguration", inside, "ChangeConfiguration Inside"},
+                 {"GoToView", "ref:next", "ChangeConfiguration Gear train"},
+                 {"GoToView", "Front", "ChangeConfiguration Front"},
+                 {"GoToView", "Tolerances", "ChangeConfiguration Tolerances"},
+                 {"GoToConfiguration", "Front", {}},
+                 {"GoToView", "Screws", {}},
+                 {"GoToLayer", "Screws", "ChangeLayer Screws"},
+                 {"GoToLayer", "screws", {}}};
+    for (const auto& [method, name, event] : cases) {
+        SCOPED_TRACE(method + (u' ' + name).toStdString());
+        m_api.m_events.clear();
+        EXPECT_EQ(Call(method, name).toBool(), !event.isEmpty());
+        EXPECT_EQ(m_api.m_events.filter("ChangeConfiguration") +
+                      m_api.m_events.filter("ChangeLayer"),
+                  event.isEmpty() ? QStringList() : QStringList(event));
+    }
+    const QStringList children = NamesIn(Call("GetChildrenView", "Planet stage").toString());
+    EXPECT_TRUE(children.contains("Carrier plate")) << children.join(u',').toStdString();
+    EXPECT_TRUE(NamesIn(Call("GetChildrenView", "nothing").toString()).isEmpty());
+}
+
+TEST_F(ScriptedViews, a_filter_concerns_lists_alone) {
+    const QStringList some{"Inside", "Section"};
+    EXPECT_FALSE(Call("FilterViews", Selection({"Section", "nothing", "Inside"})).toBool());
+    EXPECT_EQ(NamesIn(Call("GetAllConfigurations").toString()), some);
+    EXPECT_EQ(NamesInList(), some);
+    EXPECT_TRUE(Call("GoToConfiguration", "Gear train").toBool());
+
+    // Neither a change of the views nor a save loses the others.
+    EXPECT_TRUE(Call("RemoveViews", "Section").toBool());
+    EXPECT_EQ(NamesInList(), QStringList("Inside"));
+    Call("Undo");
+    EXPECT_EQ(NamesInList(), some);
+    EXPECT_TRUE(Call("SaveVRK", m_user.path("filtered.vrk"), "").toBool());
+
+    EXPECT_FALSE(Call("FilterViews", Selection({"nothing"})).toBool());
+    EXPECT_EQ(NamesInList(), VIEWS);
+    Open("filtered.vrk");
+    EXPECT_EQ(NamesIn(Call("GetAllConfigurations").toString()), VIEWS);
+}
+
+TEST_F(ScriptedViews, the_list_of_views_follows_scripts) {
+    EXPECT_TRUE(Call("SelectViews", Selection({"Section", "Inside"})).toBool());
+    EXPECT_EQ(NamesInList(true), QStringList({"Inside", "Section"}));
+    EXPECT_TRUE(Call("SelectViews", "").toBool());
+    EXPECT_TRUE(NamesInList(true).isEmpty());
+
+    m_frame.resize(900, 300);
+    runEvents();
+    const auto* const list = m_frame.findChild<CLitViewListCtrl*>();
+    for (const int row : {5, 2}) {
+        Call("ScrollViewToTop", VIEWS[row]);
+        const int top = list->visualItemRect(list->item(row)).top();
+        EXPECT_TRUE(top >= 0 && top < 20) << top;
+    }
+}
+
+TEST_F(ScriptedViews, views_are_exported_and_imported_at_their_place) {
+    const QString file = m_user.path("views.xml");
+    EXPECT_FALSE(Call("ExportViews", "nothing", file).toBool());
+    EXPECT_FALSE(QFile::exists(file));
+    EXPECT_TRUE(Call("ExportViews", "Section", file).toBool());
+    EXPECT_FALSE(Call("ExportViews", "Section", m_user.path("no/folder.xml")).toBool());
+    EXPECT_TRUE(Call("ExportAllViews", m_user.path("all.xml")).toBool());
+
+    EXPECT_TRUE(Call("RemoveViews", "Section").toBool());
+    QStringList without = VIEWS;
+    without.removeAll("Section");
+    EXPECT_FALSE(Call("ImportViewsData", file, "nothing").toBool());
+    EXPECT_FALSE(Call("ImportViewsData", m_user.path("none.xml"), "").toBool());
+    EXPECT_EQ(NamesInList(), without);
+
+    QStringList expected = without;
+    expected.insert(2, "Section");
+    m_api.m_events.clear();
+    EXPECT_TRUE(Call("ImportViewsData", file, "Inside").toBool());
+    EXPECT_EQ(NamesInList(), expected);
+    EXPECT_EQ(m_api.Heard("ChangeViews").size(), VIEWS.size());
+    Call("Undo");
+    EXPECT_EQ(NamesInList(), without);
+
+    for (const char* const name : {"Gear train", "Dimensions"})
+        Call("RemoveViews", name);
+    EXPECT_TRUE(Call("ImportViewsData2", m_user.path("all.xml"), "", false, false).toBool());
+    EXPECT_EQ(NamesInList().first(3), QStringList({"Gear train", "Section", "Dimensions"}));
+    EXPECT_TRUE(Call("GoToView", "Section").toBool());
+}
+
+TEST_F(ScriptedViews, an_updated_view_keeps_its_name_and_place) {
+    CLitView* const former = GetViewports().GetViews()[1];
+    const QString ident = former->GetName();
+    Call("GoToView", "Section");
+    Call("ZoomOut");
+    const std::string look = GetLook();
+    EXPECT_TRUE(Call("UpdateView", "Inside").toBool());
+    EXPECT_EQ(NamesInList(), VIEWS);
+    Call("GoToView", "Whole machine");
+    EXPECT_TRUE(Call("GoToView", ident).toBool());
+    EXPECT_EQ(GetLook(), look);
+    EXPECT_FALSE(Call("UpdateView", "nothing").toBool());
+}
