@@ -1,0 +1,184 @@
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "Fennix/meta/LitMetaPropertyManager.h"
+#include "tests/Products/activex/scripting/ScriptedParts.h"
+
+namespace {
+
+class ScriptedProperties : public ScriptedParts {
+protected:
+    static QString Set(const QString& values) {
+        return "<CLitPropertySet>" + values + "</CLitPropertySet>";
+    }
+    /// The attribute of a value in a property set; "none" when the set lacks it.
+    static std::string ValueIn(const QString& text, const QString& key) {
+        platform::XmlDocument document;
+        EXPECT_TRUE(document.parse(text)) << text.toStdString();
+        const platform::XmlElement element = document.documentElement().child(key);
+        return element ? element.attribute("Value").toStdString() : "none";
+    }
+    std::string ValueOf(const QString& ident, const QString& key) {
+        return ValueIn(Call("GetProperties", Named(ident), false, false).toString(), key);
+    }
+    std::string NamesOf(const QStringList& idents) {
+        QStringList names;
+        for (const QString& ident : idents)
+            names << GetPart(ident).GetDisplayName();
+        return names.join(' ').toStdString();
+    }
+};
+
+const QString BOLTS = "P2#P3#";
+
+} // namespace
+
+TEST_F(ScriptedProperties, several_objects_are_told_together) {
+    const auto read = [this](const QString& idents, bool intersect, bool match, const char* key) {
+        return ValueIn(Call("GetProperties", Named(idents), intersect, match).toString(), key);
+    };
+    EXPECT_EQ(read("P1#P2#", true, false, "Actor.Name"), "Gear");
+    EXPECT_EQ(read("P1#P2#", true, true, "Actor.Name"), "none"); // they differ
+    EXPECT_EQ(read(BOLTS, true, true, "Actor.Name"), "Bolt");
+    // Only parts have a type of geometry.
+    EXPECT_EQ(read("G1#P1#", true, false, "Actor.GeometryType"), "none");
+    EXPECT_NE(read("G1#P1#", false, false, "Actor.GeometryType"), "none");
+    EXPECT_EQ(read("G1#P1#", false, false, "Actor.Name"), "Gearbox");
+    EXPECT_EQ(Call("GetProperties", "", false, false).toString(), "");
+}
+
+TEST_F(ScriptedProperties, one_value_comes_without_its_set) {
+    const QString value = Call("GetPropertyValue", Named("P1#"), "Actor.Name").toString();
+    EXPECT_TRUE(value.contains(R"(<Actor.Name Value="Gear")")) << value.toStdString();
+    EXPECT_FALSE(value.contains("CLitPropertySet"));
+    EXPECT_TRUE(
+        Call("GetPropertyValue", Named("P1#"), "No.Such").toString().contains("<CLitPropertySet"));
+    EXPECT_EQ(Call("GetPropertyValue", Named(BOLTS), "Actor.Name").toString(), "");
+}
+
+TEST_F(ScriptedProperties, a_set_changes_what_it_names_of_all_objects_in_one_step) {
+    const auto steps = CountSteps();
+    EXPECT_TRUE(
+        Call("SetPropertySet", Named("P1#" + BOLTS), Set(R"(<Actor.Name Value="New"/>)")).toBool());
+    EXPECT_EQ(NamesOf({"G1.P1", "G1.P2", "G2.P3", "P4"}), "New New New Shaft");
+    EXPECT_EQ(CountSteps(), steps + 1);
+    Call("Undo");
+    EXPECT_EQ(NamesOf({"G1.P1", "G1.P2", "G2.P3"}), "Gear Bolt Bolt");
+    for (const QString& text :
+         {Set(R"(<No.Such.Thing Value="1"/>)"), Set(""), QString("<CLitPropertySet")})
+        EXPECT_FALSE(Call("SetPropertySet", Named("P1#"), text).toBool());
+    EXPECT_EQ(CountSteps(), steps);
+}
+
+TEST_F(ScriptedProperties, a_map_gives_each_object_its_own_values) {
+    m_api.m_bUseGUID = false;
+    const QString before = Call("GetActorsProperties", Named("P1#P4#")).toString();
+    EXPECT_TRUE(before.contains(R"(Ident="G1.P1")"));
+    EXPECT_TRUE(Call("SetPropertyMap", R"(<CLitPropertyMap>
+        <CLitModifiable Ident="G1.P1"><Actor.Name Value="A"/></CLitModifiable>
+        <CLitModifiable Name="Shaft"><Actor.Name Value="B"/></CLitModifiable>
+        <CLitModifiable Ident="Nobody"><Actor.Name Value="C"/></CLitModifiable></CLitPropertyMap>)")
+                    .toBool());
+    EXPECT_EQ(NamesOf({"G1.P1", "P4"}), "A B");
+    EXPECT_TRUE(Call("SetPropertyMap", before).toBool());
+    EXPECT_EQ(NamesOf({"G1.P1", "P4"}), "Gear Shaft");
+    EXPECT_FALSE(Call("SetPropertyMap", "<CLitPropertyMap").toBool());
+}
+
+TEST_F(ScriptedProperties, a_document_defines_properties_that_its_objects_have) {
+    const auto define = [this](const QString& name, int type, int unit) {
+        return Call("AddMetaPropertyDefinition", name, type, "Label", 8, unit, true, 1, 5).toBool();
+    };
+    EXPECT_TRUE(define("Price", 2, 0));
+    EXPECT_TRUE(define("meta.Odd", 6, 8)); // neither such a type nor such a unit
+    const CLitMetaPropertyManager& definitions = *GetCore().GetPropertyManager();
+    const CLitMetaPropertyDef* const price = definitions.FindDefinition("Meta.Price");
+    ASSERT_TRUE(price);
+    EXPECT_EQ(price->GetType(), "float");
+    EXPECT_EQ(price->GetUnit(), "None");
+    EXPECT_EQ(price->GetMaximum(), 5);
+    EXPECT_TRUE(price->IsVisible());
+    EXPECT_FALSE(price->IsAnimatable());
+    ASSERT_TRUE(definitions.FindDefinition("Meta.meta.Odd"));
+    EXPECT_EQ(definitions.FindDefinition("Meta.meta.Odd")->GetType(), "");
+    EXPECT_TRUE(Call("GetAllMetaPropertyDefinitions").toString().contains("Meta.Price"));
+
+    const QString value = Set(R"(<Meta.Price Value="3"/><Meta.Unknown Value="1"/>)");
+    EXPECT_TRUE(Call("AddMetaProperties", Named("G1.P1#G2.P3#"), value).toBool());
+    EXPECT_TRUE(Call("SetPropertySet", Named("P1#"), Set(R"(<Meta.Price Value="4"/>)")).toBool());
+    const auto prices = [this] {
+        std::string all;
+        for (const char* const ident : {"P1#", "P3#", "P4#"})
+            all += ValueOf(ident, "Meta.Price") + ' ';
+        return all;
+    };
+    EXPECT_EQ(prices(), "4 3 none ");
+    EXPECT_EQ(ValueOf("P1#", "Meta.Unknown"), "none");
+    Call("SetPropertyMap", R"(<CLitPropertyMap><CLitModifiable Ident="G1.P1"><Meta.Price/>)"
+                           "</CLitModifiable></CLitPropertyMap>"); // no value to set
+    // Who has the property keeps its value.
+    Call("AddMetaProperties", Named("G1.P1#P4#"), value);
+    EXPECT_EQ(prices(), "4 3 3 ");
+
+    EXPECT_TRUE(Call("RemoveMetaProperties", R"(<CLitPropertyMap><CLitModifiable Ident="P4">
+        <Meta.Price/></CLitModifiable></CLitPropertyMap>)")
+                    .toBool());
+    EXPECT_EQ(prices(), "4 3 none ");
+    EXPECT_TRUE(Call("RemoveMetaPropertyDefinition", "Price").toBool());
+    EXPECT_FALSE(Call("RemoveMetaPropertyDefinition", "Price").toBool());
+    EXPECT_EQ(prices(), "none none none ");
+}
+
+TEST_F(ScriptedProperties, objects_return_to_their_neutral_values) {
+    const QString part = Named("P1#"), bomId = Set(R"(<Actor.BomId Value="9"/>)");
+    const auto values = [this] {
+        return ValueOf("P1#", "Actor.BomId") + ',' + ValueOf("P1#", "Actor.GeometryType");
+    };
+    ASSERT_EQ(values(), ",0");
+    EXPECT_TRUE(Call("SetNeutralProperties", part,
+                     Set(R"(<Actor.BomId Value="7"/><Actor.GeometryType Value="2"/>)"))
+                    .toBool());
+    EXPECT_EQ(values(), ",0");
+    // Of the text only the names count.
+    EXPECT_TRUE(Call("RestoreNeutralProperties", part, bomId).toBool());
+    EXPECT_EQ(values(), "7,0");
+    Call("Undo");
+    EXPECT_EQ(values(), ",0");
+    Call("RestoreNeutralProperties", part, "");
+    EXPECT_EQ(values(), "7,2");
+    Call("Undo");
+
+    Call("SetNeutralProperties", part, ""); // the present ones
+    Call("RestoreNeutralProperties", part, "");
+    EXPECT_EQ(values(), ",0");
+    EXPECT_FALSE(Call("SetNeutralProperties", "", bomId).toBool());
+}
+
+TEST_F(ScriptedProperties, filters_find_objects_by_their_properties) {
+    const QString bolts = Set(R"(<Actor.Name Value="Bolt"/>)");
+    const QString either = Set(R"(<Actor.Name Value="Shaft"/><Actor.BomId Value="7"/>)");
+    const QString saved = R"(<CLitOperatorSet><Filter.Mode Value="0"/>)"
+                          R"(<Operator Type="StringEqual"><Actor.Name Value="Gear"/></Operator>)"
+                          R"(</CLitOperatorSet>)";
+    Call("SetPropertySet", Named("P3#"), Set(R"(<Actor.BomId Value="7"/>)"));
+    const struct {
+        const char* method;
+        QString filter;
+        bool matchValue;
+        std::string found;
+    } cases[] = {
+        {"GetAllActorsOnFilter", bolts, true, "G1.P2 G2.P3"},
+        {"GetAllActorsOnFilter", either, true, "G2.P3 P4"},
+        {"GetAllActorsOnFilter", saved, true, "G1.P1"},
+        {"GetAllActorsOnFilter", Set(R"(<No.Such.Thing Value="1"/>)"), false, ""},
+        {"GetOnFilter", Set(R"(<Actor.Name Value="Cover"/>)"), true, "G2"},
+        {"GetOnFilter", Set(R"(<Actor.GeometryType Value="0"/>)"), false, "G1.P1 G1.P2 G2.P3 P4"}};
+    for (const auto& [method, filter, matchValue, found] : cases)
+        EXPECT_EQ(MembersIn(Call(method, filter, matchValue).toString()), found)
+            << filter.toStdString();
+
+    EXPECT_TRUE(Call("SelectOnFilter", bolts, true).toBool());
+    EXPECT_EQ(MembersIn(Get("Selection").toString()), "G1.P2 G2.P3");
+    EXPECT_TRUE(Call("SelectOnFilter", "<nothing", true).toBool());
+    EXPECT_EQ(MembersIn(Get("Selection").toString()), "");
+    Call("Undo");
+    EXPECT_EQ(MembersIn(Get("Selection").toString()), "G1.P2 G2.P3");
+}

@@ -1,0 +1,134 @@
+#include "engine/viewport/LitViewportPropSet.h"
+#include "tests/Products/activex/scripting/ScriptedParts.h"
+
+namespace {
+
+using ScriptedSelection = ScriptedParts;
+
+} // namespace
+
+TEST_F(ScriptedSelection, texts_with_identifiers_and_with_names_select_alike) {
+    m_user.write("bolts.xml", Named("P2#P3#").toUtf8());
+    const QString bolts = R"(<CLitSelection><CLitModifiable Name="Bolt"/></CLitSelection>)";
+    const struct {
+        QString text;
+        std::string selected;
+    } cases[] = {{Named("G1.P1#"), "G1.P1"},
+                 {Named("P2#P4#"), "G1.P2 P4"}, // the end of a path is enough
+                 {bolts, "G1.P2 G2.P3"},        // both bear the name
+                 {m_user.path("bolts.xml"), "G1.P2 G2.P3"},
+                 {Named("Nobody#"), ""},
+                 {"<CLitSelection", ""}};
+    for (const auto& [text, selected] : cases) {
+        SCOPED_TRACE(text.toStdString());
+        const auto steps = CountSteps();
+        m_api.m_bModified = false;
+        Put("Selection", text);
+        EXPECT_EQ(MembersIn(Get("Selection").toString()), selected);
+        EXPECT_EQ(CountSteps(), steps + 1);
+        EXPECT_TRUE(m_api.m_bModified);
+    }
+    Call("Undo");
+    Call("Undo");
+    EXPECT_EQ(MembersIn(Get("Selection").toString()), "G1.P2 G2.P3");
+    m_api.m_bUseGUID = false;
+    EXPECT_EQ(MembersIn(Get("Selection").toString()), "Bolt Bolt");
+}
+
+TEST_F(ScriptedSelection, a_script_moves_the_highlight) {
+    EXPECT_EQ(Get("HighlightedObject").toString(), "");
+    Put("HighlightedObject", Named("G1.P1#G2.P3#"));
+    EXPECT_EQ(MembersIn(Get("HighlightedObject").toString()), "G1.P1");
+    Put("HighlightedObject", "P4"); // no selection: nothing is highlighted
+    EXPECT_EQ(Get("HighlightedObject").toString(), "");
+
+    // Where objects go by name, a plain one will do.
+    m_api.m_bUseGUID = false;
+    Put("HighlightedObject", "P4");
+    EXPECT_EQ(MembersIn(Get("HighlightedObject").toString()), "Shaft");
+    m_api.m_bModified = false;
+    Put("HighlightedObject", "Nobody");
+    EXPECT_EQ(MembersIn(Get("HighlightedObject").toString()), "Shaft");
+    EXPECT_FALSE(m_api.m_bModified);
+}
+
+TEST_F(ScriptedSelection, the_others_are_all_actors_that_are_not_named) {
+    const auto othersOf = [this](const QString& text) {
+        QStringList parts;
+        for (const QString& ident :
+             QString::fromStdString(MembersIn(Call("GetInvertedSelection", text).toString()))
+                 .split(' '))
+            if (ident.contains('P')) parts << ident;
+        return parts.join(' ').toStdString();
+    };
+    EXPECT_EQ(othersOf(Named("G1.P1#P4#")), "G1.P2 G2.P3");
+    EXPECT_EQ(othersOf(Named("G1#")), "G1.P1 G1.P2 G2.P3 P4"); // a group isn't its parts
+    Put("Selection", Named("P4#"));
+    EXPECT_EQ(othersOf(""), "G1.P1 G1.P2 G2.P3");
+    EXPECT_EQ(othersOf(Named("")), "G1.P1 G1.P2 G2.P3 P4");
+    EXPECT_EQ(MembersIn(Get("Selection").toString()), "P4");
+}
+
+TEST_F(ScriptedSelection, annotations_belong_to_families) {
+    constexpr int NONE = 0, MEASUREMENT = 11;
+    const QString box = Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString();
+    EXPECT_EQ(Call("GetFamily", box).toInt(), MEASUREMENT);
+    EXPECT_EQ(Call("GetFamily", Named("P4#")).toInt(), NONE);
+    EXPECT_EQ(Call("GetFamily", "").toInt(), NONE);
+}
+
+TEST_F(ScriptedSelection, visibility_changes_of_the_named_and_of_all_others) {
+    const QStringList parts{"G1.P1", "G1.P2", "G2.P3", "P4"};
+    const struct {
+        QString named;
+        int visibility, ofOthers;
+        std::string modes;
+    } cases[] = {{Named("G1#"), 1, 2, "0011"}, // a group stands for what is below it
+                 {Named("P4#"), 3, 0, "0012"},
+                 {Named("P4#"), 0, 1, "0002"},
+                 {Named("P4#"), 4, -1, "0002"}, // no such visibility
+                 {"", 1, 3, "2222"}};
+    for (const auto& [named, visibility, ofOthers, modes] : cases) {
+        const auto steps = CountSteps();
+        Call("SetVisibility", named, visibility, ofOthers);
+        EXPECT_EQ(GetModes(parts), modes) << named.toStdString() << visibility << ofOthers;
+        EXPECT_EQ(CountSteps(), steps + 1);
+    }
+    for (std::size_t step = 0; step < std::size(cases); ++step)
+        Call("Undo");
+    EXPECT_EQ(GetModes(parts), "0000");
+}
+
+TEST_F(ScriptedSelection, visibility_is_told_when_all_named_actors_share_it) {
+    Call("SetVisibility", Named("G1.P1#"), 2, 0);
+    Call("SetVisibility", Named("G1.P2#"), 3, 0);
+    const struct {
+        QString named;
+        int visibility;
+    } cases[] = {{Named("P4#G2.P3#"), 1}, {Named("G1.P1#"), 2}, {Named("G1.P2#"), 3},
+                 {Named("G1.P1#P4#"), 0}, {Named("G1#P4#"), 1}, {"", 0}};
+    for (const auto& [named, visibility] : cases)
+        EXPECT_EQ(Call("GetVisibility", named).toInt(), visibility) << named.toStdString();
+
+    const QStringList parts{"G1.P1", "G1.P2", "P4"};
+    Call("InvertVisibility", false);
+    EXPECT_EQ(GetModes(parts), "001");
+    Call("InvertVisibility", true);
+    EXPECT_EQ(GetModes(parts), "220");
+}
+
+TEST_F(ScriptedSelection, annotations_are_hidden_together_and_shown_again) {
+    const QString box = Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString();
+    for (const int visibility : {2, 1, 2}) {
+        Call("ShowNoShowCollaboration");
+        EXPECT_EQ(Call("GetVisibility", box).toInt(), visibility);
+        EXPECT_EQ(Call("GetVisibility", Named("P4#")).toInt(), 1);
+    }
+}
+
+TEST_F(ScriptedSelection, scripts_choose_the_colours_of_selections) {
+    EXPECT_TRUE(Call("SetColor", 2, 10, 20, 30).toBool());
+    EXPECT_EQ(GetCore().GetViewportSettings()->GetHighLightColor(), CLitColor(10, 20, 30));
+    for (const int layer : {-1, 4})
+        EXPECT_FALSE(Call("SetColor", layer, 1, 2, 3).toBool());
+}

@@ -1,0 +1,214 @@
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/drawn/LitActorMesh.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "tests/Products/activex/scripting/ScriptedParts.h"
+
+#include <QPixmap>
+#include <QScreen>
+#include <QWindow>
+
+namespace {
+
+class ScriptedTree : public ScriptedParts {
+protected:
+    std::string Children(const QString& ident) {
+        return MembersIn(Call("GetAssyChild", Named(ident + "#")).toString());
+    }
+    static sglMatrixf MatrixIn(const QString& text) {
+        const auto location = LitMake<CLitPropLocation>(u"Actor.Location");
+        const auto set = LitMake<CLitPropertySet>();
+        set->AddProperty(location);
+        set->LoadFromXmlFile(text, true);
+        EXPECT_EQ(set->GetCount(), 1u) << text.toStdString();
+        return location->GetValue().GetFrame().GetMatrix();
+    }
+    void ExpectMatrix(const char* method, const QString& ident, const sglMatrixf& expected) {
+        const sglMatrixf matrix = MatrixIn(Call(method, Named(ident + "#")).toString());
+        EXPECT_TRUE(Matrix4x4IsNear(matrix, expected, 1e-4))
+            << method << " of " << ident.toStdString() << " at " << matrix[12] << ' ' << matrix[13]
+            << ' ' << matrix[14];
+    }
+};
+
+constexpr float QUARTER = 1.5707963f;
+
+sglMatrixf Move(float x, float y, float z) { return sglMatrixf::translation({x, y, z}); }
+sglMatrixf TurnZ(float angle) { return MatrixFromAxisAngle({0, 0, 1}, angle); }
+// Of G1 in the world.
+const sglMatrixf GEARBOX = Move(100, 0, 0) * TurnZ(QUARTER);
+
+} // namespace
+
+TEST_F(ScriptedTree, the_tree_is_walked_down_and_up) {
+    EXPECT_EQ(MembersIn(Call("GetAssyRoot").toString()), "G1 G2 P4");
+    EXPECT_EQ(Children("G1"), "G1.P1 G1.P2");
+    EXPECT_EQ(Children("G1#G2"), "G2.P3"); // of the last one
+    EXPECT_EQ(Children("P4"), "");
+    EXPECT_EQ(Call("GetAssyChild", Named("Nobody#")).toString(), "");
+    EXPECT_EQ(MembersIn(Call("GetAssyParents", Named("P1#P2#P3#")).toString()), "G1 G2");
+
+    const struct {
+        QString named;
+        bool hasChildren, isPure;
+    } cases[] = {{Named("G1#"), true, true},
+                 {Named("P4#"), false, false},
+                 {Named("P4#G1#"), true, false},
+                 {"", false, false}};
+    for (const auto& [named, hasChildren, isPure] : cases) {
+        EXPECT_EQ(Call("HasChilds", named).toBool(), hasChildren) << named.toStdString();
+        EXPECT_EQ(Call("IsPureAssy", named).toBool(), isPure) << named.toStdString();
+    }
+    EXPECT_EQ(Call("GetChildren", Named("G1#"), 0).toString(), "");
+    EXPECT_EQ(MembersIn(Call("GetChildren", Named("G1#P4#"), 1).toString()), "G1 P4");
+}
+
+TEST_F(ScriptedTree, a_page_may_ask_for_exact_identifiers) {
+    Call("ChangeParent", Named("G2#"), Named("G1#"));
+    const auto ask = [this] { return MembersIn(Call("GetAssyChild", Named("G2#")).toString()); };
+    EXPECT_EQ(ask(), "G1.G2.P3");
+    qputenv("QM_KVNC_GETASSYCHILD_USING_NETGUID_ONLY", "1");
+    EXPECT_EQ(Call("GetAssyChild", Named("G2#")).toString(), "");
+    EXPECT_EQ(MembersIn(Call("GetAssyChild", Named("G1.G2#")).toString()), "G1.G2.P3");
+    qputenv("QM_KVNC_GETASSYCHILD_USING_NETGUID_ONLY", "true");
+    EXPECT_EQ(ask(), "G1.G2.P3");
+    qunsetenv("QM_KVNC_GETASSYCHILD_USING_NETGUID_ONLY");
+}
+
+TEST_F(ScriptedTree, actors_are_listed_by_what_they_are) {
+    Call("SetVisibility", Named("P4#"), 2, 0);
+    EXPECT_EQ(MembersIn(Call("GetAllActors", 2).toString()), "P4");
+    EXPECT_TRUE(Call("GetAllActors", 0).toString().contains("P4"));
+    for (const int visibility : {5, -1})
+        EXPECT_EQ(MembersIn(Call("GetAllActors", visibility).toString()), "");
+    EXPECT_EQ(MembersIn(Call("GetAllActorsByType", "CLitActorMesh").toString()),
+              "G1.P1 G1.P2 G2.P3 P4");
+    EXPECT_EQ(MembersIn(Call("GetAllActorsByType", "clitactormesh").toString()), "");
+    EXPECT_EQ(Call("GetActorsClassName", Named("P4#G1#")).toString(), "CLitActorMesh");
+
+    const QString box = Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString();
+    const std::string ident = MembersIn(box);
+    EXPECT_NE(MembersIn(Call("GetAllTexts").toString()).find(ident), std::string::npos);
+    EXPECT_NE(MembersIn(Call("GetAllCollaborations").toString()).find(ident), std::string::npos);
+    EXPECT_TRUE(Call("IsCollaboration", box).toBool());
+    EXPECT_FALSE(Call("IsCollaboration", Named("P4#")).toBool());
+    EXPECT_FALSE(Call("IsCollaboration", "").toBool());
+}
+
+TEST_F(ScriptedTree, locations_are_told_in_the_world_in_the_parent_and_in_a_part) {
+    ExpectMatrix("GetLocationInWorld", "P2", GEARBOX * Move(30, 0, 0));
+    ExpectMatrix("GetLocationInParent", "P2", Move(30, 0, 0));
+    EXPECT_TRUE(
+        Matrix4x4IsNear(MatrixIn(Call("GetLocationInPart", Named("P3#"), Named("P2#")).toString()),
+                        Move(-30, 0, 0) * TurnZ(-QUARTER) * Move(-100, 0, 50), 1e-4));
+    EXPECT_TRUE(
+        Matrix4x4IsNear(MatrixIn(Call("GetLocationInPart", Named("P2#"), Named("P2#")).toString()),
+                        sglMatrixf(), 1e-4));
+    EXPECT_EQ(Call("GetLocationInWorld", Named("Nobody#")).toString(), "");
+}
+
+TEST_F(ScriptedTree, parts_turn_and_move_in_three_systems) {
+    const sglMatrixf before = GEARBOX * Move(30, 0, 0);
+    const sglMatrixf turn = Move(5, 0, 0) * TurnZ(QUARTER) * Move(-5, 0, 0);
+    const sglMatrixf move = Move(1, 2, 3);
+    const QString part = Named("P2#");
+    const struct {
+        const char* method;
+        bool isTurn;
+        sglMatrixf after;
+    } cases[] = {{"RotateInWCS", true, turn * before},
+                 {"RotateInParent", true, GEARBOX * turn * Move(30, 0, 0)},
+                 {"RotateInLCS", true, before * turn},
+                 {"TranslateInWCS", false, move * before},
+                 {"TranslateInParent", false, GEARBOX * move * Move(30, 0, 0)},
+                 {"TranslateInLCS", false, before * move}};
+    for (const auto& [method, isTurn, after] : cases) {
+        SCOPED_TRACE(method);
+        EXPECT_TRUE(
+            (isTurn ? Call(method, part, 5, 0, 0, 0, 0, 2, QUARTER) : Call(method, part, 1, 2, 3))
+                .toBool());
+        ExpectMatrix("GetLocationInWorld", "P2", after);
+        Call("Undo");
+        ExpectMatrix("GetLocationInWorld", "P2", before);
+    }
+    EXPECT_FALSE(Call("TranslateInWCS", "", 1, 2, 3).toBool());
+}
+
+TEST_F(ScriptedTree, undo_restores_the_picture) {
+    const auto grab = [this] {
+        QWindow& window = *GetViewport().GetWindow();
+        return window.screen()->grabWindow(window.winId()).toImage();
+    };
+    // More than the pixels that change while edges become smoother.
+    const auto isLike = [&grab](const QImage& other) {
+        const QImage picture = grab();
+        int count = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                count += std::abs(qGreen(picture.pixel(x, y)) - qGreen(other.pixel(x, y))) > 60;
+        return count < picture.width() * picture.height() / 500;
+    };
+    const QImage before = grab();
+    Call("TranslateInWCS", Named("P4#"), 0, 0, 30);
+    Call("ChangeParent", Named("P4#"), Named("G2#"));
+    EXPECT_TRUE(waitFor([&] { return !isLike(before); }));
+    Call("Undo");
+    Call("Undo");
+    EXPECT_TRUE(waitFor([&] { return isLike(before); }));
+}
+
+TEST_F(ScriptedTree, a_node_under_another_parent_stays_where_it_is) {
+    Call("TranslateInParent", Named("P4#"), 0, 0, 7);
+    ASSERT_TRUE(Call("ChangeParent", Named("P4#"), Named("G1#")).toBool());
+    EXPECT_EQ(Children("G1"), "G1.P1 G1.P2 G1.P4");
+    ExpectMatrix("GetLocationInWorld", "P4", Move(0, 0, 7));
+    ExpectMatrix("GetLocationInParent", "P4", TurnZ(-QUARTER) * Move(-100, 0, 7));
+    // Now it goes with its new parent.
+    Call("TranslateInWCS", Named("G1#"), 1, 0, 0);
+    ExpectMatrix("GetLocationInWorld", "P4", Move(1, 0, 7));
+    for (int step = 0; step < 3; ++step)
+        Call("Undo");
+    EXPECT_EQ(Children("G1"), "G1.P1 G1.P2");
+    ExpectMatrix("GetLocationInWorld", "P4", sglMatrixf());
+
+    const QString box = Call("CreateBBox", 0, 0, 0, 1, 2, 3).toString();
+    EXPECT_TRUE(Call("ChangeParent", Named("P4#"), box).toBool()); // an annotation holds no parts
+    EXPECT_EQ(MembersIn(Call("GetAssyRoot").toString()).find("P4") != std::string::npos, true);
+    EXPECT_FALSE(Call("ChangeParent", Named("P4#"), Named("Nobody#")).toBool());
+}
+
+TEST_F(ScriptedTree, nodes_are_made_and_removed) {
+    const QString group = Call("CreateAssyGroup", "-1").toString();
+    const QString dummy = Call("CreateDummyObject", group).toString();
+    EXPECT_EQ(MembersIn(Call("GetAssyChild", group).toString()), MembersIn(dummy));
+    EXPECT_EQ(Call("GetActorsClassName", dummy).toString(), "CLitDummy");
+    m_api.m_bUseGUID = false;
+    EXPECT_TRUE(MembersIn(Call("GetAssyRoot").toString()).find("_Assy ") != std::string::npos);
+    m_api.m_bUseGUID = true;
+    EXPECT_EQ(Call("CreateAssyGroup", Named("Nobody#")).toString(), "");
+
+    EXPECT_TRUE(Call("Remove", Named("G1#")).toBool());
+    EXPECT_EQ(MembersIn(Call("GetAllActorsByType", "CLitActorMesh").toString()), "G2.P3 P4");
+    Call("Undo");
+    EXPECT_EQ(Children("G1"), "G1.P1 G1.P2");
+    EXPECT_FALSE(Call("RemoveProductNodes", Named("Nobody#")).toBool());
+}
+
+TEST_F(ScriptedTree, products_and_geometry_come_from_files) {
+    const QString file = m_user.path("parts.vrk");
+    EXPECT_TRUE(Call("AddProductIn2", file, "G2", "New").toBool());
+    EXPECT_EQ(MembersIn(Call("GetAssyChild", Named("G2.New#")).toString()),
+              "G2.New.G1 G2.New.G2 G2.New.P4");
+    EXPECT_TRUE(Call("AddProductIn", file, "-1").toBool());
+    EXPECT_FALSE(Call("AddProductIn", m_user.path("none.vrk"), "-1").toBool());
+    EXPECT_FALSE(Call("AddProductIn", file, "Nobody").toBool());
+
+    const auto former = GetPart("P4").GetDrawables();
+    EXPECT_TRUE(Call("ReplaceGeometry", file, "G1.P1", Named("P4#")).toBool());
+    EXPECT_NE(GetPart("P4").GetDrawables(), former);
+    EXPECT_EQ(GetPart("P4").GetWorldBound().GetSize().x, 10);
+    const auto replaced = GetPart("P4").GetDrawables();
+    for (const auto& [source, destination] :
+         {std::pair("G1", "P4#"), std::pair("Nobody", "P4#"), std::pair("G1.P1", "G1#")})
+        EXPECT_FALSE(Call("ReplaceGeometry", file, source, Named(destination)).toBool());
+    EXPECT_EQ(GetPart("P4").GetDrawables(), replaced);
+}
