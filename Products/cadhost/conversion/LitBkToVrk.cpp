@@ -15,6 +15,8 @@
 #include "Products/cadhost/LitSmartVornic.h"
 #include "sgl/io/LitDBRoot.h"
 
+#include <QScopedValueRollback>
+
 #include <algorithm>
 #include <cmath>
 
@@ -85,7 +87,11 @@ CLitBkToVrk::CLitBkToVrk(const QString& documentName)
     m_geometry = std::make_unique<LitSharedGeometry>(*m_core);
 }
 
-CLitBkToVrk::~CLitBkToVrk() { m_task.ShowStatus({}); }
+CLitBkToVrk::~CLitBkToVrk() {
+    m_task.ShowStatus({});
+    // Before the core, which it knows.
+    m_task.m_explodedView = nullptr;
+}
 
 bool CLitBkToVrk::ExportPart(const QString& path, const Part* part) {
     CLitKAssyRoot* const root = m_core->GetSceneManager()->GetAssyRoot();
@@ -106,10 +112,15 @@ bool CLitBkToVrk::Write(const QString& path, CLitKAssyRoot& root) {
 
 void CLitBkToVrk::FinishTree(CLitKAssyRoot& root) {
     if (const std::int32_t type = m_task.m_options.m_nIdentifierType) {
-        const std::int32_t former = std::exchange(CLitIO::IdentifierMode(), type);
+        const QScopedValueRollback mode(CLitIO::IdentifierMode(), type);
         CLitIO::IdentifierTable used;
-        CLitSceneManager::AssignIdents(&root, true, used);
-        CLitIO::IdentifierMode() = former;
+        std::vector<CLitAssyNode*> nodes;
+        root.CollectNodes(nodes);
+        for (CLitAssyNode* const node : nodes) {
+            // Made from the display name, the identifier is the same in every export.
+            node->SetName(QString());
+            CLitSceneManager::AssignIdents(node, false, used);
+        }
     }
     root.SetDirty(LIT_NODE_ALL);
     root.PublishChanges();
@@ -180,6 +191,7 @@ bool CLitBkToVrk::BuildAssemblyTree(const Configuration& configuration, CLitKAss
         CreateExplodedView(root);
         assembly->showExploded(false);
     }
+    m_converted.clear();
     return true;
 }
 
@@ -218,13 +230,15 @@ void CLitBkToVrk::TraverseComponent(const Component& component, CLitAssyGroup& p
     const bool isOrdinary = !isTop && IsOrdinary(component);
     const bool isShattered = options.m_bFullyShattered && isOrdinary;
     const QString modelPath = component.modelPath();
-    QString name = isTop ? m_documentName : component.name();
-    if (isOrdinary && !options.m_bNodeInstanceName) name = CutInstanceNumber(name);
-    m_task.ShowStatus(platform::text(TEXT_EXPORTING, {name}));
-    name = name.section(u'/', -1);
+    const QString instance = isTop ? m_documentName : component.name();
+    // Only ordinary ones are numbered.
+    const QString unnumbered = isOrdinary ? CutInstanceNumber(instance) : instance;
+    const QString& path = options.m_bNodeInstanceName ? instance : unnumbered;
+    m_task.ShowStatus(platform::text(TEXT_EXPORTING, {path}));
+    const QString name = path.section(u'/', -1);
 
     LitRef<CLitKAssyGroup> node;
-    if (!isShattered) node = BuildPart(component, state, name);
+    if (!isShattered) node = BuildPart(component, state, unnumbered.section(u'/', -1));
     if (!node) node = LitMake<CLitKAssyGroup>(m_core.get());
     if (isShattered) SetShatteredReference(modelPath, *node);
     NameNode(*node, name);
@@ -245,9 +259,7 @@ void CLitBkToVrk::TraverseComponent(const Component& component, CLitAssyGroup& p
 
 void CLitBkToVrk::TraverseChildren(const Component& component, bool isTop, CLitAssyGroup& node) {
     std::vector<const Feature*> features = component.features();
-    const Document* const document =
-        features.empty() && isTop ? component.modelDocument() : nullptr;
-    if (document) features = document->features();
+    if (features.empty() && isTop && m_task.m_pDocument) features = m_task.m_pDocument->features();
     std::uint32_t index = 0;
     for (const Feature* const feature : features) {
         const Component* const child = feature->component();
@@ -271,7 +283,7 @@ LitRef<CLitKAssyGroup> CLitBkToVrk::BuildPart(const Component& component, std::i
         if (!document) return {};
         material = GetKnownMaterial(document->material()).value_or(material);
     }
-    return BuildBodies(*bodies, material, CutInstanceNumber(name));
+    return BuildBodies(*bodies, material, name);
 }
 
 LitRef<CLitKAssyGroup> CLitBkToVrk::BuildBodies(const std::vector<const Body*>& bodies,

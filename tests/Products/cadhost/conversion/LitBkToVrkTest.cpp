@@ -289,6 +289,24 @@ TEST_F(LitBkToVrkTest, ShatteredComponentsAreReferences) {
     EXPECT_TRUE(written.readAll().contains("/bracket_blkprt.vrkXml\""));
 }
 
+TEST_F(LitBkToVrkTest, IdentifiersMadeFromNamesAreTheSameInEveryExport) {
+    ModelDocument& part = AddPart("Cap");
+    addBlock(part, 0.01, 0.01, 0.01);
+    for (int i = 0; i < 3; ++i)
+        m_model.top().add(part, "Cap", translation(0, 0, 0));
+    m_task.m_options.m_nIdentifierType = 1;
+    std::set<QString> identifiers[2];
+    for (std::set<QString>& found : identifiers) {
+        ASSERT_TRUE(Convert(m_model));
+        std::vector<CLitAssyNode*> nodes;
+        GetRoot().CollectNodes(nodes);
+        for (const CLitAssyNode* const node : nodes)
+            found.insert(node->GetName());
+        EXPECT_EQ(found.size(), nodes.size());
+    }
+    EXPECT_EQ(identifiers[0], identifiers[1]);
+}
+
 TEST_F(LitBkToVrkTest, NothingToConvertIsAFailure) {
     const auto converter = LitMake<CLitBkToVrk>("Nothing");
     const QString path = m_folder.filePath("nothing.vrk");
