@@ -9,7 +9,7 @@ add_compile_options(-Wall -Wextra -fno-math-errno -fpch-preprocess -pipe
                     -fno-semantic-interposition
                     $<$<BOOL:${LIT_STRICT}>:-Werror>
                     # Takes every source of a unit for a header.
-                    -Wno-subobject-linkage)
+                    $<$<COMPILE_LANGUAGE:CXX>:-Wno-subobject-linkage>)
 # The optimiser reports these on code that is sound.
 add_compile_options(-Wno-maybe-uninitialized -Wno-stringop-overflow -Wno-array-bounds
                     -Wno-free-nonheap-object -Wno-restrict)

@@ -1,11 +1,17 @@
 #include "platform/Embedding.h"
 
-#include <QGuiApplication>
+#include "platform/Input.h"
+
+#include <QApplication>
 #include <QWindow>
 
+#include <clocale>
 #include <cmath>
 #include <cstdlib>
+#include <string>
+#include <vector>
 
+#include <dlfcn.h>
 #include <xcb/xcb.h>
 
 namespace platform {
@@ -19,6 +25,52 @@ QRect toWidgetUnits(const QRect& pixels, double ratio) {
 xcb_connection_t* connection() {
     const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     return x11 ? x11->connection() : nullptr;
+}
+
+constexpr const char* NO_GLIB = "QT_NO_GLIB";
+
+/// The toolkit handles the X errors of the whole process. While this object lives it may take that
+/// over; then it gets those of its own connection only.
+class XErrorsOfHost {
+public:
+    XErrorsOfHost() {
+        if (!m_setHandler) return;
+        s_hostHandler = m_setHandler(nullptr);
+        m_setHandler(s_hostHandler);
+    }
+    ~XErrorsOfHost() {
+        const auto* const x11 =
+            qGuiApp ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+        if (!m_setHandler || !x11) return;
+        s_display = x11->display();
+        s_ownHandler = m_setHandler(&handle);
+    }
+    XErrorsOfHost(const XErrorsOfHost&) = delete;
+    XErrorsOfHost& operator=(const XErrorsOfHost&) = delete;
+
+private:
+    using Handler = int (*)(void* display, void* error);
+    using SetHandler = Handler (*)(Handler);
+
+    static SetHandler find() {
+        // A host that doesn't use that library has no handler.
+        void* const library = dlopen("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD);
+        return library ? reinterpret_cast<SetHandler>(dlsym(library, "XSetErrorHandler")) : nullptr;
+    }
+    static int handle(void* display, void* error) {
+        const Handler handler = display == s_display ? s_ownHandler : s_hostHandler;
+        return handler ? handler(display, error) : 0;
+    }
+
+    static inline Handler s_hostHandler = nullptr;
+    static inline Handler s_ownHandler = nullptr;
+    static inline void* s_display = nullptr;
+    const SetHandler m_setHandler = find();
+};
+
+std::vector<QPointer<QWidget>>& guests() {
+    static std::vector<QPointer<QWidget>> list;
+    return list;
 }
 
 } // namespace
@@ -55,6 +107,14 @@ void Embedding::setPlace(const QRect& place) {
     if (m_widget) m_widget->setGeometry(toWidgetUnits(place, m_widget->devicePixelRatio()));
 }
 
+void Embedding::takeKeyboard() {
+    xcb_connection_t* const server = m_host && m_widget ? connection() : nullptr;
+    if (!server || m_widget->isActiveWindow()) return;
+    xcb_set_input_focus(server, XCB_INPUT_FOCUS_PARENT, xcb_window_t(m_widget->winId()),
+                        XCB_CURRENT_TIME);
+    xcb_flush(server);
+}
+
 std::optional<QSize> Embedding::sizeOf(std::uintptr_t host) {
     if (const QWidget* const widget = QWidget::find(WId(host)))
         return (QSizeF(widget->size()) * widget->devicePixelRatio()).toSize();
@@ -65,6 +125,36 @@ std::optional<QSize> Embedding::sizeOf(std::uintptr_t host) {
         &std::free);
     if (!reply) return {};
     return QSize(reply->width, reply->height);
+}
+
+std::unique_ptr<QApplication> makeGuestApplication() {
+    static char name[] = "KavroPlayer", option[] = "-platform", value[] = "xcb";
+    static char* arguments[] = {name, option, value, nullptr};
+    static int count = 3;
+    const std::string locale = std::setlocale(LC_ALL, nullptr);
+    // The host's loop may be GLib's, with sources that are for its own thread.
+    const bool hadGlib = !qEnvironmentVariableIsSet(NO_GLIB);
+    if (hadGlib) qputenv(NO_GLIB, "1");
+    const XErrorsOfHost errors;
+    auto application = std::make_unique<QApplication>(count, arguments);
+    if (hadGlib) qunsetenv(NO_GLIB);
+    std::setlocale(LC_ALL, locale.c_str());
+    QGuiApplication::setQuitOnLastWindowClosed(false);
+    return application;
+}
+
+void addGuest(QWidget& widget) {
+    std::erase_if(guests(), [](const QPointer<QWidget>& guest) { return !guest; });
+    guests().emplace_back(&widget);
+}
+
+bool isOurs(const QObject& receiver, const QEvent& event) {
+    bool anyGuest = false;
+    for (const QPointer<QWidget>& guest : guests()) {
+        if (guest && isInputFor(*guest, receiver, event)) return true;
+        anyGuest |= bool(guest);
+    }
+    return !anyGuest;
 }
 
 } // namespace platform

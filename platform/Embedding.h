@@ -8,6 +8,7 @@
 #include <memory>
 #include <optional>
 
+class QApplication;
 class QWindow;
 
 namespace platform {
@@ -25,6 +26,8 @@ public:
     Embedding& operator=(const Embedding&) = delete;
 
     void setPlace(const QRect& place);
+    /// The window system doesn't do that for a click into a part of somebody's window.
+    void takeKeyboard();
 
     /// Nothing when there is no such window.
     static std::optional<QSize> sizeOf(std::uintptr_t host);
@@ -36,5 +39,14 @@ private:
     /// Stands for a window that another program owns; null when the host is a widget.
     std::unique_ptr<QWindow> m_host;
 };
+
+/// The application object of a guest in a process that has none. The process keeps its locale and
+/// its handling of X errors. On the thread that runs its event loop.
+std::unique_ptr<QApplication> makeGuestApplication();
+
+/// Says that this widget is ours in a program that belongs to somebody else.
+void addGuest(QWidget& widget);
+/// False for what goes to windows of the host program. Without guests the whole program is ours.
+bool isOurs(const QObject& receiver, const QEvent& event);
 
 } // namespace platform

@@ -23,6 +23,9 @@ extern Q_GUI_EXPORT bool qt_sendShortcutOverrideEvent(QObject* receiver, ulong t
 namespace platform {
 namespace {
 
+/// Property of a native window.
+constexpr const char* CONTAINER = "container";
+
 /// What the window system tells arrives at a window first. While somebody asks for waiting input,
 /// and until all that was held back then is delivered, this filter takes it there and keeps it.
 class HeldEvents : public QObject {
@@ -227,6 +230,25 @@ private:
 };
 
 } // namespace
+
+bool isInputFor(const QWidget& owner, const QObject& receiver, const QEvent& event) {
+    const auto* widget = qobject_cast<const QWidget*>(&receiver);
+    if (const auto* const window = qobject_cast<const QWindow*>(&receiver)) {
+        widget = window->property(CONTAINER).value<QWidget*>();
+        if (!widget && window->handle()) {
+            widget = QWidget::find(window->winId());
+            const bool isKey = dynamic_cast<const QKeyEvent*>(&event);
+            if (isKey && widget && widget->focusWidget()) widget = widget->focusWidget();
+        }
+    }
+    while (widget && widget != &owner)
+        widget = widget->parentWidget();
+    return widget;
+}
+
+void setContainer(QWindow& window, QWidget& container) {
+    window.setProperty(CONTAINER, QVariant::fromValue(&container));
+}
 
 bool inputWaiting() { return qApp && HeldEvents::instance().poll(); }
 

@@ -1,5 +1,10 @@
 #pragma once
 
+class QEvent;
+class QObject;
+class QWidget;
+class QWindow;
+
 namespace platform {
 
 /// Whether the user pressed, clicked, turned the wheel or typed something that the program has not
@@ -18,5 +23,15 @@ bool escapeWaiting();
 /// Throws away the input that waits, so that what was typed or turned during long work is not
 /// repeated after it.
 void discardWaitingInput();
+
+/// Who gets what the user does, in a program whose other windows belong to somebody else. For event
+/// filters that see the events of the whole application.
+/// @{
+/// True when an event sent to this window or widget is for `owner`: for itself, for what it
+/// contains, or for a window that it has opened. Keys are for the widget that has the focus.
+bool isInputFor(const QWidget& owner, const QObject& receiver, const QEvent& event);
+/// Names the widget in which a native window lies that is no widget itself.
+void setContainer(QWindow& window, QWidget& container);
+/// @}
 
 } // namespace platform

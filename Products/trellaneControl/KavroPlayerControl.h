@@ -7,8 +7,9 @@
  *
  * A host without a Qt application gets a thread on which all players live: its callbacks come on
  * that thread, and may call these functions. The first player must be created by the thread that
- * ends the process (commonly the main thread). In a host with a Qt application everything happens
- * on the thread of that application, which is the one to call from.
+ * ends the process (commonly the main thread), and host windows must have reached the X server
+ * (XSync) when they are named. In a host with a Qt application everything happens on the thread of
+ * that application, which is the one to call from.
  */
 
 #include <stdbool.h>
@@ -45,8 +46,8 @@ bool vrkDeleteGUI(uintptr_t host);
 
 bool vrkMoveWindow(uintptr_t host, int32_t left, int32_t top, int32_t right, int32_t bottom);
 bool vrkResize(uintptr_t host, int32_t width, int32_t height);
-/* Paints the player's window, then redraws: 0 every viewport, 1 the current viewport, 2 the current
- * viewport with all that it keeps, others nothing more. */
+/* Paints the player's window, then draws anew: 0 every viewport, 1 the current one, 2 that one in
+ * high quality, others nothing more. */
 bool vrkRefreshScene(uintptr_t host, int32_t mode);
 
 /* Opens a document; null or an empty text closes the one that is open. */

@@ -10,9 +10,8 @@ public:
 
     void Create() override;
 
-    /// Soon, when whoever asks is done. What is open stays until then, without playing.
+    using CLitPWFrameWnd::OpenDocument;
     void OpenDocument(const QString& path, bool addToRecentList);
-    const QString& GetDocumentPath() const { return m_path; }
 
     /// In front of the document's name in the title.
     void SetFrameTitle(const QString& title);
@@ -29,20 +28,15 @@ public:
 protected:
     void CreateVornic() override;
     CLitOGLWnd* CreateView() override;
+    void OnPathChanged() override { UpdateTitle(); }
+    void OnDocumentOpened() override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 
 private:
-    void OnDeferredOpen();
-    bool WaitsForWindow();
     void OnFileDropped(const QString& path);
     void UpdateTitle();
 
     std::function<void(const QString&)> m_addRecent;
-    QString m_path;
     QString m_title;
-    int m_nWaits = 0;
-    /// Nobody has begun to read the document of that path.
-    bool m_bPathWaits = false;
-    bool m_bOpening = false;
 };

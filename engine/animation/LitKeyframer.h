@@ -92,6 +92,10 @@ public:
     /// Asked for every press and release of the left button while playing: true pauses.
     using ClickTest = std::function<bool(const QPoint& globalPosition, bool pressed)>;
     void SetClickTest(ClickTest test) { m_clickTest = std::move(test); }
+    /// Asked for keys and presses on title bars: false when they are for another player or another
+    /// program in this process, and leave playback alone.
+    using InputTest = std::function<bool(const QObject& receiver, const QEvent& event)>;
+    void SetInputTest(InputTest test) { m_inputTest = std::move(test); }
     /// Starts playback again after a pause, unless something stops it before.
     /// @{
     virtual void ArmAutoPlay() {}
@@ -248,4 +252,5 @@ private:
     LitValue<CLitTimeSelection> m_timeSelection;
     LitRef<CLitPropertySet> m_guiSettings;
     ClickTest m_clickTest;
+    InputTest m_inputTest;
 };

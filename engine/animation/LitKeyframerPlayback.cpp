@@ -87,10 +87,13 @@ public:
         return m_keyframer.m_bPlaying && m_nNumber == m_keyframer.m_nPlaybacks;
     }
 
-    bool eventFilter(QObject*, QEvent* event) override {
+    bool eventFilter(QObject* receiver, QEvent* event) override {
         if (!IsCurrent()) return false;
         const Interruption interruption = Judge(*event);
         if (interruption == Interruption::NONE) return false;
+        if (event->type() != QEvent::Quit && m_keyframer.m_inputTest &&
+            !m_keyframer.m_inputTest(*receiver, *event))
+            return false;
         if (interruption == Interruption::PAUSE) {
             m_keyframer.Stop(true);
             m_keyframer.ArmAutoPlay();

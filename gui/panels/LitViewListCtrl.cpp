@@ -9,6 +9,8 @@
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "gui/controls/frame/LitFrameWnd.h"
+#include "platform/Input.h"
 
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -29,15 +31,17 @@ CLitViewportManager* GetViewports(const CLitVornic* core) {
 
 } // namespace
 
-/// Stops the playing, in whichever window the key is pressed.
+/// Stops the playing, wherever in the player the key is pressed.
 class CLitViewListCtrl::EscapeWatch : public QObject {
 public:
     explicit EscapeWatch(CLitViewListCtrl& list) : m_list(list) {}
 
-    bool eventFilter(QObject*, QEvent* event) override {
+    bool eventFilter(QObject* receiver, QEvent* event) override {
         const bool isKey =
             event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
-        if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) m_list.StopViews();
+        if (!isKey || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape) return false;
+        const CLitFrameWnd* const frame = CLitFrameWnd::FindAbove(&m_list);
+        if (!frame || platform::isInputFor(*frame, *receiver, *event)) m_list.StopViews();
         return false;
     }
 

@@ -12,6 +12,7 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/LitSpaceMouse.h"
+#include "platform/Input.h"
 
 #include <QApplication>
 #include <QDropEvent>
@@ -68,7 +69,10 @@ protected:
 
     void focusInEvent(QFocusEvent*) override {
         if (m_owner.m_viewport) m_owner.m_viewport->OnSetFocus();
+        m_owner.OnFocusChanged(true);
     }
+
+    void focusOutEvent(QFocusEvent*) override { m_owner.OnFocusChanged(false); }
 
     void keyPressEvent(QKeyEvent* event) override {
         if (!m_owner.m_viewport) return;
@@ -190,6 +194,7 @@ bool CLitOGLWnd::Create() {
     m_pSurface = new Surface(*this);
     m_viewport->SetRenderWindow(m_pSurface);
     m_pContainer = QWidget::createWindowContainer(m_pSurface, this);
+    platform::setContainer(*m_pSurface, *m_pContainer);
     m_pContainer->setFocusPolicy(Qt::StrongFocus);
     m_pContainer->setMinimumSize(64, 64);
     m_pContainer->hide();

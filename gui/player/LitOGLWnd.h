@@ -78,6 +78,8 @@ public:
     QSize sizeHint() const override { return {1024, 768}; }
 
 protected:
+    /// The view has got the keyboard, or lost it.
+    virtual void OnFocusChanged(bool /*gained*/) {}
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 

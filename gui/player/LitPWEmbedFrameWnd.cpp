@@ -1,12 +1,49 @@
 #include "gui/player/LitPWEmbedFrameWnd.h"
 
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitVornic.h"
+#include "Fennix/services/LitDialogHelper.h"
+#include "gui/controls/frame/LitStyle.h"
+#include "gui/player/LitOGLWnd.h"
 #include "platform/Embedding.h"
+#include "platform/Input.h"
+#include "platform/Timers.h"
 
-CLitPWEmbedFrameWnd::CLitPWEmbedFrameWnd() = default;
+#include <QApplication>
+#include <QDialog>
+#include <QKeyEvent>
+#include <QLayout>
+#include <QMenu>
+#include <QScopedValueRollback>
+#include <QThread>
+#include <QTimer>
 
-CLitPWEmbedFrameWnd::~CLitPWEmbedFrameWnd() = default;
+#include <vector>
 
-void CLitPWEmbedFrameWnd::Create() { CLitPWFrameWnd::Create(); }
+namespace {
+
+constexpr int EMBEDDED_ACCELERATORS = 128;
+constexpr int RETIRE_PERIOD = 10; // ms
+
+std::vector<CLitPWEmbedFrameWnd*>& GetRetired() {
+    static std::vector<CLitPWEmbedFrameWnd*> frames;
+    return frames;
+}
+
+} // namespace
+
+CLitPWEmbedFrameWnd::CLitPWEmbedFrameWnd() {
+    platform::addGuest(*this);
+    // The host says how large it is, also when that is too small for the bars.
+    layout()->setSizeConstraint(QLayout::SetNoConstraint);
+}
+
+CLitPWEmbedFrameWnd::~CLitPWEmbedFrameWnd() { std::erase(GetRetired(), this); }
+
+void CLitPWEmbedFrameWnd::Create() {
+    CLitPWFrameWnd::Create();
+    GetCommands().LoadAccelerators(EMBEDDED_ACCELERATORS, false);
+}
 
 bool CLitPWEmbedFrameWnd::Embed(std::uintptr_t hostWindow, const QRect& place) {
     m_embedding = platform::Embedding::create(*this, hostWindow, place);
@@ -18,3 +55,89 @@ void CLitPWEmbedFrameWnd::SetPlace(const QRect& place) {
 }
 
 void CLitPWEmbedFrameWnd::Detach() { m_embedding.reset(); }
+
+void CLitPWEmbedFrameWnd::Retire() {
+    Detach();
+    // With the application object, when no event loop has come to it until then.
+    static const bool isRegistered = (qAddPostRoutine(&DeleteRetired), true);
+    Q_UNUSED(isRegistered);
+    GetRetired().push_back(this);
+    DeleteWhenIdle();
+}
+
+void CLitPWEmbedFrameWnd::DeleteWhenIdle() {
+    if (CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr)
+        keyframer->Stop();
+    for (QWidget* const window : findChildren<QWidget*>())
+        if (window->isWindow() && window->isVisible()) window->close();
+    // Dialogs, playbacks and the reading of documents run event loops and come back to the frame.
+    const bool isIdle = !IsOpening() && !IsInPlayback() && !CLitDialogHelper::IsInputBlocked() &&
+                        QThread::currentThread()->loopLevel() <= 1;
+    platform::callLater(this, [this, isIdle] {
+        if (isIdle && QThread::currentThread()->loopLevel() <= 1 && !IsOpening())
+            delete this;
+        else
+            QTimer::singleShot(RETIRE_PERIOD, this, &CLitPWEmbedFrameWnd::DeleteWhenIdle);
+    });
+}
+
+void CLitPWEmbedFrameWnd::DeleteRetired() {
+    while (!GetRetired().empty())
+        delete GetRetired().back();
+}
+
+// A field in which the user types has a use of its own for many keys.
+bool CLitPWEmbedFrameWnd::TakesAccelerator(QObject& receiver, QKeyEvent& event) {
+    if (!GetCommands().FindAccelerator(event)) return false;
+    const QScopedValueRollback asking(m_bAskingReceiver, true);
+    event.ignore();
+    QCoreApplication::sendEvent(&receiver, &event);
+    m_bKeyIsTyped = event.isAccepted();
+    // In either case it isn't for the host's shortcuts: the key itself comes next.
+    event.accept();
+    return true;
+}
+
+bool CLitPWEmbedFrameWnd::RunAccelerator(const QKeyEvent& event) {
+    if (std::exchange(m_bKeyIsTyped, false)) return false;
+    const int command = GetCommands().FindAccelerator(event);
+    return command && GetCommands().Run(command);
+}
+
+// A click on a bar takes the keyboard from the host and gives it to no field: it is the view's.
+void CLitPWEmbedFrameWnd::TakeKeyboard() {
+    const QWidget* const focus = QApplication::focusWidget();
+    if (QApplication::activePopupWidget() || QApplication::activeModalWidget()) return;
+    if (GetView() && (!focus || !isAncestorOf(focus))) GetView()->TakeFocus();
+}
+
+bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
+    if (m_bAskingReceiver) return false;
+    const bool isInDialog = QApplication::activeModalWidget() || QApplication::activePopupWidget();
+    switch (event->type()) {
+    case QEvent::Polish:
+        if (auto* const widget = qobject_cast<QWidget*>(object);
+            widget && platform::isInputFor(*this, *object, *event))
+            CLitStyle::Install(*widget);
+        break;
+    case QEvent::ShortcutOverride:
+        if (!isInDialog && platform::isInputFor(*this, *object, *event) &&
+            TakesAccelerator(*object, *static_cast<QKeyEvent*>(event)))
+            return true;
+        break;
+    case QEvent::KeyPress:
+        if (!isInDialog && object->isWindowType() && platform::isInputFor(*this, *object, *event) &&
+            RunAccelerator(*static_cast<QKeyEvent*>(event)))
+            return true;
+        break;
+    case QEvent::MouseButtonPress:
+        if (!isInDialog && object->isWidgetType() && platform::isInputFor(*this, *object, *event)) {
+            if (m_embedding) m_embedding->takeKeyboard();
+            platform::callLater(this, [this] { TakeKeyboard(); });
+        }
+        break;
+    default:
+        break;
+    }
+    return CLitPWFrameWnd::eventFilter(object, event);
+}

@@ -5,12 +5,14 @@
 #include <cstdint>
 #include <memory>
 
+class QKeyEvent;
+class QRect;
 namespace platform {
 class Embedding;
 }
 
-/// The player's frame inside a window of another program, which it leaves as it is: keys and
-/// styles of the host stay the host's.
+/// The player's frame inside a window of another program, which it leaves as it is: keys, styles
+/// and the focus of the host stay the host's.
 ///
 /// In a host that uses the same toolkit it can also be an ordinary child of one of its widgets.
 class CLitPWEmbedFrameWnd : public CLitPWFrameWnd {
@@ -27,7 +29,28 @@ public:
     void SetPlace(const QRect& place);
     /// Leaves the host's window at once, so that the host may destroy it.
     void Detach();
+    /// Leaves the host's window, and deletes the frame once nothing is at work in it any more. For
+    /// frames on the heap that nobody owns.
+    void Retire();
+    /// Deletes those that still wait; when the program ends.
+    static void DeleteRetired();
+
+protected:
+    /// Full screen stays where the host has put the frame.
+    void RestorePlacement() override {}
+    bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    /// Keys of commands work while the focus is in the frame, and nowhere else.
+    /// @{
+    bool TakesAccelerator(QObject& receiver, QKeyEvent& event);
+    bool RunAccelerator(const QKeyEvent& event);
+    /// @}
+    void TakeKeyboard();
+    void DeleteWhenIdle();
+
     std::unique_ptr<platform::Embedding> m_embedding;
+    bool m_bAskingReceiver = false;
+    /// The next key belongs to a text.
+    bool m_bKeyIsTyped = false;
 };

@@ -43,6 +43,12 @@ constexpr int WORKSPACE_SHADE = 110;
 constexpr std::uint32_t ANY_RIGHT = ~0u;
 constexpr std::int32_t WRITABLE_DOCUMENTS = 4096;
 
+/// Every frame of the process, for what they share.
+std::vector<CLitPWFrameWnd*>& GetFrames() {
+    static std::vector<CLitPWFrameWnd*> frames;
+    return frames;
+}
+
 } // namespace
 
 CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
@@ -61,11 +67,14 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
     // A right click on any bar offers what the view menu has.
     SetContextMenu(MAIN_MENU, VIEW_MENU);
     qApp->installEventFilter(this);
-    CLitGUISettings& settings = CLitGUISettings::Instance();
-    settings.SetRegistryPath(
-        QStringLiteral("Software\\Quillon Merquel\\KavroVornic\\Players\\GuiSettings"));
-    settings.Load();
-    CFennixGUIServices::SetInstance(std::make_unique<CFennixSGUIServices>());
+    if (GetFrames().empty()) {
+        CLitGUISettings& settings = CLitGUISettings::Instance();
+        settings.SetRegistryPath(
+            QStringLiteral("Software\\Quillon Merquel\\KavroVornic\\Players\\GuiSettings"));
+        settings.Load();
+        CFennixGUIServices::SetInstance(std::make_unique<CFennixSGUIServices>());
+    }
+    GetFrames().push_back(this);
     new platform::MotionDevices(
         [this](const std::vector<platform::MotionReport>& reports) {
             if (!GetView()) return;
@@ -94,7 +103,8 @@ CLitPWFrameWnd::~CLitPWFrameWnd() {
     delete m_pFindActor;
     delete m_pTimeline;
     ReleaseVornic();
-    CFennixGUIServices::SetInstance(nullptr);
+    std::erase(GetFrames(), this);
+    if (GetFrames().empty()) CFennixGUIServices::SetInstance(nullptr);
 }
 
 void CLitPWFrameWnd::Create() {
@@ -248,6 +258,20 @@ void CLitPWFrameWnd::ReshowBars() {
     m_pMarkerBar->setVisible(!m_bFullScreen && IsMarkerBarShown());
 }
 
+void CLitPWFrameWnd::SetBarWanted(int command, bool wanted) {
+    if (command == COMMAND_MARKERS_PANE) m_bMarkersWanted = wanted;
+    for (int tab = 0; tab < LIT_TAB_COUNT; ++tab)
+        if (s_tabCommands[tab] == command) m_tabWanted[tab] = wanted;
+    if (Bar* const bar = FindBar(command)) bar->m_bWanted = wanted;
+}
+
+void CLitPWFrameWnd::ShowBar(int command, bool show) {
+    Bar* const bar = FindBar(command);
+    if (!bar) return;
+    bar->m_bWanted = show;
+    bar->m_pBar->setVisible(show);
+}
+
 void CLitPWFrameWnd::ShowTab(Tab tab, bool show) {
     m_pDiapoBar->SetTabVisible(tab, show);
     if (show) m_pDiapoBar->ActivateTab(tab);
@@ -263,7 +287,10 @@ void CLitPWFrameWnd::UpdateBarsFromDocument() {
     const std::uint32_t rights = GetRights();
     const bool player = CLitAppInfo::Instance().GetKind() == CLitAppInfo::LIT_APP_PLAYER;
     const bool saves = rights & LIT_RIGHT_SAVE;
-    CLitIO::SetFormatFlags(saves ? WRITABLE_DOCUMENTS : 0);
+    const bool anySaves = std::ranges::any_of(GetFrames(), [](const CLitPWFrameWnd* frame) {
+        return frame->GetRights() & LIT_RIGHT_SAVE;
+    });
+    CLitIO::SetFormatFlags(anySaves ? WRITABLE_DOCUMENTS : 0);
 
     CLitToolBar& standard = *m_pStandardBar;
     standard.SetButtonHidden(COMMAND_SAVE, !saves || !player);

@@ -46,6 +46,13 @@ public:
 
     /// The document
     /// @{
+    /// Soon, when whoever asks is done. What is open stays until then, without playing. An empty
+    /// path leaves an empty document.
+    virtual void OpenDocument(const QString& path);
+    /// Of what is open or about to be.
+    const QString& GetDocumentPath() const { return m_path; }
+    /// A document is being read.
+    bool IsOpening() const { return m_bOpening; }
     /// Null before the first 3D document is opened.
     CLitOGLWnd* GetView() const { return m_pView; }
     /// Last key frame minus first key frame; -1 before it is known.
@@ -68,7 +75,7 @@ public:
     /// Called by the 3D view once its window is there.
     virtual void OnViewCreated() {}
     /// Called by the 3D view once the document has been saved under another name.
-    virtual void OnDocumentRenamed(const QString& /*path*/) {}
+    virtual void OnDocumentRenamed(const QString& path);
 
     bool OnCmdMsg(int command, CLitUICommand* state) override;
     void ToggleFullScreen() override;
@@ -97,11 +104,19 @@ protected:
     virtual void OnVornicReady() {}
     virtual LitRef<CLitSceneManager> CreateSceneManager();
     virtual CLitOGLWnd* CreateView();
+    /// The path is another one.
+    virtual void OnPathChanged() {}
+    /// The document was read, and is shown as far as it could be.
+    virtual void OnDocumentOpened() {}
     /// Called after every change of a bar's visibility, with its command.
     virtual void OnBarShown(int /*command*/, bool /*visible*/) {}
 
     /// Whoever has started a playback still waits for its end, and needs the view afterwards.
     bool IsInPlayback() const { return m_nPlaybacks > 0; }
+    /// Which bars and panes the user wishes to see: by their commands, without showing them.
+    void SetBarWanted(int command, bool wanted);
+    /// At once, whatever the document says.
+    void ShowBar(int command, bool show);
     /// A new core and a new view, ready to load a document.
     void PrepareNewDocument();
     /// Shows what the loaded document has to show.
@@ -150,8 +165,14 @@ private:
     /// Registers the frame and its panes with the core's managers, or takes them out.
     void AttachPanes(CLitVornic& core, bool on);
     bool CreateViewWindow();
+    void OnDeferredOpen();
+    void ReadDocument(const QString& path);
+    /// The window is about to appear.
+    bool WaitsForWindow();
     void UpdateAnimationLength();
     void MoveCamera(int x, int y);
+    /// The user means the frame, or the window in which it stands.
+    bool IsConcernedBy(const QObject& receiver, const QEvent& event) const;
     /// Something is at work that Escape ends.
     bool IsBusy() const;
 
@@ -160,6 +181,11 @@ private:
     /// Holds the view; empty while nothing was opened.
     QWidget* m_pWorkspace;
     CLitOGLWnd* m_pView = nullptr;
+    QString m_path;
+    /// Nobody has begun to read the document of that path.
+    bool m_bPathWaits = false;
+    bool m_bOpening = false;
+    int m_nWaits = 0;
     LitRef<CLitProgressBar> m_progressBar;
     std::int32_t m_nAnimationLength = -1;
     bool m_bUpdatingScene = false;

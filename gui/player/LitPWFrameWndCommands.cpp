@@ -14,6 +14,7 @@
 #include "gui/player/LitMarkerBar.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "platform/Input.h"
 #include "platform/Timers.h"
 
 #include <QApplication>
@@ -22,20 +23,6 @@
 #include <QWindow>
 
 // The way of commands, and those of the frame itself.
-
-namespace {
-
-/// True when a key sent to this window goes to the frame, one of its floating panes or dialogs, and
-/// not to the host program or to another frame.
-bool IsKeyForFrame(const QWidget& frame, const QWindow& receiver) {
-    const QWidget* widget = receiver.handle() ? QWidget::find(receiver.winId()) : nullptr;
-    if (widget && widget->window()->focusWidget()) widget = widget->window()->focusWidget();
-    while (widget && widget != &frame)
-        widget = widget->parentWidget();
-    return widget != nullptr;
-}
-
-} // namespace
 
 bool CLitPWFrameWnd::OnCmdMsg(int command, CLitUICommand* state) {
     return (m_pView && m_pView->OnCmdMsg(command, state)) ||
@@ -184,18 +171,27 @@ bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
         QApplication::activeModalWidget() || QApplication::activePopupWidget())
         return CLitFrameWnd::eventFilter(object, event);
     auto* const key = static_cast<QKeyEvent*>(event);
-    const bool forView = m_pView && IsKeyForFrame(*this, *static_cast<QWindow*>(object));
+    const bool forFrame = platform::isInputFor(*this, *object, *event);
+    const bool forView = m_pView && forFrame;
     // The 3D view has a use for this key wherever in the frame the focus is.
     if ((key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab) && forView &&
         m_pView->OnKeyElsewhere(object, *key))
         return true;
-    if (pressed && key->key() == Qt::Key_Escape && m_bFullScreen && !IsBusy()) {
+    if (forFrame && pressed && key->key() == Qt::Key_Escape && m_bFullScreen && !IsBusy()) {
         GetCommands().Run(COMMAND_FULL_SCREEN);
         return true;
     }
     if (m_pView && object == windowHandle() && m_pView->OnUnclaimedKey(*key)) return true;
     if (forView && pressed && key->key() == Qt::Key_Escape) m_pView->OnEscapeElsewhere(object);
     return CLitFrameWnd::eventFilter(object, event);
+}
+
+bool CLitPWFrameWnd::IsConcernedBy(const QObject& receiver, const QEvent& event) const {
+    const bool isOfWindow = event.type() == QEvent::Close ||
+                            event.type() == QEvent::NonClientAreaMouseButtonPress ||
+                            event.type() == QEvent::NonClientAreaMouseButtonDblClick;
+    if (isOfWindow && (&receiver == window() || &receiver == window()->windowHandle())) return true;
+    return platform::isInputFor(*this, receiver, event);
 }
 
 bool CLitPWFrameWnd::IsBusy() const {

@@ -47,7 +47,12 @@ void CLitPWFrameWnd::CreateVornic() {
     SetCore(m_core.get());
     m_core->SetErrorManager(LitMake<CLitSErrorManager>());
     m_core->SetProgressBar(m_progressBar);
-    if (CLitKKeyframer* const keyframer = m_core->GetKeyframer()) keyframer->SetAutoKey(true);
+    if (CLitKKeyframer* const keyframer = m_core->GetKeyframer()) {
+        keyframer->SetAutoKey(true);
+        keyframer->SetInputTest([this](const QObject& receiver, const QEvent& event) {
+            return IsConcernedBy(receiver, event);
+        });
+    }
     m_nAnimationLength = -1;
     m_bUpdatingScene = false;
     m_nPlaybacks = 0;

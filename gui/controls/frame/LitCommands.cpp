@@ -8,6 +8,7 @@
 #include <QAbstractEventDispatcher>
 #include <QAction>
 #include <QFile>
+#include <QKeyEvent>
 #include <QWidget>
 
 namespace {
@@ -89,7 +90,15 @@ void CLitCommands::UpdateState(QAction& action) {
     state.ShowIn(action);
 }
 
-void CLitCommands::LoadAccelerators(int number) {
+int CLitCommands::FindAccelerator(const QKeyEvent& key) const {
+    const QKeySequence pressed(
+        QKeyCombination(key.modifiers() & ~Qt::KeypadModifier, Qt::Key(key.key())));
+    for (const auto& [command, action] : m_actions)
+        if (action && action->shortcuts().contains(pressed)) return command;
+    return 0;
+}
+
+void CLitCommands::LoadAccelerators(int number, bool inWindow) {
     QFile file(
         QStringLiteral("%1/accelerators/%2.txt").arg(platform::resourcesFolder()).arg(number));
     if (!file.open(QIODevice::ReadOnly)) return;
@@ -101,6 +110,10 @@ void CLitCommands::LoadAccelerators(int number) {
         QList<QKeySequence> keys = action->shortcuts();
         keys << QKeySequence(QString::fromLatin1(words[0]));
         action->setShortcuts(keys);
-        m_pWindow->addAction(action);
+        // Menus show the keys all the same.
+        if (inWindow)
+            m_pWindow->addAction(action);
+        else
+            action->setShortcutContext(Qt::WidgetShortcut);
     }
 }

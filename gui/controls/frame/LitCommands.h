@@ -9,6 +9,7 @@
 
 class CLitUICommand;
 class QAction;
+class QKeyEvent;
 class QWidget;
 
 /// The commands of a window as its menus, toolbars and keys show them: one action a number, with
@@ -39,8 +40,11 @@ public:
     void OnMenuClosed() { m_sinceMenu.start(); }
 
     /// From `resources/accelerators/<number>.txt`: keys and a command a line. They work in the
-    /// whole window.
-    void LoadAccelerators(int number);
+    /// whole window; or only where somebody asks for them by `FindAccelerator`, when the window
+    /// belongs to another program, whose keys these mustn't take.
+    void LoadAccelerators(int number, bool inWindow = true);
+    /// The command of that key; 0 without one.
+    int FindAccelerator(const QKeyEvent& key) const;
 
 private:
     void OnIdle();

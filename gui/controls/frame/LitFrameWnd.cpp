@@ -20,6 +20,10 @@ CLitFrameWnd* CLitFrameWnd::FindAbove(const QWidget* widget) {
 
 void CLitFrameWnd::ToggleFullScreen() {
     m_bFullScreen = !m_bFullScreen;
+    RestorePlacement();
+}
+
+void CLitFrameWnd::RestorePlacement() {
     if (m_bFullScreen) {
         m_savedState = windowState();
         showFullScreen();

@@ -32,6 +32,8 @@ public:
     QMenu* createPopupMenu() override;
 
 protected:
+    /// Gives the window the place that the present mode asks for.
+    virtual void RestorePlacement();
     void contextMenuEvent(QContextMenuEvent* event) override;
 
     bool m_bFullScreen = false;

@@ -75,6 +75,16 @@ void CLitStyle::Install() {
     if (!dynamic_cast<CLitStyle*>(QApplication::style())) QApplication::setStyle(new CLitStyle);
 }
 
+void CLitStyle::Install(QWidget& widget) {
+    if (dynamic_cast<CLitStyle*>(widget.style())) return;
+    static CLitStyle* const style = [] {
+        auto* const own = new CLitStyle;
+        own->setParent(qApp);
+        return own;
+    }();
+    widget.setStyle(style);
+}
+
 int CLitStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                          QStyleHintReturn* result) const {
     if (hint == SH_DialogButtonBox_ButtonsHaveIcons) return false;

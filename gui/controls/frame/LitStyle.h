@@ -8,6 +8,8 @@ class CLitStyle : public QProxyStyle {
 public:
     /// For the whole program, before its first window.
     static void Install();
+    /// For one widget in a program that has a style of its own.
+    static void Install(QWidget& widget);
 
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* result) const override;

@@ -1,5 +1,7 @@
 #include "Fennix/services/LitDialogHelper.h"
 
+#include "platform/Embedding.h"
+
 #include <QApplication>
 #include <QFontMetrics>
 #include <QKeyEvent>
@@ -32,10 +34,11 @@ public:
     bool isEscapePressed() const { return m_isEscapePressed; }
 
 protected:
-    bool eventFilter(QObject*, QEvent* event) override {
+    bool eventFilter(QObject* receiver, QEvent* event) override {
         // Beside a dialog that opened since, the toolkit keeps the other windows quiet.
         const QWidget* dialog = QApplication::activeModalWidget();
         if (dialog && dialog != m_dialog) return false;
+        if (!platform::isOurs(*receiver, *event)) return false;
         switch (event->type()) {
         case QEvent::ShortcutOverride:
             event->accept(); // the key then comes to the window instead of starting a command

@@ -1,0 +1,153 @@
+#include "Products/trellaneControl/LitCtrlThread.h"
+
+#include "Fennix/services/LitDialogHelper.h"
+#include "gui/player/LitPWEmbedFrameWnd.h"
+#include "platform/Embedding.h"
+#include "Products/trellaneControl/TrellaneControlApp.h"
+
+#include <QApplication>
+#include <QEventLoop>
+#include <QSocketNotifier>
+#include <QTimer>
+
+#include <utility>
+
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr int BUSY_PERIOD = 10; // ms
+
+} // namespace
+
+CLitCtrlThread& CLitCtrlThread::Instance() {
+    // Goes with the process: at its end the toolkit's own objects may be gone already.
+    static auto* const thread = new CLitCtrlThread;
+    return *thread;
+}
+
+CLitCtrlThread::CLitCtrlThread() : m_nWakeUp(eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC)) {}
+
+CLitCtrlThread::~CLitCtrlThread() = default;
+
+bool CLitCtrlThread::Start() {
+    if (m_bStarted) return true;
+    if (QCoreApplication::instance()) {
+        // A host without windows of its own can't show one of ours.
+        if (!qobject_cast<QApplication*>(QCoreApplication::instance())) return false;
+        m_playerThread = std::this_thread::get_id();
+        Enter();
+        return m_bStarted = true;
+    }
+    std::promise<bool> started;
+    std::future<bool> result = started.get_future();
+    m_thread = std::thread([this, &started] { Run(started); });
+    m_bStarted = result.get();
+    if (!m_bStarted) {
+        m_thread.join();
+        return false;
+    }
+    // The end of the process destroys the engine's objects: the players must be gone before.
+    struct Guard {
+        ~Guard() { Instance().Stop(); }
+    };
+    static thread_local const Guard guard;
+    return true;
+}
+
+void CLitCtrlThread::Enter() {
+    m_notifier = std::make_unique<QSocketNotifier>(m_nWakeUp, QSocketNotifier::Read);
+    QObject::connect(m_notifier.get(), &QSocketNotifier::activated, [this] { RunWaiting(); });
+    CtrellaneControlApp::InitInstance();
+}
+
+void CLitCtrlThread::Run(std::promise<bool>& started) {
+    m_playerThread = std::this_thread::get_id();
+    const std::unique_ptr<QApplication> application = platform::makeGuestApplication();
+    if (!application) return started.set_value(false);
+    Enter();
+    started.set_value(true);
+    QApplication::exec();
+
+    std::deque<Waiting> late;
+    {
+        const std::lock_guard lock(m_mutex);
+        m_bEnded = true;
+        late.swap(m_waiting);
+    }
+    for (const Waiting& call : late)
+        if (call.m_done) call.m_done(false);
+    m_registry.DeleteAll();
+    CLitPWEmbedFrameWnd::DeleteRetired();
+    m_notifier.reset();
+}
+
+void CLitCtrlThread::Stop() {
+    Post([](CLitCtrlInterface&, const Done&) { QCoreApplication::quit(); });
+    m_thread.join();
+}
+
+bool CLitCtrlThread::Send(const Call& call, bool anyTime) {
+    if (!m_bStarted || IsOwnThread()) return RunHere(call);
+    const auto answer = std::make_shared<std::promise<bool>>();
+    Push({call, [answer](bool result) { answer->set_value(result); }, anyTime});
+    return answer->get_future().get();
+}
+
+void CLitCtrlThread::Post(const Call& call) {
+    Push({call, [](bool) {}, true});
+}
+
+bool CLitCtrlThread::RunHere(const Call& call) {
+    struct Answer {
+        QEventLoop* m_pLoop = nullptr;
+        std::optional<bool> m_result;
+    };
+    const auto answer = std::make_shared<Answer>();
+    call(m_registry, [answer](bool result) {
+        answer->m_result = result;
+        if (answer->m_pLoop) answer->m_pLoop->quit();
+    });
+    if (!answer->m_result) {
+        QEventLoop loop;
+        answer->m_pLoop = &loop;
+        loop.exec();
+        answer->m_pLoop = nullptr;
+    }
+    return answer->m_result.value_or(false);
+}
+
+void CLitCtrlThread::Push(Waiting call) {
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_bEnded) {
+            m_waiting.push_back(std::move(call));
+            const std::uint64_t one = 1;
+            if (write(m_nWakeUp, &one, sizeof one) == sizeof one) return;
+            call = std::move(m_waiting.back());
+            m_waiting.pop_back();
+        }
+    }
+    call.m_done(false);
+}
+
+void CLitCtrlThread::RunWaiting() {
+    std::uint64_t count = 0;
+    if (read(m_nWakeUp, &count, sizeof count) < 0) count = 0;
+    while (true) {
+        Waiting next;
+        {
+            const std::lock_guard lock(m_mutex);
+            if (m_waiting.empty()) return;
+            // Work that shows its progress lets events through, but the document isn't whole.
+            if (!m_waiting.front().m_bAnyTime && CLitDialogHelper::IsInputBlocked()) {
+                QTimer::singleShot(BUSY_PERIOD, m_notifier.get(), [this] { RunWaiting(); });
+                return;
+            }
+            next = std::move(m_waiting.front());
+            m_waiting.pop_front();
+        }
+        next.m_call(m_registry, next.m_done);
+    }
+}
