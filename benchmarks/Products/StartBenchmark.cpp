@@ -75,4 +75,16 @@ const bench::Benchmark s_start("player.start", 2, [] {
                              .prepare = [=] { program->Stop(); }};
 });
 
+/// The same player in a window of a program in C.
+const bench::Benchmark s_controlStart("control.start", 1.2, [] {
+    const auto program = std::make_shared<Program>();
+    return bench::Comparison{
+        .work =
+            [=] {
+                program->Start("hostWindow", {"libKavroPlayerControl.so", "sample.vrk"});
+            },
+        .floor = [=] { program->Start("KavroPlayer", {"sample.vrk"}); },
+        .prepare = [=] { program->Stop(); }};
+});
+
 } // namespace

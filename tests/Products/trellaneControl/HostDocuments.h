@@ -1,0 +1,18 @@
+#pragma once
+
+#include "samples/sample/GearMotor.h"
+#include "samples/sample/HotSpots.h"
+#include "tests/engine/storage/DocumentFixture.h"
+
+/// The gear motor with its animation. A click on its housing follows the link, if there is one.
+inline bool WriteMotor(const QString& path, const QString& link = {}) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    const GearMotor motor = BuildGearMotor(*core);
+    AnimateGearMotor(*core, motor);
+    if (!link.isEmpty())
+        AddHotSpot(*core, QStringLiteral("Way on"), {}, link,
+                   {motor.m_outputHousing.get(), motor.m_clearCover.get()});
+    core->GetSceneManager()->GetSceneRoot();
+    return core->GetIOManager()->SaveByExtension({}, path, {});
+}

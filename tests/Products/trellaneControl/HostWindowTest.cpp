@@ -1,0 +1,167 @@
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/trellaneControl/HostDocuments.h"
+#include "tests/support/RealInput.h"
+
+#include <gtest/gtest.h>
+
+#include <QCoreApplication>
+#include <QGuiApplication>
+#include <QImage>
+#include <QPixmap>
+#include <QProcess>
+#include <QScreen>
+
+namespace {
+
+/// The example host in C, in a process of its own: driven by its commands and by the X server.
+class HostWindowTest : public testing::Test {
+protected:
+    /// Places in the host's window: the views of the two players, and the host's own border.
+    static constexpr QPoint FIRST{250, 300}, SECOND{740, 300}, BORDER{5, 5};
+
+    void SetUp() override {
+        m_linked = m_user.path("linked.vrk");
+        ASSERT_TRUE(WriteMotor(m_linked));
+        ASSERT_TRUE(WriteMotor(m_user.path("motor.vrk"), "file://" + m_linked));
+        const QString folder = QCoreApplication::applicationDirPath();
+        m_host.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        m_host.start(folder + "/hostWindow",
+                     {folder + "/libKavroPlayerControl.so", m_user.path("motor.vrk"), m_linked});
+        ASSERT_TRUE(m_host.waitForStarted());
+        ASSERT_TRUE(WaitForDocument(1));
+        ASSERT_TRUE(WaitForDocument(2));
+        QProcess search;
+        search.start("xdotool", {"search", "--name", "Players in a window"});
+        ASSERT_TRUE(search.waitForFinished());
+        m_window = search.readAllStandardOutput().trimmed();
+        ASSERT_FALSE(m_window.isEmpty());
+    }
+
+    void TearDown() override {
+        if (m_host.state() == QProcess::NotRunning) return;
+        m_host.kill();
+        m_host.waitForFinished();
+    }
+
+    /// A part of the document can be selected, so it can leave the selection.
+    bool WaitForDocument(int player) {
+        const QString select = QStringLiteral("select %1 ").arg(player);
+        return waitForLong([&] {
+            Run(select + "Fan");
+            Run(select + "Nothing");
+            return Heard(QStringLiteral("%1: 5 Fan").arg(player));
+        });
+    }
+
+    static bool waitForLong(const std::function<bool()>& condition) {
+        for (int attempt = 0; attempt < 6; ++attempt)
+            if (waitFor(condition)) return true;
+        return false;
+    }
+
+    void Read() {
+        while (m_host.canReadLine())
+            m_lines << QString::fromUtf8(m_host.readLine()).trimmed();
+    }
+
+    /// The host's answer: whether the call succeeded.
+    bool Run(const QString& command) {
+        m_host.write(command.toUtf8() + '\n');
+        const auto answer = [this] {
+            Read();
+            return m_lines.indexOf(QRegularExpression("= .*"));
+        };
+        if (!waitForLong([&] { return answer() >= 0; })) return false;
+        return m_lines.takeAt(answer()) == "= 1";
+    }
+
+    /// Takes the line, and what came before.
+    bool Heard(const QString& line) {
+        Read();
+        const qsizetype place = m_lines.indexOf(line);
+        if (place < 0) return false;
+        m_lines.remove(0, place + 1);
+        return true;
+    }
+    bool Hears(const QString& line) {
+        return waitForLong([&] { return Heard(line); });
+    }
+
+    void Send(QPoint place, const QString& actions) {
+        const QStringList move{"mousemove", "--window", m_window, QString::number(place.x()),
+                               QString::number(place.y())};
+        QProcess::execute("xdotool", move + actions.split(' ', Qt::SkipEmptyParts));
+    }
+
+    /// What is seen around this place, once it has come to rest.
+    QImage Photograph(QPoint place) {
+        const auto grab = [&] {
+            return QGuiApplication::primaryScreen()
+                ->grabWindow(WId(m_window.toULongLong()), place.x() - 80, place.y() - 80, 160, 160)
+                .toImage();
+        };
+        QImage picture = grab();
+        waitForLong([&] {
+            runEvents(300);
+            return picture == std::exchange(picture, grab());
+        });
+        return picture;
+    }
+
+    UserFolder m_user;
+    QString m_linked;
+    QString m_window;
+    QStringList m_lines;
+    QProcess m_host;
+};
+
+} // namespace
+
+TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) {
+    // Each has its own mouse and keys.
+    Send(FIRST, "click 1");
+    EXPECT_TRUE(Hears("1: 8 gain"));
+    EXPECT_TRUE(Hears("1: 0 file://" + m_linked));
+    ASSERT_TRUE(WaitForDocument(1));
+    Send(BORDER, "");
+    const QImage first = Photograph(FIRST), second = Photograph(SECOND);
+    Send(FIRST, "mousedown 3 mousemove_relative 40 20 mousemove_relative 40 20 mouseup 3");
+    Send(BORDER, "");
+    EXPECT_NE(Photograph(FIRST), first);
+    EXPECT_EQ(Photograph(SECOND), second);
+
+    Send(SECOND, "click 1");
+    EXPECT_TRUE(Hears("2: 6 Clear cover"));
+    EXPECT_TRUE(Hears("2: 8 gain"));
+    Send(BORDER, "");
+    EXPECT_TRUE(Hears("2: 7 Clear cover"));
+    EXPECT_TRUE(Run("select 2 Fan"));
+    Send(SECOND, "key h");
+    EXPECT_TRUE(Hears("2: 2 Fan"));
+    Send(SECOND, "key ctrl+t");
+    EXPECT_TRUE(Hears("2: 1 Fan"));
+    Send(BORDER, "click 1 key x");
+    EXPECT_TRUE(Hears("host: key 120"));
+    EXPECT_EQ(m_lines.filter("1: "), QStringList());
+}
+
+TEST_F(HostWindowTest, a_player_may_go_while_it_plays_or_reads) {
+    Send(SECOND, "click 1");
+    EXPECT_TRUE(Hears("2: 8 gain"));
+    Send(SECOND, "key ctrl+alt+Up");
+    const QImage before = Photograph(FIRST);
+    EXPECT_TRUE(Run("delete 2"));
+    EXPECT_FALSE(Run("delete 2"));
+    EXPECT_TRUE(Run("create 2"));
+    EXPECT_TRUE(Run("open 2 " + m_linked));
+    EXPECT_TRUE(Run("delete 2"));
+    EXPECT_TRUE(Run("create 2 <CLitPropertySet/>"));
+    EXPECT_TRUE(Run("open 2 " + m_linked));
+    EXPECT_TRUE(WaitForDocument(2));
+    EXPECT_EQ(Photograph(FIRST), before);
+    EXPECT_TRUE(Run("open 1 " + m_linked));
+    m_host.write("quit\n");
+    EXPECT_TRUE(waitForLong([&] { return m_host.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(m_host.exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(m_host.exitCode(), 0);
+}

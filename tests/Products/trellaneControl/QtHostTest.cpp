@@ -1,0 +1,169 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIO.h"
+#include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWEmbedFrameWnd.h"
+#include "Products/trellaneControl/KavroPlayerControl.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/trellaneControl/HostDocuments.h"
+#include "tests/support/RealInput.h"
+
+#include <gtest/gtest.h>
+
+#include <QAction>
+#include <QApplication>
+#include <QLineEdit>
+#include <QMainWindow>
+#include <QStyle>
+
+namespace {
+
+const wchar_t* const WAITING = L"<Settings><UseGUIThread Value=\"1\"/></Settings>";
+
+/// A program with the same toolkit, which has a field of its own beside two players.
+class QtHostTest : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(WriteMotor(m_user.path("motor.vrk")));
+        m_window.resize(1100, 700);
+        auto* const ground = new QWidget;
+        m_window.setCentralWidget(ground);
+        m_field = new QLineEdit(ground);
+        m_field->setGeometry(10, 0, 300, 30);
+        for (int i = 0; i < 2; ++i) {
+            m_panes[i] = new QWidget(ground);
+            m_panes[i]->setGeometry(10 + i * 540, 40, 530, 640);
+        }
+        auto* const undo = new QAction("Undo", &m_window);
+        undo->setShortcut(QKeySequence("Ctrl+T"));
+        QObject::connect(undo, &QAction::triggered, [this] { ++m_nShortcuts; });
+        m_window.addAction(undo);
+        ASSERT_TRUE(showActive(m_window));
+    }
+    void TearDown() override {
+        for (QWidget* const pane : m_panes)
+            vrkDeleteGUI(pane->winId());
+        runEvents(100);
+    }
+
+    std::uintptr_t GetHost(int pane) { return m_panes[pane]->winId(); }
+    CLitPWEmbedFrameWnd* GetFrame(int pane) {
+        for (QObject* const child : m_panes[pane]->children())
+            if (auto* const frame = dynamic_cast<CLitPWEmbedFrameWnd*>(child)) return frame;
+        return nullptr;
+    }
+    void Open(int pane) {
+        ASSERT_TRUE(vrkCreateGUI(GetHost(pane), WAITING));
+        ASSERT_TRUE(vrkSetFileName(GetHost(pane), m_user.path("motor.vrk").toStdWString().c_str()));
+        ASSERT_TRUE(GetFrame(pane)->GetView());
+    }
+    QStringList GetSelected(int pane) {
+        QStringList names;
+        for (const auto& object :
+             GetFrame(pane)->GetVornic()->GetSelectionManager()->GetSelection()->GetObjects())
+            names << object->GetDisplayName();
+        return names;
+    }
+
+    UserFolder m_user;
+    QMainWindow m_window;
+    QLineEdit* m_field = nullptr;
+    QWidget* m_panes[2] = {};
+    int m_nShortcuts = 0;
+};
+
+} // namespace
+
+TEST_F(QtHostTest, the_host_keeps_its_keys_and_its_style) {
+    const QStyle* const style = QApplication::style();
+    const QString name = QApplication::applicationName();
+    Open(0);
+    Open(1);
+    EXPECT_EQ(QApplication::style(), style);
+    EXPECT_EQ(m_field->style(), style);
+    EXPECT_NE(GetFrame(0)->style(), style);
+    EXPECT_EQ(QApplication::applicationName(), name);
+    EXPECT_FALSE(m_field->hasFocus() && !m_window.isActiveWindow());
+
+    // Keys go where the last click went: to the host, to the second player.
+    ASSERT_TRUE(sendInput(*m_field, {"at 20,10", "click 1", "type ab", "key ctrl+t"}));
+    EXPECT_TRUE(waitFor([&] { return m_nShortcuts == 1; }));
+    EXPECT_EQ(m_field->text(), "ab");
+    for (int pane = 0; pane < 2; ++pane) {
+        EXPECT_TRUE(vrkSetSelection(GetHost(pane), L"Fan"));
+        EXPECT_TRUE(vrkSetSelection(GetHost(pane), L"Key"));
+    }
+    ASSERT_TRUE(sendInput(*GetFrame(1)->GetView(), {"at 5,300", "click 2", "key ctrl+z"}));
+    EXPECT_TRUE(waitFor([&] { return GetSelected(1) == QStringList("Fan"); }));
+    EXPECT_EQ(GetSelected(0), QStringList("Key"));
+    ASSERT_TRUE(sendInput(*GetFrame(1)->GetView(), {"key ctrl+t"}));
+    runEvents(200);
+    EXPECT_EQ(m_nShortcuts, 1);
+    EXPECT_EQ(m_field->text(), "ab");
+}
+
+TEST_F(QtHostTest, a_player_plays_on_while_the_user_works_elsewhere) {
+    Open(0);
+    Open(1);
+    CLitKKeyframer& keyframer = *GetFrame(0)->GetVornic()->GetKeyframer();
+    QTimer::singleShot(0, [&] {
+        EXPECT_TRUE(waitFor([&] { return keyframer.GetTime() > 1; }));
+        sendInput(*m_field, {"at 20,10", "click 1", "type a", "key Escape"});
+        EXPECT_TRUE(waitFor([&] { return m_field->text() == "a"; }));
+        runEvents(100);
+        sendInput(*GetFrame(1)->GetView(), {"at 5,300", "click 2", "key a", "key Escape"});
+        runEvents(300);
+        EXPECT_TRUE(keyframer.IsRunning());
+        // The host may take the player away; it goes once nothing comes back to it.
+        EXPECT_TRUE(vrkDeleteGUI(GetHost(0)));
+        EXPECT_FALSE(GetFrame(0));
+    });
+    keyframer.Play();
+    EXPECT_TRUE(vrkCreateGUI(GetHost(0), nullptr));
+}
+
+TEST_F(QtHostTest, players_lie_where_the_host_says) {
+    EXPECT_FALSE(vrkSetUseGUID(GetHost(0), true));
+    EXPECT_FALSE(vrkMoveWindow(GetHost(0), 0, 0, 10, 10));
+    EXPECT_FALSE(vrkSetFileName(GetHost(0), L"x.vrk"));
+    EXPECT_FALSE(vrkSetSelection(GetHost(0), L"x"));
+    EXPECT_FALSE(vrkRefreshScene(GetHost(0), 0));
+    EXPECT_FALSE(vrkCreateGUI(1, nullptr));
+
+    ASSERT_TRUE(vrkCreateGUIRect(GetHost(0), 10, 20, 110, 220, nullptr));
+    EXPECT_EQ(GetFrame(0)->geometry(), QRect(10, 20, 100, 200));
+    EXPECT_TRUE(vrkCreateGUIRect(GetHost(0), 0, 0, 300, 300, nullptr));
+    EXPECT_EQ(GetFrame(0)->geometry(), QRect(10, 20, 100, 200));
+    EXPECT_TRUE(vrkMoveWindow(GetHost(0), 5, 6, 305, 406));
+    EXPECT_EQ(GetFrame(0)->geometry(), QRect(5, 6, 300, 400));
+    EXPECT_TRUE(vrkResize(GetHost(0), 200, 100));
+    EXPECT_EQ(GetFrame(0)->geometry(), QRect(0, 0, 200, 100));
+    GetFrame(0)->ToggleFullScreen();
+    EXPECT_EQ(GetFrame(0)->geometry(), QRect(0, 0, 200, 100));
+    // There is no viewport before the first document.
+    EXPECT_FALSE(vrkRefreshScene(GetHost(0), 5));
+    EXPECT_TRUE(vrkSetUseGUID(GetHost(0), true));
+
+    ASSERT_TRUE(vrkCreateGUIRect(GetHost(1), 0, 0, 0, 0, nullptr));
+    EXPECT_EQ(GetFrame(1)->geometry(), QRect(0, 0, 800, 600));
+}
+
+TEST_F(QtHostTest, objects_are_selected_by_name_or_identity) {
+    Open(0);
+    const CLitKAssyRoot& root = *GetFrame(0)->GetVornic()->GetSceneManager()->GetAssyRoot();
+    auto& first = dynamic_cast<CLitModifiable&>(*root.GetFirstChild());
+    first.SetDisplayName("A<\"b&");
+    const std::wstring identity = first.GetName().toStdWString();
+    EXPECT_TRUE(vrkSetSelection(GetHost(0), L"A<\"b&"));
+    EXPECT_EQ(GetSelected(0), QStringList("A<\"b&"));
+    EXPECT_TRUE(vrkSetSelection(GetHost(0),
+                                L"<CLitSelection Name=\"\"><CLitModifiable Name=\"Fan\"/>"
+                                L"</CLitSelection>"));
+    EXPECT_EQ(GetSelected(0), QStringList("Fan"));
+    EXPECT_TRUE(vrkSetUseGUID(GetHost(0), true));
+    EXPECT_TRUE(vrkSetSelection(GetHost(0), identity.c_str()));
+    EXPECT_EQ(GetSelected(0), QStringList("A<\"b&"));
+
+    EXPECT_TRUE(vrkSetFileName(GetHost(0), nullptr));
+    EXPECT_EQ(GetFrame(0)->GetVornic()->GetSceneManager()->GetAssyRoot()->GetChildCount(), 0);
+}
