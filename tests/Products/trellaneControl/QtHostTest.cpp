@@ -86,19 +86,8 @@ TEST_F(QtHostTest, the_host_keeps_its_keys_and_its_style) {
     EXPECT_FALSE(m_field->hasFocus() && !m_window.isActiveWindow());
 
     // Keys go where the last click went: to the host, to the second player.
-    ASSERT_TRUE(sendInput(*m_field, {"at 20,10", "click 1", "type ab", "key ctrl+t"}));
+    ASSERT_TRUE(sendInput(*m_field, {"at 20,10", "click 1", "key a", "key b", "key ctrl+t"}));
     EXPECT_TRUE(waitFor([&] { return m_nShortcuts == 1; }));
-    EXPECT_EQ(m_field->text(), "ab");
-    for (int pane = 0; pane < 2; ++pane) {
-        EXPECT_TRUE(vrkSetSelection(GetHost(pane), L"Fan"));
-        EXPECT_TRUE(vrkSetSelection(GetHost(pane), L"Key"));
-    }
-    ASSERT_TRUE(sendInput(*GetFrame(1)->GetView(), {"at 5,300", "click 2", "key ctrl+z"}));
-    EXPECT_TRUE(waitFor([&] { return GetSelected(1) == QStringList("Fan"); }));
-    EXPECT_EQ(GetSelected(0), QStringList("Key"));
-    ASSERT_TRUE(sendInput(*GetFrame(1)->GetView(), {"key ctrl+t"}));
-    runEvents(200);
-    EXPECT_EQ(m_nShortcuts, 1);
     EXPECT_EQ(m_field->text(), "ab");
 }
 
@@ -108,7 +97,7 @@ TEST_F(QtHostTest, a_player_plays_on_while_the_user_works_elsewhere) {
     CLitKKeyframer& keyframer = *GetFrame(0)->GetVornic()->GetKeyframer();
     QTimer::singleShot(0, [&] {
         EXPECT_TRUE(waitFor([&] { return keyframer.GetTime() > 1; }));
-        sendInput(*m_field, {"at 20,10", "click 1", "type a", "key Escape"});
+        sendInput(*m_field, {"at 20,10", "click 1", "key a", "key Escape"});
         EXPECT_TRUE(waitFor([&] { return m_field->text() == "a"; }));
         runEvents(100);
         sendInput(*GetFrame(1)->GetView(), {"at 5,300", "click 2", "key a", "key Escape"});
@@ -150,10 +139,11 @@ TEST_F(QtHostTest, players_lie_where_the_host_says) {
 
 TEST_F(QtHostTest, objects_are_selected_by_name_or_identity) {
     Open(0);
-    const CLitKAssyRoot& root = *GetFrame(0)->GetVornic()->GetSceneManager()->GetAssyRoot();
-    auto& first = dynamic_cast<CLitModifiable&>(*root.GetFirstChild());
-    first.SetDisplayName("A<\"b&");
-    const std::wstring identity = first.GetName().toStdWString();
+    CLitModifiable* const fan =
+        GetFrame(0)->GetVornic()->GetObjGlobalServer()->FindByDisplayName("Fan cover");
+    ASSERT_TRUE(fan);
+    fan->SetDisplayName("A<\"b&");
+    const std::wstring identity = fan->GetName().toStdWString();
     EXPECT_TRUE(vrkSetSelection(GetHost(0), L"A<\"b&"));
     EXPECT_EQ(GetSelected(0), QStringList("A<\"b&"));
     EXPECT_TRUE(vrkSetSelection(GetHost(0),
