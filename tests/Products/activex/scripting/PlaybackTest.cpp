@@ -4,6 +4,8 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
+#include <QTimer>
+
 namespace {
 
 class ScriptedPlayback : public ScriptedDocument {
@@ -59,6 +61,14 @@ TEST_F(ScriptedPlayback, events_end_an_endless_playback) {
         EXPECT_EQ(GetPos() == m_nEnd - 3, returns);
         EXPECT_FALSE(GetCore().GetKeyframer()->IsRunning());
     }
+}
+
+TEST_F(ScriptedPlayback, a_timer_ends_an_endless_playback) {
+    CLitKeyframer::SetLooping(true);
+    Put("Pos", 5);
+    QTimer::singleShot(20, [this] { Call("Stop"); });
+    Call("Play");
+    EXPECT_EQ(GetPos(), 5);
 }
 
 TEST_F(ScriptedPlayback, markers_are_found_by_label_and_by_place) {

@@ -4,6 +4,8 @@
 #include "engine/views/LitView.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
+#include <QImage>
+
 namespace {
 
 class ScriptedPublications : public ScriptedDocument {
@@ -84,7 +86,23 @@ TEST_F(ScriptedPublications, a_view_comes_back_with_its_annotations) {
 }
 
 TEST_F(ScriptedPublications, resources_are_copied_into_a_folder) {
-    EXPECT_FALSE(Call("ExportResources", m_user.path("nowhere")).toBool());
-    QDir().mkpath(m_user.path("out"));
-    EXPECT_TRUE(Call("ExportResources", m_user.path("out")).toBool());
+    const QString picture = m_user.path("floor.png"), copy = m_user.path("out/floor.png");
+    QImage image(2, 2, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    ASSERT_TRUE(image.save(picture));
+    QFile::setPermissions(picture, QFile::ReadOwner);
+    const auto ground = R"(<CLitPropertySet><Viewport.Rennder.GroundTexture Value="%1"/>)"
+                        "</CLitPropertySet>";
+    EXPECT_TRUE(Call("SetGround", QString(ground).arg(picture)).toBool());
+
+    EXPECT_FALSE(Call("ExportResources", m_user.path("out")).toBool());
+    m_user.write("out/other.txt", "");
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_TRUE(Call("ExportResources", m_user.path("out")).toBool());
+        EXPECT_EQ(QImage(copy), image);
+        EXPECT_TRUE(QFile::permissions(copy) & QFile::WriteOwner);
+    }
+    // Nothing is copied onto itself.
+    EXPECT_TRUE(Call("ExportResources", m_user.path("")).toBool());
+    EXPECT_FALSE(QFile::permissions(picture) & QFile::WriteOwner);
 }
