@@ -6,6 +6,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "platform/Xml.h"
+#include "tests/engine/interaction/PointerPreferences.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
 /// A document of four cubes with edges of 10. By identifiers and, in brackets, names:
@@ -79,6 +80,8 @@ protected:
     }
 
 private:
+    const PointerPreferences m_pointer;
+
     static CLitKAssyGroup& AddNode(CLitAssyGroup& parent, CLitKAssyGroup& node,
                                    const QString& ident, const QString& name,
                                    const CLitFrame& frame) {
