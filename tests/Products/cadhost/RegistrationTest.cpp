@@ -1,12 +1,13 @@
 #include "platform/Automation.h"
 #include "platform/CadInterface.h"
 #include "platform/Registry.h"
+#include "tests/engine/settings/UserFolder.h"
 
 #include <gtest/gtest.h>
 
 #include <QApplication>
 #include <QFile>
-#include <QTemporaryDir>
+#include <QImage>
 
 using platform::RegistryKey;
 using platform::Status;
@@ -17,16 +18,7 @@ const QString ADD_IN = QStringLiteral("{1A49690A-CC1F-4C81-9B96-303C52F14AC3}");
 
 class RegistrationTest : public ::testing::Test {
 protected:
-    void SetUp() override {
-        // Tests run side by side.
-        qputenv("HOME", QFile::encodeName(m_folder.path()));
-        qputenv("XDG_CONFIG_DIRS", QFile::encodeName(m_folder.filePath("machine")));
-        ASSERT_EQ(platform::registerLibrary(LIBRARY), Status::Ok);
-    }
-    void TearDown() override {
-        qputenv("HOME", m_home);
-        qunsetenv("XDG_CONFIG_DIRS");
-    }
+    void SetUp() override { ASSERT_EQ(platform::registerLibrary(LIBRARY), Status::Ok); }
 
     static RegistryKey GetAddIns() {
         return RegistryKey::localMachine().subkey("SOFTWARE\\Blockara\\AddIns");
@@ -37,8 +29,7 @@ protected:
 
     const QString LIBRARY =
         QApplication::applicationDirPath() + QStringLiteral("/libKavroBlockaraPlug-in.so");
-    const QByteArray m_home = qgetenv("HOME");
-    QTemporaryDir m_folder;
+    const UserFolder m_user;
 };
 
 TEST_F(RegistrationTest, TheCadProgramFindsTheAddInUntilItIsRemoved) {
