@@ -1,5 +1,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitCADView.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
@@ -60,6 +62,24 @@ TEST_F(ScriptedTree, the_tree_is_walked_down_and_up) {
     }
     EXPECT_EQ(Call("GetChildren", Named("G1#"), 0).toString(), "");
     EXPECT_EQ(MembersIn(Call("GetChildren", Named("G1#P4#"), 1).toString()), "G1 P4");
+}
+
+TEST_F(ScriptedTree, views_from_cad_data_tell_what_they_show) {
+    constexpr int GROUPS = 1, VIEWS_OF_PARTS = 2, CAPTURES = 4;
+    for (const auto& [ident, type, shown] :
+         {std::tuple("View", CLitView::LIT_CAD_VIEW, "G1.P1"),
+          std::tuple("Capture", CLitView::LIT_CAD_PMI_VIEW, "G2.P3")}) {
+        const auto view = LitMake<CLitCADView>(&GetCore(), type);
+        view->CLitAssyNode::SetName(ident);
+        view->GetActorState(LIT_MODE_SHOWN).m_objects.Insert(&GetPart(shown));
+        GetCore().GetSceneManager()->GetAssyRoot()->AddChild(view.get());
+    }
+    const auto ask = [this](int mask) {
+        return MembersIn(Call("GetChildren", Named("View#Capture#"), mask).toString());
+    };
+    EXPECT_EQ(ask(VIEWS_OF_PARTS), "G1.P1");
+    EXPECT_EQ(ask(CAPTURES), "G2.P3");
+    EXPECT_EQ(ask(GROUPS | VIEWS_OF_PARTS | CAPTURES), "Capture G1.P1 G2.P3 View");
 }
 
 TEST_F(ScriptedTree, a_page_may_ask_for_exact_identifiers) {
