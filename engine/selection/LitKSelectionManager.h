@@ -106,6 +106,7 @@ public:
     void SetDragMode(LitDragMode mode) { m_nDragMode = mode; }
     /// Edges and surfaces are pointed at: always in feature mode, else while Alt is held.
     bool IsFeaturePicking() const;
+    bool GetFeatureMode() const { return m_bFeatureMode; }
     void SetFeatureMode(bool on) { m_bFeatureMode = on; }
     /// The modifier keys that are held now.
     Qt::KeyboardModifiers GetKeys() const;

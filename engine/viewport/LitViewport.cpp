@@ -195,7 +195,8 @@ bool CLitViewport::ForwardsCameraEvents() const {
     if (!m_bCameraObserved || !core) return false;
     if (!core->IsAnimationMode() || core->IsChangingView()) return true;
     // The timeline moves the view only where the author has made the camera a part of it.
-    if (!m_navigator || !m_navigator->IsShown() || m_navigator->AreModifiersSuspended())
+    if (!m_navigator || !m_navigator->IsShown() || !m_navigator->GetCameraPlayMode() ||
+        m_navigator->AreModifiersSuspended())
         return false;
     const CLitCameraActor* const actor = GetCameraActor();
     return actor && (actor->HasTracks() || actor->IsEyeAnchorAttached() ||

@@ -22,7 +22,6 @@
 
 namespace {
 
-constexpr int EMBEDDED_ACCELERATORS = 128;
 constexpr int RETIRE_PERIOD = 10; // ms
 
 std::vector<CLitPWEmbedFrameWnd*>& GetRetired() {
@@ -42,7 +41,7 @@ CLitPWEmbedFrameWnd::~CLitPWEmbedFrameWnd() { std::erase(GetRetired(), this); }
 
 void CLitPWEmbedFrameWnd::Create() {
     CLitPWFrameWnd::Create();
-    GetCommands().LoadAccelerators(EMBEDDED_ACCELERATORS, false);
+    GetCommands().LoadAccelerators(GetAccelerators(), false);
 }
 
 bool CLitPWEmbedFrameWnd::Embed(std::uintptr_t hostWindow, const QRect& place) {

@@ -36,6 +36,8 @@ public:
     static void DeleteRetired();
 
 protected:
+    /// The number of the keys' resource.
+    virtual int GetAccelerators() const { return 128; }
     /// Full screen stays where the host has put the frame.
     void RestorePlacement() override {}
     bool eventFilter(QObject* object, QEvent* event) override;

@@ -245,7 +245,22 @@ CLitPWFrameWnd::Bar* CLitPWFrameWnd::FindBar(int command) {
 }
 
 bool CLitPWFrameWnd::IsBarAllowed(const Bar& bar) const {
+    if (m_bMeasurementsLocked && bar.m_nCommand == COMMAND_MEASUREMENT_TOOLBAR) return false;
     return !bar.m_nRights || GetRights() & bar.m_nRights;
+}
+
+void CLitPWFrameWnd::WantBar(int command, bool wanted) {
+    SetBarWanted(command, wanted);
+    if (const Bar* const bar = FindBar(command);
+        bar && !bar->m_nRights && (!m_bFullScreen || bar->m_bAlways))
+        bar->m_pBar->setVisible(wanted);
+    ReshowBars();
+}
+
+void CLitPWFrameWnd::LockMeasurements(bool locked) {
+    m_bMeasurementsLocked = locked;
+    SetContextMenu(MAIN_MENU, VIEW_MENU, locked ? COMMAND_MEASUREMENT_TOOLBAR : -1);
+    UpdateBarsFromDocument();
 }
 
 void CLitPWFrameWnd::ReshowBars() {
@@ -303,6 +318,7 @@ void CLitPWFrameWnd::UpdateBarsFromDocument() {
                                   !(rights & LIT_RIGHT_SIMULATION));
     for (const int command : {COMMAND_REDLINING, COMMAND_LABEL, COMMAND_LINEAR_LENGTH})
         m_pCollaborationBar->SetButtonHidden(command, !(rights & LIT_RIGHT_ANNOTATIONS));
+    if (m_bMeasurementsLocked) m_pCollaborationBar->SetButtonHidden(COMMAND_LINEAR_LENGTH, true);
     m_pCollaborationBar->SetButtonHidden(COMMAND_CREATE_CUTTING_PLANE,
                                          !(rights & LIT_RIGHT_CUTTING_PLANES));
     if (!rights) m_pLinkedText->hide();

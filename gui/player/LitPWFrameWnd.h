@@ -70,6 +70,14 @@ public:
     bool IsTabShown(Tab tab) const;
     bool IsMarkerBarShown() const;
     void ShowTab(Tab tab, bool show);
+    /// What a host program wants to see, by the command that switches it: a bar, a pane or a tab.
+    /// What needs a right of the document appears while that is granted.
+    void WantBar(int command, bool wanted);
+    /// While locked, there are no tools for measuring.
+    /// @{
+    bool AreMeasurementsLocked() const { return m_bMeasurementsLocked; }
+    void LockMeasurements(bool locked);
+    /// @}
     /// @}
 
     /// Called by the 3D view once its window is there.
@@ -117,6 +125,8 @@ protected:
     void SetBarWanted(int command, bool wanted);
     /// At once, whatever the document says.
     void ShowBar(int command, bool show);
+    /// Opens the document that waits; later, if something is at work.
+    void OnDeferredOpen();
     /// A new core and a new view, ready to load a document.
     void PrepareNewDocument();
     /// Shows what the loaded document has to show.
@@ -165,7 +175,6 @@ private:
     /// Registers the frame and its panes with the core's managers, or takes them out.
     void AttachPanes(CLitVornic& core, bool on);
     bool CreateViewWindow();
-    void OnDeferredOpen();
     void ReadDocument(const QString& path);
     /// The window is about to appear.
     bool WaitsForWindow();
@@ -206,6 +215,7 @@ private:
     // The user's wishes.
     bool m_tabWanted[LIT_TAB_COUNT] = {};
     bool m_bMarkersWanted = false;
+    bool m_bMeasurementsLocked = false;
     // Before full screen.
     QByteArray m_savedDocking;
     bool m_bStatusBarWasHidden = false;

@@ -123,6 +123,9 @@ public:
     /// The user's camera moves are recorded as changes of the camera actor.
     bool IsLinkedToCameraActor() const { return m_bCameraActorLinked; }
     void SetLinkedToCameraActor(bool on) { m_bCameraActorLinked = on; }
+    /// The timeline moves the camera of the view along with what it animates.
+    bool GetCameraPlayMode() const { return m_bCameraPlayMode; }
+    void SetCameraPlayMode(bool on) { m_bCameraPlayMode = on; }
     /// @}
 
     /// Locks of the viewport
@@ -337,6 +340,7 @@ private:
     bool m_bPanLocked = false;
     bool m_bZoomLocked = false;
     bool m_bCameraActorLinked = false;
+    bool m_bCameraPlayMode = true;
     // What the picture shows, in the camera's coordinates.
     CLitBBox m_sight;
     bool m_bBoxesValid = false;

@@ -6,6 +6,8 @@
 
 #include <QFile>
 
+#include <atomic>
+
 /// Moves one file between the disk and a server, and turns the bytes moved into the percentage,
 /// the rates and the time left that its progress handler shows.
 class CLitDataTransfer : public CLitProcessHandler {
@@ -16,6 +18,12 @@ public:
     const QString& GetLocalPath() const { return m_localPath; }
     /// Why it failed; empty when the user has been told already.
     const QString& GetErrorText() const { return m_errorText; }
+    /// Bytes moved so far, and those of the whole resource; -1 while that is unknown. From any
+    /// thread.
+    /// @{
+    std::int64_t GetByteCount() const { return m_nBytes; }
+    std::int64_t GetTotalSize() const { return m_nTotalSize; }
+    /// @}
 
     /// Bytes of the local file that stay.
     std::int64_t m_nResumeOffset = 0;
@@ -52,8 +60,8 @@ protected:
     CLitURI m_address;
     QString m_localPath;
     /// Of the whole resource; -1 when unknown.
-    std::int64_t m_nTotalSize = -1;
-    std::int64_t m_nBytes = 0;
+    std::atomic<std::int64_t> m_nTotalSize = -1;
+    std::atomic<std::int64_t> m_nBytes = 0;
 
 private:
     void SetPercent(int percent);
