@@ -1,0 +1,100 @@
+#include "Products/activex/LitFileNamePath.h"
+
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitRemoteFolders.h"
+#include "Fennix/net/LitHttpDownload.h"
+#include "Fennix/net/LitRemoteFile.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QThreadPool>
+
+#include <algorithm>
+#include <atomic>
+#include <utility>
+
+namespace {
+
+/// How often the window shows how far the download is, in milliseconds.
+constexpr int REFRESH_TIME = 50;
+
+/// Threads that mostly wait. The application waits for them when it ends.
+QThreadPool& GetDownloadThreads() {
+    static QThreadPool* const pool = [] {
+        auto* const threads = new QThreadPool(QCoreApplication::instance());
+        threads->setMaxThreadCount(16);
+        return threads;
+    }();
+    return *pool;
+}
+
+/// In a folder of its own, so that it keeps its name. Empty when there can't be one.
+QString MakeLocalPath(const CLitURI& address) {
+    const QString name = LitMakeBareFileName(address.GetFileName());
+    const QString folder = CLitIO::CreateWorkFolder(name);
+    return folder.isEmpty() ? folder
+                            : folder + u'/' + (name.isEmpty() ? QStringLiteral("vrk") : name);
+}
+
+} // namespace
+
+struct CLitFileNamePath::Download {
+    CLitURI m_address;
+    LitRef<CLitHttpDownload> m_transfer;
+    bool m_bBegun = false;
+    std::atomic<bool> m_bDone = false;
+    /// Once it is done.
+    LitProcessResult m_eResult = LitProcessResult::DONE;
+
+    void Run() {
+        m_transfer->Prepare();
+        m_eResult = m_transfer->Run();
+        if (m_eResult != LitProcessResult::DONE) QFile::remove(m_transfer->GetLocalPath());
+        m_bDone = true;
+    }
+};
+
+CLitFileNamePath::CLitFileNamePath(Listener listener) : m_listener(std::move(listener)) {
+    m_timer.setInterval(REFRESH_TIME);
+    QObject::connect(&m_timer, &QTimer::timeout, &m_timer, [this] { OnTick(); });
+}
+
+CLitFileNamePath::~CLitFileNamePath() { Reset(); }
+
+void CLitFileNamePath::Reset() {
+    m_timer.stop();
+    if (const auto former = std::exchange(m_download, nullptr)) former->m_transfer->Cancel();
+}
+
+void CLitFileNamePath::Open(const QString& address) {
+    Reset();
+    m_download = std::make_shared<Download>();
+    m_download->m_address = CLitURI(address);
+    m_download->m_transfer =
+        LitMake<CLitHttpDownload>(m_download->m_address, MakeLocalPath(m_download->m_address));
+    GetDownloadThreads().start([download = m_download] { download->Run(); });
+    m_timer.start();
+}
+
+void CLitFileNamePath::OnTick() {
+    // The listener may open another address.
+    const std::shared_ptr<Download> download = m_download;
+    const bool isDone = download->m_bDone;
+    const std::int64_t bytes = download->m_transfer->GetByteCount();
+    if (bytes > 0) {
+        if (!std::exchange(download->m_bBegun, true)) m_listener.m_onBegin();
+        if (download != m_download) return;
+        const std::int64_t total = std::max<std::int64_t>(download->m_transfer->GetTotalSize(), 0);
+        m_listener.m_onProgress(std::uint64_t(bytes), std::uint64_t(total));
+    }
+    if (!isDone || download != m_download) return;
+    Reset();
+    const QString path = download->m_transfer->GetLocalPath();
+    if (download->m_eResult != LitProcessResult::DONE)
+        return m_listener.m_onFailure(download->m_transfer->GetErrorText());
+    // What isn't a package needs the files that lie beside it on the server.
+    if (CLitIO::GetExtension(path).toLower() != GetPackageExtension())
+        LitRemoteFolders::Instance().Add(path, download->m_address);
+    m_listener.m_onComplete(path);
+}

@@ -1,0 +1,242 @@
+#include "Products/activex/TrellaneEmbeddedCtrl.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "Fennix/services/LitErrorManager.h"
+#include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWDlgAbout.h"
+#include "gui/player/LitPWSceneManager.h"
+#include "platform/Texts.h"
+#include "Products/activex/TrellaneEmbeddedApp.h"
+#include "Products/activex/TrellaneEmbeddedFrame.h"
+
+#include <QApplication>
+#include <QPainter>
+
+#include <utility>
+
+// The control as an object: its document core, its window, and its picture without one.
+
+namespace {
+
+constexpr int TEXT_CONTROL_NAME = 1;
+constexpr QPoint NAME_PLACE(5, 2);
+constexpr int BUSY_PERIOD = 10; // ms
+
+/// The largest rectangle of the picture's shape in the middle of the bounds.
+QRect FitPicture(const QSize& picture, const QRect& bounds) {
+    QRect place({}, picture.scaled(bounds.size(), Qt::KeepAspectRatio));
+    place.moveCenter(bounds.center());
+    return place;
+}
+
+} // namespace
+
+CtrellaneEmbeddedCtrl::CtrellaneEmbeddedCtrl()
+    : TableDispatch(GetTable()),
+      m_timers([this](int timer) { OnTimer(timer); }),
+      m_fileNamePath(
+          {[this] { OnDownloadBegin(); },
+           [this](std::uint64_t bytes, std::uint64_t total) { ShowDownloadProgress(bytes, total); },
+           [this](const QString& path) { OnDownloadComplete(path); },
+           [this](const QString& reason) { OnDownloadFailed(reason); }}) {
+    // Belongs to its container, not to those who hold it for a moment.
+    AddRef();
+    const auto core = LitMake<CLitVornic>();
+    core->SetSceneManager(LitMake<CLitPWSceneManager>());
+    core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
+    core->SetErrorManager(LitMake<CLitSErrorManager>());
+    TakeCore(*core);
+    QObject::connect(qApp, &QApplication::focusChanged, &m_timers,
+                     [this](QWidget*, QWidget* focus) { OnFocusChanged(focus); });
+}
+
+CtrellaneEmbeddedCtrl::~CtrellaneEmbeddedCtrl() {
+    deactivate();
+    ReleaseCore();
+}
+
+platform::InvokeResult CtrellaneEmbeddedCtrl::invoke(std::int32_t id, platform::InvokeKind kind,
+                                                     const QVariantList& arguments) {
+    const Hold hold(*this);
+    return TableDispatch::invoke(id, kind, arguments);
+}
+
+QString CtrellaneEmbeddedCtrl::classId() const { return CtrellaneEmbeddedApp::s_controlId; }
+
+QStringList CtrellaneEmbeddedCtrl::propertyPages() const {
+    return {CtrellaneEmbeddedApp::s_generalPageId, CtrellaneEmbeddedApp::s_layoutPageId};
+}
+
+// Document core
+
+void CtrellaneEmbeddedCtrl::ReleaseCore() {
+    if (!m_core) return;
+    if (const CLitIOManager* const io = m_core->GetIOManager())
+        m_coreSwitches.m_password = io->GetPassword();
+    if (const CLitKKeyframer* const keyframer = m_core->GetKeyframer())
+        m_coreSwitches.m_bAutoKey = keyframer->IsAutoKey();
+    if (const CLitKSelectionManager* const selection = m_core->GetSelectionManager())
+        m_coreSwitches.m_bAssemblyMode = selection->GetAssemblyMode();
+    if (const CLitSceneManager* const scene = m_core->GetSceneManager())
+        m_coreSwitches.m_bMeasurementsPersist = scene->m_bMeasurementsPersist;
+    m_coreSwitches.m_bAssemblyIndicator = m_core->m_switches.m_bAssemblySelectionIndicator;
+    SetVornic(nullptr);
+    m_core = nullptr;
+}
+
+void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& core) {
+    m_core = &core;
+    SetVornic(&core);
+    ObserveCore(true);
+    core.SetStartViewName(GetStartupView());
+    if (CLitIOManager* const io = core.GetIOManager()) io->SetPassword(m_coreSwitches.m_password);
+    if (CLitKKeyframer* const keyframer = core.GetKeyframer())
+        keyframer->SetAutoKey(m_coreSwitches.m_bAutoKey);
+    if (CLitKSelectionManager* const selection = core.GetSelectionManager()) {
+        selection->SetSelectionMode(m_coreSwitches.m_bAssemblyMode, false);
+        selection->SetLockHighlight(m_bNoHighlight);
+    }
+    if (CLitSceneManager* const scene = core.GetSceneManager())
+        scene->m_bMeasurementsPersist = m_coreSwitches.m_bMeasurementsPersist;
+    core.m_switches.m_bAssemblySelectionIndicator = m_coreSwitches.m_bAssemblyIndicator;
+}
+
+CLitViewport* CtrellaneEmbeddedCtrl::GetCurrentViewport() const {
+    return m_core ? m_core->GetCurrentViewport() : nullptr;
+}
+
+void CtrellaneEmbeddedCtrl::Redraw() const {
+    if (CLitViewport* const viewport = GetCurrentViewport()) viewport->Redraw();
+}
+
+QString CtrellaneEmbeddedCtrl::GetDocumentPath() const {
+    return m_frame && m_frame->GetView() ? m_frame->GetView()->GetPath() : QString();
+}
+
+// Window
+
+QWidget* CtrellaneEmbeddedCtrl::activate() {
+    if (m_frame) return m_frame;
+    QWidget* const parent = m_pSite ? m_pSite->parentWidget() : nullptr;
+    if (!parent) return nullptr;
+    m_frame = new CtrellaneEmbeddedFrame(*this);
+    m_bDeferredOpenArmed = false;
+    if (m_pendingFile.isEmpty() && !m_fileNamePath.IsDownloading()) m_pendingFile = m_currentFile;
+    m_frame->Create();
+    if (!m_frame->Embed(parent->winId(), {{}, extent()})) {
+        delete m_frame;
+        return nullptr;
+    }
+    m_frame->PrepareNewDocument();
+    m_frame->UpdateAfterLoad();
+    if (IsLowColorDepth()) WarnLowColorDepth();
+    ShowDownloadProgress(0, 0);
+    ArmDeferredOpen();
+    m_timers.start(LIT_TIMER_UI, 0);
+    return m_frame;
+}
+
+void CtrellaneEmbeddedCtrl::deactivate() {
+    if (!m_frame) return;
+    CLitViewport* const viewport = GetCurrentViewport();
+    if (!IsBusy() && viewport && viewport->WasPainted())
+        if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
+    m_frame->ReleaseControl();
+    // Something may still be at work in it.
+    m_frame->Retire();
+    OnFrameDestroyed();
+}
+
+void CtrellaneEmbeddedCtrl::OnFrameDestroyed() {
+    m_frame = nullptr;
+    m_timers.stopAll();
+    m_bDeferredOpenArmed = true;
+    if (std::exchange(m_bUiActive, false) && m_pSite) m_pSite->onUiActivated(false);
+}
+
+void CtrellaneEmbeddedCtrl::ActivateUi() {
+    if (!m_frame || std::exchange(m_bUiActive, true)) return;
+    const QWidget* const focus = QApplication::focusWidget();
+    if (m_frame->isActiveWindow() && m_frame->GetView() && !(focus && m_frame->isAncestorOf(focus)))
+        m_frame->GetView()->TakeFocus();
+    if (m_pSite) m_pSite->onUiActivated(true);
+}
+
+void CtrellaneEmbeddedCtrl::OnFocusChanged(const QWidget* focus) {
+    // Without a widget the 3D view has the keyboard, or another program.
+    if (!focus || !m_frame) return;
+    if (m_frame->isAncestorOf(focus))
+        ActivateUi();
+    else if (std::exchange(m_bUiActive, false) && m_pSite)
+        m_pSite->onUiActivated(false);
+}
+
+void CtrellaneEmbeddedCtrl::AboutBox() {
+    const bool shows3D = m_frame && m_frame->GetView();
+    CLitPWDlgAbout(shows3D ? m_core.get() : nullptr, m_frame).exec();
+}
+
+void CtrellaneEmbeddedCtrl::draw(QPainter& painter, const QRect& bounds) {
+    CLitViewport* const viewport = GetCurrentViewport();
+    if (m_frame && !IsBusy() && viewport && viewport->WasPainted())
+        if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
+    if (!m_picture.isNull()) {
+        painter.drawImage(FitPicture(m_picture.size(), bounds), m_picture);
+        return;
+    }
+    painter.save();
+    painter.setPen(Qt::black);
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(bounds.adjusted(0, 0, -1, -1));
+    painter.drawText(QRect(bounds.topLeft() + NAME_PLACE, bounds.bottomRight()),
+                     Qt::AlignLeft | Qt::AlignTop, platform::text(TEXT_CONTROL_NAME));
+    painter.restore();
+}
+
+// Work that waits until nothing else is going on
+
+bool CtrellaneEmbeddedCtrl::IsBusy() const {
+    return m_nHolds > 0 || (m_frame && (m_frame->IsOpening() || m_frame->IsInPlayback()));
+}
+
+void CtrellaneEmbeddedCtrl::OnTimer(int timer) {
+    if (IsBusy()) {
+        m_timers.start(timer, BUSY_PERIOD);
+        return;
+    }
+    m_timers.stop(timer);
+    const auto self = shared_from_this();
+    switch (timer) {
+    case LIT_TIMER_PENDING_FILE:
+        OpenPendingFile();
+        break;
+    case LIT_TIMER_LOAD:
+        LoadFileName();
+        break;
+    case LIT_TIMER_PLAY:
+        StartAutoPlay();
+        break;
+    case LIT_TIMER_UI:
+        ActivateUi();
+        break;
+    }
+}
+
+CtrellaneEmbeddedCtrl::Hold::Hold(CtrellaneEmbeddedCtrl& control)
+    : m_control(control.weak_from_this().lock()), m_nHolds(control.m_nHolds) {
+    ++m_nHolds;
+}
+
+CtrellaneEmbeddedCtrl::Hold::~Hold() {
+    --m_nHolds;
+    // Whoever has called goes on with the control.
+    if (m_control.use_count() == 1) platform::callLater(qApp, [control = std::move(m_control)] {});
+}

@@ -1,0 +1,271 @@
+#pragma once
+
+#include "platform/DispatchTable.h"
+#include "platform/Timers.h"
+#include "Products/activex/LitFileNamePath.h"
+#include "Products/activex/LitIVornicAPI.h"
+
+#include <QImage>
+#include <QPointer>
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+class CtrellaneEmbeddedFrame;
+class CLitViewport;
+
+/// The player as a control of other programs: its window, its settings, and the scripting interface
+/// of the document that it shows.
+///
+/// Scripts may do anything inside an event, also replace the document or let go of the control. So
+/// documents are opened when nothing is at work any more, and what is in use lives on until then.
+class CtrellaneEmbeddedCtrl
+    : public platform::TableDispatch<CtrellaneEmbeddedCtrl, platform::Control>,
+      public CLitIVornicAPI,
+      public std::enable_shared_from_this<CtrellaneEmbeddedCtrl> {
+public:
+    CtrellaneEmbeddedCtrl();
+    ~CtrellaneEmbeddedCtrl() override;
+
+    /// Members, events and enumerations, with those of the scripting interface.
+    static const platform::DispatchTable<CtrellaneEmbeddedCtrl>& GetTable();
+
+    /// For containers
+    /// @{
+    platform::InvokeResult invoke(std::int32_t id, platform::InvokeKind kind,
+                                  const QVariantList& arguments) override;
+    QString classId() const override;
+    platform::EventSource& events() override { return m_events; }
+    void setSite(platform::Site* site) override { m_pSite = site; }
+    void onAmbientChanged(std::int32_t id) override;
+    void load(const platform::PropertyBag& bag) override;
+    void save(platform::PropertyBag& bag) override;
+    bool isModified() const override { return m_bModified; }
+    QSize extent() const override { return {500, 300}; }
+    QWidget* activate() override;
+    void deactivate() override;
+    void draw(QPainter& painter, const QRect& bounds) override;
+    QStringList propertyPages() const override;
+    /// @}
+
+    /// For the frame
+    /// @{
+    /// Commands of bars and panes, and whether the page wants to see them.
+    std::vector<std::pair<int, bool>> GetBars() const;
+    void OnBarShown(int command, bool visible);
+    /// Before the core goes, and once the next one is there.
+    /// @{
+    void ReleaseCore();
+    void TakeCore(CLitVornic& core);
+    /// @}
+    void OnSceneUpdated();
+    void OnDocumentOpened();
+    void OnFrameDestroyed();
+    /// Tells the container that the control has the keyboard now.
+    void ActivateUi();
+    void AboutBox();
+    /// @}
+
+    /// For the scripting interface
+    /// @{
+    QString GetDocumentPath() const override;
+    bool IsDeaf() const override;
+    void SetModified(bool modified) override;
+    void OpenDocument(const QString& path) override;
+    void ReportError(std::int32_t code, const QString& description,
+                     std::int32_t helpContext) override;
+    bool DownloadAndMerge(const QString& name) override;
+    void NotifyChangeSelection(const QString& selection) override;
+    void NotifyGetHighlight(const QString& actor) override;
+    void NotifyLooseHighlight(const QString& actor) override;
+    void NotifyClick(const QString& actor) override;
+    void NotifyDblClick(const QString& actor) override;
+    void NotifyChangeViews(const QString& view) override;
+    void NotifyLink(const QString& link, bool autoLink) override;
+    void NotifyChangeProperties(const QString& propertyMap) override;
+    void NotifyChangePos(float time) override;
+    void NotifyPlayChangePos(float time) override;
+    void NotifyPlayBegin(float time) override;
+    void NotifyPlayEnd(float time) override;
+    void NotifyChangeMarker(const QString& marker) override;
+    void NotifyPlayChangeMarker(const QString& marker) override;
+    void NotifyChangeConfiguration(const QString& configuration) override;
+    void NotifyChangeLayer(const QString& layer) override;
+    void NotifyAddActors(const QString& actors) override;
+    void NotifyRemoveActors(const QString& actors) override;
+    void NotifyBeginLoadModel() override;
+    void NotifyEndLoadModel(const QString& actors) override;
+    void NotifyChangeVisibility(const QString& actors) override;
+    /// @}
+
+private:
+    using Table = platform::DispatchTable<CtrellaneEmbeddedCtrl>;
+    struct Bar;
+
+    /// While one lives, the control and its document stay.
+    class Hold {
+    public:
+        explicit Hold(CtrellaneEmbeddedCtrl& control);
+        ~Hold();
+        Hold(const Hold&) = delete;
+        Hold& operator=(const Hold&) = delete;
+
+    private:
+        std::shared_ptr<CtrellaneEmbeddedCtrl> m_control;
+        int& m_nHolds;
+    };
+
+    enum ReadyState : std::int32_t { LIT_LOADING = 1, LIT_COMPLETE = 4 };
+    enum Timer : int { LIT_TIMER_PENDING_FILE = 1, LIT_TIMER_LOAD, LIT_TIMER_PLAY, LIT_TIMER_UI };
+
+    /// What a script has set in a core and finds in the next one, too.
+    struct CoreSwitches {
+        QString m_password;
+        bool m_bAutoKey = true;
+        bool m_bAssemblyMode = false;
+        bool m_bAssemblyIndicator = true;
+        bool m_bMeasurementsPersist = true;
+    };
+
+    /// Lines of the dispatch table, by subject.
+    /// @{
+    static void AddFileMembers(Table& table);
+    static void AddRenderMembers(Table& table);
+    static void AddDocumentMembers(Table& table);
+    static void AddBarMembers(Table& table);
+    static void AddOtherMembers(Table& table);
+    static void AddEvents(Table& table);
+    static void AddEnumerations(Table& table);
+    /// @}
+    static const std::vector<Bar>& GetBarTable();
+    /// Made anew, since one default is that of new documents.
+    static platform::PersistenceTable<CtrellaneEmbeddedCtrl> MakePersistenceTable();
+
+    CLitViewport* GetCurrentViewport() const;
+    void Redraw() const;
+    void SetReadyState(std::int32_t state);
+    void OnFocusChanged(const QWidget* focus);
+    void OnTimer(int timer);
+    /// Something is at work that needs the document, or the control.
+    bool IsBusy() const;
+
+    /// The way to a document
+    /// @{
+    void SetFileName(const QString& name);
+    void SetDrawingName(const QString& name);
+    void TakeFileName(const QString& name);
+    void LoadFileName();
+    /// A path, or an address to fetch the document from.
+    QString ResolveName(const QString& name) const;
+    static bool IsDownloaded(const QString& place);
+    void OpenLocalFile(const QString& path);
+    void LoadDocumentFile(const QString& path);
+    void ArmDeferredOpen();
+    void OpenPendingFile();
+    void OnDownloadBegin();
+    void OnDownloadComplete(const QString& path);
+    void OnDownloadFailed(const QString& reason);
+    void ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total);
+    void UnpackDocument();
+    void StartAutoPlay();
+    void WarnLowColorDepth();
+    bool IsLowColorDepth() const;
+    void ApplyAmbientBackColor();
+    /// @}
+
+    /// What follows from a new value
+    /// @{
+    void OnRenderGroundShadow();
+    void OnRenderMode();
+    void OnCameraPlayMode();
+    void OnGroundGrid();
+    void OnAntiAliasingOnIdle();
+    void OnCameraSmoothTime();
+    void OnNoHighlight();
+    void OnBorderMask();
+    void OnRedLineTools();
+    void OnProgressFrontColor();
+    void OnProgressBackColor();
+    void ShowBar(int command, bool shown);
+    /// @}
+    bool IsKinematicActivated() const;
+    void SetKinematicActivated(bool on);
+    std::int16_t GetApplicationProfile() const;
+    void SetApplicationProfile(std::int16_t profile);
+    bool LaunchCommandMessage(const QString& code);
+
+    QVariantList Fire(std::int32_t id, QVariantList arguments = {});
+    /// Long texts go out in pieces.
+    void FireText(std::int32_t id, const QString& text);
+
+    platform::Site* m_pSite = nullptr;
+    platform::EventSource m_events;
+    platform::Timers m_timers;
+    CLitFileNamePath m_fileNamePath;
+    QPointer<CtrellaneEmbeddedFrame> m_frame;
+    LitRef<CLitVornic> m_core;
+    CoreSwitches m_coreSwitches;
+    std::int32_t m_nReadyState = LIT_LOADING;
+    bool m_bModified = false;
+    bool m_bUiActive = false;
+    /// Calls, events and the like that are being carried out.
+    int m_nHolds = 0;
+    /// What the control showed last, while it has no window.
+    QImage m_picture;
+
+    QString m_fileName;
+    QString m_drawingName;
+    /// Waits for the control's window, or for a second after that.
+    QString m_pendingFile;
+    QString m_currentFile;
+    QString m_unpackedFile;
+    /// The pending file is a downloaded copy.
+    bool m_bPendingDownload = false;
+    bool m_bMergeDownload = false;
+    bool m_bDeferredOpenArmed = true;
+
+    /// Settings
+    /// @{
+    bool m_bBorderMask = false;
+    bool m_bAntiAliasingOnIdle = false;
+    bool m_bAutoPlay = false;
+    bool m_bShowMarkerBar = true;
+    bool m_bShowStandardToolBar = true;
+    bool m_bShowRenderToolBar = false;
+    bool m_bShowCameraToolBar = false;
+    bool m_bShowTimelineBar = true;
+    bool m_bShowStatusBar = false;
+    bool m_bShowCollabToolBar = true;
+    bool m_bShowRedlineToolBar = false;
+    bool m_bShowAnnotationToolBar = false;
+    bool m_bShowMeasurementToolBar = false;
+    bool m_bShowCuttingPlaneToolBar = false;
+    bool m_bShowGeometryToolBar = false;
+    bool m_bShowMain3DToolBar = true;
+    bool m_bShowCameraViewToolBar = false;
+    bool m_bShowVisibilityToolBar = false;
+    bool m_bShowPropertyBar = false;
+    bool m_bShowTreesBar = false;
+    bool m_bShowViewBar = true;
+    bool m_bShowBOMTreeBar = false;
+    bool m_bShowAssemblyTreeBar = false;
+    bool m_bShowCollabTreeBar = false;
+    bool m_bZelvic3DPack = false;
+    bool m_bShowRedLining = false;
+    std::int16_t m_nRedLineTools = 0;
+    QString m_progressFrontColor;
+    QString m_progressBackColor;
+    bool m_bWarningIfLessThan32Bits = true;
+    bool m_bStopIfLessThan32Bits = false;
+    std::int32_t m_nOverloadedDocProperties = -1;
+    /// @}
+
+    /// What a property bag holds besides the settings, while one is read or written
+    /// @{
+    std::int32_t m_nStoredEventsMask = 0;
+    QString m_storedFileName;
+    QByteArray m_storedBytes;
+    QString m_storedText;
+    /// @}
+};

@@ -1,0 +1,222 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitGLProgressBar.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/LitUICommands.h"
+#include "Fennix/net/LitURI.h"
+#include "gui/player/LitOGLWnd.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
+#include "Products/activex/TrellaneEmbeddedCtrl.h"
+#include "Products/activex/TrellaneEmbeddedFrame.h"
+
+#include <QApplication>
+#include <QPalette>
+#include <QScreen>
+
+#include <utility>
+
+// From a file name to the document that the control shows.
+
+namespace {
+
+constexpr int PENDING_FILE_DELAY = 1000; // ms
+/// X servers call a pixel of 32 bits without transparency 24 bits deep.
+constexpr int FULL_DEPTH = 24;
+
+constexpr int TEXT_LOW_DEPTH = 84000;
+constexpr int TEXT_DOWNLOADING = 84001;
+constexpr int TEXT_DOWNLOADED_PART = 84002;
+constexpr int TEXT_NOT_DOWNLOADED = 84003;
+
+/// "512 Kb", "3.00 Mb"
+QString FormatSize(std::uint64_t bytes) {
+    const std::uint64_t kilobytes = bytes / 1024;
+    if (kilobytes < 1024) return QStringLiteral("%1 Kb").arg(kilobytes);
+    return QStringLiteral("%1 Mb").arg(double(kilobytes) / 1024, 0, 'f', 2);
+}
+
+} // namespace
+
+void CtrellaneEmbeddedCtrl::TakeFileName(const QString& name) {
+    Stop();
+    m_currentFile = name;
+    m_unpackedFile.clear();
+    m_fileName = name;
+    m_bMergeDownload = false;
+}
+
+void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
+    TakeFileName(name);
+    // This call is the only thing that goes on.
+    const bool isAlone =
+        m_nHolds <= 1 && !(m_frame && (m_frame->IsOpening() || m_frame->IsInPlayback()));
+    if (!m_frame || (!m_drawingName.isEmpty() && isAlone))
+        LoadFileName();
+    else
+        m_timers.start(LIT_TIMER_LOAD, 0);
+}
+
+void CtrellaneEmbeddedCtrl::SetDrawingName(const QString& name) {
+    m_drawingName = name;
+    SetFileName(name);
+    SetModified(true);
+}
+
+void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
+    TakeFileName(path);
+    m_timers.start(LIT_TIMER_LOAD, 0);
+}
+
+QString CtrellaneEmbeddedCtrl::ResolveName(const QString& name) const {
+    if (name.isEmpty() || name.contains(u':') || name.startsWith(u'/') || IsExistingFile(name))
+        return name;
+    const QUrl base = m_pSite ? m_pSite->baseAddress() : QUrl();
+    if (base.isEmpty()) return name;
+    const QUrl address = base.resolved(QUrl(QString(name).replace(u'\\', u'/')));
+    return address.isLocalFile() ? address.toLocalFile() : address.toString();
+}
+
+bool CtrellaneEmbeddedCtrl::IsDownloaded(const QString& place) {
+    return place.contains(u"http://") || place.startsWith(u"https://");
+}
+
+void CtrellaneEmbeddedCtrl::LoadFileName() {
+    const QString place = ResolveName(m_fileName);
+    if (IsDownloaded(place)) {
+        m_pendingFile.clear();
+        m_fileNamePath.Open(place);
+        ShowDownloadProgress(0, 0);
+    } else {
+        m_fileNamePath.Reset();
+        OpenLocalFile(place);
+    }
+    SetModified(true);
+}
+
+void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
+    m_bPendingDownload = false;
+    if (m_frame) {
+        m_pendingFile.clear();
+        LoadDocumentFile(path);
+        StartAutoPlay();
+    } else {
+        m_bDeferredOpenArmed = false;
+        m_pendingFile = path;
+    }
+}
+
+void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& path) {
+    if (!m_frame || (IsLowColorDepth() && m_bStopIfLessThan32Bits)) return;
+    m_currentFile = path;
+    m_frame->OpenDocumentNow(path);
+}
+
+void CtrellaneEmbeddedCtrl::OnDocumentOpened() {
+    CLitViewport* const viewport = GetCurrentViewport();
+    if (viewport && CLitIO::GetExtension(m_currentFile).toLower() == GetGeometryExtension())
+        CLitUICommands(viewport, m_core.get()).ZoomFitAll();
+}
+
+void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {
+    if (m_bDeferredOpenArmed || !GetCurrentViewport()) return;
+    m_bDeferredOpenArmed = true;
+    if (m_pendingFile.isEmpty())
+        m_timers.start(LIT_TIMER_PLAY, 0);
+    else
+        m_timers.start(LIT_TIMER_PENDING_FILE, PENDING_FILE_DELAY);
+}
+
+void CtrellaneEmbeddedCtrl::OpenPendingFile() {
+    if (m_pendingFile.isEmpty()) return;
+    const QString path = std::exchange(m_pendingFile, {});
+    if (std::exchange(m_bMergeDownload, false))
+        MergeFile(path);
+    else
+        LoadDocumentFile(path);
+    StartAutoPlay();
+}
+
+void CtrellaneEmbeddedCtrl::StartAutoPlay() {
+    if (!m_bAutoPlay || !m_core || !m_frame) return;
+    if (IsBusy()) {
+        m_timers.start(LIT_TIMER_PLAY, 0);
+        return;
+    }
+    const CLitKKeyframer* const keyframer = m_core->GetKeyframer();
+    const CLitIOManager* const io = m_core->GetIOManager();
+    constexpr std::int32_t viewMode = 1;
+    if (keyframer && !keyframer->IsRunning() && io && io->GetLaunchAction() != viewMode) Play();
+}
+
+// Downloads
+
+bool CtrellaneEmbeddedCtrl::DownloadAndMerge(const QString& name) {
+    const QString place = ResolveName(name);
+    if (!IsDownloaded(place)) {
+        MergeFile(place);
+        return true;
+    }
+    m_bMergeDownload = true;
+    m_fileNamePath.Open(place);
+    return true;
+}
+
+void CtrellaneEmbeddedCtrl::OnDownloadBegin() {
+    m_pendingFile.clear();
+    m_bDeferredOpenArmed = false;
+}
+
+void CtrellaneEmbeddedCtrl::OnDownloadComplete(const QString& path) {
+    SetReadyState(LIT_COMPLETE);
+    if (!m_bMergeDownload) m_currentFile = path;
+    m_pendingFile = path;
+    m_bPendingDownload = true;
+    m_bDeferredOpenArmed = false;
+    ArmDeferredOpen();
+}
+
+void CtrellaneEmbeddedCtrl::OnDownloadFailed(const QString& reason) {
+    m_bMergeDownload = false;
+    m_currentFile.clear();
+    SetReadyState(LIT_COMPLETE);
+    // The page shows through where the progress was.
+    Redraw();
+    ReportError(std::int32_t(platform::Status::Failed),
+                reason.isEmpty() ? platform::text(TEXT_NOT_DOWNLOADED, {m_fileName}) : reason, 0);
+}
+
+void CtrellaneEmbeddedCtrl::ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total) {
+    CLitViewport* const viewport = GetCurrentViewport();
+    if (!viewport) return;
+    QString message = platform::text(TEXT_DOWNLOADING);
+    if (bytes && total)
+        message = platform::text(TEXT_DOWNLOADED_PART, {FormatSize(bytes), FormatSize(total)});
+    CLitGLProgressBar(viewport).Draw(total ? float(double(bytes) / double(total)) : 0, message);
+}
+
+// What the display and the container give
+
+bool CtrellaneEmbeddedCtrl::IsLowColorDepth() const {
+    const QScreen* const screen = m_frame ? m_frame->screen() : QGuiApplication::primaryScreen();
+    return screen && screen->depth() < FULL_DEPTH;
+}
+
+void CtrellaneEmbeddedCtrl::ApplyAmbientBackColor() {
+    CLitViewport* const viewport = GetCurrentViewport();
+    if (!viewport) return;
+    const QColor color = (m_pSite ? m_pSite->ambientBackColor() : std::nullopt)
+                             .value_or(QApplication::palette().color(QPalette::Window));
+    viewport->GetRenderer().m_background.m_color = CLitColor(
+        std::uint8_t(color.red()), std::uint8_t(color.green()), std::uint8_t(color.blue()), 255);
+    viewport->Redraw();
+}
+
+void CtrellaneEmbeddedCtrl::onAmbientChanged(std::int32_t id) {
+    if (id == ambientBackColorId) ApplyAmbientBackColor();
+}

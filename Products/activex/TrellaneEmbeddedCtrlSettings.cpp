@@ -1,0 +1,111 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "Products/activex/LitPackedDocument.h"
+#include "Products/activex/TrellaneEmbeddedCtrl.h"
+
+#include <utility>
+
+// What a page keeps of the control: its settings, and on demand the document itself.
+
+namespace {
+
+constexpr std::uint32_t SETTINGS_VERSION = 0x40012;
+
+} // namespace
+
+platform::PersistenceTable<CtrellaneEmbeddedCtrl> CtrellaneEmbeddedCtrl::MakePersistenceTable() {
+    using Ctrl = CtrellaneEmbeddedCtrl;
+    platform::PersistenceTable<Ctrl> table;
+    table.entry("UseGUID", &Ctrl::m_bUseGUID, false, 0x20006)
+        .entry("StopIfLessThan32Bits", &Ctrl::m_bStopIfLessThan32Bits, false, 0x30004)
+        .entry("StartupView", &Ctrl::m_startupView, {}, 0x30005)
+        .entry("EventsMask", &Ctrl::m_nStoredEventsMask, LIT_EVENT_SELECTION, 0x40008)
+        .entry("RenderGroundShadow", &Ctrl::m_bRenderGroundShadow, false)
+        .entry("RenderMode", &Ctrl::m_nRenderMode, 0)
+        .entry("CameraPlayMode", &Ctrl::m_bCameraPlayMode, true)
+        .entry("AntiAliasingOnIdle", &Ctrl::m_bAntiAliasingOnIdle, false)
+        .entry("GroundGrid", &Ctrl::m_bGroundGrid, false)
+        .entry("AutoPlay", &Ctrl::m_bAutoPlay, false)
+        .entry("FileName", &Ctrl::m_storedFileName, {})
+        .entry("ShowDiapoBar", &Ctrl::m_bShowViewBar, true, 0x10004)
+        .entry("ShowMarkerBar", &Ctrl::m_bShowMarkerBar, true, 0x10004)
+        .entry("ShowStandardToolBar", &Ctrl::m_bShowStandardToolBar, true, 0x10004)
+        .entry("ShowRenderToolBar", &Ctrl::m_bShowRenderToolBar, false, 0x10004)
+        .entry("ShowCameraToolBar", &Ctrl::m_bShowCameraToolBar, false, 0x10004)
+        .entry("ShowTimelineBar", &Ctrl::m_bShowTimelineBar, true, 0x10006)
+        .entry("ShowStatusBar", &Ctrl::m_bShowStatusBar, false, 0x10006)
+        .entry("ShowCollabToolBar", &Ctrl::m_bShowCollabToolBar, true, 0x10006)
+        .firstNamed("ShowCollabBar");
+    table.entry("ShowRedlineToolBar", &Ctrl::m_bShowRedlineToolBar, false, 0x10006)
+        .firstNamed("ShowRedlineBar");
+    table.entry("ShowAnnotationToolBar", &Ctrl::m_bShowAnnotationToolBar, false, 0x10006)
+        .firstNamed("ShowAnnotationBar");
+    table.entry("ShowCuttingPlaneToolBar", &Ctrl::m_bShowCuttingPlaneToolBar, false, 0x10006)
+        .firstNamed("ShowCuttingPlaneBar");
+    table.entry("ShowGeometryToolBar", &Ctrl::m_bShowGeometryToolBar, false, 0x10008)
+        .entry("ShowMain3DToolBar", &Ctrl::m_bShowMain3DToolBar, true, 0x10009)
+        .entry("ShowVisibilityToolBar", &Ctrl::m_bShowVisibilityToolBar, false, 0x10009)
+        .entry("ShowCameraViewToolBar", &Ctrl::m_bShowCameraViewToolBar, false, 0x10009)
+        .entry("Zelvic3DPack", &Ctrl::m_bZelvic3DPack, false, 0x20000)
+        .entry("Zelvic3D", &Ctrl::m_storedBytes, {}, 0x20000)
+        .entry("Zelvic3DString", &Ctrl::m_storedText, {}, 0x40004)
+        .entry("BorderMask", &Ctrl::m_bBorderMask, false, 0x20001)
+        .entry("ShowPropertyBar", &Ctrl::m_bShowPropertyBar, false, 0x20002)
+        .entry("CameraSmoothTime", &Ctrl::m_nCameraSmoothTime, GetDefaultSmoothTime(), 0x20004)
+        .entry("ShowMeasurementToolBar", &Ctrl::m_bShowMeasurementToolBar, false, 0x20006)
+        .entry("NoHighlight", &Ctrl::m_bNoHighlight, false, 0x20006)
+        .entry("ShowTreesBar", &Ctrl::m_bShowTreesBar, false, 0x30000)
+        .entry("ProgressBackColor", &Ctrl::m_progressBackColor, QStringLiteral("255,255,255"),
+               0x30003)
+        .entry("ProgressFrontColor", &Ctrl::m_progressFrontColor, QStringLiteral("0,0,64"), 0x30003)
+        .entry("WarningIfLessThan32Bits", &Ctrl::m_bWarningIfLessThan32Bits, true, 0x30003)
+        .entry("ShowViewBar", &Ctrl::m_bShowViewBar, true, 0x30007)
+        .entry("ShowAssemblyTreeBar", &Ctrl::m_bShowAssemblyTreeBar, false, 0x30007)
+        .entry("ShowCollabTreeBar", &Ctrl::m_bShowCollabTreeBar, false, 0x30007)
+        .entry("ShowBOMTreeBar", &Ctrl::m_bShowBOMTreeBar, false, 0x30007);
+    return table;
+}
+
+void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
+    SetReadyState(LIT_LOADING);
+    MakePersistenceTable().load(*this, bag);
+    SetEventsMask(m_nStoredEventsMask);
+    if (m_core) m_core->SetStartViewName(m_startupView);
+    m_fileName = std::exchange(m_storedFileName, {});
+    if (m_pendingFile.isEmpty() && !m_fileName.isEmpty()) SetFileName(m_fileName);
+    OnNoHighlight();
+    OnProgressFrontColor();
+    OnProgressBackColor();
+    UnpackDocument();
+    SetModified(false);
+}
+
+void CtrellaneEmbeddedCtrl::UnpackDocument() {
+    const QString text = std::exchange(m_storedText, {});
+    const QByteArray bytes = std::exchange(m_storedBytes, {});
+    if (!m_bZelvic3DPack) return;
+    const std::optional<LitPackedDocument> document =
+        text.isEmpty() ? LitPackedDocument::FromBytes(bytes) : LitPackedDocument::FromText(text);
+    if (!document) return;
+    m_unpackedFile = document->Unpack(CLitPreferences::GetInstance().GetPathFolderWork());
+    if (!m_unpackedFile.isEmpty()) OpenLocalFile(m_unpackedFile);
+}
+
+void CtrellaneEmbeddedCtrl::save(platform::PropertyBag& bag) {
+    m_nStoredEventsMask = GetEventsMask();
+    m_storedFileName = m_fileName;
+    if (m_bZelvic3DPack) {
+        const QString& source = m_currentFile.isEmpty() ? m_unpackedFile : m_currentFile;
+        // A page without either would have lost its document.
+        if (const auto document = LitPackedDocument::FromFile(source)) {
+            m_storedText = document->ToText();
+            m_storedFileName.clear();
+            m_fileName.clear();
+        }
+    }
+    bag.version = SETTINGS_VERSION;
+    MakePersistenceTable().save(*this, bag);
+    m_storedFileName.clear();
+    m_storedText.clear();
+    SetModified(false);
+}

@@ -1,0 +1,67 @@
+#include "Products/activex/TrellaneEmbeddedFrame.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/viewport/LitViewport.h"
+#include "gui/player/LitOGLWnd.h"
+#include "Products/activex/LitEmbeddedSceneManager.h"
+#include "Products/activex/TrellaneEmbeddedCtrl.h"
+
+#include <QMouseEvent>
+#include <QWindow>
+
+CtrellaneEmbeddedFrame::~CtrellaneEmbeddedFrame() {
+    if (m_pControl) m_pControl->OnFrameDestroyed();
+}
+
+void CtrellaneEmbeddedFrame::Create() {
+    CLitPWEmbedFrameWnd::Create();
+    // The container paints what it likes below.
+    setAutoFillBackground(true);
+    AddCommand(COMMAND_ABOUT, [this] {
+        if (m_pControl) m_pControl->AboutBox();
+    });
+}
+
+void CtrellaneEmbeddedFrame::OpenDocumentNow(const QString& path) {
+    OpenDocument(path);
+    OnDeferredOpen();
+}
+
+void CtrellaneEmbeddedFrame::ResetBarFlags() {
+    CLitPWEmbedFrameWnd::ResetBarFlags();
+    if (!m_pControl) return;
+    for (const auto& [command, shown] : m_pControl->GetBars())
+        WantBar(command, shown);
+}
+
+void CtrellaneEmbeddedFrame::OnBarShown(int command, bool visible) {
+    if (m_pControl) m_pControl->OnBarShown(command, visible);
+}
+
+void CtrellaneEmbeddedFrame::ReleaseVornic() {
+    if (m_pControl) m_pControl->ReleaseCore();
+    CLitPWEmbedFrameWnd::ReleaseVornic();
+}
+
+void CtrellaneEmbeddedFrame::OnVornicReady() {
+    if (m_pControl) m_pControl->TakeCore(*GetVornic());
+}
+
+LitRef<CLitSceneManager> CtrellaneEmbeddedFrame::CreateSceneManager() {
+    return LitMake<CLitEmbeddedSceneManager>([this] {
+        if (m_pControl) m_pControl->OnSceneUpdated();
+    });
+}
+
+void CtrellaneEmbeddedFrame::OnDocumentOpened() {
+    if (m_pControl) m_pControl->OnDocumentOpened();
+}
+
+bool CtrellaneEmbeddedFrame::eventFilter(QObject* object, QEvent* event) {
+    // A click on the scene gives the control the keyboard first.
+    if (m_pControl && event->type() == QEvent::MouseButtonRelease && GetView() &&
+        object == GetView()->GetViewport()->GetWindow() &&
+        static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
+        m_pControl->ActivateUi();
+    return CLitPWEmbedFrameWnd::eventFilter(object, event);
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "gui/player/LitPWEmbedFrameWnd.h"
+
+class CtrellaneEmbeddedCtrl;
+
+/// The player's frame as the window of a control, which says what bars it has and hears of every
+/// new document core.
+class CtrellaneEmbeddedFrame : public CLitPWEmbedFrameWnd {
+public:
+    explicit CtrellaneEmbeddedFrame(CtrellaneEmbeddedCtrl& control) : m_pControl(&control) {}
+    ~CtrellaneEmbeddedFrame() override;
+
+    void Create() override;
+    /// The control goes on without the frame.
+    void ReleaseControl() { m_pControl = nullptr; }
+
+    /// Opens the document now, unless the one that is shown is still needed.
+    void OpenDocumentNow(const QString& path);
+    using CLitPWFrameWnd::IsInPlayback;
+    using CLitPWFrameWnd::PrepareNewDocument;
+    using CLitPWFrameWnd::UpdateAfterLoad;
+
+protected:
+    int GetAccelerators() const override { return 150; }
+    void ResetBarFlags() override;
+    void OnBarShown(int command, bool visible) override;
+    void ReleaseVornic() override;
+    void OnVornicReady() override;
+    LitRef<CLitSceneManager> CreateSceneManager() override;
+    void OnDocumentOpened() override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    /// Null once the control has another frame, or none.
+    CtrellaneEmbeddedCtrl* m_pControl;
+};

@@ -1,0 +1,201 @@
+#include "platform/Folders.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Fennix/net/TestServers.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+
+#include <gtest/gtest.h>
+
+#include <QProcess>
+
+namespace {
+
+/// The example program shows pages with the control from its own library.
+class ContainerTest : public testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_EQ(Run({"--register", platform::programFolder() + "/libKavroPlayerActiveX.so"}),
+                  QStringList());
+    }
+
+    /// The lines that the program prints. Its errors fail the test.
+    static QStringList Run(const QStringList& arguments) {
+        QProcess program;
+        program.start(platform::programFolder() + "/container", arguments);
+        const bool ended = program.waitForFinished(120'000);
+        EXPECT_TRUE(ended && program.exitStatus() == QProcess::NormalExit);
+        EXPECT_EQ(program.exitCode(), 0) << program.readAllStandardError().toStdString();
+        return QString::fromUtf8(program.readAllStandardOutput()).split(u'\n', Qt::SkipEmptyParts);
+    }
+
+    /// A page with the control "player". Its script ends the program by `page.quit()`.
+    QStringList RunPage(const QString& settings, const QString& script,
+                        const QString& attributes = {}) const {
+        m_user.write("page.xml", QStringLiteral(R"(<page %1>
+            <object id="player" classid="QM.KavroPlayerActiveXCtrl" width="600" height="400">%2
+            </object><script><![CDATA[%3]]></script></page>)")
+                                     .arg(attributes, settings, script)
+                                     .toUtf8());
+        return Run({m_user.path("page.xml")});
+    }
+    void WriteSampleDocument(const QString& name) const {
+        ASSERT_TRUE(WriteSample(m_user.path(name)));
+    }
+
+    const UserFolder m_user;
+};
+
+/// Every member of the control, with the types of a method's parameters: t text, b truth value, i
+/// whole number, f fraction.
+constexpr const char* members = R"(
+    -552 AboutBox(), 1 DrawingName, 2 ShowRedLining, 3 RedLineTools, 4 RedrawScene(),
+    5 ZoomAll(), 6 ZoomIn(), 7 ZoomOut(), 8 PrintDrawing(b), 9 Rotate(i), 101 Play(), 102 Stop(),
+    104 RenderGroundShadow, 105 RenderMode, 106 Antialiasing(), 107 CameraPlayMode,
+    109 ZoomFitAll(), 110 ZoomSelection(), 111 Undo(), 112 Redo(), 113 FileName,
+    114 AntiAliasingOnIdle, 115 CameraInertia, 116 GroundGrid, 117 AutoPlay, 118 ShowDiapoBar,
+    119 ShowMarkerBar, 120 ShowStandardToolBar, 121 ShowRenderToolBar, 122 ShowCameraToolBar,
+    123 ShowTimelineBar, 124 ShowStatusBar, 125 ShowRedlineToolBar, 126 ShowAnnotationToolBar,
+    127 ShowCuttingPlaneToolBar, 128 ShowCollabToolBar, 129 GoToConfiguration(t),
+    130 GoToMarker(t), 131 PlayMarkerSequence(t), 132 GoToLayer(t), 133 Selection,
+    134 AddLink(ttb), 135 SetPropertyMap(t), 136 RefreshScene(i), 137 SetPropertySet(tt),
+    138 HighlightedObject, 139 SetVisibility(tii), 140 InvertVisibility(b),
+    141 ShowNoShowCollaboration(), 142 Merge(t), 144 ShowGeometryToolBar, 145 ShowMain3DToolBar,
+    146 ShowCameraViewToolBar, 147 ShowVisibilityToolBar, 148 SaveVRK(tt), 149 Password,
+    150 SaveImage(t), 151 Zelvic3DPack, 152 Remove(t), 153 Pos, 154 SelectOnFilter(tb),
+    156 GetLinks(t), 157 BorderMask, 158 GetAllActors(i), 159 GetAllLinks(), 160 GetAllTexts(),
+    161 GetAllCollaborations(), 162 GetAllActorsOnFilter(tb), 163 GetAllConfigurations(),
+    164 GetAllMarkers(), 165 ShowPropertyBar, 166 GetVisibility(t), 167 GetProperties(tbb),
+    168 GetAllLayers(), 169 Pause(), 170 CameraSmoothTime, 171 UseGUID,
+    172 RotateInWCS(tfffffff), 173 RotateInParent(tfffffff), 174 TranslateInWCS(tfff),
+    175 TranslateInParent(tfff), 176 TranslateInLCS(tfff), 177 RotateInLCS(tfffffff),
+    178 ShowMeasurementToolBar, 179 SetCamera(t), 180 GetCamera(), 181 NoHighlight,
+    182 AssySelectionMode, 183 GetAssyRoot(), 184 GetAssyChild(t), 185 GetAssyParents(t),
+    186 IsPureAssy(t), 187 HasChilds(t), 188 ShowTreesBar, 189 SetViewport(t), 190 GetViewport(),
+    191 SetDigger(t), 192 GetDigger(), 193 KinematicActivated, 194 ProgressFrontColor,
+    195 ProgressBackColor, 196 AddProductIn(tt), 197 WarningIfLessThan32Bits,
+    200 StopIfLessThan32Bits, 201 LaunchCommandMessage(t), 202 PrintPreview(), 203 Print(),
+    204 PrintSetup(), 205 StartupView, 206 AddMetaPropertyDefinition(titiibff),
+    207 RemoveMetaPropertyDefinition(t), 208 AddMetaProperties(tt), 209 RemoveMetaProperties(t),
+    210 ShowViewBar, 211 ShowBOMTreeBar, 212 ShowAssemblyTreeBar, 213 ShowCollabTreeBar,
+    215 SetNeutralProperties(tt), 216 RestoreNeutralProperties(tt), 217 GetPropertyValue(tt),
+    218 SetDiggerRenderer(i), 219 GetDiggerRenderer(), 220 GetInvertedSelection(t),
+    221 SetColor(iiii), 222 LaunchQueryBBox(), 223 GetAllActorsByType(t), 224 ExportAllViews(t),
+    225 ExportViews(tt), 226 ExportViewsPubs(tt), 227 ExportAllPubs(ti), 228 ImportViewsData(tt),
+    229 ImportPubs(t), 230 RemoveViews(t), 231 UpdateView(t), 232 AddProductIn2(ttt),
+    233 RemoveProductNodes(t), 234 AbortQueries(), 235 EventsMask, 240 RenderMirror,
+    242 AutoKeyMode, 243 IsCollaboration(t), 244 GetCADCaptures(), 245 GetCADViews(),
+    246 GetAllViews(), 247 GetChildren(ti), 248 GoToView(t), 249 GetChildrenView(t),
+    250 CreateBBox(ffffff), 251 GetOnFilter(tb), 252 CreateAssyGroup(t),
+    253 CreateDummyObject(t), 254 ChangeParent(tt), 255 ReplaceGeometry(ttt),
+    256 ExportResources(t), 257 GetLocationInWorld(t), 258 GetLocationInParent(t),
+    259 GetLocationInPart(tt), 260 ShowPaper, 261 AssySelectionModeViewportIndicator,
+    262 SetCompass(t), 263 GetCompass(), 264 SetGround(t), 265 GetGround(),
+    266 GetAllMetaPropertyDefinitions(), 267 SetMouseNavigationMode(i),
+    268 SaveImageFullViewport(t), 269 GetTempFolder(), 270 LoopPlay, 271 ScrollViewToTop(t),
+    272 SelectViews(t), 273 GetFamily(t), 274 GetActorsClassName(t), 275 ImportViewsData2(ttbb),
+    276 ApplicationProfile, 278 GetVersion(), 279 GetFileVersion(),
+    280 RemoveMeasurementCommands, 281 GetMeasurementPersistency(),
+    282 SetMeasurementPersistency(b), 283 FilterViews(t), 285 GetActorsProperties(t),
+    286 OverloadedDocProperties)";
+
+} // namespace
+
+TEST_F(ContainerTest, AScriptReachesEveryMemberByNameAndByNumber) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines =
+        RunPage(R"(<param name="FileName" value="sample.vrk"/>)", QStringLiteral(R"(
+            const values = {t: "", b: false, i: 0, f: 0};
+            // What waits for the user, or for the end of the animation.
+            const closeDialogs = () => {
+                page.closeDialog();
+                player.Stop();
+                page.after(50, closeDialogs);
+            };
+            function player_EndLoadModel() { page.after(100, walk) }
+            let walked = false;
+            function walk() {
+                if (walked) return;
+                walked = true;
+                closeDialogs();
+                for (const member of `%1`.split(",")) {
+                    const [, id, name, parameters] =
+                        member.trim().match(/^(-?\d+) (\w+)(?:\((\w*)\))?$/);
+                    if (parameters === undefined) {
+                        const value = player[name];
+                        if (value !== player.invoke(+id)) throw Error(name + " isn't " + id);
+                        player[name] = value;
+                    } else {
+                        player[name](...[...parameters].map(type => values[type]));
+                    }
+                }
+                print("walked");
+                page.quit();
+            })")
+                                                                      .arg(members));
+    EXPECT_EQ(lines.value(lines.size() - 1), "walked") << lines.join('\n').toStdString();
+}
+
+TEST_F(ContainerTest, AnOldPageIsReadAndANewOneHoldsItsDocument) {
+    WriteSampleDocument("sample.vrk");
+    const QString saved = m_user.path("saved.xml");
+    const QStringList lines = RunPage(
+        R"(<param name="FileName" value="sample.vrk"/><param name="Zelvic3DPack" value="true"/>)",
+        QStringLiteral(R"(
+            function player_EndLoadModel() {
+                page.after(0, () => { print(page.save("%1"), player.FileName === ""); page.quit() })
+            })")
+            .arg(saved));
+    EXPECT_EQ(lines, QStringList("true true"));
+    ASSERT_TRUE(QFile::remove(m_user.path("sample.vrk")));
+
+    QFile page(saved);
+    ASSERT_TRUE(page.open(QFile::ReadOnly));
+    QString text = page.readAll();
+    text.replace(
+        QRegularExpression("<script>.*</script>", QRegularExpression::DotMatchesEverythingOption),
+        R"(<script>function player_EndLoadModel() {
+                        print(player.GetAllActors(0).length > 1000); page.quit() }</script>)");
+    m_user.write("again.xml", text.toUtf8());
+    EXPECT_EQ(Run({m_user.path("again.xml")}), QStringList("true"));
+}
+
+TEST_F(ContainerTest, OnlyTheLastOfTwoRemoteDocumentsIsShown) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    WriteSampleDocument("sample.vrk");
+    const QByteArray sample = servers::readFile(m_user.path("sample.vrk"));
+    server.write("slow/first.vrk", sample + QByteArray(3'000'000, '\0'));
+    server.write("second.vrk", sample);
+    const QStringList lines = RunPage(R"(<param name="FileName" value="slow/first.vrk"/>)", R"(
+            let loaded = 0;
+            function player_EndLoadModel() { ++loaded }
+            function player_ReadyStateChange(state) { print("state", state) }
+            function player_Error(number, description) { print("error", description); return true }
+            page.after(1500, () => { player.FileName = "second.vrk" });
+            page.after(6000, () => {
+                print(loaded, player.GetFileVersion() > 0);
+                player.FileName = "missing.vrk";
+                page.after(2000, () => page.quit());
+            }))",
+                                      QStringLiteral("base=\"%1\"").arg(server.url("page.xml")));
+    EXPECT_EQ(lines.value(0), "state 4");
+    EXPECT_EQ(lines.value(1), "1 true");
+    EXPECT_TRUE(lines.value(2).startsWith("error ")) << lines.join('\n').toStdString();
+}
+
+TEST_F(ContainerTest, AnEventMayReplaceTheDocumentOrRemoveTheControl) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+            let loaded = 0;
+            function player_EndLoadModel() {
+                if (++loaded === 1) { player.DrawingName = "sample.vrk"; print("again") }
+                else if (loaded === 2) { page.after(0, () => { player.Play(); print("played") }) }
+            }
+            let frames = 0;
+            function player_PlayChangePos() {
+                if (++frames !== 3) return;
+                page.remove("player");
+                print("removed");
+                page.after(300, () => page.quit());
+            })");
+    EXPECT_EQ(lines, QStringList({"again", "removed", "played"}));
+}

@@ -1,0 +1,265 @@
+#include "engine/commands/LitCommandIds.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/viewport/LitGLProgressBar.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWFrameWnd.h"
+#include "Products/activex/TrellaneEmbeddedApp.h"
+#include "Products/activex/TrellaneEmbeddedCtrl.h"
+#include "tests/engine/settings/UserFolder.h"
+#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <gtest/gtest.h>
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QPainter>
+#include <QScreen>
+
+using platform::InvokeKind;
+using platform::PropertyBag;
+
+namespace {
+
+/// A page with one control.
+class ControlTest : public testing::Test, public platform::Site, public platform::EventSink {
+protected:
+    void SetUp() override {
+        const platform::ClassFactory* factory = nullptr;
+        CtrellaneEmbeddedApp::GetModule().getClassObject(CtrellaneEmbeddedApp::s_controlId,
+                                                         &factory);
+        m_control = std::dynamic_pointer_cast<CtrellaneEmbeddedCtrl>(factory->create());
+        ASSERT_TRUE(m_control);
+        m_control->setSite(this);
+        m_control->events().subscribe(*this);
+        m_control->reset();
+        m_page.resize(700, 500);
+    }
+    void TearDown() override {
+        m_control->deactivate();
+        m_control->setSite(nullptr);
+        m_control = nullptr;
+    }
+
+    QVariant Get(const char* name) { return m_control->invokeByName(name, InvokeKind::Get).value; }
+    void Put(const char* name, const QVariant& value) {
+        EXPECT_EQ(m_control->invokeByName(name, InvokeKind::Put, {value}).status,
+                  platform::Status::Ok)
+            << name;
+    }
+
+    /// Shows the sample document.
+    void Open() {
+        ASSERT_TRUE(WriteSample(m_user.path("sample.vrk")));
+        m_frame = dynamic_cast<CLitPWFrameWnd*>(m_control->activate());
+        ASSERT_TRUE(m_frame);
+        m_frame->setGeometry(m_page.rect());
+        ASSERT_TRUE(showActive(m_page));
+        Put("DrawingName", m_user.path("sample.vrk"));
+        ASSERT_EQ(m_control->GetDocumentPath(), m_user.path("sample.vrk"));
+    }
+
+    QWidget* parentWidget() const override { return const_cast<QWidget*>(&m_page); }
+    std::optional<QColor> ambientBackColor() const override { return m_color; }
+    void onEvent(std::int32_t id, QVariantList& arguments) override {
+        m_events.emplace_back(id, arguments);
+    }
+
+    const UserFolder m_user;
+    ScriptedPrompts m_prompts;
+    QWidget m_page;
+    QColor m_color = Qt::cyan;
+    std::shared_ptr<CtrellaneEmbeddedCtrl> m_control;
+    CLitPWFrameWnd* m_frame = nullptr;
+    std::vector<std::pair<std::int32_t, QVariantList>> m_events;
+};
+
+} // namespace
+
+TEST_F(ControlTest, LongTextsComeInPieces) {
+    const QString longest(262144, u'x');
+    m_control->NotifyChangeSelection(longest);
+    ASSERT_EQ(m_events.size(), 1u);
+    EXPECT_EQ(m_events[0].second.value(0).toString(), longest);
+
+    m_events.clear();
+    m_control->NotifyChangeSelection(longest + u'y');
+    ASSERT_EQ(m_events.size(), 4u);
+    const QString pieces[] = {"<LongString Size=\"262145\">", longest, "y", "</LongString>"};
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(m_events[i].first, 101);
+        EXPECT_EQ(m_events[i].second.value(0).toString(), pieces[i]);
+    }
+    m_events.clear();
+    m_control->NotifyChangeViews(longest + u'y');
+    m_control->NotifyChangePos(12.9f);
+    m_control->NotifyChangePos(-0.5f);
+    ASSERT_EQ(m_events.size(), 3u);
+    EXPECT_EQ(m_events[1].second.value(0).toInt(), 12);
+    EXPECT_EQ(m_events[2].second.value(0).toInt(), 0);
+}
+
+TEST_F(ControlTest, SettingsOfEveryVersionAreRead) {
+    const struct {
+        std::optional<std::uint32_t> version;
+        const char* stored;
+        const char* property;
+        bool value;
+    } cases[] = {
+        {0x10003, "ShowRenderToolBar", "ShowRenderToolBar", false},
+        {0x10003, "UseGUID", "UseGUID", false},
+        {0x10006, "ShowRedlineBar", "ShowRedlineToolBar", true},
+        {0x10006, "ShowRedlineToolBar", "ShowRedlineToolBar", false},
+        {0x10007, "ShowRedlineToolBar", "ShowRedlineToolBar", true},
+        {0x10007, "ShowRedlineBar", "ShowRedlineToolBar", false},
+        {0x20000, "BorderMask", "BorderMask", false},
+        {0x20001, "BorderMask", "BorderMask", true},
+        {{}, "BorderMask", "BorderMask", true},
+    };
+    for (const auto& test : cases) {
+        PropertyBag bag;
+        bag.version = test.version;
+        bag.write(test.stored, "true");
+        m_control->load(bag);
+        EXPECT_EQ(Get(test.property).toBool(), test.value)
+            << test.stored << " in " << std::hex << test.version.value_or(0);
+    }
+
+    // One value under two names.
+    Put("ShowDiapoBar", false);
+    EXPECT_FALSE(Get("ShowViewBar").toBool());
+    PropertyBag saved;
+    m_control->save(saved);
+    EXPECT_EQ(saved.version, 0x40012u);
+    m_control->reset();
+    EXPECT_TRUE(Get("ShowViewBar").toBool());
+    m_control->load(saved);
+    EXPECT_FALSE(Get("ShowDiapoBar").toBool());
+}
+
+TEST_F(ControlTest, APageKeepsTheNameOfADocumentThatCannotBePacked) {
+    Put("Zelvic3DPack", true);
+    Put("FileName", m_user.path("missing.vrk"));
+    PropertyBag bag;
+    m_control->save(bag);
+    EXPECT_EQ(bag.read("FileName", platform::ValueType::Text), m_user.path("missing.vrk"));
+    EXPECT_EQ(bag.read("Zelvic3DString", platform::ValueType::Text), QString());
+}
+
+TEST_F(ControlTest, ProgressColoursAreReadAsPagesWriteThem) {
+    const struct {
+        const char* text;
+        CLitColor color;
+    } cases[] = {{"10;20;30", {10, 20, 30}},   {"40", {10, 20, 30}}, {"10, 20", {10, 20, 0}},
+                 {"--300./2 ; x", {44, 2, 0}}, {"", {44, 2, 0}},     {"0,0,64", {0, 0, 64}}};
+    for (const auto& [text, color] : cases) {
+        Put("ProgressFrontColor", text);
+        EXPECT_EQ(CLitGLProgressBar::s_textColor, color) << text;
+    }
+}
+
+TEST_F(ControlTest, BarsAndTheirPropertiesAgree) {
+    Put("ShowTimelineBar", false);
+    Open();
+    const auto isShown = [&](int command) {
+        const QAction* const action = m_frame->GetCommands().GetAction(command);
+        m_frame->GetCommands().UpdateStates();
+        return action->isChecked();
+    };
+    EXPECT_FALSE(isShown(COMMAND_TIMELINE));
+    EXPECT_TRUE(isShown(COMMAND_COLLABORATION_TOOLBAR));
+    const struct {
+        const char* property;
+        int command;
+    } bars[] = {{"ShowTimelineBar", COMMAND_TIMELINE},
+                {"ShowAssemblyTreeBar", COMMAND_ASSEMBLY_TREE},
+                {"ShowMeasurementToolBar", COMMAND_MEASUREMENT_TOOLBAR},
+                {"ShowPropertyBar", COMMAND_PROPERTIES_PANE}};
+    for (const auto& [property, command] : bars) {
+        Put(property, true);
+        EXPECT_TRUE(isShown(command)) << property;
+        m_frame->GetCommands().Run(command);
+        EXPECT_FALSE(Get(property).toBool()) << property;
+    }
+
+    Put("ShowMeasurementToolBar", true);
+    Put("RemoveMeasurementCommands", true);
+    EXPECT_FALSE(isShown(COMMAND_MEASUREMENT_TOOLBAR));
+    Put("RemoveMeasurementCommands", false);
+    EXPECT_TRUE(isShown(COMMAND_MEASUREMENT_TOOLBAR));
+}
+
+TEST_F(ControlTest, ThePageSaysHowTheDocumentIsShown) {
+    Put("RenderMode", 6);
+    Open();
+    CLitVornic& core = *m_control->GetVornic();
+    CLitViewport& viewport = *core.GetCurrentViewport();
+    EXPECT_EQ(core.GetViewportManager()->GetRenderMode(), 6);
+    EXPECT_EQ(viewport.GetRenderer().GetBackgroundColor(), CLitColor(0, 255, 255));
+    m_color = Qt::yellow;
+    m_control->onAmbientChanged(platform::Control::ambientBackColorId);
+    EXPECT_EQ(viewport.GetRenderer().GetBackgroundColor(), CLitColor(255, 255, 0));
+
+    // It darkens the edges of the view.
+    const auto hasBorder = [&] {
+        const QWidget& view = *m_frame->GetView();
+        const QPoint row = view.mapToGlobal(QPoint(1, view.height() / 2));
+        const QImage pixels =
+            view.screen()->grabWindow(0, row.x(), row.y(), view.width() / 8, 1).toImage();
+        return pixels.pixel(0, 0) != pixels.pixel(pixels.width() - 1, 0);
+    };
+    EXPECT_TRUE(waitFor([&] { return viewport.WasPainted() && !hasBorder(); }));
+    Put("BorderMask", true);
+    EXPECT_TRUE(waitFor(hasBorder));
+    Put("BorderMask", false);
+    EXPECT_TRUE(waitFor([&] { return !hasBorder(); }));
+}
+
+TEST_F(ControlTest, WithoutAWindowTheControlIsDrawn) {
+    const auto draw = [&] {
+        QImage image(200, 200, QImage::Format_RGB32);
+        image.fill(Qt::magenta);
+        QPainter painter(&image);
+        m_control->draw(painter, image.rect());
+        return image;
+    };
+    const QImage empty = draw();
+    EXPECT_EQ(empty.pixelColor(0, 100), QColor(Qt::black));
+    EXPECT_EQ(empty.pixelColor(100, 100), QColor(Qt::magenta));
+
+    Open();
+    runEvents(500);
+    m_control->deactivate();
+    const QImage picture = draw();
+    // Wider than high: fills the width, and lies in the middle.
+    EXPECT_EQ(picture.pixelColor(100, 2), QColor(Qt::magenta));
+    EXPECT_EQ(picture.pixelColor(100, 197), QColor(Qt::magenta));
+    EXPECT_NE(picture.pixelColor(1, 100), QColor(Qt::magenta));
+    EXPECT_NE(picture.pixelColor(198, 100), QColor(Qt::magenta));
+}
+
+TEST_F(ControlTest, APageOfPropertiesWritesWhatTheUserChanges) {
+    Open();
+    m_events.clear();
+    const platform::ClassFactory* factory = nullptr;
+    CtrellaneEmbeddedApp::GetModule().getClassObject(CtrellaneEmbeddedApp::s_generalPageId,
+                                                     &factory);
+    const auto page = std::dynamic_pointer_cast<platform::PropertyPage>(factory->create());
+    QWidget sheet;
+    QWidget* const fields = page->open(m_control, &sheet);
+    EXPECT_EQ(page->title(), "General");
+    fields->findChild<QCheckBox*>("GroundGrid")->click();
+    auto* const modes = fields->findChild<QComboBox*>("RenderMode");
+    modes->setCurrentText("Line");
+    EXPECT_FALSE(Get("GroundGrid").toBool());
+    EXPECT_EQ(page->apply(), platform::Status::Ok);
+    EXPECT_TRUE(Get("GroundGrid").toBool());
+    EXPECT_EQ(Get("RenderMode").toInt(), 6);
+    // The document wasn't opened again.
+    runEvents(100);
+    EXPECT_EQ(std::ranges::count(m_events, 113, [](const auto& event) { return event.first; }), 0);
+}
