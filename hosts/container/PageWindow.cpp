@@ -1,0 +1,117 @@
+#include "PageWindow.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QFileInfo>
+#include <QMenuBar>
+#include <QTextStream>
+#include <QTimer>
+#include <QVBoxLayout>
+
+PageWindow::PageWindow(const QString& path) : m_path(QFileInfo(path).absoluteFilePath()) {}
+
+PageWindow::~PageWindow() {
+    // Scripts hear of nothing that happens while the controls go.
+    m_scripts.reset();
+    m_holders.clear();
+}
+
+QString PageWindow::open() {
+    if (const QString failure = m_page.load(m_path); !failure.isEmpty()) return failure;
+    setWindowTitle(m_page.title + "[*]");
+    auto* const body = new QWidget;
+    auto* const layout = new QVBoxLayout(body);
+    setCentralWidget(body);
+    setBackColor(m_page.color.name());
+    m_scripts = std::make_unique<Scripts>(*this);
+    const QUrl base = m_page.base.isEmpty() ? QUrl::fromLocalFile(m_path) : m_page.base;
+    for (const Page::Object& object : m_page.objects) {
+        auto& holder =
+            m_holders.emplace_back(std::make_unique<ControlHolder>(m_page, base, object));
+        holder->modified = [this] { setWindowModified(true); };
+        layout->addWidget(holder.get());
+        if (holder->control()) m_scripts->add(object.id, holder->control());
+    }
+    addMenus();
+    show();
+    for (const auto& holder : m_holders)
+        holder->setActive(true);
+    for (const QString& script : m_page.scripts)
+        m_scripts->run(script);
+    return {};
+}
+
+void PageWindow::addMenus() {
+    QMenu* const file = menuBar()->addMenu("&File");
+    file->addAction("&Save", QKeySequence::Save, this, [this] { save(m_path); });
+    file->addAction("Save &As...", this, [this] {
+        if (const QString path = QFileDialog::getSaveFileName(this, {}, m_path); !path.isEmpty())
+            save(path);
+    });
+    file->addAction("&Quit", QKeySequence::Quit, this, &QWidget::close);
+    QMenu* const controls = menuBar()->addMenu("&Controls");
+    for (const auto& holder : m_holders) {
+        const QString id = holder->id();
+        QMenu* const menu = controls->addMenu(id);
+        menu->addAction("&Properties...", this, [this, id] { showProperties(id); });
+        QAction* const active = menu->addAction("&Active");
+        active->setCheckable(true);
+        active->setChecked(true);
+        connect(active, &QAction::toggled, this, [this, id](bool on) { setActive(id, on); });
+    }
+}
+
+ControlHolder* PageWindow::find(const QString& id) const {
+    for (const auto& holder : m_holders)
+        if (holder->id() == id) return holder.get();
+    return nullptr;
+}
+
+void PageWindow::setActive(const QString& id, bool active) {
+    if (ControlHolder* const holder = find(id)) holder->setActive(active);
+}
+
+void PageWindow::freezeEvents(const QString& id, bool frozen) {
+    if (ControlHolder* const holder = find(id)) holder->setEventsFrozen(frozen);
+}
+
+void PageWindow::setBackColor(const QString& color) {
+    m_page.color = QColor(color);
+    if (m_page.color.isValid()) {
+        QPalette colors = palette();
+        colors.setColor(QPalette::Window, m_page.color);
+        centralWidget()->setPalette(colors);
+        centralWidget()->setAutoFillBackground(true);
+    }
+    for (const auto& holder : m_holders)
+        holder->setBackColor(m_page.color);
+}
+
+void PageWindow::showProperties(const QString& id) {
+    if (ControlHolder* const holder = find(id)) holder->showPropertyPages();
+}
+
+bool PageWindow::save(const QString& path) {
+    m_page.objects.clear();
+    for (const auto& holder : m_holders)
+        m_page.objects.push_back(holder->save());
+    const bool saved = m_page.save(path);
+    setWindowModified(!saved);
+    return saved;
+}
+
+void PageWindow::remove(const QString& id) {
+    std::erase_if(m_holders, [&id](const auto& holder) { return holder->id() == id; });
+}
+
+void PageWindow::after(int milliseconds, const QJSValue& function) {
+    QTimer::singleShot(milliseconds, this, [function] { reportScriptError(function.call()); });
+}
+
+void PageWindow::closeDialog() {
+    if (QWidget* const dialog = QApplication::activeModalWidget()) dialog->close();
+}
+
+void PageWindow::print(const QString& text) { QTextStream(stdout) << text << Qt::endl; }
+
+void PageWindow::quit() { QTimer::singleShot(0, this, &QWidget::close); }

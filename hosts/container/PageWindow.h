@@ -1,0 +1,46 @@
+#pragma once
+
+#include "ControlHolder.h"
+#include "Scripts.h"
+
+#include <QJSValue>
+#include <QMainWindow>
+
+#include <memory>
+#include <vector>
+
+/// Shows a page. Scripts know it as `page`.
+class PageWindow : public QMainWindow {
+    Q_OBJECT
+
+public:
+    explicit PageWindow(const QString& path);
+    ~PageWindow() override;
+
+    /// Empty, or why the page can't be shown.
+    QString open();
+
+    /// A control without a window is drawn.
+    Q_INVOKABLE void setActive(const QString& id, bool active);
+    Q_INVOKABLE void freezeEvents(const QString& id, bool frozen);
+    Q_INVOKABLE void setBackColor(const QString& color);
+    Q_INVOKABLE void showProperties(const QString& id);
+    /// With the present settings of the controls.
+    Q_INVOKABLE bool save(const QString& path);
+    Q_INVOKABLE void remove(const QString& id);
+    /// Calls the function once, so many milliseconds from now.
+    Q_INVOKABLE void after(int milliseconds, const QJSValue& function);
+    /// The one that waits for the user, if there is one.
+    Q_INVOKABLE void closeDialog();
+    Q_INVOKABLE void print(const QString& text);
+    Q_INVOKABLE void quit();
+
+private:
+    ControlHolder* find(const QString& id) const;
+    void addMenus();
+
+    QString m_path;
+    Page m_page;
+    std::unique_ptr<Scripts> m_scripts;
+    std::vector<std::unique_ptr<ControlHolder>> m_holders;
+};
