@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"

@@ -2,6 +2,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "platform/Xml.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
 #include <QImage>

@@ -1,6 +1,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "platform/Xml.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
 using ScriptedSettings = ScriptedDocument;

@@ -8,6 +8,7 @@
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "gui/panels/LitViewListCtrl.h"
+#include "platform/Xml.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
 namespace {
