@@ -15,6 +15,7 @@ protected:
         OpenSample();
         CLitKeyframer::SetLooping(false);
         GetCore().GetKeyframer()->SetFPS(1000);
+        GetCore().GetKeyframer()->SetInterFramesMax(30);
         m_nEnd = GetCore().GetKeyframer()->GetLastKeyTime();
     }
     void TearDown() override {

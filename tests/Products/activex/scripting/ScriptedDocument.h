@@ -2,6 +2,7 @@
 
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "gui/player/LitOGLWnd.h"
@@ -93,6 +94,7 @@ protected:
         ASSERT_TRUE(m_frame.Open(m_user.path(name)));
         m_api.SetVornic(m_frame.GetVornic());
         m_api.ObserveCore(true);
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
         ASSERT_TRUE(waitFor([this] { return m_frame.GetView()->GetViewport()->WasPainted(); }));
     }
     /// A gear motor with an animation, markers, annotations and views.
