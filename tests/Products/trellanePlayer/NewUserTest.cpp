@@ -156,23 +156,14 @@ protected:
                 qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
             return dialog ? dialog->findChild<QLineEdit*>("fileNameEdit") : nullptr;
         };
-        const auto isReady = [&] { return getLine() && getLine()->hasFocus(); };
-        const auto isTyped = [&] { return getLine() && getLine()->text() == path; };
         // Keys that come before the dialog has the focus are not for it.
-        for (int i = 0; i < 3 && !user.See(isTyped); ++i) {
-            if (!user.WaitUntil(isReady)) return false;
-            user.Do({"key ctrl+a"});
-            user.Type(path);
-            QThread::msleep(200);
-        }
+        if (!user.WaitUntil([&] { return getLine() && getLine()->hasFocus(); })) return false;
+        user.Type(path);
+        EXPECT_TRUE(user.WaitUntil([&] { return getLine() && getLine()->text() == path; }))
+            << user.See([&] { return getLine() ? getLine()->text() : "gone"; }).toStdString();
         user.TakePicture("open");
-        if (!user.See(isTyped)) return false;
-        // The first one may only close the list of names that begin so.
-        for (int i = 0; i < 2; ++i) {
-            user.Do({"key Return"});
-            if (user.WaitUntil([&] { return !getLine(); })) return true;
-        }
-        return false;
+        user.Do({"key Return"});
+        return user.WaitUntil([&] { return !getLine(); });
     }
     bool AnswerPassword(RealUser& user, const QString& password) {
         const bool asked = user.WaitUntil([] {
@@ -227,6 +218,9 @@ TEST_F(NewUserTest, looks_around_in_documents) {
             EXPECT_FALSE(sights.back().IsAt(sights[sights.size() - 2])) << what;
             user.TakePicture(what);
         };
+        // The keys are the view's as soon as there is a document.
+        user.Do({"key ctrl+Right"});
+        expectMove("key");
         user.Drag(center, center + QPoint(150, 60), 3);
         expectMove("orbit");
         user.Drag(center, center + QPoint(-120, 40), 2);

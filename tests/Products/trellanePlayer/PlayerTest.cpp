@@ -102,13 +102,16 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     EXPECT_GT(parts, 50u);
     EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), Sample().toStdString());
 
-    // Again from the list; the keys work from within the 3D view, which has the focus now.
+    // Again from the list; the 3D view gets the keyboard.
     GetCore().SetName("before");
     EXPECT_TRUE(GetFrame().GetCommands().Run(COMMAND_FIRST_RECENT_FILE));
     ASSERT_TRUE(waitFor([&] { return GetCore().GetName() != "before"; }));
     ASSERT_TRUE(WaitForDocument());
     EXPECT_EQ(CountActors(), parts);
-    ASSERT_EQ(QGuiApplication::focusWindow()->surfaceType(), QSurface::OpenGLSurface);
+    ASSERT_TRUE(waitFor([] {
+        const QWindow* const focus = QGuiApplication::focusWindow();
+        return focus && focus->surfaceType() == QSurface::OpenGLSurface;
+    }));
 
     // Dropped on the 3D view: only the first one.
     QMimeData files;

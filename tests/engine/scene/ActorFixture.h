@@ -83,8 +83,9 @@ protected:
         return geode;
     }
 
-    LitRef<PlainPart> MakePart(const sglRef<sglGeode>& geode, CLitAssyGroup* parent = nullptr) {
-        const auto actor = LitMake<PlainPart>(m_core.get());
+    template <class Part = PlainPart>
+    LitRef<Part> MakePart(const sglRef<sglGeode>& geode, CLitAssyGroup* parent = nullptr) {
+        const auto actor = LitMake<Part>(m_core.get());
         actor->SetName(QStringLiteral("P%1").arg(++m_nParts));
         actor->SetGeode(geode.get());
         (parent ? parent : &GetRoot())->AddChild(actor.get());

@@ -26,8 +26,6 @@
 #include "platform/Xml.h"
 #include "tests/support/ScriptedPrompts.h"
 
-#include <QElapsedTimer>
-
 namespace {
 
 struct Warnings : CFennixGUIServices {
@@ -46,6 +44,16 @@ struct TreeNews : CLitIObsAssy {
     }
     int m_nCount = 0;
     std::set<CLitAssyGroup*> m_groups;
+};
+
+/// Counts how often somebody looks what a part is.
+struct WatchedPart : PlainPart {
+    using PlainPart::PlainPart;
+    CLitActor* AsActor() override {
+        ++s_nLooks;
+        return this;
+    }
+    static inline std::size_t s_nLooks = 0;
 };
 
 class LitAssemblyCommandsTest : public ActorFixture {
@@ -157,33 +165,32 @@ TEST_F(LitAssemblyCommandsTest, WhatWasRemovedComesBackExactly) {
     }
 }
 
-TEST_F(LitAssemblyCommandsTest, TenThousandPartsGoAndComeBackAtOnce) {
+TEST_F(LitAssemblyCommandsTest, TenThousandPartsGoAndComeBackWithoutASearchForEach) {
     const auto group = MakeGroup("G");
     std::vector<CLitAssyNode*> parts;
     const auto geode = MakeGeode({MakeTriangle()});
     for (int i = 0; i < 10000; ++i)
-        parts.push_back(MakePart(MakeGeode({geode->getGeometry(0)}), group.get()).get());
+        parts.push_back(
+            MakePart<WatchedPart>(MakeGeode({geode->getGeometry(0)}), group.get()).get());
     GetRoot().PublishChanges();
     LitValue<CLitSelection> selection;
     *selection += CLitSelection::ObjectList(parts.begin(), parts.end());
     m_core->GetSelectionManager()->SetSelection(*selection);
     const QString before = ChildNames(*group);
 
-    QElapsedTimer clock;
-    const auto expectFast = [&](const char* step, const auto& run) {
-        clock.start();
+    const auto expectFew = [&](const char* step, const auto& run) {
+        WatchedPart::s_nLooks = 0;
         run();
-        RecordProperty(step, std::to_string(clock.elapsed()));
-        EXPECT_LT(clock.elapsed(), 1000) << step;
+        EXPECT_LT(WatchedPart::s_nLooks, 100 * parts.size()) << step;
     };
     const auto remove = LitMake<CLitCmdChangeActors>(m_core.get());
-    expectFast("list", [&] { remove->RemoveActors(parts); });
-    expectFast("remove", [&] { GetHistory().PushCommand(remove); });
+    expectFew("list", [&] { remove->RemoveActors(parts); });
+    expectFew("remove", [&] { GetHistory().PushCommand(remove); });
     EXPECT_FALSE(group->HasChildren());
-    expectFast("undo", [&] { GetHistory().Undo(); });
+    expectFew("undo", [&] { GetHistory().Undo(); });
     EXPECT_EQ(ChildNames(*group), before);
     EXPECT_EQ(GetSelection().GetCount(), parts.size());
-    expectFast("redo", [&] { GetHistory().Redo(); });
+    expectFew("redo", [&] { GetHistory().Redo(); });
 }
 
 TEST_F(LitAssemblyCommandsTest, DeletingHidesWhatHasToStay) {

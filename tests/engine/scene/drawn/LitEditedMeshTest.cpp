@@ -2,8 +2,6 @@
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "tests/engine/scene/drawn/EditedDocument.h"
 
-#include <QElapsedTimer>
-
 namespace {
 
 using namespace edited;
@@ -88,19 +86,27 @@ TEST_F(LitEditedMeshTest, GeometryThatComesLateLooksAsIfItHadBeenThere) {
         EXPECT_EQ(DescribeLook(Find(*core, *part)), DescribeLook(*part));
 }
 
-TEST_F(LitEditedMeshTest, ManyInstancesTakeTheirOutlineAngleOneByOneInNoTime) {
+TEST_F(LitEditedMeshTest, ManyInstancesTakeTheirOutlineAngleWithoutASearchForEach) {
+    struct WatchedMesh : CLitActorMesh {
+        using CLitActorMesh::CLitActorMesh;
+        CLitActor* AsActor() override {
+            if (m_pLooks) ++*m_pLooks;
+            return this;
+        }
+        std::size_t* m_pLooks = nullptr;
+    };
     const auto angle = Make<CLitPropNumerical<float>>(u"Actor.Outline.Angle", 1.0f);
-    QElapsedTimer clock;
-    clock.start();
-    std::vector<LitRef<CLitActorMesh>> bolts;
+    std::size_t looks = 0;
+    std::vector<LitRef<WatchedMesh>> bolts;
     // As while a document is read.
-    while (bolts.size() < 10'000 && clock.elapsed() < 20'000) {
-        bolts.push_back(LitMake<CLitActorMesh>(m_core.get()));
+    for (int i = 0; i < 10'000; ++i) {
+        bolts.push_back(LitMake<WatchedMesh>(m_core.get()));
+        bolts.back()->m_pLooks = &looks;
         bolts.back()->SetGeode(LitCopyGeode(*m_bolt->GetGeometryGeode()).get());
         m_core->GetObjGlobalServer()->RegisterGeode(bolts.back()->GetGeometryGeode());
         bolts.back()->FindModifier(angle->GetID(), true)->Apply(angle.get());
+        ASSERT_LT(looks, 1'000'000u) << i;
     }
-    EXPECT_EQ(bolts.size(), 10'000u);
     EXPECT_EQ(m_twin->GetOutlineAngle(), 1);
 }
 

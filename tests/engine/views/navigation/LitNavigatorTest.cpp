@@ -7,7 +7,10 @@
 #include <QProcess>
 #include <QScopeGuard>
 
+#include <atomic>
+#include <limits>
 #include <random>
+#include <thread>
 
 namespace {
 
@@ -294,25 +297,32 @@ TEST_F(LitNavigatorTest, ARectangleFillsTheView) {
 // Whoever goes on working finds the camera where it was sent.
 TEST_F(LitNavigatorTest, MovesSmoothlyAndNotInTheWay) {
     GetNavigator().LookAlong({1, 0, 0}, 1);
-    GetManager().SetCameraSmoothTime(300);
-    QElapsedTimer time;
-    time.start();
-    const int frames = m_viewport->GetFrameCount();
+    GetManager().SetCameraSmoothTime(1);
     GetNavigator().LookAlong({0, 0, -1}, 1);
-    EXPECT_GE(time.elapsed(), 290);
-    EXPECT_GT(m_viewport->GetFrameCount(), frames + 5);
     EXPECT_LT(GetCamera().GetViewDirection(true).distance({0, 0, -1}), 1e-4);
 
-    GetManager().SetCameraSmoothTime(20000);
-    time.start();
+    // For days, unless somebody clicks, which happens once it moves.
+    GetManager().SetCameraSmoothTime(std::numeric_limits<std::uint32_t>::max());
+    const int first = m_viewport->GetFrameCount();
     const QPoint place = m_window.mapToGlobal(QPoint(5, 5));
-    QProcess::startDetached(
-        QStringLiteral("sh"),
-        {QStringLiteral("-c"), QStringLiteral("sleep 0.3; xdotool mousemove %1 %2 click 1")
-                                   .arg(place.x())
-                                   .arg(place.y())});
+    std::atomic<bool> arrived = false, left = false;
+    std::thread user([&] {
+        const auto waitForFrame = [&](int frame) {
+            const auto isThere = [&] { return m_viewport->GetFrameCount() >= frame; };
+            for (bool there = false; !there && !arrived;)
+                QMetaObject::invokeMethod(&m_window, isThere, Qt::BlockingQueuedConnection, &there);
+        };
+        waitForFrame(first + 5);
+        QProcess::execute("xdotool", {"mousemove", QString::number(place.x()),
+                                      QString::number(place.y()), "click", "1"});
+        left = true;
+    });
     GetNavigator().LookAlong({0, 1, 0}, 1);
-    EXPECT_LT(time.elapsed(), 5000);
+    arrived = true;
+    while (!left)
+        QCoreApplication::processEvents();
+    user.join();
+    EXPECT_GE(m_viewport->GetFrameCount(), first + 5);
     EXPECT_LT(GetCamera().GetViewDirection(true).distance({0, 1, 0}), 1e-4);
 }
 
@@ -374,7 +384,10 @@ TEST_F(LitNavigatorTest, NoFrameIsMissing) {
         for (const Qt::MouseButton button : BUTTONS)
             if (mouse.m_buttons & button) press(button);
         GetNavigator().CancelInteraction();
-        runEvents(50);
+        for (int frames = -1; frames != m_viewport->GetFrameCount();) {
+            frames = m_viewport->GetFrameCount();
+            runEvents(50);
+        }
         const auto grab = [&] {
             const QPoint place = m_window.mapToGlobal(QPoint(0, 0));
             return m_window.screen()->grabWindow(0, place.x(), place.y(), WIDTH, HEIGHT).toImage();
