@@ -1,0 +1,208 @@
+#include "tests/support/RealInput.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QDir>
+#include <QDirIterator>
+#include <QFile>
+#include <QImage>
+#include <QProcess>
+#include <QScreen>
+#include <QSet>
+#include <QTemporaryDir>
+
+#include <algorithm>
+
+namespace {
+
+/// The reader program with the sample PDF, and somebody at its mouse and keys who watches the
+/// screen.
+class ReaderTest : public ::testing::Test {
+protected:
+    void SetUp() override {
+        ASSERT_TRUE(m_folder.isValid());
+        const QDir build(QCoreApplication::applicationDirPath());
+        QFile sample(build.filePath("sample.pdf"));
+        ASSERT_TRUE(sample.open(QIODevice::ReadOnly));
+        WriteFile(PdfPath(), sample.readAll());
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("HOME", HomePath());
+        environment.remove("XDG_CACHE_HOME");
+        m_reader.setProcessEnvironment(environment);
+        m_reader.setProcessChannelMode(QProcess::ForwardedChannels);
+    }
+    void TearDown() override {
+        if (m_reader.state() != QProcess::NotRunning) m_reader.kill();
+        m_reader.waitForFinished();
+    }
+
+    QString PdfPath() const { return m_folder.filePath("manual.pdf"); }
+    QString HomePath() const { return m_folder.filePath("home"); }
+
+    static void WriteFile(const QString& path, const QByteArray& content) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    }
+    static QByteArray ReadFile(const QString& path) {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    /// Until the first page's annotation shows its grey frame.
+    void Start() {
+        m_reader.start(QCoreApplication::applicationDirPath() + "/reader", {PdfPath()});
+        ASSERT_TRUE(WaitUntil([this] { return !FindFrame(See()).isEmpty(); }));
+        m_frame = FindFrame(See());
+    }
+
+    /// Software drivers on a busy machine need their time.
+    static bool WaitUntil(const std::function<bool()>& condition) {
+        for (int attempt = 0; attempt < 6; ++attempt)
+            if (waitFor(condition)) return true;
+        return false;
+    }
+    static void Do(const QStringList& commands) {
+        for (const QString& command : commands)
+            EXPECT_EQ(QProcess::execute("xdotool", command.split(u' ')), 0) << qPrintable(command);
+    }
+    static void Click(QPoint place) {
+        Do({QString("mousemove %1 %2").arg(place.x()).arg(place.y()), "click 1"});
+    }
+    static QImage See() {
+        return QGuiApplication::primaryScreen()->grabWindow().toImage().convertToFormat(
+            QImage::Format_RGB32);
+    }
+
+    /// Where the picture of an annotation without a player is: a frame of half grey.
+    static QRect FindFrame(const QImage& screen) {
+        QRect frame;
+        for (int y = 0; y < screen.height(); ++y) {
+            const auto* line = reinterpret_cast<const QRgb*>(screen.constScanLine(y));
+            const auto* end = line + screen.width();
+            constexpr int width = 10;
+            const auto first = std::search_n(line, end, width, qRgb(128, 128, 128));
+            if (first == end) continue;
+            const auto last = std::find_end(first, end, first, first + width);
+            frame |= QRect(QPoint(int(first - line), y), QPoint(int(last - line) + width - 1, y));
+        }
+        return frame;
+    }
+    /// A shaded scene has many colours, a page and the parts of a window few.
+    static bool IsScene(const QImage& picture) {
+        QSet<QRgb> colors;
+        for (int y = 0; y < picture.height(); y += 2)
+            for (int x = 0; x < picture.width(); x += 2)
+                colors.insert(picture.pixel(x, y));
+        constexpr int many = 300;
+        return colors.size() > many;
+    }
+    bool IsPageEmpty() const {
+        const QImage page = See().copy(m_frame);
+        QImage white(page.size(), page.format());
+        white.fill(Qt::white);
+        return page == white;
+    }
+
+    /// A band from beside the annotation, which a player may cover.
+    void SelectAnnotation() {
+        const QPoint corner = m_frame.topLeft();
+        Do({"key F4", QString("mousemove %1 %2").arg(corner.x() - 20).arg(corner.y() + 30),
+            "mousedown 1", QString("mousemove %1 %2").arg(corner.x() + 30).arg(corner.y() + 60),
+            "mouseup 1"});
+    }
+
+    QTemporaryDir m_folder;
+    QProcess m_reader;
+    QRect m_frame;
+};
+
+TEST_F(ReaderTest, PlayerFollowsThePageAndGoesWithItsAnnotation) {
+    Start();
+    Click(m_frame.center());
+    ASSERT_TRUE(WaitUntil([this] { return IsScene(See().copy(m_frame)); }));
+
+    // The page moves up: the player leaves its lower edge to the page, and gains at the upper one.
+    const QPoint beside = m_frame.topLeft() - QPoint(20, 20);
+    Do({QString("mousemove %1 %2").arg(beside.x()).arg(beside.y()), "click 5"});
+    QRect left = m_frame;
+    left.setTop(m_frame.bottom() - 20);
+    ASSERT_TRUE(WaitUntil([&] {
+        const QImage screen = See();
+        const QImage edge = screen.copy(left);
+        QImage white(edge.size(), edge.format());
+        white.fill(Qt::white);
+        return edge == white && IsScene(screen.copy(m_frame));
+    }));
+    Do({"click 4"});
+
+    // On the next page there is another annotation, without a player.
+    Do({"key ctrl+Next"});
+    ASSERT_TRUE(WaitUntil([this] { return !FindFrame(See()).isEmpty(); }));
+    Do({"key ctrl+Prior"});
+    ASSERT_TRUE(WaitUntil([this] { return IsScene(See().copy(m_frame)); }));
+
+    SelectAnnotation();
+    Do({"key Delete"});
+    EXPECT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
+}
+
+TEST_F(ReaderTest, DeletedAnnotationComesBackWithTheChosenDocument) {
+    const QString document = m_folder.filePath("Pump.v2.vrk");
+    QByteArray content;
+    for (int i = 0; i < 100000; ++i)
+        content += char(i * i >> 3);
+    WriteFile(document, content);
+
+    Start();
+    const QByteArray before = ReadFile(PdfPath());
+    SelectAnnotation();
+    Do({"key Delete"});
+    ASSERT_TRUE(WaitUntil([this] { return IsPageEmpty(); }));
+    const auto undo = [&] {
+        Do({"key ctrl+z"});
+        ASSERT_TRUE(WaitUntil([this] { return !IsPageEmpty(); }));
+        Do({"type " + document, "key Return"});
+        ASSERT_TRUE(WaitUntil([this] { return FindFrame(See()) == m_frame; }));
+    };
+    undo();
+    Do({"key ctrl+shift+z"});
+    ASSERT_TRUE(WaitUntil([this] { return IsPageEmpty(); })) << "redo deletes again";
+    undo();
+
+    Do({"key ctrl+s"});
+    ASSERT_TRUE(WaitUntil([&] { return ReadFile(PdfPath()) != before; }));
+    const QByteArray saved = ReadFile(PdfPath());
+    EXPECT_EQ(saved.count(content), 1);
+    EXPECT_TRUE(saved.contains("/Filename /Pump.v2")) << "without the author's folders";
+    EXPECT_EQ(QProcess::execute("qpdf", {"--check", PdfPath()}), 0);
+    const QString picture = m_folder.filePath("page");
+    EXPECT_EQ(QProcess::execute("pdftoppm", {"-png", "-singlefile", PdfPath(), picture}), 0);
+    EXPECT_FALSE(FindFrame(QImage(picture + ".png").convertToFormat(QImage::Format_RGB32)).isNull())
+        << "other readers show the frame";
+
+    Do({"key ctrl+q"});
+    ASSERT_TRUE(m_reader.waitForFinished());
+    EXPECT_EQ(m_reader.exitCode(), 0);
+}
+
+TEST_F(ReaderTest, NamesInThePdfFileLeadToNoOtherFolder) {
+    QByteArray pdf = ReadFile(PdfPath());
+    const QByteArray name = "(gear motor, overview)";
+    ASSERT_EQ(pdf.count(name), 1);
+    WriteFile(PdfPath(), pdf.replace(name, "(../../../../escaped) "));
+
+    Start();
+    Click(m_frame.center());
+    QString found;
+    ASSERT_TRUE(WaitUntil([&] {
+        QDirIterator files(m_folder.path(), {"*escaped*.vrk"}, QDir::Files | QDir::Hidden,
+                           QDirIterator::Subdirectories);
+        // The reader's home also has hidden folders.
+        return files.hasNext() && !(found = files.next()).isEmpty();
+    }));
+    EXPECT_EQ(QFileInfo(found).path(), HomePath() + "/.cache/KavroVornic/reader");
+}
+
+} // namespace
