@@ -71,7 +71,10 @@ void CLitCtrlFrame::CreateVornic() {
 
 CLitOGLWnd* CLitCtrlFrame::CreateView() { return new CLitCtrlWnd(this); }
 
-void CLitCtrlFrame::OnDocumentOpened() { CallDoneHandlers(GetView() != nullptr); }
+void CLitCtrlFrame::OnDocumentOpened() {
+    CLitPWEmbedFrameWnd::OnDocumentOpened();
+    CallDoneHandlers(GetView() != nullptr);
+}
 
 void CLitCtrlFrame::CallDoneHandlers(bool opened) {
     for (const CLitCtrlInterface::Done& done : std::exchange(m_done, {}))

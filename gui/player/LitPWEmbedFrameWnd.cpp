@@ -17,7 +17,9 @@
 #include <QScopedValueRollback>
 #include <QThread>
 #include <QTimer>
+#include <QWindow>
 
+#include <utility>
 #include <vector>
 
 namespace {
@@ -54,6 +56,17 @@ void CLitPWEmbedFrameWnd::SetPlace(const QRect& place) {
 }
 
 void CLitPWEmbedFrameWnd::Detach() { m_embedding.reset(); }
+
+// A document never takes the keyboard from the host, but keeps what the one before it had.
+void CLitPWEmbedFrameWnd::OpenDocument(const QString& path) {
+    const QWindow* const focus = QGuiApplication::focusWindow();
+    m_bHadKeyboard = focus && platform::isInputFor(*this, *focus, QEvent(QEvent::None));
+    CLitPWFrameWnd::OpenDocument(path);
+}
+
+void CLitPWEmbedFrameWnd::OnDocumentOpened() {
+    if (std::exchange(m_bHadKeyboard, false) && GetView()) GetView()->TakeFocus();
+}
 
 void CLitPWEmbedFrameWnd::Retire() {
     Detach();

@@ -21,6 +21,7 @@ public:
     ~CLitPWEmbedFrameWnd() override;
 
     void Create() override;
+    void OpenDocument(const QString& path) override;
 
     /// Shows the frame in a window of the host, at this place in its pixels. False when there is no
     /// such window.
@@ -38,6 +39,7 @@ public:
 protected:
     /// The number of the keys' resource.
     virtual int GetAccelerators() const { return 128; }
+    void OnDocumentOpened() override;
     /// Full screen stays where the host has put the frame.
     void RestorePlacement() override {}
     bool eventFilter(QObject* object, QEvent* event) override;
@@ -52,6 +54,8 @@ private:
     void DeleteWhenIdle();
 
     std::unique_ptr<platform::Embedding> m_embedding;
+    /// The user was in the view that goes with its document.
+    bool m_bHadKeyboard = false;
     bool m_bAskingReceiver = false;
     /// The next key belongs to a text.
     bool m_bKeyIsTyped = false;

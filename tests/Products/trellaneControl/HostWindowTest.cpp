@@ -16,8 +16,8 @@ namespace {
 /// The example host in C, in a process of its own: driven by its commands and by the X server.
 class HostWindowTest : public testing::Test {
 protected:
-    /// Places in the host's window: the views of the two players, and the host's own border.
-    static constexpr QPoint FIRST{235, 245}, SECOND{725, 245}, BORDER{5, 5};
+    /// Places in the host's window: nothing and the motor in the views, and the host's border.
+    static constexpr QPoint CORNER{60, 180}, FIRST{235, 245}, SECOND{725, 245}, BORDER{5, 5};
 
     void SetUp() override {
         m_linked = m_user.path("linked.vrk");
@@ -120,12 +120,17 @@ protected:
 
 TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) {
     // Each has its own mouse and keys.
+    Send(CORNER, "click 1");
+    EXPECT_TRUE(Hears("1: 8 gain"));
+    // The linked document travels with the first, and opens in its place.
     Send(FIRST, "click 1");
+    EXPECT_TRUE(Hears("1: 0 " + m_user.path(".cache")));
     EXPECT_TRUE(Hears("1: 8 gain"));
     ASSERT_TRUE(WaitForDocument(1));
     Send(BORDER, "");
     const QImage first = Photograph(FIRST), second = Photograph(SECOND);
-    Send(FIRST, "mousedown 3 mousemove_relative 40 20 mousemove_relative 40 20 mouseup 3");
+    Send(FIRST, "mousedown 3 sleep 0.1 mousemove_relative 40 20 sleep 0.1 "
+                "mousemove_relative 40 20 sleep 0.1 mouseup 3");
     Send(BORDER, "");
     EXPECT_NE(Photograph(FIRST), first);
     EXPECT_EQ(Photograph(SECOND), second);

@@ -57,6 +57,11 @@ protected:
         ASSERT_TRUE(vrkSetFileName(GetHost(pane), m_user.path("motor.vrk").toStdWString().c_str()));
         ASSERT_TRUE(GetFrame(pane)->GetView());
     }
+    /// Keys that come sooner are still the host's.
+    bool ClickSecondView() {
+        return sendInput(m_window, {"at 570,300", "click 2"}) &&
+               waitFor([&] { return QGuiApplication::focusWindow() != m_window.windowHandle(); });
+    }
     QStringList GetSelected(int pane) {
         QStringList names;
         for (const auto& object :
@@ -89,6 +94,18 @@ TEST_F(QtHostTest, the_host_keeps_its_keys_and_its_style) {
     ASSERT_TRUE(sendInput(*m_field, {"at 20,10", "click 1", "key a", "key b", "key ctrl+t"}));
     EXPECT_TRUE(waitFor([&] { return m_nShortcuts == 1; }));
     EXPECT_EQ(m_field->text(), "ab");
+    for (int pane = 0; pane < 2; ++pane) {
+        EXPECT_TRUE(vrkSetSelection(GetHost(pane), L"Fan"));
+        EXPECT_TRUE(vrkSetSelection(GetHost(pane), L"Fan cover"));
+    }
+    ASSERT_TRUE(ClickSecondView());
+    ASSERT_TRUE(sendInput(m_window, {"key ctrl+z"}));
+    EXPECT_TRUE(waitFor([&] { return GetSelected(1) == QStringList("Fan"); }));
+    EXPECT_EQ(GetSelected(0), QStringList("Fan cover"));
+    ASSERT_TRUE(sendInput(m_window, {"key ctrl+t"}));
+    runEvents(200);
+    EXPECT_EQ(m_nShortcuts, 1);
+    EXPECT_EQ(m_field->text(), "ab");
 }
 
 TEST_F(QtHostTest, a_player_plays_on_while_the_user_works_elsewhere) {
@@ -100,7 +117,8 @@ TEST_F(QtHostTest, a_player_plays_on_while_the_user_works_elsewhere) {
         sendInput(*m_field, {"at 20,10", "click 1", "key a", "key Escape"});
         EXPECT_TRUE(waitFor([&] { return m_field->text() == "a"; }));
         runEvents(100);
-        sendInput(*GetFrame(1)->GetView(), {"at 5,300", "click 2", "key a", "key Escape"});
+        EXPECT_TRUE(ClickSecondView());
+        sendInput(m_window, {"key a", "key Escape"});
         runEvents(300);
         EXPECT_TRUE(keyframer.IsRunning());
         // The host may take the player away; it goes once nothing comes back to it.
