@@ -54,6 +54,7 @@ LitRef<CLitSceneManager> CtrellaneEmbeddedFrame::CreateSceneManager() {
 }
 
 void CtrellaneEmbeddedFrame::OnDocumentOpened() {
+    CLitPWEmbedFrameWnd::OnDocumentOpened();
     if (m_pControl) m_pControl->OnDocumentOpened();
 }
 

@@ -48,14 +48,14 @@ void CLitCtrlFrame::ResetBarFlags() {
 
 void CLitCtrlFrame::ShowBars() {
     const CLitPWProperties& settings = *m_settings;
-    ShowBar(COMMAND_STANDARD_TOOLBAR, settings.GetStandardToolbarVisibility());
-    ShowBar(COMMAND_MAIN_3D_TOOLBAR, settings.GetMain3DToolBarVisibility());
-    ShowBar(COMMAND_RENDER_TOOLBAR, settings.GetRenderToolBarVisibility());
-    ShowBar(COMMAND_VISIBILITY_TOOLBAR, settings.GetVisibilityToolBarVisibility());
-    ShowBar(COMMAND_NAVIGATE_TOOLBAR, settings.GetCameraToolBarVisibility());
-    ShowBar(COMMAND_CAMERA_VIEWS_TOOLBAR, settings.GetCameraViewToolBarVisibility());
-    ShowBar(COMMAND_TIMELINE, settings.GetTimelineBarVisibility());
-    ShowBar(COMMAND_STATUS_BAR, settings.GetStatusBarVisibility());
+    WantBar(COMMAND_STANDARD_TOOLBAR, settings.GetStandardToolbarVisibility());
+    WantBar(COMMAND_MAIN_3D_TOOLBAR, settings.GetMain3DToolBarVisibility());
+    WantBar(COMMAND_RENDER_TOOLBAR, settings.GetRenderToolBarVisibility());
+    WantBar(COMMAND_VISIBILITY_TOOLBAR, settings.GetVisibilityToolBarVisibility());
+    WantBar(COMMAND_NAVIGATE_TOOLBAR, settings.GetCameraToolBarVisibility());
+    WantBar(COMMAND_CAMERA_VIEWS_TOOLBAR, settings.GetCameraViewToolBarVisibility());
+    WantBar(COMMAND_TIMELINE, settings.GetTimelineBarVisibility());
+    WantBar(COMMAND_STATUS_BAR, settings.GetStatusBarVisibility());
 }
 
 void CLitCtrlFrame::CreateVornic() {

@@ -280,13 +280,6 @@ void CLitPWFrameWnd::SetBarWanted(int command, bool wanted) {
     if (Bar* const bar = FindBar(command)) bar->m_bWanted = wanted;
 }
 
-void CLitPWFrameWnd::ShowBar(int command, bool show) {
-    Bar* const bar = FindBar(command);
-    if (!bar) return;
-    bar->m_bWanted = show;
-    bar->m_pBar->setVisible(show);
-}
-
 void CLitPWFrameWnd::ShowTab(Tab tab, bool show) {
     m_pDiapoBar->SetTabVisible(tab, show);
     if (show) m_pDiapoBar->ActivateTab(tab);

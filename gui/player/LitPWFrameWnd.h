@@ -123,8 +123,6 @@ protected:
     bool IsInPlayback() const { return m_nPlaybacks > 0; }
     /// Which bars and panes the user wishes to see: by their commands, without showing them.
     void SetBarWanted(int command, bool wanted);
-    /// At once, whatever the document says.
-    void ShowBar(int command, bool show);
     /// Opens the document that waits; later, if something is at work.
     void OnDeferredOpen();
     /// A new core and a new view, ready to load a document.
