@@ -223,15 +223,20 @@ void CLitCuttingPlaneRenderer::DrawCaps() {
     if (FindPlanes()) DrawCapsOfPlanes();
 }
 
+void CLitCuttingPlaneRenderer::DrawMirroredCaps(const sglMatrixf& reflection) {
+    if (FindPlanes()) DrawCapsOfPlanes(reflection);
+}
+
 float CLitCuttingPlaneRenderer::GetLineScale() const {
     const LitTile* const tile = LitTile::GetCurrent();
     return m_renderer.GetDC().GetPixelRatio() * (tile ? tile->m_fLineScale : 1);
 }
 
-void CLitCuttingPlaneRenderer::DrawCapsOfPlanes() const {
+void CLitCuttingPlaneRenderer::DrawCapsOfPlanes(const sglMatrixf& placement) const {
     const LitSectionSettings& first = m_pFirst->GetSettings();
     if (!first.m_nBackAlpha && !first.m_nFrontAlpha) return;
     if (!m_renderer.SetupCameraProjection()) return;
+    glMultMatrixf(placement.data());
     const bool advanced = m_renderer.GetRC() && m_renderer.GetRC()->UsesFrameBuffers();
     LitSectionCaps::Style style{.m_bActorColors = advanced && first.m_bCappingActorColor,
                                 .m_bHatched = !m_bVectorizeCapture,

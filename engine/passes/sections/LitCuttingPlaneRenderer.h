@@ -18,6 +18,7 @@ public:
 
     void DrawCutScene(sglView& view) override;
     void DrawCaps() override;
+    void DrawMirroredCaps(const sglMatrixf& reflection) override;
 
     /// While it is on, frames show only plain caps, where what isn't cut doesn't hide them.
     void SetVectorizeCapture(bool on) { m_bVectorizeCapture = on; }
@@ -43,7 +44,7 @@ private:
     /// `count` of them.
     void LoadClipPlanes(std::size_t count, const Cutter* flipped = nullptr) const;
     void DrawFrontSpace(sglView& view, std::uint8_t alpha);
-    void DrawCapsOfPlanes() const;
+    void DrawCapsOfPlanes(const sglMatrixf& placement = {}) const;
     void DrawPlanes() const;
     float GetLineScale() const;
 

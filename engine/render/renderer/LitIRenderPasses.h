@@ -1,5 +1,7 @@
 #pragma once
 
+#include "sgl/sglMatrix.h"
+
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -67,6 +69,8 @@ public:
     virtual void DrawCutScene(sglView& view) = 0;
     /// The caps alone, for the frames that take the cheaper way.
     virtual void DrawCaps() = 0;
+    /// Those of the scene in the ground's mirror; the matrix maps the scene to its mirror image.
+    virtual void DrawMirroredCaps(const sglMatrixf& reflection) = 0;
 };
 
 /// The shadow that the scene casts on the ground.

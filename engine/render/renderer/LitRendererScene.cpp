@@ -279,6 +279,7 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
         const QScopedValueRollback<void*> data(sgl::s_pre_draw_hook_data, cut ? &*cut : nullptr);
         DrawScene(view, true);
     }
+    if (IsSceneCut()) m_sections->DrawMirroredCaps(GetReflection(normal, height));
     glDisable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
     cut.reset();
     rc->PopFrameBuffer();

@@ -48,4 +48,20 @@ inline Corners MakeTubeCorners(float outer, float inner, float length, int sides
     return corners;
 }
 
+/// A ball around the origin, in `steps` bands from pole to pole.
+inline Corners MakeBallCorners(float radius, int steps = 24) {
+    const auto at = [&](int band, int side) {
+        const double up = std::numbers::pi * band / steps, round = std::numbers::pi * side / steps;
+        return sglVec3f{float(std::sin(up) * std::cos(round)),
+                        float(std::sin(up) * std::sin(round)), float(-std::cos(up))} *
+               radius;
+    };
+    Corners corners;
+    for (int band = 0; band < steps; ++band)
+        for (int side = 0; side < 2 * steps; ++side)
+            AddQuad(corners, at(band, side), at(band, side + 1), at(band + 1, side + 1),
+                    at(band + 1, side));
+    return corners;
+}
+
 } // namespace test

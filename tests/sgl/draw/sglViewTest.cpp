@@ -209,6 +209,9 @@ TEST_F(sglViewTest, boxesThatNobodySeesAreNotDrawn) {
     sgl::s_post_draw_hook = nullptr;
     EXPECT_EQ((std::vector<void*>{&front, &shown}), drawn);
     EXPECT_EQ(kGreen, pixel(50, 90));
+    sglFrameStats stats;
+    view->getCull().getPool().accumulateStatistics(stats);
+    EXPECT_EQ(1, stats.occludedSets);
 }
 
 TEST_F(sglViewTest, anEmptyPassLeavesOpenGLAsItWas) {

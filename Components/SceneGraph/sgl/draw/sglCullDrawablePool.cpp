@@ -121,14 +121,15 @@ const sglDrawItem* sglCullDrawablePool::getFirst() const {
     return m_back.empty() ? nullptr : &m_back.front();
 }
 
-void sglCullDrawablePool::draw(sglStateCache& cache) const {
+void sglCullDrawablePool::draw(sglStateCache& cache) {
+    m_numOccluded = 0;
     const auto drawItem = [&](const sglDrawItem& item) {
         cache.apply(*item.table, *item.transform);
         cache.draw(item);
     };
     const auto drawByDistance = [&](const sglDrawItem& item) {
         if (item.table->occlusionTested && sgl::s_occlusion_test)
-            drawUnlessHidden(item, cache);
+            m_numOccluded += !drawUnlessHidden(item, cache);
         else
             drawItem(item);
     };
@@ -153,10 +154,11 @@ void sglCullDrawablePool::accumulateStatistics(sglFrameStats& stats) const {
     add(m_front);
     add(m_back);
     stats.depthSortedSets += float(m_front.size() + m_back.size());
+    stats.occludedSets += float(m_numOccluded);
 }
 
 /// Draws the box unseen, and the drawable when something of the box isn't hidden.
-void sglCullDrawablePool::drawUnlessHidden(const sglDrawItem& item, sglStateCache& cache) {
+bool sglCullDrawablePool::drawUnlessHidden(const sglDrawItem& item, sglStateCache& cache) {
     cache.apply(*item.table, *item.transform);
     cache.flush();
     GLuint query = 0;
@@ -176,4 +178,5 @@ void sglCullDrawablePool::drawUnlessHidden(const sglDrawItem& item, sglStateCach
     sgl::glGetQueryObjectuiv(query, GL_QUERY_RESULT, &samples);
     sgl::glDeleteQueries(1, &query);
     if (samples) cache.draw(item);
+    return samples;
 }

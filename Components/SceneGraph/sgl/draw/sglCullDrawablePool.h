@@ -29,8 +29,8 @@ public:
     /// The item that `draw` begins with; null when there is none.
     const sglDrawItem* getFirst() const;
     /// Sort first.
-    void draw(sglStateCache& cache) const;
-    /// Counts the items in the order of drawing.
+    void draw(sglStateCache& cache);
+    /// Counts the items in the order of drawing; call it after that.
     void accumulateStatistics(sglFrameStats& stats) const;
 
 private:
@@ -44,7 +44,8 @@ private:
     };
 
     bool isBefore(const GroupedItem& a, const GroupedItem& b) const;
-    static void drawUnlessHidden(const sglDrawItem& item, sglStateCache& cache);
+    /// Returns whether it was drawn.
+    static bool drawUnlessHidden(const sglDrawItem& item, sglStateCache& cache);
 
     std::vector<int> m_sortTypes;
     std::vector<GroupedItem> m_grouped;
@@ -52,6 +53,8 @@ private:
     std::vector<DepthItem> m_back;  ///< farthest first
     bool m_groupedSorted = true;
     bool m_depthSorted = true;
+    /// Items that the last drawing left out, because nothing of their boxes was to be seen.
+    std::size_t m_numOccluded = 0;
 };
 
 namespace sgl {

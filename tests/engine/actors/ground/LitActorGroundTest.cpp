@@ -3,9 +3,13 @@
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/passes/images/LitImageRequest.h"
+#include "engine/render/gl/LitTile.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropAction.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/actors/StageFixture.h"
 
@@ -23,6 +27,24 @@ protected:
     CLitActorGround& GetGround() { return *GetScene().GetEnvironmentActor(); }
     sglVec3f GetCenter() { return GetGround().GetDiscFrame().GetOrigin(); }
     float GetDiameter() { return GetGround().GetPlace().m_fDiameter; }
+
+    /// In a window so many times as large, with lines that are wider in proportion.
+    QImage DrawEnlarged(int scale) {
+        m_viewport->OnSize(scale * WIDTH, scale * HEIGHT);
+        LitTile tile;
+        tile.m_frustum = m_viewport->GetCamera()->GetFrustum();
+        tile.m_dNear = m_viewport->GetCamera()->GetNear();
+        tile.m_dFar = m_viewport->GetCamera()->GetFar();
+        tile.m_pixels = {0, double(scale * WIDTH), 0, double(scale * HEIGHT)};
+        tile.m_fSizeScale = tile.m_fLineScale = float(scale);
+        LitTile::SetCurrent(&tile);
+        CLitDC::GetCurrent().SetMode(LitDrawMode::LIT_TILES);
+        const QImage picture = m_viewport->ReadPicture()->ToImage();
+        CLitDC::GetCurrent().SetMode(LitDrawMode::LIT_SCREEN);
+        LitTile::SetCurrent(nullptr);
+        m_viewport->OnSize(WIDTH, HEIGHT);
+        return picture;
+    }
 
     /// White and even, eight units wide, at the origin whatever the model does.
     void MakePlainAndFixed() {
@@ -159,10 +181,19 @@ TEST_F(GroundTest, TheMirrorImageStandsAtTheMirroredPlaceAndIsCut) {
     EXPECT_TRUE(showsImage(0.6f, -0.8f) && showsImage(-0.6f, -0.8f));
     EXPECT_GT(ColorAt({0, 0, 0}).blue(), 200); // half the ground's white, half the sky
     EXPECT_FALSE(showsImage(0, 0) || showsImage(1.3f, -0.8f) || showsImage(0, -1.3f));
-    AddPlane(*m_core, {}, {1, 0, 0});
+    const auto plane = AddPlane(*m_core, {}, {1, 0, 0});
     Photograph();
     EXPECT_TRUE(showsImage(0.6f, -0.8f));
     EXPECT_FALSE(showsImage(-0.6f, -0.8f));
+
+    // Looking at the cut, its cap is seen twice.
+    ChangeValue<CLitPropColor>(*plane, u"CuttingPlane.Capping.Color", CLitColor(0, 160, 0));
+    ChangeValue<CLitPropNumerical<std::uint32_t>>(*plane, u"CuttingPlane.Hatch", 0u);
+    LookFrom({-8, 0, 4}, 4);
+    Photograph();
+    EXPECT_EQ(QColor(0, 160, 0), ColorAt({0, 0, 0.8f}));
+    const QColor mirrored = ColorAt({0, 0, -0.8f});
+    EXPECT_GT(mirrored.green(), mirrored.red() + 30);
 }
 
 TEST_F(GroundTest, TilesShowTheGroundAndShadowOfOneLargeFrame) {
@@ -170,12 +201,10 @@ TEST_F(GroundTest, TilesShowTheGroundAndShadowOfOneLargeFrame) {
     ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundShadows", true);
     ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundReflect", true);
     ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundReflect.Blur", false);
-    // Its lines would be as much wider in the tiles as the image is larger than the window.
-    ChangeValue<Flag>(GetGround(), u"Ground.Grid.Show", false);
+    ChangeValue<Real>(GetGround(), u"Ground.Grid.Scale", 0.1f);
+    ChangeValue<Real>(GetGround(), u"Ground.Grid.Alpha", 1.0f);
     LookFrom({3, -8, 4}, 3);
-    m_viewport->OnSize(4 * WIDTH, 4 * HEIGHT);
-    const QImage whole = m_viewport->ReadPicture()->ToImage();
-    m_viewport->OnSize(WIDTH, HEIGHT);
+    const QImage whole = DrawEnlarged(4);
     const QImage window = Photograph();
 
     struct : LitIImageRegion {
@@ -221,9 +250,9 @@ protected:
     }
 };
 
-TEST_P(GroundShadowTest, IsASoftDiscUnderARoundPartAndFollowsIt) {
+TEST_P(GroundShadowTest, IsASoftDiscUnderABallAndFollowsIt) {
     // High enough to leave its shadow in sight.
-    const auto part = AddSolid(*m_core, MakeTubeCorners(1, 0.01f, 0.1f), At(0, 0, 3));
+    const auto part = AddSolid(*m_core, MakeBallCorners(1), At(0, 0, 3));
     AddBlock({3, 3, -2}, {3.1f, 3.1f, -1});
     MakePlainAndFixed();
     LookFrom({0, -8, 6}, 3);
@@ -232,6 +261,9 @@ TEST_P(GroundShadowTest, IsASoftDiscUnderARoundPartAndFollowsIt) {
     EXPECT_EQ(".+##+.", ShadeAlong({-1.4f, -1, -0.6f, 0.6f, 1, 1.4f}));
     EXPECT_EQ(".#.", ShadeAlong({-1.1f, 0, 1.1f}, 0.7f));
 
+    GetManager().SetCameraSmoothTime(0);
+    const LitRef<CLitView> atRest =
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Rest", false);
     CLitLocation moved = part->GetLocalLocation();
     moved.Translate({1, 0, 0});
     ChangeValue<CLitPropLocation>(*part, u"Actor.Location", moved);
@@ -240,6 +272,9 @@ TEST_P(GroundShadowTest, IsASoftDiscUnderARoundPartAndFollowsIt) {
     EXPECT_EQ("..#", ShadeAlong({-0.5f, 0.5f, 1.5f}));
     GetManager().SetActorVisibilityMode(part.get(), LIT_MODE_HIDDEN);
     EXPECT_EQ("...", ShadeAlong({-0.5f, 0.5f, 1.5f}));
+    // Which doesn't know the plane.
+    GetManager().ApplyView(atRest);
+    EXPECT_EQ("##.", ShadeAlong({-0.5f, 0.5f, 1.5f}));
 }
 
 INSTANTIATE_TEST_SUITE_P(FrameBuffers, GroundShadowTest, testing::Bool());
