@@ -12,7 +12,10 @@ namespace {
 
 using Done = CLitCtrlInterface::Done;
 
-/// As the last player was created: calls wait for documents, and only say that they were passed on.
+/// What the last settings said; players without settings follow it.
+bool g_useGUIThread = false;
+/// Since a player was created so, and while there is any player: calls wait for documents, and only
+/// say that they were passed on.
 std::atomic<bool> g_waitsForPlayers = false;
 
 std::optional<QString> GetText(const wchar_t* text) {
@@ -27,7 +30,13 @@ QRect GetPlace(int32_t left, int32_t top, int32_t right, int32_t bottom) {
 template <class Call>
 bool Send(Call call, bool anyTime = false) {
     return CLitCtrlThread::Instance().Send(
-        [&call](CLitCtrlInterface& registry, const Done& done) { done(call(registry)); }, anyTime);
+        [&call](CLitCtrlInterface& registry, const Done& done) {
+            const bool result = call(registry);
+            // A host may also destroy its window without a word.
+            if (!registry.HasLiveInstance()) g_waitsForPlayers = false;
+            done(result);
+        },
+        anyTime);
 }
 
 template <class Call>
@@ -38,8 +47,9 @@ bool CreatePlayer(const wchar_t* settings, Call call) {
         if (text) {
             LitValue<CLitPWProperties> properties;
             if (!text->isEmpty()) properties->LoadFromXmlFile(*text);
-            g_waitsForPlayers = properties->GetUseGUIThread();
+            g_useGUIThread = properties->GetUseGUIThread();
         }
+        g_waitsForPlayers = g_useGUIThread;
         return call(registry, text);
     });
 }
@@ -62,13 +72,8 @@ bool vrkCreateGUIRect(uintptr_t host, int32_t left, int32_t top, int32_t right, 
 
 bool vrkDeleteGUI(uintptr_t host) {
     const bool waits = g_waitsForPlayers;
-    const bool deleted = Send(
-        [host](CLitCtrlInterface& registry) {
-            const bool result = registry.DeleteInstance(host);
-            if (!registry.HasLiveInstance()) g_waitsForPlayers = false;
-            return result;
-        },
-        true);
+    const bool deleted =
+        Send([host](CLitCtrlInterface& registry) { return registry.DeleteInstance(host); }, true);
     return deleted || waits;
 }
 

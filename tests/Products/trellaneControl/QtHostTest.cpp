@@ -129,6 +129,24 @@ TEST_F(QtHostTest, a_player_plays_on_while_the_user_works_elsewhere) {
     EXPECT_TRUE(vrkCreateGUI(GetHost(0), nullptr));
 }
 
+TEST_F(QtHostTest, a_callback_may_take_its_player_away) {
+    Open(0);
+    Open(1);
+    const auto remove = [](const wchar_t*, void* host) {
+        return vrkDeleteGUI(*static_cast<std::uintptr_t*>(host));
+    };
+    std::uintptr_t host = GetHost(0);
+    EXPECT_TRUE(vrkRegisterCallback(host, VRK_REMOVED_FROM_SELECTION, remove, &host));
+    EXPECT_TRUE(vrkSetSelection(host, L"Fan"));
+    EXPECT_TRUE(GetFrame(0));
+    EXPECT_TRUE(vrkSetSelection(host, L"Fan cover"));
+    EXPECT_FALSE(GetFrame(0));
+    // Nothing of the players keeps the host's program open.
+    QTimer::singleShot(0, &m_window, &QWidget::close);
+    QTimer::singleShot(20000, &m_window, [] { QCoreApplication::exit(1); });
+    EXPECT_EQ(QApplication::exec(), 0);
+}
+
 TEST_F(QtHostTest, players_lie_where_the_host_says) {
     EXPECT_FALSE(vrkSetUseGUID(GetHost(0), true));
     EXPECT_FALSE(vrkMoveWindow(GetHost(0), 0, 0, 10, 10));
@@ -137,7 +155,7 @@ TEST_F(QtHostTest, players_lie_where_the_host_says) {
     EXPECT_FALSE(vrkRefreshScene(GetHost(0), 0));
     EXPECT_FALSE(vrkCreateGUI(1, nullptr));
 
-    ASSERT_TRUE(vrkCreateGUIRect(GetHost(0), 10, 20, 110, 220, nullptr));
+    ASSERT_TRUE(vrkCreateGUIRect(GetHost(0), 10, 20, 110, 220, L"<Settings/>"));
     EXPECT_EQ(GetFrame(0)->geometry(), QRect(10, 20, 100, 200));
     EXPECT_TRUE(vrkCreateGUIRect(GetHost(0), 0, 0, 300, 300, nullptr));
     EXPECT_EQ(GetFrame(0)->geometry(), QRect(10, 20, 100, 200));
