@@ -178,8 +178,8 @@ bool useModalDialog(const std::function<void()>& open, const std::function<void(
         used = showActive(*dialog);
         runEvents();
         if (used) use(*dialog);
-        closed = !dialog || !dialog->isVisible();
-        if (!closed) dialog->QDialog::reject();
+        closed = used && waitFor([&] { return !dialog || !dialog->isVisible(); });
+        if (!closed && dialog) dialog->QDialog::reject();
     });
     watch.start(5);
     open();

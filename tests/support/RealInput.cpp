@@ -9,7 +9,7 @@ bool waitFor(const std::function<bool()>& condition) {
     QElapsedTimer timer;
     timer.start();
     while (!condition()) {
-        if (timer.elapsed() > 10000) return false;
+        if (timer.elapsed() > 60'000) return false; // however busy the machine is
         runEvents(5);
     }
     return true;

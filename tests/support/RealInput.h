@@ -8,7 +8,7 @@ class QWidget;
 
 /// Windows tested as a person meets them: real keys and clicks, sent through the X server.
 
-/// Runs the event loop until the condition holds; false after ten seconds.
+/// Runs the event loop until the condition holds; false after a minute.
 bool waitFor(const std::function<bool()>& condition);
 
 /// Runs the event loop for that long.

@@ -2,6 +2,8 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitView.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/frame/LitToolButton.h"
 #include "gui/panels/LitViewListCtrl.h"
 #include "gui/player/LitOGLWnd.h"
@@ -20,6 +22,7 @@
 #include <QMouseEvent>
 #include <QScreen>
 #include <QThread>
+#include <QWindow>
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -115,15 +118,13 @@ protected:
     Sight GetSight(RealUser& user) {
         return user.See([this] { return LookThroughCamera(); });
     }
-    /// Once the camera has come to rest.
+    /// Once the camera has come to rest, which makes its move a step to undo.
     Sight GetNewSight(RealUser& user) {
-        Sight sight = GetSight(user);
-        for (;;) {
-            QThread::msleep(400);
-            const Sight next = GetSight(user);
-            if (next.IsAt(sight)) return next;
-            sight = next;
-        }
+        EXPECT_TRUE(user.WaitUntil([this] {
+            const CLitNavigator& camera = *GetFrame().GetView()->GetViewport()->GetNavigator();
+            return !camera.IsTimedMove() && !camera.HasUnrecordedMove();
+        }));
+        return GetSight(user);
     }
     QPoint FindView(RealUser& user, QPoint fromCenter = {}) {
         return user.FindPlace(user.See([this]() -> QWidget* { return GetFrame().GetView(); }),
@@ -292,6 +293,10 @@ TEST_F(NewUserTest, sees_it_in_every_way) {
             });
             const Sight before = GetNewSight(user);
             user.DoubleClick(place);
+            EXPECT_TRUE(user.WaitUntil([&] {
+                const CLitView* const view = GetCore().GetCurrentView();
+                return view && view->GetDisplayName() == name;
+            })) << name.toStdString();
             const Sight after = GetNewSight(user);
             EXPECT_TRUE(i == 0 || !after.IsAt(before)) << name.toStdString();
             user.TakePicture("view-" + name.replace(u' ', u'-'));
@@ -333,7 +338,7 @@ TEST_F(NewUserTest, plays_the_animation_and_leaves) {
             file.move(GetFrame().geometry().topRight() - QPoint(200, -200));
             file.show();
         });
-        QThread::msleep(300);
+        ASSERT_TRUE(user.WaitUntil([&] { return file.windowHandle()->isExposed(); }));
         user.Drag(user.FindPlace(&file), FindView(user), 1);
         user.See([&] { file.hide(); });
         EXPECT_TRUE(AnswerPassword(user, "gear"));
@@ -368,6 +373,6 @@ TEST_F(NewUserTest, goes_on_after_files_that_cannot_be_opened) {
         const Sight before = GetNewSight(user);
         const QPoint center = FindView(user);
         user.Drag(center, center + QPoint(100, 0), 3);
-        EXPECT_FALSE(GetNewSight(user).IsAt(before));
+        EXPECT_TRUE(user.WaitUntil([&] { return !LookThroughCamera().IsAt(before); }));
     });
 }

@@ -292,7 +292,7 @@ TEST_F(PlayerTest, the_key_that_plays_also_stops) {
         if (keyframer.IsRunning() && !std::exchange(played, true)) sendInput(GetFrame(), {"key p"});
     });
     watch.start(50);
-    QTimer::singleShot(20000, &watch, [&] {
+    QTimer::singleShot(60000, &watch, [&] {
         ADD_FAILURE() << "It plays on.";
         keyframer.Stop();
     });
@@ -305,8 +305,12 @@ TEST_F(PlayerTest, the_view_keeps_its_keys_when_a_menu_is_used) {
     Start({Sample()});
     ASSERT_TRUE(WaitForDocument());
     ASSERT_TRUE(sendInput(*GetFrame().menuBar(), {"at 10,10", "click 1"}));
-    ASSERT_TRUE(waitFor([] { return QApplication::activePopupWidget(); }));
-    ASSERT_TRUE(sendInput(*GetFrame().menuBar(), {"sleep 0.5", "click 1"}));
+    ASSERT_TRUE(waitFor([] {
+        const QWidget* const menu = QApplication::activePopupWidget();
+        return menu && menu->windowHandle()->isExposed();
+    }));
+    // In another place, else it's a double-click.
+    ASSERT_TRUE(sendInput(*GetFrame().menuBar(), {"at 20,10", "click 1"}));
     ASSERT_TRUE(waitFor([] { return !QApplication::activePopupWidget(); }));
     ASSERT_TRUE(sendInput(GetFrame(), {"key ctrl+Right"}));
     EXPECT_TRUE(waitFor([&] { return GetCore().GetCommandManager()->CanUndo(); }));

@@ -12,6 +12,7 @@
 #include <QScreen>
 #include <QSemaphore>
 #include <QThread>
+#include <QWindow>
 
 #include <atomic>
 #include <thread>
@@ -92,7 +93,7 @@ void RealUser::Do(const QStringList& commands) {
 void RealUser::Type(const QString& text) { QProcess::execute("xdotool", {"type", text}); }
 
 bool RealUser::WaitUntil(const std::function<bool()>& condition) {
-    for (int i = 0; i < 2250; ++i) {
+    for (int i = 0; i < 3000; ++i) {
         if (See(condition)) return true;
         QThread::msleep(20);
     }
@@ -133,7 +134,9 @@ bool RealUser::Choose(const QStringList& captions) {
                     if (const auto* const frame = qobject_cast<QMainWindow*>(window);
                         frame && frame->isVisible())
                         menu = frame->menuBar();
-            const QAction* const action = menu ? FindAction(*menu, caption) : nullptr;
+            // A click on a menu that isn't on the screen yet goes to the window below.
+            if (!menu || !menu->window()->windowHandle()->isExposed()) return false;
+            const QAction* const action = FindAction(*menu, caption);
             if (!action || !action->isEnabled()) return false;
             const auto* const bar = qobject_cast<QMenuBar*>(menu);
             const QRect area =

@@ -31,7 +31,7 @@ public:
             return found;
         }
     }
-    /// False when it doesn't hold within 45 seconds.
+    /// False when it doesn't hold within a minute.
     bool WaitUntil(const std::function<bool()>& condition);
 
     /// Places are pixels of the screen.

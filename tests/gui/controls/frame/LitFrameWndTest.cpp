@@ -60,7 +60,7 @@ protected:
         QTimer timer;
         QObject::connect(&timer, &QTimer::timeout, &m_frame, [&] {
             QWidget* const popup = QApplication::activePopupWidget();
-            if (!popup || std::exchange(used, true)) return;
+            if (!popup || !popup->windowHandle()->isExposed() || std::exchange(used, true)) return;
             use(*popup);
         });
         timer.start(50);
