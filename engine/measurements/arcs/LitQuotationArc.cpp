@@ -2,12 +2,16 @@
 
 #include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 
 namespace {
 
 /// By LitArcPoint.
 constexpr QStringView ARC_POINT_KEYS[] = {u"Actor.Attach0", u"Actor.Attach1", u"Actor.Attach2",
                                           u"Actor.Attach3"};
+
+/// Two frames of an arc are the same up to this, in each coordinate.
+constexpr float SAME_PLACE = 1e-2f;
 
 const LitMeasurementRegistrar<CLitQuotationArc> s_arcRegistrar{"CLitQuotationArc"};
 
@@ -86,9 +90,40 @@ void CLitQuotationArc::SetArcPoint(LitArcPoint which, const sglVec3f& point) {
 
 void CLitQuotationArc::SetPoints(const LitArcPoints& points) {
     Drawable& drawable = *GetDrawableAs<Drawable>();
+    const std::optional<LitMeasuredArc> former = drawable.GetArc();
     drawable.SetAttachPoints(points);
-    if (drawable.GetArc()) PlaceAt(drawable.GetArc()->m_frame);
+    if (const std::optional<LitMeasuredArc>& arc = drawable.GetArc()) {
+        PlaceAt(arc->m_frame);
+        const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET);
+        if (former && start && start->IsNearTol(former->m_frame, SAME_PLACE))
+            FindAnchor(LIT_ANCHOR_TARGET)->SetWorldFrame(arc->m_frame);
+    }
     OnGeometryChanged();
+}
+
+void CLitQuotationArc::FollowAnchors() {
+    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET);
+    if (start) PlaceAt(*start);
+}
+
+void CLitQuotationArc::OnSceneEntered() {
+    CompleteAnchor();
+    CLitQuotation::OnSceneEntered();
+}
+
+void CLitQuotationArc::CompleteAnchor() {
+    const Drawable* const drawable = GetDrawableAs<Drawable>();
+    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET);
+    if (!drawable || !drawable->GetArc() || !start) return;
+    const CLitFrame& arc = drawable->GetArc()->m_frame;
+    CLitAnchor& anchor = *FindAnchor(LIT_ANCHOR_TARGET);
+    const bool isPoint = CLitFrame(anchor.GetOrigin(), {1, 0, 0}, {0, 1, 0}).IsNear(anchor);
+    const bool isTurnedOver = start->GetXAxis().equals(arc.GetXAxis(), SAME_PLACE);
+    // Else the part has moved since.
+    if (!start->GetOrigin().equals(arc.GetOrigin(), SAME_PLACE) || !(isPoint || isTurnedOver))
+        return;
+    anchor.SetWorldFrame(arc);
+    AddNeutralProperty(CLitPropAnchor::GetIDOf(LIT_ANCHOR_TARGET));
 }
 
 bool CLitQuotationArc::HasComplement() const {
@@ -100,9 +135,15 @@ void CLitQuotationArc::SetComplementary() {
     if (!HasComplement()) return;
     const LitMeasuredArc arc = *GetDrawableAs<Drawable>()->GetArc();
     const float rest = LitCircleMarks::TURN - arc.m_fSweep;
+    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET);
     ChangeValue<CLitPropVect>(ARC_POINT_KEYS[LIT_ARC_MIDDLE],
                               arc.m_frame.PointToGlobal(arc.GetPoint(-rest / 2)));
     ChangeValue<CLitPropNumerical<float>>(u"Length", rest * arc.m_fRadius);
+    if (!start) return;
+    // The other arc sets out in the opposite direction.
+    const LitRef<CLitAnchor> turned = LitClone(*FindAnchor(LIT_ANCHOR_TARGET));
+    turned->SetWorldFrame({start->GetOrigin(), start->GetXAxis(), -start->GetYAxis()});
+    ChangeProperty(LitMake<CLitPropAnchor>(*turned), false);
 }
 
 sglVec3f CLitQuotationArc::GetPositionOrigin() const {

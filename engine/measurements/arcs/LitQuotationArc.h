@@ -31,7 +31,8 @@ private:
     std::optional<LitMeasuredArc> m_arc;
 };
 
-/// The length of an arc through three points, or of a whole circle. Anchor 0 is its start.
+/// The length of an arc through three points, or of a whole circle. Anchor 0 has the arc's frame, so
+/// that the arc turns with its part.
 class CLitQuotationArc : public CLitQuotation {
 public:
     using Drawable = CLitDrawQuotationArc;
@@ -49,13 +50,18 @@ public:
 
     bool CanSnap() const override { return false; }
     void GetModifiers(CLitModifierList& list, bool all) override;
+    void OnSceneEntered() override;
 
 protected:
     const Table& GetMeasureProperties() const override;
+    void FollowAnchors() override;
     /// The middle point.
     sglVec3f GetPositionOrigin() const override;
 
 private:
     void SetPoints(const LitArcPoints& points);
+    /// Some documents have an anchor that only tells where the arc begins, or that still has the
+    /// frame of the complement.
+    void CompleteAnchor();
     bool HasComplement() const;
 };

@@ -172,11 +172,47 @@ TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircle) {
             made.FitArc({X * 100, Y * 100, {80, 60, 0}, {}});
         });
     EXPECT_EQ(arc.GetTextString(), "157.08 mm");
+    const auto expectMiddle = [&](const sglVec3f& point) {
+        Look();
+        const sglVec3f middle =
+            arc.GetWorldFrame().PointToGlobal(arc.GetDrawText()->GetMainPoint());
+        EXPECT_TRUE(middle.equals(point, 0.01f)) << middle.x << ' ' << middle.y << ' ' << middle.z;
+    };
+    const auto turnPart = [&] {
+        CLitLocation location = m_left->GetLocalLocation();
+        CLitFrame turned;
+        turned.SetFromXAndYAxes({}, Y, Z);
+        CLitFrame frame = location.GetFrame();
+        frame.ApplyMatrix(turned.GetMatrix());
+        location.SetFrame(frame, true);
+        Change<CLitPropLocation>(*m_left, u"Actor.Location", location);
+    };
+    expectMiddle({80, 60, 0});
     Change<CLitPropAction>(arc, u"Unknown", true);
     EXPECT_EQ(arc.GetTextString(), "471.24 mm");
-    EXPECT_TRUE(arc.GetWorldFrame()
-                    .PointToGlobal(arc.GetDrawText()->GetMainPoint())
-                    .equals({-70.711f, -70.711f, 0}, 0.01f));
+    expectMiddle({-70.711f, -70.711f, 0});
+
+    // The arc lies on its part, wherever that goes.
+    turnPart();
+    expectMiddle({0, -70.711f, -70.711f});
+    Change<CLitPropAction>(arc, u"Unknown", true);
+    EXPECT_EQ(arc.GetTextString(), "157.08 mm");
+    expectMiddle({0, 70.711f, 70.711f});
+    for (const sglVec3f& point :
+         {sglVec3f{0, -70.711f, -70.711f}, {-70.711f, -70.711f, 0}, {80, 60, 0}}) {
+        GetHistory().Undo();
+        expectMiddle(point);
+    }
+    EXPECT_EQ(arc.GetTextString(), "157.08 mm");
+}
+
+TEST_F(LitQuotationTest, ACentredValueGoesBackWithOneUndo) {
+    CLitQuotation& distance = AddDistance();
+    const sglVec3f place = distance.GetDrawText()->GetTextPosition();
+    Change<CLitPropAction>(distance, u"Quotation.CenterValue", true);
+    EXPECT_FALSE(distance.GetDrawText()->GetTextPosition().equals(place, 1e-3));
+    GetHistory().Undo();
+    EXPECT_TRUE(distance.GetDrawText()->GetTextPosition().equals(place, 1e-3));
 }
 
 TEST_F(LitQuotationTest, OnlyASelectedMeasurementHasTheOrangeBar) {
