@@ -1,35 +1,12 @@
 #include "engine/measurements/base/LitQuotation.h"
-#include "Fennix/property/LitPropertySet.h"
 #include "samples/sample/Workshop.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/annotations/TextFixture.h"
-
-#include <QRegularExpression>
+#include "tests/samples/PastedCopy.h"
 
 namespace {
 
-class PastedShowcaseTest : public TextFixture {
-protected:
-    /// Names of the properties whose values differ, but for those that pasting changes or
-    /// that are computed anew.
-    static std::string ListDifferences(const CLitActor& source, const CLitActor& copy) {
-        std::vector<CLitProperty*> values;
-        const LitRef<CLitPropertySet> set = source.CreatePropertySet();
-        set->GetProperties(values);
-        const QRegularExpression changed(
-            "Anchor|^Length|Text.Position|"
-            "Actor.(Name|ToolTip|Location|Prop)|Callout2D|Widget.(Top|Left|Depth)");
-        QStringList names;
-        for (const CLitProperty* const listed : values) {
-            const LitRef<CLitProperty> value = source.GetPropertyById(listed->GetID());
-            const LitRef<CLitProperty> other = copy.GetPropertyById(listed->GetID());
-            if (value && value->ShouldSave() && !value->GetName().contains(changed) &&
-                !value->IsEqual(other.get()))
-                names << value->GetName();
-        }
-        return names.join(u' ').toStdString();
-    }
-};
+class PastedShowcaseTest : public TextFixture {};
 
 } // namespace
 
@@ -55,7 +32,7 @@ TEST_F(PastedShowcaseTest, MarksAndMeasurementsArriveWithTheirSettingsAndValues)
         ASSERT_TRUE(GetSelections().Paste());
         CLitActor& copy = *GetSelections().GetSingleSelectedGroup()->AsActor();
         classes << copy.GetClassName();
-        EXPECT_EQ(ListDifferences(*source, copy), "");
+        EXPECT_EQ(ListPastedDifferences(*source, copy), "");
         EXPECT_TRUE(copy.GetWorldFrame().IsNearTol(source->GetWorldFrame(), 1e-2));
         const auto* const measured = dynamic_cast<CLitQuotation*>(source);
         if (!measured) continue;

@@ -55,7 +55,10 @@ void CLitDrawText::LayOutSymbols() {
             if (!symbol.m_drawable) symbol.m_drawable = CreateSymbolDrawable(symbol.m_nCode);
             QStringList lines = LitTextBlock::SplitLines(before);
             const QString& line = lines.back().replace(u'|', GetColumnSpacer());
-            symbol.m_center = {LitTextBlock::MeasureLine(line, GetFont()) + 0.5f,
+            // Behind other text, in the middle of its room.
+            const float middle =
+                line.isEmpty() ? 0.5f : LitTextBlock::MeasureLine(GetColumnSpacer(), GetFont()) / 2;
+            symbol.m_center = {LitTextBlock::MeasureLine(line, GetFont()) + middle,
                                float(m_block.GetLineCount() - lines.size()) + 0.35f};
             before += GetColumnSpacer();
         }

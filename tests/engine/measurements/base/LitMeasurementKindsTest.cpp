@@ -256,6 +256,56 @@ TEST_F(LitMeasurementKindsTest, ALabelIsDraggedInOneStep) {
     }
 }
 
+TEST_F(LitMeasurementKindsTest, AnAnchorIsDraggedInOneStep) {
+    for (const Kind& kind : m_kinds) {
+        CLitText& text = *Find(kind.name);
+        ShowOnly(&text);
+        const auto describe = [&text] {
+            std::vector<sglVec3f> places{text.GetWorldFrame().PointToGlobal({}),
+                                         text.GetWorldFrame().PointToGlobal({1, 0, 0}),
+                                         text.GetWorldFrame().PointToGlobal({0, 1, 0}),
+                                         text.GetDrawText()->GetTextPosition()};
+            for (const auto& [id, anchor] : text.GetAnchorMap())
+                places.push_back(anchor->GetWorldFrame().GetOrigin());
+            return std::pair(text.GetTextString(), places);
+        };
+        const auto before = describe();
+        const auto expectNothingChanged = [&](const char* after) {
+            const auto now = describe();
+            EXPECT_EQ(now.first, before.first) << after;
+            for (std::size_t i = 0; i < now.second.size(); ++i)
+                EXPECT_LT(now.second[i].distance(before.second[i]), 1e-5) << after << i;
+        };
+        for (const auto& [id, anchor] : text.GetAnchorMap()) {
+            if (!anchor->GetOwner()) continue;
+            SCOPED_TRACE(kind.name.toStdString() + ", anchor " + std::to_string(id));
+            for (const auto& [other, handle] : text.GetAnchorMap())
+                handle->m_bDraggable = other == id;
+            GetSelections().Select(&text, true);
+            Look();
+            const QPoint handle = Seen(text.FindAnchor(id)), aside = handle + QPoint(14, -18);
+            const sglVec3f place = text.FindAnchor(id)->GetWorldFrame().GetOrigin();
+            const auto moved = [&] {
+                return text.FindAnchor(id)->GetWorldFrame().GetOrigin().distance(place);
+            };
+            MoveTo(handle);
+            Press(handle);
+            MoveTo(aside);
+            EXPECT_GT(moved(), 0.05);
+            Type(Qt::Key_Escape);
+            Release(aside);
+            expectNothingChanged("Escape");
+            GetSelections().Select(&text, true);
+            Look();
+            Drag(handle, aside);
+            EXPECT_GT(moved(), 0.05);
+            GetHistory().Undo();
+            expectNothingChanged("Undo");
+        }
+        Click({5, 395});
+    }
+}
+
 TEST_F(LitMeasurementKindsTest, VectorOutputLiesOnWhatIsDrawn) {
     ShowOnly(nullptr);
     const QImage bare = Look();
