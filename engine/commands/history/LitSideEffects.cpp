@@ -68,6 +68,7 @@ const std::vector<Followers>& GetFollowers() {
             {Id("Ground.Auto.Center"), {Id("Ground.LocalLocation")}},
             {Id("Ground.Auto.Height"), {Id("Ground.LocalLocation")}},
             {Id("Ground.Auto.Size"), {Id("Ground.Diameter")}},
+            {Id("Projection.Axis"), {Id("Actor.Location")}},
             {Id("Quotation.CenterValue"), {Id("Text.CalloutAlignment"), Id("Text.Position")}},
             // Measures the rest of a circle.
             {Id("Unknown"), {Id("Actor.Attach2"), Id("Anchor.0"), Id("Length")}},

@@ -31,8 +31,8 @@ private:
     std::optional<LitMeasuredArc> m_arc;
 };
 
-/// The length of an arc through three points, or of a whole circle. Anchor 0 has the arc's frame, so
-/// that the arc turns with its part.
+/// The length of an arc through three points, or of a whole circle. Anchor 0 has the arc's frame,
+/// so that the arc turns with its part.
 class CLitQuotationArc : public CLitQuotation {
 public:
     using Drawable = CLitDrawQuotationArc;

@@ -41,6 +41,9 @@ TEST_F(LitChainAndBoxTest, AChainMeasuresInItsPlaneOrAlongAnAxis) {
     Change<CLitPropEnum>(chain, u"Projection.Axis", CLitQuotationProjected::Z_AXIS);
     EXPECT_EQ(shown(0), "0.40 mm");
     EXPECT_EQ(chain.GetProjectionAxis(), CLitQuotationProjected::Z_AXIS);
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_EQ(shown(0), "0.50 mm");
 
     chain.RemoveAnchor(chain.FindAnchor(5));
     chain.UpdateFromAnchors();
