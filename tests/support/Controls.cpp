@@ -13,7 +13,6 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QPointer>
-#include <QProcess>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScrollArea>
@@ -25,16 +24,9 @@
 
 namespace {
 
-/// Returns when the program has handled the input.
-void sendAndHandle(const QStringList& arguments) {
-    ASSERT_EQ(QProcess::execute("xdotool", arguments), 0);
-    QCursor::pos(); // a round trip to the server, whose events come first
-    runEvents(30);
-}
-
 void clickAt(const QPoint& point) {
-    sendAndHandle(
-        {"mousemove", QString::number(point.x()), QString::number(point.y()), "click", "1"});
+    EXPECT_TRUE(sendAndHandle(
+        {"mousemove", QString::number(point.x()), QString::number(point.y()), "click", "1"}));
 }
 
 template <class Widget, class Matches>
@@ -115,12 +107,12 @@ void clickOn(const QWidget& control) {
 }
 
 void pressKeys(const QString& keys) {
-    sendAndHandle(QStringList{"key", "--delay", "1"} + keys.split(u' '));
+    EXPECT_TRUE(sendAndHandle(QStringList{"key", "--delay", "1"} + keys.split(u' ')));
 }
 
 void typeText(const QString& text) {
     // The carriage return is the Return key.
-    sendAndHandle({"type", "--delay", "2", "--", QString(text).replace(u'\n', u'\r')});
+    EXPECT_TRUE(sendAndHandle({"type", "--delay", "2", "--", QString(text).replace(u'\n', u'\r')}));
 }
 
 void enterInto(QWidget& control, const QVariant& value) {

@@ -21,3 +21,9 @@ bool showActive(QWidget& window);
 /// command of xdotool, such as "click 1", "mousedown 1", "key ctrl+z" or "type abc". They arrive
 /// when the event loop runs.
 bool sendInput(const QWidget& window, const QStringList& actions);
+
+/// The commands of xdotool that these actions are.
+QStringList toCommands(const QWidget& window, const QStringList& actions);
+
+/// Sends commands of xdotool and returns when the program has handled the input.
+bool sendAndHandle(const QStringList& commands);

@@ -77,10 +77,8 @@ protected:
     }
     /// Each action arrives before the next is sent.
     void Do(const QStringList& actions) {
-        for (const QString& action : actions) {
-            ASSERT_TRUE(sendInput(Frame(), {action}));
-            runEvents();
-        }
+        for (const QString& action : actions)
+            ASSERT_TRUE(sendAndHandle(toCommands(Frame(), {action})));
     }
 
     UserFolder m_folder;
