@@ -100,6 +100,10 @@ void CurveFinder::FindEvenArcs() {
         center.reset();
     };
     for (std::size_t k = 2; k < m_points.size(); ++k) {
+        if (m_inArc[k - 2] || m_inArc[k - 1]) {
+            close(k);
+            continue;
+        }
         const Bend bend = GetBendBefore(k);
         const double chord = std::min(bend.m_dIn, bend.m_dOut), tolerance = 0.05 * chord;
         const double rounding = GetRounding(m_points[k]);
@@ -172,14 +176,15 @@ void CurveFinder::FindLines(CLitReverseEngineering::Lines& lines) const {
     }
 }
 
-void FindCurves(const sglLineStripSet& set, void (CurveFinder::*findArcs)(),
-                CLitReverseEngineering::Arcs& arcs, CLitReverseEngineering::Lines& lines,
-                double& deviation) {
+void FindCurves(const sglLineStripSet& set, bool onlyFine, CLitReverseEngineering::Arcs& arcs,
+                CLitReverseEngineering::Lines& lines, double& deviation) {
     const LitPolylines polylines = ReadPolylines(set);
     CurveFinder finder(polylines, deviation);
     polylines.ForEach([&](PointRun points) {
         finder.Begin(points);
-        (finder.*findArcs)();
+        // Rounded vertices blur the bends of a fine circle so much that only its whole shows.
+        finder.FindFineArcs();
+        if (!onlyFine) finder.FindEvenArcs();
         finder.FindLines(lines);
     });
     CLitReverseEngineering::MergeArcs(finder.m_arcs);
@@ -209,12 +214,12 @@ void CoverArc(CLitArc& arc, const CLitArc& other) {
 
 void CLitReverseEngineering::Recognize(const sglLineStripSet& polylines, Arcs& arcs, Lines& lines,
                                        double& deviation) {
-    FindCurves(polylines, &CurveFinder::FindEvenArcs, arcs, lines, deviation);
+    FindCurves(polylines, false, arcs, lines, deviation);
 }
 
 void CLitReverseEngineering::RecognizeAdvanced(const sglLineStripSet& polylines, Arcs& arcs,
                                                Lines& lines, double& deviation) {
-    FindCurves(polylines, &CurveFinder::FindFineArcs, arcs, lines, deviation);
+    FindCurves(polylines, true, arcs, lines, deviation);
 }
 
 LitRef<CLitArc> CLitReverseEngineering::FitArc(PointRun run, double& deviation) {

@@ -144,6 +144,25 @@ TEST(LitReverseEngineering, ASlotIsTwoHalfCirclesAndTwoLinesWhereverItsPolylineS
         }
 }
 
+TEST(LitReverseEngineering, AFineCircleOfRoundedVerticesIsOneCircle) {
+    constexpr float STEP = 120.0f / 65535; // as coarse as documents store a part of that size
+    for (const int corners : {24, 96, 180})
+        for (const float radius : {1.4f, 21.0f, 60.0f}) {
+            SCOPED_TRACE(testing::Message() << corners << " corners, radius " << radius);
+            LitPolylines loop{{}, {std::uint32_t(corners + 1)}};
+            for (int i = 0; i <= corners; ++i) {
+                const float angle =
+                    2 * std::numbers::pi_v<float> * float(i % corners) / float(corners);
+                loop.m_points.push_back({std::round(radius * std::cos(angle) / STEP) * STEP,
+                                         std::round(radius * std::sin(angle) / STEP) * STEP, 0});
+            }
+            const Curves found = RecognizeIn(*MakeLineStripSet(loop, {}), false);
+            ASSERT_EQ(found.m_arcs.size(), 1u);
+            EXPECT_NEAR(found.m_arcs[0]->GetRadius(), radius, radius / 1000);
+            EXPECT_NEAR(found.m_arcs[0]->GetAngle(), 2 * std::numbers::pi, 1e-3);
+        }
+}
+
 TEST(LitSilhouette, OfACubeDependsOnWhereTheEyeIs) {
     const Placing stretched = PLACINGS[2];
     const CLitFrame frame = stretched.GetFrame();
