@@ -1,4 +1,5 @@
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/Products/trellanePlayer/RealUser.h"
