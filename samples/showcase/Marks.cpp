@@ -27,7 +27,7 @@ const CLitColor MARK_RED(210, 40, 40), MARK_BLUE(30, 90, 200), MARK_GREEN(20, 14
 
 CLitFrame MarkAt(const sglVec3f& point) { return {point, {1, 0, 0}, {0, 1, 0}}; }
 
-/// With anchors at these places, on the owner or free.
+/// With anchors at these places, on the owner or free. Those of curves move with the curve.
 template <class Mark, class Drawable>
 LitRef<Mark> AddMark(CLitVornic& core, const QString& name, const std::vector<CLitFrame>& places,
                      CLitKAssyGroup* owner = nullptr) {
@@ -36,12 +36,15 @@ LitRef<Mark> AddMark(CLitVornic& core, const QString& name, const std::vector<CL
     mark->SetGeode(MakeAnnotationGeode(sglMake<Drawable>().get()).get());
     core.GetSceneManager()->GetAssyRoot()->AddChild(mark.get());
     SetValue<CLitPropString>(*mark, u"Actor.Name", name);
+    CLitModifiable* holder = owner;
+    if constexpr (std::is_base_of_v<CLitActorCurvePolyline, Mark>)
+        if (!owner) holder = mark.get();
     std::int32_t id = 0;
     for (const CLitFrame& place : places) {
         const auto anchor = LitMake<CLitAnchor3D>();
         anchor->m_nId = id++;
         anchor->m_bDraggable = true;
-        anchor->SetOwner(owner);
+        anchor->SetOwner(holder);
         anchor->SetWorldFrame(place);
         mark->AddAnchor(anchor.get());
         mark->AddNeutralProperty(CLitPropAnchor::GetIDOf(anchor->m_nId));

@@ -9,6 +9,7 @@
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitCamera.h"
@@ -27,6 +28,7 @@
 #include "sgl/state/sglDepthTest.h"
 #include "sgl/state/sglHighlight.h"
 #include "sgl/state/sglLighting.h"
+#include "sgl/state/sglLineWidth.h"
 #include "sgl/state/sglPointSize.h"
 #include "sgl/state/sglPolygonOffset.h"
 #include "sgl/state/sglPolyStyle.h"
@@ -133,8 +135,8 @@ void CLitRenderer::CreateStatelets() {
     const sglRef<sglStatelet> bothSides = sglMake<sglCullMode>(sglCullMode::eOFF);
     const sglRef<sglStatelet> unlit = sglMake<sglLighting>(false);
 
-    // Hides the lines of inner parts, which are wider on dense screens.
-    m_fStateletsRatio = GetPixelRatio();
+    // Hides the lines of inner parts, which are wider on dense screens and in large images.
+    m_fStateletsRatio = ScreenToDrawnPixels(1);
     const sglRef<sglStatelet> pulled = offset(-2 * m_fStateletsRatio, -2);
 
     m_depthStatelets = {depthOnly, pulled, bothSides, unlit};
@@ -167,8 +169,7 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
                                                   : 0.0f,
         .m_bHighlight = m_switches.m_bHighlight,
         .m_bLighting = m_bLighting && !IsUnlitMode(GetDrawnMode()),
-        .m_fPointSize =
-            m_nPolygonStyle == sglPolyStyle::ePOINT ? POINT_SIZE * GetPixelRatio() : 1.0f,
+        .m_fPointSize = m_nPolygonStyle == sglPolyStyle::ePOINT ? POINT_SIZE : 1.0f,
     };
     if (m_viewStatelets.empty() || look != m_viewLook) {
         m_viewLook = look;
@@ -182,7 +183,6 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
             add(sglMake<sglPolyBackStyle>(style));
             add(sglMake<sglPolyFrontStyle>(style));
         }
-        // Lines stay as thin as they can be: the meshes of parts are dense.
         if (look.m_fPointSize != 1) add(sglMake<sglPointSize>(look.m_fPointSize));
         if (look.m_fPolygonOffset != 0) add(sglMake<sglPolygonOffset>(look.m_fPolygonOffset, 1.0f));
         if (look.m_bHighlight) add(sglMake<sglHighlight>(true));
@@ -207,8 +207,11 @@ bool CLitRenderer::BeginView(const QSize& size, sglView& view, CLitCamera* camer
     view.setClearColor(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f, 1);
     root->addChild(&camera->GetNode());
     view.setSceneAndPlatform(scene->GetScene(), camera->GetViewPlatform());
-    if (m_fStateletsRatio != GetPixelRatio()) CreateStatelets();
+    if (m_fStateletsRatio != ScreenToDrawnPixels(1)) CreateStatelets();
     ApplyOverrideStatelets(view);
+    sgl::s_pixel_scale = ScreenToDrawnPixels(1);
+    // The meshes of parts are dense: their lines stay as thin as the screen allows.
+    if (m_nPolygonStyle == sglPolyStyle::eLINE) sgl::s_pixel_scale /= GetPixelRatio();
     if (SmoothsPolygons()) SmoothOpaqueActors(true);
     SetGlobalAmbientLight();
     CaptureCameraMatrices(camera, *m_frameMatrices);

@@ -1,6 +1,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/draw/sglCullDrawablePool.h"
 #include "sgl/draw/sglView.h"
@@ -58,10 +59,10 @@ private:
 /// Materials apply only the colour and width of their lines.
 class AsLines {
 public:
-    explicit AsLines(float pixelRatio) {
+    AsLines() {
         sglMaterial::lineColorMode = 1;
         // The surface hides the half of a line that lies on its edge.
-        sglMaterial::lineWidthFactor = 2 * pixelRatio;
+        sglMaterial::lineWidthFactor = ScreenToDrawnPixels(2);
     }
     ~AsLines() {
         sglMaterial::lineColorMode = 0;
@@ -141,7 +142,7 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
         if (mode != LIT_RENDER_SILHOUETTE) DrawView(view);
         DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
         {
-            const AsLines lines(GetPixelRatio());
+            const AsLines lines;
             DrawView(view, m_backLineStatelets);
         }
         // The depth of the surfaces themselves, for what comes after.
@@ -157,7 +158,7 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
 
 void CLitRenderer::DrawViewWithEdges(sglView& view) {
     DrawView(view, m_depthStatelets);
-    const AsLines lines(GetPixelRatio());
+    const AsLines lines;
     DrawView(view, m_backLineStatelets);
 }
 
@@ -298,7 +299,7 @@ void CLitRenderer::DrawFaintly(const Actors& meshes) const {
         CallDrawables(actor->GetDrawables());
         glDisable(GL_POLYGON_OFFSET_FILL);
         glDisable(GL_LIGHTING);
-        glLineWidth(actor->GetOutlineWidth());
+        glLineWidth(ScreenToDrawnPixels(actor->GetOutlineWidth()));
         SmoothLines();
         glColor4ub(line.m_nRed, line.m_nGreen, line.m_nBlue, alpha);
         CallDrawables(actor->SelectOutline(actor->GetOutlineMode()));

@@ -7,6 +7,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "sgl/state/sglDepthMask.h"
 #include "tests/engine/passes/PassesFixture.h"
+#include "tests/engine/viewport/EnlargedFrame.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QTemporaryDir>
@@ -39,7 +40,7 @@ protected:
         line->setStripLengths(MakeArray<std::uint32_t>({std::uint32_t(points.size())}));
         line->setVertices(MakeArray(points));
         PaintLines(*line, {255, 0, 0});
-        line->setStatelets(0, {LightingStatelet(false), LineWidthStatelet(9)});
+        line->setStatelets(0, {LightingStatelet(false), LineWidthStatelet(3)});
         return line;
     }
 
@@ -95,9 +96,7 @@ TEST_F(LitViewportImagesTest, TilesMatchOneLargeFrameAndLeaveTheWindowAsItWas) {
         CLitCamera& camera = *m_viewport->GetCamera();
         camera.SetPerspectiveMode(perspective);
         camera.SetFieldOfView(0.25, 1, 1, {});
-        m_viewport->OnSize(5 * WIDTH, 5 * HEIGHT);
-        const QImage whole = m_viewport->ReadPicture()->ToImage();
-        m_viewport->OnSize(WIDTH, HEIGHT);
+        const QImage whole = test::DrawEnlarged(*m_viewport, 5);
         const QImage window = Redraw();
 
         const QImage tiled = Capture(5 * WIDTH);

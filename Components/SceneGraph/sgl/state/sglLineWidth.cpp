@@ -2,6 +2,8 @@
 
 #include <GL/gl.h>
 
+float sgl::s_pixel_scale = 1;
+
 sglLineWidth::sglLineWidth(float width) : sglStatelet(sglStateletType::LineWidth) {
     setWidth(width);
 }
@@ -11,7 +13,7 @@ void sglLineWidth::print(std::ostream& stream, const std::string& indent) const 
     stream << indent << "line width = " << m_width << '\n';
 }
 
-void sglLineWidth::apply(sglStateCache&) const { glLineWidth(m_width); }
+void sglLineWidth::apply(sglStateCache&) const { glLineWidth(m_width * sgl::s_pixel_scale); }
 
 void sglLineWidth::setWidth(float width) {
     m_width = width > 0 ? width : 1;

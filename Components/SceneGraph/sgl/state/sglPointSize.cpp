@@ -1,5 +1,7 @@
 #include "sgl/state/sglPointSize.h"
 
+#include "sgl/state/sglLineWidth.h"
+
 #include <GL/gl.h>
 
 sglPointSize::sglPointSize(float size) : sglStatelet(sglStateletType::PointSize) { setSize(size); }
@@ -9,7 +11,7 @@ void sglPointSize::print(std::ostream& stream, const std::string& indent) const 
     stream << indent << "point size = " << m_size << '\n';
 }
 
-void sglPointSize::apply(sglStateCache&) const { glPointSize(m_size); }
+void sglPointSize::apply(sglStateCache&) const { glPointSize(m_size * sgl::s_pixel_scale); }
 
 void sglPointSize::setSize(float size) {
     m_size = size > 0 ? size : 1;

@@ -3,7 +3,6 @@
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/passes/images/LitImageRequest.h"
-#include "engine/render/gl/LitTile.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/views/LitView.h"
@@ -12,6 +11,7 @@
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropString.h"
 #include "tests/engine/actors/StageFixture.h"
+#include "tests/engine/viewport/EnlargedFrame.h"
 
 namespace {
 
@@ -27,24 +27,6 @@ protected:
     CLitActorGround& GetGround() { return *GetScene().GetEnvironmentActor(); }
     sglVec3f GetCenter() { return GetGround().GetDiscFrame().GetOrigin(); }
     float GetDiameter() { return GetGround().GetPlace().m_fDiameter; }
-
-    /// In a window so many times as large, with lines that are wider in proportion.
-    QImage DrawEnlarged(int scale) {
-        m_viewport->OnSize(scale * WIDTH, scale * HEIGHT);
-        LitTile tile;
-        tile.m_frustum = m_viewport->GetCamera()->GetFrustum();
-        tile.m_dNear = m_viewport->GetCamera()->GetNear();
-        tile.m_dFar = m_viewport->GetCamera()->GetFar();
-        tile.m_pixels = {0, double(scale * WIDTH), 0, double(scale * HEIGHT)};
-        tile.m_fSizeScale = tile.m_fLineScale = float(scale);
-        LitTile::SetCurrent(&tile);
-        CLitDC::GetCurrent().SetMode(LitDrawMode::LIT_TILES);
-        const QImage picture = m_viewport->ReadPicture()->ToImage();
-        CLitDC::GetCurrent().SetMode(LitDrawMode::LIT_SCREEN);
-        LitTile::SetCurrent(nullptr);
-        m_viewport->OnSize(WIDTH, HEIGHT);
-        return picture;
-    }
 
     /// White and even, eight units wide, at the origin whatever the model does.
     void MakePlainAndFixed() {
@@ -204,7 +186,7 @@ TEST_F(GroundTest, TilesShowTheGroundAndShadowOfOneLargeFrame) {
     ChangeValue<Real>(GetGround(), u"Ground.Grid.Scale", 0.1f);
     ChangeValue<Real>(GetGround(), u"Ground.Grid.Alpha", 1.0f);
     LookFrom({3, -8, 4}, 3);
-    const QImage whole = DrawEnlarged(4);
+    const QImage whole = DrawEnlarged(*m_viewport, 4);
     const QImage window = Photograph();
 
     struct : LitIImageRegion {
