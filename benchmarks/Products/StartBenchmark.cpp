@@ -47,12 +47,12 @@ public:
 
 private:
     static bool IsSeen() {
-        // Without the lists at the left and the bottom.
+        // Without the lists at the left and the bottom, and without a window's title.
         QScreen& screen = *QGuiApplication::primaryScreen();
         const QSize size = screen.size() / 2;
         const QImage image =
             screen
-                .grabWindow(0, size.width() * 2 / 3, size.height() / 3, size.width(), size.height())
+                .grabWindow(0, size.width() * 2 / 3, size.height() / 2, size.width(), size.height())
                 .toImage();
         int blue = 0, all = 0;
         for (int y = 0; y < image.height(); y += 8)
