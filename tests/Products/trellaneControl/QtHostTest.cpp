@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "gui/player/LitOGLWnd.h"
@@ -129,6 +130,29 @@ TEST_F(QtHostTest, a_player_plays_on_while_the_user_works_elsewhere) {
     EXPECT_TRUE(vrkCreateGUI(GetHost(0), nullptr));
 }
 
+TEST_F(QtHostTest, the_host_hears_what_becomes_of_a_part) {
+    Open(0);
+    static QStringList heard;
+    heard.clear();
+    const auto hear = [](const wchar_t* text, void* event) {
+        heard << static_cast<const char*>(event) + QString::fromWCharArray(text);
+        return true;
+    };
+    char shown[] = "shown ", hidden[] = "hidden ", ghosted[] = "ghosted ";
+    vrkRegisterCallback(GetHost(0), VRK_SHOWN, hear, shown);
+    vrkRegisterCallback(GetHost(0), VRK_HIDDEN, hear, hidden);
+    vrkRegisterCallback(GetHost(0), VRK_GHOSTED, hear, ghosted);
+    for (const int command :
+         {COMMAND_GHOST_SELECTION, COMMAND_HIDE_SELECTION, COMMAND_SHOW_SELECTION}) {
+        EXPECT_TRUE(vrkSetSelection(GetHost(0), L"Fan"));
+        EXPECT_TRUE(GetFrame(0)->GetCommands().Run(command));
+    }
+    EXPECT_EQ(heard, QStringList({"ghosted Fan", "hidden Fan", "shown Fan"}));
+    // They would outlive what they point to.
+    for (const int event : {VRK_SHOWN, VRK_HIDDEN, VRK_GHOSTED})
+        vrkRegisterCallback(GetHost(0), event, nullptr, nullptr);
+}
+
 TEST_F(QtHostTest, a_callback_may_take_its_player_away) {
     Open(0);
     Open(1);
@@ -141,6 +165,7 @@ TEST_F(QtHostTest, a_callback_may_take_its_player_away) {
     EXPECT_TRUE(GetFrame(0));
     EXPECT_TRUE(vrkSetSelection(host, L"Fan cover"));
     EXPECT_FALSE(GetFrame(0));
+    vrkRegisterCallback(host, VRK_REMOVED_FROM_SELECTION, nullptr, nullptr);
     // Nothing of the players keeps the host's program open.
     QTimer::singleShot(0, &m_window, &QWidget::close);
     QTimer::singleShot(20000, &m_window, [] { QCoreApplication::exit(1); });
