@@ -123,7 +123,10 @@ void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
     const InputScope input(*this, mouse.m_keys);
     if (state.m_stroke) FinishDrag(mouse);
     if (!std::exchange(state.m_bPressed, false)) return;
-    const auto showCursor = qScopeGuard([this] { UpdateCursor(); });
+    const auto showHover = qScopeGuard([&] {
+        if (GetViewport()) UpdateBomRowHover(*this, *GetViewport(), mouse.m_point);
+        UpdateCursor();
+    });
     const bool isClick = IsClick(mouse.m_point);
     if (state.m_manipulator) {
         if (!isClick && state.m_sincePress.elapsed() > MANIPULATOR_HOLD_TIME) FinishDrag(mouse);

@@ -190,12 +190,15 @@ LitGridSteps CLitDrawGrid::ChooseSteps(const CLitMatRender& view, const LitGridR
         while (step < size.length() / MOST_LINES)
             step *= 10;
     }
-    // Fine lines that lie only a few pixels apart on the ground would shimmer.
+    // Fine lines that lie only a few pixels apart on the ground would shimmer. The coarse ones stand
+    // in for them.
     if (m_bDiscMode) {
         constexpr float UNSEEN_PIXELS = 3, CLEAR_PIXELS = 9;
         const float pixels = std::sqrt(GetCellArea(view, center, steps.m_coarse[0] / 10));
-        const float share = (pixels - UNSEEN_PIXELS) / (CLEAR_PIXELS - UNSEEN_PIXELS);
-        steps.m_nFineAlpha = share > 0 ? int(float(steps.m_nFineAlpha) * std::min(share, 1.0f)) : 0;
+        const float share =
+            std::clamp((pixels - UNSEEN_PIXELS) / (CLEAR_PIXELS - UNSEEN_PIXELS), 0.0f, 1.0f);
+        steps.m_nFineAlpha = int(float(steps.m_nFineAlpha) * share);
+        steps.m_nCoarseAlpha = int(std::lerp(255.0f, float(steps.m_nCoarseAlpha), share));
     }
     return steps;
 }

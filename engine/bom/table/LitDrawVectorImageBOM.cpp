@@ -52,11 +52,10 @@ LitRef<CLitRasterSurfaceBase> CLitDrawVectorImageBOM::GetShapeMask() const {
     const QSize pixels =
         size.scaled(LONGER_SIDE, LONGER_SIDE, Qt::KeepAspectRatio).toSize().expandedTo({1, 1});
     const auto mask = LitMake<CLitRasterSurfaceBase>(pixels.width(), pixels.height(), 8);
-    mask->FillRect(0, 0, pixels.width(), pixels.height(), 0);
     for (const QRectF& block : GetBlocks({{}, QSizeF(pixels)})) {
         const QRect cells = block.toRect();
-        mask->FillRect(cells.x(), pixels.height() - cells.y() - cells.height(), cells.width(),
-                       cells.height(), 255);
+        mask->FillRect(cells.x(), pixels.height() - 1 - cells.y(), cells.width(), cells.height(),
+                       255);
     }
     return mask;
 }

@@ -27,6 +27,8 @@ enum ImageText : std::int32_t {
     IMAGE_LABEL_ELLIPSE = 11038,
     IMAGE_LABEL_SHAPE = 11057,
     IMAGE_LABEL_MASK = 11060,
+    IMAGE_NAME_VECTOR_WIDGET = 10687,
+    IMAGE_NAME_VECTOR_PANEL = 10688,
     IMAGE_WORD = 11193,
     IMAGE_LABEL_USER = 11287,
     IMAGE_LABEL_AUTO = 11288,
@@ -93,6 +95,20 @@ void NameNewImage(CLitActor& image, std::int32_t text) {
     const QString number = u' ' + QString::number(selections->GetLastImageNumber() + 1);
     selections->NoteImageName(platform::text(IMAGE_WORD) + number);
     image.SetDisplayName(platform::text(text) + number);
+}
+
+void NoteImageNumber(const CLitActor& image) {
+    CLitKSelectionManager* const selections =
+        image.GetVornic() ? image.GetVornic()->GetSelectionManager() : nullptr;
+    if (!selections) return;
+    // The last one also begins the first.
+    for (const int text :
+         {IMAGE_NAME, IMAGE_NAME_VECTOR_WIDGET, IMAGE_NAME_VECTOR_PANEL, IMAGE_WORD}) {
+        const QString prefix = platform::text(text) + u' ';
+        if (image.GetDisplayName().startsWith(prefix))
+            return selections->NoteImageName(platform::text(IMAGE_WORD) + u' ' +
+                                             image.GetDisplayName().sliced(prefix.size()));
+    }
 }
 
 LitWidgetPicture* GetPicture(const CLit2dWidgetPanel& panel) {

@@ -3,8 +3,8 @@
 #include "engine/annotations/lines/LitActorRows.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/factories/LitAnnotationFactory.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
+#include "engine/paper/widgets/LitWidgetFactory.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitRasterSurfaceBase.h"
 #include "engine/render/images/LitTexture.h"
@@ -24,7 +24,7 @@
 
 namespace {
 
-const LitAnnotationRegistrar<CLitPanel, CLitDrawPanel> s_imagePanels{"CLitPanel"};
+const LitWidgetRegistrar<CLitPanel, CLitDrawPanel> s_imagePanels{"CLitPanel"};
 
 enum ImagePanelText : std::int32_t {
     IMAGE_PANEL_NAME = 11193,

@@ -3,10 +3,10 @@
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/factories/LitAnnotationFactory.h"
 #include "engine/paper/images/Lit2dWidgetImage.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/vectorimage/LitVectorImageRows.h"
+#include "engine/paper/widgets/LitWidgetFactory.h"
 #include "engine/render/images/LitRasterSurfaceBase.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitViewport.h"
@@ -21,7 +21,7 @@
 
 namespace {
 
-const LitAnnotationRegistrar<CLitVectorImage3D, CLitDrawVectorImage3D> s_vectorPanels{
+const LitWidgetRegistrar<CLitVectorImage3D, CLitDrawVectorImage3D> s_vectorPanels{
     "CLitVectorImage3D"};
 
 constexpr std::int32_t VECTOR_PANEL_NAME = 10688;

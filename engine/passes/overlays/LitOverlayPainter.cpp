@@ -91,7 +91,9 @@ LitOverlayPainter::~LitOverlayPainter() {
 void LitOverlayPainter::UseSceneDepth(Actors actors) const {
     const CLitRC& rc = *m_renderer.GetRC();
     CLitGLFrameBuffer* const scene = rc.GetFrameBuffer(LIT_BUFFER_SCENE);
-    if (scene && scene != rc.GetTopFrameBuffer())
+    const CLitGLFrameBuffer* const target = rc.GetTopFrameBuffer();
+    // The picture in the lens shows another part of the scene, with a depth of its own.
+    if (scene && scene != target && !(target && target == rc.GetFrameBuffer(LIT_BUFFER_LENS)))
         scene->CopyDepthToTarget(GetScreenArea(actors, rc.GetSize()));
 }
 

@@ -54,7 +54,10 @@ void TintHovered(const LitOverlayPainter& painter, const CLitRenderer& renderer,
         glDepthFunc(GL_GREATER);
         painter.SetLineWidth(1);
         painter.SetDashed(true);
-        painter.DrawActors(actors, WithOpacity(color, color.m_nAlpha / 4.0f));
+        // Nothing hides what lies on the sheet: it would be tinted twice.
+        LitActorList inScene = actors;
+        std::erase_if(inScene, std::mem_fn(&CLitActor::Is2dOverlay));
+        painter.DrawActors(inScene, WithOpacity(color, color.m_nAlpha / 4.0f));
         painter.DrawOutlines(actors, edgeColor);
         painter.SetDashed(false);
     }

@@ -16,6 +16,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/dialogs/LitFileDialogPreview.h"
 #include "gui/controls/frame/LitGUISettings.h"
+#include "gui/controls/lists/LitColumnTreeWnd.h"
 #include "gui/controls/sheets/LitTreePropSheet.h"
 #include "gui/pages/application/LitPageDeviceAcceleratorSettings.h"
 #include "gui/pages/document/LitPageImageQuality.h"
@@ -24,6 +25,7 @@
 #include "gui/pages/document/LitPageViewports.h"
 #include "gui/pages/document/LitPageViewportsBk.h"
 #include "gui/pages/output/LitPageImageOutput.h"
+#include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "gui/player/printing/LitDlgPrintPreview.h"
 #include "platform/PrintPrompts.h"
 #include "tests/gui/pages/GridRows.h"
@@ -31,6 +33,8 @@
 #include "tests/support/Controls.h"
 
 #include <QApplication>
+#include <QFile>
+#include <QHeaderView>
 #include <QLabel>
 #include <QPrinter>
 #include <QProcess>
@@ -208,6 +212,65 @@ TEST_F(PlayerDialogsTest, two_pages_show_the_bom_table_and_change_it_undoably) {
         GetCore().GetCommandManager()->Undo();
     EXPECT_FALSE(table.IsVisible());
     EXPECT_TRUE(table.IsFilteredOnCallouts());
+}
+
+/// The texts of each line, from the drawing that the sheet shows.
+static QStringList ReadTableRows(const CLitVectorImageBOM& table) {
+    QFile file(table.GetFilePath());
+    EXPECT_TRUE(file.open(QFile::ReadOnly));
+    const QString svg = QString::fromUtf8(file.readAll());
+    static const QRegularExpression line("<g id=\"Line.*?</g>"), text("<text[^>]*>([^<]*)<");
+    QStringList rows;
+    for (const QRegularExpressionMatch& row : line.globalMatch(svg)) {
+        QStringList cells;
+        for (const QRegularExpressionMatch& cell : text.globalMatch(row.captured()))
+            cells << cell.captured(1);
+        rows << cells.join(u'|');
+    }
+    return rows;
+}
+
+static QStringList ReadPaneRows(const CLitBOMTreeCtrl& tree) {
+    QStringList rows;
+    for (int row = 0; row < tree.model()->rowCount(); ++row) {
+        QStringList cells;
+        for (int column = 0; column < tree.model()->columnCount(); ++column)
+            cells << tree.model()->index(row, column).data().toString();
+        rows << cells.join(u'|');
+    }
+    return rows;
+}
+
+TEST_F(PlayerDialogsTest, the_bom_table_has_the_rows_of_the_bom_pane_in_its_order) {
+    ASSERT_TRUE(Run(COMMAND_BOM_TREE));
+    CLitBOMTreeCtrl* tree = nullptr;
+    for (QTreeView* const view : GetFrame().findChildren<QTreeView*>())
+        if (auto* const bom = dynamic_cast<CLitBOMTreeCtrl*>(view)) tree = bom;
+    ASSERT_TRUE(tree);
+    Use(COMMAND_DOCUMENT_PROPERTIES, [&](QWidget& dialog) {
+        CLitTreePropSheetCtrl& sheet = dynamic_cast<CLitTreePropSheet&>(dialog).GetPageCtrl();
+        sheet.SelectPage(*sheet.FindPage(LitPageKey::Advanced));
+        runEvents();
+        ToggleGridRow(*sheet.FindPage(LitPageKey::Advanced), "Widget.BOM.FilterOnVisibleCallouts");
+        Enter(dialog, LitPageKey::Viewports, CLitPageViewports::ID_BOM_TABLE, true);
+        clickOn(*FindControl(dialog, LIT_ID_OK));
+    });
+    const auto readPane = [&] {
+        EXPECT_TRUE(waitFor([&] { return tree->isVisible() && !tree->IsUpdateWanted(); }));
+        ReadView();
+        return ReadPaneRows(*tree);
+    };
+    const QStringList unsorted = readPane();
+    EXPECT_GT(unsorted.size(), 20);
+    EXPECT_EQ(ReadTableRows(*FindBomTable(&GetCore())), unsorted);
+
+    for (const int column : {0, 2}) {
+        QHeaderView& header = tree->GetColumnTreeWnd()->GetHeader(column);
+        const int x = header.sectionViewportPosition(column) + 10;
+        ASSERT_TRUE(sendInput(*header.viewport(), {QStringLiteral("at %1,8").arg(x), "click 1"}));
+        EXPECT_TRUE(waitFor([&] { return ReadPaneRows(*tree) != unsorted; }));
+        EXPECT_EQ(ReadTableRows(*FindBomTable(&GetCore())), readPane()) << column;
+    }
 }
 
 TEST_F(PlayerDialogsTest, a_mouse_button_keeps_its_new_action_over_a_restart) {

@@ -98,10 +98,30 @@ TEST_F(SheetBomTable, ARowUnderThePointerLightsItsParts) {
     EXPECT_EQ(lit.pixel(500, 120), plain.pixel(500, 120));
     EXPECT_NE(lit.pixel(RowPixel(1)), plain.pixel(RowPixel(1)));
     EXPECT_EQ(lit.pixel(RowPixel(0)), plain.pixel(RowPixel(0)));
+    // Half of the colour: the text shows through.
+    const QRectF row = Table().GetRows().at(1).m_rect;
+    const QPoint besideText = ((row.topRight() + QPointF(-0.4, 0.4)) * 2).toPoint();
+    EXPECT_NEAR(lit.pixelColor(besideText).red(), plain.pixelColor(besideText).red() / 2, 3);
     EXPECT_EQ(hover({300, 5}), Groups{});
 
     Set<CLitProp<bool>>(Table(), u"Widget.BOM.AdvancedHighlightEnabled", false);
     EXPECT_EQ(hover(RowPixel(1)), Groups{});
+}
+
+TEST_F(SheetBomTable, ASelectedTableIsTintedWhereItsCellsAre) {
+    Bom().SetSort("Actor.BomId", true);
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    const QImage plain = Look();
+    LitValue<CLitSelection> table;
+    table->Add(&Table());
+    GetSelections().Select(*table);
+    const QImage tinted = Look();
+    const QRectF last = Table().GetRows().back().m_rect;
+    const QPoint below = (QPointF(last.center().x(), last.bottom() + 2) * 2).toPoint();
+    ASSERT_LT(below.y(), 2 * Table().GetBottom() - 5);
+    for (const std::size_t row : {0, 2})
+        EXPECT_NE(tinted.pixel(RowPixel(row)), plain.pixel(RowPixel(row))) << row;
+    EXPECT_EQ(tinted.pixel(below), plain.pixel(below));
 }
 
 TEST_F(SheetBomTable, DocksToEachSideOfTheSheet) {

@@ -221,6 +221,13 @@ TEST_F(WidgetPanel, TextIsAlignedClippedAndFitted) {
     EXPECT_FALSE(panel->FindAnchor(LIT_HANDLE_TOP_LEFT)->m_bDraggable);
 }
 
+TEST_F(WidgetPanel, NewImagesAreNumberedAfterThoseOfTheFile) {
+    AddImage({20, 20, 120, 60})->SetDisplayName("Image 2D 7");
+    SaveAndReopen();
+    const auto next = CLit2dWidgetImagePaperSpace::Create(*m_viewport, {0, 0, 9, 9}, nullptr, {});
+    EXPECT_EQ(next->GetDisplayName(), "Image 2D 8");
+}
+
 TEST_F(WidgetPanel, EveryKindOfPanelSurvivesAFileAndACopy) {
     const auto part = AddMesh("Plate", 1, -0.6f);
     const auto text = AddPanel({20, 20, 120, 60}, "Paper");
