@@ -190,8 +190,8 @@ LitGridSteps CLitDrawGrid::ChooseSteps(const CLitMatRender& view, const LitGridR
         while (step < size.length() / MOST_LINES)
             step *= 10;
     }
-    // Fine lines that lie only a few pixels apart on the ground would shimmer. The coarse ones stand
-    // in for them.
+    // Fine lines that lie only a few pixels apart on the ground would shimmer. The coarse ones
+    // stand in for them.
     if (m_bDiscMode) {
         constexpr float UNSEEN_PIXELS = 3, CLEAR_PIXELS = 9;
         const float pixels = std::sqrt(GetCellArea(view, center, steps.m_coarse[0] / 10));

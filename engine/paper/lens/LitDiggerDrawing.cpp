@@ -77,12 +77,9 @@ void CLitDigger::DrawLensContent() {
     renderer.CaptureFrameMatrices();
 }
 
-// Only a frame buffer can follow the pointer without a whole frame.
 CLitSensor* CLitDigger::GetHighlightedSensor() const {
     const CLitKSelectionManager* const selections = GetViewport()->GetSelectionManager();
-    if (!selections || !selections->IsHighlightEnabled() ||
-        !GetViewport()->GetRenderContext()->UsesFrameBuffers())
-        return nullptr;
+    if (!selections || !selections->IsHighlightEnabled()) return nullptr;
     const std::vector<CLitSensor*> hovered = selections->GetHoveredSensors();
     return hovered.empty() ? nullptr : hovered.front();
 }
@@ -102,7 +99,13 @@ void CLitDigger::DrawLensOverlay() {
     if (!IsReady()) return;
     CLitRenderer& renderer = GetViewport()->GetRenderer();
     const LitCurrentDC dc(renderer.GetDC());
-    if (m_bPictureStale || m_pPictureHighlight != GetHighlightedSensor()) DrawLensContent();
+    if (m_bPictureStale || m_pPictureHighlight != GetHighlightedSensor()) {
+        // Without frame buffers the picture is taken from the window before a whole frame.
+        if (GetViewport()->GetRenderContext()->UsesFrameBuffers())
+            DrawLensContent();
+        else if (IsOnScreen())
+            GetViewport()->DrawSoon();
+    }
 
     const LitLensCircle circle = GetCircle();
     const LitLensView view = MakeView();

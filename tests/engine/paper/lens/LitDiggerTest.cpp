@@ -158,6 +158,16 @@ TEST_P(LensTest, ALensThatPeelsNothingShowsThePictureUnderItInEveryRenderMode) {
     }
 }
 
+TEST_P(LensTest, APartUnderThePointerIsLitInTheLensToo) {
+    Open(LIT_BUTTON_ZOOM);
+    Click({5, 5});
+    const QColor plain = Look().pixelColor(m_inside);
+    MoveTo(MIDDLE - QPoint(20, 20));
+    EXPECT_GT(Look().pixelColor(m_inside).green(), plain.green() + 30);
+    MoveTo({5, 5});
+    EXPECT_EQ(Look().pixelColor(m_inside), plain);
+}
+
 TEST_P(LensTest, TheCutHasARedRim) {
     m_outer->SetWorldFrame(At(0, 5, 0));
     // A green slope through all depths.
