@@ -212,8 +212,10 @@ void CtrellaneEmbeddedCtrl::ApplyAmbientBackColor() {
     if (!viewport) return;
     const QColor color = (m_pSite ? m_pSite->ambientBackColor() : std::nullopt)
                              .value_or(QApplication::palette().color(QPalette::Window));
-    viewport->GetRenderer().m_background.m_color = CLitColor(
-        std::uint8_t(color.red()), std::uint8_t(color.green()), std::uint8_t(color.blue()), 255);
+    const CLitColor background(std::uint8_t(color.red()), std::uint8_t(color.green()),
+                               std::uint8_t(color.blue()), 255);
+    viewport->GetRenderer().m_background.m_color = background;
+    viewport->SetPageColor(background);
     viewport->Redraw();
 }
 

@@ -321,6 +321,9 @@ public:
     QRect GetLetterboxRect(const QRect& client) const;
     const CLitColor& GetLetterboxColor() const { return m_letterboxColor; }
     void SetLetterboxColor(const CLitColor& color);
+    /// The background where neither the document nor a view has one: that of new documents, unless
+    /// the program around the viewport has its own.
+    void SetPageColor(const CLitColor& color) { m_pageColor = color; }
     /// @}
 
     /// While a large image is drawn tile by tile, what is measured in pixels grows by these; 1
@@ -535,6 +538,7 @@ private:
     QRectF m_paperRect{0, 0, 100, 100};
     float m_fAspectRatio = -1.0f;
     CLitColor m_letterboxColor{0, 0, 0};
+    std::optional<CLitColor> m_pageColor;
     std::function<void()> m_layOut;
     std::function<void(ViewCommand)> m_runCommand;
 

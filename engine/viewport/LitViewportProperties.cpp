@@ -679,7 +679,8 @@ void CLitViewport::SetStyleProperty(CLitPropString* style) {
 namespace {
 
 /// Where the document defaults say how a viewport looks at rest.
-LitRef<CLitProperty> MakeDefault(const CLitProperty& property) {
+LitRef<CLitProperty> MakeDefault(const CLitProperty& property,
+                                 const std::optional<CLitColor>& pageColor) {
     static const std::int32_t color = GetId(u"Viewport.Bk.Color");
     static const std::int32_t image = GetId(u"Viewport.Bk.Image.Path");
     static const std::int32_t fillMode = GetId(u"Viewport.Bk.Image.FillMode");
@@ -694,7 +695,8 @@ LitRef<CLitProperty> MakeDefault(const CLitProperty& property) {
         return LitRef<CLitProperty>(made);
     };
     if (id == color)
-        return make(std::type_identity<CLitPropColor>{}, defaults.GetViewportBkColor());
+        return make(std::type_identity<CLitPropColor>{},
+                    pageColor.value_or(defaults.GetViewportBkColor()));
     if (id == image)
         return make(std::type_identity<CLitPropPath>{}, defaults.GetViewportBkImagePath());
     if (id == fillMode)
@@ -708,7 +710,7 @@ LitRef<CLitProperty> MakeDefault(const CLitProperty& property) {
 
 void CLitViewport::ApplyNeutralValue(CLitIModifier* modifier) {
     if (!modifier || !modifier->GetProperty()) return;
-    if (const LitRef<CLitProperty> value = MakeDefault(*modifier->GetProperty()))
+    if (const LitRef<CLitProperty> value = MakeDefault(*modifier->GetProperty(), m_pageColor))
         modifier->Apply(value.get());
     else
         CLitModifiable::ApplyNeutralValue(modifier);
