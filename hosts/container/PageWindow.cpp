@@ -4,6 +4,7 @@
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QMenuBar>
+#include <QPainter>
 #include <QTextStream>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -22,7 +23,6 @@ QString PageWindow::open() {
     auto* const body = new QWidget;
     auto* const layout = new QVBoxLayout(body);
     setCentralWidget(body);
-    setBackColor(m_page.color.name());
     m_scripts = std::make_unique<Scripts>(*this);
     const QUrl base = m_page.base.isEmpty() ? QUrl::fromLocalFile(m_path) : m_page.base;
     for (const Page::Object& object : m_page.objects) {
@@ -33,11 +33,12 @@ QString PageWindow::open() {
         if (holder->control()) m_scripts->add(object.id, holder->control());
     }
     addMenus();
+    // Scripts hear of everything from the beginning, and find the controls without windows.
+    for (const QString& script : m_page.scripts)
+        m_scripts->run(script);
     show();
     for (const auto& holder : m_holders)
         holder->setActive(true);
-    for (const QString& script : m_page.scripts)
-        m_scripts->run(script);
     return {};
 }
 
@@ -77,14 +78,15 @@ void PageWindow::freezeEvents(const QString& id, bool frozen) {
 
 void PageWindow::setBackColor(const QString& color) {
     m_page.color = QColor(color);
-    if (m_page.color.isValid()) {
-        QPalette colors = palette();
-        colors.setColor(QPalette::Window, m_page.color);
-        centralWidget()->setPalette(colors);
-        centralWidget()->setAutoFillBackground(true);
-    }
+    update();
     for (const auto& holder : m_holders)
         holder->setBackColor(m_page.color);
+}
+
+// Not by the palette, which the controls would take over.
+void PageWindow::paintEvent(QPaintEvent* event) {
+    QMainWindow::paintEvent(event);
+    if (m_page.color.isValid()) QPainter(this).fillRect(rect(), m_page.color);
 }
 
 void PageWindow::showProperties(const QString& id) {

@@ -35,6 +35,9 @@ public:
     Q_INVOKABLE void print(const QString& text);
     Q_INVOKABLE void quit();
 
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
 private:
     ControlHolder* find(const QString& id) const;
     void addMenus();

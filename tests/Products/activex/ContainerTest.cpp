@@ -17,20 +17,36 @@ protected:
                   QStringList());
     }
 
-    /// The lines that the program prints. Its errors fail the test.
+    /// The lines that the program prints; at "point", the pointer goes to work on the page. Its
+    /// errors fail the test.
     static QStringList Run(const QStringList& arguments) {
         QProcess program;
         program.start(platform::programFolder() + "/container", arguments);
-        const bool ended = program.waitForFinished(120'000);
-        EXPECT_TRUE(ended && program.exitStatus() == QProcess::NormalExit);
+        QStringList lines;
+        while (program.waitForReadyRead(120'000))
+            while (program.canReadLine()) {
+                lines << QString::fromUtf8(program.readLine()).trimmed();
+                if (lines.last() == "point") UsePointer();
+            }
+        program.waitForFinished(10'000);
+        EXPECT_EQ(program.state(), QProcess::NotRunning);
+        EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
         EXPECT_EQ(program.exitCode(), 0) << program.readAllStandardError().toStdString();
-        return QString::fromUtf8(program.readAllStandardOutput()).split(u'\n', Qt::SkipEmptyParts);
+        return lines;
+    }
+    /// Points at the middle of the page and beside it, clicks there, and clicks twice.
+    static void UsePointer() {
+        const QString actions = "search --name ^page mousemove --window %1 320 300 sleep 0.5 "
+                                "mousemove --window %1 40 380 sleep 0.5 "
+                                "mousemove --window %1 320 300 sleep 0.5 click 1 sleep 1 "
+                                "click --repeat 2 --delay 50 1";
+        EXPECT_EQ(QProcess::execute("xdotool", actions.split(u' ')), 0);
     }
 
     /// A page with the control "player". Its script ends the program by `page.quit()`.
     QStringList RunPage(const QString& settings, const QString& script,
                         const QString& attributes = {}) const {
-        m_user.write("page.xml", QStringLiteral(R"(<page %1>
+        m_user.write("page.xml", QStringLiteral(R"(<page title="page" %1>
             <object id="player" classid="QM.KavroPlayerActiveXCtrl" width="600" height="400">%2
             </object><script><![CDATA[%3]]></script></page>)")
                                      .arg(attributes, settings, script)
@@ -132,6 +148,43 @@ TEST_F(ContainerTest, AScriptReachesEveryMemberByNameAndByNumber) {
             })")
                                                                       .arg(members));
     EXPECT_EQ(lines.value(lines.size() - 1), "walked") << lines.join('\n').toStdString();
+}
+
+TEST_F(ContainerTest, AScriptHearsOfWhatHappensInTheDocument) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList heard = RunPage(
+        R"(<param name="FileName" value="sample.vrk"/><param name="EventsMask" value="7"/>
+           <param name="ShowViewBar" value="false"/><param name="ShowMarkerBar" value="false"/>)",
+        R"(
+            const scope = this;
+            const awaited = new Set(("ChangeSelection GetHighlight LooseHighlight "
+                + "ChangeProperties ChangePos ChangeConfiguration AddActors RemoveActors "
+                + "PlayChangePos BeginLoadModel EndLoadModel ChangeVisibility Click DblClick "
+                + "PlayBegin PlayEnd ChangeMarker PlayChangeMarker ChangeViews").split(" "));
+            for (const name of awaited)
+                scope["player_" + name] = () => { awaited.delete(name) };
+            scope.player_EndLoadModel = () => {
+                if (awaited.delete("EndLoadModel")) page.after(100, act);
+            };
+            function act() {
+                const actors = player.GetAllActors(1);
+                player.Remove(player.CreateDummyObject(player.GetAssyRoot()));
+                player.Selection = actors;
+                player.SetVisibility(actors, 3, 0);
+                player.SetVisibility(actors, 1, 0);
+                player.TranslateInWCS(actors, 1, 0, 0);
+                player.Selection = "";
+                player.Pos = 5;
+                player.PlayMarkerSequence("Open the housing");
+                player.GoToView("Gear train");
+                player.UpdateView("first");
+                page.after(1000, usePointer);
+            }
+            function usePointer() {
+                print("point");
+                page.after(4000, () => { print(...awaited); page.quit() });
+            })");
+    EXPECT_EQ(heard, QStringList({"point", ""}));
 }
 
 TEST_F(ContainerTest, AnOldPageIsReadAndANewOneHoldsItsDocument) {
