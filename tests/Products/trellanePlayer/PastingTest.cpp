@@ -1,3 +1,4 @@
+#include "engine/annotations/text/LitText.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "samples/showcase/Showcase.h"
