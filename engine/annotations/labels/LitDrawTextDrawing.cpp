@@ -2,6 +2,7 @@
 #include "engine/annotations/labels/LitPixelGrid.h"
 #include "engine/annotations/leaders/LitTextBackgroundStyle.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/drawn/LitPaperScale.h"
@@ -22,10 +23,11 @@ sglVec4f ToFloatColor(const CLitColor& color) {
 }
 
 void DrawOutlinePoints(GLenum primitive, const std::vector<sglVec2f>& points) {
-    glBegin(primitive);
+    std::vector<sglVec3f> corners;
+    corners.reserve(points.size());
     for (const sglVec2f& point : points)
-        glVertex2fv(point.data());
-    glEnd();
+        corners.push_back({point.x, point.y, 0});
+    DrawPrimitive(primitive, corners);
 }
 
 /// In the stroke that was applied, which is `width` pixels wide.
@@ -93,8 +95,11 @@ void CLitDrawText::drawImpl(const sglTexCoordList&) {
     CLitRenderer::SmoothLines();
 
     if (m_bEnabled) PushTransform();
-    if (const std::optional<LitLabelView> view = GetScreenScale(m_vTextPosition))
+    if (const std::optional<LitLabelView> view = GetScreenScale(m_vTextPosition)) {
+        const LitPrimitiveBatch batch(IsStayOnTop() && GetDrawPass() == LIT_PASS_ORDINARY &&
+                                      !IsPicking());
         DrawContent(*view);
+    }
     if (m_bEnabled) PopTransform();
     glPopAttrib();
 }
@@ -195,6 +200,7 @@ void CLitDrawText::DrawBackground(const CLitTextBackgroundStyle& style) const {
 
 void CLitDrawText::DrawIcons(const LitLabelLayout& layout) {
     if (!GetLinkIcon()) return;
+    LitPrimitiveBatch::Flush();
     const QRectF area = m_linkIcon.GetArea(layout, layout.m_bIconLeft,
                                            GetIconSize(layout, CLitDC::GetCurrent().GetViewport()));
     if (GetDrawPass() != LIT_PASS_ORDINARY && !IsPicking()) {

@@ -2,6 +2,7 @@
 
 #include "engine/annotations/labels/LitPixelGrid.h"
 #include "engine/annotations/labels/LitTextCoverage.h"
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
 
 #include <algorithm>
 
@@ -78,6 +79,7 @@ void CLitVectorText::DrawOutline(float size) const {
 
 void CLitVectorText::DrawSmooth(float size, bool flip, float scale, const sglVec4f& color) const {
     if (IsEmpty()) return;
+    LitPrimitiveBatch::Flush();
     glPushAttrib(GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT | GL_CURRENT_BIT);
     glEnable(GL_BLEND);
     glDisable(GL_CULL_FACE);

@@ -2,6 +2,7 @@
 
 #include "engine/annotations/leaders/LitLeader.h"
 #include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitPaperScale.h"
@@ -20,12 +21,10 @@ float GetTextShare(const LitDimensionLine& line) {
 }
 
 void DrawDimensionSegments(std::span<const LitDimensionLine::Segment> segments) {
-    glBegin(GL_LINES);
-    for (const auto& [from, to] : segments) {
-        glVertex3fv(from.data());
-        glVertex3fv(to.data());
-    }
-    glEnd();
+    std::vector<sglVec3f> points;
+    for (const LitDimensionLine::Segment& segment : segments)
+        points.insert(points.end(), segment.begin(), segment.end());
+    DrawPrimitive(GL_LINES, points);
 }
 
 void StrokeDimensionSegments(std::span<const LitDimensionLine::Segment> segments, float alpha,

@@ -1,5 +1,6 @@
 #include "engine/annotations/leaders/LitLeader.h"
 #include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/scene/drawn/LitPaperScale.h"
@@ -9,13 +10,6 @@
 #include <GL/gl.h>
 
 namespace {
-
-void DrawLeaderPoints(GLenum primitive, const std::vector<sglVec3f>& points) {
-    glBegin(primitive);
-    for (const sglVec3f& point : points)
-        glVertex3fv(point.data());
-    glEnd();
-}
 
 void DrawWedge(const LitLeader& leader, const std::vector<sglVec3f>& corners) {
     const auto draw = [&](GLenum primitive, float baseAlpha, const CLitColor& tipColor) {
@@ -27,6 +21,7 @@ void DrawWedge(const LitLeader& leader, const std::vector<sglVec3f>& corners) {
         glVertex3fv(corners[2].data());
         glEnd();
     };
+    LitPrimitiveBatch::Flush();
     glShadeModel(GL_SMOOTH);
     draw(GL_TRIANGLES, leader.m_nKind == LIT_ATTACH_TOOLTIP ? leader.m_fAlpha : 0, leader.m_color);
     draw(GL_LINE_LOOP, 0, {0, 0, 0});
@@ -35,6 +30,7 @@ void DrawWedge(const LitLeader& leader, const std::vector<sglVec3f>& corners) {
 void DrawCurvedTail(const LitLeader& leader, const std::vector<sglVec3f>& outline) {
     CLitColor fill = leader.m_color;
     fill.m_nAlpha = 255;
+    LitPrimitiveBatch::Flush();
     ApplyColorGL(fill, leader.m_fAlpha);
     glBegin(GL_TRIANGLE_STRIP);
     for (std::size_t i = 0; 2 * i < outline.size(); ++i) {
@@ -43,17 +39,17 @@ void DrawCurvedTail(const LitLeader& leader, const std::vector<sglVec3f>& outlin
     }
     glEnd();
     ApplyColorGL({0, 0, 0}, leader.m_fAlpha * leader.m_fAlpha);
-    DrawLeaderPoints(GL_LINE_LOOP, outline);
+    DrawPrimitive(GL_LINE_LOOP, outline);
 }
 
 void DrawLeaderLine(const LitLeader& leader, const CLitDrawLineStyle& style,
                     const std::vector<sglVec3f>& points) {
     if (style.m_bBorder) {
         style.ApplyGL(leader.m_fAlpha);
-        DrawLeaderPoints(GL_LINE_STRIP, points);
+        DrawPrimitive(GL_LINE_STRIP, points);
     }
     style.ApplyLineGL(leader.m_fAlpha);
-    DrawLeaderPoints(GL_LINE_STRIP, points);
+    DrawPrimitive(GL_LINE_STRIP, points);
     if (leader.EndsInDot())
         DrawEndDot(leader.m_end, leader.m_fAlpha, leader.m_nKind);
     else if (style.m_nEndShape != LIT_END_NONE)

@@ -1,6 +1,7 @@
 #include "engine/annotations/lines/LitLineEnd.h"
 
 #include "engine/annotations/lines/LitDrawLineStyle.h"
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/geometry/mesh/LitFilledPolygon.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitDrawComponent.h"
@@ -139,11 +140,10 @@ void LitLineEnd::Draw() const {
     CLitFrame eye;
     const float pixel = CLitDrawComponent::ComputeScreenScaleFactor(eye, {});
     const float length = PaperToDrawnPixels(m_fSize) * pixel * eye.GetXAxis().length();
-    const auto draw = [length](GLenum primitive, const std::vector<sglVec3f>& points) {
-        glBegin(primitive);
-        for (const sglVec3f& point : points)
-            glVertex2f(point.x * length, point.y * length);
-        glEnd();
+    const auto draw = [length](GLenum primitive, std::vector<sglVec3f> points) {
+        for (sglVec3f& point : points)
+            point *= length;
+        DrawPrimitive(primitive, points);
     };
     Orient(eye, m_bFaceViewer).PushGLMatrix();
     glPushAttrib(GL_LINE_BIT | GL_POLYGON_BIT);

@@ -2,6 +2,7 @@
 
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/scene/drawn/LitPaperScale.h"
@@ -9,13 +10,6 @@
 #include <GL/gl.h>
 
 namespace {
-
-void DrawMeasurePoints(GLenum primitive, LitMeasurePainter::Points points) {
-    glBegin(primitive);
-    for (const sglVec3f& point : points)
-        glVertex3fv(point.data());
-    glEnd();
-}
 
 void SetMarkStipple(std::uint16_t pattern, std::int32_t factor) {
     if (pattern == LitMarkLook::SOLID) return glDisable(GL_LINE_STIPPLE);
@@ -50,10 +44,10 @@ void LitMeasureGLPainter::Dimension(const LitDimensionLine& line) {
 void LitMeasureGLPainter::Stroke(Points points, float) {
     if (m_style->m_bBorder) {
         m_style->ApplyGL(m_layout.m_fAlpha);
-        DrawMeasurePoints(GL_LINE_STRIP, points);
+        DrawPrimitive(GL_LINE_STRIP, points);
     }
     m_style->ApplyLineGL(m_layout.m_fAlpha);
-    DrawMeasurePoints(GL_LINE_STRIP, points);
+    DrawPrimitive(GL_LINE_STRIP, points);
 }
 
 float LitMeasureGLPainter::GetRedLineWidth() const {
@@ -74,7 +68,7 @@ void LitMeasureGLPainter::Mark(Points points, const LitMarkLook& look) {
         ApplyColorGL({red, green, blue, hidden ? look.m_nHiddenAlpha : look.m_nAlpha},
                      m_layout.m_fAlpha);
         SetMarkStipple(hidden ? look.m_nHiddenStipple : look.m_nStipple, look.m_nStippleFactor);
-        DrawMeasurePoints(single ? GL_POINTS : GL_LINE_STRIP, points);
+        DrawPrimitive(single ? GL_POINTS : GL_LINE_STRIP, points);
     };
     look.m_nHiddenAlpha ? DrawHiddenAndVisible(draw) : draw(false);
 }
@@ -89,6 +83,7 @@ void LitMeasureGLPainter::Dot(const sglVec3f& point, std::int32_t kind,
 }
 
 void LitMeasureGLPainter::Sector(const sglVec3f& vertex, Points arc) {
+    LitPrimitiveBatch::Flush();
     glBegin(GL_TRIANGLE_FAN);
     ApplyColorGL({255, 255, 255, 64}, m_layout.m_fAlpha);
     glVertex3fv(vertex.data());
@@ -112,12 +107,12 @@ void LitMeasureGLPainter::PlaneSquare(const CLitFrame& plane) {
     DrawHiddenAndVisible([&](bool hidden) {
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
         ApplyColorGL({255, 255, 255, 68});
-        DrawMeasurePoints(GL_QUADS, corners);
+        DrawPrimitive(GL_QUADS, corners);
         glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
         ApplyColorGL({0, 0, 0, 96});
         glLineWidth(ScreenToDrawnPixels(hidden ? 1 : 2));
         SetMarkStipple(hidden ? LitMarkLook::DASHED : LitMarkLook::SOLID, 1);
-        DrawMeasurePoints(GL_QUADS, corners);
+        DrawPrimitive(GL_QUADS, corners);
     });
     glPopAttrib();
 }

@@ -80,6 +80,11 @@ protected:
             actor->CaptureNeutralSet();
         const QString path = m_folder.filePath("texts.vrk");
         ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        ShowDocument(path);
+    }
+
+    /// In place of the former one.
+    void ShowDocument(const QString& path) {
         m_viewport->OnDestroy();
         m_core = OpenDocument(path);
         ASSERT_EQ(ErrorsOf(*m_core), "");

@@ -1,6 +1,10 @@
 #include "tests/engine/annotations/TextFixture.h"
 
+#include <QCoreApplication>
 #include <QLineF>
+#include <QProcess>
+
+#include <cstdio>
 
 namespace {
 
@@ -61,6 +65,39 @@ TEST_F(LitCalloutManagerTest, EveryLayoutKeepsClearOfTheModelWithoutCrossings) {
     const QImage picture = Look();
     SaveAndReopen();
     EXPECT_LT(CountDifferences(Look(), picture), 50);
+}
+
+/// What a process of its own says about every layout.
+QByteArray GetPrintedLayouts() {
+    QProcess program;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.remove("GTEST_TOTAL_SHARDS");
+    environment.remove("GTEST_SHARD_INDEX");
+    program.setProcessEnvironment(environment);
+    program.start(
+        QCoreApplication::applicationFilePath(),
+        {"--gtest_filter=*DISABLED_PrintsEveryLayout", "--gtest_also_run_disabled_tests"});
+    EXPECT_TRUE(program.waitForFinished(-1));
+    QByteArrayList lines = program.readAllStandardOutput().split('\n');
+    lines.removeIf([](const QByteArray& line) { return !line.startsWith("callout "); });
+    return lines.join('\n');
+}
+
+TEST_F(LitCalloutManagerTest, EveryProcessPlacesThemAlike) {
+    const QByteArray layouts = GetPrintedLayouts();
+    EXPECT_EQ(layouts.count('\n') + 1, 40 * LIT_ALIGN_LAYOUT_COUNT);
+    EXPECT_EQ(GetPrintedLayouts(), layouts);
+}
+
+// What the one above starts.
+TEST_F(LitCalloutManagerTest, DISABLED_PrintsEveryLayout) {
+    AddCallouts(40, LIT_ALIGN_CIRCLE);
+    for (int layout = 0; layout < LIT_ALIGN_LAYOUT_COUNT; ++layout) {
+        for (const LitRef<CLitCallout>& callout : m_callouts)
+            callout->SetCalloutAlignment(layout);
+        for (const QLineF& line : GetLines())
+            std::printf("callout %d %a %a\n", layout, line.x2(), line.y2());
+    }
 }
 
 TEST_F(LitCalloutManagerTest, CalloutsGoWithTheirPartsAndAnchors) {

@@ -1,0 +1,156 @@
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+
+#include <GL/gl.h>
+
+namespace {
+
+/// The one that collects; all drawing is on one thread.
+LitPrimitiveBatch* s_collector = nullptr;
+
+std::uint32_t GetCurrentColor() {
+    std::array<float, 4> color{};
+    glGetFloatv(GL_CURRENT_COLOR, color.data());
+    std::array<std::uint8_t, 4> bytes{};
+    std::ranges::transform(color, bytes.begin(), [](float value) {
+        return std::uint8_t(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
+    });
+    std::uint32_t packed = 0;
+    std::memcpy(&packed, bytes.data(), sizeof(packed));
+    return packed;
+}
+
+std::uint32_t WithoutAlpha(std::uint32_t color) {
+    std::array<std::uint8_t, 4> bytes{};
+    std::memcpy(bytes.data(), &color, sizeof(color));
+    bytes[3] = 0;
+    std::memcpy(&color, bytes.data(), sizeof(color));
+    return color;
+}
+
+} // namespace
+
+LitPrimitiveBatch::LitPrimitiveBatch(bool collects) {
+    GLint program = 0;
+    if (collects) glGetIntegerv(GL_CURRENT_PROGRAM, &program);
+    if (!collects || s_collector || program) return;
+    GLint area[4] = {}, samples = 0;
+    glGetFloatv(GL_PROJECTION_MATRIX, m_projection.data());
+    glGetIntegerv(GL_VIEWPORT, area);
+    glGetIntegerv(GL_SAMPLES, &samples);
+    m_size = {float(area[2]), float(area[3])};
+    m_bMultisampled = samples > 1 && glIsEnabled(GL_MULTISAMPLE);
+    s_collector = this;
+}
+
+LitPrimitiveBatch::~LitPrimitiveBatch() {
+    if (s_collector != this) return;
+    Draw();
+    s_collector = nullptr;
+}
+
+void LitPrimitiveBatch::Flush() {
+    if (s_collector) s_collector->Draw();
+}
+
+void LitPrimitiveBatch::Draw() {
+    if (m_vertices.empty()) return;
+    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT);
+    glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
+    for (const GLenum capability : {GL_DEPTH_TEST, GL_CULL_FACE, GL_LIGHTING, GL_POLYGON_STIPPLE})
+        glDisable(capability);
+    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    glPushMatrix();
+    glLoadIdentity();
+    glEnableClientState(GL_VERTEX_ARRAY);
+    glEnableClientState(GL_COLOR_ARRAY);
+    glVertexPointer(3, GL_FLOAT, sizeof(Vertex), &m_vertices.front().m_position);
+    glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &m_vertices.front().m_nColor);
+    glDrawArrays(GL_TRIANGLES, 0, GLsizei(m_vertices.size()));
+    glPopMatrix();
+    glPopClientAttrib();
+    glPopAttrib();
+    m_vertices.clear();
+}
+
+sglVec3f LitPrimitiveBatch::Move(const sglVec3f& point, const sglVec2f& pixels) const {
+    const float w = (m_projection * sglVec4f{point.x, point.y, point.z, 1}).w;
+    return {point.x + pixels.x * 2 * w / (m_projection[0] * m_size.x),
+            point.y + pixels.y * 2 * w / (m_projection[5] * m_size.y), point.z};
+}
+
+void LitPrimitiveBatch::AddQuad(const sglVec3f& from, const sglVec3f& to, const sglVec2f& low,
+                                const sglVec2f& high, std::uint32_t lowColor,
+                                std::uint32_t highColor) {
+    const Vertex a{Move(from, low), lowColor}, b{Move(to, low), lowColor},
+        c{Move(to, high), highColor}, d{Move(from, high), highColor};
+    m_vertices.insert(m_vertices.end(), {a, b, c, a, c, d});
+}
+
+void LitPrimitiveBatch::AddLine(const sglVec3f& from, const sglVec3f& to, float width,
+                                std::uint32_t color) {
+    const auto project = [this](const sglVec3f& point) {
+        const sglVec4f clip = m_projection * sglVec4f{point.x, point.y, point.z, 1};
+        return sglVec2f{clip.x / clip.w * m_size.x / 2, clip.y / clip.w * m_size.y / 2};
+    };
+    const sglVec2f way = project(to) - project(from);
+    const float length = way.length();
+    if (!(length > 0)) return;
+    const sglVec2f across{-way.y / length, way.x / length};
+    if (m_bMultisampled)
+        return AddQuad(from, to, across * (-width / 2), across * (width / 2), color, color);
+    // Fades over the pixel at each edge.
+    const sglVec2f inner = across * ((width - 1) / 2), outer = across * ((width + 1) / 2);
+    const std::uint32_t faded = WithoutAlpha(color);
+    AddQuad(from, to, outer * -1.0f, inner * -1.0f, faded, color);
+    if (width > 1) AddQuad(from, to, inner * -1.0f, inner, color, color);
+    AddQuad(from, to, inner, outer, color, faded);
+}
+
+bool LitPrimitiveBatch::Add(unsigned primitive, std::span<const sglVec3f> points) {
+    const bool lines =
+        primitive == GL_LINES || primitive == GL_LINE_STRIP || primitive == GL_LINE_LOOP;
+    if (!lines && primitive != GL_TRIANGLES && primitive != GL_TRIANGLE_FAN) return false;
+    if (glIsEnabled(GL_DEPTH_TEST) || (lines && glIsEnabled(GL_LINE_STIPPLE))) return false;
+
+    sglMatrixf modelView;
+    glGetFloatv(GL_MODELVIEW_MATRIX, modelView.data());
+    std::vector<sglVec3f> seen;
+    seen.reserve(points.size() + 1);
+    for (const sglVec3f& point : points) {
+        const sglVec4f eye = modelView * sglVec4f{point.x, point.y, point.z, 1};
+        // GL clips what reaches behind the viewer.
+        if (lines && !((m_projection * eye).w > 0)) return false;
+        seen.push_back({eye.x, eye.y, eye.z});
+    }
+    const std::uint32_t color = GetCurrentColor();
+    if (lines) {
+        float width = 1;
+        glGetFloatv(GL_LINE_WIDTH, &width);
+        if (primitive == GL_LINE_LOOP && !seen.empty()) seen.push_back(seen.front());
+        for (std::size_t i = 1; i < seen.size(); i += primitive == GL_LINES ? 2 : 1)
+            AddLine(seen[i - 1], seen[i], width, color);
+    } else if (primitive == GL_TRIANGLES) {
+        for (const sglVec3f& point : seen)
+            m_vertices.push_back({point, color});
+    } else {
+        for (std::size_t i = 2; i < seen.size(); ++i)
+            for (const std::size_t corner : {std::size_t(0), i - 1, i})
+                m_vertices.push_back({seen[corner], color});
+    }
+    return true;
+}
+
+void DrawPrimitive(unsigned primitive, std::span<const sglVec3f> points) {
+    if (s_collector && s_collector->Add(primitive, points)) return;
+    LitPrimitiveBatch::Flush();
+    glBegin(primitive);
+    for (const sglVec3f& point : points)
+        glVertex3fv(point.data());
+    glEnd();
+}

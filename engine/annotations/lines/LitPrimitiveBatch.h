@@ -1,0 +1,50 @@
+#pragma once
+
+#include "sgl/sglMatrix.h"
+#include "sgl/sglVec.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+/// Collects the small flat primitives of a label and draws them with one call: a call of its own
+/// for each costs much more than its few pixels. Lives on the stack while a label is drawn in front
+/// of everything; without one, DrawPrimitive draws at once.
+class LitPrimitiveBatch {
+public:
+    /// Collects nothing when `collects` is off, or while another one does.
+    explicit LitPrimitiveBatch(bool collects);
+    ~LitPrimitiveBatch();
+    LitPrimitiveBatch(const LitPrimitiveBatch&) = delete;
+    LitPrimitiveBatch& operator=(const LitPrimitiveBatch&) = delete;
+
+    /// Draws what is waiting. Needed before anything is drawn by other means than DrawPrimitive.
+    static void Flush();
+
+private:
+    friend void DrawPrimitive(unsigned primitive, std::span<const sglVec3f> points);
+
+    struct Vertex {
+        /// In eye coordinates.
+        sglVec3f m_position;
+        std::uint32_t m_nColor;
+    };
+
+    /// Answers false for what GL has to draw itself.
+    bool Add(unsigned primitive, std::span<const sglVec3f> points);
+    void AddLine(const sglVec3f& from, const sglVec3f& to, float width, std::uint32_t color);
+    void AddQuad(const sglVec3f& from, const sglVec3f& to, const sglVec2f& low,
+                 const sglVec2f& high, std::uint32_t lowColor, std::uint32_t highColor);
+    /// Moves a point by pixels across the view.
+    sglVec3f Move(const sglVec3f& point, const sglVec2f& pixels) const;
+    void Draw();
+
+    sglMatrixf m_projection;
+    /// Of the viewport, in pixels.
+    sglVec2f m_size;
+    bool m_bMultisampled = false;
+    std::vector<Vertex> m_vertices;
+};
+
+/// Draws a GL primitive in GL's current coordinates and colour, line width and stipple.
+void DrawPrimitive(unsigned primitive, std::span<const sglVec3f> points);
