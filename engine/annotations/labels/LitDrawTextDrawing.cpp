@@ -225,9 +225,14 @@ void CLitDrawText::DrawSymbols(const LitLabelLayout& layout) const {
     auto& pass = CLitDC::GetCurrent().m_nPass;
     const bool isMarked = pass == LIT_PASS_SELECTION || pass == LIT_PASS_HIGHLIGHT;
     const QScopedValueRollback plain(pass, isMarked ? std::int32_t(LIT_PASS_ORDINARY) : pass);
+    // Thin enough for the letters within a circle.
+    constexpr float STROKE = 0.055f;
+    const float lineWidth = STROKE * layout.m_fLineHeight / layout.m_fScale /
+                            PaperToPixels(1, CLitDC::GetCurrent().GetViewport());
     for (const Symbol& symbol : m_symbols) {
         CLitDrawPolyline* const drawable = symbol.m_drawable.get();
         if (!drawable) continue;
+        drawable->m_pLineStyle->m_pLineStroke->m_fWidth = lineWidth;
         drawable->m_pLineStyle->m_pLineStroke->m_color.SetColorRef(GetTextColor().GetColorRef());
         drawable->m_nOpacity = GetTextAlpha();
         drawable->m_bAlwaysInFront = IsStayOnTop();

@@ -116,7 +116,11 @@ private:
         for (const std::vector<sglVec3f>& strip : m_strips)
             DrawPoints(m_line.IsClosed() ? GL_LINE_LOOP : GL_LINE_STRIP, strip);
         glDisable(GL_LINE_STIPPLE);
-        if (!roundJoints || m_line.m_bFill) return;
+        // Thin lines leave no gaps at their joints, where a point would only thicken them.
+        constexpr GLfloat THIN = 1.5f;
+        GLfloat width = 0;
+        glGetFloatv(GL_POINT_SIZE, &width);
+        if (!roundJoints || m_line.m_bFill || width <= THIN) return;
         glEnable(GL_POINT_SMOOTH);
         DrawPoints(GL_POINTS, std::span(m_line.m_vPoints).subspan(1, m_line.m_vPoints.size() - 2));
     }
