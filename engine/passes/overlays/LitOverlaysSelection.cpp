@@ -24,9 +24,12 @@ namespace {
 /// Larger selections are stippled, which takes one pass and no blending.
 constexpr std::size_t MAX_TINTED_OBJECTS = 128;
 
+/// What is written or laid over the model.
+constexpr std::uint32_t NOTE_KINDS = LIT_KIND_ANNOTATION | LIT_KIND_CALLOUT | LIT_KIND_PANEL |
+                                     LIT_KIND_MEASUREMENT | LIT_KIND_2D_OVERLAY;
+
 void DrawSelectionBox(const std::vector<CLitKAssyGroup*>& groups, const CLitColor& color) {
-    constexpr std::uint32_t unboxed = LIT_KIND_ANNOTATION | LIT_KIND_CALLOUT | LIT_KIND_PANEL |
-                                      LIT_KIND_MEASUREMENT | LIT_KIND_2D_OVERLAY | LIT_KIND_GROUND;
+    constexpr std::uint32_t unboxed = NOTE_KINDS | LIT_KIND_GROUND;
     if (std::ranges::any_of(groups, &CLitKAssyGroup::IsCameraActor) ||
         std::ranges::all_of(groups, [](const auto* group) { return group->HasKind(unboxed); }))
         return;
@@ -98,7 +101,9 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     std::vector<CLitKAssyGroup*> groups;
     LitActorList actors;
     for (CLitObject* const object : objects)
-        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object)) {
+        // A hidden part is worth a hint in the scene, a hidden note only covers it.
+        if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
+            group && (group->IsVisible() || !group->HasKind(NOTE_KINDS))) {
             groups.push_back(group);
             if (CLitActor* const actor = group->AsActor()) actors.push_back(actor);
         }

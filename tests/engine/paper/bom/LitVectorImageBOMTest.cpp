@@ -122,6 +122,11 @@ TEST_F(SheetBomTable, ASelectedTableIsTintedWhereItsCellsAre) {
     for (const std::size_t row : {0, 2})
         EXPECT_NE(tinted.pixel(RowPixel(row)), plain.pixel(RowPixel(row))) << row;
     EXPECT_EQ(tinted.pixel(below), plain.pixel(below));
+
+    SetVisibility(Table(), LIT_MODE_HIDDEN);
+    const QImage hidden = Look();
+    GetSelections().Select(*LitValue<CLitSelection>());
+    EXPECT_EQ(Look(), hidden);
 }
 
 TEST_F(SheetBomTable, DocksToEachSideOfTheSheet) {
