@@ -8,6 +8,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/services/LitErrorManager.h"
 #include "gui/player/LitOGLWnd.h"
@@ -136,6 +137,9 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
         return nullptr;
     }
     m_frame->PrepareNewDocument();
+    // There is nothing to see but the colour of the page.
+    m_core->GetSceneManager()->CreateScene();
+    ApplyAmbientBackColor();
     m_frame->UpdateAfterLoad();
     if (IsLowColorDepth()) WarnLowColorDepth();
     ShowDownloadProgress(0, 0);
@@ -149,6 +153,7 @@ void CtrellaneEmbeddedCtrl::deactivate() {
     CLitViewport* const viewport = GetCurrentViewport();
     if (!IsBusy() && viewport && viewport->WasPainted())
         if (const auto picture = viewport->ReadPicture()) m_picture = picture->ToImage();
+    m_progress.reset();
     m_frame->ReleaseControl();
     // Something may still be at work in it.
     m_frame->Retire();
@@ -156,6 +161,7 @@ void CtrellaneEmbeddedCtrl::deactivate() {
 }
 
 void CtrellaneEmbeddedCtrl::OnFrameDestroyed() {
+    m_progress.reset();
     m_frame = nullptr;
     m_timers.stopAll();
     m_bDeferredOpenArmed = true;

@@ -13,6 +13,7 @@
 #include <vector>
 
 class CtrellaneEmbeddedFrame;
+class CLitGLProgressBar;
 class CLitViewport;
 
 /// The player as a control of other programs: its window, its settings, and the scripting interface
@@ -203,6 +204,8 @@ private:
     platform::EventSource m_events;
     platform::Timers m_timers;
     CLitFileNamePath m_fileNamePath;
+    /// Covers the 3D view from the beginning of a download until the document is opened.
+    std::unique_ptr<CLitGLProgressBar> m_progress;
     QPointer<CtrellaneEmbeddedFrame> m_frame;
     LitRef<CLitVornic> m_core;
     CoreSwitches m_coreSwitches;

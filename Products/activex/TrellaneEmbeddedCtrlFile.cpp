@@ -114,6 +114,7 @@ void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
 void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& path) {
     if (!m_frame || (IsLowColorDepth() && m_bStopIfLessThan32Bits)) return;
     m_currentFile = path;
+    m_progress.reset();
     m_frame->OpenDocumentNow(path);
 }
 
@@ -135,6 +136,7 @@ void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {
 void CtrellaneEmbeddedCtrl::OpenPendingFile() {
     if (m_pendingFile.isEmpty()) return;
     const QString path = std::exchange(m_pendingFile, {});
+    m_progress.reset();
     if (std::exchange(m_bMergeDownload, false))
         MergeFile(path);
     else
@@ -185,7 +187,7 @@ void CtrellaneEmbeddedCtrl::OnDownloadFailed(const QString& reason) {
     m_bMergeDownload = false;
     m_currentFile.clear();
     SetReadyState(LIT_COMPLETE);
-    // The page shows through where the progress was.
+    m_progress.reset();
     Redraw();
     ReportError(std::int32_t(platform::Status::Failed),
                 reason.isEmpty() ? platform::text(TEXT_NOT_DOWNLOADED, {m_fileName}) : reason, 0);
@@ -197,7 +199,8 @@ void CtrellaneEmbeddedCtrl::ShowDownloadProgress(std::uint64_t bytes, std::uint6
     QString message = platform::text(TEXT_DOWNLOADING);
     if (bytes && total)
         message = platform::text(TEXT_DOWNLOADED_PART, {FormatSize(bytes), FormatSize(total)});
-    CLitGLProgressBar(viewport).Draw(total ? float(double(bytes) / double(total)) : 0, message);
+    if (!m_progress) m_progress = std::make_unique<CLitGLProgressBar>(viewport);
+    m_progress->Draw(total ? float(double(bytes) / double(total)) : 0, message);
 }
 
 // What the display and the container give
