@@ -68,6 +68,8 @@ const std::vector<Followers>& GetFollowers() {
             {Id("Ground.Auto.Center"), {Id("Ground.LocalLocation")}},
             {Id("Ground.Auto.Height"), {Id("Ground.LocalLocation")}},
             {Id("Ground.Auto.Size"), {Id("Ground.Diameter")}},
+            {Id("Actor.MiddleSymbol"), {Id("Text.MiddleString")}},
+            {Id("Actor.PostSymbol"), {Id("Text.PostString")}},
             {Id("Projection.Axis"), {Id("Actor.Location")}},
             {Id("Quotation.CenterValue"), {Id("Text.CalloutAlignment"), Id("Text.Position")}},
             // Measures the rest of a circle.

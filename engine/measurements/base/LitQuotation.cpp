@@ -60,8 +60,11 @@ void CLitQuotation::SetValueText(const QString& text) {
 }
 
 void CLitQuotation::SetSymbol(LitSymbolPlace place, std::int32_t code) {
-    if (CLitDrawText* const label = GetDrawText()) label->SetSymbol(place, code);
-    UpdateText();
+    CLitDrawText* const label = GetDrawText();
+    if (!label) return;
+    label->SetSymbol(place, code);
+    // A number that is there already may become a tolerance.
+    SetSymbolString(place, label->GetSymbolString(place));
 }
 
 void CLitQuotation::SetSymbolString(LitSymbolPlace place, const QString& string) {

@@ -48,6 +48,16 @@ TEST_F(LitQuotationTest, OnlyAPlainNumberBehindASignIsATolerance) {
         Change<CLitPropString>(distance, u"Text.PostString", typed);
         EXPECT_EQ(distance.GetDrawText()->GetSymbolString(LIT_SYMBOL_POST), shown);
     }
+
+    // Also when the sign comes last.
+    const auto getMiddle = [&] {
+        return distance.GetDrawText()->GetSymbolString(LIT_SYMBOL_MIDDLE);
+    };
+    Change<CLitPropString>(distance, u"Text.MiddleString", "0.05");
+    Change<CLitPropEnum>(distance, u"Actor.MiddleSymbol", LIT_SYMBOL_PLUS_MINUS);
+    EXPECT_EQ(getMiddle(), "0.05 mm");
+    GetHistory().Undo();
+    EXPECT_EQ(getMiddle(), "0.05");
 }
 
 TEST_F(LitQuotationTest, AToleranceStaysAsItIsFromFileToFile) {
