@@ -111,7 +111,7 @@ void CLitKSelectionManager::DeleteSelection() {
 // Each press undoes one thing: a drag, the selection, then the modes.
 void CLitKSelectionManager::Escape() {
     if (m_bRedlineMode) return SetRedlineMode(false);
-    const bool keepsSelection = GetManipulator() || m_interaction->m_rubberBand;
+    const bool keepsSelection = IsInteracting();
     CancelInteraction();
     ClearGhosts();
     if (keepsSelection) return;

@@ -295,7 +295,7 @@ TEST_F(LitMeasurementKindsTest, AnAnchorIsDraggedInOneStep) {
             Type(Qt::Key_Escape);
             Release(aside);
             expectNothingChanged("Escape");
-            GetSelections().Select(&text, true);
+            EXPECT_EQ(GetSelected(), Objects{&text});
             Look();
             Drag(handle, aside);
             EXPECT_GT(moved(), 0.05);
