@@ -282,9 +282,7 @@ void CLitThumbnailListCtrl::commitData(QWidget* editor) {
 
 // Dragging
 
-bool CLitThumbnailListCtrl::CanBeginDrag() const {
-    return m_bDragOut && selectionModel()->hasSelection();
-}
+bool CLitThumbnailListCtrl::CanBeginDrag() const { return m_bDragOut; }
 
 void CLitThumbnailListCtrl::mousePressEvent(QMouseEvent* event) {
     if (IsDragging()) return;
@@ -382,6 +380,8 @@ void CLitThumbnailListCtrl::paintEvent(QPaintEvent* event) {
 }
 
 void CLitThumbnailListCtrl::BeginImageDrag() {
+    // Pressed with Ctrl, a selected item leaves the selection; it is dragged all the same.
+    item(m_nDraggedRow)->setSelected(true);
     const QRect selected = visualRegionForSelection(selectionModel()->selection()).boundingRect();
     m_dragImage = std::make_unique<QLabel>(nullptr, Qt::ToolTip | Qt::WindowTransparentForInput);
     m_dragImage->setPixmap(viewport()->grab(selected & viewport()->rect()));

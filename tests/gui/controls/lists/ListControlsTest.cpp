@@ -120,6 +120,16 @@ TEST(LitThumbnailListCtrlTest, a_drag_drops_only_outside_and_chooses_nothing) {
         EXPECT_EQ(events.join(u',').toStdString(), expected);
         EXPECT_FALSE(list->IsDragging() || QApplication::overrideCursor());
     }
+
+    // Ctrl takes the selected item out of the selection, but not out of the drag.
+    events.clear();
+    list->setCurrentRow(1);
+    for (const char* action : {"at 170,40", "keydown ctrl", "mousedown 1", "at 170,80",
+                               "at 450,100", "mouseup 1", "keyup ctrl"}) {
+        ASSERT_TRUE(sendInput(window, {action}));
+        runEvents();
+    }
+    EXPECT_EQ(events.join(u',').toStdString(), "over,left,dropped 1");
 }
 
 TEST(LitImageListCtrlTest, lists_only_pictures) {
