@@ -16,6 +16,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/settings/profiles/LitVideoCameraManager.h"
 #include "engine/viewport/LitGLProgressBar.h"
+#include "engine/viewport/LitKeptValues.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -191,6 +192,7 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
 bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& markers,
                                        bool mayYield) {
     CLitViewportManager& viewports = *GetVornic()->GetViewportManager();
+    const LitKeptValues values(*GetVornic(), GetAnimatedObjects());
     const float present = GetTime();
     std::size_t done = 0;
     CLitGLProgressBar progress(mayYield ? nullptr : GetVornic()->GetCurrentViewport());

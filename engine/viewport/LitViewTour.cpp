@@ -7,10 +7,12 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 #include <cassert>
 
-LitViewTour::LitViewTour(CLitVornic& core) : m_core(core), m_currentView(core.GetCurrentView()) {
+LitViewTour::LitViewTour(CLitVornic& core)
+    : m_core(core), m_values(core), m_currentView(core.GetCurrentView()) {
     assert(core.GetCurrentViewport() && core.GetCurrentViewport()->GetNavigator());
     if (core.GetKeyframer()) m_fTime = core.GetKeyframer()->GetTime();
     m_shown = core.GetViewportManager()->CaptureView().get();
@@ -31,11 +33,13 @@ LitViewTour::~LitViewTour() {
         viewports.UnblockNavigatorModifiers();
         viewports.PopRedrawLockAll();
     }
+    m_values.reset();
     m_core.GetCurrentViewport()->GetNavigator()->SetView(m_camera);
     viewports.RedrawAll(LIT_REDRAW_FULL);
 }
 
-void LitViewTour::LeaveAtRest(CLitModifiable& object, QStringView key) const {
+void LitViewTour::LeaveAtRest(CLitModifiable& object, QStringView key) {
+    m_values->Forget(object, CLitPropIDServer::Instance().GetID(key));
     CLitPropertyMap& values = m_shown->GetPropertyMap();
     if (const CLitPropertySet* const set = values.FindObjectSet(&object))
         values.RemoveProperty(&object, set->FindPropertyByName(key));

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "engine/viewport/LitKeptValues.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/object/LitRef.h"
+
+#include <optional>
 
 class CLitModifiable;
 class CLitView;
@@ -19,10 +22,11 @@ public:
 
     void Show(const LitRef<CLitView>& view) const;
     /// The property will end up with its neutral value, which may change during the tour.
-    void LeaveAtRest(CLitModifiable& object, QStringView key) const;
+    void LeaveAtRest(CLitModifiable& object, QStringView key);
 
 private:
     CLitVornic& m_core;
+    std::optional<LitKeptValues> m_values;
     float m_fTime = 0;
     LitRef<CLitView> m_currentView;
     LitRef<CLitView> m_shown;

@@ -390,8 +390,6 @@ void CLitViewport::MakeThumbnails() {
         (selections && selections->IsInteracting()) ||
         QGuiApplication::mouseButtons() != Qt::NoButton || platform::inputWaiting())
         return;
-    // A dialog may be showing values that it hasn't recorded yet; the animation would undo them.
-    if (QGuiApplication::modalWindow()) return;
     KillTimer(LIT_TIMER_THUMBNAILS);
     const LitRef<CLitViewport> held(this);
     const bool hasMarkers = !keyframer->AreThumbnailsDone();

@@ -12,6 +12,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitIObsViewportManager.h"
+#include "engine/viewport/LitKeptValues.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "platform/Xml.h"
 
@@ -57,6 +58,7 @@ void CLitVornic::VisitAnimationMode(const std::function<void()>& work) {
     if (IsAnimationMode() || !GetCurrentViewport()) return work();
     auto* const viewNews =
         dynamic_cast<CLitDispatcher<CLitIObsViewportManager>*>(GetObject<CLitViewportManager>());
+    const LitKeptValues values(*this);
     if (viewNews) viewNews->Lock();
     const LitForwardRef<CLitView> shown = GetViewportManager()->CaptureView();
     const LitForwardRef<CLitView> current = m_currentView;

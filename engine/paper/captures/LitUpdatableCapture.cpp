@@ -107,7 +107,7 @@ bool CLitUpdatableCapture::Update() {
     bool captured = false;
     viewports.PushRedrawLockAll(true);
     {
-        const LitViewTour tour(*core);
+        LitViewTour tour(*core);
         for (const QStringView key : {u"Texture.Map.Path", u"VectorImage.Filepath"})
             tour.LeaveAtRest(widget, key);
         paper->SetCapture(m_paperSize);

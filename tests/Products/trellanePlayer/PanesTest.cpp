@@ -16,7 +16,6 @@
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/gui/panels/properties/GridUser.h"
 #include "tests/Products/trellanePlayer/SampleDocument.h"
-#include "tests/Products/trellanePlayer/Thumbnails.h"
 #include "tests/support/RealInput.h"
 
 #include <QAbstractButton>
@@ -36,7 +35,6 @@ protected:
         ASSERT_TRUE(waitFor(
             [&] { return Frame().GetView() && Frame().GetView()->GetViewport()->WasPainted(); }));
         Core().GetViewportManager()->SetCameraSmoothTime(0);
-        MakeThumbnailsNow(Core());
         ASSERT_TRUE(Frame().GetCommands().Run(COMMAND_PROPERTIES_PANE));
     }
     void TearDown() override { m_player.ExitInstance(); }
@@ -179,6 +177,28 @@ TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
     while (History().CanUndo())
         History().Undo();
     EXPECT_EQ(getString(), original);
+}
+
+TEST_F(PanesTest, an_edit_goes_on_while_pictures_of_views_and_markers_are_made) {
+    CLitActor& part = Part("Fan cover");
+    const auto makePictures = [&] {
+        EXPECT_TRUE(Frame().GetCommands().Run(COMMAND_REDRAW_THUMBNAILS));
+        runEvents();
+    };
+    Select(part);
+    std::vector<int> steps;
+    GridUser(Grid()).Drag("Actor.Alpha", {0.8, 0.4}, [&] {
+        makePictures();
+        steps.push_back(part.GetAlpha());
+    });
+    EXPECT_EQ(steps, (std::vector{204, 102}));
+    EXPECT_EQ(part.GetAlpha(), 102);
+
+    GridUser(Grid()).Type("Actor.Name", "Ho", 0);
+    makePictures();
+    Do({"type od", "key Return"});
+    EXPECT_TRUE(waitFor([&] { return part.GetDisplayName() == "Hood"; }))
+        << part.GetDisplayName().toStdString();
 }
 
 TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {

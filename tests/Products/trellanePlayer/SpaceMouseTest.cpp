@@ -9,7 +9,6 @@
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Products/trellanePlayer/SampleDocument.h"
-#include "tests/Products/trellanePlayer/Thumbnails.h"
 #include "tests/support/RealInput.h"
 
 #include <gtest/gtest.h>
@@ -31,7 +30,6 @@ protected:
             [this] { return GetFrame().GetView() && !GetFrame().GetView()->GetPath().isEmpty(); }));
         ASSERT_TRUE(waitFor([this] { return !GetNavigator().IsTimedMove(); }));
         ASSERT_TRUE(waitFor([this] { return GetFrame().GetView()->GetViewport()->WasPainted(); }));
-        MakeThumbnailsNow(*GetFrame().GetVornic());
     }
     void TearDown() override {
         close(m_nDevice);
