@@ -11,7 +11,8 @@ float readDepth(vec2 at)
 {
     vec4 depth = texture2DRect(DEPTH_TEXTURE, at);
 #ifdef ENCODED_DEDICATEDDEPTH
-    return dot(depth, vec4(1.0, 1.0 / 255.0, 1.0 / 65025.0, 1.0 / 16581375.0));
+    // Where nothing was drawn all four are 1.
+    return min(dot(depth, vec4(1.0, 1.0 / 255.0, 1.0 / 65025.0, 1.0 / 16581375.0)), 1.0);
 #else
     return depth.r;
 #endif
