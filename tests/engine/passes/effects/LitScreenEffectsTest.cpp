@@ -47,6 +47,34 @@ TEST_F(ScreenEffectsTest, OcclusionDarkensAnInnerCornerAndNoFlatWall) {
     }
 }
 
+/// Depths for the effects are kept in the four bytes of a colour.
+class EncodedDepthTest : public ScreenEffectsTest {
+    void SetUp() override {
+        CLitPreferences::GetInstance().SetHardwareSupportDedicatedDepthBuffer(GL_RGBA8);
+        ScreenEffectsTest::SetUp();
+    }
+    void TearDown() override {
+        ScreenEffectsTest::TearDown();
+        CLitPreferences::GetInstance().SetHardwareSupportDedicatedDepthBuffer(0);
+    }
+};
+
+TEST_F(EncodedDepthTest, OcclusionDarkensAnInnerCornerAndNotTheSkyBesideIt) {
+    AddBlock({-0.5f, -0.5f, -0.1f}, {0.5f, 0, 0}, GREY);
+    AddBlock({-0.5f, 0, 0}, {0.5f, 0.1f, 0.5f}, GREY);
+    GetRenderer().m_switches.m_bIdlePass = true;
+    LookFrom({0, -6, 6}, 2);
+    const auto photograph = [&](bool occlusion) {
+        GetRenderer().m_effects.m_bAmbientOcclusion = occlusion;
+        Photograph();
+        return std::pair(LightAt({0, -0.03f, 0}), ColorAt({0.56f, 0, 0.25f}));
+    };
+    const auto [plainCorner, plainSky] = photograph(false);
+    const auto [corner, sky] = photograph(true);
+    EXPECT_LT(corner, plainCorner - 15);
+    EXPECT_EQ(sky, plainSky);
+}
+
 TEST_F(ScreenEffectsTest, ShadowsLieWhereTheGeometrySaysAndFollowTheParts) {
     AddBlock({-2, -1, -0.1f}, {2, 1, 0}, GREY);
     const auto roof = AddBlock({-1.2f, -0.2f, 0.98f}, {-0.8f, 0.2f, 1}, GREY);
