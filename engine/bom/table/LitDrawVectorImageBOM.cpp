@@ -7,6 +7,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportPropSet.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include <GL/gl.h>
@@ -43,6 +44,12 @@ std::vector<QRectF> CLitDrawVectorImageBOM::GetBlocks(const QRectF& rect) const 
     for (QRectF& block : blocks)
         block = mapping.mapRect(block);
     return blocks;
+}
+
+// What is seen beside the cells can be picked.
+bool CLitDrawVectorImageBOM::IsOpaqueAt(const QPointF& point) const {
+    return std::ranges::any_of(GetBlocks({0, 0, 1, 1}),
+                               [&](const QRectF& block) { return block.contains(point); });
 }
 
 LitRef<CLitRasterSurfaceBase> CLitDrawVectorImageBOM::GetShapeMask() const {

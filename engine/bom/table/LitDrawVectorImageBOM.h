@@ -18,6 +18,7 @@ public:
     float GetHeight() const override { return float(GetRect().height()); }
 
     /// Brings the table up to date first.
+    bool IsOpaqueAt(const QPointF& point) const override;
     void Draw(const CLitDC& dc, const CLitColor& color) override;
 
 protected:

@@ -14,6 +14,8 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/draw/sglView.h"
 
+#include <QScopedValueRollback>
+
 // The lens keeps a picture of its own and lays it over the viewport's: while only the lens changes,
 // the scene around it isn't drawn again.
 
@@ -89,6 +91,8 @@ void CLitDigger::DrawSelection() {
     CLitKSelectionManager* const selections = GetViewport()->GetSelectionManager();
     if (!selections || !renderer.GetOverlays() || renderer.GetVornic()->m_switches.m_bOverlayOff)
         return;
+    // The lens leaves out what lies on the sheet.
+    const QScopedValueRollback widgets(renderer.m_switches.m_bOverlays, false);
     if (selections->HasOverlays()) selections->DrawSelectionOverlays(renderer.GetDC());
     renderer.GetOverlays()->DrawObjectHighlight(GetHighlightedSensor());
 }

@@ -90,7 +90,10 @@ void DrawHoveredActors(const LitOverlayPainter& painter, const CLitRenderer& ren
         boxed = boxed && group && group->AsActor();
         if (group) CollectBranchActors(group, all, false);
     }
-    std::erase_if(all, std::mem_fn(&CLitActor::IsSelectionExcluded));
+    std::erase_if(all, [&renderer](const CLitActor* actor) {
+        return actor->IsSelectionExcluded() ||
+               (actor->Is2dOverlay() && !renderer.m_switches.m_bOverlays);
+    });
     for (CLitActor* const actor : all) {
         boxed = boxed && actor->IsShown() && !actor->IsGround() && !hotSpots.contains(actor);
         (actor->GetLink().IsDefined()                ? linked
@@ -191,7 +194,8 @@ void CLitOverlays::DrawSelectionHighlight(const std::vector<CLitObject*>& object
         if (!feature && !point) DrawHoveredActors(painter, m_renderer, *selection, objects);
         for (CLitObject* const object : objects)
             if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object);
-                group && group->GetAnchorCount() && !group->IsCameraActor())
+                group && group->GetAnchorCount() && !group->IsCameraActor() &&
+                (m_renderer.m_switches.m_bOverlays || !group->Is2dOverlay()))
                 group->DrawAnchors(&m_renderer.GetDC());
         DrawDraggedAnchor(*selection, *core);
         if (feature) DrawHoveredFeature(painter, *feature, selection->GetHighlightedActor());

@@ -108,7 +108,7 @@ TEST_F(SheetBomTable, ARowUnderThePointerLightsItsParts) {
     EXPECT_EQ(hover(RowPixel(1)), Groups{});
 }
 
-TEST_F(SheetBomTable, ASelectedTableIsTintedWhereItsCellsAre) {
+TEST_F(SheetBomTable, IsPickedAndTintedWhereItsCellsAre) {
     Bom().SetSort("Actor.BomId", true);
     SetVisibility(Table(), LIT_MODE_SHOWN);
     const QImage plain = Look();
@@ -122,6 +122,8 @@ TEST_F(SheetBomTable, ASelectedTableIsTintedWhereItsCellsAre) {
     for (const std::size_t row : {0, 2})
         EXPECT_NE(tinted.pixel(RowPixel(row)), plain.pixel(RowPixel(row))) << row;
     EXPECT_EQ(tinted.pixel(below), plain.pixel(below));
+    EXPECT_NE(Table().GetScreenPickDepth(RowPixel(0).x(), RowPixel(0).y()), 0);
+    EXPECT_EQ(Table().GetScreenPickDepth(below.x(), below.y()), 0);
 
     SetVisibility(Table(), LIT_MODE_HIDDEN);
     const QImage hidden = Look();
