@@ -67,7 +67,7 @@ TEST_F(EncodedDepthTest, OcclusionDarkensAnInnerCornerAndNotTheSkyBesideIt) {
     const auto photograph = [&](bool occlusion) {
         GetRenderer().m_effects.m_bAmbientOcclusion = occlusion;
         Photograph();
-        return std::pair(LightAt({0, -0.03f, 0}), ColorAt({0.56f, 0, 0.25f}));
+        return std::pair(LightAt({0, -0.03f, 0}), ColorAt({0.53f, 0, 0.25f}));
     };
     const auto [plainCorner, plainSky] = photograph(false);
     const auto [corner, sky] = photograph(true);
