@@ -16,13 +16,17 @@
 #include "engine/views/LitCADView.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglLineStripSet.h"
+#include "sgl/geosets/sglPointSet.h"
 #include "sgl/state/sglLineStipple.h"
 #include "sgl/state/sglLineWidth.h"
 #include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/annotations/MarkFixture.h"
+#include "tests/engine/storage/DocumentFixture.h"
 
+#include <QFile>
 #include <QTemporaryDir>
 
+#include <algorithm>
 #include <tuple>
 
 namespace {
@@ -207,6 +211,70 @@ TEST_F(LitShapesTest, TheFacesOfAPmiSurviveASaveWhileGeometryWaits) {
             EXPECT_TRUE(AreNear({box.GetCenter()}, {{0.5f, 0.5f, float(i)}}, 0.01));
         }
     }
+}
+
+TEST_F(LitShapesTest, ASetOfPointsGivesOneActorEach) {
+    const auto set = sglMake<sglPointSet>();
+    set->setNumPrimitives(2);
+    set->setVertices(MakeArray<sglVec3f>({{1, 0, 0}, {0, 2, 0}}));
+    const auto geode = MakeGeode({set});
+    const auto record = sglMake<CLitUserData>();
+    record->m_strIdent = "Cloud";
+    geode->setUserData(record);
+    const auto cloud = LitMake<CLitActorMesh>(m_core.get());
+    cloud->SetGeode(geode.get());
+    cloud->SetLocalFrame(At(0, 0, 3));
+    cloud->AddNeutralProperty(IdOf(u"Actor.Location"));
+    test::AddToScene(*cloud, nullptr);
+
+    // Converters write points so.
+    const QTemporaryDir folder;
+    QString path = folder.filePath("cloud.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    QByteArray text = file.readAll();
+    ASSERT_EQ(text.count("IdentGeom=\"Cloud"), 1);
+    text.replace("CLitActorMesh", "CLitActorPoint");
+    file.resize(0);
+    file.write(text);
+    file.close();
+
+    for (const char* const next : {"again.vrk", "last.vrk"}) {
+        const LitRef<CLitVornic> opened = OpenDocument(path);
+        std::vector<sglVec3f> places;
+        for (const CLitActor* const actor :
+             opened->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            if (dynamic_cast<const CLitActorPoint*>(actor))
+                places.push_back(actor->GetWorldFrame().GetOrigin());
+        std::ranges::sort(places, {}, &sglVec3f::x);
+        EXPECT_TRUE(AreNear(places, {{0, 2, 3}, {1, 0, 3}}, 0.01)) << next;
+        path = folder.filePath(next);
+        EXPECT_TRUE(opened->GetIOManager()->SaveByExtension({}, path, {}));
+    }
+}
+
+TEST_F(LitShapesTest, LinesOfAGeometryFileBecomeWires) {
+    const auto lines = sglMake<sglLineStripSet>();
+    lines->setNumPrimitives(1);
+    lines->setStripLengths(MakeArray<std::uint32_t>({3}));
+    lines->setVertices(MakeArray<sglVec3f>({{}, {3, 0, 0}, {3, 4, 0}}));
+    const auto geode = MakeGeode({lines});
+    geode->setUserData(sglMake<CLitUserData>().get());
+    const auto part = LitMake<CLitActorMesh>(m_core.get());
+    part->SetGeode(geode.get());
+    test::AddToScene(*part, nullptr);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("wires.vrkGeom");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+
+    const LitRef<CLitVornic> opened = OpenDocument(path);
+    const LitActorList actors = opened->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL);
+    const auto wire = std::ranges::find_if(actors, [](const CLitActor* actor) {
+        return dynamic_cast<const CLitActorCurveWire*>(actor);
+    });
+    ASSERT_NE(wire, actors.end());
+    EXPECT_NEAR(dynamic_cast<CLitActorCurveWire&>(**wire).GetCurveLength(), 7, 0.01);
 }
 
 TEST_F(LitShapesTest, ASurfaceHasTheOutlineOfItsTrianglesAndRefusesWrongIndices) {
