@@ -160,6 +160,20 @@ TEST_F(LitShapesTest, PmiTextsShowInTheFirstFrameWithAllTheirCharacters) {
     EXPECT_EQ(FindRed(Photograph()), letter);
 }
 
+TEST_F(LitShapesTest, APmiFadesAsItTurnsAwayFromTheViewer) {
+    AddPmiText(QStringLiteral("M"));
+    const auto seenFrom = [this](float turn) {
+        CLitFrame eye = At(0, 0, 10);
+        eye.RotateAround({}, {0, 1, 0}, turn);
+        m_viewport->GetCamera()->SetFrame(eye);
+        return !FindRed(Photograph()).isEmpty();
+    };
+    EXPECT_TRUE(seenFrom(1.1f));
+    GetManager().SetPmiAutoFade(true);
+    EXPECT_FALSE(seenFrom(1.1f));
+    EXPECT_TRUE(seenFrom(0));
+}
+
 TEST_F(LitShapesTest, TheFacesOfAPmiLightUpWithIt) {
     const auto pmi = AddPmiText(QStringLiteral("M"));
     pmi->SetAssociatedGeometry(MakeGeode({MakeTriangle(0, 0)}).get());
