@@ -19,6 +19,30 @@ protected:
         return *m_surveyor->Add<CLitQuotationBetweenPoints>("Distance", {OnLeft(), OnRight()},
                                                             {-0.2f, 0.5f, 0});
     }
+    /// A quarter of a circle, on the left part.
+    CLitQuotationArc& AddArc() {
+        return *m_surveyor->Add<CLitQuotationArc>(
+            "Arc", {Surveyor::Point(m_left.get(), X * 100)}, {90, 70, 0},
+            [](CLitQuotationArc& made) {
+                made.FitArc({X * 100, Y * 100, {80, 60, 0}, {}});
+            });
+    }
+    /// Brings x to y, and y to z.
+    void TurnLeftPart() {
+        CLitFrame frame = m_left->GetLocalFrame(), turn;
+        turn.SetFromXAndYAxes({}, Y, Z);
+        frame.ApplyMatrix(turn.GetMatrix());
+        CLitLocation location = m_left->GetLocalLocation();
+        location.SetFrame(frame, true);
+        Change<CLitPropLocation>(*m_left, u"Actor.Location", location);
+    }
+    void ExpectArcThrough(const sglVec3f& point) {
+        Look();
+        const CLitText& arc = *Find("Arc");
+        const sglVec3f middle =
+            arc.GetWorldFrame().PointToGlobal(arc.GetDrawText()->GetMainPoint());
+        EXPECT_TRUE(middle.equals(point, 0.01f)) << middle.x << ' ' << middle.y << ' ' << middle.z;
+    }
 };
 
 TEST_F(LitQuotationTest, TheLabelIsComposedAroundTheValue) {
@@ -176,44 +200,35 @@ TEST_F(LitQuotationTest, TheValueChangesInTheFrameThatAnAnimationMovesAPart) {
     EXPECT_TRUE(firstFrame == Look());
 }
 
-TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircle) {
-    auto& arc = *m_surveyor->Add<CLitQuotationArc>(
-        "Arc", {Surveyor::Point(m_left.get(), X * 100)}, {90, 70, 0}, [](CLitQuotationArc& made) {
-            made.FitArc({X * 100, Y * 100, {80, 60, 0}, {}});
-        });
+TEST_F(LitQuotationTest, TheComplementIsTheRestOfTheCircleWhereverThePartGoes) {
+    CLitQuotationArc& arc = AddArc();
     EXPECT_EQ(arc.GetTextString(), "157.08 mm");
-    const auto expectMiddle = [&](const sglVec3f& point) {
-        Look();
-        const sglVec3f middle =
-            arc.GetWorldFrame().PointToGlobal(arc.GetDrawText()->GetMainPoint());
-        EXPECT_TRUE(middle.equals(point, 0.01f)) << middle.x << ' ' << middle.y << ' ' << middle.z;
-    };
-    const auto turnPart = [&] {
-        CLitLocation location = m_left->GetLocalLocation();
-        CLitFrame turned;
-        turned.SetFromXAndYAxes({}, Y, Z);
-        CLitFrame frame = location.GetFrame();
-        frame.ApplyMatrix(turned.GetMatrix());
-        location.SetFrame(frame, true);
-        Change<CLitPropLocation>(*m_left, u"Actor.Location", location);
-    };
-    expectMiddle({80, 60, 0});
+    ExpectArcThrough({80, 60, 0});
     Change<CLitPropAction>(arc, u"Unknown", true);
     EXPECT_EQ(arc.GetTextString(), "471.24 mm");
-    expectMiddle({-70.711f, -70.711f, 0});
+    ExpectArcThrough({-70.711f, -70.711f, 0});
 
-    // The arc lies on its part, wherever that goes.
-    turnPart();
-    expectMiddle({0, -70.711f, -70.711f});
+    TurnLeftPart();
+    ExpectArcThrough({0, -70.711f, -70.711f});
     Change<CLitPropAction>(arc, u"Unknown", true);
     EXPECT_EQ(arc.GetTextString(), "157.08 mm");
-    expectMiddle({0, 70.711f, 70.711f});
+    ExpectArcThrough({0, 70.711f, 70.711f});
     for (const sglVec3f& point :
          {sglVec3f{0, -70.711f, -70.711f}, {-70.711f, -70.711f, 0}, {80, 60, 0}}) {
         GetHistory().Undo();
-        expectMiddle(point);
+        ExpectArcThrough(point);
     }
     EXPECT_EQ(arc.GetTextString(), "157.08 mm");
+}
+
+TEST_F(LitQuotationTest, AnArcOnATurnedPartIsSavedWhereItLies) {
+    AddArc();
+    TurnLeftPart();
+    SaveAndReopen();
+    ExpectArcThrough({0, 80, 60});
+    Change<CLitPropAction>(*Find("Arc"), u"Unknown", true);
+    SaveAndReopen();
+    ExpectArcThrough({0, -70.711f, -70.711f});
 }
 
 TEST_F(LitQuotationTest, ACentredValueGoesBackWithOneUndo) {
