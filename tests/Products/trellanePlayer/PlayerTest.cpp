@@ -350,8 +350,8 @@ TEST_F(PlayerTest, escape_leaves_full_screen_and_the_bars_come_back) {
     EXPECT_TRUE(GetFrame().GetCommands().Run(COMMAND_FULL_SCREEN));
     ASSERT_TRUE(waitFor([this] { return GetFrame().isFullScreen(); }));
     EXPECT_LT(getBars().size(), before.size());
-    runEvents(200);
     ASSERT_TRUE(sendInput(GetFrame(), {"key Escape"}));
-    ASSERT_TRUE(waitFor([this] { return !GetFrame().isFullScreen(); }));
-    EXPECT_EQ(getBars(), before);
+    // On its way into full screen the window manager may report the former state once more.
+    EXPECT_TRUE(waitFor([&] { return !GetFrame().isFullScreen() && getBars() == before; }))
+        << getBars().join(u' ').toStdString();
 }
