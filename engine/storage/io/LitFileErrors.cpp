@@ -6,9 +6,9 @@
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Texts.h"
 
-static void Tell(CLitVornic& core, const QString& text) {
-    core.Send(&CLitIObsError::OnError, &core,
-              LitMake<CLitError>(CLitError::LIT_FILE_FAILED, text).get());
+static void Tell(CLitVornic& core, const QString& text,
+                 CLitError::Code code = CLitError::LIT_FILE_FAILED) {
+    core.Send(&CLitIObsError::OnError, &core, LitMake<CLitError>(code, text).get());
 }
 
 void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments) {
@@ -19,7 +19,10 @@ void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList&
         arguments.value(0) + QStringLiteral(": ") + text.section(u'\n', -1));
     LitFileErrorScope* const scope = LitFileErrorScope::s_pOutermost;
     if (!scope || &scope->m_core != core) {
-        if (core) Tell(*core, text);
+        if (core)
+            Tell(*core, text,
+                 error == LIT_FILE_NOT_SAVED ? CLitError::LIT_SAVE_FAILED
+                                             : CLitError::LIT_FILE_FAILED);
         return;
     }
     constexpr qsizetype maxTexts = 3;

@@ -211,6 +211,15 @@ TEST_F(LitTransfersTest, FtpDownloadsResumesAndUploads) {
     EXPECT_TRUE(readFile(ftp.path("copy.vrk")) == bytes);
 }
 
+TEST_F(LitTransfersTest, FtpLetsTheServerConnectWhenItWantsTo) {
+    const FtpServer ftp(FtpServer::ACTIVE_MODE);
+    const QByteArray bytes = Noise(300'000);
+    ftp.write("a.vrk", bytes);
+    EXPECT_TRUE(CheckURLExists(ftp.url("a.vrk")));
+    EXPECT_EQ(Complete(Make<CLitFTPTransfer>(ftp.url("a.vrk"))), DONE) << qPrintable(m_error);
+    EXPECT_TRUE(readFile(m_local) == bytes);
+}
+
 TEST_F(LitTransfersTest, FtpLeavesNoFileAfterAFailureOrCancel) {
     const FtpServer ftp;
     ftp.write("a.vrk", Noise(3'000'000));

@@ -119,10 +119,16 @@ protected:
 
 class FtpServer : public Server {
 public:
-    FtpServer() {
+    enum Mode { BOTH_MODES, ACTIVE_MODE };
+
+    explicit FtpServer(Mode mode = BOTH_MODES) {
+        QString program = "from pyftpdlib import handlers, __main__\n";
+        if (mode == ACTIVE_MODE)
+            program += "refuse = lambda self, line: self.respond('502 Not here.')\n"
+                       "handlers.FTPHandler.ftp_PASV = handlers.FTPHandler.ftp_EPSV = refuse\n";
         start("/usr/bin/python3",
-              {"-m", "pyftpdlib", "-i", "127.0.0.1", "-p", QString::number(port), "-d", path({}),
-               "-u", "u", "-P", "secret", "-w"});
+              {"-c", program + "__main__.main()", "-i", "127.0.0.1", "-p", QString::number(port),
+               "-d", path({}), "-u", "u", "-P", "secret", "-w"});
     }
     QString url(const QString& name) const {
         return QStringLiteral("ftp://u:secret@127.0.0.1:%1/").arg(port) + name;

@@ -8,8 +8,10 @@ public:
     enum Code : std::int32_t {
         /// The document's XML can't be read: the player shows its loading error.
         LIT_XML_FAILED = 0,
-        /// A file couldn't be read or written, or not completely; the text says which and why.
+        /// A file couldn't be read, or not completely; the text says which and why.
         LIT_FILE_FAILED = 1,
+        /// A file couldn't be written.
+        LIT_SAVE_FAILED = 2,
     };
 
     explicit CLitError(std::int32_t code, const QString& text = {})

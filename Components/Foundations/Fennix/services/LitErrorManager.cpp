@@ -7,6 +7,7 @@ namespace {
 
 constexpr int kLoadingError = 70000;
 constexpr int kXmlFailed = 70001;
+constexpr int kSavingError = 70002;
 
 } // namespace
 
@@ -20,7 +21,9 @@ void CLitSErrorManager::OnError(CLitObject*, CLitError* error) {
     if (!error) return;
     const bool isXmlFailure = error->GetCode() == CLitError::LIT_XML_FAILED;
     if (!isXmlFailure && error->GetText().isEmpty()) return;
-    platform::ask({.text = isXmlFailure ? platform::text(kXmlFailed) : error->GetText(),
-                   .icon = platform::PromptIcon::Error,
-                   .title = platform::text(kLoadingError)});
+    platform::ask(
+        {.text = isXmlFailure ? platform::text(kXmlFailed) : error->GetText(),
+         .icon = platform::PromptIcon::Error,
+         .title = platform::text(error->GetCode() == CLitError::LIT_SAVE_FAILED ? kSavingError
+                                                                                : kLoadingError)});
 }
