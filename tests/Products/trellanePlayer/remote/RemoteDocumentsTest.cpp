@@ -1,6 +1,9 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewport.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/player/LitOGLWnd.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
@@ -8,8 +11,12 @@
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/Fennix/net/TestServers.h"
 #include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
+
+#include <QApplication>
+#include <QProgressBar>
 
 #include <gtest/gtest.h>
 
@@ -36,6 +43,24 @@ protected:
         EXPECT_TRUE(waitFor([&] { return GetCore().GetName() != "before"; }));
         return !GetFrame().GetView()->GetPath().isEmpty();
     }
+    QImage ReadView() {
+        CLitViewport& viewport = *GetFrame().GetView()->GetViewport();
+        EXPECT_TRUE(waitFor([&] { return viewport.WasPainted(); }));
+        // The first frame of a document is a draft.
+        viewport.RedrawNow();
+        viewport.RedrawNow();
+        return viewport.ReadPicture()->ToImage();
+    }
+    /// But for single pixels on the edges of parts.
+    void ExpectPicture(const QImage& expected) {
+        const QImage view = ReadView();
+        ASSERT_EQ(view.size(), expected.size());
+        int different = 0;
+        for (int y = 0; y < view.height(); ++y)
+            for (int x = 0; x < view.width(); ++x)
+                different += view.pixel(x, y) != expected.pixel(x, y);
+        EXPECT_LE(different, 10);
+    }
     void ExpectSameAs(const QString& path) {
         const LitRef<CLitVornic> local = OpenDocument(path);
         EXPECT_EQ(same::ListNodes(GetCore()).size(), same::ListNodes(*local).size());
@@ -61,6 +86,8 @@ TEST_F(RemoteDocumentsTest, a_package_opens_from_every_kind_of_server) {
     for (const char* name : {"a.vrk", "locked/a.vrk", "far/a.vrk"})
         m_web.write(name, readFile(sample));
     ftp.write("a.vrk", readFile(sample));
+    ASSERT_TRUE(Open(sample));
+    const QImage picture = ReadView();
 
     const Variable trusted("SSL_CERT_FILE", m_web.certificate());
     for (const QString& url : {m_web.url("a.vrk"), m_web.url("locked/a.vrk", "u:secret@"),
@@ -69,6 +96,7 @@ TEST_F(RemoteDocumentsTest, a_package_opens_from_every_kind_of_server) {
         ASSERT_TRUE(Open(url));
         EXPECT_EQ(m_prompts.texts, QStringList());
         ExpectSameAs(sample);
+        ExpectPicture(picture);
 
         const QFileInfo copy(GetCore().GetDocumentPath());
         const QDateTime written = copy.lastModified();
@@ -82,6 +110,39 @@ TEST_F(RemoteDocumentsTest, a_package_opens_from_every_kind_of_server) {
     const Variable proxy("http_proxy", "http://u:secret@" + m_web.proxy().toUtf8());
     EXPECT_TRUE(Open(m_web.url("far/a.vrk")));
     EXPECT_TRUE(m_web.logs("far/a.vrk 407"));
+    ExpectPicture(picture);
+}
+
+TEST_F(RemoteDocumentsTest, a_cancelled_download_goes_on_where_it_stopped) {
+    const WebServer slow("<Location /slow>\nSetEnv rate-limit 120\n</Location>");
+    const QString sample = m_user.path("sample.vrk");
+    ASSERT_TRUE(WriteSample(sample));
+    ASSERT_TRUE(Open(sample));
+    const QImage picture = ReadView();
+    for (const auto& [name, status] :
+         {std::pair("slow/a.vrk", " 206"), {"slow/whole/a.vrk", " 200"}}) {
+        SCOPED_TRACE(name);
+        slow.write(name, readFile(sample));
+        bool cancelled = false;
+        const auto cancel = [&](QWidget& dialog) {
+            const auto& bar = *dialog.findChild<QProgressBar*>();
+            EXPECT_TRUE(waitFor([&] { return bar.value() > 0; }));
+            savePicture(dialog, "Download");
+            clickOn(*FindControl(dialog, LIT_ID_CANCEL));
+            cancelled = true;
+        };
+        const auto open = [&] {
+            GetFrame().OpenDocument(slow.url(name), false);
+            EXPECT_TRUE(waitFor([&] { return cancelled && !QApplication::activeModalWidget(); }));
+        };
+        EXPECT_TRUE(useModalDialog(open, cancel));
+
+        ASSERT_TRUE(Open(slow.url(name)));
+        EXPECT_TRUE(slow.logs(name + (status + QByteArray(" bytes="))));
+        EXPECT_TRUE(readFile(GetCore().GetDocumentPath()) == readFile(sample));
+        ExpectPicture(picture);
+        EXPECT_EQ(m_prompts.texts, QStringList());
+    }
 }
 
 TEST_F(RemoteDocumentsTest, the_files_beside_a_document_come_with_it) {
