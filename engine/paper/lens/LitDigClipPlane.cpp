@@ -71,6 +71,8 @@ void CLitDigClipPlane::Render(CLitRenderer& renderer, sglView& view, const Actor
     // The background isn't cut, and the ground is left out.
     renderer.DrawBackground(false);
     CLitRenderer::BeginBackgroundlessDraw();
+    // Behind the parts, which keep their colours.
+    if (CLitPreferences::GetInstance().GetShowDiggerCP()) DrawCutPlaneBox(renderer);
     EnablePlane(renderer);
     DrawScene(renderer, view, actors);
     glDisable(LENS_CLIP_PLANE);
@@ -79,7 +81,6 @@ void CLitDigClipPlane::Render(CLitRenderer& renderer, sglView& view, const Actor
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, twoSided);
 
     DrawSectionBand(renderer);
-    if (CLitPreferences::GetInstance().GetShowDiggerCP()) DrawCutPlaneBox(renderer);
 }
 
 // Colours the surfaces between the cut and a plane just behind it.

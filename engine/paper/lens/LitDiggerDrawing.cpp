@@ -74,7 +74,11 @@ void CLitDigger::DrawLensContent() {
     m_picture.Take(*renderer.GetRC(), view, [&] {
         const LitLensView::Scope throughLens(view);
         lens.RenderLensActors(renderer, *m_view, actors);
-        if (IsOnScreen()) DrawSelection();
+        if (!IsOnScreen()) return;
+        // Only what can be picked is lit.
+        lens.BeginPick(renderer);
+        DrawSelection();
+        lens.EndPick(renderer);
     });
     renderer.CaptureFrameMatrices();
 }

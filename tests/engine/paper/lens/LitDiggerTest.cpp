@@ -168,6 +168,22 @@ TEST_P(LensTest, APartUnderThePointerIsLitInTheLensToo) {
     EXPECT_EQ(Look().pixelColor(m_inside), plain);
 }
 
+TEST_P(LensTest, TheCutTakesAwayASelectedPartAndLeavesTheOthersTheirColours) {
+    Click(m_inside);
+    Open(LIT_BUTTON_CUTTING_PLANE);
+    GetLens().GetCurrentRenderer().m_fDepth = 0.5f;
+    MoveTo({5, 5});
+    const QImage picture = Look();
+    EXPECT_EQ(GetSelected(), Objects{m_outer.get()});
+    EXPECT_EQ(GetHue(picture, m_inside), 'g');
+
+    CLitPreferences::GetInstance().SetShowDiggerCP(true);
+    const QImage plane = Look();
+    EXPECT_EQ(plane.pixelColor(m_inside), picture.pixelColor(m_inside));
+    EXPECT_NE(plane.pixelColor(MIDDLE + QPoint(60, 20)),
+              picture.pixelColor(MIDDLE + QPoint(60, 20)));
+}
+
 TEST_P(LensTest, TheCutHasARedRim) {
     m_outer->SetWorldFrame(At(0, 5, 0));
     // A green slope through all depths.
