@@ -4,12 +4,15 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
+#include "engine/render/gl/LitTile.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "sgl/draw/sglEntryPoints.h"
 #include "sgl/state/sglMaterial.h"
+
+#include <algorithm>
 
 #include <GL/gl.h>
 
@@ -217,7 +220,12 @@ void LitScreenEffects::ApplyGlow(CLitGLFrameBuffer& scene) {
         FillWithProgram(*glow, LIT_ATTACH_COLOR, scene);
         program->End();
     }
-    BlurAttachment(EFFECT_BLUR_9, *glow, LIT_ATTACH_COLOR, m_renderer.m_effects.m_fGlowPower, 0);
+    // The tiles of a large image show less than the window: there it reaches farther.
+    const LitTile* const tile = LitTile::GetCurrent();
+    const double share = tile ? (tile->m_pixels.right - tile->m_pixels.left) / scene.GetWidth() : 1;
+    const int reach = int(std::min(GLOW_REACH / share, glow->GetWidth() / 4.0));
+    BlurAttachment(share < 1 ? EFFECT_BLUR_CUSTOM : EFFECT_BLUR_9, *glow, LIT_ATTACH_COLOR,
+                   m_renderer.m_effects.m_fGlowPower, reach);
     BlendEffectImage(*glow);
 }
 

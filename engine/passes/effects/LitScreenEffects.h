@@ -10,6 +10,9 @@ class CLitShaderProgram;
 /// is missing is skipped.
 class LitScreenEffects : public LitIScreenEffects {
 public:
+    /// In texels of its small frame buffer, which covers the viewport.
+    static constexpr int GLOW_REACH = 9;
+
     explicit LitScreenEffects(CLitRenderer& renderer)
         : m_renderer(renderer), m_shadowMap(renderer) {}
 

@@ -1,6 +1,7 @@
 #include "engine/passes/images/LitRendererHighResolution.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/passes/effects/LitScreenEffects.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/images/LitBufferColor.h"
@@ -169,9 +170,13 @@ LitTile CLitRendererHighResolution::MakeTile(const QPoint& corner, const QSize& 
 void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
     const QSize target = m_viewport.GetSize(), size = image.GetSize();
     const double scale = size.width() / m_region.width() * m_viewport.GetPixelRatio();
-    const int margin =
-        int(std::min(std::max<double>(LEAST_TILE_MARGIN, TILE_MARGIN_PER_SCALE * scale),
-                     std::min(target.width(), target.height()) / 4.0));
+    double reach = std::max<double>(LEAST_TILE_MARGIN, TILE_MARGIN_PER_SCALE * scale);
+    const CLitGLFrameBuffer* const glow =
+        m_viewport.GetRenderContext()->GetFrameBuffer(LIT_BUFFER_GLOW);
+    if (glow && glow->GetWidth() && m_viewport.GetRenderer().IsGlowActive())
+        reach = std::max(reach,
+                         scale * LitScreenEffects::GLOW_REACH * target.width() / glow->GetWidth());
+    const int margin = int(std::min(reach, std::min(target.width(), target.height()) / 4.0));
     const QSize step = target - QSize(2 * margin, 2 * margin);
     const int columns = (size.width() + step.width() - 1) / step.width();
     const int rows = (size.height() + step.height() - 1) / step.height();

@@ -10,6 +10,7 @@
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
@@ -283,8 +284,11 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
     glDisable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
     cut.reset();
     rc->PopFrameBuffer();
-    if (m_screenEffects && scene->IsGroundReflectBlurOn())
-        m_screenEffects->BlurAttachment(0, *mirror, LIT_ATTACH_COLOR, 1, 5);
+    if (m_screenEffects && scene->IsGroundReflectBlurOn()) {
+        constexpr int REACH = 3;
+        const int reach = int(ScreenToDrawnPixels(REACH));
+        m_screenEffects->BlurAttachment(reach > REACH ? 2 : 0, *mirror, LIT_ATTACH_COLOR, 1, reach);
+    }
 
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_bTwoSided);
     view.setOverrideStatelets(m_viewStatelets);

@@ -44,14 +44,6 @@ protected:
         return line;
     }
 
-    static int CountDifferent(const QImage& a, const QImage& b) {
-        int count = 0;
-        for (int y = 0; y < a.height(); ++y)
-            for (int x = 0; x < a.width(); ++x)
-                count += std::abs(qGray(a.pixel(x, y)) - qGray(b.pixel(x, y))) > 12;
-        return count;
-    }
-
     LitValue<CLitImageProperties> m_settings;
 };
 
@@ -101,7 +93,7 @@ TEST_F(LitViewportImagesTest, TilesMatchOneLargeFrameAndLeaveTheWindowAsItWas) {
 
         const QImage tiled = Capture(5 * WIDTH);
         ASSERT_EQ(whole.size(), tiled.size());
-        EXPECT_LT(CountDifferent(whole, tiled), 200) << perspective;
+        EXPECT_LT(test::CountDifferentPixels(whole, tiled), 200) << perspective;
         EXPECT_EQ(window, Grab());
     }
 }

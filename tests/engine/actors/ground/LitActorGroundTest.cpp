@@ -182,7 +182,6 @@ TEST_F(GroundTest, TilesShowTheGroundAndShadowOfOneLargeFrame) {
     AddBlock({-1, -0.2f, 0}, {1, 0.2f, 1});
     ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundShadows", true);
     ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundReflect", true);
-    ChangeValue<Flag>(GetGround(), u"Viewport.Render.GroundReflect.Blur", false);
     ChangeValue<Real>(GetGround(), u"Ground.Grid.Scale", 0.1f);
     ChangeValue<Real>(GetGround(), u"Ground.Grid.Alpha", 1.0f);
     LookFrom({3, -8, 4}, 3);
@@ -201,11 +200,7 @@ TEST_F(GroundTest, TilesShowTheGroundAndShadowOfOneLargeFrame) {
             ->CaptureImage({.m_pSettings = &*settings, .m_nBitsPerPixel = 24, .m_pRegion = &region})
             ->ToImage();
     ASSERT_EQ(whole.size(), tiled.size());
-    int different = 0;
-    for (int y = 0; y < whole.height(); ++y)
-        for (int x = 0; x < whole.width(); ++x)
-            different += std::abs(qGray(whole.pixel(x, y)) - qGray(tiled.pixel(x, y))) > 12;
-    EXPECT_LT(different, 200);
+    EXPECT_LT(CountDifferentPixels(whole, tiled), 200);
     EXPECT_EQ(window, Photograph());
 }
 

@@ -1,8 +1,11 @@
 #include "engine/actors/lights/LitLight.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/settings/profiles/LitImageProperties.h"
 #include "tests/engine/actors/StageFixture.h"
+#include "tests/engine/viewport/EnlargedFrame.h"
 
 namespace {
 
@@ -44,6 +47,35 @@ TEST_F(ScreenEffectsTest, OcclusionDarkensAnInnerCornerAndNoFlatWall) {
         EXPECT_LT(corner, plainCorner - 15) << perspective;
         EXPECT_NEAR(wall, plainWall, 8) << perspective;
         m_viewport->GetCamera()->SetPerspectiveMode(false);
+    }
+}
+
+TEST_F(ScreenEffectsTest, LargeImagesShowTheEffectsOfTheWindowWithoutSeams) {
+    const CLitColor dark(80, 80, 80);
+    AddBlock({-3, -3, -0.1f}, {3, 0, 0}, dark);
+    AddBlock({-3, 0, 0}, {3, 0.1f, 3}, dark);
+    for (float x = -1.6f; x < 1.7f; x += 0.4f)
+        AddBlock({x, -0.6f, 0}, {x + 0.1f, -0.5f, 0.1f}, {255, 255, 255});
+    LookFrom({0, -6, 6}, 2);
+    GetRenderer().m_switches.m_bIdlePass = true;
+    LitValue<CLitImageProperties> settings;
+    settings->SetHiResolutionSizeX(4 * WIDTH);
+    settings->SetHiResolutionAA(false);
+    settings->SetHiResolutionBG(false);
+    for (const bool glow : {false, true}) {
+        GetRenderer().m_effects.m_bAmbientOcclusion = !glow;
+        GetRenderer().m_effects.m_bGlow = glow;
+        const QImage whole = test::DrawEnlarged(*m_viewport, 4);
+        struct : LitIImageRegion {
+            QRectF GetImageRect(const CLitViewport&) const override {
+                return {0, 0, WIDTH, HEIGHT};
+            }
+        } region;
+        const LitImageRequest request{
+            .m_pSettings = &*settings, .m_nBitsPerPixel = 24, .m_pRegion = &region};
+        const QImage tiled = m_viewport->CaptureImage(request)->ToImage();
+        ASSERT_EQ(whole.size(), tiled.size());
+        EXPECT_LT(test::CountDifferentPixels(whole, tiled), 200) << glow;
     }
 }
 
