@@ -41,7 +41,9 @@ LitArcPoints GetCircumferencePoints(const LitReference& arc) {
 
 std::optional<LitReference> FindPointOrCenter(const LitPick& pick) {
     if (!pick.m_pActor) return {};
-    return IsAltHeld(pick) ? LitReference::FindArcCenter(pick) : LitReference::AtSnappedPoint(pick);
+    return IsAltHeld(pick) && !pick.m_pActor->IsCoordinateSystem()
+               ? LitReference::FindArcCenter(pick)
+               : LitReference::AtSnappedPoint(pick);
 }
 
 // Distance

@@ -66,5 +66,6 @@ private:
     bool m_bRadiusMode;
 };
 
-/// The snapped point of an actor; with Alt held, nothing but the centre of an arc.
+/// The snapped point of an actor; with Alt held, nothing but the centre of an arc or the origin of
+/// a coordinate system.
 std::optional<LitReference> FindPointOrCenter(const LitPick& pick);

@@ -87,7 +87,9 @@ std::optional<LitReference> LitReference::FindArcCenter(const LitPick& pick) {
 }
 
 std::optional<LitReference> LitReference::FindArcCenterOr(const LitPick& pick, LitReference point) {
-    return IsAltHeld(pick) && pick.m_pCurve ? FindArcCenter(pick) : std::move(point);
+    // The point of a coordinate system is its origin then, also next to an axis.
+    const bool isSystem = pick.m_pActor && pick.m_pActor->IsCoordinateSystem();
+    return IsAltHeld(pick) && pick.m_pCurve && !isSystem ? FindArcCenter(pick) : std::move(point);
 }
 
 CLitFrame LitReference::GetFrame() const {

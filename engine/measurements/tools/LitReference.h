@@ -34,7 +34,8 @@ public:
     static std::optional<LitReference> FindLine(const LitPick& pick);
     static std::optional<LitReference> FindArc(const LitPick& pick);
     static std::optional<LitReference> FindArcCenter(const LitPick& pick);
-    /// With Alt held over a curve, the centre of an arc and nothing for a line; else `point`.
+    /// With Alt held over a curve of a part, the centre of an arc and nothing for a line; else
+    /// `point`.
     static std::optional<LitReference> FindArcCenterOr(const LitPick& pick, LitReference point);
     /// @}
 
