@@ -77,6 +77,13 @@ void CLitKSelectionManager::OnSelectionGroupAdded(CLitSelection* group) {
 }
 
 void CLitKSelectionManager::OnSelectionGroupRemoved(CLitSelection* group) {
+    // A hot spot can be selected itself.
+    if (auto* const object = dynamic_cast<CLitModifiable*>(group);
+        object && GetSelection()->Contains(object)) {
+        LitValue<CLitSelection> rest(*GetSelection());
+        rest->Remove(object);
+        SetSelection(*rest);
+    }
     if (CLitSelectionHotSpotManager* const spots =
             m_pVornic ? m_pVornic->GetHotSpotManager() : nullptr)
         spots->Remove(dynamic_cast<CLitSelectionHotSpot*>(group));

@@ -6,6 +6,7 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -14,6 +15,7 @@
 #include "sgl/geosets/sglDrawable.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include <GL/gl.h>
 
@@ -28,14 +30,22 @@ constexpr std::size_t MAX_TINTED_OBJECTS = 128;
 constexpr std::uint32_t NOTE_KINDS = LIT_KIND_ANNOTATION | LIT_KIND_CALLOUT | LIT_KIND_PANEL |
                                      LIT_KIND_MEASUREMENT | LIT_KIND_2D_OVERLAY;
 
-void DrawSelectionBox(const std::vector<CLitKAssyGroup*>& groups, const CLitColor& color) {
-    constexpr std::uint32_t unboxed = NOTE_KINDS | LIT_KIND_GROUND;
-    if (std::ranges::any_of(groups, &CLitKAssyGroup::IsCameraActor) ||
-        std::ranges::all_of(groups, [](const auto* group) { return group->HasKind(unboxed); }))
-        return;
-    CLitBBox box;
+/// Around the model's parts that are shown; if none is, around the hidden ones.
+CLitBBox GetSelectionBox(const std::vector<CLitKAssyGroup*>& groups) {
+    LitActorList actors;
     for (CLitKAssyGroup* const group : groups)
-        if (!group->Is2dOverlay()) box.Merge(group->GetWorldBound());
+        CollectBranchActors(group, actors, false);
+    CLitBBox shown, hidden;
+    for (CLitActor* const actor : actors)
+        if (!actor->HasKind(NOTE_KINDS | LIT_KIND_GROUND))
+            (actor->IsShown() ? shown : hidden).Merge(actor->GetWorldBound());
+    return shown.isEmpty() ? hidden : shown;
+}
+
+void DrawSelectionBox(const std::vector<CLitKAssyGroup*>& groups, const CLitColor& color) {
+    if (std::ranges::any_of(groups, &CLitKAssyGroup::IsCameraActor)) return;
+    const CLitBBox box = GetSelectionBox(groups);
+    if (box.isEmpty()) return;
     LitOverlayPainter::DrawBox(box, LIT_BBOX_DASHED, WithOpacity(color, 48));
     LitOverlayPainter::DrawBox(box, LIT_BBOX_CORNERS, {255, 0, 0, 196});
 }
@@ -121,19 +131,21 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
         return actor->IsMesh() && !actor->SelectOutline(level).empty();
     };
     const CLitRC& rc = *m_renderer.GetRC();
-    LitActorList setAside;
+    LitActorList shown, setAside;
+    std::ranges::partition_copy(actors, std::back_inserter(shown), std::back_inserter(setAside),
+                                &CLitActor::IsShown);
+    // The hint at what is hidden would cover what is seen.
+    if (!shown.empty()) setAside.clear();
     if (objects.size() > MAX_TINTED_OBJECTS || intensity >= 2 || assemblies ||
         std::ranges::any_of(actors, hasOutline)) {
         glEnable(GL_POLYGON_STIPPLE);
-        DrawSelectedShapes(painter, rc, actors, WithOpacity(color, 255));
+        DrawSelectedShapes(painter, rc, shown, WithOpacity(color, 255));
         glDisable(GL_POLYGON_STIPPLE);
     } else if (intensity <= 1) {
         LitActorList plain, linked;
-        for (CLitActor* const actor : actors)
-            (!actor->IsShown()              ? setAside
-             : actor->GetLink().IsDefined() ? linked
-                                            : plain)
-                .push_back(actor);
+        std::ranges::partition_copy(
+            shown, std::back_inserter(linked), std::back_inserter(plain),
+            [](const CLitActor* actor) { return actor->GetLink().IsDefined(); });
         painter.SetDashed(true);
         DrawSelectedShapes(painter, rc, plain, WithOpacity(color, 196));
         DrawSelectedShapes(painter, rc, linked, {255, 255, 0, 200});

@@ -73,16 +73,23 @@ TEST_F(LitOverlaysTest, SelectionShowsThroughOtherPartsAndIsStippledWhenLarge) {
               HasHue(picture.pixelColor(111, 55), SELECTION_HUE));
 }
 
-TEST_F(LitOverlaysTest, SelectedAssemblyMarksItsPartsAndFramesTheView) {
+TEST_F(LitOverlaysTest, SelectedAssemblyMarksItsShownPartsAndFramesTheView) {
     const auto part = AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
+    const auto hidden = AddBox({0.2f, -0.5f, 0}, {1, 0.5f, 0.2f});
     const auto assembly = LitMake<CLitKAssyGroup>(m_core.get());
     GetRoot().AddChild(assembly.get());
-    GetRoot().RemoveChild(part.get());
-    assembly->AddChild(part.get());
+    for (const auto& each : {part, hidden}) {
+        GetRoot().RemoveChild(each.get());
+        assembly->AddChild(each.get());
+    }
+    hidden->SetVisibilityMode(LIT_MODE_HIDDEN);
     GetSelections().Select(assembly.get(), true);
     const QImage picture = Redraw();
-    EXPECT_TRUE(HasHue(picture.pixelColor(70, 55), ASSEMBLY_HUE) ||
-                HasHue(picture.pixelColor(71, 55), ASSEMBLY_HUE));
+    const auto isMarked = [&picture](int x) {
+        return HasHue(picture.pixelColor(x, 55), ASSEMBLY_HUE);
+    };
+    EXPECT_TRUE(isMarked(70) || isMarked(71));
+    EXPECT_FALSE(isMarked(130) || isMarked(131));
     EXPECT_TRUE(HasHue(picture.pixelColor(100, HEIGHT - 2), ASSEMBLY_HUE));
 }
 

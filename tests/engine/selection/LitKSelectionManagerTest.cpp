@@ -3,6 +3,7 @@
 #include "engine/commands/edit/LitKCmdChangeSelection.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/selection/LitFamily.h"
+#include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/views/LitUICommands.h"
 #include "tests/engine/scene/ActorFixture.h"
 
@@ -155,6 +156,18 @@ TEST_F(LitKSelectionManagerTest, UndoReversesOnlyWhatHasChanged) {
     GetHistory().Undo();
     EXPECT_EQ(GetSelections().FindGroupByName("Old"), set.get());
     EXPECT_EQ(set->GetList(), Members{m_shaft});
+}
+
+TEST_F(LitKSelectionManagerTest, ARemovedHotSpotIsNoLongerSelected) {
+    const auto hotSpot = LitMake<CLitSelectionHotSpot>(m_core.get());
+    hotSpot->Add(m_shaft);
+    GetSelections().GetGroups().AddUnique(hotSpot);
+    GetSelections().Select(hotSpot.get(), true);
+    ASSERT_TRUE(IsSelected({hotSpot.get()}));
+    const auto removal = LitMake<CLitCmdChangeSelectionGroups>(&GetSelections());
+    removal->RemoveGroup(hotSpot.get());
+    GetHistory().PushCommand(removal);
+    EXPECT_TRUE(IsSelected({}));
 }
 
 TEST_F(LitKSelectionManagerTest, DefaultNamesGoOnFromTheHighestNumber) {
