@@ -211,7 +211,9 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         if (IsInspectorActive()) m_inspector->Draw();
         Present();
     } else {
-        if (IsInspectorActive()) DrawLensIntoScene(*m_renderContext, *m_inspector);
+        // Vector output is of the scene alone.
+        if (IsInspectorActive() && CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_VECTORIZE)
+            DrawLensIntoScene(*m_renderContext, *m_inspector);
         m_picture = Picture::LIT_NONE; // perhaps of another view
     }
     MeasureFrame(time.nsecsElapsed() * 1e-6);

@@ -44,7 +44,14 @@ struct HlrComponentEdges : FramedComponent {
         HlrSegments m_visible, m_hidden;
     };
 
-    /// By the component's own numbers for its parts.
+    /// Drawings on the sheet are written only then: they can't be written in part.
+    bool IsOutlineWhole() const {
+        const auto outline = m_segments.find(0);
+        return outline != m_segments.end() && !outline->second.m_visible.empty() &&
+               outline->second.m_hidden.empty();
+    }
+
+    /// By the component's own numbers for its parts; 0 is the outline.
     std::map<std::int32_t, Lines> m_segments;
     /// In pixels from the middle of its lines, how far other lines keep off; empty for components
     /// that other lines cross.

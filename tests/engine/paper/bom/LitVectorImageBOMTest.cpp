@@ -2,7 +2,9 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/vectorize/export/LitVectorizeManager.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 #include <QDir>
@@ -162,6 +164,42 @@ TEST_F(SheetBomTable, IsMadeAnewWithItsSettingsFromAFile) {
     EXPECT_EQ(Table().GetLeft(), 218);
     Set<CLitPropEnum>(Table(), u"Widget.BOM.Position", std::uint32_t(LIT_BOM_FREE));
     EXPECT_EQ(Table().GetLeft(), 33);
+}
+
+TEST_F(SheetBomTable, RowsAndTheirPartsAreHotSpotsOfAVectorOutput) {
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    m_parts[1]->SetLink(CLitLink(QStringLiteral("https://example.org/axle")));
+    const auto ends = LitMake<CLitSelectionHotSpot>(m_core.get());
+    ends->SetIdent("Ends");
+    ends->Add(m_parts[0].get());
+    ends->Add(m_parts[2].get());
+    m_core->GetSelectionManager()->OnSelectionGroupAdded(ends.get());
+
+    const QTemporaryDir folder;
+    CLitVectorizeManager& vectorizer = *m_core->GetVectorizeManager();
+    vectorizer.GetSettings().SetVectorizeOutputHotSpotsCustom(true);
+    vectorizer.GetSettings().SetVectorizeOutputHotSpotsFromBomId(true);
+    ASSERT_TRUE(vectorizer.Export(folder.filePath(QStringLiteral("view.svg"))));
+    const auto& hotSpots = vectorizer.GetWriter()->m_hotSpots;
+    ASSERT_EQ(hotSpots.size(), 4u);
+    const auto measure = [](const std::vector<sglVec3f>& outline) {
+        QPolygonF polygon;
+        for (const sglVec3f& point : outline)
+            polygon << QPointF(point.x, point.y);
+        return polygon.boundingRect();
+    };
+    std::map<QString, QRectF> rows;
+    ASSERT_TRUE(Table().GetRowRects(rows));
+    for (const LitRef<CLitHotSpot>& hotSpot : hotSpots) {
+        SCOPED_TRACE(hotSpot->m_hotSpotName.toStdString());
+        ASSERT_EQ(hotSpot->m_outline.size(), 2u);
+        EXPECT_LT(measure(hotSpot->m_outline[0]).bottom(), 100);
+        if (rows.contains(hotSpot->m_hotSpotName)) {
+            EXPECT_TRUE(
+                IsNear(measure(hotSpot->m_outline[1]), rows.at(hotSpot->m_hotSpotName), 0.1));
+        }
+        EXPECT_EQ(hotSpot->m_link.isEmpty(), hotSpot->m_hotSpotName != u"10");
+    }
 }
 
 } // namespace

@@ -2,15 +2,20 @@
 
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/paper/captures/LitVectorImageFromDetailView.h"
+#include "engine/paper/images/LitDropFile.h"
+#include "engine/paper/lens/LitDigger.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/vectorize/hiddenlines/LitOcclusion.h"
 #include "engine/vectorize/write/LitVectoWriterSVG.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Registry.h"
+#include "platform/SafeFile.h"
+#include "tests/engine/vectorize/export/ExportedDrawing.h"
 #include "tests/engine/vectorize/hiddenlines/HiddenLinesFixture.h"
 
 #include <QPolygonF>
@@ -46,10 +51,24 @@ protected:
             m_viewport.get(), {float(pixel.x()), float(pixel.y())});
         return {point.x, point.y};
     }
-    std::vector<std::uint8_t> ReadScreen() {
+    void LeaveUndoneStep(CLitActor& actor) {
+        test::ChangeValue<CLitPropUChar>(actor, u"Actor.Alpha", std::uint8_t(100));
+        m_core->GetCommandManager()->Undo();
+    }
+
+    /// What an export must leave alone.
+    struct State {
+        bool operator==(const State&) const = default;
+        std::vector<std::uint8_t> m_screen;
+        std::size_t m_nDone, m_nRecorded;
+    };
+    State GetState() {
         const auto picture = m_viewport->ReadPicture();
-        return {picture->GetPixels(),
-                picture->GetPixels() + picture->GetStride() * picture->GetHeight()};
+        const CLitCommandManager& history = *m_core->GetCommandManager();
+        return {{picture->GetPixels(),
+                 picture->GetPixels() + picture->GetStride() * picture->GetHeight()},
+                history.GetDoneCount(),
+                history.GetHistory().size()};
     }
 
     QTemporaryDir m_folder;
@@ -75,7 +94,7 @@ TEST_F(VectorExport, OtherViewsAndEyesAroundTheSceneFindWhatTheCameraMisses) {
     LookFrom({1, 1, -10}, false);
     const LitRef<CLitView> back = m_core->GetViewManager()->CaptureView(*m_viewport, "Back", false);
     LookFrom({0, 0, 10}, false);
-    const std::vector<std::uint8_t> before = ReadScreen();
+    const State before = GetState();
 
     using Set = std::set<CLitActor*>;
     CLitOcclusion occlusion(*m_viewport, {housing.get(), inside.get(), behind.get()});
@@ -84,7 +103,7 @@ TEST_F(VectorExport, OtherViewsAndEyesAroundTheSceneFindWhatTheCameraMisses) {
     EXPECT_EQ(occlusion.FindOccluded(CLitOcclusion::VIEWS), Set{inside.get()});
     occlusion.m_bSampleAroundScene = occlusion.m_bCoarseSampling = true;
     EXPECT_EQ(occlusion.FindOccluded(CLitOcclusion::CURRENT_CAMERA), Set{inside.get()});
-    EXPECT_TRUE(ReadScreen() == before);
+    EXPECT_TRUE(GetState() == before);
 }
 
 TEST_F(VectorExport, HotSpotsAreWhatIsSeenOfPartsWithOutsideLinksAndMakeSoundSvg) {
@@ -104,13 +123,8 @@ TEST_F(VectorExport, HotSpotsAreWhatIsSeenOfPartsWithOutsideLinksAndMakeSoundSvg
     QLocale::setDefault(QLocale(QLocale::German));
     CLitVectoWriterSVG writer;
     writer.Begin(GetPath(), save.m_size, nullptr);
-    for (const HlrStripSet& set : save.m_hiddenLines->GetResults(HLR_SILHOUETTES))
-        ReadPolylines(*set.m_strips).ForEach([&](std::span<const sglVec3f> points) {
-            writer.WritePolyline(points, nullptr);
-        });
     EXPECT_EQ(save.m_hiddenLines->GetArcs().size(), 2u);
-    for (const HlrArc& arc : save.m_hiddenLines->GetArcs())
-        writer.WriteEllipseArc(arc.m_ellipse, nullptr);
+    WriteExport(save, *m_viewport, writer);
     writer.WriteHotSpot(*save.m_hotSpots[0]);
     EXPECT_TRUE(writer.End());
     QLocale::setDefault(former);
@@ -128,7 +142,8 @@ TEST_F(VectorExport, CapsAndColoursAreTracedAndEverythingStaysAsItWas) {
     QFile file(GetPath());
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.putChar('x') && file.flush());
     m_viewport->SetZoom(2, false);
-    const std::vector<std::uint8_t> before = ReadScreen();
+    LeaveUndoneStep(*block);
+    const State before = GetState();
 
     GetVectorizer().GetSettings().SetVectorizeShadowsEnable(true);
     GetVectorizer().m_region.m_nDetails = 10;
@@ -146,17 +161,69 @@ TEST_F(VectorExport, CapsAndColoursAreTracedAndEverythingStaysAsItWas) {
         if (regions && !perActor) {
             EXPECT_NEAR(GetBounds(*save.m_regionResults.at(nullptr)).width(), 160, 3);
         }
-        EXPECT_TRUE(ReadScreen() == before);
+        EXPECT_TRUE(GetState() == before);
     }
     EXPECT_EQ(QFileInfo(GetPath()).size(), 1);
     EXPECT_FALSE(GetVectorizer().Export(m_folder.filePath(QStringLiteral("missing/view.svg"))));
 }
 
+TEST_F(VectorExport, AnOpenLensIsNoPartOfTheRegions) {
+    const auto cover = AddBlock({-0.8f, -0.5f, 0}, {0.8f, 0.5f, 0.1f});
+    const auto covered = AddBlock({-0.2f, -0.2f, -0.5f}, {0.2f, 0.2f, -0.4f});
+    test::ChangeValue<CLitPropColor>(*covered, u"Actor.Color", CLitColor(0, 255, 0));
+    GetVectorizer().m_region = {
+        .m_bLight = false, .m_bEnable = true, .m_nColors = 4, .m_nDetails = 0};
+    const auto trace = [&] {
+        std::vector<CLitRasterToVector::Path> paths;
+        Export().m_regionResults.at(nullptr)->GetPaths(paths);
+        return paths.size();
+    };
+    ASSERT_EQ(trace(), 1u);
+
+    const QPointF middle = ToMillimetres({300, 200});
+    CLitDigger& lens = *m_viewport->GetDigger();
+    LitDiggerState state;
+    state.m_fRadius = float(middle.x() / 4);
+    state.m_position = {float(middle.x()), float(middle.y()), 0};
+    state.m_fDepth = 0.5f;
+    state.m_nRenderer = LIT_BUTTON_ONION_SKIN;
+    lens.RestoreState(state);
+    const State without = GetState();
+    m_viewport->SetInspector(&lens);
+    const State with = GetState();
+    EXPECT_FALSE(with.m_screen == without.m_screen);
+    EXPECT_EQ(trace(), 1u);
+    EXPECT_TRUE(GetState() == with);
+}
+
+TEST_F(VectorExport, ImagesOnTheSheetAndInTheSceneAreWrittenWithTheLines) {
+    struct GreenShapes : CLitVectoWriter {
+        void WritePolygon(std::span<const sglVec3f> points, const LitVectoPaint& paint) override {
+            if (paint.m_fill && paint.m_fill->m_nRed == 0)
+                m_places << GetBounds({{points.begin(), points.end()}});
+        }
+        QList<QRectF> m_places;
+    } writer;
+    const QString path = m_folder.filePath(QStringLiteral("square.svg"));
+    platform::saveFile(path, "<svg xmlns='http://www.w3.org/2000/svg'>"
+                             "<path d='M0 0h9v9h-9z' fill='#00ff00'/></svg>");
+    ASSERT_TRUE(DropFile(*m_viewport, {150, 200}, path, true));
+    ASSERT_TRUE(DropFile(*m_viewport, {450, 200}, path, false));
+    // Out of view.
+    ASSERT_TRUE(DropFile(*m_viewport, {150, -300}, path, true));
+    WriteExport(Export(), *m_viewport, writer);
+    ASSERT_EQ(writer.m_places.size(), 2);
+    for (const int x : {150, 450})
+        EXPECT_TRUE(std::ranges::any_of(
+            writer.m_places, [x](const QRectF& place) { return place.contains(x, 200); }));
+}
+
 TEST_F(VectorExport, ACancelledExportKeepsTheViewAndTheFormerRecord) {
-    AddBlock({-0.4f, -0.2f, -0.5f}, {0.4f, 0.2f, 0.5f});
+    const auto block = AddBlock({-0.4f, -0.2f, -0.5f}, {0.4f, 0.2f, 0.5f});
     m_viewport->SetZoom(2, false);
+    LeaveUndoneStep(*block);
     const CLitVectorizeSave* const former = &Export();
-    const std::vector<std::uint8_t> before = ReadScreen();
+    const State before = GetState();
 
     // A progress bar without a window is cancelled through the registry.
     const auto progress = LitMake<CLitProgressBar>();
@@ -167,7 +234,7 @@ TEST_F(VectorExport, ACancelledExportKeepsTheViewAndTheFormerRecord) {
     EXPECT_FALSE(GetVectorizer().Export(GetPath()));
     key.removeValue("ProgressBarCancel");
     EXPECT_EQ(GetVectorizer().GetWriter(), former);
-    EXPECT_TRUE(ReadScreen() == before);
+    EXPECT_TRUE(GetState() == before);
     EXPECT_FALSE(QFile::exists(GetPath()));
 }
 

@@ -1,7 +1,12 @@
+#include "engine/actors/shapes/LitActorCurveWire.h"
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/vectorize/hiddenlines/LitVectoTrimer.h"
 #include "sgl/state/sglMaterial.h"
+#include "tests/engine/annotations/MarkFixture.h"
 #include "tests/engine/annotations/TextFixture.h"
 #include "tests/engine/vectorize/hiddenlines/HiddenLinesFixture.h"
 
@@ -242,6 +247,44 @@ TEST_F(HiddenLinesOfTexts, ALeaderIsGivenInTheWindowAndOpensAGapInEdges) {
                 for (const sglVec3d& end : segment)
                     nearest = std::min(nearest, std::hypot(end.x - 300, end.y - 200));
     EXPECT_LT(nearest, 1);
+}
+
+using HiddenLinesOfMarks = MarkFixture;
+
+TEST_F(HiddenLinesOfMarks, WiresAndArrowsDisappearInThePartThatTheyPassThrough) {
+    const auto part =
+        test::AddSolid(*m_core, test::MakeCubeCorners(), test::MakeScaled({0.4f, 0.4f, 0.4f}));
+    const auto strips = sglMake<sglLineStripSet>();
+    strips->setNumPrimitives(1);
+    strips->setVertices(geoset::Copy(std::vector<sglVec3f>{{-1, 0.2f, 0}, {1, 0.2f, 0}}));
+    strips->setStripLengths(geoset::Copy(std::vector<std::uint32_t>{2}));
+    const auto wire = LitMake<CLitActorCurveWire>(m_core.get());
+    wire->SetGeode(MakeGeode({strips}).get());
+    test::AddToScene(*wire, nullptr);
+    const auto arrow =
+        AddMark<CLitRLArrowLinear, CLitDrawRLArrowLinear>({{-1, -0.1f, 0}, {1, -0.1f, 0}});
+    Set<CLitProp<bool>>(*arrow, u"Text.StayOnTop", false);
+
+    const auto remover = LitMake<CLitVectorizeHiddenLineRemoval>();
+    remover->m_settings.m_bShowHiddenLines = true;
+    remover->SetObjects({part.get(), wire.get(), arrow.get()});
+    ASSERT_TRUE(remover->Execute(m_viewport.get()));
+    for (const CLitActor* const actor : std::initializer_list<CLitActor*>{wire.get(), arrow.get()})
+        for (const bool hidden : {false, true}) {
+            SCOPED_TRACE(hidden);
+            float length = 0;
+            for (const HlrLineKind kind : {HLR_EDGES, HLR_SILHOUETTES, HLR_HIDDEN})
+                for (const HlrStripSet& set : remover->GetResults(kind))
+                    if (set.m_pActor == actor && (kind == HLR_HIDDEN) == hidden)
+                        ReadPolylines(*set.m_strips).ForEach([&](std::span<const sglVec3f> p) {
+                            for (std::size_t i = 1; i < p.size(); ++i) {
+                                const float x = (p[i - 1].x + p[i].x) / 2 - 2 * UNIT;
+                                EXPECT_EQ(std::abs(x) < 0.4f * UNIT, hidden);
+                                length += p[i - 1].distance(p[i]);
+                            }
+                        });
+            EXPECT_GT(length, (hidden ? 0.79f : 1.19f) * UNIT);
+        }
 }
 
 TEST(Trimmer, LinesMeetAtTheirCornerUnlessALeaderPassesThere) {
