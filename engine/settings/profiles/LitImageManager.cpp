@@ -1,22 +1,15 @@
 #include "engine/settings/profiles/LitImageManager.h"
 
 #include "engine/document/core/LitManagerRegistrar.h"
+#include "platform/UserName.h"
 
 #include <QLocale>
-
-#include <pwd.h>
-#include <unistd.h>
 
 namespace {
 
 const LitManagerRegistrar<CLitImageManager> s_imageManagerRegistrar;
 
 constexpr int TEXT_PROFILE = 10591;
-
-QString GetUserName() {
-    const passwd* const user = getpwuid(getuid());
-    return user ? QFile::decodeName(user->pw_name) : qEnvironmentVariable("USER");
-}
 
 } // namespace
 
@@ -39,7 +32,7 @@ QString CLitImageManager::GetInlayText() {
     const QDateTime now = QDateTime::currentDateTime();
     const QLocale locale;
     QStringList parts;
-    if (image->GetHiResolutionInlayUserName()) parts.append(GetUserName());
+    if (image->GetHiResolutionInlayUserName()) parts.append(platform::userName());
     if (image->GetHiResolutionInlayDate())
         parts.append(locale.toString(now.date(), QLocale::LongFormat));
     if (image->GetHiResolutionInlayHour())

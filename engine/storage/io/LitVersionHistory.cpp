@@ -4,6 +4,7 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/services/LitAppInfo.h"
+#include "platform/UserName.h"
 
 #define LIT_HISTORY_SETTING(kind, name)                                                            \
     LIT_DEFINE_SETTING(CLitVersionHistory, kind, name, #name, LIT_NO_GROUP, {})
@@ -57,7 +58,7 @@ void CLitVersionHistoryList::EnsureCurrentEntry() {
         m_nSaveCounter = m_pending->GetAutoSaveNumber();
     }
     if (!m_pending->GetDateTime().isValid()) {
-        m_pending->SetUserName(qEnvironmentVariable("USER", qEnvironmentVariable("USERNAME")));
+        m_pending->SetUserName(platform::userName());
         m_pending->SetDateTime(QDateTime::currentDateTime());
         m_pending->SetProduct(CLitAppInfo::Instance().GetFullProductName());
     }
