@@ -216,7 +216,8 @@ void CLitViewport::HighlightHovered(CLitKSelectionManager& selections) {
 
 void CLitViewport::ShowHoverPrompt(CLitActor* actor, bool hovering) {
     CLitIOManager* const manager = GetVornic()->GetIOManager();
-    if (!manager) return;
+    // A tool tells what it waits for.
+    if (!manager || HasActiveQuery()) return;
     QString prompt;
     if (actor && actor->IsCoordinateSystem()) {
         prompt = platform::text(TEXT_MOVE_COORDINATE_SYSTEM);
