@@ -2,6 +2,7 @@
 
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitPaperScale.h"
 
 #include <GL/gl.h>
 
@@ -46,7 +47,7 @@ void CLitDrawCuttingPlane::DrawCuttingPlane() const {
     const CLitRenderer* const renderer = dc.GetRenderer();
     if (!renderer || !renderer->GetViewportManager()) return;
     const bool highlighted = dc.m_nPass != 0;
-    const float pixelRatio = dc.GetPixelRatio();
+    const float pixel = ScreenToDrawnPixels(1);
 
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_POLYGON_BIT |
                  GL_POLYGON_STIPPLE_BIT | GL_LINE_BIT | GL_POINT_BIT | GL_CURRENT_BIT);
@@ -76,16 +77,16 @@ void CLitDrawCuttingPlane::DrawCuttingPlane() const {
     } else {
         glColor4ub(25, 25, 25, 255);
     }
-    glLineWidth((highlighted ? 3 : 1) * pixelRatio);
+    glLineWidth((highlighted ? 3 : 1) * pixel);
     if (m_bOutlineShown) DrawRectangle(GL_LINE_LOOP);
-    if (highlighted && m_vOffsetRef != sglVec3f{}) DrawOffsetMarker(pixelRatio);
+    if (highlighted && m_vOffsetRef != sglVec3f{}) DrawOffsetMarker(pixel);
     glPopAttrib();
 }
 
-void CLitDrawCuttingPlane::DrawOffsetMarker(float pixelRatio) const {
+void CLitDrawCuttingPlane::DrawOffsetMarker(float pixel) const {
     glEnable(GL_POINT_SMOOTH);
-    glPointSize(6 * pixelRatio);
-    glLineWidth(pixelRatio);
+    glPointSize(6 * pixel);
+    glLineWidth(pixel);
     for (const GLenum mode : {GL_POINTS, GL_LINES}) {
         glColor4ub(0, 255, 0, mode == GL_POINTS ? 255 : 128);
         glBegin(mode);

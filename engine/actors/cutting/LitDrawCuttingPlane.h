@@ -31,7 +31,7 @@ public:
 private:
     void DrawCuttingPlane() const;
     void DrawRectangle(unsigned mode) const;
-    void DrawOffsetMarker(float pixelRatio) const;
+    void DrawOffsetMarker(float pixel) const;
 
     CLitBBox m_planeBox;
     sglVec3f m_vOffsetRef;
