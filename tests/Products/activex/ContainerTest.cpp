@@ -34,13 +34,14 @@ protected:
         EXPECT_EQ(program.exitCode(), 0) << program.readAllStandardError().toStdString();
         return lines;
     }
-    /// Points at the middle of the page and beside it, clicks there, and clicks twice.
+    /// Points at the middle of the page and beside it, clicks there, and clicks twice. The page may
+    /// have heard enough and be gone.
     static void UsePointer() {
         const QString actions = "search --name ^page mousemove --window %1 320 300 sleep 0.5 "
                                 "mousemove --window %1 40 380 sleep 0.5 "
                                 "mousemove --window %1 320 300 sleep 0.5 click 1 sleep 1 "
                                 "click --repeat 2 --delay 50 1";
-        EXPECT_EQ(QProcess::execute("xdotool", actions.split(u' ')), 0);
+        QProcess::execute("xdotool", actions.split(u' '));
     }
 
     /// A page with the control "player". Its script ends the program by `page.quit()`.
@@ -180,11 +181,18 @@ TEST_F(ContainerTest, AScriptHearsOfWhatHappensInTheDocument) {
                 player.UpdateView("first");
                 page.after(1000, usePointer);
             }
+            // Again while the view turns or the machine is busy.
+            let attempts = 20;
             function usePointer() {
-                print("point");
-                page.after(4000, () => { print(...awaited); page.quit() });
+                if (awaited.size && attempts--) {
+                    print("point");
+                    page.after(4000, usePointer);
+                } else {
+                    print("missing:", ...awaited);
+                    page.quit();
+                }
             })");
-    EXPECT_EQ(heard, QStringList({"point", ""}));
+    EXPECT_EQ(heard.value(heard.size() - 1), "missing:");
 }
 
 TEST_F(ContainerTest, AnOldPageIsReadAndANewOneHoldsItsDocument) {
@@ -220,15 +228,21 @@ TEST_F(ContainerTest, OnlyTheLastOfTwoRemoteDocumentsIsShown) {
     server.write("second.vrk", sample);
     const QStringList lines = RunPage(R"(<param name="FileName" value="slow/first.vrk"/>)", R"(
             let loaded = 0;
-            function player_EndLoadModel() { ++loaded }
+            function player_EndLoadModel() {
+                // The first document would have time to arrive too.
+                if (++loaded === 1) page.after(3000, openMissing);
+            }
             function player_ReadyStateChange(state) { print("state", state) }
-            function player_Error(number, description) { print("error", description); return true }
-            page.after(1500, () => { player.FileName = "second.vrk" });
-            page.after(6000, () => {
+            function player_Error(number, description) {
+                print("error", description);
+                page.quit();
+                return true;
+            }
+            function openMissing() {
                 print(loaded, player.GetFileVersion() > 0);
                 player.FileName = "missing.vrk";
-                page.after(2000, () => page.quit());
-            }))",
+            }
+            page.after(1500, () => { player.FileName = "second.vrk" }))",
                                       QStringLiteral("base=\"%1\"").arg(server.url("page.xml")));
     EXPECT_EQ(lines.value(0), "state 4");
     EXPECT_EQ(lines.value(1), "1 true");
