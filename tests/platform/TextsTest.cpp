@@ -42,7 +42,7 @@ TEST(TextsTest, AnotherLanguageReplacesWhatItHas) {
     EXPECT_EQ(text(10524).toStdString(), "Výpočet: \n\ttip \\");
     EXPECT_EQ(textLine(10524, 1).toStdString(), "\ttip \\");
     EXPECT_EQ(text(10138).toStdString(), "Don't display this message again.");
-    EXPECT_TRUE(text(1).isNull());
+    EXPECT_TRUE(text(99999).isNull());
     EXPECT_TRUE(textLanguages().contains("XXX"));
     EXPECT_TRUE(setTextLanguage("ENU"));
     QDir(language).removeRecursively();

@@ -13,7 +13,7 @@ TEST(PropEnumTest, ShowsTheItemOfItsValue) {
     line.AddItem(0, "Solid", 4);
     line.AddItemById(0, 10628);
     line.AddItem(7, "Dashed");
-    line.AddItemById(8, 1);
+    line.AddItemById(8, 99999);
     EXPECT_EQ(line.GetValueDisplayText().toStdString(), "None");
     EXPECT_EQ(line.GetItems()[0].image, -1) << "replaced whole";
     line.SetValue(7);
