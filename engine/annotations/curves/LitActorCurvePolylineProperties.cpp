@@ -65,8 +65,13 @@ LitRef<CLitPropEnum> MakeCurveTypePrototype(const QString& key, std::int32_t gro
 
 LitRef<CLitPropEnum> MakeMotifPrototype(const QString& key, const LitPropertyLook& look) {
     const auto prototype = MakePropertyPrototype<CLitPropEnum>(key, look);
-    for (std::int32_t shape = LIT_END_NONE; shape <= LIT_END_SMALL_ROUND; ++shape)
+    const auto add = [&](std::int32_t shape) {
         prototype->AddItemById(std::uint32_t(shape), LitLineEnd::GetLabelId(shape), shape);
+    };
+    for (std::int32_t shape = LIT_END_NONE; shape < LIT_END_SMALL_ROUND; ++shape) {
+        add(shape);
+        if (shape == LIT_END_ROUND) add(LIT_END_SMALL_ROUND);
+    }
     return prototype;
 }
 

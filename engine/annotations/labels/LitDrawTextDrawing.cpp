@@ -232,6 +232,7 @@ void CLitDrawText::DrawSymbols(const LitLabelLayout& layout) const {
     for (const Symbol& symbol : m_symbols) {
         CLitDrawPolyline* const drawable = symbol.m_drawable.get();
         if (!drawable) continue;
+        LitPrimitiveBatch::Flush();
         drawable->m_pLineStyle->m_pLineStroke->m_fWidth = lineWidth;
         drawable->m_pLineStyle->m_pLineStroke->m_color.SetColorRef(GetTextColor().GetColorRef());
         drawable->m_nOpacity = GetTextAlpha();

@@ -1,6 +1,7 @@
 #include "engine/annotations/labels/LitTextBlock.h"
 
 #include "engine/annotations/labels/LitVectorText.h"
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 
 #include <algorithm>
@@ -56,12 +57,11 @@ void LitTextBlock::Draw(float lineHeight, const sglVec4f& color) const {
             glColor4fv(color.data());
             glDisable(GL_LINE_STIPPLE);
             glLineWidth(ScreenToDrawnPixels(1));
-            glBegin(GL_LINES);
-            for (const float rule : line->m_rules) {
-                glVertex2f(rule * lineHeight, -0.45f * lineHeight);
-                glVertex2f(rule * lineHeight, 1.15f * lineHeight);
-            }
-            glEnd();
+            std::vector<sglVec3f> rules;
+            for (const float rule : line->m_rules)
+                for (const float height : {-0.45f, 1.15f})
+                    rules.push_back(sglVec3f{rule, height, 0} * lineHeight);
+            DrawPrimitive(GL_LINES, rules);
         }
         glTranslatef(0, lineHeight, 0);
     }

@@ -1,5 +1,6 @@
 #include "engine/annotations/labels/LitTextCoverage.h"
 
+#include "engine/annotations/lines/LitPrimitiveBatch.h"
 #include "engine/geometry/math/LitBBox.h"
 #include "engine/vectorize/LitVectorFontServer.h"
 #include "sgl/draw/sglEntryPoints.h"
@@ -8,6 +9,9 @@
 #include <QImage>
 #include <QPainter>
 #include <QPainterPath>
+
+#include <algorithm>
+#include <array>
 
 #include <GL/gl.h>
 
@@ -21,10 +25,11 @@ QRect GetCoveredArea(const CLitBBox& bound, float emPixels) {
         .adjusted(-1, -1, 1, 1);
 }
 
-/// The first row is the lowest.
+/// The first row is the lowest. The last one lies above the area and is covered wholly.
 QImage PaintCoverage(const LitGlyphLine& line, const QRect& area, float emPixels) {
-    QImage image(area.size(), QImage::Format_Alpha8);
+    QImage image(area.width(), area.height() + 1, QImage::Format_Alpha8);
     image.fill(0);
+    std::ranges::fill_n(image.scanLine(area.height()), area.width(), std::uint8_t(255));
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.translate(-area.topLeft());
@@ -80,6 +85,13 @@ bool LitTextCoverage::Serves(float emPixels) const {
 }
 
 void LitTextCoverage::Draw() const {
+    const float rows = float(m_area.height() + 1), top = 1 - 1 / rows;
+    const auto getCorner = [&](int x, int y) -> LitPrimitiveBatch::Corner {
+        return {{float(m_area.x() + x * m_area.width()), float(m_area.y() + y * m_area.height())},
+                {float(x), float(y) * top}};
+    };
+    const std::array corners{getCorner(0, 0), getCorner(1, 0), getCorner(1, 1), getCorner(0, 1)};
+    if (LitPrimitiveBatch::AddCovered({m_nTexture, {0.5f, 1 - 0.5f / rows}}, corners)) return;
     glPushAttrib(GL_TEXTURE_BIT);
     // The scene graph leaves any unit active.
     if (sgl::glActiveTexture) sgl::glActiveTexture(GL_TEXTURE0);
@@ -87,9 +99,9 @@ void LitTextCoverage::Draw() const {
     glBindTexture(GL_TEXTURE_2D, m_nTexture);
     glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
     glBegin(GL_QUADS);
-    for (const auto& [x, y] : {std::pair{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
-        glTexCoord2i(x, y);
-        glVertex2i(m_area.x() + x * m_area.width(), m_area.y() + y * m_area.height());
+    for (const auto& [position, texture] : corners) {
+        glTexCoord2fv(texture.data());
+        glVertex2fv(position.data());
     }
     glEnd();
     glPopAttrib();

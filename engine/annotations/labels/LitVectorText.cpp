@@ -79,7 +79,6 @@ void CLitVectorText::DrawOutline(float size) const {
 
 void CLitVectorText::DrawSmooth(float size, bool flip, float scale, const sglVec4f& color) const {
     if (IsEmpty()) return;
-    LitPrimitiveBatch::Flush();
     glPushAttrib(GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT | GL_CURRENT_BIT);
     glEnable(GL_BLEND);
     glDisable(GL_CULL_FACE);
@@ -98,6 +97,7 @@ void CLitVectorText::DrawSmooth(float size, bool flip, float scale, const sglVec
         GetCoverage(emPixels).Draw();
         glPopMatrix();
     } else {
+        LitPrimitiveBatch::Flush();
         DrawFilled(size * scale, flip);
     }
     glPopAttrib();

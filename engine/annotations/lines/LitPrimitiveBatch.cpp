@@ -1,5 +1,7 @@
 #include "engine/annotations/lines/LitPrimitiveBatch.h"
 
+#include "sgl/draw/sglEntryPoints.h"
+
 #include <algorithm>
 #include <array>
 #include <cstring>
@@ -11,9 +13,11 @@ namespace {
 /// The one that collects; all drawing is on one thread.
 LitPrimitiveBatch* s_collector = nullptr;
 
-std::uint32_t GetCurrentColor() {
+std::uint32_t GetCurrentColor(bool multiply) {
     std::array<float, 4> color{};
     glGetFloatv(GL_CURRENT_COLOR, color.data());
+    for (std::size_t i = 0; multiply && i < 3; ++i)
+        color[i] *= color[3];
     std::array<std::uint8_t, 4> bytes{};
     std::ranges::transform(color, bytes.begin(), [](float value) {
         return std::uint8_t(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f);
@@ -21,14 +25,6 @@ std::uint32_t GetCurrentColor() {
     std::uint32_t packed = 0;
     std::memcpy(&packed, bytes.data(), sizeof(packed));
     return packed;
-}
-
-std::uint32_t WithoutAlpha(std::uint32_t color) {
-    std::array<std::uint8_t, 4> bytes{};
-    std::memcpy(bytes.data(), &color, sizeof(color));
-    bytes[3] = 0;
-    std::memcpy(&color, bytes.data(), sizeof(color));
-    return color;
 }
 
 } // namespace
@@ -58,24 +54,57 @@ void LitPrimitiveBatch::Flush() {
 
 void LitPrimitiveBatch::Draw() {
     if (m_vertices.empty()) return;
-    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT);
+    const bool covered = m_coverage.m_nTexture;
+    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT |
+                 (covered ? GL_TEXTURE_BIT : 0));
     glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
     for (const GLenum capability : {GL_DEPTH_TEST, GL_CULL_FACE, GL_LIGHTING, GL_POLYGON_STIPPLE})
         glDisable(capability);
     glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     glEnable(GL_BLEND);
-    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    // A transparent target gets the right alpha this way.
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     glPushMatrix();
     glLoadIdentity();
     glEnableClientState(GL_VERTEX_ARRAY);
     glEnableClientState(GL_COLOR_ARRAY);
     glVertexPointer(3, GL_FLOAT, sizeof(Vertex), &m_vertices.front().m_position);
     glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &m_vertices.front().m_nColor);
+    if (covered) {
+        // The scene graph leaves any unit active.
+        if (sgl::glActiveTexture) sgl::glActiveTexture(GL_TEXTURE0);
+        if (sgl::glClientActiveTexture) sgl::glClientActiveTexture(GL_TEXTURE0);
+        glEnable(GL_TEXTURE_2D);
+        glBindTexture(GL_TEXTURE_2D, m_coverage.m_nTexture);
+        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+        glEnableClientState(GL_TEXTURE_COORD_ARRAY);
+        glTexCoordPointer(2, GL_FLOAT, sizeof(Vertex), &m_vertices.front().m_texture);
+    }
     glDrawArrays(GL_TRIANGLES, 0, GLsizei(m_vertices.size()));
     glPopMatrix();
     glPopClientAttrib();
     glPopAttrib();
     m_vertices.clear();
+    m_coverage = {};
+}
+
+bool LitPrimitiveBatch::AddCovered(const Coverage& coverage, const std::array<Corner, 4>& corners) {
+    if (!s_collector || glIsEnabled(GL_DEPTH_TEST)) return false;
+    LitPrimitiveBatch& batch = *s_collector;
+    if (batch.m_coverage.m_nTexture) batch.Draw();
+    batch.m_coverage = coverage;
+    for (Vertex& vertex : batch.m_vertices)
+        vertex.m_texture = coverage.m_solid;
+
+    sglMatrixf modelView;
+    glGetFloatv(GL_MODELVIEW_MATRIX, modelView.data());
+    const std::uint32_t color = GetCurrentColor(false);
+    for (const std::size_t i : {0, 1, 2, 0, 2, 3}) {
+        const auto& [position, texture] = corners[i];
+        const sglVec4f eye = modelView * sglVec4f{position.x, position.y, 0, 1};
+        batch.m_vertices.push_back({{eye.x, eye.y, eye.z}, color, texture});
+    }
+    return true;
 }
 
 sglVec3f LitPrimitiveBatch::Move(const sglVec3f& point, const sglVec2f& pixels) const {
@@ -87,8 +116,9 @@ sglVec3f LitPrimitiveBatch::Move(const sglVec3f& point, const sglVec2f& pixels) 
 void LitPrimitiveBatch::AddQuad(const sglVec3f& from, const sglVec3f& to, const sglVec2f& low,
                                 const sglVec2f& high, std::uint32_t lowColor,
                                 std::uint32_t highColor) {
-    const Vertex a{Move(from, low), lowColor}, b{Move(to, low), lowColor},
-        c{Move(to, high), highColor}, d{Move(from, high), highColor};
+    const sglVec2f& solid = m_coverage.m_solid;
+    const Vertex a{Move(from, low), lowColor, solid}, b{Move(to, low), lowColor, solid},
+        c{Move(to, high), highColor, solid}, d{Move(from, high), highColor, solid};
     m_vertices.insert(m_vertices.end(), {a, b, c, a, c, d});
 }
 
@@ -106,10 +136,9 @@ void LitPrimitiveBatch::AddLine(const sglVec3f& from, const sglVec3f& to, float 
         return AddQuad(from, to, across * (-width / 2), across * (width / 2), color, color);
     // Fades over the pixel at each edge.
     const sglVec2f inner = across * ((width - 1) / 2), outer = across * ((width + 1) / 2);
-    const std::uint32_t faded = WithoutAlpha(color);
-    AddQuad(from, to, outer * -1.0f, inner * -1.0f, faded, color);
+    AddQuad(from, to, outer * -1.0f, inner * -1.0f, 0, color);
     if (width > 1) AddQuad(from, to, inner * -1.0f, inner, color, color);
-    AddQuad(from, to, inner, outer, color, faded);
+    AddQuad(from, to, inner, outer, color, 0);
 }
 
 bool LitPrimitiveBatch::Add(unsigned primitive, std::span<const sglVec3f> points) {
@@ -128,7 +157,7 @@ bool LitPrimitiveBatch::Add(unsigned primitive, std::span<const sglVec3f> points
         if (lines && !((m_projection * eye).w > 0)) return false;
         seen.push_back({eye.x, eye.y, eye.z});
     }
-    const std::uint32_t color = GetCurrentColor();
+    const std::uint32_t color = GetCurrentColor(true);
     if (lines) {
         float width = 1;
         glGetFloatv(GL_LINE_WIDTH, &width);
@@ -137,11 +166,11 @@ bool LitPrimitiveBatch::Add(unsigned primitive, std::span<const sglVec3f> points
             AddLine(seen[i - 1], seen[i], width, color);
     } else if (primitive == GL_TRIANGLES) {
         for (const sglVec3f& point : seen)
-            m_vertices.push_back({point, color});
+            m_vertices.push_back({point, color, m_coverage.m_solid});
     } else {
         for (std::size_t i = 2; i < seen.size(); ++i)
             for (const std::size_t corner : {std::size_t(0), i - 1, i})
-                m_vertices.push_back({seen[corner], color});
+                m_vertices.push_back({seen[corner], color, m_coverage.m_solid});
     }
     return true;
 }

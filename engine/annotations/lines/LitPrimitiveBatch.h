@@ -3,6 +3,7 @@
 #include "sgl/sglMatrix.h"
 #include "sgl/sglVec.h"
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -18,8 +19,20 @@ public:
     LitPrimitiveBatch(const LitPrimitiveBatch&) = delete;
     LitPrimitiveBatch& operator=(const LitPrimitiveBatch&) = delete;
 
-    /// Draws what is waiting. Needed before anything is drawn by other means than DrawPrimitive.
+    /// Draws what is waiting. Needed before anything is drawn by other means than these.
     static void Flush();
+    /// A texture that says how much of each pixel is covered. Some place in it is covered wholly.
+    struct Coverage {
+        unsigned m_nTexture = 0;
+        sglVec2f m_solid;
+    };
+    /// A corner of a rectangle, in GL's current coordinates, and its place in the texture.
+    struct Corner {
+        sglVec2f m_position, m_texture;
+    };
+    /// Fills a rectangle in GL's current colour, which has to be multiplied by its opacity. Returns
+    /// false when nothing is collected.
+    static bool AddCovered(const Coverage& coverage, const std::array<Corner, 4>& corners);
 
 private:
     friend void DrawPrimitive(unsigned primitive, std::span<const sglVec3f> points);
@@ -27,7 +40,9 @@ private:
     struct Vertex {
         /// In eye coordinates.
         sglVec3f m_position;
+        /// Multiplied by its opacity.
         std::uint32_t m_nColor;
+        sglVec2f m_texture;
     };
 
     /// Answers false for what GL has to draw itself.
@@ -44,6 +59,7 @@ private:
     sglVec2f m_size;
     bool m_bMultisampled = false;
     std::vector<Vertex> m_vertices;
+    Coverage m_coverage;
 };
 
 /// Draws a GL primitive in GL's current coordinates and colour, line width and stipple.

@@ -18,10 +18,13 @@ LitRef<CLitPropEnum> MakeLineEndPrototype(QStringView key, const LitPropertyLook
                                           bool atEnd) {
     constexpr std::int32_t ARROW_PICTURE = 7;
     const auto prototype = MakePropertyPrototype<CLitPropEnum>(key, look);
-    for (std::int32_t shape = LIT_END_NONE; shape <= LIT_END_CROSS; ++shape)
+    for (const std::int32_t shape :
+         {LIT_END_NONE, LIT_END_ARROW, LIT_END_BOLD_ARROW, LIT_END_MEDIUM_ARROW, LIT_END_THIN_ARROW,
+          LIT_END_RHOMBUS, LIT_END_ROUND, LIT_END_CROSS})
         prototype->AddItemById(std::uint32_t(shape), LitLineEnd::GetLabelId(shape),
-                               atEnd ? LIT_END_CROSS - shape : shape);
-    prototype->AddItemById(LIT_END_ARROW, LitLineEnd::GetLabelId(LIT_END_ARROW), ARROW_PICTURE);
+                               shape == LIT_END_ARROW ? ARROW_PICTURE
+                               : atEnd                ? LIT_END_CROSS - shape
+                                                      : shape);
     return prototype;
 }
 
