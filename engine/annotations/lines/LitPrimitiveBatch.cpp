@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <optional>
 
 #include <GL/gl.h>
 
@@ -26,6 +27,31 @@ std::uint32_t GetCurrentColor(bool multiply) {
     std::memcpy(&packed, bytes.data(), sizeof(packed));
     return packed;
 }
+
+/// Multiplies by a texture while it lives. Pushing GL's texture attributes would save all that the
+/// context knows of textures, which takes longer than drawing a label.
+class CoverageState {
+public:
+    explicit CoverageState(unsigned texture) {
+        // The scene graph leaves any unit active.
+        glGetIntegerv(GL_ACTIVE_TEXTURE, &m_nUnit);
+        if (sgl::glActiveTexture) sgl::glActiveTexture(GL_TEXTURE0);
+        glGetIntegerv(GL_TEXTURE_BINDING_2D, &m_nTexture);
+        glGetTexEnviv(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, &m_nMode);
+        glBindTexture(GL_TEXTURE_2D, texture);
+        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    }
+    ~CoverageState() {
+        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, m_nMode);
+        glBindTexture(GL_TEXTURE_2D, unsigned(m_nTexture));
+        if (sgl::glActiveTexture) sgl::glActiveTexture(unsigned(m_nUnit));
+    }
+    CoverageState(const CoverageState&) = delete;
+    CoverageState& operator=(const CoverageState&) = delete;
+
+private:
+    GLint m_nUnit = 0, m_nTexture = 0, m_nMode = 0;
+};
 
 } // namespace
 
@@ -54,9 +80,10 @@ void LitPrimitiveBatch::Flush() {
 
 void LitPrimitiveBatch::Draw() {
     if (m_vertices.empty()) return;
-    const bool covered = m_coverage.m_nTexture;
-    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT |
-                 (covered ? GL_TEXTURE_BIT : 0));
+    const std::optional<CoverageState> texture =
+        m_coverage.m_nTexture ? std::optional<CoverageState>(std::in_place, m_coverage.m_nTexture)
+                              : std::nullopt;
+    glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_CURRENT_BIT | GL_POLYGON_BIT);
     glPushClientAttrib(GL_CLIENT_VERTEX_ARRAY_BIT);
     for (const GLenum capability : {GL_DEPTH_TEST, GL_CULL_FACE, GL_LIGHTING, GL_POLYGON_STIPPLE})
         glDisable(capability);
@@ -70,13 +97,9 @@ void LitPrimitiveBatch::Draw() {
     glEnableClientState(GL_COLOR_ARRAY);
     glVertexPointer(3, GL_FLOAT, sizeof(Vertex), &m_vertices.front().m_position);
     glColorPointer(4, GL_UNSIGNED_BYTE, sizeof(Vertex), &m_vertices.front().m_nColor);
-    if (covered) {
-        // The scene graph leaves any unit active.
-        if (sgl::glActiveTexture) sgl::glActiveTexture(GL_TEXTURE0);
-        if (sgl::glClientActiveTexture) sgl::glClientActiveTexture(GL_TEXTURE0);
+    if (texture) {
         glEnable(GL_TEXTURE_2D);
-        glBindTexture(GL_TEXTURE_2D, m_coverage.m_nTexture);
-        glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+        if (sgl::glClientActiveTexture) sgl::glClientActiveTexture(GL_TEXTURE0);
         glEnableClientState(GL_TEXTURE_COORD_ARRAY);
         glTexCoordPointer(2, GL_FLOAT, sizeof(Vertex), &m_vertices.front().m_texture);
     }
