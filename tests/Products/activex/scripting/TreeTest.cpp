@@ -2,6 +2,7 @@
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitCADView.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
