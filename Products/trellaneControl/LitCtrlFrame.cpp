@@ -20,7 +20,10 @@ CLitCtrlFrame::CLitCtrlFrame(CLitCtrlInterface& registry, CLitCtrlInterface::Hos
                [this] { CLitPWDlgAbout(GetView() ? GetVornic() : nullptr, this).exec(); });
 }
 
-CLitCtrlFrame::~CLitCtrlFrame() { CallDoneHandlers(false); }
+CLitCtrlFrame::~CLitCtrlFrame() {
+    CallDoneHandlers(false);
+    if (GetVornic()) Observe(*GetVornic(), false);
+}
 
 void CLitCtrlFrame::LoadSettings(const QString& pathOrText) {
     if (!pathOrText.isEmpty()) m_settings->LoadFromXmlFile(pathOrText);
@@ -60,9 +63,14 @@ void CLitCtrlFrame::ShowBars() {
 
 void CLitCtrlFrame::CreateVornic() {
     CLitPWEmbedFrameWnd::CreateVornic();
-    CLitVornic& core = *GetVornic();
-    const auto observe = [this]<class Observer>(CLitDispatcher<Observer>* manager) {
-        if (manager) manager->AddObserver(static_cast<Observer*>(this));
+    Observe(*GetVornic(), true);
+}
+
+void CLitCtrlFrame::Observe(CLitVornic& core, bool on) {
+    const auto observe = [this, on]<class Observer>(CLitDispatcher<Observer>* manager) {
+        if (!manager) return;
+        auto* const observer = static_cast<Observer*>(this);
+        on ? manager->AddObserver(observer) : manager->RemoveObserver(observer);
     };
     observe.operator()<CLitIObsLinkManager>(core.GetLinkManager());
     observe.operator()<CLitIObsSelection>(core.GetSelectionManager());

@@ -43,6 +43,8 @@ protected:
     void OnDocumentOpened() override;
 
 private:
+    /// Listens to the core's managers, or no longer.
+    void Observe(CLitVornic& core, bool on);
     void FireHighlight(std::int32_t event, CLitModifiable* object);
     void ShowBars();
     void CallDoneHandlers(bool opened);

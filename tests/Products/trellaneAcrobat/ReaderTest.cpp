@@ -151,7 +151,7 @@ TEST_F(ReaderTest, PlayerFollowsThePageAndGoesWithItsAnnotation) {
 TEST_F(ReaderTest, DeletedAnnotationComesBackWithTheChosenDocument) {
     const QString document = m_folder.filePath("Pump.v2.vrk");
     QByteArray content;
-    for (int i = 0; i < 100000; ++i)
+    for (unsigned i = 0; i < 100000; ++i)
         content += char(i * i >> 3);
     WriteFile(document, content);
 
