@@ -71,8 +71,8 @@ protected:
             Read();
             return m_lines.indexOf(QRegularExpression("= .*"));
         };
-        if (!waitForLong([&] { return answer() >= 0; })) return false;
-        return m_lines.takeAt(answer()) == "= 1";
+        waitForLong([&] { return answer() >= 0 || m_host.state() == QProcess::NotRunning; });
+        return answer() >= 0 && m_lines.takeAt(answer()) == "= 1";
     }
 
     /// Takes the first line that begins so, and what came before.
