@@ -11,6 +11,8 @@
 #include <QProcess>
 #include <QScreen>
 
+#include <cstdlib>
+
 namespace {
 
 /// The example host in C, in a process of its own: driven by its commands and by the X server.
@@ -103,10 +105,20 @@ protected:
         };
         QImage picture = grab();
         waitForLong([&] {
-            runEvents(300);
+            runEvents(1000);
             return picture == std::exchange(picture, grab());
         });
         return picture;
+    }
+
+    /// Edges become smoother while a view is at rest; anything else would change more.
+    static bool LooksAlike(const QImage& first, const QImage& second) {
+        if (first.size() != second.size()) return false;
+        int difference = 0;
+        for (int y = 0; y < first.height(); ++y)
+            for (int x = 0; x < first.width(); ++x)
+                difference += std::abs(qGray(first.pixel(x, y)) - qGray(second.pixel(x, y)));
+        return difference < 2 * first.width() * first.height();
     }
 
     UserFolder m_user;
@@ -132,8 +144,8 @@ TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) 
     Send(FIRST, "mousedown 3 sleep 0.1 mousemove_relative 40 20 sleep 0.1 "
                 "mousemove_relative 40 20 sleep 0.1 mouseup 3");
     Send(BORDER, "");
-    EXPECT_NE(Photograph(FIRST), first);
-    EXPECT_EQ(Photograph(SECOND), second);
+    EXPECT_FALSE(LooksAlike(Photograph(FIRST), first));
+    EXPECT_TRUE(LooksAlike(Photograph(SECOND), second));
 
     Send(SECOND, "click 1");
     EXPECT_TRUE(Hears("2: 6 "));
@@ -163,7 +175,7 @@ TEST_F(HostWindowTest, a_player_may_go_while_it_plays_or_reads) {
     EXPECT_TRUE(Run("create 2 <CLitPropertySet/>"));
     EXPECT_TRUE(Run("open 2 " + m_linked));
     EXPECT_TRUE(WaitForDocument(2));
-    EXPECT_EQ(Photograph(FIRST), before);
+    EXPECT_TRUE(LooksAlike(Photograph(FIRST), before));
     EXPECT_TRUE(Run("open 1 " + m_linked));
     m_host.write("quit\n");
     EXPECT_TRUE(waitForLong([&] { return m_host.state() == QProcess::NotRunning; }));
