@@ -141,7 +141,6 @@ void CLitActorPrim::RebuildGeometry() {
     if (hadLook) mesh->setStatelets(0, GetStatelets(*GetDrawables().front()));
     const bool outlined = IsOutlineAttached();
     ClearRepresentation();
-    ReleaseRecognizedFeatures();
 
     geode->removeGeometries([](const sglDrawable&) { return true; });
     geode->addGeometry(mesh.get());

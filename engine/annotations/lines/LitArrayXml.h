@@ -1,10 +1,9 @@
 #pragma once
 
+#include "engine/geometry/mesh/LitBase64.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/sglVec.h"
-
-#include <QByteArray>
 
 #include <bit>
 #include <cstring>
@@ -22,10 +21,10 @@ void WriteBase64Array(const platform::XmlElement& parent, const char* name,
     if (items.empty()) return;
     const platform::XmlElement element = XmlAppendElement(parent, name);
     XmlSetAttribute(element, "size", std::int32_t(items.size()));
-    const QByteArray bytes = QByteArray::fromRawData(reinterpret_cast<const char*>(items.data()),
-                                                     qsizetype(items.size() * sizeof(Item)));
+    QString text;
+    Base64Encode(items.data(), items.size() * sizeof(Item), text);
     const auto data = LitMake<CLitPropString>(u"Data");
-    data->SetValue(QString::fromLatin1(bytes.toBase64()));
+    data->SetValue(text);
     data->WriteXml(element);
 }
 
@@ -56,7 +55,7 @@ std::vector<Item> ReadBase64Array(const platform::XmlElement& element, const QSt
     const auto data = LitMake<CLitPropString>(u"Data");
     if (!data->ReadXml(element))
         return ReadNumberedItems<Item, OldProperty>(element, oldPrefix, count);
-    const QByteArray bytes = QByteArray::fromBase64(data->GetValue().toLatin1());
+    const QByteArray bytes = Base64Decode(data->GetValue());
     if (std::size_t(bytes.size()) / sizeof(Item) < std::size_t(count)) return {};
     std::vector<Item> items(std::size_t(count), Item{});
     std::memcpy(items.data(), bytes.constData(), items.size() * sizeof(Item));

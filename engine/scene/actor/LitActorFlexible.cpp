@@ -53,10 +53,7 @@ void CLitActor::MakeFlexible() {
     NeedExtras().m_path = path;
     StopBeingCarried();
     m_extras->m_fPathRadius = rings.back().m_fRadius;
-    RenameGeometry();
     RebuildTube();
-    ClearRepresentation();
-    BuildRepresentation(0);
 }
 
 void CLitActor::RebuildTube() {
@@ -65,6 +62,9 @@ void CLitActor::RebuildTube() {
     if (!geode || !former) return;
     StopOutlineThread();
     if (const auto tube = GetPath()->BuildTube(m_extras->m_fPathRadius, TUBE_SIDES)) {
+        const bool outlined = m_bOutlineAttached;
+        ClearRepresentation();
+        RenameGeometry();
         tube->setStatelets(0, GetStatelets(*former));
         geode->removeGeometry(former);
         geode->addGeometry(tube.get());
@@ -72,6 +72,8 @@ void CLitActor::RebuildTube() {
         if (m_ownMaterials && !m_ownMaterials->m_entries.empty())
             m_ownMaterials->m_entries.front().m_pDrawable = tube.get();
         CollectDrawables();
+        BuildRepresentation(0);
+        if (outlined) AttachDrawables(true, m_nOutlineMode);
     }
     PlaceControlAnchors();
 }

@@ -153,6 +153,7 @@ void CLitActor::ClearRepresentation() {
     DetachOutline();
     m_bOutlineAttached = false;
     m_outline = std::shared_ptr<Outline>();
+    ReleaseRecognizedFeatures();
 }
 
 bool CLitActor::IsOutlineBuilt() const { return m_outline.load() != nullptr; }

@@ -1,5 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/mesh/LitGeometryQueries.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -27,10 +28,10 @@ void WriteMeshAttributes(const platform::XmlElement& parent, const CLitActor& ac
     const CLitBBox bound = actor.GetDrawablesBound();
     WriteVector(box, u"Min", bound.min);
     WriteVector(box, u"Max", bound.max);
-    std::int32_t triangles = 0;
-    for (const auto& drawable : actor.GetDrawables())
-        triangles += std::int32_t(drawable->getNumTriangles());
-    XmlSetAttribute(XmlAppendElement(attributes, "NbTriangles"), "Value", triangles);
+    LitGeometryCounts counts;
+    CountGeometry(actor.GetGeometryGeode(), counts, true);
+    XmlSetAttribute(XmlAppendElement(attributes, "NbTriangles"), "Value",
+                    std::int32_t(counts.m_nTriangles));
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/geometry/math/LitBezier.h"
 #include "engine/geometry/math/LitCircleFit.h"
+#include "engine/geometry/math/LitCurve.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -29,6 +30,16 @@ protected:
         const auto property = LitMake<CLitPropEnum>(u"Actor.GeometryType");
         property->SetValue(type);
         m_pipe->SetGeometryType(property.get());
+    }
+
+    /// Of the curves that measurements find on the pipe.
+    CLitBBox GetEdgesBound() const {
+        std::vector<LitRef<CLitObject>> edges;
+        m_pipe->GetRecognizedFeatures(edges);
+        CLitBBox bound;
+        for (const LitRef<CLitObject>& edge : edges)
+            bound.Merge(dynamic_cast<CLitCurve&>(*edge).GetBound());
+        return bound;
     }
 
     LitRef<PlainPart> m_pipe;
@@ -61,6 +72,7 @@ TEST_F(LitFlexiblePartTest, TheTubeFollowsItsHandlesAndWhatTheyAreAttachedTo) {
     moved.SetOrigin({3, 0, 50});
     m_pipe->MoveAnchor(LitMake<CLitPropAnchor>(moved).get());
     EXPECT_NEAR(m_pipe->GetBound().max.z, 50, 2.1);
+    EXPECT_NEAR(GetEdgesBound().max.z, 50, 2.1);
 
     const auto machine = MakePart(MakeGeode({MakeTriangle()}, "machine"));
     m_pipe->FindAnchor(3)->SetOwner(machine.get());
@@ -68,6 +80,7 @@ TEST_F(LitFlexiblePartTest, TheTubeFollowsItsHandlesAndWhatTheyAreAttachedTo) {
     machine->SetLocalFrame(At(0, 0, 100));
     GetRoot().PublishChanges();
     EXPECT_NEAR(m_pipe->GetBound().max.z, 150, 2.1);
+    EXPECT_NEAR(GetEdgesBound().max.z, 150, 2.1);
 }
 
 TEST_F(LitFlexiblePartTest, OtherTypesAndShapesStayAsTheyAre) {
