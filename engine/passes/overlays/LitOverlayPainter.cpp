@@ -211,3 +211,13 @@ void LitOverlayPainter::SetDashed(bool on) const {
     glLineStipple(std::max(1, int(m_renderer.GetDC().GetPixelRatio())), 0x3333);
     (on ? glEnable : glDisable)(GL_LINE_STIPPLE);
 }
+
+void LitOverlayPainter::SetOneLayer(bool on) const {
+    if (!on) return glDisable(GL_STENCIL_TEST);
+    glStencilMask(~0u);
+    glClearStencil(0);
+    glClear(GL_STENCIL_BUFFER_BIT);
+    glEnable(GL_STENCIL_TEST);
+    glStencilFunc(GL_EQUAL, 0, ~0u);
+    glStencilOp(GL_KEEP, GL_KEEP, GL_INCR);
+}

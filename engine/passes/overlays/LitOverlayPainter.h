@@ -45,6 +45,8 @@ public:
     static void SetTintMaterial(const CLitColor& color, bool shaded);
     void SetLineWidth(float width) const;
     void SetDashed(bool on) const;
+    /// While on, a pixel takes colour only once, however many surfaces lie behind each other there.
+    void SetOneLayer(bool on) const;
 
 private:
     template <class GetDrawables>

@@ -57,7 +57,9 @@ void TintHovered(const LitOverlayPainter& painter, const CLitRenderer& renderer,
         // Nothing hides what lies on the sheet: it would be tinted twice.
         LitActorList inScene = actors;
         std::erase_if(inScene, std::mem_fn(&CLitActor::Is2dOverlay));
+        painter.SetOneLayer(true);
         painter.DrawActors(inScene, WithOpacity(color, color.m_nAlpha / 4.0f));
+        painter.SetOneLayer(false);
         painter.DrawOutlines(actors, edgeColor);
         painter.SetDashed(false);
     }

@@ -79,14 +79,17 @@ void DrawSetAside(const LitOverlayPainter& painter, const LitActorList& actors,
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(-0.75f, -1);
     glDepthFunc(GL_LEQUAL);
+    painter.SetOneLayer(true);
     painter.DrawActors(actors, WithOpacity(color, intensity * 64));
     if (CLitPreferences::GetInstance().GetSelectionHiddenEdges()) {
         glDepthFunc(GL_GREATER);
         painter.SetDashed(true);
         painter.DrawActors(actors, WithOpacity(color, intensity * 20));
+        painter.SetOneLayer(false);
         painter.DrawOutlines(actors, color);
         painter.SetDashed(false);
     }
+    painter.SetOneLayer(false);
     glDepthFunc(GL_ALWAYS);
 }
 

@@ -73,6 +73,20 @@ TEST_F(LitOverlaysTest, SelectionShowsThroughOtherPartsAndIsStippledWhenLarge) {
               HasHue(picture.pixelColor(111, 55), SELECTION_HUE));
 }
 
+TEST_F(LitOverlaysTest, HintsAtHiddenPartsDontAddUp) {
+    std::vector<LitRef<CLitActorMesh>> parts;
+    for (int i = 0; i < 5; ++i) {
+        const float depth = -0.3f * float(i);
+        parts.push_back(AddBox({i ? -0.5f : -1.5f, -0.5f, depth - 0.1f}, {0.5f, 0.5f, depth}));
+    }
+    GetSelections().SelectAll();
+    for (const auto& part : parts)
+        GetManager().SetActorVisibilityMode(part.get(), LIT_MODE_HIDDEN);
+    const QImage picture = Redraw();
+    EXPECT_TRUE(HasHue(picture.pixelColor(55, 60), SELECTION_HUE));
+    EXPECT_EQ(picture.pixelColor(55, 60), picture.pixelColor(110, 60));
+}
+
 TEST_F(LitOverlaysTest, SelectedAssemblyMarksItsShownPartsAndFramesTheView) {
     const auto part = AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
     const auto hidden = AddBox({0.2f, -0.5f, 0}, {1, 0.5f, 0.2f});
