@@ -11,6 +11,7 @@
 #ifdef FRAGMENT_PROGRAM
 uniform sampler2DRect texture0; // occlusion
 uniform float powerFactor = 1.0;
+uniform float reach = 3.0; // in pixels, to either side
 
 #ifdef DIR_X
 const vec2 STEP = vec2(1.0, 0.0);
@@ -25,15 +26,18 @@ void main()
     if (depth == 1.0) discard;
     vec3 normal = readNormal(at);
 
-    float sum = 0.0;
-    for (float i = -3.0; i <= 2.0; i += 1.0) {
+    float sum = 0.0, count = 0.0;
+    // Every pixel up to there, and beyond that as many.
+    float stride = max(reach / 12.0, 1.0);
+    for (float i = -reach; i < reach - 0.5; i += stride) {
         vec2 offset = i * STEP;
         float occluder = 0.5 * (readDepth(at + offset) + readDepth(at - offset));
         float alike = abs(dot(readNormal(at + offset), normal));
         sum += texture2DRect(texture0, at + offset).a * alike +
                (1.0 - alike) * step(0.0, depth - occluder) * 0.5;
+        count += 1.0;
     }
-    float alpha = sum / 6.0;
+    float alpha = sum / count;
 #ifdef DIR_Y
     alpha *= powerFactor;
 #endif

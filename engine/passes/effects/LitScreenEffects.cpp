@@ -202,6 +202,7 @@ void LitScreenEffects::BlurAmbientOcclusion(CLitGLFrameBuffer& image) {
             program->SetUniform("texture1", 1);
             program->SetUniform("texture2", 2);
             program->SetUniform("powerFactor", m_renderer.m_effects.m_fAmbientOcclusionPower);
+            program->SetUniform("reach", std::max(ScreenToDrawnPixels(OCCLUSION_BLUR), 1.0f));
             FillWithProgram(image, LIT_ATTACH_SPARE, image);
             program->End();
         }

@@ -12,6 +12,8 @@ class LitScreenEffects : public LitIScreenEffects {
 public:
     /// In texels of its small frame buffer, which covers the viewport.
     static constexpr int GLOW_REACH = 9;
+    /// In pixels of an ordinary screen, to either side.
+    static constexpr int OCCLUSION_BLUR = 3;
 
     explicit LitScreenEffects(CLitRenderer& renderer)
         : m_renderer(renderer), m_shadowMap(renderer) {}

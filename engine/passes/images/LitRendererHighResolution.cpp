@@ -176,6 +176,10 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
     if (glow && glow->GetWidth() && m_viewport.GetRenderer().IsGlowActive())
         reach = std::max(reach,
                          scale * LitScreenEffects::GLOW_REACH * target.width() / glow->GetWidth());
+    if (m_viewport.GetRenderer().IsAmbientOcclusionActive())
+        reach =
+            std::max(reach, scale * (m_viewport.GetRenderer().m_effects.m_fAmbientOcclusionRadius +
+                                     LitScreenEffects::OCCLUSION_BLUR));
     const int margin = int(std::min(reach, std::min(target.width(), target.height()) / 4.0));
     const QSize step = target - QSize(2 * margin, 2 * margin);
     const int columns = (size.width() + step.width() - 1) / step.width();

@@ -65,6 +65,7 @@ TEST_F(ScreenEffectsTest, LargeImagesShowTheEffectsOfTheWindowWithoutSeams) {
     for (const bool glow : {false, true}) {
         GetRenderer().m_effects.m_bAmbientOcclusion = !glow;
         GetRenderer().m_effects.m_bGlow = glow;
+        const QImage window = Photograph();
         const QImage whole = test::DrawEnlarged(*m_viewport, 4);
         struct : LitIImageRegion {
             QRectF GetImageRect(const CLitViewport&) const override {
@@ -76,6 +77,9 @@ TEST_F(ScreenEffectsTest, LargeImagesShowTheEffectsOfTheWindowWithoutSeams) {
         const QImage tiled = m_viewport->CaptureImage(request)->ToImage();
         ASSERT_EQ(whole.size(), tiled.size());
         EXPECT_LT(test::CountDifferentPixels(whole, tiled), 200) << glow;
+        const QImage small =
+            tiled.scaled(window.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        EXPECT_LT(test::CountDifferentPixels(window, small), 400) << glow;
     }
 }
 
