@@ -1,6 +1,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/passes/overlays/LitBorrowedDepth.h"
 #include "engine/passes/overlays/LitOverlayPainter.h"
 #include "engine/passes/overlays/LitOverlays.h"
 #include "engine/render/gl/LitRC.h"
@@ -55,8 +56,10 @@ void DrawSelectedShapes(const LitOverlayPainter& painter, const CLitRC& rc,
                         const LitActorList& actors, const CLitColor& color) {
     if (actors.empty()) return;
     // Where the depth isn't the scene's, it can keep the far sides of the selection hidden.
+    const LitBorrowedDepth windowDepth(rc);
     const bool ownsDepth =
-        rc.IsFrameBufferBound() && rc.GetTopFrameBuffer() == rc.GetFrameBuffer(LIT_BUFFER_SAVED);
+        windowDepth ||
+        (rc.IsFrameBufferBound() && rc.GetTopFrameBuffer() == rc.GetFrameBuffer(LIT_BUFFER_SAVED));
     glPushAttrib(GL_DEPTH_BUFFER_BIT | GL_COLOR_BUFFER_BIT);
     if (ownsDepth) {
         glDepthMask(GL_TRUE);
