@@ -146,7 +146,12 @@ struct GlContext::Impl {
 
 GlContext::GlContext(std::unique_ptr<Impl> impl) : m_impl(std::move(impl)) {}
 
-void GlContext::startDriver() {
+void GlContext::startDriver(bool hardware) {
+    if (!hardware) {
+        qputenv("LIBGL_ALWAYS_SOFTWARE", "1");
+        // A card's own driver may stand beside the common one, which alone knows that variable.
+        qputenv("__GLX_VENDOR_LIBRARY_NAME", "mesa");
+    }
     const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     if (!x11 || !x11->display() || driverStart().valid()) return;
     loadToolkitParts();

@@ -21,8 +21,9 @@ struct GlFormat {
 class GlContext {
 public:
     /// Has the driver load itself on a thread of its own, so that the program can do other things
-    /// until it makes its first context. Once the application object exists.
-    static void startDriver();
+    /// until it makes its first context. Once the application object exists. Without `hardware` the
+    /// processors draw, from then on and in programs that this one starts.
+    static void startDriver(bool hardware = true);
     /// Making a context now would have to wait.
     static bool isDriverStarting();
     /// Makes the hidden context when there is none yet; the program calls it once its application

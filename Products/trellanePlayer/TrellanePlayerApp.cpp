@@ -78,6 +78,11 @@ QString GetMenuText(qsizetype number, QString path) {
     return QStringLiteral("&%1 ").arg(number) + path.replace(u'&', QStringLiteral("&&"));
 }
 
+/// The driver starts before the preferences are loaded.
+bool IsHardwareWanted() {
+    return CLitPreferences::GetRegistryKey().number(QStringLiteral("HardwareSupport.OGL")) != 0u;
+}
+
 /// Of the arguments the first that is no switch.
 QString GetDocumentArgument(const QStringList& arguments) {
     for (const QString& argument : arguments)
@@ -112,7 +117,7 @@ CtrellanePlayerApp::CtrellanePlayerApp() {
 CtrellanePlayerApp::~CtrellanePlayerApp() = default;
 
 bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
-    platform::GlContext::startDriver();
+    platform::GlContext::startDriver(IsHardwareWanted());
     CLitAppInfo& info = CLitAppInfo::Instance();
     info.SetBuildDate(QStringLiteral("Sep 19 2012"));
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER);
