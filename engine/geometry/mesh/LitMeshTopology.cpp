@@ -37,7 +37,10 @@ bool IsSliver(const sglVec3f (&points)[3], float area) {
 struct Side {
     std::uint32_t m_nFrom;
     std::uint32_t m_nTo;
-    std::uint32_t m_nFace;
+    std::uint32_t m_nFace : 31;
+    /// The face lies to the left of the way from the first vertex to the other, seen from its
+    /// front.
+    std::uint32_t m_bLeft : 1;
 };
 
 } // namespace
@@ -73,24 +76,32 @@ public:
         });
     }
 
-    LitEdgeTable Build(std::size_t vertices) {
+    /// `getPoint` returns the place of a vertex.
+    template <class GetPoint>
+    LitEdgeTable Build(std::size_t vertices, GetPoint getPoint) {
         LitEdgeTable table;
         SortByVertices(vertices);
         table.m_firstEdges.resize(vertices + 1);
         table.m_faces.reserve(m_sides.size());
         std::uint32_t vertex = 0;
-        for (std::size_t i = 0; i < m_sides.size(); ++i) {
-            const Side& side = m_sides[i];
-            const bool isNew = i == 0 || side.m_nFrom != m_sides[i - 1].m_nFrom ||
-                               side.m_nTo != m_sides[i - 1].m_nTo;
-            while (vertex <= side.m_nFrom)
+        for (auto side = m_sides.cbegin(); side != m_sides.cend();) {
+            const std::uint32_t from = side->m_nFrom, to = side->m_nTo;
+            const auto end = std::find_if(side, m_sides.cend(), [=](const Side& other) {
+                return other.m_nFrom != from || other.m_nTo != to;
+            });
+            while (vertex <= from)
                 table.m_firstEdges[vertex++] = std::uint32_t(table.m_edges.size());
-            if (isNew) table.m_edges.push_back({side.m_nTo, std::uint32_t(i)});
-            table.m_faces.push_back(side.m_nFace);
+            table.m_edges.push_back({to, std::uint32_t(table.m_faces.size())});
+            const auto [first, second] =
+                end - side == 4 ? FindSurfaceOverWall(&*side, getPoint(to) - getPoint(from))
+                                : std::pair<const Side*, const Side*>();
+            for (; side != end; ++side)
+                if (!first || &*side == first || &*side == second)
+                    table.m_faces.push_back(side->m_nFace);
         }
         while (vertex <= vertices)
             table.m_firstEdges[vertex++] = std::uint32_t(table.m_edges.size());
-        table.m_edges.push_back({0, std::uint32_t(m_sides.size())});
+        table.m_edges.push_back({0, std::uint32_t(table.m_faces.size())});
         table.m_normals = std::move(m_normals);
         m_sides = {};
         if (!m_slivers.empty()) MendSlivers(table);
@@ -98,6 +109,38 @@ public:
     }
 
 private:
+    /// Into the face, at a right angle to the edge.
+    sglVec3f GetInward(const Side& side, const sglVec3f& along) const {
+        const sglVec3f left = m_normals[side.m_nFace].cross(along);
+        return side.m_bLeft ? left : -left;
+    }
+    /// The faces lie on each other, back to back.
+    bool AreWall(const Side& a, const Side& b) const {
+        return a.m_bLeft != b.m_bLeft && m_normals[a.m_nFace].dot(m_normals[b.m_nFace]) < -0.9999f;
+    }
+
+    // Where two bodies of a part touch, each has the wall between them. Nobody sees that: at the
+    // edge there is only the surface that runs on from one body to the other. Returns its two faces
+    // of the four, or nulls when the edge is something else.
+    std::pair<const Side*, const Side*> FindSurfaceOverWall(const Side* sides,
+                                                            sglVec3f along) const {
+        constexpr float BEHIND = -0.01f;
+        along.normalize();
+        constexpr int ORDERS[][4] = {{0, 1, 2, 3}, {0, 2, 1, 3}, {0, 3, 1, 2},
+                                     {1, 2, 0, 3}, {1, 3, 0, 2}, {2, 3, 0, 1}};
+        for (const auto& order : ORDERS) {
+            const Side &wall = sides[order[0]], &a = sides[order[2]], &b = sides[order[3]];
+            if (!AreWall(wall, sides[order[1]]) || a.m_bLeft == b.m_bLeft || AreWall(a, b))
+                continue;
+            const sglVec3f &front = m_normals[a.m_nFace], &other = m_normals[b.m_nFace];
+            const sglVec3f down = GetInward(wall, along);
+            const bool behindOne = down.dot(front) < BEHIND, behindOther = down.dot(other) < BEHIND;
+            const bool convex = GetInward(b, along).dot(front) < 0;
+            if (convex ? behindOne && behindOther : behindOne || behindOther) return {&a, &b};
+        }
+        return {};
+    }
+
     // Without a sliver its neighbours would have open borders, with its own normal a crease.
     void MendSlivers(LitEdgeTable& table) const {
         std::vector<bool> lacksNormal(table.m_normals.size());
@@ -132,10 +175,11 @@ private:
             m_represents.empty() ? index : std::size_t(m_represents[m_nFirstVertex + index]));
     }
 
-    void AddSide(std::size_t a, std::size_t b, std::uint32_t face) {
+    /// `left` says on which side of the way from `a` to `b` the face lies.
+    void AddSide(std::size_t a, std::size_t b, std::uint32_t face, bool left) {
         if (a == b) return;
         const std::uint32_t from = GetVertex(a), to = GetVertex(b);
-        m_sides.push_back({std::min(from, to), std::max(from, to), face});
+        m_sides.push_back({std::min(from, to), std::max(from, to), face, left == (from < to)});
     }
 
     void AddLines(const sglGeoSet& set) {
@@ -144,7 +188,7 @@ private:
         std::size_t first = 0;
         for (unsigned strip = 0; strip < set.getNumPrimitives(); first += lengths[strip++])
             for (std::size_t i = 1; i < lengths[strip]; ++i)
-                AddSide(first + i - 1, first + i, face);
+                AddSide(first + i - 1, first + i, face, true);
     }
 
     std::uint32_t AddFace(const sglVec3f& normal) {
@@ -166,9 +210,9 @@ private:
             if (!std::isfinite(area)) return;
             const std::uint32_t face = AddFace(turned ? -normal : normal);
             if (IsSliver(points, area)) m_slivers.push_back(face);
-            AddSide(a, b, face);
-            AddSide(b, c, face);
-            AddSide(a, c, face);
+            AddSide(a, b, face, !turned);
+            AddSide(b, c, face, !turned);
+            AddSide(c, a, face, !turned);
         };
         if (set.getPrimitiveMode() == GL_TRIANGLES) {
             // Some sets have each triangle twice, for its front and its back.
@@ -238,7 +282,8 @@ LitEdgeTable BuildEdgeTable(const sglGeoSet* set) {
     if (vertices < 2) return {};
     LitEdgeTable::Builder builder(set->getNumTriangles());
     builder.Add(*set, {}, 0);
-    return builder.Build(vertices);
+    return builder.Build(vertices,
+                         [&](std::size_t i) { return set->getVertices().getPoint<float>(i); });
 }
 
 static LitMergedEdges MergeSetEdges(const std::vector<sglRef<sglDrawable>>& drawables,
@@ -285,7 +330,7 @@ static LitMergedEdges MergeSetEdges(const std::vector<sglRef<sglDrawable>>& draw
             }
         std::ranges::sort(borders);
     }
-    merged.m_table = builder.Build(vertices);
+    merged.m_table = builder.Build(vertices, [&](std::size_t i) { return merged.m_vertices[i]; });
     return merged;
 }
 

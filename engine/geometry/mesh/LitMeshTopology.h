@@ -20,6 +20,7 @@ std::size_t CountGeoSetIndices(const sglGeoSet* set);
 
 /// The edges of a mesh with the faces that share them, side by side in a few arrays: a model of ten
 /// million triangles has fifteen million edges. An edge is kept once, with its smaller vertex.
+/// Where two bodies touch, the wall between them doesn't count among the faces of its edges.
 class LitEdgeTable {
 public:
     class Builder;

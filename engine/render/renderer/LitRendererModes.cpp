@@ -70,6 +70,15 @@ public:
     }
 };
 
+/// Surfaces are moved back to keep their outlines in front of them, steep ones farthest: walls
+/// inside a part would shine through these. Passes without outlines do without.
+std::vector<sglRef<sglStatelet>> WithoutOffset(std::vector<sglRef<sglStatelet>> statelets) {
+    std::erase_if(statelets, [](const sglRef<sglStatelet>& statelet) {
+        return statelet->getType() == sglStateletType::PolygonOffset;
+    });
+    return statelets;
+}
+
 void EnableGeode(const CLitActor& actor, bool on) {
     if (sglGeode* const geode = actor.GetGeometryGeode()) geode->setCullEnabled(on);
 }
@@ -139,7 +148,7 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
     const std::int32_t mode = GetRenderMode();
     {
         const Without transparent(sgl::s_draw_sorted);
-        if (mode != LIT_RENDER_SILHOUETTE) DrawView(view);
+        if (mode != LIT_RENDER_SILHOUETTE) DrawView(view, WithoutOffset(m_viewStatelets));
         DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
         {
             const AsLines lines;

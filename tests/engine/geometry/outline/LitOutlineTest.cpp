@@ -118,6 +118,29 @@ TEST(LitOutline, TheBorderOfTwoFacesIsSharpOrSmoothButNotBoth) {
     }
 }
 
+TEST(LitOutline, TheWallBetweenTwoBodiesOfAPartIsNoEdgeOfTheSurfaceAroundThem) {
+    const sglVec3f side{1, 2, 3};
+    for (const Placing& placing : PLACINGS)
+        for (const bool tapers : {false, true}) {
+            SCOPED_TRACE(testing::Message() << placing.m_name << ", tapers " << tapers);
+            Corners bodies = MakeCubeCorners();
+            for (sglVec3f corner : MakeCubeCorners()) {
+                if (corner.z > 0 && tapers) corner = {corner.x / 4, corner.y / 4, 0};
+                bodies.push_back(corner + sglVec3f{0, 0, 2});
+            }
+            const auto part = placing.Place(bodies);
+            // Both ends, and four edges along each body; where they meet, only a crease.
+            const bool stretched = placing.m_scale.z > placing.m_scale.y;
+            const std::size_t edges = tapers && !stretched ? 20 : 16;
+            EXPECT_EQ(CountSegments(CLitOutline().BuildGeoSetOutline(*part)), edges);
+            EXPECT_EQ(CountSegments(CLitOutline().BuildGeodeOutline({part}).m_sharp), edges);
+            // The mirrored one is inside out.
+            if (tapers || stretched) continue;
+            const sglVec3f view = placing.GetFrame().VectorToGlobal(side);
+            EXPECT_EQ(CLitSilhouette::ExtractFromDrawables({part}, view, true).m_edges.size(), 8u);
+        }
+}
+
 TEST(LitReverseEngineering, ASlotIsTwoHalfCirclesAndTwoLinesWhereverItsPolylineStarts) {
     std::vector<sglVec3f> slot;
     for (const int side : {1, -1})

@@ -18,6 +18,7 @@
 #include "tests/engine/vectorize/export/ExportedDrawing.h"
 #include "tests/engine/vectorize/hiddenlines/HiddenLinesFixture.h"
 
+#include <QImage>
 #include <QPolygonF>
 #include <QTemporaryDir>
 #include <QXmlStreamReader>
@@ -104,6 +105,47 @@ TEST_F(VectorExport, OtherViewsAndEyesAroundTheSceneFindWhatTheCameraMisses) {
     occlusion.m_bSampleAroundScene = occlusion.m_bCoarseSampling = true;
     EXPECT_EQ(occlusion.FindOccluded(CLitOcclusion::CURRENT_CAMERA), Set{inside.get()});
     EXPECT_TRUE(GetState() == before);
+}
+
+TEST_F(VectorExport, TheLinesLieOnThoseOfTheTechnicalPicture) {
+    // A shaft of two bodies, steep at its sides, in front of a block.
+    test::Corners shaft = test::MakeTubeCorners(0.3f, 0, 1);
+    for (const sglVec3f& corner : test::MakeTubeCorners(0.3f, 0, 1))
+        shaft.push_back(corner + sglVec3f{0, 0, 1});
+    CLitFrame place = At(-0.6f, -0.1f, 0);
+    place.RotateAround(place.GetOrigin(), sglVec3f{-0.2f, 1, 0}.normalized(), 1.2f);
+    const auto front = AddShape(shaft, place);
+    const auto behind = AddBlock({-0.9f, -0.8f, -2}, {0.5f, 0.1f, -1.5f});
+    for (const auto& part : {front, behind})
+        test::ChangeValue<CLitPropColor>(*part, u"Actor.Color", CLitColor(255, 255, 255));
+    GetScene().UpdateScene();
+    const auto look = [this](std::int32_t mode) {
+        m_viewport->GetRenderer().ApplyRenderMode(mode);
+        GetScene().ComputeOutlines();
+        return m_viewport->ReadPicture()->ToImage();
+    };
+    const QImage plain = look(LIT_RENDER_SMOOTH), technical = look(LIT_RENDER_TECHNICAL);
+    const auto isLine = [&](const QPoint& pixel) {
+        return plain.valid(pixel) &&
+               std::abs(qGreen(plain.pixel(pixel)) - qGreen(technical.pixel(pixel))) > 20;
+    };
+    Remove();
+    const Lines lines = GetVisible(nullptr);
+    int stray = 0, missing = 0;
+    for (int y = 0; y < plain.height(); ++y)
+        for (int x = 0; x < plain.width(); ++x)
+            stray += isLine({x, y}) && GetDistance(lines, {x + 0.5, y + 0.5}) > 2;
+    // The wall between the bodies may show a pixel or two where an edge of its triangles ends.
+    EXPECT_LE(stray, 3);
+    for (const QLineF& line : lines)
+        for (double at = 0; at < line.length(); ++at) {
+            const QPoint pixel = line.pointAt(at / line.length()).toPoint();
+            bool near = false;
+            for (int i = 0; i < 25; ++i)
+                near = near || isLine(pixel + QPoint(i % 5 - 2, i / 5 - 2));
+            missing += !near;
+        }
+    EXPECT_EQ(missing, 0);
 }
 
 TEST_F(VectorExport, HotSpotsAreWhatIsSeenOfPartsWithOutsideLinksAndMakeSoundSvg) {
