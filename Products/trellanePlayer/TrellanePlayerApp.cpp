@@ -21,6 +21,7 @@
 
 #include <QApplication>
 #include <QDesktopServices>
+#include <QFileInfo>
 #include <QUrl>
 
 #include <algorithm>
@@ -83,10 +84,12 @@ bool IsHardwareWanted() {
     return CLitPreferences::GetRegistryKey().number(QStringLiteral("HardwareSupport.OGL")) != 0u;
 }
 
-/// Of the arguments the first that is no switch.
+/// Of the arguments the first that is no switch. What the document refers to is saved relative to
+/// its place, which must be a whole path for that.
 QString GetDocumentArgument(const QStringList& arguments) {
     for (const QString& argument : arguments)
-        if (!argument.startsWith(u'-')) return argument;
+        if (!argument.startsWith(u'-'))
+            return QFileInfo::exists(argument) ? QFileInfo(argument).absoluteFilePath() : argument;
     return {};
 }
 

@@ -54,6 +54,9 @@ Workshop::Workshop(CLitVornic& core) : m_core(core) {
     columns.AddUnique(LitMake<CLitColumnTreePropPropertySet>(
         LitMake<CLitColumnTreePropSet>(QString::fromLatin1(NUMBER), 130)));
     bom.SetColumnList(columns);
+    // The names get the room in a pane of the usual width.
+    bom.SetColumnWidth(LIT_BOM_ID, 46);
+    bom.SetColumnWidth(LIT_BOM_QUANTITY, 34);
     bom.SetSort(LIT_BOM_ID.toString(), true);
 }
 

@@ -113,8 +113,12 @@ void CLitScenario::SetEndTime(std::int32_t frame) {
 
 void CLitScenario::SetTimeStretching(bool on) {
     if (on == IsStretched()) return;
-    Change(m_nEndTime,
-           on ? std::clamp(m_nStartTime, 0, INT32_MAX - FIRST_STRETCH) + FIRST_STRETCH : NO_END);
+    if (!on) m_nFormerEndTime = m_nEndTime;
+    const std::int32_t end =
+        m_nFormerEndTime > m_nStartTime
+            ? m_nFormerEndTime
+            : std::clamp(m_nStartTime, 0, INT32_MAX - FIRST_STRETCH) + FIRST_STRETCH;
+    Change(m_nEndTime, on ? end : NO_END);
 }
 
 void CLitScenario::SetApplyMode(LitApplyMode mode) { Change(m_eApplyMode, mode); }

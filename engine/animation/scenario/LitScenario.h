@@ -65,4 +65,6 @@ private:
 
     std::vector<LitRef<CLitScenario>> m_children;
     CLitScenario* m_pParent = nullptr; // not owned
+    /// Before the stretching was last switched off, for an undo.
+    std::int32_t m_nFormerEndTime = NO_END;
 };

@@ -4,6 +4,7 @@
 
 #include <QHeaderView>
 #include <QScopedValueRollback>
+#include <QScrollBar>
 
 #include <algorithm>
 #include <cassert>
@@ -14,6 +15,8 @@ namespace {
 constexpr int COLUMN_FIT_MARGIN = 16;
 /// However wide the tree's column is, so much of a narrow window is left to the others.
 constexpr int LEAST_CELLS_WIDTH = 70;
+/// Down to this the tree's column gives way to further columns that then fit in whole.
+constexpr int LEAST_TREE_WIDTH = 120;
 constexpr int LEAST_COLUMN_WIDTH = 16;
 constexpr int MOST_COLUMN_WIDTH = 4000;
 
@@ -50,6 +53,7 @@ void CLitColumnTreeWnd::ConnectHeader(QHeaderView& header) {
     connect(&header, &QHeaderView::sectionClicked, this, &CLitColumnTreeWnd::OnCaptionClicked);
     connect(&header, &QHeaderView::sectionResized, this, [this](int column, int, int width) {
         if (m_bResizing || width == 0) return;
+        if (column == 0) m_nChosenTreeWidth = width;
         m_pTree->OnColumnWidthChanged(column, width);
         Layout();
     });
@@ -117,6 +121,20 @@ void CLitColumnTreeWnd::ShowSortArrow() {
                                  m_bSortAscending ? Qt::AscendingOrder : Qt::DescendingOrder);
 }
 
+int CLitColumnTreeWnd::GetTreeWidth(int available) const {
+    const int wanted = m_pTree->GetColumnWidth(0);
+    int width = std::min(wanted, available - LEAST_CELLS_WIDTH);
+    if (wanted != m_nChosenTreeWidth) {
+        // The last of the others that can be seen is then seen whole.
+        const QHeaderView& others = m_pCells->GetHeader();
+        int left = available - m_pCells->verticalScrollBar()->sizeHint().width();
+        for (int column = 1; column < others.count(); ++column)
+            if (left -= others.sectionSize(column); left >= LEAST_TREE_WIDTH)
+                width = std::min(wanted, left);
+    }
+    return std::max(LEAST_COLUMN_WIDTH, width);
+}
+
 void CLitColumnTreeWnd::Layout() {
     const QRect area = contentsRect();
     m_pTreeHeader->setVisible(m_bColumnMode);
@@ -130,8 +148,7 @@ void CLitColumnTreeWnd::Layout() {
     }
 
     const QScopedValueRollback resizing(m_bResizing, true);
-    const int treeWidth = std::max(
-        LEAST_COLUMN_WIDTH, std::min(m_pTree->GetColumnWidth(0), area.width() - LEAST_CELLS_WIDTH));
+    const int treeWidth = GetTreeWidth(area.width());
     const int headerHeight =
         std::max(m_pTreeHeader->sizeHint().height(), m_pCells->GetHeader().sizeHint().height());
     m_pTreeHeader->resizeSection(0, treeWidth);

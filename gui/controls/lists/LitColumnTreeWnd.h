@@ -44,6 +44,8 @@ private:
     void ConnectHeader(QHeaderView& header);
     void OnCaptionClicked(int column);
     void ShowSortArrow();
+    /// Of the tree's column, in a window of this width.
+    int GetTreeWidth(int available) const;
     void Layout();
 
     // Children.
@@ -53,6 +55,8 @@ private:
 
     int m_nSortColumn = -1;
     bool m_bSortAscending = true;
+    // As the user has last dragged it here; it then gives way to no other column.
+    int m_nChosenTreeWidth = -1;
     bool m_bColumnMode = false;
     // Sections are being resized by the program, not by the user.
     bool m_bResizing = false;

@@ -4,10 +4,12 @@
 #include "gui/controls/frame/LitMenu.h"
 #include "gui/controls/lists/LitTreeDrag.h"
 
+#include <QAbstractItemDelegate>
 #include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <QToolTip>
 
 #include <utility>
 
@@ -130,6 +132,26 @@ bool CTreeCtrlEx::event(QEvent* event) {
     // During a drag no shortcut takes the key that cancels it.
     if (event->type() == QEvent::ShortcutOverride && IsDragging()) event->accept();
     return QTreeView::event(event);
+}
+
+bool CTreeCtrlEx::viewportEvent(QEvent* event) {
+    if (event->type() != QEvent::ToolTip) return QTreeView::viewportEvent(event);
+    ShowLabelTip(*static_cast<QHelpEvent*>(event));
+    return true;
+}
+
+void CTreeCtrlEx::ShowLabelTip(const QHelpEvent& event) {
+    const QModelIndex item = indexAt(event.pos()).siblingAtColumn(0);
+    if (!item.isValid()) return QToolTip::hideText();
+    QStyleOptionViewItem option;
+    initViewItemOption(&option);
+    const QRect row = visualRect(item);
+    const int right = row.left() + itemDelegateForIndex(item)->sizeHint(option, item).width();
+    if (row.left() >= 0 && right <= viewport()->width()) return QToolTip::hideText();
+    // Names come from documents, and tool tips would take them for markup.
+    const QString name = item.data().toString().toHtmlEscaped();
+    QToolTip::showText(event.globalPos(), QStringLiteral("<nobr>%1</nobr>").arg(name), viewport(),
+                       row);
 }
 
 void CTreeCtrlEx::mousePressEvent(QMouseEvent* event) {

@@ -4,7 +4,8 @@
 
 class LitTreeDrag;
 
-/// A tree with a context menu and, on demand, multi-selection and dragging of items.
+/// A tree with a context menu and, on demand, multi-selection and dragging of items. A name that is
+/// cut off is shown whole under the pointer.
 ///
 /// With multi-selection the tree only interprets clicks and keys: a derived tree may keep what is
 /// selected elsewhere, since a selection model stalls on a hundred thousand ranges.
@@ -53,6 +54,7 @@ protected:
     virtual void OnDrop(const QModelIndex& /*dragged*/, const QModelIndex& /*target*/) {}
 
     bool event(QEvent* event) override;
+    bool viewportEvent(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
@@ -65,6 +67,7 @@ private:
     /// The visible items from one to the other.
     QModelIndexList GetRange(const QModelIndex& from, const QModelIndex& to) const;
     void SetCaret(const QModelIndex& item);
+    void ShowLabelTip(const QHelpEvent& event);
 
     LitTreeDrag* m_pDrag; // a child
     // Where Shift ranges start.

@@ -28,7 +28,8 @@ public:
     const LitTreeRow* GetRow(const QModelIndex& index) const;
     /// The first row of the object directly below the parent; invalid when there is none.
     QModelIndex FindChild(const QModelIndex& parent, const CLitObject* object) const;
-    /// The children whose own rows have been asked for, as those of every expanded one have.
+    /// The children whose own rows have been asked for: among others all that are expanded and have
+    /// any.
     QModelIndexList GetListedChildren(const QModelIndex& parent) const;
 
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;

@@ -33,10 +33,12 @@ CLitSelectionGroupsTreeCtrl::CLitSelectionGroupsTreeCtrl(QWidget* parent)
 
     // Whoever resets the model, the user finds the tree as it was.
     connect(m_pModel, &QAbstractItemModel::modelAboutToBeReset, this, [this] {
-        if (m_pVornic) m_viewState = std::make_unique<LitTreeViewState>(*this, *m_pModel, *this);
+        if (!m_pVornic) return;
+        if (!m_viewState) m_viewState = std::make_unique<LitTreeViewState>(*this, *m_pModel, *this);
+        m_viewState->Save();
     });
     connect(m_pModel, &QAbstractItemModel::modelReset, this, [this] {
-        if (const auto state = std::exchange(m_viewState, nullptr)) state->Restore();
+        if (m_viewState) m_viewState->Restore();
     });
 }
 
@@ -51,6 +53,7 @@ void CLitSelectionGroupsTreeCtrl::SetVornic(CLitVornic* core) {
     m_doubleClicked.reset();
     m_nSceneUpdates = 0;
     m_pVornic = nullptr;
+    m_viewState.reset();
     m_pModel->Reset();
 
     m_pVornic = core;

@@ -5,35 +5,30 @@
 
 #include <QScrollBar>
 
-LitTreeViewState::LitTreeViewState(CTreeCtrlEx& tree, const LitDocumentTreeModel& model,
-                                   const LitITreeContent& content)
-    : m_tree(tree),
-      m_model(model),
-      m_content(content),
-      m_nScrollX(tree.horizontalScrollBar()->value()),
-      m_nScrollY(tree.verticalScrollBar()->value()) {
+void LitTreeViewState::Save() {
+    m_nScrollX = m_tree.horizontalScrollBar()->value();
+    m_nScrollY = m_tree.verticalScrollBar()->value();
     AddExpandedItems({});
-    if (tree.currentIndex().isValid()) m_items[AddItem(tree.currentIndex())].m_bCaret = true;
+    m_pCaret = m_tree.currentIndex().isValid() ? &GetItem(m_tree.currentIndex()) : nullptr;
 }
 
-std::size_t LitTreeViewState::AddItem(const QModelIndex& index) {
-    if (!index.isValid()) return 0;
-    const std::size_t parent = AddItem(index.parent());
-    const QString key = m_content.GetRowKey(*m_model.GetRow(index));
-    if (const std::size_t known = m_items[parent].m_children.value(key)) return known;
-    m_items.emplace_back();
-    return m_items[parent].m_children[key] = m_items.size() - 1;
+LitTreeViewState::Item& LitTreeViewState::GetItem(const QModelIndex& index) {
+    if (!index.isValid()) return m_top;
+    std::unique_ptr<Item>& item =
+        GetItem(index.parent()).m_children[m_content.GetRowKey(*m_model.GetRow(index))];
+    if (!item) item = std::make_unique<Item>();
+    return *item;
 }
 
 void LitTreeViewState::AddExpandedItems(const QModelIndex& parent) {
     for (const QModelIndex& child : m_model.GetListedChildren(parent)) {
-        if (m_tree.isExpanded(child)) m_items[AddItem(child)].m_bExpanded = true;
+        if (m_tree.isExpanded(child)) GetItem(child).m_bExpanded = true;
         AddExpandedItems(child);
     }
 }
 
 void LitTreeViewState::Restore() {
-    const QPersistentModelIndex caret = RestoreChildren({}, m_items.front());
+    const QPersistentModelIndex caret = RestoreChildren({}, m_top);
     m_tree.doItemsLayout();
     // Neither scrolls to the caret, nor opens the branch that it lies in.
     const bool autoScroll = m_tree.hasAutoScroll();
@@ -44,19 +39,22 @@ void LitTreeViewState::Restore() {
     m_tree.verticalScrollBar()->setValue(m_nScrollY);
 }
 
-QModelIndex LitTreeViewState::RestoreChildren(const QModelIndex& parent, const Item& item) {
+QModelIndex LitTreeViewState::RestoreChildren(const QModelIndex& parent, Item& item) {
     QModelIndex caret;
-    qsizetype missing = item.m_children.size();
+    std::size_t missing = item.m_children.size();
     for (int row = 0; missing > 0 && row < m_model.rowCount(parent); ++row) {
         const QModelIndex child = m_model.index(row, 0, parent);
-        const std::size_t place =
-            item.m_children.value(m_content.GetRowKey(*m_model.GetRow(child)));
-        if (!place) continue;
+        const auto place = item.m_children.find(m_content.GetRowKey(*m_model.GetRow(child)));
+        if (place == item.m_children.end()) continue;
         --missing;
-        if (m_items[place].m_bExpanded) m_tree.expand(child);
-        if (m_items[place].m_bCaret) caret = child;
-        if (const QModelIndex below = RestoreChildren(child, m_items[place]); below.isValid())
-            caret = below;
+        Item& found = *place->second;
+        if (found.m_bExpanded) m_tree.expand(child);
+        if (&found == m_pCaret) caret = child;
+        if (const QModelIndex below = RestoreChildren(child, found); below.isValid()) caret = below;
+        if (m_model.hasChildren(child)) found.m_bExpanded = false;
     }
+    std::erase_if(item.m_children, [](const auto& child) {
+        return !child.second->m_bExpanded && child.second->m_children.empty();
+    });
     return caret;
 }

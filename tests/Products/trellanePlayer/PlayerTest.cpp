@@ -18,6 +18,7 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QDir>
 #include <QDockWidget>
 #include <QDropEvent>
 #include <QListWidget>
@@ -125,6 +126,13 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     EXPECT_EQ(CountActors(), parts);
     EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(),
               (Locked() + u' ' + Sample()).toStdString());
+}
+
+// Saved references are relative to it.
+TEST_F(PlayerTest, a_document_named_from_the_present_folder_has_its_whole_path) {
+    Start({QDir::current().relativeFilePath(Sample())});
+    ASSERT_TRUE(WaitForDocument());
+    EXPECT_EQ(GetFrame().GetView()->GetPath(), Sample());
 }
 
 TEST_F(PlayerTest, what_cannot_be_opened_leaves_the_window_usable) {

@@ -181,6 +181,12 @@ TEST_F(LitScenarioManagerTest, EditedChildrenNeedReloadingAndAreSaved) {
     on->SetValue(true);
     child.FindModifier(stretching, false)->Apply(on.get());
     EXPECT_TRUE(Manager().IsModified());
+    // As an undo does.
+    child.SetEndTime(1700);
+    child.SetTimeStretching(false);
+    child.FindModifier(stretching, false)->Apply(on.get());
+    EXPECT_EQ(child.m_nEndTime, 1700);
+    child.SetEndTime(1900);
     Save("bike.vrkSce");
     EXPECT_TRUE(Manager().LoadScenario(At("bike.vrkSce")));
     EXPECT_EQ(Keys(), "100,1900|100,1900|");

@@ -219,6 +219,21 @@ TEST_F(LitAssemblyTreeCtrlTest, deleted_parts_leave_all_sections_and_come_back) 
     EXPECT_EQ(Below("Some"), "Lid Part2*");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, what_was_open_is_open_again_when_an_undo_brings_it_back) {
+    AddSet("Some", {"Part10", "Part2"});
+    History().ClearHistory();
+    m_tree.ExpandAll(true);
+    const std::string original = Describe({});
+    Click(Find("Frame"));
+    Press(Qt::Key_Delete);
+    EXPECT_EQ(Below("Frame"), "");
+    EXPECT_EQ(Below("Selection sets"), "");
+    while (History().CanUndo())
+        History().Undo();
+    Settle();
+    EXPECT_EQ(Describe({}), original);
+}
+
 TEST_F(LitAssemblyTreeCtrlTest, referenced_products_are_loaded_from_the_menu_and_by_their_icon) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("wheel.vrkXml");

@@ -9,6 +9,7 @@
 
 #include <QHBoxLayout>
 #include <QHeaderView>
+#include <QScrollBar>
 
 #include <random>
 
@@ -101,6 +102,14 @@ TEST_F(LitBOMTreeCtrlTest, descriptions_order_and_widths_are_the_managers) {
     Bom().FindColumn(LIT_BOM_ID)->SetName("Actor.Name");
     Bom().NotifyColumnsAndSort();
     EXPECT_EQ(Rows(), "Part2 Part10 Tooth");
+}
+
+TEST_F(LitBOMTreeCtrlTest, a_narrow_pane_shows_every_column_unless_the_user_widens_the_first) {
+    m_window.resize(252, 400);
+    const auto& cells = dynamic_cast<QAbstractScrollArea&>(*m_window.GetHeader(1).parentWidget());
+    EXPECT_EQ(cells.horizontalScrollBar()->maximum(), 0);
+    m_window.GetHeader(0).resizeSection(0, 170);
+    EXPECT_EQ(m_tree.width(), 170);
 }
 
 TEST_F(LitBOMTreeCtrlTest, trees_and_grid_agree_after_any_edits_and_undo_restores_the_document) {
