@@ -67,12 +67,17 @@ TEST_F(LitFlexiblePartTest, TheTubeFollowsItsHandlesAndWhatTheyAreAttachedTo) {
     SetType(LIT_GEOMETRY_PIPE);
     ASSERT_TRUE(m_pipe->GetPath());
     EXPECT_EQ(m_pipe->GetPath()->GetControlPoints().size(), 4u);
+    GetScene().UpdateScene();
+    m_pipe->AttachDrawables(true, 1);
 
     CLitAnchor3D moved(*dynamic_cast<CLitAnchor3D*>(m_pipe->FindAnchor(3)));
     moved.SetOrigin({3, 0, 50});
     m_pipe->MoveAnchor(LitMake<CLitPropAnchor>(moved).get());
     EXPECT_NEAR(m_pipe->GetBound().max.z, 50, 2.1);
     EXPECT_NEAR(GetEdgesBound().max.z, 50, 2.1);
+    const sglGeode& drawn = *m_pipe->GetGeometryGeode();
+    ASSERT_EQ(drawn.getNumGeometries(), 2u);
+    EXPECT_NEAR(CLitBBox(drawn.getGeometry(1)->getBound()).max.z, 50, 2.1);
 
     const auto machine = MakePart(MakeGeode({MakeTriangle()}, "machine"));
     m_pipe->FindAnchor(3)->SetOwner(machine.get());
