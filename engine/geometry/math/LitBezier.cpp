@@ -56,6 +56,30 @@ bool CLitBezier::SetControlPoints(std::vector<sglVec3f> points) {
     return true;
 }
 
+bool CLitBezier::SetTessellation(const std::vector<sglVec3f>& points) {
+    constexpr std::size_t STEPS = SAMPLES - 1;
+    if (points.size() < SAMPLES || (points.size() - 1) % STEPS) return false;
+    m_points = {points.front()};
+    for (std::size_t start = 0; start + 1 < points.size(); start += STEPS) {
+        const sglVec3d from(points[start]), to(points[start + STEPS]);
+        // What the two handles add to a sample; p and q are their weights there.
+        const auto sample = [&](std::size_t i, double& p, double& q) {
+            const double t = double(i) / STEPS, s = 1 - t;
+            p = 3 * s * s * t;
+            q = 3 * s * t * t;
+            return sglVec3d(points[start + i]) - from * (s * s * s) - to * (t * t * t);
+        };
+        double p1, q1, p2, q2;
+        const sglVec3d first = sample(STEPS / 3, p1, q1),
+                       second = sample(STEPS - STEPS / 3, p2, q2);
+        const double determinant = p1 * q2 - p2 * q1;
+        m_points.push_back(sglVec3f((first * q2 - second * q1) / determinant));
+        m_points.push_back(sglVec3f((second * p1 - first * p2) / determinant));
+        m_points.push_back(points[start + STEPS]);
+    }
+    return true;
+}
+
 bool CLitBezier::SetControlPoint(std::size_t index, const sglVec3f& point) {
     if (index >= m_points.size()) return false;
     m_points[index] = point;

@@ -19,6 +19,8 @@ public:
     const std::vector<sglVec3f>& GetControlPoints() const { return m_points; }
     /// False, and nothing changed, unless there are 4, 7, 10 ... points.
     bool SetControlPoints(std::vector<sglVec3f> points);
+    /// The curve that Tessellate made these points of; false for a number that it never makes.
+    bool SetTessellation(const std::vector<sglVec3f>& points);
     /// Moves one point alone. False for an index that doesn't exist, as below.
     bool SetControlPoint(std::size_t index, const sglVec3f& point);
     /// Keeps the curve smooth: handles follow their point, and the opposite handle turns along.

@@ -41,14 +41,18 @@ void CLitActor::MakeFlexible() {
     std::vector<sglVec3f> points;
     for (const LitCircle& ring : rings)
         points.push_back(ring.m_center);
-    if (GetAnchorCount()) {
+    const auto path = LitMake<CLitBezier>();
+    const std::size_t handles = GetAnchorCount();
+    if (handles && path->SetTessellation(points) && path->GetControlPoints().size() == handles) {
+        // It was bent before. While a document is read, the handles aren't in their places yet.
+        points = path->GetControlPoints();
+    } else if (handles) {
         points.clear();
         for (const auto& [id, anchor] : GetAnchorMap())
             points.push_back(GetWorldFrame().PointToLocal(anchor->GetWorldFrame().GetOrigin()));
     } else if (points.size() > 3) {
         points.resize(points.size() + 3 - (points.size() - 4) % 3, sglVec3f(points.back()));
     }
-    const auto path = LitMake<CLitBezier>();
     if (!path->SetControlPoints(std::move(points))) return;
     NeedExtras().m_path = path;
     StopBeingCarried();
@@ -72,7 +76,6 @@ void CLitActor::RebuildTube() {
         if (m_ownMaterials && !m_ownMaterials->m_entries.empty())
             m_ownMaterials->m_entries.front().m_pDrawable = tube.get();
         CollectDrawables();
-        BuildRepresentation(0);
         if (outlined) AttachDrawables(true, m_nOutlineMode);
     }
     PlaceControlAnchors();
@@ -96,7 +99,7 @@ void CLitActor::PlaceControlAnchors() {
 }
 
 void CLitActor::MoveAnchor(CLitPropAnchor* property) {
-    if (!property || !GetPath() || !IsOutlineBuilt()) return;
+    if (!property || !GetPath()) return;
     const CLitAnchor& moved = property->GetValue();
     CLitAnchor* const anchor = FindAnchor(moved.m_nId);
     if (!anchor || (anchor->IsNear(moved) && anchor->GetOwner() == moved.GetOwner())) return;

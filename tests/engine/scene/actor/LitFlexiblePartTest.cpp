@@ -88,6 +88,19 @@ TEST_F(LitFlexiblePartTest, TheTubeFollowsItsHandlesAndWhatTheyAreAttachedTo) {
     EXPECT_NEAR(GetEdgesBound().max.z, 150, 2.1);
 }
 
+// Documents give an actor its handles first, and their places later.
+TEST_F(LitFlexiblePartTest, ABentPipeKeepsItsShapeWhileItIsRead) {
+    for (int id = 0; id < 4; ++id) {
+        const auto anchor = LitMake<CLitAnchor3D>();
+        anchor->m_nId = id;
+        m_pipe->AddAnchor(anchor.get());
+    }
+    SetType(LIT_GEOMETRY_PIPE);
+    ASSERT_TRUE(m_pipe->GetPath());
+    EXPECT_TRUE(m_pipe->GetPath()->GetControlPoints()[1].equals({1, 0, 0}, 1e-3));
+    EXPECT_TRUE(m_pipe->FindAnchor(3)->GetOrigin().equals({3, 0, 0}, 1e-3));
+}
+
 TEST_F(LitFlexiblePartTest, OtherTypesAndShapesStayAsTheyAre) {
     SetType(LIT_GEOMETRY_SOLID);
     EXPECT_FALSE(m_pipe->GetPath());
@@ -110,6 +123,20 @@ TEST(LitBezier, HandlesStayInLineWithTheirPoint) {
     curve.MoveControlPoint(3, {3, 0, 9});
     EXPECT_TRUE(curve.GetControlPoints()[2].equals({3, -1, 9}, 1e-5));
     EXPECT_TRUE(curve.GetControlPoints()[4].equals({3, 2, 9}, 1e-5));
+}
+
+TEST(LitBezier, IsFoundAgainFromItsTessellation) {
+    CLitBezier curve, found;
+    ASSERT_TRUE(curve.SetControlPoints(
+        {{0, 0, 0}, {1, 5, 0}, {2, 0, 9}, {3, 0, 0}, {5, -4, 0}, {6, 0, 1}, {7, 0, 0}}));
+    std::vector<sglVec3f> points;
+    curve.Tessellate(points);
+    ASSERT_TRUE(found.SetTessellation(points));
+    ASSERT_EQ(found.GetControlPoints().size(), 7u);
+    for (std::size_t i = 0; i < 7; ++i)
+        EXPECT_TRUE(found.GetControlPoints()[i].equals(curve.GetControlPoints()[i], 1e-4)) << i;
+    points.pop_back();
+    EXPECT_FALSE(found.SetTessellation(points));
 }
 
 TEST(LitCircleFit, FindsTheCircleOfAnArcOfPoints) {
