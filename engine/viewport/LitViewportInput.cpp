@@ -4,6 +4,7 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/drawn/LitPub.h"
 #include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -35,6 +36,13 @@ constexpr int RESET_DISPLAY_DELAY = 2000;
 CLitICompass* GetCompass(const CLitVornic* core) {
     const CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
     return scene ? dynamic_cast<CLitICompass*>(scene->GetCompassObject()) : nullptr;
+}
+
+/// Curves and redlines that are drawn over whatever hides them.
+bool IsLineOnTop(const CLitActor& actor) {
+    const auto* const line =
+        actor.IsPolylineKind() ? dynamic_cast<const CLitPub*>(&actor) : nullptr;
+    return line && line->IsStayOnTop();
 }
 
 } // namespace
@@ -390,7 +398,7 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
         const float reach = std::abs(half.x * direction.x) + std::abs(half.y * direction.y) +
                             std::abs(half.z * direction.z);
         const float depth = getDepth(center);
-        if (depth + reach > 0 && (!seen || depth - reach < limit))
+        if (depth + reach > 0 && (!seen || depth - reach < limit || IsLineOnTop(*actor)))
             hits.emplace_back(depth - reach, actor);
     }
     std::stable_sort(hits.begin(), hits.end(),

@@ -19,9 +19,11 @@ namespace {
 
 /// Tools can work on these, but the depth of the picture doesn't tell where they are.
 bool IsThinActor(const CLitActor* actor) {
-    return actor->HasKind(LIT_KIND_POLYLINE | LIT_KIND_PATH | LIT_KIND_COORDINATE_SYSTEM |
-                          LIT_KIND_GRID | LIT_KIND_AXIS | LIT_KIND_POINT | LIT_KIND_LIGHT |
-                          LIT_KIND_PANEL | LIT_KIND_2D_OVERLAY);
+    // Redlines have no length: they only mark what lies behind them.
+    if (actor->IsPolylineKind()) return actor->GetCurveLength() > 0;
+    return actor->HasKind(LIT_KIND_PATH | LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_GRID |
+                          LIT_KIND_AXIS | LIT_KIND_POINT | LIT_KIND_LIGHT | LIT_KIND_PANEL |
+                          LIT_KIND_2D_OVERLAY);
 }
 
 /// Twice as wide as the area in which objects are picked.
@@ -163,7 +165,8 @@ void FindPointOnCoordinateSystem(LitPick& pick) {
     }
 }
 
-void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections) {
+void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections,
+                          const std::vector<CLitActor*>& parts) {
     CLitActor& actor = *pick.m_pActor;
     const CLitFrame& frame = actor.GetWorldFrame();
     if (actor.IsPointKind()) return SetPickedPoint(pick, frame.GetOrigin(), {0, 1, 0});
@@ -183,6 +186,9 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
     } else if (actor.IsCoordinateSystem()) {
         FindPointOnCoordinateSystem(pick);
     } else {
+        // A curve that lies on a part is measured there.
+        IntersectCandidates(pick, pick.m_mouse.m_point, parts, false);
+        pick.m_pActor = &actor;
         FindPointOnPolyline(pick);
     }
 }
@@ -200,15 +206,16 @@ void FindPickedActor(LitPick& pick) {
     CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
     std::vector<CLitActor*> candidates;
     pick.m_viewport.GetPickCandidates(pixel, candidates);
-    if (selections && std::ranges::any_of(candidates, IsThinActor)) {
+    const bool anyThin = std::ranges::any_of(candidates, IsThinActor);
+    std::erase_if(candidates, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
+    if (selections && anyThin) {
         auto* const actor =
             dynamic_cast<CLitActor*>(selections->PickAt(selections->GetPickArea(pixel)));
         if (actor && IsThinActor(actor)) {
             pick.m_pActor = actor;
-            return FindPointOnThinActor(pick, *selections);
+            return FindPointOnThinActor(pick, *selections, candidates);
         }
     }
-    std::erase_if(candidates, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
     IntersectCandidates(pick, pixel, candidates, false);
     const int reach = selections ? GetCurvePickArea(*selections, pixel).width() / 2 : 0;
     if (!pick.m_pActor) FindPartBeside(pick, candidates, reach);

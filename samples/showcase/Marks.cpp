@@ -76,6 +76,7 @@ void AddCurves(CLitVornic& core, const Showcase& showcase) {
     SetValue<CLitProp<bool>>(*cable, u"Text.StayOnTop", false);
     SetValue<CLitProp<bool>>(*cable, u"ActorCurve.UseHiddenStyle", true);
     SetValue<Real>(*cable, u"ActorCurve.BackLine.Width", 0.4f);
+    SetValue<CLitPropColor>(*cable, u"ActorCurve.BackLine.Color", MARK_BLUE);
     SetValue<CLitPropEnum>(*cable, u"ActorCurve.Extremity.Start", LIT_END_ROUND);
     SetValue<CLitPropEnum>(*cable, u"ActorCurve.Extremity.End", LIT_END_BOLD_ARROW);
 

@@ -21,6 +21,8 @@ public:
     void SetGeode(sglNode* node) override;
     /// Its size is in world units, not in pixels.
     virtual bool IsWorldSized() const { return true; }
+    /// What is drawn over the parts is also picked before them, as curves are.
+    float GetCurrentPickBias() const override { return m_bStayOnTop ? -10000.0f : 0.0f; }
 
     /// Placement
     /// @{

@@ -1,11 +1,13 @@
 #include "engine/measurements/tools/LitQueryMagnetLineAlignment.h"
 
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitOverlayTexts.h"
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/measure/LitMeasure.h"
-#include "engine/measurements/tools/LitPlacement.h"
+#include "engine/measurements/tools/LitReference.h"
 #include "engine/paper/magnets/LitActorMagnetLine.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -74,17 +76,6 @@ std::vector<TurnedMagnetLine> TurnSelectedMagnetLines(const CLitViewport& viewpo
     return turned;
 }
 
-LitRef<CLitDrawComponent> MakePromptText(const LitPick& pick, const QString& prompt) {
-    const QPoint offset = QPoint(16, -8) * pick.m_viewport.GetPixelRatio();
-    const LitPlacement beside(pick.m_viewport, pick.m_mouse.m_point + offset,
-                              LitPlacement::PREVIEW);
-    const auto text = LitMake<CLitDrawText>();
-    text->SetVornic(&beside.GetCore());
-    text->SetText(prompt);
-    text->SetTextPosition(beside.GetPoint(pick.m_point));
-    return text;
-}
-
 LitRef<CLitDrawComponent> MakeRedEdge(const LitSpan& edge) {
     const auto style = LitMake<CLitDrawLineStyle>();
     style->m_pLineStroke->m_fWidth = 2;
@@ -107,7 +98,7 @@ CLitQueryMagnetLineAlignment::CLitQueryMagnetLineAlignment() {
 
 CLitQuery::Preview CLitQueryMagnetLineAlignment::OnHoverOther(const LitPick& pick) {
     const auto preview = LitMake<MagnetAlignmentPreview>();
-    preview->m_inSpace.push_back(MakePromptText(pick, m_strPrompt));
+    preview->m_inSpace.push_back(CreateHintTextAtCursor(&pick.m_viewport, m_strPrompt));
     const std::optional<LitSpan> edge = FindAlignmentEdge(pick);
     if (!edge) return preview;
     preview->m_inSpace.push_back(MakeRedEdge(*edge));

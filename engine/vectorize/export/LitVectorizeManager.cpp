@@ -1,5 +1,6 @@
 #include "engine/vectorize/export/LitVectorizeManager.h"
 
+#include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
@@ -90,13 +91,16 @@ bool CLitVectorizeManager::Export(const QString& path) {
         return false;
 
     const bool zoomed = viewport->GetZoom() != 1 || viewport->GetPan() != std::array<float, 2>{};
+    CLitCalloutManager* const callouts = m_pVornic->GetCalloutManager();
     viewport->PushRedrawLock(true);
+    if (callouts) callouts->m_bWidestFrozen = true;
     if (zoomed) {
         viewport->SaveZoom();
         viewport->ResetZoom();
     }
     const auto restore = qScopeGuard([&] {
         if (zoomed) viewport->RestoreZoom();
+        if (callouts) callouts->m_bWidestFrozen = false;
         viewport->PopRedrawLock();
         viewport->Redraw();
     });

@@ -1,8 +1,12 @@
+#include "engine/annotations/curves/LitActorCurvePolyline.h"
 #include "engine/annotations/redlines/LitDrawRLCircle.h"
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/selection/LitQuery.h"
+#include "engine/selection/LitSelection.h"
+#include "engine/views/LitQueryManager.h"
 #include "tests/engine/annotations/MarkFixture.h"
 
 class Redlines : public MarkFixture {
@@ -77,4 +81,39 @@ TEST_F(Redlines, ACircleFacesTheViewerAndItsVectorOutlineLiesOnIt) {
     ASSERT_TRUE(circle->GetDrawable()->ProjectOutline({{0, {}}}, outline, circle->GetWorldFrame(),
                                                       &m_viewport->GetRenderer().GetDC()));
     EXPECT_NEAR(outline.front().x, drawn.right(), 2);
+}
+
+TEST_F(Redlines, LinesOverAPartArePickedAndMeasuredAsTheyAreSeen) {
+    struct Probe : CLitQuery {
+        bool OnClickSurface(const LitPick& pick) override {
+            m_actor = pick.m_pActor;
+            m_point = pick.m_point;
+            return true;
+        }
+        LitRef<CLitActor> m_actor;
+        sglVec3f m_point;
+    };
+    const auto part = AddPart(0.5f);
+    const auto probe = LitMake<Probe>();
+    // Both lie behind the part. A circle has nothing to measure, a curve has its length.
+    const auto expectPick = [&](CLitActor& line, const sglVec3f& spot, const CLitActor* measured) {
+        m_core->GetSelectionManager()->Select(nullptr);
+        Drag(Pixel(spot), Pixel(spot));
+        EXPECT_TRUE(m_core->GetSelectionManager()->GetSelection()->Contains(&line));
+
+        probe->SetRepeatCount(-1);
+        m_core->GetQueryManager()->PushQuery(probe);
+        m_viewport->SetInteractionMode(LitViewportMode::LIT_QUERY);
+        Drag(Pixel(spot), Pixel(spot));
+        EXPECT_EQ(probe->m_actor.get(), measured);
+        EXPECT_TRUE(AreNear({probe->m_point}, {spot}, 0.01));
+        EXPECT_NEAR(probe->m_point.z, spot.z, 1e-4);
+        m_viewport->OnKeyUp(Qt::Key_Escape);
+        m_viewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
+    };
+    const auto circle = AddCircle();
+    expectPick(*circle, {0.55f, 0.35f, 0.5f}, part.get());
+    m_core->GetSceneManager()->RemoveActor(circle.get());
+    const auto curve = AddMark<CLitActorCurvePolyline>({{0, 0.6f, -1}, {1, 0.6f, -1}});
+    expectPick(*curve, {0.2f, 0.6f, 0.5f}, curve.get());
 }
