@@ -12,6 +12,7 @@
 uniform sampler2DRect texture0; // occlusion
 uniform float powerFactor = 1.0;
 uniform float reach = 3.0; // in pixels, to either side
+uniform float stride = 1.0; // from one sample to the next
 
 #ifdef DIR_X
 const vec2 STEP = vec2(1.0, 0.0);
@@ -27,8 +28,6 @@ void main()
     vec3 normal = readNormal(at);
 
     float sum = 0.0, count = 0.0;
-    // Every pixel up to there, and beyond that as many.
-    float stride = max(reach / 12.0, 1.0);
     for (float i = -reach; i < reach - 0.5; i += stride) {
         vec2 offset = i * STEP;
         float occluder = 0.5 * (readDepth(at + offset) + readDepth(at - offset));

@@ -192,6 +192,9 @@ void LitScreenEffects::ApplyAmbientOcclusion(CLitGLFrameBuffer& scene, CLitGLFra
 
 // The scene's depth is bound to unit 1, its normals to unit 2.
 void LitScreenEffects::BlurAmbientOcclusion(CLitGLFrameBuffer& image) {
+    // A window on a dense screen takes no more samples than one on an ordinary screen.
+    const float reach = std::max(ScreenToDrawnPixels(OCCLUSION_BLUR), 1.0f);
+    const float mostSamples = LitTile::GetCurrent() ? 4 * OCCLUSION_BLUR : OCCLUSION_BLUR;
     for (const int kind : {LIT_PROGRAM_DRAW_SSAO_X, LIT_PROGRAM_DRAW_SSAO_Y}) {
         CLitShaderProgram* const program = m_renderer.GetProgram(kind);
         if (!program) continue;
@@ -202,7 +205,8 @@ void LitScreenEffects::BlurAmbientOcclusion(CLitGLFrameBuffer& image) {
             program->SetUniform("texture1", 1);
             program->SetUniform("texture2", 2);
             program->SetUniform("powerFactor", m_renderer.m_effects.m_fAmbientOcclusionPower);
-            program->SetUniform("reach", std::max(ScreenToDrawnPixels(OCCLUSION_BLUR), 1.0f));
+            program->SetUniform("reach", reach);
+            program->SetUniform("stride", std::max(reach / mostSamples, 1.0f));
             FillWithProgram(image, LIT_ATTACH_SPARE, image);
             program->End();
         }
