@@ -71,9 +71,9 @@ void CLitDrawLight::computeBound() {
 void CLitDrawLight::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
     const CLitVornic* const core = dc.GetViewport() ? dc.GetViewport()->GetVornic() : nullptr;
-    if (!core || !core->IsAuthoringMode() || dc.GetMode() == LitDrawMode::LIT_TILES) return;
+    if (!core || !core->IsAuthoringMode() || dc.GetMode() != LitDrawMode::LIT_SCREEN) return;
     const bool playing = core->GetKeyframer() && core->GetKeyframer()->IsRunning();
-    if (m_bSymbolShown && (!playing || m_bDisplayInAnimation)) DrawSymbol();
+    if (!playing || m_bDisplayInAnimation) DrawSymbol();
 }
 
 void CLitDrawLight::DrawSymbol() {

@@ -28,7 +28,7 @@ struct LitLightSettings {
 };
 
 /// The symbol of a light: an icon of constant size, with a spot's cone and beam or the arrow of a
-/// directional light. An aid for authors, which a player doesn't show.
+/// directional light. An aid for authors, which a player and images don't show.
 class CLitDrawLight : public CLitDrawComponent, public LitLightSettings {
 public:
     CLitDrawLight();
@@ -41,9 +41,6 @@ public:
     void drawImpl(const sglTexCoordList& texCoords) override;
     /// Draws for the current drawing context, whether or not the document is being authored.
     void DrawSymbol();
-
-    /// Cleared while a view is captured as lines.
-    bool m_bSymbolShown = true;
 
 private:
     /// The file among the program's pictures.
