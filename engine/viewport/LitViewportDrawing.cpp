@@ -174,6 +174,9 @@ void CLitViewport::RedrawNow(int mode) {
         m_requestedRedraw.reset();
         m_bFrameRequested = false;
         DrawWholeScene(mode == LIT_REDRAW_HIGH_QUALITY);
+        if (CLitSceneManager* const scene = m_renderer->GetSceneManager();
+            scene && CLitPreferences::GetInstance().GetStatsDisplay())
+            scene->RefreshStatistics();
         if (LitIOverlays* const overlays = m_renderer->GetOverlays()) overlays->DrawPickingBuffer();
         KeepPicture(true);
         ShowPicture(true);

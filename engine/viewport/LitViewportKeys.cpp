@@ -2,7 +2,6 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
-#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -126,7 +125,6 @@ bool CLitViewport::HandleShortcut(int key) {
         return false;
     case Qt::Key_S:
         m_navigator->CancelInteraction();
-        if (core && core->GetSceneManager()) core->GetSceneManager()->RefreshStatistics();
         preferences.SetStatsDisplay(!preferences.GetStatsDisplay());
         ResetAverageFps();
         Redraw();
