@@ -4,10 +4,12 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/viewport/LitGLProgressBar.h"
+#include "engine/viewport/LitIPaper.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "tests/engine/passes/PassesFixture.h"
 
 #include <QScopeGuard>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -134,6 +136,21 @@ TEST_F(LitOverlaysTest, WidgetsLieBeforeOrBehindTheSceneInTheirOrder) {
     EXPECT_EQ(QColor(Qt::red), picture.pixelColor(125, 50));
 }
 
+TEST_F(LitOverlaysTest, LogoStandsInTheCornerOfTheSheetAndFadesUpwards) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("logo.bmp");
+    QImage logo(40, 20, QImage::Format_RGB32);
+    logo.fill(Qt::red);
+    ASSERT_TRUE(logo.save(path));
+    GetManager().SetBkLogo(true);
+    GetManager().SetBkLogoPath(path);
+    const QImage picture = Redraw();
+    const int right = int(m_viewport->GetPaper()->GetPaperExtent(*m_viewport).right());
+    EXPECT_GT(picture.pixelColor(right - 20, HEIGHT - 2).red(), 200);
+    EXPECT_LT(picture.pixelColor(right - 20, HEIGHT - 18).red(), 100);
+    EXPECT_EQ(QColor(Qt::black), picture.pixelColor(right - 50, HEIGHT - 2));
+}
+
 TEST_F(LitOverlaysTest, InterferencesAreColoredWhereOnePartIsInsideTheOther) {
     const auto thin = AddBox({-1.5f, -0.3f, -0.1f}, {0, 0.3f, 0.1f});
     AddBox({-0.6f, -0.8f, -0.5f}, {0.4f, 0.8f, 0.5f});
@@ -166,6 +183,17 @@ TEST_F(LitOverlaysTest, IdentityColorsNameTheNearestPickablePart) {
     for (const auto& [x, expected] : cases)
         EXPECT_EQ(expected, picks.PickSensorAt({x, 50})) << x;
     EXPECT_EQ(GLenum(GL_NO_ERROR), glGetError());
+}
+
+TEST_F(LitOverlaysTest, StatisticsFollowTheScene) {
+    CLitPreferences::GetInstance().SetStatsDisplay(true);
+    const auto restore = qScopeGuard([] { CLitPreferences::GetInstance().SetStatsDisplay(false); });
+    for (const char* const triangles : {"12 Tris", "24 Tris"}) {
+        AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
+        Redraw();
+        EXPECT_TRUE(m_viewport->GetStatisticsText().contains(triangles))
+            << m_viewport->GetStatisticsText().toStdString();
+    }
 }
 
 TEST_F(LitOverlaysTest, ToolTipStaysInsideOfTheViewUntilTheNextPicture) {
