@@ -7,6 +7,7 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitTile.h"
+#include "engine/render/images/LitBitmap.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
@@ -15,9 +16,8 @@
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
-#include "sgl/sgl.h"
+#include "Fennix/values/LitLogFont.h"
 #include "sgl/state/sglStateCache.h"
-#include "sgl/text/sglBitmapFont.h"
 #include "sgl/texture/sglTexture2D.h"
 
 #include <GL/glu.h>
@@ -353,21 +353,22 @@ void CLitRenderer::DrawFrameShade() {
 }
 
 void CLitRenderer::DrawCaption(const QString& text) {
-    const sglBitmapFont* const font = sgl::getDefaultBitmapFont();
-    if (text.isEmpty() || !m_pViewport || !font) return;
+    if (!m_pViewport) return;
+    const float ratio = GetPixelRatio();
+    const CLitLogFont font({.height = 13, .weight = 400, .faceName = "Arial Unicode MS"});
+    CLitBitmap line;
+    if (!line.RenderText(font, text, CLitBitmap::LIT_ALPHA, Qt::AlignLeft, ratio)) return;
     const CLitColor strip(71, 87, 128, 255);
-    const float width = float(m_pViewport->GetSize().width());
-    constexpr float HEIGHT = 20;
+    const float width = float(m_pViewport->GetSize().width()), height = 20 * ratio;
 
     const LitFlatDrawing flat(false);
     glEnable(GL_BLEND);
     flat.DrawShape({{0, 0, strip},
                     {width, 0, WithAlpha(strip, 0)},
-                    {width, HEIGHT, WithAlpha(strip, 0)},
-                    {0, HEIGHT, strip}});
-    glColor4ub(255, 255, 255, 255);
-    glRasterPos2i(5, 5);
-    font->draw(text.toStdString());
+                    {width, height, WithAlpha(strip, 0)},
+                    {0, height, strip}});
+    const float margin = (height - float(line.GetSize().height())) / 2;
+    line.DrawAt({255, 255, 255}, {5 * ratio, margin, 0});
 }
 
 void CLitRenderer::DrawViewportEdges() {

@@ -151,7 +151,6 @@ TEST_F(LitRendererBackgroundTest, DecorationsKeepToTheirPlaces) {
     ExpectNear({0, 0, 0, 255}, 198, 50);
     ExpectNear({0, 0, 0, 255}, 50, 1);
 
-    GetScene().LogOpenGLInfo(); // brings the font
     drawOnBlack([&] { GetRenderer().DrawCaption(QStringLiteral("Main Viewport")); });
     ExpectNear({71, 87, 128, 255}, 1, 95, 4);
     ExpectNear({0, 0, 0, 255}, 199, 95, 4);
@@ -159,7 +158,7 @@ TEST_F(LitRendererBackgroundTest, DecorationsKeepToTheirPlaces) {
     int white = 0;
     for (int x = 5; x < 110; ++x)
         for (int y = 80; y < 100; ++y)
-            white += GetBufferPixel(x, y) == Pixel{255, 255, 255, 255};
+            white += GetBufferPixel(x, y)[0] > 200;
     EXPECT_GT(white, 100) << "the text";
 }
 
