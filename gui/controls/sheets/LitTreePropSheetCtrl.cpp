@@ -7,11 +7,13 @@
 #include "gui/controls/sheets/LitPageData.h"
 #include "platform/Texts.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
 #include <QBoxLayout>
 #include <QKeyEvent>
 #include <QScrollArea>
 #include <QSignalBlocker>
+#include <QSlider>
 #include <QTreeWidget>
 
 #include <algorithm>
@@ -52,6 +54,12 @@ constexpr int SHEET_HEADER_HEIGHT = 60, SHEET_HEADER_ICON = 32, SHEET_PROFILE_WI
 constexpr int SHEET_MARGIN = 14;
 constexpr int TREE_ROW_PADDING = 8, TREE_INDENT = 8;
 constexpr float TREE_TINT = 0.25f;
+
+/// A control that the wheel would change.
+bool HoldsValue(const QObject& control) {
+    return qobject_cast<const QComboBox*>(&control) || qobject_cast<const QSlider*>(&control) ||
+           qobject_cast<const QAbstractSpinBox*>(&control);
+}
 
 QWidget* MakeSheetLine() {
     auto* const line = new QFrame;
@@ -135,6 +143,7 @@ QWidget* CLitTreePropSheetCtrl::CreateHeader() {
     if (!m_bShowProfileSelector) return header;
 
     m_pProfileCombo = NewControl<CLitComboBox>(ID_PROFILES);
+    m_pProfileCombo->setFocusPolicy(Qt::StrongFocus);
     m_pProfileCombo->setMinimumWidth(SHEET_PROFILE_WIDTH);
     m_pProfileCombo->setEnabled(!m_disabledKeys.contains(LitPageKey::Profiles));
     m_pProfileCombo->m_onChoice = [this](int) { OnProfileChanged(); };
@@ -225,10 +234,12 @@ void CLitTreePropSheetCtrl::OnPageChanged(int index) {
     const CLitPageData& page = *m_pPages->GetActivePage();
     // Controls that were made after the dialog's buttons come before them all the same.
     QWidget* previous = m_pTree;
-    for (QWidget* const control : page.findChildren<QWidget*>())
+    for (QWidget* const control : page.findChildren<QWidget*>()) {
+        if (control->focusPolicy() == Qt::WheelFocus) control->setFocusPolicy(Qt::StrongFocus);
         if (control->focusPolicy() & Qt::TabFocus && control->window() == window() &&
             !control->focusProxy())
             setTabOrder(std::exchange(previous, control), control);
+    }
     if (!m_pPageCaption) return;
     m_pPageCaption->SetIcon(page.GetPageIcon());
     m_pPageCaption->SetText(page.GetPageTitle());
@@ -239,7 +250,12 @@ void CLitTreePropSheetCtrl::showEvent(QShowEvent*) { qApp->installEventFilter(th
 void CLitTreePropSheetCtrl::hideEvent(QHideEvent*) { qApp->removeEventFilter(this); }
 
 bool CLitTreePropSheetCtrl::eventFilter(QObject* receiver, QEvent* event) {
-    return event->type() == QEvent::KeyPress && receiver->isWidgetType() &&
-           static_cast<QWidget*>(receiver)->window() == window() &&
-           m_pPages->HandleNavigationKey(static_cast<QKeyEvent&>(*event));
+    if ((event->type() != QEvent::KeyPress && event->type() != QEvent::Wheel) ||
+        !receiver->isWidgetType() || static_cast<QWidget*>(receiver)->window() != window())
+        return false;
+    if (event->type() == QEvent::KeyPress)
+        return m_pPages->HandleNavigationKey(static_cast<QKeyEvent&>(*event));
+    if (static_cast<QWidget*>(receiver)->hasFocus() || !HoldsValue(*receiver)) return false;
+    event->ignore();
+    return true;
 }

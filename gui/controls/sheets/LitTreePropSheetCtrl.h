@@ -102,7 +102,8 @@ protected:
 
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
-    /// The keys that turn pages work wherever in the window the focus is.
+    /// The keys that turn pages work wherever in the window the focus is. The wheel scrolls the
+    /// page and changes only the control that has the focus.
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:

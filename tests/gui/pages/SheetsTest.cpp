@@ -200,6 +200,23 @@ TEST_F(SheetTest, keys_turn_the_pages_and_the_last_one_is_remembered) {
     EXPECT_EQ(pages.GetCurrentIndex(), pages.GetCount() - 1);
 }
 
+TEST_F(SheetTest, the_wheel_changes_only_the_control_that_was_chosen) {
+    const SamplePreferences sheet;
+    QComboBox& presets = sheet.GetPresets();
+    presets.setCurrentIndex(0);
+    const auto turnWheel = [&] {
+        const QPoint place = presets.mapTo(&sheet, presets.rect().center());
+        ASSERT_TRUE(sendInput(
+            sheet, {QStringLiteral("at %1,%2").arg(place.x()).arg(place.y()), "click 5"}));
+        runEvents();
+    };
+    turnWheel();
+    EXPECT_EQ(presets.currentIndex(), 0);
+    presets.setFocus();
+    turnWheel();
+    EXPECT_EQ(presets.currentIndex(), 1);
+}
+
 TEST_F(SheetTest, an_unreadable_number_keeps_the_dialog_open_on_its_field) {
     CLitDlgVornicProperties sheet(LitPageContext::Document, m_core.get());
     ASSERT_TRUE(showActive(sheet));
