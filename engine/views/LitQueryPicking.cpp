@@ -120,21 +120,6 @@ void FindCloserVertex(LitPick& pick, int reach) {
     }
 }
 
-void FindPointOnPolyline(LitPick& pick) {
-    FindPickedCurve(pick);
-    const auto* const line = dynamic_cast<CLitLine*>(std::exchange(pick.m_pCurve, nullptr));
-    if (!line) return;
-    const CLitFrame& world = pick.m_pActor->GetWorldFrame();
-    const sglVec3f start = world.PointToGlobal(line->GetFrame().GetOrigin());
-    const sglVec3f end =
-        world.PointToGlobal(line->GetFrame().PointToGlobal({float(line->GetLength()), 0, 0}));
-    sglVec3f point = start;
-    CLitAxis(start, end - start)
-        .Distance(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point), &point);
-    SetPickedPoint(pick, point, {});
-    pick.m_hit.m_vNearestVertex = point.distance(start) < point.distance(end) ? start : end;
-}
-
 /// The axes of a coordinate system are its features.
 float GetAxisLength(CLitActor& system) {
     std::vector<LitRef<CLitObject>> axes;
@@ -185,11 +170,10 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
             SetPickedPoint(pick, pick.m_hit.m_vNearestVertex, frame.GetZAxis());
     } else if (actor.IsCoordinateSystem()) {
         FindPointOnCoordinateSystem(pick);
-    } else {
+    } else if (!actor.IsPanelKind()) {
         // A curve that lies on a part is measured there.
         IntersectCandidates(pick, pick.m_mouse.m_point, parts, false);
         pick.m_pActor = &actor;
-        FindPointOnPolyline(pick);
     }
 }
 

@@ -22,10 +22,11 @@ namespace {
 
 bool HasLooseGeometry(std::string_view elementName) {
     return elementName == "CLitActorCompositePmi" || elementName == "CLitActorComposite" ||
-           elementName == "CLitActorPoint";
+           elementName == "CLitActorPoint" || elementName == "CLitRedline";
 }
 
-/// What the document's PMI and points need of its own geometry file, and hasn't been read yet.
+/// What the document's PMI, points and old redlines need of its own geometry file, and hasn't been
+/// read yet.
 CLitVRKLoader::Identifiers ListLooseGeometry(const CLitAObjGlobalServer& server,
                                              const platform::XmlDocument& document,
                                              const QString& sourceFile) {

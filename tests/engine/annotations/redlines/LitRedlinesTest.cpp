@@ -6,8 +6,13 @@
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/storage/io/LitProjectSet.h"
 #include "engine/views/LitQueryManager.h"
+#include "sgl/geosets/sglLineStripSet.h"
 #include "tests/engine/annotations/MarkFixture.h"
+#include "tests/engine/storage/DocumentFixture.h"
+
+#include <QRegularExpression>
 
 class Redlines : public MarkFixture {
 protected:
@@ -81,6 +86,43 @@ TEST_F(Redlines, ACircleFacesTheViewerAndItsVectorOutlineLiesOnIt) {
     ASSERT_TRUE(circle->GetDrawable()->ProjectOutline({{0, {}}}, outline, circle->GetWorldFrame(),
                                                       &m_viewport->GetRenderer().GetDC()));
     EXPECT_NEAR(outline.front().x, drawn.right(), 2);
+}
+
+TEST_F(Redlines, OldDocumentsKeepStrokesAmongTheGeometryOfTheirParts) {
+    const auto strips = sglMake<sglLineStripSet>();
+    strips->setNumPrimitives(2);
+    strips->setStripLengths(MakeArray<std::uint32_t>({3, 2}));
+    strips->setVertices(MakeArray<sglVec3f>({{}, {3, 0, 0}, {3, 4, 0}, {0, 1, 0}, {0, 2, 0}}));
+    const auto geode = MakeGeode({strips});
+    geode->setUserData(sglMake<CLitUserData>().get());
+    const auto stroke = AddPart(0);
+    stroke->SetGeode(geode.get());
+
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("old.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, path, {}));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    QString text = QString::fromUtf8(file.readAll());
+    text.replace("CLitActorMesh", "CLitRedline");
+    text.replace(QRegularExpression(" Version=\"[^\"]*\""), " Version=\"3.0\"");
+    file.resize(0);
+    file.write(text.toUtf8());
+    file.close();
+
+    // The geometry of parts may be left for later; that of strokes is needed at once.
+    for (const bool later : {false, true}) {
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        CLitProjectSet::Pending()->SetLoadVisibleActorsOnly(later);
+        const LitRef<CLitVornic> opened = OpenDocument(path);
+        const auto* const redline = dynamic_cast<CLitRedline*>(
+            opened->GetObjGlobalServer()->FindModifiable(stroke->GetIdent()));
+        ASSERT_TRUE(redline);
+        EXPECT_TRUE(AreNear(GetPolylineDrawable(*redline)->m_vPoints,
+                            {{}, {3, 0, 0}, {3, 4, 0}, {0, 1, 0}, {0, 2, 0}}, 0.01))
+            << later;
+        EXPECT_EQ(GetPolylineDrawable(*redline)->m_vStripCounts, (std::vector<std::int32_t>{3, 2}));
+    }
 }
 
 TEST_F(Redlines, LinesOverAPartArePickedAndMeasuredAsTheyAreSeen) {
