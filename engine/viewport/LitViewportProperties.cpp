@@ -710,6 +710,9 @@ LitRef<CLitProperty> MakeDefault(const CLitProperty& property,
 
 void CLitViewport::ApplyNeutralValue(CLitIModifier* modifier) {
     if (!modifier || !modifier->GetProperty()) return;
+    // Setting the vertical axis also sets its first key.
+    static const std::int32_t vertical = GetId(u"Navigator.Camera.Vertical");
+    if (modifier->GetProperty()->GetID() == vertical && GetTrack(vertical)) return;
     if (const LitRef<CLitProperty> value = MakeDefault(*modifier->GetProperty(), m_pageColor))
         modifier->Apply(value.get());
     else

@@ -81,11 +81,8 @@ void CLitSceneManager::FlushPendingStates() {
 /// What a driver is known to do well, where the user has chosen nothing.
 static void FollowDriver(const sglDriver& driver) {
     CLitPreferences& preferences = CLitPreferences::GetInstance();
-    const bool isNvidia =
-        QString::fromStdString(driver.vendor).contains(u"nvidia", Qt::CaseInsensitive);
-    if (!isNvidia)
-        preferences.SetAntiAliasingOnIdle(false);
-    else if (!preferences.IsPBufferStored())
+    if (QString::fromStdString(driver.vendor).contains(u"nvidia", Qt::CaseInsensitive) &&
+        !preferences.IsPBufferStored())
         preferences.SetHardwareSupportPBuffer(true);
 }
 

@@ -164,6 +164,7 @@ TEST_F(PlayerDialogsTest, document_properties_are_seen_at_once_unless_cancelled)
     ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
     EXPECT_FALSE(GetCore().GetSceneManager()->IsGroundGridOn());
     EXPECT_EQ(GetViewport().GetRenderer().GetLightingMode(), 1);
+    EXPECT_EQ(GetViewport().GetNavigator()->GetVerticalMode(), 0);
     EXPECT_EQ(GetCore().GetUnitManager()->GetLengthUnit().m_nRange, CLitUnit::LIT_UNIT_INCH);
 }
 
