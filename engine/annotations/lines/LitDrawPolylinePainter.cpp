@@ -1,5 +1,6 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
 
+#include "engine/actors/pmi/LitPmiFade.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/geometry/mesh/LitFilledPolygon.h"
 #include "engine/render/renderer/LitMatRender.h"
@@ -8,11 +9,10 @@
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
-#include "engine/viewport/LitViewportPropSet.h"
 
 #include <QGuiApplication>
 
-#include <cmath>
+#include <algorithm>
 
 #include <GL/gl.h>
 
@@ -184,13 +184,9 @@ void CLitDrawPolyline::drawImpl(const sglTexCoordList&) {
     const CLitViewport* const viewport = CLitDC::GetCurrent().GetViewport();
     if (!viewport || m_vPoints.size() < 2) return;
     float opacity = float(m_nOpacity) / 255;
-    if (m_bEnabled) PushTransform();
-    if (m_bEnabled && CLitViewportPropSet::Of(viewport->GetVornic()).GetPmiAutoFade()) {
-        // Fades as its plane turns away from the viewer.
-        CLitMatRender current;
-        current.Capture();
-        const float facing = std::max(current.GetModelViewFrame().GetZAxis().normalized().z, 0.0f);
-        opacity -= 1 - std::pow(facing, 4.0f);
+    if (m_bEnabled) {
+        PushTransform();
+        opacity = FadePmiAlpha(opacity);
     }
     if (opacity > 0) Painter(*this, *viewport, opacity).Draw();
     if (m_bEnabled) PopTransform();
