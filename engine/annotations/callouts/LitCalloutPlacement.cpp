@@ -29,13 +29,21 @@ CalloutSpacing GetSpacing(std::span<const LitCalloutPlacement> texts, const QSiz
 }
 
 // The free points of the walk first, then the others, then all of them again between the former.
+// `taken` are the points of other layouts.
 std::vector<sglVec2f> TakePoints(const std::vector<sglVec2f>& walk, std::size_t count,
                                  const sglVec2f& origin, const CalloutSpacing& spacing,
-                                 const LitDepthMap& depth) {
+                                 const LitDepthMap& depth, std::span<const sglVec2f> taken) {
     const int reach = int(std::trunc(spacing.m_fProbeSize) / 2 + 0.5f);
+    const auto isFree = [&](const sglVec2f& point) {
+        return depth.IsFree(point, reach) &&
+               std::ranges::none_of(taken, [&](const sglVec2f& other) {
+                   return std::abs(other.x - point.x) < spacing.m_fProbeSize &&
+                          std::abs(other.y - point.y) < spacing.m_fProbeSize;
+               });
+    };
     std::vector<sglVec2f> points, covered;
     for (std::size_t i = 0; i < walk.size() && points.size() < count; ++i)
-        (depth.IsFree(origin + walk[i], reach) ? points : covered).push_back(walk[i]);
+        (isFree(origin + walk[i]) ? points : covered).push_back(walk[i]);
     for (std::size_t i = 0; i < covered.size() && points.size() < count; ++i)
         points.push_back(covered[i]);
     for (std::size_t i = 0; points.size() < count; ++i)
@@ -56,6 +64,7 @@ void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region,
         assert(IsAutomaticAlignment(text.m_nLayout));
         layouts[std::size_t(text.m_nLayout)].push_back(&text);
     }
+    std::vector<sglVec2f> taken;
     for (const std::vector<LitCalloutPlacement*>& members : layouts) {
         if (members.empty()) continue;
         const LitTextAlignment layout = members.front()->m_nLayout;
@@ -67,9 +76,10 @@ void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region,
                 ? CLitShapePerimetric(depth, origin, size, spacing.m_fStep, spacing.m_fProbeSize)
                       .BuildCandidates(anchors)
                 : TakePoints(CLitShapeGenerator(layout, size, spacing.m_fStep).GetPoints(),
-                             members.size(), origin, spacing, depth);
+                             members.size(), origin, spacing, depth, taken);
         for (sglVec2f& point : points)
             point += origin;
+        taken.insert(taken.end(), points.begin(), points.end());
 
         LitCalloutPairing& pairing = pairings[std::size_t(layout)];
         if (anchors != pairing.m_anchors || points != pairing.m_points) {

@@ -29,7 +29,8 @@ struct LitCalloutPairing {
 };
 using LitCalloutPairings = std::array<LitCalloutPairing, LIT_ALIGN_LAYOUT_COUNT>;
 
-/// Gives every text a point of its layout within the region, one where nothing is drawn while there
-/// are such points, and pairs texts and points so that the leaders of a layout don't cross.
+/// Gives every text a point of its layout within the region, one where nothing is drawn and no text
+/// of another layout stands while there are such points, and pairs texts and points so that the
+/// leaders of a layout don't cross.
 void FindPositions(std::span<LitCalloutPlacement> texts, const QRectF& region,
                    const LitDepthMap& depth, LitCalloutPairings& pairings);

@@ -74,3 +74,13 @@ TEST(CalloutPlacement, WithoutRoomTextsStillGetPointsOfTheirOwn) {
         points.push_back(text.m_placedPoint);
     }
 }
+
+TEST(CalloutPlacement, LayoutsThatMeetAtAnEdgeShareIt) {
+    std::vector<LitCalloutPlacement> texts;
+    for (const LitTextAlignment layout : {LIT_ALIGN_BOTTOM, LIT_ALIGN_BOTTOM_TOP, LIT_ALIGN_BOTTOM})
+        texts.push_back({layout, {50, 30}, {7, 2}});
+    LitCalloutPairings pairings;
+    FindPositions(texts, {0, 0, 100, 60}, NOTHING_DRAWN, pairings);
+    for (const int i : {0, 2})
+        EXPECT_GE((texts[1].m_placedPoint - texts[std::size_t(i)].m_placedPoint).length(), 9);
+}
