@@ -23,7 +23,9 @@ int main(int argc, char* argv[]) {
         std::fputs("usage: sample FILE.vrk [FILE.pdf]\n", stderr);
         return 2;
     }
-    CLitAppInfo::Instance().SetVersion(QStringLiteral("6.11.0.2227"));
+    CLitAppInfo& info = CLitAppInfo::Instance();
+    info.SetVersion(QStringLiteral("6.11.0.2227"));
+    info.SetKind(CLitAppInfo::LIT_APP_PLAYER);
 
     const auto core = LitMake<CLitVornic>();
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());
