@@ -173,6 +173,8 @@ public:
     CLitSensor* PickAt(const QRect& area, bool linksOnly = false, bool meshesOnly = false);
     /// The nearest handle of the group in the area, or null.
     CLitAnchor* PickAnchor(CLitKAssyGroup& group, const QRect& area) const;
+    /// The part that would be seen near the pixel without the given one; null for none.
+    CLitActor* PickPartBehind(const CLitActor& cover, const QPoint& pixel) const;
     /// The nearest recognised line or arc of the actor in the area, or null. It is placed in the
     /// actor's coordinates.
     CLitCurve* PickDrawable(CLitActor& actor, const QRect& area) const;

@@ -274,7 +274,9 @@ public:
     bool ReadPointNearPixel(const QPoint& pixel, sglVec3f& point, float radius, int rings,
                             int sectors) const;
     /// Nearest first, followed by those in the lens.
-    void GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*>& actors) const;
+    /// `hidden` asks for those behind the surface that is seen there too.
+    void GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*>& actors,
+                           bool hidden = false) const;
     /// One of them has a link, of its own or of a hot spot.
     bool HasLinkAt(const QPoint& pixel) const;
     /// @}

@@ -358,7 +358,8 @@ void CLitViewport::OnTimer(int timer) {
 
 // Objects under a pixel
 
-void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*>& actors) const {
+void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*>& actors,
+                                     bool hidden) const {
     const std::optional<Ray> ray = ScreenToWorld(pixel);
     CLitVornic* const core = GetVornic();
     if (!ray || !core || !core->GetSceneManager()) return;
@@ -372,7 +373,7 @@ void CLitViewport::GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*
     const bool hasGhosts =
         m_pManager->GetVisibilityCount(LIT_MODE_GHOSTED) || (selections && selections->HasGhosts());
     sglVec3f surface;
-    const bool seen = !hasGhosts && ReadPointAtPixel(pixel, surface);
+    const bool seen = !hidden && !hasGhosts && ReadPointAtPixel(pixel, surface);
     const float limit = seen ? std::abs(getDepth(surface)) * 1.001f : 0;
 
     std::vector<std::pair<float, CLitActor*>> hits;

@@ -314,10 +314,12 @@ public:
     /// Shows each view for a moment, unseen. `useCache` takes pictures from files where there are
     /// some, `missingOnly` leaves alone the views that have one.
     void MakeViewThumbnails(bool useCache, bool missingOnly);
-    /// The file in which the picture of a view is kept.
+    /// The file from which the picture of a view can be read; empty when there is none.
     QString GetViewThumbnailPath(const CLitView& view) const;
-    /// Before the views are saved. Appends the files.
-    void SaveViewThumbnails(std::vector<QString>& files);
+    /// Before views are saved: those without an identifier get one.
+    void IdentifyViews();
+    /// Writes the pictures of the views into a folder, and returns the names of their files.
+    std::vector<QString> SaveViewThumbnails(const QString& folder) const;
     /// What stands for the document in file dialogs, from the first view or as it is shown now: a
     /// bitmap of at most 128 by 100 pixels.
     bool SaveDocumentPicture(const QString& path);

@@ -25,12 +25,16 @@
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
+#include "Fennix/services/LitProgressBar.h"
 #include "Fennix/values/LitLink.h"
 #include "platform/Input.h"
 #include "platform/Texts.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
 
+static constexpr int TEXT_CREATE_VIEW = 11135;
 static constexpr int THUMBNAIL_WIDTH = 128, THUMBNAIL_HEIGHT = 100;
 
 static QString GetThumbnailName(const CLitView& view) {
@@ -224,21 +228,20 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
 
 QString CLitViewportManager::GetViewThumbnailPath(const CLitView& view) const {
     const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
-    if (!io) return {};
-    const QString name = GetThumbnailName(view);
-    const QString present = io->FindResourceFile(name, LIT_MISSING_IGNORED);
-    if (!present.isEmpty()) return present;
-    const QString folder = CLitPreferences::GetInstance().GetPathFolderWork();
-    return CLitIO::CreateFolder(folder, true) ? folder + u'/' + name : QString();
+    return io ? io->FindResourceFile(GetThumbnailName(view), LIT_MISSING_IGNORED) : QString();
 }
 
-void CLitViewportManager::SaveViewThumbnails(std::vector<QString>& files) {
-    if (!m_pVornic) return;
-    for (const LitRef<CLitView>& view : GetViews()) {
+void CLitViewportManager::IdentifyViews() {
+    for (const LitRef<CLitView>& view : GetViews())
         if (view->GetName() == u"-1") view->SetName(NewIdString());
-        const QString path = view->GetThumbnail() ? GetViewThumbnailPath(*view) : QString();
-        if (!path.isEmpty() && view->SaveThumbnail(path)) files.push_back(GetThumbnailName(*view));
-    }
+}
+
+std::vector<QString> CLitViewportManager::SaveViewThumbnails(const QString& folder) const {
+    std::vector<QString> names;
+    for (const LitRef<CLitView>& view : GetViews())
+        if (const QString name = GetThumbnailName(*view); view->SaveThumbnail(folder + u'/' + name))
+            names.push_back(name);
+    return names;
 }
 
 bool CLitViewportManager::SaveDocumentPicture(const QString& path) {
@@ -264,7 +267,18 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
     if (missing.empty()) return;
 
     const LitViewTour tour(*m_pVornic);
-    CLitGLProgressBar progress(missingOnly ? nullptr : m_pCurrent);
+    CLitGLProgressBar screen(missingOnly ? nullptr : m_pCurrent);
+    const LitRef<CLitProgressBar> bar = missingOnly ? nullptr : m_pVornic->GetProgressBar();
+    if (bar) {
+        // Nobody may touch the document while it shows its views.
+        bar->SetHandlesEvents(false);
+        bar->BeginStep(double(missing.size()), platform::text(TEXT_CREATE_VIEW));
+    }
+    const auto end = qScopeGuard([&bar] {
+        if (!bar) return;
+        bar->EndStep();
+        bar->SetHandlesEvents(true);
+    });
     float done = 0;
     for (const LitRef<CLitView>& view : missing) {
         // The rest comes when the user rests again.
@@ -272,7 +286,8 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
             m_bThumbnailsValid = false;
             break;
         }
-        progress.Draw(++done / float(missing.size()), view->GetDisplayName());
+        screen.Draw(++done / float(missing.size()), view->GetDisplayName());
+        if (bar) bar->Advance(1);
         tour.Show(view);
         const LitForwardRef<CLitBufferColor> picture =
             CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);

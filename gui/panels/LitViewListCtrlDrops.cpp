@@ -88,7 +88,7 @@ bool CLitViewListCtrl::CanDropOutside(const QPoint& point) {
 
 void CLitViewListCtrl::DropOutside(const QPoint& point, const std::vector<int>& rows) {
     if (auto* const target = dynamic_cast<CLitDropTarget*>(CLitDropTarget::FindWindowAt(point)))
-        return target->Drop(point, *GetRowView(GetDraggedRow()));
+        return target->Drop(point, *LitMake<CLitDataSource>(GetRowView(GetDraggedRow())));
     const CLitViewportContainer* const container = FindViewportContainer(point);
     if (!container || !GetVornic()->GetCurrentViewport()) return;
     if (!QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier))

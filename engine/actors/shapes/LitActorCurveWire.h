@@ -12,6 +12,7 @@ public:
 
     std::size_t GetObjectSize() const override { return sizeof(CLitActorCurveWire); }
     CLitActorCurveWire* Clone() const override;
+    std::uint32_t GetKinds() const override { return CLitActorCurve::GetKinds() | LIT_KIND_WIRE; }
     void CopyFrom(const CLitModifiable& source) override;
 
     void SetGeode(sglNode* node) override;

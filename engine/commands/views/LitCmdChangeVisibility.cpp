@@ -13,6 +13,7 @@
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitSelection.h"
+#include "engine/storage/io/LitSaveContext.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -280,7 +281,7 @@ bool CLitCmdChangeVisibility::LoadForShownActors() {
     actors.clear();
     scene->GetAllActors(actors);
     for (CLitActor* const actor : actors)
-        if (!present.contains(actor) && !actor->IsMesh())
+        if (!present.contains(actor) && !actor->IsMesh() && !actor->IsWire())
             SetActorVisibility(actor, LIT_MODE_HIDDEN);
     Tidy();
     return true;
@@ -421,11 +422,16 @@ void CLitCmdChangeVisibility::SaveXml(const platform::XmlElement& parent) const 
     XmlSetAttribute(element, "SmoothAnimAble", QString::number(int(m_bSmooth)));
     XmlSetAttribute(element, "Refresh", QString::number(int(m_bRefresh)));
     const platform::XmlElement list = XmlAppendElement(element, "ListVisibility");
+    CLitSaveContext context;
     for (const auto& [actor, mode] : m_target) {
         const platform::XmlElement entry = XmlAppendElement(list, "ActorVisibility");
         XmlSetAttribute(entry, "Visibility", QString::number(mode));
-        // The identifier is all that is read.
-        XmlSetAttribute(XmlAppendElement(entry, actor->GetClassName()), "Ident", actor->GetIdent());
+        actor->SaveXML(entry, &context);
+        // An actor that isn't loaded writes nothing.
+        platform::XmlElement written = entry.firstChild();
+        if (!written) written = XmlAppendElement(entry, actor->GetClassName());
+        // Its own name alone doesn't lead to it.
+        XmlSetAttribute(written, "Ident", actor->GetIdent());
     }
 }
 

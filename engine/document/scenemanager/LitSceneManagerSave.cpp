@@ -186,7 +186,7 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
 
     std::vector<QString> files(extraFiles.begin(), extraFiles.end());
     CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
-    if (viewports) viewports->SaveViewThumbnails(files);
+    if (viewports) viewports->IdentifyViews();
     CollectFileReferences(files);
     std::vector<LitPackageResource> resources;
     for (const QString& reference : files)
@@ -197,14 +197,18 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
         io->GetFileOrigins().AddChosen(io->FindResourceFile(file));
     if (!io->GetFileOrigins().ConfirmPacking(resources)) return false;
 
+    isSaved = !workFolder.isEmpty() && CLitIO::CreateFolder(folder, true);
+    if (isSaved && viewports)
+        for (const QString& name : viewports->SaveViewThumbnails(folder))
+            resources.push_back({name, folder + u'/' + name});
+
     IdentifyGeometry();
     CLitSaveContext context;
     context.m_path = package;
     CLitVRKWriter writer;
     writer.SetPassword(password);
-    isSaved =
-        !workFolder.isEmpty() && CLitIO::CreateFolder(folder, true) &&
-        WriteGeometry(*this, package, geometry, true, [&] { return server->Save(xml, context); });
+    isSaved = isSaved && WriteGeometry(*this, package, geometry, true,
+                                       [&] { return server->Save(xml, context); });
     if (isSaved && viewports && viewports->SaveDocumentPicture(picture)) writer.SetPicture(picture);
     isSaved = isSaved && writer.Write(package, geometry, xml, resources);
     if (isSaved)

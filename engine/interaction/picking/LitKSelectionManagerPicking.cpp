@@ -119,6 +119,21 @@ CLitSensor* CLitKSelectionManager::PickAt(const QRect& area, bool linksOnly, boo
     return picked.empty() ? nullptr : picked.front();
 }
 
+CLitActor* CLitKSelectionManager::PickPartBehind(const CLitActor& cover,
+                                                 const QPoint& pixel) const {
+    CLitViewport* const viewport = GetViewport();
+    if (!viewport) return nullptr;
+    std::vector<CLitActor*> actors;
+    viewport->GetPickCandidates(pixel, actors, true);
+    Sensors parts;
+    for (CLitActor* const actor : actors)
+        if (actor->IsMesh() && actor != &cover) parts.push_back(actor);
+    const QRect area(pixel - QPoint(2, 2), QSize(5, 5));
+    const std::vector<LitRankedSensor> ranked =
+        RankCandidates(*viewport, parts, area, GetPickLimit(parts.size()));
+    return ranked.empty() ? nullptr : dynamic_cast<CLitActor*>(ranked.front().m_pSensor);
+}
+
 CLitAnchor* CLitKSelectionManager::PickAnchor(CLitKAssyGroup& group, const QRect& area) const {
     CLitViewport* const viewport = GetViewport();
     if (!viewport || !group.GetAnchorCount()) return nullptr;

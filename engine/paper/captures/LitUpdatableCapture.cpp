@@ -29,6 +29,15 @@ CLitUpdatableCapture* GetCaptureOf(CLitActor& actor) {
     return dynamic_cast<CLitUpdatableCapture*>(&actor);
 }
 
+/// Nobody hears of it.
+void HideUnseen(CLitViewportManager& viewports, const std::vector<CLitActor*>& actors) {
+    const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
+    hide->m_bRefresh = false;
+    hide->SetNotifying(false);
+    hide->SetActorsVisibility(actors, LIT_MODE_HIDDEN);
+    hide->Apply();
+}
+
 template <class Property>
 LitRef<Property> MakeCapturePrototype(QStringView key, std::int32_t label = -1) {
     return MakePropertyPrototype<Property>(
@@ -86,13 +95,15 @@ QString CLitUpdatableCapture::BuildFilePath() const {
 }
 
 void CLitUpdatableCapture::ApplyView(const LitViewTour& tour, CLitView& view) {
-    CLitActor& widget = GetCaptureActor();
+    CLitViewportManager& viewports = *GetCaptureActor().GetVornic()->GetViewportManager();
+    // A view of selected objects leaves the others alone, but the picture is of those only.
+    if (view.m_applied.m_bObject && view.m_applied.m_bVisibility) {
+        std::vector<CLitActor*> shown;
+        viewports.CollectDisplayedActors(shown);
+        HideUnseen(viewports, shown);
+    }
     tour.Show(&view);
-    const auto hide = LitMake<CLitCmdChangeVisibility>(widget.GetVornic()->GetViewportManager());
-    hide->m_bRefresh = false;
-    hide->SetNotifying(false);
-    hide->SetActorVisibility(&widget, LIT_MODE_HIDDEN);
-    hide->Apply();
+    HideUnseen(viewports, {&GetCaptureActor()});
 }
 
 bool CLitUpdatableCapture::Update() {

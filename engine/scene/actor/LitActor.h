@@ -506,6 +506,7 @@ private:
     void StopOutlineThread();
     void MakeFlexible();
     void RebuildTube();
+    void AttachToPart(CLitAnchor& anchor);
     void FollowAnchor(const CLitAnchor& anchor);
     void FollowAttachedAnchors();
     void OnMoved();

@@ -74,6 +74,7 @@ bool CLitActor::OnAnchorDragStart(CLitAnchor* anchor) {
 void CLitActor::OnAnchorDrag(CLitAnchor* anchor) {
     if (!anchor) return;
     if (!GetPath()) return CLitKAssyGroup::OnAnchorDrag(anchor);
+    AttachToPart(*anchor);
     // Nobody hears of the way there: only the end of a drag is a change of the document.
     MoveAnchor(LitMake<CLitPropAnchor>(*anchor).get());
 }
@@ -81,6 +82,7 @@ void CLitActor::OnAnchorDrag(CLitAnchor* anchor) {
 void CLitActor::OnAnchorDragEnd(CLitAnchor* anchor) {
     if (!anchor || !m_pVornic) return;
     if (!GetPath()) return CLitKAssyGroup::OnAnchorDragEnd(anchor);
+    AttachToPart(*anchor);
     // The step leads from where the drag began.
     const auto end = LitMake<CLitPropAnchor>(*anchor);
     AbortAnchorDrag();

@@ -2,8 +2,11 @@
 
 #include "engine/geometry/math/LitBezier.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitObservedGroups.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/values/LitLink.h"
+
+#include <optional>
 
 /// What few actors have.
 struct CLitActor::Extras {
@@ -18,6 +21,7 @@ struct CLitActor::Extras {
     // Of a flexible part.
     LitRef<CLitBezier> m_path;
     float m_fPathRadius = 0;
+    std::optional<LitObservedGroups> m_attachedTo;
     // As it was before the drag.
     LitRef<CLitPropAnchor> m_draggedAnchor;
 

@@ -1,8 +1,12 @@
+#include "engine/document/core/LitVornic.h"
+#include "engine/geometry/math/LitAxis.h"
 #include "engine/geometry/mesh/LitPipeRings.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/actor/LitActorExtras.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
 #include "sgl/nodes/sglGeode.h"
@@ -55,6 +59,7 @@ void CLitActor::MakeFlexible() {
     }
     if (!path->SetControlPoints(std::move(points))) return;
     NeedExtras().m_path = path;
+    m_extras->m_attachedTo.emplace(*this).ObserveOwners(*this);
     StopBeingCarried();
     m_extras->m_fPathRadius = rings.back().m_fRadius;
     RebuildTube();
@@ -105,8 +110,25 @@ void CLitActor::MoveAnchor(CLitPropAnchor* property) {
     if (!anchor || (anchor->IsNear(moved) && anchor->GetOwner() == moved.GetOwner())) return;
     anchor->SetOwnerHandle(moved.GetOwnerHandle());
     anchor->CLitFrame::operator=(moved);
+    m_extras->m_attachedTo->ObserveOwners(*this);
     FollowAnchor(*anchor);
     RebuildTube();
+}
+
+// With Alt, a handle goes to the surface under the pointer, and stays with that part.
+void CLitActor::AttachToPart(CLitAnchor& anchor) {
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    CLitKSelectionManager* const selections =
+        m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
+    const auto pixel = viewport && viewport->IsAltDown() ? viewport->GetCursorPos() : std::nullopt;
+    if (!pixel || !selections) return;
+    CLitActor* const part = selections->PickPartBehind(*this, *pixel);
+    const auto surface = part ? selections->GetSurfaceAxis(*part, *pixel) : std::nullopt;
+    if (!surface) return;
+    CLitFrame place = anchor.GetWorldFrame();
+    place.SetOrigin(surface->GetOrigin());
+    anchor.SetOwner(part);
+    anchor.SetWorldFrame(place);
 }
 
 void CLitActor::FollowAnchor(const CLitAnchor& anchor) {

@@ -65,6 +65,8 @@ enum LitActorKind : std::uint32_t {
     LIT_KIND_CAD_VIEW = 1u << 27,
     /// Published over the model: texts, measurements, curves, redlines, widgets.
     LIT_KIND_PUBLICATION = 1u << 28,
+    /// A curve of the model, as its geometry file has it.
+    LIT_KIND_WIRE = 1u << 29,
 
     LIT_KINDS_SPECIAL = (LIT_KIND_COMPASS << 1) - 1
 };
@@ -127,6 +129,7 @@ public:
     bool IsMesh() const { return HasKind(LIT_KIND_MESH); }
     bool IsCADView() const { return HasKind(LIT_KIND_CAD_VIEW); }
     bool IsPublication() const { return HasKind(LIT_KIND_PUBLICATION); }
+    bool IsWire() const { return HasKind(LIT_KIND_WIRE); }
     /// A redline arrow with heads.
     virtual bool IsArrowMarked() const { return false; }
     bool IsSpecialActor() const override { return HasKind(LIT_KINDS_SPECIAL); }

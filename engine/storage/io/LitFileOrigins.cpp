@@ -103,7 +103,7 @@ bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) 
     if (!m_bHasRead) return true;
     constexpr int resourcesText = 71135, contentText = 71136;
     const QStringList folders = ListOwnFolders();
-    // The pictures of views are made there.
+    // Pictures that the program makes for the document are there.
     const QString work = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
 
     std::set<QString> foreign;

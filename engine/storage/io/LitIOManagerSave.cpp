@@ -83,9 +83,8 @@ bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
     context.m_bTracks = !scenarios;
 
     LitFileSet files(path);
-    std::vector<QString> thumbnails;
-    if (CLitViewportManager* viewports = m_pVornic->GetViewportManager())
-        viewports->SaveViewThumbnails(thumbnails);
+    CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
+    if (viewports) viewports->IdentifyViews();
     bool isSaved =
         m_pVornic->GetObjGlobalServer()->Save(files.Add(CLitIO::GetFileName(path)), context);
     if (isSaved && withGeometry)
@@ -95,13 +94,14 @@ bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
         const QString name = title + GetScenarioExtension(false);
         isSaved = scenarios->SaveScenario(CLitIO::GetFolder(path) + u'/' + name, files.Add(name));
     }
-    if (const CLitViewportManager* viewports = m_pVornic->GetViewportManager();
-        isSaved && viewports) {
+    if (isSaved && viewports) {
         const std::vector<CLitView*> views = ListLooseViews(*viewports);
         isSaved = m_pVornic->GetObjGlobalServer()->SaveViews(
             files.Add(title + GetViewsExtension(false)), &views);
     }
     isSaved = isSaved && files.Commit();
+    // The document is whole without its pictures.
+    if (isSaved && viewports) viewports->SaveViewThumbnails(CLitIO::GetFolder(path));
     if (!isSaved) {
         SetVersionHistory(history);
         LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});

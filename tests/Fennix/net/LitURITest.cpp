@@ -48,6 +48,10 @@ TEST(LitURITest, SplitsPaths) {
         EXPECT_EQ(uri.GetURL(), expected.text);
     }
     EXPECT_EQ(CLitURI("file://C:/x/a.vrk").GetURL(), "C:/x/a.vrk");
+    const CLitURI nothing("file://");
+    EXPECT_EQ(nothing.GetKind(), LIT_URI_LOCAL);
+    EXPECT_TRUE(nothing.IsRelative());
+    EXPECT_EQ(nothing.GetURL(), "");
 }
 
 TEST(LitURITest, SplitsURLs) {
@@ -132,21 +136,24 @@ TEST(LitURITest, FindsTheWayFromABase) {
 TEST(LitURITest, ListsAFolder) {
     QTemporaryDir place;
     const CLitURI folder(place.path(), false);
-    for (const char* name : {"b.Vrk", "a.vrk", "c.vrkGeom", "vrk"})
+    for (const char* name : {"b.Vrk", "a.vrk", "c.vrkGeom", "vrk", ".d.vrk"})
         EXPECT_TRUE(QFile(place.filePath(name)).open(QIODevice::WriteOnly));
     EXPECT_TRUE(CLitURI(place.filePath("Sub"), false).CreateFolder());
     EXPECT_FALSE(CLitURI(place.filePath("x/y"), false).CreateFolder());
     EXPECT_FALSE(CLitURI(place.filePath("z")).CreateFolder());
 
     QStringList files;
-    EXPECT_TRUE(folder.ListFiles({"*.VRK"}, files, false));
+    EXPECT_TRUE(folder.ListFiles({"*.VRK"}, files, LIT_EXCLUDE_FOLDERS | LIT_EXCLUDE_HIDDEN));
     EXPECT_EQ(files, (QStringList{place.filePath("a.vrk"), place.filePath("b.Vrk")}));
+    files.clear();
+    EXPECT_TRUE(folder.ListFiles({"*.VRK"}, files, LIT_EXCLUDE_FOLDERS));
+    EXPECT_EQ(files.size(), 3) << "a hidden file too";
     files = {place.filePath("aa")};
-    EXPECT_TRUE(folder.ListFiles({"*.vrkGeom"}, files, true));
+    EXPECT_TRUE(folder.ListFiles({"*.vrkGeom"}, files, LIT_LIST_ALL));
     EXPECT_EQ(files, (QStringList{place.filePath("Sub"), place.filePath("aa"),
                                   place.filePath("c.vrkGeom")}));
-    EXPECT_FALSE(CLitURI(place.path()).ListFiles({}, files, true));
-    EXPECT_FALSE(CLitURI("/no/such/folder", false).ListFiles({}, files, true));
+    EXPECT_FALSE(CLitURI(place.path()).ListFiles({}, files, LIT_LIST_ALL));
+    EXPECT_FALSE(CLitURI("/no/such/folder", false).ListFiles({}, files, LIT_LIST_ALL));
 }
 
 TEST(LitURITest, PathTexts) {

@@ -20,6 +20,7 @@
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/viewport/ViewportFixture.h"
+#include "tests/support/ScriptedPrompts.h"
 
 namespace {
 
@@ -70,6 +71,11 @@ protected:
 
     std::vector<LitRef<PlainPart>> m_parts;
 };
+
+QByteArray ReadFile(const QString& path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
 
 } // namespace
 
@@ -218,6 +224,30 @@ TEST_F(LitViewTest, PicturesTravelWithTheDocument) {
     EXPECT_TRUE(read.LoadThumbnail(manager.GetViewThumbnailPath(read)));
 }
 
+TEST_F(LitViewTest, PicturesLieBesideTheDocumentAndLeaveOthersAlone) {
+    const auto view = Capture(QStringLiteral("All"));
+    GetManager().MakeViewThumbnails(false, false);
+    const QTemporaryDir first, second;
+    const QString document = QStringLiteral("views.vrkXml");
+    const QString picture = QStringLiteral("View%1.jpg").arg(view->GetName());
+    ASSERT_TRUE(
+        m_core->GetIOManager()->SaveByExtension(QString(), first.filePath(document), QString()));
+    const QByteArray before = ReadFile(first.filePath(picture));
+    ASSERT_FALSE(before.isEmpty());
+
+    const LitRef<CLitVornic> opened = OpenDocument(first.filePath(document));
+    ASSERT_EQ(opened->GetViewportManager()->GetViews().GetCount(), 1u) << ErrorsOf(*opened);
+    CLitView& read = *opened->GetViewportManager()->GetViews()[0];
+    ASSERT_EQ(opened->GetViewportManager()->GetViewThumbnailPath(read), first.filePath(picture));
+    // The parts of this test have no factory.
+    const ScriptedPrompts prompts;
+    read.SetThumbnail(GetManager().CapturePicture(64, 50).get(), true);
+    ASSERT_TRUE(
+        opened->GetIOManager()->SaveByExtension(QString(), second.filePath(document), QString()));
+    EXPECT_EQ(ReadFile(first.filePath(picture)), before);
+    EXPECT_EQ(QImage(second.filePath(picture)).width(), 64);
+}
+
 TEST_F(LitViewTest, VisibilityFadesAndComesBack) {
     for (const bool smooth : {false, true}) {
         GetManager().SetCameraSmoothTime(smooth ? 60 : 0);
@@ -236,6 +266,25 @@ TEST_F(LitViewTest, VisibilityFadesAndComesBack) {
             EXPECT_TRUE(IsRed(60 + 50 * i, 40)) << i;
         }
     }
+}
+
+TEST_F(LitViewTest, AVisibilityChangeIsStoredWithItsActors) {
+    const LitRef<PlainPart> below = MakePart(MakeGeode({MakeLitTriangle()}), m_parts[0].get());
+    below->SetDisplayName(QStringLiteral("Bolt"));
+    below->CaptureNeutralSet();
+    const auto written = LitMake<CLitCmdChangeVisibility>(&GetManager());
+    written->SetActorVisibility(below.get(), LIT_MODE_HIDDEN);
+    platform::XmlDocument document;
+    written->SaveXml(document.root());
+    const platform::XmlElement element = document.documentElement();
+    const platform::XmlElement actor = element.firstChild().firstChild().firstChild();
+    EXPECT_TRUE(actor.child("Neutral"));
+
+    const auto read = LitMake<CLitCmdChangeVisibility>(&GetManager());
+    read->LoadXml(element, m_core->GetObjGlobalServer());
+    EXPECT_TRUE(read->Apply());
+    EXPECT_FALSE(below->IsVisible());
+    EXPECT_TRUE(m_parts[0]->IsVisible());
 }
 
 TEST_F(LitViewTest, ClicksAreToldAndDoubleClicksZoomToWhatTheyHit) {

@@ -130,7 +130,7 @@ void CLitURI::SplitPath(const QString& text) {
     m_escapedQuery.clear();
     m_bForwardSlashes = text.contains('/') && !text.contains('\\');
     m_eKind = text.startsWith(QStringLiteral("\\\\")) ? LIT_URI_UNC : LIT_URI_LOCAL;
-    m_bRelative = !isSeparator(text[0]) && !hasDrive(text);
+    m_bRelative = text.isEmpty() || (!isSeparator(text[0]) && !hasDrive(text));
     m_host = m_bRelative || m_bForwardSlashes ? QString() : rootOf(text);
     m_path = text.mid(m_host.size());
 }

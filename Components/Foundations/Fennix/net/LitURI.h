@@ -41,6 +41,14 @@ enum LitURIScheme : std::int8_t {
     LIT_SCHEME_LAST
 };
 
+/// Entries that a listing of a folder leaves out; they can be combined.
+enum LitListExclusion : std::uint8_t {
+    LIT_LIST_ALL = 0,
+    /// Their names begin with a dot.
+    LIT_EXCLUDE_HIDDEN = 0x02,
+    LIT_EXCLUDE_FOLDERS = 0x10
+};
+
 /// Name of something to read or write: a local path, a network path (\\server\share\...) or a URL.
 /// Documents come from everywhere, so paths with drive letters and backslashes are split and joined
 /// in their own way, whatever system this is.
@@ -108,8 +116,9 @@ public:
     /// Creates the one folder that is named, not those above it.
     bool CreateFolder() const;
     /// Adds the folder's files whose names end like one of the patterns ("*.vrk"; none: all), then
-    /// sorts the list; folders come first. Also for folders on FTP and gopher servers.
-    bool ListFiles(const QStringList& patterns, QStringList& list, bool withFolders) const;
+    /// sorts the list; folders come first. Also for folders on FTP and gopher servers. `excluded`
+    /// combines LitListExclusion.
+    bool ListFiles(const QStringList& patterns, QStringList& list, unsigned excluded) const;
 
 private:
     bool SplitURL(const QString& text);
@@ -146,6 +155,6 @@ QString CollapseBackslashes(const QString& text);
 QString ResolveURIText(const QString& text, const QString& base);
 /// The files of several folders in one list; true when one could be read.
 bool ListFilesOfFolders(const std::vector<CLitURI>& folders, const QStringList& patterns,
-                        QStringList& list, bool withFolders);
+                        QStringList& list, unsigned excluded);
 /// Order of file lists.
 bool LessNoCase(const QString& a, const QString& b);

@@ -111,15 +111,16 @@ QString patternOf(const QString& name) {
 
 } // namespace
 
-bool CLitURI::ListFiles(const QStringList& patterns, QStringList& list, bool withFolders) const {
+bool CLitURI::ListFiles(const QStringList& patterns, QStringList& list, unsigned excluded) const {
     if (m_bFile) return false;
     const auto entries = listFolder(*this);
     if (!entries) return false;
 
     QStringList folders;
     for (const FolderEntry& entry : *entries) {
+        if ((excluded & LIT_EXCLUDE_HIDDEN) && entry.name.startsWith(u'.')) continue;
         const bool isWanted =
-            entry.isFolder ? withFolders
+            entry.isFolder ? !(excluded & LIT_EXCLUDE_FOLDERS)
                            : patterns.isEmpty() ||
                                  patterns.contains(patternOf(entry.name), Qt::CaseInsensitive);
         if (!isWanted) continue;
@@ -134,9 +135,9 @@ bool CLitURI::ListFiles(const QStringList& patterns, QStringList& list, bool wit
 }
 
 bool ListFilesOfFolders(const std::vector<CLitURI>& folders, const QStringList& patterns,
-                        QStringList& list, bool withFolders) {
+                        QStringList& list, unsigned excluded) {
     bool isRead = false;
     for (const CLitURI& folder : folders)
-        isRead |= folder.ListFiles(patterns, list, withFolders);
+        isRead |= folder.ListFiles(patterns, list, excluded);
     return isRead;
 }

@@ -74,6 +74,18 @@ TEST_F(ViewPictureTest, IsRetakenOnItsOwnPaperAndInsideItsFolder) {
     EXPECT_TRUE(picture->IsVisible());
 }
 
+TEST_F(ViewPictureTest, AViewOfSelectedObjectsShowsNothingElse) {
+    const auto other = AddMesh("Other", -1, 0);
+    m_view->m_applied.m_bSelection = true;
+    const Picture* const picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
+    ASSERT_TRUE(picture);
+    const QImage file(picture->BuildFilePath());
+    const auto isRed = [&file](int x, int y) { return FindPlate(file.copy(x, y, 5, 5)).isValid(); };
+    EXPECT_TRUE(isRed(140, 85));
+    EXPECT_FALSE(isRed(50, 95));
+    EXPECT_TRUE(other->IsVisible());
+}
+
 TEST_F(ViewPictureTest, DeletingItTakesOnlyAViewOfItsOwnAlong) {
     const LitRef<Picture> picture = CreateViewImagePanel(*m_viewport, {120, 100}, *m_view);
     Delete(*picture);

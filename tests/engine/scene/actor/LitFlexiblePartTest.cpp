@@ -1,4 +1,5 @@
 #include "tests/engine/scene/ActorFixture.h"
+#include "tests/engine/storage/DocumentFixture.h"
 
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/geometry/math/LitBezier.h"
@@ -80,8 +81,8 @@ TEST_F(LitFlexiblePartTest, TheTubeFollowsItsHandlesAndWhatTheyAreAttachedTo) {
     EXPECT_NEAR(CLitBBox(drawn.getGeometry(1)->getBound()).max.z, 50, 2.1);
 
     const auto machine = MakePart(MakeGeode({MakeTriangle()}, "machine"));
-    m_pipe->FindAnchor(3)->SetOwner(machine.get());
-    machine->AddObserver(m_pipe.get());
+    moved.SetOwner(machine.get());
+    m_pipe->MoveAnchor(LitMake<CLitPropAnchor>(moved).get());
     machine->SetLocalFrame(At(0, 0, 100));
     GetRoot().PublishChanges();
     EXPECT_NEAR(m_pipe->GetBound().max.z, 150, 2.1);
@@ -99,6 +100,44 @@ TEST_F(LitFlexiblePartTest, ABentPipeKeepsItsShapeWhileItIsRead) {
     ASSERT_TRUE(m_pipe->GetPath());
     EXPECT_TRUE(m_pipe->GetPath()->GetControlPoints()[1].equals({1, 0, 0}, 1e-3));
     EXPECT_TRUE(m_pipe->FindAnchor(3)->GetOrigin().equals({3, 0, 0}, 1e-3));
+}
+
+TEST_F(LitFlexiblePartTest, AnAttachedEndFollowsItsPartAlsoInAReopenedDocument) {
+    const LitRef<CLitVornic> core = MakeDocument();
+    core->GetSceneManager()->CreateScene();
+    CLitAssyGroup& root = *core->GetSceneManager()->GetAssyRoot();
+    const auto machine = AddPart(*core, root, "machine", "Machine", 0);
+    const auto pipe = AddPart(*core, root, "pipe", "Pipe", 0);
+    CLitBezier line;
+    line.SetControlPoints({{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}});
+    pipe->SetGeode(MakeGeode({line.BuildTube(2, 8)}).get());
+    for (int id = 0; id < 4; ++id) {
+        const auto anchor = LitMake<CLitAnchor3D>();
+        anchor->m_nId = id;
+        if (id == 3) anchor->SetOwner(machine.get());
+        anchor->SetOrigin({float(id), 0, 0});
+        pipe->AddAnchor(anchor.get());
+    }
+    const auto type = LitMake<CLitPropEnum>(u"Actor.GeometryType");
+    type->SetValue(std::uint32_t(LIT_GEOMETRY_PIPE));
+    pipe->SetGeometryType(type.get());
+    pipe->CaptureNeutralSet();
+    TakeInEverything(*core);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("pipe.vrk");
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {})) << ErrorsOf(*core);
+
+    const LitRef<CLitVornic> opened = OpenDocument(path);
+    const auto find = [&](const char* name) {
+        return dynamic_cast<CLitActor*>(opened->GetObjGlobalServer()->FindModifiable(name));
+    };
+    ASSERT_TRUE(find("machine") && find("pipe")) << ErrorsOf(*opened);
+    ASSERT_TRUE(find("pipe")->GetPath());
+    EXPECT_EQ(find("pipe")->GetPath()->GetControlPoints().size(), 4u);
+    EXPECT_TRUE(find("pipe")->GetPath()->GetControlPoints().back().equals({3, 0, 0}, 1e-3));
+    find("machine")->SetLocalFrame(At(0, 0, 100));
+    opened->GetSceneManager()->GetAssyRoot()->PublishChanges();
+    EXPECT_NEAR(find("pipe")->GetBound().max.z, 100, 2.1);
 }
 
 TEST_F(LitFlexiblePartTest, OtherTypesAndShapesStayAsTheyAre) {

@@ -36,7 +36,7 @@ public:
         return true;
     }
     void DragLeave() override { m_events << "left"; }
-    void Drop(const QPoint&, CLitObject&) override {}
+    void Drop(const QPoint&, CLitDataSource&) override {}
 
 private:
     QStringList& m_events;
