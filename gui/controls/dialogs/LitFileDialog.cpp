@@ -19,6 +19,8 @@ namespace {
 constexpr int TEXT_RECENT_FOLDERS = 12021;
 constexpr int FILE_DIALOG_LEAST_WIDTH = 500;
 constexpr QSize FILE_DIALOG_SIZE(820, 460);
+/// What the desktop adds to the height of a window.
+constexpr int FILE_DIALOG_FRAME = 40;
 constexpr int FILE_PLACES_WIDTH = 140;
 /// Name, size, type, date.
 constexpr int FILE_COLUMN_WIDTHS[] = {270, 90, 110, 150};
@@ -97,7 +99,7 @@ void CLitFileDialog::OnInitDialog(QFileDialog& dialog) {
             files->setColumnWidth(column++, width);
     dialog.setMinimumWidth(FILE_DIALOG_LEAST_WIDTH);
     const QSize size = FILE_DIALOG_SIZE + QSize(0, m_panel ? m_nOptionsHeight : 0);
-    dialog.resize(size.boundedTo(dialog.screen()->availableSize()));
+    dialog.resize(size.boundedTo(dialog.screen()->availableSize() - QSize(0, FILE_DIALOG_FRAME)));
 }
 
 void CLitFileDialog::AddRecentFolders(QFileDialog& dialog) {
