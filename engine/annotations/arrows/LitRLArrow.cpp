@@ -167,10 +167,7 @@ void CLitRLArrow::PickAnchorTarget(CLitAnchor& anchor, const QPoint& pixel, bool
     const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
     CLitKSelectionManager* const selections = viewport ? m_pVornic->GetSelectionManager() : nullptr;
     if (!selections) return;
-    SetPickable(false);
-    auto* const target =
-        dynamic_cast<CLitActor*>(selections->PickAt({pixel - QPoint(2, 2), QSize(5, 5)}));
-    SetPickable(true);
+    CLitActor* const target = PickDropTarget(*this, pixel);
     if (target && !target->HasKind(LIT_KIND_MESH | LIT_KIND_PANEL | LIT_KIND_POINT)) return;
 
     CLitFrame place = anchor.GetWorldFrame();

@@ -1,10 +1,11 @@
 #include "engine/annotations/lines/LitDraggedHandle.h"
 
+#include "engine/annotations/redlines/LitRedline.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 
@@ -30,4 +31,19 @@ sglVec2f LitDraggedHandle::Project(const sglVec3f& point) const {
 QPoint LitDraggedHandle::GetPixel() const {
     const sglVec2f window = Project(m_point);
     return QPointF(window.x, window.y).toPoint();
+}
+
+CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel) {
+    constexpr int REACH = 2;
+    const CLitVornic* const core = dragged.GetVornic();
+    CLitKSelectionManager* const selections = core ? core->GetSelectionManager() : nullptr;
+    if (!selections) return nullptr;
+    const QRect area = QRect(pixel, QSize(1, 1)).adjusted(-REACH, -REACH, REACH, REACH);
+    const bool pickable = dragged.IsPickable();
+    dragged.SetPickable(false);
+    CLitSensor* target = selections->PickAt(area);
+    if (dynamic_cast<const CLitRedline*>(target))
+        if (CLitSensor* const part = selections->PickAt(area, false, true)) target = part;
+    dragged.SetPickable(pickable);
+    return dynamic_cast<CLitActor*>(target);
 }

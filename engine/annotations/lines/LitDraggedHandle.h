@@ -26,3 +26,7 @@ struct LitDraggedHandle {
     /// From the viewer through that point.
     CLitAxis m_ray;
 };
+
+/// What lies under a pixel, apart from the actor itself: what its handle is dropped on. Redlines
+/// only mark the part behind them; they are meant where there is none. May return null.
+CLitActor* PickDropTarget(CLitActor& dragged, const QPoint& pixel);

@@ -214,8 +214,6 @@ protected:
     virtual bool AcceptsAnchorOwner(const CLitActor& actor) const;
     /// Attaches an anchor that the user has dropped to what lies there.
     virtual void AttachDroppedAnchor(CLitAnchor& anchor);
-    /// The actor at the pixel, other than the text itself; may be null.
-    CLitActor* PickDropTarget(const QPoint& pixel);
     /// From where the drag began. The origin of a 2D anchor is relative again.
     virtual void MoveDraggedAnchor(const CLitAnchor& dragged);
     /// The pixel of the current viewport at which a dragged anchor is seen.

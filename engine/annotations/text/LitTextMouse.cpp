@@ -1,5 +1,6 @@
 #include "engine/annotations/labels/LitDrawTextToCofG.h"
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/annotations/text/LitScreenAnchors.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/document/core/LitVornic.h"
@@ -209,18 +210,6 @@ bool CLitText::AcceptsAnchorOwner(const CLitActor& actor) const {
     return !actor.IsGrid() && !actor.IsTextActor() && !actor.IsMeasurement();
 }
 
-CLitActor* CLitText::PickDropTarget(const QPoint& pixel) {
-    constexpr int REACH = 2;
-    CLitKSelectionManager* const selection = m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
-    if (!selection) return nullptr;
-    const bool pickable = IsPickable();
-    SetPickable(false);
-    CLitSensor* const target =
-        selection->PickAt(QRect(pixel, pixel).adjusted(-REACH, -REACH, REACH, REACH));
-    SetPickable(pickable);
-    return dynamic_cast<CLitActor*>(target);
-}
-
 void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
     const CLitViewport* const viewport = GetViewport();
     CLitKSelectionManager* const selection = m_pVornic ? m_pVornic->GetSelectionManager() : nullptr;
@@ -228,7 +217,7 @@ void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
     if (!selection || !pixel || IsControlAnchor(anchor.m_nId) || viewport->IsAltDown())
         return MakeAnchorRelative(anchor, *this, viewport);
 
-    CLitActor* const target = PickDropTarget(*pixel);
+    CLitActor* const target = PickDropTarget(*this, *pixel);
     if (target ? !AcceptsAnchorOwner(*target) : !AllowsFreeAnchors())
         return MakeAnchorRelative(anchor, *this, viewport);
 

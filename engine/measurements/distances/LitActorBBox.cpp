@@ -154,18 +154,10 @@ void CLitActorBBox::AbortAnchorDrag() {
 }
 
 std::optional<sglVec3f> CLitActorBBox::SnapToSurface(const LitDraggedHandle& handle) {
-    constexpr int REACH = 2;
-    CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager();
-    if (!selection) return {};
     const QPoint pixel = handle.GetPixel();
-    const bool pickable = IsPickable();
-    SetPickable(false);
-    const auto* const part = dynamic_cast<CLitActor*>(
-        selection->PickAt(QRect(pixel, pixel).adjusted(-REACH, -REACH, REACH, REACH)));
-    const std::optional<sglVec3f> place =
-        part && !part->IsSpecialActor() ? selection->UnprojectScreenPoint(pixel) : std::nullopt;
-    SetPickable(pickable);
-    return place;
+    const CLitActor* const part = PickDropTarget(*this, pixel);
+    if (!part || part->IsSpecialActor()) return {};
+    return m_pVornic->GetSelectionManager()->UnprojectScreenPoint(pixel);
 }
 
 // Of two edges that are equally near, the first corner prefers y and the second x.

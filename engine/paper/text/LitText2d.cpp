@@ -1,6 +1,7 @@
 #include "engine/paper/text/LitText2d.h"
 
 #include "engine/annotations/labels/LitViewProjection.h"
+#include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/annotations/text/LitScreenAnchors.h"
 #include "engine/paper/widgets/Lit2dWidgetPanelPaperSpace.h"
 #include "engine/paper/widgets/LitWidgetFactory.h"
@@ -304,7 +305,7 @@ void CLitText2d::AttachDroppedAnchor(CLitAnchor& anchor) {
     const std::optional<QPoint> pixel = GetDraggedPixel(anchor);
     const CLitAnchor* const first = FindAnchor(LIT_ANCHOR_TARGET);
     if (!pixel || !first || IsControlAnchor(anchor.m_nId)) return;
-    CLitActor* const target = PickDropTarget(*pixel);
+    CLitActor* const target = PickDropTarget(*this, *pixel);
     if (target && target->IsMesh() && anchor.m_nId != LIT_ANCHOR_TARGET) {
         if (const auto point = m_pVornic->GetSelectionManager()->UnprojectScreenPoint(*pixel)) {
             CLitFrame frame;

@@ -1,4 +1,5 @@
 #include "engine/annotations/curves/LitActorCurvePolyline.h"
+#include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/annotations/redlines/LitDrawRLCircle.h"
 #include "engine/annotations/redlines/LitRLCircle.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -155,6 +156,7 @@ TEST_F(Redlines, LinesOverAPartArePickedAndMeasuredAsTheyAreSeen) {
     };
     const auto circle = AddCircle();
     expectPick(*circle, {0.55f, 0.35f, 0.5f}, part.get());
+    EXPECT_EQ(PickDropTarget(*AddStroke(), Pixel({0.55f, 0.35f, 0})), part.get());
     m_core->GetSceneManager()->RemoveActor(circle.get());
     const auto curve = AddMark<CLitActorCurvePolyline>({{0, 0.6f, -1}, {1, 0.6f, -1}});
     expectPick(*curve, {0.2f, 0.6f, 0.5f}, curve.get());
