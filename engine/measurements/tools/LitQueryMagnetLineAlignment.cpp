@@ -7,7 +7,7 @@
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/measure/LitMeasure.h"
-#include "engine/measurements/tools/LitReference.h"
+#include "engine/measurements/tools/LitPlacement.h"
 #include "engine/paper/magnets/LitActorMagnetLine.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
