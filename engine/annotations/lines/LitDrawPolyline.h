@@ -3,6 +3,7 @@
 #include "engine/annotations/lines/LitDrawLineStyle.h"
 #include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/annotations/lines/LitMotifs.h"
+#include "engine/geometry/mesh/LitFilledPolygon.h"
 #include "engine/scene/drawn/LitDrawComponent.h"
 
 class CLitActor;
@@ -117,6 +118,8 @@ public:
 
 private:
     class Painter;
+
+    mutable LitFilledPolygon m_filled;
 };
 
 /// The first drawable of the actor when it is a polyline, else null.

@@ -74,7 +74,7 @@ private:
         glPushAttrib(GL_POLYGON_BIT);
         glEnable(GL_POLYGON_OFFSET_FILL);
         glPolygonOffset(1, 1);
-        DrawFilledPolygon(m_strips);
+        DrawFilledPolygon(m_strips, m_line.m_filled);
         glPopAttrib();
     }
 

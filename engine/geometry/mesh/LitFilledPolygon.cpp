@@ -73,6 +73,7 @@ void DrawFilledContours(const std::vector<sglVec3f>& triangles) {
     glPopClientAttrib();
 }
 
-void DrawFilledPolygon(const std::vector<LitContour>& contours) {
-    if (!contours.empty()) DrawFilledContours(TessellateContours(contours));
+void DrawFilledPolygon(const std::vector<LitContour>& contours, LitFilledPolygon& last) {
+    if (contours != last.m_contours) last = {contours, TessellateContours(contours)};
+    DrawFilledContours(last.m_triangles);
 }

@@ -24,5 +24,10 @@ std::vector<sglVec3f> TessellateContours(const std::vector<LitContour>& contours
 /// Draws the result of TessellateContours in the current GL state.
 void DrawFilledContours(const std::vector<sglVec3f>& triangles);
 
-/// Tessellates and draws, for outlines that change with every frame.
-void DrawFilledPolygon(const std::vector<LitContour>& contours);
+/// What was drawn last, for contours that rarely change between frames.
+struct LitFilledPolygon {
+    std::vector<LitContour> m_contours;
+    std::vector<sglVec3f> m_triangles;
+};
+/// Tessellates only contours that differ from the last ones.
+void DrawFilledPolygon(const std::vector<LitContour>& contours, LitFilledPolygon& last);
