@@ -5,6 +5,10 @@
 #include "sgl/geosets/sglLineSet.h"
 #include "sgl/geosets/sglTriangleWalk.h"
 
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
 CLitPlane::CLitPlane(const CLitFrame& frame)
     : m_origin(frame.GetOrigin()), m_normal(sglVec3d(frame.GetZAxis()).normalized()) {
     SetGeometryFrame({});
@@ -12,14 +16,30 @@ CLitPlane::CLitPlane(const CLitFrame& frame)
 
 void CLitPlane::SetGeometryFrame(const CLitFrame& frame) {
     m_placement = frame.GetMatrix();
-    for (int axis = 0; axis < 3; ++axis)
-        m_slope[axis] = m_normal.dot(sglVec3d(m_placement.column(axis)));
-    m_dBase = m_normal.dot(sglVec3d(frame.GetOrigin()) - m_origin);
+    m_dScale = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const sglVec3d column(m_placement.column(axis));
+        m_slope[axis] = m_normal.dot(column);
+        m_dScale = std::max(m_dScale, column.length());
+    }
+    const sglVec3d offset = sglVec3d(frame.GetOrigin()) - m_origin;
+    m_dBase = m_normal.dot(offset);
+    m_dReach = offset.length();
+}
+
+bool CLitPlane::IsBelow(const sglVec3f& point) const {
+    // Planes are mostly laid onto a face: their direction and place have been rounded several
+    // times.
+    constexpr double ROUNDING = 32 * std::numeric_limits<float>::epsilon();
+    const double reach =
+        m_dReach + m_dScale * (std::fabs(point.x) + std::fabs(point.y) + std::fabs(point.z));
+    return GetHeight(point) < -ROUNDING * reach;
 }
 
 // Always from below to above: both triangles of an edge get the very same point.
 sglVec3f CLitPlane::Cross(const sglVec3f& below, const sglVec3f& above) const {
-    const double share = GetHeight(above) / (GetHeight(above) - GetHeight(below));
+    const double height = std::max(GetHeight(above), 0.0);
+    const double share = height / (height - GetHeight(below));
     const sglVec3d local = sglVec3d(above) + (sglVec3d(below) - sglVec3d(above)) * share;
     sglVec3d global(m_placement.column(3));
     for (int axis = 0; axis < 3; ++axis)
@@ -37,7 +57,7 @@ std::optional<sglVec3f> CLitPlane::IntersectSegment(const sglVec3f& from,
 void CLitPlane::IntersectTriangle(const sglVec3f& a, const sglVec3f& b, const sglVec3f& c,
                                   std::vector<sglVec3f>& ends) const {
     const sglVec3f* const corners[] = {&a, &b, &c};
-    const bool below[] = {GetHeight(a) < 0, GetHeight(b) < 0, GetHeight(c) < 0};
+    const bool below[] = {IsBelow(a), IsBelow(b), IsBelow(c)};
     if (below[0] == below[1] && below[1] == below[2]) return;
     sglVec3f down, up;
     for (int from = 0; from < 3; ++from) {

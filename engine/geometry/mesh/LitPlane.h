@@ -11,8 +11,9 @@ class sglGeoSet;
 class sglLineSet;
 
 /// The xy plane of a frame, which cuts geometry. Points in the plane count as lying above it, so
-/// that the section of a closed surface is closed wherever the plane passes. Threads may share a
-/// plane once the geometry frame is set.
+/// that the section of a closed surface is closed wherever the plane passes, and so do points that
+/// only rounding has put below it: a face in the plane isn't cut. Threads may share a plane once
+/// the geometry frame is set.
 class CLitPlane {
 public:
     explicit CLitPlane(const CLitFrame& frame = {});
@@ -35,6 +36,7 @@ public:
 private:
     /// In proportion to the signed distance from the plane.
     double GetHeight(const sglVec3f& point) const { return m_slope.dot(sglVec3d(point)) + m_dBase; }
+    bool IsBelow(const sglVec3f& point) const;
     sglVec3f Cross(const sglVec3f& below, const sglVec3f& above) const;
 
     sglVec3d m_origin;
@@ -43,6 +45,8 @@ private:
     // The plane's equation in the coordinates of the geometry.
     sglVec3d m_slope;
     double m_dBase = 0;
+    // How far the geometry's origin lies from the plane's, and the largest scale of its axes.
+    double m_dReach = 0, m_dScale = 1;
 };
 
 /// Where an axis meets a plane.

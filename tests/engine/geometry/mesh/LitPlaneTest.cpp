@@ -17,6 +17,7 @@ TEST(LitPlane, SectionsAreClosedAlsoThroughVerticesAndEdges) {
     } cases[] = {{"between vertices", {0, 0, 0.3f}, {0, 0, 1}, 8, 4},
                  {"along two edges", {}, {1, 1, 0}, 4 + 4 * std::sqrt(2.0f), 4 * std::sqrt(2.0f)},
                  {"through a corner only", {-1, -1, -1}, {1, 1, 1}, 0, 0},
+                 {"on a face, as nearly as floats can", {0, 0, 0.999998f}, {1e-6f, 0, -1}, 0, 0},
                  {"beside it", {0, 0, 3}, {0, 0, 1}, 0, 0}};
     const auto cube = test::MakeTriangles(test::MakeCubeCorners());
     CLitFrame place;
