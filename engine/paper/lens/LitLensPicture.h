@@ -10,7 +10,8 @@ struct LitLensCircle;
 
 /// What the lens shows, kept to be laid over any number of the viewport's pictures. It lies in a
 /// frame buffer of its own; without frame buffers it is drawn in the window and copied to a
-/// texture. Every call needs the render context current.
+/// texture, since sections and layers need the stencil buffer that could mask the lens. Every call
+/// needs the render context current.
 class LitLensPicture {
 public:
     /// Keeps the lens's square of what `draw` draws. Without frame buffers this overwrites the

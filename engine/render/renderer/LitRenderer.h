@@ -154,6 +154,8 @@ public:
     /// What has time while the user moves: large parts first, in one plain light.
     void DrawFastPath();
     void DrawHiddenLinePasses(sglView& view);
+    /// Surfaces and their outlines, each with depths of its own.
+    void DrawOutlinedView(sglView& view);
     void DrawPlainPass(sglView& view);
     void DrawCustomMode(sglView& view);
     void DrawCustomModeLayers(sglView& view);
@@ -486,6 +488,8 @@ private:
     /// @{
     static void DrawView(sglView& view);
     static void DrawView(sglView& view, const Statelets& overrides);
+    void DrawSurfaces(sglView& view);
+    static void DrawSurfaceDepth(sglView& view, const Statelets& statelets);
     /// @}
     static bool IsUnlitMode(std::int32_t mode) {
         return mode == LIT_RENDER_FLAT_TECHNICAL || mode == LIT_RENDER_SILHOUETTE;

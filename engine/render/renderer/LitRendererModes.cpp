@@ -1,4 +1,5 @@
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/gl/LitShaderManager.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/drawn/LitPaperScale.h"
@@ -7,6 +8,8 @@
 #include "sgl/draw/sglView.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglMaterial.h"
+
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <array>
@@ -70,12 +73,8 @@ public:
     }
 };
 
-/// Surfaces are moved back to keep their outlines in front of them, steep ones farthest: walls
-/// inside a part would shine through these. Passes without outlines do without.
-std::vector<sglRef<sglStatelet>> WithoutOffset(std::vector<sglRef<sglStatelet>> statelets) {
-    std::erase_if(statelets, [](const sglRef<sglStatelet>& statelet) {
-        return statelet->getType() == sglStateletType::PolygonOffset;
-    });
+CLitRenderer::Statelets LeaveOut(int type, CLitRenderer::Statelets statelets) {
+    std::erase_if(statelets, [type](const auto& statelet) { return statelet->getType() == type; });
     return statelets;
 }
 
@@ -143,21 +142,51 @@ void CLitRenderer::PaintIllustration(bool colored) {
     }
 }
 
+// Surfaces are pushed back to keep their outlines in front of them, steep ones farthest. Where all
+// is drawn at once, walls inside a part shine through these.
+void CLitRenderer::DrawSurfaces(sglView& view) {
+    DrawView(view, LeaveOut(sglStateletType::PolygonOffset, m_viewStatelets));
+    // Once is enough for the effects.
+    sgl::s_after_unsorted_hook = nullptr;
+    if (sglMaterial::applyHook) CLitShaderProgram::UseNone();
+}
+
+void CLitRenderer::DrawSurfaceDepth(sglView& view, const Statelets& statelets) {
+    glDepthMask(GL_TRUE);
+    glClear(GL_DEPTH_BUFFER_BIT);
+    DrawView(view, statelets);
+}
+
+void CLitRenderer::DrawOutlinedView(sglView& view) {
+    const QScopedValueRollback effects(sgl::s_after_unsorted_hook);
+    {
+        const Without transparent(sgl::s_draw_sorted);
+        DrawSurfaces(view);
+        const QScopedValueRollback unlit(sglMaterial::applyHook, {});
+        DrawSurfaceDepth(view, m_bTwoSided
+                                   ? m_backDepthStatelets
+                                   : LeaveOut(sglStateletType::CullMode, m_backDepthStatelets));
+    }
+    const Without opaque(sgl::s_draw_unsorted);
+    DrawView(view, m_viewStatelets);
+}
+
 // Surfaces, then the lines of the back faces that reach out from behind them
 void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
     const std::int32_t mode = GetRenderMode();
+    const QScopedValueRollback effects(sgl::s_after_unsorted_hook);
     {
         const Without transparent(sgl::s_draw_sorted);
-        if (mode != LIT_RENDER_SILHOUETTE) DrawView(view, WithoutOffset(m_viewStatelets));
+        if (mode != LIT_RENDER_SILHOUETTE) DrawSurfaces(view);
+        // Lighting programs would give the lines the light of their faces.
+        const QScopedValueRollback unlit(sglMaterial::applyHook, {});
         DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
         {
             const AsLines lines;
             DrawView(view, m_backLineStatelets);
         }
-        // The depth of the surfaces themselves, for what comes after.
-        glDepthMask(GL_TRUE);
-        glClear(GL_DEPTH_BUFFER_BIT);
-        DrawView(view, m_backDepthStatelets);
+        // For what comes after.
+        DrawSurfaceDepth(view, m_backDepthStatelets);
     }
     // Silhouettes are seen through what is translucent.
     if (mode == LIT_RENDER_SILHOUETTE) return;

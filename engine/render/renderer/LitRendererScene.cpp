@@ -97,6 +97,9 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
             DrawCustomModeLayers(view);
         else if (m_bSilhouettes && !reflected && !byProgram)
             DrawHiddenLinePasses(view);
+        else if (m_bMeshOutlines && !m_bSilhouettes && !reflected &&
+                 (m_switches.m_bIdlePass || m_switches.m_bHighQualityPass))
+            DrawOutlinedView(view);
         else
             DrawView(view);
     }

@@ -7,6 +7,7 @@
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitPropVect.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 #include <QLineF>
@@ -155,6 +156,44 @@ TEST_P(LensTest, ALensThatPeelsNothingShowsThePictureUnderItInEveryRenderMode) {
         const QImage plain = Look().copy(inside);
         GetLens().GetCurrentRenderer().m_fDepth = 0.01f;
         EXPECT_EQ(CountDifferences(Look().copy(inside), plain), 0) << "mode " << mode;
+    }
+}
+
+TEST_P(LensTest, ShowsNestedShellsAsTheWindowDoesWithoutTheOuterOne) {
+    m_outer->SetWorldFrame(At(0, 5, 0));
+    m_inner->SetWorldFrame(At(0, 5, 0));
+    const auto shell = [this](float size, const CLitColor& color) {
+        const auto part =
+            test::AddSolid(*m_core, test::MakeCubeCorners(), test::MakeScaled({size, size, size}));
+        Set<CLitPropColor>(*part, u"Actor.Color", color);
+        return part;
+    };
+    const auto outer = shell(0.5f, {200, 0, 0});
+    shell(0.15f, {0, 200, 0});
+    // Its caps, like the layers of the custom mode, need the stencil buffer for themselves.
+    const auto plane = test::AddPlane(*m_core, {0, 0, 0.05f}, {0.2f, 0, -1});
+    // Where hatching lines lie depends on all that is shown.
+    test::ChangeValue<CLitPropNumerical<std::uint32_t>>(*plane, u"CuttingPlane.Hatch", 0u);
+    Open(LIT_BUTTON_ONION_SKIN);
+    MoveTo({5, 5});
+    const QRect inside(MIDDLE - QPoint(60, 60), QSize(120, 120));
+    for (const bool cut : {true, false}) {
+        if (!cut) GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+        for (const int mode : {LIT_RENDER_SMOOTH, LIT_RENDER_TECHNICAL, LIT_RENDER_CUSTOM}) {
+            SCOPED_TRACE(testing::Message() << "mode " << mode << ", cut " << cut);
+            m_viewport->GetRenderer().ApplyRenderMode(mode);
+            GetScene().ComputeOutlines();
+            // The plane is peeled first.
+            GetLens().GetCurrentRenderer().m_fDepth = cut ? 0.7f : 0.5f;
+            const QImage lens = Look();
+            EXPECT_NE(GetHue(lens, m_inside), '-');
+            EXPECT_EQ(GetHue(lens, MIDDLE + QPoint(50, 50)), '-');
+            GetLens().GetCurrentRenderer().m_fDepth = 0;
+            EXPECT_NE(GetHue(MIDDLE + QPoint(50, 50)), '-');
+            GetManager().SetActorVisibilityMode(outer.get(), LIT_MODE_HIDDEN);
+            EXPECT_EQ(CountDifferences(Look().copy(inside), lens.copy(inside)), 0);
+            GetManager().SetActorVisibilityMode(outer.get(), LIT_MODE_SHOWN);
+        }
     }
 }
 

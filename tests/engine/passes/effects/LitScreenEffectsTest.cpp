@@ -46,6 +46,10 @@ TEST_F(ScreenEffectsTest, OcclusionDarkensAnInnerCornerAndNoFlatWall) {
         const auto [corner, wall] = photograph(true);
         EXPECT_LT(corner, plainCorner - 15) << perspective;
         EXPECT_NEAR(wall, plainWall, 8) << perspective;
+        // Not once for each pass that makes the lines.
+        GetRenderer().ApplyRenderMode(LIT_RENDER_TECHNICAL);
+        EXPECT_NEAR(photograph(true).first, corner, 8) << perspective;
+        GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
         m_viewport->GetCamera()->SetPerspectiveMode(false);
     }
 }

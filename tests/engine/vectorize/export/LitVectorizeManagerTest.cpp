@@ -19,6 +19,7 @@
 #include "tests/engine/vectorize/hiddenlines/HiddenLinesFixture.h"
 
 #include <QImage>
+#include <QPixmap>
 #include <QPolygonF>
 #include <QTemporaryDir>
 #include <QXmlStreamReader>
@@ -122,27 +123,32 @@ TEST_F(VectorExport, TheLinesLieOnThoseOfTheTechnicalPicture) {
     const auto look = [this](std::int32_t mode) {
         m_viewport->GetRenderer().ApplyRenderMode(mode);
         GetScene().ComputeOutlines();
-        return m_viewport->ReadPicture()->ToImage();
+        m_viewport->RedrawNow();
+        return m_window.screen()->grabWindow(m_window.winId()).toImage();
     };
-    const QImage plain = look(LIT_RENDER_SMOOTH), technical = look(LIT_RENDER_TECHNICAL);
-    const auto isLine = [&](const QPoint& pixel) {
+    const QImage plain = look(LIT_RENDER_SMOOTH), outlined = look(LIT_RENDER_SMOOTH_OUTLINE),
+                 technical = look(LIT_RENDER_TECHNICAL);
+    const auto isLine = [&](const QImage& picture, const QPoint& pixel) {
         return plain.valid(pixel) &&
-               std::abs(qGreen(plain.pixel(pixel)) - qGreen(technical.pixel(pixel))) > 20;
+               std::abs(qGreen(plain.pixel(pixel)) - qGreen(picture.pixel(pixel))) > 20;
     };
     Remove();
     const Lines lines = GetVisible(nullptr);
-    int stray = 0, missing = 0;
-    for (int y = 0; y < plain.height(); ++y)
-        for (int x = 0; x < plain.width(); ++x)
-            stray += isLine({x, y}) && GetDistance(lines, {x + 0.5, y + 0.5}) > 2;
-    // The wall between the bodies may show a pixel or two where an edge of its triangles ends.
-    EXPECT_LE(stray, 3);
+    for (const QImage& picture : {outlined, technical}) {
+        int stray = 0;
+        for (int y = 0; y < plain.height(); ++y)
+            for (int x = 0; x < plain.width(); ++x)
+                stray += isLine(picture, {x, y}) && GetDistance(lines, {x + 0.5, y + 0.5}) > 2;
+        // The wall between the bodies may show a pixel or two where an edge of its triangles ends.
+        EXPECT_LE(stray, 3);
+    }
+    int missing = 0;
     for (const QLineF& line : lines)
         for (double at = 0; at < line.length(); ++at) {
             const QPoint pixel = line.pointAt(at / line.length()).toPoint();
             bool near = false;
             for (int i = 0; i < 25; ++i)
-                near = near || isLine(pixel + QPoint(i % 5 - 2, i / 5 - 2));
+                near = near || isLine(technical, pixel + QPoint(i % 5 - 2, i / 5 - 2));
             missing += !near;
         }
     EXPECT_EQ(missing, 0);
