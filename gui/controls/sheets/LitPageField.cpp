@@ -38,6 +38,13 @@ public:
 
 } // namespace
 
+void SetFieldReadOnly(QWidget& field, bool readOnly) {
+    field.setProperty("readOnly", readOnly);
+    QPalette palette;
+    if (readOnly) palette.setColor(QPalette::Base, palette.color(QPalette::Window));
+    field.setPalette(palette);
+}
+
 // Values
 
 void CLitPageField::SetValue(const QVariant& value) {
@@ -209,7 +216,7 @@ QString CLitPageField::FormatValue() const {
 QWidget* CLitPageField::CreateLine() {
     auto* const line = new QLineEdit;
     const bool numeric = m_row.m_kind == LitPageRow::Kind::Number;
-    line->setReadOnly(m_row.m_bReadOnly);
+    SetFieldReadOnly(*line, m_row.m_bReadOnly);
     if (m_row.m_kind == LitPageRow::Kind::Password) line->setEchoMode(QLineEdit::Password);
     if (numeric)
         line->setFixedWidth(NUMBER_FIELD_WIDTH * line->fontMetrics().horizontalAdvance(u'0'));
@@ -224,7 +231,7 @@ QWidget* CLitPageField::CreateLine() {
 
 QWidget* CLitPageField::CreateLines() {
     auto* const lines = new LinesField;
-    lines->setReadOnly(m_row.m_bReadOnly);
+    SetFieldReadOnly(*lines, m_row.m_bReadOnly);
     lines->setTabChangesFocus(true);
     m_showValue = [this, lines] { lines->setPlainText(m_value.toString()); };
     QObject::connect(lines, &QPlainTextEdit::textChanged, [this, lines] {

@@ -4,6 +4,9 @@
 
 class QWidget;
 
+/// For text fields. One that can only be read has the colour of the page.
+void SetFieldReadOnly(QWidget& field, bool readOnly);
+
 /// A row of a page at work: its value, which it has with or without a control, and the control,
 /// which always shows that value. The control refers to the field, which therefore doesn't move.
 class CLitPageField {

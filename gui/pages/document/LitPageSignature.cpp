@@ -8,8 +8,6 @@
 #include "gui/controls/inputs/LitPictureCtrl.h"
 #include "gui/pages/LitPageRegistrar.h"
 
-#include <QPlainTextEdit>
-
 #include <algorithm>
 
 namespace {
@@ -60,8 +58,8 @@ void CLitPageSignature::OnInitDialog() {
 
 void CLitPageSignature::EnableControls(bool enable) {
     CLitPagePropertiesBase::EnableControls(enable);
-    if (auto* const agreement = FindControl<QPlainTextEdit>(*this, ID_AGREEMENT))
-        agreement->setReadOnly(!GetValue(ID_SIGNED).toBool());
+    if (QWidget* const agreement = FindControl(*this, ID_AGREEMENT))
+        SetFieldReadOnly(*agreement, !GetValue(ID_SIGNED).toBool());
 }
 
 void CLitPageSignature::ReadFromDocument(CLitVornicProperties& set) {
