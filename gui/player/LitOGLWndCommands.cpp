@@ -550,8 +550,8 @@ void CLitOGLWnd::AddViewCommands() {
                 state.SetCheck(GetVornic()->GetCurrentView() == own);
             });
     addPlain(COMMAND_REDRAW_THUMBNAILS, [this] {
-        GetVornic()->GetViewportManager()->MakeViewThumbnails(false, false);
         GetVornic()->GetKeyframer()->MakeMarkerThumbnails();
+        GetVornic()->GetViewportManager()->MakeViewThumbnails(false, false);
     });
 }
 
