@@ -34,7 +34,8 @@ bool CLitKAssyGroup::IsCopyPasteKind() const {
                                      LIT_KIND_CALLOUT | LIT_KIND_PMI | LIT_KIND_LIGHT |
                                      LIT_KIND_MAGNET_LINE;
     return (kinds & always) ||
-           ((kinds & LIT_KIND_ANNOTATION) && !(kinds & LIT_KIND_COORDINATE_SYSTEM)) ||
+           ((kinds & LIT_KIND_ANNOTATION) &&
+            !(kinds & (LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_AXIS))) ||
            ((kinds & LIT_KIND_2D_OVERLAY) && !(kinds & LIT_KIND_BOM_VECTOR_IMAGE));
 }
 
