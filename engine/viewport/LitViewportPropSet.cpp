@@ -7,6 +7,8 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 
+#include <algorithm>
+
 namespace {
 
 /// A member of the set: its key, looked up once, and its heading in the property grid.
@@ -37,6 +39,9 @@ private:
     std::int32_t m_nID;
     std::int32_t m_nGroup;
 };
+
+/// In milliseconds. Nobody wants to watch the camera longer, whatever a document says.
+constexpr std::uint32_t LONGEST_SMOOTH_TIME = 10'000;
 
 struct Settings {
     static const Settings& Get() {
@@ -118,7 +123,7 @@ void CLitViewportPropSet::SetBkLogoPath(const QString& path) { S().m_bkLogoPath.
 bool CLitViewportPropSet::GetPmiAutoFade() const { return S().m_pmiAutoFade.Get(*this); }
 void CLitViewportPropSet::SetPmiAutoFade(bool on) { S().m_pmiAutoFade.Set(*this, on); }
 std::uint32_t CLitViewportPropSet::GetCameraSmoothTime() const {
-    return S().m_cameraSmoothTime.Get(*this);
+    return std::min(S().m_cameraSmoothTime.Get(*this), LONGEST_SMOOTH_TIME);
 }
 void CLitViewportPropSet::SetCameraSmoothTime(std::uint32_t time) {
     S().m_cameraSmoothTime.Set(*this, time);
