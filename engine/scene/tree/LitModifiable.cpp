@@ -214,7 +214,10 @@ void CLitModifiable::CaptureNeutralSet() {
 }
 
 void CLitModifiable::ApplyNeutralValue(CLitIModifier* modifier) {
-    if (modifier) modifier->Apply(GetNeutralProperty(modifier->GetPropertyID()));
+    if (!modifier) return;
+    // The object may replace the value while it takes it over.
+    const LitRef<CLitProperty> value(GetNeutralProperty(modifier->GetPropertyID()));
+    modifier->Apply(value.get());
 }
 
 void CLitModifiable::ResetToNeutral(std::int32_t id) {
