@@ -120,7 +120,7 @@ void CLitKSelectionManager::UpdateHoveredDetails(const QPoint& point) {
     LitHover& hover = m_interaction->m_hover;
     hover.m_anchor = PickAnchor(*actor, GetAnchorPickArea(point));
     if (hover.m_anchor || !IsFeaturePicking() || !GetConstraintServer()) return;
-    hover.m_feature = PickDrawable(*actor, GetPickArea(point));
+    hover.m_feature = LitRef(PickDrawable(*actor, GetPickArea(point)).get());
     if (!hover.m_feature) hover.m_axis = GetSurfaceAxis(*actor, point);
 }
 

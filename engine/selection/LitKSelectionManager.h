@@ -177,7 +177,7 @@ public:
     CLitActor* PickPartBehind(const CLitActor& cover, const QPoint& pixel) const;
     /// The nearest recognised line or arc of the actor in the area, or null. It is placed in the
     /// actor's coordinates.
-    CLitCurve* PickDrawable(CLitActor& actor, const QRect& area) const;
+    LitForwardRef<CLitCurve> PickDrawable(CLitActor& actor, const QRect& area) const;
     /// Point and normal of the actor's surface under the pixel, in the world.
     std::optional<CLitAxis> GetSurfaceAxis(CLitActor& actor, const QPoint& pixel) const;
     /// The shown actors that are drawn in the rectangle, and those that are drawn nowhere else.

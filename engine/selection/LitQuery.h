@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/document/core/LitForwardRef.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/viewport/LitMouse.h"
 #include "Fennix/object/LitObject.h"
@@ -29,7 +30,7 @@ struct LitPick {
     /// Surface, normal and triangle of the actor there, in the world.
     CLitIntersectResult m_hit{};
     /// A recognised line or arc of the actor, in the actor's coordinates; null when none is near.
-    CLitCurve* m_pCurve = nullptr;
+    LitForwardRef<CLitCurve> m_curve{};
 };
 
 /// Base of the interactive tools, which have the mouse in the 3D view for a while: to place a

@@ -155,7 +155,7 @@ void CLitQueryManager::Click(LitPick& pick) {
         selection->Add(pick.m_pActor);
         if (query->OnClickSelection(*selection, pick.m_dc)) return;
         if (query->WantsCurve(pick.m_mouse)) FindPickedCurve(pick);
-        if (pick.m_pCurve && query->OnClickDrawable(pick)) return;
+        if (pick.m_curve && query->OnClickDrawable(pick)) return;
     }
     query->OnClickOther(pick);
 }
@@ -178,7 +178,7 @@ CLitQuery::Preview CLitQueryManager::Hover(LitPick& pick) {
         selection->Add(pick.m_pActor);
         if (auto preview = query->OnHoverSelection(*selection, pick.m_dc)) return preview;
         if (query->WantsCurve(pick.m_mouse)) FindPickedCurve(pick);
-        if (pick.m_pCurve)
+        if (pick.m_curve)
             if (auto preview = query->OnHoverDrawable(pick)) return preview;
     }
     return query->OnHoverOther(pick);

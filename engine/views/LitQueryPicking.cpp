@@ -209,6 +209,6 @@ void FindPickedActor(LitPick& pick) {
 
 void FindPickedCurve(LitPick& pick) {
     if (const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager())
-        pick.m_pCurve = selections->PickDrawable(
+        pick.m_curve = selections->PickDrawable(
             *pick.m_pActor, GetCurvePickArea(*selections, pick.m_mouse.m_point));
 }

@@ -145,13 +145,13 @@ std::optional<CLitFrame> CLitRLArrow::SnapAnchorToEdge(CLitActor& actor,
     const CLitKSelectionManager& selections = *m_pVornic->GetSelectionManager();
     const QRect area = selections.GetPickArea(pixel);
     const int more = area.width() / 2;
-    const CLitCurve* const edge =
+    const LitForwardRef<CLitCurve> edge =
         selections.PickDrawable(actor, area.marginsAdded({more, more, more, more}));
     if (!edge) return std::nullopt;
     const CLitFrame& place = edge->GetFrame();
     const CLitAxis axis = actor.GetWorldFrame().AxisToGlobal(
         {place.GetOrigin(),
-         dynamic_cast<const CLitArc*>(edge) ? place.GetZAxis() : place.GetXAxis()});
+         dynamic_cast<const CLitArc*>(edge.get()) ? place.GetZAxis() : place.GetXAxis()});
     sglVec3f nearest = axis.GetOrigin();
     // Seen along the axis, the edge's own place is as good as any.
     constexpr float END_ON = 0.02f;

@@ -159,7 +159,8 @@ CLitAnchor* CLitKSelectionManager::PickAnchor(CLitKAssyGroup& group, const QRect
     return best;
 }
 
-CLitCurve* CLitKSelectionManager::PickDrawable(CLitActor& actor, const QRect& area) const {
+LitForwardRef<CLitCurve> CLitKSelectionManager::PickDrawable(CLitActor& actor,
+                                                             const QRect& area) const {
     CLitViewport* const viewport = GetViewport();
     if (!viewport) return nullptr;
     std::vector<LitRef<CLitObject>> features;
@@ -170,7 +171,8 @@ CLitCurve* CLitKSelectionManager::PickDrawable(CLitActor& actor, const QRect& ar
     // The right Alt key leaves out what other surfaces hide.
     const bool visibleOnly = GetKeys().testFlag(Qt::GroupSwitchModifier);
 
-    CLitCurve* best = nullptr;
+    // Some actors make their features when they are asked for them.
+    LitForwardRef<CLitCurve> best;
     double nearest = std::numeric_limits<double>::max();
     for (const LitRef<CLitObject>& feature : features) {
         auto* const curve = dynamic_cast<CLitCurve*>(feature.get());

@@ -10,7 +10,7 @@ namespace {
 
 /// Size and place of a curve of the picked actor, carried into the world.
 LitReference MakeCurveReference(const LitPick& pick, LitReference::Shape shape, double size) {
-    CLitFrame world = pick.m_pCurve->GetFrame();
+    CLitFrame world = pick.m_curve->GetFrame();
     world.ApplyMatrix(pick.m_pActor->GetWorldFrame().GetMatrix());
     // Built from x and y, so that an arc of a mirrored part keeps its sense.
     LitReference curve(shape, {world.GetOrigin(), world.GetXAxis(), world.GetYAxis()},
@@ -67,13 +67,13 @@ std::optional<LitReference> LitReference::FindPlane(const LitPick& pick) {
 }
 
 std::optional<LitReference> LitReference::FindLine(const LitPick& pick) {
-    const auto* const line = dynamic_cast<const CLitLine*>(pick.m_pCurve);
+    const auto* const line = dynamic_cast<const CLitLine*>(pick.m_curve.get());
     if (!line) return {};
     return MakeCurveReference(pick, LINE, line->GetLength());
 }
 
 std::optional<LitReference> LitReference::FindArc(const LitPick& pick) {
-    const auto* const arc = dynamic_cast<const CLitArc*>(pick.m_pCurve);
+    const auto* const arc = dynamic_cast<const CLitArc*>(pick.m_curve.get());
     if (!arc) return {};
     LitReference reference = MakeCurveReference(pick, ARC, arc->GetRadius());
     reference.m_fSweep = float(arc->GetAngle());
@@ -89,7 +89,7 @@ std::optional<LitReference> LitReference::FindArcCenter(const LitPick& pick) {
 std::optional<LitReference> LitReference::FindArcCenterOr(const LitPick& pick, LitReference point) {
     // The point of a coordinate system is its origin then, also next to an axis.
     const bool isSystem = pick.m_pActor && pick.m_pActor->IsCoordinateSystem();
-    return IsAltHeld(pick) && pick.m_pCurve && !isSystem ? FindArcCenter(pick) : std::move(point);
+    return IsAltHeld(pick) && pick.m_curve && !isSystem ? FindArcCenter(pick) : std::move(point);
 }
 
 CLitFrame LitReference::GetFrame() const {

@@ -7,6 +7,7 @@
 #include "engine/actors/shapes/LitActorPrim.h"
 #include "engine/actors/shapes/LitDrawPoint.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
@@ -158,6 +159,22 @@ TEST_F(LitShapesTest, PmiTextsShowInTheFirstFrameWithAllTheirCharacters) {
     pmi->AddNeutralProperty(IdOf(u"Actor.Color"));
     SwitchTo(Reopen());
     EXPECT_EQ(FindRed(Photograph()), letter);
+}
+
+TEST_F(LitShapesTest, AnAxisIsPickedByItsHalvesAndNeverCopied) {
+    const auto axis = AddMark<CLitActorAxis, CLitDrawAxis>({});
+    axis->SetLength(1.5f);
+    CLitFrame frame;
+    frame.SetFromOriginAndZAxis({}, {1, 0, 0});
+    axis->SetLocalFrame(frame);
+    CLitKSelectionManager& selections = *m_core->GetSelectionManager();
+    const auto half = selections.PickDrawable(*axis, selections.GetPickArea(Pixel({1, 0, 0})));
+    ASSERT_TRUE(half);
+    EXPECT_FLOAT_EQ(dynamic_cast<const CLitLine&>(*half).GetLength(), 1.5f);
+
+    selections.Select(axis.get());
+    EXPECT_FALSE(selections.Copy() || selections.Cut());
+    EXPECT_TRUE(axis->GetParent());
 }
 
 TEST_F(LitShapesTest, APmiFadesAsItTurnsAwayFromTheViewer) {
