@@ -30,13 +30,13 @@ std::size_t CLitKAssyGroup::GetMemoryUsage() const {
 
 bool CLitKAssyGroup::IsCopyPasteKind() const {
     const std::uint32_t kinds = GetKinds();
+    // These can't be cloned.
+    constexpr std::uint32_t never = LIT_KIND_AXIS | LIT_KIND_2D_AREA | LIT_KIND_BOM_VECTOR_IMAGE;
     constexpr std::uint32_t always = LIT_KIND_POLYLINE | LIT_KIND_PANEL | LIT_KIND_MEASUREMENT |
                                      LIT_KIND_CALLOUT | LIT_KIND_PMI | LIT_KIND_LIGHT |
-                                     LIT_KIND_MAGNET_LINE;
-    return (kinds & always) ||
-           ((kinds & LIT_KIND_ANNOTATION) &&
-            !(kinds & (LIT_KIND_COORDINATE_SYSTEM | LIT_KIND_AXIS))) ||
-           ((kinds & LIT_KIND_2D_OVERLAY) && !(kinds & LIT_KIND_BOM_VECTOR_IMAGE));
+                                     LIT_KIND_MAGNET_LINE | LIT_KIND_2D_OVERLAY;
+    return !(kinds & never) && ((kinds & always) || ((kinds & LIT_KIND_ANNOTATION) &&
+                                                     !(kinds & LIT_KIND_COORDINATE_SYSTEM)));
 }
 
 void CLitKAssyGroup::RefreshAppearance() {
