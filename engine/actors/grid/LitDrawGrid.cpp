@@ -195,8 +195,11 @@ LitGridSteps CLitDrawGrid::ChooseSteps(const CLitMatRender& view, const LitGridR
     if (m_bDiscMode) {
         constexpr float UNSEEN_PIXELS = 3, CLEAR_PIXELS = 9;
         const float pixels = std::sqrt(GetCellArea(view, center, steps.m_coarse[0] / 10));
+        // Cells without a size, which no camera can see, aren't numbers.
         const float share =
-            std::clamp((pixels - UNSEEN_PIXELS) / (CLEAR_PIXELS - UNSEEN_PIXELS), 0.0f, 1.0f);
+            pixels > UNSEEN_PIXELS
+                ? std::min((pixels - UNSEEN_PIXELS) / (CLEAR_PIXELS - UNSEEN_PIXELS), 1.0f)
+                : 0.0f;
         steps.m_nFineAlpha = int(float(steps.m_nFineAlpha) * share);
         steps.m_nCoarseAlpha = int(std::lerp(255.0f, float(steps.m_nCoarseAlpha), share));
     }
