@@ -11,6 +11,8 @@
 
 #include <QFile>
 
+#include <algorithm>
+
 namespace {
 
 /// Shows one document after the other in the same window.
