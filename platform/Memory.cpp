@@ -1,5 +1,6 @@
 #include "platform/Memory.h"
 
+#include <malloc.h>
 #include <unistd.h>
 
 std::size_t platform::physicalMemory() {
@@ -7,3 +8,5 @@ std::size_t platform::physicalMemory() {
         std::size_t(sysconf(_SC_PHYS_PAGES)) * std::size_t(sysconf(_SC_PAGESIZE));
     return size;
 }
+
+void platform::releaseFreeMemory() { malloc_trim(0); }

@@ -1,9 +1,13 @@
-// From starting the player until its window shows the sample.
+// From starting the player until its window shows the finished picture of the sample.
 
+#include "benchmarks/engine/GzipFloor.h"
 #include "benchmarks/support/Bench.h"
 
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QHash>
+#include <QImage>
 #include <QPixmap>
 #include <QProcess>
 #include <QScreen>
@@ -15,7 +19,8 @@
 namespace {
 
 /// A program with settings of its own, whose window shows something dark blue in the middle of the
-/// screen: the sample's motor, or the triangle.
+/// screen: the sample's motor, or the triangle. The first starts find out how the finished picture
+/// looks, which then changes no more; the others end when it stands there.
 class Program {
 public:
     Program() {
@@ -32,8 +37,21 @@ public:
         for (const QString& argument : arguments)
             paths << folder + argument;
         m_process.start(folder + name, paths);
-        while (!IsSeen()) {
-            if (m_process.state() == QProcess::NotRunning) qFatal("%s ended", qPrintable(name));
+        constexpr int REST = 2000;
+        QImage& finished = m_finished[name];
+        QImage picture;
+        QElapsedTimer unchanged;
+        for (;;) {
+            const QImage now = Grab();
+            if (now == finished) return;
+            if (now != picture || !IsSeen(now)) {
+                picture = now;
+                unchanged.start();
+            } else if (unchanged.elapsed() > REST) {
+                finished = now;
+                return;
+            }
+            bench::require(m_process.state() != QProcess::NotRunning, "a program ended");
             QThread::msleep(1);
             QCoreApplication::processEvents();
         }
@@ -41,19 +59,20 @@ public:
     void Stop() {
         m_process.kill();
         m_process.waitForFinished();
-        while (IsSeen())
+        while (IsSeen(Grab()))
             QThread::msleep(10);
     }
 
 private:
-    static bool IsSeen() {
+    static QImage Grab() {
         // Without the lists at the left and the bottom, and without a window's title.
         QScreen& screen = *QGuiApplication::primaryScreen();
         const QSize size = screen.size() / 2;
-        const QImage image =
-            screen
-                .grabWindow(0, size.width() * 2 / 3, size.height() / 2, size.width(), size.height())
-                .toImage();
+        return screen
+            .grabWindow(0, size.width() * 2 / 3, size.height() / 2, size.width(), size.height())
+            .toImage();
+    }
+    static bool IsSeen(const QImage& image) {
         int blue = 0, all = 0;
         for (int y = 0; y < image.height(); y += 8)
             for (int x = 0; x < image.width(); x += 8) {
@@ -66,6 +85,7 @@ private:
 
     QTemporaryDir m_home;
     QProcess m_process;
+    QHash<QString, QImage> m_finished;
 };
 
 const bench::Benchmark s_start("player.start", 2, [] {

@@ -1,3 +1,4 @@
+#include "benchmarks/engine/ChildProcess.h"
 #include "benchmarks/engine/GeneratedDocument.h"
 #include "benchmarks/engine/GeneratedParts.h"
 #include "benchmarks/engine/GzipFloor.h"
@@ -12,8 +13,6 @@
 #include <QTemporaryDir>
 
 #include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 namespace {
 
@@ -38,7 +37,8 @@ LitRef<CLitVornic> open(const QString& path) {
     const LitRef<CLitVornic> core = bench::makeCore();
     bench::require(core->GetIOManager()->OpenModel(path), "the document isn't there");
     core->GetSceneManager()->UpdateScene();
-    bench::require(core->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL).size() == PARTS,
+    bench::require(core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).size() ==
+                       PARTS,
                    "parts are missing");
     return core;
 }
@@ -73,23 +73,6 @@ const bench::Benchmark s_save("document.save", 0.4, [] {
         .floor = [=] { bench::deflateToFile(files->geometry + ".gz", *content); }};
 });
 
-/// Runs in a process of its own, which answers with a number: what was there before doesn't count.
-double inChild(const std::function<double()>& run) {
-    int channel[2];
-    bench::require(pipe(channel) == 0, "no pipe");
-    const pid_t child = fork();
-    if (child == 0) {
-        const double answer = run();
-        _exit(write(channel[1], &answer, sizeof answer) == sizeof answer ? 0 : 1);
-    }
-    double answer = 0;
-    close(channel[1]);
-    bench::require(read(channel[0], &answer, sizeof answer) == sizeof answer, "a process failed");
-    close(channel[0]);
-    waitpid(child, nullptr, 0);
-    return answer;
-}
-
 /// In bytes, since the process began.
 double getPeakMemory() {
     rusage usage{};
@@ -100,13 +83,13 @@ double getPeakMemory() {
 const bench::Figure s_memory("document.memory", 1.6, [] {
     QTemporaryDir folder;
     const QString path = folder.filePath("parts.vrk");
-    const double arrays = inChild([&] {
+    const double arrays = bench::inChild([&] {
         const LitRef<CLitVornic> core = bench::makeDocument(PARTS);
         bench::require(core->GetIOManager()->SaveByExtension({}, path, {}),
                        "the document can't be written");
         return double(bench::measureArrays(*core->GetSceneManager()->GetSceneRoot()));
     });
-    const double peak = inChild([&] {
+    const double peak = bench::inChild([&] {
         const LitRef<CLitVornic> core = open(path);
         return getPeakMemory();
     });

@@ -1,10 +1,11 @@
 // A viewport's whole frame of a document of 10,000 parts, against one draw call over the same
-// triangles in the same frame buffer: whole, and cut by a plane.
+// triangles in the same frame buffer: whole, cut by a plane, and with its lines.
 #include "benchmarks/engine/ShownDocument.h"
 #include "benchmarks/support/Bench.h"
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
@@ -55,6 +56,13 @@ bench::Comparison CompareCutFrames(bool hatchByActor) {
 
 const bench::Benchmark viewFrame("view.frame", 1.25, [] {
     return CompareFrames(new bench::ShownDocument(FRAME_PARTS));
+});
+/// Filled and with every outline, which were built before.
+const bench::Benchmark viewTechnical("view.technical", 3, [] {
+    auto* const document = new bench::ShownDocument(FRAME_PARTS);
+    document->GetCore().GetSceneManager()->ComputeOutlines();
+    document->GetViewport().GetRenderer().ApplyRenderMode(LIT_RENDER_TECHNICAL);
+    return CompareFrames(document);
 });
 const bench::Benchmark sectionFrame("section.frame", 1.5, [] { return CompareCutFrames(false); });
 const bench::Benchmark sectionFrameByActor("section.frame.byActor", 2.5,

@@ -6,6 +6,7 @@
 #include <array>
 #include <chrono>
 #include <cstdio>
+#include <exception>
 #include <vector>
 
 namespace bench {
@@ -32,14 +33,16 @@ double seconds(const std::function<void()>& work) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-void print(const Entry& entry, double ratio, const std::string& details) {
+/// Answers whether the ratio keeps its limit.
+bool print(const Entry& entry, double ratio, const std::string& details) {
     std::printf("%-20s %6.3f  (at most %g%s)%s\n", entry.name.c_str(), ratio, entry.atMost,
                 details.c_str(), ratio <= entry.atMost ? "" : "  TOO SLOW");
     std::fflush(stdout);
+    return ratio <= entry.atMost;
 }
 
 /// Floor and work alternate, so that what disturbs the machine disturbs both.
-void compare(const Entry& entry) {
+bool compare(const Entry& entry) {
     const Comparison comparison = entry.comparison();
     std::array<double, roundsKept> ratios{}, works{}, floors{};
     for (int round = -roundsDropped; round < roundsKept; ++round) {
@@ -59,7 +62,7 @@ void compare(const Entry& entry) {
     std::snprintf(details, sizeof details, "; from %.3f to %.3f; %.2f ms against %.2f ms",
                   ratios.front(), ratios.back(), works[roundsKept / 2] * 1e3,
                   floors[roundsKept / 2] * 1e3);
-    print(entry, ratios[roundsKept / 2], details);
+    return print(entry, ratios[roundsKept / 2], details);
 }
 
 } // namespace
@@ -74,22 +77,26 @@ Figure::Figure(std::string name, double atMost, std::function<double()> run) {
 
 } // namespace bench
 
-// Without arguments every benchmark runs; else those whose name begins with one of them.
+// Without arguments every benchmark runs; else those whose name begins with one of them. Fails when
+// one is over its limit or can't be run.
 int main(int argc, char** argv) {
     QApplication application(argc, argv);
     // Figures first: the memory that other benchmarks leave behind would count as theirs.
     std::sort(bench::entries().begin(), bench::entries().end(), [](const auto& a, const auto& b) {
         return std::pair(!a.figure, a.name) < std::pair(!b.figure, b.name);
     });
+    bool good = true;
     for (const auto& entry : bench::entries()) {
         const bool wanted = argc < 2 || std::any_of(argv + 1, argv + argc, [&](const char* name) {
                                 return entry.name.rfind(name, 0) == 0;
                             });
         if (!wanted) continue;
-        if (entry.figure)
-            print(entry, entry.figure(), "");
-        else
-            bench::compare(entry);
+        try {
+            good &= entry.figure ? bench::print(entry, entry.figure(), "") : bench::compare(entry);
+        } catch (const std::exception& error) {
+            std::printf("%-20s FAILED: %s\n", entry.name.c_str(), error.what());
+            good = false;
+        }
     }
-    return 0;
+    return good ? 0 : 1;
 }

@@ -25,6 +25,7 @@
 #include <QScopedValueRollback>
 #include <QWindow>
 
+#include <chrono>
 #include <cmath>
 #include <GL/gl.h>
 
@@ -213,6 +214,7 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         ShowPicture(true);
         if (IsInspectorActive()) m_inspector->Draw();
         Present();
+        FitFrameBudget(std::chrono::nanoseconds(time.nsecsElapsed()));
     } else {
         // Vector output is of the scene alone.
         if (IsInspectorActive() && CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_VECTORIZE)

@@ -15,6 +15,7 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "platform/Memory.h"
 #include "platform/Prompts.h"
 #include "sgl/nodes/sglScene.h"
 
@@ -176,6 +177,8 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
         update.m_branches.insert(update.m_branches.end(), load.m_branches.begin(),
                                  load.m_branches.end());
     }
+    // Files are read by many threads, each with its buffers.
+    if (update.m_bLoaded) platform::releaseFreeMemory();
 }
 
 void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitActorList& actors) {

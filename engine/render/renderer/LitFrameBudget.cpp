@@ -7,6 +7,7 @@
 #include "platform/InputWatch.h"
 #include "sgl/draw/sglCullDrawablePool.h"
 
+#include <algorithm>
 #include <cstdint>
 
 namespace {
@@ -16,6 +17,8 @@ using std::chrono::steady_clock;
 struct Budget {
     const CLitRenderer* m_pRenderer = nullptr;
     steady_clock::duration m_length{};
+    /// The part of the allowed time after which drawing stops.
+    double m_fShare = 1;
     steady_clock::time_point m_start;
     bool m_bFrameCut = false;
     bool m_bInterrupted = false;
@@ -33,13 +36,22 @@ void StartFrameBudget(CLitRenderer& renderer) {
         return;
     }
     s_budget.m_pRenderer = &renderer;
-    s_budget.m_length = std::chrono::milliseconds(1000 / fps);
+    s_budget.m_length = std::chrono::duration_cast<steady_clock::duration>(
+        std::chrono::duration<double>(s_budget.m_fShare / fps));
     s_budget.m_start = steady_clock::now();
     sgl::s_draw_interrupt_test = CheckFrameInterrupt;
     platform::watchInput();
 }
 
 void SetFrameBudgetStart(steady_clock::time_point time) { s_budget.m_start = time; }
+
+void FitFrameBudget(steady_clock::duration frame) {
+    const std::uint32_t fps = CLitPreferences::GetInstance().GetCameraFpsMin();
+    const double length = std::chrono::duration<double>(frame).count();
+    if (!fps || length <= 0) return;
+    constexpr double LEAST_SHARE = 0.1;
+    s_budget.m_fShare = std::clamp(s_budget.m_fShare / (length * fps), LEAST_SHARE, 1.0);
+}
 
 bool CheckFrameInterrupt() {
     if (s_budget.m_bFrameCut) return true;

@@ -13,6 +13,9 @@ void StartFrameBudget(CLitRenderer& renderer);
 /// Gives the frame its whole time once more.
 void SetFrameBudgetStart(
     std::chrono::steady_clock::time_point time = std::chrono::steady_clock::now());
+/// Tells how long a frame took until it stood in the window. Drivers finish much of it only then,
+/// so the frames after it stop drawing early enough.
+void FitFrameBudget(std::chrono::steady_clock::duration frame);
 /// For whoever draws: true when it has to stop. Ask it every few objects.
 bool CheckFrameInterrupt();
 /// The frame that began last was broken off.

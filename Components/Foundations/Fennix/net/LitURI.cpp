@@ -355,6 +355,8 @@ QString ResolveURIText(const QString& text, const QString& base) {
 bool LessNoCase(const QString& a, const QString& b) { return a.toLower() < b.toLower(); }
 
 QString HidePasswords(QString text) {
-    static const QRegularExpression login(QStringLiteral("(://[^/?#:\\n]*):[^/?#\\n]*@"));
-    return text.replace(login, QStringLiteral("\\1@"));
+    // Never destroyed: the log is still written while the program ends.
+    static const auto* const login =
+        new QRegularExpression(QStringLiteral("(://[^/?#:\\n]*):[^/?#\\n]*@"));
+    return text.replace(*login, QStringLiteral("\\1@"));
 }
