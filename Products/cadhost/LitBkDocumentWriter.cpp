@@ -6,6 +6,7 @@
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -193,10 +194,12 @@ bool CLitBkDocumentWriter::WriteFiles(const QString& path, const CLitDBRoot& doc
     const bool isPackage = extension != u"vrkxml";
     const QString target = isPackage && extension != u"vrk" ? path + QStringLiteral(".vrk") : path;
     if (!CLitIO::CreateFolder(CLitIO::GetFolder(target), true)) return false;
-    if (!isPackage)
-        return scene.SaveGeometryFile(
-                   target, CLitIO::RemoveExtension(target) + QStringLiteral(".vrkGeom"), true) &&
-               document.m_pDocument->save(target);
+    if (!isPackage) {
+        LitFileSet files(target);
+        const QString geometry = CLitIO::GetFileTitle(target) + QStringLiteral(".vrkGeom");
+        return document.m_pDocument->save(files.Add(CLitIO::GetFileName(target))) &&
+               scene.SaveGeometryFile(target, files.Add(geometry), true) && files.Commit();
+    }
 
     const QTemporaryDir folder;
     const QString xml = folder.filePath(QString::fromUtf16(LIT_ENTRY_XML));

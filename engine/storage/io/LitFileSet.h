@@ -8,7 +8,7 @@
 /// which the next opening brings a save to its end that was interrupted while it renamed them.
 class LitFileSet {
 public:
-    explicit LitFileSet(const QString& document) : m_document(document) {}
+    explicit LitFileSet(const QString& document) : m_document(document) { FinishSave(document); }
     /// Removes what was written but never took its place.
     ~LitFileSet();
     LitFileSet(const LitFileSet&) = delete;

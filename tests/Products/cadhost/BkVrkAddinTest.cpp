@@ -136,6 +136,33 @@ TEST_F(BkVrkAddinTest, AConverterChoosesTheOptions) {
     EXPECT_EQ(GetFiles(), QStringList());
 }
 
+TEST_F(BkVrkAddinTest, ADocumentNeverLiesBesideTheGeometryOfAnother) {
+    const QString path = m_folder.filePath("Pump.vrkXml");
+    const auto readFiles = [&] {
+        QByteArrayList contents;
+        for (const QString& name : {path, m_folder.filePath("Pump.vrkGeom")}) {
+            QFile file(name);
+            EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << qPrintable(name);
+            contents.append(file.readAll());
+        }
+        return contents;
+    };
+    ASSERT_EQ(Call("WriteVrk", {path}), Status::Ok);
+    const QByteArrayList former = readFiles();
+
+    addBlock(m_part, 0.3, 0.1, 0.1);
+    for (const char* const file : {"Pump.vrkXml", "Pump.vrkGeom"}) {
+        const QString inTheWay = m_folder.filePath(file) + ".saving";
+        ASSERT_TRUE(QDir().mkdir(inTheWay));
+        EXPECT_EQ(Call("WriteVrk", {path}), Status::Failed) << file;
+        EXPECT_EQ(readFiles(), former) << file;
+        ASSERT_TRUE(QDir().rmdir(inTheWay));
+    }
+    EXPECT_EQ(Call("WriteVrk", {path}), Status::Ok);
+    EXPECT_NE(readFiles()[1], former[1]);
+    EXPECT_EQ(GetFiles(), QStringList({"Pump.vrkGeom", "Pump.vrkXml"}));
+}
+
 TEST_F(BkVrkAddinTest, TheSettingsDecideWhetherLightweightComponentsAreLoaded) {
     CLitVornicPreferences& settings = CLitVornicPreferences::GetInstance();
     for (const bool leavesThem : {true, false}) {
