@@ -2,6 +2,7 @@
 
 #include "platform/Input.h"
 
+#include <QAbstractNativeEventFilter>
 #include <QApplication>
 #include <QWindow>
 
@@ -25,6 +26,31 @@ QRect toWidgetUnits(const QRect& pixels, double ratio) {
 xcb_connection_t* connection() {
     const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     return x11 ? x11->connection() : nullptr;
+}
+
+template <class Reply>
+using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
+
+/// The window in which the window manager keeps this one; itself when there is none.
+xcb_window_t topLevelOf(xcb_connection_t* server, xcb_window_t window) {
+    constexpr char MARK[] = "WM_STATE"; // which window managers leave on the windows that they keep
+    const XReply<xcb_intern_atom_reply_t> mark(
+        xcb_intern_atom_reply(server, xcb_intern_atom(server, true, sizeof MARK - 1, MARK),
+                              nullptr),
+        &std::free);
+    for (xcb_window_t next = window; mark && next != XCB_NONE;) {
+        const XReply<xcb_get_property_reply_t> state(
+            xcb_get_property_reply(
+                server,
+                xcb_get_property(server, false, next, mark->atom, XCB_GET_PROPERTY_TYPE_ANY, 0, 0),
+                nullptr),
+            &std::free);
+        if (state && state->type != XCB_NONE) return next;
+        const XReply<xcb_query_tree_reply_t> tree(
+            xcb_query_tree_reply(server, xcb_query_tree(server, next), nullptr), &std::free);
+        next = tree ? tree->parent : XCB_NONE;
+    }
+    return window;
 }
 
 constexpr const char* NO_GLIB = "QT_NO_GLIB";
@@ -75,6 +101,31 @@ std::vector<QPointer<QWidget>>& guests() {
 
 } // namespace
 
+class Embedding::KeyboardWatch : public QAbstractNativeEventFilter {
+public:
+    explicit KeyboardWatch(Embedding& embedding) : m_embedding(embedding) {
+        qApp->installNativeEventFilter(this);
+    }
+
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override {
+        constexpr std::uint8_t SENT_BY_CLIENT = 0x80;
+        const auto* const event = static_cast<const xcb_focus_in_event_t*>(message);
+        // Others tell of the windows around it, or where the pointer is.
+        if (!m_bIsExpected || (event->response_type & ~SENT_BY_CLIENT) != XCB_FOCUS_IN ||
+            event->detail != XCB_NOTIFY_DETAIL_NONLINEAR)
+            return false;
+        m_bIsExpected = false;
+        if (event->event == m_embedding.m_hostTop->winId() && m_embedding.m_receiver)
+            m_embedding.giveKeyboard(*m_embedding.m_receiver);
+        return false;
+    }
+
+    bool m_bIsExpected = false;
+
+private:
+    Embedding& m_embedding;
+};
+
 Embedding::Embedding(QWidget& widget) : m_widget(&widget) {}
 
 std::unique_ptr<Embedding> Embedding::create(QWidget& widget, std::uintptr_t host,
@@ -108,11 +159,36 @@ void Embedding::setPlace(const QRect& place) {
 }
 
 void Embedding::takeKeyboard() {
-    xcb_connection_t* const server = m_host && m_widget ? connection() : nullptr;
-    if (!server || m_widget->isActiveWindow()) return;
-    xcb_set_input_focus(server, XCB_INPUT_FOCUS_PARENT, xcb_window_t(m_widget->winId()),
+    if (m_host && m_widget && !m_widget->isActiveWindow()) giveKeyboard(*m_widget->windowHandle());
+}
+
+void Embedding::giveKeyboard(const QWindow& window) {
+    xcb_connection_t* const server = connection();
+    if (!server) return;
+    xcb_set_input_focus(server, XCB_INPUT_FOCUS_PARENT, xcb_window_t(window.winId()),
                         XCB_CURRENT_TIME);
     xcb_flush(server);
+}
+
+void Embedding::addDialog(QWidget& dialog) {
+    xcb_connection_t* const server = m_host ? connection() : nullptr;
+    if (!server || !dialog.windowHandle()) return;
+    const xcb_window_t top = topLevelOf(server, xcb_window_t(m_host->winId()));
+    if (!m_hostTop || m_hostTop->winId() != top) {
+        m_hostTop.reset(QWindow::fromWinId(top));
+        const std::uint32_t events = XCB_EVENT_MASK_FOCUS_CHANGE;
+        xcb_change_window_attributes(server, top, XCB_CW_EVENT_MASK, &events);
+    }
+    dialog.windowHandle()->setTransientParent(m_hostTop.get());
+    QWindow* const focus = QGuiApplication::focusWindow();
+    if (focus && platform::isInputFor(*m_widget, *focus, QEvent(QEvent::None)) && focus->parent())
+        m_receiver = focus;
+}
+
+void Embedding::expectKeyboard() {
+    if (!m_hostTop) return;
+    if (!m_watch) m_watch = std::make_unique<KeyboardWatch>(*this);
+    m_watch->m_bIsExpected = true;
 }
 
 std::optional<QSize> Embedding::sizeOf(std::uintptr_t host) {
@@ -120,7 +196,7 @@ std::optional<QSize> Embedding::sizeOf(std::uintptr_t host) {
         return (QSizeF(widget->size()) * widget->devicePixelRatio()).toSize();
     xcb_connection_t* const server = connection();
     if (!server) return {};
-    const std::unique_ptr<xcb_get_geometry_reply_t, decltype(&std::free)> reply(
+    const XReply<xcb_get_geometry_reply_t> reply(
         xcb_get_geometry_reply(server, xcb_get_geometry(server, xcb_drawable_t(host)), nullptr),
         &std::free);
     if (!reply) return {};

@@ -3,13 +3,13 @@
 #include <QPointer>
 #include <QRect>
 #include <QWidget>
+#include <QWindow>
 
 #include <cstdint>
 #include <memory>
 #include <optional>
 
 class QApplication;
-class QWindow;
 
 namespace platform {
 
@@ -28,16 +28,30 @@ public:
     void setPlace(const QRect& place);
     /// The window system doesn't do that for a click into a part of somebody's window.
     void takeKeyboard();
+    /// Keeps a window that the widget opens above the host's window. To be called when it is shown.
+    void addDialog(QWidget& dialog);
+    /// When a window of the widget's that has the keyboard is hidden: the window system passes the
+    /// keyboard on to the host's window, from where the widget takes it.
+    void expectKeyboard();
 
     /// Nothing when there is no such window.
     static std::optional<QSize> sizeOf(std::uintptr_t host);
 
 private:
+    /// Notices when the host's window gets the keyboard.
+    class KeyboardWatch;
+
     explicit Embedding(QWidget& widget);
+    void giveKeyboard(const QWindow& window);
 
     QPointer<QWidget> m_widget;
     /// Stands for a window that another program owns; null when the host is a widget.
     std::unique_ptr<QWindow> m_host;
+    /// The same for the window that has the host's title and border.
+    std::unique_ptr<QWindow> m_hostTop;
+    /// Had the keyboard before the widget opened a window.
+    QPointer<QWindow> m_receiver;
+    std::unique_ptr<KeyboardWatch> m_watch;
 };
 
 /// The application object of a guest in a process that has none. The process keeps its locale and

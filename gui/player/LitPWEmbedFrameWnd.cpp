@@ -31,6 +31,12 @@ std::vector<CLitPWEmbedFrameWnd*>& GetRetired() {
     return frames;
 }
 
+/// Also panes that float.
+bool IsDialog(const QWidget& widget) {
+    const Qt::WindowType type = widget.windowType();
+    return widget.isWindow() && type != Qt::Popup && type != Qt::ToolTip;
+}
+
 } // namespace
 
 CLitPWEmbedFrameWnd::CLitPWEmbedFrameWnd() {
@@ -131,6 +137,19 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
         if (auto* const widget = qobject_cast<QWidget*>(object);
             widget && platform::isInputFor(*this, *object, *event))
             CLitStyle::Install(*widget);
+        break;
+    case QEvent::Show:
+    case QEvent::Hide:
+    case QEvent::WindowDeactivate:
+        if (auto* const dialog = qobject_cast<QWidget*>(object);
+            m_embedding && dialog && dialog != this && IsDialog(*dialog) &&
+            platform::isInputFor(*this, *object, *event)) {
+            if (event->type() == QEvent::Show)
+                m_embedding->addDialog(*dialog);
+            else if (dialog->isHidden() &&
+                     (event->type() == QEvent::WindowDeactivate || dialog->isActiveWindow()))
+                m_embedding->expectKeyboard();
+        }
         break;
     case QEvent::ShortcutOverride:
         if (!isInDialog && platform::isInputFor(*this, *object, *event) &&

@@ -162,6 +162,30 @@ TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) 
     EXPECT_EQ(m_lines.filter("1: "), QStringList());
 }
 
+TEST_F(HostWindowTest, dialogs_stay_above_the_host_and_give_the_keyboard_back) {
+    const auto findTopmost = [] {
+        QProcess list;
+        list.start("xprop", {"-root", "_NET_CLIENT_LIST_STACKING"});
+        list.waitForFinished();
+        const QByteArray number = list.readAllStandardOutput().trimmed().split(' ').last();
+        return QString::number(number.toULongLong(nullptr, 0));
+    };
+    Send(SECOND, "click 1");
+    EXPECT_TRUE(Hears("2: 8 gain"));
+    EXPECT_TRUE(Run("select 2 Fan"));
+    Send(SECOND, "key ctrl+f");
+    EXPECT_TRUE(Hears("2: 8 loose"));
+    QString dialog;
+    EXPECT_TRUE(waitForLong([&] { return (dialog = findTopmost()) != m_window; }));
+    QProcess::execute("xdotool", {"windowactivate", "--sync", m_window});
+    EXPECT_EQ(findTopmost(), dialog);
+
+    QProcess::execute("xdotool", {"windowactivate", "--sync", dialog, "key", "Escape"});
+    EXPECT_TRUE(Hears("2: 8 gain"));
+    QProcess::execute("xdotool", {"key", "h"});
+    EXPECT_TRUE(Hears("2: 2 Fan"));
+}
+
 TEST_F(HostWindowTest, a_player_may_go_while_it_plays_or_reads) {
     Send(SECOND, "click 1");
     EXPECT_TRUE(Hears("2: 8 gain"));
