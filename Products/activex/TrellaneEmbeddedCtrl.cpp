@@ -139,6 +139,8 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
     m_frame->PrepareNewDocument();
     // There is nothing to see but the colour of the page.
     m_core->GetSceneManager()->CreateScene();
+    if (CLitViewport* const viewport = GetCurrentViewport())
+        viewport->GetRenderer().m_switches.m_bEmbedded = m_bBorderMask;
     ApplyAmbientBackColor();
     m_frame->UpdateAfterLoad();
     if (IsLowColorDepth()) WarnLowColorDepth();

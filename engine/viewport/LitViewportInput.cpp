@@ -276,6 +276,10 @@ void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
     if (spread && m_pManager && CLitPreferences::GetInstance().GetSpreadViewportMode())
         return m_pManager->SetInteractionModeAll(mode);
     if (mode == LitViewportMode::LIT_SELECT && m_navigator) m_navigator->CancelInteraction();
+    // A click no longer takes what lies below the resting pointer.
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    if (mode == LitViewportMode::LIT_NAVIGATE && selections && !selections->IsInteracting())
+        selections->DropHover();
     // A drag with another button isn't disturbed.
     (m_savedMode ? *m_savedMode : m_nMode) = mode;
     if (mode != LitViewportMode::LIT_NAVIGATE && m_navigator)

@@ -314,6 +314,7 @@ void CLitView::SetThumbnail(const LitRef<CLitBufferColor>& picture, bool mark) {
 }
 
 bool CLitView::LoadThumbnail(const QString& path) {
+    if (path.isEmpty()) return false;
     const QImage image(path);
     if (image.isNull()) return false;
     SetThumbnail(LitMake<CLitBufferColor>(image), false);

@@ -5,6 +5,7 @@
 #include <QFileInfo>
 #include <QMenuBar>
 #include <QPainter>
+#include <QScreen>
 #include <QTextStream>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -36,6 +37,8 @@ QString PageWindow::open() {
     // Scripts hear of everything from the beginning, and find the controls without windows.
     for (const QString& script : m_page.scripts)
         m_scripts->run(script);
+    // Left to itself, the window would take up two thirds of the screen at most.
+    resize(sizeHint().boundedTo(screen()->availableSize()));
     show();
     for (const auto& holder : m_holders)
         holder->setActive(true);

@@ -4,6 +4,7 @@
 
 #include <vector>
 
+class CLitCommand;
 class CLitVornic;
 
 /// The members that are of that class, in the order in which the script named them.
@@ -32,3 +33,6 @@ LitRef<CLitSelection> MakeSelection(const std::vector<T*>& objects) {
 /// Places in the world follow what a script has moved. Otherwise they would do so at the next frame
 /// only, and the script's next step would go by the old ones.
 void PublishMoves(const CLitVornic& core);
+
+/// One step to undo. The picture follows by itself once the script rests.
+void PushChange(CLitVornic& core, const LitRef<CLitCommand>& command);

@@ -3,7 +3,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitMarker.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -21,6 +20,7 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
 
 namespace {
@@ -125,7 +125,7 @@ bool CLitVornicAPI::ApplyPropertyText(CLitModifiable* object, const QString& tex
         value->SetChanged(true);
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().SetObjectSet(object, values);
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    PushChange(*m_pVornic, command);
     return true;
 }
 

@@ -1,7 +1,6 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
 #include "engine/commands/edit/LitCmdChangeSelection.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
@@ -9,7 +8,6 @@
 #include "engine/selection/filters/LitFilterManager.h"
 #include "engine/selection/filters/LitPropOperator.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/viewport/LitViewport.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
@@ -68,8 +66,7 @@ bool CLitVornicAPI::SelectOnFilter(const QString& propertySet, bool matchValue) 
     m_pVornic->GetSceneManager()->GetAllActors(actors);
     const auto command = LitMake<CLitCmdChangeSelection>(m_pVornic->GetSelectionManager());
     command->SetSelection(*ApplyFilter(*m_pVornic, actors, propertySet, matchValue));
-    m_pVornic->GetCommandManager()->PushCommand(command);
-    m_pVornic->RedrawAll();
+    PushChange(*m_pVornic, command);
     return true;
 }
 

@@ -1,6 +1,5 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/measurements/tools/LitCmdChangeLinks.h"
 #include "engine/scene/actor/LitActor.h"
@@ -22,7 +21,7 @@ bool CLitVornicAPI::AddLink(const QString& selection, const QString& link, bool 
     PublishMoves(*m_pVornic);
     const auto command = LitMake<CLitCmdChangeLinks>(*m_pVornic);
     command->AddLinks(*parts, CLitLink(link, autoLink));
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    PushChange(*m_pVornic, command);
     return true;
 }
 

@@ -1,7 +1,6 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
 #include "engine/commands/edit/LitCmdTransform.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -71,7 +70,7 @@ bool Transform(CLitVornic* core, const CLitSelection& objects, TransformSetter s
     PublishMoves(*core);
     const auto command = LitMake<CLitCmdTransform>(core);
     (*command.*setter)(MembersOf<CLitKAssyGroup>(objects), matrix, {.m_nFlag = flag});
-    core->GetCommandManager()->PushCommand(command);
+    PushChange(*core, command);
     return true;
 }
 
@@ -83,7 +82,7 @@ bool TransformInParent(CLitVornic* core, const CLitSelection& objects, const sgl
         location.ApplyMatrix(matrix);
         command->GetMap().SetProperty(group, MakeLocationValue(location));
     }
-    core->GetCommandManager()->PushCommand(command);
+    PushChange(*core, command);
     return true;
 }
 

@@ -8,7 +8,6 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
-#include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
@@ -173,7 +172,6 @@ bool CLitVornicAPI::RestoreNeutralProperties(const QString& selection, const QSt
     else
         command->SetFromSelectionFiltered(
             *named, *LitScriptValues(*m_pVornic, propertySet).ReadForAny(named->GetList()));
-    m_pVornic->GetCommandManager()->PushCommand(command);
-    if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) viewport->Redraw();
+    PushChange(*m_pVornic, command);
     return true;
 }

@@ -1,7 +1,6 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -81,7 +80,7 @@ bool CLitVornicAPI::SetPropertyMap(const QString& propertyMap) {
     if (!document.documentElement()) return false;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().ReadXml(document.documentElement(), m_pVornic->GetObjGlobalServer());
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    PushChange(*m_pVornic, command);
     return true;
 }
 
@@ -93,6 +92,6 @@ bool CLitVornicAPI::SetPropertySet(const QString& selection, const QString& prop
         if (const LitRef<CLitPropertySet> own = values.ReadFor(*object); own->GetCount() > 0)
             command->GetMap().SetObjectSet(object, own);
     if (command->GetMap().IsEmpty()) return false;
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    PushChange(*m_pVornic, command);
     return true;
 }

@@ -48,7 +48,9 @@ void CLitVornicAPI::SetHighlightedObject(const QString& object) {
     if (GetUseGUID() || isSelection) {
         target = FirstMemberOf<CLitModifiable>(*SelectionFromText(object, true));
     } else {
-        target = m_pVornic->GetObjGlobalServer()->FindModifiable(object);
+        const CLitObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
+        target = server.FindModifiable(object);
+        if (!target) target = server.FindByDisplayName(object);
         if (!target) return;
     }
     auto* const actor = dynamic_cast<CLitActor*>(target);

@@ -1,7 +1,6 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -10,6 +9,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "platform/DispatchTable.h"
+#include "Products/activex/scripting/LitScriptObjects.h"
 #include "Products/activex/scripting/LitScriptTexts.h"
 
 static const platform::MemberRegistrar<CLitVornicAPI> s_settingsMembers([](auto& table) {
@@ -112,7 +112,6 @@ bool CLitVornicAPI::SetDiggerRenderer(std::int32_t renderer) {
     value->SetValue(std::uint32_t(renderer));
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     command->GetMap().SetProperty(digger, value);
-    m_pVornic->GetCommandManager()->PushCommand(command);
-    FindViewport(m_pVornic)->Redraw();
+    PushChange(*m_pVornic, command);
     return true;
 }

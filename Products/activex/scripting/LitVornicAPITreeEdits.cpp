@@ -2,7 +2,6 @@
 
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/edit/LitKCmdChangeAssy.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -64,8 +63,7 @@ bool CLitVornicAPI::Remove(const QString& selection) {
     if (!m_pVornic || named->IsEmpty()) return false;
     const auto command = LitMake<CLitCmdChangeActors>(m_pVornic);
     command->RemoveActors(MembersOf<CLitAssyNode>(*named));
-    m_pVornic->GetCommandManager()->PushCommand(command);
-    m_pVornic->RedrawAll();
+    PushChange(*m_pVornic, command);
     return true;
 }
 
@@ -78,7 +76,7 @@ QString CLitVornicAPI::CreateAssyGroup(const QString& selection) {
     const LitRef<CLitSelection> created = MakeSelection(std::vector{group.get()});
     const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
     command->MoveActors(*created, parent);
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    PushChange(*m_pVornic, command);
     group->CaptureNeutralSet();
     return SelectionText(*created);
 }
@@ -92,7 +90,7 @@ QString CLitVornicAPI::CreateDummyObject(const QString& selection) {
     dummy->CaptureNeutralSet();
     const auto command = LitMake<CLitCmdChangeActors>(m_pVornic);
     command->AddActor(dummy.get(), parent);
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    PushChange(*m_pVornic, command);
     return ActorText(dummy.get());
 }
 
@@ -103,7 +101,7 @@ bool CLitVornicAPI::ChangeParent(const QString& selection, const QString& newPar
     PublishMoves(*m_pVornic);
     const auto command = LitMake<CLitKCmdChangeAssy>(m_pVornic);
     command->MoveActors(*moved, parent);
-    m_pVornic->GetCommandManager()->PushCommand(command);
+    PushChange(*m_pVornic, command);
     return true;
 }
 

@@ -15,6 +15,12 @@
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QImage>
+#include <QPixmap>
+#include <QScreen>
+#include <QWindow>
+
+#include <cstdlib>
 #include <functional>
 
 /// The player's frame as a host uses it.
@@ -118,6 +124,20 @@ protected:
         const sglVec3f eye = view.m_location.GetFrame().GetOrigin();
         return QString::asprintf("%.2f %.2f %.2f, %.4f", eye.x, eye.y, eye.z, view.m_dFieldOfView)
             .toStdString();
+    }
+
+    QImage GrabPicture() {
+        QWindow& window = *GetViewport().GetWindow();
+        return window.screen()->grabWindow(window.winId()).toImage();
+    }
+    /// But for the pixels that change while edges become smoother.
+    bool ShowsLike(const QImage& other) {
+        const QImage picture = GrabPicture();
+        int count = 0;
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                count += std::abs(qGreen(picture.pixel(x, y)) - qGreen(other.pixel(x, y))) > 60;
+        return count < picture.width() * picture.height() / 500;
     }
 
     QVariant Invoke(const QString& name, platform::InvokeKind kind, const QVariantList& arguments) {

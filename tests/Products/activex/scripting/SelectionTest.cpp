@@ -42,10 +42,12 @@ TEST_F(ScriptedSelection, a_script_moves_the_highlight) {
     Put("HighlightedObject", "P4"); // no selection: nothing is highlighted
     EXPECT_EQ(Get("HighlightedObject").toString(), "");
 
-    // Where objects go by name, a plain one will do.
+    // Where objects go by name, a plain one will do, and an identifier too.
     m_api.m_bUseGUID = false;
-    Put("HighlightedObject", "P4");
-    EXPECT_EQ(MembersIn(Get("HighlightedObject").toString()), "Shaft");
+    for (const auto& [name, part] : {std::pair("Gear", "Gear"), {"P4", "Shaft"}}) {
+        Put("HighlightedObject", name);
+        EXPECT_EQ(MembersIn(Get("HighlightedObject").toString()), part);
+    }
     m_api.m_bModified = false;
     Put("HighlightedObject", "Nobody");
     EXPECT_EQ(MembersIn(Get("HighlightedObject").toString()), "Shaft");

@@ -75,3 +75,31 @@ TEST_F(ScriptedSettings, the_lens_has_four_renderers) {
     Call("Undo");
     EXPECT_EQ(Call("GetDiggerRenderer").toInt(), 0);
 }
+
+TEST_F(ScriptedSettings, the_picture_follows_every_change_and_its_undoing) {
+    OpenSample();
+    const QString housing =
+        R"(<CLitSelection><CLitModifiable Name="Motor housing"/></CLitSelection>)";
+    const auto set = [](const QString& value) {
+        return "<CLitPropertySet><" + value + "/></CLitPropertySet>";
+    };
+    const std::pair<QString, QVariantList> changes[] = {
+        {"SetPropertySet", {housing, set(R"(Actor.Color R="0" G="250" B="0")")}},
+        {"SetPropertyMap", {R"(<CLitPropertyMap><CLitModifiable Name="Motor housing">
+             <Actor.Color R="250" G="250" B="0"/></CLitModifiable></CLitPropertyMap>)"}},
+        {"SetViewport", {set(R"(Viewport.BkFoot.Color R="0" G="0" B="0")")}},
+        {"SetCamera", {set(R"(Navigator.Camera.Fov Value="0.4")")}},
+        {"SetCompass", {set(R"(Compass.SizePixel Value="250")")}},
+        {"TranslateInParent", {housing, 60, 60, 60}},
+        {"RotateInLCS", {housing, 0, 0, 0, 0, 1, 0, 1}},
+    };
+    QCoreApplication::processEvents();
+    for (const auto& [name, arguments] : changes) {
+        SCOPED_TRACE(name.toStdString());
+        const QImage before = GrabPicture();
+        EXPECT_TRUE(Invoke(name, platform::InvokeKind::Call, arguments).toBool());
+        EXPECT_TRUE(waitFor([&] { return !ShowsLike(before); }));
+        Call("Undo");
+        EXPECT_TRUE(waitFor([&] { return ShowsLike(before); }));
+    }
+}

@@ -6,10 +6,6 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "tests/Products/activex/scripting/ScriptedParts.h"
 
-#include <QPixmap>
-#include <QScreen>
-#include <QWindow>
-
 namespace {
 
 class ScriptedTree : public ScriptedParts {
@@ -155,26 +151,13 @@ TEST_F(ScriptedTree, parts_turn_and_move_in_three_systems) {
 }
 
 TEST_F(ScriptedTree, undo_restores_the_picture) {
-    const auto grab = [this] {
-        QWindow& window = *GetViewport().GetWindow();
-        return window.screen()->grabWindow(window.winId()).toImage();
-    };
-    // More than the pixels that change while edges become smoother.
-    const auto isLike = [&grab](const QImage& other) {
-        const QImage picture = grab();
-        int count = 0;
-        for (int y = 0; y < picture.height(); ++y)
-            for (int x = 0; x < picture.width(); ++x)
-                count += std::abs(qGreen(picture.pixel(x, y)) - qGreen(other.pixel(x, y))) > 60;
-        return count < picture.width() * picture.height() / 500;
-    };
-    const QImage before = grab();
+    const QImage before = GrabPicture();
     Call("TranslateInWCS", Named("P4#"), 0, 0, 30);
     Call("ChangeParent", Named("P4#"), Named("G2#"));
-    EXPECT_TRUE(waitFor([&] { return !isLike(before); }));
+    EXPECT_TRUE(waitFor([&] { return !ShowsLike(before); }));
     Call("Undo");
     Call("Undo");
-    EXPECT_TRUE(waitFor([&] { return isLike(before); }));
+    EXPECT_TRUE(waitFor([&] { return ShowsLike(before); }));
 }
 
 TEST_F(ScriptedTree, a_node_under_another_parent_stays_where_it_is) {
