@@ -28,7 +28,6 @@ public:
 
     /// When there is to be a player. False when the process can't have one.
     bool Start();
-    bool IsStarted() const { return m_bStarted; }
 
     /// Returns the call's answer. What may come `anyTime` doesn't wait for a document that is being
     /// read.

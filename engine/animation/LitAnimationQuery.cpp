@@ -7,6 +7,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -72,7 +73,7 @@ void CLitAnimationQuery::CollectAnimated(Actors& animated) const {
     if (!keyframer) return;
     for (const auto& object : keyframer->GetAnimatedObjects()) {
         auto* const group = dynamic_cast<CLitKAssyGroup*>(&*object);
-        if (!group || group->GetVisibilityMode() != 0) continue;
+        if (!group || group->GetVisibilityMode() != LIT_MODE_SHOWN) continue;
         if (!MovesInAnimation(*group) && !FadesInAnimation(*group) &&
             !GetsTransparentTextures(*group))
             continue;

@@ -100,7 +100,7 @@ void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, floa
     else if (m_bCapturing)
         DrawForVideo();
     else if (!IsRedrawSkipped())
-        viewports->RedrawCurrent(0);
+        viewports->RedrawCurrent(LIT_REDRAW_FULL);
 }
 
 void CLitKKeyframer::DrawForVideo() {
@@ -112,7 +112,7 @@ void CLitKKeyframer::DrawForVideo() {
     const bool onIdle = preferences.GetAntiAliasingOnIdle();
     preferences.SetAntiAliasingOnIdle(false);
     if (!video->GetVideoCameraAA()) {
-        viewports.RedrawCurrent(0);
+        viewports.RedrawCurrent(LIT_REDRAW_FULL);
     } else {
         const auto type = preferences.GetAntiAliasingType();
         const auto passes = preferences.GetAntiAliasingNbPass();
@@ -122,7 +122,7 @@ void CLitKKeyframer::DrawForVideo() {
             preferences.SetAntiAliasingNbPass(std::uint32_t(video->GetVideoCameraAAPassNumber()));
             preferences.SetAntiAliasingJitteringFactor(video->GetVideoCameraAADepth());
         }
-        viewports.RedrawCurrent(3);
+        viewports.RedrawCurrent(LIT_REDRAW_HIGH_QUALITY);
         preferences.SetAntiAliasingType(type);
         preferences.SetAntiAliasingNbPass(passes);
         preferences.SetAntiAliasingJitteringFactor(depth);
@@ -186,7 +186,7 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     core->VisitAnimationMode([&] { m_bThumbnailsDone = PhotographMarkers(markers, missingOnly); });
     navigator.SetView(view);
     core->GetSceneManager()->InvalidateBounds();
-    core->GetViewportManager()->RedrawCurrent(0);
+    core->GetViewportManager()->RedrawCurrent(LIT_REDRAW_FULL);
 }
 
 bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& markers,
@@ -207,7 +207,7 @@ bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& ma
 }
 
 void CLitKKeyframer::MoveUnseen(float time) {
-    GetVornic()->GetViewportManager()->PushRedrawLockAll(1);
+    GetVornic()->GetViewportManager()->PushRedrawLockAll(true);
     SetTimePos(time, this, true);
     GetVornic()->GetViewportManager()->PopRedrawLockAll();
 }

@@ -27,7 +27,7 @@ LitViewTour::~LitViewTour() {
     Show(m_shown);
     m_core.SetCurrentView(m_currentView);
     if (m_core.GetKeyframer() && m_core.IsAnimationMode()) {
-        viewports.PushRedrawLockAll(1);
+        viewports.PushRedrawLockAll(true);
         viewports.BlockNavigatorModifiers();
         m_core.GetKeyframer()->ApplyTimeChange(-1, m_fTime);
         viewports.UnblockNavigatorModifiers();
@@ -46,7 +46,7 @@ void LitViewTour::LeaveAtRest(CLitModifiable& object, QStringView key) {
 }
 
 void LitViewTour::Show(const LitRef<CLitView>& view) const {
-    m_core.GetViewportManager()->PushRedrawLockAll(1);
+    m_core.GetViewportManager()->PushRedrawLockAll(true);
     const auto command = LitMake<CLitCmdChangeView>(m_core.GetCurrentViewport());
     command->SetView(view);
     command->SetSmooth(false);

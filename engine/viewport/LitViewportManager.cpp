@@ -198,7 +198,7 @@ void CLitViewportManager::ForgetViewport(CLitViewport& viewport) {
     if (m_pAnimation != &viewport) return;
     m_pAnimation = next;
     if (!next) return;
-    PushRedrawLockAll(1);
+    PushRedrawLockAll(true);
     AttachParkedTracks(next);
     PopRedrawLockAll();
 }

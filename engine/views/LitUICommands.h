@@ -33,7 +33,6 @@ public:
         m_pViewport = viewport;
         m_pCore = core;
     }
-    CLitViewport* GetCommandViewport() const { return m_pViewport; }
 
     /// What the mouse does
     /// @{

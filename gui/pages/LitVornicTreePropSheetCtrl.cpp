@@ -1,5 +1,6 @@
 #include "gui/pages/LitVornicTreePropSheetCtrl.h"
 
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
@@ -9,7 +10,6 @@
 namespace {
 
 constexpr int TEXT_EDIT_DEFAULTS = 13593, TEXT_MODIFY_DOCUMENT = 13697;
-constexpr int PICTURE_DOCUMENT = 53277;
 constexpr int PROPERTIES_TREE_WIDTH = 200, OPTIONS_TREE_WIDTH = 160;
 
 } // namespace
@@ -18,7 +18,7 @@ CLitVornicTreePropSheetCtrl::CLitVornicTreePropSheetCtrl(LitPageContext context)
     : m_context(context) {
     const bool defaults = context == LitPageContext::Defaults;
     SetTitle(defaults ? TEXT_EDIT_DEFAULTS : TEXT_MODIFY_DOCUMENT);
-    if (!defaults) m_headerIcon = GetCommandIcon(PICTURE_DOCUMENT);
+    if (!defaults) m_headerIcon = GetCommandIcon(COMMAND_DOCUMENT_PROPERTIES);
     SetTreeWidth(PROPERTIES_TREE_WIDTH);
     m_bRememberActivePage = true;
     GetPages().m_bApplyAllPages = true;

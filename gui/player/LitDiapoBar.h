@@ -26,7 +26,6 @@ public:
     /// Tabs count from 0: views, assembly, collaboration, bill of materials.
     /// @{
     bool HasTab(int tab) const { return HasPage(tab); }
-    bool IsTabVisible(int tab) const { return GetTabWnd().HasTab(tab); }
     void SetTabVisible(int tab, bool visible);
     void ActivateTab(int tab) { SelectTab(tab); }
     /// @}

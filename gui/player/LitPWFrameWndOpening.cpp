@@ -41,7 +41,7 @@ void CLitPWFrameWnd::OpenDocument(const QString& path) {
     // waiting.
     if (CLitViewportManager* const viewports = m_core ? m_core->GetViewportManager() : nullptr;
         viewports && m_pView && !m_pView->GetPath().isEmpty())
-        viewports->PushRedrawLockAll(1);
+        viewports->PushRedrawLockAll(true);
     m_path = path;
     m_bPathWaits = true;
     platform::callLater(this, [this] { OnDeferredOpen(); });

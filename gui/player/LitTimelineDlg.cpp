@@ -123,7 +123,7 @@ void CLitTimelineDlg::BeginDrag() {
 void CLitTimelineDlg::Drag(int frame) {
     if (!m_drag) return;
     CLitVornic& core = *GetVornic();
-    core.GetViewportManager()->PushRedrawLockAll(1);
+    core.GetViewportManager()->PushRedrawLockAll(true);
     core.GetKeyframer()->SetTimePos(float(frame), static_cast<CLitIObsKeyframer*>(this), true);
     core.GetViewportManager()->PopRedrawLockAll();
     if (CLitViewport* const viewport = core.GetCurrentViewport()) viewport->DrawSoon();

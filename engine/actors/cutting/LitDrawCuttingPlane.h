@@ -16,7 +16,6 @@ public:
     void computeBound() override;
 
     /// The box of the scene.
-    const CLitBBox& GetPlaneBox() const { return m_planeBox; }
     void SetPlaneBox(const CLitBBox& box);
     /// Counter-clockwise; the first edge runs along x.
     std::array<sglVec3f, 4> GetCorners() const;

@@ -27,7 +27,6 @@ public:
     void CopyFrom(const CLitModifiable& source) override;
     std::uint32_t GetKinds() const override { return LIT_KIND_MESH | LIT_KIND_PRIMITIVE; }
 
-    const CLitDomain& GetDomain() const { return m_domain; }
     /// Also gives the new type dimensions that are derived from the present ones.
     void SetDomainType(std::uint32_t type);
     void SetDimension(CLitDomain::Dimension dimension, float value);

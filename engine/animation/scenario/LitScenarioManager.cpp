@@ -33,7 +33,7 @@ public:
           m_pViewports(core.GetViewportManager()),
           m_bWasUpdating(m_keyframer.IsPlaying()) {
         m_keyframer.SetUpdating(true);
-        if (m_pViewports) m_pViewports->PushRedrawLockAll(1);
+        if (m_pViewports) m_pViewports->PushRedrawLockAll(true);
     }
     ~AnimationUpdate() {
         m_keyframer.SetUpdating(m_bWasUpdating);

@@ -26,9 +26,7 @@ public:
 
     /// LitPathMode; other values leave the path without points.
     std::int32_t GetMode() const { return m_nMode; }
-    /// 0 to 5 for XYZ, XZY, YZX, YXZ, ZXY and ZYX.
-    std::int32_t GetAxeOrder() const { return m_nAxeOrder; }
-    /// The order is limited to those values.
+    /// `order` is 0 to 5 for XYZ, XZY, YZX, YXZ, ZXY and ZYX; other values are clamped.
     void SetModeAndOrder(std::int32_t mode, std::int32_t order);
 
     void UpdateFromAnchors() override;

@@ -20,7 +20,6 @@ public:
     /// The places, and the box of the parts that they lie on, in the drawable's coordinates
     /// @{
     void SetAnchorFrames(std::vector<CLitFrame> frames, const CLitBBox& box = CLitBBox());
-    const std::vector<CLitFrame>& GetAnchorFrames() const { return m_anchorFrames; }
     const CLitBBox& GetBox() const { return m_box; }
     /// @}
     std::vector<sglVec3f> GetLeaderEnds() const override;

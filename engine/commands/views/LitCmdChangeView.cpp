@@ -107,7 +107,7 @@ public:
 
     void Run() {
         LoadMissing();
-        if (!m_bSmooth) m_manager.PushRedrawLockAll(1);
+        if (!m_bSmooth) m_manager.PushRedrawLockAll(true);
         ApplySettings();
         PrepareObjects();
         PrepareVisibility();
@@ -159,7 +159,7 @@ private:
             map.SetObjectSet(navigator, m_view.GetNavigatorSetWithoutCamera());
             LeaveRenderMode();
         }
-        m_manager.PushRedrawLockAll(1);
+        m_manager.PushRedrawLockAll(true);
         Apply(*command);
         m_manager.PopRedrawLockAll();
     }
@@ -229,7 +229,7 @@ private:
             appearing->SetActorsVisibility(m_appearingActors, LIT_MODE_SHOWN);
             appearing->SetNotifying(false);
             appearing->m_bRefresh = appearing->m_bRestoreAppearance = false;
-            m_manager.PushRedrawLockAll(1);
+            m_manager.PushRedrawLockAll(true);
             appearing->Capture();
             appearing->Apply();
             Apply(*m_appearing);
@@ -285,7 +285,7 @@ private:
         CLitNavigator* const navigator = m_viewport.GetNavigator();
         if (!navigator || !navigator->GetCamera()) return;
         const LitRef<CLitNavigator> held(navigator);
-        m_manager.PushRedrawLockAll(1);
+        m_manager.PushRedrawLockAll(true);
         if (!m_view.GetCameraMap().IsEmpty()) ApplyCameraActors();
         const CLitCameraActor* const actor = m_viewport.GetCameraActor();
         const bool rides =

@@ -13,10 +13,6 @@ public:
     /// Invisible before, at their visible value at this frame. Cutting planes are switched on.
     void AddActor(std::int32_t time, CLitModifiable* object);
 
-    /// How long it takes, in frames.
-    std::int32_t GetFadeLength() const { return m_nFadeLength; }
-    void SetFadeLength(std::int32_t frames) { m_nFadeLength = frames; }
-
     bool Apply() override;
     void SaveXml(const platform::XmlElement& parent) const override;
 

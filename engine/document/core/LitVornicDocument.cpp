@@ -13,6 +13,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitIObsViewportManager.h"
 #include "engine/viewport/LitKeptValues.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "platform/Xml.h"
 
@@ -193,5 +194,6 @@ CLitViewportPropSet* CLitVornic::GetViewportSettings() const {
 }
 
 void CLitVornic::RedrawAll() {
-    if (CLitViewportManager* const viewports = GetViewportManager()) viewports->RedrawAll(0);
+    if (CLitViewportManager* const viewports = GetViewportManager())
+        viewports->RedrawAll(LIT_REDRAW_FULL);
 }

@@ -11,6 +11,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -101,7 +102,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
         DelayAnimation(*group, *keyframer);
     if (CLitViewportManager* const viewports = m_pVornic->GetViewportManager())
-        viewports->RedrawAll(0);
+        viewports->RedrawAll(LIT_REDRAW_FULL);
     return group.get();
 }
 

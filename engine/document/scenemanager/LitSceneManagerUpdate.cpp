@@ -14,6 +14,7 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "platform/Memory.h"
 #include "platform/Prompts.h"
@@ -113,11 +114,11 @@ void CLitSceneManager::LoadAndShow(Update& update) {
     m_bSceneReady = false;
     StopOutlineThread();
     CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
-    if (viewports) viewports->PushRedrawLockAll(1);
+    if (viewports) viewports->PushRedrawLockAll(true);
     const auto unlock = qScopeGuard([&] {
         if (!viewports) return;
         viewports->PopRedrawLockAll();
-        viewports->RedrawAll(0);
+        viewports->RedrawAll(LIT_REDRAW_FULL);
     });
     Send(&CLitIObsSceneManager::OnUpdateBegin, this);
 
@@ -237,7 +238,7 @@ void CLitSceneManager::UpdateChangedScene() {
 void CLitSceneManager::RefreshScene() {
     if (!m_pVornic || !m_pVornic->GetCurrentViewport() || m_bUpdating) return;
     UpdateChangedScene();
-    m_pVornic->GetViewportManager()->RedrawAll(0);
+    m_pVornic->GetViewportManager()->RedrawAll(LIT_REDRAW_FULL);
 }
 
 void CLitSceneManager::RefreshUnitAnnotations() {

@@ -3,6 +3,7 @@
 #include "engine/passes/overlays/LitOverlays.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <QElapsedTimer>
 
@@ -23,7 +24,8 @@ bool GetBlinkPhase() {
 }
 
 bool TakesUpRoom(const CLitActor* actor) {
-    return actor->GetVisibilityMode() == 0 && actor->IsShown() && !actor->IsSpecialActor();
+    return actor->GetVisibilityMode() == LIT_MODE_SHOWN && actor->IsShown() &&
+           !actor->IsSpecialActor();
 }
 
 /// Colours the front of `surface` where it lies inside `volume`: there the volume has more front

@@ -9,6 +9,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <QScopedValueRollback>
 
@@ -68,7 +69,8 @@ void CLitPickColors::EndPickingProgram() {
 void CLitPickColors::PreDrawPickColor(CLitActor* actor) {
     CLitShaderProgram* const program = BeginPickingProgram();
     if (!program) return;
-    if (actor->GetVisibilityMode() == 0 && (actor->IsPickable() || actor->IsScreenPicked()))
+    if (actor->GetVisibilityMode() == LIT_MODE_SHOWN &&
+        (actor->IsPickable() || actor->IsScreenPicked()))
         SetPickColor(*program, actor);
     else
         SetPickingBackColor(*program);

@@ -32,8 +32,6 @@ public:
 
     /// The file that the picture came from, the number of a resource, or empty.
     const QString& GetPath() const { return m_path; }
-    /// The file that gave the opacity; empty when none did.
-    const QString& GetAlphaPath() const { return m_alphaPath; }
     bool HasPixels() const { return m_pixels != nullptr; }
     const sglRef<sglDataPtr>& GetPixels() const { return m_pixels; }
     std::uint32_t GetWidth() const { return m_nWidth; }
@@ -101,6 +99,7 @@ private:
     void SetOpacity(Opacity opacity);
 
     QString m_path;
+    /// The file that gave the opacity; empty when none did.
     QString m_alphaPath;
     sglRef<sglDataPtr> m_pixels;
     std::uint32_t m_nFormat;

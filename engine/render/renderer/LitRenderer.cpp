@@ -287,7 +287,7 @@ void CLitRenderer::DrawTransparentDepth() {
     Actors translucent;
     CLitMaterial material;
     for (CLitActor* const actor : GetSceneManager()->GetActors(LitActorCategory::LIT_ALL)) {
-        if (!actor->IsShown() || actor->GetVisibilityMode() != 0) continue;
+        if (!actor->IsShown() || actor->GetVisibilityMode() != LIT_MODE_SHOWN) continue;
         const std::uint8_t alpha = actor->GetMaterial(material).m_diffuse.m_nAlpha;
         if (all || (alpha > 30 && alpha < 255)) translucent.push_back(actor);
     }

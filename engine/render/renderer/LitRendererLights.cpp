@@ -6,6 +6,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "sgl/nodes/sglLight.h"
 #include "sgl/nodes/sglTransform.h"
 
@@ -162,7 +163,8 @@ CLitRenderer::Lights CLitRenderer::FindDocumentLights() const {
     for (const CLitActor* const actor : scene->GetLights()) {
         const auto* const source = dynamic_cast<const LitILight*>(actor);
         sglLight* const light = source ? source->GetSceneLight() : nullptr;
-        if (light && light->isOn() && actor->GetVisibilityMode() == 0) lights.emplace_back(light);
+        if (light && light->isOn() && actor->GetVisibilityMode() == LIT_MODE_SHOWN)
+            lights.emplace_back(light);
     }
     return lights;
 }

@@ -2,6 +2,7 @@
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <GL/gl.h>
 
@@ -74,7 +75,8 @@ void CLitRenderer::DrawHighlightSet(sglView& view) {
     if (!m_overlays || !m_bHighlightSetOn) return;
     Actors shown;
     for (const LitRef<CLitActor>& actor : m_highlightSet)
-        if (actor->IsShown() && actor->GetVisibilityMode() == 0) shown.push_back(actor.get());
+        if (actor->IsShown() && actor->GetVisibilityMode() == LIT_MODE_SHOWN)
+            shown.push_back(actor.get());
     if (!shown.empty()) m_overlays->DrawInterferences(view, shown);
 }
 

@@ -21,6 +21,7 @@
 #define LIT_LATER_PREFERENCE(kind, name, ...)                                                      \
     LIT_LATER_PREFERENCE_AS(kind, name, #name, __VA_ARGS__)
 #include "engine/settings/preferences/LitPreferences.def"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 
 namespace {
@@ -202,7 +203,7 @@ void CLitPreferences::RedrawAllDocuments() const {
     for (CLitVornic* core : documents)
         if (std::ranges::find(m_documents, core) != m_documents.end())
             if (CLitViewportManager* const viewports = core->GetViewportManager())
-                viewports->RedrawAll(0);
+                viewports->RedrawAll(LIT_REDRAW_FULL);
 }
 
 float CLitPreferences::GetCameraPerspectiveDefault() const {

@@ -20,7 +20,6 @@ public:
     /// False when the user cancelled.
     virtual bool DoModal();
 
-    const platform::FileAnswer& GetAnswer() const { return m_answer; }
     QString GetPathName() const { return m_answer.path(); }
     /// Of the chosen file; empty without one.
     QString GetFolderPath() const;

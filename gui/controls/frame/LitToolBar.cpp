@@ -63,13 +63,6 @@ void CLitToolBar::SetButtonHidden(int command, bool hidden) {
     CleanButtonSeparators();
 }
 
-bool CLitToolBar::IsButtonHidden(int command) const {
-    for (const QAction* const action : actions())
-        if (m_buttons.count(command) && action->data().toInt() == command)
-            return !action->isVisible();
-    return true;
-}
-
 void CLitToolBar::CleanButtonSeparators() {
     QAction* waiting = nullptr;
     bool any = false;

@@ -27,7 +27,6 @@ public:
     void FilterButtons(const std::set<int>& commands);
     /// The command's button stays in place but isn't seen. It is known by its first command.
     void SetButtonHidden(int command, bool hidden);
-    bool IsButtonHidden(int command) const;
     /// Null when there is none.
     CLitToolButton* GetButton(int command) const;
 

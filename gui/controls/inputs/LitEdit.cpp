@@ -57,7 +57,8 @@ QVariant CLitEdit::GetValue() const {
 
 QString CLitEdit::FormatValue() const {
     if (!GetRangeOfType(m_value)) return m_value.toString();
-    return QString::number(m_value.toDouble(), 'f', IsRealValue(m_value) ? m_nDigits : 0);
+    constexpr int DECIMALS = 3;
+    return QString::number(m_value.toDouble(), 'f', IsRealValue(m_value) ? DECIMALS : 0);
 }
 
 bool CLitEdit::ReadText(QVariant& value) const {

@@ -18,8 +18,6 @@ public:
     /// What the text says, within the range; 0 for a text that is no number.
     QVariant GetValue() const;
     void SetValueRange(double minimum, double maximum) { m_range = {minimum, maximum}; }
-    /// Decimals of real numbers; 3 at first.
-    void SetDigits(int digits) { m_nDigits = digits; }
     /// The value that was set last, as it is shown.
     QString FormatValue() const;
 
@@ -30,7 +28,6 @@ protected:
 private:
     QVariant m_value;
     std::optional<LitNumberRange> m_range;
-    int m_nDigits = 3;
 };
 
 /// The field in which a value of the property grid is typed.

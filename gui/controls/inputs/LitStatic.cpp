@@ -9,14 +9,6 @@ CLitStatic::CLitStatic(const QString& text, QWidget* parent) : QLabel(text, pare
     setTextFormat(Qt::PlainText);
 }
 
-void CLitStatic::SetColours(const QColor& text, const QColor& background) {
-    QPalette own;
-    if (text.isValid()) own.setColor(QPalette::WindowText, text);
-    if (background.isValid()) own.setColor(QPalette::Window, background);
-    setPalette(own);
-    setAutoFillBackground(background.isValid());
-}
-
 CLitGradientStatic::CLitGradientStatic(int iconSize, QWidget* parent)
     : QWidget(parent),
       m_pIcon(new QLabel(this)),

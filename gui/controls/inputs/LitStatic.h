@@ -7,8 +7,6 @@
 class CLitStatic : public QLabel {
 public:
     explicit CLitStatic(const QString& text = {}, QWidget* parent = nullptr);
-
-    void SetColours(const QColor& text, const QColor& background = {});
 };
 
 /// A band with a picture and a title, above a page or a pane.

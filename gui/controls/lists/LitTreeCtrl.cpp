@@ -47,8 +47,3 @@ void CLitTreeCtrl::DeleteChildItems(const QModelIndex& item) {
     if (const int count = item.isValid() ? model()->rowCount(item) : 0)
         model()->removeRows(0, count, item);
 }
-
-void CLitTreeCtrl::EndBulkUpdate() {
-    scrollTo(GetFirstItem());
-    setUpdatesEnabled(true);
-}

@@ -23,10 +23,4 @@ public:
     /// @}
     /// @}
     void DeleteChildItems(const QModelIndex& item);
-
-    /// While a tree is filled nothing is painted; it then shows its first item.
-    /// @{
-    void BeginBulkUpdate() { setUpdatesEnabled(false); }
-    void EndBulkUpdate();
-    /// @}
 };

@@ -101,6 +101,5 @@ bool CLitPageData::UpdatePageData(bool save) {
 bool CLitPageData::OnApply() {
     if (!Validate(true)) return false;
     SaveValues();
-    m_bApplied = true;
     return true;
 }

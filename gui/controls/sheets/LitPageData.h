@@ -26,7 +26,6 @@ public:
     virtual void PrepareApply(bool /*active*/) {}
     /// Validates and saves.
     virtual bool OnApply();
-    bool WasApplied() const { return m_bApplied; }
 
     /// From the controls to the values, or back. Rows do that by themselves: for them it only
     /// returns false when a number can't be read.
@@ -59,5 +58,4 @@ protected:
 
 private:
     std::deque<CLitPageField> m_fields;
-    bool m_bApplied = false;
 };

@@ -21,15 +21,11 @@ public:
     explicit CLitProcessHandler(const LitRef<CLitProgressHandler>& progress = {})
         : m_progress(progress) {}
 
-    virtual LitProcessResult Prepare() {
-        m_bPrepared = true;
-        return LitProcessResult::DONE;
-    }
+    virtual LitProcessResult Prepare() { return LitProcessResult::DONE; }
     virtual LitProcessResult Run() { return LitProcessResult::DONE; }
 
     /// Not while the process runs.
     void SetProgressHandler(const LitRef<CLitProgressHandler>& progress) { m_progress = progress; }
-    bool IsPrepared() const { return m_bPrepared; }
 
     /// From any thread; the process stops at its next step.
     void Cancel() { m_bCancelled = true; }
@@ -40,6 +36,5 @@ protected:
     LitRef<CLitProgressHandler> m_progress;
 
 private:
-    bool m_bPrepared = false;
     std::atomic<bool> m_bCancelled = false;
 };

@@ -48,8 +48,6 @@ void sgl::setNotifyStream(std::ostream* stream) { s_notifyStream = stream; }
 
 void sgl::setNotifyLevel(int level) { s_notifyLevel = level; }
 
-int sgl::getNotifyLevel() { return s_notifyLevel; }
-
 std::string sgl::getSystemErrorText(int code) {
     const std::error_condition condition(code, std::generic_category());
     const std::string text = condition.message();

@@ -34,7 +34,6 @@ namespace sgl {
 /// Where messages go; null, as at start, drops them all. The stream must outlive its use.
 void setNotifyStream(std::ostream* stream);
 void setNotifyLevel(int level);
-int getNotifyLevel();
 
 /// The system's text for an error code, "Unkown error" when it has none.
 std::string getSystemErrorText(int code);

@@ -11,11 +11,6 @@ sglCull<T>::sglCull() : m_lightProcessor(sglMake<sglDefaultLightProcessor>()) {
 }
 
 template <typename T>
-void sglCull<T>::setLightProcessor(sglRef<sglLightProcessor> processor) {
-    if (processor) m_lightProcessor = std::move(processor);
-}
-
-template <typename T>
 void sglCull<T>::setup(const sglFrameStamp& frame, const sglMatrix<T>& view,
                        const sglFrustum<T>& frustum, const Statelets& defaults,
                        const Statelets& overrides) {

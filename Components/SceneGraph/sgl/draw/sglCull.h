@@ -36,7 +36,6 @@ public:
     const sglFrameStamp& getFrame() const { return m_frame; }
     sglCullDrawablePool& getPool() { return m_pool; }
     sglLightProcessor& getLightProcessor() { return *m_lightProcessor; }
-    void setLightProcessor(sglRef<sglLightProcessor> processor);
 
     /// @name For the nodes being visited
     /// @{

@@ -27,10 +27,8 @@ public:
     void setClearColor(float red, float green, float blue, float alpha);
 
     void setScene(sglScene* scene) { m_scene = scene; }
-    sglScene* getScene() const { return m_scene.get(); }
     /// Not held: whoever owns the platform takes it away before it goes.
     void setViewPlatform(sglViewPlatform* platform) { m_platform = platform; }
-    sglViewPlatform* getViewPlatform() const { return m_platform; }
     void setSceneAndPlatform(sglScene* scene, sglViewPlatform* platform);
 
     /// State that nothing in the scene can change.
@@ -52,12 +50,6 @@ public:
     const sglMatrixf& getViewMatrix() const { return m_viewMatrix; }
     sglCull<float>& getCull() { return m_cull; }
 
-    /// Culls a second, renewed every two seconds.
-    double getFrameRate() const { return m_frameRate; }
-    /// Seconds since the view was made; in statistics mode since the last report.
-    double getCullTime() const { return m_cullTime; }
-    double getDrawTime() const { return m_drawTime; }
-
 private:
     bool isComplete() const;
     void drawFrameRate() const;
@@ -76,9 +68,9 @@ private:
 
     sglTimeStamp m_lastReport = sglTimeStamp::now();
     unsigned m_frameCount = 0; ///< since the last report
-    double m_cullTime = 0;
+    double m_cullTime = 0;     ///< in seconds, since the view was made or last reported
     double m_drawTime = 0;
-    double m_frameRate = 0;
+    double m_frameRate = 0; ///< culls a second, renewed every two seconds
     bool m_showFrameRate = false;
     std::optional<sglFrameStats> m_statistics;
 };

@@ -18,7 +18,6 @@ public:
 
     const sglIndexPtr& getVertexIndices() const { return m_vertexIndices; }
     const sglIndexPtr& getNormalIndices() const { return m_normalIndices; }
-    const sglIndexPtr& getColorIndices() const { return m_colorIndices; }
     const sglIndexPtr& getTexCoordIndices() const { return m_texCoordIndices; }
     /// @}
 

@@ -33,8 +33,6 @@ public:
               const Statelets& overrides);
 
     const sglFrameStamp& getFrame() const { return m_frame; }
-    /// One a type, except for the transform.
-    const Statelets& getDefaultStatelets() const { return m_defaultStatelets; }
 
 private:
     void createDefaultStatelets();

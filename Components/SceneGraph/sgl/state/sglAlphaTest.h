@@ -14,7 +14,6 @@ public:
     bool hasUniqueValues() const override { return true; }
 
     GLenum getFunction() const { return m_function; }
-    float getReference() const { return m_reference; }
     /// The reference is clamped to 0..1.
     void set(GLenum function, float reference);
 

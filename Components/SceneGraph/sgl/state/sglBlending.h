@@ -16,7 +16,6 @@ public:
 
     bool isOn() const { return m_on; }
     GLenum getSource() const { return m_source; }
-    GLenum getDestination() const { return m_destination; }
     void set(GLenum source, GLenum destination, bool on);
 
 private:

@@ -13,7 +13,6 @@ public:
     void apply(sglStateCache& cache) const override;
     bool hasUniqueValues() const override { return false; }
 
-    GLenum getOperation() const { return m_operation; }
     void setOperation(GLenum operation);
 
 private:

@@ -12,7 +12,6 @@ public:
     bool hasUniqueValues() const override { return true; }
 
     float getFactor() const { return m_factor; }
-    float getUnits() const { return m_units; }
     /// Two zeros switch it off.
     void set(float factor, float units);
 

@@ -20,7 +20,6 @@ public:
     void setMode(GLenum mode);
 
     /// For GL_BLEND and GL_COMBINE.
-    const sglVec4f& getBlendColor() const { return m_blendColor; }
     void setBlendColor(const sglVec4f& color) { m_blendColor = color; }
 
     /// Above 0 smaller mipmaps are taken earlier.

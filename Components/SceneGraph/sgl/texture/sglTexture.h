@@ -27,14 +27,9 @@ public:
 
     bool isValid() const { return m_valid; }
     GLenum getFormat() const { return m_format; }
-    /// 0 for a compressed image.
-    GLenum getComponentType() const { return m_type; }
-    GLenum getInternalFormat() const { return m_internalFormat; }
-    sglDataPtr* getImage() const { return m_image.get(); }
     /// Of the images made here, not those of the graphics card.
     std::size_t getMipmapCount() const { return m_levels.size(); }
 
-    GLenum getMinFilter() const { return m_minFilter; }
     void setMinFilter(GLenum filter);
     GLenum getMagFilter() const { return m_magFilter; }
     /// GL_LINEAR or GL_NEAREST; anything else is ignored.
