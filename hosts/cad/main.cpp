@@ -12,12 +12,11 @@
 
 /// Registering needs a place for what is common to all users, which only administrators can write
 /// to: this program has one of its own.
-static void registerAddIn() {
+static void registerAddIn(const QString& library) {
     if (!qEnvironmentVariableIsSet("XDG_CONFIG_DIRS"))
         qputenv("XDG_CONFIG_DIRS",
                 QStandardPaths::writableLocation(QStandardPaths::AppDataLocation).toLocal8Bit());
-    platform::registerLibrary(QApplication::applicationDirPath() +
-                              QStringLiteral("/libKavroBlockaraPlug-in.so"));
+    platform::registerLibrary(library);
 }
 
 /// From the front, the right and above, with z up.
@@ -43,13 +42,21 @@ static int convert(platform::cad::Document& document, const QString& output) {
 int main(int argc, char** argv) {
     QApplication program(argc, argv);
     QApplication::setApplicationName(QStringLiteral("cad"));
-    const QStringList arguments = QApplication::arguments();
-    if (arguments.size() < 2) return fail(QStringLiteral("Usage: cad FILE.step [OUTPUT.vrk]"));
-    const auto document = readStep(arguments[1]);
-    if (!document) return fail(arguments[1] + QStringLiteral(" can't be read"));
+    QStringList arguments = QApplication::arguments().mid(1);
+    // The add-in beside this program unless another is named.
+    QString library =
+        QApplication::applicationDirPath() + QStringLiteral("/libKavroBlockaraPlug-in.so");
+    if (arguments.size() > 1 && arguments[0] == QStringLiteral("--add-in")) {
+        library = arguments[1];
+        arguments.remove(0, 2);
+    }
+    if (arguments.isEmpty())
+        return fail(QStringLiteral("Usage: cad [--add-in LIBRARY] FILE.step [OUTPUT.vrk]"));
+    const auto document = readStep(arguments[0]);
+    if (!document) return fail(arguments[0] + QStringLiteral(" can't be read"));
     document->m_view.m_orientation = isometricView();
-    registerAddIn();
-    if (arguments.size() > 2) return convert(*document, arguments[2]);
+    registerAddIn(library);
+    if (arguments.size() > 1) return convert(*document, arguments[1]);
 
     CadWindow window;
     window.application().connectAddIns();

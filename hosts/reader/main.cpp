@@ -5,16 +5,22 @@
 
 #include <cstdio>
 
-/// reader [FILE.pdf]: shows a PDF file, and in it the documents of the player.
+/// reader [--plug-in LIBRARY] [FILE.pdf]: shows a PDF file, and in it the documents of the player.
+/// The plug-in is the one beside this program unless another is named.
 int main(int argc, char* argv[]) {
     QApplication application(argc, argv);
-    ReaderWindow window;
-    const QString library =
+    QStringList arguments = QApplication::arguments().mid(1);
+    QString library =
         QApplication::applicationDirPath() + QStringLiteral("/libKavroPlayerReader.so");
+    if (arguments.size() > 1 && arguments[0] == QStringLiteral("--plug-in")) {
+        library = arguments[1];
+        arguments.remove(0, 2);
+    }
+    ReaderWindow window;
     if (!PlugIns::instance().load(library))
         std::fprintf(stderr, "reader: %s can't be used\n", qPrintable(library));
     window.show();
-    if (argc > 1) window.open(QString::fromLocal8Bit(argv[1]));
+    if (!arguments.isEmpty()) window.open(arguments[0]);
     const int result = QApplication::exec();
     window.closeDocument();
     PlugIns::instance().unload();

@@ -138,17 +138,23 @@ TEST_F(LitOverlaysTest, WidgetsLieBeforeOrBehindTheSceneInTheirOrder) {
 
 TEST_F(LitOverlaysTest, LogoStandsInTheCornerOfTheSheetAndFadesUpwards) {
     const QTemporaryDir folder;
-    const QString path = folder.filePath("logo.bmp");
     QImage logo(40, 20, QImage::Format_RGB32);
     logo.fill(Qt::red);
-    ASSERT_TRUE(logo.save(path));
     GetManager().SetBkLogo(true);
-    GetManager().SetBkLogoPath(path);
-    const QImage picture = Redraw();
-    const int right = int(m_viewport->GetPaper()->GetPaperExtent(*m_viewport).right());
-    EXPECT_GT(picture.pixelColor(right - 20, HEIGHT - 2).red(), 200);
-    EXPECT_LT(picture.pixelColor(right - 20, HEIGHT - 18).red(), 100);
-    EXPECT_EQ(QColor(Qt::black), picture.pixelColor(right - 50, HEIGHT - 2));
+    for (const char* name : {"logo.bmp", "logo.png"}) {
+        SCOPED_TRACE(name);
+        const QString path = folder.filePath(name);
+        ASSERT_TRUE(logo.save(path));
+        GetManager().SetBkLogoPath(path);
+        const QImage picture = Redraw();
+        const int right = int(m_viewport->GetPaper()->GetPaperExtent(*m_viewport).right());
+        EXPECT_GT(picture.pixelColor(right - 20, HEIGHT - 2).red(), 200);
+        EXPECT_LT(picture.pixelColor(right - 20, HEIGHT - 18).red(), 100);
+        EXPECT_EQ(QColor(Qt::black), picture.pixelColor(right - 50, HEIGHT - 2));
+        // The next one must be drawn anew.
+        GetManager().SetBkLogoPath({});
+        EXPECT_EQ(QColor(Qt::black), Redraw().pixelColor(right - 20, HEIGHT - 2));
+    }
 }
 
 TEST_F(LitOverlaysTest, InterferencesAreColoredWhereOnePartIsInsideTheOther) {
