@@ -66,7 +66,7 @@ struct Document {
         m_scene.GetSceneRoot();
     }
 
-    /// Asks what a picture asks, so that the next move finds nothing marked already.
+    /// Asks what a picture asks.
     void look() {
         const sglSphereBound<float> sphere = m_scene.GetSceneRoot()->getBound();
         const CLitBBox box = m_core->GetViewportManager()->GetVisibleBox();
@@ -85,28 +85,40 @@ struct Document {
     float m_fPlace = 0;
 };
 
-/// One product moves, and everything in it follows: in the tree, in the scene graph and for the
-/// document's observers. Bounds are marked; they are computed when somebody asks for them.
+/// One product moves, and everything in it follows: in the tree, in the scene graph, for the
+/// document's observers, and in the box around the scene, which the next picture asks for.
 const bench::Benchmark move("assembly.move", 10, [] {
     struct Data {
         Document m_document;
         std::vector<sglMatrixf> m_local, m_world;
+        std::vector<CLitBBox> m_boxes; // in the product
+        CLitBBox m_box;
     };
     const auto data = std::make_shared<Data>();
     std::vector<CLitAssyNode*> nodes;
     data->m_document.m_product->CollectNodes(nodes);
-    for (CLitAssyNode* node : nodes)
+    const sglVec3f product = data->m_document.m_product->GetWorldFrame().GetOrigin();
+    for (CLitAssyNode* node : nodes) {
         data->m_local.push_back(node->AsKGroup()->GetLocalFrame().GetMatrix());
+        const CLitBBox box = node->AsKGroup()->GetWorldBound();
+        data->m_boxes.emplace_back(box.min - product, box.max - product);
+    }
     data->m_world = data->m_local;
 
-    return bench::Comparison{
-        [data] { data->m_document.move(); },
-        [data] {
-            const auto above = sglMatrixf::translation({data->m_document.m_fPlace, 0, 0});
-            for (std::size_t i = 0; i < data->m_local.size(); ++i)
-                data->m_world[i] = above * data->m_local[i];
-        },
-        [data] { data->m_document.look(); }};
+    return bench::Comparison{[data] {
+                                 data->m_document.move();
+                                 data->m_document.look();
+                             },
+                             [data] {
+                                 const sglVec3f place(data->m_document.m_fPlace, 0, 0);
+                                 const auto above = sglMatrixf::translation(place);
+                                 data->m_box = {};
+                                 for (std::size_t i = 0; i < data->m_local.size(); ++i) {
+                                     data->m_world[i] = above * data->m_local[i];
+                                     data->m_box.ExtendBy(data->m_boxes[i].min + place);
+                                     data->m_box.ExtendBy(data->m_boxes[i].max + place);
+                                 }
+                             }};
 });
 
 } // namespace
