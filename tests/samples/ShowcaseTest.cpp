@@ -31,6 +31,11 @@ TEST(ShowcaseTest, comes_back_whole) {
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_TRUE(file.readAll().contains("Cover.Lid#")) << "the cut list that names no part";
 
+    LitActorList actors;
+    again->GetSceneManager()->GetAllActors(actors);
+    for (const CLitActor* const actor : actors)
+        EXPECT_TRUE(!actor->IsCopyPasteKind() || LitClone(*actor)) << qPrintable(actor->GetIdent());
+
     LitActorList pmis;
     again->GetSceneManager()->CollectPmiActors(pmis);
     ASSERT_EQ(pmis.size(), 1u);
