@@ -30,7 +30,9 @@ void CLitPDPage::UpdatePlayerWindows(pdf::PageView* view) {
         if (!player.window) continue;
         const QRect place = PlaceOfAnnotation(view, player.annotation);
         const double ratio = player.window->devicePixelRatio();
-        player.window->setGeometry(QRectF(place.topLeft() / ratio, place.size() / ratio).toRect());
+        // Covers the annotation's picture also where its edges lie between two of these units.
+        player.window->setGeometry(
+            QRectF(QPointF(place.topLeft()) / ratio, QSizeF(place.size()) / ratio).toAlignedRect());
         player.window->show();
         const QRect inside = PlaceOfPlayer(place.size());
         vrkMoveWindow(player.window->winId(), inside.left(), inside.top(),

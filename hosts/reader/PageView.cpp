@@ -12,6 +12,7 @@
 namespace platform::pdf {
 
 PageView::PageView(QWidget* parent) : QAbstractScrollArea(parent) {
+    m_scale *= devicePixelRatio();
     viewport()->setMouseTracking(true);
     // Plug-ins put windows of their own over the page.
     viewport()->setAttribute(Qt::WA_NativeWindow);
