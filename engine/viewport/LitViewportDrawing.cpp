@@ -87,7 +87,8 @@ void CLitViewport::PopPresentLock() {
 }
 
 void CLitViewport::OnPaint() {
-    if (!GetVornic() || IsPlaying() || s_bPainting) return;
+    // A playback that began with the document waits for the first paint, too.
+    if (!GetVornic() || (IsPlaying() && !m_bFirstPaintPending) || s_bPainting) return;
     const LitRef<CLitViewport> held(this);
     const QScopedValueRollback<bool> painting(s_bPainting, true);
     if (std::exchange(m_bFirstPaintPending, false)) {

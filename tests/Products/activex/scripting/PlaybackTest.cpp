@@ -72,6 +72,23 @@ TEST_F(ScriptedPlayback, a_timer_ends_an_endless_playback) {
     EXPECT_EQ(GetPos(), 5);
 }
 
+TEST_F(ScriptedPlayback, a_document_that_plays_at_once_is_seen) {
+    m_api.SetVornic(nullptr);
+    ASSERT_TRUE(m_frame.Open(m_user.path("sample.vrk")));
+    m_api.SetVornic(m_frame.GetVornic());
+    m_api.ObserveCore(true);
+    ASSERT_FALSE(GetViewport().WasPainted());
+    bool seen = false;
+    m_api.m_handler = [&](const QString& event) {
+        if (!event.startsWith("PlayChangePos ") || !GetViewport().WasPainted()) return;
+        seen = true;
+        Call("Pause");
+    };
+    Call("Play");
+    m_api.m_handler = {};
+    EXPECT_TRUE(seen);
+}
+
 TEST_F(ScriptedPlayback, markers_are_found_by_label_and_by_place) {
     const CLitMarkerMap& markers = GetCore().GetKeyframer()->GetMarkers();
     ASSERT_GT(markers.size(), 2u);
