@@ -213,6 +213,10 @@ std::unique_ptr<QApplication> makeGuestApplication() {
     if (hadGlib) qputenv(NO_GLIB, "1");
     const XErrorsOfHost errors;
     auto application = std::make_unique<QApplication>(count, arguments);
+    // When the process ends, the toolkit frees the data of the thread that it started on, unless
+    // that is the main one, before its plug-ins have let go of them. An object that stays keeps
+    // them.
+    [[maybe_unused]] static const QObject* const keeper = new QObject;
     if (hadGlib) qunsetenv(NO_GLIB);
     std::setlocale(LC_ALL, locale.c_str());
     QGuiApplication::setQuitOnLastWindowClosed(false);

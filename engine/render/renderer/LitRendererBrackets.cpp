@@ -69,7 +69,8 @@ sglWindow WholeWindow(const QSize& size) {
 // Both corners are counted from the top.
 void PickRectangle(const QPoint& corner1, const QPoint& corner2, const QSize& size) {
     GLint whole[4] = {0, 0, size.width(), size.height()};
-    gluPickMatrix((corner1.x() + corner2.x()) / 2, size.height() - (corner1.y() + corner2.y()) / 2,
+    gluPickMatrix((corner1.x() + corner2.x()) / 2.0,
+                  size.height() - (corner1.y() + corner2.y()) / 2.0,
                   std::abs(corner2.x() - corner1.x()), std::abs(corner2.y() - corner1.y()), whole);
 }
 
