@@ -32,6 +32,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <limits>
 #include <numbers>
 
 namespace {
@@ -88,7 +89,10 @@ void ShiftPanel(CLit2dWidgetPanel& panel, int number) {
     const float offset = 5 * float(number);
     SetPastedValue<CLitPropNumerical<float>>(panel, u"Widget.Top", panel.GetTop() + offset);
     SetPastedValue<CLitPropNumerical<float>>(panel, u"Widget.Left", panel.GetLeft() + offset);
-    panel.SetDepth(panel.GetDepth() + number);
+    // The document may hold the highest depth that there is.
+    const std::int64_t depth = std::int64_t(panel.GetDepth()) + number;
+    panel.SetDepth(
+        std::int32_t(std::min<std::int64_t>(depth, std::numeric_limits<std::int32_t>::max())));
 }
 
 } // namespace

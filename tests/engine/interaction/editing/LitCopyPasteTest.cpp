@@ -8,6 +8,8 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 
+#include <limits>
+
 namespace {
 
 class LitCopyPasteTest : public WidgetFixture {
@@ -87,6 +89,12 @@ TEST_F(LitCopyPasteTest, APanelIsShiftedAndALabelWithoutItsPartComesIntoSight) {
     GetSelections().Paste();
     EXPECT_FLOAT_EQ(GetPasted<CLit2dWidgetPanel>()->GetTop(), panel->GetTop() + 10);
     EXPECT_EQ(GetPasted<CLit2dWidgetPanel>()->GetDepth(), panel->GetDepth() + 2);
+    constexpr std::int32_t HIGHEST = std::numeric_limits<std::int32_t>::max();
+    panel->SetDepth(HIGHEST);
+    GetSelections().Select(panel.get());
+    GetSelections().Copy();
+    GetSelections().Paste();
+    EXPECT_EQ(GetPasted<CLit2dWidgetPanel>()->GetDepth(), HIGHEST);
 
     const auto part = AddMesh("Plate", 0, 0);
     part->SetWorldFrame(At(40, 0, 0));
