@@ -66,6 +66,16 @@ public:
         });
     }
 
+    /// Ahead of the input: what widgets show doesn't depend on it.
+    void deliverPaints() {
+        std::vector<Held> paints;
+        for (Held& held : m_held)
+            if (isPaint(held)) paints.push_back(std::move(held));
+        std::erase_if(m_held, [](const Held& held) { return !held.event; });
+        for (const Held& paint : paints)
+            deliver(paint);
+    }
+
     void discardInput() {
         poll();
         std::erase_if(m_held, [](const Held& held) { return isInput(held.event->type()); });
@@ -196,9 +206,22 @@ private:
         m_held.pop_front();
         scheduleDelivery();
         if (!held.receiver || isBehindDialog(held) || isShortcut(held)) return;
+        deliver(held);
+    }
+
+    void deliver(const Held& held) {
+        if (!held.receiver) return;
         m_delivered = held.event.get();
         qApp->notify(held.receiver, held.event.get()); // keeps its mark of coming from outside
         m_delivered = nullptr;
+    }
+
+    /// Of a window of widgets, not of one that is drawn by hand.
+    static bool isPaint(const Held& held) {
+        const QEvent::Type type = held.event->type();
+        const auto* const window = qobject_cast<const QWindow*>(held.receiver);
+        return (type == QEvent::Expose || type == QEvent::Paint) && window && window->handle() &&
+               QWidget::find(window->winId());
     }
 
     /// The toolkit keeps input from such windows, but the dialog may have come since.
@@ -258,6 +281,12 @@ bool escapeWaiting() { return qApp && HeldEvents::instance().pollEscape(); }
 
 void discardWaitingInput() {
     if (qApp) HeldEvents::instance().discardInput();
+}
+
+void paintChangedWidgets() {
+    if (!qApp) return;
+    HeldEvents::instance().deliverPaints();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::UpdateRequest);
 }
 
 } // namespace platform

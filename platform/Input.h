@@ -24,6 +24,10 @@ bool escapeWaiting();
 /// repeated after it.
 void discardWaitingInput();
 
+/// Paints what has changed in the program's widgets or was uncovered by a closed menu. For work
+/// that shows one picture after the other before it returns to the event loop.
+void paintChangedWidgets();
+
 /// Who gets what the user does, in a program whose other windows belong to somebody else. For event
 /// filters that see the events of the whole application.
 /// @{

@@ -19,6 +19,8 @@
 #include "engine/viewport/LitKeptValues.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/viewport/LitViewTour.h"
+#include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
@@ -30,6 +32,7 @@
 #include <QApplication>
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -169,6 +172,16 @@ bool CLitKKeyframer::OnKey(int key) {
     }
 }
 
+void CLitKKeyframer::SetThumbnailsDone(bool on) {
+    m_bThumbnailsDone = on;
+    m_thumbnailState = nullptr;
+}
+
+void CLitKKeyframer::KeepStateForThumbnails() {
+    if (!m_bThumbnailsDone && !m_thumbnailState && !GetMarkers().empty())
+        m_thumbnailState = GetVornic()->GetViewportManager()->CaptureView().get();
+}
+
 void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     CLitVornic* const core = GetVornic();
     CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
@@ -183,8 +196,18 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     // The user may have turned away from where the animation has the camera.
     CLitNavigator& navigator = *viewport->GetNavigator();
     const CLitNavigator::View view = navigator.GetView();
-    core->VisitAnimationMode([&] { m_bThumbnailsDone = PhotographMarkers(markers, missingOnly); });
+    bool done = false;
+    core->VisitAnimationMode([&] {
+        std::optional<LitViewTour> tour;
+        if (missingOnly && m_thumbnailState) tour.emplace(*core).Show(m_thumbnailState);
+        done = PhotographMarkers(markers, missingOnly);
+    });
     navigator.SetView(view);
+    m_bThumbnailsDone = done;
+    if (done)
+        m_thumbnailState = nullptr;
+    else
+        KeepStateForThumbnails();
     core->GetSceneManager()->InvalidateBounds();
     core->GetViewportManager()->RedrawCurrent(LIT_REDRAW_FULL);
 }

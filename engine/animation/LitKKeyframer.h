@@ -6,6 +6,8 @@
 #include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/selection/LitIObsProperties.h"
 
+class CLitView;
+
 namespace platform {
 class Timers;
 }
@@ -48,7 +50,10 @@ public:
     /// ends when the user does something.
     void MakeMarkerThumbnails(bool missingOnly = false);
     bool AreThumbnailsDone() const { return m_bThumbnailsDone; }
-    void SetThumbnailsDone(bool on) { m_bThumbnailsDone = on; }
+    void SetThumbnailsDone(bool on);
+    /// Pictures of markers that are still due will show the document as it is now, whatever the
+    /// user hides meanwhile.
+    void KeepStateForThumbnails();
     /// @}
 
     /// Without ids, keys of all properties count.
@@ -86,4 +91,5 @@ private:
     std::unique_ptr<platform::Timers> m_timers;
     bool m_bCapturing = false;
     bool m_bThumbnailsDone = false;
+    LitRef<CLitView> m_thumbnailState;
 };

@@ -1,4 +1,5 @@
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/interaction/LitInteraction.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
@@ -148,6 +149,9 @@ bool CLitKSelectionManager::FinishDrag(const LitMouse& mouse) {
         return false;
     }
     RefreshSelection();
+    // What was dragged tells its new place.
+    if (CLitKPropertyManager* const properties = m_pVornic->GetPropertyManager())
+        properties->RefreshSelection();
     RedrawAll(LIT_REDRAW_FULL);
     return true;
 }

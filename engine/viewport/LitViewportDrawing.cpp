@@ -393,11 +393,11 @@ void CLitViewport::MakeThumbnails() {
     if (!LacksThumbnails()) return KillTimer(LIT_TIMER_THUMBNAILS);
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
     const CLitKSelectionManager* const selections = GetSelectionManager();
-    if (!CanRedraw() || s_bPainting || HasActiveQuery() || m_navigator->IsBusy() ||
-        m_navigator->HasUnrecordedMove() || !GetCamera() ||
+    if (!CanRedraw() || s_bPainting || !GetCamera()) return;
+    if (HasActiveQuery() || m_navigator->IsBusy() || m_navigator->HasUnrecordedMove() ||
         (selections && selections->IsInteracting()) ||
         QGuiApplication::mouseButtons() != Qt::NoButton || platform::inputWaiting())
-        return;
+        return keyframer->KeepStateForThumbnails();
     KillTimer(LIT_TIMER_THUMBNAILS);
     const LitRef<CLitViewport> held(this);
     const bool hasMarkers = !keyframer->AreThumbnailsDone();

@@ -4,6 +4,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
@@ -31,6 +32,17 @@ constexpr int WAIT_TIME = 1;
 constexpr int MAXIMUM_WAITS = 500;
 
 bool IsLarge(const QString& path) { return QFileInfo(path).size() >= LARGE_FILE; }
+
+/// The status bar tells what is going on until there is something to see.
+void ClearStatusWithPicture(CLitPWFrameWnd& frame, const CLitVornic& core) {
+    if (frame.GetVornic() != &core) return; // its own document says what happens
+    const CLitViewport* const viewport = core.GetCurrentViewport();
+    const bool isDue = viewport && !viewport->WasPainted() && frame.windowHandle() &&
+                       frame.windowHandle()->isExposed() && frame.GetView() &&
+                       frame.GetView()->isVisible();
+    if (!isDue) return core.ShowStatus({});
+    QTimer::singleShot(WAIT_TIME, &frame, [&] { ClearStatusWithPicture(frame, core); });
+}
 
 } // namespace
 
@@ -100,7 +112,7 @@ void CLitPWFrameWnd::ReadDocument(const QString& path) {
         core.ShowStatus(opening);
         statusBar()->repaint();
     }
-    core.ShowStatus({});
+    ClearStatusWithPicture(*this, core);
     unsetCursor();
 }
 

@@ -170,6 +170,7 @@ void CLitNavigator::Glide(const View& from, const View& to) {
         for (float gone = 0; gone < length && m_pViewport; gone = float(time.elapsed())) {
             SetView(Blend(from, to, gone / length));
             m_pViewport->Draw();
+            platform::paintChangedWidgets();
             if (!m_bKeepGliding && platform::actionWaiting()) break;
         }
         m_bGliding = false;
