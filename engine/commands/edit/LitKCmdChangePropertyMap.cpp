@@ -65,6 +65,7 @@ void CLitKCmdChangePropertyMap::AnimateChange() {
         for (const LitRef<CLitTrack>& track : tracks)
             track->Evaluate(-1, float(elapsed) / float(duration) * END);
         viewports->DrawCurrent();
+        platform::paintChangedWidgets();
         if (platform::actionWaiting()) break;
     }
     viewports->SetInTransition(inTransition);

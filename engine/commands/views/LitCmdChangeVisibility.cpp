@@ -164,6 +164,7 @@ public:
         for (qint64 gone = 0; gone < duration; gone = clock.elapsed()) {
             Show(float(gone) / float(duration));
             m_viewport.Draw();
+            platform::paintChangedWidgets();
             if (platform::actionWaiting()) break;
         }
         m_manager.SetInTransition(inTransition);
