@@ -1,11 +1,17 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/frame/LitToolButton.h"
 #include "gui/panels/LitViewListCtrl.h"
+#include "gui/panels/properties/LitPropList.h"
 #include "gui/player/LitOGLWnd.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
@@ -144,6 +150,34 @@ protected:
     }
     bool IsChecked(RealUser& user, int command) {
         return user.See([&] { return GetFrame().GetCommands().GetAction(command)->isChecked(); });
+    }
+    /// What the user can still take back, or do again.
+    bool CanRun(RealUser& user, int command) {
+        return user.See([&] { return GetFrame().GetCommands().GetAction(command)->isEnabled(); });
+    }
+    /// Labels, redlines, measurements and cutting planes.
+    std::size_t CountMarks() {
+        return GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_COLLABORATIONS).size();
+    }
+    std::size_t CountShownParts() {
+        const auto& parts = GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY);
+        return std::size_t(std::ranges::count_if(parts, [](const CLitActor* part) {
+            return part->GetVisibilityMode() == LIT_MODE_SHOWN;
+        }));
+    }
+    /// Clicks on places of the view with a tool that is chosen by its captions, then leaves it.
+    void Mark(RealUser& user, const QStringList& tool, const std::vector<QPoint>& places) {
+        const std::size_t before = user.See([this] { return CountMarks(); });
+        EXPECT_TRUE(user.Choose(tool));
+        const CLitViewport& viewport = *GetFrame().GetView()->GetViewport();
+        EXPECT_TRUE(user.WaitUntil([&] { return viewport.HasActiveQuery(); }));
+        for (const QPoint& place : places)
+            user.Click(place);
+        EXPECT_TRUE(user.WaitUntil([&] { return CountMarks() > before; }))
+            << tool.back().toStdString();
+        if (user.See([&] { return viewport.HasActiveQuery(); })) user.Do({"key Escape"});
+        EXPECT_TRUE(user.WaitUntil([&] { return !viewport.HasActiveQuery(); }));
+        user.TakePicture(tool.back());
     }
     float GetTime(RealUser& user) {
         return user.See([this] { return GetCore().GetKeyframer()->GetTime(); });
@@ -348,6 +382,93 @@ TEST_F(NewUserTest, plays_the_animation_and_leaves) {
         ASSERT_TRUE(user.WaitUntil([this] { return IsPlaying(); }));
         user.Do({"key alt+F4"});
         EXPECT_TRUE(user.WaitUntil([this] { return !GetFrame().isVisible(); }));
+    });
+}
+
+TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
+    ASSERT_TRUE(m_player.InitInstance({GetPath("sample.vrk")}));
+    RealUser::Run([this](RealUser& user) {
+        ASSERT_TRUE(WaitForDocument(user, "sample.vrk"));
+        ASSERT_TRUE(user.Choose({"View", "Properties"}));
+        const auto* const properties =
+            user.See([this] { return GetFrame().findChild<CLitPropList*>(); });
+        const auto getRows = [&] { return properties->model()->rowCount(); };
+
+        // A bearing, alone and with the others again.
+        const std::size_t parts = user.See([this] { return CountShownParts(); });
+        user.Do({"key ctrl+f"});
+        ASSERT_TRUE(user.WaitUntil([] {
+            const QWidget* const line = QApplication::focusWidget();
+            return line && qobject_cast<const QLineEdit*>(line);
+        }));
+        user.Type("bearing");
+        user.Do({"key Return"});
+        ASSERT_TRUE(user.WaitUntil([&] {
+            return !GetCore().GetSelectionManager()->GetSelection()->IsEmpty() && getRows() > 0;
+        }));
+        user.TakePicture("found");
+        user.Do({"key Escape"});
+        ASSERT_TRUE(user.WaitUntil([this] { return GetFrame().isActiveWindow(); }));
+        ASSERT_TRUE(user.Choose({"Visibility", "Show Selection and Hide Others"}));
+        EXPECT_TRUE(user.WaitUntil([&] { return CountShownParts() < parts / 4; }));
+        GetNewSight(user);
+        user.TakePicture("alone");
+        user.Do({"key ctrl+z"});
+        EXPECT_TRUE(user.WaitUntil([&] { return CountShownParts() == parts; }));
+        GetNewSight(user);
+
+        // With a part selected, a plane would cut only that one.
+        const QPoint corner = user.See([this] {
+            const QWidget& view = *GetFrame().GetView();
+            return (view.mapToGlobal(QPoint(30, 30)) * view.devicePixelRatio());
+        });
+        user.Click(corner);
+        ASSERT_TRUE(user.WaitUntil(
+            [this] { return !GetCore().GetSelectionManager()->GetSingleSelectedGroup(); }));
+        const std::size_t marks = user.See([this] { return CountMarks(); });
+        const QPoint center = FindView(user);
+        Mark(user, {"Tools", "Cutting Plane", "Create"}, {center});
+        const auto getPlace = [this] {
+            const auto& planes = GetCore().GetViewportManager()->GetCuttingPlanes();
+            return planes.empty() ? sglVec3f{} : planes.front()->GetWorldFrame().GetOrigin();
+        };
+        const sglVec3f place = user.See(getPlace);
+        user.Drag(center, center + QPoint(60, 60), 1);
+        EXPECT_TRUE(user.WaitUntil([&] { return getPlace() != place; }));
+        user.TakePicture("cut");
+        Mark(user, {"Tools", "Annotation", "Label"}, {center - QPoint(40, 0), corner});
+        Mark(user, {"Tools", "Redline", "Circle"}, {center, center + QPoint(50, 30)});
+        EXPECT_TRUE(user.WaitUntil([&] { return getRows() > 0; }));
+        user.Click(FindButton(user, PLAY));
+        EXPECT_TRUE(user.WaitUntil(
+            [this] { return IsPlaying() && GetCore().GetKeyframer()->GetTime() > 5; }));
+        user.Click(FindButton(user, STOP));
+        ASSERT_TRUE(user.WaitUntil([this] { return !IsPlaying(); }));
+
+        // All the way back, and again.
+        for (const int command : {COMMAND_UNDO, COMMAND_REDO}) {
+            for (int i = 0; i < 50 && CanRun(user, command); ++i)
+                user.Do({command == COMMAND_UNDO ? "key ctrl+z" : "key ctrl+y"});
+            EXPECT_FALSE(CanRun(user, command));
+            EXPECT_EQ(user.See([this] { return CountMarks(); }),
+                      command == COMMAND_UNDO ? marks : marks + 3);
+            user.TakePicture(command == COMMAND_UNDO ? "undone" : "redone");
+        }
+        EXPECT_TRUE(user.WaitUntil([&] { return getRows() > 0; }));
+
+        ASSERT_TRUE(user.Choose({"File", "Save As..."}));
+        ASSERT_TRUE(ChooseFile(user, GetPath("marked.vrk")));
+        ASSERT_TRUE(user.WaitUntil(
+            [this] { return GetFrame().GetView()->GetPath() == GetPath("marked.vrk"); }));
+        user.Do({"key ctrl+o"});
+        ASSERT_TRUE(ChooseFile(user, GetPath("sample.vrk")));
+        ASSERT_TRUE(WaitForDocument(user, "sample.vrk"));
+        EXPECT_EQ(user.See([this] { return CountMarks(); }), marks);
+        user.Do({"key ctrl+o"});
+        ASSERT_TRUE(ChooseFile(user, GetPath("marked.vrk")));
+        ASSERT_TRUE(WaitForDocument(user, "marked.vrk"));
+        EXPECT_EQ(user.See([this] { return CountMarks(); }), marks + 3);
+        user.TakePicture("saved");
     });
 }
 
