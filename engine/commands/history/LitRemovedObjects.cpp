@@ -28,9 +28,12 @@ void LitRemovedObjects::Remove(CLitVornic& core, const std::vector<CLitActor*>& 
             if (mayGo(*object, true))
                 for (const auto& [id, track] : object->GetTracks())
                     m_tracks.emplace_back(object, track);
-    if (const CLitKSelectionManager* const selection = core.GetSelectionManager())
-        for (const LitRef<CLitModifiable>& object : selection->GetSelection()->GetObjects())
-            if (mayGo(*object, false)) m_selected.push_back(object);
+    if (const CLitKSelectionManager* const manager = core.GetSelectionManager()) {
+        const CLitSelection::ObjectSet& selected = manager->GetSelection()->GetObjects();
+        if (std::ranges::any_of(selected,
+                                [&](const auto& object) { return mayGo(*object, false); }))
+            m_selected.assign(selected.begin(), selected.end());
+    }
     LeaveCuttingPlanes(core, actors);
 
     CLitSceneManager* const scene = core.GetSceneManager();
@@ -71,7 +74,6 @@ void LitRemovedObjects::Return(CLitVornic& core, CLitObject* sender) {
     CLitKSelectionManager* const manager = core.GetSelectionManager();
     if (manager && !m_selected.empty()) {
         LitValue<CLitSelection> selection;
-        selection->Assign(*manager->GetSelection());
         for (const LitRef<CLitModifiable>& object : m_selected)
             selection->Add(object.get());
         manager->SetSelection(*selection);

@@ -7,6 +7,7 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/controls/frame/LitToolButton.h"
@@ -30,6 +31,7 @@
 #include <QThread>
 #include <QWindow>
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -169,14 +171,14 @@ protected:
     void Mark(RealUser& user, const QStringList& tool, const std::vector<QPoint>& places) {
         const std::size_t before = user.See([this] { return CountMarks(); });
         EXPECT_TRUE(user.Choose(tool));
-        const CLitViewport& viewport = *GetFrame().GetView()->GetViewport();
-        EXPECT_TRUE(user.WaitUntil([&] { return viewport.HasActiveQuery(); }));
+        const CLitQueryManager& queries = *GetFrame().GetView()->GetViewport()->GetQueries();
+        EXPECT_TRUE(user.WaitUntil([&] { return queries.HasActiveQuery(); }));
         for (const QPoint& place : places)
             user.Click(place);
         EXPECT_TRUE(user.WaitUntil([&] { return CountMarks() > before; }))
             << tool.back().toStdString();
-        if (user.See([&] { return viewport.HasActiveQuery(); })) user.Do({"key Escape"});
-        EXPECT_TRUE(user.WaitUntil([&] { return !viewport.HasActiveQuery(); }));
+        if (user.See([&] { return queries.HasActiveQuery(); })) user.Do({"key Escape"});
+        EXPECT_TRUE(user.WaitUntil([&] { return !queries.HasActiveQuery(); }));
         user.TakePicture(tool.back());
     }
     float GetTime(RealUser& user) {
@@ -397,9 +399,12 @@ TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
         // A bearing, alone and with the others again.
         const std::size_t parts = user.See([this] { return CountShownParts(); });
         user.Do({"key ctrl+f"});
-        ASSERT_TRUE(user.WaitUntil([] {
-            const QWidget* const line = QApplication::focusWidget();
-            return line && qobject_cast<const QLineEdit*>(line);
+        // Keys that come before the dialog has the focus are not for it.
+        const QWidget* search = nullptr;
+        ASSERT_TRUE(user.WaitUntil([&] {
+            search = QApplication::activeWindow();
+            return search && search != &GetFrame() && search->focusWidget() &&
+                   search->focusWidget()->hasFocus();
         }));
         user.Type("bearing");
         user.Do({"key Return"});
@@ -408,7 +413,8 @@ TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
         }));
         user.TakePicture("found");
         user.Do({"key Escape"});
-        ASSERT_TRUE(user.WaitUntil([this] { return GetFrame().isActiveWindow(); }));
+        // An Escape that is still on its way would close the menu.
+        ASSERT_TRUE(user.WaitUntil([&] { return !search->isVisible(); }));
         ASSERT_TRUE(user.Choose({"Visibility", "Show Selection and Hide Others"}));
         EXPECT_TRUE(user.WaitUntil([&] { return CountShownParts() < parts / 4; }));
         GetNewSight(user);
@@ -433,7 +439,8 @@ TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
             return planes.empty() ? sglVec3f{} : planes.front()->GetWorldFrame().GetOrigin();
         };
         const sglVec3f place = user.See(getPlace);
-        user.Drag(center, center + QPoint(60, 60), 1);
+        // Where no part lies behind it.
+        user.Drag(corner + QPoint(40, 60), corner + QPoint(100, 120), 1);
         EXPECT_TRUE(user.WaitUntil([&] { return getPlace() != place; }));
         user.TakePicture("cut");
         Mark(user, {"Tools", "Annotation", "Label"}, {center - QPoint(40, 0), corner});
@@ -454,6 +461,10 @@ TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
                       command == COMMAND_UNDO ? marks : marks + 3);
             user.TakePicture(command == COMMAND_UNDO ? "undone" : "redone");
         }
+        // The circle is selected again, and nothing besides.
+        EXPECT_TRUE(user.See([this] {
+            return GetCore().GetSelectionManager()->GetSingleSelectedGroup() != nullptr;
+        }));
         EXPECT_TRUE(user.WaitUntil([&] { return getRows() > 0; }));
 
         ASSERT_TRUE(user.Choose({"File", "Save As..."}));
