@@ -9,7 +9,7 @@
 #include "Fennix/services/LitProgressBar.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglDrawable.h"
-#include "sgl/nodes/sglNode.h"
+#include "sgl/nodes/sglGeode.h"
 
 #include <QWidget>
 
