@@ -31,12 +31,6 @@ xcb_connection_t* connection() {
 template <class Reply>
 using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
 
-xcb_window_t parentOf(xcb_connection_t* server, xcb_window_t window) {
-    const XReply<xcb_query_tree_reply_t> tree(
-        xcb_query_tree_reply(server, xcb_query_tree(server, window), nullptr), &std::free);
-    return tree ? tree->parent : XCB_NONE;
-}
-
 /// The window in which the window manager keeps this one; itself when there is none.
 xcb_window_t topLevelOf(xcb_connection_t* server, xcb_window_t window) {
     constexpr char MARK[] = "WM_STATE"; // which window managers leave on the windows that they keep
@@ -52,19 +46,11 @@ xcb_window_t topLevelOf(xcb_connection_t* server, xcb_window_t window) {
                 nullptr),
             &std::free);
         if (state && state->type != XCB_NONE) return next;
-        next = parentOf(server, next);
+        const XReply<xcb_query_tree_reply_t> tree(
+            xcb_query_tree_reply(server, xcb_query_tree(server, next), nullptr), &std::free);
+        next = tree ? tree->parent : XCB_NONE;
     }
     return window;
-}
-
-/// Asks the window system: the toolkit may not know that the host's window has taken the keyboard.
-bool hasKeyboard(xcb_connection_t* server, xcb_window_t window) {
-    const XReply<xcb_get_input_focus_reply_t> focus(
-        xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr), &std::free);
-    xcb_window_t next = focus ? focus->focus : XCB_NONE;
-    while (next > XCB_INPUT_FOCUS_POINTER_ROOT && next != window)
-        next = parentOf(server, next);
-    return next == window;
 }
 
 constexpr const char* NO_GLIB = "QT_NO_GLIB";
@@ -173,9 +159,7 @@ void Embedding::setPlace(const QRect& place) {
 }
 
 void Embedding::takeKeyboard() {
-    xcb_connection_t* const server = m_host && m_widget ? connection() : nullptr;
-    if (server && !hasKeyboard(server, xcb_window_t(m_widget->winId())))
-        giveKeyboard(*m_widget->windowHandle());
+    if (m_host && m_widget && !m_widget->isActiveWindow()) giveKeyboard(*m_widget->windowHandle());
 }
 
 void Embedding::giveKeyboard(const QWindow& window) {

@@ -162,9 +162,7 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
             return true;
         break;
     case QEvent::MouseButtonPress:
-        if (auto* const widget = qobject_cast<QWidget*>(object);
-            !isInDialog && widget && widget->window() == window() &&
-            platform::isInputFor(*this, *object, *event)) {
+        if (!isInDialog && object->isWidgetType() && platform::isInputFor(*this, *object, *event)) {
             if (m_embedding) m_embedding->takeKeyboard();
             platform::callLater(this, [this] { TakeKeyboard(); });
         }

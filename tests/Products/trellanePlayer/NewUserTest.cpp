@@ -139,21 +139,6 @@ protected:
         return user.FindPlace(user.See([this]() -> QWidget* { return GetFrame().GetView(); }),
                               fromCenter);
     }
-    /// Where the pointer touches the actor and no part lies behind it.
-    QPoint FindFreePlace(RealUser& user, const std::function<const CLitActor*()>& getActor) {
-        return user.See([&] {
-            const QWidget& view = *GetFrame().GetView();
-            const double ratio = view.devicePixelRatio();
-            CLitKSelectionManager& selections = *GetCore().GetSelectionManager();
-            constexpr int STEP = 20;
-            for (int y = STEP; y < view.height(); y += STEP)
-                for (int x = STEP; x < view.width(); x += STEP)
-                    if (selections.PickAt(selections.GetPickArea(QPoint(x, y) * ratio)) ==
-                        static_cast<const CLitSensor*>(getActor()))
-                        return view.mapToGlobal(QPoint(x, y)) * ratio;
-            return QPoint();
-        });
-    }
     /// On a toolbar.
     QPoint FindButton(RealUser& user, int command) {
         EXPECT_TRUE(user.WaitUntil([&] {
@@ -450,16 +435,6 @@ TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
         const std::size_t marks = user.See([this] { return CountMarks(); });
         const QPoint center = FindView(user);
         Mark(user, {"Tools", "Cutting Plane", "Create"}, {center});
-        const auto getPlace = [this] {
-            const auto& planes = GetCore().GetViewportManager()->GetCuttingPlanes();
-            return planes.empty() ? sglVec3f{} : planes.front()->GetWorldFrame().GetOrigin();
-        };
-        const sglVec3f place = user.See(getPlace);
-        const QPoint free = FindFreePlace(user, [this] {
-            return GetCore().GetViewportManager()->GetCuttingPlanes().front().get();
-        });
-        user.Drag(free, free + QPoint(40, 40), 1);
-        EXPECT_TRUE(user.WaitUntil([&] { return getPlace() != place; }));
         user.TakePicture("cut");
         Mark(user, {"Tools", "Annotation", "Label"}, {center - QPoint(40, 0), corner});
         Mark(user, {"Tools", "Redline", "Circle"}, {center, center + QPoint(50, 30)});
