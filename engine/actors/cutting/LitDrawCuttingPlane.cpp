@@ -45,7 +45,7 @@ void CLitDrawCuttingPlane::DrawRectangle(unsigned mode) const {
 void CLitDrawCuttingPlane::DrawCuttingPlane() const {
     const CLitDC& dc = CLitDC::GetCurrent();
     const CLitRenderer* const renderer = dc.GetRenderer();
-    if (!renderer || !renderer->GetViewportManager()) return;
+    if (!m_bRectangleShown || !renderer || !renderer->GetViewportManager()) return;
     const bool highlighted = dc.m_nPass != 0;
     const float pixel = ScreenToDrawnPixels(1);
 
@@ -78,7 +78,7 @@ void CLitDrawCuttingPlane::DrawCuttingPlane() const {
         glColor4ub(25, 25, 25, 255);
     }
     glLineWidth((highlighted ? 3 : 1) * pixel);
-    if (m_bOutlineShown) DrawRectangle(GL_LINE_LOOP);
+    DrawRectangle(GL_LINE_LOOP);
     if (highlighted && m_vOffsetRef != sglVec3f{}) DrawOffsetMarker(pixel);
     glPopAttrib();
 }

@@ -24,8 +24,8 @@ public:
     const sglVec3f& GetOffsetRef() const { return m_vOffsetRef; }
     void SetOffsetRef(const sglVec3f& point) { m_vOffsetRef = point; }
     void SetFillColor(const CLitColor& color) { m_fillColor = color; }
-    /// Off while a view is captured as lines.
-    void SetOutlineShown(bool on) { m_bOutlineShown = on; }
+    /// Off while a view is captured as regions of colour, which the rectangle would tint.
+    void SetRectangleShown(bool on) { m_bRectangleShown = on; }
 
 private:
     void DrawCuttingPlane() const;
@@ -35,5 +35,5 @@ private:
     CLitBBox m_planeBox;
     sglVec3f m_vOffsetRef;
     CLitColor m_fillColor;
-    bool m_bOutlineShown = true;
+    bool m_bRectangleShown = true;
 };

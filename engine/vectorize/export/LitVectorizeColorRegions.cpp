@@ -1,11 +1,15 @@
 #include "engine/vectorize/export/LitVectorizeColorRegions.h"
 
+#include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/actors/cutting/LitDrawCuttingPlane.h"
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
+#include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/images/LitColorReduction.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 
 #include <QLineF>
 #include <QRgb>
@@ -30,6 +34,13 @@ std::uint32_t BlendShadow(std::uint32_t rgb, const CLitVectorizeColorRegions::Sh
     const auto mix = [&](int own, int fill) { return (kept * own + (100 - kept) * fill) / 100; };
     return qRgba(mix(qRed(rgb), shadow.m_fill.m_nRed), mix(qGreen(rgb), shadow.m_fill.m_nGreen),
                  mix(qBlue(rgb), shadow.m_fill.m_nBlue), 0);
+}
+
+void ShowCuttingPlanes(const CLitViewport& viewport, bool on) {
+    for (const auto& shown : viewport.GetManager()->GetCuttingPlanes())
+        if (const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(shown.get());
+            plane && plane->GetDrawable())
+            plane->GetDrawable()->SetRectangleShown(on);
 }
 
 } // namespace
@@ -93,11 +104,13 @@ LitRef<CLitRasterSurface> CLitVectorizeColorRegions::ReadBack(bool lighting,
     const QScopedValueRollback switches(renderer.m_switches);
     renderer.m_switches.m_bOverlays = renderer.m_switches.m_bAnnotations = false;
     const QScopedValueRollback background(renderer.m_background.m_color, UnpackRgb(PAPER_WHITE));
-    const auto restore = qScopeGuard([&renderer, outlined = renderer.AreMeshOutlinesOn(),
+    const auto restore = qScopeGuard([this, &renderer, outlined = renderer.AreMeshOutlinesOn(),
                                       mode = CLitDC::GetCurrent().GetMode()] {
         CLitDC::GetCurrent().SetMode(mode);
         renderer.SetMeshOutlines(outlined);
+        ShowCuttingPlanes(m_viewport, true);
     });
+    ShowCuttingPlanes(m_viewport, false);
     const QScopedValueRollback lit(renderer.m_bLighting, lighting);
     if (noOutlines) renderer.SetMeshOutlines(false);
     CLitDC::GetCurrent().SetMode(LitDrawMode::LIT_VECTORIZE);
@@ -106,6 +119,15 @@ LitRef<CLitRasterSurface> CLitVectorizeColorRegions::ReadBack(bool lighting,
     const auto surface = LitMake<CLitRasterSurface>();
     surface->ReadColorRGBA(m_viewport.GetRenderContext()->GetFrameBuffer(LIT_BUFFER_SCENE), true);
     return surface;
+}
+
+LitRef<CLitRasterSurface> CLitVectorizeColorRegions::ReadCaps() const {
+    auto* const sections =
+        dynamic_cast<CLitCuttingPlaneRenderer*>(m_viewport.GetRenderer().GetSections());
+    if (!sections || !m_viewport.GetRenderer().IsSceneCut()) return nullptr;
+    sections->SetVectorizeCapture(true);
+    const auto restore = qScopeGuard([sections] { sections->SetVectorizeCapture(false); });
+    return ReadBack(false, true);
 }
 
 // A pixel lies in the shadow when one light leaves it less than a quarter of its own brightness.
@@ -156,11 +178,14 @@ bool CLitVectorizeColorRegions::TraceColors(const LitColorRegionSettings& settin
     if (!m_picture || GetBoxOf(m_actors).isEmpty()) return true;
     const bool blended = shadows && !settings.m_bPerActor;
     const LitRef<CLitRasterSurface> frame = ReadBack(settings.m_bLight && !blended, noOutlines);
+    const LitRef<CLitRasterSurface> caps = ReadCaps();
     const Mask shadow = blended ? FindShadow() : Mask();
     const auto getColor = [&](int x, int y) {
         if (!IsInPanel(x, y)) return KEY_MAGENTA;
-        if (!GetRegionAt(x, y)) return settings.m_bPerActor ? KEY_MAGENTA : PAPER_WHITE;
-        const std::uint32_t own = frame->GetPixel(x, y) & RGB_MASK;
+        const Region* const region = GetRegionAt(x, y);
+        if (!region) return settings.m_bPerActor ? KEY_MAGENTA : PAPER_WHITE;
+        const CLitRasterSurface& source = region->m_pPlane && caps ? *caps : *frame;
+        const std::uint32_t own = source.GetPixel(x, y) & RGB_MASK;
         return shadow && shadow(x, y) ? BlendShadow(own, *shadows) : own;
     };
     LitTraceColors colors{settings.m_nColors,

@@ -58,6 +58,8 @@ private:
     QRect GetBoxOf(const std::vector<CLitActor*>& actors) const;
     /// A frame of the scene alone; empty when it can't be read.
     LitRef<CLitRasterSurface> ReadBack(bool lighting, bool noOutlines) const;
+    /// A frame of the caps alone, in plain colours; null when nothing is cut.
+    LitRef<CLitRasterSurface> ReadCaps() const;
     Mask FindShadow() const;
     LitRef<CLitRasterSurface> Paint(const QRect& box, const Painter& painter) const;
     bool Trace(const QRect& box, const Painter& painter, const LitTraceColors& colors,

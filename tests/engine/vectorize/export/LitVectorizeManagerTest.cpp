@@ -215,6 +215,21 @@ TEST_F(VectorExport, CapsAndColoursAreTracedAndEverythingStaysAsItWas) {
     EXPECT_FALSE(GetVectorizer().Export(m_folder.filePath(QStringLiteral("missing/view.svg"))));
 }
 
+TEST_F(VectorExport, HatchingAndPlanesLeaveTheRegionsOfCutPartsWhole) {
+    const auto cut = AddBlock({-0.8f, -0.2f, -0.5f}, {-0.1f, 0.2f, 0.5f});
+    AddBlock({0.1f, -0.3f, 0}, {0.8f, 0.3f, 0.1f});
+    // Above the middle it lies in front of the other block.
+    const auto plane = test::AddPlane(*m_core, {0, 0, 0}, {0, 1, -1});
+    plane->SetActors({cut.get()});
+    plane->UpdateRenderStates(CLitMaterial(CLitColor(0, 255, 0, 200)));
+    test::ChangeValue<CLitProp<bool>>(*plane, u"CuttingPlane.CuttingLineShow", false);
+    GetVectorizer().m_region = {
+        .m_bLight = false, .m_bEnable = true, .m_nColors = 8, .m_nDetails = 0};
+    std::vector<CLitRasterToVector::Path> paths;
+    Export().m_regionResults.at(nullptr)->GetPaths(paths);
+    EXPECT_EQ(paths.size(), 2u);
+}
+
 TEST_F(VectorExport, AnOpenLensIsNoPartOfTheRegions) {
     const auto cover = AddBlock({-0.8f, -0.5f, 0}, {0.8f, 0.5f, 0.1f});
     const auto covered = AddBlock({-0.2f, -0.2f, -0.5f}, {0.2f, 0.2f, -0.4f});
