@@ -73,12 +73,6 @@ std::optional<QVariant> convertValue(const QVariant& value, ValueType type) {
     return {};
 }
 
-std::optional<int> MemberInfo::positionOf(const QString& parameter) const {
-    for (std::size_t i = 0; i < parameters.size(); ++i)
-        if (sameAutomationName(parameters[i].name, parameter)) return int(i);
-    return {};
-}
-
 std::uint32_t EventSource::subscribe(EventSink& sink) {
     m_sinks->emplace(++m_lastCookie, &sink);
     return m_lastCookie;

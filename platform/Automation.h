@@ -64,9 +64,6 @@ struct MemberInfo {
     QString help;
     /// Can be called, but is not offered by browsers of the interface.
     bool hidden = false;
-
-    /// The zero-based position of a parameter; case is ignored.
-    std::optional<int> positionOf(const QString& parameter) const;
 };
 
 /// What an interface offers: members and events by id, and the constants of its enumerations.

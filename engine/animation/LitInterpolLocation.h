@@ -29,7 +29,6 @@ public:
     LitRef<CLitProperty> Interpolate(float time) override;
     LitInterpolatorType GetType() const override { return LIT_INTERPOLATE_LINEAR; }
 
-    LocationMode GetLocationMode() const { return m_eLocationMode; }
     void SetLocationMode(LocationMode mode) { m_eLocationMode = mode; }
 
 private:

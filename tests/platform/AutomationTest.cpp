@@ -108,7 +108,6 @@ TEST(AutomationTest, CallsMembersByNameAndReportsMisuse) {
     EXPECT_EQ(object.invoke(1, InvokeKind::Call, {"a", "b"}).badArgument, 1);
 
     const auto& members = object.typeInfo().members;
-    EXPECT_EQ(members.at(1).positionOf("TIMES"), 1);
     EXPECT_EQ(members.at(3).type, ValueType::Short);
     EXPECT_EQ(members.at(5).type, ValueType::Text);
     EXPECT_TRUE(members.at(4).hidden);

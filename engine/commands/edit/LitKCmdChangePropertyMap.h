@@ -13,8 +13,7 @@ public:
 
     bool IsSmooth() const { return m_bSmooth; }
     void SetSmooth(bool on) { m_bSmooth = on; }
-    /// Redraws every viewport afterwards.
-    bool IsRefreshing() const { return m_bRefresh; }
+    /// Apply then redraws every viewport.
     void SetRefreshing(bool on) { m_bRefresh = on; }
 
     bool Apply() override;

@@ -106,7 +106,7 @@ bool CLitBatchProperties::Load(const QString& path) {
     if (m_version.isEmpty()) m_version = root.attribute("VersionTrellanePublish");
     ReadSections(root);
     if (const platform::XmlElement list = root.child("ListFiles")) ReadFileList(list);
-    return m_bLoaded = true;
+    return true;
 }
 
 void CLitBatchProperties::ReadSections(const platform::XmlElement& root) {

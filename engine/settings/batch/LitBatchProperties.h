@@ -35,7 +35,6 @@ public:
     bool Save(const QString& path, bool withFileList) const;
     bool Load(const QString& path);
     /// @}
-    bool IsLoaded() const { return m_bLoaded; }
     /// Of the program that wrote the file last loaded, else of this one.
     const QString& GetVersion() const { return m_version; }
 
@@ -63,6 +62,5 @@ private:
     void ReadFileList(const platform::XmlElement& list);
 
     std::array<LitValue<CLitPropertySet>, SECTIONS> m_sections;
-    bool m_bLoaded = false;
     QString m_version;
 };

@@ -94,7 +94,6 @@ TEST(LitInterpolLocation, kinds_differ_in_how_the_pivot_leads) {
     keys->AddKeyValue(10, MakeValue(At({-2, 0, 0}, PI - 1e-3), &end));
     CLitInterpolLinearLocation linear;
     linear.AddRef();
-    EXPECT_EQ(linear.GetLocationMode(), CLitInterpolLinearLocation::RIGID);
     EXPECT_TRUE(Between(linear, keys, 5).GetFrame().GetOrigin().equals({0, 2, 0}, 0.01));
     linear.SetLocationMode(CLitInterpolLinearLocation::ORBIT);
     EXPECT_TRUE(Between(linear, keys, 5).GetFrame().GetOrigin().equals({0, 2, 0}, 0.01));

@@ -65,6 +65,8 @@ TEST(LitKCmdChangePropertyMapTest, ReadsItsSwitches) {
     const auto read = LitMake<CLitKCmdChangePropertyMap>(nullptr);
     read->LoadXml(element, nullptr);
     EXPECT_TRUE(read->IsSmooth());
-    EXPECT_FALSE(read->IsRefreshing());
+    platform::XmlDocument written;
+    read->SaveXml(written.root());
+    EXPECT_EQ(written.documentElement().attribute("Refresh"), "0") << "only 1 switches it on";
     EXPECT_FALSE(read->Apply());
 }

@@ -60,7 +60,6 @@ TEST(LitBatchPropertiesTest, WhatAFileLacksStays) {
     job.SetUpdateGeometry(true);
     EXPECT_FALSE(job.Load(user.path("missing")));
     EXPECT_EQ(prompts.texts, QStringList("Error MSXML during load"));
-    EXPECT_FALSE(job.IsLoaded());
 
     user.write(
         "old",
