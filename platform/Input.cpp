@@ -125,28 +125,6 @@ private:
     /// A dialog that a queued call opens during a poll has a loop of its own, and needs its input.
     bool isPolling() const { return m_pollingLevel == thread()->loopLevel(); }
 
-    static bool isInput(QEvent::Type type) {
-        switch (type) {
-        case QEvent::MouseButtonPress:
-        case QEvent::MouseButtonRelease:
-        case QEvent::MouseButtonDblClick:
-        case QEvent::MouseMove:
-        case QEvent::Wheel:
-        case QEvent::KeyPress:
-        case QEvent::KeyRelease:
-        case QEvent::Shortcut:
-        case QEvent::TouchBegin:
-        case QEvent::TouchUpdate:
-        case QEvent::TouchEnd:
-        case QEvent::TabletPress:
-        case QEvent::TabletMove:
-        case QEvent::TabletRelease:
-            return true;
-        default:
-            return false;
-        }
-    }
-
     bool holds(bool (*isWanted)(QEvent::Type)) const {
         return std::any_of(m_held.begin(), m_held.end(),
                            [&](const Held& held) { return isWanted(held.event->type()); });
@@ -253,6 +231,28 @@ private:
 };
 
 } // namespace
+
+bool isInput(QEvent::Type type) {
+    switch (type) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::Wheel:
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+    case QEvent::Shortcut:
+    case QEvent::TouchBegin:
+    case QEvent::TouchUpdate:
+    case QEvent::TouchEnd:
+    case QEvent::TabletPress:
+    case QEvent::TabletMove:
+    case QEvent::TabletRelease:
+        return true;
+    default:
+        return false;
+    }
+}
 
 bool isInputFor(const QWidget& owner, const QObject& receiver, const QEvent& event) {
     const auto* widget = qobject_cast<const QWidget*>(&receiver);

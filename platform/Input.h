@@ -1,6 +1,7 @@
 #pragma once
 
-class QEvent;
+#include <QEvent>
+
 class QObject;
 class QWidget;
 class QWindow;
@@ -27,6 +28,9 @@ void discardWaitingInput();
 /// Paints what has changed in the program's widgets or was uncovered by a closed menu. For work
 /// that shows one picture after the other before it returns to the event loop.
 void paintChangedWidgets();
+
+/// Keys, buttons, wheel, touch and pen, and the shortcuts that they trigger.
+bool isInput(QEvent::Type type);
 
 /// Who gets what the user does, in a program whose other windows belong to somebody else. For event
 /// filters that see the events of the whole application.

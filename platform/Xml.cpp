@@ -458,13 +458,6 @@ XmlElement XmlElement::appendCData(const XmlText& text) const {
     return made(child.internal_object());
 }
 
-XmlElement XmlElement::appendComment(const XmlText& text) const {
-    pugi::xml_node child = pugi::xml_node(m_node).append_child(pugi::node_comment);
-    setAllowed(text.view(),
-               [&](const char* data, std::size_t size) { child.set_value(data, size); });
-    return made(child.internal_object());
-}
-
 XmlElement XmlElement::appendInstruction(const XmlText& name, const XmlText& text) const {
     if (!isValidName(name.view())) return {};
     const bool declares = name.view() == "xml";

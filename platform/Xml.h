@@ -119,7 +119,6 @@ public:
     XmlElement appendElement(const XmlText& name, const XmlText& nameSpace) const;
     XmlElement appendText(const XmlText& text) const;
     XmlElement appendCData(const XmlText& text) const;
-    XmlElement appendComment(const XmlText& text) const;
     /// "xml" makes the declaration, whose attributes can be set.
     XmlElement appendInstruction(const XmlText& name, const XmlText& text = "") const;
     /// Copies a node with everything below it, also from another document.

@@ -54,7 +54,6 @@ public:
     void SetInterFramesMax(std::int32_t frames) { m_nInterFramesMax = frames > 0 ? frames : 1; }
     /// Pictures a second of the present or last playback; the frame rate until there is one.
     float GetMeasuredFPS() const { return m_fMeasuredFPS > 0 ? m_fMeasuredFPS : float(m_nFPS); }
-    float GetAverageFPS() const { return m_fAverageFPS; }
     /// @}
 
     /// Playback
@@ -77,9 +76,6 @@ public:
 
     /// The playback loop runs.
     bool IsRunning() const { return m_bPlaying; }
-    bool IsReverse() const { return m_bReverse; }
-    void SetReverse(bool on) { m_bReverse = on; }
-    float GetPlayStart() const { return m_fPlayStart; }
     /// Where playback was last paused; -1 for nowhere.
     std::int32_t GetStopFrame() const { return m_nStopFrame; }
     virtual bool HasStopFrame() const { return m_nStopFrame != -1; }
@@ -224,7 +220,6 @@ private:
     std::uint32_t m_nFPS = 30;
     std::int32_t m_nInterFramesMax = 5;
     float m_fMeasuredFPS = 0.0f;
-    float m_fAverageFPS = 0.0f;
     std::int32_t m_nStopFrame = -1;
     // Where playback pauses after the present time change; -1 for not.
     std::int32_t m_nPauseFrame = -1;

@@ -210,8 +210,6 @@ private:
         m_shown = now;
         CLitKeyframer& keyframer = m_keyframer;
         keyframer.m_fMeasuredFPS = passed > 0.001 ? float(1.0 / passed) : float(keyframer.m_nFPS);
-        ++m_nCount;
-        keyframer.m_fAverageFPS += (keyframer.m_fMeasuredFPS - keyframer.m_fAverageFPS) / m_nCount;
     }
 
     CLitKeyframer& m_keyframer;
@@ -228,7 +226,6 @@ private:
     const Seconds m_period = GetPicturePeriod();
     Clock::time_point m_due;
     Clock::time_point m_shown;
-    int m_nCount = 0;
 
     QTimer m_timer;
     QEventLoop m_loop;

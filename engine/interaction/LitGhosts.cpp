@@ -4,12 +4,6 @@
 
 #include <algorithm>
 
-namespace {
-
-constexpr std::int32_t GHOST_OUTLINE_MODE = 1;
-
-} // namespace
-
 LitGhosts::LitGhosts() = default;
 
 LitGhosts::~LitGhosts() = default;
@@ -18,7 +12,7 @@ void LitGhosts::Add(CLitActor& actor, std::uint8_t alpha) {
     if (Contains(&actor)) return;
     Entry& entry = m_entries.emplace_back(Entry{&actor, {}, actor.IsOutlineAttached()});
     actor.GetMaterial(entry.m_material);
-    if (!entry.m_bOutlined) actor.AttachDrawables(true, GHOST_OUTLINE_MODE);
+    if (!entry.m_bOutlined) actor.AttachDrawables(true, LIT_OUTLINE_ALL_EDGES);
     actor.UpdateRenderStates(CLitMaterial(CLitColor(128, 128, 128, alpha)));
 }
 
@@ -26,7 +20,7 @@ void LitGhosts::Remove(const CLitActor& actor) {
     const auto entry = std::ranges::find_if(
         m_entries, [&actor](const Entry& other) { return other.m_actor == &actor; });
     if (entry == m_entries.end()) return;
-    if (!entry->m_bOutlined) entry->m_actor->AttachDrawables(false, GHOST_OUTLINE_MODE);
+    if (!entry->m_bOutlined) entry->m_actor->AttachDrawables(false, LIT_OUTLINE_ALL_EDGES);
     entry->m_actor->UpdateRenderStates(entry->m_material);
     m_entries.erase(entry);
 }

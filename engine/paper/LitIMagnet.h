@@ -37,7 +37,6 @@ public:
     void SaveOwnAlignment() { AddAlignmentProperties(*m_savedAlignment); }
     /// Applies the saved values; neither undo nor the animation records that.
     void RestoreAlignment(CLitVornic* core);
-    CLitPropertyMap& GetSavedAlignment() { return *m_savedAlignment; }
 
     /// Not owned. The owner clears it when the user drags the magnet.
     CLitActorMagnetLine* m_pAttachedLine = nullptr;

@@ -244,7 +244,6 @@ public:
     LitPulsingActors& GetPulsingActors() { return m_pulsingActors; }
     void RestartPulseTimer();
     /// Phase of the blink.
-    bool IsPulseOn() const { return m_bPulseOn; }
     void TogglePulse() { m_bPulseOn = !m_bPulseOn; }
     /// @}
 

@@ -54,7 +54,6 @@ public:
     QString GetIdent() const;
     void SetIdent(const QString& ident) { SetName(ident); }
     /// Written into every document.
-    bool IsPersistent() const { return m_bPersistent; }
     void SetPersistent(bool on) { m_bPersistent = on; }
     bool IsOrdered() const { return m_order != nullptr; }
     /// Made of all objects of a kind, and never written.

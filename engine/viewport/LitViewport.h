@@ -47,25 +47,25 @@ class CLitProp;
 template <class T>
 class CLitPropNumerical;
 
-/// Where the mouse and the keys of a viewport go.
+/// What receives the mouse and key events of a viewport.
 enum class LitViewportMode : std::int32_t {
     LIT_NAVIGATE = 1,
     LIT_SELECT = 2,
-    /// To the tool at work.
+    /// The active tool
     LIT_QUERY = 3,
-    /// The same, but clicks select.
+    /// The active tool, while clicks select objects
     LIT_QUERY_SELECT = 4
 };
 
-/// How much of the picture is made anew.
+/// How much of the frame a redraw renders again.
 enum LitRedraw : int {
     /// The scene and all that lies over it.
     LIT_REDRAW_FULL = 0,
-    /// Selection and highlights over the picture of the scene that is there.
+    /// Selection and highlights, over the last image of the scene
     LIT_REDRAW_OVERLAY = 1,
-    /// The picture that is there, with highlights.
+    /// Only highlights, over the last frame
     LIT_REDRAW_REPAINT = 2,
-    /// The scene as beautiful as it gets, however long it takes.
+    /// The scene in the best quality, however long it takes
     LIT_REDRAW_HIGH_QUALITY = 3
 };
 
@@ -83,11 +83,11 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitViewport); }
     bool IsViewport() const override { return true; }
 
-    /// What it is made of; all but renderers may be null
+    /// Parts of the viewport; all but the renderer may be null
     /// @{
-    /// Before the window is shown. Null takes the drawing context away.
+    /// Called before the window is shown. Null releases the render context.
     void SetRenderWindow(QWindow* window);
-    /// Pictures can be read from it, but nobody sees them.
+    /// An offscreen viewport renders images that can be read back.
     void SetOffscreen();
     QWindow* GetWindow() const { return m_pWindow; }
     CLitRC* GetRenderContext() const { return m_renderContext.get(); }
@@ -109,39 +109,39 @@ public:
     CLitCameraActor* GetCameraActor() const;
     /// Counts all viewports of the process from 0.
     std::int32_t GetSerialNumber() const { return m_nSerialNumber; }
-    /// By which saved views name it.
+    /// Identifier that saved views use for the viewport.
     std::uint32_t GetNumber() const { return m_nNumber; }
-    /// Before the window goes; the viewport is of no use any more.
+    /// Called before the window is destroyed; the viewport can't be used afterwards.
     void OnDestroy();
     /// @}
 
     /// Drawing
     /// @{
-    /// The window system wants to see the window.
+    /// Handles a paint event of the window.
     void OnPaint();
-    /// Shows a new picture as soon as what is being done now is over, one for all who ask. Nothing
-    /// while redraws are locked, before the first paint, and while an animation plays.
+    /// Redraws once control returns to the event loop; several calls lead to one redraw. Ignored
+    /// while redraws are locked, before the first paint event, and while an animation plays.
     ///
-    /// High quality is drawn at once, and so is everything while presenting is locked.
+    /// LIT_REDRAW_HIGH_QUALITY is drawn at once, and so is every mode while presenting is locked.
     void Redraw(int mode = LIT_REDRAW_FULL);
     void RedrawNow(int mode = LIT_REDRAW_FULL);
-    /// A full redraw when nothing has asked for one for half a second.
+    /// Starts a full redraw after half a second without another request.
     void RedrawLater();
-    /// Drivers take long for the first picture of a scene: it comes as soon as it can, its edges
-    /// are smoothed when it is there.
+    /// Drivers need long for the first frame of a scene, so it is drawn without anti-aliasing and
+    /// smoothed afterwards.
     void HurryNextPicture() { m_bHurried = true; }
-    /// One frame now, as drags and animations need it: `overlay` with the selection, `present`
-    /// shows it. Without `intoFrameBuffer` it goes to whatever target is bound, else a picture that
-    /// isn't shown can be read from the frame buffer of the scene.
+    /// Draws one frame at once, for drags and animations. `overlay` adds the selection, `present`
+    /// shows the frame. With `intoFrameBuffer` the frame can be read from the scene's frame buffer,
+    /// otherwise it is drawn to the bound target.
     void Draw(bool overlay = true, bool present = true, bool intoFrameBuffer = true);
-    /// The same as soon as what is being done now is over, once for all that has moved since.
+    /// Draws such a frame once control returns to the event loop; several calls lead to one frame.
     void DrawSoon();
-    /// What has been asked for and not drawn yet is drawn now, for whoever reads the picture.
+    /// Draws pending redraws at once, for callers that read the image.
     void CatchUp();
-    /// The last picture with something drawn over it, which the next picture doesn't have.
+    /// Shows the last frame with temporary drawings over it, which the next frame doesn't contain.
     void ShowWith(const std::function<void()>& draw, bool withHighlights = false);
-    /// The top of the stack says whether redraws, or only showing them, are held back. Pushing
-    /// false lets a redraw through inside of an outer lock.
+    /// Stacks of locks for redrawing and for presenting frames; the top entry counts. Pushing false
+    /// lifts an outer lock for a while.
     /// @{
     void PushRedrawLock(bool locked) { m_redrawLocks.push_back(locked); }
     void PopRedrawLock();
@@ -150,7 +150,7 @@ public:
     void PopPresentLock();
     bool IsPresentLocked() const { return !m_presentLocks.empty() && m_presentLocks.back(); }
     /// @}
-    /// Has drawn its first picture.
+    /// True once the first frame has been drawn.
     bool WasPainted() const { return !m_bFirstPaintPending; }
     bool IsRedrawing() const { return m_bRedrawing; }
     bool IsPreparingFrame() const { return m_bPreparingFrame; }
@@ -158,10 +158,10 @@ public:
     QString GetStatisticsText() const;
     float GetFps() const { return m_fFps; }
     float GetAverageFps() const { return m_fAverageFps; }
-    /// How many frames the average is of.
+    /// Number of frames in the average.
     int GetFrameCount() const { return m_nFrames; }
     void ResetAverageFps() { m_nFrames = 0; }
-    /// Frees what the renderer keeps of the last picture.
+    /// Frees the renderer's buffers of the last frame.
     void DropCachedImage();
     /// @}
 
@@ -169,10 +169,10 @@ public:
     /// @{
     /// A frame that isn't shown, without compass and selection, at the window's size.
     LitForwardRef<CLitBufferColor> ReadPicture();
-    /// In tiles, at the size that the settings give.
+    /// Rendered in tiles, at the size given by the settings.
     LitForwardRef<CLitBufferColor> CreateHighResolutionImage(const CLitImageProperties& settings,
                                                              const LitImageRequest& request);
-    /// The one or the other, as the settings say.
+    /// One of the two, depending on the settings.
     LitForwardRef<CLitBufferColor> CaptureImage(const LitImageRequest& request);
     /// The same into a file, in the format of its extension and with the profile's inlay text.
     /// Tells the user when it fails.
@@ -190,20 +190,20 @@ public:
     void OnMouseMove(const LitMouse& mouse);
     /// 120 a notch, positive away from the user.
     void OnMouseWheel(const LitMouse& mouse, int delta);
-    /// A Qt::Key; presses that a held key repeats count, its releases in between don't.
+    /// `key` is a Qt::Key. Auto-repeated presses are passed on, auto-repeated releases aren't.
     /// @{
     void OnKeyDown(int key);
     void OnKeyUp(int key);
     /// @}
     void OnChar(const QString& text);
-    /// Told after the second press; presses and releases come as usual.
+    /// Called after the second press, in addition to the press and release events.
     /// @{
     void OnLButtonDblClk(const LitMouse& mouse);
     void OnOtherButtonDblClk(const LitMouse& mouse);
     /// @}
-    /// A hand that goes from one point to the other has only trembled.
+    /// True when the two points are within the click tolerance.
     bool IsWithinClick(const QPoint& first, const QPoint& second) const;
-    /// Where the left button went down last.
+    /// Position of the last press of the left button.
     const QPoint& GetPressPoint() const { return m_pressPoint; }
     void OnMouseLeave();
     void OnSetFocus();
@@ -221,8 +221,8 @@ public:
     Qt::KeyboardModifiers GetKeys() const;
     /// @}
 
-    /// Timers of the window, by number: those below are its own, all others go to the navigator.
-    /// Whoever wants to be called again starts one here.
+    /// Numbered timers of the window. The viewport handles the numbers below, the navigator all
+    /// others.
     /// @{
     enum Timer : int {
         LIT_TIMER_TOOLTIP = 11002,
@@ -240,15 +240,14 @@ public:
     /// Modes and cursor
     /// @{
     LitViewportMode GetInteractionMode() const { return m_nMode; }
-    /// `spread` lets it hold for all viewports, if the preferences say so.
+    /// With `spread` the mode is set in all viewports if the preferences say so.
     void SetInteractionMode(LitViewportMode mode, bool spread = true);
-    LitViewportMode GetDefaultInteractionMode() const { return m_nDefaultMode; }
     void SetDefaultInteractionMode(LitViewportMode mode) { m_nDefaultMode = mode; }
     /// The cursor that fits what the mouse would do now.
     void UpdateCursor();
     /// A number of the program's cursors, for this window.
     void SetCursor(int cursor);
-    /// The mouse belongs to the window until as many calls have ended it.
+    /// Counted mouse capture: every call that starts it needs one that ends it.
     /// @{
     void BeginCapture();
     void EndCapture();
@@ -257,11 +256,11 @@ public:
     std::optional<QPoint> GetCursorPos() const;
     /// @}
 
-    /// What lies under a pixel
+    /// Picking
     /// @{
     struct Ray {
         sglVec3f m_origin;
-        /// As long as the way from the eye to its target.
+        /// Its length is the distance between the eye and its target.
         sglVec3f m_direction;
     };
     std::optional<Ray> ScreenToWorld(const QPoint& pixel) const;
@@ -269,22 +268,21 @@ public:
     /// False when nothing is drawn there: the point then lies in the middle of the depth that the
     /// camera sees, and stays as it was without a camera.
     bool ReadPointAtPixel(const QPoint& pixel, sglVec3f& point) const;
-    /// Looks around the pixel too: on rings up to the radius, at as many pixels as there are
-    /// sectors.
+    /// Also tests the pixel's surroundings: rings up to the radius, with one pixel for each sector.
     bool ReadPointNearPixel(const QPoint& pixel, sglVec3f& point, float radius, int rings,
                             int sectors) const;
     /// Nearest first, followed by those in the lens.
     /// `hidden` asks for those behind the surface that is seen there too.
     void GetPickCandidates(const QPoint& pixel, std::vector<CLitActor*>& actors,
                            bool hidden = false) const;
-    /// One of them has a link, of its own or of a hot spot.
+    /// True when one of the actors has a link, of its own or from a hot spot.
     bool HasLinkAt(const QPoint& pixel) const;
     /// @}
 
     /// Size and paper
     /// @{
     QSize GetSize() const;
-    /// Device pixels in a pixel of an ordinary screen.
+    /// Device pixels per logical pixel.
     double GetPixelRatio() const;
     /// Width by height; 0 without a size.
     double GetAspect() const;
@@ -302,7 +300,7 @@ public:
     /// Of the paper, what the viewport shows, in paper units; kept by the paper output.
     const QRectF& GetPaperRect() const { return m_paperRect; }
     void SetPaperRect(const QRectF& rect) { m_paperRect = rect; }
-    /// Outside of a paper that matters.
+    /// True when the point lies outside the paper, while a paper is used.
     bool IsOutsidePaper(const QPoint& pixel) const;
     QSize GetPaperSizeInPixels() const;
     double GetPaperAspect() const;
@@ -344,9 +342,9 @@ public:
     void SetInspector(LitForwardRef<CLitInspector> inspector, bool restore = true);
     bool InspectorPickRect(const QPoint& corner1, const QPoint& corner2);
     void InspectorEndPick();
-    /// Made when it is first asked for; null where no program part knows how.
+    /// Created on first use; null in a program without the lens.
     CLitDigger* GetDigger();
-    /// The same as far as viewports know it; null before it was asked for.
+    /// The lens through the interface that viewports know; null before its first use.
     CLitInspector* GetDiggerAsInspector() const;
     using DiggerMaker = LitForwardRef<CLitDigger> (*)(CLitViewport& viewport);
     static inline DiggerMaker s_pMakeDigger = nullptr;
@@ -369,7 +367,7 @@ public:
     void UpdateClipPlanes();
     void UpdateTargetDistance();
     void FitNavigatorToBox(const CLitBBox& bound);
-    /// Off while the user drags the camera actor.
+    /// Switched off while the user drags the camera actor.
     void SetCameraObserved(bool on) { m_bCameraObserved = on; }
     /// Whether the camera does now what its camera actor does.
     bool ForwardsCameraEvents() const;
@@ -398,7 +396,7 @@ private:
         std::array<float, 2> m_pan{};
     };
     class Scheduler;
-    /// Where the picture that was drawn last is to be found.
+    /// Where the last frame is stored.
     enum class Picture {
         LIT_NONE,
         /// In the frame buffer of the scene, without what lies over it.

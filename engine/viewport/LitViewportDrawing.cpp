@@ -260,7 +260,8 @@ void CLitViewport::DrawWholeScene(bool highQuality) {
 
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
     CLitRenderer::Switches& switches = m_renderer->m_switches;
-    m_renderer->m_nAntiAliasingKind = highQuality ? 1 : int(preferences.GetAntiAliasingType());
+    m_renderer->m_nAntiAliasingKind =
+        highQuality ? LIT_ANTI_ALIASING_FRAMES : int(preferences.GetAntiAliasingType());
     // Several samples a pixel make several passes needless.
     switches.m_bIdleAntiAliasing =
         highQuality ||

@@ -253,9 +253,9 @@ void CLitViewportManager::DrawAll() {
         if (!viewport->IsRedrawLocked()) viewport->Draw();
 }
 
-void CLitViewportManager::PushRedrawLockAll(int lock) {
+void CLitViewportManager::PushRedrawLockAll(bool locked) {
     for (const auto& viewport : m_viewports)
-        viewport->PushRedrawLock(lock != 0);
+        viewport->PushRedrawLock(locked);
 }
 
 void CLitViewportManager::PopRedrawLockAll() {

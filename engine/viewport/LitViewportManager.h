@@ -40,9 +40,9 @@ enum LitVisibilityMode : std::int32_t {
 /// A document's viewports and what they share: saved views, render mode, display settings, what is
 /// shown of each actor, cutting planes, and the camera actor.
 ///
-/// Of the viewports one is the current one, in which the user works; one, the main one, is the
-/// first that came; one is driven by the tracks of viewports. Each may be null, else it is listed.
-/// Lists of actors are appended to the caller's.
+/// Three viewports have a role: the current one, in which the user works; the main one, which was
+/// added first; and the animation viewport, which the viewport tracks drive. Each may be null.
+/// Functions that return actors in a list append to it.
 class CLitViewportManager : public CLitIObsSceneManager,
                             public CLitIObsCommands,
                             public CLitIObsQueries,
@@ -85,15 +85,16 @@ public:
     bool IsAnimationViewport(const CLitViewport* viewport) const {
         return viewport && viewport == m_pAnimation;
     }
-    /// These ignore viewports that aren't listed. Null is allowed.
+    /// Ignore viewports that weren't added. Null is allowed.
     /// @{
     void SetCurrentViewport(CLitViewport* viewport);
     void SetMainViewport(CLitViewport* viewport);
     void SetAnimationViewport(CLitViewport* viewport);
-    /// By every mouse move.
+    /// Called on every mouse move.
     void SetPointerViewport(CLitViewport* viewport);
     /// @}
-    /// All contexts of the document share what the first one has; null without it.
+    /// Render context with which all others of the document share their objects; null before the
+    /// first one.
     CLitRC* GetSharedRenderContext() const;
     /// @}
 
@@ -103,16 +104,16 @@ public:
     virtual void RedrawAll(int mode);
     /// One frame, now, in each that isn't locked.
     void DrawAll();
-    /// Pushing false lets redraws through inside of an outer lock.
+    /// See CLitViewport::PushRedrawLock.
     /// @{
-    void PushRedrawLockAll(int lock);
+    void PushRedrawLockAll(bool locked);
     void PopRedrawLockAll();
     /// @}
     void SetInteractionModeAll(LitViewportMode mode);
     void InvalidateCachedImages();
     /// While suspended, no viewport follows its camera actor.
     void SuspendCameraObservation(bool on);
-    /// On demand asks the user first.
+    /// `ask` lets the user confirm it first.
     void ResetDisplay(bool ask);
     /// Applies the render mode and the other states of the renderers again, and redraws.
     void RefreshRenderers();
@@ -123,7 +124,7 @@ public:
     void SetNavigationModeAll(int mode);
     void UpdateClipPlanesAll();
     void UpdateTargetDistanceAll();
-    /// What they have measured of the scene is measured again.
+    /// Discards what the navigators have measured of the scene.
     void ClearNavigatorHoldAll();
     /// Hold, clip planes and target distance, after the scene has changed.
     void RefreshNavigatorsAll();
@@ -138,7 +139,7 @@ public:
     /// The current viewport; nothing happens without one
     /// @{
     int GetWidth() const;
-    /// Where its camera stands, looking along -z; false without one.
+    /// Frame of the viewport's camera, which looks along -z; false without a camera.
     bool GetCameraFrame(CLitFrame& frame) const;
     /// The point of the scene under a pixel of the main viewport; empty when nothing is there.
     std::optional<sglVec3f> ReadPointAtPixel(const QPoint& pixel) const;
@@ -147,9 +148,8 @@ public:
     std::optional<sglVec3f> GetPointOnViewPlane(const QPoint& pixel, const sglVec3f& through) const;
     /// There is a current viewport, and it isn't locked.
     virtual bool CanDrawCurrent() const;
-    /// Answers the former mark.
+    /// Marks that a smooth transition is running; returns the former value.
     bool SetInTransition(bool on);
-    bool IsInTransition() const { return m_bInTransition; }
     /// One frame, now.
     virtual void DrawCurrent();
     /// The same for the current viewport, if there is one.
@@ -162,15 +162,15 @@ public:
     /// How everything is drawn
     /// @{
     CLitViewportPropSet* GetSettings() { return this; }
-    /// 0 to 11; that of all viewports.
+    /// LitRenderMode, common to all viewports.
     std::int32_t GetRenderMode() const { return m_nRenderMode; }
-    /// Only notes it: renderers apply it.
+    /// Stores the mode only; CLitRenderer::ApplyRenderMode applies it.
     void SetRenderMode(std::int32_t mode) { m_nRenderMode = mode; }
-    /// The environment wants documents to start in the render mode of the defaults.
+    /// True when an environment variable makes documents start in the default render mode.
     static bool IsRenderModeOverridden();
     std::int32_t GetOutlineMode() const;
     bool AreMeshOutlinesShown() const;
-    /// Shows outlines that were made since, and redraws.
+    /// Shows outlines that have been built since the last frame, and redraws.
     void RefreshOutlines();
     void ToggleGroundGrid();
     /// The part of a picture of the viewport that lies on the paper; null without paper output.
@@ -178,7 +178,7 @@ public:
                                                const CLitBufferColor& picture) const;
     /// Viewports show small pictures of their frame buffers.
     bool m_bShowFrameBuffers = false;
-    /// The lens draws the view for itself.
+    /// The lens is rendering the view for its own image.
     bool m_bDiggerCapture = false;
     /// @}
 
@@ -190,10 +190,10 @@ public:
     void RemoveActorFromVisibilitySets(CLitActor* actor);
     void RemoveActorsFromVisibilitySets(const std::vector<CLitActor*>& actors);
     void ClearVisibilitySets();
-    /// In the order in which they came. Valid until one comes or goes.
+    /// In the order in which they were added. Valid until an actor is added or removed.
     const std::vector<CLitActor*>& GetVisibilitySet(std::int32_t mode) const;
     std::size_t GetVisibilityCount(std::int32_t mode) const;
-    /// Another number whenever an actor has come, gone or changed its set.
+    /// Changes whenever an actor is added, removed or moved to another set.
     std::uint32_t GetVisibilityVersion() const { return m_nVisibilityVersion; }
 
     void CollectActorsOfMode(std::vector<CLitActor*>& list, std::int32_t mode) const;
@@ -207,7 +207,7 @@ public:
     void CollectMeshActorsOfMode(std::vector<CLitActor*>& list, std::int32_t mode) const;
     void CollectShownMeshActors(std::vector<CLitActor*>& list) const;
 
-    /// That of the settings, as the current viewport needs it.
+    /// The opacity from the settings, adapted to the current viewport.
     std::uint8_t GetGhostOpacity() const;
     /// Shows, hides or ghosts an actor, with all that follows for scene, colours and outlines.
     /// `restore` gives a ghost its colour and opacity back; a ghost alpha of 0 is that of the
@@ -250,7 +250,7 @@ public:
     void AddCuttingPlane(CLitActor* plane);
     void RemoveCuttingPlane(CLitActor* plane);
     void HideAllCuttingPlanes();
-    /// What depends on their places is made anew.
+    /// Updates everything that depends on the planes' positions.
     void ReapplyCuttingPlaneFrames();
     /// The selected one, or the only one.
     CLitActor* GetActiveCuttingPlane() const;
@@ -275,7 +275,7 @@ public:
     /// What has a name that is taken gets another one. False when the file can't be read.
     bool ImportPublications(const QString& path);
     /// @}
-    /// The ones that people see: none that feeds a captured picture
+    /// Views that users see, which excludes those behind captured images
     /// @{
     CLitView* GetFirstUserView() const;
     void CollectUserViews(std::vector<CLitView*>& list) const;
@@ -288,7 +288,7 @@ public:
     /// Numbers in the names of views, layers, cutting planes and cutting lines: "View 3"
     /// @{
     enum class NameWord { LIT_VIEW, LIT_LAYER, LIT_CUTTING_PLANE, LIT_CUTTING_LINE, LIT_COUNT };
-    /// For every name that comes into the document.
+    /// Called for every name that is added to the document.
     void NoteName(NameWord word, const QString& name);
     /// One more than the largest number so far.
     QString MakeName(NameWord word);
@@ -311,8 +311,8 @@ public:
     /// Pictures of views
     /// @{
     bool m_bThumbnailsValid = false;
-    /// Shows each view for a moment, unseen. `useCache` takes pictures from files where there are
-    /// some, `missingOnly` leaves alone the views that have one.
+    /// Renders each view off screen. `useCache` reads existing image files instead, `missingOnly`
+    /// skips views that have a thumbnail.
     void MakeViewThumbnails(bool useCache, bool missingOnly);
     /// The file from which the picture of a view can be read; empty when there is none.
     QString GetViewThumbnailPath(const CLitView& view) const;
@@ -320,12 +320,12 @@ public:
     void IdentifyViews();
     /// Writes the pictures of the views into a folder, and returns the names of their files.
     std::vector<QString> SaveViewThumbnails(const QString& folder) const;
-    /// What stands for the document in file dialogs, from the first view or as it is shown now: a
-    /// bitmap of at most 128 by 100 pixels.
+    /// Saves the document's thumbnail for file dialogs, a bitmap of at most 128 by 100 pixels: the
+    /// first view, or the present one.
     bool SaveDocumentPicture(const QString& path);
     /// @}
 
-    /// When the document ends: its views and cutting planes go.
+    /// Releases views and cutting planes when the document is closed.
     void ReleaseViewsAndPlanes();
     virtual LitForwardRef<CLitView> CaptureView();
     void ApplyView(const LitForwardRef<CLitView>& view);
@@ -338,15 +338,15 @@ public:
                            CLitSaveContext* context) const;
     /// @}
 
-    /// Tracks of the animation viewport, of its navigator and of its lens: when it goes, they wait
-    /// for the next one.
+    /// Keep the tracks of the animation viewport, its navigator and its lens while there is no such
+    /// viewport
     /// @{
     void ParkViewportTracks(CLitViewport& viewport);
     void AttachParkedTracks(CLitViewport* viewport);
     void ReleaseParkedTracks();
     /// @}
 
-    /// "CameraActorId": what a viewport without a camera actor of its own follows.
+    /// Camera actor that viewports follow unless they have one of their own ("CameraActorId").
     CLitCameraActor* GetCameraActor() const { return m_cameraActor.get(); }
 
     /// Arrangement of the main window's panes

@@ -68,7 +68,6 @@ public:
     const QString& GetLinkedPropertyName() const { return m_strLinkedPropertyName; }
     virtual void SetLinkedPropertyName(const QString& name);
     /// The linked part is so many levels above the one that holds the target anchor.
-    std::int32_t GetLinkedParentLevel() const { return m_nLinkedParentLevel; }
     virtual void SetLinkedParentLevel(std::int32_t level);
     /// The choice of the property grid among the linked part's properties.
     virtual void SetLinkedProperty(CLitPropEnum* property);

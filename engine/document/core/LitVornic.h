@@ -143,7 +143,7 @@ public:
     Interface* GetInterface() const {
         return dynamic_cast<Interface*>(GetObject<LitManagerInterfaces::ManagerOf<Interface>>());
     }
-    /// The same object where its class isn't known.
+    /// The manager as a CLitObject, for callers that see only its forward declaration.
     template <class Manager>
     CLitObject* GetObject() const {
         return m_managers[LitManagers::PLACE<Manager>].m_object.get();
@@ -164,7 +164,6 @@ public:
         return GetManager<CLitLoadOnDemandManager>();
     }
     CLitLinkManager* GetLinkManager() const { return GetManager<CLitLinkManager>(); }
-    CLit2DManager* Get2DManager() const { return GetManager<CLit2DManager>(); }
     CLitPublishHtmlManager* GetPublishHtmlManager() const {
         return GetManager<CLitPublishHtmlManager>();
     }
@@ -175,9 +174,6 @@ public:
     CLitKUnitManager* GetUnitManager() const { return GetManager<CLitKUnitManager>(); }
     CLitPaperOutputManager* GetPaperOutputManager() const {
         return GetManager<CLitPaperOutputManager>();
-    }
-    CLitPublicationManager* GetPublicationManager() const {
-        return GetManager<CLitPublicationManager>();
     }
     CLitKBOMManager* GetBOMManager() const { return GetManager<CLitKBOMManager>(); }
     CLitKDisplayDataManager* GetDisplayDataManager() const {
@@ -200,14 +196,10 @@ public:
     CLitKFilterManager* GetFilterManager() const { return GetManager<CLitKFilterManager>(); }
     CLitAObjGlobalServer* GetObjGlobalServer() const { return GetManager<CLitAObjGlobalServer>(); }
     CLitErrorManager* GetErrorManager() const { return GetManager<CLitErrorManager>(); }
-    CLitKStyleManager* GetStyleManager() const { return GetManager<CLitKStyleManager>(); }
     CLitMagnetAligner* GetMagnetAligner() const { return GetManager<CLitMagnetAligner>(); }
-    CLitAssistantToolsRegistry* GetAssistantTools() const {
-        return GetManager<CLitAssistantToolsRegistry>();
-    }
 
-    /// Puts the manager in the place of the former one, which leaves everything that the core
-    /// registered it with and is released. Null empties the slot.
+    /// Replaces a manager. The former one is removed from everything that it observes and released.
+    /// Null leaves the slot empty.
     /// @{
     template <class Manager>
     void SetManager(std::type_identity_t<LitForwardRef<Manager>> manager) {
@@ -231,7 +223,7 @@ public:
     /// @}
     /// @}
 
-    /// The host's frame and its status bar, not owned; the frame takes both back when it goes
+    /// The host's frame and its status bar, not owned; the frame resets both before it is destroyed
     /// @{
     CLitUIManager* GetUIManager() const { return m_pUIManager; }
     void SetUIManager(CLitUIManager* frame) { m_pUIManager = frame; }
@@ -262,12 +254,13 @@ public:
     /// Nothing happens without a viewport and a scene. View mode stops the animation and, unless
     /// told to keep the view, puts the present one aside; animation mode brings it back.
     void SetMode(LitVornicMode mode, bool keepView = false);
-    /// Lets the timeline drive the scene while the function runs. Afterwards the mode, the view and
-    /// what can be undone are as before; nobody hears of it.
+    /// Runs the function in animation mode, then restores mode, view and undo history. Observers
+    /// aren't notified.
     void VisitAnimationMode(const std::function<void()>& work);
     LitInteractionMode GetInteractionMode() const { return m_nInteractionMode; }
     void SetInteractionMode(LitInteractionMode mode) { m_nInteractionMode = mode; }
-    /// Grids and magnetic lines are drawn for authors only; no program of ours has authors.
+    /// Grids and magnetic lines are drawn in authoring mode only, which none of the programs
+    /// offers.
     bool IsAuthoringMode() const { return false; }
     /// @}
 
@@ -276,8 +269,6 @@ public:
     /// The ordinary view that was applied last, while it is in the document.
     CLitView* GetCurrentView() const { return m_currentView.get(); }
     void SetCurrentView(LitForwardRef<CLitView> view) { m_currentView = view; }
-    /// What view mode put aside.
-    CLitView* GetCapturedView() const { return m_capturedView.get(); }
     /// A view is being applied.
     bool IsChangingView() const { return m_bChangingView; }
     void SetChangingView(bool on) { m_bChangingView = on; }
@@ -288,10 +279,10 @@ public:
 
     /// The document
     /// @{
-    /// Shows how far loading, saving and other long work is; null for none.
+    /// Progress of loading, saving and other long work; may be null.
     CLitProgressBar* GetProgressBar() const { return m_progressBar.get(); }
     void SetProgressBar(LitForwardRef<CLitProgressBar> bar) { m_progressBar = bar; }
-    /// Of the format that the opened document was written in.
+    /// Version of the file format that the opened document was written in.
     double GetDocumentVersion() const { return m_dDocumentVersion; }
     void SetDocumentVersion(double version) { m_dDocumentVersion = version; }
     /// Empty before anything was opened or saved.
@@ -300,14 +291,14 @@ public:
     /// Null for a document without project.
     CLitProjectSet* GetProjectSet() const { return m_projectSet.get(); }
     void SetProjectSet(LitForwardRef<CLitProjectSet> set) { m_projectSet = set; }
-    /// How much of the document is loaded: as its project says; a document of ours without project
-    /// has options of its own, any other file those of new documents.
+    /// Which parts of the document are loaded. They come from its project; without a project from
+    /// the document itself, and for foreign files from the defaults for new documents.
     CLitProjectPropSet& GetProjectOptions();
     /// The document's private folder, made when it is first asked for; empty when that fails.
     QString GetWorkFolder();
     /// By the name of its section in documents; null when there is none.
     CLitManager* FindManager(const QString& section) const;
-    /// Lets each manager write its section, unless the element has one of that type already.
+    /// Lets each manager write its section, except for sections that the element has already.
     void WriteManagers(const platform::XmlElement& element, CLitSaveContext* context) const;
     /// @}
 
@@ -317,7 +308,7 @@ public:
     void SetCurrentWidgetDepth(std::int32_t depth);
     /// @}
 
-    /// Switches that callers read and set; nothing else follows from them.
+    /// Switches that callers read and set; setting one notifies nobody.
     /// @{
     struct Switches {
         bool m_bDisplayListsOff = false;
@@ -338,7 +329,8 @@ public:
         bool m_bHoldMarkerTime = false;
         /// Parts are loaded when they are shown.
         bool m_bLoadOnVisibility = false;
-        /// The document is a downloaded copy: to be deleted, and to be told as its address.
+        /// The document is a downloaded copy: the file is to be deleted, and its address to be
+        /// shown instead of its path.
         bool m_bDownloaded = false;
         bool m_bDownloadedAddress = false;
     };
@@ -346,7 +338,7 @@ public:
     /// Options of the load in progress.
     std::uint32_t m_nLoadFlags = 0;
     std::int32_t m_nPastedImageCount = 0;
-    /// What the properties panel counts beside the selection.
+    /// Number of objects that the properties panel shows besides the selection.
     std::int32_t m_nSecondSelectionCount = 0;
     /// Actors that the switches for annotations and for product information have hidden.
     std::vector<LitForwardRef<CLitActor>> m_toggledActors;
@@ -365,12 +357,13 @@ private:
 
     void BuildManagers();
     void Install(std::size_t place, const Slot& manager);
-    /// Gives a manager its core and registers it where the table says, or takes it out there.
+    /// Give a manager its core and register it as observer as its LitManagerClass says, or undo
+    /// that.
     void Attach(std::size_t place);
     void Detach(std::size_t place);
     void Observe(std::size_t place, bool on);
     void ObserveAssyRoot(std::size_t place, bool on);
-    /// Views and keyframer follow the mode.
+    /// Adapts views and keyframer to the mode.
     void ApplyMode(bool keepView);
     void EmptyDocument();
 

@@ -71,8 +71,7 @@ void CLitSceneManager::CreateScene() {
 
 sglTransform<float>* CLitSceneManager::GetSceneRoot() {
     if (!m_scene) return nullptr;
-    const bool changed = m_bNodesChanged || m_bActorsChanged;
-    if (changed && !m_bUpdating && !IsActorSetOpen()) UpdateChangedScene();
+    if (m_bNodesChanged && !m_bUpdating && !IsActorSetOpen()) UpdateChangedScene();
     return m_sceneRoot.get();
 }
 

@@ -100,7 +100,7 @@ public:
     CLitKAssyRoot* GetAssyRoot() const { return m_root.get(); }
     /// Takes over the root of the scene manager that this one replaces.
     void SetAssyRoot(const LitForwardRef<CLitKAssyRoot>& root) { m_root = root; }
-    /// Tells a new object server what the document has already.
+    /// Registers the document's objects with a new object server.
     void JoinObjectServer(CLitObjGlobalServer& server);
 
     /// Scene graph
@@ -116,20 +116,18 @@ public:
     sglTransform<float>* GetGeometriesNode();
     sglTransform<float>* GetCollaborationsNode();
     /// @}
-    /// Takes in a node that was built outside a load.
+    /// Adds a node that wasn't created by loading a file.
     void AddNodeGeometry(sglNode* node);
-    /// After the geometry of actors changed: updates bounds and draws again.
+    /// Updates the bounds and redraws after the geometry of actors has changed.
     void RefreshScene();
-    /// After the document's units changed: texts and measurements show their values anew.
+    /// Updates the values in texts and measurements after the document's units have changed.
     void RefreshUnitAnnotations();
     /// Lets the actors below the node update their anchors.
     void UpdateActors(CLitAssyNode* root);
     /// Starts the scene graph library with the first context of the process, which is current.
     void LogOpenGLInfo();
-    /// Frees what OpenGL holds for the scene; the next redraw makes it again.
+    /// Frees the scene's OpenGL objects; the next redraw creates them again.
     void ReleaseDisplayObjects();
-    /// Common to all contexts of the document.
-    unsigned GetContextId() const { return m_nContextId; }
     const LitFrameStatistics& GetStatistics() const { return m_statistics; }
     void RefreshStatistics();
     /// @}
@@ -142,14 +140,14 @@ public:
     /// to detach only, the actor leaves the scene's lists too.
     bool RemoveActor(CLitActor* actor, bool detachOnly = false);
     void RemoveAllActors(bool unregisterOnly = true);
-    /// Lets go of every object of the document but the assembly root, while the other managers are
-    /// still there.
+    /// Releases every object of the document but the assembly root, before the other managers are
+    /// destroyed.
     void ReleaseObjects();
     bool IsRegistered(const CLitActor* actor) const;
     /// @}
 
-    /// Sets the actors of the scene aside and brings them back exactly, in pairs that may nest. No
-    /// observer hears of what happens between.
+    /// Save and restore the set of actors in the scene, in pairs that may nest. Observers aren't
+    /// notified in between.
     /// @{
     void PushActorSet();
     void PopActorSet();
@@ -230,7 +228,7 @@ public:
     void InvalidateBounds() { m_bBoundsValid = false; }
     /// The same, measured now.
     CLitBBox GetOverallBound();
-    /// What cuts the scene has to be cut anew.
+    /// The sections of the cutting planes have to be computed again.
     void MarkCuttingPlanesDirty();
     /// @}
 
@@ -254,7 +252,7 @@ public:
     /// project, unless `anyDocument` says that this doesn't matter. Nothing is recorded.
     CLitKAssyGroup* InsertProduct(const QString& path, CLitAssyGroup* parent = nullptr,
                                   const QString& identity = QString(), bool anyDocument = false);
-    /// What the document's views say of an object holds for another one, or for none.
+    /// Replaces an object in the document's views, or removes it from them.
     void ReplaceInViews(CLitModifiable& former, CLitModifiable* object);
     /// A root with a single group below takes over that group's properties and children.
     static void CollapseSingleTopGroup(CLitAssyRoot* root);
@@ -271,8 +269,8 @@ public:
     CLitObject* GetCompassObject() const { return m_compass.GetObject().get(); }
     void SetCompass(const LitForwardRef<CLitActorCompass>& compass) { m_compass = compass; }
 
-    /// What cameras look at: one a document, made when it is first asked for; null where no program
-    /// part knows how.
+    /// Target point of the cameras, one for each document, created on first use; null in a program
+    /// without it.
     CLitTargetObject* GetTargetObject();
     /// The former one leaves the scene.
     void SetTargetObject(const LitForwardRef<CLitTargetObject>& object);
@@ -280,7 +278,7 @@ public:
     CLitView* GetCurrentView() const { return m_currentView.get(); }
     void SetCurrentView(const LitForwardRef<CLitView>& view) { m_currentView = view; }
 
-    /// The ground; without an environment there is none and everything about it is off
+    /// The ground; without an environment there is none
     /// @{
     CLitIEnvironment* GetEnvironment() const { return m_environment.get(); }
     void SetEnvironment(const LitRef<CLitIEnvironment>& environment);
@@ -307,7 +305,7 @@ public:
     /// @{
     /// Queues the actors that still need one and starts the worker.
     void StartOutlineThread();
-    /// Returns when no worker runs any more.
+    /// Stops the worker and waits for its end.
     void StopOutlineThread();
     /// Whether outlines may be attached to the scene graph now.
     bool IsOutlineReady() const;
@@ -354,28 +352,25 @@ public:
     std::unique_ptr<CLitDBRoot> OpenFileByType(LitModelLoad& load);
     /// The scene is loaded and can be drawn.
     bool IsSceneReady() const { return m_bSceneReady; }
-    /// Shows and lists the actors of branches that were loaded into the tree; appends them.
+    /// Adds the actors of newly loaded branches to the scene, and appends them to `actors`.
     void TakeIn(const std::vector<CLitAssyNode*>& branches, LitActorList& actors);
     /// Tells the observers of other managers what was loaded.
     void NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code);
     /// Ends every update, also that of the load-on-demand manager.
     void NotifySceneUpdated(const LitActorList& loaded = {});
-    /// Nodes, or actors, have changed: the next request for the scene root updates the scene.
-    /// @{
+    /// The next request for the scene root updates the scene.
     void MarkNodesChanged() { m_bNodesChanged = true; }
-    void MarkActorsChanged() { m_bActorsChanged = true; }
-    void ClearUpdateFlags() { m_bNodesChanged = m_bActorsChanged = false; }
-    /// @}
     /// @}
 
     /// Views after loading
     /// @{
-    /// The built-in configuration takes down what is shown of the actors that have come.
+    /// Records the visibility of the loaded actors in the built-in configuration.
     void BuildDefaultView();
-    /// Notes in the view what is shown now of the actors that it says nothing of, and answers them.
+    /// Records the present visibility of the actors that the view doesn't contain yet, and returns
+    /// them.
     LitActorList RecordActorStates(CLitView& view);
-    /// Applies the view that the reference names, else the first one that people see. Null, and
-    /// nothing happens, without a view or a viewport.
+    /// Applies the view that the reference names, or else the first user view. Returns null, and
+    /// does nothing, without a view or a viewport.
     CLitView* ApplyStartView(const QString& reference);
     /// @}
 
@@ -394,8 +389,9 @@ public:
     bool ExportPublications(const QString& path, std::int32_t visibility = -1);
     /// Writes a model of a foreign format, by the path's extension, with reduced accuracy.
     bool ExportViaTemporaryDocument(const QString& path);
-    /// Loads what hasn't been, since it would be lost. False when that fails and the user doesn't
-    /// want to go on without it. A document that stands alone contains its sub-assemblies too.
+    /// Loads the parts that haven't been loaded yet, since they would be missing in the file. False
+    /// when that fails and the user cancels. `withInstances` includes sub-assemblies, for a
+    /// self-contained document.
     bool PrepareSave(bool withInstances);
     /// Gives different geometry different identifiers: files hold one of each.
     void IdentifyGeometry();
@@ -426,7 +422,7 @@ public:
 protected:
     /// Asks the user to agree to the document's terms.
     virtual bool ConfirmAgreement() { return true; }
-    /// Near the end of every update.
+    /// Called near the end of every update.
     virtual void OnSceneUpdated() {}
 
 private:
@@ -438,10 +434,10 @@ private:
     /// The part of an update during which nothing is drawn.
     void LoadAndShow(Update& update);
     void LoadQueuedModels(Update& update);
-    /// With its start view or through its camera, and in its render mode.
+    /// Applies the document's start view or camera, and its render mode.
     void ShowDocument();
     void NotifyViewsLoaded();
-    /// As a package of ours beside a model of another format, unless a newer one lies there.
+    /// Saves a package beside an imported model, unless there is a newer one.
     void SavePackageBeside(const QString& modelPath);
     /// Of a document whose parts come when they are shown.
     void LoadShownActors(const LitActorList& actors);
@@ -450,10 +446,9 @@ private:
     void AttachNode(CLitActor& actor);
     bool DetachNode(CLitActor& actor);
     void SweepEmptyNodes();
-    /// Has the scene show these nodes in place of what it shows; null stands for the document's
-    /// own.
+    /// Replaces the nodes that the scene shows; null restores the document's own.
     void ShowNodes(sglTransform<float>* geometries, sglTransform<float>* collaborations);
-    /// The registered actors, for a change: what an open record keeps is copied first.
+    /// Write access to the registered actors; copies them first if PushActorSet has saved them.
     LitSceneActors& ChangeActors();
     void InvalidateLists(CLitActor& actor);
     bool IsInTree(CLitActor& actor) const;
@@ -488,7 +483,6 @@ private:
     std::vector<LitModelAttributes> m_queue;
     LitFrameStatistics m_statistics;
     CLitBBox m_bounds;
-    unsigned m_nContextId = 0;
     std::unique_ptr<CLitOutlineThread> m_outlineThread;
     std::atomic<bool> m_bOutlineBusy = false;
     bool m_bBoundsValid = false;
@@ -497,8 +491,7 @@ private:
     // A viewport has come to show the document.
     bool m_bDocumentShown = false;
     bool m_bNodesChanged = false;
-    bool m_bActorsChanged = false;
 };
 
-/// The common box of the actors, without those that have no end.
+/// Union of the actors' boxes, without infinite ones.
 CLitBBox GetActorsWorldBox(const LitActorList& actors);

@@ -221,7 +221,7 @@ void CLitSceneManager::LoadShownActors(const LitActorList& actors) {
 }
 
 void CLitSceneManager::UpdateChangedScene() {
-    ClearUpdateFlags();
+    m_bNodesChanged = false;
     InvalidateBounds();
     if (!m_root) return;
     m_root->PublishChanges();
@@ -232,7 +232,7 @@ void CLitSceneManager::UpdateChangedScene() {
     m_root->PublishChanges();
     for (CLitActor* actor : special)
         if (actor->WaitsForSceneUpdate()) actor->ApplyPendingChanges();
-    ClearUpdateFlags();
+    m_bNodesChanged = false;
 }
 
 void CLitSceneManager::RefreshScene() {

@@ -101,8 +101,6 @@ public:
     /// What the driver can
     /// @{
     const LitGLSupport& GetSupport() const { return m_support; }
-    /// A graphics card draws, not the processors.
-    bool IsHardwareAccelerated() const { return m_bHardwareAccelerated; }
     /// Frames go through frame buffers, with all effects. Otherwise they are drawn in the window.
     bool UsesFrameBuffers() const { return m_nMaxFrameBufferSize > 0; }
     /// Pixels a side; 0 without frame buffers.

@@ -57,11 +57,9 @@ public:
     void SetTextureStatelet(const sglRef<sglTexturingStatelet>& texture);
     sglTexEnv* GetTexEnv() const { return m_texEnv.get(); }
     void SetTexEnv(const sglRef<sglTexEnv>& environment);
-    sglTexGen* GetTexGen() const { return m_texGen.get(); }
     void SetTexGen(const sglRef<sglTexGen>& generation);
     sglTextureMatrix* GetTextureMatrix() const { return m_matrix.get(); }
     void SetTextureMatrix(const sglRef<sglTextureMatrix>& matrix);
-    sglAlphaTest* GetAlphaTest() const { return m_alphaTest.get(); }
     void SetAlphaTest(const sglRef<sglAlphaTest>& test);
     /// @}
 

@@ -250,8 +250,8 @@ void CLitRenderer::RenderFrame(sglView& view, Pass pass) {
     m_dc->m_nPass = 0;
     if (CLitCamera* const camera = GetCamera(); camera && GetVornic()) {
         const bool depthOfField = IsDepthOfFieldActive() && camera->IsPerspective();
-        const bool fine =
-            depthOfField || (m_switches.m_bIdleAntiAliasing && m_nAntiAliasingKind == 1);
+        const bool fine = depthOfField || (m_switches.m_bIdleAntiAliasing &&
+                                           m_nAntiAliasingKind == LIT_ANTI_ALIASING_FRAMES);
         if (fine && pass == &CLitRenderer::RenderPass) {
             RenderFinePicture(view, *camera, depthOfField);
         } else {
@@ -333,8 +333,8 @@ void CLitRenderer::RenderPassBasic(sglView& view) {
 
 bool CLitRenderer::SmoothsPolygons() const {
     const CLitRC* const rc = GetRC();
-    return m_switches.m_bIdleAntiAliasing && m_nAntiAliasingKind == 0 && !m_bSilhouettes &&
-           !(rc && rc->UsesFrameBuffers());
+    return m_switches.m_bIdleAntiAliasing && m_nAntiAliasingKind == LIT_ANTI_ALIASING_SMOOTH &&
+           !m_bSilhouettes && !(rc && rc->UsesFrameBuffers());
 }
 
 void CLitRenderer::SmoothOpaqueActors(bool on) {

@@ -59,9 +59,17 @@ enum LitRenderMode : std::int32_t {
     LIT_RENDER_CUSTOM = 11
 };
 
+/// How an idle frame is smoothed: "AntiAliasing.Type"
+enum LitAntiAliasing : std::int32_t {
+    /// Polygons and lines as they are drawn
+    LIT_ANTI_ALIASING_SMOOTH = 0,
+    /// The average of several frames
+    LIT_ANTI_ALIASING_FRAMES = 1
+};
+
 /// Draws the frames of one viewport, which holds it. Everything happens on the user-interface
-/// thread with the viewport's render context current. Nothing reports an error: what misses a part
-/// of the document or of the context draws nothing.
+/// thread with the viewport's render context current. No function reports an
+/// error: without a document, camera or context nothing is drawn.
 ///
 /// A frame: `BeginView`; when it answers true `RenderView`, or `RenderViewAccum` on a context
 /// without frame buffers; then `EndView`.
@@ -93,7 +101,6 @@ public:
     /// Passes that plug in; null in a program without them.
     /// @{
     LitIOverlays* GetOverlays() const { return m_overlays.get(); }
-    LitIScreenEffects* GetScreenEffects() const { return m_screenEffects.get(); }
     LitISections* GetSections() const { return m_sections.get(); }
     LitIGroundShadow* GetGroundShadow() const { return m_groundShadow.get(); }
     /// @}
@@ -105,18 +112,19 @@ public:
     void RenderView(sglView& view);
     void RenderViewAccum(sglView& view);
     void EndView(sglView& view, CLitCamera* camera);
-    /// One picture, the renderer's state as it is.
+    /// Draw one image with the renderer's present state.
     /// @{
     void RenderPass(sglView& view);
     void RenderPassBasic(sglView& view);
     /// @}
-    /// For whom drawables draw in this renderer's passes.
+    /// Drawing context that the renderer's passes hand to drawables.
     CLitDC& GetDC() { return *m_dc; }
-    /// As the frame began.
+    /// Camera matrices at the start of the frame.
     const CLitMatRender& GetFrameMatrices() const { return *m_frameMatrices; }
     void CaptureFrameMatrices() { CaptureCameraMatrices(GetCamera(), *m_frameMatrices); }
-    /// Append the actors whose bound, as the frame began, meets a rectangle of pixels from the top
-    /// or the viewport, and those that are picked without their bound.
+    /// Append the actors whose bounds intersect a rectangle, in pixels from the top left corner, or
+    /// the viewport, projected with the frame's matrices; also those that are picked without a
+    /// bounds test.
     /// @{
     void CollectInRect(const Actors& actors, const QPoint& corner1, const QPoint& corner2,
                        Actors& found) const;
@@ -126,9 +134,10 @@ public:
 
     /// Render mode
     /// @{
-    /// LitRenderMode; that of the viewport manager.
+    /// LitRenderMode of the viewport manager.
     std::int32_t GetRenderMode() const;
-    /// A cut scene has no silhouettes and no layers: such modes are drawn smooth, with outlines.
+    /// The mode that frames are drawn in. While a cutting plane is enabled, modes that need
+    /// silhouettes or layers fall back to smooth with outlines.
     std::int32_t GetDrawnMode() const;
     /// A cutting plane is enabled.
     bool IsSceneCut() const;
@@ -151,15 +160,17 @@ public:
     void PrepareFrame();
     void DrawGround();
     void DrawGroundReflection(sglView& view);
-    /// What has time while the user moves: large parts first, in one plain light.
+    /// Draws as much as the frame's time allows while the user navigates: the largest parts first,
+    /// with one light.
     void DrawFastPath();
     void DrawHiddenLinePasses(sglView& view);
-    /// Surfaces and their outlines, each with depths of its own.
+    /// Draws surfaces and their outlines with separate depth offsets.
     void DrawOutlinedView(sglView& view);
     void DrawPlainPass(sglView& view);
     void DrawCustomMode(sglView& view);
     void DrawCustomModeLayers(sglView& view);
-    /// Depth alone, then the lines of what reaches out from behind it.
+    /// Fills the depth buffer, then draws the edges of back faces, of which only silhouettes stay
+    /// visible.
     void DrawViewWithEdges(sglView& view);
     /// Largest opaque actors first, then translucent ones.
     void BuildFastPathOrder();
@@ -227,7 +238,7 @@ public:
     void DrawSceneBuffer();
     /// @}
 
-    /// Effects: what the viewport asks for; preferences may overrule it
+    /// Effects that the viewport requests; the preferences can override them
     /// @{
     struct Effects {
         bool m_bDepthOfField = false;
@@ -243,7 +254,7 @@ public:
         float m_fGlowPower = 1.5f;
     };
     Effects m_effects;
-    /// Whether each is drawn in the present frame.
+    /// Whether an effect is drawn in the present frame.
     /// @{
     bool IsDepthOfFieldActive() const;
     bool IsAmbientOcclusionActive() const;
@@ -253,7 +264,7 @@ public:
     /// @}
     /// @}
 
-    /// What frames consist of, set around a frame or for good
+    /// What a frame consists of; callers set these for one frame or permanently
     /// @{
     struct Switches {
         /// The background step clears these.
@@ -273,30 +284,30 @@ public:
         bool m_bHoverCurves = false;
         bool m_bPolygonOffset = false;
         bool m_bHighlight = false;
-        /// Several frames, each shifted by a fraction of a pixel, make the picture.
+        /// Anti-aliasing that averages several frames, each shifted by a fraction of a pixel.
         bool m_bIdleAntiAliasing = false;
-        /// The many frames of a fine picture stop when the user does something.
+        /// User input ends the averaging of frames early.
         bool m_bInterruptible = true;
         bool m_bKeepLights = false;
-        /// The digger lens draws into the picture around it.
+        /// The colour buffer isn't cleared: the lens draws into the picture around it.
         bool m_bKeepColor = false;
         bool m_bEffectsOff = false;
-        /// Each object in a colour that names it.
+        /// Picking: each object is drawn in a colour that encodes its number.
         bool m_bPickColors = false;
         /// No screen-space effects, and no buffers for them.
         bool m_bBasicPass = false;
-        /// The picture is drawn at rest, or at its best.
+        /// The frame is drawn while the user rests, or in the best quality.
         /// @{
         bool m_bIdlePass = false;
         bool m_bHighQualityPass = false;
         /// @}
-        /// Lives in another program's window, and is framed by a soft border.
+        /// The viewport is embedded in another program's window and gets a soft border.
         bool m_bEmbedded = false;
     };
     Switches m_switches;
     void SetDrawCompass(bool on) { m_switches.m_bCompass = on; }
-    /// 0 smooths polygons and lines, 1 draws several frames.
-    std::int32_t m_nAntiAliasingKind = 1;
+    /// LitAntiAliasing
+    std::int32_t m_nAntiAliasingKind = LIT_ANTI_ALIASING_FRAMES;
     /// How many coming frames end with the depth of translucent actors.
     std::int32_t m_nTransparencyFrames = 0;
     /// Pushes surfaces back behind the lines on them; 0 for none.
@@ -321,7 +332,7 @@ public:
     /// @{
     void SetMeshOutlines(bool on);
     bool AreMeshOutlinesOn() const { return m_bMeshOutlines; }
-    /// Which edges they show.
+    /// LitOutlineMode
     void SetSharedEdgesLevel(std::int32_t level);
     std::int32_t GetSharedEdgesLevel() const { return m_nSharedEdgesLevel; }
     void ApplyCustomModeStyles(bool entering);
@@ -339,7 +350,7 @@ public:
     bool m_bShadowFollowsAnimation = false;
     /// @}
 
-    /// Brackets of OpenGL's state
+    /// OpenGL state that is set up by one function and restored by another
     /// @{
     /// Over everything, unlit; closed by PopRenderState.
     /// @{
@@ -369,24 +380,24 @@ public:
     /// corner, is hit.
     static void Begin2DPick(const QPoint& corner1, const QPoint& corner2, bool fromTop);
     static void End2D();
-    /// Inside of one of these.
+    /// True between such a Begin and its End2D.
     static bool Is2D() { return s_b2D; }
-    /// What a 2D handle must be near to be picked, in pixels from the viewport's top left corner.
-    /// Set by whoever picks.
+    /// Where the user clicked, in pixels from the viewport's top left corner: 2D handles compare
+    /// their position with it. Set by the picking code.
     /// @{
     static const QPoint& GetPickPoint() { return s_pickPoint; }
     static void SetPickPoint(const QPoint& point) { s_pickPoint = point; }
     /// @}
-    /// While a pick runs, its rectangle: Begin2D keeps to it, so that what is drawn in pixels is
-    /// hit there alone.
+    /// Rectangle of the pick in progress. Begin2D restricts drawing to it, so that 2D items are hit
+    /// only there.
     /// @{
     static const std::optional<QRect>& GetPickArea() { return s_pickArea; }
     static void SetPickArea(const std::optional<QRect>& area) { s_pickArea = area; }
     /// @}
     /// @}
 
-    /// Make the view of a camera OpenGL's; PopProjectionAndModelView ends it. False, with nothing
-    /// changed, when that can't be.
+    /// Load a camera's matrices into OpenGL; PopProjectionAndModelView restores the former ones.
+    /// Return false and change nothing when the camera or the viewport is missing.
     /// @{
     static bool LoadCameraMatrices(const CLitCamera* camera, const QSize& size);
     /// With GL_SELECT only what lies in the rectangle is hit.
@@ -434,14 +445,15 @@ public:
     /// @}
     /// @}
 
-    /// Clears what the switches say to the background colour, or, in tiles, to white.
+    /// Clears colour and depth, as far as the switches ask for it, to the background colour, or to
+    /// white in tiles.
     void ClearTarget(bool whiteTiles);
-    /// Cutting planes leave handles whole, and what they don't cut.
+    /// Draws items clipped by the cutting planes, except for handles and for items that aren't cut.
     void DrawItemsHonouringClip(const std::vector<CLitDraw*>& items);
     static void CallDrawables(const Drawables& drawables);
     /// Of the render context; null without one.
     CLitShaderProgram* GetProgram(int kind) const;
-    /// What the context can
+    /// Capabilities of the GL context
     /// @{
     bool HasFullColorTarget() const;
     bool CanUseAuxBuffer() const;
@@ -460,12 +472,13 @@ private:
     void MarkCutFrame();
     void DrawTransparentDepth();
     void DrawHighlightSet(sglView& view);
-    /// Around a pass that is lit by programs or worked over afterwards; false for a plain one.
+    /// Set up and finish a pass with lighting by shaders or with screen-space effects. StartEffects
+    /// returns false when the pass needs neither.
     /// @{
     bool StartEffects(CLitRC& rc);
     void EndEffects(CLitRC& rc);
     /// @}
-    /// What the lights are, for programs.
+    /// The lights' configuration, as bits for shader programs.
     std::uint32_t GetLightFlags() const;
     /// What the present lights were made for.
     struct LightSetUp {
@@ -512,7 +525,7 @@ private:
     void PaintBackgroundImage(bool flip);
     void PaintSurroundings();
     void DrawBackWidgets();
-    /// Null also while the document wants none.
+    /// Null while there is no ground shadow or it is switched off.
     LitIGroundShadow* GetShownGroundShadow() const;
     void RefreshGroundShadow(LitIGroundShadow& shadow);
     const CLitImageProperties& GetImageSettings() const;
@@ -543,9 +556,9 @@ private:
     bool m_bTwoSided = false;
     bool m_bMeshOutlines = false;
     bool m_bCustomModePrepared = false;
-    std::int32_t m_nSharedEdgesLevel = 1;
+    std::int32_t m_nSharedEdgesLevel = 1; // LIT_OUTLINE_ALL_EDGES
 
-    /// What the statelets of a whole view say.
+    /// State that applies to a whole view.
     struct ViewLook {
         bool m_bTwoSided = false;
         std::int32_t m_nPolygonStyle = 0;

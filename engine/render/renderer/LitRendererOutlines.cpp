@@ -54,7 +54,7 @@ void CLitRenderer::ApplyCustomModeStyles(bool entering) {
         if (entering) return mesh.ApplyRendering(mesh.GetRendering());
         mesh.SetLightingEnabled(true);
         mesh.SetColorWritesEnabled(true);
-        mesh.AttachDrawables(false, 1);
+        mesh.AttachDrawables(false, LIT_OUTLINE_ALL_EDGES);
     });
     if (!entering) m_bCustomModePrepared = false;
 }

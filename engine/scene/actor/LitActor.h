@@ -44,6 +44,14 @@ enum LitGeometryType : std::uint8_t {
 /// "Living", "Invisible", "Ghostly"; empty for any other state.
 QString VisibilityStateName(std::int32_t state);
 
+/// Which edges an outline shows; a number, since documents and properties hold it.
+enum LitOutlineMode : std::int32_t {
+    LIT_OUTLINE_SHARP = 0,
+    LIT_OUTLINE_ALL_EDGES = 1,
+    LIT_OUTLINE_FILLETS = 2,
+    LIT_OUTLINE_EVERYTHING = 3
+};
+
 /// A visible object of the document: parts, curves, texts, measurements, lights and all others
 /// derive from it.
 ///
@@ -62,7 +70,7 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitActor); }
     std::size_t GetMemoryUsage() const override;
     CLitActor* Clone() const override;
-    /// The geometry too, as a copy of its own.
+    /// Copies the geometry too.
     void CopyFrom(const CLitModifiable& source) override;
     /// Process-wide: copied actors join the scene at once.
     static inline bool s_bCloneAttachesGeometry = true;
@@ -76,11 +84,11 @@ public:
     virtual bool IsPlacedAsCallout() const { return false; }
     bool PrefersModifierLookup() const override { return false; }
     bool IsShown() const override;
-    /// The scene's lists of what is visible follow.
+    /// Also updates the scene's visibility lists.
     void SetVisibilityMode(std::int32_t mode) override;
     bool IsDisplayed() const override { return IsVisible(); }
 
-    /// Placement; the geode moves along at once.
+    /// Placement; the geode is moved at once.
     /// @{
     void SetLocalFrame(const CLitFrame& frame) override;
     void SetLocalLocation(const CLitLocation& location) override;
@@ -94,9 +102,9 @@ public:
     /// The node as a geode; null when it is a group.
     sglGeode* GetGeometryGeode() const;
     virtual void SetGeode(sglNode* node);
-    /// What the geode holds, without outlines.
+    /// The geode's drawables, without outlines.
     const LitDrawableList& GetDrawables() const { return m_drawables; }
-    /// After something else has changed what the geode holds.
+    /// To be called after the geode's drawables were changed from outside.
     void CollectDrawables();
     /// Places the geode in the world. A node that isn't in the scene stays out of it.
     virtual void UpdateGeodeTransform();
@@ -107,7 +115,7 @@ public:
     sglVec3f GetNearestVertexToCenter();
     /// Adds copies of the drawables, all but point sets; they share the arrays.
     static void CopyGeometry(sglGeode& target, const LitDrawableList& source);
-    /// The same for the actor's geometry as it came, whatever colours it has been given since.
+    /// Adds copies of the actor's geometry in its original colours.
     void CopyOwnGeometry(sglGeode& target) const;
     /// Appends the drawables under the node, in their order.
     static void CollectNodeDrawables(sglNode* node, LitDrawableList& list);
@@ -131,13 +139,13 @@ public:
     const QString& GetSourceFile() const;
     void SetSourceFile(const QString& path);
     void ClearGeometryReference() override;
-    /// Names geometry that hasn't been loaded.
+    /// Reference to geometry that hasn't been loaded.
     const QString& GetExternalReference() const;
     void SetExternalReference(const QString& reference);
     /// @}
 
-    /// Outline: lines along the edges of the geometry, made when first needed. Modes: 0 sharp edges
-    /// of the whole actor, 1 all edges, 2 sharp edges and fillets, 3 everything.
+    /// Outline: lines along the edges of the geometry, built on first use. `mode` is a
+    /// LitOutlineMode.
     /// @{
     bool NeedsRepresentation(std::int32_t mode) const;
     /// Does nothing while another outline of the document is being built. The outline worker calls
@@ -148,9 +156,9 @@ public:
     /// The lines that belong to a mode.
     LitDrawableList SelectOutline(std::int32_t mode) const;
     bool IsOutlineDrawable(const sglDrawable* drawable) const;
-    /// Adds the outline of the present mode to the scene or takes it out; `mode` is built when it
-    /// has to be. While the document loads or outlines it only remembers the wish. False without a
-    /// geode.
+    /// Adds the outline of the present mode to the scene or removes it; `mode` is built if
+    /// necessary. While the document is loading or building outlines, the request is only stored.
+    /// False without a geode.
     bool AttachDrawables(bool attach, std::int32_t mode);
     bool IsOutlineAttached() const { return m_bOutlineAttached; }
     std::int32_t GetOutlineMode() const { return m_nOutlineMode; }
@@ -159,7 +167,8 @@ public:
     void SetOutlineColor(const CLitColor& color);
     float GetOutlineWidth() const { return m_fOutlineWidth; }
     void SetOutlineWidth(float width);
-    /// Radians between two faces whose edge counts as sharp; for the next build.
+    /// Smallest angle between two faces, in radians, at which their edge is sharp; for the next
+    /// build.
     float GetOutlineAngle() const { return m_fOutlineAngle; }
     void SetOutlineAngle(float radians) { m_fOutlineAngle = radians; }
     /// @}
@@ -182,12 +191,12 @@ public:
     virtual bool IsBackground() const { return false; }
     /// @}
     virtual std::int32_t GetTextOrder() const { return 0; }
-    /// Sized for paper.
+    /// True when the size is measured on the paper.
     virtual bool IsPublished() const { return false; }
     virtual void UpdatePaperLayout() {}
-    /// The scene manager has taken the actor in.
+    /// Called when the actor was added to the scene.
     virtual void OnSceneEntered() {}
-    /// At the frame after CLitSceneManager::MarkForRefresh.
+    /// Called at the first frame after CLitSceneManager::MarkForRefresh.
     virtual void RefreshMarked() {}
     /// @}
 
@@ -289,31 +298,32 @@ public:
     using CLitKAssyGroup::SetAlpha;
     void SetAlpha(CLitPropUChar* property) override;
     using CLitKAssyGroup::GetMaterial;
-    /// What the drawables show; answers the argument. `force` looks whether they have one colour.
+    /// Stores the drawables' material in the argument and returns it. `force` checks whether they
+    /// all have the same colour.
     virtual CLitMaterial& GetMaterial(CLitMaterial& material, bool force = false) const;
-    /// Gives it to all drawables; without its one colour each keeps its own, and with the look that
-    /// the first one came with each gets back its own. The front face is GL_CW, GL_CCW, or 0 for
-    /// the present one.
+    /// Applies a material to all drawables. A material without a common colour leaves each its own;
+    /// the original look of the first drawable restores the original look of all. The front face is
+    /// GL_CW, GL_CCW, or 0 for the present one.
     virtual void UpdateRenderStates(const CLitMaterial& material, unsigned frontFace = 0);
     virtual void SetMaterialStatelet(sglMaterial* material);
     /// Of the first drawable; may be null.
     sglMaterial* GetFirstMaterial() const;
     bool HasUniformColour() const;
-    /// Brings back the colours that the drawables had before they were given one.
+    /// Restores the drawables' original colours.
     void RestoreDrawableColours(bool withAlpha);
     class OwnLook;
     class Surface;
     virtual bool ForcesTransparency() const { return false; }
     void UpdateFrontFace() override;
     void ApplyPendingChanges() override;
-    /// What OpenGL keeps of the drawables is made anew; needs the context that has it.
+    /// Recreates the drawables' OpenGL objects; their context must be current.
     virtual void RefreshDrawables(bool keepTextures);
     /// @}
 
-    /// Textures: 0 lies on the actor, 1 is mirrored in it
+    /// Textures: 0 is the surface texture, 1 the environment map
     /// @{
     CLitTexture* GetTexture(unsigned id) const;
-    /// The one on the actor, while it has a picture.
+    /// The surface texture; null while it has no image.
     CLitTexture* GetShownTexture() const;
     virtual void SetTexture(CLitTexture* texture);
     /// Puts it on the drawables.
@@ -321,11 +331,11 @@ public:
     void RemoveTexture(unsigned id);
     void ClearTextures();
     void RefreshTextures();
-    /// Makes textures of those that came with the geometry.
+    /// Creates textures from those in the imported geometry.
     void LoadImportedTextures(CLitTexture* texture);
     /// Reflections of a mesh: 0 none, 5 glass, 6 glassy plastic.
     virtual std::int32_t GetEnvEffect() const { return 0; }
-    /// The reflections hide colour, shine and textures of its own.
+    /// True when the environment map hides the actor's own colour, shininess and texture.
     bool IsSurfaceCovered() const;
     virtual void SetTextureActivation(CLitProp<bool>* property);
     virtual void SetTextureMapPath(CLitPropPath* property);
@@ -400,13 +410,8 @@ public:
     const CLitFrame& GetInertiaAxes() const;
     /// Order of drawing, -2 to 2; -3 for none.
     std::int32_t GetPriority() const { return m_nPriority; }
-    /// Only meshes have one.
+    /// Ignored by all actors but meshes.
     virtual void SetPriority(std::int32_t) {}
-    /// Line styles of technical illustrations.
-    /// @{
-    std::int32_t GetVisibleLinesStipple() const { return m_nVisibleLinesStipple; }
-    std::int32_t GetHiddenLinesStipple() const { return m_nHiddenLinesStipple; }
-    /// @}
 
     virtual void SetArea(CLitPropNumerical<float>* property);
     virtual void SetVolume(CLitPropNumerical<float>* property);
@@ -439,7 +444,7 @@ public:
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
     /// The new element, for subclasses to add to; null when the actor isn't stored.
     platform::XmlElement WriteElement(const platform::XmlElement& parent, CLitSaveContext* context);
-    /// Documents name the actor's geometry; others make theirs anew.
+    /// True when documents store a reference to the geometry; other actors rebuild it.
     virtual bool IsGeometryStored() const {
         return !HasKind(LIT_KINDS_SPECIAL | LIT_KIND_POINT | LIT_KIND_PRIMITIVE);
     }
@@ -528,7 +533,7 @@ private:
     float m_fOutlineWidth = 1.0f;
     float m_fOutlineAngle = 0.0f;
     float m_fChordalError = -1.0f;
-    std::uint8_t m_nOutlineMode = 1;
+    std::uint8_t m_nOutlineMode = LIT_OUTLINE_ALL_EDGES;
     LitGeometryType m_nGeometryType = LIT_GEOMETRY_UNDEFINED;
     std::int8_t m_nPriority = -3;
     std::uint8_t m_nVisibleLinesStipple = 0;

@@ -62,8 +62,10 @@ void AppendFillets(LitDrawableList& list, const sglMonoIndexedTriangleStripSet& 
 
 void CLitActor::Outline::Select(std::int32_t mode, LitDrawableList& list) const {
     list.insert(list.end(), m_lines.begin(), m_lines.end());
-    if (mode == 1 || mode == 3) list.insert(list.end(), m_edges.begin(), m_edges.end());
-    if (mode == 2 || mode == 3) list.insert(list.end(), m_fillets.begin(), m_fillets.end());
+    if (mode == LIT_OUTLINE_ALL_EDGES || mode == LIT_OUTLINE_EVERYTHING)
+        list.insert(list.end(), m_edges.begin(), m_edges.end());
+    if (mode == LIT_OUTLINE_FILLETS || mode == LIT_OUTLINE_EVERYTHING)
+        list.insert(list.end(), m_fillets.begin(), m_fillets.end());
 }
 
 /// The outlines that there are, by what they were made of, so that ten thousand equal bolts are
@@ -95,8 +97,9 @@ private:
 bool CLitActor::NeedsRepresentation(std::int32_t mode) const {
     if (!m_geode) return false;
     const std::shared_ptr<Outline> outline = m_outline;
-    if (!outline || mode > 2) return true;
-    return (mode != 1 && !outline->m_bEdgesBuilt) || (mode == 2 && !outline->m_bFilletsBuilt);
+    if (!outline || mode >= LIT_OUTLINE_EVERYTHING) return true;
+    return (mode != LIT_OUTLINE_ALL_EDGES && !outline->m_bEdgesBuilt) ||
+           (mode == LIT_OUTLINE_FILLETS && !outline->m_bFilletsBuilt);
 }
 
 void CLitActor::BuildRepresentation(std::int32_t mode) {
@@ -115,8 +118,8 @@ void CLitActor::BuildRepresentation(std::int32_t mode) {
 
 std::shared_ptr<CLitActor::Outline> CLitActor::MakeOutline(std::int32_t mode) const {
     const auto outline = std::make_shared<Outline>();
-    outline->m_bEdgesBuilt = mode == 0 || mode == 2;
-    outline->m_bFilletsBuilt = mode == 2;
+    outline->m_bEdgesBuilt = mode == LIT_OUTLINE_SHARP || mode == LIT_OUTLINE_FILLETS;
+    outline->m_bFilletsBuilt = mode == LIT_OUTLINE_FILLETS;
 
     const sglGeode* const geode = GetGeometryGeode();
     const auto* const record =
@@ -165,7 +168,7 @@ LitDrawableList CLitActor::SelectOutline(std::int32_t mode) const {
 }
 
 bool CLitActor::IsOutlineDrawable(const sglDrawable* drawable) const {
-    const LitDrawableList lines = SelectOutline(3);
+    const LitDrawableList lines = SelectOutline(LIT_OUTLINE_EVERYTHING);
     return drawable && std::find(lines.begin(), lines.end(), drawable) != lines.end();
 }
 
@@ -189,7 +192,7 @@ bool CLitActor::AttachDrawables(bool attach, std::int32_t mode) {
 void CLitActor::DetachOutline() {
     sglGeode* const geode = GetGeometryGeode();
     if (!geode) return;
-    for (const auto& line : SelectOutline(3))
+    for (const auto& line : SelectOutline(LIT_OUTLINE_EVERYTHING))
         if (line->getNumParents()) geode->removeGeometry(line.get());
 }
 
@@ -213,7 +216,7 @@ void CLitActor::SetOutlineColor(const CLitColor& color) {
     CLitColor shown = settings.GetOutlineColorPerActor() ? material.m_diffuse : color;
     shown.m_nAlpha =
         std::min(color.m_nAlpha, opaque ? settings.GetOutlineColor().m_nAlpha : translucentAlpha);
-    for (const auto& line : SelectOutline(3))
+    for (const auto& line : SelectOutline(LIT_OUTLINE_EVERYTHING))
         if (auto* const set = dynamic_cast<sglGeoSet*>(line.get())) PaintLines(*set, shown);
 }
 
@@ -221,7 +224,7 @@ void CLitActor::SetOutlineWidth(float width) {
     const float former = m_fOutlineWidth + 0.5f;
     m_fOutlineWidth = width;
     const sglRef<sglStatelet> thin = LineWidthStatelet(width + 0.5f);
-    for (const auto& line : SelectOutline(3))
+    for (const auto& line : SelectOutline(LIT_OUTLINE_EVERYTHING))
         ReplaceStatelet(*line, thin);
     // Lines of the geometry stay twice as wide, unless they had no width of their own.
     for (const auto& drawable : m_drawables) {
@@ -233,7 +236,7 @@ void CLitActor::SetOutlineWidth(float width) {
 
 void CLitActor::RecognizeFeatures() {
     ReleaseRecognizedFeatures();
-    if (SelectOutline(3).empty()) {
+    if (SelectOutline(LIT_OUTLINE_EVERYTHING).empty()) {
         const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
         if (scene && scene->GetOutlineThread()) return;
         BuildRepresentation(0);
@@ -244,7 +247,7 @@ void CLitActor::RecognizeFeatures() {
     double deviation = m_fChordalError;
     CLitReverseEngineering::Arcs arcs;
     CLitReverseEngineering::Lines lines;
-    for (const auto& drawable : SelectOutline(3))
+    for (const auto& drawable : SelectOutline(LIT_OUTLINE_EVERYTHING))
         if (const auto* const polylines = dynamic_cast<const sglLineStripSet*>(drawable.get()))
             recognize(*polylines, arcs, lines, deviation);
     NeedExtras().m_arcs.assign(arcs.begin(), arcs.end());

@@ -280,7 +280,6 @@ public:
     void SetKineLink(const LitRef<CLitKineLink>& link);
     /// The group takes part in kinematic drags.
     bool IsLinked() const { return m_bLinked; }
-    std::int32_t GetLinkType() const { return m_nLinkType; }
     void StoreLinkType(std::int32_t type);
     /// 0 to 2 for X, Y, Z of the parent.
     std::int32_t GetLinkAxis() const { return m_nLinkAxis; }

@@ -109,8 +109,6 @@ public:
     QString GetLanguage();
     void SetLanguage(const QString& language);
     static QString GetInstallLanguage();
-    /// What either of the two answered last; "ENU" at first.
-    static const QString& GetCurrentLanguage();
 
     /// What the administrator of the computer has switched off, from the machine's registry: names
     /// of properties that a text search passes over (a regular expression), and pages.

@@ -188,8 +188,6 @@ QString CLitPreferences::GetInstallLanguage() {
     return CurrentLanguage() = ToLanguageCode(GetMachineText("InstallLangID"));
 }
 
-const QString& CLitPreferences::GetCurrentLanguage() { return CurrentLanguage(); }
-
 QString CLitPreferences::GetDisableMatchingProperties() {
     return GetMachineText("DisableMatchingProperties");
 }

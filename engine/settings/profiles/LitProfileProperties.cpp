@@ -63,10 +63,6 @@ void CLitProfileProperties::SetModifiable(bool on) {
     SetNote<CLitProp<bool>>(*this, ModifiableID(), on);
 }
 
-QString CLitProfileProperties::GetAssociatedFile() const {
-    const auto* const property = Find<CLitPropString>(AssociatedFileID());
-    return property ? property->GetValue() : QString();
-}
 void CLitProfileProperties::SetAssociatedFile(const QString& file) {
     SetNote<CLitPropString>(*this, AssociatedFileID(), file);
 }

@@ -21,7 +21,6 @@ public:
     bool IsModifiable() const;
     void SetModifiable(bool on);
     /// The name under which the manager knows the profile: mostly the path of its file.
-    QString GetAssociatedFile() const;
     void SetAssociatedFile(const QString& file);
 
     /// The manager that created the profile. Its meta-property definitions travel with the values.

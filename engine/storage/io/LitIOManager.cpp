@@ -111,15 +111,8 @@ QString CLitIOManager::GetSignaturePicturePath() const {
     return IsExistingFile(path) ? path : QString();
 }
 
-CLitProgressBar* CLitIOManager::GetProgressBar() const {
-    return m_pVornic ? m_pVornic->GetProgressBar() : nullptr;
-}
-void CLitIOManager::SetProgressBar(const LitRef<CLitProgressBar>& bar) {
-    if (m_pVornic) m_pVornic->SetProgressBar(bar);
-}
-
 void CLitIOManager::ShowPrompt(const QString& text) {
-    if (m_statusWindow && !m_bPromptsMuted) m_statusWindow(text);
+    if (m_statusWindow) m_statusWindow(text);
 }
 
 void CLitIOManager::WriteXml(const platform::XmlElement& element, CLitSaveContext*) const {

@@ -97,12 +97,9 @@ public:
 
     /// What the user sees of long work
     /// @{
-    CLitProgressBar* GetProgressBar() const;
-    void SetProgressBar(const LitRef<CLitProgressBar>& bar);
     /// Shows the prompts of tools.
     using StatusWindow = std::function<void(const QString& text)>;
     void SetStatusWindow(StatusWindow window) { m_statusWindow = std::move(window); }
-    void SetPromptsMuted(bool on) { m_bPromptsMuted = on; }
     /// An empty text clears it.
     void ShowPrompt(const QString& text);
     void SetAttachedObject(const LitRef<CLitObject>& object) { m_attachedObject = object; }
@@ -164,7 +161,6 @@ private:
     LitRef<CLitVersionHistoryList> m_history;
     LitRef<CLitObject> m_attachedObject;
     StatusWindow m_statusWindow;
-    bool m_bPromptsMuted = false;
     bool m_bIncomplete = false;
     bool m_bUnknownContent = false;
 };

@@ -33,7 +33,6 @@ public:
     QString GetVersion() const { return m_strVersion; }
     void SetVersion(const QString& version) { m_strVersion = version; }
     /// "Sep 19 2012", as the compiler writes a date.
-    QString GetBuildDate() const { return m_strBuildDate; }
     void SetBuildDate(const QString& date) { m_strBuildDate = date; }
 
     bool IsEmbeddedControl() const;

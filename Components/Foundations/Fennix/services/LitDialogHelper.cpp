@@ -1,6 +1,7 @@
 #include "Fennix/services/LitDialogHelper.h"
 
 #include "platform/Embedding.h"
+#include "platform/Input.h"
 
 #include <QApplication>
 #include <QFontMetrics>
@@ -47,19 +48,6 @@ protected:
         case QEvent::KeyRelease:
             if (static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape) m_isEscapePressed = true;
             return true;
-        case QEvent::Shortcut:
-        case QEvent::MouseButtonPress:
-        case QEvent::MouseButtonRelease:
-        case QEvent::MouseButtonDblClick:
-        case QEvent::MouseMove:
-        case QEvent::Wheel:
-        case QEvent::TouchBegin:
-        case QEvent::TouchUpdate:
-        case QEvent::TouchEnd:
-        case QEvent::TabletPress:
-        case QEvent::TabletMove:
-        case QEvent::TabletRelease:
-            return true;
         case QEvent::Close:
             if (!event->spontaneous()) return false;
             [[fallthrough]];
@@ -69,7 +57,7 @@ protected:
             event->ignore();
             return true;
         default:
-            return false;
+            return platform::isInput(event->type());
         }
     }
 

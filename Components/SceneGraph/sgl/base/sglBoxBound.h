@@ -72,18 +72,7 @@ inline sglContainment sglBoxBound::testPlane(const sglVec4f& plane) const {
 
 template <class T>
 sglContainment sglBoxBound::testPolytope(const sglPolytope<T>& polytope, unsigned& mask) const {
-    unsigned kept = 0;
-    for (int i = 0; i < polytope.count; ++i) {
-        if (!(mask & (1u << i))) continue;
-        const sglContainment side = testPlane(polytope.planes[i]);
-        if (side == SGL_OUTSIDE) {
-            mask = 0;
-            return SGL_OUTSIDE;
-        }
-        if (side == SGL_STRADDLES) kept |= 1u << i;
-    }
-    mask = kept;
-    return kept ? SGL_STRADDLES : SGL_INSIDE;
+    return polytope.testBound(*this, mask);
 }
 
 template <class T>

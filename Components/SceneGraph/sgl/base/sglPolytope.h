@@ -26,6 +26,23 @@ public:
     /// Mask with the bits of all planes.
     unsigned allPlanes() const { return (1u << count) - 1; }
 
+    /// Tests a bound against the planes in the mask; those that it straddles stay in the mask.
+    template <class Bound>
+    sglContainment testBound(const Bound& bound, unsigned& mask) const {
+        unsigned kept = 0;
+        for (int i = 0; i < count; ++i) {
+            if (!(mask & (1u << i))) continue;
+            const sglContainment side = bound.testPlane(planes[i]);
+            if (side == SGL_OUTSIDE) {
+                mask = 0;
+                return SGL_OUTSIDE;
+            }
+            if (side == SGL_STRADDLES) kept |= 1u << i;
+        }
+        mask = kept;
+        return kept ? SGL_STRADDLES : SGL_INSIDE;
+    }
+
     /// Becomes `source` seen from a child whose coordinates `matrix` takes to the source's.
     template <class M>
     void transform(const sglPolytope& source, const sglMatrix<M>& matrix) {

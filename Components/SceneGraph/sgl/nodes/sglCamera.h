@@ -54,8 +54,6 @@ public:
     bool getPerspective(Perspective& perspective) const;
     bool setFrustum(const sglWindow& window, double near, double far);
     const sglWindow& getWindow() const { return m_window; }
-    /// In radians.
-    double getHorizontalFieldOfView() const { return m_horizontalFieldOfView; }
 
 private:
     bool buildFrustum(const char* reporter);
