@@ -157,14 +157,14 @@ private:
     std::vector<Entry> m_entries;
 };
 
-/// What a container gives the control that it holds.
+/// Services that a container offers to the control in it.
 class Site {
 public:
     virtual ~Site() = default;
 
     virtual QWidget* parentWidget() const = 0;
     virtual std::optional<QColor> ambientBackColor() const { return {}; }
-    /// What relative file names are resolved against; may be empty.
+    /// Base folder of relative file names; may be empty.
     virtual QUrl baseAddress() const { return {}; }
     /// While true, the control drops its events.
     virtual bool eventsFrozen() const { return false; }

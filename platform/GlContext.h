@@ -7,7 +7,7 @@ class QWindow;
 
 namespace platform {
 
-/// What a context and its surface are made of; a driver may give more, or fewer samples.
+/// Format of a context and its surface; a driver may give more, or fewer samples.
 struct GlFormat {
     int depthBits = 24;
     int stencilBits = 8;

@@ -140,7 +140,7 @@ struct PDModel {
     bool (*remove)(Page* page, Annotation annotation);
 };
 
-/// What the user does to a selected annotation.
+/// User actions on a selected annotation.
 enum class Operation : std::int32_t { Delete };
 
 /// What a plug-in does for the annotations of its type. The first argument is always the handler.

@@ -7,8 +7,8 @@
 class CLitActor;
 class CLitVornic;
 
-/// What the vectorization of an animated document asks before it renders: which actors really
-/// change their place or opacity, and at which frames the camera moves. Asking changes no track.
+/// Queries for vectorizing an animated document: which actors really change their place or opacity,
+/// and at which frames the camera moves. Asking changes no track.
 class CLitAnimationQuery {
 public:
     using Actors = std::set<CLitActor*>;

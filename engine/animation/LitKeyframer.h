@@ -186,7 +186,7 @@ public:
     /// @}
 
     CLitTimeSelection& GetTimeSelection() { return *m_timeSelection; }
-    /// What a timeline shows.
+    /// Display settings of the timeline.
     CLitPropertySet* GetGuiSettings() const { return m_guiSettings.get(); }
 
     /// The section "Server" of documents and scenarios

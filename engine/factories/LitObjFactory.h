@@ -13,7 +13,7 @@ namespace platform {
 class XmlElement;
 }
 
-/// What a load has made, in order: an object stands before those below it.
+/// Objects created by a load, in order: an object stands before those below it.
 using LitCreatedObjects = std::vector<LitRef<CLitObject>>;
 
 /// Root of all object factories.

@@ -29,7 +29,7 @@ class CLitViewportManager;
 struct LitInteraction;
 struct LitMouse;
 
-/// What a press on a part does.
+/// Effect of a press on a part.
 enum class LitDragMode : std::int32_t {
     /// It selects; only annotations can be dragged.
     LIT_NORMAL = 0,

@@ -55,8 +55,9 @@ public:
     /// The objects have other values or other properties: observers ask again.
     void RefreshSelection();
     void Clear();
-    /// What all shown objects have, gathered when somebody asks. It isn't marked changed where
-    /// values differ. Of several objects only what can be set for all of them at once.
+    /// Properties that all shown objects have in common, collected on demand. The set isn't marked
+    /// changed where values differ. Of several objects only what can be set for all of them at
+    /// once.
     CLitPropertySet& GetShownProperties();
     const std::set<LitRef<CLitModifiable>>& GetShownObjects() const { return m_objects; }
     /// Of the properties that are offered for all shown objects, ascending.

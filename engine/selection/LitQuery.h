@@ -16,7 +16,7 @@ class CLitDC;
 class CLitSelection;
 class CLitViewport;
 
-/// What lies under the mouse; known a little better from one handler of a tool to the next.
+/// Object under the mouse. The handlers of a tool add to it one after the other.
 struct LitPick {
     LitMouse m_mouse;
     CLitViewport& m_viewport;
@@ -45,7 +45,7 @@ public:
 
     std::size_t GetObjectSize() const override { return sizeof(CLitQuery); }
 
-    /// What the user is to do next.
+    /// Prompt for the next step.
     QString m_strPrompt;
     /// The tool sets it when the user has completed something.
     bool m_bStepDone = false;

@@ -14,7 +14,7 @@ class CLitVectorMesh;
 class CLitVectorMeshBuilder;
 class CLitVectorText;
 
-/// What an element gets from the groups above it.
+/// Attributes that an element inherits from the groups above it.
 struct LitVectorPlace {
     CLitVectorStyle m_style = {};
     sglMatrixf m_matrix = {};

@@ -21,7 +21,7 @@ public:
         LIT_VISIBLE,
         /// The same without ground, grids and lights.
         LIT_MODEL,
-        /// What is shown of the product: to fit cameras to.
+        /// Box of the visible parts, to fit cameras to.
         LIT_SCENE,
         LIT_MESHES,
         LIT_KIND_COUNT

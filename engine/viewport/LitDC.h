@@ -27,8 +27,9 @@ enum LitDrawPass : std::int32_t {
     LIT_PASS_EDGES = 3
 };
 
-/// For whom and for what kind of pass drawables draw. They consult the current context; each
-/// renderer has one of its own, which it assigns to it before it lets them draw.
+/// Drawing context: the renderer and the kind of pass for which drawables draw. They consult the
+/// current context; each renderer has one of its own, which it assigns to it before it lets them
+/// draw.
 class CLitDC : public CLitObject {
 public:
     CLitDC() = default;

@@ -30,7 +30,7 @@ enum class LitViewportMode : std::int32_t;
 template <class T>
 class CLitFList;
 
-/// What is shown of an actor.
+/// Visibility of an actor.
 enum LitVisibilityMode : std::int32_t {
     LIT_MODE_SHOWN = 0,
     LIT_MODE_HIDDEN = 1,

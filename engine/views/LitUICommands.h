@@ -34,7 +34,7 @@ public:
         m_pCore = core;
     }
 
-    /// What the mouse does
+    /// Mouse modes
     /// @{
     void SelectMode();
     bool IsSelectMode() const;
@@ -65,7 +65,7 @@ public:
     void StandardView(StandardViewCode code);
     /// As CLitViewportPropSet::GetViewUser has it.
     void UserView(const QString& preset);
-    /// What menus call it.
+    /// Name in menus.
     static QString GetUserViewName(const QString& preset);
     void TogglePerspective();
     bool IsPerspective() const;

@@ -111,7 +111,7 @@ public:
     /// Says how the scene is rendered.
     bool m_bHasRenderMode = true;
 
-    /// What applying the view restores.
+    /// Parts of the state that applying the view restores.
     struct Applied {
         /// Without settings of a lens, the present one goes.
         bool m_bDigger = true;
@@ -146,7 +146,7 @@ public:
         LIT_VIEWPORT,
         LIT_BOM_INFO,
         LIT_DIGGER,
-        /// What the lens shows
+        /// Contents of the lens
         /// @{
         LIT_DIG_CLIP_PLANE,
         LIT_DIG_ONION_SKIN,

@@ -28,7 +28,7 @@ enum LitPageSet : std::uint32_t {
     LIT_PAGES_ALL = 0x1FFFF
 };
 
-/// What a page is told when it decides whether it belongs in a dialog.
+/// Context in which a page decides whether it belongs in a dialog.
 struct LitPageRequest {
     std::uint32_t m_nPageSet = LIT_PAGES_ALL;
     LitPageContext m_context = LitPageContext::Document;

@@ -21,7 +21,7 @@ public:
     /// Also stores the preferences.
     bool Apply() override;
 
-    /// What the pages show.
+    /// Contents of the pages.
     const CLitPreferences& GetWorkingPreferences() const { return *m_WorkingPreferences; }
     void LoadPagesFromPreferences(const CLitPreferences& preferences);
     /// The pages show these now.

@@ -58,7 +58,7 @@ public:
     /// Last key frame minus first key frame; -1 before it is known.
     std::int32_t GetAnimationLength() const { return m_nAnimationLength; }
     CLitProgressBar* GetProgressBar() const { return m_progressBar.get(); }
-    /// What the document allows in this program: LitDocumentRights.
+    /// LitDocumentRights that the document grants in this program.
     std::uint32_t GetRights() const;
     /// @}
 

@@ -24,7 +24,7 @@ struct LitGridRect {
     }
 };
 
-/// What a copy of a grid takes over.
+/// Properties of a grid that are copied.
 struct LitGridSettings {
     LitGridRect m_rect{{-20, -15}, {20, 15}};
     /// The rectangle follows the scene.

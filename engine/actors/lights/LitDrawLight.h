@@ -12,7 +12,7 @@ enum LitLightKind : std::uint32_t {
     LIT_LIGHT_DIRECTIONAL = 2
 };
 
-/// What a light is like.
+/// Properties of a light.
 struct LitLightSettings {
     LitLightKind m_eType = LIT_LIGHT_SPOT;
     CLitColor m_diffuse{200, 200, 200, 255};

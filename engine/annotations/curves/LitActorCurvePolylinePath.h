@@ -42,7 +42,7 @@ protected:
     virtual void AppendPathModifiers(CLitModifierList& list, bool all);
     /// Text number of the name of LIT_PATH_FREE.
     virtual std::int32_t GetFreeModeLabel() const;
-    /// What the points depend on has changed.
+    /// To be called when data that the points depend on has changed.
     virtual void Recompute() { UpdateFromAnchors(); }
     /// The points along the axes in the present mode and order, in the path's coordinates. The
     /// route leaves and arrives along the first axis.

@@ -99,7 +99,7 @@ public:
     /// Neither object is kept alive; both may be null.
     virtual void SetLinkedObject(CLitModifiable* object);
     CLitModifiable* GetLinkedObject() const;
-    /// What placeholders refer to; the owner without one.
+    /// Object that placeholders refer to; the owner if null.
     void SetTextContext(CLitModifiable* object);
     CLitModifiable* GetTextContext() const;
     /// The label shows a property of the linked object, not a string.
@@ -219,7 +219,7 @@ private:
         LitRef<CLitDrawPolyline> m_drawable;
         sglVec2f m_center;
     };
-    /// What depends on the font alone.
+    /// Measures that depend only on the font.
     struct FontMeasures {
         QString m_columnSpacer;
         float m_fDigitWidth;

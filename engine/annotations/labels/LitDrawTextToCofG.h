@@ -34,7 +34,7 @@ public:
     std::int32_t m_nDrawStyle = LIT_POINTS_ATTACH_LINES;
     /// Each place shows the X axis of its frame.
     bool m_bShowAxes = false;
-    /// What a measurement of all the parts amounts to; -1 until it is known.
+    /// Totals of a measurement of all parts; -1 until they are known.
     float m_fValue = -1;
 
 protected:

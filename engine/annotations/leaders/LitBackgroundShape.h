@@ -7,7 +7,7 @@
 
 class QRectF;
 
-/// What lies behind a label's text ("Text.Bk").
+/// Background of a label's text ("Text.Bk").
 enum LitBackgroundShape : std::int32_t {
     /// For leaders that begin at no label.
     LIT_BACKGROUND_UNSET = -1,

@@ -6,7 +6,7 @@
 /// Of new circles and freehand lines.
 inline CLitColor GetDefaultRedlineColor() { return {255, 0, 0, 128}; }
 
-/// What lies inside of a circle's outline ("Actor.Circle.Background").
+/// Fill of a circle ("Actor.Circle.Background").
 enum LitCircleBackground : std::int32_t {
     LIT_CIRCLE_EMPTY = 0,
     /// A ring that fades towards the centre.

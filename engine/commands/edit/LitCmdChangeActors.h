@@ -14,7 +14,7 @@ class CLitVornic;
 /// them.
 class CLitCmdChangeActors : public CLitCmdChangeAssy {
 public:
-    /// What became of an object.
+    /// State of an object after the change.
     enum Result : std::int32_t {
         LIT_DONE = 1,
         LIT_REFUSED = 0,
@@ -81,7 +81,8 @@ private:
     LitForwardRef<CLitCS> m_activeCS;
 };
 
-/// What is being loaded or unloaded is changed as if it was all there.
+/// True while parts are loaded or unloaded on demand: changes then treat them as if they were
+/// loaded.
 bool LitIsLoadingOnDemand(const CLitVornic& core);
 /// Tells the user that a branch that isn't loaded can't be changed; the key names the operation.
 void LitWarnNotLoaded(const char* key);

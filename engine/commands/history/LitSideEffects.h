@@ -30,7 +30,7 @@ public:
 
 private:
     using Places = std::vector<std::pair<CLitModifiable*, std::int32_t>>;
-    /// What a group without a link keeps for its next one.
+    /// Link settings that a group keeps while it has no link.
     struct Unlinked {
         CLitKAssyGroup* m_pGroup;
         std::int32_t m_nAxis;

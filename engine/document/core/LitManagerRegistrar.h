@@ -3,7 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "Fennix/object/LitDispatcher.h"
 
-/// What a core has to know of a manager's class, which it never sees.
+/// Functions of a manager's class that the document core calls without including its header.
 struct LitManagerClass {
     std::size_t m_nPlace;
     /// Null for managers that a core doesn't build.

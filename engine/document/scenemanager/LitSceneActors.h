@@ -47,7 +47,7 @@ struct LitActorCategories {
     }
 };
 
-/// What PushActorSet keeps, and what it takes to undo the changes since.
+/// State saved by PushActorSet, with the record that undoes later changes.
 struct CLitSceneManager::ActorSet {
     std::shared_ptr<LitSceneActors> m_actors;
     LitForwardRef<CLitCS> m_activeCS;

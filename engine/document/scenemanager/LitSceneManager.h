@@ -70,7 +70,7 @@ enum class LitActorCategory : std::uint8_t {
     LIT_END
 };
 
-/// What the last frame drew.
+/// Statistics of the last frame.
 struct LitFrameStatistics {
     std::int32_t m_nTriangles = 0;
     std::int32_t m_nPrimitives = 0;

@@ -4,7 +4,7 @@
 
 #include "sgl/base/sglSphereBound.h"
 
-/// What CLitBBox::Draw shows of a box.
+/// Parts of a box that CLitBBox::Draw draws.
 enum LitBBoxDrawMode {
     LIT_BBOX_OUTLINE = 0,
     LIT_BBOX_FACES = 1,

@@ -18,7 +18,7 @@ public:
 
     /// Everything but the label and its leader.
     virtual void Paint(LitMeasurePainter& painter) const = 0;
-    /// What the geometry amounts to, in the document's units.
+    /// The measured value as text, in the document's units.
     virtual QString FormatValue(const CLitUnitManager& units) const = 0;
     /// Where the label's leader goes; empty while the label is centred on a dimension instead.
     virtual std::optional<sglVec3f> GetLeaderTarget() const { return {}; }

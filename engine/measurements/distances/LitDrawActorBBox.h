@@ -2,7 +2,7 @@
 
 #include "engine/measurements/base/LitDrawQuotation.h"
 
-/// What a box shows, which copies take over as it is.
+/// Appearance of a box, copied as a whole.
 struct LitBoxData {
     /// Opposite corners, in any order.
     std::array<sglVec3f, 2> m_corners{{{0, 0, 0}, {1, 1, 1}}};

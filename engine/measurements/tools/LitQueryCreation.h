@@ -71,7 +71,7 @@ enum class MeasurementMode : std::int32_t {
 /// Base of the tools whose measurements can take their first reference over from the one before.
 class CLitQueryLinked : public CLitQueryCreation {
 public:
-    /// What the menu has chosen for new tools. Process-wide; never saved.
+    /// Menu settings for new tools. Process-wide; never saved.
     static inline MeasurementMode s_nGlobalMode = MeasurementMode::Off;
     /// `mode`, or Off if that is the present one.
     static MeasurementMode Toggle(MeasurementMode present, MeasurementMode mode);

@@ -5,7 +5,7 @@
 class CLit2dWidgetPanel;
 class CLitLink;
 
-/// What a label that points at one place shows.
+/// Contents of a label with one leader.
 enum class LitLabelMode : std::int32_t { COORDINATES = 0, CURVE_LENGTH = 4, LABEL = 5, GDT = 6 };
 
 /// Makes a label with two clicks: on what it points at, and where its text goes.

@@ -30,7 +30,7 @@ protected:
     void DrawRect(const QRectF& rect) override { m_picture.Draw(rect); }
 
 private:
-    /// What the shadow and the highlight were made of.
+    /// Input from which the shadow and the highlight were built.
     LitRef<CLitImage> m_masked;
 };
 

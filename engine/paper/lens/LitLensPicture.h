@@ -8,7 +8,7 @@ class CLitRC;
 class LitLensView;
 struct LitLensCircle;
 
-/// What the lens shows, kept to be laid over any number of the viewport's pictures. It lies in a
+/// Contents of the lens, kept to be laid over any number of the viewport's pictures. It lies in a
 /// frame buffer of its own; without frame buffers it is drawn in the window and copied to a
 /// texture, since sections and layers need the stencil buffer that could mask the lens. Every call
 /// needs the render context current.

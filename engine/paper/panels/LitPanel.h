@@ -36,7 +36,7 @@ private:
     /// May be null.
     CLitImage* GetImage() const;
 
-    /// What the highlight was made of.
+    /// Input from which the highlight was built.
     LitRef<CLitImage> m_masked;
 };
 

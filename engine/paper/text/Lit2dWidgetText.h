@@ -31,7 +31,7 @@ public:
 
 protected:
     bool IsResizable() const override;
-    /// What the drawable shows for the text.
+    /// Text as the drawable shows it.
     virtual QString GetShownText() const { return m_strText; }
     /// Background and rectangle; the keys that the panel lists there besides come between them.
     void AppendLayoutModifiers(CLitModifierList& list, bool all,

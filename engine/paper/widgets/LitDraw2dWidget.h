@@ -8,7 +8,7 @@
 
 class CLit2dWidgetPanel;
 
-/// What the numbers of a widget's rectangle mean. All count from the top left corner.
+/// Units of a widget's rectangle. All count from the top left corner.
 enum class LitWidgetUnits : std::uint8_t {
     /// Of an ordinary screen.
     LIT_PIXELS,

@@ -18,7 +18,7 @@ protected:
     ~LitIImageRegion() = default;
 };
 
-/// What image a viewport is asked for.
+/// Request for an image of a viewport.
 struct LitImageRequest {
     /// Null for the document's current image profile. Never changed.
     const CLitImageProperties* m_pSettings = nullptr;

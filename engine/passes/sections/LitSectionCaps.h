@@ -10,7 +10,7 @@
 /// and overlapping solids stay closed. Only the sections are drawn for that, not the solids.
 class LitSectionCaps {
 public:
-    /// What the frame decides for all planes.
+    /// Settings common to all planes of a frame.
     struct Style {
         bool m_bActorColors = false;
         bool m_bHatched = true;

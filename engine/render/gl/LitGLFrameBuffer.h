@@ -10,7 +10,7 @@ class CLitBufferColor;
 class CLitRC;
 class CLitShaderProgram;
 
-/// What a frame buffer can consist of. Combined with | where several are meant.
+/// Attachments of a frame buffer. Combined with | where several are meant.
 enum LitAttachment : std::uint32_t {
     LIT_ATTACH_DEPTH = 0x1,
     LIT_ATTACH_COLOR = 0x2,

@@ -20,7 +20,7 @@ namespace platform {
 class GlContext;
 }
 
-/// What an OpenGL driver offers beyond its first versions.
+/// Optional OpenGL features of a driver.
 struct LitGLSupport {
     enum class Vendor { LIT_UNKNOWN, LIT_ATI, LIT_NVIDIA, LIT_INTEL, LIT_MICROSOFT };
 
@@ -98,7 +98,7 @@ public:
     /// Device pixels to one of those that the user's settings speak of: more on dense screens.
     float GetPixelRatio() const;
 
-    /// What the driver can
+    /// Capabilities of the driver
     /// @{
     const LitGLSupport& GetSupport() const { return m_support; }
     /// Frames go through frame buffers, with all effects. Otherwise they are drawn in the window.
@@ -174,7 +174,7 @@ private:
     int m_nMaxFrameBufferSize = 0;
     int m_nMaxSamples = 0;
     QSize m_size{0, 0};
-    /// What a software driver takes for the window's size; invalid while it is about to look.
+    /// Window size as a software driver sees it; invalid while it is about to look.
     QSize m_driverSize;
     /// MakeCurrents that aren't restored yet.
     int m_nCurrent = 0;

@@ -32,7 +32,7 @@ enum LitProgramKind : int {
     LIT_PROGRAM_DRAW_GLOW = 15
 };
 
-/// What a lighting program does, combined with |.
+/// Features of a lighting shader, combined with |.
 enum LitLightingFlag : std::uint32_t {
     LIT_LIGHTING_ON = 0x1,
     LIT_LIGHTING_PER_PIXEL = 0x2,

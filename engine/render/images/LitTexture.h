@@ -47,7 +47,7 @@ public:
     QString GetImagePath() const;
     /// False when there is no such picture; the former one stays.
     bool SetImagePath(const QString& name);
-    /// What has the colour of the picture's border is transparent.
+    /// Pixels in the colour of the image's border become transparent.
     bool IsTransparent() const { return m_bTransparent; }
     void SetTransparent(bool on);
 

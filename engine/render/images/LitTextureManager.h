@@ -13,7 +13,7 @@ class CLitTexture;
 class QImage;
 class sglTexture2D;
 
-/// What a surface shows of its surroundings ("Actor.Env.Effect").
+/// Kind of reflection on a surface ("Actor.Env.Effect").
 enum LitEnvEffect : std::int32_t {
     LIT_ENV_NONE = 0,
     LIT_ENV_CHROMIC = 1,
@@ -42,8 +42,8 @@ public:
     LitRef<CLitTexture> GetBitmapResourceTexture(int id, bool transparent = false);
     /// @}
 
-    /// What surfaces reflect; made when first needed, one of each kind. Without their pictures, the
-    /// first five have no pixels and the others are null.
+    /// Environment maps, created on first use, one of each kind. Without their pictures, the first
+    /// five have no pixels and the others are null.
     /// @{
     LitRef<CLitTexture> GetReflectionTexture();
     LitRef<CLitTexture> GetReflectionTextureModulated();
@@ -82,8 +82,8 @@ public:
     bool RemoveImage(const QString& name);
     /// @}
 
-    /// What OpenGL has of a picture; null for null. Those who clamp it share another one than
-    /// those who repeat it.
+    /// OpenGL texture of an image; null for null. Clamped and repeated textures are separate
+    /// objects.
     sglRef<sglTexture2D> GetTextureStatelet(const LitRef<CLitImage>& image, bool clamped = false);
     /// Before the pixels of the picture change.
     void RemoveImageStatelet(const CLitImage* image);

@@ -49,7 +49,7 @@ public:
     virtual void DrawPickingBuffer() = 0;
 };
 
-/// What programs make of the scene and of its picture.
+/// Shader passes over the scene and over the finished frame.
 class LitIScreenEffects : public LitRenderPassSlot<LitIScreenEffects> {
 public:
     /// After the opaque part of the scene.

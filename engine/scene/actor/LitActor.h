@@ -29,7 +29,7 @@ class sglTransform;
 /// Each held by one reference.
 using LitDrawableList = std::vector<sglRef<sglDrawable>>;
 
-/// What "Actor.GeometryType" says of an actor's geometry.
+/// Values of "Actor.GeometryType".
 enum LitGeometryType : std::uint8_t {
     LIT_GEOMETRY_UNDEFINED = 0,
     LIT_GEOMETRY_SOLID = 1,

@@ -8,7 +8,7 @@
 
 #include <optional>
 
-/// What few actors have.
+/// Rarely used data of an actor, allocated when first set.
 struct CLitActor::Extras {
     CLitLink m_link;
     std::uint8_t m_nPulseMode = 0;

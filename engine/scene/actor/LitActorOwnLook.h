@@ -4,7 +4,7 @@
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglStateletList.h"
 
-/// What the drawables looked like before the actor first changed them.
+/// Original look of the drawables, before the actor changed them.
 struct CLitActor::OwnMaterials {
     struct Entry {
         /// One of the actor's.

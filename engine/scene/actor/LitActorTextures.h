@@ -6,7 +6,7 @@
 
 #include <array>
 
-/// What an actor with textures keeps.
+/// Texture data of an actor; absent in actors without textures.
 struct CLitActor::Textures {
     /// On the surface, and mirrored in it.
     std::array<LitRef<CLitTexture>, 2> m_textures;

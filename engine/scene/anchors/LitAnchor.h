@@ -35,7 +35,7 @@ enum LitAnchorArrows : std::uint8_t {
     LIT_ARROWS_ALONG_X = 3
 };
 
-/// What an anchor says beside its place.
+/// Attributes of an anchor besides its position.
 struct LitAnchorData {
     std::int32_t m_nId = -1;
     CLitColor m_color{207, 48, 48, 255};

@@ -50,7 +50,7 @@ public:
     virtual CLitBBox GetAnimatedBound() { return GetTransformedBound(); }
     /// The bound in the space that the object is placed in.
     CLitBBox GetTransformedBound();
-    /// What the bound depends on has changed.
+    /// To be called when data that the bound depends on has changed.
     void InvalidateBound() { m_bBoundValid = false; }
     bool IsBoundValid() const { return m_bBoundValid; }
     void UpdateBound();

@@ -95,7 +95,7 @@ public:
 
     CLitKAssyGroup* AsKGroup() override { return this; }
 
-    /// What the object is
+    /// Type of the object
     /// @{
     /// Kinds of the class (LitActorKind).
     virtual std::uint32_t GetKinds() const { return 0; }

@@ -11,7 +11,7 @@ class CLitPropPath;
 class CLitPropString;
 class CLitPropUChar;
 
-/// What is stored of a group's visibility ("NeutralVisibility").
+/// Stored visibility of a group ("NeutralVisibility").
 enum LitVisibility : std::int32_t { LIT_LIVING = 0, LIT_INVISIBLE = 1, LIT_GHOSTLY = 2 };
 
 /// A node with children, each held by one reference, in the order in which they were added.

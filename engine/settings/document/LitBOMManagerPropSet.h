@@ -3,7 +3,7 @@
 #include "engine/settings/preferences/LitSettings.h"
 #include "Fennix/property/LitPropertySet.h"
 
-/// What the bill of materials shows.
+/// Contents of the bill of materials.
 class CLitBOMManagerPropSet : public virtual CLitPropertySet {
 public:
     CLitBOMManagerPropSet();

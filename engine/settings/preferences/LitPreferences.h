@@ -41,7 +41,7 @@ public:
     static platform::RegistryKey GetRegistryKey();
     /// The same for this version of the program.
     static platform::RegistryKey GetVersionedRegistryKey();
-    /// What the administrator has set up for all users.
+    /// Settings of the administrator for all users.
     static platform::RegistryKey GetMachineRegistryKey();
 
     /// Every open document, so that changes reach it. Not counted; null is ignored.

@@ -68,7 +68,7 @@ public:
     QString GetCurrentProfileName() const;
     virtual CLitProfileProperties* GetCurrentProfile(bool registerDefault = true, bool load = true);
     virtual int SetCurrentProfile(const QString& key);
-    /// What a manager starts with, out of these.
+    /// Default settings of a manager.
     virtual QString GetFirstProfileName(const QStringList& keys) const;
     /// These put properties into the current profile, which then shares them, and take them out.
     /// @{

@@ -3,7 +3,7 @@
 #include "engine/settings/preferences/LitSettings.h"
 #include "engine/settings/profiles/LitProfileProperties.h"
 
-/// What the player shows around a published document.
+/// Parts of the player's window around a published document.
 class CLitPublicationProperties : public CLitProfileProperties {
 public:
     CLitPublicationProperties();

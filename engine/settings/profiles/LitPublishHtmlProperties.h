@@ -3,7 +3,7 @@
 #include "engine/settings/preferences/LitSettings.h"
 #include "engine/settings/profiles/LitProfileProperties.h"
 
-/// What a published web page holds around the document.
+/// Elements of a published web page around the document.
 class CLitPublishHtmlProperties : public CLitProfileProperties {
 public:
     CLitPublishHtmlProperties();

@@ -3,7 +3,7 @@
 #include "engine/settings/preferences/LitSettings.h"
 #include "Fennix/property/LitPropertySet.h"
 
-/// What a document says of its vector illustrations.
+/// Vector illustration settings in a document.
 class CLitVectorizePropSet : public virtual CLitPropertySet {
 public:
     CLitVectorizePropSet();

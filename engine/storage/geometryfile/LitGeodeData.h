@@ -25,7 +25,7 @@ struct LitMeshArray {
     std::uint16_t sameAs = 0;
 };
 
-/// What a geometry set of a file is, apart from its arrays.
+/// Type and attributes of a geometry set in a file.
 struct LitGeoSetInfo {
     std::uint8_t kind = 0;
     std::uint8_t normalBinding = 0;
@@ -57,7 +57,7 @@ struct LitGeoSetData : LitGeoSetInfo {
     std::array<LitMeshArray, LIT_ROLE_COUNT> arrays;
 };
 
-/// What a geode carries for the document, in the form of files.
+/// Document data attached to a geode, as stored in files.
 struct LitNodeData {
     std::int32_t layer = -1;
     float valueA = -1, valueB = -1;

@@ -37,7 +37,7 @@ public:
     /// Waits for those that come next; nothing at the end.
     std::optional<Batch> Next();
 
-    /// What a file holds beside its geodes, and how it went.
+    /// Contents of a file besides its geodes, and the result of reading it.
     struct Summary {
         /// Not so: it is none that this program can use, whatever geodes have come.
         bool isReadable = false;

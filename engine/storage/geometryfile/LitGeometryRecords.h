@@ -59,7 +59,7 @@ enum LitContentFlags : std::uint32_t {
     LIT_CONTENT_LEVELS = 16
 };
 
-/// What an array of a geometry set is for: the type of its chunk.
+/// Purpose of an array in a geometry set: the type of its chunk.
 enum LitArrayRole : std::uint16_t {
     LIT_ROLE_POSITIONS = 1,
     LIT_ROLE_NORMALS,

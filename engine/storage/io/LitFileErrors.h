@@ -4,7 +4,7 @@
 
 class CLitVornic;
 
-/// What users are told of files, by number of its text.
+/// Messages about files, by text number.
 enum LitFileError : int {
     LIT_FILE_MISSING = 71120,
     LIT_FILE_UNREADABLE = 71121,

@@ -25,9 +25,8 @@ enum LitMissingResource : std::int32_t {
     LIT_MISSING_ERROR = 2
 };
 
-/// What a document knows of the files it consists of: where it lies, where its resources are looked
-/// for, its password, rights, signature and history; and the document's settings of import, export
-/// and loading.
+/// The document's files: where it lies, where its resources are looked for, its password, rights,
+/// signature and history; and the document's settings of import, export and loading.
 class CLitIOManager : public CLitIOManagerPropSet,
                       public CLitManager,
                       public CLitDispatcher<CLitIObsIOManager>,
@@ -95,7 +94,7 @@ public:
     }
     /// @}
 
-    /// What the user sees of long work
+    /// Feedback during long operations
     /// @{
     /// Shows the prompts of tools.
     using StatusWindow = std::function<void(const QString& text)>;

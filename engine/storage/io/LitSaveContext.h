@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-/// What one saving writes.
+/// Contents of a save.
 class CLitSaveContext {
 public:
     CLitSaveContext() = default;

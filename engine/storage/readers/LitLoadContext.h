@@ -23,7 +23,7 @@ struct LitLoadRecord {
     LitRef<CLitObject> m_object;
 };
 
-/// What one loading reads, and where it goes.
+/// Source and target of a load.
 class CLitLoadContext {
 public:
     /// The document being read.
@@ -52,7 +52,7 @@ public:
     QString m_identifierPrefix;
     /// At once, whatever the settings of load on demand.
     bool m_bLoadGeometry = false;
-    /// What these settings came to; the first part finds out.
+    /// Results of these settings, determined when the first part is read.
     std::optional<bool> m_isGeometryWanted;
     /// Update flag of the groups.
     bool m_bModifiable = true;

@@ -26,7 +26,7 @@ public:
     bool HasDefaultProfile() const override { return false; }
     /// The current profile; may be null.
     CLitVectorizeProperties* GetCurrentSettings();
-    /// What the export reads beside the two records.
+    /// Settings of the export.
     CLitVectorizeProperties& GetSettings() const { return *m_settings; }
 
     /// Limits the export to the panel; null for the whole paper.

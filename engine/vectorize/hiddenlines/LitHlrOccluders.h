@@ -10,7 +10,7 @@
 
 using HlrTriangle = std::array<sglVec3d, 3>;
 
-/// What one opaque object puts in the way of lines.
+/// Area in which an opaque object hides lines.
 struct HlrOccluder {
     /// Tells the object's own lines from those of others.
     const void* m_pOwner = nullptr;

@@ -40,7 +40,7 @@ public:
 
     /// What can be projected: in perspective, what lies a little in front of the eye or farther.
     const HlrRegion& GetFrontRegion() const { return m_front; }
-    /// What is projected into the view window and the panel.
+    /// The part of the picture that is kept: that within the view window and the panel.
     const HlrRegion& GetKeptRegion() const { return m_kept; }
     bool HasPanel() const { return m_bPanel; }
 

@@ -22,7 +22,7 @@ public:
     std::function<void(int index, const QString& oldText)> m_onEntryChanged;
 
 protected:
-    /// What the editor begins with.
+    /// Initial text of the editor.
     virtual QString GetItemText(int index) const { return item(index)->text(); }
     /// What the entry shows for an edited text.
     virtual QString MakeItemText(int /*index*/, const QString& edited) const { return edited; }

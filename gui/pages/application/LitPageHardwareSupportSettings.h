@@ -2,7 +2,7 @@
 
 #include "gui/pages/LitPagePreferences.h"
 
-/// What the renderer uses of OpenGL, from the next start on.
+/// OpenGL features that the renderer uses, from the next start on.
 class CLitPageHardwareSupportSettings : public CLitPagePreferences {
 public:
     enum Control {

@@ -30,7 +30,7 @@ private:
     CLitVersionHistoryList* GetStoredHistory() const;
     void OnClean();
 
-    /// What "Clean" has left, until it is applied; null before.
+    /// Settings that remain after "Clean", until they are applied; null before.
     LitRef<CLitVersionHistoryList> m_cleaned;
     QString m_previousVersion;
     std::int32_t m_nSaveNumber = 1;

@@ -2,7 +2,7 @@
 
 #include "gui/pages/LitPagePropertiesBase.h"
 
-/// What lies behind the model: a colour, a gradient or an image, and a logo.
+/// Background of the model: a colour, a gradient or an image, and a logo.
 class CLitPageViewportsBk : public CLitPagePropertiesBase {
 public:
     enum Control {

@@ -59,7 +59,7 @@ public:
     CLitPageInputRefinement();
 };
 
-/// What an update from the CAD source changes, and what views list.
+/// Settings for updates from the CAD source and for the contents of views.
 class CLitPageInputUpdate : public CLitPageImportOptions {
 public:
     enum Control {

@@ -31,7 +31,7 @@ public:
     /// @}
 
     virtual bool CanEditLabel(const LitTreeRow& row) const = 0;
-    /// What the editor starts with.
+    /// Initial text of the editor.
     virtual QString GetEditText(const LitTreeRow& row) const { return GetItemText(row); }
     /// The text is neither empty nor the present one.
     virtual void RenameItem(const LitTreeRow& row, const QString& text) = 0;

@@ -34,7 +34,7 @@ class CLitSelectionGroupsTreeCtrl : public CLitTreeCtrl,
                                     public CLitSmartUpdateUI,
                                     public LitITreeContent {
 public:
-    /// What is out of date; bits of the update mask.
+    /// Outdated data; bits of the update mask.
     enum Pending : std::uint32_t { PENDING_ROWS = 1, PENDING_CARET = 8 };
 
     explicit CLitSelectionGroupsTreeCtrl(QWidget* parent = nullptr);

@@ -4,7 +4,7 @@
 
 class CLitURI;
 
-/// What a resource counts as when its server wants a login that isn't known yet.
+/// How a resource is reported whose server requires a login that isn't known.
 enum class LitLockedResource { ABSENT, PRESENT };
 
 /// Whether there is such a local file or remote resource. Blocks until the server answers, for 15

@@ -72,7 +72,7 @@ public:
     /// Host of a URL, \\server\share, or a drive ("C:").
     const QString& GetHost() const { return m_host; }
     std::uint16_t GetPort() const { return m_nPort; }
-    /// What follows the host.
+    /// The part of the address after the host.
     const QString& GetPath() const { return m_path; }
     const QString& GetQuery() const { return m_query; }
     /// As it was written: a server tells "%26" from "&".

@@ -48,7 +48,7 @@ public:
     std::int32_t GetValueLabelId() const { return GetItem().labelId; }
     /// Empty for a label with a text number.
     QString GetValueLabelText() const { return GetItem().label; }
-    /// What the user reads, wherever it comes from.
+    /// Text shown to the user.
     QString GetValueDisplayText() const;
 
     /// The items are made anew while the program runs, so an open editor fills its list each time.

@@ -15,7 +15,7 @@ enum sglCopyMode : unsigned {
     SGL_COPY_USER_DATA = 2, ///< the copy shares the source's user data
 };
 
-/// What an engine hangs on scene-graph objects; counted like them.
+/// Base class of data that the engine attaches to scene-graph objects; reference-counted like them.
 class sglUserData {
 public:
     sglUserData() = default;

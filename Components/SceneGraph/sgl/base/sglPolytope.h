@@ -4,7 +4,7 @@
 
 #include "sgl/sglMatrix.h"
 
-/// What a bound answers when it is tested against planes.
+/// Result of testing a bound against planes.
 enum sglContainment : int {
     SGL_OUTSIDE = 0,
     SGL_STRADDLES = 1,

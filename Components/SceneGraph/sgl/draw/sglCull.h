@@ -65,7 +65,7 @@ private:
         const sglTransformStatelet<T>* transform;
         unsigned frustum; ///< index into m_frustums
     };
-    /// What a list of statelets means in one pass.
+    /// Effect of a list of statelets in one pass.
     struct Resolved {
         std::uint64_t list = 0; ///< serial number
         unsigned pass = 0;

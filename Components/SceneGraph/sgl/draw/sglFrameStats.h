@@ -9,7 +9,7 @@
 class sglTexture;
 struct sglDrawItem;
 
-/// What some frames have drawn: beside the geometry, the state that it was drawn in.
+/// Drawing statistics of several frames: beside the geometry, the state that it was drawn in.
 class sglFrameStats : public sglRenderStats {
 public:
     /// `previous` is the item drawn before it; null for the first of a frame.

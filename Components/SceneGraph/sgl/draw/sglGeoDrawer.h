@@ -59,7 +59,7 @@ private:
 
     sglGeoStore& m_store;
     bool m_begun = false;
-    /// What the context draws from; null until something is bound.
+    /// Source of the context's vertices; null until something is bound.
     std::shared_ptr<const sglGeoPage> m_page;
 
     /// What the next flush draws, or null, and how much follows it in the same page.

@@ -10,7 +10,7 @@ class sglDrawable;
 class sglGeode;
 class sglNode;
 
-/// What pick and probe traversals look for and record.
+/// Options of pick and probe traversals: objects to test and results to record.
 enum sglProbeOption : unsigned {
     SGL_PROBE_EXACT = 1,         ///< asks each drawable for an exact hit, not its box
     SGL_PROBE_DRAWABLES = 2,     ///< tests and records drawables

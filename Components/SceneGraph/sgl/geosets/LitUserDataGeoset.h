@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-/// What a geometry file says of one geometry set beside its arrays.
+/// Attributes of a geometry set in a file, besides its arrays.
 class CLitUserDataGeoset : public sglUserData {
 public:
     /// 0 for the full geometry, others for simpler ones to show from afar.

@@ -63,7 +63,7 @@ public:
 
     /// The class, as a number of sglGeoKind.
     virtual int getStatisticsKind() const = 0;
-    /// What OpenGL calls the primitives, for example GL_TRIANGLES.
+    /// OpenGL's name of the primitives, for example GL_TRIANGLES.
     virtual unsigned getPrimitiveMode() const = 0;
     /// 0 when primitives differ in length.
     virtual unsigned getVerticesPerPrimitive() const = 0;

@@ -9,7 +9,7 @@ namespace platform {
 class XmlDocument;
 }
 
-/// What a model loader hands back: the graph it built and the document that goes with it.
+/// Result of a model loader: the graph it built and the document that goes with it.
 class CLitDBRoot {
 public:
     CLitDBRoot();

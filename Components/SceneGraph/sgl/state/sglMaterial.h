@@ -28,7 +28,7 @@ public:
         bool transparent = false;
     };
 
-    /// What the renderer chooses the lighting program by.
+    /// Key of a lighting shader.
     struct ProgramFlags {
         bool litByProgram = false;
         bool hasTexture0 = false;

@@ -26,7 +26,7 @@ public:
     void setLevelOfDetailBias(float bias);
     /// Gives every point sprite the whole texture.
     void setCoordinateReplace(bool replace);
-    /// What GL_COMBINE does; without one it modulates.
+    /// Parameters of GL_COMBINE; without them it modulates.
     void setCombiner(sglRef<sglTexEnvCombiner> combiner) { m_combiner = std::move(combiner); }
     /// For GL_BUMP_ENVMAP_ATI: the unit whose coordinates the bump map moves, and the rotation.
     void setBump(unsigned targetUnit, std::vector<float> rotation);

@@ -6,7 +6,7 @@
 
 #include <GL/gl.h>
 
-/// What GL_COMBINE computes from up to three arguments, for the colour and for the alpha.
+/// Function that GL_COMBINE applies to up to three arguments, for the colour and for the alpha.
 class sglTexEnvCombiner : public sglObject {
 public:
     struct Function {

@@ -73,7 +73,7 @@ public:
     static int getSizeOfType(GLenum type);
 
 protected:
-    /// What `bind` has to send.
+    /// Changes that `bind` still has to send.
     enum Dirty : unsigned {
         Image = 0x1,
         Subloads = 0x2,
