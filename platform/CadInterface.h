@@ -69,7 +69,7 @@ struct CustomProperty {
 };
 
 struct CustomPropertyValue {
-    /// As typed, perhaps a formula.
+    /// The value as typed, which may be a formula.
     QString value;
     /// The formula's result.
     QString resolved;

@@ -36,7 +36,7 @@ public:
     /// A context without a window, to draw into frame-buffer objects (see GlTarget). Null on
     /// failure.
     static std::unique_ptr<GlContext> offscreen(const GlFormat& format = {});
-    /// As `offscreen`, but sharing nothing: a group of its own.
+    /// Like `offscreen`, but without sharing objects with other contexts.
     static std::unique_ptr<GlContext> isolated(const GlFormat& format = {});
     /// The context made current last through this class and not restored, or null.
     static GlContext* current();

@@ -21,7 +21,7 @@ public:
 protected:
     /// Milliseconds in one unit of the smooth time.
     static constexpr int s_nSmoothTimeUnit = 30;
-    /// That of new documents.
+    /// The default for new documents.
     static std::int16_t GetDefaultSmoothTime();
 
     bool m_bRenderGroundShadow = false;

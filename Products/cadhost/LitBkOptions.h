@@ -55,7 +55,7 @@ struct LitBkOptions {
     /// @{
     /// Components become references to documents of their own, which are not written.
     bool m_bFullyShattered = false;
-    /// Those references lead from the document to the folder of the component's model.
+    /// Such references are relative paths from the document to the folder of the component's model.
     bool m_bSaveInSameFolder = true;
     QString m_saveFolder;
     /// A converter program drives the export.

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-/// Whose keys a question is for.
+/// Owners whose keys a query considers.
 enum LitKeyOwnerKind : std::int32_t {
     /// All but the others.
     LIT_KEYS_OF_OBJECTS = 0,

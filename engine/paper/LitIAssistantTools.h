@@ -45,7 +45,7 @@ public:
     bool IsSelected(std::int32_t tool) const;
     void DrawTools(CLitViewport* viewport);
 
-    /// Those that are drawn.
+    /// Tools that are being drawn.
     std::set<std::int32_t> m_toolIds;
     /// Set by the registry of assistant tools
     /// @{

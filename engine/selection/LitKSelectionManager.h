@@ -127,7 +127,7 @@ public:
     Actors GetSelectedCuttingPlanes() const;
     bool HasSelectedActor() const;
     bool HasSelectedGroup() const;
-    /// Those that lie below no other selected group.
+    /// Selected objects that aren't inside another selected group.
     Actors GetTopLevelSelectedActors() const;
     /// The only member if it is a group or an actor, else null.
     CLitKAssyGroup* GetSingleSelectedGroup() const;

@@ -102,7 +102,7 @@ public:
     /// Keeps what the map has of other objects. `matches` joins LitObjectMatch values.
     void ReadXml(const platform::XmlElement& element, CLitObjGlobalServer* server,
                  std::uint32_t matches = LIT_MATCH_IDENTIFIER, CLitLoadContext* context = nullptr);
-    /// As a whole document.
+    /// The map as a complete XML document.
     QString ToXmlText(bool byIdentifier) const;
     /// @}
 

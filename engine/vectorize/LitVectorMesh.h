@@ -17,7 +17,7 @@
 /// A vector drawing as triangles and lines in one buffer, valid for every zoom and viewport.
 class CLitVectorMesh {
 public:
-    /// As GL_C4UB_V2F.
+    /// Layout of GL_C4UB_V2F.
     struct Vertex {
         std::array<std::uint8_t, 4> m_color;
         sglVec2f m_position;

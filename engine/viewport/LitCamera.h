@@ -44,7 +44,7 @@ public:
     void SetFrame(const CLitFrame& frame);
     const CLitLocation& GetLocation() const { return m_location; }
     void SetLocation(const CLitLocation& location);
-    /// That of the camera itself before there is a target.
+    /// The target's frame; the camera's own while there is no target.
     const CLitFrame& GetTargetFrame() const;
     void SetTargetFrame(const CLitFrame& frame);
     sglVec3f GetTargetPosition() const { return GetTargetFrame().GetOrigin(); }
@@ -123,7 +123,7 @@ public:
 
     /// Scene graph
     /// @{
-    /// That of the present kind of projection.
+    /// The scene-graph camera for the present projection.
     sglCamera* GetSglCamera() const;
     sglViewPlatform* GetViewPlatform() const { return m_viewPlatform.get(); }
     /// Carries the camera's frame; what hangs below it travels with the camera.

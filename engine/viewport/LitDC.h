@@ -52,7 +52,7 @@ public:
     /// Null when there is none, or none any more.
     CLitViewport* GetViewport() const;
     void SetViewport(CLitViewport* viewport) { m_pViewport = viewport; }
-    /// That of the viewport.
+    /// The viewport's renderer.
     CLitRenderer* GetRenderer() const;
     /// Device pixels for one pixel of the sizes that things have on the screen; 1 without a
     /// viewport.

@@ -8,7 +8,7 @@
 struct LitMouse {
     /// Device pixels from the upper left corner of the viewport's window.
     QPoint m_point;
-    /// Those that are down after it.
+    /// Buttons that are down after the event.
     Qt::MouseButtons m_buttons = Qt::NoButton;
     Qt::KeyboardModifiers m_keys = Qt::NoModifier;
 };

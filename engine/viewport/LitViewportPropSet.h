@@ -11,7 +11,7 @@ class CLitViewportPropSet : public virtual CLitPropertySet {
 public:
     CLitViewportPropSet();
 
-    /// Those of the document; without a document, those that new documents start with.
+    /// Settings of a document; without a document, the defaults for new documents.
     static CLitViewportPropSet& Of(const CLitVornic* core);
 
     bool GetHighLighting() const;

@@ -63,7 +63,7 @@ public:
     };
     /// Seen so already, it is seen from the other side.
     void StandardView(StandardViewCode code);
-    /// As CLitViewportPropSet::GetViewUser has it.
+    /// `preset` is a value of CLitViewportPropSet::GetViewUser.
     void UserView(const QString& preset);
     /// Name in menus.
     static QString GetUserViewName(const QString& preset);

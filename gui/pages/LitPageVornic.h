@@ -5,9 +5,9 @@
 
 class CLitTreePropSheetCtrl;
 
-/// Whose settings the pages of document properties edit.
+/// Settings that the document property pages edit.
 enum class LitPageContext {
-    /// Those that new documents start with.
+    /// Defaults for new documents
     Defaults = 0,
     Document = 1,
     /// The open document's, in a program that keeps it in step with another.

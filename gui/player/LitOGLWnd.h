@@ -47,8 +47,8 @@ public:
     /// Asks for a name unless the document lies in a local, writable file of its own formats.
     bool OnFileSave();
     bool OnFileSaveAsDialog();
-    /// As document XML or as a project if the extension says so, else as a package. The file that
-    /// was written becomes the document's, unless `keepPath`.
+    /// Saves document XML or a project if the extension asks for it, else a package. The written
+    /// file becomes the document's file, unless `keepPath` is set.
     bool SaveDocumentAs(const QString& path, bool keepPath = false);
     /// @}
 

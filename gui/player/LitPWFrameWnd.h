@@ -189,7 +189,7 @@ private:
     QWidget* m_pWorkspace;
     CLitOGLWnd* m_pView = nullptr;
     QString m_path;
-    /// Nobody has begun to read the document of that path.
+    /// The document of that path waits to be read.
     bool m_bPathWaits = false;
     bool m_bOpening = false;
     int m_nWaits = 0;

@@ -65,7 +65,7 @@ public:
     virtual void SetStartupView(const QString& /*name*/) {}
     /// Of the document that is shown.
     virtual QString GetDocumentPath() const { return {}; }
-    /// Nobody hears the events: their texts needn't be built.
+    /// True while nobody receives the events, so that their texts needn't be built.
     virtual bool IsDeaf() const { return false; }
     /// @}
 

@@ -91,7 +91,7 @@ public:
     /// @{
     /// Brings the plane's box, its sections and its cutting line up to date.
     void ApplyPendingChanges() override;
-    /// As of the last scene update; empty while the plane is hidden or disabled.
+    /// Sections at the last scene update; empty while the plane is hidden or disabled.
     const std::vector<LitPartSection>& GetSections() const { return m_sections.Get(); }
     /// Null when none is shown.
     const sglLineSet* GetCuttingLine() const { return m_cuttingLine.get(); }

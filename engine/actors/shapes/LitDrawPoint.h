@@ -10,7 +10,7 @@ struct LitPointLook {
 
     /// SQUARE or a LitLineEndShape.
     std::int32_t m_eStyle = SQUARE;
-    /// As that of line ends.
+    /// Same unit as the size of line ends.
     float m_fSize = 5;
     CLitColor m_color{0, 0, 255, 255};
     bool m_bBorder = false;

@@ -44,7 +44,7 @@ public:
     void RemoveChild(const CLitScenario* child);
     void KeepChildrenNamed(const std::set<QString>& names);
 
-    /// As the parent's file writes it.
+    /// Relative path in the parent's file.
     QString m_strRelativeFilename;
     QString m_strAbsoluteFilename;
     /// Identifier of the node that it applies to; empty for all that the parent applies to.

@@ -32,7 +32,7 @@ public:
     /// redline moves with that.
     void SetLocation(CLitPropLocation* property) override;
     void MoveAnchor(CLitPropAnchor* property) override;
-    /// Those that documents keep, without mere handles.
+    /// Only anchors that are saved, without the handles.
     void AppendAnchorModifiers(CLitModifierList& list) override;
     void FollowAnchorOwner(CLitKAssyGroup& owner) override;
     void OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) override;

@@ -55,7 +55,7 @@ protected:
     };
 
     const std::vector<Move>& GetMoves() const { return m_moves; }
-    /// Nobody is told.
+    /// Moves the nodes without notifying observers.
     Change MoveNodes();
     void ClearMoves();
     /// The node, or a group above it, is to be taken out.

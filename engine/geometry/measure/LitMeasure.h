@@ -72,7 +72,7 @@ struct LitMeasuredArc {
     static std::optional<LitMeasuredArc> Fit(const LitArcPoints& points);
 
     float GetLength() const { return m_fRadius * m_fSweep; }
-    /// So many radians from the start, in the arc's frame.
+    /// The point at an angle from the start, in radians, in the arc's frame.
     sglVec3f GetPoint(float angle) const {
         return {m_fRadius - m_fRadius * std::cos(angle), m_fRadius * std::sin(angle), 0};
     }

@@ -9,9 +9,9 @@ using LitContour = std::vector<sglVec3f>;
 
 /// Which regions of overlapping contours are inside.
 enum class LitFillRule {
-    /// Those surrounded an odd number of times: a contour within another is a hole.
+    /// Even-odd rule: a contour within another is a hole.
     LIT_ODD,
-    /// Those with a winding number other than zero: a hole runs the other way round.
+    /// Non-zero winding rule: a hole runs in the opposite direction.
     LIT_NON_ZERO
 };
 

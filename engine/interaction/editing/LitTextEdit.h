@@ -79,9 +79,9 @@ private:
     std::function<void()> m_onEnd;
 
     CLitIME m_editor;
-    /// As the document had it, with its placeholders.
+    /// The document's text before the edit, with its placeholders.
     QString m_formerText;
-    /// As the editor got it.
+    /// The text that the editor started with.
     QString m_firstText;
     QString m_appliedText;
 

@@ -100,7 +100,7 @@ struct LitCircleMarks {
     /// The circle lies around its z axis.
     const CLitFrame& m_frame;
     float m_fRadius;
-    /// So much of the circle is solid, from the x axis on; the rest is dashed.
+    /// Angle of the solid part of the circle, from the x axis on; the rest is dashed.
     float m_fSweep = TURN;
     bool m_bCircle = true, m_bCross = true, m_bAxis = false;
     /// One of two circles that a distance is measured between: fixed, wider lines.

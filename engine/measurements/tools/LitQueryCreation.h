@@ -49,7 +49,7 @@ protected:
     static QPoint OffMiddle(const LitPick& pick, LitReferences references);
     /// @}
 
-    /// Those that are fixed.
+    /// References that the user has fixed already.
     std::vector<LitReference> m_references;
 
 private:

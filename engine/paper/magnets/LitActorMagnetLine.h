@@ -67,7 +67,7 @@ public:
     void SetAlignmentMode(std::int32_t mode);
     /// While it is dragged in a document that has an aligner.
     bool IsActive() const;
-    /// Those that the present drag has moved.
+    /// Magnets that the current drag has moved.
     const std::vector<CLitIMagnet*>& GetAttachedMagnets() const { return m_attached; }
     /// Before the drag moves it: the magnet saves where it is.
     void AttachMagnet(CLitIMagnet& magnet);

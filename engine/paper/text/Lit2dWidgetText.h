@@ -14,7 +14,7 @@ public:
     void SetGeode(sglNode* node) override;
     void CopyFrom(const CLitModifiable& source) override;
 
-    /// As it was typed.
+    /// The text as typed, with placeholders.
     const QString& GetText() const { return m_strText; }
     void SetText(const QString& text);
     void DrawContent(CLitDC* dc) override;

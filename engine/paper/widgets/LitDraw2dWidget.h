@@ -41,7 +41,7 @@ struct LitWidgetData {
     LitFreezeMode m_nFreezeMode = LIT_NO_FREEZE;
     /// Its border stroke is drawn while `m_bBorder` is on.
     LitValue<CLitDrawLineStyle> m_border;
-    /// Has taken its line widths from the document's paper.
+    /// True once the line widths have been adapted to the document's paper.
     bool m_bPaperSized = false;
 };
 

@@ -30,6 +30,6 @@ public:
     /// bubble stays inside of the viewport.
     QPoint m_offset{20, -50};
     bool m_bPointer = true;
-    /// Whose values fill the text's placeholders; null leaves them as they are.
+    /// Object whose properties replace the text's placeholders; null leaves them as they are.
     const CLitModifiable* m_pSource = nullptr;
 };

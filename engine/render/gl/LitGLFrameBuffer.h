@@ -130,7 +130,7 @@ private:
         bool m_bStale = false;
     };
 
-    /// Whoever calls it brings back what was bound, which CLitRC knows.
+    /// The caller restores the former binding, which CLitRC keeps.
     bool Bind(std::uint32_t attachments, bool multisample);
     /// To copy pixels from or to the attachment's texture.
     bool BindTextures(std::uint32_t attachment);

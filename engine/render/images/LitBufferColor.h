@@ -51,7 +51,7 @@ public:
     void DrawPixels() const;
     /// @}
 
-    /// As the toolkit shows it.
+    /// Converts the buffer to a toolkit image.
     QImage ToImage() const;
     void Fill(const CLitColor& color);
     /// For pixels that came with red first.

@@ -107,7 +107,7 @@ public:
 
     /// With `bottomFirst` row 0 is the picture's bottom row. False when the file wasn't written.
     bool WriteBmp(const QString& path, bool bottomFirst) const;
-    /// As WriteBmp, but refuses other extensions.
+    /// Like WriteBmp, but fails for other extensions than "bmp".
     bool SaveBmp(const QString& path, bool bottomFirst) const;
 
 private:

@@ -406,7 +406,7 @@ public:
     bool SetupProjectionForCamera(const CLitCamera* camera) const;
     bool SetupNavigatorProjection(unsigned renderMode, const QPoint& corner1,
                                   const QPoint& corner2) const;
-    /// That of the viewport.
+    /// Loads the matrices of the viewport's camera.
     bool SetupCameraProjection() const;
     static void PopProjectionAndModelView();
     /// @}
@@ -489,7 +489,7 @@ private:
         bool operator==(const LightSetUp&) const = default;
     };
     void RemoveForeignLights();
-    /// Those that are on and shown.
+    /// Document lights that are switched on and visible.
     Lights FindDocumentLights() const;
     /// The viewer's node, or that of the scene; null without it.
     sglGroup* GetLightParent(bool isStatic) const;

@@ -261,7 +261,7 @@ public:
     virtual bool IsToolTipEmpty() const { return m_toolTipText.isEmpty(); }
     virtual QString GetLabelText();
     QString GetLinkedToolTipPropertyName() const;
-    /// Whose property the tool tip shows; null when the level leads out of the assembly.
+    /// Object whose property the tool tip shows; null when the level leads out of the assembly.
     CLitModifiable* GetToolTipSource() const;
     virtual void SetToolTip(CLitPropString* property);
     virtual void SetLinkedToolTipPropertyName(CLitPropString* property);

@@ -12,7 +12,7 @@ public:
     /// Setting these values may change it.
     static bool IsChangedBy(const CLitPropertySet& values);
 
-    /// As it is now. The actor isn't held.
+    /// Saves the actor's present surface; doesn't hold the actor.
     explicit Surface(CLitActor& actor);
     Surface(const Surface&) = delete;
     Surface& operator=(const Surface&) = delete;

@@ -123,7 +123,7 @@ public:
 
     /// The document of which the group is an instance: it is stored by this reference alone
     /// @{
-    /// As the document writes it; empty for other groups.
+    /// Path in the document of the group that this one is an instance of; empty for other groups.
     QString GetInstanceOfPath() const;
     QString GetAbsoluteInstanceOfPath() const;
     bool IsInstanceResolved() const { return m_instance && m_instance->m_bResolved; }

@@ -9,7 +9,7 @@ public:
 
     /// Stays in applied selections, in the trees of selection groups and in what views collect.
     bool IsAlwaysListed() const { return m_nTreeFlags & 2; }
-    /// Has an item in the trees.
+    /// True when the trees show an item for the object.
     bool IsShownInTree() const { return m_nTreeFlags & 4; }
 
     std::uint32_t m_nTreeFlags = 0;

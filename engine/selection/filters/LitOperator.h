@@ -43,7 +43,7 @@ public:
     static LitRef<CLitOperator> CreateByType(QStringView type);
     /// Null when values of the property's class can't be compared that way.
     static LitRef<CLitOperator> CreateForProperty(const CLitProperty* property, std::int32_t kind);
-    /// As lists show it: "=", "contains". Empty for an unknown kind.
+    /// Label for lists, such as "=" or "contains"; empty for an unknown kind.
     static QString GetKindLabel(std::int32_t kind);
 
     /// `family` is the first word of the type text, a literal.

@@ -35,7 +35,7 @@ public:
     CLitOtherPropset* Clone() const override { return new CLitOtherPropset(*this); }
     void SetFromDocumentDefaults();
 
-    /// As the IO manager's settings of these names.
+    /// Same meaning as the IO manager's settings of these names.
     /// @{
     LIT_DECLARE_SETTING(Count, IOCompressionBits)
     LIT_DECLARE_SETTING(Flag, IOWriteNormals)

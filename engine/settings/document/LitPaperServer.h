@@ -8,7 +8,7 @@
 /// A sheet, upright, in millimetres.
 struct SPaperFormat {
     std::int32_t id;
-    /// As documents say it.
+    /// Name of the format in documents.
     QString name;
     /// Number of the text that users read.
     std::int32_t textId;

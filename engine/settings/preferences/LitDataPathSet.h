@@ -42,7 +42,7 @@ struct LitDataPathKindInfo {
 };
 LitDataPathKindInfo GetDataPathKindInfo(std::int32_t kind);
 QString GetDataPathKey(std::int32_t kind);
-/// As the user reads it.
+/// Label of the path for the user.
 QString GetDataPathLabel(std::int32_t kind);
 
 using CLitDataPathList = CLitList<CLitPropDataPath>;
@@ -54,7 +54,7 @@ public:
     CLitDataPathSet();
     ~CLitDataPathSet() override;
 
-    /// Those of the program.
+    /// The program's data paths.
     static CLitDataPathSet& GetInstance();
 
     /// Null when the set has no such list.
@@ -66,7 +66,7 @@ public:
     CLitDataPathList CopyCommonProfileList() const;
 
     void ClearLists();
-    /// As in a new set.
+    /// Restores the defaults.
     void Reset();
     /// Appends the common folders and the user's own to the lists that lack them.
     void MergeCommonLists();

@@ -52,7 +52,7 @@ public:
     /// @}
 
     void SetDefaults();
-    /// Those of programs other than players.
+    /// Sets the defaults for programs other than players.
     void SetStandardDefaults();
     void SetPlayerDefaults();
 

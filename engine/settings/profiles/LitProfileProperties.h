@@ -37,7 +37,7 @@ public:
 
 private:
     void ReadDefinitions(const platform::XmlElement& element);
-    /// Nobody else shares the properties afterwards.
+    /// Replaces shared properties by copies of the profile's own.
     void RenewProperties();
 
     CLitProfileManager* m_pOwner = nullptr;

@@ -25,7 +25,7 @@ inline constexpr std::uint32_t LIT_RECORD_TREE = LitRecordTag("TREE");
 inline constexpr std::uint32_t LIT_RECORD_END = LitRecordTag("ENDR");
 
 inline constexpr std::uint16_t LIT_RECORD_VERSION = 1;
-/// Whoever doesn't know the record or chunk can't do without it.
+/// A reader that doesn't know the record or chunk must reject the file.
 inline constexpr std::uint16_t LIT_FLAG_NEEDED = 1;
 inline constexpr std::size_t LIT_RECORD_HEAD_SIZE = 16;
 

@@ -18,7 +18,7 @@ public:
 
     /// What it will have, unless it is damaged.
     std::int64_t GetSize() const { return m_size; }
-    /// So many bytes are in the file now.
+    /// Sets the number of bytes written so far.
     void SetWritten(std::int64_t count);
     /// No more will come.
     void End();

@@ -42,7 +42,7 @@ struct LitDocumentRecord {
     /// The file had a rights word.
     bool m_bHasRights = false;
     LitSignature m_signature;
-    /// As the document was loaded.
+    /// The signature at the time of loading.
     LitSignature m_loadedSignature;
     /// The signature isn't what its check value was made from.
     bool m_bSignatureModified = false;

@@ -89,7 +89,7 @@ public:
 
     /// @name New names
     /// @{
-    /// So many random bytes as hexadecimal digits, at most 16; 0 stands for 4.
+    /// Random identifier of `bytes` bytes as hexadecimal digits, at most 16; 0 stands for 4.
     static QString NewIdString(int bytes = 8);
     /// In the temporary folder. With `keep`, an empty file holds the name.
     static QString NewTempFileName(bool keep = false);

@@ -38,7 +38,7 @@ public:
     /// at if there are any. With `fit` the font shrinks until the table fits into `room`. Returns
     /// the table's size, which is empty when there are no lines.
     QSizeF Layout(const QSizeF& room, bool fit, const CLitLogFont& font, bool visibleCallouts);
-    /// As laid out last; nothing without lines.
+    /// Writes the table in its last layout; nothing when it has no lines.
     void WriteTable(CLitVectoWriter& writer) const;
     /// True when both have the same cells, layout and colours.
     bool WritesSameTable(const CLitBomWriter& other) const;

@@ -69,7 +69,7 @@ public:
     /// @{
     virtual void BeginGroup(const CLitVectoGroupInfo& group);
     virtual void EndGroup();
-    /// That of the innermost group that has one.
+    /// Line style of the innermost group that has one.
     const CLitVectoLineStyle& GetCurrentLineStyle() const { return m_lineStyles.back(); }
     /// Null repeats the current one.
     void PushLineStyle(const CLitVectoLineStyle* style);

@@ -21,7 +21,7 @@ public:
     bool CanRemove() const override { return false; }
     float GetPickBias() const override { return 10000.0f; }
 
-    /// That of the document; null while it has none.
+    /// The document's target object; null while it has none.
     static CLitTargetObject* Find(const CLitVornic& core);
 
     /// In the world.

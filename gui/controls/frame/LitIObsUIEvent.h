@@ -25,6 +25,6 @@ public:
     virtual void OnVornicSwitch(bool after, CLitVornic* core);
 
 protected:
-    /// As announced last; 0 before any.
+    /// Document type in the last notification; 0 before the first.
     std::int32_t m_docType = 0;
 };

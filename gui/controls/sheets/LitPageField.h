@@ -17,7 +17,7 @@ public:
 
     const LitPageRow& GetRow() const { return m_row; }
 
-    /// As it is shown; invalid before it has one.
+    /// The value that the field shows; invalid before the first.
     const QVariant& GetValue() const { return m_value; }
     void SetValue(const QVariant& value);
     void Load(const CLitPropertySet& set);

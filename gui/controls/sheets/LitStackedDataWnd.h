@@ -9,7 +9,7 @@ class CLitStackedDataWnd : public CLitStackedWnd {
 public:
     using CLitStackedWnd::CLitStackedWnd;
 
-    /// Those of the panes that are of this class, in their order.
+    /// All panes of this class, in order.
     template <class Page>
     std::vector<Page*> GetPagesOf() const {
         std::vector<Page*> pages;

@@ -17,7 +17,7 @@ public:
     CLitTreePropSheetCtrl& GetPageCtrl() const { return *m_pPageCtrl; }
 
     virtual bool Apply() { return m_pPageCtrl->Apply(); }
-    /// That of the active page.
+    /// Help topic of the active page.
     std::uint32_t GetHelpId() const override;
 
 protected:

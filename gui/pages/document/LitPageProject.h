@@ -49,7 +49,7 @@ private:
 
     /// Of the file that the options are for, in lower case.
     QString GetExtension() const;
-    /// Those that only a project has.
+    /// True when options that only a project has are available.
     bool AreAllOptionsOpen() const;
     bool CanChooseLoad() const;
     bool CanChooseParts() const;

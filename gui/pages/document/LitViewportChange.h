@@ -17,7 +17,7 @@ public:
 
     /// Not as a step that can be undone. Neither does anything without values.
     void Apply(CLitVornic& core) const;
-    /// As one.
+    /// Applies the changes as one step of the history.
     void Push(CLitVornic& core) const;
 
 private:

@@ -61,7 +61,7 @@ private:
     /// Whose string is edited, and the key of that property; empty when there is none.
     CLitSelection::ObjectSet m_objects;
     QString m_strKey;
-    /// As the objects have it in the history.
+    /// The text that the objects had before the edit.
     QString m_strLoaded;
     LitPropertyPreview m_typing;
     bool m_bReadOnly = false;

@@ -16,6 +16,6 @@ public:
 
 private:
     CLitVornic* m_pVornic = nullptr;
-    /// Has captured the values before the edit.
+    /// Command that has recorded the values before the edit.
     LitRef<CLitCmdChangePropertyMap> m_firstStep;
 };

@@ -49,7 +49,7 @@ private:
     ExternalFile GetExternalFile(const QString& documentPath) const;
 
     Definitions m_definitions;
-    /// As the document named it.
+    /// Name of the file in the document.
     QString m_externalFileName;
     /// Where it was found.
     QString m_externalFilePath;

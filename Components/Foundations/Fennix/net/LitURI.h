@@ -75,7 +75,7 @@ public:
     /// The part of the address after the host.
     const QString& GetPath() const { return m_path; }
     const QString& GetQuery() const { return m_query; }
-    /// As it was written: a server tells "%26" from "&".
+    /// The query without decoding, since "%26" and "&" mean different things to a server.
     const QString& GetEscapedQuery() const { return m_escapedQuery; }
     const QString& GetFragment() const { return m_fragment; }
     /// Of an FTP URL: "type=i".

@@ -44,7 +44,7 @@ public:
 
     static QString GetModifierText(std::int32_t modifier);
     static QString GetActionText(std::int32_t action);
-    /// As the user reads them.
+    /// Names of the modifier keys for the user.
     static QString GetModifierDisplayName(std::int32_t modifier);
     static QString GetActionDisplayName(std::int32_t action);
 

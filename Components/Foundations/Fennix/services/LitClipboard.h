@@ -25,5 +25,5 @@ std::optional<QStringList> GetClipboardFileList();
 
 /// Opaque.
 std::optional<QImage> GetClipboardImage();
-/// As a BMP file.
+/// Also writes the image to a BMP file.
 bool WriteClipboardImage(const QImage& image, const QString& path);

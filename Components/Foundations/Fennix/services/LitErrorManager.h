@@ -17,7 +17,7 @@ private:
     std::vector<LitRef<CLitError>> m_Errors;
 };
 
-/// That of the player: tells the user instead.
+/// The player's error manager, which shows errors to the user.
 class CLitSErrorManager : public CLitErrorManager {
 public:
     void OnError(CLitObject* sender, CLitError* error) override;

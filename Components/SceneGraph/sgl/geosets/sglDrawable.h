@@ -65,7 +65,7 @@ public:
     virtual void computeBound() = 0;
     virtual void clearBoundDirty() { m_dirty &= ~SGL_DIRTY_BOUND; }
     virtual void updateBound();
-    /// As sglNode::setBound.
+    /// See sglNode::setBound.
     void setBound(const sglBoxBound* bound, sglBoundMode mode);
     sglBoundMode getBoundMode() const { return m_boundMode; }
     /// @}

@@ -39,7 +39,7 @@ public:
     sglSphereBound<float> merge(bool current);
 
 private:
-    /// So many neighbours are passed over together.
+    /// Number of neighbours that are skipped together.
     static constexpr std::size_t RUN = 64;
 
     struct Run {
