@@ -113,6 +113,8 @@ TEST(LogFontTest, ConvertsPointsAtTheScreensResolution) {
     EXPECT_EQ(font.m_Font.weight, 400);
     font.SetPointSize(-10.4);
     EXPECT_EQ(font.m_Font.height, -std::lround(10 * dpi / 72));
+    font.SetPointSize(-1e300);
+    EXPECT_EQ(font.GetPointSize(), 32767);
 
     CLitLogFont::UseDefaultGUIFont(false);
     CLitLogFont own;

@@ -14,6 +14,7 @@ namespace {
 constexpr std::uint8_t kDefaultCharSet = 1;
 constexpr std::uint8_t kSwissFamily = 0x20;
 constexpr int kPointsPerInch = 72;
+constexpr double kLargestPointSize = 32767;
 
 constexpr QLatin1String kDefaultFace("Arial Unicode MS");
 
@@ -60,8 +61,9 @@ std::int32_t CLitLogFont::GetPointSize() const {
 }
 
 void CLitLogFont::SetPointSize(double points) {
-    m_Font.height =
-        -scaled(std::int64_t(std::abs(points) + 0.5), screenDotsPerInch(), kPointsPerInch);
+    // Documents may hold any number, or none.
+    const double size = std::fmin(std::abs(points), kLargestPointSize);
+    m_Font.height = -scaled(std::int64_t(size + 0.5), screenDotsPerInch(), kPointsPerInch);
 }
 
 QFont CLitLogFont::ToFont() const {
