@@ -3,9 +3,8 @@
 #include "benchmarks/engine/GzipFloor.h"
 #include "benchmarks/support/Bench.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QElapsedTimer>
-#include <QGuiApplication>
 #include <QHash>
 #include <QImage>
 #include <QPixmap>
@@ -13,6 +12,7 @@
 #include <QScreen>
 #include <QTemporaryDir>
 #include <QThread>
+#include <QWidget>
 
 #include <memory>
 
@@ -28,8 +28,18 @@ public:
         environment.insert("HOME", m_home.path());
         m_process.setProcessEnvironment(environment);
         m_process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        // What other benchmarks show would stand before it.
+        for (QWidget* window : QApplication::topLevelWidgets())
+            if (window->isVisible()) {
+                window->hide();
+                m_hidden << window;
+            }
     }
-    ~Program() { Stop(); }
+    ~Program() {
+        Stop();
+        for (QWidget* window : m_hidden)
+            window->show();
+    }
 
     void Start(const QString& name, const QStringList& arguments) {
         const QString folder = QCoreApplication::applicationDirPath() + '/';
@@ -85,6 +95,7 @@ private:
 
     QTemporaryDir m_home;
     QProcess m_process;
+    QList<QWidget*> m_hidden;
     QHash<QString, QImage> m_finished;
 };
 
