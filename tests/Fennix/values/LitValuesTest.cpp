@@ -9,6 +9,7 @@
 #include <QScreen>
 
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -115,6 +116,11 @@ TEST(LogFontTest, ConvertsPointsAtTheScreensResolution) {
     EXPECT_EQ(font.m_Font.height, -std::lround(10 * dpi / 72));
     font.SetPointSize(-1e300);
     EXPECT_EQ(font.GetPointSize(), 32767);
+    for (const std::int32_t height :
+         {std::numeric_limits<std::int32_t>::min(), std::numeric_limits<std::int32_t>::max()}) {
+        font.m_Font.height = height;
+        EXPECT_GT(font.ToFont().pixelSize(), 10000);
+    }
 
     CLitLogFont::UseDefaultGUIFont(false);
     CLitLogFont own;

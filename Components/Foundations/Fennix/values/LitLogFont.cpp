@@ -6,6 +6,7 @@
 #include <QGuiApplication>
 #include <QScreen>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
@@ -15,6 +16,8 @@ constexpr std::uint8_t kDefaultCharSet = 1;
 constexpr std::uint8_t kSwissFamily = 0x20;
 constexpr int kPointsPerInch = 72;
 constexpr double kLargestPointSize = 32767;
+// In pixels: the toolkit's metrics of larger fonts overflow.
+constexpr std::int32_t kLargestMeasuredSize = 10000;
 
 constexpr QLatin1String kDefaultFace("Arial Unicode MS");
 
@@ -73,10 +76,15 @@ QFont CLitLogFont::ToFont() const {
     font.setStrikeOut(m_Font.strikeOut);
     // Both scales end at 900 and 1000; 0 leaves the weight to the font.
     if (m_Font.weight > 0) font.setWeight(QFont::Weight(std::min(m_Font.weight, 1000)));
-    if (m_Font.height != 0) font.setPixelSize(std::abs(m_Font.height));
-    if (m_Font.height > 0) {
+    const std::int32_t largest =
+        scaled(std::int64_t(kLargestPointSize), screenDotsPerInch(), kPointsPerInch);
+    const std::int32_t height = std::clamp(m_Font.height, -largest, largest);
+    if (height < 0) font.setPixelSize(-height);
+    if (height > 0) {
+        const int measured = std::min(height, kLargestMeasuredSize);
+        font.setPixelSize(measured);
         const double line = QFontMetricsF(font).height();
-        font.setPixelSize(std::max(1, int(std::lround(m_Font.height * m_Font.height / line))));
+        font.setPixelSize(std::max(1, int(std::lround(double(height) * measured / line))));
     }
     return font;
 }
