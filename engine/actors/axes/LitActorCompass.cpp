@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/passes/overlays/LitOverlayStep.h"
 #include "engine/passes/overlays/LitToolTip.h"
@@ -13,6 +14,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/package/LitVRKLoader.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
@@ -62,6 +64,19 @@ void DrawCompassOverlay(CLitRenderer& renderer) {
         compass->GetDrawCompass().Draw(*renderer.GetViewport());
 }
 
+/// Loads the element, which other programs write, into the compass that the document has.
+class CLitActorCompassFactory : public CLitKObjFactory {
+public:
+    bool Create(const platform::XmlElement& element, LitCreatedObjects&, bool,
+                CLitLoadContext& context) override {
+        const CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
+        CLitActorCompass* const compass = scene ? scene->GetCompass() : nullptr;
+        if (compass && context.m_bAsDocument) LoadValues(element, *compass, context);
+        return compass;
+    }
+};
+
+const LitFactoryRegistrar<CLitActorCompassFactory> s_compassFactory{"CLitActorCompass"};
 const LitDocumentSetUpRegistrar s_compassSetUp(&CreateCompass);
 const LitOverlayRegistrar s_compassOverlay(LitOverlayStep::LIT_COMPASS, &DrawCompassOverlay);
 

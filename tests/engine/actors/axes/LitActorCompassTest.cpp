@@ -2,8 +2,10 @@
 
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/storage/package/LitVRKLoader.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -109,6 +111,23 @@ TEST_F(LitActorCompassTest, NavigatorKeepsItsSettings) {
     reset->SetValue(true);
     GetCompass().Reset(reset.get());
     EXPECT_EQ(QRect(180, 0, 20, 20), GetSquare());
+}
+
+TEST_F(LitActorCompassTest, TakesTheValuesThatAForeignDocumentHoldsForIt) {
+    platform::XmlDocument document;
+    document.parse(QByteArray(R"(<CLitActorCompass Ident="Compass"><Neutral>
+        <Compass.AbsoluteSize Value="1"/><Compass.SizePixel Value="50"/>
+        </Neutral></CLitActorCompass>)"));
+    const auto server = LitMake<CLitAObjGlobalServer>();
+    m_core->SetObjGlobalServer(server);
+    for (const bool asDocument : {false, true}) {
+        CLitLoadContext context;
+        context.m_bAsDocument = asDocument;
+        LitCreatedObjects created;
+        EXPECT_TRUE(server->CreateObject(document.documentElement(), created, true, context));
+        EXPECT_TRUE(created.empty());
+        EXPECT_EQ(GetSquare().width(), asDocument ? 50 : 80);
+    }
 }
 
 TEST_F(LitActorCompassTest, DraggedAnchorSnapsToTheEdgeAndIsUndone) {
