@@ -76,6 +76,8 @@ public:
     bool OnCmdMsg(int command, CLitUICommand* state) override;
 
     QSize sizeHint() const override { return {1024, 768}; }
+    /// Panes beside it become smaller first.
+    QSize minimumSizeHint() const override { return {240, 180}; }
 
 protected:
     /// The view has got the keyboard, or lost it.

@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
 #include "Fennix/services/LitDialogHelper.h"
+#include "gui/controls/frame/LitSizingControlBar.h"
 #include "gui/controls/frame/LitStyle.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Embedding.h"
@@ -59,6 +60,29 @@ bool CLitPWEmbedFrameWnd::Embed(std::uintptr_t hostWindow, const QRect& place) {
 
 void CLitPWEmbedFrameWnd::SetPlace(const QRect& place) {
     if (m_embedding) m_embedding->setPlace(place);
+}
+
+void CLitPWEmbedFrameWnd::MakeRoomForView() {
+    m_bPanesAside = false;
+    const auto panes = findChildren<CLitSizingControlBar*>(Qt::FindDirectChildrenOnly);
+    for (CLitSizingControlBar* const pane : panes) {
+        if (pane->isHidden() || pane->isFloating()) continue;
+        const bool isBeside =
+            dockWidgetArea(pane) & (Qt::LeftDockWidgetArea | Qt::RightDockWidgetArea);
+        const QSize needed = layout()->totalMinimumSize();
+        if (isBeside ? needed.width() <= width() : needed.height() <= height()) continue;
+        pane->hide();
+        m_bPanesAside = true;
+    }
+}
+
+void CLitPWEmbedFrameWnd::resizeEvent(QResizeEvent* event) {
+    CLitPWFrameWnd::resizeEvent(event);
+    // They come back as soon as there is room.
+    if (m_bPanesAside)
+        ReshowBars();
+    else
+        MakeRoomForView();
 }
 
 void CLitPWEmbedFrameWnd::Detach() { m_embedding.reset(); }

@@ -42,6 +42,9 @@ protected:
     void OnDocumentOpened() override;
     /// Full screen stays where the host has put the frame.
     void RestorePlacement() override {}
+    /// In a small place those panes step aside that would leave the view less than it needs.
+    void MakeRoomForView() override;
+    void resizeEvent(QResizeEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
@@ -56,6 +59,7 @@ private:
     std::unique_ptr<platform::Embedding> m_embedding;
     /// The user was in the view that goes with its document.
     bool m_bHadKeyboard = false;
+    bool m_bPanesAside = false;
     bool m_bAskingReceiver = false;
     /// The next key belongs to a text.
     bool m_bKeyIsTyped = false;

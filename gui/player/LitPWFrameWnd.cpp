@@ -271,6 +271,7 @@ void CLitPWFrameWnd::ReshowBars() {
         m_pDiapoBar->SetTabVisible(tab, IsTabShown(Tab(tab)));
     m_pDiapoBar->setVisible(!m_bFullScreen && m_pDiapoBar->IsAnyTabVisible());
     m_pMarkerBar->setVisible(!m_bFullScreen && IsMarkerBarShown());
+    MakeRoomForView();
 }
 
 void CLitPWFrameWnd::SetBarWanted(int command, bool wanted) {

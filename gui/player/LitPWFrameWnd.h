@@ -132,6 +132,8 @@ protected:
     /// Shows and hides bars and buttons by the document's rights.
     void UpdateBarsFromDocument();
     void ReshowBars();
+    /// Called when panes were shown as wished: may hide some again.
+    virtual void MakeRoomForView() {}
 
     void closeEvent(QCloseEvent* event) override;
     void changeEvent(QEvent* event) override;

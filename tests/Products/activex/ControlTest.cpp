@@ -17,8 +17,11 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDockWidget>
 #include <QPainter>
 #include <QScreen>
+
+#include <algorithm>
 
 using platform::InvokeKind;
 using platform::PropertyBag;
@@ -101,6 +104,21 @@ TEST_F(ControlTest, LongTextsComeInPieces) {
     ASSERT_EQ(m_events.size(), 3u);
     EXPECT_EQ(m_events[1].second.value(0).toInt(), 12);
     EXPECT_EQ(m_events[2].second.value(0).toInt(), 0);
+}
+
+TEST_F(ControlTest, PanesStepAsideInASmallPage) {
+    Open();
+    const auto countPanes = [this](const QSize& page) {
+        m_frame->resize(page);
+        runEvents(50);
+        EXPECT_GE(m_frame->GetView()->width(), std::min(page.width(), 240));
+        const auto panes = m_frame->findChildren<QDockWidget*>();
+        return std::ranges::count_if(panes, &QWidget::isVisible);
+    };
+    const auto all = countPanes({700, 500});
+    EXPECT_GT(all, 0);
+    EXPECT_EQ(countPanes({280, 260}), 0);
+    EXPECT_EQ(countPanes({700, 500}), all);
 }
 
 TEST_F(ControlTest, SettingsOfEveryVersionAreRead) {
