@@ -201,6 +201,8 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
     if (!current) return;
     // Where several samples a pixel make a hand wait, edges are smooth again when it rests.
     if (present && m_fFps < FLUENT_FPS) m_bDraft = true;
+    // What isn't for the screen is drawn whole, also right after a hurried move.
+    if (!present) SetInterruptedMode(*m_renderer, false);
     QElapsedTimer time;
     time.start();
     DrawScene(intoFrameBuffer);

@@ -12,6 +12,7 @@
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -38,10 +39,10 @@ CLitViewport* GetGroundViewport(const CLitVornic* core) {
     return viewports ? viewports->GetPointerViewport() : nullptr;
 }
 
-/// The picture of the mirrored scene; null when the frame has none.
+/// The picture of the mirrored scene; null when the frame has none, as a hurried one.
 CLitGLFrameBuffer* FindMirrorImage(const CLitRenderer& renderer) {
     const bool drawn = renderer.GetRC() && renderer.GetRC()->UsesFrameBuffers() &&
-                       !renderer.m_switches.m_bBasicPass &&
+                       !renderer.m_switches.m_bBasicPass && !IsFrameInterrupted() &&
                        renderer.GetDrawnMode() != LIT_RENDER_SILHOUETTE;
     return drawn ? renderer.GetRC()->GetFrameBuffer(LIT_BUFFER_REFLECTION) : nullptr;
 }

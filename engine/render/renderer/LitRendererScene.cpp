@@ -339,9 +339,7 @@ void CLitRenderer::BuildFastPathOrder() {
 
 void CLitRenderer::DrawFastPath() {
     if (!GetViewportManager()) return;
-    const bool ground = std::exchange(m_switches.m_bGroundInBackground, false);
     PrepareFrame();
-    m_switches.m_bGroundInBackground = ground;
     if (m_fastPath.empty() || m_nFastPathVersion != GetViewportManager()->GetVisibilityVersion())
         BuildFastPathOrder();
     const bool cut = IsSceneCut();

@@ -1,4 +1,6 @@
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/render/renderer/LitFrameBudget.h"
+#include "engine/render/renderer/LitRenderer.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 namespace {
@@ -27,6 +29,15 @@ TEST_F(LitViewportPictureTest, ShowsGhostsAndWhatIsBehindThem) {
     EXPECT_NE(ghost, empty);
     GetManager().SetActorVisibilityMode(part.get(), LIT_MODE_SHOWN);
     EXPECT_EQ(getColor(), shown);
+}
+
+TEST_F(LitViewportPictureTest, IsWholeRightAfterAHurriedMove) {
+    const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
+    GetManager().AddActorToVisibilitySet(part.get());
+    Show();
+    const QImage before = GetManager().CapturePicture(100, 100)->ToImage();
+    SetInterruptedMode(m_viewport->GetRenderer(), true);
+    EXPECT_EQ(GetManager().CapturePicture(100, 100)->ToImage(), before);
 }
 
 } // namespace
