@@ -85,9 +85,7 @@ bool CLitKSelectionManager::IsOverLink() const {
 }
 
 CLitSensor* CLitKSelectionManager::GetCursorOwner() const {
-    if (HasDraggedObjects()) return GetDraggedGroups().front();
-    CLitActor* const plane = m_interaction->m_hover.m_plane.get();
-    return plane ? plane : GetActiveSensor();
+    return HasDraggedObjects() ? GetDraggedGroups().front() : GetActiveSensor();
 }
 
 std::optional<int> CLitKSelectionManager::ChooseCursor() const {
@@ -103,8 +101,7 @@ std::optional<int> CLitKSelectionManager::ChooseCursor() const {
         if (IsOverLink()) return CURSOR_LINK;
         const bool drags = group && (group->IsMouseDraggable() ||
                                      (m_nDragMode == LitDragMode::LIT_FREE && group->IsLinked()) ||
-                                     GetDragCursor(m_nDragMode) ||
-                                     GetSelection()->Contains(state.m_hover.m_plane.get()));
+                                     GetDragCursor(m_nDragMode));
         if (drags && !m_bLockSelection && !GetHoveredAnchor()) return GetDragCursor(m_nDragMode);
         if (const CLitGizmo* const gizmo = GetActiveGizmo()) return GetGizmoCursor(*gizmo);
     }

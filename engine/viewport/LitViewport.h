@@ -430,6 +430,7 @@ private:
     void UpdateHotSpotMap();
     void DrawHighlights();
     void HighlightHovered(CLitKSelectionManager& selections);
+    void DrawHotSpotHighlights(const CLitKSelectionManager& selections);
     void ShowHoverPrompt(CLitActor* actor, bool hovering);
     void DrawStatistics();
     void DrawFrameBufferThumbnails();

@@ -25,6 +25,9 @@
 
 #include <QScopedValueRollback>
 
+#include <algorithm>
+#include <set>
+
 #include <GL/gl.h>
 
 namespace {
@@ -165,7 +168,10 @@ void CLitViewport::DrawHighlights() {
     const bool wanted = selections && !m_navigator->IsDragged() &&
                         !(IsInspectorActive() && m_inspector->RefusesHighlights());
     const LitCurrentDC dc(m_renderer->GetDC());
-    if (wanted) HighlightHovered(*selections);
+    if (wanted) {
+        HighlightHovered(*selections);
+        DrawHotSpotHighlights(*selections);
+    }
     if (IsInspectorActive()) m_inspector->Draw();
     if (!wanted) return;
     selections->DrawPointerFeedback(*this);
@@ -212,6 +218,37 @@ void CLitViewport::HighlightHovered(CLitKSelectionManager& selections) {
         const HighlightColor color(settings, settings.GetHighLightAssyColor());
         highlight(assemblies);
     }
+}
+
+// The glow of what is highlighted, each actor in one colour.
+void CLitViewport::DrawHotSpotHighlights(const CLitKSelectionManager& selections) {
+    LitIOverlays* const overlays = m_renderer->GetOverlays();
+    if (!overlays || !m_renderContext->HasHighlightEffect() || !selections.IsHighlightEnabled())
+        return;
+    std::vector<LitHighlight> highlights;
+    std::set<const CLitActor*> lit;
+    const auto add = [&](CLitActor* actor, const CLitColor& color) {
+        if (actor->Is2dOverlay() || !lit.insert(actor).second) return;
+        auto same = std::ranges::find(highlights, color, &LitHighlight::m_color);
+        if (same == highlights.end()) same = highlights.insert(same, {color, {}});
+        same->m_actors.push_back(actor);
+    };
+    for (const auto& [actor, hotSpot] : m_hotSpots)
+        add(actor, hotSpot->GetColor());
+    const CLitColor color = m_pManager->GetHighLightColor();
+    const CLitColor assemblyColor = m_pManager->GetHighLightAssyColor();
+    for (CLitKAssyGroup* const object : selections.GetBomRowObjects()) {
+        std::vector<CLitActor*> actors;
+        object->CollectActors(actors);
+        for (CLitActor* const actor : actors)
+            if (actor->IsMesh()) add(actor, object->IsAssembly() ? assemblyColor : color);
+    }
+    const bool byAssembly =
+        GetVornic()->m_switches.m_bAssemblyHighlight || selections.IsAssemblyModeEffective();
+    CLitActor* const active = selections.GetHighlightedActor();
+    if (active && active->IsMesh()) add(active, byAssembly ? assemblyColor : color);
+    for (const LitHighlight& highlight : highlights)
+        overlays->DrawGlow(highlight);
 }
 
 void CLitViewport::ShowHoverPrompt(CLitActor* actor, bool hovering) {

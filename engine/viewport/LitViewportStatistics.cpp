@@ -4,6 +4,7 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/images/LitBitmap.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitCurrentDC.h"
 #include "engine/viewport/LitViewport.h"
@@ -29,21 +30,25 @@ QString CLitViewport::GetStatisticsText() const {
     return platform::text(TEXT_STATISTICS, values);
 }
 
-// In the lower left corner of the picture that is about to be shown.
+// In the lower left corner of the picture that is about to be shown, above a message.
 void CLitViewport::DrawStatistics() {
     const auto ratio = float(GetPixelRatio());
     const CLitLogFont font({.height = 12, .weight = 400, .faceName = "Arial Unicode MS"});
     CLitBitmap text;
     if (!text.RenderText(font, GetStatisticsText(), CLitBitmap::LIT_ALPHA, Qt::AlignLeft, ratio))
         return;
+    const LitIOverlays* const overlays = m_renderer->GetOverlays();
+    const bool raised = overlays && !overlays->GetMessage().isEmpty();
+    const float foot = raised ? LIT_MESSAGE_HEIGHT * ratio : 0;
     const LitCurrentDC dc(m_renderer->GetDC());
     const LitFlatDrawing flat(false);
     glEnable(GL_BLEND);
-    if (m_renderContext->UsesFrameBuffers()) return text.DrawAt({0, 0, 0}, {25 * ratio, 0, 0});
+    if (m_renderContext->UsesFrameBuffers()) return text.DrawAt({0, 0, 0}, {25 * ratio, foot, 0});
 
     const CLitColor white(255, 255, 255), faded(255, 255, 255, 128);
-    const float right = float(text.GetSize().width() + 1), top = float(text.GetSize().height() + 1);
+    const float right = float(text.GetSize().width() + 1), bottom = foot + 1;
+    const float top = bottom + float(text.GetSize().height());
     LitFlatDrawing::DrawShape(
-        {{1, 1, faded}, {right, 1, faded}, {right, top, white}, {1, top, white}});
-    text.DrawAt({0, 0, 0}, {1, 1, 0});
+        {{1, bottom, faded}, {right, bottom, faded}, {right, top, white}, {1, top, white}});
+    text.DrawAt({0, 0, 0}, {1, bottom, 0});
 }

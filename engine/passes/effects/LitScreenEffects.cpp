@@ -251,15 +251,20 @@ void LitScreenEffects::ApplySilhouette(CLitGLFrameBuffer& target, CLitGLFrameBuf
 
 void LitScreenEffects::BlurAttachment(int kind, CLitGLFrameBuffer& buffer, LitAttachment attachment,
                                       float glow, int size) {
+    BlurArea(m_renderer, kind, buffer, attachment, glow, size, {});
+}
+
+void LitScreenEffects::BlurArea(const CLitRenderer& renderer, int kind, CLitGLFrameBuffer& buffer,
+                                LitAttachment attachment, float glow, int size, const QRect& area) {
     if (kind < EFFECT_BLUR_5 || kind > EFFECT_BLUR_CUSTOM) return;
-    CLitShaderProgram* const across = m_renderer.GetProgram(LIT_PROGRAM_BLUR_5_X + 2 * kind);
-    CLitShaderProgram* const upright = m_renderer.GetProgram(LIT_PROGRAM_BLUR_5_Y + 2 * kind);
+    CLitShaderProgram* const across = renderer.GetProgram(LIT_PROGRAM_BLUR_5_X + 2 * kind);
+    CLitShaderProgram* const upright = renderer.GetProgram(LIT_PROGRAM_BLUR_5_Y + 2 * kind);
     if (!across || !upright) return;
     for (CLitShaderProgram* const program : {across, upright}) {
         program->Begin();
         program->SetUniform("nSize", size);
         program->SetUniform("glowFactor", glow);
         program->End();
-        buffer.ApplyFilter(program, attachment);
+        buffer.ApplyFilter(program, attachment, area);
     }
 }

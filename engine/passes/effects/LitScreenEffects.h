@@ -3,6 +3,8 @@
 #include "engine/passes/effects/LitShadowMap.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 
+#include <QRect>
+
 class CLitShaderProgram;
 
 /// Shader passes over the scene and over its opaque picture: per-pixel light with a shadow map,
@@ -23,6 +25,9 @@ public:
     void UpdateShadowMap() override;
     void BlurAttachment(int kind, CLitGLFrameBuffer& buffer, LitAttachment attachment, float glow,
                         int size) override;
+    /// The same in an area, counted from the bottom; in an empty one, everywhere.
+    static void BlurArea(const CLitRenderer& renderer, int kind, CLitGLFrameBuffer& buffer,
+                         LitAttachment attachment, float glow, int size, const QRect& area);
 
 private:
     /// The scene's frame buffer while it is drawn into with effects; else null.

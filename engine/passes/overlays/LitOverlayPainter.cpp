@@ -16,34 +16,14 @@
 
 namespace {
 
+/// Room for wide lines.
+constexpr int LINE_MARGIN = 16;
+
 /// Geometry sets only: nothing that draws by rules of its own.
 bool IsBatched(const CLitActor& actor) {
     return !actor.IsSpecialActor() &&
            std::ranges::all_of(actor.GetDrawables(),
                                [](const auto& drawable) { return drawable->drawsFromBuffers(); });
-}
-
-/// Pixels from the bottom that hold the actors, with room for wide lines.
-QRect GetScreenArea(LitOverlayPainter::Actors actors, const QSize& size) {
-    constexpr int MARGIN = 16;
-    const QRect whole({}, size);
-    CLitBBox box;
-    for (CLitActor* const actor : actors) {
-        if (!IsBatched(*actor)) return whole;
-        box.Merge(actor->GetWorldBound());
-    }
-    CLitMatRender view;
-    view.Capture();
-    std::vector<sglVec3f> corners;
-    box.GetCorners(corners);
-    const CLitFrame eye = view.GetModelViewFrame();
-    if (box.isEmpty() || std::ranges::any_of(corners, [&](const sglVec3f& at) {
-            return eye.PointToLocal(at).z >= 0;
-        }))
-        return whole;
-    const CLitBBox flat = view.ProjectBox(box, false);
-    const QRectF area(QPointF(flat.min.x, flat.min.y), QPointF(flat.max.x, flat.max.y));
-    return (area.adjusted(-MARGIN, -MARGIN, MARGIN, MARGIN) & QRectF(whole)).toAlignedRect();
 }
 
 } // namespace
@@ -88,13 +68,34 @@ LitOverlayPainter::~LitOverlayPainter() {
     m_renderer.GetDC().m_nPass = m_nFormerPass;
 }
 
+QRect LitOverlayPainter::GetScreenArea(Actors actors, int margin) const {
+    const QRect whole({}, m_renderer.GetRC()->GetSize());
+    CLitBBox box;
+    for (CLitActor* const actor : actors) {
+        if (!IsBatched(*actor)) return whole;
+        box.Merge(actor->GetWorldBound());
+    }
+    CLitMatRender view;
+    view.Capture();
+    std::vector<sglVec3f> corners;
+    box.GetCorners(corners);
+    const CLitFrame eye = view.GetModelViewFrame();
+    if (box.isEmpty() || std::ranges::any_of(corners, [&](const sglVec3f& at) {
+            return eye.PointToLocal(at).z >= 0;
+        }))
+        return whole;
+    const CLitBBox flat = view.ProjectBox(box, false);
+    const QRectF area(QPointF(flat.min.x, flat.min.y), QPointF(flat.max.x, flat.max.y));
+    return (area.adjusted(-margin, -margin, margin, margin) & QRectF(whole)).toAlignedRect();
+}
+
 void LitOverlayPainter::UseSceneDepth(Actors actors) const {
     const CLitRC& rc = *m_renderer.GetRC();
     CLitGLFrameBuffer* const scene = rc.GetFrameBuffer(LIT_BUFFER_SCENE);
     const CLitGLFrameBuffer* const target = rc.GetTopFrameBuffer();
     // The picture in the lens shows another part of the scene, with a depth of its own.
     if (scene && scene != target && !(target && target == rc.GetFrameBuffer(LIT_BUFFER_LENS)))
-        scene->CopyDepthToTarget(GetScreenArea(actors, rc.GetSize()));
+        scene->CopyDepthToTarget(GetScreenArea(actors, LINE_MARGIN));
 }
 
 void LitOverlayPainter::Clip(const CLitActor* actor) const {

@@ -3,6 +3,8 @@
 #include "engine/geometry/math/LitBBox.h"
 #include "engine/viewport/LitCurrentDC.h"
 
+#include <QRect>
+
 #include <span>
 #include <vector>
 
@@ -25,6 +27,8 @@ public:
     LitOverlayPainter& operator=(const LitOverlayPainter&) = delete;
     explicit operator bool() const { return m_bBegun; }
 
+    /// The pixels, counted from the bottom, that hold the actors, and `margin` more to each side.
+    QRect GetScreenArea(Actors actors, int margin) const;
     /// Gives the target the scene's depth where the actors are, for tests against it.
     void UseSceneDepth(Actors actors) const;
 

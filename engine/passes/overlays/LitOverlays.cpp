@@ -110,7 +110,7 @@ void CLitOverlays::DrawStatsOverlay() {
     if (onScreen) LitRunOverlayStep(LitOverlayStep::LIT_CAPTURES, m_renderer);
     DrawTextAnnotations();
     if (!m_renderer.GetViewport()->IsPreparingFrame()) DrawWidgetLayer(LIT_LAYER_FRONT);
-    if (onScreen) DrawMessage();
+    if (onScreen) m_renderer.DrawCaption(GetMessage());
     if (switches.m_bCompass && switches.m_bCompassAllowed &&
         !m_renderer.GetVornic()->m_switches.m_bOverlayOff)
         LitRunOverlayStep(LitOverlayStep::LIT_COMPASS, m_renderer);
@@ -159,7 +159,7 @@ void CLitOverlays::DrawLogo() {
     if (m_logo) m_renderer.DrawLogo(*m_logo);
 }
 
-void CLitOverlays::DrawMessage() {
+QString CLitOverlays::GetMessage() const {
     const CLitViewport& viewport = *m_renderer.GetViewport();
     const CLitNavigator* const navigator = viewport.GetNavigator();
     const auto& viewports = m_renderer.GetViewportManager()->GetViewports();
@@ -167,18 +167,17 @@ void CLitOverlays::DrawMessage() {
         m_renderer.m_switches.m_bMessages && !m_renderer.m_switches.m_bSuppressMessages;
     const bool flying = viewport.GetInteractionMode() == LitViewportMode::LIT_NAVIGATE &&
                         navigator && IsFlyMode(navigator->GetMode());
-    if (m_renderer.GetSceneManager()->GetOutlineThread()) {
-        if (wanted)
-            m_renderer.DrawCaption(
-                QStringLiteral("   %1...").arg(platform::text(TEXT_OUTLINE_IN_PROGRESS)));
-    } else if (flying) {
-        if (wanted)
-            m_renderer.DrawCaption(QStringLiteral("    %1 %2")
-                                       .arg(platform::text(TEXT_FLY_SPEED))
-                                       .arg(navigator->GetFlySpeed() * 1000, 3, 'f', 1));
-    } else if (viewports.size() > 1 && viewports.front().get() == &viewport) {
-        m_renderer.DrawCaption(platform::text(TEXT_MAIN_VIEWPORT));
-    }
+    if (m_renderer.GetSceneManager()->GetOutlineThread())
+        return wanted ? QStringLiteral("   %1...").arg(platform::text(TEXT_OUTLINE_IN_PROGRESS))
+                      : QString();
+    if (flying)
+        return wanted ? QStringLiteral("    %1 %2")
+                            .arg(platform::text(TEXT_FLY_SPEED))
+                            .arg(navigator->GetFlySpeed() * 1000, 3, 'f', 1)
+                      : QString();
+    return viewports.size() > 1 && viewports.front().get() == &viewport
+               ? platform::text(TEXT_MAIN_VIEWPORT)
+               : QString();
 }
 
 void CLitOverlays::DrawObjectsOnTop(const std::vector<CLitDraw*>& objects) {

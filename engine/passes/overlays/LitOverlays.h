@@ -9,6 +9,7 @@
 
 class CLitDraw;
 class CLitTexture;
+class LitOverlayPainter;
 
 /// The passes that a renderer lays over its scene: widgets, messages, the hover highlight and the
 /// look of the selection. Every renderer has one. All operations need the render context current,
@@ -24,6 +25,7 @@ public:
 
     void DrawWidgetLayer(int layer) override;
     void DrawStatsOverlay() override;
+    QString GetMessage() const override;
     void DrawTextAnnotations() override;
 
     /// Highlights
@@ -32,8 +34,7 @@ public:
     void DrawObjectHighlight(CLitObject* object) override;
     /// Translucent, over everything: for the handles of gizmos.
     void DrawYellowHighlight(CLitDraw& object);
-    /// Opaque in the highlight colour, over everything, with what the actor holds.
-    void DrawHighlightedActor(CLitActor& actor);
+    void DrawGlow(const LitHighlight& highlight) override;
     /// @}
 
     void DrawSelectedObjects(const std::vector<CLitObject*>& objects, bool boxes) override;
@@ -45,9 +46,10 @@ public:
     CLitPickColors& GetPickColors() { return m_pickColors; }
 
 private:
+    /// Its shape, over everything, with what the actor holds.
+    static void DrawHighlightedActor(const LitOverlayPainter& painter, CLitActor& actor);
     void DrawPivot();
     void DrawLogo();
-    void DrawMessage();
 
     CLitRenderer& m_renderer; // owns this
     CLitPickColors m_pickColors;

@@ -224,16 +224,3 @@ void CLitOverlays::DrawYellowHighlight(CLitDraw& object) {
         WithOpacity({255, 255, 0}, GetHighlightIntensity(m_renderer) * 128));
     object.Draw(&m_renderer.GetDC());
 }
-
-void CLitOverlays::DrawHighlightedActor(CLitActor& actor) {
-    const CLitVornic* const core = m_renderer.GetVornic();
-    if (!core || actor.IsSelectionExcluded()) return;
-    const LitOverlayPainter painter(m_renderer, LIT_PASS_HIGHLIGHT);
-    if (!painter) return;
-    const CLitViewportPropSet& settings = *m_renderer.GetViewportManager();
-    const CLitColor color = core->m_switches.m_bAssemblyHighlight ? settings.GetHighLightAssyColor()
-                                                                  : settings.GetHighLightColor();
-    LitActorList branch;
-    actor.CollectActors(branch);
-    painter.DrawActors(branch, WithOpacity(color, 255));
-}

@@ -73,8 +73,8 @@ public:
 class PixelForPixel {
 public:
     PixelForPixel(int width, int height) {
-        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT | GL_TRANSFORM_BIT |
-                     GL_VIEWPORT_BIT);
+        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_ENABLE_BIT | GL_POLYGON_BIT | GL_SCISSOR_BIT |
+                     GL_TRANSFORM_BIT | GL_VIEWPORT_BIT);
         for (const GLenum test :
              {GL_ALPHA_TEST, GL_BLEND, GL_CLIP_PLANE0, GL_CLIP_PLANE1, GL_CLIP_PLANE2,
               GL_COLOR_LOGIC_OP, GL_CULL_FACE, GL_DEPTH_TEST, GL_FOG, GL_LIGHTING,
@@ -433,12 +433,17 @@ void CLitGLFrameBuffer::DrawQuad(float x, float y, float width, float height) co
     glEnd();
 }
 
-void CLitGLFrameBuffer::ApplyFilter(CLitShaderProgram* program, LitAttachment attachment) {
+void CLitGLFrameBuffer::ApplyFilter(CLitShaderProgram* program, LitAttachment attachment,
+                                    const QRect& area) {
     if (!program || !Has(attachment)) return;
     Resolve(attachment);
     if (!m_rc.PushFrameBuffer(this, LIT_ATTACH_SPARE, false)) return;
     {
         const PixelForPixel state(m_nWidth, m_nHeight);
+        if (!area.isEmpty()) {
+            glEnable(GL_SCISSOR_TEST);
+            glScissor(area.x(), area.y(), area.width(), area.height());
+        }
         program->Begin();
         program->SetUniform("texture0", 0);
         DrawFullScreen(1, attachment);

@@ -80,8 +80,9 @@ public:
     void DrawQuad(float x, float y, float width, float height) const;
     /// @}
 
-    /// Replaces the attachment by what the program makes of it ("texture0").
-    void ApplyFilter(CLitShaderProgram* program, LitAttachment attachment);
+    /// Replaces the attachment by what the program makes of it ("texture0"). Outside the area,
+    /// counted from the bottom, the attachment is undefined afterwards; an empty area is all of it.
+    void ApplyFilter(CLitShaderProgram* program, LitAttachment attachment, const QRect& area = {});
     /// What was drawn into the spare becomes the attachment, and the other way round.
     void SwapWithSpare(LitAttachment attachment);
 

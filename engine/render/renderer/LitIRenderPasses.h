@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Fennix/values/LitColor.h"
 #include "sgl/sglMatrix.h"
+
+#include <QString>
 
 #include <cstdint>
 #include <memory>
@@ -31,6 +34,15 @@ public:
 
 enum LitWidgetLayer : int { LIT_LAYER_FRONT = 0, LIT_LAYER_BACK = 1 };
 
+/// Of the strip along the lower edge that holds a message, in pixels of an ordinary screen.
+constexpr float LIT_MESSAGE_HEIGHT = 20;
+
+/// Actors that light up in one colour.
+struct LitHighlight {
+    CLitColor m_color;
+    std::vector<CLitActor*> m_actors;
+};
+
 /// What lies over the scene, or behind it.
 class LitIOverlays : public LitRenderPassSlot<LitIOverlays> {
 public:
@@ -38,9 +50,13 @@ public:
     virtual void DrawWidgetLayer(int layer) = 0;
     /// All that follows the scene in a frame: texts, widgets, compass and messages.
     virtual void DrawStatsOverlay() = 0;
+    /// The message along the lower edge; empty for none.
+    virtual QString GetMessage() const = 0;
     virtual void DrawSelectionHighlight(const std::vector<CLitObject*>& objects, bool front) = 0;
     /// One object, which may be a gizmo; nothing for null.
     virtual void DrawObjectHighlight(CLitObject* object) = 0;
+    /// A soft light around the actors, also where others hide them. It needs frame buffers.
+    virtual void DrawGlow(const LitHighlight& highlight) = 0;
     virtual void DrawSelectedObjects(const std::vector<CLitObject*>& objects, bool boxes) = 0;
     virtual void DrawTextAnnotations() = 0;
     /// Shows where the actors and others of the scene lie inside each other.

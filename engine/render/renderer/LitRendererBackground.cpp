@@ -12,6 +12,7 @@
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
@@ -359,7 +360,7 @@ void CLitRenderer::DrawCaption(const QString& text) {
     CLitBitmap line;
     if (!line.RenderText(font, text, CLitBitmap::LIT_ALPHA, Qt::AlignLeft, ratio)) return;
     const CLitColor strip(71, 87, 128, 255);
-    const float width = float(m_pViewport->GetSize().width()), height = 20 * ratio;
+    const float width = float(m_pViewport->GetSize().width()), height = LIT_MESSAGE_HEIGHT * ratio;
 
     const LitFlatDrawing flat(false);
     glEnable(GL_BLEND);

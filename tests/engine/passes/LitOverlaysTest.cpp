@@ -58,6 +58,30 @@ TEST_F(LitOverlaysTest, HoverTintsOnlyWhatIsSeenOfThePartAndGoesWithoutATrace) {
     EXPECT_EQ(before, Grab());
 }
 
+TEST_F(LitOverlaysTest, HighlightedPartsGlowAroundThemselvesOnly) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] { preferences.SetHardwareSupportHighLightEffect(true); });
+    AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
+    const auto other = AddBox({0.4f, -0.5f, 0}, {1, 0.5f, 0.2f});
+    Redraw();
+    // The one under the pointer, then also that of the row in the bill of materials.
+    for (const bool both : {false, true}) {
+        if (both) GetSelections().SetBomRowObjects({other.get()});
+        m_viewport->OnMouseMove({{75, 50}});
+        preferences.SetHardwareSupportHighLightEffect(false);
+        m_viewport->RedrawNow(LIT_REDRAW_REPAINT);
+        const QImage plain = Grab();
+        preferences.SetHardwareSupportHighLightEffect(true);
+        m_viewport->RedrawNow(LIT_REDRAW_REPAINT);
+        const QImage lit = Grab();
+        EXPECT_GT(lit.pixelColor(75, 22).green(), plain.pixelColor(75, 22).green() + 60);
+        EXPECT_EQ(lit.pixelColor(135, 22).green() > plain.pixelColor(135, 22).green() + 60, both);
+        for (const QRect& same :
+             {QRect(51, 26, 48, 48), QRect(121, 26, 28, 48), QRect(0, 0, 200, 15)})
+            EXPECT_EQ(lit.copy(same), plain.copy(same)) << same.x();
+    }
+}
+
 TEST_F(LitOverlaysTest, SelectionShowsThroughOtherPartsAndIsStippledWhenLarge) {
     const auto hidden = AddBox({-1.5f, -0.5f, -1}, {0, 0.5f, -0.8f});
     AddBox({-0.6f, -0.8f, 0}, {0.4f, 0.8f, 0.2f});
