@@ -9,6 +9,7 @@
 #include "engine/interaction/LitGhosts.h"
 #include "engine/interaction/LitObjectDrag.h"
 #include "engine/interaction/LitRubberBand.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 
 #include <QElapsedTimer>
@@ -23,6 +24,9 @@ struct LitHover {
     LitRef<CLitAnchor> m_anchor;
     LitRef<CLitCurve> m_feature;
     std::optional<CLitAxis> m_axis;
+    /// The selected cutting plane that lies over the active sensor: a drag moves it, a click goes
+    /// through it.
+    LitRef<CLitActor> m_plane;
 };
 
 /// The state of a selection manager's work with the mouse. It is kept out of the manager's header,

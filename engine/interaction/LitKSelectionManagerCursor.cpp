@@ -85,7 +85,9 @@ bool CLitKSelectionManager::IsOverLink() const {
 }
 
 CLitSensor* CLitKSelectionManager::GetCursorOwner() const {
-    return HasDraggedObjects() ? GetDraggedGroups().front() : GetActiveSensor();
+    if (HasDraggedObjects()) return GetDraggedGroups().front();
+    CLitActor* const plane = m_interaction->m_hover.m_plane.get();
+    return plane ? plane : GetActiveSensor();
 }
 
 std::optional<int> CLitKSelectionManager::ChooseCursor() const {
@@ -101,7 +103,8 @@ std::optional<int> CLitKSelectionManager::ChooseCursor() const {
         if (IsOverLink()) return CURSOR_LINK;
         const bool drags = group && (group->IsMouseDraggable() ||
                                      (m_nDragMode == LitDragMode::LIT_FREE && group->IsLinked()) ||
-                                     GetDragCursor(m_nDragMode));
+                                     GetDragCursor(m_nDragMode) ||
+                                     GetSelection()->Contains(state.m_hover.m_plane.get()));
         if (drags && !m_bLockSelection && !GetHoveredAnchor()) return GetDragCursor(m_nDragMode);
         if (const CLitGizmo* const gizmo = GetActiveGizmo()) return GetGizmoCursor(*gizmo);
     }

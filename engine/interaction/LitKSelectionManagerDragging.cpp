@@ -49,6 +49,8 @@ void CLitKSelectionManager::PressOnObject(const LitMouse& mouse) {
         StartDirectDrag(*actor, mouse.m_point);
     else if (!m_interaction->m_gizmos.empty() && GetSelection()->Contains(actor))
         PressManipulator(*m_interaction->m_gizmos.front(), mouse);
+    else if (const LitRef<CLitActor> plane = m_interaction->m_hover.m_plane)
+        StartDirectDrag(*plane, mouse.m_point);
 }
 
 bool CLitKSelectionManager::PressOnFeature(CLitActor& actor, const LitMouse& mouse) {

@@ -1,8 +1,10 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/interaction/LitInteraction.h"
+#include "engine/interaction/picking/LitPickPass.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"
 
 // What lies under the pointer. It is picked once a move, and shown over the kept picture.
@@ -13,6 +15,30 @@ constexpr int TOOL_TIP_DELAY = 500;
 
 bool IsToolAtWork(const CLitVornic& core) {
     return core.GetQueryManager() && core.GetQueryManager()->HasActiveQuery();
+}
+
+/// Null unless the nearest of the selected cutting planes covers the actor in the area.
+CLitActor* FindSelectedPlaneOver(CLitActor& actor, CLitViewport& viewport,
+                                 const CLitSelection& selection, const QRect& area) {
+    std::vector<CLitActor*> planes;
+    for (const auto& plane : viewport.GetManager()->GetCuttingPlanes())
+        if (selection.Contains(plane.get()) && plane->IsPickable() &&
+            plane->GetVisibilityMode() == LIT_MODE_SHOWN)
+            planes.push_back(plane.get());
+    if (planes.empty()) return nullptr;
+    LitPickPass pass(viewport, area);
+    if (!pass) return nullptr;
+    // A face may lie in the plane that was made on it.
+    constexpr double SAME_DEPTH = 1e-5;
+    double nearest = pass.GetDepth(actor) + SAME_DEPTH;
+    CLitActor* cover = nullptr;
+    for (CLitActor* const plane : planes) {
+        const double depth = pass.GetDepth(*plane);
+        if (depth <= 0 || depth > nearest) continue;
+        cover = plane;
+        nearest = depth;
+    }
+    return cover;
 }
 
 } // namespace
@@ -119,6 +145,9 @@ void CLitKSelectionManager::UpdateHoveredDetails(const QPoint& point) {
     if (!actor || actor->IsSelectionExcluded()) return;
     LitHover& hover = m_interaction->m_hover;
     hover.m_anchor = PickAnchor(*actor, GetAnchorPickArea(point));
+    if (!hover.m_anchor && !actor->IsMouseDraggable() && m_nDragMode == LitDragMode::LIT_NORMAL)
+        hover.m_plane =
+            FindSelectedPlaneOver(*actor, *GetViewport(), *GetSelection(), GetPickArea(point));
     if (hover.m_anchor || !IsFeaturePicking() || !GetConstraintServer()) return;
     hover.m_feature = LitRef(PickDrawable(*actor, GetPickArea(point)).get());
     if (!hover.m_feature) hover.m_axis = GetSurfaceAxis(*actor, point);

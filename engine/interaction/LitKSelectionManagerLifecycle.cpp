@@ -55,7 +55,8 @@ void CLitKSelectionManager::ForgetInInteraction(const std::set<CLitKAssyGroup*>&
         CancelInteraction();
     for (CLitActor* const ghost : state.m_ghosts.GetActors())
         if (removed.contains(ghost)) state.m_ghosts.Remove(*ghost);
-    if (std::ranges::any_of(state.m_hover.m_sensors, isRemoved)) DropHover();
+    if (std::ranges::any_of(state.m_hover.m_sensors, isRemoved) || isRemoved(state.m_hover.m_plane))
+        DropHover();
     std::erase_if(state.m_bomRowObjects, isRemoved);
     std::erase_if(state.m_pendingSelection, isRemoved);
 }

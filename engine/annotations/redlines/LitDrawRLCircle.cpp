@@ -33,6 +33,21 @@ void DrawCirclePoints(GLenum primitive, float radius) {
     glEnd();
 }
 
+/// With the present stipple; `pixel` is the length of one. The pieces of a wide line would leave
+/// notches between them.
+void DrawCircleLine(float radius, float width, float pixel) {
+    constexpr float WIDE = 3;
+    if (width < WIDE || glIsEnabled(GL_LINE_STIPPLE)) return DrawCirclePoints(GL_LINE_LOOP, radius);
+    const std::vector<sglVec3f>& circle = GetUnitCircle();
+    const float half = width * pixel / 2;
+    glBegin(GL_QUAD_STRIP);
+    for (std::size_t i = 0; i <= circle.size(); ++i) {
+        glVertex3fv((circle[i % circle.size()] * std::max(radius - half, 0.0f)).data());
+        glVertex3fv((circle[i % circle.size()] * (radius + half)).data());
+    }
+    glEnd();
+}
+
 } // namespace
 
 CLitDrawRLCircle::CLitDrawRLCircle() {
@@ -76,7 +91,7 @@ void CLitDrawRLCircle::drawImpl(const sglTexCoordList&) {
     glShadeModel(GL_SMOOTH);
     glEnable(GL_BLEND);
     DrawBackground(ring, opacity);
-    DrawOutline(ring.m_fOuter, opacity);
+    DrawOutline(ring.m_fOuter, pixel, opacity);
     glPopAttrib();
     glPopMatrix();
 }
@@ -99,14 +114,10 @@ void CLitDrawRLCircle::DrawBackground(const Ring& ring, float opacity) const {
     }
 }
 
-void CLitDrawRLCircle::DrawOutline(float radius, float opacity) const {
+void CLitDrawRLCircle::DrawOutline(float radius, float pixel, float opacity) const {
     CLitRenderer::SmoothLines();
-    if (m_style->m_bBorder) {
-        m_style->ApplyGL(opacity);
-        DrawCirclePoints(GL_LINE_LOOP, radius);
-    }
-    m_style->ApplyLineGL(opacity);
-    DrawCirclePoints(GL_LINE_LOOP, radius);
+    if (m_style->m_bBorder) DrawCircleLine(radius, m_style->ApplyGL(opacity), pixel);
+    DrawCircleLine(radius, m_style->ApplyLineGL(opacity), pixel);
 
     // The centre can be picked too.
     GLint mode = GL_RENDER;

@@ -59,7 +59,8 @@ private:
 
     Ring GetRing(float pixel) const;
     void DrawBackground(const Ring& ring, float opacity) const;
-    void DrawOutline(float radius, float opacity) const;
+    /// `pixel` is the length of one.
+    void DrawOutline(float radius, float pixel, float opacity) const;
     /// The outline, turned to the camera.
     std::vector<sglVec3f> BuildFacingOutline(const CLitFrame& frame, const CLitDC* dc) const;
 };

@@ -224,7 +224,9 @@ void CLitCmdChangeActors::PutIntoScene(CLitSceneManager& scene) {
     LitValue<CLitSelection> selection;
     for (CLitActor* const actor : actors)
         selection->Add(actor);
-    const auto select = LitMake<CLitCmdChangeSelection>(m_pVornic->GetSelectionManager(), server);
+    CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
+    if (manager) m_selectedBefore = LitMake<CLitSelection>(*manager->GetSelection());
+    const auto select = LitMake<CLitCmdChangeSelection>(manager, server);
     select->SetSelection(*selection);
     select->Apply();
 }
@@ -245,6 +247,9 @@ void CLitCmdChangeActors::TakeOutOfScene(CLitSceneManager& scene) {
     for (CLitAssyNode* const node : nodes)
         if (CLitKAssyGroup* const group = node->AsKGroup()) groups.insert(group);
     if (!groups.empty()) m_forgotten.Remove(*m_pVornic, actors, groups);
+    CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
+    if (m_selectedBefore && manager && manager->GetSelection()->IsEmpty())
+        manager->SetSelection(*m_selectedBefore);
 }
 
 bool CLitCmdChangeActors::Apply() {

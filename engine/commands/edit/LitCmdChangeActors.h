@@ -8,6 +8,7 @@
 
 class CLitCS;
 class CLitSceneManager;
+class CLitSelection;
 class CLitVornic;
 
 /// Puts new actors into a document and takes others out of it, with everything that stands below
@@ -78,6 +79,8 @@ private:
     Actors m_added;
     Actors m_removed;
     LitRemovedObjects m_forgotten;
+    /// Null unless the command selected what it added.
+    LitRef<CLitSelection> m_selectedBefore;
     LitForwardRef<CLitCS> m_activeCS;
 };
 

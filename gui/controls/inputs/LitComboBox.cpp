@@ -169,15 +169,24 @@ void CLitComboBox::paintEvent(QPaintEvent*) {
     initStyleOption(&option);
     QStylePainter painter(this);
     painter.setPen(palette().color(QPalette::Text));
-    if (m_bFlat && !hasFocus() && !underMouse())
+    const auto getPlace = [&](QStyle::SubControl part) {
+        return style()->subControlRect(QStyle::CC_ComboBox, &option, part, this);
+    };
+    const QRect field = getPlace(QStyle::SC_ComboBoxEditField);
+    if (m_bFlat && !hasFocus() && !underMouse()) {
         painter.fillRect(rect(), palette().base());
-    else
+        // The text takes the place of the arrow.
+        option.rect.adjust(0, 0, getPlace(QStyle::SC_ComboBoxArrow).width(), 0);
+    } else {
         painter.drawComplexControl(QStyle::CC_ComboBox, option);
+    }
+    const int icon = option.currentIcon.isNull() ? 0 : option.iconSize.width() + COMBO_MARGIN;
+    option.currentText =
+        option.fontMetrics.elidedText(option.currentText, Qt::ElideRight,
+                                      getPlace(QStyle::SC_ComboBoxEditField).width() - icon - 2);
     painter.drawControl(QStyle::CE_ComboBoxLabel, option);
-    DrawLinePattern(
-        painter, model()->index(currentIndex(), 0),
-        style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this),
-        iconSize(), palette().color(QPalette::Text));
+    DrawLinePattern(painter, model()->index(currentIndex(), 0), field, iconSize(),
+                    palette().color(QPalette::Text));
 }
 
 void CLitHistoryCombo::LoadHistory(const QString& section, const QString& prefix) {

@@ -435,7 +435,24 @@ TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
         const std::size_t marks = user.See([this] { return CountMarks(); });
         const QPoint center = FindView(user);
         Mark(user, {"Tools", "Cutting Plane", "Create"}, {center});
+        // Undone, the view is selected as before.
+        user.Do({"key ctrl+z"});
+        EXPECT_TRUE(user.WaitUntil([this] {
+            return GetCore().GetSelectionManager()->GetSelection()->GetSingleViewport();
+        }));
+        user.Do({"key ctrl+y"});
+        const auto getPlace = [this] {
+            const auto& planes = GetCore().GetViewportManager()->GetCuttingPlanes();
+            return planes.empty() ? sglVec3f{} : planes.front()->GetWorldFrame().GetOrigin();
+        };
+        EXPECT_TRUE(user.WaitUntil([&] { return getPlace() != sglVec3f{}; }));
+        const sglVec3f place = user.See(getPlace);
+        // The selected plane lies over the parts there.
+        user.Drag(center, center + QPoint(-30, 30), 1);
+        EXPECT_TRUE(user.WaitUntil([&] { return getPlace() != place; }));
         user.TakePicture("cut");
+        Mark(user, {"Tools", "Measurement", "Distance Between 2 Points"},
+             {center + QPoint(20, 0), center + QPoint(60, 0), corner + QPoint(0, 60)});
         Mark(user, {"Tools", "Annotation", "Label"}, {center - QPoint(40, 0), corner});
         Mark(user, {"Tools", "Redline", "Circle"}, {center, center + QPoint(50, 30)});
         EXPECT_TRUE(user.WaitUntil([&] { return getRows() > 0; }));
@@ -451,7 +468,7 @@ TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
                 user.Do({command == COMMAND_UNDO ? "key ctrl+z" : "key ctrl+y"});
             EXPECT_FALSE(CanRun(user, command));
             EXPECT_EQ(user.See([this] { return CountMarks(); }),
-                      command == COMMAND_UNDO ? marks : marks + 3);
+                      command == COMMAND_UNDO ? marks : marks + 4);
             user.TakePicture(command == COMMAND_UNDO ? "undone" : "redone");
         }
         // The circle is selected again, and nothing besides.
@@ -471,7 +488,7 @@ TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
         user.Do({"key ctrl+o"});
         ASSERT_TRUE(ChooseFile(user, GetPath("marked.vrk")));
         ASSERT_TRUE(WaitForDocument(user, "marked.vrk"));
-        EXPECT_EQ(user.See([this] { return CountMarks(); }), marks + 3);
+        EXPECT_EQ(user.See([this] { return CountMarks(); }), marks + 4);
         user.TakePicture("saved");
     });
 }

@@ -1,5 +1,7 @@
 #include "engine/vectorize/export/LitVectorizeManager.h"
 
+#include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
+#include "engine/annotations/arrows/LitRLArrowLinear.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/paper/captures/LitVectorImageFromDetailView.h"
 #include "engine/paper/images/LitDropFile.h"
@@ -15,6 +17,7 @@
 #include "Fennix/values/LitLink.h"
 #include "platform/Registry.h"
 #include "platform/SafeFile.h"
+#include "tests/engine/annotations/MarkFixture.h"
 #include "tests/engine/vectorize/export/ExportedDrawing.h"
 #include "tests/engine/vectorize/hiddenlines/HiddenLinesFixture.h"
 
@@ -323,6 +326,20 @@ TEST_F(VectorExport, ADetailViewKeepsItsDrawingWhenItIsRefreshed) {
     EXPECT_TRUE(detail->Update());
     EXPECT_TRUE(detail->GetImage());
     EXPECT_EQ(detail->GetFilePath(), GetPath());
+}
+
+using VectorExportOfMarks = MarkFixture;
+
+TEST_F(VectorExportOfMarks, AnArrowInTheSceneIsFilledOnBothSidesOfThePartThatItPierces) {
+    test::AddSolid(*m_core, test::MakeCubeCorners(), test::MakeScaled({0.4f, 0.4f, 0.4f}));
+    const auto arrow = AddMark<CLitRLArrowLinear, CLitDrawRLArrowLinear>({{-1, 0, 0}, {1, 0, 0}});
+    Set<CLitProp<bool>>(*arrow, u"Text.StayOnTop", false);
+    const QTemporaryDir folder;
+    CLitVectorizeManager& vectorizer = *m_core->GetVectorizeManager();
+    ASSERT_TRUE(vectorizer.Export(folder.filePath(QStringLiteral("view.svg"))));
+    std::vector<CLitRasterToVector::Path> paths;
+    vectorizer.GetWriter()->m_regionResults.at(arrow.get())->GetPaths(paths);
+    ASSERT_EQ(paths.size(), 2u);
 }
 
 } // namespace

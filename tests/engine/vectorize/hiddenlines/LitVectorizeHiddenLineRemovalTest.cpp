@@ -127,6 +127,41 @@ TEST_F(HiddenLines, ACuttingPlaneRemovesLinesAndFacesAndAddsItsSection) {
     EXPECT_TRUE(GetLines(inner.get(), {HLR_EDGES, HLR_SILHOUETTES, HLR_HIDDEN}).empty());
 }
 
+TEST_F(HiddenLines, TwoCuttingPlanesLeaveWhatBothKeepOrWhatEitherCutsAway) {
+    const auto block = AddBlock({-0.5f, -0.4f, -0.5f}, {0.5f, 0.4f, 0.5f});
+    const auto plane = test::AddPlane(*m_core, {0, 0, 0}, {0, 0, -1});
+    test::AddPlane(*m_core, {0.2f, 0, 0}, {-1, 0, 0});
+    LookFrom({0, 0, 10}, false);
+    Remove();
+    // The last line is where the second plane cuts the far side.
+    ExpectPath(GetLines(block.get(), {HLR_SECTIONS}), {{0.2f, 0.4f, 0},
+                                                       {-0.5f, 0.4f, 0},
+                                                       {-0.5f, -0.4f, 0},
+                                                       {0.2f, -0.4f, 0},
+                                                       {0.2f, 0.4f, -0.5f}});
+
+    test::ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", std::uint8_t(0));
+    test::ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", std::uint8_t(255));
+    Remove();
+    ExpectPath(GetVisible(block.get()), {{-0.5f, -0.4f, 0.5f},
+                                         {0.5f, -0.4f, 0.5f},
+                                         {0.5f, 0.4f, 0.5f},
+                                         {-0.5f, 0.4f, 0.5f},
+                                         {-0.5f, -0.4f, 0.5f}});
+}
+
+TEST_F(HiddenLines, FacesTurnedAwayHideNothingWhereTheyAreCulled) {
+    const auto behind = AddBlock({-0.2f, -0.2f, -1}, {0.2f, 0.2f, -0.5f});
+    test::Corners sheet;
+    test::AddQuad(sheet, {-0.5f, -0.5f, 0}, {-0.5f, 0.5f, 0}, {0.5f, 0.5f, 0}, {0.5f, -0.5f, 0});
+    AddShape(sheet);
+    for (const bool culled : {false, true}) {
+        GetSettings().m_bBackCulling = culled;
+        Remove();
+        EXPECT_EQ(GetVisible(behind.get()).empty(), !culled);
+    }
+}
+
 TEST_F(HiddenLines, AHousingAroundTheCameraHidesWhatIsOutside) {
     AddBlock({-0.3f, -0.3f, -20}, {0.3f, 0.3f, 20});
     const auto inside = AddBlock({-0.1f, -0.1f, 0}, {0.1f, 0.1f, 1});
