@@ -65,7 +65,8 @@ float CLitDrawPanelBase::GetPixelLength(const CLitViewport* viewport) const {
 
 void CLitDrawPanelBase::UpdateSizes(const CLitViewport* viewport) {
     const float pixel = GetPixelLength(viewport);
-    if (!(pixel > 0)) return;
+    // Very near, a pixel has no length to divide by.
+    if (!(pixel > 0) || qFuzzyIsNull(double(pixel))) return;
     if (!IsSizedInPixels()) {
         m_pixelSize = m_worldSize / pixel;
     } else if (m_worldSize != m_pixelSize * pixel) {

@@ -170,6 +170,16 @@ TEST_F(VectorImage, AnImagePanelShowsItsPictureUprightInEachFillMode) {
     EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea({300, 200})), panel);
 }
 
+TEST_F(VectorImage, ADrawingWhosePixelsHaveNoLengthKeepsItsSize) {
+    CLitActor& drawing = DropDrawing(false);
+    constexpr float HUGE_SCALE = 1e15f;
+    drawing.SetLocalFrame({{0, 0, 0}, {HUGE_SCALE, 0, 0}, {0, HUGE_SCALE, 0}});
+    Set<Real>(drawing, u"Panel.Width", 2.0f);
+    const std::string before = Describe(drawing);
+    Look();
+    EXPECT_EQ(Describe(drawing), before);
+}
+
 TEST_F(VectorImage, AllThreeKindsSurviveAFileAndACopy) {
     CLitActor &widget = DropDrawing(true), &drawing = DropDrawing(false);
     Set<Real>(widget, u"Widget.Top", 5.0f);
