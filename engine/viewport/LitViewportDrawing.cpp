@@ -7,6 +7,7 @@
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCurrentDC.h"
@@ -35,6 +36,8 @@ constexpr int REDRAW_DELAY = 500;
 constexpr int THUMBNAILS_DELAY = 300;
 /// Pictures a second that a hand doesn't have to wait for.
 constexpr float FLUENT_FPS = 20;
+/// From so many on, several samples a pixel keep the user waiting for the first picture.
+constexpr std::size_t MANY_TRIANGLES = 1'000'000;
 /// Slower than this, nobody wants several passes for a picture.
 constexpr float HOPELESS_FPS = 0.05f;
 
@@ -45,6 +48,14 @@ bool s_bPainting = false;
 sglView& GetSharedView() {
     static sglView view;
     return view;
+}
+
+bool HasManyTriangles(CLitSceneManager& scene) {
+    std::size_t count = 0;
+    for (const CLitActor* const actor : scene.GetActors(LitActorCategory::LIT_ALL))
+        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
+            count += drawable->getNumTriangles();
+    return count >= MANY_TRIANGLES;
 }
 
 void DrawLensIntoScene(CLitRC& rc, CLitInspector& lens) {
@@ -256,7 +267,9 @@ void CLitViewport::MeasureFrame(double milliseconds) {
 // The scene
 
 void CLitViewport::DrawWholeScene(bool highQuality) {
-    m_bDraft = std::exchange(m_bHurried, false) && !highQuality;
+    CLitSceneManager* const scene = m_renderer->GetSceneManager();
+    m_bDraft =
+        std::exchange(m_bHurried, false) && !highQuality && scene && HasManyTriangles(*scene);
     SetInterruptedMode(*m_renderer, false);
     m_navigator->InvalidateBoxes();
 
@@ -276,7 +289,8 @@ void CLitViewport::DrawWholeScene(bool highQuality) {
     switches.m_bIdleAntiAliasing = switches.m_bIdlePass = switches.m_bHighQualityPass = false;
     switches.m_bInterruptible = true;
     m_renderer->m_nAntiAliasingKind = int(preferences.GetAntiAliasingType());
-    if (m_bDraft) RedrawLater();
+    // As soon as the draft is to be seen, and the rest of the window with it.
+    if (m_bDraft) SetTimer(LIT_TIMER_REDRAW, 0);
 }
 
 // The render context is current.

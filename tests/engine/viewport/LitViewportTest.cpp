@@ -138,8 +138,7 @@ TEST_F(LitViewportWindowTest, DrawsOnceForAllWhoAsk) {
     m_viewport->Redraw();
     EXPECT_EQ(0, m_viewport->GetFrameCount());
     Show();
-    // The first picture is drawn again with smooth edges.
-    EXPECT_TRUE(waitFor([&] { return m_viewport->GetFrameCount() == 2; }));
+    EXPECT_TRUE(waitFor([&] { return m_viewport->GetFrameCount() == 1; }));
     m_viewport->ResetAverageFps();
     m_viewport->RedrawNow();
     runEvents();
