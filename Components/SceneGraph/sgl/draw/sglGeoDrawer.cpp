@@ -19,8 +19,10 @@ constexpr unsigned SETTLED_DRAWS = 4;
 
 /// A software driver works out vertices on the thread that draws and fills pixels on its others,
 /// but begins with that only when it is told to. Told after so many indices, it does both at once.
-/// Batches grow in long passes, since each has its cost.
+/// Batches grow in long passes, since each has its cost, up to a limit: it keeps what it has worked
+/// out until the pixels are filled.
 constexpr std::size_t INDICES_PER_BATCH = 50'000;
+constexpr std::size_t MOST_INDICES_PER_BATCH = 300'000;
 
 /// Corners that are prepared at a time, and that are worth a thread.
 constexpr std::size_t PREPARED_CORNERS = 2'000'000;
@@ -200,7 +202,8 @@ void sglGeoDrawer::flush() {
     if (m_overall.normal) glNormal3fv(m_overall.normal->data());
     m_waiting->draw(m_more);
     m_numIndices += m_waiting->numIndices + m_more.numIndices;
-    if (sgl::s_software_driver && m_numIndices >= m_numBegun + m_numBegun / 8 + INDICES_PER_BATCH) {
+    const std::size_t batch = std::min(m_numBegun / 8 + INDICES_PER_BATCH, MOST_INDICES_PER_BATCH);
+    if (sgl::s_software_driver && m_numIndices >= m_numBegun + batch) {
         glFlush();
         m_numBegun = m_numIndices;
     }
