@@ -104,10 +104,10 @@ void LitActorBoxes::Update() {
                 Entry& entry = m_entries[j];
                 if (entry.m_bStale) Measure(entry);
                 chunk.m_bHasLoose |= entry.m_bLoose;
-                if (!entry.m_bLoose && entry.m_nKinds) chunk.m_pickBox.Merge(entry.GetPickBox());
+                if (!entry.m_nKinds) continue;
+                const CLitBBox box(entry.m_min, entry.m_max);
                 for (int kind = 0; kind < LIT_KIND_COUNT; ++kind)
-                    if (entry.m_nKinds >> kind & 1)
-                        chunk.m_boxes[kind].Merge(CLitBBox(entry.m_min, entry.m_max));
+                    if (entry.m_nKinds >> kind & 1) chunk.m_boxes[kind].Merge(box);
             }
         }
         for (int kind = 0; kind < LIT_KIND_COUNT; ++kind)
@@ -126,11 +126,17 @@ LitActorBoxes::FindActors(const std::function<bool(const CLitBBox&)>& test) {
     Update();
     std::vector<CLitActor*> actors;
     for (std::size_t i = 0; i < m_chunks.size(); ++i) {
-        const Chunk& chunk = m_chunks[i];
-        const bool passes = !chunk.m_pickBox.isEmpty() && test(chunk.m_pickBox);
+        Chunk& chunk = m_chunks[i];
+        const std::span entries =
+            std::span(m_entries).subspan(i * CHUNK, std::min(CHUNK, m_entries.size() - i * CHUNK));
+        if (!chunk.m_pickBox) {
+            chunk.m_pickBox.emplace();
+            for (const Entry& entry : entries)
+                if (!entry.m_bLoose && entry.m_nKinds) chunk.m_pickBox->Merge(entry.GetPickBox());
+        }
+        const bool passes = !chunk.m_pickBox->isEmpty() && test(*chunk.m_pickBox);
         if (!passes && !chunk.m_bHasLoose) continue;
-        for (std::size_t j = i * CHUNK; j < std::min((i + 1) * CHUNK, m_entries.size()); ++j) {
-            const Entry& entry = m_entries[j];
+        for (const Entry& entry : entries) {
             if (entry.m_bLoose || (passes && entry.m_nKinds && test(entry.GetPickBox())))
                 actors.push_back(entry.m_pActor);
         }

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -58,8 +59,8 @@ private:
     struct Chunk {
         Boxes m_boxes;
         bool m_bStale = true;
-        /// Around the pick boxes of its parts.
-        CLitBBox m_pickBox{};
+        /// Around the pick boxes of its parts, once somebody has picked.
+        std::optional<CLitBBox> m_pickBox{};
         bool m_bHasLoose = false;
     };
     static constexpr std::size_t CHUNK = 128;

@@ -107,9 +107,11 @@ void CLitBBox::Merge(const CLitBBox& other) {
     if (other.isEmpty()) return;
     if (isEmpty()) {
         *this = other;
-    } else {
+    } else if (m_bFlat) {
         ExtendBy(other.min);
         ExtendBy(other.max);
+    } else {
+        expandByBox(other);
     }
 }
 
