@@ -1,5 +1,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
+#include "engine/render/renderer/LitDepthMap.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/drawn/LitPaperScale.h"
@@ -14,6 +16,7 @@
 #include <algorithm>
 #include <array>
 #include <iterator>
+#include <optional>
 #include <utility>
 
 #include <GL/gl.h>
@@ -80,6 +83,44 @@ CLitRenderer::Statelets LeaveOut(int type, CLitRenderer::Statelets statelets) {
 
 void EnableGeode(const CLitActor& actor, bool on) {
     if (sglGeode* const geode = actor.GetGeometryGeode()) geode->setCullEnabled(on);
+}
+
+/// Meshes that aren't to be seen for a while.
+class Hidden {
+public:
+    explicit Hidden(CLitRenderer::Actors actors) : m_actors(std::move(actors)) { Enable(false); }
+    ~Hidden() { Enable(true); }
+    Hidden(const Hidden&) = delete;
+
+private:
+    void Enable(bool on) const {
+        for (const CLitActor* const actor : m_actors)
+            EnableGeode(*actor, on);
+    }
+    const CLitRenderer::Actors m_actors;
+};
+
+/// With fewer parts it takes longer to find out which of them are covered.
+constexpr std::size_t MANY_PARTS = 500;
+
+/// Opaque meshes behind the surfaces that were drawn last: the inside of a machine, mostly.
+CLitRenderer::Actors FindCoveredMeshes(const CLitRenderer& renderer) {
+    const CLitRC* const rc = renderer.GetRC();
+    CLitGLFrameBuffer* const surfaces = rc ? rc->GetTopFrameBuffer() : nullptr;
+    if (!surfaces) return {};
+    CLitRenderer::Actors meshes;
+    renderer.GetViewportManager()->CollectShownMeshActors(meshes);
+    if (meshes.size() < MANY_PARTS || !renderer.SetupCameraProjection()) return {};
+    const auto matrices = LitMake<CLitMatRender>();
+    matrices->Capture();
+    CLitRenderer::PopProjectionAndModelView();
+    const LitDepthMap depths(*surfaces, *matrices);
+    CLitMaterial material;
+    std::erase_if(meshes, [&](CLitActor* mesh) {
+        return mesh->GetMaterial(material).m_diffuse.m_nAlpha != 255 ||
+               !depths.IsHidden(mesh->GetWorldBound());
+    });
+    return meshes;
 }
 
 } // namespace
@@ -159,9 +200,11 @@ void CLitRenderer::DrawSurfaceDepth(sglView& view, const Statelets& statelets) {
 
 void CLitRenderer::DrawOutlinedView(sglView& view) {
     const QScopedValueRollback effects(sgl::s_after_unsorted_hook);
+    std::optional<Hidden> covered;
     {
         const Without transparent(sgl::s_draw_sorted);
         DrawSurfaces(view);
+        covered.emplace(FindCoveredMeshes(*this));
         const QScopedValueRollback unlit(sglMaterial::applyHook, {});
         DrawSurfaceDepth(view, m_bTwoSided
                                    ? m_backDepthStatelets
@@ -175,9 +218,13 @@ void CLitRenderer::DrawOutlinedView(sglView& view) {
 void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
     const std::int32_t mode = GetRenderMode();
     const QScopedValueRollback effects(sgl::s_after_unsorted_hook);
+    std::optional<Hidden> covered;
     {
         const Without transparent(sgl::s_draw_sorted);
-        if (mode != LIT_RENDER_SILHOUETTE) DrawSurfaces(view);
+        if (mode != LIT_RENDER_SILHOUETTE) {
+            DrawSurfaces(view);
+            covered.emplace(FindCoveredMeshes(*this));
+        }
         // Lighting programs would give the lines the light of their faces.
         const QScopedValueRollback unlit(sglMaterial::applyHook, {});
         DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
@@ -209,21 +256,6 @@ struct Layer {
     CLitRenderer::Actors m_silhouettes;
     CLitRenderer::Actors m_edges;
     CLitRenderer::Actors m_others;
-};
-
-/// Meshes that aren't to be seen for a while.
-class Hidden {
-public:
-    explicit Hidden(const CLitRenderer::Actors& actors) : m_actors(actors) { Enable(false); }
-    ~Hidden() { Enable(true); }
-    Hidden(const Hidden&) = delete;
-
-private:
-    void Enable(bool on) const {
-        for (const CLitActor* const actor : m_actors)
-            EnableGeode(*actor, on);
-    }
-    const CLitRenderer::Actors& m_actors;
 };
 
 /// Enables the actors of the priority and hides the others.

@@ -218,6 +218,34 @@ TEST_F(LitRendererTest, EachModeDrawsSurfacesAndLinesInItsWay) {
     }
 }
 
+// Passes for lines leave out what is covered, in documents where that is much.
+TEST_F(LitRendererTest, ManyPartsBehindAWallChangeNothingUntilItGoes) {
+    const LitRef<CLitActorMesh> wall = AddBox(-0.8f, -0.6f, 0.6f, 0.6f);
+    AddBox(0.2f, -0.4f, 0.9f, 0.4f, CLitColor(0, 200, 0), -0.5f);
+    const auto drawModes = [&] {
+        std::vector<std::vector<std::uint8_t>> pictures;
+        for (const std::int32_t mode :
+             {LIT_RENDER_SMOOTH_OUTLINE, LIT_RENDER_TECHNICAL, LIT_RENDER_ILLUSTRATION}) {
+            GetRenderer().ApplyRenderMode(mode);
+            Draw(0, 0);
+            const LitCurrentRC current(m_viewport->GetRenderContext());
+            pictures.push_back(m_viewport->GetRenderContext()
+                                   ->GetFrameBuffer(LIT_BUFFER_SCENE)
+                                   ->ReadPixels(LIT_ATTACH_COLOR, 4));
+        }
+        return pictures;
+    };
+    const auto alone = drawModes();
+    for (int part = 0; part < 600; ++part) {
+        const float x = -0.6f + float(part % 30) * 0.02f, y = -0.3f + float(part / 30) * 0.02f;
+        AddBox(x, y, x + 0.015f, y + 0.015f, CLitColor(0, 200, 0), -0.5f);
+    }
+    EXPECT_EQ(alone, drawModes());
+    GetManager().SetActorVisibilityMode(wall.get(), LIT_MODE_HIDDEN);
+    GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH);
+    EXPECT_TRUE(IsGreen(Draw(-0.59f, -0.29f)));
+}
+
 TEST_F(LitRendererTest, OnlyTheFlatModeShowsFacets) {
     const auto face = sglMake<sglTriangleSet>();
     face->setNumPrimitives(1);
