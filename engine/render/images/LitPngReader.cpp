@@ -4,9 +4,10 @@
 
 #include <cstring>
 
+// PNG pictures, for logos, textures and backgrounds: the toolkit reads them, and the scene graph
+// wants their rows from the bottom up.
 namespace {
 
-/// The scene graph knows no PNG files: the toolkit reads them for logos, textures and backgrounds.
 sglImage ReadPng(const std::string& path) {
     const QImage file(QString::fromStdString(path), "PNG");
     if (file.isNull()) return {};
