@@ -2,7 +2,8 @@
 
 #include "engine/annotations/callouts/LitCallout.h"
 #include "engine/annotations/callouts/LitCalloutManager.h"
-#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/labels/LitDrawTextToCofG.h"
+#include "engine/annotations/text/LitTextMultiplePoints.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
@@ -47,7 +48,6 @@ sglVec3f FindFarthestVertex(const CLitActor& part, const sglVec3f& direction) {
 
 void Notes::Attach(CLitText& text, CLitActor& part, const sglVec3f& side, const QString& name) {
     text.SetName(QStringLiteral("Text%1").arg(++m_nTexts));
-    text.SetGeode(MakeAnnotationGeode(sglMake<CLitDrawText>().get()).get());
     m_core.GetSceneManager()->GetAssyRoot()->AddChild(&text);
     text.SetDisplayName(name);
     const auto anchor = LitMake<CLitAnchor3D>();
@@ -76,6 +76,7 @@ std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
     for (CLitActor* const part : parts) {
         if (!numbered.insert(part->GetBomId()).second) continue;
         const auto callout = LitMake<CLitCallout>(&m_core);
+        callout->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawText>().get()).get());
         Attach(*callout, *part, side, QStringLiteral("Callout %1").arg(part->GetBomId()));
         callout->SetLinkedPropertyName(QStringLiteral("Actor.BomId"));
         callout->SetCalloutAlignment(LIT_ALIGN_BOTTOM_TOP);
@@ -89,7 +90,9 @@ std::vector<CLitActor*> Notes::AddCallouts(const std::vector<CLitActor*>& parts,
 
 CLitActor* Notes::AddLabel(const GearMotor::Node& part, const QString& text, const sglVec3f& side,
                            const sglVec3f& offset) {
-    const auto label = LitMake<CLitText>(&m_core);
+    // As the label tool makes them.
+    const auto label = LitMake<CLitTextMultiplePoints>(&m_core);
+    label->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawTextToCofG>().get()).get());
     Attach(*label, *part->AsActor(), side, QStringLiteral("Label %1").arg(part->GetDisplayName()));
     label->SetString(text);
     label->SetPosition(offset);
