@@ -139,9 +139,11 @@ struct Mirror : CLitIEnvironment {
 struct Overlays : LitIOverlays {
     void DrawWidgetLayer(int layer) override { m_steps << (layer ? "back" : "front"); }
     void DrawStatsOverlay() override { m_steps << "overlay"; }
+    QString GetMessage() const override { return {}; }
     void DrawSelectionHighlight(const std::vector<CLitObject*>&, bool) override {}
     void DrawSelectedObjects(const std::vector<CLitObject*>&, bool) override {}
     void DrawObjectHighlight(CLitObject*) override {}
+    void DrawGlow(const LitHighlight&) override {}
     void DrawTextAnnotations() override {}
     void DrawPickingBuffer() override {}
     void DrawInterferences(sglView&, const std::vector<CLitActor*>&) override {}
