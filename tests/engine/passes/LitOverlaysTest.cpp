@@ -60,7 +60,11 @@ TEST_F(LitOverlaysTest, HoverTintsOnlyWhatIsSeenOfThePartAndGoesWithoutATrace) {
 
 TEST_F(LitOverlaysTest, HighlightedPartsGlowAroundThemselvesOnly) {
     CLitPreferences& preferences = CLitPreferences::GetInstance();
-    const auto restore = qScopeGuard([&] { preferences.SetHardwareSupportHighLightEffect(true); });
+    preferences.SetToolTip(false);
+    const auto restore = qScopeGuard([&] {
+        preferences.SetHardwareSupportHighLightEffect(true);
+        preferences.SetToolTip(true);
+    });
     AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
     const auto other = AddBox({0.4f, -0.5f, 0}, {1, 0.5f, 0.2f});
     Redraw();
