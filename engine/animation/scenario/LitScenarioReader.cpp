@@ -35,6 +35,12 @@ constexpr std::size_t MAX_SCENARIO_DEPTH = 64;
 constexpr std::size_t MAX_SCENARIO_FILES = 50000;
 constexpr qsizetype MAX_SCENARIO_MESSAGES = 4;
 
+/// Of a child to its file.
+QString GetReference(const platform::XmlElement& child) {
+    const QString reference = child.attribute("IsInstanceOf");
+    return reference.isEmpty() ? child.attribute("PathXml") : reference;
+}
+
 } // namespace
 
 LitScenarioReader::LitScenarioReader(CLitVornic& core, Role role,
@@ -69,10 +75,19 @@ const LitScenarioReader::File* LitScenarioReader::Open(const QString& reference)
     }
     file.m_location = HidePasswords(resolved.ToString());
     file.m_localPath = local.ToString();
-    file.m_realPath = QFileInfo(ToSystemPath(file.m_localPath)).canonicalFilePath();
+    file.m_realPath = GetRealPath(ToSystemPath(file.m_localPath));
     if (resolved.GetKind() == LIT_URI_URL)
         LitRemoteFolders::Instance().Add(file.m_localPath, resolved);
     return &known->second.emplace(std::move(file));
+}
+
+// The files of a scenario mostly lie in the same folder.
+QString LitScenarioReader::GetRealPath(const QString& path) {
+    const QFileInfo file(path);
+    if (file.isSymLink()) return file.canonicalFilePath();
+    const auto [folder, isNew] = m_realFolders.try_emplace(file.path());
+    if (isNew) folder->second = QFileInfo(folder->first).canonicalFilePath();
+    return folder->second + u'/' + file.fileName();
 }
 
 bool LitScenarioReader::MayEnter(const File& file) {
@@ -129,6 +144,12 @@ bool LitScenarioReader::ReadChildren(const platform::XmlElement& root, LitScenar
     for (const platform::XmlElement& element : root.child("ScenarioChilds").children("Child"))
         byPriority[XmlGetIntAttribute(element, "Priority")] = element;
 
+    // The root's children are read once, and then make room for the next.
+    const bool isRoot = m_chain.size() == 1;
+    std::map<QString, int> uses;
+    for (const auto& [priority, element] : byPriority)
+        if (isRoot) ++uses[GetReference(element)];
+
     CLitScenario& parent = *m_chain.back().m_pScenario;
     const bool reusesChildren = !parent.GetChildren().empty();
     std::set<QString> names;
@@ -139,8 +160,7 @@ bool LitScenarioReader::ReadChildren(const platform::XmlElement& root, LitScenar
             Complain(TEXT_SCENARIO_ERROR);
             return false;
         }
-        QString reference = element.attribute("IsInstanceOf");
-        if (reference.isEmpty()) reference = element.attribute("PathXml");
+        const QString reference = GetReference(element);
         const File* const file = Open(reference);
         if (!file || !MayEnter(*file)) continue;
 
@@ -151,6 +171,7 @@ bool LitScenarioReader::ReadChildren(const platform::XmlElement& root, LitScenar
         duration = std::max(duration, ReadChild(element, *child, *file, tracks));
         parent.AddChild(child);
         names.insert(name);
+        if (isRoot && --uses[reference] == 0) m_files.erase({m_chain.back().m_base, reference});
     }
     parent.KeepChildrenNamed(names);
     return true;

@@ -71,6 +71,7 @@ private:
     };
 
     const File* Open(const QString& reference);
+    QString GetRealPath(const QString& path);
     bool MayEnter(const File& file);
     /// These return the length in frames.
     /// @{
@@ -91,6 +92,8 @@ private:
     LitNameScopes m_scopes;
     // By the file that refers to them and the reference: a component's file is parsed once.
     std::map<std::pair<QString, QString>, std::optional<File>> m_files;
+    // Without links, by the path that leads there.
+    std::map<QString, QString> m_realFolders;
     // The files being read, the outermost first.
     std::vector<Reading> m_chain;
     std::size_t m_nFilesRead = 0;
