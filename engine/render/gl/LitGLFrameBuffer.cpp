@@ -59,6 +59,12 @@ bool IsComplete() {
     return false;
 }
 
+/// Of the texture that is bound.
+void SetSampling(GLenum target, GLint filter) {
+    glTexParameteri(target, GL_TEXTURE_MAG_FILTER, filter);
+    glTexParameteri(target, GL_TEXTURE_MIN_FILTER, filter);
+}
+
 /// Copies of pixels are cut by the scissor, which the scene leaves on.
 class Unscissored {
 public:
@@ -238,8 +244,7 @@ void CLitGLFrameBuffer::MakeTexture(std::uint32_t attachment) {
     glPushAttrib(GL_TEXTURE_BIT);
     glGenTextures(1, &store.m_nTexture);
     glBindTexture(m_nTextureTarget, store.m_nTexture);
-    for (const GLenum filter : {GL_TEXTURE_MAG_FILTER, GL_TEXTURE_MIN_FILTER})
-        glTexParameteri(m_nTextureTarget, filter, GL_LINEAR);
+    SetSampling(m_nTextureTarget, GL_LINEAR);
     for (const GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
         glTexParameteri(m_nTextureTarget, wrap, GL_CLAMP_TO_EDGE);
     glTexImage2D(m_nTextureTarget, 0, GLint(store.m_nFormat), m_nWidth, m_nHeight, 0, format, type,
@@ -446,7 +451,14 @@ void CLitGLFrameBuffer::ApplyFilter(CLitShaderProgram* program, LitAttachment at
         }
         program->Begin();
         program->SetUniform("texture0", 0);
-        DrawFullScreen(1, attachment);
+        if (BindTexture(attachment)) {
+            // The program reads whole pixels: software drivers do that much faster without blending
+            // them with their neighbours.
+            SetSampling(m_nTextureTarget, GL_NEAREST);
+            DrawQuad(0, 0, float(m_nWidth), float(m_nHeight));
+            SetSampling(m_nTextureTarget, GL_LINEAR);
+            UnbindTexture(attachment);
+        }
         program->End();
     }
     m_rc.PopFrameBuffer();
