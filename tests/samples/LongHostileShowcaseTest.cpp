@@ -99,8 +99,10 @@ TEST_F(LongHostileShowcaseTest, is_opened_drawn_picked_at_and_saved) {
         Open(m_path);
         const bool wasIncomplete = m_core->GetErrorManager()->GetErrors().size();
         GetManager().SetCameraSmoothTime(0); // at once
-        // Pictures of all views take longer than all the rest.
-        GetManager().m_bThumbnailsValid = seed % 4;
+        // The pictures of all views and markers take longer than all the rest.
+        const bool hasPictures = seed % 4;
+        GetManager().m_bThumbnailsValid = hasPictures;
+        m_core->GetKeyframer()->SetThumbnailsDone(hasPictures);
         std::mt19937 random{unsigned(seed)};
         LookAround(random);
 
