@@ -129,10 +129,6 @@ public:
         auto model = std::make_unique<ModelDocument>(
             isPart ? DocumentType::Part : DocumentType::Assembly, getModelPath(m_path, isPart));
         m_model = model.get();
-        Bnd_Box bounds;
-        for (const TDF_Label& label : shapes)
-            BRepBndLib::AddOptimal(XCAFDoc_ShapeTool::GetShape(label), bounds, false, false);
-        model->m_box = toBox(bounds);
         if (isPart)
             fillPart(shapes.First(), *model);
         else if (shapes.Size() == 1)
@@ -140,6 +136,11 @@ public:
         else
             for (const TDF_Label& label : shapes)
                 addComponent(label, TopLoc_Location(), model->top());
+        // Of the triangles, which are there now: of thousands of curved faces it takes minutes.
+        Bnd_Box bounds;
+        for (const TDF_Label& label : shapes)
+            BRepBndLib::AddOptimal(XCAFDoc_ShapeTool::GetShape(label), bounds, true, false);
+        model->m_box = toBox(bounds);
         return model;
     }
 
