@@ -12,10 +12,14 @@
 
 namespace {
 
-bool HasVisibleProperty(const CLitPropertySet& set) {
+/// Where an object is shows in other values, such as the depth of a cutting plane.
+bool ChangesShownValues(const CLitPropertySet& set) {
+    static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     std::vector<CLitProperty*> properties;
     set.GetProperties(properties);
-    return std::ranges::any_of(properties, &CLitProperty::IsVisible);
+    return std::ranges::any_of(properties, [](const CLitProperty* property) {
+        return property->IsVisible() || property->GetNameID() == s_nLocation;
+    });
 }
 
 CLitUnit UnitOf(std::int32_t type, const CLitUnitManager* units) {
@@ -133,7 +137,7 @@ void CLitPropertyManager::ApplyPropertyMap(CLitPropertyMap& map) {
         if (!set) continue;
         ApplyToObject(*object, *set);
         m_bRefreshNeeded =
-            m_bRefreshNeeded || (m_objects.count(object) && HasVisibleProperty(*set));
+            m_bRefreshNeeded || (m_objects.count(object) && ChangesShownValues(*set));
     }
     if (--m_nApplying == 0 && std::exchange(m_bRefreshNeeded, false)) RefreshSelection();
     // The map may stand on the caller's stack, and observers hold it for a moment.

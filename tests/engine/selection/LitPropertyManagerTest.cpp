@@ -1,6 +1,7 @@
 #include "tests/engine/animation/Gauge.h"
 #include "tests/engine/scene/TreeFixture.h"
 
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
@@ -105,6 +106,13 @@ TEST_F(LitPropertyManagerTest, TellsOnceWhatIsAppliedAndShown) {
     EXPECT_EQ(
         dynamic_cast<CLitPropColor*>(m_a->GetNeutralProperty(Color(0)->GetID()))->GetValue().m_nRed,
         LitMake<PlainGroup>()->GetEffectiveColor().m_nRed);
+
+    // A cutting plane that has moved shows another depth.
+    const auto location = LitMake<CLitPropLocation>(u"Actor.Location");
+    location->SetValue(CLitLocation());
+    *m_log = Log();
+    Apply(*m_a, location);
+    EXPECT_EQ(m_log->m_nShown, 1);
 }
 
 TEST_F(LitPropertyManagerTest, TakesLiveEditsBack) {
