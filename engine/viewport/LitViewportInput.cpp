@@ -166,9 +166,12 @@ void CLitViewport::OnRButtonUp(const LitMouse& mouse) {
 }
 
 void CLitViewport::OnMouseWheel(const LitMouse& mouse, int delta) {
-    const CLitKSelectionManager* const selections = GetSelectionManager();
+    CLitKSelectionManager* const selections = GetSelectionManager();
     if (!m_navigator || (selections && selections->IsInteracting())) return;
     const LitRef<CLitViewport> held(this);
+    // Something else will lie below the pointer; the next move looks for it.
+    if (selections) selections->DropHover();
+    m_lastMouse.reset();
     if (mouse.m_keys & Qt::ControlModifier)
         m_navigator->StepViewZoom(delta);
     else
