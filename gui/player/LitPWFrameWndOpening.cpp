@@ -4,6 +4,7 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "gui/player/LitOGLWnd.h"
@@ -24,14 +25,18 @@ namespace {
 
 constexpr int TEXT_OPENING = 75100;
 
-/// In bytes; takes long enough to be noticed.
-constexpr qint64 LARGE_FILE = 4'000'000;
+/// In bytes, unpacked; takes long enough to be noticed.
+constexpr std::uint64_t LARGE_FILE = 4'000'000;
 
 /// For a window that is about to appear: milliseconds, and how often.
 constexpr int WAIT_TIME = 1;
 constexpr int MAXIMUM_WAITS = 500;
 
-bool IsLarge(const QString& path) { return QFileInfo(path).size() >= LARGE_FILE; }
+/// Thousands of equal parts make a small package.
+bool IsLarge(const QString& path) {
+    return std::uint64_t(QFileInfo(path).size()) >= LARGE_FILE ||
+           CLitVRKReader::GetUnpackedSize(path) >= LARGE_FILE;
+}
 
 /// The status bar tells what is going on until there is something to see.
 void ClearStatusWithPicture(CLitPWFrameWnd& frame, const CLitVornic& core) {

@@ -58,4 +58,6 @@ public:
                               const QString& password, QString& path);
     /// An entry can't be read without a password.
     static bool IsEncrypted(const QString& package);
+    /// Bytes of all entries as the package names them; 0 for other files.
+    static std::uint64_t GetUnpackedSize(const QString& package);
 };

@@ -331,3 +331,14 @@ bool CLitVRKReader::IsEncrypted(const QString& package) {
     }
     return false;
 }
+
+std::uint64_t CLitVRKReader::GetUnpackedSize(const QString& package) {
+    const Archive archive(package, {});
+    if (!archive) return 0;
+    std::uint64_t size = 0;
+    const zip_int64_t count = zip_get_num_entries(archive, 0);
+    for (zip_int64_t index = 0; index < count; ++index)
+        if (zip_stat_t stat; zip_stat_index(archive, zip_uint64_t(index), 0, &stat) == 0)
+            size += stat.size;
+    return size;
+}
