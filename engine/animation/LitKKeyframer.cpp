@@ -224,8 +224,14 @@ bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& ma
         progress.Draw(float(++done) / float(markers.size()), marker->GetLabel());
         MoveUnseen(float(marker->GetTime()));
         marker->SetThumbnail(viewports.CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
+        // Nothing that is painted now tells of the marker's time.
+        MoveUnseen(present);
+        Send(&CLitIObsKeyframer::OnMarkersChanged, this, GetMarkers());
+        if (!mayYield) continue;
+        viewports.PushRedrawLockAll(true);
+        platform::paintChangedWidgets();
+        viewports.PopRedrawLockAll();
     }
-    MoveUnseen(present);
     return done == markers.size();
 }
 

@@ -142,6 +142,9 @@ void CLitViewport::RunRequestedRedraw() {
     // Only a whole picture makes up for a frame.
     if (frame && (mode != LIT_REDRAW_FULL || !CanRedraw())) Draw();
     if (mode) RedrawNow(*mode);
+    // After a picture that took long, the windows have things to do before they rest.
+    if (mode == LIT_REDRAW_FULL && LacksThumbnails())
+        SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
 }
 
 void CLitViewport::CatchUp() {
@@ -417,15 +420,12 @@ void CLitViewport::MakeThumbnails() {
         return keyframer->KeepStateForThumbnails();
     KillTimer(LIT_TIMER_THUMBNAILS);
     const LitRef<CLitViewport> held(this);
-    const bool hasMarkers = !keyframer->AreThumbnailsDone();
     {
         const QScopedValueRollback<bool> painting(s_bPainting, true);
         const CLitNavigator::View view = m_navigator->GetView();
         m_pManager->MakeViewThumbnails(true, true);
-        if (hasMarkers) keyframer->MakeMarkerThumbnails(true);
+        if (!keyframer->AreThumbnailsDone()) keyframer->MakeMarkerThumbnails(true);
         m_navigator->SetView(view);
     }
     if (LacksThumbnails()) SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
-    if (hasMarkers && !keyframer->GetMarkers().empty())
-        keyframer->Send(&CLitIObsKeyframer::OnMarkersChanged, keyframer, keyframer->GetMarkers());
 }

@@ -294,6 +294,11 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
         if (!picture) continue;
         view->SetThumbnail(picture.get(), true);
         Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
+        if (!missingOnly) continue;
+        // The viewports keep what the user sees.
+        PushRedrawLockAll(true);
+        platform::paintChangedWidgets();
+        PopRedrawLockAll();
     }
 }
 

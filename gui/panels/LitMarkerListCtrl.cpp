@@ -9,6 +9,8 @@
 #include <QKeyEvent>
 #include <QScrollBar>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int CONTEXT_MENU = 13041;
@@ -51,11 +53,27 @@ CLitKKeyframer* CLitMarkerListCtrl::GetKeyframer() const {
 
 void CLitMarkerListCtrl::FollowMode() { setEnabled(GetVornic() && GetVornic()->IsAnimationMode()); }
 
+bool CLitMarkerListCtrl::ShowsMarkers(const CLitMarkerMap& markers) const {
+    int row = 0;
+    return std::size_t(count()) == markers.size() &&
+           std::ranges::all_of(markers, [&](const auto& marker) {
+               const QString shown = item(row)->text();
+               return GetValue(row++) == marker.first && marker.second->GetLabel() == shown;
+           });
+}
+
 void CLitMarkerListCtrl::Fill() {
     if (PostponeWhileRenaming([this] { Fill(); })) return;
+    const CLitKKeyframer* const keyframer = GetKeyframer();
+    // Pictures that arrive one by one leave the list where the user has scrolled it to.
+    if (keyframer && count() > 0 && ShowsMarkers(keyframer->GetMarkers())) {
+        int row = 0;
+        for (const auto& [time, marker] : keyframer->GetMarkers())
+            SetPicture(row++, marker->GetThumbnail());
+        return;
+    }
     clear();
     FollowMode();
-    const CLitKKeyframer* const keyframer = GetKeyframer();
     if (!keyframer) return;
     for (const auto& [time, marker] : keyframer->GetMarkers())
         AddThumbnail(marker->GetLabel(), marker->GetThumbnail(), time);

@@ -43,5 +43,7 @@ private:
     /// Null without a document.
     CLitKKeyframer* GetKeyframer() const;
     void FollowMode();
+    /// By time and label.
+    bool ShowsMarkers(const CLitMarkerMap& markers) const;
     void Mark(const CLitMarker* marker);
 };

@@ -111,6 +111,11 @@ void CLitViewListCtrl::Fill() {
     verticalScrollBar()->setValue(position);
 }
 
+void CLitViewListCtrl::OnViewThumbnailChanged(CLitObject*, const CLitView& view) {
+    for (int row = 0; row < count(); ++row)
+        if (FindView(GetValue(row)) == &view) return SetPicture(row, view.GetThumbnail());
+}
+
 int CLitViewListCtrl::GetFirstSelectedRow() const {
     const QModelIndexList selected = selectedIndexes();
     return selected.isEmpty() ? -1 : std::min_element(selected.begin(), selected.end())->row();

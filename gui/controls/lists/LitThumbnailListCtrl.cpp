@@ -193,11 +193,16 @@ void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
 void CLitThumbnailListCtrl::AddThumbnail(const QString& name, const CLitBufferColor* picture,
                                          int value) {
     auto* const item = new QListWidgetItem(name, this);
-    if (picture) item->setData(Qt::DecorationRole, QPixmap::fromImage(picture->ToImage()));
+    SetPicture(count() - 1, picture);
     item->setData(Qt::UserRole, value);
     item->setFlags(item->flags() | Qt::ItemIsEditable);
     // Names come from documents, and tool tips would take them for markup.
     item->setToolTip(QStringLiteral("<nobr>%1</nobr>").arg(name.toHtmlEscaped()));
+}
+
+void CLitThumbnailListCtrl::SetPicture(int row, const CLitBufferColor* picture) {
+    item(row)->setData(Qt::DecorationRole,
+                       picture ? QPixmap::fromImage(picture->ToImage()) : QVariant());
 }
 
 QSize CLitThumbnailListCtrl::GetPictureSize() const { return FULL_PICTURE_SIZE / m_fScale; }

@@ -24,6 +24,7 @@ public:
 
     /// Without a picture, its place is kept free.
     void AddThumbnail(const QString& name, const CLitBufferColor* picture, int value);
+    void SetPicture(int row, const CLitBufferColor* picture);
     /// Marks the item of that value without choosing it; none for another value.
     void MarkValue(int value);
 
