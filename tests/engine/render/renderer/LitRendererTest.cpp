@@ -138,12 +138,10 @@ struct Mirror : CLitIEnvironment {
 /// Notes what it is asked for.
 struct Overlays : LitIOverlays {
     void DrawWidgetLayer(int layer) override { m_steps << (layer ? "back" : "front"); }
-    QString GetMessage() const override { return {}; }
     void DrawStatsOverlay() override { m_steps << "overlay"; }
     QString GetMessage() const override { return {}; }
     void DrawSelectionHighlight(const std::vector<CLitObject*>&, bool) override {}
     void DrawSelectedObjects(const std::vector<CLitObject*>&, bool) override {}
-    void DrawGlow(const LitHighlight&) override {}
     void DrawObjectHighlight(CLitObject*) override {}
     void DrawGlow(const LitHighlight&) override {}
     void DrawTextAnnotations() override {}
