@@ -31,6 +31,12 @@ xcb_connection_t* connection() {
 template <class Reply>
 using XReply = std::unique_ptr<Reply, decltype(&std::free)>;
 
+xcb_window_t parentOf(xcb_connection_t* server, xcb_window_t window) {
+    const XReply<xcb_query_tree_reply_t> tree(
+        xcb_query_tree_reply(server, xcb_query_tree(server, window), nullptr), &std::free);
+    return tree ? tree->parent : XCB_NONE;
+}
+
 /// The window in which the window manager keeps this one; itself when there is none.
 xcb_window_t topLevelOf(xcb_connection_t* server, xcb_window_t window) {
     constexpr char MARK[] = "WM_STATE"; // which window managers leave on the windows that they keep
@@ -46,11 +52,22 @@ xcb_window_t topLevelOf(xcb_connection_t* server, xcb_window_t window) {
                 nullptr),
             &std::free);
         if (state && state->type != XCB_NONE) return next;
-        const XReply<xcb_query_tree_reply_t> tree(
-            xcb_query_tree_reply(server, xcb_query_tree(server, next), nullptr), &std::free);
-        next = tree ? tree->parent : XCB_NONE;
+        next = parentOf(server, next);
     }
     return window;
+}
+
+XReply<xcb_get_input_focus_reply_t> getKeyboardOwner(xcb_connection_t* server) {
+    return {xcb_get_input_focus_reply(server, xcb_get_input_focus(server), nullptr), &std::free};
+}
+
+/// Asks the window system: the toolkit may not know that the host's window has taken the keyboard.
+bool hasKeyboard(xcb_connection_t* server, xcb_window_t window) {
+    const XReply<xcb_get_input_focus_reply_t> focus = getKeyboardOwner(server);
+    xcb_window_t next = focus ? focus->focus : XCB_NONE;
+    while (next > XCB_INPUT_FOCUS_POINTER_ROOT && next != window)
+        next = parentOf(server, next);
+    return next == window;
 }
 
 constexpr const char* NO_GLIB = "QT_NO_GLIB";
@@ -148,10 +165,13 @@ std::unique_ptr<Embedding> Embedding::create(QWidget& widget, std::uintptr_t hos
 Embedding::~Embedding() {
     if (!m_widget) return;
     m_widget->hide();
-    if (m_host && m_widget->windowHandle())
-        m_widget->windowHandle()->setParent(nullptr);
-    else
+    if (!m_host || !m_widget->windowHandle()) {
         m_widget->setParent(nullptr);
+        return;
+    }
+    m_widget->windowHandle()->setParent(nullptr);
+    // The host destroys its window on another connection: an answer says that ours is out of it.
+    if (xcb_connection_t* const server = connection()) getKeyboardOwner(server);
 }
 
 void Embedding::setPlace(const QRect& place) {
@@ -159,7 +179,9 @@ void Embedding::setPlace(const QRect& place) {
 }
 
 void Embedding::takeKeyboard() {
-    if (m_host && m_widget && !m_widget->isActiveWindow()) giveKeyboard(*m_widget->windowHandle());
+    xcb_connection_t* const server = m_host && m_widget ? connection() : nullptr;
+    if (server && !hasKeyboard(server, xcb_window_t(m_widget->winId())))
+        giveKeyboard(*m_widget->windowHandle());
 }
 
 void Embedding::giveKeyboard(const QWindow& window) {

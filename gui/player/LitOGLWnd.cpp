@@ -76,13 +76,17 @@ protected:
 
     void keyPressEvent(QKeyEvent* event) override {
         if (!m_owner.m_viewport) return;
+        m_bEscapePressed |= event->key() == Qt::Key_Escape && !event->isAutoRepeat();
         const LitRef<CLitViewport> viewport = m_owner.m_viewport;
         viewport->OnKeyDown(event->key());
         if (!event->text().isEmpty()) viewport->OnChar(event->text());
     }
 
     void keyReleaseEvent(QKeyEvent* event) override {
-        if (m_owner.m_viewport && !event->isAutoRepeat()) m_owner.m_viewport->OnKeyUp(event->key());
+        if (!m_owner.m_viewport || event->isAutoRepeat()) return;
+        // A press that closed a dialog or a menu wasn't for the view, which has the keyboard since.
+        if (event->key() == Qt::Key_Escape && !std::exchange(m_bEscapePressed, false)) return;
+        m_owner.m_viewport->OnKeyUp(event->key());
     }
 
     void mousePressEvent(QMouseEvent* event) override {
@@ -159,6 +163,7 @@ private:
     }
 
     CLitOGLWnd& m_owner;
+    bool m_bEscapePressed = false;
 };
 
 QString GetDraggedFile(const QMimeData* data) {

@@ -186,7 +186,9 @@ bool CLitPWEmbedFrameWnd::eventFilter(QObject* object, QEvent* event) {
             return true;
         break;
     case QEvent::MouseButtonPress:
-        if (!isInDialog && object->isWidgetType() && platform::isInputFor(*this, *object, *event)) {
+        if (auto* const widget = qobject_cast<QWidget*>(object);
+            !isInDialog && widget && widget->window() == window() &&
+            platform::isInputFor(*this, *object, *event)) {
             if (m_embedding) m_embedding->takeKeyboard();
             platform::callLater(this, [this] { TakeKeyboard(); });
         }

@@ -18,8 +18,10 @@ namespace {
 /// The example host in C, in a process of its own: driven by its commands and by the X server.
 class HostWindowTest : public testing::Test {
 protected:
-    /// Places in the host's window: nothing and the motor in the views, and the host's border.
-    static constexpr QPoint CORNER{60, 180}, FIRST{235, 245}, SECOND{725, 245}, BORDER{5, 5};
+    /// Places in the host's window: nothing and the motor in the views, the title of the second
+    /// player's pane, and the host's border.
+    static constexpr QPoint CORNER{60, 180}, FIRST{235, 245}, SECOND{725, 245}, PANE{640, 433},
+        BORDER{5, 5};
 
     void SetUp() override {
         m_linked = m_user.path("linked.vrk");
@@ -155,7 +157,10 @@ TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) 
     EXPECT_TRUE(Run("select 2 Fan"));
     Send(SECOND, "key h");
     EXPECT_TRUE(Hears("2: 2 Fan"));
-    Send(SECOND, "key ctrl+t");
+    // A click beside the view takes the keyboard too, wherever the pointer goes then.
+    Send(BORDER, "click 1");
+    Send(PANE, "click 1");
+    Send(BORDER, "key ctrl+t");
     EXPECT_TRUE(Hears("2: 1 "));
     Send(BORDER, "click 1 key x");
     EXPECT_TRUE(Hears("host: key 120"));
@@ -180,9 +185,10 @@ TEST_F(HostWindowTest, dialogs_stay_above_the_host_and_give_the_keyboard_back) {
     QProcess::execute("xdotool", {"windowactivate", "--sync", m_window});
     EXPECT_EQ(findTopmost(), dialog);
 
-    QProcess::execute("xdotool", {"windowactivate", "--sync", dialog, "key", "Escape"});
+    // The press closes the dialog, and the release comes to the view: the selection stays.
+    QProcess::execute("xdotool", {"windowactivate", "--sync", dialog, "keydown", "Escape"});
     EXPECT_TRUE(Hears("2: 8 gain"));
-    QProcess::execute("xdotool", {"key", "h"});
+    QProcess::execute("xdotool", {"keyup", "Escape", "key", "h"});
     EXPECT_TRUE(Hears("2: 2 Fan"));
 }
 
