@@ -414,8 +414,9 @@ TEST_F(NewUserTest, finds_cuts_marks_and_saves) {
         }));
         user.TakePicture("found");
         user.Do({"key Escape"});
-        // An Escape that is still on its way would close the menu.
-        ASSERT_TRUE(user.WaitUntil([&] { return !search->isVisible(); }));
+        // An Escape that is still on its way would close the menu, and so would the focus.
+        ASSERT_TRUE(
+            user.WaitUntil([&] { return !search->isVisible() && GetFrame().isActiveWindow(); }));
         ASSERT_TRUE(user.Choose({"Visibility", "Show Selection and Hide Others"}));
         EXPECT_TRUE(user.WaitUntil([&] { return CountShownParts() < parts / 4; }));
         GetNewSight(user);
