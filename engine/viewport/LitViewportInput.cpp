@@ -279,6 +279,11 @@ void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
     if (spread && m_pManager && CLitPreferences::GetInstance().GetSpreadViewportMode())
         return m_pManager->SetInteractionModeAll(mode);
     if (mode == LitViewportMode::LIT_SELECT && m_navigator) m_navigator->CancelInteraction();
+    // Clicks that select are lost to the tool at work.
+    if (mode == LitViewportMode::LIT_SELECT && HasActiveQuery()) {
+        GetQueries()->EndActiveQuery();
+        GetVornic()->RedrawAll();
+    }
     // A click no longer takes what lies below the resting pointer.
     CLitKSelectionManager* const selections = GetSelectionManager();
     if (mode == LitViewportMode::LIT_NAVIGATE && selections && !selections->IsInteracting())

@@ -306,9 +306,12 @@ void CLitNavigator::EndDrag(Qt::MouseButton button, const LitMouse& mouse) {
         FinishMove();
     }
     if (!m_pViewport) return;
+    const bool toTool = HasActiveQuery(*m_pViewport);
     if (m_bMoved && preferences.GetCameraModeVolatile())
-        m_pViewport->SetInteractionMode(LitViewportMode::LIT_SELECT);
-    if (HasActiveQuery(*m_pViewport)) LeaveNavigation();
+        m_pViewport->SetInteractionMode(toTool ? LitViewportMode::LIT_QUERY
+                                               : LitViewportMode::LIT_SELECT);
+    else if (toTool)
+        LeaveNavigation();
 }
 
 // Back to the tool at work.

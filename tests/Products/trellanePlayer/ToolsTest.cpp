@@ -351,6 +351,23 @@ TEST_P(ToolsTest, CommandsStartReplaceAndStopTheirTools) {
     }
 }
 
+TEST_P(ToolsTest, AToolEndsWhenClicksSelectInstead) {
+    for (const int command : {COMMAND_SELECT, COMMAND_SELECT_GEOMETRY, COMMAND_DIGGER}) {
+        Run(COMMAND_LABEL);
+        Run(command);
+        EXPECT_FALSE(GetTool()) << command;
+        EXPECT_FALSE(IsChecked(COMMAND_LABEL)) << command;
+        EXPECT_EQ(GetViewport().GetInteractionMode(), LitViewportMode::LIT_SELECT) << command;
+    }
+    // The keys of the lens leave the tool at work.
+    Run(COMMAND_LABEL);
+    GetViewport().OnKeyDown(Qt::Key_X);
+    GetViewport().OnKeyUp(Qt::Key_X);
+    Press(block::TOP);
+    Press(block::BESIDE);
+    EXPECT_EQ(GetMade().size(), 1u);
+}
+
 TEST_P(ToolsTest, CirclesAreNumberedAndPassThroughThePointer) {
     Run(COMMAND_CIRCLE);
     for (const sglVec3f& point : {block::B, block::C, block::BESIDE, block::A})
