@@ -64,7 +64,8 @@ void LitActorPicture::AddRegion(const Region& region, CLitShaderProgram& program
 
 void LitActorPicture::Draw(CLitRenderer& renderer, CLitShaderProgram& program,
                            std::span<CLitActor* const> actors) {
-    const LitOverlayPainter painter(renderer, LIT_PASS_SELECTION);
+    // Arrows leave out the pass of the selection.
+    const LitOverlayPainter painter(renderer, LIT_PASS_HIGHLIGHT);
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_TRUE);
