@@ -14,6 +14,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QFileDialog>
+#include <QProcess>
 #include <QTimer>
 
 #include <random>
@@ -200,7 +201,24 @@ class LongRandomInputTest : public testing::TestWithParam<int> {};
 // 20,000 events, side by side.
 INSTANTIATE_TEST_SUITE_P(Long, LongRandomInputTest, testing::Range(0, 4));
 
+// In a process of its own: the settings that it changes would stay for the tests that follow.
 TEST_P(LongRandomInputTest, nothing_that_people_do_breaks_the_player) {
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.remove("GTEST_TOTAL_SHARDS");
+    environment.remove("GTEST_SHARD_INDEX");
+    QProcess program;
+    program.setProcessEnvironment(environment);
+    program.setProcessChannelMode(QProcess::ForwardedChannels);
+    program.start(QCoreApplication::applicationFilePath(),
+                  {QStringLiteral("--gtest_filter=*DISABLED_acts_at_random/%1").arg(GetParam()),
+                   "--gtest_also_run_disabled_tests"});
+    ASSERT_TRUE(program.waitForFinished(-1));
+    EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(program.exitCode(), 0);
+}
+
+// What the one above starts.
+TEST_P(LongRandomInputTest, DISABLED_acts_at_random) {
     constexpr int ACTIONS_A_LOOK = 12;
     const int wanted = qEnvironmentVariableIntValue("LIT_EVENTS");
     const int count = wanted ? wanted : 5'000; // some minutes
