@@ -75,11 +75,12 @@ public:
 
 private:
     static QImage Grab() {
-        // Without the lists at the left and the bottom, and without a window's title.
+        // Where each program has its 3D view: without bars and lists, whose pictures come later.
         QScreen& screen = *QGuiApplication::primaryScreen();
         const QSize size = screen.size() / 2;
         return screen
-            .grabWindow(0, size.width() * 2 / 3, size.height() / 2, size.width(), size.height())
+            .grabWindow(0, size.width() * 2 / 3, size.height() * 5 / 8, size.width(),
+                        size.height() * 9 / 16)
             .toImage();
     }
     static bool IsSeen(const QImage& image) {
