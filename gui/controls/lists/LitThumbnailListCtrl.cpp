@@ -115,6 +115,13 @@ public:
         painter->restore();
     }
 
+    /// Also called when a new picture arrives: what the user has typed stays.
+    void setEditorData(QWidget* editor, const QModelIndex& index) const override {
+        const auto* const field = qobject_cast<QLineEdit*>(editor);
+        if (field && (field->isModified() || field->text() == index.data().toString())) return;
+        QStyledItemDelegate::setEditorData(editor, index);
+    }
+
     void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option,
                               const QModelIndex&) const override {
         const QRect name = m_list.GetNameRect(option.rect);

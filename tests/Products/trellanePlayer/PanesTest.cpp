@@ -199,6 +199,15 @@ TEST_F(PanesTest, an_edit_goes_on_while_pictures_of_views_and_markers_are_made) 
     Do({"type od", "key Return"});
     EXPECT_TRUE(waitFor([&] { return part.GetDisplayName() == "Hood"; }))
         << part.GetDisplayName().toStdString();
+
+    auto& views = FindList<CLitViewListCtrl>();
+    Do({At(views, 0), "click 1", "key F2"});
+    makePictures();
+    Do({"type Ho"});
+    makePictures();
+    Do({"type od", "key Return"});
+    EXPECT_TRUE(waitFor([&] { return views.item(0)->text() == "Hood"; }))
+        << views.item(0)->text().toStdString();
 }
 
 TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
