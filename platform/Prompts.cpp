@@ -7,6 +7,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QDialogButtonBox>
+#include <QDir>
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QInputDialog>
@@ -90,13 +91,15 @@ QString titleOf(const QString& title) {
     return title.isEmpty() ? QGuiApplication::applicationDisplayName() : title;
 }
 
-PromptAnswer showMessage(const Prompt& prompt) {
+PromptAnswer showMessage(const Prompt& prompt,
+                         QMessageBox::StandardButton onReturn = QMessageBox::NoButton) {
     if (!prompt.rememberAs.isEmpty())
         if (const auto kept = answersKey().number(prompt.rememberAs)) return PromptAnswer(*kept);
 
     QMessageBox box(iconOf(prompt.icon), titleOf(prompt.title), prompt.text,
                     buttonsOf(prompt.buttons), ownerOf(prompt.owner));
     box.setTextFormat(Qt::PlainText);
+    box.setDefaultButton(onReturn);
     if (!prompt.rememberAs.isEmpty()) box.setCheckBox(new QCheckBox(text(kDontShowAgain)));
 
     const int pressed = box.exec();
@@ -143,10 +146,14 @@ QString withExtension(const QString& path, const QList<Filter>& filters, int cho
 
 bool mayReplace(const QString& path, QWidget* owner) {
     const QFileInfo file(path);
-    return !file.exists() || ask({.text = text(kReplaceFile, {file.fileName()}),
-                                  .buttons = PromptButtons::YesNo,
-                                  .title = owner->windowTitle(),
-                                  .owner = owner}) == PromptAnswer::Yes;
+    if (!file.exists()) return true;
+    const Prompt prompt{.text = text(kReplaceFile, {file.fileName()}),
+                        .buttons = PromptButtons::YesNo,
+                        .title = owner->windowTitle(),
+                        .owner = owner};
+    // A second press of Return must not replace the file.
+    return (g_responder ? g_responder->ask(prompt) : showMessage(prompt, QMessageBox::No)) ==
+           PromptAnswer::Yes;
 }
 
 /// Stays open when its answer is refused.
@@ -215,6 +222,8 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
     FileAnswer answer;
     dialog.isAccepted = [&] {
         answer = {dialog.selectedFiles(), chosen() + 1};
+        for (QString& path : answer.paths)
+            path = QDir::cleanPath(path);
         if (isSaving) answer.paths = QStringList(withExtension(answer.path(), filters, chosen()));
         return (!isSaving || mayReplace(answer.path(), &dialog)) &&
                (!prompt.confirm || prompt.confirm(answer));

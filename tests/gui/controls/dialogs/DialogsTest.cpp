@@ -179,7 +179,7 @@ TEST_F(FileDialogTest, asks_before_the_completed_name_replaces_a_file) {
     };
     const QString path = Save([&](QWidget& dialog) {
         typeText("a.b");
-        answer("alt+n");
+        answer("Return");
         ASSERT_TRUE(dialog.isVisible() && showActive(dialog));
         answer("alt+y");
     });
