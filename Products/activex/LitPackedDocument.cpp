@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <QTemporaryFile>
 #include <QtEndian>
 
@@ -18,7 +19,7 @@ constexpr qsizetype SIZE_FIELD = sizeof(std::uint32_t);
 constexpr qsizetype PATH_UNITS = 260;
 constexpr qsizetype PATH_BYTES = PATH_UNITS * qsizetype(sizeof(char16_t));
 
-/// Paths begin with an ASCII character.
+/// Full paths begin with an ASCII character.
 bool HasWidePath(const QByteArray& bytes) { return bytes.at(SIZE_FIELD + 1) == '\0'; }
 
 QString ReadWidePath(const char* field) {
@@ -44,7 +45,7 @@ std::optional<LitPackedDocument> LitPackedDocument::FromFile(const QString& path
     if (path.isEmpty() || !file.open(QFile::ReadOnly) ||
         file.size() > std::numeric_limits<std::int32_t>::max() - PATH_BYTES)
         return {};
-    LitPackedDocument document{path, file.readAll()};
+    LitPackedDocument document{QFileInfo(file).absoluteFilePath(), file.readAll()};
     if (document.m_content.size() != file.size()) return {};
     return document;
 }

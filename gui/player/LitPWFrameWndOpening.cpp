@@ -34,6 +34,7 @@ constexpr int MAXIMUM_WAITS = 500;
 
 /// Thousands of equal parts make a small package.
 bool IsLarge(const QString& path) {
+    if (path.isEmpty()) return false;
     return std::uint64_t(QFileInfo(path).size()) >= LARGE_FILE ||
            CLitVRKReader::GetUnpackedSize(path) >= LARGE_FILE;
 }
@@ -88,10 +89,13 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     m_bPathWaits = false;
     PrepareNewDocument();
     statusBar()->clearMessage();
-    if (path.isEmpty())
+    if (path.isEmpty()) {
+        // Without a scene the view would stay black.
+        m_core->GetSceneManager()->UpdateScene({}, 0, 1);
         UpdateAfterLoad();
-    else
+    } else {
         ReadDocument(path);
+    }
     OnDocumentOpened();
 }
 

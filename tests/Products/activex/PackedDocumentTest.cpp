@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QtEndian>
 
 namespace {
@@ -64,6 +65,20 @@ TEST(PackedDocumentTest, EveryFormIsReadBack) {
         expected[4 + 2 * 11] = char(0xE4);
         return expected;
     }());
+}
+
+TEST(PackedDocumentTest, AFileOfTheCurrentFolderMayHaveAnyName) {
+    const UserFolder user;
+    const QString file = QStringLiteral("чертёж.vrk"), former = QDir::currentPath();
+    user.write(file, "PK");
+    ASSERT_TRUE(QDir::setCurrent(user.path({})));
+    const std::optional<LitPackedDocument> packed = LitPackedDocument::FromFile(file);
+    QDir::setCurrent(former);
+    ASSERT_TRUE(packed);
+    const std::optional<LitPackedDocument> read = LitPackedDocument::FromText(packed->ToText());
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->m_path, user.path(file));
+    EXPECT_EQ(read->m_content, "PK");
 }
 
 TEST(PackedDocumentTest, DamagedDataIsNoDocument) {

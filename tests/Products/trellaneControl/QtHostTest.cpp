@@ -15,6 +15,8 @@
 #include <QApplication>
 #include <QLineEdit>
 #include <QMainWindow>
+#include <QPixmap>
+#include <QScreen>
 #include <QStyle>
 
 namespace {
@@ -217,4 +219,9 @@ TEST_F(QtHostTest, objects_are_selected_by_name_or_identity) {
 
     EXPECT_TRUE(vrkSetFileName(GetHost(0), nullptr));
     EXPECT_EQ(GetFrame(0)->GetVornic()->GetSceneManager()->GetAssyRoot()->GetChildCount(), 0);
+    // What is left is the background, not a black hole.
+    EXPECT_TRUE(waitFor([&] {
+        const QPixmap point = m_window.screen()->grabWindow(GetHost(0), 265, 400, 1, 1);
+        return point.toImage().pixelColor(0, 0).lightness() > 50;
+    }));
 }
