@@ -199,15 +199,6 @@ TEST_F(PanesTest, an_edit_goes_on_while_pictures_of_views_and_markers_are_made) 
     Do({"type od", "key Return"});
     EXPECT_TRUE(waitFor([&] { return part.GetDisplayName() == "Hood"; }))
         << part.GetDisplayName().toStdString();
-
-    auto& views = FindList<CLitViewListCtrl>();
-    Do({At(views, 0), "click 1", "key F2"});
-    makePictures();
-    Do({"type Ho"});
-    makePictures();
-    Do({"type od", "key Return"});
-    EXPECT_TRUE(waitFor([&] { return views.item(0)->text() == "Hood"; }))
-        << views.item(0)->text().toStdString();
 }
 
 TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
@@ -225,7 +216,17 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
     ASSERT_TRUE(waitFor([&] { return !Core().IsAnimationMode(); }));
     EXPECT_FALSE(FindList<CLitMarkerListCtrl>().isEnabled());
 
-    Do({"key F2", "type A", "key space", "type B", "key Return"});
+    // Its picture may arrive at any moment.
+    const auto makePicture = [this] {
+        CLitViewportManager& viewports = *Core().GetViewportManager();
+        viewports.GetFirstUserView()->SetThumbnail(nullptr, false);
+        viewports.MakeViewThumbnails(false, true);
+    };
+    Do({"key F2"});
+    makePicture();
+    Do({"type A", "key space", "type B"});
+    makePicture();
+    Do({"key Return"});
     ASSERT_TRUE(shows("A B,Inside,Gear train")) << list.item(0)->text().toStdString();
     Do({At(list, 2), "mousedown 1", At(list, 0), At(list, 0, 0.1), "mouseup 1"});
     EXPECT_TRUE(shows("Gear train,A B,Inside"));
