@@ -2,6 +2,7 @@
 
 #include "engine/actors/shapes/LitShapeRows.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAnnotationFactory.h"
@@ -92,7 +93,13 @@ void CLitActorAxis::SetLength(float halfLength) {
 }
 
 void CLitActorAxis::SetParent(CLitAssyGroup* parent) {
+    if (GetParent() && GetDrawAxis()) m_formerLengths[GetParent()] = GetDrawAxis()->m_fHalfLength;
     CLitPub::SetParent(parent);
+    const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    const auto former = m_formerLengths.find(parent);
+    if (history && (history->IsUndoing() || history->IsRedoing()) &&
+        former != m_formerLengths.end())
+        return SetLength(former->second);
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     CLitBBox room;
     if (const auto* const actor = dynamic_cast<const CLitActor*>(parent))

@@ -4,6 +4,8 @@
 #include "engine/scene/drawn/LitDrawHack.h"
 #include "engine/scene/drawn/LitPub.h"
 
+#include <map>
+
 /// A line along Z, centred on the origin; grey and dash-dotted at first.
 class CLitDrawAxis : public CLitDrawHack {
 public:
@@ -33,6 +35,7 @@ public:
     CLitDrawAxis* GetDrawAxis() const;
     /// From the origin to either end.
     void SetLength(float halfLength);
+    /// Fits the line to the parent; undo and redo bring back the length it had there.
     void SetParent(CLitAssyGroup* parent) override;
 
     /// The line has its own colour, and neither material nor outline.
@@ -44,4 +47,8 @@ public:
     void GetRecognizedFeatures(std::vector<LitRef<CLitObject>>& list) override;
     void GetFramedComponents(std::vector<FramedComponent>& list) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
+
+private:
+    /// Under the parents that it has left.
+    std::map<const CLitAssyGroup*, float> m_formerLengths;
 };

@@ -144,6 +144,18 @@ TEST_F(LitShapesTest, AnAxisFitsItsPartAndIsLeftOutOfCopies) {
     EXPECT_FALSE(LitClone(*part)->HasChildren());
 }
 
+TEST_F(LitShapesTest, AnAxisPutBackByUndoIsAsLongAsItWas) {
+    const auto part = AddPart(0);
+    const auto axis = AddMark<CLitActorAxis, CLitDrawAxis>({}, nullptr, part.get());
+    axis->SetLength(5);
+    const auto removal = LitMake<CLitCmdChangeActors>(m_core.get());
+    removal->RemoveActors({axis.get()});
+    GetHistory().PushCommand(removal);
+    GetHistory().Undo();
+    EXPECT_EQ(axis->GetParent(), part.get());
+    EXPECT_FLOAT_EQ(axis->GetDrawAxis()->m_fHalfLength, 5);
+}
+
 TEST_F(LitShapesTest, PmiTextsShowInTheFirstFrameWithAllTheirCharacters) {
     const auto pmi = AddPmiText(QStringLiteral("Ø"));
     const QRect letter = FindRed(Photograph());
