@@ -1,6 +1,7 @@
 #include "platform/Embedding.h"
 
 #include "platform/Input.h"
+#include "platform/Memory.h"
 
 #include <QAbstractNativeEventFilter>
 #include <QApplication>
@@ -234,6 +235,7 @@ std::unique_ptr<QApplication> makeGuestApplication() {
     const bool hadGlib = !qEnvironmentVariableIsSet(NO_GLIB);
     if (hadGlib) qputenv(NO_GLIB, "1");
     const XErrorsOfHost errors;
+    reserveLargePages();
     auto application = std::make_unique<QApplication>(count, arguments);
     // When the process ends, the toolkit frees the data of the thread that it started on, unless
     // that is the main one, before its plug-ins have let go of them. An object that stays keeps

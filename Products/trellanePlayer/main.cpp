@@ -1,9 +1,11 @@
+#include "platform/Memory.h"
 #include "Products/trellanePlayer/crash/CrashReporter.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 
 #include <QApplication>
 
 int main(int argc, char** argv) {
+    platform::reserveLargePages();
     QApplication application(argc, argv);
     if (ShowCrashMessage(QApplication::arguments().mid(1))) return 0;
     InstallCrashReporter();
