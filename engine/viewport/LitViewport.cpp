@@ -232,13 +232,17 @@ CLitInspector* CLitViewport::GetDiggerAsInspector() const {
     return dynamic_cast<CLitInspector*>(m_digger.GetObject().get());
 }
 
+static void SetInspectorEnabled(CLitPropertyMap& map, CLitInspector& inspector, bool on) {
+    const auto enabled = LitMake<CLitProp<bool>>(u"Inspector.Enabled");
+    enabled->SetValue(on);
+    map.SetProperty(&inspector, enabled);
+}
+
 void CLitViewport::EnableInspector(CLitInspector& inspector, bool on) {
     CLitVornic* const core = GetVornic();
     if (!core || !core->GetCommandManager() || inspector.IsEnabled() == on) return;
-    const auto enabled = LitMake<CLitProp<bool>>(u"Inspector.Enabled");
-    enabled->SetValue(on);
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-    command->GetMap().SetProperty(&inspector, enabled);
+    SetInspectorEnabled(command->GetMap(), inspector, on);
     core->GetCommandManager()->PushCommand(command);
 }
 
@@ -262,14 +266,16 @@ bool CLitViewport::ShowDigger() {
     CLitInspector* const digger = GetDiggerAsInspector();
     if (!digger) return false;
     if (m_inspector.get() != digger) m_savedInspector = m_inspector;
-    SetInspector(digger);
     CLitVornic* const core = GetVornic();
     const auto cursor = GetCursorPos();
     if (core && core->GetCommandManager() && cursor) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
         digger->PrepareOpening(*cursor, command->GetMap());
-        if (!command->GetMap().IsEmpty()) core->GetCommandManager()->PushCommand(command);
+        // In the same step, or undoing it would first move the lens.
+        SetInspectorEnabled(command->GetMap(), *digger, true);
+        core->GetCommandManager()->PushCommand(command);
     }
+    SetInspector(digger);
     if (m_renderContext) m_renderContext->PopSavedImage();
     Redraw();
     return true;

@@ -207,8 +207,11 @@ void CLitViewport::OnMouseMove(const LitMouse& mouse) {
         if (selections) selections->DropHover();
         return KillTimer(LIT_TIMER_TOOLTIP);
     }
-    if (m_nMode == LitViewportMode::LIT_NAVIGATE || m_navigator->IsDragged())
+    if (m_nMode == LitViewportMode::LIT_NAVIGATE || m_navigator->IsDragged()) {
+        // The part that lay below the pointer moves away from it.
+        if (selections && m_navigator->IsDragged()) selections->DropHover();
         return m_navigator->OnMouseMove(mouse);
+    }
     // A camera that still moves, or a wheel that may turn on, isn't stopped by a trembling hand.
     if (m_navigator->IsBusy() || m_navigator->IsTimedMove() || IsPlaying()) return;
     if (m_nMode == LitViewportMode::LIT_SELECT) {
