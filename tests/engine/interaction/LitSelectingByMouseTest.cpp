@@ -35,6 +35,17 @@ TEST_F(LitSelectingByMouseTest, HoverTellsOfEachObjectOnceAndNeverDrawsTheScene)
     GetSelections().RemoveObserver(listener.get());
 }
 
+TEST_F(LitSelectingByMouseTest, WhatTurnsAwayFromThePointerIsNoLongerMarked) {
+    AddPlate(0, 0);
+    Show();
+    MoveTo(Pixel(0, 0));
+    ASSERT_TRUE(GetSelections().GetActiveSensor());
+    m_viewport->OnRButtonDown({Pixel(0, 0), Qt::RightButton, {}});
+    m_viewport->OnMouseMove({Pixel(1, 0), Qt::RightButton, {}});
+    EXPECT_FALSE(GetSelections().GetActiveSensor());
+    m_viewport->OnRButtonUp({Pixel(1, 0), Qt::NoButton, {}});
+}
+
 TEST_F(LitSelectingByMouseTest, AMovedPartIsFoundInItsNewPlace) {
     const auto plate = AddPlate(-1, 0);
     Show();

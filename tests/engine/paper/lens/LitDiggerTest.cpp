@@ -254,6 +254,15 @@ TEST_P(LensTest, OpensAtThePointerAndFollowsItAtAnyWindowSize) {
     }
 }
 
+TEST_P(LensTest, UndoingItsOpeningDoesntMoveItFirst) {
+    Type(Qt::Key_X);
+    const QPointF center = GetLens().GetCircle().m_center;
+    while (m_viewport->IsInspectorActive()) {
+        ASSERT_EQ(GetLens().GetCircle().m_center, center);
+        GetHistory().Undo();
+    }
+}
+
 TEST_P(LensTest, EachDragIsOneStepToUndo) {
     Open(LIT_BUTTON_ZOOM);
     const auto describe = [this] {
