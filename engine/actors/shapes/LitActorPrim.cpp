@@ -121,6 +121,10 @@ void CLitActorPrim::SetDimension(CLitDomain::Dimension dimension, float value) {
 }
 
 void CLitActorPrim::ResetDimensions() {
+    const auto type = std::uint32_t(m_domain.m_eType);
+    m_domain = {};
+    m_derivedDimensions.clear();
+    SetDomainType(type);
     for (const DimensionKey& key : DIMENSION_KEYS)
         if (HasNeutralProperty(key.GetId())) ResetToNeutral(key.GetId());
 }
@@ -199,12 +203,15 @@ LitRef<CLitIModifier> CLitActorPrim::MakeModifierForId(std::int32_t id, bool all
 }
 
 void CLitActorPrim::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
-    // Documents hold the values of rest: what was derived for the type of rest belongs to them.
-    const auto* const rest = dynamic_cast<CLitPropEnum*>(
-        GetNeutralProperty(CLitPropIDServer::Instance().GetID(DOMAIN_TYPE_KEY)));
-    if (rest && std::int32_t(rest->GetValue()) == m_domain.m_eType)
+    // Documents hold the values of rest. What was derived belongs to them unless it would reshape
+    // another type of rest.
+    if (const auto* const rest = dynamic_cast<CLitPropEnum*>(
+            GetNeutralProperty(CLitPropIDServer::Instance().GetID(DOMAIN_TYPE_KEY)))) {
+        const CLitDomain atRest{.m_eType = std::int32_t(rest->GetValue())};
         for (const DimensionKey& key : DIMENSION_KEYS)
-            if (std::ranges::count(m_derivedDimensions, key.m_dimension))
+            if (std::ranges::count(m_derivedDimensions, key.m_dimension) &&
+                (atRest.m_eType == m_domain.m_eType || !atRest.Uses(key.m_dimension)))
                 SetNeutralValue(GetProperties().Make(*this, key.m_key)->GetProperty());
+    }
     CLitActorMesh::SaveXML(parent, context);
 }

@@ -30,7 +30,7 @@ public:
     /// Also gives the new type dimensions that are derived from the present ones.
     void SetDomainType(std::uint32_t type);
     void SetDimension(CLitDomain::Dimension dimension, float value);
-    /// Gives the dimensions their stored values, which a type set after them has overwritten.
+    /// Gives the dimensions their stored values, which a type set before or after them has hidden.
     void ResetDimensions();
 
     void GetModifiers(CLitModifierList& list, bool all) override;

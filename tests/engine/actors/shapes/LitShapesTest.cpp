@@ -97,6 +97,22 @@ TEST_F(LitShapesTest, APrimitiveAndItsCopyComeBackWithTheirShape) {
     }
 }
 
+TEST_F(LitShapesTest, AnAnimatedTypeComesBackWithItsDerivedDimensions) {
+    const std::pair<LitDomainType, sglVec3f> types[] = {{LIT_DOMAIN_LINE, {0, 0, 6}},
+                                                        {LIT_DOMAIN_CUBE, {6, 6, 6}},
+                                                        {LIT_DOMAIN_CYLINDER, {6, 6, 6}}};
+    const auto actor = AddPrimitive(LIT_DOMAIN_SPHERE);
+    Set<Real>(*actor, u"Domain1.OuterRadius", 3);
+    for (const QStringView key : {u"Domain1.DomainType", u"Domain1.OuterRadius"})
+        actor->AddNeutralProperty(IdOf(key));
+    for (const auto& [type, size] : types) {
+        Set<CLitPropEnum>(*actor, u"Domain1.DomainType", type);
+        EXPECT_TRUE(AreNear({SizeOf(*actor)}, {size}, 0.05)) << type;
+        const LitRef<CLitVornic> other = Reopen();
+        EXPECT_TRUE(AreNear({SizeOf(*FindTwin(*other, *actor))}, {size}, 0.05)) << type;
+    }
+}
+
 TEST_F(LitShapesTest, AWireMeasuresItsStripsAndItsCopyKeepsItsLook) {
     const auto lines = sglMake<sglLineStripSet>();
     lines->setNumPrimitives(2);
