@@ -159,9 +159,8 @@ void CLitViewport::ReleaseResources() {
 
 void CLitViewport::DropCachedImage() {
     m_picture = Picture::LIT_NONE;
-    LitIGroundShadow* const shadow = m_renderer->GetGroundShadow();
-    const LitCurrentRC current(shadow ? m_renderContext.get() : nullptr);
-    if (current) shadow->ReleaseGroundShadowTexture();
+    if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())
+        shadow->InvalidateGroundShadow();
 }
 
 // Camera and scene

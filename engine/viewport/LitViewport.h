@@ -161,7 +161,7 @@ public:
     /// Number of frames in the average.
     int GetFrameCount() const { return m_nFrames; }
     void ResetAverageFps() { m_nFrames = 0; }
-    /// Frees the renderer's buffers of the last frame.
+    /// The next whole picture is drawn anew, with the shadow on the ground.
     void DropCachedImage();
     /// @}
 

@@ -219,6 +219,7 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
     if (!present) SetInterruptedMode(*m_renderer, false);
     QElapsedTimer time;
     time.start();
+    const LitPassingFrame frame(present);
     DrawScene(intoFrameBuffer);
     if (!intoFrameBuffer) {
         if (overlay) DrawSelectionOverlay();
@@ -239,7 +240,7 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         m_picture = Picture::LIT_NONE; // perhaps of another view
     }
     MeasureFrame(time.nsecsElapsed() * 1e-6);
-    if (m_bDraft) RedrawLater();
+    if (m_bDraft || frame.IsUnfinished()) RedrawLater();
 }
 
 LitForwardRef<CLitBufferColor> CLitViewport::ReadPicture() {

@@ -8,6 +8,7 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitCutAway.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/viewport/LitViewport.h"
 
@@ -78,6 +79,8 @@ void LitGroundShadow::Update() {
     const LitShadowCasters casters(m_renderer);
     const std::size_t fingerprint = GetFingerprint(casters);
     if (m_fingerprint == fingerprint) return;
+    if (m_nTexture && LitPassingFrame::LeavesOut(m_effort, m_made)) return;
+    const auto start = std::chrono::steady_clock::now();
     ReleaseGroundShadowTexture();
 
     const QSize window = m_renderer.GetViewport()->GetSize();
@@ -104,6 +107,8 @@ void LitGroundShadow::Update() {
         image = BlurRowsAndTranspose(image, side, radius);
     Upload(image, side);
     m_fingerprint = fingerprint;
+    m_made = std::chrono::steady_clock::now();
+    m_effort = m_made - start;
 }
 
 std::vector<std::uint8_t> LitGroundShadow::RenderCasters(const LitShadowCasters& casters,

@@ -3,13 +3,15 @@
 #include "engine/geometry/math/LitFrame.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 
+#include <chrono>
 #include <optional>
 
 class LitShadowCasters;
 
 /// The soft shadow under the model: its parts are drawn from straight above into a small image,
 /// which is blurred and laid on the ground. The image is made again when the parts, the cutting
-/// planes or the ground have changed.
+/// planes or the ground have changed; where that takes long, not for every frame of a drag or an
+/// animation.
 ///
 /// It is drawn in a frame buffer where there are some, else in the window before the frame is.
 class LitGroundShadow : public LitIGroundShadow {
@@ -17,7 +19,7 @@ public:
     explicit LitGroundShadow(CLitRenderer& renderer) : m_renderer(renderer) {}
 
     bool IsValid() const override;
-    /// The image is small enough to be blurred for every frame of an animation too.
+    /// The image is small enough to be blurred whenever it is made.
     /// @{
     void RenderGroundShadowTexture(bool /*blur*/) override { Update(); }
     void UpdateGroundShadowTexture(bool /*blur*/) override { Update(); }
@@ -41,6 +43,11 @@ private:
     CLitRenderer& m_renderer;
     /// Of the scene that the image shows.
     std::optional<std::size_t> m_fingerprint;
+    /// When the image was ready, and how long it took.
+    /// @{
+    std::chrono::steady_clock::time_point m_made;
+    std::chrono::steady_clock::duration m_effort{};
+    /// @}
     /// GL name; 0 without an image.
     std::uint32_t m_nTexture = 0;
     /// The image covers a square around the origin of this frame of the world.

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <utility>
 
 namespace {
 
@@ -25,6 +26,7 @@ struct Budget {
 };
 
 Budget s_budget;
+LitPassingFrame* s_pFrame = nullptr;
 
 } // namespace
 
@@ -73,6 +75,20 @@ bool IsFrameInterrupted() { return s_budget.m_bInterrupted; }
 void SetInterruptedMode(CLitRenderer& renderer, bool on) {
     s_budget.m_bInterrupted = on;
     if (!on) renderer.ClearFastPathOrder();
+}
+
+LitPassingFrame::LitPassingFrame(bool passing)
+    : m_pOuter(std::exchange(s_pFrame, this)), m_bPassing(passing) {}
+
+LitPassingFrame::~LitPassingFrame() { s_pFrame = m_pOuter; }
+
+bool LitPassingFrame::LeavesOut(steady_clock::duration length, steady_clock::time_point end) {
+    const std::uint32_t fps = CLitPreferences::GetInstance().GetCameraFpsMin();
+    if (!s_pFrame || !s_pFrame->m_bPassing || !fps) return false;
+    if (length <= std::chrono::duration<double>(1.0 / fps)) return false;
+    if (steady_clock::now() - end >= 9 * length) return false;
+    s_pFrame->m_bUnfinished = true;
+    return true;
 }
 
 void LeaveFrameBudget(const CLitRenderer& renderer) {

@@ -27,5 +27,27 @@ bool IsFrameInterrupted();
 void SetInterruptedMode(CLitRenderer& renderer, bool on);
 /// @}
 
+/// Around a frame of something that moves, such as a dragged part or an animation. What takes
+/// longer than a frame may, and lies beside what moves, needn't be made anew for each of them.
+class LitPassingFrame {
+public:
+    explicit LitPassingFrame(bool passing);
+    ~LitPassingFrame();
+    LitPassingFrame(const LitPassingFrame&) = delete;
+    LitPassingFrame& operator=(const LitPassingFrame&) = delete;
+
+    /// Something was left as it was. A whole picture has to follow.
+    bool IsUnfinished() const { return m_bUnfinished; }
+    /// For work that took `length` and ended at `end`: true when the frame that is being drawn does
+    /// without it. It gets a tenth of the time at most.
+    static bool LeavesOut(std::chrono::steady_clock::duration length,
+                          std::chrono::steady_clock::time_point end);
+
+private:
+    LitPassingFrame* m_pOuter;
+    bool m_bPassing;
+    bool m_bUnfinished = false;
+};
+
 /// Forgets a renderer that goes.
 void LeaveFrameBudget(const CLitRenderer& renderer);
