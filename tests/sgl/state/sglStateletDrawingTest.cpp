@@ -19,6 +19,8 @@
 #include "sgl/texture/sglTextureMatrix.h"
 #include "tests/sgl/SceneFixture.h"
 
+#include <utility>
+
 namespace {
 
 class sglStateletDrawing : public SceneFixture {
@@ -239,6 +241,7 @@ TEST_F(sglStateletDrawing, ShrinksTexturesWhetherOrNotTheDriverDoes) {
     for (int i = 0; i < 512 * 3; ++i)
         stripes.push_back(i / 3 % 2 ? 0 : 255);
     const bool formerly = sgl::s_generate_mipmap;
+    const bool software = std::exchange(sgl::s_software_driver, false);
     for (const bool byDriver : {true, false}) {
         sgl::s_generate_mipmap = byDriver && formerly;
         auto texture = makeTexture(512, 1, stripes);
@@ -253,6 +256,7 @@ TEST_F(sglStateletDrawing, ShrinksTexturesWhetherOrNotTheDriverDoes) {
         scene->removeChild(geode);
     }
     sgl::s_generate_mipmap = formerly;
+    sgl::s_software_driver = software;
 }
 
 TEST_F(sglStateletDrawing, SharesTexturesWithEveryContextAndLeavesNone) {

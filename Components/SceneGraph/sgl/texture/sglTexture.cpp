@@ -11,6 +11,9 @@
 
 namespace {
 
+/// Bytes.
+constexpr std::uint64_t SMALL_IMAGE = 1 << 20;
+
 /// The textures that wait for their upload.
 struct DirtyTextures {
     static DirtyTextures& instance() {
@@ -148,11 +151,13 @@ void sglTexture::setBindCallbacks(Callback before, Callback after) {
 
 void sglTexture::setAutoMipmap(bool on) {
     if (on == hasAutoMipmap()) return;
+    // A software driver builds programs for it, which takes longer than to halve a small image.
+    const bool quickly = sgl::s_software_driver && m_valid && estimateMemorySize() <= SMALL_IMAGE;
     if (!on) {
         m_autoMipmap = AutoMipmap::Off;
         m_levels.clear();
         setDirty(Mipmaps);
-    } else if (sgl::s_generate_mipmap) {
+    } else if (sgl::s_generate_mipmap && !quickly) {
         m_autoMipmap = AutoMipmap::Hardware;
         m_levels.clear();
         setDirty(Image | Mipmaps);
