@@ -9,6 +9,10 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "platform/Xml.h"
 
+#include <algorithm>
+#include <utility>
+#include <vector>
+
 using platform::XmlElement;
 
 namespace {
@@ -197,13 +201,16 @@ void CLitPropertyMap::CollectCommonProperties(CLitPropertySet& target) const {
 }
 
 void CLitPropertyMap::WriteXml(const XmlElement& parent, bool byIdentifier) const {
-    for (const auto& [object, set] : m_objects) {
-        if (!set) continue;
+    // Where the objects lie in memory decides nothing: equal documents give equal files.
+    std::vector<std::pair<QString, const CLitPropertySet*>> entries;
+    for (const auto& [object, set] : m_objects)
+        if (set)
+            entries.emplace_back(byIdentifier ? object->GetIdent() : object->GetDisplayName(),
+                                 set.get());
+    std::ranges::stable_sort(entries, {}, &std::pair<QString, const CLitPropertySet*>::first);
+    for (const auto& [text, set] : entries) {
         const XmlElement element = parent.appendElement("CLitModifiable");
-        if (byIdentifier)
-            element.setAttribute("Ident", object->GetIdent());
-        else
-            element.setAttribute("Name", object->GetDisplayName());
+        element.setAttribute(byIdentifier ? "Ident" : "Name", text);
         set->WriteXml(element);
     }
     if (!byIdentifier) return;

@@ -23,6 +23,7 @@
 #include "Fennix/services/LitClipboard.h"
 #include "platform/Texts.h"
 
+#include <QDir>
 #include <QFileInfo>
 
 #include <algorithm>
@@ -148,13 +149,14 @@ bool CLitCopyPasteManager::PastePicture(CLitViewport& viewport, const QImage& pi
     if (picture.isNull()) return false;
     const QStringList& folders = m_pVornic->GetIOManager()->CopyPathList();
     const QString folder = folders.isEmpty() ? m_pVornic->GetWorkFolder() : folders.front();
+    const QDir besideDocument = QFileInfo(m_pVornic->GetDocumentPath()).dir();
     // An earlier paste may have left a file that its widget still shows.
-    QString path;
+    QString name;
     int number = m_nPasted;
     do
-        path = folder + u'/' + platform::text(TEXT_PASTED_IMAGE).arg(number++) +
-               QStringLiteral(".bmp");
-    while (QFileInfo::exists(path));
+        name = platform::text(TEXT_PASTED_IMAGE).arg(number++) + QStringLiteral(".bmp");
+    while (QFileInfo::exists(folder + u'/' + name) || besideDocument.exists(name));
+    const QString path = folder + u'/' + name;
     return WriteClipboardImage(picture, path) &&
            PasteImageFile(viewport, path, double(picture.width()) / picture.height());
 }

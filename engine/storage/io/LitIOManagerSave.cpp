@@ -5,6 +5,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
@@ -66,6 +67,21 @@ std::vector<CLitView*> ListLooseViews(const CLitViewportManager& viewports) {
     return views;
 }
 
+/// Pictures from packages and from the clipboard lie in folders that go when the program ends:
+/// copies beside the document are found by their names. Nothing is replaced.
+void KeepPictures(CLitVornic& core, const QString& folder) {
+    const QString passing = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
+    std::vector<QString> references;
+    core.GetSceneManager()->CollectFileReferences(references);
+    for (const QString& reference : references) {
+        const QString path = core.GetIOManager()->FindResourceFile(reference);
+        const QString copy = folder + u'/' + CLitIO::GetFileName(reference);
+        if (!path.isEmpty() && LitIsInFolder(LitGetRealPath(path), passing) &&
+            !CLitIO::PathExists(copy))
+            CLitIO::CopyFile(path, copy);
+    }
+}
+
 } // namespace
 
 bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
@@ -100,8 +116,9 @@ bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
             files.Add(title + GetViewsExtension(false)), &views);
     }
     isSaved = isSaved && files.Commit();
-    // The document is whole without its pictures.
+    // The document is whole without the pictures of its views.
     if (isSaved && viewports) viewports->SaveViewThumbnails(CLitIO::GetFolder(path));
+    if (isSaved) KeepPictures(*m_pVornic, CLitIO::GetFolder(path));
     if (!isSaved) {
         SetVersionHistory(history);
         LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});

@@ -5,8 +5,10 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QClipboard>
+#include <QDir>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QTemporaryDir>
 
 #include <limits>
 
@@ -192,6 +194,13 @@ TEST_F(LitCopyPasteTest, TextBecomesALabelAndAPictureAWidgetInsideOfTheView) {
         GetHistory().Undo();
     }
     EXPECT_EQ(files.size(), 2);
+
+    // A document that is no package takes the picture with it.
+    GetHistory().Redo();
+    const QTemporaryDir folder;
+    const QString document = folder.filePath("a.vrkXml");
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, document, {}));
+    EXPECT_EQ(QDir(folder.path()).entryList({"Pasted*.bmp"}).size(), 1);
 }
 
 TEST_F(LitCopyPasteTest, UserPropertiesAreCopiedAsPlainText) {
