@@ -98,6 +98,17 @@ protected:
         QProcess::execute("xdotool", move + actions.split(' ', Qt::SkipEmptyParts));
     }
 
+    /// Clicks there, and returns when the X server sends keys to the host itself, or to a player.
+    bool MoveKeyboard(QPoint place, bool toHost) {
+        Send(place, "click 1");
+        return waitForLong([&] {
+            QProcess focus;
+            focus.start("xdotool", {"getwindowfocus", "-f"});
+            focus.waitForFinished();
+            return (focus.readAllStandardOutput().trimmed() == m_window) == toHost;
+        });
+    }
+
     /// What is seen around this place, once it has come to rest.
     QImage Photograph(QPoint place) {
         const auto grab = [&] {
@@ -158,11 +169,12 @@ TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) 
     Send(SECOND, "key h");
     EXPECT_TRUE(Hears("2: 2 Fan"));
     // A click beside the view takes the keyboard too, wherever the pointer goes then.
-    Send(BORDER, "click 1");
-    Send(PANE, "click 1");
+    EXPECT_TRUE(MoveKeyboard(BORDER, true));
+    EXPECT_TRUE(MoveKeyboard(PANE, false));
     Send(BORDER, "key ctrl+t");
     EXPECT_TRUE(Hears("2: 1 "));
-    Send(BORDER, "click 1 key x");
+    EXPECT_TRUE(MoveKeyboard(BORDER, true));
+    Send(BORDER, "key x");
     EXPECT_TRUE(Hears("host: key 120"));
     EXPECT_EQ(m_lines.filter("1: "), QStringList());
 }
