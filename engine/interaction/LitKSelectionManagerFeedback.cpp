@@ -29,9 +29,15 @@ void CLitKSelectionManager::DrawPointerFeedback(CLitViewport& viewport) {
 }
 
 void CLitKSelectionManager::ShowToolTip(CLitViewport& viewport) {
-    CLitActor* const actor = GetHighlightedActor();
+    const LitRef<CLitActor> actor(GetHighlightedActor());
     if (!actor) return;
+    const auto hover = m_interaction->m_hover;
+    Send(&CLitIObsSelection::OnToolTip, this, actor.get());
+    // Texts that appear with the part leave it marked.
+    if (!GetActiveSensor() && actor->IsVisible()) {
+        m_interaction->m_hover = hover;
+        NotifyHover(nullptr);
+    }
     m_interaction->m_bToolTipShown = true;
     viewport.Redraw(LIT_REDRAW_REPAINT);
-    Send(&CLitIObsSelection::OnToolTip, this, actor);
 }

@@ -141,7 +141,9 @@ void CLitViewport::RunRequestedRedraw() {
     const std::optional<int> mode = std::exchange(m_requestedRedraw, {});
     // Only a whole picture makes up for a frame.
     if (frame && (mode != LIT_REDRAW_FULL || !CanRedraw())) Draw();
-    if (mode) RedrawNow(*mode);
+    // The frame of a moving camera needs no repaint, which would end the move.
+    const bool moves = frame && m_navigator && m_navigator->IsBusy();
+    if (mode && !(moves && mode == LIT_REDRAW_REPAINT)) RedrawNow(*mode);
     // After a picture that took long, the windows have things to do before they rest.
     if (mode == LIT_REDRAW_FULL && LacksThumbnails())
         SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);

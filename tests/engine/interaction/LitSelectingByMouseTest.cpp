@@ -1,4 +1,6 @@
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/interaction/SelectingFixture.h"
 
@@ -44,6 +46,39 @@ TEST_F(LitSelectingByMouseTest, WhatTurnsAwayFromThePointerIsNoLongerMarked) {
     m_viewport->OnMouseMove({Pixel(1, 0), Qt::RightButton, {}});
     EXPECT_FALSE(GetSelections().GetActiveSensor());
     m_viewport->OnRButtonUp({Pixel(1, 0), Qt::NoButton, {}});
+}
+
+struct Shower : CLitIObsSelection {
+    void OnToolTip(CLitObject*, CLitActor*) override { m_command->Apply(); }
+    LitRef<CLitCmdChangeVisibility> m_command;
+};
+
+TEST_F(LitSelectingByMouseTest, WhatAppearsWithAPartLeavesItMarked) {
+    const auto plate = AddPlate(0, 0), note = AddPlate(1, 0);
+    Show();
+    const auto shower = LitMake<Shower>();
+    shower->m_command = LitMake<CLitCmdChangeVisibility>(m_core->GetViewportManager());
+    shower->m_command->SetActorVisibility(note.get(), LIT_MODE_GHOSTED);
+    GetSelections().AddObserver(shower.get());
+    MoveTo(Pixel(0, 0));
+    GetSelections().ShowToolTip(*m_viewport);
+    EXPECT_EQ(note->GetVisibilityMode(), LIT_MODE_GHOSTED);
+    EXPECT_EQ(GetSelections().GetHighlightedActor(), plate.get());
+    GetSelections().RemoveObserver(shower.get());
+}
+
+TEST_F(LitSelectingByMouseTest, TheWheelOverAPartMakesOneStep) {
+    AddPlate(0, 0);
+    Show();
+    m_viewport->RedrawNow();
+    for (int notch = 0; notch < 3; ++notch) {
+        MoveTo(Pixel(0, 0));
+        m_viewport->OnMouseWheel({Pixel(0, 0), {}, {}}, 120);
+        QCoreApplication::sendPostedEvents();
+        EXPECT_EQ(GetHistory().GetDoneCount(), 0u);
+    }
+    m_viewport->GetNavigator()->CancelInteraction();
+    EXPECT_EQ(GetHistory().GetDoneCount(), 1u);
 }
 
 TEST_F(LitSelectingByMouseTest, AMovedPartIsFoundInItsNewPlace) {
