@@ -195,6 +195,27 @@ TEST_F(ContainerTest, AScriptHearsOfWhatHappensInTheDocument) {
     EXPECT_EQ(heard.value(heard.size() - 1), "missing:");
 }
 
+TEST_F(ContainerTest, APlaybackEndsWhereThePageWantsNoLoop) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+        let began = false, looped = false;
+        function player_PlayChangePos(frame) {
+            if (frame < 100) { looped = true; player.Stop(); }
+        }
+        function player_EndLoadModel() {
+            if (!began) page.after(100, () => {
+                player.LoopPlay = false;
+                player.GoToMarker("last");
+                player.Pos -= 30;
+                player.Play();
+                print(looped ? "looped" : "ended");
+                page.quit();
+            });
+            began = true;
+        })");
+    EXPECT_EQ(lines, QStringList("ended"));
+}
+
 TEST_F(ContainerTest, AnOldPageIsReadAndANewOneHoldsItsDocument) {
     WriteSampleDocument("sample.vrk");
     const QString saved = m_user.path("saved.xml");
