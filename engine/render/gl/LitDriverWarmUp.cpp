@@ -1,20 +1,21 @@
 #include "engine/render/gl/LitDriverWarmUp.h"
 
 #include <QOpenGLContext>
-#include <QOpenGLFunctions>
+#include <QOpenGLExtraFunctions>
 
 namespace {
 
-/// Pixels a side.
-constexpr int SIZE = 8;
+/// Pixels a side; as with windows no power of two, for which the driver has programs of their own.
+constexpr int SIZE = 10;
 
-GLuint Attach(QOpenGLFunctions& gl, GLenum point, GLint storage, GLenum format, GLenum type) {
-    GLuint texture = 0;
-    glGenTextures(1, &texture);
-    glBindTexture(GL_TEXTURE_RECTANGLE, texture);
-    glTexImage2D(GL_TEXTURE_RECTANGLE, 0, storage, SIZE, SIZE, 0, format, type, nullptr);
-    gl.glFramebufferTexture2D(GL_FRAMEBUFFER, point, GL_TEXTURE_RECTANGLE, texture, 0);
-    return texture;
+/// To the frame buffer that is bound.
+GLuint Attach(QOpenGLExtraFunctions& gl, GLenum point, GLenum format, int samples) {
+    GLuint store = 0;
+    gl.glGenRenderbuffers(1, &store);
+    gl.glBindRenderbuffer(GL_RENDERBUFFER, store);
+    gl.glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples, format, SIZE, SIZE);
+    gl.glFramebufferRenderbuffer(GL_FRAMEBUFFER, point, GL_RENDERBUFFER, store);
+    return store;
 }
 
 void DrawSquare() {
@@ -28,17 +29,15 @@ void DrawSquare() {
 
 } // namespace
 
-void LitWarmUpDriver() {
-    QOpenGLFunctions& gl = *QOpenGLContext::currentContext()->functions();
+void LitWarmUpDriver(int samples) {
+    QOpenGLExtraFunctions& gl = *QOpenGLContext::currentContext()->extraFunctions();
     glPushAttrib(GL_ALL_ATTRIB_BITS);
     glViewport(0, 0, SIZE, SIZE);
     GLuint buffer = 0;
     gl.glGenFramebuffers(1, &buffer);
     gl.glBindFramebuffer(GL_FRAMEBUFFER, buffer);
-    const GLuint textures[] = {
-        Attach(gl, GL_COLOR_ATTACHMENT0, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE),
-        Attach(gl, GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL,
-               GL_UNSIGNED_INT_24_8)};
+    const GLuint stores[] = {Attach(gl, GL_COLOR_ATTACHMENT0, GL_RGBA8, samples),
+                             Attach(gl, GL_DEPTH_STENCIL_ATTACHMENT, GL_DEPTH24_STENCIL8, samples)};
 
     DrawSquare();
     glEnable(GL_DEPTH_TEST);
@@ -47,9 +46,11 @@ void LitWarmUpDriver() {
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     glDepthMask(GL_FALSE);
     DrawSquare();
+    gl.glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+    gl.glBlitFramebuffer(0, 0, SIZE, SIZE, 0, 0, SIZE, SIZE, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 
     gl.glBindFramebuffer(GL_FRAMEBUFFER, 0);
     glPopAttrib();
     gl.glDeleteFramebuffers(1, &buffer);
-    glDeleteTextures(2, textures);
+    gl.glDeleteRenderbuffers(2, stores);
 }

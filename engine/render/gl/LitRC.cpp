@@ -212,7 +212,7 @@ void CLitRC::RestoreCurrent() {
 
 void CLitRC::WarmUp() {
     if (!m_nCurrent && DrawsWindowBySoftware() && UsesFrameBuffers())
-        m_context->workAside(LitWarmUpDriver);
+        m_context->workAside([samples = GetSamples()] { LitWarmUpDriver(samples); });
 }
 
 bool CLitRC::IsCurrent() const {
