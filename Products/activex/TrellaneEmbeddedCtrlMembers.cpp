@@ -318,8 +318,10 @@ std::int16_t Ctrl::GetApplicationProfile() const {
 
 void Ctrl::SetApplicationProfile(std::int16_t profile) {
     if (!CLitPreferences::HasPreset(profile)) return;
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
     // A copy: the preferences share what they take over.
-    CLitPreferences::GetInstance().Merge(*LitClone(CLitPreferences::GetPreset(profile)));
+    preferences.Merge(*LitClone(CLitPreferences::GetPreset(profile)));
+    preferences.SetTypeSettings(std::uint32_t(profile));
     if (m_core) m_core->RedrawAll();
 }
 

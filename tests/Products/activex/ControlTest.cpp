@@ -180,6 +180,14 @@ TEST_F(ControlTest, ProgressColoursAreReadAsPagesWriteThem) {
     }
 }
 
+TEST_F(ControlTest, AProfileIsKnownByItsNumber) {
+    const struct { int written, read; } profiles[] = {{2, 2}, {4, 4}, {1, 4}, {9, 4}, {3, 3}};
+    for (const auto& [written, read] : profiles) {
+        Put("ApplicationProfile", written);
+        EXPECT_EQ(Get("ApplicationProfile").toInt(), read) << written;
+    }
+}
+
 TEST_F(ControlTest, BarsAndTheirPropertiesAgree) {
     Put("ShowTimelineBar", false);
     Open();
