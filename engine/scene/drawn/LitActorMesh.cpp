@@ -1,6 +1,9 @@
 #include "engine/scene/drawn/LitActorMesh.h"
 
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -122,6 +125,10 @@ void CLitActorMesh::SetOutlineAngle(CLitPropNumerical<float>* property) {
         instance->ClearRepresentation();
     }
     if (instances.size() > 1 && m_pVornic && m_pVornic->GetPropertyManager()) {
+        // Documents bring the keys of each instance.
+        const CLitCommandManager* const history = m_pVornic->GetCommandManager();
+        const bool edited = history && (history->IsExecuting() || history->IsUndoing());
+        const LitUntrackedChange untracked(edited ? nullptr : m_pVornic->GetKeyframer(), false);
         const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
         const auto angle = LitClone(*property);
         angle->SetChanged(true);

@@ -110,6 +110,20 @@ TEST_F(LitEditedMeshTest, ManyInstancesTakeTheirOutlineAngleWithoutASearchForEac
     EXPECT_EQ(m_twin->GetOutlineAngle(), 1);
 }
 
+TEST_F(LitEditedMeshTest, TheOutlineAngleOfInstancesIsReadAsItWasSaved) {
+    const auto angle = Make<CLitPropNumerical<float>>(u"Actor.Outline.Angle", 1.0f);
+    Change(*m_bolt, angle);
+    const LitRef<CLitVornic> core = Reopen();
+    for (const CLitActor* part : {m_bolt.get(), m_twin.get()}) {
+        CLitActor& found = Find(*core, *part);
+        EXPECT_EQ(found.GetOutlineAngle(), 1);
+        CLitTrack* const track = found.GetTrack(angle->GetID());
+        ASSERT_TRUE(track);
+        const LitRef<CLitProperty> key = track->GetValueAt(0);
+        EXPECT_EQ(dynamic_cast<CLitPropNumerical<float>&>(*key).GetValue(), 1);
+    }
+}
+
 TEST_F(LitEditedMeshTest, CopiesRememberTheColoursUnderThePaint) {
     const std::string lamp = DescribeLook(*m_lamp);
     Change(*m_group, Make<CLitPropColor>(u"Actor.Color", BLUE));
