@@ -7,6 +7,7 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "gui/controls/dialogs/LitDlgHelpHandler.h"
+#include "gui/controls/dialogs/LitFocusReturn.h"
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "gui/controls/frame/LitStyle.h"
 #include "gui/pages/application/LitLanguages.h"
@@ -135,6 +136,7 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     // Names the place where the program keeps what it remembers, and its message boxes.
     QApplication::setApplicationName(platform::text(TEXT_APPLICATION));
     CLitStyle::Install();
+    LitReturnFocusFromDialogs();
     QApplication::setWindowIcon(GetCommandIcon(PROGRAM_ICON));
     m_helpFile = FindHelpFile();
     // The desktop's viewer can't be told a topic.

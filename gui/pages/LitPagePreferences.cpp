@@ -2,6 +2,13 @@
 
 #include "engine/settings/preferences/LitPreferences.h"
 #include "platform/Texts.h"
+#include "platform/Xml.h"
+
+namespace {
+
+constexpr int TEXT_NOT_LOADED = 10518;
+
+} // namespace
 
 void CLitPagePreferences::LoadValues() { LoadFromPreferences(CLitPreferences::GetInstance()); }
 
@@ -12,6 +19,13 @@ void CLitPagePreferences::LoadFromPreferences(const CLitPreferences& preferences
 }
 
 void CLitPagePreferences::SaveToPreferences(CLitPreferences& preferences) { SaveRows(preferences); }
+
+bool CLitPagePreferences::CheckSettingsFile(const QString& path) {
+    platform::XmlDocument document;
+    if (document.load(path) && document.documentElement()) return true;
+    platform::tell(platform::text(TEXT_NOT_LOADED));
+    return false;
+}
 
 bool CLitPagePreferences::Confirm(int text, const QString& argument) {
     return platform::ask({.text = platform::text(text, {argument}),

@@ -17,6 +17,9 @@ public:
     /// After every edit it also saves into a working copy, with m_bReportErrors cleared.
     virtual void SaveToPreferences(CLitPreferences& preferences);
 
+    /// False when the file holds no settings; the user has been told.
+    static bool CheckSettingsFile(const QString& path);
+
 protected:
     /// Asks a question of Yes and No, by the number of its text.
     bool Confirm(int text, const QString& argument = {});

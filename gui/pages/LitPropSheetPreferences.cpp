@@ -2,6 +2,7 @@
 
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/frame/LitCommandIcon.h"
+#include "gui/pages/LitPagePreferences.h"
 #include "gui/pages/LitPreferencesCtrl.h"
 #include "platform/Texts.h"
 
@@ -54,7 +55,7 @@ void CLitPropSheetPreferences::CreateExtraControls(QHBoxLayout& row) {
 
 void CLitPropSheetPreferences::OnLoadProfile() {
     const QString path = AskForProfile(platform::FileTask::Open, TEXT_LOAD_PROFILE, this);
-    if (!path.isEmpty()) LoadProfile(path);
+    if (!path.isEmpty() && CLitPagePreferences::CheckSettingsFile(path)) LoadProfile(path);
 }
 
 void CLitPropSheetPreferences::OnSaveProfile() {

@@ -100,7 +100,7 @@ void CLitPageDataPathsSettings::ShowNamedFile() {
     m_shownFile = file;
     if (file == m_strUsedFile) return FillDataPathTree(GetDataPathSet());
     const auto paths = LitMake<CLitDataPathSet>();
-    paths->LoadFile(file, false);
+    if (CheckSettingsFile(file)) paths->LoadFile(file, false);
     FillDataPathTree(*paths);
 }
 

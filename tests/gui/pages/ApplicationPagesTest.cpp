@@ -185,6 +185,17 @@ TEST_F(PreferencesTest, another_file_of_data_paths_is_shown_at_once_and_used_whe
     GetDataPathSet().Reset();
 }
 
+TEST_F(PreferencesTest, a_file_without_settings_is_refused) {
+    const QString file = m_settings.m_user.path("broken");
+    m_settings.m_user.write("broken", "no settings");
+    CLitPageData& page = Show(LitPageKey::DataPaths);
+    m_prompts.files = {{{file}}, {{file}}};
+    clickOn(*FindControl(page, CLitPageDataPathsSettings::ID_BROWSE));
+    EXPECT_EQ(m_prompts.texts.size(), 1);
+    clickOn(*FindControl(m_sheet, CLitPropSheetPreferences::ID_LOAD));
+    EXPECT_EQ(m_prompts.texts.size(), 2);
+}
+
 TEST_F(LanguagesTest, a_chosen_language_is_spoken_after_the_next_start) {
     auto& list = *FindControl<CLitLanguageSelect>(Show(LitPageKey::General),
                                                   CLitPageGeneralSettings::ID_LANGUAGE);
