@@ -125,6 +125,13 @@ QString AsCaption(QString name) {
 }
 
 /// What the selected groups refer to; `headOnly` leaves out what that refers to in turn.
+/// Whatever lay below the resting pointer may be elsewhere now.
+void FinishHistoryStep(const CLitVornic& core) {
+    ReapplyTime(core);
+    CLitKSelectionManager* const selections = core.GetSelectionManager();
+    if (selections && !selections->IsInteracting()) selections->DropHover();
+}
+
 void LoadSelection(const CLitVornic& core, bool headOnly) {
     CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
     if (!loader) return;
@@ -151,7 +158,7 @@ void CLitOGLWnd::AddViewCommands() {
         COMMAND_UNDO,
         [this] {
             GetVornic()->GetCommandManager()->Undo();
-            ReapplyTime(*GetVornic());
+            FinishHistoryStep(*GetVornic());
         },
         [this](CLitUICommand& state) {
             const CLitNavigator* const navigator = m_viewport->GetNavigator();
@@ -162,7 +169,7 @@ void CLitOGLWnd::AddViewCommands() {
         COMMAND_REDO,
         [this] {
             GetVornic()->GetCommandManager()->Redo();
-            ReapplyTime(*GetVornic());
+            FinishHistoryStep(*GetVornic());
         },
         [this](CLitUICommand& state) {
             state.Enable(GetVornic() && GetVornic()->GetCommandManager()->CanRedo());
