@@ -4,16 +4,40 @@
 #include <atomic>
 #include <cstdint>
 #include <cstdlib>
+#include <thread>
 
 #include <malloc.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
+// Younger than some versions of the C library.
+#ifndef MADV_COLLAPSE
+#define MADV_COLLAPSE 25
+#endif
+
+namespace {
+
 /// Bytes that aren't worth the trouble: they are soon needed again.
 constexpr std::size_t LITTLE_MEMORY = 32 << 20;
+constexpr std::size_t LARGE_PAGE = 2 << 20;
+/// Bytes of the heap that a program has used when its first picture is there.
+constexpr std::size_t FIRST_NEED = 80 << 20;
 
-/// Free bytes of the heap that may never have been touched.
-static std::atomic<std::size_t> s_reserve = 0;
+/// Free bytes of the heap that wait for the first picture.
+std::atomic<std::size_t> s_reserve = 0;
+
+/// Ends where nothing is mapped any more, or when the system has no large pages. Who uses the
+/// memory meanwhile doesn't notice.
+void takeLargePages(std::uintptr_t address) {
+    const std::uintptr_t end = address + FIRST_NEED;
+    for (address += LARGE_PAGE - address % LARGE_PAGE; address < end; address += LARGE_PAGE) {
+        void* const page = reinterpret_cast<void*>(address);
+        if (madvise(page, 1, MADV_POPULATE_WRITE) || madvise(page, LARGE_PAGE, MADV_COLLAPSE))
+            return;
+    }
+}
+
+} // namespace
 
 std::size_t platform::physicalMemory() {
     static const std::size_t size =
@@ -28,19 +52,18 @@ void platform::reserveLargePages() {
     // as far by itself once such a buffer was freed.
     mallopt(M_MMAP_THRESHOLD, 2 * BLOCK);
     mallopt(M_TRIM_THRESHOLD, (blocks.size() + 1) * BLOCK);
-    const auto page = std::uintptr_t(sysconf(_SC_PAGESIZE));
-    for (void*& block : blocks) {
+    for (void*& block : blocks)
         block = std::malloc(BLOCK);
-        const std::uintptr_t begin = std::uintptr_t(block) / page * page;
-        if (block) madvise(reinterpret_cast<void*>(begin), BLOCK, MADV_HUGEPAGE);
-    }
+    const auto begin = std::uintptr_t(blocks.front());
     for (void* const block : blocks)
         std::free(block);
+    if (!begin) return;
     s_reserve = blocks.size() * BLOCK;
+    std::thread(takeLargePages, begin).detach();
 }
 
 void platform::releaseFreeMemory() {
     if (mallinfo2().fordblks <= LITTLE_MEMORY + s_reserve) return;
+    s_reserve = 0;
     malloc_trim(0);
-    if (s_reserve) reserveLargePages();
 }

@@ -5,7 +5,8 @@
 #include <QApplication>
 
 int main(int argc, char** argv) {
-    platform::reserveLargePages();
+    // A document is shown at once.
+    if (argc > 1) platform::reserveLargePages();
     QApplication application(argc, argv);
     if (ShowCrashMessage(QApplication::arguments().mid(1))) return 0;
     InstallCrashReporter();
