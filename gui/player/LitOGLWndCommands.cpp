@@ -124,7 +124,6 @@ QString AsCaption(QString name) {
     return name.isEmpty() ? QStringLiteral(" ") : name.replace(u'&', QStringLiteral("&&"));
 }
 
-/// What the selected groups refer to; `headOnly` leaves out what that refers to in turn.
 /// Whatever lay below the resting pointer may be elsewhere now.
 void FinishHistoryStep(const CLitVornic& core) {
     ReapplyTime(core);
@@ -132,6 +131,7 @@ void FinishHistoryStep(const CLitVornic& core) {
     if (selections && !selections->IsInteracting()) selections->DropHover();
 }
 
+/// What the selected groups refer to; `headOnly` leaves out what that refers to in turn.
 void LoadSelection(const CLitVornic& core, bool headOnly) {
     CLitLoadOnDemandManager* const loader = core.GetLoadOnDemandManager();
     if (!loader) return;
