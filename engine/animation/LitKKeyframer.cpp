@@ -196,43 +196,52 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     // The user may have turned away from where the animation has the camera.
     CLitNavigator& navigator = *viewport->GetNavigator();
     const CLitNavigator::View view = navigator.GetView();
-    bool done = false;
-    core->VisitAnimationMode([&] {
-        std::optional<LitViewTour> tour;
-        if (missingOnly && m_thumbnailState) tour.emplace(*core).Show(m_thumbnailState);
-        done = PhotographMarkers(markers, missingOnly);
-    });
-    navigator.SetView(view);
-    m_bThumbnailsDone = done;
-    if (done)
+    CLitViewportManager& viewports = *core->GetViewportManager();
+    const auto photograph = [&](const std::vector<LitRef<CLitMarker>>& some) {
+        bool done = false;
+        core->VisitAnimationMode([&] {
+            std::optional<LitViewTour> tour;
+            if (missingOnly && m_thumbnailState) tour.emplace(*core).Show(m_thumbnailState);
+            done = PhotographMarkers(some, missingOnly);
+        });
+        navigator.SetView(view);
+        if (done) Send(&CLitIObsKeyframer::OnMarkersChanged, this, GetMarkers());
+        return done;
+    };
+    // One by one, so that the user can go on. Nothing that is painted in between tells of a marker.
+    const auto photographUnlessNeeded = [&](const LitRef<CLitMarker>& marker) {
+        if (!photograph({marker})) return false;
+        viewports.PushRedrawLockAll(true);
+        platform::paintChangedWidgets();
+        viewports.PopRedrawLockAll();
+        return true;
+    };
+    m_bThumbnailsDone =
+        missingOnly ? std::ranges::all_of(markers, photographUnlessNeeded) : photograph(markers);
+    if (m_bThumbnailsDone)
         m_thumbnailState = nullptr;
     else
         KeepStateForThumbnails();
     core->GetSceneManager()->InvalidateBounds();
-    core->GetViewportManager()->RedrawCurrent(LIT_REDRAW_FULL);
+    viewports.RedrawCurrent(LIT_REDRAW_FULL);
 }
 
 bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& markers,
                                        bool mayYield) {
-    CLitViewportManager& viewports = *GetVornic()->GetViewportManager();
-    const LitKeptValues values(*GetVornic(), GetAnimatedObjects());
+    if (mayYield && platform::actionWaiting()) return false;
+    CLitVornic& core = *GetVornic();
+    const LitKeptValues values(core, GetAnimatedObjects());
     const float present = GetTime();
-    std::size_t done = 0;
-    CLitGLProgressBar progress(mayYield ? nullptr : GetVornic()->GetCurrentViewport());
+    CLitGLProgressBar progress(mayYield ? nullptr : core.GetCurrentViewport());
+    float done = 0;
     for (const LitRef<CLitMarker>& marker : markers) {
-        if (mayYield && platform::actionWaiting()) break;
-        progress.Draw(float(++done) / float(markers.size()), marker->GetLabel());
+        progress.Draw(++done / float(markers.size()), marker->GetLabel());
         MoveUnseen(float(marker->GetTime()));
-        marker->SetThumbnail(viewports.CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
-        // Nothing that is painted now tells of the marker's time.
-        MoveUnseen(present);
-        Send(&CLitIObsKeyframer::OnMarkersChanged, this, GetMarkers());
-        if (!mayYield) continue;
-        viewports.PushRedrawLockAll(true);
-        platform::paintChangedWidgets();
-        viewports.PopRedrawLockAll();
+        marker->SetThumbnail(
+            core.GetViewportManager()->CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT));
     }
-    return done == markers.size();
+    MoveUnseen(present);
+    return true;
 }
 
 void CLitKKeyframer::MoveUnseen(float time) {

@@ -526,6 +526,9 @@ void CLitViewportManager::NotifyWidgetAreaChanged(CLit2dWidgetArea* area) {
 
 // Steps are recorded in the order in which the user has made them.
 void CLitViewportManager::OnHistoryChanging(CLitObject*) {
+    // Pictures of markers that are still due show the document as it was opened.
+    CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    if (keyframer && m_pCurrent) keyframer->KeepStateForThumbnails();
     ForEachNavigator(m_viewports, [](CLitNavigator& navigator) { navigator.RecordMove(); });
 }
 

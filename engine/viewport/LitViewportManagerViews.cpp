@@ -33,6 +33,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <optional>
 
 static constexpr int TEXT_CREATE_VIEW = 11135;
 static constexpr int THUMBNAIL_WIDTH = 128, THUMBNAIL_HEIGHT = 100;
@@ -266,7 +267,7 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
     m_bThumbnailsValid = true;
     if (missing.empty()) return;
 
-    const LitViewTour tour(*m_pVornic);
+    std::optional<LitViewTour> tour;
     CLitGLProgressBar screen(missingOnly ? nullptr : m_pCurrent);
     const LitRef<CLitProgressBar> bar = missingOnly ? nullptr : m_pVornic->GetProgressBar();
     if (bar) {
@@ -288,9 +289,12 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
         }
         screen.Draw(++done / float(missing.size()), view->GetDisplayName());
         if (bar) bar->Advance(1);
-        tour.Show(view);
+        if (!tour) tour.emplace(*m_pVornic);
+        tour->Show(view);
         const LitForwardRef<CLitBufferColor> picture =
             CapturePicture(THUMBNAIL_WIDTH, THUMBNAIL_HEIGHT);
+        // Nothing that is painted now tells of the view.
+        if (missingOnly) tour.reset();
         if (!picture) continue;
         view->SetThumbnail(picture.get(), true);
         Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));

@@ -1,17 +1,24 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitMarker.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
 #include <map>
+#include <set>
 
 namespace {
 
@@ -49,7 +56,50 @@ protected:
     }
 };
 
+/// Hears of each new picture, as the panes do that are painted then.
+class Witness : public CLitIObsViewportManager, public CLitIObsKeyframer {
+public:
+    explicit Witness(const CLitViewportManager& viewports) : m_viewports(viewports) {}
+    void OnViewThumbnailChanged(CLitObject*, const CLitView&) override { Look(); }
+    void OnMarkersChanged(CLitObject*, const CLitMarkerMap&) override { Look(); }
+
+    std::set<std::size_t> m_hiddenCounts;
+
+private:
+    void Look() { m_hiddenCounts.insert(m_viewports.GetVisibilityCount(LIT_MODE_HIDDEN)); }
+
+    const CLitViewportManager& m_viewports;
+};
+
 } // namespace
+
+TEST_F(ThumbnailsTest, come_one_by_one_while_the_document_stays_as_it_is) {
+    WriteAndOpen("sample.vrk");
+    CLitViewportManager& viewports = *GetCore().GetViewportManager();
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    ASSERT_TRUE(
+        waitFor([&] { return viewports.m_bThumbnailsValid && keyframer.AreThumbnailsDone(); }));
+    for (const LitRef<CLitView>& view : viewports.GetViews())
+        view->SetThumbnail(nullptr, false);
+    for (const auto& [time, marker] : keyframer.GetMarkers())
+        marker->SetThumbnail(nullptr);
+    keyframer.SetThumbnailsDone(false);
+
+    const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
+    hide->SetActorsVisibility(
+        GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY), LIT_MODE_HIDDEN);
+    GetCore().GetCommandManager()->PushCommand(hide);
+    const std::size_t hidden = viewports.GetVisibilityCount(LIT_MODE_HIDDEN);
+    LitValue<Witness> witness(viewports);
+    viewports.AddObserver(&*witness);
+    keyframer.AddObserver(&*witness);
+    viewports.MakeViewThumbnails(false, true);
+    keyframer.MakeMarkerThumbnails(true);
+    viewports.RemoveObserver(&*witness);
+    keyframer.RemoveObserver(&*witness);
+
+    EXPECT_EQ(witness->m_hiddenCounts, std::set{hidden});
+}
 
 TEST_F(ThumbnailsTest, show_other_views_and_times_and_leave_every_value_as_it_is) {
     WriteAndOpen("sample.vrk");
