@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
