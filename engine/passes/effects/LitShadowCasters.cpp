@@ -11,6 +11,8 @@
 
 #include <QHashFunctions>
 
+#include <utility>
+
 #include <GL/gl.h>
 
 namespace {
@@ -22,6 +24,25 @@ std::size_t HashPlacement(const CLitFrame& frame, std::size_t seed) {
 std::uint8_t GetCasterOpacity(const CLitActor& actor) {
     CLitMaterial material;
     return actor.GetMaterial(material).m_diffuse.m_nAlpha;
+}
+
+bool ThrowsShadow(const sglDrawable& drawable) {
+    return drawable.getPrimitiveClass() == SGL_POLYGONS;
+}
+
+/// In the first picture of a scene the shadow is the first that draws its parts.
+void PrepareNew(const std::vector<CLitActor*>& actors, sglGeoDrawer& drawer) {
+    std::vector<sglGeoDrawer::Coming> coming;
+    for (const CLitActor* const actor : actors)
+        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
+            if (ThrowsShadow(*drawable) && sglGeoDrawer::needsPreparing(*drawable))
+                coming.push_back({drawable.get(), drawable->getStateSet(0)});
+    while (!coming.empty()) {
+        drawer.prepare(coming);
+        std::erase_if(coming, [](const sglGeoDrawer::Coming& next) {
+            return !sglGeoDrawer::needsPreparing(*next.drawable);
+        });
+    }
 }
 
 } // namespace
@@ -67,6 +88,7 @@ void LitShadowCasters::Draw() const {
     glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, white);
     const LitCutAway cut(m_renderer);
     sglGeoDrawer drawer;
+    PrepareNew(m_actors, drawer);
     int lastOpacity = -1;
     for (const CLitActor* const actor : m_actors) {
         const int opacity = GetCasterOpacity(*actor);
@@ -76,8 +98,7 @@ void LitShadowCasters::Draw() const {
         cut.ClipAs(actor);
         actor->PushWorldMatrix();
         for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
-            if (drawable->getPrimitiveClass() == SGL_POLYGONS)
-                drawer.draw(*drawable, *drawable->getStateSet(0));
+            if (ThrowsShadow(*drawable)) drawer.draw(*drawable, *drawable->getStateSet(0));
         drawer.flush();
         glPopMatrix();
     }
