@@ -30,8 +30,11 @@ public:
             std::free(event);
             any = true;
         }
+        if (any) m_last = std::chrono::steady_clock::now();
         return any;
     }
+
+    std::chrono::steady_clock::time_point last() const { return m_last; }
 
 private:
     RawInput() : m_connection(xcb_connect(nullptr, nullptr)) {
@@ -60,6 +63,7 @@ private:
     }
 
     xcb_connection_t* m_connection;
+    std::chrono::steady_clock::time_point m_last;
     std::unique_ptr<QSocketNotifier> m_notifier;
 };
 
@@ -77,6 +81,12 @@ void watchInput() {
 bool sawInput() {
     if (RawInput* const input = RawInput::instance()) return input->drain();
     return QCursor::pos() != s_pointer;
+}
+
+bool isInputResting(std::chrono::steady_clock::duration length) {
+    RawInput* const input = RawInput::instance();
+    if (!input) return true;
+    return !input->drain() && std::chrono::steady_clock::now() - input->last() >= length;
 }
 
 } // namespace platform

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 namespace platform {
 
 /// For work that may be broken off in its middle when the user goes on, but where nothing may
@@ -9,5 +11,7 @@ namespace platform {
 void watchInput();
 /// Whether the user has moved or pressed anything since.
 bool sawInput();
+/// Whether the user has done nothing for so long, as far as the window system tells.
+bool isInputResting(std::chrono::steady_clock::duration length);
 
 } // namespace platform

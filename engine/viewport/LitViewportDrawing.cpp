@@ -17,15 +17,17 @@
 #include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "platform/Input.h"
+#include "platform/InputWatch.h"
 #include "sgl/draw/sglView.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QElapsedTimer>
 #include <QEvent>
 #include <QGuiApplication>
 #include <QScopedValueRollback>
 #include <QWindow>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <GL/gl.h>
@@ -34,6 +36,8 @@ namespace {
 
 constexpr int REDRAW_DELAY = 500;
 constexpr int THUMBNAILS_DELAY = 300;
+/// Before work that would keep a user waiting who only paused.
+constexpr std::chrono::seconds LONG_REST{1};
 /// Pictures a second that a hand doesn't have to wait for.
 constexpr float FLUENT_FPS = 20;
 /// From so many on, several samples a pixel keep the user waiting for the first picture.
@@ -410,21 +414,37 @@ bool CLitViewport::LacksThumbnails() const {
     return keyframer && !(keyframer->AreThumbnailsDone() && m_pManager->m_bThumbnailsValid);
 }
 
+/// A menu is open, or a dialog is on its way to the screen.
+static bool IsWindowOpening() {
+    return QApplication::activePopupWidget() ||
+           std::ranges::any_of(QGuiApplication::topLevelWindows(), [](const QWindow* window) {
+               return window->type() == Qt::Dialog && window->isVisible() && !window->isExposed() &&
+                      !(window->windowStates() & Qt::WindowMinimized);
+           });
+}
+
 // Pictures of views and markers are made when nobody waits for the viewport: it shows each of them
 // for a moment, unseen.
 void CLitViewport::MakeThumbnails() {
     if (!LacksThumbnails()) return KillTimer(LIT_TIMER_THUMBNAILS);
     CLitKKeyframer* const keyframer = GetVornic()->GetKeyframer();
+    CLitSceneManager* const scene = GetVornic()->GetSceneManager();
     const CLitKSelectionManager* const selections = GetSelectionManager();
     if (!CanRedraw() || s_bPainting || !GetCamera()) return;
     if (HasActiveQuery() || m_navigator->IsBusy() || m_navigator->HasUnrecordedMove() ||
         (selections && selections->IsInteracting()) ||
-        QGuiApplication::mouseButtons() != Qt::NoButton || platform::inputWaiting())
+        QGuiApplication::mouseButtons() != Qt::NoButton || IsWindowOpening() ||
+        platform::inputWaiting() ||
+        (scene && !platform::isInputResting(LONG_REST) && HasManyTriangles(*scene)))
         return keyframer->KeepStateForThumbnails();
     KillTimer(LIT_TIMER_THUMBNAILS);
     const LitRef<CLitViewport> held(this);
     {
         const QScopedValueRollback<bool> painting(s_bPainting, true);
+        // A dialog may have come to the screen just now.
+        m_pManager->PushRedrawLockAll(true);
+        platform::paintChangedWidgets();
+        m_pManager->PopRedrawLockAll();
         const CLitNavigator::View view = m_navigator->GetView();
         m_pManager->MakeViewThumbnails(true, true);
         if (!keyframer->AreThumbnailsDone()) keyframer->MakeMarkerThumbnails(true);
