@@ -211,9 +211,7 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     // One by one, so that the user can go on. Nothing that is painted in between tells of a marker.
     const auto photographUnlessNeeded = [&](const LitRef<CLitMarker>& marker) {
         if (!photograph({marker})) return false;
-        viewports.PushRedrawLockAll(true);
-        platform::paintChangedWidgets();
-        viewports.PopRedrawLockAll();
+        viewports.PaintOtherWindows();
         return true;
     };
     m_bThumbnailsDone =

@@ -442,9 +442,7 @@ void CLitViewport::MakeThumbnails() {
     {
         const QScopedValueRollback<bool> painting(s_bPainting, true);
         // A dialog may have come to the screen just now.
-        m_pManager->PushRedrawLockAll(true);
-        platform::paintChangedWidgets();
-        m_pManager->PopRedrawLockAll();
+        m_pManager->PaintOtherWindows();
         const CLitNavigator::View view = m_navigator->GetView();
         m_pManager->MakeViewThumbnails(true, true);
         if (!keyframer->AreThumbnailsDone()) keyframer->MakeMarkerThumbnails(true);

@@ -24,6 +24,7 @@
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "platform/Input.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "sgl/base/LitUserData.h"
@@ -261,6 +262,12 @@ void CLitViewportManager::PushRedrawLockAll(bool locked) {
 void CLitViewportManager::PopRedrawLockAll() {
     for (const auto& viewport : m_viewports)
         viewport->PopRedrawLock();
+}
+
+void CLitViewportManager::PaintOtherWindows() {
+    PushRedrawLockAll(true);
+    platform::paintChangedWidgets();
+    PopRedrawLockAll();
 }
 
 void CLitViewportManager::SetInteractionModeAll(LitViewportMode mode) {

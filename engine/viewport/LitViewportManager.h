@@ -109,6 +109,9 @@ public:
     void PushRedrawLockAll(bool locked);
     void PopRedrawLockAll();
     /// @}
+    /// Paints what has changed in lists and dialogs, and leaves the viewports as they are: between
+    /// pictures that nobody is to see.
+    void PaintOtherWindows();
     void SetInteractionModeAll(LitViewportMode mode);
     void InvalidateCachedImages();
     /// While suspended, no viewport follows its camera actor.

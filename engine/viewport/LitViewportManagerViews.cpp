@@ -300,9 +300,7 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
         Send(&CLitIObsViewportManager::OnViewThumbnailChanged, this, std::cref(*view));
         if (!missingOnly) continue;
         // The viewports keep what the user sees.
-        PushRedrawLockAll(true);
-        platform::paintChangedWidgets();
-        PopRedrawLockAll();
+        PaintOtherWindows();
     }
 }
 
