@@ -67,7 +67,9 @@ TEST(LitScalarFormsTest, NumbersComeBackFromXml) {
     same(0.1f, "0.1");
     same(1e-20f, "1e-20");
     same(-1234567.0f, "-1234567");
-    expectRoundTrip<CLitProp<double>>(0.1234567891, "0.123457", double(0.123457f));
+    same(0.5, "0.500000");
+    same(0.1234567891, "0.1234567891");
+    same(1.18e-07, "1.18e-07");
 }
 
 TEST(LitScalarFormsTest, NumbersAreReadAsFarAsTheyGo) {
@@ -133,7 +135,11 @@ TEST(LitScalarFormsTest, WidthsOfOldDocumentsBecomeMillimetres) {
         EXPECT_EQ(xml.contains("Unit=\"1\""), factor != 1);
         EXPECT_TRUE(read(width, xml));
         EXPECT_EQ(width.GetValue(), 2);
-        EXPECT_TRUE(read(width, QString(xml).remove(" Unit=\"1\"")));
+        const QString old = QString(xml).remove(" Unit=\"1\"");
+        EXPECT_TRUE(read(width, old));
+        EXPECT_EQ(width.GetValue(), 2) << "What a script says is no document";
+        const DocumentVersion reading(6);
+        EXPECT_TRUE(read(width, old));
         EXPECT_FLOAT_EQ(width.GetValue(), 2 * factor);
     }
 }
@@ -168,7 +174,7 @@ TEST(LitScalarFormsTest, TextsOfOldDocuments) {
     const struct {
         double version;
         const char* expected;
-    } cases[] = {{0, "a\nb"}, {6.3, "a\nb"}, {6.4, "a§b"}};
+    } cases[] = {{-1, "a§b"}, {0, "a\nb"}, {6.3, "a\nb"}, {6.4, "a§b"}};
     for (const auto& [version, expected] : cases) {
         const DocumentVersion reading(version);
         EXPECT_TRUE(read(text, section));
@@ -244,7 +250,7 @@ TEST_F(LitRegistryFormsTest, ValuesComeBackFromTheRegistry) {
     same(0.25f, QString("0.25"));
     same(QString("a\nb=c"), QString("a\nb=c"));
     same(QString(), QString());
-    expectRoundTrip<CLitProp<double>>(0.123456789, QString("0.123457"), double(0.123457f));
+    expectRoundTrip<CLitProp<double>>(0.123456789, QString("0.123457"), 0.123457);
     const QDateTime date(QDate(2024, 3, 1), QTime(12, 0, 9), Qt::UTC);
     same(date, QString("2024-03-01-12-00-09"));
 }

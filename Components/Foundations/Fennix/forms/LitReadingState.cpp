@@ -1,7 +1,7 @@
 #include "Fennix/forms/LitReadingState.h"
 
 double& LoadingDocumentVersion() {
-    static double version = 0;
+    static double version = -1;
     return version;
 }
 

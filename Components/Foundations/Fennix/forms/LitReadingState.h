@@ -1,7 +1,7 @@
 #pragma once
 
-/// Format version of the document that is being read; 0 while none is. Loaders set it and put the
-/// former value back.
+/// Format version of the document that is being read: 0 for one that doesn't say, -1 while none is.
+/// Loaders set it and put the former value back.
 double& LoadingDocumentVersion();
 
 /// Size of the current paper in millimetres, set by the paper output. Old documents hold lengths in

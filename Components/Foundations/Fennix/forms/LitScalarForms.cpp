@@ -31,7 +31,11 @@ XmlElement appendElement(const CLitProperty& property, const XmlElement& parent)
 // Numbers
 
 std::string toText(float value) { return FormatGeneral(value, 7); }
-std::string toText(double value) { return FormatFixed(value, 6); }
+/// With six decimals, unless these lose some of it.
+std::string toText(double value) {
+    const std::string text = FormatFixed(value, 6);
+    return ParseDoubleAnyLocale(text.c_str()) == value ? text : FormatExact(value);
+}
 /// Unsigned numbers are written as the signed ones of the same bits.
 template <class T>
 std::string toText(T value) {
@@ -43,7 +47,7 @@ T fromText(const char* text) {
     if constexpr (std::is_same_v<T, bool>)
         return text[0] == '1' && text[1] == 0;
     else if constexpr (isReal<T>)
-        return ParseFloatAnyLocale(text);
+        return T(ParseDoubleAnyLocale(text));
     else
         return T(ParseInteger(text));
 }
@@ -211,7 +215,8 @@ bool LitScalarForm<float>::ReadXml(CLitProperty& property, const XmlElement& par
         value = ParseFloatAnyLocale(text);
     }
     const OldWidth width = oldWidthOf(property.GetID());
-    if (width != OldWidth::None && element.attribute("Unit").isEmpty())
+    const bool isStored = LoadingDocumentVersion() >= 0;
+    if (isStored && width != OldWidth::None && element.attribute("Unit").isEmpty())
         value = inMillimetres(value, width);
     return true;
 }
@@ -256,7 +261,8 @@ bool LitScalarForm<QString>::ReadXml(CLitProperty& property, const XmlElement& p
     const StoredText stored = readText(element);
     if (stored.isCrypted) property.SetFlag(LIT_PROP_ENCRYPTED, true);
     value = stored.text;
-    if (property.IsMultiLine() && LoadingDocumentVersion() < 6.4) value.replace(u'§', '\n');
+    const double version = LoadingDocumentVersion();
+    if (property.IsMultiLine() && version >= 0 && version < 6.4) value.replace(u'§', '\n');
     return true;
 }
 

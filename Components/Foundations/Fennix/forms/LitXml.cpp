@@ -101,3 +101,4 @@ std::string FormatGeneral(double value, int digits) {
 std::string FormatFixed(double value, int decimals) {
     return formatted(value, std::chars_format::fixed, decimals);
 }
+std::string FormatExact(double value) { return formatted(value); }

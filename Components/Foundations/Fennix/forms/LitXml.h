@@ -67,3 +67,5 @@ std::int32_t ParseInteger(const QString& text);
 std::string FormatInteger(std::int32_t value);
 std::string FormatGeneral(double value, int digits);
 std::string FormatFixed(double value, int decimals);
+/// As few digits as read back equal.
+std::string FormatExact(double value);
