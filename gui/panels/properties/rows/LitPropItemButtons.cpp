@@ -92,7 +92,9 @@ QWidget* CLitPropItemTime::CreateControl() {
 void CLitPropItemTime::UpdateControl() {
     auto& field = static_cast<CLitDateTimeCtrl&>(*GetControl());
     const QDateTime& time = As<CLitProp<QDateTime>>().GetValue();
-    const QDateTime shown = IsDefined() && time.isValid() ? time : field.minimumDateTime();
+    const QDateTime shown = IsDefined() && time.isValid()
+                                ? QDateTime(time.date(), time.time(), Qt::UTC)
+                                : field.minimumDateTime();
     const QSignalBlocker quiet(field);
     field.setEnabled(IsEditable());
     if (field.dateTime() != shown) field.setDateTime(shown);

@@ -1,6 +1,7 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "Fennix/forms/LitScalarForms.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -14,6 +15,7 @@
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QCalendarWidget>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDateTimeEdit>
@@ -176,6 +178,26 @@ TEST_F(LitPropListCtrlTest, other_kinds_of_rows_show_and_send_their_values) {
     EXPECT_EQ(m_user.Reach<QDateTimeEdit>("time").dateTime(), noon);
     m_user.Reach<QDateTimeEdit>("time").setDate(noon.date().addDays(1));
     EXPECT_EQ(Get<CLitProp<QDateTime>>("time"), noon.addDays(1));
+}
+
+TEST_F(LitPropListCtrlTest, dates_are_the_same_in_every_time_zone) {
+    const QByteArray zone = qgetenv("TZ");
+    qputenv("TZ", "<+09>-9");
+    const QDateTime noon(QDate(2020, 5, 17), QTime(12, 0), Qt::UTC);
+    Add<CLitProp<QDateTime>>("time", noon);
+    Add<CLitProp<QDateTime>>("none", QDateTime());
+    Show();
+    auto& field = m_user.Reach<QDateTimeEdit>("time");
+    EXPECT_EQ(field.time(), noon.time());
+    field.setDate(noon.date().addDays(1));
+    EXPECT_TRUE(
+        LitValueForm<QDateTime>::IsEqual(Get<CLitProp<QDateTime>>("time"), noon.addDays(1)));
+    auto& blank = m_user.Reach<QDateTimeEdit>("none");
+    GridUser::SendMouse(blank, QEvent::MouseButtonPress, {blank.width() - 4, blank.height() / 2});
+    EXPECT_TRUE(blank.calendarWidget()->isVisible());
+    EXPECT_EQ(blank.calendarWidget()->yearShown(), QDate::currentDate().year());
+    blank.calendarWidget()->window()->close();
+    zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
 }
 
 TEST_F(LitPropListCtrlTest, a_locked_row_is_changed_neither_by_keys_nor_by_its_dialog) {
