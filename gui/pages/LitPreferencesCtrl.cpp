@@ -3,7 +3,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
-#include "Fennix/services/LitAppInfo.h"
 #include "gui/controls/inputs/LitComboBox.h"
 #include "gui/pages/LitPagePreferences.h"
 #include "gui/pages/LitPageRegistrar.h"
@@ -112,7 +111,7 @@ bool CLitPreferencesCtrl::Apply() {
     {
         const platform::RegistryBatch batch;
         CLitVornicPreferences::GetInstance().SaveToPreferencesKey();
-        preferences.SavePreferences(true, CLitAppInfo::Instance().IsPlayerProgram(), true);
+        preferences.SavePreferences(true, false, true);
     }
     if (GetVornic() && GetVornic()->GetPropertyManager())
         GetVornic()->GetPropertyManager()->RefreshSelection();

@@ -93,4 +93,6 @@ void CLitGUISettings::Save() const {
 #define LIT_GUI_SETTING(Value, name, key, initial, saved)                                          \
     if (saved) save(u"" key);
 #include "gui/controls/frame/LitGUISettings.def"
+    for (int group = 0; group < GRID_GROUP_COUNT; ++group)
+        save(GroupKey(group));
 }

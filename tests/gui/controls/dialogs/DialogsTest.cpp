@@ -145,14 +145,16 @@ TEST(LitGUISettingsTest, all_keys_are_loaded_and_some_are_saved) {
     first->SetRegistryPath("Gui");
     first->SetFindObjectIgnoreNodes(true);
     first->SetFindObjectIgnoreLeaves(true);
+    first->SetPropertyAlphaMode(true);
+    first->SetGroupExpanded(2, true);
     first->Save();
-    EXPECT_EQ(key.valueNames().size(), 14);
+    EXPECT_FALSE(key.value("FindObject.IgnoreNodes"));
 
-    key.setValue("Group2.Collapse", 1u);
     second->SetRegistryPath("Gui");
     second->Load();
     EXPECT_TRUE(second->GetFindObjectIgnoreLeaves());
     EXPECT_FALSE(second->GetFindObjectIgnoreNodes());
+    EXPECT_TRUE(second->GetPropertyAlphaMode());
     EXPECT_TRUE(second->IsGroupExpanded(2) && second->IsGroupExpanded(100));
     EXPECT_FALSE(second->IsGroupExpanded(3));
 }
