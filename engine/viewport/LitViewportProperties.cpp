@@ -5,6 +5,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/scenemanager/LitIEnvironment.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/gl/LitRC.h"
@@ -194,16 +195,18 @@ void Store(CLitViewport& viewport, Property* property) {
     store(Member);
 }
 
-template <class Property, auto Set>
+// The ground has the same property, and keeps it: it changes there, in the same step.
+template <class Property>
 void SetGround(CLitViewport& viewport, Property* property) {
-    if (CLitSceneManager* const scene = GetSceneOf(viewport)) (scene->*Set)(property->GetValue());
-}
-
-// From a byte, a part of one.
-template <auto Set>
-void SetGroundPart(CLitViewport& viewport, CLitPropUChar* property) {
-    if (CLitSceneManager* const scene = GetSceneOf(viewport))
-        (scene->*Set)(property->GetValue() / 255.0f);
+    CLitSceneManager* const scene = GetSceneOf(viewport);
+    const CLitIEnvironment* const environment = scene ? scene->GetEnvironment() : nullptr;
+    auto* const ground =
+        environment ? dynamic_cast<CLitModifiable*>(environment->GetGroundObject()) : nullptr;
+    CLitVornic* const core = viewport.GetVornic();
+    if (!ground || !core->GetCommandManager()) return;
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
+    command->GetMap().SetProperty(ground, LitClone(*property));
+    core->GetCommandManager()->PushCommand(command);
 }
 
 template <auto Set>
@@ -388,10 +391,10 @@ void CLitViewport::AddRendering(Listing& properties) {
 void CLitViewport::AddGroundShadow(Listing& properties) {
     CLitSceneManager* const scene = GetSceneOf(*this);
     const bool shadowsOn = scene && scene->AreGroundShadowsOn();
-    properties.Add<&SetGround<Flag, &CLitSceneManager::SetGroundShadows>>(
+    properties.Add<&SetGround<Flag>>(
         Make<Flag>(u"Viewport.Render.GroundShadows", shadowsOn,
                    {LABEL_GROUND_SHADOW, GROUP_EFFECTS, NO_ORDER, STILL | HIDDEN | UNSAVED}));
-    properties.Add<&SetGround<CLitPropUChar, &CLitSceneManager::SetGroundShadowPasses>>(
+    properties.Add<&SetGround<CLitPropUChar>>(
         Limit(Make<CLitPropUChar>(u"Viewport.Render.GroundShadowsNbPass",
                                   std::uint8_t(scene ? scene->GetGroundShadowPasses() : 0),
                                   {LABEL_SOFT_SHADOW, GROUP_EFFECTS, 4, STILL | UNSAVED}),
@@ -441,28 +444,22 @@ void CLitViewport::AddGround(Listing& properties) {
     const bool groundOn = scene && scene->IsGroundGridOn();
     const bool mirrorOn = scene && scene->IsGroundReflectOn();
     constexpr int GROUND = STILL | HIDDEN | UNSAVED;
-    properties.Add<[](CLitViewport& viewport, Flag* property) {
-        CLitSceneManager* const ground = GetSceneOf(viewport);
-        if (!ground) return;
-        ground->SetGroundGrid(property->GetValue());
-        if (property->GetValue() && ground->GetGroundTexture().isEmpty())
-            ground->SetGroundTexture(QString());
-    }>(Make<Flag>(u"Viewport.Render.GroundGrid", groundOn,
-                  {LABEL_GROUND, GROUP_GROUND, 2, GROUND}));
-    properties.Add<&SetGround<Flag, &CLitSceneManager::SetGroundReflect>>(
+    properties.Add<&SetGround<Flag>>(Make<Flag>(u"Viewport.Render.GroundGrid", groundOn,
+                                                {LABEL_GROUND, GROUP_GROUND, 2, GROUND}));
+    properties.Add<&SetGround<Flag>>(
         Make<Flag>(u"Viewport.Render.GroundReflect", mirrorOn,
                    {LABEL_MIRROR, GROUP_MIRROR, 0, GROUND, mirrorMarks}));
-    properties.Add<&SetGroundPart<&CLitSceneManager::SetGroundReflectOpacity>>(
+    properties.Add<&SetGround<CLitPropUChar>>(
         Make<CLitPropUChar>(u"Viewport.Rennder.GroundReflect.Opacity",
                             ToByte(scene ? scene->GetGroundReflectOpacity() * 255 : 0),
                             {LABEL_REFLECTION, GROUP_MIRROR, 1, GROUND, mirrorMarks}),
         mirrorOn && mirrorMarks == 0);
-    properties.Add<&SetGround<CLitPropPath, &CLitSceneManager::SetGroundTexture>>(
+    properties.Add<&SetGround<CLitPropPath>>(
         Make<CLitPropPath>(u"Viewport.Rennder.GroundTexture",
                            scene ? scene->GetGroundTexture() : QString(),
                            {LABEL_GROUND_TEXTURE, GROUP_GROUND, 4, GROUND}),
         groundOn);
-    properties.Add<&SetGroundPart<&CLitSceneManager::SetGroundAlpha>>(
+    properties.Add<&SetGround<CLitPropUChar>>(
         Make<CLitPropUChar>(u"Viewport.Rennder.GroundAlpha",
                             ToByte(scene ? scene->GetGroundAlpha() * 255 : 0),
                             {LABEL_GROUND_OPACITY, GROUP_GROUND, 3, GROUND}),

@@ -228,7 +228,9 @@ void CLitRenderer::PaintSurroundings() {
 }
 
 void CLitRenderer::SetMotionBlur(bool on) {
-    if (on && !m_background.m_bMotionBlur) m_background.m_nAlpha = 16;
+    // An opaque background would leave nothing of the frames before.
+    if (on && !m_background.m_bMotionBlur && m_background.m_nAlpha == 255)
+        m_background.m_nAlpha = 16;
     m_background.m_bMotionBlur = on;
 }
 
