@@ -121,8 +121,9 @@ void CLitKObjFactory::LoadValues(const XmlElement& element, CLitModifiable& obje
                                  CLitLoadContext& context) {
     const CLitPropertyContext surroundings{m_pVornic->GetObjGlobalServer(), &object, &context};
     object.LoadNeutral(element, surroundings);
-    object.LoadTracks(element, surroundings, m_pVornic->GetKeyframer());
     LitApplyNeutralValues(object);
+    // They show their values at the present time.
+    object.LoadTracks(element, surroundings, m_pVornic->GetKeyframer());
 }
 
 void CLitKObjFactory::LoadChildren(const XmlElement& element, CLitAssyGroup* group,

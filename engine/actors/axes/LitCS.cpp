@@ -15,6 +15,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropIDServer.h"
 
 namespace {
 
@@ -85,6 +86,7 @@ void CLitCS::CopyFrom(const CLitModifiable& source) {
     m_bEnabled = system->m_bEnabled;
     CopyComponentsAndAnchors(*this, *system);
     CLitKAssyGroup::CopyFrom(source);
+    SetCurrent(false);
     SetLocalLocation(system->GetLocalLocation());
     if (GetDrawCS() && system->GetDrawCS())
         GetDrawCS()->m_displayedName = system->GetDrawCS()->m_displayedName;
@@ -130,7 +132,12 @@ void CLitCS::Activate() {
 }
 
 void CLitCS::SetCurrent(bool on) {
+    static const std::int32_t s_nEnabled =
+        CLitPropIDServer::Instance().GetID(u"CoordinateSystem.Enabled");
     if (GetDrawCS()) GetDrawCS()->m_bCurrent = on;
+    // The document is to say it of one alone.
+    m_bEnabled = on;
+    if (HasNeutralProperty(s_nEnabled)) AddNeutralProperty(s_nEnabled);
 }
 
 void CLitCS::SetEnabled(bool on) {

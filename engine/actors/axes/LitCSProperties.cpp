@@ -103,10 +103,11 @@ const LitPropertyTable<CLitCS>& CLitCS::GetProperties() {
         });
         AddPlacementRows(table);
         table.AddMaker(u"Actor.Name", [](CLitCS& system) { return system.MakeNameModifier(); });
-        table.Add(MakePropertyPrototype<CLitProp<bool>>(
-                      u"CoordinateSystem.Enabled",
-                      {.m_nLabel = CS_LABEL_ACTIVATE, .m_nOff = LIT_PROP_VISIBLE}),
-                  &CLitCS::m_bEnabled, &CLitCS::SetEnabled);
+        table.Add(
+            MakePropertyPrototype<CLitProp<bool>>(
+                u"CoordinateSystem.Enabled",
+                {.m_nLabel = CS_LABEL_ACTIVATE, .m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+            &CLitCS::m_bEnabled, &CLitCS::SetEnabled);
         table.AddField(MakePropertyPrototype<CLitProp<bool>>(u"CoordinateSystem.DisplayAxisName",
                                                              {CS_LABEL_AXIS_NAMES, 0, 21}),
                        &CLitCS::GetDrawCS, &LitCSLook::m_bDisplayAxisName);
