@@ -8,6 +8,7 @@
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/drawn/LitDragTransaction.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
@@ -160,13 +161,17 @@ bool CLitDigger::CaptureToImageWidget() {
         widget = LitMake<CLit2dWidgetImagePaperSpaceFromDigger>(&core);
         widget->InitFromRectangle(viewport, GetCircle().GetSquare(), nullptr);
     }
+    LitDragTransaction change(*widget);
+    if (!isNew) change.BeginAll();
     ShowCapture(*widget, path, part);
     viewport.SetInspector(nullptr);
     if (isNew) {
+        widget->CaptureNeutralSet();
         const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
         AppendCreation(*step, core, std::array<CLitActor*, 1>{widget.get()});
         CommitStep(core, step);
     }
+    change.Commit();
     viewport.Redraw();
     return true;
 }
@@ -187,5 +192,4 @@ void CLitDigger::ShowCapture(CLit2dWidgetImagePaperSpaceFromDigger& widget, cons
     drawable->m_nAttachKind = m_bInterestOn ? LIT_ATTACH_ARC_TOOLTIP : LIT_ATTACH_NONE;
     widget.SetTarget(partOfInterest, m_interest);
     widget.UpdateHandles();
-    widget.CaptureNeutralSet();
 }

@@ -23,6 +23,20 @@ void LitDragTransaction::Begin(std::initializer_list<QStringView> keys) {
         m_ids.push_back(CLitPropIDServer::Instance().GetID(key));
     for (const auto& [id, anchor] : m_actor.GetAnchorMap())
         if (anchor->m_bValid) m_ids.push_back(CLitPropAnchor::GetIDOf(id));
+    TakeBefore();
+}
+
+void LitDragTransaction::BeginAll() {
+    m_ids.clear();
+    std::vector<CLitProperty*> values;
+    const LitRef<CLitPropertySet> all = m_actor.CreatePropertySet();
+    all->GetProperties(values);
+    for (const CLitProperty* const value : values)
+        if (value->ShouldSave()) m_ids.push_back(value->GetID());
+    TakeBefore();
+}
+
+void LitDragTransaction::TakeBefore() {
     std::ranges::sort(m_ids);
     m_before = LitMake<CLitPropertySet>();
     LitVisitModifiers(m_actor, m_ids, true, [this](const CLitIModifier& modifier) {

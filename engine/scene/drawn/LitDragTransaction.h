@@ -27,6 +27,8 @@ public:
 
     /// A drag that never ended is forgotten. Keys that the actor lacks are ignored.
     void Begin(std::initializer_list<QStringView> keys = {});
+    /// Covers every saved property.
+    void BeginAll();
     bool IsActive() const { return bool(m_before); }
 
     /// Puts the values back as the drag found them, and goes on. All of these do nothing unless the
@@ -41,6 +43,7 @@ public:
     void Commit();
 
 private:
+    void TakeBefore();
     /// Current values of the covered properties that differ from the saved ones.
     LitRef<CLitPropertySet> CollectChanges() const;
 
