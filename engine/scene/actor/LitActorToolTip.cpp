@@ -107,7 +107,13 @@ void CLitActor::SetDisplayName(const QString& name) {
 }
 
 void CLitActor::SetToolTip(CLitPropString* property) {
-    if (property) SetToolTipText(property->GetValue());
+    if (!property) return;
+    SetToolTipText(property->GetValue());
+    if (property->GetValue() == GetDisplayName() || GetLinkedToolTipPropertyName() != NAME) return;
+    // It would go on showing the name.
+    static const std::int32_t s_nLink = Id(u"Actor.LinkedToolTipPropertyName");
+    NeedExtras().m_linkedToolTipPropertyName = OWN_TEXT;
+    if (HasNeutralProperty(s_nLink)) AddNeutralProperty(s_nLink);
 }
 
 void CLitActor::SetToolTipText(const QString& text) {
