@@ -228,24 +228,22 @@ void CLitSelection::SaveXml(const XmlElement& parent, CLitSaveContext* context) 
 }
 
 QString CLitSelection::GetMembersText() const {
-    QString text;
-    const auto append = [&text](const CLitModifiable& object) {
-        text += object.GetIdent();
-        text += u'#';
-    };
+    QStringList idents;
     if (m_order)
         for (const LitRef<CLitModifiable>& object : m_order->m_objects)
-            append(*object);
+            idents << object->GetIdent();
     else
         for (const LitRef<CLitModifiable>& object : m_objects)
-            append(*object);
+            idents << object->GetIdent();
     for (const LitRef<CLitHandle>& handle : m_handles) {
         if (const CLitModifiable* object = handle->GetTarget())
-            append(*object);
+            idents << object->GetIdent();
         else if (const QString ident = handle->GetName(); !ident.isEmpty() && ident != u"-1")
-            text += ident + u'#';
+            idents << ident;
     }
-    return text;
+    // Their only order is that of their addresses, which are others each time.
+    if (!m_order) idents.sort();
+    return idents.isEmpty() ? QString() : idents.join(u'#') + u'#';
 }
 
 void CLitSelection::SaveNamesXml(const XmlElement& parent) const {

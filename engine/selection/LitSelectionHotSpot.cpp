@@ -7,6 +7,7 @@
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropColor.h"
@@ -66,6 +67,17 @@ bool CLitSelectionHotSpot::IsLinkedToFile() const {
            IsExistingFile(files->FindResourceFile(m_link.m_strValue));
 }
 
+void CLitSelectionHotSpot::SetLink(const CLitLink& link) {
+    const CLitViewportManager* const views = m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    m_link = views ? views->LinkToViewIdent(link) : link;
+}
+
+void CLitSelectionHotSpot::ResolveLinkProperty(CLitProperty* property) {
+    auto* const link = dynamic_cast<CLitProp<CLitLink>*>(property);
+    const CLitViewportManager* const views = m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
+    if (link && views) link->SetValue(views->LinkToViewIdent(link->GetValue()));
+}
+
 // The switch is stored inside "Link", whose value of rest has to follow.
 void CLitSelectionHotSpot::SetLinkResourcePack(bool on) {
     if (on == m_link.m_bResourcePack) return;
@@ -87,8 +99,9 @@ const LitPropertyTable<CLitSelectionHotSpot>& CLitSelectionHotSpot::GetPropertie
         constexpr int STILL = LIT_PROP_ANIMATABLE;
         const auto self = [](Self& spot) { return &spot; };
         LitPropertyTable<Self> table;
-        table.AddField(MakePropertyPrototype<CLitProp<CLitLink>>(u"Link", {LINK, EVENTS, 3, STILL}),
-                       self, &Self::m_link);
+        table.Add(
+            MakePropertyPrototype<CLitProp<CLitLink>>(u"Link", {LINK, EVENTS, 3, STILL}),
+            [](Self& spot) { return spot.m_link; }, &Self::SetLink);
         table.AddField(
             MakePropertyPrototype<CLitPropString>(u"HotSpot.Tooltip", {TOOLTIP, 0, 1, STILL}), self,
             &Self::m_strTooltip);

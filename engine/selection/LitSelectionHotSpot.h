@@ -39,6 +39,7 @@ public:
     std::vector<CLitActor*> GetActors() const override;
 
     void GetModifiers(CLitModifierList& list, bool all) override;
+    void ResolveLinkProperty(CLitProperty* property) override;
     /// Writes only when the context asks for the registered objects.
     /// @{
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
@@ -49,6 +50,8 @@ private:
     static const LitPropertyTable<CLitSelectionHotSpot>& GetProperties();
 
     bool IsLinkedToFile() const;
+    /// A view that the link names may be renamed: the hot spot keeps its identifier.
+    void SetLink(const CLitLink& link);
     void SetLinkResourcePack(bool on);
 
     CLitLink m_link;
