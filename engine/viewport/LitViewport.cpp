@@ -242,6 +242,7 @@ void CLitViewport::EnableInspector(CLitInspector& inspector, bool on) {
     if (!core || !core->GetCommandManager() || inspector.IsEnabled() == on) return;
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     SetInspectorEnabled(command->GetMap(), inspector, on);
+    command->SetEdit(false);
     core->GetCommandManager()->PushCommand(command);
 }
 
@@ -272,6 +273,7 @@ bool CLitViewport::ShowDigger() {
         digger->PrepareOpening(*cursor, command->GetMap());
         // In the same step, or undoing it would first move the lens.
         SetInspectorEnabled(command->GetMap(), *digger, true);
+        command->SetEdit(false);
         core->GetCommandManager()->PushCommand(command);
     }
     SetInspector(digger);

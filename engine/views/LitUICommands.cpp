@@ -254,6 +254,7 @@ void CLitUICommands::StoreCameraInCameraActor(bool recordKeys) {
     } else {
         const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
         command->GetMap().SetObjectSet(camera, state);
+        command->SetEdit(false);
         m_pCore->GetCommandManager()->PushCommand(command);
     }
     manager.SuspendCameraObservation(false);
@@ -264,6 +265,7 @@ void CLitUICommands::StoreCameraInCameraActor(bool recordKeys) {
 void CLitUICommands::SetRenderMode(std::int32_t mode) {
     if (!m_pViewport || !m_pCore) return;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
+    command->SetEdit(false);
     CLitViewportManager* const manager = m_pViewport->GetManager();
     const auto add = [&](CLitViewport& viewport) {
         if (viewport.GetRenderer().GetRenderMode() == mode) return;
@@ -292,6 +294,7 @@ void CLitUICommands::ToggleGround() {
     const bool on = !m_pCore->GetSceneManager()->IsGroundGridOn();
     const auto values = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
     values->GetMap().SetProperty(ground, MakeValue(*ground, GROUND, on));
+    values->SetEdit(false);
     const auto visibility = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
     visibility->SetActorVisibility(ground, on ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
     const auto command = LitMake<CLitCmdComposite>();

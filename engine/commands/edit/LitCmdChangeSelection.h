@@ -23,6 +23,7 @@ public:
     /// A copy without what the user doesn't want to select.
     virtual void SetSelection(const CLitSelection& selection);
 
+    bool IsEdit() const override { return false; }
     /// Without a manager nothing happens.
     bool Apply() override;
     bool Swap() override;

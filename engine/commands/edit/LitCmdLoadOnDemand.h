@@ -26,6 +26,7 @@ public:
     void AddGroupsToLoad(const std::set<LitRef<CLitModifiable>>& objects);
     void SetView(const LitForwardRef<CLitView>& view) { m_view = view; }
 
+    bool IsEdit() const override { return false; }
     /// False without a document.
     bool Apply() override;
     bool Swap() override;

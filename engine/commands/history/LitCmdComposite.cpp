@@ -16,6 +16,10 @@ void CLitCmdComposite::AddCommand(const LitRef<CLitCommand>& command) {
     if (command) m_commands.push_back(command);
 }
 
+bool CLitCmdComposite::IsEdit() const {
+    return std::ranges::any_of(m_commands, &CLitCommand::IsEdit, &LitRef<CLitCommand>::operator*);
+}
+
 bool CLitCmdComposite::Apply() {
     bool all = true;
     for (const LitRef<CLitCommand>& command : m_commands)

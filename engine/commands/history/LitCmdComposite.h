@@ -22,6 +22,8 @@ public:
     const std::vector<LitRef<CLitCommand>>& GetCommands() const { return m_commands; }
     void SetCommandFactory(CLitCommandInstanceFactory* factory) { m_pFactory = factory; }
 
+    /// One of the commands does that.
+    bool IsEdit() const override;
     /// All commands, whatever becomes of one of them; true when every one succeeded.
     bool Apply() override;
     /// Reverses the order too, so that the last change is undone first. False, and nothing changes,

@@ -2,6 +2,8 @@
 
 #include "Fennix/object/LitObject.h"
 
+#include <cstdint>
+
 class CLitObjGlobalServer;
 namespace platform {
 class XmlElement;
@@ -36,7 +38,19 @@ public:
     bool IsNotifying() const { return m_bNotify; }
     void SetNotifying(bool on) { m_bNotify = on; }
 
+    /// Changes the content of the document. Clear for what only changes how one looks at it: the
+    /// camera, the time, the selection, what is visible.
+    /// @{
+    virtual bool IsEdit() const { return m_bEdit; }
+    void SetEdit(bool on) { m_bEdit = on; }
+    /// @}
+    /// Of the edit that this command completes, counted by the history; 0 for none.
+    std::uint64_t GetEditNumber() const { return m_nEditNumber; }
+    void SetEditNumber(std::uint64_t number) { m_nEditNumber = number; }
+
 private:
+    std::uint64_t m_nEditNumber = 0;
+    bool m_bEdit = true;
     bool m_bChained = false;
     bool m_bNotify = true;
 };

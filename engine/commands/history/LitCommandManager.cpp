@@ -86,6 +86,8 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
 
     AnnounceChange();
     Drop(m_nDone, m_history.size());
+    // What follows from a command belongs to its edit, or isn't one either.
+    held->SetEditNumber(m_nExecuting == 0 && held->IsEdit() ? ++m_nNewestEdit : 0);
     m_history.push_back(held);
     m_nDone = m_history.size();
     held->Capture();
@@ -99,7 +101,10 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
 bool CLitCommandManager::UndoNewest() {
     const LitRef<CLitCommand> command = m_history[--m_nDone];
     const Depth undoing(m_nUndoing);
-    if (!command->Swap()) return false;
+    if (!command->Swap()) {
+        if (command->GetEditNumber() != 0) SetModified();
+        return false;
+    }
     if (m_recorder && m_nExecuting == 0) m_recorder->RecordCommand(command.get());
     bool undone;
     {
@@ -142,6 +147,12 @@ bool CLitCommandManager::Redo() {
     return redone;
 }
 
+std::uint64_t CLitCommandManager::GetEditNumber() const {
+    for (std::size_t place = m_nDone; place > 0; --place)
+        if (const std::uint64_t edit = m_history[place - 1]->GetEditNumber()) return edit;
+    return m_nDroppedEdit;
+}
+
 void CLitCommandManager::SetUndoLimit(std::uint32_t limit) {
     m_nLimit = limit;
     TrimHistory();
@@ -160,6 +171,8 @@ void CLitCommandManager::Drop(std::size_t first, std::size_t last) {
     const auto end = m_history.begin() + std::ptrdiff_t(last);
     // Whatever goes with a command finds the history without it.
     const std::vector<LitRef<CLitCommand>> dropped(begin, end);
+    for (std::size_t place = first; place < std::min(last, m_nDone); ++place)
+        if (const std::uint64_t edit = m_history[place]->GetEditNumber()) m_nDroppedEdit = edit;
     m_history.erase(begin, end);
     if (m_nDone > first) m_nDone = std::max(m_nDone, last) - last + first;
 }

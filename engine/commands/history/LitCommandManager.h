@@ -42,6 +42,16 @@ public:
     bool IsRedoing() const { return m_nRedoing > 0; }
     /// @}
 
+    /// The content of the document isn't what it was when it was last saved or opened. Undoing back
+    /// to that state leads out of it.
+    /// @{
+    bool IsModified() const { return GetEditNumber() != m_nSavedEdit; }
+    /// The document has been saved, or opened.
+    void SetSaved() { m_nSavedEdit = GetEditNumber(); }
+    /// The content was changed in a way that can't be undone.
+    void SetModified() { m_nSavedEdit = NO_EDIT; }
+    /// @}
+
     /// How many commands are kept, not counting chained ones.
     void SetUndoLimit(std::uint32_t limit);
     std::uint32_t GetUndoLimit() const { return m_nLimit; }
@@ -60,11 +70,14 @@ public:
 
 private:
     static constexpr std::uint32_t DEFAULT_LIMIT = 100;
+    static constexpr std::uint64_t NO_EDIT = ~std::uint64_t(0);
 
     void AnnounceChange();
     /// False when there is more to undo.
     bool UndoNewest();
     void ClearIfAsked();
+    /// Of the last edit that is done.
+    std::uint64_t GetEditNumber() const;
     /// Takes out the entries from the first to before the last.
     void Drop(std::size_t first, std::size_t last);
 
@@ -72,6 +85,11 @@ private:
     std::deque<LitRef<CLitCommand>> m_history;
     std::size_t m_nDone = 0;
     std::uint32_t m_nLimit = DEFAULT_LIMIT;
+    // Numbers of edits: the newest, the last one that the history has dropped, and the one after
+    // which the document was saved.
+    std::uint64_t m_nNewestEdit = 0;
+    std::uint64_t m_nDroppedEdit = 0;
+    std::uint64_t m_nSavedEdit = 0;
     // How many of these are running, one inside the other.
     std::uint32_t m_nExecuting = 0;
     std::uint32_t m_nUndoing = 0;

@@ -37,6 +37,7 @@ public:
     /// now, not to what is there when the command is recorded.
     void CaptureEarly();
 
+    bool IsEdit() const override { return false; }
     bool Apply() override;
     bool Swap() override;
     void Capture() override;

@@ -31,6 +31,7 @@ public:
     /// Everything is there at once.
     void SetSmooth(bool on) { m_bSmooth = on; }
 
+    bool IsEdit() const override { return false; }
     bool Apply() override;
     bool Swap() override;
     void Capture() override;

@@ -52,6 +52,7 @@ public:
     /// The camera sees all of what a view has loaded.
     bool m_bRefitAfterLoad = true;
 
+    bool IsEdit() const override { return false; }
     bool Apply() override;
     bool Swap() override;
     void Capture() override;

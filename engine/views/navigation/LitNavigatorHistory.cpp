@@ -52,6 +52,7 @@ void CLitNavigator::Record(const View& start) {
     }
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
     command->GetMap().SetObjectSet(this, values);
+    command->SetEdit(false);
 
     // The command takes down where the camera was, then brings it to where it is. Nobody sees it.
     SetView(start);

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <map>
 
 namespace {
 
@@ -114,6 +115,48 @@ TEST_F(LitCommandManagerTest, WhatACommandPushesBelongsToIt) {
     m_manager->SetUndoLimit(0);
     Push(0, 'z');
     EXPECT_FALSE(m_manager->CanUndo());
+}
+
+TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
+    const auto look = [this](int place) {
+        const LitRef<Write> command = Make(place, 'l');
+        command->SetEdit(false);
+        // What follows from looking isn't an edit either.
+        command->m_applied = [this] { Push(3, 'k'); };
+        m_manager->PushCommand(command);
+    };
+    const std::map<char, std::function<void()>> actions = {
+        {'e', [this] { Push(0, 'e'); }},
+        {'l', [&] { look(1); }},
+        {'u', [this] { m_manager->Undo(); }},
+        {'r', [this] { m_manager->Redo(); }},
+        {'s', [this] { m_manager->SetSaved(); }},
+        {'c', [this] { m_manager->ClearHistory(); }},
+        {'x', [this] { m_manager->SetModified(); }},
+        {'f',
+         [this] {
+             const LitRef<Write> final = Make(2, 'f');
+             final->m_bFinal = true;
+             m_manager->PushCommand(final);
+         }},
+        {'1', [this] { m_manager->SetUndoLimit(1); }}};
+    const struct {
+        const char* m_actions;
+        bool m_isModified;
+    } cases[] = {{"", false},       {"l", false},     {"e", true},      {"eu", false},
+                 {"eur", true},     {"es", false},    {"esl", false},   {"eslu", false},
+                 {"eslluu", false}, {"esu", true},    {"esur", false},  {"esue", true},
+                 {"esueu", true},   {"lelsu", false}, {"lelsuu", true}, {"ec", true},
+                 {"esc", false},    {"esuc", true},   {"euc", false},   {"1eel", true},
+                 {"1eels", false},  {"1eeuu", true},  {"x", true},      {"xs", false},
+                 {"fu", true},      {"fus", false}};
+    for (const auto& [steps, isModified] : cases) {
+        m_manager->Reset();
+        m_manager->SetSaved();
+        for (const char* step = steps; *step; ++step)
+            actions.at (*step)();
+        EXPECT_EQ(m_manager->IsModified(), isModified) << steps;
+    }
 }
 
 TEST_F(LitCommandManagerTest, SkipsWhatCannotBeUndone) {
