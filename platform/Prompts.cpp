@@ -43,10 +43,11 @@ struct Button {
 };
 
 constexpr Button kButtons[] = {
-    {PromptAnswer::Ok, QMessageBox::Ok},         {PromptAnswer::Cancel, QMessageBox::Cancel},
-    {PromptAnswer::Abort, QMessageBox::Abort},   {PromptAnswer::Retry, QMessageBox::Retry},
-    {PromptAnswer::Ignore, QMessageBox::Ignore}, {PromptAnswer::Yes, QMessageBox::Yes},
-    {PromptAnswer::No, QMessageBox::No},
+    {PromptAnswer::Ok, QMessageBox::Ok},           {PromptAnswer::Cancel, QMessageBox::Cancel},
+    {PromptAnswer::Abort, QMessageBox::Abort},     {PromptAnswer::Retry, QMessageBox::Retry},
+    {PromptAnswer::Ignore, QMessageBox::Ignore},   {PromptAnswer::Yes, QMessageBox::Yes},
+    {PromptAnswer::No, QMessageBox::No},           {PromptAnswer::Save, QMessageBox::Save},
+    {PromptAnswer::Discard, QMessageBox::Discard},
 };
 
 QMessageBox::StandardButtons buttonsOf(PromptButtons buttons) {
@@ -63,6 +64,8 @@ QMessageBox::StandardButtons buttonsOf(PromptButtons buttons) {
         return QMessageBox::Yes | QMessageBox::No;
     case PromptButtons::RetryCancel:
         return QMessageBox::Retry | QMessageBox::Cancel;
+    case PromptButtons::SaveDiscardCancel:
+        return QMessageBox::Save | QMessageBox::Discard | QMessageBox::Cancel;
     }
     return QMessageBox::Ok;
 }
@@ -91,15 +94,15 @@ QString titleOf(const QString& title) {
     return title.isEmpty() ? QGuiApplication::applicationDisplayName() : title;
 }
 
-PromptAnswer showMessage(const Prompt& prompt,
-                         QMessageBox::StandardButton onReturn = QMessageBox::NoButton) {
+PromptAnswer showMessage(const Prompt& prompt) {
     if (!prompt.rememberAs.isEmpty())
         if (const auto kept = answersKey().number(prompt.rememberAs)) return PromptAnswer(*kept);
 
     QMessageBox box(iconOf(prompt.icon), titleOf(prompt.title), prompt.text,
                     buttonsOf(prompt.buttons), ownerOf(prompt.owner));
     box.setTextFormat(Qt::PlainText);
-    box.setDefaultButton(onReturn);
+    for (const Button& button : kButtons)
+        if (button.answer == prompt.onReturn) box.setDefaultButton(button.button);
     if (!prompt.rememberAs.isEmpty()) box.setCheckBox(new QCheckBox(text(kDontShowAgain)));
 
     const int pressed = box.exec();
@@ -147,13 +150,11 @@ QString withExtension(const QString& path, const QList<Filter>& filters, int cho
 bool mayReplace(const QString& path, QWidget* owner) {
     const QFileInfo file(path);
     if (!file.exists()) return true;
-    const Prompt prompt{.text = text(kReplaceFile, {file.fileName()}),
-                        .buttons = PromptButtons::YesNo,
-                        .title = owner->windowTitle(),
-                        .owner = owner};
-    // A second press of Return must not replace the file.
-    return (g_responder ? g_responder->ask(prompt) : showMessage(prompt, QMessageBox::No)) ==
-           PromptAnswer::Yes;
+    return ask({.text = text(kReplaceFile, {file.fileName()}),
+                .buttons = PromptButtons::YesNo,
+                .onReturn = PromptAnswer::No,
+                .title = owner->windowTitle(),
+                .owner = owner}) == PromptAnswer::Yes;
 }
 
 /// Stays open when its answer is refused.

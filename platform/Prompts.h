@@ -13,14 +13,24 @@ class QWidget;
 /// or a program without a user can answer.
 namespace platform {
 
-enum class PromptButtons { Ok, OkCancel, AbortRetryIgnore, YesNoCancel, YesNo, RetryCancel };
+enum class PromptButtons {
+    Ok,
+    OkCancel,
+    AbortRetryIgnore,
+    YesNoCancel,
+    YesNo,
+    RetryCancel,
+    SaveDiscardCancel
+};
 enum class PromptIcon { None, Error, Question, Warning, Information };
-enum class PromptAnswer { Ok = 1, Cancel, Abort, Retry, Ignore, Yes, No };
+enum class PromptAnswer { Ok = 1, Cancel, Abort, Retry, Ignore, Yes, No, Save, Discard };
 
 struct Prompt {
     QString text;
     PromptButtons buttons = PromptButtons::Ok;
     PromptIcon icon = PromptIcon::Warning;
+    /// What Return answers; nothing for the first button. Never what loses data.
+    std::optional<PromptAnswer> onReturn = {};
     /// Empty: the name of the application.
     QString title = {};
     /// Not empty: a check box offers not to show this message again, and the answer is kept under
