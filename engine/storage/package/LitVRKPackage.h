@@ -41,8 +41,16 @@ private:
 /// Unpacks packages. Nothing that a package names leaves the folder that it is unpacked into.
 class CLitVRKReader {
 public:
-    /// Too large: the document's XML, for the memory or the disk. Nothing is unpacked then.
-    enum Result { LIT_UNPACKED, LIT_CANNOT_OPEN, LIT_WRONG_PASSWORD, LIT_DAMAGED, LIT_TOO_LARGE };
+    enum Result {
+        LIT_UNPACKED,
+        LIT_CANNOT_OPEN,
+        LIT_WRONG_PASSWORD,
+        LIT_DAMAGED,
+        /// The document's XML, for the memory. Nothing is unpacked then.
+        LIT_TOO_LARGE,
+        /// On the disk to which the package is unpacked.
+        LIT_NO_ROOM
+    };
 
     /// From a document's references to the unpacked files.
     using ResourceMap = std::map<QString, QString>;

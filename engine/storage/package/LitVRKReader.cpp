@@ -89,14 +89,28 @@ bool isGeometry(const Entry& entry) {
     return entry.name.compare(QStringView(LIT_ENTRY_GEOMETRY), Qt::CaseInsensitive) == 0;
 }
 
-/// Takes the room that the entry says it needs; false when that can't be true, or isn't there.
-bool reserve(const Entry& entry, std::atomic<std::int64_t>& room) {
+/// False when the size that the entry claims can't be true.
+bool isPlausible(const Entry& entry) {
     constexpr zip_uint64_t needed = ZIP_STAT_SIZE | ZIP_STAT_COMP_SIZE | ZIP_STAT_COMP_METHOD;
-    const zip_uint64_t size = entry.stat.size;
     return (entry.stat.valid & needed) == needed && isKnownMethod(entry.stat) &&
-           size / getMaxRatio(entry.stat) <= entry.stat.comp_size &&
-           size <= zip_uint64_t(std::max<std::int64_t>(room, 0)) &&
-           (room -= std::int64_t(size)) >= 0;
+           entry.stat.size / getMaxRatio(entry.stat) <= entry.stat.comp_size;
+}
+
+/// Bytes that fit into a folder. Where the system can't tell (some containers), the disk decides.
+std::uint64_t getRoom(const QString& folder) {
+    const std::int64_t room = QStorageInfo(ToSystemPath(folder)).bytesAvailable();
+    return room < 0 ? std::numeric_limits<std::uint64_t>::max() : std::uint64_t(room);
+}
+
+/// All entries fit into the folder together.
+bool hasRoom(const std::vector<Entry>& entries, const QString& folder) {
+    std::uint64_t room = getRoom(folder);
+    for (const Entry& entry : entries) {
+        if (!isPlausible(entry)) continue;
+        if (entry.stat.size > room) return false;
+        room -= entry.stat.size;
+    }
+    return true;
 }
 
 /// Neither an old file nor what a link leads to is written to.
@@ -105,27 +119,51 @@ int createFile(const Entry& entry) {
                 0644);
 }
 
-/// Closes both; false when the entry is damaged.
-bool copyEntry(zip_file_t* source, zip_uint64_t size, int file, LitGrowingFile* growing = nullptr) {
-    zip_uint64_t written = 0;
-    bool isSound = source && file >= 0;
+/// One form of encryption has a code of its own in place of the check value. The library tests that
+/// code, but then misses the check value, too.
+bool LacksCheckValue(const Entry& entry) {
+    return entry.stat.crc == 0 && entry.stat.encryption_method != ZIP_EM_NONE &&
+           entry.stat.encryption_method != ZIP_EM_TRAD_PKWARE;
+}
+
+/// As it is packed, an entry is tested by its code alone.
+bool IsAuthentic(zip_t* archive, const Entry& entry) {
+    if (entry.stat.comp_method == ZIP_CM_STORE) return true;
+    zip_file_t* const source = zip_fopen_index(archive, entry.index, ZIP_FL_COMPRESSED);
     std::vector<char> buffer(32 << 10);
-    while (isSound) {
-        const zip_int64_t count = zip_fread(source, buffer.data(), buffer.size());
-        if (count == 0) break;
-        written += zip_uint64_t(std::max<zip_int64_t>(count, 0));
-        isSound =
-            count > 0 && written <= size && write(file, buffer.data(), std::size_t(count)) == count;
-        if (isSound && growing) growing->SetWritten(std::int64_t(written));
+    zip_int64_t count = source ? 1 : -1;
+    while (count > 0)
+        count = zip_fread(source, buffer.data(), buffer.size());
+    return source && zip_fclose(source) == 0 && count == 0;
+}
+
+/// Closes both files.
+CLitVRKReader::Result copyEntry(zip_t* archive, const Entry& entry, zip_file_t* source, int file,
+                                LitGrowingFile* growing = nullptr) {
+    const zip_uint64_t size = entry.stat.size;
+    zip_uint64_t written = 0;
+    zip_int64_t count = source && file >= 0 ? 0 : -1;
+    bool isWritten = true;
+    std::vector<char> buffer(32 << 10);
+    while (count >= 0 && isWritten && written <= size &&
+           (count = zip_fread(source, buffer.data(), buffer.size())) > 0) {
+        written += zip_uint64_t(count);
+        isWritten = written > size || write(file, buffer.data(), std::size_t(count)) == count;
+        if (isWritten && written <= size && growing) growing->SetWritten(std::int64_t(written));
     }
     if (file >= 0) close(file);
     // The check value is tested when the entry has been read to its end.
-    return source && zip_fclose(source) == 0 && isSound && written == size;
+    const int failure = source ? zip_fclose(source) : ZIP_ER_OPEN;
+    if (!isWritten) return CLitVRKReader::LIT_NO_ROOM;
+    const bool isSound = failure == ZIP_ER_CRC && LacksCheckValue(entry)
+                             ? IsAuthentic(archive, entry)
+                             : failure == ZIP_ER_OK && count == 0;
+    return isSound && written == size ? CLitVRKReader::LIT_UNPACKED : CLitVRKReader::LIT_DAMAGED;
 }
 
 /// Writes an entry to its file, which is new.
-CLitVRKReader::Result unpack(zip_t* archive, const Entry& entry, std::atomic<std::int64_t>& room) {
-    if (!reserve(entry, room)) return CLitVRKReader::LIT_DAMAGED;
+CLitVRKReader::Result unpack(zip_t* archive, const Entry& entry) {
+    if (!isPlausible(entry)) return CLitVRKReader::LIT_DAMAGED;
     zip_file_t* const source = zip_fopen_index(archive, entry.index, 0);
     if (!source) {
         const int code = zip_error_code_zip(zip_get_error(archive));
@@ -133,23 +171,24 @@ CLitVRKReader::Result unpack(zip_t* archive, const Entry& entry, std::atomic<std
         return isPassword ? CLitVRKReader::LIT_WRONG_PASSWORD : CLitVRKReader::LIT_DAMAGED;
     }
     const int file = createFile(entry);
-    if (copyEntry(source, entry.stat.size, file)) return CLitVRKReader::LIT_UNPACKED;
+    const CLitVRKReader::Result result = copyEntry(archive, entry, source, file);
     // Geometry has check values of its own, which tell how much of it is sound.
-    if (file >= 0 && !isGeometry(entry)) QFile::remove(entry.path);
-    return CLitVRKReader::LIT_DAMAGED;
+    if (result != CLitVRKReader::LIT_UNPACKED && file >= 0 && !isGeometry(entry))
+        QFile::remove(entry.path);
+    return result;
 }
 
 /// The file is there at once, and grows on a thread of its own. Empty when there can't be one.
 std::future<void> unpackMeanwhile(const QString& package, const QString& password,
-                                  const Entry& entry, std::atomic<std::int64_t>& room) {
-    const int file = reserve(entry, room) ? createFile(entry) : -1;
+                                  const Entry& entry) {
+    const int file = isPlausible(entry) ? createFile(entry) : -1;
     if (file < 0) return {};
     CLitIO::CopyDownloadMark(package, entry.path);
     const auto growing = LitGrowingFile::Announce(entry.path, std::int64_t(entry.stat.size));
     return std::async(std::launch::async, [=] {
         const auto end = qScopeGuard([&growing] { growing->End(); });
         const Archive archive(package, password);
-        copyEntry(archive ? zip_fopen_index(archive, entry.index, 0) : nullptr, entry.stat.size,
+        copyEntry(archive, entry, archive ? zip_fopen_index(archive, entry.index, 0) : nullptr,
                   file, growing.get());
     });
 }
@@ -201,12 +240,6 @@ void readResources(const CLitVRKReader::ResourceMap& files, CLitVRKReader::Resou
     }
 }
 
-/// Bytes that fit into a folder. Where the system can't tell (some containers), the disk decides.
-std::int64_t GetRoom(const QString& folder) {
-    const std::int64_t room = QStorageInfo(ToSystemPath(folder)).bytesAvailable();
-    return room < 0 ? std::numeric_limits<std::int64_t>::max() : room;
-}
-
 } // namespace
 
 bool IsEntryName(const QString& name) {
@@ -244,15 +277,15 @@ CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QStrin
         return a.stat.comp_size > b.stat.comp_size;
     });
 
-    std::atomic<std::int64_t> room = GetRoom(folder);
-    const zip_uint64_t maxXml = std::min<zip_uint64_t>(platform::XmlDocument::maxFileSize(), room);
     for (const Entry& entry : entries)
-        if (isXml(entry) && entry.stat.size > maxXml) return LIT_TOO_LARGE;
+        if (isXml(entry) && entry.stat.size > platform::XmlDocument::maxFileSize())
+            return LIT_TOO_LARGE;
+    if (!hasRoom(entries, folder)) return LIT_NO_ROOM;
     const std::optional<Entry> later = geometry ? takeLargeGeometry(entries) : std::nullopt;
     std::atomic<std::size_t> next = 0;
     const auto unpackEntries = [&](zip_t* source) {
         for (std::size_t i; (i = next++) < entries.size();)
-            entries[i].result = unpack(source, entries[i], room);
+            entries[i].result = unpack(source, entries[i]);
     };
     {
         // An archive serves one thread: the others open the package once more, which a small one
@@ -293,7 +326,8 @@ CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QStrin
         }
     }
     if (isWrongPassword) return LIT_WRONG_PASSWORD;
-    if (later) *geometry = unpackMeanwhile(package, password, *later, room);
+    if (has(LIT_NO_ROOM)) return LIT_NO_ROOM;
+    if (later) *geometry = unpackMeanwhile(package, password, *later);
     readResources(files, resources);
     return has(LIT_DAMAGED) || entries.empty() || (later && !geometry->valid()) ? LIT_DAMAGED
                                                                                 : LIT_UNPACKED;
@@ -311,8 +345,7 @@ CLitVRKReader::Result CLitVRKReader::UnpackEntry(const QString& package, const Q
     entry.index = zip_uint64_t(index);
     entry.path = ToSystemPath(folder) + '/' + name;
     QFile::remove(entry.path);
-    std::atomic<std::int64_t> room = GetRoom(folder);
-    const Result result = unpack(archive, entry, room);
+    const Result result = hasRoom({entry}, folder) ? unpack(archive, entry) : LIT_NO_ROOM;
     if (result != LIT_UNPACKED) return result;
     CLitIO::CopyDownloadMark(package, entry.path);
     path = entry.path;

@@ -209,6 +209,23 @@ TEST_F(LitVRKPackageTest, reads_packages_of_other_programs) {
             EXPECT_EQ(Unpack(old, QString::number(i)), CLitVRKReader::LIT_WRONG_PASSWORD);
     }
 
+    // Others encrypt with a code of their own in place of the check value.
+    for (const int method : {ZIP_CM_STORE, ZIP_CM_DEFLATE}) {
+        QByteArray coded = ReadFile(
+            WriteArchive("b.vrk", {{"product.vrkXml", text}}, method, "secret", ZIP_EM_AES_256));
+        for (const auto& [header, checkValue] : {std::pair("PK\3\4", 14), {"PK\1\2", 16}}) {
+            const qsizetype at = coded.indexOf(header);
+            coded.replace(at + checkValue, 4, QByteArray(4, '\0'));
+            const qsizetype form = coded.indexOf(QByteArray("\x01\x99\x07\0", 4), at) + 4;
+            coded[form] = 2;
+        }
+        EXPECT_EQ(Unpack(WriteFile("coded.vrk", coded), "secret"), CLitVRKReader::LIT_UNPACKED);
+        EXPECT_TRUE(Unpacked("product.vrkXml") == text) << method;
+        if (method == ZIP_CM_STORE) continue;
+        coded[1000] = char(coded[1000] + 1);
+        EXPECT_NE(Unpack(WriteFile("coded.vrk", coded), "secret"), CLitVRKReader::LIT_UNPACKED);
+    }
+
     // Packages for pages carry a mark in front.
     const QByteArray plain = ReadFile(WriteArchive("a.vrk", {{"product.vrkXml", text}}));
     EXPECT_EQ(Unpack(WriteFile("marked.vrk", "VRK" + plain)), CLitVRKReader::LIT_UNPACKED);
@@ -233,6 +250,15 @@ TEST_F(LitVRKPackageTest, tells_what_is_wrong) {
     bomb.replace(size, QByteArray("\x10\0\0\0", 4));
     EXPECT_EQ(Unpack(WriteFile("bomb.vrk", bomb)), CLitVRKReader::LIT_DAMAGED);
     EXPECT_TRUE(UnpackedNames().isEmpty());
+}
+
+TEST_F(LitVRKPackageTest, tells_a_full_disk_from_a_damaged_package) {
+    const QString package = WriteArchive("a.vrk", {{"product.vrkXml", LongText()}});
+    {
+        const SmallDisk disk(100'000);
+        EXPECT_EQ(Unpack(package), CLitVRKReader::LIT_NO_ROOM);
+    }
+    EXPECT_EQ(Unpack(package), CLitVRKReader::LIT_UNPACKED);
 }
 
 TEST_F(LitVRKPackageTest, unpacks_one_entry) {
