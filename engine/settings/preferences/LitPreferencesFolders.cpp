@@ -10,6 +10,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QStandardPaths>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -50,12 +51,15 @@ QString Existing(const QString& folder) {
     return folder;
 }
 
-/// What the program puts aside while it runs. Not the system's temporary folder, which the users of
-/// a computer share.
+/// What the program puts aside while it runs. The users of a computer share the system's temporary
+/// folder: whoever has no home that can be written gets a place there that others can't enter.
 QString TemporaryFolder() {
     const QString cache = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
     QDir().mkpath(cache);
-    return cache + QStringLiteral("/KavroVornic");
+    const QString folder = cache + QStringLiteral("/KavroVornic");
+    if (QFileInfo(QFileInfo::exists(folder) ? folder : cache).isWritable()) return folder;
+    static const QTemporaryDir s_folder(QDir::tempPath() + QStringLiteral("/KavroVornic-XXXXXX"));
+    return s_folder.path();
 }
 
 QString GetMachineText(const char* name) {
