@@ -87,7 +87,9 @@ bool CLitVersionHistoryList::IsVersionGreater(const QString& a, const QString& b
 QString CLitVersionHistoryList::NextVersionNumber(const QString& version) {
     if (version.isEmpty()) return QStringLiteral("1.0.0");
     const qsizetype point = version.lastIndexOf(u'.');
-    if (point < 0) return version;
+    bool isNumber = false;
+    version.mid(point + 1).toLongLong(&isNumber);
+    if (point < 0 && !isNumber) return version + QStringLiteral(".1");
     return version.left(point + 1) +
            QString::number(std::int64_t(ParseInteger(version.mid(point + 1))) + 1);
 }
