@@ -14,6 +14,7 @@
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
@@ -206,16 +207,20 @@ bool CLitLinkManager::OpenFile(CLitLink& link) {
     QString target = link.m_strValue;
     const CLitURI address(target);
     CLitURI resolved;
-    if (io->ResolveURI(address, LIT_PATH_LINK, resolved)) {
-        if (CLitIO::GetKnownExtensions().contains(CLitIO::GetExtension(target).toLower())) {
-            CLitURI local;
-            if (!CLitIO::DownloadResource(resolved, local)) return false;
-            target = local.ToString();
-        }
+    const bool isDocument =
+        CLitIO::IsDocumentFile(target) && CLitIO::GetExtension(target) != u"xml";
+    if (io->ResolveURI(address, LIT_PATH_LINK, resolved) &&
+        CLitIO::GetKnownExtensions().contains(CLitIO::GetExtension(target).toLower())) {
+        CLitURI local = resolved;
+        if (!isDocument && !CLitIO::DownloadResource(resolved, local)) return false;
+        target = local.ToString();
     }
+    // A copy in the cache isn't the document: nobody would find again what is saved there.
+    if (const QString remote = LitRemoteFolders::Instance().FindAddress(target);
+        isDocument && !remote.isEmpty())
+        target = remote;
     link.m_strValue = target;
-    if (CLitIO::GetExtension(target) == u"xml" || !CLitIO::IsDocumentFile(target))
-        OpenWithSystem(target);
+    if (!isDocument) OpenWithSystem(target);
     return true;
 }
 

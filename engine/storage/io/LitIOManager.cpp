@@ -72,8 +72,7 @@ bool CLitIOManager::OpenModel(const QString& path) {
         ReportNotFetched(m_pVornic, path, isRemote);
         return false;
     }
-    if (isRemote && CLitIO::GetExtension(local.ToString()).toLower() != GetPackageExtension())
-        LitRemoteFolders::Instance().Add(local.ToString(), resolved);
+    if (isRemote) LitRemoteFolders::Instance().Add(local.ToString(), resolved);
     const bool isFirst = scene->GetQueuedModels().empty() && !scene->GetAssyRoot()->HasChildren();
     if (isFirst) {
         SetDocumentPath(local.ToString());

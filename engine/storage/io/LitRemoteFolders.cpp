@@ -14,6 +14,14 @@ void LitRemoteFolders::Add(const QString& localFile, const CLitURI& address) {
     m_folders[CLitIO::GetFolder(localFile)].m_address = address;
 }
 
+QString LitRemoteFolders::FindAddress(const QString& localFile) const {
+    const auto known = m_folders.find(CLitIO::GetFolder(localFile));
+    if (known == m_folders.end()) return {};
+    CLitURI address = known->second.m_address;
+    address.MakeAbsolute(CLitURI(CLitIO::GetFileName(localFile)));
+    return address.ToString();
+}
+
 QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePath) {
     const auto known = m_folders.find(folder);
     if (known == m_folders.end()) return {};

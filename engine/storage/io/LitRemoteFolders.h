@@ -13,6 +13,10 @@ public:
 
     /// The file was downloaded from the address; what lies around it will be asked for anew.
     void Add(const QString& localFile, const CLitURI& address);
+    /// This folder of the cache stands for a remote one.
+    bool Contains(const QString& folder) const { return m_folders.contains(folder); }
+    /// Of a local copy; empty for other files.
+    QString FindAddress(const QString& localFile) const;
     /// The local copy of what the reference names, seen from a folder of the cache. Empty for other
     /// folders, and when the server has no such file.
     QString Fetch(const QString& folder, const QString& relativePath);
