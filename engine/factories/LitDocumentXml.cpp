@@ -15,7 +15,6 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitProgressBar.h"
 #include "Fennix/services/LitXmlLog.h"
-#include "platform/Prompts.h"
 #include "platform/Texts.h"
 
 #include <QScopedValueRollback>
@@ -171,12 +170,10 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     }
 
     const platform::XmlResult result = document.save(path);
-    constexpr int failedText = 11097;
     if (!result) {
         if (io) io->SetVersionHistory(history);
         CLitXmlLog::Instance().WriteMessage(
             QStringLiteral("*** ERROR *** saving %1: %2").arg(path, result.message()));
-        platform::tell(platform::text(failedText));
     }
     return bool(result);
 }

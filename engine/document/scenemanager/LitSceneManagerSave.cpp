@@ -28,6 +28,7 @@
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglTransform.h"
 
+#include <QFileInfo>
 #include <QScopeGuard>
 
 #include <unordered_map>
@@ -81,8 +82,8 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
     if (!lacksActors && !lacksInstances && !(io && (io->IsIncomplete() || io->HasUnknownContent())))
         return true;
     return platform::ask({.text = platform::text(incompleteText),
-                          .buttons = platform::PromptButtons::YesNo}) ==
-           platform::PromptAnswer::Yes;
+                          .buttons = platform::PromptButtons::YesNo,
+                          .onReturn = platform::PromptAnswer::No}) == platform::PromptAnswer::Yes;
 }
 
 void CLitSceneManager::IdentifyGeometry() {
@@ -127,6 +128,12 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
             return actor && !actor->GetSourceFile().isEmpty();
         };
 
+    // Parts are stored as they came, not as the user sees them: nothing is drawn meanwhile.
+    CLitViewportManager* const viewports = core->GetViewportManager();
+    if (viewports) viewports->PushRedrawLockAll(true);
+    const auto unlock = qScopeGuard([viewports] {
+        if (viewports) viewports->PopRedrawLockAll();
+    });
     // Hidden parts aren't in the scene, so the file gets a tree of its own.
     std::vector<sglRef<CLitUserData>> records;
     const auto tree = sglMake<sglGroup>();
@@ -210,11 +217,16 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     isSaved = isSaved && WriteGeometry(*this, package, geometry, true,
                                        [&] { return server->Save(xml, context); });
     if (isSaved && viewports && viewports->SaveDocumentPicture(picture)) writer.SetPicture(picture);
+    // Only then the disk of the document itself is needed.
+    const bool isPrepared = isSaved;
     isSaved = isSaved && writer.Write(package, geometry, xml, resources);
     if (isSaved)
         io->SetPassword(password);
     else
-        LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {package});
+        LitReportNotSaved(m_pVornic, package,
+                          isPrepared ? CLitIO::GetFolder(package)
+                                     : CLitPreferences::GetInstance().GetPathFolderWork(),
+                          QFileInfo(geometry).size() + QFileInfo(xml).size());
     return isSaved;
 }
 

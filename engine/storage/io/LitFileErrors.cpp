@@ -6,6 +6,11 @@
 #include "Fennix/services/LitXmlLog.h"
 #include "platform/Texts.h"
 
+#include <QFileInfo>
+#include <QStorageInfo>
+
+#include <algorithm>
+
 static void Tell(CLitVornic& core, const QString& text,
                  CLitError::Code code = CLitError::LIT_FILE_FAILED) {
     core.Send(&CLitIObsError::OnError, &core, LitMake<CLitError>(code, text).get());
@@ -32,6 +37,19 @@ void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList&
         scope->m_texts << text;
     else
         scope->m_bHasMore = true;
+}
+
+void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder, qint64 size) {
+    constexpr int noFolderText = 71139, protectedText = 71140, fullText = 71141;
+    constexpr qint64 littleRoom = 1 << 20;
+    const QString place = ToSystemPath(folder);
+    const qint64 room = QStorageInfo(place).bytesAvailable();
+    const int reason = !QFileInfo(place).isDir()                                ? noFolderText
+                       : !QFileInfo(place).isWritable()                         ? protectedText
+                       : room >= 0 && room < std::max(size, qint64(littleRoom)) ? fullText
+                                                                                : 0;
+    LitReportFileError(core, LIT_FILE_NOT_SAVED,
+                       {path, reason ? platform::text(reason, {folder}) : QString()});
 }
 
 LitFileErrorScope::LitFileErrorScope(CLitVornic& core)

@@ -14,6 +14,7 @@ enum LitFileError : int {
     LIT_FILE_INCOMPLETE = 71124,
     LIT_FILE_UNKNOWN_KIND = 71125,
     LIT_FILE_NOT_SAVED = 71128,
+    /// Document, folder.
     LIT_FILE_NO_WORK_FOLDER = 71130,
     LIT_FILE_TOO_LARGE = 71131,
     /// Document, the file that it names.
@@ -25,6 +26,11 @@ enum LitFileError : int {
 
 /// Tells the document's error manager, and the log.
 void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments);
+
+/// Of a document that isn't saved: says why its folder took no files, or the one in which they are
+/// prepared. The size is that of what was to be written, as far as it is known.
+void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder,
+                       qint64 size = 0);
 
 /// While a document is read, with all those that it names, its errors wait: the user hears of them
 /// at once, when nothing is half made any more.

@@ -10,6 +10,12 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+QString FollowLink(const QString& path) {
+    const QFileInfo file(path);
+    if (!file.isSymLink()) return path;
+    return file.exists() ? file.canonicalFilePath() : file.symLinkTarget();
+}
+
 bool FlushToDisk(QFileDevice& file) {
     return file.flush() && (fsync(file.handle()) == 0 || errno == EINVAL || errno == EROFS);
 }

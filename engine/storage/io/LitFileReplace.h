@@ -5,6 +5,8 @@
 class QFileDevice;
 class QSaveFile;
 
+/// The file that a link stands for, also before there is one; other paths stay as they are.
+QString FollowLink(const QString& path);
 /// Brings what was written to the disk itself. False when the disk has no room for it; a file
 /// system that can't do it is no failure.
 bool FlushToDisk(QFileDevice& file);

@@ -16,6 +16,11 @@ QString GetPlace(const QString& document, const QString& name) {
     return CLitIO::GetFolder(document) + u'/' + name;
 }
 
+/// In milliseconds; an older lock was left behind by a computer that can't be asked.
+constexpr int STALE_TIME = 600000;
+
+QString GetLockPath(const QString& document) { return document + MARK + QStringLiteral("-lock"); }
+
 QString GetListPath(const QString& document) { return document + MARK + QStringLiteral("-files"); }
 
 /// Puts the new files in their places; one that isn't there has been moved already.
@@ -29,7 +34,28 @@ bool MoveFiles(const QString& document, const QStringList& names) {
     return done;
 }
 
+/// The lock is held.
+void Finish(const QString& document) {
+    QFile list(GetListPath(document));
+    if (!list.open(QFile::ReadOnly)) return;
+    constexpr qint64 maxSize = 10000;
+    const QStringList names = QString::fromUtf8(list.read(maxSize)).split(u'\n');
+    list.close();
+    // The list may come from anybody: it moves nothing but the document's own files.
+    const QString title = CLitIO::GetFileTitle(document) + u'.';
+    const bool isOurs = std::all_of(names.begin(), names.end(), [&title](const QString& name) {
+        return name.startsWith(title) && !name.contains(u'/') && !name.contains(u'\\');
+    });
+    if (isOurs) MoveFiles(document, names);
+}
+
 } // namespace
+
+LitFileSet::LitFileSet(const QString& document, int patience)
+    : m_document(document), m_lock(GetLockPath(document)) {
+    m_lock.setStaleLockTime(STALE_TIME);
+    if (m_lock.tryLock(patience)) Finish(document);
+}
 
 LitFileSet::~LitFileSet() {
     for (const QString& name : m_names)
@@ -37,6 +63,7 @@ LitFileSet::~LitFileSet() {
 }
 
 QString LitFileSet::Add(const QString& fileName) {
+    if (!m_lock.isLocked()) return {};
     m_names << fileName;
     return GetPlace(m_document, fileName) + MARK;
 }
@@ -54,15 +81,5 @@ bool LitFileSet::Commit() {
 }
 
 void LitFileSet::FinishSave(const QString& document) {
-    QFile list(GetListPath(document));
-    if (!list.open(QFile::ReadOnly)) return;
-    constexpr qint64 maxSize = 10000;
-    const QStringList names = QString::fromUtf8(list.read(maxSize)).split(u'\n');
-    list.close();
-    // The list may come from anybody: it moves nothing but the document's own files.
-    const QString title = CLitIO::GetFileTitle(document) + u'.';
-    const bool isOurs = std::all_of(names.begin(), names.end(), [&title](const QString& name) {
-        return name.startsWith(title) && !name.contains(u'/') && !name.contains(u'\\');
-    });
-    if (isOurs) MoveFiles(document, names);
+    if (QFile::exists(GetListPath(document))) const LitFileSet finished(document);
 }

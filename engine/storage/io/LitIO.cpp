@@ -4,10 +4,12 @@
 #include "Fennix/services/FennixGUIServices.h"
 #include "Fennix/services/LitXmlLog.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QFileInfo>
+#include <QHash>
 #include <QSet>
 #include <QStandardPaths>
 #include <QStringDecoder>
@@ -33,6 +35,28 @@ void setOrigin(const QString& path, const QByteArray& address) {
                                                              QFile::ExeGroup | QFile::ExeOther));
 }
 
+/// The names in a folder, by their lower case.
+const QHash<QString, QString>& listNames(const QString& folder) {
+    struct Names {
+        QDateTime m_modified;
+        QHash<QString, QString> m_names;
+    };
+    constexpr qsizetype maxFolders = 100;
+    // A document may refer to thousands of files that are missing.
+    static thread_local QHash<QString, Names> s_folders;
+    const QDateTime modified = QFileInfo(folder).lastModified();
+    if (const auto known = s_folders.constFind(folder);
+        known != s_folders.constEnd() && known->m_modified == modified)
+        return known->m_names;
+    if (s_folders.size() >= maxFolders) s_folders.clear();
+    Names& listed = s_folders[folder];
+    listed = {modified, {}};
+    const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
+    for (const QString& name : QDir(folder).entryList(all, QDir::Name | QDir::Reversed))
+        listed.m_names[name.toLower()] = name;
+    return listed.m_names;
+}
+
 bool isLocal(const CLitURI& resource) {
     return resource.GetKind() == LIT_URI_LOCAL || resource.GetKind() == LIT_URI_UNC;
 }
@@ -51,6 +75,17 @@ bool CLitIO::PathExists(const QString& path) {
         CLitXmlLog::Instance().WriteMessage("CLitIO::PathExists() : NOT exist '" + path + "' !");
     if (missing) missing->insert(path);
     return false;
+}
+
+QString CLitIO::FindPath(const QString& path) {
+    if (path.isEmpty() || ::PathExists(path)) return path;
+    const QString place = ToSystemPath(path);
+    const QString name = GetFileName(place);
+    const QString folder = FindPath(GetFolder(place));
+    if (name.isEmpty() || folder.isEmpty()) return {};
+    const QString found = listNames(folder).value(name.toLower());
+    if (found.isEmpty()) return {};
+    return (folder.endsWith(u'/') ? folder : folder + u'/') + found;
 }
 
 void CLitIO::SetMissingPathCache(bool on) {

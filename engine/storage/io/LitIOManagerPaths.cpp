@@ -10,6 +10,8 @@
 
 #include <QDir>
 
+#include <algorithm>
+
 namespace {
 
 /// Documents come from everywhere: inside, paths have forward slashes.
@@ -23,7 +25,9 @@ QString Join(const QString& folder, const QString& path) {
 QString FindBelow(const QString& folder, const QString& relativePath, const QString& name) {
     if (folder.isEmpty()) return {};
     for (const QString& path : {relativePath, name})
-        if (!path.isEmpty() && CLitIO::PathExists(Join(folder, path))) return Join(folder, path);
+        if (const QString found = path.isEmpty() ? QString() : CLitIO::FindPath(Join(folder, path));
+            !found.isEmpty())
+            return found;
     return {};
 }
 
@@ -70,17 +74,24 @@ bool CLitIOManager::ResolvePath(const CLitURI& reference, std::int32_t kind, CLi
         return !place.isEmpty();
     };
     const bool isRelative = reference.IsRelative();
-    if (!path.isEmpty() && !isRelative && (!verify || CLitIO::PathExists(path))) return found(path);
+    if (!isRelative && found(verify ? CLitIO::FindPath(path) : path)) return true;
 
     const QString relativePath = isRelative ? path : QString();
     const QString name = CLitIO::GetFileName(path);
     const QStringList folders = ListOwnFolders();
-    if (verify && isRelative && !name.isEmpty() && !folders.isEmpty() &&
-        found(LitRemoteFolders::Instance().Fetch(folders.first(), path)))
-        return true;
-    if (!name.isEmpty())
-        for (const QString& folder : folders)
-            if (found(FindBelow(folder, relativePath, isRelative ? QString() : name))) return true;
+    const auto isIn = [&](const QStringList& places) {
+        return !name.isEmpty() && std::ranges::any_of(places, [&](const QString& folder) {
+            return found(FindBelow(folder, relativePath, isRelative ? QString() : name));
+        });
+    };
+    LitRemoteFolders& remote = LitRemoteFolders::Instance();
+    if (verify && !name.isEmpty() && !folders.isEmpty() && remote.Contains(folders.first())) {
+        // What came in a package needn't be fetched. Of a file that its author had elsewhere, the
+        // name leads to the copy beside the document.
+        if (isIn(m_pathList)) return true;
+        if (found(remote.Fetch(folders.first(), isRelative ? path : name))) return true;
+    }
+    if (isIn(folders)) return true;
 
     const auto* const list = GetDataPathSet().GetList(kind);
     if (useDataPaths && !name.isEmpty()) {
@@ -128,7 +139,8 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     for (const QString& folder : m_pathList)
         if (const QString found = FindBelow(folder, relativePath, name); !found.isEmpty())
             return found;
-    if (relativePath.isEmpty() && CLitIO::PathExists(path)) return path;
+    if (relativePath.isEmpty())
+        if (const QString found = CLitIO::FindPath(path); !found.isEmpty()) return found;
 
     const CLitPreferences& preferences = CLitPreferences::GetInstance();
     const QString document = GetDocumentPath();

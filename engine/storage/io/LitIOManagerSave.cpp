@@ -6,6 +6,7 @@
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitFileOrigins.h"
+#include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
@@ -19,6 +20,7 @@
 #include "sgl/io/sglModelFile.h"
 #include "sgl/nodes/sglTransform.h"
 
+#include <QFileInfo>
 #include <QScopeGuard>
 
 namespace {
@@ -84,7 +86,9 @@ void KeepPictures(CLitVornic& core, const QString& folder) {
 
 } // namespace
 
-bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
+bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry) {
+    // Its other files lie beside the document itself.
+    const QString path = FollowLink(target);
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
     if (!scene.PrepareSave(false)) return false;
     scene.StopOutlineThread();
@@ -121,7 +125,7 @@ bool CLitIOManager::SaveDocument(const QString& path, bool withGeometry) {
     if (isSaved) KeepPictures(*m_pVornic, CLitIO::GetFolder(path));
     if (!isSaved) {
         SetVersionHistory(history);
-        LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});
+        LitReportNotSaved(m_pVornic, target, CLitIO::GetFolder(path), QFileInfo(path).size());
     }
     return isSaved;
 }
@@ -152,7 +156,7 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
         project->SetScenarioRoot(title + GetScenarioExtension(false));
     if (project->GetVersionHistory().m_pending) project->GetVersionHistory().EnsureCurrentEntry();
     if (!project->SaveFile(path)) {
-        LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {path});
+        LitReportNotSaved(m_pVornic, path, CLitIO::GetFolder(path));
         return false;
     }
     m_pVornic->SetProjectSet(project);
@@ -164,7 +168,7 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     if (!scene || !m_pVornic->GetObjGlobalServer()) return false;
     const auto reported = [&](bool isSaved) {
-        if (!isSaved) LitReportFileError(m_pVornic, LIT_FILE_NOT_SAVED, {target});
+        if (!isSaved) LitReportNotSaved(m_pVornic, target, CLitIO::GetFolder(target));
         return isSaved;
     };
     const QString extension = CLitIO::GetExtension(target).toLower();

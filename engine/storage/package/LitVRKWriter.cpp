@@ -84,7 +84,7 @@ QString makeEntryName(const QString& path, std::set<QString>& used) {
 
 bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const QString& xml,
                           const std::vector<LitPackageResource>& resources, bool deleteSources) {
-    const QString target = ToSystemPath(package);
+    const QString target = FollowLink(ToSystemPath(package));
     const QString newPackage = target + '.' + CLitIO::NewIdString(8);
     // The list of resources is written beside, too, and goes with its package.
     const QString list = newPackage + ".xml";

@@ -6,9 +6,11 @@
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitSelection.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -119,9 +121,14 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     return MakeResult(files.m_shownPath);
 }
 
+/// A file beside a document, from its server if it came from there; empty when there is none.
+QString FindBeside(const QString& path) {
+    return LitRemoteFolders::Instance().Provide(path) ? path : CLitIO::FindPath(path);
+}
+
 /// At its place, else in the data paths of scenarios; empty when there is none.
 QString FindScenario(const CLitIOManager& io, const QString& path) {
-    if (LitRemoteFolders::Instance().Provide(path)) return path;
+    if (const QString found = FindBeside(path); !found.isEmpty()) return found;
     const auto* const dataPaths = GetDataPathSet().GetList(LIT_PATH_SCENARIO);
     CLitURI resolved;
     bool isInDataPath = false;
@@ -143,8 +150,8 @@ void ReadCompanions(CLitSceneManager& scene, const LitModelLoad& load, const QSt
         else if (load.m_bAsDocument)
             scenarios->LoadWithDocument(scenario);
     }
-    const QString views = title + GetViewsExtension(false);
-    if (load.m_pParent || !LitRemoteFolders::Instance().Provide(views)) return;
+    const QString views = FindBeside(title + GetViewsExtension(false));
+    if (load.m_pParent || views.isEmpty()) return;
     CLitLoadContext context;
     context.m_bAlwaysSave = false;
     core.GetObjGlobalServer()->LoadViews(views, context);
@@ -156,18 +163,20 @@ QString FindGeometryBeside(const QString& path) {
          {title + GetGeometryExtension(false), title + GetGeometryExtension(),
           title + GetShortGeometryExtension(),
           CLitIO::GetFolder(path) + QStringLiteral("/geometry.geom")})
-        if (LitRemoteFolders::Instance().Provide(candidate)) return candidate;
+        if (const QString found = FindBeside(candidate); !found.isEmpty()) return found;
     return title + GetGeometryExtension(false);
 }
 
 Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
-    const QString path = load.m_model.m_path;
+    const QString shownPath = load.m_model.m_path;
+    // Its other files lie beside the document itself.
+    const QString path = FollowLink(shownPath);
     LitFileSet::FinishSave(path);
     if (!IsExistingFile(path)) {
-        LitReportFileError(scene.GetVornic(), LIT_FILE_MISSING, {path});
+        LitReportFileError(scene.GetVornic(), LIT_FILE_MISSING, {shownPath});
         return nullptr;
     }
-    Result result = ReadDocument(scene, load, {path, path, FindGeometryBeside(path)});
+    Result result = ReadDocument(scene, load, {shownPath, path, FindGeometryBeside(path)});
     if (result) ReadCompanions(scene, load, path);
     return result;
 }
@@ -205,23 +214,30 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
     }
     const QString folder = CLitIO::CreateWorkFolder(path);
     CLitVRKReader::ResourceMap resources;
+    const QString workFolder = CLitPreferences::GetInstance().GetPathFolderWork();
     if (folder.isEmpty()) {
-        LitReportFileError(&core, LIT_FILE_NO_WORK_FOLDER, {path});
+        LitReportFileError(&core, LIT_FILE_NO_WORK_FOLDER, {path, workFolder});
         return nullptr;
     }
     std::future<void> unpacking;
     const CLitVRKReader::Result unpacked = Unpack(*io, path, folder, resources, unpacking);
-    const QString xml = folder + u'/' + QString::fromUtf16(LIT_ENTRY_XML);
-    const QString geometry = folder + u'/' + QString::fromUtf16(LIT_ENTRY_GEOMETRY);
+    // Other programs may write the names in another case.
+    const auto getPlace = [&folder](const char16_t* entry) {
+        const QString place = folder + u'/' + QString::fromUtf16(entry);
+        const QString found = CLitIO::FindPath(place);
+        return found.isEmpty() ? place : found;
+    };
+    const QString xml = getPlace(LIT_ENTRY_XML);
+    const QString geometry = getPlace(LIT_ENTRY_GEOMETRY);
     const bool hasXml = IsExistingFile(xml);
-    const bool isRefused =
-        unpacked == CLitVRKReader::LIT_WRONG_PASSWORD || unpacked == CLitVRKReader::LIT_TOO_LARGE;
-    if (isRefused || (!hasXml && !IsExistingFile(geometry))) {
-        LitReportFileError(&core,
-                           !isRefused                                 ? LIT_FILE_UNREADABLE
-                           : unpacked == CLitVRKReader::LIT_TOO_LARGE ? LIT_FILE_TOO_LARGE
-                                                                      : LIT_FILE_WRONG_PASSWORD,
-                           {path});
+    const std::map<CLitVRKReader::Result, LitFileError> refusals{
+        {CLitVRKReader::LIT_WRONG_PASSWORD, LIT_FILE_WRONG_PASSWORD},
+        {CLitVRKReader::LIT_TOO_LARGE, LIT_FILE_TOO_LARGE},
+        {CLitVRKReader::LIT_NO_ROOM, LIT_FILE_NO_WORK_FOLDER}};
+    const auto refusal = refusals.find(unpacked);
+    if (refusal != refusals.end() || (!hasXml && !IsExistingFile(geometry))) {
+        LitReportFileError(&core, refusal != refusals.end() ? refusal->second : LIT_FILE_UNREADABLE,
+                           {path, workFolder});
         CLitIO::DeleteFolder(folder, true);
         return nullptr;
     }

@@ -1,12 +1,14 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKPackage.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -494,6 +496,52 @@ TEST_F(LitDocumentTest, a_private_document_stays_private) {
     }
 }
 
+TEST_F(LitDocumentTest, a_link_leads_to_the_document_that_is_saved) {
+    QDir(m_folder.path()).mkdir("far");
+    for (const QString name : {"a.vrk", "a.vrkXml"}) {
+        ASSERT_TRUE(QFile::link("far/" + name, At(name)));
+        const LitRef<CLitVornic> core = MakeParts();
+        Save(*core, qPrintable(name));
+        Save(*core, qPrintable(name));
+        EXPECT_TRUE(QFileInfo(At(name)).isSymLink());
+        EXPECT_EQ(HeightOf(*OpenDocument(At("far/" + name)), "rod"), 3) << qPrintable(name);
+    }
+    EXPECT_EQ(QDir(m_folder.path()).entryList(QDir::Files).size(), 2) << "nothing beside the links";
+}
+
+TEST_F(LitDocumentTest, names_may_differ_in_upper_and_lower_case) {
+    QDir(m_folder.path()).mkdir("Maps");
+    Write("Maps/Wood.JPG", "far");
+    Write("steel.jpg", "beside");
+    const LitRef<CLitVornic> core = MakeParts();
+    core->SetDocumentPath(At("a.vrkXml"));
+    const CLitIOManager& io = *core->GetIOManager();
+    for (const auto& [reference, file] :
+         {std::pair("maps\\wood.jpg", "Maps/Wood.JPG"), {"C:\\Textures\\STEEL.jpg", "steel.jpg"}}) {
+        CLitURI resolved;
+        EXPECT_TRUE(io.ResolveURI(CLitURI(reference), LIT_PATH_TEXTURE, resolved)) << reference;
+        EXPECT_EQ(resolved.ToString(), At(file));
+        EXPECT_EQ(io.FindResourceFile(reference), At(file));
+    }
+    // The name itself counts first, and nothing is written under another one.
+    Write("Steel.jpg", "");
+    EXPECT_EQ(io.FindResourceFile("Steel.jpg"), At("Steel.jpg"));
+    Save(*core, "A.vrk");
+    Save(*core, "a.vrk");
+    EXPECT_TRUE(QFile::exists(At("A.vrk")) && QFile::exists(At("a.vrk")));
+}
+
+TEST_F(LitDocumentTest, only_one_program_at_a_time_replaces_a_document) {
+    const LitRef<CLitVornic> core = MakeParts();
+    {
+        LitFileSet first(At("a.vrkXml"));
+        EXPECT_NE(first.Add("a.vrkXml"), "");
+        EXPECT_EQ(LitFileSet(At("a.vrkXml"), 0).Add("a.vrkXml"), "");
+    }
+    Save(*core, "a.vrkXml");
+    EXPECT_EQ(QDir(m_folder.path()).entryList({"*.saving*"}), QStringList());
+}
+
 TEST_F(LitDocumentTest, each_save_is_a_version) {
     const LitRef<CLitVornic> core = MakeParts();
     Save(*core, "a.vrk");
@@ -506,8 +554,12 @@ TEST_F(LitDocumentTest, each_save_is_a_version) {
 TEST_F(LitDocumentTest, a_save_that_fails_changes_nothing) {
     const LitRef<CLitVornic> core = MakeParts();
     Save(*core, "a.vrk");
-    EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At("no/such/folder/a.vrk"), {}));
-    ExpectError(*core, "could not be saved");
+    for (const char* name : {"no/such/folder/a.vrk", "no/such/folder/a.vrkXml"}) {
+        core->GetErrorManager()->RemoveAllErrors();
+        EXPECT_FALSE(core->GetIOManager()->SaveByExtension({}, At(name), {}));
+        ASSERT_EQ(core->GetErrorManager()->GetErrors().size(), 1u) << "told once";
+        ExpectError(*core, "could not be saved.  There is no folder");
+    }
     EXPECT_EQ(HeightOf(*OpenDocument(At("a.vrk")), "rod"), 3);
 }
 
