@@ -5,10 +5,12 @@
 #include "gui/controls/frame/LitCommandTarget.h"
 #include "gui/controls/frame/LitViewportContainer.h"
 
+#include <QDateTime>
 #include <QWidget>
 
 #include <functional>
 #include <memory>
+#include <utility>
 
 class CLitMenu;
 class CLitPWFrameWnd;
@@ -38,13 +40,15 @@ public:
     CLitSpaceMouse& GetSpaceMouse() const { return *m_spaceMouse; }
     /// Of the document as it was last opened or saved; empty for none.
     const QString& GetPath() const { return m_path; }
-    void SetPath(const QString& path) { m_path = path; }
+    /// Others' changes to the file from now on are noticed before it is replaced.
+    void SetPath(const QString& path);
     /// The frame in which it stands; null without one.
     CLitPWFrameWnd* GetFrame() const;
 
     /// Saving. These return false when the user cancelled or the file couldn't be written.
     /// @{
-    /// Asks for a name unless the document lies in a local, writable file of its own formats.
+    /// Asks for a name unless the document lies in a local, writable file of its own formats, and
+    /// before it replaces what another program has written there since.
     bool OnFileSave();
     bool OnFileSaveAsDialog();
     /// Saves document XML or a project if the extension asks for it, else a package. The written
@@ -105,6 +109,8 @@ private:
     QWidget* m_pContainer = nullptr; // a child
     std::function<void(const QString&)> m_onDrop;
     QString m_path;
+    /// When it was last written, and its size.
+    std::pair<QDateTime, qint64> m_fileState;
     /// The last press was the second of a double-click.
     bool m_bDoubleClick = false;
     /// The animation was last played backwards.

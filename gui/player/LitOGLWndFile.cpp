@@ -1,10 +1,14 @@
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitSaveContext.h"
 #include "engine/views/LitUICommands.h"
+#include "Fennix/forms/LitXml.h"
 #include "Fennix/net/LitURI.h"
 #include "gui/pages/LitDlgSave.h"
 #include "gui/pages/LitDlgSaveImage.h"
@@ -12,7 +16,9 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/printing/LitPrinter3D.h"
+#include "platform/Prompts.h"
 #include "platform/Texts.h"
+#include "platform/Xml.h"
 
 #include <QFileInfo>
 #include <QScopeGuard>
@@ -22,6 +28,8 @@
 namespace {
 
 constexpr int TEXT_SAVE_AS = 76002, TEXT_PACKAGE_FILTER = 76003;
+constexpr int TEXT_FILE_PROTECTED = 75110, TEXT_FOLDER_PROTECTED = 75111;
+constexpr int TEXT_CHANGED_MEANWHILE = 75112;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
@@ -33,16 +41,27 @@ bool IsXmlDocumentPath(const QString& path) {
 
 bool IsRemotePath(const QString& path) { return CLitURI(path).GetKind() == LIT_URI_URL; }
 
+/// Of a file or a folder.
 bool IsWriteProtected(const QFileInfo& file) {
-    // The administrator may write anything, but is held to the file's permissions too.
+    // The administrator may write anything, but is held to the permissions too.
     const auto anybody = QFile::WriteOwner | QFile::WriteGroup | QFile::WriteOther;
     return file.exists() && (!file.isWritable() || !(file.permissions() & anybody));
 }
 
 /// Files of other formats would be replaced by something that they aren't.
-bool CanSaveInPlace(const QString& path) {
+bool IsOwnFile(const QString& path) {
     return (IsXmlDocumentPath(path) || GetLowerExtension(path) == GetPackageExtension()) &&
-           !IsRemotePath(path) && !IsWriteProtected(QFileInfo(path));
+           !IsRemotePath(path);
+}
+
+/// False, with the reason, when another file has to be found for the document.
+bool MayReplace(const QString& path) {
+    const QFileInfo file(FollowLink(path));
+    const bool isProtected = IsWriteProtected(file);
+    if (!isProtected && !IsWriteProtected(QFileInfo(file.absolutePath()))) return true;
+    platform::tell(platform::text(isProtected ? TEXT_FILE_PROTECTED : TEXT_FOLDER_PROTECTED,
+                                  {isProtected ? path : file.absolutePath()}));
+    return false;
 }
 
 QString GetPackagePath(const QString& path) {
@@ -54,6 +73,28 @@ QString GetProposedPath(const QString& path, const QString& extension) {
     const QString stem = CLitIO::RemoveExtension(local);
     // The dialog would open a folder of that name.
     return QFileInfo(stem).isDir() ? stem + u'.' + extension : stem;
+}
+
+std::pair<QDateTime, qint64> GetFileState(const QString& path) {
+    const QFileInfo file(path);
+    return {file.lastModified(), file.size()};
+}
+
+/// Settings of a document that change without a step to undo.
+auto GetSettings(const CLitVornic& core) {
+    platform::XmlDocument document;
+    const platform::XmlElement managers = document.root().appendElement("Settings");
+    CLitSaveContext context;
+    core.WriteManagers(managers, &context);
+    // Whoever only looks at it prepares the next version, too.
+    for (const platform::XmlElement& manager : managers.children("Server"))
+        if (const platform::XmlElement history = XmlSelectNode(manager, "VersionHistory"))
+            history.remove();
+    const CLitIOManager& io = *core.GetIOManager();
+    const CLitVersionHistoryList* const history = io.GetVersionHistory();
+    return std::tuple(document.toText(), io.m_record.m_signature, io.m_record.m_nRights,
+                      io.GetPassword(),
+                      history && history->m_pending ? history->m_pending->GetComment() : QString());
 }
 
 } // namespace
@@ -72,7 +113,10 @@ void CLitOGLWnd::AddFileCommands() {
         AddCommand(
             command,
             [this] {
-                CLitDlgVornicProperties(LitPageContext::Document, GetVornic(), window()).DoModal();
+                const LitRef<CLitVornic> core = GetVornic();
+                const auto settings = GetSettings(*core);
+                CLitDlgVornicProperties(LitPageContext::Document, core.get(), window()).DoModal();
+                if (GetSettings(*core) != settings) core->GetCommandManager()->SetModified();
             },
             [this](CLitUICommand& state) { state.Enable(GetVornic()); });
 
@@ -95,8 +139,23 @@ void CLitOGLWnd::OnSaveImageAs() {
         CLitUICommands(GetViewport(), GetVornic()).SaveHighResolutionImage(dialog.GetPathName());
 }
 
+void CLitOGLWnd::SetPath(const QString& path) {
+    m_path = path;
+    m_fileState = GetFileState(path);
+}
+
 bool CLitOGLWnd::OnFileSave() {
-    return CanSaveInPlace(m_path) ? SaveDocumentAs(m_path) : OnFileSaveAsDialog();
+    if (!IsOwnFile(m_path) || !MayReplace(m_path)) return OnFileSaveAsDialog();
+    if (QFileInfo::exists(m_path) && GetFileState(m_path) != m_fileState) {
+        const platform::PromptAnswer answer =
+            platform::ask({.text = platform::text(TEXT_CHANGED_MEANWHILE, {m_path}),
+                           .buttons = platform::PromptButtons::YesNoCancel,
+                           .onReturn = platform::PromptAnswer::No,
+                           .owner = window()});
+        if (answer == platform::PromptAnswer::No) return OnFileSaveAsDialog();
+        if (answer != platform::PromptAnswer::Yes) return false;
+    }
+    return SaveDocumentAs(m_path);
 }
 
 bool CLitOGLWnd::OnFileSaveAsDialog() {
@@ -123,8 +182,10 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
     const bool saved = IsXmlDocumentPath(target)
                            ? io.SaveByExtension(m_path, target, password)
                            : GetVornic()->GetSceneManager()->SavePackage(m_path, target, password);
-    if (!saved || keepPath || target == m_path) return saved;
-    m_path = target;
-    if (GetFrame()) GetFrame()->OnDocumentRenamed(target);
+    if (!saved || keepPath) return saved;
+    GetVornic()->GetCommandManager()->SetSaved();
+    const bool isRenamed = target != m_path;
+    SetPath(target);
+    if (isRenamed && GetFrame()) GetFrame()->OnDocumentRenamed(target);
     return true;
 }

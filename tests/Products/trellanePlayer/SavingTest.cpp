@@ -1,4 +1,6 @@
 #include "engine/commands/LitCommandIds.h"
+#include "engine/render/images/LitBufferColor.h"
+#include "engine/viewport/LitViewport.h"
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/sheets/LitTreePropSheetCtrl.h"
 #include "gui/pages/document/LitPageFileHistory.h"
@@ -25,6 +27,12 @@ protected:
     QByteArray Read(const QString& name) {
         QFile file(m_user.path(name));
         return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    static void SetTime(const QString& path, const QDateTime& time) {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QFile::Append) &&
+                    file.setFileTime(time, QFile::FileModificationTime));
     }
 
     /// In the real dialog. Returns the history that it showed.
@@ -80,13 +88,12 @@ TEST_F(SavingTest, save_replaces_only_a_writable_file_of_the_same_format) {
                  {"e.vrkProj", true}, {"b.vrkGeom", false}, {"f.vrk", false, true}};
     for (const auto& [name, inPlace, readOnly] : cases) {
         SCOPED_TRACE(name);
-        WriteAndOpen(name);
+        ASSERT_TRUE(WriteSample(m_user.path(name)));
         const QString path = m_user.path(name);
-        QFile file(path);
         const QDateTime past = QDateTime::fromSecsSinceEpoch(1'000'000'000);
-        ASSERT_TRUE(file.open(QFile::Append) &&
-                    file.setFileTime(past, QFile::FileModificationTime));
-        if (readOnly) file.setPermissions(QFile::ReadOwner);
+        SetTime(path, past);
+        Open(name);
+        if (readOnly) QFile::setPermissions(path, QFile::ReadOwner);
         const QByteArray format = Read(name).left(2);
         m_prompts.filePrompts.clear();
 
@@ -100,7 +107,60 @@ TEST_F(SavingTest, save_replaces_only_a_writable_file_of_the_same_format) {
         Open(name);
     }
     EXPECT_EQ(Read("b.vrk"), "somebody else's");
-    EXPECT_EQ(m_prompts.texts, QStringList());
+    ASSERT_EQ(m_prompts.texts.size(), 1);
+    EXPECT_TRUE(m_prompts.texts[0].contains("f.vrk\" is write-protected"));
+}
+
+TEST_F(SavingTest, a_folder_without_permission_leads_to_another_one) {
+    WriteAndOpen("sample.vrk");
+    const QString folder = QFileInfo(m_user.path("sample.vrk")).path();
+    const QFile::Permissions usual = QFile::permissions(folder);
+    QFile::setPermissions(folder, QFile::ReadOwner | QFile::ExeOwner);
+    const QTemporaryDir other;
+    m_prompts.files = {{{other.filePath("b.vrk")}}};
+    EXPECT_TRUE(Run(COMMAND_SAVE));
+    QFile::setPermissions(folder, usual);
+    EXPECT_TRUE(m_prompts.texts.value(0).contains(folder));
+    EXPECT_EQ(GetFrame().GetView()->GetPath(), other.filePath("b.vrk"));
+    EXPECT_TRUE(QFile::exists(other.filePath("b.vrk")));
+}
+
+TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) {
+    using enum platform::PromptAnswer;
+    WriteAndOpen("sample.vrk");
+    const QString path = m_user.path("sample.vrk");
+    m_user.write("sample.vrk", "another player's");
+    m_prompts.answers = {Cancel, No, Yes};
+    m_prompts.files = {{{m_user.path("other.vrk")}}};
+    Run(COMMAND_SAVE);
+    EXPECT_EQ(Read("sample.vrk"), "another player's");
+    Run(COMMAND_SAVE); // under another name
+    EXPECT_EQ(Read("sample.vrk"), "another player's");
+    EXPECT_EQ(GetTitleName(), "other.vrk");
+    m_user.write("other.vrk", "another player's");
+    Run(COMMAND_SAVE);
+    EXPECT_EQ(Read("other.vrk").left(2), "PK");
+    EXPECT_EQ(m_prompts.texts.size(), 3);
+    Run(COMMAND_SAVE); // its own
+    EXPECT_EQ(m_prompts.texts.size(), 3);
+}
+
+TEST_F(SavingTest, parts_keep_their_look_on_the_screen) {
+    WriteAndOpen("sample.vrk");
+    ASSERT_TRUE(Run(COMMAND_GO_TO_NEXT_VIEW));
+    CLitViewport& viewport = *GetFrame().GetView()->GetViewport();
+    ASSERT_TRUE(waitFor([&] { return viewport.WasPainted(); }));
+    const auto read = [&] {
+        runEvents(500);
+        return viewport.ReadPicture()->ToImage();
+    };
+    viewport.RedrawNow();
+    const QImage before = read();
+    // What was asked for before is drawn while the document is written, or after that.
+    viewport.Redraw();
+    m_prompts.files = {{{m_user.path("b.vrk")}}};
+    Run(COMMAND_SAVE_AS);
+    EXPECT_TRUE(read() == before);
 }
 
 TEST_F(SavingTest, a_failed_write_says_so_and_keeps_file_and_title) {
