@@ -17,6 +17,7 @@
 #include "engine/settings/profiles/LitVideoCameraManager.h"
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitKeptValues.h"
+#include "engine/viewport/LitUnseen.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewTour.h"
@@ -198,6 +199,7 @@ void CLitKKeyframer::MakeMarkerThumbnails(bool missingOnly) {
     const CLitNavigator::View view = navigator.GetView();
     CLitViewportManager& viewports = *core->GetViewportManager();
     const auto photograph = [&](const std::vector<LitRef<CLitMarker>>& some) {
+        const LitUnseen unseen;
         bool done = false;
         core->VisitAnimationMode([&] {
             std::optional<LitViewTour> tour;

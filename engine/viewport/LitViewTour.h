@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/viewport/LitKeptValues.h"
+#include "engine/viewport/LitUnseen.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/object/LitRef.h"
 
@@ -25,6 +26,8 @@ public:
     void LeaveAtRest(CLitModifiable& object, QStringView key);
 
 private:
+    /// Ends last.
+    const LitUnseen m_unseen;
     CLitVornic& m_core;
     std::optional<LitKeptValues> m_values;
     float m_fTime = 0;
