@@ -52,19 +52,21 @@ QString FormatPercentage(float fraction) {
 CLitGLProgressBar::CLitGLProgressBar(CLitViewport* viewport) : m_viewport(viewport) {}
 
 CLitGLProgressBar::~CLitGLProgressBar() {
-    if (m_viewport && m_fFraction > 0) m_viewport->Redraw();
+    if (m_viewport && m_bShown) m_viewport->Redraw();
 }
 
 std::int64_t CLitGLProgressBar::GetTime() const { return QDeadlineTimer::current().deadline(); }
 
 bool CLitGLProgressBar::IsDue(float fraction) {
     static std::optional<std::int64_t> lastDraw;
-    if (fraction == m_fFraction) return false;
+    // Nobody may know how much there is to do: then the dots alone show that it goes on.
+    const bool isUnknown = fraction == 0;
+    if (fraction == m_fFraction && !isUnknown) return false;
     const std::int64_t now = GetTime();
     const bool ends = fraction == 1 && m_fFraction != 0;
     if (!ends && lastDraw && now >= *lastDraw && now - *lastDraw < PROGRESS_INTERVAL) return false;
     lastDraw = now;
-    return fraction == 1 || fraction - m_fFraction >= LEAST_PROGRESS_STEP;
+    return fraction == 1 || isUnknown || fraction - m_fFraction >= LEAST_PROGRESS_STEP;
 }
 
 bool CLitGLProgressBar::Draw(float fraction, const QString& message) {
@@ -79,6 +81,7 @@ bool CLitGLProgressBar::Draw(float fraction, const QString& message) {
 
     static int dots = 0;
     const QString text = message.isEmpty() ? platform::text(TEXT_PROGRESS_LOADING) : message;
+    m_bShown = true;
     rc.PushWindow();
     Paint(text + QString(std::exchange(dots, (dots + 1) % 4), u'.'));
     rc.SwapBuffers();

@@ -24,6 +24,7 @@ public:
 
     /// May be called as often as one likes: all bars together draw at most five times a second, and
     /// skip steps below 5 %, but always show the end of what they have begun. True when it drew.
+    /// The fraction is 0 while nobody knows how much there is to do.
     /// An empty message stands for "Loading".
     bool Draw(float fraction, const QString& message = {});
 
@@ -45,5 +46,6 @@ private:
 
     const LitRef<CLitViewport> m_viewport;
     float m_fFraction = 0;
+    bool m_bShown = false;
     LitRef<CLitTexture> m_logo;
 };
