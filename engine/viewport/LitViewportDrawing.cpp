@@ -216,7 +216,9 @@ void CLitViewport::RedrawNow(int mode) {
 }
 
 void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
-    if (m_bFirstPaintPending || !m_pManager || !m_navigator || GetSize().isEmpty()) return;
+    // A picture for a file needs no window that was painted.
+    if ((m_bFirstPaintPending && present) || !m_pManager || !m_navigator || GetSize().isEmpty())
+        return;
     const LitCurrentRC current(m_renderContext.get());
     if (!current) return;
     // Where several samples a pixel make a hand wait, edges are smooth again when it rests.

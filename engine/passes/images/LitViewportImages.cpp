@@ -64,7 +64,7 @@ LitForwardRef<CLitBufferColor>
 CLitViewport::CreateHighResolutionImage(const CLitImageProperties& settings,
                                         const LitImageRequest& request) {
     const LitCurrentRC current(m_renderContext.get());
-    if (!current || !m_navigator || !GetVornic() || !WasPainted() || m_bRedrawing) return nullptr;
+    if (!current || !m_navigator || !GetVornic() || m_bRedrawing) return nullptr;
 
     // Callouts and the camera's planes are placed by a whole frame.
     const Paper shown = m_paper;
