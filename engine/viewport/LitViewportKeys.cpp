@@ -81,7 +81,10 @@ bool CLitViewport::HandleShortcut(int key) {
         Redraw();
     }
     if (selections && m_bCtrlDown) {
-        if (key == Qt::Key_A) return selections->SelectAll(), true;
+        if (key == Qt::Key_A) {
+            if (!selections->IsSelectionLocked()) selections->SelectAll();
+            return true;
+        }
         if ((key == Qt::Key_C && selections->Copy()) || (key == Qt::Key_X && selections->Cut()) ||
             (key == Qt::Key_V && selections->Paste()) ||
             (key == Qt::Key_M && selections->CopyProperties()))
