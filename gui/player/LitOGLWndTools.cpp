@@ -11,6 +11,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
@@ -134,6 +135,13 @@ void CLitOGLWnd::AddToolCommands() {
         COMMAND_DIMENSIONS, [tools] { tools().AddDimensions(); },
         [this, isAllowed](CLitUICommand& state) {
             state.Enable(GetVornic() && isAllowed(COMMAND_DIMENSIONS));
+        });
+    const auto view = [this] { return CLitUICommands(m_viewport.get(), GetVornic()); };
+    AddCommand(
+        COMMAND_REDLINING, [view] { view().ToggleRedlining(); },
+        [this, isAllowed, view](CLitUICommand& state) {
+            state.Enable(GetVornic() && isAllowed(COMMAND_REDLINING));
+            state.SetCheck(view().IsRedlining());
         });
     for (const auto& [command, mode] : {std::pair(COMMAND_CHAIN_MODE, MeasurementMode::Chain),
                                         std::pair(COMMAND_FAN_MODE, MeasurementMode::Fan)})
