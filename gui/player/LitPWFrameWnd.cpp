@@ -331,15 +331,15 @@ void CLitPWFrameWnd::ToggleFullScreen() {
             if (!bar.m_bAlways) bar.m_pBar->hide();
         m_pDiapoBar->hide();
         m_pMarkerBar->hide();
-    } else {
-        m_pStatusBar->setHidden(m_bStatusBarWasHidden);
-        restoreState(m_savedDocking);
-        ReshowBars();
+        // They only step aside: the user wants them as before.
+        return;
     }
+    m_pStatusBar->setHidden(m_bStatusBarWasHidden);
+    restoreState(m_savedDocking);
+    ReshowBars();
+    // What was switched in full screen is as before, too.
     for (const Bar& bar : m_bars)
-        if (!bar.m_bAlways) OnBarShown(bar.m_nCommand, !bar.m_pBar->isHidden());
-    ReportTabs();
-    OnBarShown(COMMAND_MARKERS_PANE, !m_pMarkerBar->isHidden());
+        if (!bar.m_bAlways && !bar.m_nRights) OnBarShown(bar.m_nCommand, !bar.m_pBar->isHidden());
 }
 
 void CLitPWFrameWnd::SetQueryStatusColours(bool active) {
