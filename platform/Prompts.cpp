@@ -3,6 +3,7 @@
 #include "platform/PrintPrompts.h"
 #include "platform/Profile.h"
 #include "platform/Texts.h"
+#include "platform/WindowHold.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -94,6 +95,12 @@ QString titleOf(const QString& title) {
     return title.isEmpty() ? QGuiApplication::applicationDisplayName() : title;
 }
 
+/// Whoever asks goes on with the answer.
+int run(QDialog& dialog) {
+    const WindowHold hold(dialog.parentWidget());
+    return dialog.exec();
+}
+
 PromptAnswer showMessage(const Prompt& prompt) {
     if (!prompt.rememberAs.isEmpty())
         if (const auto kept = answersKey().number(prompt.rememberAs)) return PromptAnswer(*kept);
@@ -105,7 +112,7 @@ PromptAnswer showMessage(const Prompt& prompt) {
         if (button.answer == prompt.onReturn) box.setDefaultButton(button.button);
     if (!prompt.rememberAs.isEmpty()) box.setCheckBox(new QCheckBox(text(kDontShowAgain)));
 
-    const int pressed = box.exec();
+    const int pressed = run(box);
     PromptAnswer answer = PromptAnswer::Cancel;
     for (const Button& button : kButtons)
         if (button.button == pressed) answer = button.answer;
@@ -229,7 +236,7 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
         return (!isSaving || mayReplace(answer.path(), &dialog)) &&
                (!prompt.confirm || prompt.confirm(answer));
     };
-    const bool accepted = dialog.exec() == QDialog::Accepted;
+    const bool accepted = run(dialog) == QDialog::Accepted;
     if (prompt.onClosed) prompt.onClosed();
     return accepted ? answer : FileAnswer();
 }
@@ -241,7 +248,7 @@ std::optional<QString> showPasswordDialog(const QString& text) {
     dialog.setTextEchoMode(QLineEdit::Password);
     if (auto* const label = dialog.findChild<QLabel*>()) label->setTextFormat(Qt::PlainText);
     dialog.resize(dialog.sizeHint().expandedTo({kPasswordWidth, 0}));
-    return dialog.exec() == QDialog::Accepted ? std::optional(dialog.textValue()) : std::nullopt;
+    return run(dialog) == QDialog::Accepted ? std::optional(dialog.textValue()) : std::nullopt;
 }
 
 std::optional<Login> showLoginDialog(const QString& question) {
@@ -260,7 +267,7 @@ std::optional<Login> showLoginDialog(const QString& question) {
     form->addRow(text(kUserName), user);
     form->addRow(text(kPassword), password);
     form->addRow(buttons);
-    if (dialog.exec() != QDialog::Accepted) return {};
+    if (run(dialog) != QDialog::Accepted) return {};
     return Login{user->text(), password->text()};
 }
 
@@ -286,11 +293,13 @@ bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner) {
         auto* const responder = dynamic_cast<PrintResponder*>(g_responder);
         return responder && responder->askForPrinter(printer, task);
     }
-    if (task == PrinterTask::SetUp)
-        return QPageSetupDialog(&printer, ownerOf(owner)).exec() == QDialog::Accepted;
+    if (task == PrinterTask::SetUp) {
+        QPageSetupDialog dialog(&printer, ownerOf(owner));
+        return run(dialog) == QDialog::Accepted;
+    }
     QPrintDialog dialog(&printer, ownerOf(owner));
     dialog.setOption(QPrintDialog::PrintPageRange, false);
-    return dialog.exec() == QDialog::Accepted;
+    return run(dialog) == QDialog::Accepted;
 }
 
 FileAnswer askForFile(const FilePrompt& prompt) {

@@ -144,7 +144,7 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
     ApplyAmbientBackColor();
     m_frame->UpdateAfterLoad();
     if (IsLowColorDepth()) WarnLowColorDepth();
-    ShowDownloadProgress(0, 0);
+    if (m_fileNamePath.IsDownloading()) ShowDownloadProgress(0, 0);
     ArmDeferredOpen();
     m_timers.start(LIT_TIMER_UI, 0);
     return m_frame;
@@ -212,7 +212,7 @@ void CtrellaneEmbeddedCtrl::draw(QPainter& painter, const QRect& bounds) {
 // Work that waits until nothing else is going on
 
 bool CtrellaneEmbeddedCtrl::IsBusy() const {
-    return m_nHolds > 0 || (m_frame && (m_frame->IsOpening() || m_frame->IsInPlayback()));
+    return m_nHolds > 0 || (m_frame && m_frame->IsInUse());
 }
 
 void CtrellaneEmbeddedCtrl::OnTimer(int timer) {

@@ -8,8 +8,8 @@
 #include <QImage>
 #include <QPointer>
 
+#include <map>
 #include <memory>
-#include <utility>
 #include <vector>
 
 class CtrellaneEmbeddedFrame;
@@ -53,7 +53,7 @@ public:
     /// For the frame
     /// @{
     /// Commands of bars and panes, and whether the page wants to see them.
-    std::vector<std::pair<int, bool>> GetBars() const;
+    std::map<int, bool> GetBars() const;
     void OnBarShown(int command, bool visible);
     /// Before the core goes, and once the next one is there.
     /// @{

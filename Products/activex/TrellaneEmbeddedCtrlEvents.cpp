@@ -1,6 +1,9 @@
+#include "engine/viewport/LitUnseen.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
+#include "platform/WindowHold.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
+#include "Products/activex/TrellaneEmbeddedFrame.h"
 
 #include <algorithm>
 
@@ -80,8 +83,10 @@ void CtrellaneEmbeddedCtrl::AddEvents(Table& table) {
 }
 
 QVariantList CtrellaneEmbeddedCtrl::Fire(std::int32_t id, QVariantList arguments) {
-    if (!m_events.hasSinks() || (m_pSite && m_pSite->eventsFrozen())) return arguments;
+    if (IsDeaf()) return arguments;
     const Hold hold(*this);
+    std::optional<platform::WindowHold> frame;
+    if (m_frame) frame.emplace(m_frame);
     return m_events.fire(id, std::move(arguments));
 }
 
@@ -97,7 +102,7 @@ void CtrellaneEmbeddedCtrl::FireText(std::int32_t id, const QString& text) {
 }
 
 bool CtrellaneEmbeddedCtrl::IsDeaf() const {
-    return !m_events.hasSinks() || (m_pSite && m_pSite->eventsFrozen());
+    return !m_events.hasSinks() || (m_pSite && m_pSite->eventsFrozen()) || LitUnseen::IsOn();
 }
 
 void CtrellaneEmbeddedCtrl::SetReadyState(std::int32_t state) {

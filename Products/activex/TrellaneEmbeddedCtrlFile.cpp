@@ -16,6 +16,7 @@
 #include "Products/activex/TrellaneEmbeddedFrame.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QPalette>
 #include <QScreen>
 
@@ -54,8 +55,7 @@ void CtrellaneEmbeddedCtrl::TakeFileName(const QString& name) {
 void CtrellaneEmbeddedCtrl::SetFileName(const QString& name) {
     TakeFileName(name);
     // This call is the only thing that goes on.
-    const bool isAlone =
-        m_nHolds <= 1 && !(m_frame && (m_frame->IsOpening() || m_frame->IsInPlayback()));
+    const bool isAlone = m_nHolds <= 1 && !(m_frame && m_frame->IsInUse());
     if (!m_frame || (!m_drawingName.isEmpty() && isAlone))
         LoadFileName();
     else
@@ -69,17 +69,22 @@ void CtrellaneEmbeddedCtrl::SetDrawingName(const QString& name) {
 }
 
 void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
+    // A link that leads nowhere leaves what is shown.
+    const QString place = ResolveName(path);
+    if (CLitURI(place).GetKind() != LIT_URI_URL && !CLitIO::PathExists(place)) return;
     TakeFileName(path);
     m_timers.start(LIT_TIMER_LOAD, 0);
 }
 
 QString CtrellaneEmbeddedCtrl::ResolveName(const QString& name) const {
-    if (name.isEmpty() || name.contains(u':') || name.startsWith(u'/') || IsExistingFile(name))
-        return name;
+    if (name.isEmpty() || name.contains(u':') || name.startsWith(u'/')) return name;
     const QUrl base = m_pSite ? m_pSite->baseAddress() : QUrl();
     if (base.isEmpty()) return name;
-    const QUrl address = base.resolved(QUrl(QString(name).replace(u'\\', u'/')));
-    return address.isLocalFile() ? address.toLocalFile() : address.toString();
+    const QString path = QString(name).replace(u'\\', u'/');
+    // A file's name may hold what has a meaning in an address.
+    if (base.isLocalFile())
+        return QDir::cleanPath(QFileInfo(base.toLocalFile()).path() + u'/' + path);
+    return base.resolved(QUrl(path)).toString();
 }
 
 bool CtrellaneEmbeddedCtrl::IsDownloaded(const QString& place) {

@@ -335,7 +335,6 @@ struct Ctrl::Bar {
 };
 
 const std::vector<Ctrl::Bar>& Ctrl::GetBarTable() {
-    constexpr int geometryToolBar = 53265; // the player has none
     static const std::vector<Bar> bars = {
         {119, "ShowMarkerBar", &Ctrl::m_bShowMarkerBar, COMMAND_MARKERS_PANE},
         {120, "ShowStandardToolBar", &Ctrl::m_bShowStandardToolBar, COMMAND_STANDARD_TOOLBAR},
@@ -348,7 +347,7 @@ const std::vector<Ctrl::Bar>& Ctrl::GetBarTable() {
         {127, "ShowCuttingPlaneToolBar", &Ctrl::m_bShowCuttingPlaneToolBar,
          COMMAND_CUTTING_PLANE_TOOLBAR},
         {128, "ShowCollabToolBar", &Ctrl::m_bShowCollabToolBar, COMMAND_COLLABORATION_TOOLBAR},
-        {144, "ShowGeometryToolBar", &Ctrl::m_bShowGeometryToolBar, geometryToolBar},
+        {144, "ShowGeometryToolBar", &Ctrl::m_bShowGeometryToolBar, COMMAND_MEASUREMENT_TOOLBAR},
         {145, "ShowMain3DToolBar", &Ctrl::m_bShowMain3DToolBar, COMMAND_MAIN_3D_TOOLBAR},
         {146, "ShowCameraViewToolBar", &Ctrl::m_bShowCameraViewToolBar,
          COMMAND_CAMERA_VIEWS_TOOLBAR},
@@ -392,17 +391,17 @@ void Ctrl::ShowBar(int command, bool shown) {
     SetModified(true);
 }
 
-std::vector<std::pair<int, bool>> Ctrl::GetBars() const {
-    std::vector<std::pair<int, bool>> bars;
+std::map<int, bool> Ctrl::GetBars() const {
+    // A toolbar may have two names.
+    std::map<int, bool> bars;
     for (const Bar& bar : GetBarTable())
-        bars.emplace_back(bar.m_nCommand, this->*bar.m_pShown);
+        bars[bar.m_nCommand] |= this->*bar.m_pShown;
     return bars;
 }
 
 void Ctrl::OnBarShown(int command, bool visible) {
-    const auto& bars = GetBarTable();
-    const auto bar = std::ranges::find(bars, command, &Bar::m_nCommand);
-    if (bar != bars.end()) this->*bar->m_pShown = visible;
+    for (const Bar& bar : GetBarTable())
+        if (bar.m_nCommand == command) this->*bar.m_pShown = visible;
 }
 
 // Commands of the frame

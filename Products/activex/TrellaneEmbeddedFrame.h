@@ -17,7 +17,6 @@ public:
 
     /// Opens the document now, unless the one that is shown is still needed.
     void OpenDocumentNow(const QString& path);
-    using CLitPWFrameWnd::IsInPlayback;
     using CLitPWFrameWnd::PrepareNewDocument;
     using CLitPWFrameWnd::UpdateAfterLoad;
 

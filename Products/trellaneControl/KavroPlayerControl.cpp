@@ -1,6 +1,7 @@
 #include "Products/trellaneControl/KavroPlayerControl.h"
 
 #include "gui/player/LitPWProperties.h"
+#include "Products/trellaneControl/LitCtrlFrame.h"
 #include "Products/trellaneControl/LitCtrlInterface.h"
 #include "Products/trellaneControl/LitCtrlThread.h"
 
@@ -107,10 +108,15 @@ bool vrkSetFileName(uintptr_t host, const wchar_t* path) {
     const QString text = GetText(path).value_or(QString());
     if (!g_waitsForPlayers)
         return Send([&](CLitCtrlInterface& registry) { return registry.OpenFile(host, text); });
-    const bool opened =
-        CLitCtrlThread::Instance().Send([&](CLitCtrlInterface& registry, const Done& done) {
-            if (!registry.OpenFile(host, text, done)) done(false);
-        });
+    CLitCtrlThread& thread = CLitCtrlThread::Instance();
+    const bool isOnPlayerThread = thread.IsOwnThread();
+    const bool opened = thread.Send([&](CLitCtrlInterface& registry, const Done& done) {
+        const CLitCtrlFrame* const frame = registry.FindFrame(host);
+        // The dialog or callback from which this call comes ends only after it.
+        const bool isNested = isOnPlayerThread && frame && frame->IsInUse();
+        const bool opens = registry.OpenFile(host, text, isNested ? Done() : done);
+        if (isNested || !opens) done(opens);
+    });
     if (opened && !text.isEmpty())
         Send([host](CLitCtrlInterface& registry) { return registry.RefreshInstance(host, 1); });
     return opened;

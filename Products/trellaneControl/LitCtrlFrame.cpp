@@ -8,8 +8,10 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitQueryManager.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/player/LitPWDlgAbout.h"
+#include "platform/WindowHold.h"
 #include "Products/trellaneControl/LitCtrlWnd.h"
 
 #include <utility>
@@ -95,6 +97,7 @@ bool CLitCtrlFrame::Fire(std::int32_t event, const QString& text) {
     // A frame that goes away has nothing to say any more: the window may have its next player.
     if (m_registry.FindFrame(m_host) != this) return false;
     const CLitCtrlInstance::Callback callback = m_registry.FindCallback(m_host, event);
+    const platform::WindowHold hold(this);
     return callback.m_pFunction &&
            callback.m_pFunction(text.toStdWString().c_str(), callback.m_pUserData);
 }
@@ -103,7 +106,8 @@ void CLitCtrlFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
     if (Fire(VRK_LINK_ACTIVATED, link.m_strValue) || !link.m_bAutoLink) return;
     QString path = link.m_strValue;
     CLitIO::KeepAfter(QStringLiteral("file://"), path);
-    if (CLitIO::IsDocumentFile(path) && CLitIO::PathExists(path)) OpenDocument(path);
+    const bool isThere = CLitURI(path).GetKind() == LIT_URI_URL || CLitIO::PathExists(path);
+    if (CLitIO::IsDocumentFile(path) && isThere) OpenDocument(path);
 }
 
 void CLitCtrlFrame::OnVisibilityModeChanged(CLitObject*, std::int32_t mode,

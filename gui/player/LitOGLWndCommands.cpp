@@ -235,9 +235,6 @@ void CLitOGLWnd::AddViewCommands() {
         COMMAND_SELECT_COLLABORATION,
         [view](CLitKSelectionManager&) { view().ToggleCollaborationFilter(); },
         &CLitKSelectionManager::IsCollaborationFilterOn);
-    addSelecting(
-        COMMAND_REDLINING, [view](CLitKSelectionManager&) { view().ToggleRedlining(); },
-        [view](const CLitKSelectionManager&) { return view().IsRedlining(); });
     const auto isDraggingFreely = [this] {
         const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
         return selections && selections->GetDragMode() == LitDragMode::LIT_FREE &&
@@ -533,7 +530,7 @@ void CLitOGLWnd::AddViewCommands() {
         [this] {
             if (!GetFrame()) return;
             CLitMenu menu(GetFrame()->GetCommands(), this);
-            if (FillViewsMenu(menu)) menu.exec(QCursor::pos());
+            if (FillViewsMenu(menu)) menu.ShowAt(QCursor::pos());
         },
         [this](CLitUICommand& state) {
             const CLitViewportManager* const viewports =

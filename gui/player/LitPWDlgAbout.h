@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/WindowHold.h"
+
 #include <QDialog>
 
 class CLitVornic;
@@ -9,4 +11,7 @@ class CLitPWDlgAbout : public QDialog {
 public:
     /// Without a document nothing is allowed. The core is only looked at here.
     explicit CLitPWDlgAbout(const CLitVornic* core, QWidget* parent = nullptr);
+
+private:
+    const platform::WindowHold m_hold{parentWidget()};
 };

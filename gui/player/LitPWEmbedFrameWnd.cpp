@@ -2,7 +2,6 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
-#include "Fennix/services/LitDialogHelper.h"
 #include "gui/controls/frame/LitSizingControlBar.h"
 #include "gui/controls/frame/LitStyle.h"
 #include "gui/player/LitOGLWnd.h"
@@ -112,11 +111,11 @@ void CLitPWEmbedFrameWnd::DeleteWhenIdle() {
         keyframer->Stop();
     for (QWidget* const window : findChildren<QWidget*>())
         if (window->isWindow() && window->isVisible()) window->close();
-    // Dialogs, playbacks and the reading of documents run event loops and come back to the frame.
-    const bool isIdle = !IsOpening() && !IsInPlayback() && !CLitDialogHelper::IsInputBlocked() &&
-                        QThread::currentThread()->loopLevel() <= 1;
-    platform::callLater(this, [this, isIdle] {
-        if (isIdle && QThread::currentThread()->loopLevel() <= 1 && !IsOpening())
+    const auto checkIdle = [this] {
+        return !IsInUse() && QThread::currentThread()->loopLevel() <= 1;
+    };
+    platform::callLater(this, [this, checkIdle, wasIdle = checkIdle()] {
+        if (wasIdle && checkIdle())
             delete this;
         else
             QTimer::singleShot(RETIRE_PERIOD, this, &CLitPWEmbedFrameWnd::DeleteWhenIdle);

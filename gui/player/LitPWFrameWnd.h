@@ -53,6 +53,9 @@ public:
     const QString& GetDocumentPath() const { return m_path; }
     /// A document is being read.
     bool IsOpening() const { return m_bOpening; }
+    /// A document is being read, or whoever has started a playback or opened a dialog still waits
+    /// for its end: they go on with the view and the document afterwards.
+    bool IsInUse() const;
     /// Null before the first 3D document is opened.
     CLitOGLWnd* GetView() const { return m_pView; }
     /// Last key frame minus first key frame; -1 before it is known.
@@ -119,8 +122,6 @@ protected:
     /// Called after every change of a bar's visibility, with its command.
     virtual void OnBarShown(int /*command*/, bool /*visible*/) {}
 
-    /// Whoever has started a playback still waits for its end, and needs the view afterwards.
-    bool IsInPlayback() const { return m_nPlaybacks > 0; }
     /// Which bars and panes the user wishes to see: by their commands, without showing them.
     void SetBarWanted(int command, bool wanted);
     /// Opens the document that waits; later, if something is at work.

@@ -12,6 +12,7 @@
 #include "platform/GlContext.h"
 #include "platform/Texts.h"
 #include "platform/Timers.h"
+#include "platform/WindowHold.h"
 
 #include <QFileInfo>
 #include <QScopedValueRollback>
@@ -28,6 +29,8 @@ constexpr int TEXT_OPENING = 75100;
 /// In bytes, unpacked; takes long enough to be noticed.
 constexpr std::uint64_t LARGE_FILE = 4'000'000;
 
+/// For the end of what is at work, in milliseconds.
+constexpr int BUSY_TIME = 20;
 /// For a window that is about to appear: milliseconds, and how often.
 constexpr int WAIT_TIME = 1;
 constexpr int MAXIMUM_WAITS = 500;
@@ -58,12 +61,16 @@ void CLitPWFrameWnd::OpenDocument(const QString& path) {
     // The present document goes: a picture of it that is still due would only keep the user
     // waiting.
     if (CLitViewportManager* const viewports = m_core ? m_core->GetViewportManager() : nullptr;
-        viewports && m_pView && !m_pView->GetPath().isEmpty())
+        viewports && m_pView && !m_pView->GetPath().isEmpty() && !IsInUse())
         viewports->PushRedrawLockAll(true);
     m_path = path;
     m_bPathWaits = true;
     platform::callLater(this, [this] { OnDeferredOpen(); });
     OnPathChanged();
+}
+
+bool CLitPWFrameWnd::IsInUse() const {
+    return m_bOpening || m_nPlaybacks > 0 || platform::WindowHold::isOn(*this);
 }
 
 // While the document is read nothing is painted: what is seen until then is painted before.
@@ -78,9 +85,9 @@ bool CLitPWFrameWnd::WaitsForWindow() {
 
 void CLitPWFrameWnd::OnDeferredOpen() {
     if (!m_bPathWaits) return;
-    // Questions and playbacks let events through: what they work on stays until they are over.
-    if (m_bOpening || IsInPlayback() || WaitsForWindow()) {
-        QTimer::singleShot(WAIT_TIME, this, &CLitPWFrameWnd::OnDeferredOpen);
+    const bool isInUse = IsInUse();
+    if (isInUse || WaitsForWindow()) {
+        QTimer::singleShot(isInUse ? BUSY_TIME : WAIT_TIME, this, &CLitPWFrameWnd::OnDeferredOpen);
         return;
     }
     const QScopedValueRollback busy(m_bOpening, true);

@@ -4,6 +4,7 @@
 #include "gui/controls/frame/LitWindowState.h"
 #include "platform/DialogTexts.h"
 #include "platform/Timers.h"
+#include "platform/WindowHold.h"
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
@@ -38,6 +39,7 @@ void CLitDialog::Create() {
 
 int CLitDialog::DoModal() {
     if (QWidget* const grabber = QWidget::mouseGrabber()) grabber->releaseMouse();
+    const platform::WindowHold hold(parentWidget());
     return exec() == Accepted ? LIT_ID_OK : LIT_ID_CANCEL;
 }
 

@@ -3,6 +3,7 @@
 #include "gui/controls/frame/LitCommandIcon.h"
 #include "gui/controls/frame/LitCommands.h"
 #include "gui/controls/frame/LitMenuResource.h"
+#include "platform/WindowHold.h"
 
 #include <QAction>
 #include <QGridLayout>
@@ -41,6 +42,7 @@ CFlyout::CFlyout(CLitCommands& commands, int toolBar, Qt::Orientation barOrienta
 }
 
 int CFlyout::Choose(const QToolButton& button) {
+    const platform::WindowHold hold(&button);
     const QRect place(button.mapToGlobal(QPoint()), button.size());
     const QSize size = sizeHint();
     const QRect screen = button.screen()->availableGeometry();

@@ -1,6 +1,7 @@
 #include "gui/controls/frame/LitFrameWnd.h"
 
 #include "gui/controls/frame/LitMenu.h"
+#include "platform/WindowHold.h"
 
 #include <QContextMenuEvent>
 
@@ -41,6 +42,7 @@ void CLitFrameWnd::SetContextMenu(int menu, int position, int withoutCommand) {
 bool CLitFrameWnd::ShowContextMenu(const QPoint& globalPosition) {
     const std::unique_ptr<QMenu> menu(createPopupMenu());
     if (!menu) return false;
+    const platform::WindowHold hold(this);
     menu->exec(globalPosition);
     return true;
 }

@@ -2,6 +2,7 @@
 
 #include "gui/controls/frame/LitCommands.h"
 #include "platform/Texts.h"
+#include "platform/WindowHold.h"
 
 #include <QMenuBar>
 
@@ -37,6 +38,11 @@ void CLitMenu::AddItems(const LitMenuItems& items) {
             addAction(m_commands.GetAction(item.m_nId));
         }
     }
+}
+
+void CLitMenu::ShowAt(const QPoint& globalPosition) {
+    const platform::WindowHold hold(parentWidget());
+    exec(globalPosition);
 }
 
 void LoadMenuBar(QMenuBar& bar, int number, CLitCommands& commands) {

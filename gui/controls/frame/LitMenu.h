@@ -16,6 +16,8 @@ public:
     /// False when there is no such menu. With a filter, of the commands only those in it.
     bool LoadMenu(int number, const std::set<int>* filter = nullptr);
     void AddItems(const LitMenuItems& items);
+    /// Opens as a context menu and waits until it has closed.
+    void ShowAt(const QPoint& globalPosition);
 
 private:
     CLitCommands& m_commands;

@@ -1,6 +1,7 @@
 #include "gui/controls/inputs/LitColorButton.h"
 
 #include "platform/Texts.h"
+#include "platform/WindowHold.h"
 
 #include <QColorDialog>
 #include <QGridLayout>
@@ -93,6 +94,7 @@ void CLitColorButton::FillPalette() {
     swatches->setDefaultWidget(CreateSwatches());
     menu()->addAction(swatches);
     menu()->addAction(platform::text(TEXT_MORE_COLOURS), this, [this] {
+        const platform::WindowHold hold(this);
         const QColor chosen =
             QColorDialog::getColor(m_colour.isValid() ? m_colour : m_default, this);
         if (chosen.isValid()) OnSelectionEnded(chosen);

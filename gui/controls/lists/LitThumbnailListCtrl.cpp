@@ -252,7 +252,7 @@ void CLitThumbnailListCtrl::contextMenuEvent(QContextMenuEvent* event) {
     CLitFrameWnd* const frame = CLitFrameWnd::FindAbove(this);
     if (!frame || m_nContextMenu < 0) return;
     CLitMenu menu(frame->GetCommands(), this);
-    if (menu.LoadMenu(m_nContextMenu)) menu.exec(event->globalPos());
+    if (menu.LoadMenu(m_nContextMenu)) menu.ShowAt(event->globalPos());
 }
 
 void CLitThumbnailListCtrl::mouseDoubleClickEvent(QMouseEvent* event) {

@@ -219,7 +219,7 @@ void CTreeCtrlEx::contextMenuEvent(QContextMenuEvent* event) {
     CLitFrameWnd* const frame = CLitFrameWnd::FindAbove(this);
     if (!frame || m_nContextMenuId < 0 || IsDragging()) return;
     CLitMenu menu(frame->GetCommands(), this);
-    if (menu.LoadMenu(m_nContextMenuId)) menu.exec(event->globalPos());
+    if (menu.LoadMenu(m_nContextMenuId)) menu.ShowAt(event->globalPos());
 }
 
 void CTreeCtrlEx::paintEvent(QPaintEvent* event) {

@@ -247,5 +247,5 @@ void CLitPropListCtrl::contextMenuEvent(QContextMenuEvent* event) {
             this, [this](int command, CLitUICommand* state) { return OnCmdMsg(command, state); });
     CLitMenu menu(*m_pCommands, this);
     menu.LoadMenu(PROPERTY_GRID_MENU);
-    menu.exec(event->globalPos());
+    menu.ShowAt(event->globalPos());
 }

@@ -16,7 +16,7 @@ constexpr int PRINTING_LEAST_WIDTH = 320;
 } // namespace
 
 CLitDlgPrinting::CLitDlgPrinting(const QPrinter& printer, QWidget* parent)
-    : CLitDialog(PRINTING_DIALOG, parent) {
+    : CLitDialog(PRINTING_DIALOG, parent), m_hold(parent) {
     setWindowTitle(QGuiApplication::applicationDisplayName());
     setModal(true);
     setMinimumWidth(PRINTING_LEAST_WIDTH);

@@ -2,6 +2,8 @@
 
 #include "gui/controls/dialogs/LitDialog.h"
 
+#include "platform/WindowHold.h"
+
 class QLabel;
 class QPrinter;
 
@@ -18,5 +20,6 @@ public:
     bool MayContinue();
 
 private:
+    const platform::WindowHold m_hold;
     QLabel* m_pPage = nullptr; // a child
 };

@@ -78,12 +78,14 @@ CLitDialogHelper::~CLitDialogHelper() {
 QWidget* CLitDialogHelper::BeginModal(QWidget* window) {
     m_pOwner = window ? window->window() : QApplication::activeWindow();
     if (!m_bModal) InputLock::instance().begin();
+    m_hold.emplace(m_pOwner);
     m_bModal = true;
     return m_pOwner;
 }
 
 void CLitDialogHelper::EndModal(QWidget* modalWindow) {
     if (m_bModal) InputLock::instance().end();
+    m_hold.reset();
     m_bModal = false;
     if (!modalWindow) return;
     const bool wasActive = modalWindow->isActiveWindow();

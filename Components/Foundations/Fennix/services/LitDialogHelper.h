@@ -1,7 +1,11 @@
 #pragma once
 
+#include "platform/WindowHold.h"
+
 #include <QPointer>
 #include <QSize>
+
+#include <optional>
 
 class QEvent;
 class QFont;
@@ -36,4 +40,5 @@ public:
 private:
     QPointer<QWidget> m_pOwner;
     bool m_bModal = false;
+    std::optional<platform::WindowHold> m_hold;
 };

@@ -16,6 +16,7 @@
 #include "gui/panels/properties/LitPropRowView.h"
 #include "gui/panels/properties/rows/LitPropField.h"
 #include "platform/Texts.h"
+#include "platform/WindowHold.h"
 
 #include <QFontDialog>
 #include <QHBoxLayout>
@@ -118,6 +119,7 @@ void CLitPropItemFont::RunDialog() {
     QFont shown = former.ToFont();
     if (former.GetPointSize() > 0) shown.setPointSize(former.GetPointSize());
     bool confirmed = false;
+    const platform::WindowHold hold(GetOwnerList());
     const QFont chosen =
         QFontDialog::getFont(&confirmed, shown, GetOwnerList(), {}, QFontDialog::ScalableFonts);
     if (!confirmed) return;
