@@ -84,7 +84,8 @@ void CLitCtrlThread::Run(std::promise<bool>& started) {
 }
 
 void CLitCtrlThread::Stop() {
-    Post([](CLitCtrlInterface&, const Done&) { QCoreApplication::quit(); });
+    // Unlike a request to quit, this asks no window: they would refuse, as an open dialog does.
+    Post([](CLitCtrlInterface&, const Done&) { QCoreApplication::exit(); });
     m_thread.join();
 }
 

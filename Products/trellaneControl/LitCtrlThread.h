@@ -32,6 +32,7 @@ public:
     /// Returns the call's answer. What may come `anyTime` doesn't wait for a document that is being
     /// read.
     bool Send(const Call& call, bool anyTime = false);
+    bool IsOwnThread() const { return std::this_thread::get_id() == m_playerThread; }
     /// Returns at once.
     void Post(const Call& call);
 
@@ -42,7 +43,6 @@ private:
         bool m_bAnyTime;
     };
 
-    bool IsOwnThread() const { return std::this_thread::get_id() == m_playerThread; }
     /// Prepares the engine on the thread of the players, which is the present one.
     void Enter();
     void Run(std::promise<bool>& started);

@@ -9,6 +9,8 @@
  *     place 2 10 20 110 220    create it with these edges
  *     open 2 [DOCUMENT]        select 2 NAME      guid 2 1      refresh 2 0
  *     move 2 0 0 300 200       resize 2 300 200   delete 2      quit
+ *     destroy 2                the window, whatever is in it
+ *     leave                    end at once, without deleting the players
  */
 
 #include "Products/trellaneControl/KavroPlayerControl.h"
@@ -38,6 +40,7 @@ static struct { FUNCTIONS(DECLARE) } player;
 static Display* display;
 static Window hosts[MAXIMUM_PLAYERS];
 static int count;
+static bool leaves;
 
 /* Comes on the thread of the players. */
 static bool onEvent(const wchar_t* text, void* data) {
@@ -65,12 +68,14 @@ static void layOut(int width, int height) {
     }
 }
 
-/* False for "quit". */
+/* False for "quit" and "leave". */
 static bool run(const char* line) {
     char name[16] = "";
     int number = 0, rest = 0, values[4] = {0};
-    if (sscanf(line, "%15s %d %n", name, &number, &rest) < 2 || number < 1 || number > count)
-        return strcmp(name, "quit") != 0;
+    if (sscanf(line, "%15s %d %n", name, &number, &rest) < 2 || number < 1 || number > count) {
+        leaves = !strcmp(name, "leave");
+        return !leaves && strcmp(name, "quit") != 0;
+    }
     wchar_t text[LINE_LENGTH];
     if (mbstowcs(text, line + rest, LINE_LENGTH) == (size_t)-1) return true;
     sscanf(line + rest, "%d %d %d %d", &values[0], &values[1], &values[2], &values[3]);
@@ -95,6 +100,8 @@ static bool run(const char* line) {
         done = player.vrkResize(host, values[0], values[1]);
     else if (!strcmp(name, "delete"))
         done = player.vrkDeleteGUI(host);
+    else if (!strcmp(name, "destroy"))
+        done = XDestroyWindow(display, host) && XSync(display, False);
     printf("= %d\n", done);
     fflush(stdout);
     return true;
@@ -176,7 +183,7 @@ int main(int argc, char** argv) {
         XFlush(display);
         if (goesOn && poll(inputs, 2, -1) > 0 && inputs[1].revents) goesOn = readCommands();
     }
-    for (int i = 0; i < count; ++i)
+    for (int i = 0; i < count && !leaves; ++i)
         player.vrkDeleteGUI(hosts[i]);
     XCloseDisplay(display);
     return 0;

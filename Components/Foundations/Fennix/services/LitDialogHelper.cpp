@@ -78,7 +78,7 @@ CLitDialogHelper::~CLitDialogHelper() {
 QWidget* CLitDialogHelper::BeginModal(QWidget* window) {
     m_pOwner = window ? window->window() : QApplication::activeWindow();
     if (!m_bModal) InputLock::instance().begin();
-    m_hold.emplace(m_pOwner);
+    m_hold.emplace(window); // without one, the work may be that of any window
     m_bModal = true;
     return m_pOwner;
 }
