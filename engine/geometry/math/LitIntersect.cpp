@@ -61,17 +61,18 @@ private:
     const sglGeoTopology m_topology;
 };
 
-sglVec3f normalOf(const std::array<sglVec3f, 3>& triangle) {
-    return (triangle[1] - triangle[0]).cross(triangle[2] - triangle[0]).normalized();
+sglVec3d normalOf(const std::array<sglVec3f, 3>& triangle) {
+    const sglVec3d first(triangle[0]);
+    return (sglVec3d(triangle[1]) - first).cross(sglVec3d(triangle[2]) - first).normalized();
 }
 
 /// Where the axis meets the plane through the point; nothing when they are parallel.
-std::optional<sglVec3f> intersectPlane(const CLitAxis& axis, const sglVec3f& point,
-                                       const sglVec3f& normal) {
-    const sglVec3d n(normal), direction(axis.GetDirection()), origin(axis.GetOrigin());
-    const double slope = direction.dot(n);
+std::optional<sglVec3d> intersectPlane(const CLitAxis& axis, const sglVec3f& point,
+                                       const sglVec3d& normal) {
+    const sglVec3d direction(axis.GetDirection()), origin(axis.GetOrigin());
+    const double slope = direction.dot(normal);
     if (std::fabs(slope) <= 1e-6) return {};
-    return sglVec3f(origin + direction * ((sglVec3d(point) - origin).dot(n) / slope));
+    return origin + direction * ((sglVec3d(point) - origin).dot(normal) / slope);
 }
 
 /// How well an axis hits a triangle, by the point where it meets the triangle's plane.
@@ -79,16 +80,17 @@ enum Hit { MISSED, IN_BOX, INSIDE };
 
 /// Rays that slip through between two triangles still hit the box of one. Of two that share a plane
 /// only one holds the point, though the boxes of both may.
-Hit hitOf(const std::array<sglVec3f, 3>& triangle, const sglVec3f& normal, const sglVec3f& p) {
+Hit hitOf(const std::array<sglVec3f, 3>& triangle, const sglVec3d& normal, const sglVec3d& p) {
+    // The box of a face that lies across an axis has no thickness to take up rounding.
+    const double slack = 1e-5 * std::sqrt(std::max(squaredDistance(triangle[0], triangle[1]),
+                                                   squaredDistance(triangle[0], triangle[2])));
     for (int i = 0; i < 3; ++i) {
         const auto [low, high] = std::minmax({triangle[0][i], triangle[1][i], triangle[2][i]});
-        // The box of a face that lies across an axis has no thickness to take up rounding.
-        const float slack = 1e-6f * std::max(std::abs(low), std::abs(high));
         if (!(p[i] >= low - slack && p[i] <= high + slack)) return MISSED;
     }
     for (int i = 0; i < 3; ++i) {
         const sglVec3d from(triangle[i]), edge = sglVec3d(triangle[(i + 1) % 3]) - from;
-        const double side = edge.cross(sglVec3d(p) - from).dot(sglVec3d(normal));
+        const double side = edge.cross(p - from).dot(normal);
         if (side < -1e-6 * edge.dot(edge)) return IN_BOX;
     }
     return INSIDE;
@@ -96,7 +98,7 @@ Hit hitOf(const std::array<sglVec3f, 3>& triangle, const sglVec3f& normal, const
 
 void fillFromTriangle(const CLitAxis& axis, std::array<sglVec3f, 3> triangle,
                       CLitIntersectResult& result) {
-    result.m_vNormal = normalOf(triangle);
+    result.m_vNormal = sglVec3f(normalOf(triangle));
     const double a = axis.SquaredDistanceTo(triangle[0]), b = axis.SquaredDistanceTo(triangle[1]),
                  c = axis.SquaredDistanceTo(triangle[2]);
     const int nearest = a <= b && a <= c ? 0 : b <= c ? 1 : 2;
@@ -138,13 +140,13 @@ bool intersectTriangles(const sglGeoSet& geoSet, const CLitAxis& axis, const sgl
         for (std::size_t k = 0; k + 2 < length; ++k) {
             const Corners corners{first + k, first + k + 1, first + k + 2};
             const std::array<sglVec3f, 3> triangle = vertices[corners];
-            const sglVec3f centroid = (triangle[0] + triangle[1] + triangle[2]) / 3.0f;
-            const sglVec3f normal = normalOf(triangle);
+            const sglVec3d normal = normalOf(triangle);
             // A triangle seen edge-on counts by its centre, after those that are really hit.
-            const std::optional<sglVec3f> met = intersectPlane(axis, centroid, normal);
+            const std::optional<sglVec3d> met = intersectPlane(axis, triangle[0], normal);
             const Hit hit = met ? hitOf(triangle, normal, *met) : IN_BOX;
             if (hit < bestHit) continue;
-            const double key = squaredDistance(reference, met.value_or(centroid));
+            const sglVec3f centroid = (triangle[0] + triangle[1] + triangle[2]) / 3.0f;
+            const double key = squaredDistance(reference, met ? sglVec3f(*met) : centroid);
             if (found && hit == bestHit && !(key < best)) continue;
             found = true;
             bestHit = hit;
@@ -157,9 +159,10 @@ bool intersectTriangles(const sglGeoSet& geoSet, const CLitAxis& axis, const sgl
     fillFromTriangle(axis, vertices[chosen], result);
     if (geoSet.getStatisticsKind() == SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS)
         takeVertexNormal(geoSet, vertices, chosen, axis, result);
-    if (surface)
-        result.m_vSurfacePoint = intersectPlane(axis, result.m_vNearestVertex, result.m_vNormal)
-                                     .value_or(result.m_vNearestVertex);
+    if (surface) {
+        const auto met = intersectPlane(axis, result.m_vNearestVertex, sglVec3d(result.m_vNormal));
+        result.m_vSurfacePoint = met ? sglVec3f(*met) : result.m_vNearestVertex;
+    }
     return bestHit != MISSED;
 }
 
@@ -220,7 +223,8 @@ void CLitIntersectResult::Transform(const sglMatrixf& matrix) {
     for (sglVec3f* point :
          {&m_vNearestVertex, &m_vSurfacePoint, &m_vTriangle[0], &m_vTriangle[1], &m_vTriangle[2]})
         *point = CLitFrame::TransformPoint(matrix, *point);
-    m_vNormal = normalOf(m_vTriangle);
+    if (CLitFrame::IsMirrored(matrix)) std::swap(m_vTriangle[1], m_vTriangle[2]);
+    m_vNormal = sglVec3f(normalOf(m_vTriangle));
 }
 
 void CLitIntersect::IntersectGeode(const sglGeode& geode, const CLitAxis& axis,
@@ -255,6 +259,7 @@ void CLitIntersect::IntersectDrawables(std::span<sglDrawable* const> drawables,
         best = key;
         result = found;
     }
+    result.m_bHit = hit;
 }
 
 bool CLitIntersect::IntersectGeoSet(const sglGeoSet& geoSet, const CLitAxis& axis,

@@ -28,6 +28,8 @@ struct CLitIntersectResult {
     double m_dDistance = NOTHING;
     /// In the order that makes the normal face against the axis.
     std::array<sglVec3f, 3> m_vTriangle;
+    /// False when the axis only passes what is described.
+    bool m_bHit = false;
 };
 
 /// Picks points on geometry: the hit nearest to a reference point, which callers take from the
