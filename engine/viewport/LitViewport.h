@@ -268,6 +268,9 @@ public:
     /// False when nothing is drawn there: the point then lies in the middle of the depth that the
     /// camera sees, and stays as it was without a camera.
     bool ReadPointAtPixel(const QPoint& pixel, sglVec3f& point) const;
+    /// How far along the view axis the surfaces lie that the picture shows in these pixels, from
+    /// where their rays begin. Row by row; infinite where nothing is drawn.
+    std::vector<double> ReadDistances(const QRect& pixels) const;
     /// Also tests the pixel's surroundings: rings up to the radius, with one pixel for each sector.
     bool ReadPointNearPixel(const QPoint& pixel, sglVec3f& point, float radius, int rings,
                             int sectors) const;

@@ -58,32 +58,44 @@ CLitAxis CLitViewport::GetPickAxis(const QPoint& pixel) const {
     return ray ? CLitAxis(ray->m_origin, ray->m_direction) : CLitAxis();
 }
 
+std::vector<double> CLitViewport::ReadDistances(const QRect& pixels) const {
+    std::vector<double> distances(std::size_t(pixels.width()) * pixels.height(),
+                                  std::numeric_limits<double>::infinity());
+    const CLitCamera* const camera = GetCamera();
+    const QRect drawn = pixels.intersected({{}, m_pictureSize});
+    if (!camera || m_pictureSize != GetSize() || drawn.isEmpty()) return distances;
+    const LitCurrentRC current(m_renderContext.get());
+    if (!current) return distances;
+    const std::vector<float> depths = m_renderContext->ReadDepths(
+        {drawn.x(), GetSize().height() - 1 - drawn.bottom(), drawn.width(), drawn.height()});
+    const double near = std::max(camera->GetNear(), 0.0);
+    const double far = near + camera->GetFar() - camera->GetNear();
+    for (std::size_t i = 0; i < depths.size(); ++i) {
+        const double depth = depths[i];
+        if (!(depth > 0 && depth < 1)) continue;
+        const int x = drawn.x() + int(i) % drawn.width(),
+                  y = drawn.bottom() - int(i) / drawn.width();
+        distances[std::size_t((y - pixels.y()) * pixels.width() + x - pixels.x())] =
+            camera->IsPerspective() ? near * far / (far - (far - near) * depth)
+                                    : (far - near) * depth + near;
+    }
+    return distances;
+}
+
 bool CLitViewport::ReadPointAtPixel(const QPoint& pixel, sglVec3f& point) const {
     const std::optional<Ray> ray = ScreenToWorld(pixel);
     if (!ray) return false;
-    double depth = 1;
-    if (m_pictureSize == GetSize() && QRect(QPoint(), m_pictureSize).contains(pixel)) {
-        const LitCurrentRC current(m_renderContext.get());
-        if (current)
-            depth = m_renderContext->ReadDepthAt(pixel.x(), GetSize().height() - 1 - pixel.y());
-    }
     const CLitCamera& camera = *GetCamera();
-    // From where the ray begins.
-    const double near = std::max(camera.GetNear(), 0.0);
-    const double far = near + camera.GetFar() - camera.GetNear();
     const sglVec3f direction = ray->m_direction.normalized();
-    if (!(depth > 0 && depth < 1)) {
-        point = ray->m_origin + direction * float((far - near) / 2 + near);
-        return false;
-    }
-    double distance = (far - near) * depth + near;
-    if (camera.IsPerspective()) {
-        // Planes are measured along the view axis, which the ray leaves.
-        const double along = std::abs(direction.dot(camera.GetFrame().GetZAxis().normalized()));
-        distance = near * far / (far - (far - near) * depth) / along;
-    }
+    double distance = ReadDistances({pixel, QSize(1, 1)}).front();
+    const bool isDrawn = std::isfinite(distance);
+    if (!isDrawn)
+        distance = std::max(camera.GetNear(), 0.0) + (camera.GetFar() - camera.GetNear()) / 2;
+    else if (camera.IsPerspective())
+        // The ray leaves the view axis.
+        distance /= std::abs(direction.dot(camera.GetFrame().GetZAxis().normalized()));
     point = ray->m_origin + direction * float(distance);
-    return true;
+    return isDrawn;
 }
 
 bool CLitViewport::ReadPointNearPixel(const QPoint& pixel, sglVec3f& point, float radius, int rings,

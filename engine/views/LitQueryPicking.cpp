@@ -3,10 +3,12 @@
 #include "engine/document/core/LitISnapGrid.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitSeenArea.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/geosets/sglGeoSet.h"
@@ -14,6 +16,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 namespace {
 
@@ -38,22 +41,33 @@ void SetPickedPoint(LitPick& pick, const sglVec3f& point, const sglVec3f& normal
     pick.m_hit.m_vNormal = normal.normalized();
 }
 
-/// The picture may show a part in a pixel whose ray passes it. The hit then lies on any triangle
-/// of the nearest plane, and its nearest vertex is of no use.
-bool IsMiss(const CLitIntersectResult& hit) {
-    CLitBBox triangle(hit.m_vTriangle[0], hit.m_vTriangle[1]);
-    triangle.ExtendBy(hit.m_vTriangle[2]);
-    const float size = triangle.GetDiagonal();
-    triangle.Inflate(size / 1000);
-    // Lines and points leave the triangle without a size.
-    return size > 0 && !triangle.Contains(hit.m_vSurfacePoint);
+/// Over a cut face, the point of its plane and the part that is cut.
+bool FindCutFace(LitPick& pick, const QPoint& pixel, const std::vector<CLitActor*>& candidates,
+                 const LitSeenArea& seen) {
+    const CLitAxis ray = pick.m_viewport.GetPickAxis(pixel);
+    for (const auto& actor : pick.m_viewport.GetManager()->GetCuttingPlanes()) {
+        const auto* const plane = dynamic_cast<const LitIClipPlane*>(actor.get());
+        if (!plane) continue;
+        const CLitFrame frame = plane->GetClipFrame();
+        const sglVec3f point = frame.IntersectAxisWithPlane(ray, 2);
+        CLitActor* const part = plane->FindCutPart(point);
+        if (!std::ranges::count(candidates, part) || !seen.Shows(point)) continue;
+        pick.m_pActor = part;
+        const sglVec3f normal = frame.GetZAxis();
+        SetPickedPoint(pick, point, normal.dot(ray.GetDirection()) > 0 ? -normal : normal);
+        return true;
+    }
+    return false;
 }
 
 // Of all that could be meant, the one to which the visible surface belongs.
 void IntersectCandidates(LitPick& pick, const QPoint& pixel,
-                         const std::vector<CLitActor*>& candidates, bool acceptMisses) {
-    sglVec3f seen;
-    if (candidates.empty() || !pick.m_viewport.ReadPointAtPixel(pixel, seen)) return;
+                         const std::vector<CLitActor*>& candidates, const LitSeenArea& seen,
+                         bool acceptMisses) {
+    sglVec3f surface;
+    if (candidates.empty() || !pick.m_viewport.ReadPointAtPixel(pixel, surface) ||
+        FindCutFace(pick, pixel, candidates, seen))
+        return;
     const CLitAxis ray = pick.m_viewport.GetPickAxis(pixel);
     const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
     float nearest = std::numeric_limits<float>::max();
@@ -63,12 +77,13 @@ void IntersectCandidates(LitPick& pick, const QPoint& pixel,
         if (selections && selections->IsGhosted(actor)) continue;
         const CLitFrame& frame = actor->GetWorldFrame();
         CLitIntersectResult hit;
-        CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray), frame.PointToLocal(seen), hit,
-                                      true);
+        CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray), frame.PointToLocal(surface),
+                                      hit, true);
         if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) continue;
-        if (!acceptMisses && IsMiss(hit)) continue;
+        // The picture may show a part in a pixel whose ray passes it.
+        if (!acceptMisses && !hit.m_bHit) continue;
         hit.Transform(frame.GetMatrix());
-        const float distance = hit.m_vSurfacePoint.distance(seen);
+        const float distance = hit.m_vSurfacePoint.distance(surface);
         if (distance >= nearest) continue;
         nearest = distance;
         pick.m_pActor = actor;
@@ -77,45 +92,56 @@ void IntersectCandidates(LitPick& pick, const QPoint& pixel,
     }
 }
 
-// Whoever aims at an outer edge or corner misses the part half of the time.
-void FindPartBeside(LitPick& pick, const std::vector<CLitActor*>& parts, int reach) {
-    for (const int distance : {reach / 2, reach})
+/// The nearest pixel beside which the picture falls off towards the pointer. Whoever aims at an
+/// outer edge or corner misses the part half of the time.
+std::optional<QPoint> FindEdgeBeside(const LitSeenArea& seen, const QPoint& pixel, int reach) {
+    constexpr double STEP = 8;
+    for (int i = 1; i <= reach; ++i)
         for (const QPoint& way : {QPoint(0, 1), QPoint(1, 0), QPoint(0, -1), QPoint(-1, 0),
                                   QPoint(1, 1), QPoint(1, -1), QPoint(-1, -1), QPoint(-1, 1)}) {
-            IntersectCandidates(pick, pick.m_mouse.m_point + way * distance, parts, false);
-            if (pick.m_pActor) return;
+            const double distance = seen.GetDistance(pixel + way * i);
+            const double before = seen.GetDistance(pixel + way * (i - 1));
+            if (before - distance > STEP * seen.GetPixelLength(distance)) return pixel + way * i;
         }
+    return {};
 }
 
 // The triangle that is hit needn't have the vertex that the pointer is next to: around a bore,
 // triangles are thinner than a pixel, and just inside its rim the ray hits the far wall.
-void FindCloserVertex(LitPick& pick, int reach) {
+void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
     const CLitViewport& viewport = pick.m_viewport;
     const CLitFrame& frame = pick.m_pActor->GetWorldFrame();
     const CLitAxis ray = frame.AxisToLocal(viewport.GetPickAxis(pick.m_mouse.m_point));
     const sglVec3f point = frame.PointToLocal(pick.m_point);
-    const bool isCut = viewport.GetManager()->IsAnyCuttingPlaneEnabled();
-    // What lies behind the surface may be hidden, and what lies in front of it may be cut away.
+    // Ghosts hide nothing, but the picture may have their depth.
+    const bool isCovered = !seen.Shows(pick.m_point);
+    const auto isSeen = [&](const sglVec3f& vertex) { return isCovered || seen.Shows(vertex); };
+    // Of two corners in one pixel, the one behind is hidden.
     const auto getDistance = [&](const sglVec3f& vertex) {
         constexpr float DEPTH_WEIGHT = 0.25f;
-        const float behind = (vertex - point).dot(ray.GetDirection());
         return float(std::sqrt(ray.SquaredDistanceTo(vertex))) +
-               DEPTH_WEIGHT * (isCut ? std::abs(behind) : std::max(behind, 0.0f));
+               DEPTH_WEIGHT * std::max((vertex - point).dot(ray.GetDirection()), 0.0f);
     };
     // The scale is a tenth of what the picture is high there.
     const float pixel = 10 * viewport.GetCamera()->GetScaleAtPoint(pick.m_point) /
                         float(viewport.GetSize().height()) / frame.GetXAxis().length();
-    float nearest = std::min(getDistance(frame.PointToLocal(pick.m_hit.m_vNearestVertex)),
-                             2 * pixel * float(reach));
+    float nearest = 2 * pixel * float(reach);
+    sglVec3f& chosen = pick.m_hit.m_vNearestVertex;
+    if (isSeen(chosen))
+        nearest = std::min(getDistance(frame.PointToLocal(chosen)), nearest);
+    else
+        chosen = CLitIntersectResult().m_vNearestVertex;
     for (const auto& drawable : pick.m_pActor->GetDrawables()) {
         const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
         if (!set || !set->getVertices().isUsable()) continue;
         for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i) {
             const sglVec3f vertex = set->getVertices().getPoint<float>(i);
-            if (const float distance = getDistance(vertex); distance < nearest) {
-                nearest = distance;
-                pick.m_hit.m_vNearestVertex = frame.PointToGlobal(vertex);
-            }
+            const float distance = getDistance(vertex);
+            if (distance >= nearest) continue;
+            const sglVec3f inWorld = frame.PointToGlobal(vertex);
+            if (!isSeen(inWorld)) continue;
+            nearest = distance;
+            chosen = inWorld;
         }
     }
 }
@@ -151,7 +177,7 @@ void FindPointOnCoordinateSystem(LitPick& pick) {
 }
 
 void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections,
-                          const std::vector<CLitActor*>& parts) {
+                          const std::vector<CLitActor*>& parts, const LitSeenArea& seen) {
     CLitActor& actor = *pick.m_pActor;
     const CLitFrame& frame = actor.GetWorldFrame();
     if (actor.IsPointKind()) return SetPickedPoint(pick, frame.GetOrigin(), {0, 1, 0});
@@ -172,7 +198,7 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
         FindPointOnCoordinateSystem(pick);
     } else if (!actor.IsPanelKind()) {
         // A curve that lies on a part is measured there.
-        IntersectCandidates(pick, pick.m_mouse.m_point, parts, false);
+        IntersectCandidates(pick, pick.m_mouse.m_point, parts, seen, false);
         pick.m_pActor = &actor;
     }
 }
@@ -182,14 +208,18 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
 void FindSeenSurface(LitPick& pick, const QPoint& pixel) {
     std::vector<CLitActor*> candidates;
     pick.m_viewport.GetPickCandidates(pixel, candidates);
-    IntersectCandidates(pick, pixel, candidates, true);
+    if (!candidates.empty())
+        IntersectCandidates(pick, pixel, candidates, {pick.m_viewport, pixel, 1}, true);
 }
 
 void FindPickedActor(LitPick& pick) {
     const QPoint& pixel = pick.m_mouse.m_point;
     CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
     std::vector<CLitActor*> candidates;
+    if (!pick.m_viewport.GetCamera()) return;
     pick.m_viewport.GetPickCandidates(pixel, candidates);
+    const int reach = selections ? GetCurvePickArea(*selections, pixel).width() / 2 : 0;
+    const LitSeenArea seen(pick.m_viewport, pixel, reach + 2);
     const bool anyThin = std::ranges::any_of(candidates, IsThinActor);
     std::erase_if(candidates, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
     if (selections && anyThin) {
@@ -197,14 +227,20 @@ void FindPickedActor(LitPick& pick) {
             dynamic_cast<CLitActor*>(selections->PickAt(selections->GetPickArea(pixel)));
         if (actor && IsThinActor(actor)) {
             pick.m_pActor = actor;
-            return FindPointOnThinActor(pick, *selections, candidates);
+            return FindPointOnThinActor(pick, *selections, candidates, seen);
         }
     }
-    IntersectCandidates(pick, pixel, candidates, false);
-    const int reach = selections ? GetCurvePickArea(*selections, pixel).width() / 2 : 0;
-    if (!pick.m_pActor) FindPartBeside(pick, candidates, reach);
-    if (!pick.m_pActor) IntersectCandidates(pick, pixel, candidates, true);
-    if (pick.m_pActor) FindCloserVertex(pick, reach);
+    // Over another part as far as for picking objects, and twice as far over nothing.
+    const bool isOverPart = std::isfinite(seen.GetDistance(pixel));
+    if (const auto edge = FindEdgeBeside(seen, pixel, isOverPart ? reach / 2 : reach)) {
+        std::vector<CLitActor*> beside;
+        pick.m_viewport.GetPickCandidates(*edge, beside);
+        std::erase_if(beside, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
+        IntersectCandidates(pick, *edge, beside, seen, false);
+    }
+    if (!pick.m_pActor) IntersectCandidates(pick, pixel, candidates, seen, false);
+    if (!pick.m_pActor) IntersectCandidates(pick, pixel, candidates, seen, true);
+    if (pick.m_pActor) FindCloserVertex(pick, seen, reach);
 }
 
 void FindPickedCurve(LitPick& pick) {

@@ -67,6 +67,7 @@ public:
     CLitFrame GetClipFrame() const override { return GetLocalFrame(); }
     bool FacesCamera() const override { return m_settings.m_bAutoFlip; }
     bool Cuts(const CLitActor& actor) const override;
+    CLitActor* FindCutPart(const sglVec3f& point) const override;
     /// Texts and redlines aren't cut through: they are seen, or not, with their anchors.
     static bool IsJudgedByAnchors(const CLitActor& actor);
 

@@ -64,6 +64,23 @@ void CutParts(const std::vector<LitPartSection*>& sections) {
 
 } // namespace
 
+// By the segments that a line from the point along x crosses.
+bool LitPartSection::Contains(const sglVec3f& point) const {
+    if (m_ends.empty() || point.x < m_box.min.x || point.x > m_box.max.x || point.y < m_box.min.y ||
+        point.y > m_box.max.y)
+        return false;
+    int turns = 0;
+    for (std::size_t i = 0; i < m_ends.size(); i += 2) {
+        const sglVec3f &from = m_ends[i], &to = m_ends[i + 1];
+        const bool rises = from.y <= point.y;
+        if (rises != (point.y < to.y)) continue;
+        const float side =
+            (to.x - from.x) * (point.y - from.y) - (point.x - from.x) * (to.y - from.y);
+        if (rises ? side > 0 : side < 0) turns += rises ? 1 : -1;
+    }
+    return turns != 0;
+}
+
 bool LitPartSections::Update(const CLitFrame& plane, const std::vector<CLitActor*>& parts) {
     std::vector<LitPartSection> former = std::exchange(m_sections, {});
     std::unordered_map<const CLitActor*, LitPartSection*> known;

@@ -12,6 +12,9 @@ struct LitPartSection {
     std::vector<sglVec3f> m_fan;
     CLitBBox m_box;
 
+    /// Whether there is material at a point of the plane.
+    bool Contains(const sglVec3f& point) const;
+
     // What it was computed from.
     sglMatrixf m_placement;
     LitDrawableList m_drawables;

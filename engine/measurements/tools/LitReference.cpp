@@ -19,6 +19,15 @@ LitReference MakeCurveReference(const LitPick& pick, LitReference::Shape shape, 
     return curve;
 }
 
+/// On a part that is stretched along one direction, most circles become ellipses.
+bool IsStillRound(const CLitArc& arc, const CLitFrame& placement) {
+    constexpr float TOLERANCE = 1e-3f;
+    const sglVec3f x = placement.VectorToGlobal(arc.GetFrame().GetXAxis());
+    const sglVec3f y = placement.VectorToGlobal(arc.GetFrame().GetYAxis());
+    return std::abs(x.length() - y.length()) <= TOLERANCE * x.length() &&
+           std::abs(x.dot(y)) <= TOLERANCE * x.dot(x);
+}
+
 } // namespace
 
 sglVec3f GetMiddle(LitReferences references) {
@@ -44,18 +53,20 @@ LitReference LitReference::AtSurface(const LitPick& pick) {
 }
 
 LitReference LitReference::AtVertex(const LitPick& pick) {
+    if (pick.m_hit.m_vNearestVertex.x == CLitIntersectResult::NOTHING) return AtSurface(pick);
     return MakePoint(pick.m_hit.m_vNearestVertex, pick.m_pActor, LIT_ATTACH_VERTEX);
 }
 
 LitReference LitReference::AtSnappedPoint(const LitPick& pick) {
     const std::optional<LitViewProjection> projection = LitViewProjection::Of(&pick.m_viewport);
     if (!projection || !pick.m_pActor) return AtSurface(pick);
+    LitReference vertex = AtVertex(pick);
     const QPoint& pointer = pick.m_mouse.m_point;
-    const sglVec2f way = projection->Project(pick.m_hit.m_vNearestVertex) -
-                         sglVec2f{float(pointer.x()), float(pointer.y())};
+    const sglVec2f way =
+        projection->Project(vertex.GetPoint()) - sglVec2f{float(pointer.x()), float(pointer.y())};
     const double reach =
         CLitPreferences::GetInstance().GetMouseSensitivity() * pick.m_viewport.GetPixelRatio();
-    return way.length() <= reach ? AtVertex(pick) : AtSurface(pick);
+    return way.length() <= reach ? vertex : AtSurface(pick);
 }
 
 std::optional<LitReference> LitReference::FindPlane(const LitPick& pick) {
@@ -74,16 +85,17 @@ std::optional<LitReference> LitReference::FindLine(const LitPick& pick) {
 
 std::optional<LitReference> LitReference::FindArc(const LitPick& pick) {
     const auto* const arc = dynamic_cast<const CLitArc*>(pick.m_curve.get());
-    if (!arc) return {};
+    if (!arc || !IsStillRound(*arc, pick.m_pActor->GetWorldFrame())) return {};
     LitReference reference = MakeCurveReference(pick, ARC, arc->GetRadius());
     reference.m_fSweep = float(arc->GetAngle());
     return reference;
 }
 
 std::optional<LitReference> LitReference::FindArcCenter(const LitPick& pick) {
-    const std::optional<LitReference> arc = FindArc(pick);
+    const auto* const arc = dynamic_cast<const CLitArc*>(pick.m_curve.get());
     if (!arc) return {};
-    return MakePoint(arc->GetPoint(), pick.m_pActor, LIT_ATTACH_VERTEX);
+    return MakePoint(pick.m_pActor->GetWorldFrame().PointToGlobal(arc->GetFrame().GetOrigin()),
+                     pick.m_pActor, LIT_ATTACH_VERTEX);
 }
 
 std::optional<LitReference> LitReference::FindArcCenterOr(const LitPick& pick, LitReference point) {

@@ -25,7 +25,8 @@ public:
     /// @{
     /// Where the pointer meets the actor, or the place in space that it stands for.
     static LitReference AtSurface(const LitPick& pick);
-    /// The nearest vertex of the triangle that was hit.
+    /// The nearest vertex of the triangle that was hit, or the point of the surface when
+    /// no vertex is seen.
     static LitReference AtVertex(const LitPick& pick);
     /// That vertex when it is seen within "MouseSensitivity", else the point of the surface.
     static LitReference AtSnappedPoint(const LitPick& pick);

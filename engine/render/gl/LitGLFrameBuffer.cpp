@@ -536,15 +536,13 @@ bool CLitGLFrameBuffer::ReadPixelRGBA(int x, int y, std::array<std::uint8_t, 4>&
 }
 
 float CLitGLFrameBuffer::ReadDepthAt(int x, int y) {
-    float depth = 0.5f;
-    Read(GetDepthAttachment(), {x, y, 1, 1}, GL_DEPTH_COMPONENT, GL_FLOAT, &depth);
-    return depth;
+    const std::vector<float> depths = ReadDepths({x, y, 1, 1});
+    return depths.empty() ? 0.5f : depths.front();
 }
 
-std::vector<float> CLitGLFrameBuffer::ReadDepthBuffer() {
-    std::vector<float> depth(std::size_t(m_nWidth) * m_nHeight);
-    if (!Read(GetDepthAttachment(), {0, 0, m_nWidth, m_nHeight}, GL_DEPTH_COMPONENT, GL_FLOAT,
-              depth.data()))
-        depth.clear();
-    return depth;
+std::vector<float> CLitGLFrameBuffer::ReadDepths(const QRect& area) {
+    std::vector<float> depths(std::size_t(area.width()) * area.height());
+    if (!Read(GetDepthAttachment(), area, GL_DEPTH_COMPONENT, GL_FLOAT, depths.data()))
+        depths.clear();
+    return depths;
 }

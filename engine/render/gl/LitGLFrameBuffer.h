@@ -104,8 +104,11 @@ public:
     bool ReadPixelRGBA(int x, int y, std::array<std::uint8_t, 4>& pixel);
     /// 0 near to 1 far; y counts from the bottom. 0.5 when it can't be read.
     float ReadDepthAt(int x, int y);
-    /// All of it, rows from the bottom up; empty when it can't be read.
-    std::vector<float> ReadDepthBuffer();
+    /// Rows from the bottom up; empty when it can't be read.
+    /// @{
+    std::vector<float> ReadDepths(const QRect& area);
+    std::vector<float> ReadDepthBuffer() { return ReadDepths({0, 0, m_nWidth, m_nHeight}); }
+    /// @}
     /// @}
 
 private:

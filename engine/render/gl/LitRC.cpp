@@ -266,12 +266,19 @@ void CLitRC::Rebind() {
 }
 
 float CLitRC::ReadDepthAt(int x, int y) {
+    const std::vector<float> depths = ReadDepths({x, y, 1, 1});
+    return depths.empty() ? 1 : depths.front();
+}
+
+std::vector<float> CLitRC::ReadDepths(const QRect& area) {
     if (CLitGLFrameBuffer* const scene = GetFrameBuffer(LIT_BUFFER_SCENE))
-        return scene->ReadDepthAt(x, y);
-    float depth = 1;
+        return scene->ReadDepths(area);
     const LitCurrentRC current(this);
-    if (current) glReadPixels(x, y, 1, 1, GL_DEPTH_COMPONENT, GL_FLOAT, &depth);
-    return depth;
+    if (!current) return {};
+    std::vector<float> depths(std::size_t(area.width()) * area.height());
+    glReadPixels(area.x(), area.y(), area.width(), area.height(), GL_DEPTH_COMPONENT, GL_FLOAT,
+                 depths.data());
+    return depths;
 }
 
 void CLitRC::SwapBuffers() {

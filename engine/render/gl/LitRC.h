@@ -130,6 +130,8 @@ public:
     bool IsWindowTarget() const { return !IsFrameBufferBound(); }
     /// Of the scene, at a pixel that is counted from the bottom: 0 near to 1 far.
     float ReadDepthAt(int x, int y);
+    /// The same for an area, rows from the bottom up; empty when it can't be read.
+    std::vector<float> ReadDepths(const QRect& area);
     /// @}
 
     CLitShaderManager& GetShaderManager() { return *m_shaderManager; }

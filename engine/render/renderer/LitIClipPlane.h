@@ -1,5 +1,7 @@
 #pragma once
 
+#include "sgl/sglVec.h"
+
 class CLitActor;
 class CLitFrame;
 
@@ -15,6 +17,8 @@ public:
     virtual bool Cuts(const CLitActor& actor) const = 0;
     /// Shown, enabled, and one of its two sides isn't seen at all.
     virtual bool IsCutting() const = 0;
+    /// The part whose filled section holds the point of the plane; null where there is none.
+    virtual CLitActor* FindCutPart(const sglVec3f& point) const = 0;
 
     /// The list of actors that the plane is limited to. Removing returns false for others.
     /// @{

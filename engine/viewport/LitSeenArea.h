@@ -1,0 +1,29 @@
+#pragma once
+
+#include "sgl/sglVec.h"
+
+#include <QRect>
+
+#include <vector>
+
+class CLitViewport;
+
+/// What the picture shows around a pixel, by its depths.
+class LitSeenArea {
+public:
+    /// The viewport has a camera.
+    LitSeenArea(const CLitViewport& viewport, const QPoint& middle, int reach);
+
+    /// Along the view axis, of a pixel within reach; infinite where nothing is drawn.
+    double GetDistance(const QPoint& pixel) const;
+    /// In the world, at that distance.
+    double GetPixelLength(double distance) const;
+    /// False for what is hidden and for what is cut away: the surface that is drawn there lies in
+    /// front of the point, or behind it. Points beside the window count as shown.
+    bool Shows(const sglVec3f& point) const;
+
+private:
+    const CLitViewport& m_viewport;
+    QRect m_area;
+    std::vector<double> m_distances;
+};

@@ -1,0 +1,133 @@
+#include "engine/annotations/redlines/LitRLCircle.h"
+#include "engine/document/managers/LitKUnitManager.h"
+#include "engine/measurements/tools/LitQueryEdges.h"
+#include "engine/measurements/tools/LitQueryPoints.h"
+#include "engine/measurements/tools/LitQueryRLCircle.h"
+#include "engine/measurements/tools/LitQueryText1Point.h"
+#include "engine/measurements/tools/LitUIQueryCommands.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
+#include "tests/engine/annotations/TextFixture.h"
+
+namespace {
+
+/// Solids that the tools measure with clicks.
+class LitMeasuringSolidsTest : public TextFixture {
+protected:
+    static constexpr QPoint LABEL_PLACE{590, 10};
+
+    void SetUp() override {
+        TextFixture::SetUp();
+        CLitUnit length = m_core->GetUnitManager()->GetLengthUnit();
+        length.m_nPrecision = 4;
+        m_core->GetUnitManager()->SetLengthUnit(length);
+    }
+
+    /// Of half that width, upright in the view.
+    LitRef<CLitActorMesh> AddBlock(const sglVec3f& middle, const sglVec3f& half) {
+        return test::AddSolid(*m_core, test::MakeCubeCorners(), test::MakeScaled(half, middle));
+    }
+    template <class Tool, class... Arguments>
+    CLitActor* Use(const std::vector<QPoint>& pixels, Arguments... arguments) {
+        m_viewport->RedrawNow();
+        CLitUIQueryCommands(m_viewport.get(), m_core.get()).StartTool(LitMake<Tool>(arguments...));
+        for (const QPoint& pixel : pixels)
+            Click(pixel);
+        return dynamic_cast<CLitActor*>(GetSelections().GetSingleSelectedGroup());
+    }
+    /// What the tool for coordinates reads there.
+    sglVec3f ReadCoordinates(const QPoint& pixel) {
+        CLitActor* const label =
+            Use<CLitQueryText1Point>({pixel, LABEL_PLACE}, LitLabelMode::COORDINATES);
+        const sglVec3f place = label ? label->GetWorldFrame().GetOrigin() : sglVec3f();
+        GetHistory().Undo();
+        return place;
+    }
+    static void ExpectNear(const sglVec3f& a, const sglVec3f& b, double tolerance) {
+        EXPECT_TRUE(a.equals(b, tolerance)) << a << " is not " << b;
+    }
+};
+
+} // namespace
+
+TEST_F(LitMeasuringSolidsTest, FacesInACoordinatePlaneAreHitDespiteRounding) {
+    constexpr float ROUNDED = -8.9e-16f;
+    test::Corners corners;
+    test::AddQuad(corners, {-0.5f, -0.3f, 0}, {0.5f, -0.3f, 0}, {0.5f, 0.3f, ROUNDED},
+                  {-0.5f, 0.3f, 0});
+    test::AddQuad(corners, {-0.5f, -0.3f, -0.2f}, {0.5f, -0.3f, -0.2f}, {0.5f, 0.3f, -0.3f},
+                  {-0.5f, 0.3f, -0.3f});
+    test::AddSolid(*m_core, corners);
+    for (int x = 220; x <= 380; x += 20)
+        EXPECT_NEAR(ReadCoordinates({x, 190}).z, 0, 1e-5) << x;
+}
+
+TEST_F(LitMeasuringSolidsTest, WhatIsInFrontIsCaughtFromJustBesideIt) {
+    AddBlock({0, 0, 0}, {0.2f, 0.2f, 0.1f});
+    AddBlock({0, 0, -3}, {1, 0.8f, 0.1f});
+    for (const QPoint& pixel : {QPoint(339, 161), QPoint(341, 159), QPoint(341, 161)})
+        ExpectNear(ReadCoordinates(pixel), {0.2f, 0.2f, 0.1f}, 1e-4);
+    ExpectNear(ReadCoordinates({350, 150}), {0.25f, 0.25f, -2.9f}, 0.01);
+}
+
+TEST_F(LitMeasuringSolidsTest, InASectionTheCutFaceIsMeasured) {
+    AddBlock({}, {0.5f, 0.4f, 0.3f});
+    const struct {
+        sglVec3f origin, kept;
+    } cuts[] = {{{0, 0, 0.1234f}, {0, 0, -1}}, {{0, 0, 0.05f}, {0.3f, 0.1f, -1}}};
+    for (const auto& [origin, kept] : cuts) {
+        const auto plane = test::AddPlane(*m_core, origin, kept);
+        const sglVec3f normal = kept.normalized();
+        // Just beside a corner that is cut away, too.
+        for (const QPoint& pixel : {QPoint(300, 200), QPoint(250, 230), QPoint(398, 122)}) {
+            const sglVec3f point = ReadCoordinates(pixel);
+            EXPECT_NEAR((point - origin).dot(normal), 0, 1e-5);
+            ExpectNear(point, {float(pixel.x() - 300) / 200, float(200 - pixel.y()) / 200, point.z},
+                       0.003);
+        }
+        CLitActor* const distance =
+            Use<CLitQueryQuotationBetweenPoints>({{250, 200}, {330, 200}, LABEL_PLACE});
+        ASSERT_TRUE(distance);
+        const double slope = normal.x / normal.z;
+        EXPECT_NEAR(
+            dynamic_cast<CLitText&>(*distance).GetTextString().section(' ', 0, 0).toDouble(),
+            0.4 * std::sqrt(1 + slope * slope), 2e-4);
+        GetHistory().Undo();
+
+        auto* const circle =
+            dynamic_cast<CLitRLCircle*>(Use<CLitQueryRLCircle>({{300, 200}, {340, 200}}));
+        ASSERT_TRUE(circle);
+        GetSelections().Select(circle, false);
+        const QImage marked = Look();
+        GetHistory().Undo();
+        EXPECT_GT(CountDifferences(marked, Look()), 50);
+        GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+    }
+}
+
+TEST_F(LitMeasuringSolidsTest, EdgesOfStretchedPartsAreAsLongAsTheyAreSeen) {
+    AddBlock({-0.9f, 0, 0}, {0.5f, 0.4f, 0.3f});
+    const auto tube =
+        test::AddSolid(*m_core, test::MakeTubeCorners(0.3f, 0.15f, 0.4f, 64), CLitFrame());
+    const auto read = [&](CLitActor* measurement) {
+        auto* const text = dynamic_cast<CLitText*>(measurement);
+        const QString value = text ? text->GetTextString().section(' ', -2) : QString();
+        GetHistory().Undo();
+        return value.toStdString();
+    };
+    EXPECT_EQ(read(Use<CLitQueryQuotationLinear>({{120, 120}, {120, 60}})), "1.0000 mm");
+    const struct {
+        sglVec3f scale;
+        const char *diameter, *radius;
+    } cases[] = {{{1, 1, 1}, "0.6000 mm", "0.3000 mm"},
+                 {{1.5f, 1.5f, 1.5f}, "0.9000 mm", "0.4500 mm"},
+                 {{-1.5f, 1.5f, 4}, "0.9000 mm", "0.4500 mm"},
+                 {{1, 1.5f, 1}, "", ""}};
+    for (const auto& [scale, diameter, radius] : cases) {
+        SCOPED_TRACE(scale.x);
+        tube->SetLocalFrame(test::MakeScaled(scale, {0.6f, 0, 0}));
+        const QPoint rim(420, 200 - int(60 * scale.y));
+        EXPECT_EQ(read(Use<CLitQueryQuotationDiameter>({rim, {420, 20}})), diameter);
+        EXPECT_EQ(read(Use<CLitQueryQuotationRadius>({rim, {420, 20}})), radius);
+        Type(Qt::Key_Escape);
+    }
+}
