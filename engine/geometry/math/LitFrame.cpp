@@ -279,13 +279,13 @@ void CLitFrame::RotateAround(const sglVec3f& center, const sglVec3f& axis, float
 
 void CLitFrame::Orthonormalize() {
     const sglVec3f z = GetZAxis().normalized();
-    const sglVec3f y = z.cross(GetXAxis().normalized());
+    const sglVec3f y = z.cross(GetXAxis()).normalized();
     SetMatrix(placement(y.cross(z), y, z, GetOrigin()));
 }
 
 void CLitFrame::OrthonormalizeKeepX() {
     const sglVec3f x = GetXAxis().normalized();
-    const sglVec3f y = GetZAxis().normalized().cross(x);
+    const sglVec3f y = GetZAxis().cross(x).normalized();
     SetMatrix(placement(x, y, x.cross(y), GetOrigin()));
 }
 

@@ -94,7 +94,7 @@ void CLitQuotationArc::SetPoints(const LitArcPoints& points) {
     drawable.SetAttachPoints(points);
     if (const std::optional<LitMeasuredArc>& arc = drawable.GetArc()) {
         PlaceAt(arc->m_frame);
-        const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET);
+        const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
         if (former && start && start->IsNearTol(former->m_frame, SAME_PLACE))
             FindAnchor(LIT_ANCHOR_TARGET)->SetWorldFrame(arc->m_frame);
     }
@@ -102,7 +102,7 @@ void CLitQuotationArc::SetPoints(const LitArcPoints& points) {
 }
 
 void CLitQuotationArc::FollowAnchors() {
-    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET);
+    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
     if (start) PlaceAt(*start);
 }
 
@@ -113,7 +113,7 @@ void CLitQuotationArc::OnSceneEntered() {
 
 void CLitQuotationArc::CompleteAnchor() {
     const Drawable* const drawable = GetDrawableAs<Drawable>();
-    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET);
+    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
     if (!drawable || !drawable->GetArc() || !start) return;
     const CLitFrame& arc = drawable->GetArc()->m_frame;
     CLitAnchor& anchor = *FindAnchor(LIT_ANCHOR_TARGET);
@@ -135,7 +135,7 @@ void CLitQuotationArc::SetComplementary() {
     if (!HasComplement()) return;
     const LitMeasuredArc arc = *GetDrawableAs<Drawable>()->GetArc();
     const float rest = LitCircleMarks::TURN - arc.m_fSweep;
-    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET);
+    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
     ChangeValue<CLitPropVect>(ARC_POINT_KEYS[LIT_ARC_MIDDLE],
                               arc.m_frame.PointToGlobal(arc.GetPoint(-rest / 2)));
     ChangeValue<CLitPropNumerical<float>>(u"Length", rest * arc.m_fRadius);

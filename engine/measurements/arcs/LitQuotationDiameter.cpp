@@ -94,7 +94,8 @@ LitRef<CLitIModifier> CLitQuotationCircle::MakeExtremityEndModifier() {
 }
 
 void CLitQuotationCircle::FollowAnchors() {
-    if (const std::optional<CLitFrame> frame = FindAnchorFrame(0)) PlaceAt(*frame);
+    if (const std::optional<CLitFrame> frame = FindAnchorFrame(0, LitAnchored::ARC))
+        PlaceAt(*frame);
 }
 
 CLitQuotation::Table CLitQuotationCircle::MakeCircleTable(const LitPropertyLook& valueLook) {

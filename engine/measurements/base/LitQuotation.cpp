@@ -1,5 +1,6 @@
 #include "engine/measurements/base/LitQuotation.h"
 
+#include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/measurements/base/LitDrawQuotation.h"
@@ -23,6 +24,27 @@ QString FormatTolerance(const QString& string, CLitUnit unit) {
     if (unit.m_nShowName == CLitUnit::LIT_UNIT_NO_NAME)
         unit.m_nShowName = CLitUnit::LIT_UNIT_SHORT_NAME;
     return unit.FormatValue(number, true);
+}
+
+CLitFrame MakeOrthonormal(CLitFrame frame, LitAnchored what) {
+    const sglVec3f origin = frame.GetOrigin(), x = frame.GetXAxis(), y = frame.GetYAxis();
+    switch (what) {
+    case LitAnchored::LINE:
+        frame.OrthonormalizeKeepX();
+        break;
+    case LitAnchored::AXIS:
+        frame.Orthonormalize();
+        break;
+    case LitAnchored::PLANE:
+        // Stretched, a normal no longer stands upright on its plane.
+        frame.SetFromXAndZAxes(origin, x,
+                               x.cross(y).dot(frame.GetZAxis()) < 0 ? y.cross(x) : x.cross(y));
+        break;
+    case LitAnchored::ARC:
+        frame.SetFromXAndYAxes(origin, x, y);
+        break;
+    }
+    return frame;
 }
 
 } // namespace
@@ -96,8 +118,18 @@ void CLitQuotation::UpdateText() {
             ComposeMeasureLabel(*label, label->m_bDisplayValue ? m_strValue : QString()));
 }
 
+static std::int32_t CLitDrawLineStyle::* GetArrowField(const CLitQuotation& measurement) {
+    return measurement.GetDrawableAs<CLitDrawQuotation>() ? &CLitDrawLineStyle::m_nLeaderShape
+                                                          : &CLitDrawLineStyle::m_nEndShape;
+}
+
+std::int32_t CLitQuotation::GetLeaderExtremity() const {
+    const CLitDrawLineStyle* const style = GetAttachLine();
+    return style ? style->*GetArrowField(*this) : LIT_END_NONE;
+}
+
 void CLitQuotation::SetLeaderExtremity(std::int32_t shape) {
-    if (CLitDrawLineStyle* const style = GetAttachLine()) style->m_nLeaderShape = shape;
+    if (CLitDrawLineStyle* const style = GetAttachLine()) style->*GetArrowField(*this) = shape;
 }
 
 // The value
@@ -123,13 +155,11 @@ std::optional<QString> CLitQuotation::FormatValue(const CLitUnitManager& units) 
     return drawable ? std::optional(drawable->FormatValue(units)) : std::nullopt;
 }
 
-std::optional<CLitFrame> CLitQuotation::FindAnchorFrame(std::int32_t id, bool isLine) const {
+std::optional<CLitFrame> CLitQuotation::FindAnchorFrame(std::int32_t id, LitAnchored what) const {
     const CLitAnchor* const anchor = FindAnchor(id);
     // An anchor on the measurement itself would push it further at each update.
     if (!anchor || anchor->GetOwner() == this) return {};
-    CLitFrame frame = anchor->GetWorldFrame();
-    isLine ? frame.OrthonormalizeKeepX() : frame.Orthonormalize();
-    return frame;
+    return MakeOrthonormal(anchor->GetWorldFrame(), what);
 }
 
 void CLitQuotation::SetCenterValue() {

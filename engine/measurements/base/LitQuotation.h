@@ -21,6 +21,18 @@ enum LitSymbolCode : std::int32_t {
 inline constexpr std::uint32_t LIT_KINDS_MEASUREMENT =
     LIT_KIND_PUBLICATION | LIT_KIND_ANNOTATION | LIT_KIND_MEASUREMENT;
 
+/// What an anchor's frame stands for: that keeps its direction on a part that is stretched.
+enum class LitAnchored {
+    /// Along x.
+    LINE,
+    /// Along z.
+    AXIS,
+    /// Its normal is z, on whatever side.
+    PLANE,
+    /// In the plane of x and y, from x towards y.
+    ARC
+};
+
 /// Base of the measurements: a text that nobody types. Its label is composed of a value, which each
 /// kind takes from its anchors or its drawable, and the author's symbols and strings around it.
 ///
@@ -62,8 +74,12 @@ public:
     void SetLinkedParentLevel(std::int32_t) override {}
     /// @}
 
-    /// The LitLineEndShape of the arrowheads.
+    /// The LitLineEndShape of the arrowheads: those of the dimension line, or of the leader of a
+    /// kind without one.
+    /// @{
+    std::int32_t GetLeaderExtremity() const;
     virtual void SetLeaderExtremity(std::int32_t shape);
+    /// @}
 
     /// Places the actor, hands the geometry to the drawable and shows the value.
     void UpdateFromAnchors() final;
@@ -89,9 +105,9 @@ protected:
     virtual std::optional<QString> FormatValue(const CLitUnitManager& units) const;
     bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const override;
 
-    /// The anchor's frame in the world, orthonormal: with the direction of its z axis, or its x
-    /// axis for one that stands for a line. Empty when the anchor is missing.
-    std::optional<CLitFrame> FindAnchorFrame(std::int32_t id, bool isLine = false) const;
+    /// The anchor's frame in the world, orthonormal. Empty when the anchor is missing.
+    std::optional<CLitFrame> FindAnchorFrame(std::int32_t id,
+                                             LitAnchored what = LitAnchored::AXIS) const;
     /// A change that one property brings about in another: documents keep it, too.
     template <class Property>
     void ChangeValue(QStringView key, const typename Property::ValueType& value) {

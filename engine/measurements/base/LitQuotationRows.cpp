@@ -126,7 +126,7 @@ void LitQuotationRows::AddDimensionLine(Table& table) {
 void LitQuotationRows::AddArrowSize(Table& table) {
     table.AddMaker(u"ActorCurve.Extremity.Size", &CLitQuotation::MakeExtremitySizeModifier)
         .When([](CLitQuotation& measurement) {
-            return measurement.GetAttachLine()->m_nLeaderShape != LIT_END_NONE;
+            return measurement.GetLeaderExtremity() != LIT_END_NONE;
         });
 }
 
@@ -167,8 +167,7 @@ LitRef<CLitIModifier> LitQuotationRows::MakeArrowModifier(CLitQuotation& measure
         property->AddItemById(LIT_END_UPPER_HALF_ARROW, ROW_UP_ARROW, UP_ARROW_PICTURE);
         property->AddItemById(LIT_END_LOWER_HALF_ARROW, ROW_DOWN_ARROW, DOWN_ARROW_PICTURE);
     }
-    const CLitDrawLineStyle* const style = measurement.GetAttachLine();
-    property->SetValue(std::uint32_t(style ? style->m_nLeaderShape : LIT_END_NONE));
+    property->SetValue(std::uint32_t(measurement.GetLeaderExtremity()));
     constexpr auto set = [](CLitQuotation& owner, CLitPropEnum* shape) {
         owner.SetLeaderExtremity(std::int32_t(shape->GetValue()));
     };

@@ -22,7 +22,8 @@ CLitFrame CLitDrawQuotationBetween::ChooseFrame(const Frames& world) const {
 
 CLitAxis CLitDrawQuotationBetween::GetAxis(std::size_t feature) const {
     const CLitFrame& frame = m_frames[feature];
-    return {frame.GetOrigin(), IsLine(feature) ? frame.GetXAxis() : frame.GetZAxis()};
+    const bool isLine = GetKind(feature) == LitAnchored::LINE;
+    return {frame.GetOrigin(), isLine ? frame.GetXAxis() : frame.GetZAxis()};
 }
 
 void CLitDrawQuotationBetween::PaintLine(LitMeasurePainter& painter, std::size_t feature) const {
@@ -42,8 +43,8 @@ void CLitDrawQuotationBetween::PaintGuides(LitMeasurePainter& painter, const Lit
 void CLitQuotationBetween::FollowAnchors() {
     auto* const drawable = GetDrawableAs<CLitDrawQuotationBetween>();
     if (!drawable) return;
-    const std::optional<CLitFrame> first = FindAnchorFrame(0, drawable->IsLine(0));
-    const std::optional<CLitFrame> second = FindAnchorFrame(1, drawable->IsLine(1));
+    const std::optional<CLitFrame> first = FindAnchorFrame(0, drawable->GetKind(0));
+    const std::optional<CLitFrame> second = FindAnchorFrame(1, drawable->GetKind(1));
     if (!first || !second) return;
     drawable->m_frames = {*first, *second};
     const CLitFrame frame = drawable->ChooseFrame(drawable->m_frames);

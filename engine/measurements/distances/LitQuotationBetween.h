@@ -13,8 +13,7 @@ public:
     /// The actor's frame for features that have these frames in the world: halfway between them,
     /// and turned like the first.
     virtual CLitFrame ChooseFrame(const Frames& world) const;
-    /// The feature runs along the x axis of its frame; else the z axis is what counts.
-    virtual bool IsLine(std::size_t /*feature*/) const { return false; }
+    virtual LitAnchored GetKind(std::size_t /*feature*/) const { return LitAnchored::AXIS; }
 
     /// Orthonormal, in the actor's coordinates.
     Frames m_frames;

@@ -33,7 +33,8 @@ const LitFactoryRegistrar<CLitQuotationBetweenObjectsFactory> s_betweenObjectsRe
 // One object
 
 sglVec3f CLitDrawGeneric::GetCharacteristicPoint(const CLitFrame& frame) const {
-    return frame.PointToGlobal({m_nType == LIT_GENERIC_EDGE ? m_length.value_or(0) / 2 : 0, 0, 0});
+    const bool isEdge = m_nType == LIT_GENERIC_EDGE;
+    return frame.PointToGlobal({isEdge ? m_fScale * m_length.value_or(0) / 2 : 0, 0, 0});
 }
 
 void CLitDrawGeneric::Paint(LitMeasurePainter& painter, const CLitFrame& frame) const {
@@ -42,11 +43,11 @@ void CLitDrawGeneric::Paint(LitMeasurePainter& painter, const CLitFrame& frame) 
     if (!HasAxis()) return;
     if (m_length)
         painter.Line(
-            frame.GetOrigin(), frame.PointToGlobal({*m_length, 0, 0}),
+            frame.GetOrigin(), frame.PointToGlobal({m_fScale * *m_length, 0, 0}),
             {.m_nAlpha = 196, .m_nHiddenAlpha = 196, .m_fWidth = 3, .m_nHiddenStipple = 0x0F0F});
     if (m_radius)
         LitCircleMarks{.m_frame = frame,
-                       .m_fRadius = *m_radius,
+                       .m_fRadius = m_fScale * *m_radius,
                        .m_bCross = false,
                        .m_bAxis = true,
                        .m_bBold = true}
@@ -87,6 +88,13 @@ void CLitDrawQuotationBetweenObjects::CopyFrom(const CLitModifiable& source) {
     CLitDrawQuotationBetween::CopyFrom(source);
     if (const auto* const other = dynamic_cast<const CLitDrawQuotationBetweenObjects*>(&source))
         m_generics = other->m_generics;
+}
+
+LitAnchored CLitDrawQuotationBetweenObjects::GetKind(std::size_t feature) const {
+    const std::int32_t type = m_generics[feature].m_nType;
+    return type == CLitDrawGeneric::LIT_GENERIC_EDGE    ? LitAnchored::LINE
+           : type == CLitDrawGeneric::LIT_GENERIC_PLANE ? LitAnchored::PLANE
+                                                        : LitAnchored::AXIS;
 }
 
 LitSpan CLitDrawQuotationBetweenObjects::Join(const Frames& frames) const {
@@ -168,11 +176,14 @@ QString CLitDrawQuotationBetweenObjects::FormatFromPlane(const CLitUnitManager& 
 // The actor
 
 void CLitQuotationBetweenObjects::FollowAnchors() {
+    Drawable* const drawable = GetDrawableAs<Drawable>();
+    if (!drawable) return;
+    for (std::int32_t i = 0; i < std::ssize(drawable->m_generics); ++i)
+        if (const CLitAnchor* const anchor = FindAnchor(i))
+            drawable->m_generics[i].m_fScale = anchor->GetWorldFrame().GetXAxis().length();
     CLitQuotationBetween::FollowAnchors();
-    if (Drawable* const drawable = GetDrawableAs<Drawable>()) {
-        const sglVec3f position = drawable->GetTextPosition();
-        drawable->SetTextPosition({drawable->GetDistance() / 2, position.y, position.z});
-    }
+    const sglVec3f position = drawable->GetTextPosition();
+    drawable->SetTextPosition({drawable->GetDistance() / 2, position.y, position.z});
 }
 
 const CLitQuotation::Table& CLitQuotationBetweenObjects::GetMeasureProperties() const {

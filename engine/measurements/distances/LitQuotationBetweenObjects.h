@@ -25,8 +25,11 @@ struct CLitDrawGeneric {
 
     /// Type; documents may hold other numbers, which measure nothing.
     std::int32_t m_nType = LIT_GENERIC_POINT;
-    /// At most one of the two: the length of an edge, the radius of a circle.
+    /// At most one of the two: the length of an edge, the radius of a circle. In the coordinates of
+    /// the anchor.
     std::optional<float> m_length, m_radius;
+    /// From there to the world.
+    float m_fScale = 1;
 };
 
 class CLitDrawQuotationBetweenObjects : public CLitDrawQuotationBetween {
@@ -37,9 +40,7 @@ public:
 
     /// On the first characteristic point, with x towards the second.
     CLitFrame ChooseFrame(const Frames& world) const override;
-    bool IsLine(std::size_t feature) const override {
-        return m_generics[feature].m_nType == CLitDrawGeneric::LIT_GENERIC_EDGE;
-    }
+    LitAnchored GetKind(std::size_t feature) const override;
     void Paint(LitMeasurePainter& painter) const override;
     /// Measured between the endless lines, axes and planes that carry the objects: the drawn
     /// dimension may be longer.

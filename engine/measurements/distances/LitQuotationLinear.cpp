@@ -58,7 +58,8 @@ const CLitQuotation::Table& CLitQuotationLinear::GetMeasureProperties() const {
 }
 
 void CLitQuotationLinear::FollowAnchors() {
-    if (const std::optional<CLitFrame> frame = FindAnchorFrame(0, true)) PlaceAt(*frame);
+    if (const std::optional<CLitFrame> frame = FindAnchorFrame(0, LitAnchored::LINE))
+        PlaceAt(*frame);
 }
 
 const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() const {

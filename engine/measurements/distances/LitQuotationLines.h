@@ -7,7 +7,7 @@ public:
     std::size_t GetObjectSize() const override { return sizeof(CLitDrawQuotationBetweenLines); }
     CLitDrawQuotationBetweenLines* Clone() const override { return CloneLabel(*this); }
 
-    bool IsLine(std::size_t) const override { return true; }
+    LitAnchored GetKind(std::size_t) const override { return LitAnchored::LINE; }
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
 
@@ -35,7 +35,7 @@ public:
     /// Anchor 0 replaces the frame at the next update; the length stays.
     void SetLine(const CLitLine& line);
 
-    bool IsLine(std::size_t) const override { return true; }
+    LitAnchored GetKind(std::size_t) const override { return LitAnchored::LINE; }
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
     /// The point, while it lies on the line.

@@ -5,6 +5,7 @@
 /// The first feature is a plane. The actor sits on its origin, with x towards the second feature.
 class CLitDrawQuotationFromPlane : public CLitDrawQuotationBetween {
 public:
+    LitAnchored GetKind(std::size_t) const override { return LitAnchored::PLANE; }
     CLitFrame ChooseFrame(const Frames& world) const override {
         return LitSpan{world[0].GetOrigin(), world[1].GetOrigin()}.GetFrame();
     }
