@@ -245,7 +245,8 @@ LitRef<CLitArc> CLitReverseEngineering::FitArcRobust(PointRun run, double& devia
     double squares = 0;
     for (const sglVec3f& point : run)
         squares += std::pow(arc->GetRadius() - point.distance(arc->GetFrame().GetOrigin()), 2);
-    if (std::sqrt(squares / double(run.size() - 1)) > arc->GetRadius() / 1000) return nullptr;
+    const double tolerance = arc->GetRadius() / 1000 + GetRounding(run.front());
+    if (std::sqrt(squares / double(run.size() - 1)) > tolerance) return nullptr;
     deviation = raised;
     return arc;
 }

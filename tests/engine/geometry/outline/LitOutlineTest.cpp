@@ -99,6 +99,20 @@ TEST(LitOutline, ACylinderHasTwoRimsThatAreRecognizedAsCircles) {
         }
 }
 
+TEST(LitOutline, RimsAreCirclesHundredsOfMetresFromTheOrigin) {
+    for (const float distance : {1e5f, 2e5f, 4e5f})
+        for (const float radius : {10.0f, 60.0f}) {
+            SCOPED_TRACE(testing::Message() << radius << " at " << distance);
+            const Placing placing{"far", {radius, radius, 20}, {distance, -distance / 2, 0}};
+            const auto lines =
+                CLitOutline().BuildGeoSetOutline(*placing.Place(MakeTubeCorners(1, 0, 2)));
+            ASSERT_TRUE(lines);
+            const Curves found = RecognizeIn(*lines, false);
+            ASSERT_EQ(found.m_arcs.size(), 2u);
+            EXPECT_NEAR(found.m_arcs[0]->GetRadius(), radius, distance * 1e-7);
+        }
+}
+
 TEST(LitOutline, ASliverInAFlatFaceMakesNoEdge) {
     // The diagonal of a square has a vertex on one side only; a triangle without area closes it.
     const sglVec3f a{0, 0, 0}, b{2, 0, 0}, c{2, 2, 0}, d{0, 2, 0}, middle{1, 1, 0};
