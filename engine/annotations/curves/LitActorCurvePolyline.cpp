@@ -163,7 +163,7 @@ bool CLitActorCurvePolyline::GetCurveMidPoint(sglVec3f& point) const {
     for (const auto& [start, end] : GetWorldSegments()) {
         rest -= start.distance(end);
         if (rest > 0) continue;
-        point = start;
+        point = GetWorldFrame().PointToLocal(start);
         return true;
     }
     return false;

@@ -69,7 +69,7 @@ TEST_F(Curves, TheLengthIsThatOfTheDrawnLineInTheWorld) {
     EXPECT_FLOAT_EQ(curve->GetCurveLength(), 20);
     sglVec3f middle;
     ASSERT_TRUE(curve->GetCurveMidPoint(middle));
-    EXPECT_EQ(middle, (sglVec3f{6, 0, 0}));
+    EXPECT_EQ(curve->GetWorldFrame().PointToGlobal(middle), (sglVec3f{6, 0, 0}));
     curve->GetPolyline()->m_vStripCounts = {2, 2};
     EXPECT_FLOAT_EQ(curve->GetCurveLength(), 12);
 }
