@@ -17,6 +17,8 @@ TEST_F(UnitManagerTest, StartsAsTheLocaleWritesNumbers) {
     const auto manager = LitMake<CLitUnitManager>();
     EXPECT_EQ(manager->GetUnit(CLitUnit::LIT_UNIT_LENGTH).FormatValue(1234, true).toStdString(),
               "1234,00 mm");
+    for (const auto& [value, text] : {std::pair(-0.001, "0,00 mm"), {-0.01, "-0,01 mm"}})
+        EXPECT_EQ(manager->GetLengthUnit().FormatValue(value, true).toStdString(), text);
     EXPECT_EQ(manager->GetUnit(CLitUnit::LIT_UNIT_TIME).FormatValue(2, true).toStdString(),
               "2.000000");
 

@@ -106,6 +106,13 @@ QString noName(std::int32_t type) {
     return type == CLitUnit::LIT_UNIT_ACCELERATION ? error : error + CLitUnit::GetPowerSuffix(type);
 }
 
+/// What is rounded to zero has no sign.
+QString formatFixed(double value, int decimals) {
+    const QString text = QString::asprintf("%.*f", decimals, value);
+    const bool isZero = std::ranges::none_of(text, [](QChar c) { return c >= u'1' && c <= u'9'; });
+    return isZero && text.startsWith(u'-') ? text.mid(1) : text;
+}
+
 } // namespace
 
 CLitUnit::CLitUnit(std::int32_t type, std::int32_t range, std::int32_t precision, char separator,
@@ -169,13 +176,13 @@ QString CLitUnit::GetFullName() const {
 }
 
 QString CLitUnit::FormatValue(double value, bool withName) const {
-    if (m_nType == LIT_UNIT_NONE) return QString::asprintf("%f", value);
+    if (m_nType == LIT_UNIT_NONE) return formatFixed(value, 6);
     return FormatConverted(ConvertValue(value), withName);
 }
 
 QString CLitUnit::FormatConverted(double value, bool withName) const {
     // A document may ask for any number of decimals; no double has more that say something.
-    QString text = QString::asprintf("%.*f", std::min(m_nPrecision, 60), value);
+    QString text = formatFixed(value, std::min(m_nPrecision, 60));
     text.replace(u'.', QLatin1Char(m_cSeparator));
     if (withName && m_nShowName == LIT_UNIT_SHORT_NAME) text += u' ' + GetAbbreviation();
     if (withName && m_nShowName == LIT_UNIT_LONG_NAME) text += u' ' + GetFullName();
