@@ -68,6 +68,14 @@ LitRef<CLitPropNumerical<float>> MakeQuantity(QStringView key, std::int32_t labe
     return property;
 }
 
+/// Of a part whose geometry tells nothing it is negative; editors then show no value.
+LitRef<CLitPropNumerical<float>> CopyWithQuantity(const LitRef<CLitPropNumerical<float>>& prototype,
+                                                  float quantity) {
+    const LitRef<CLitPropNumerical<float>> property = CopyWithValue(prototype, quantity);
+    property->SetChanged(quantity >= 0);
+    return property;
+}
+
 LitRef<CLitPropEnum> MakeLineStyles(QStringView key, std::int32_t label, std::uint16_t order) {
     const auto property =
         MakePropertyPrototype<CLitPropEnum>(key, {label, GROUP_CUSTOM_RENDERING, order, STILL});
@@ -243,13 +251,13 @@ LitRef<CLitIModifier> CLitActor::MakeAlphaModifier() {
 LitRef<CLitIModifier> CLitActor::MakeAreaModifier() {
     static const auto s_prototype =
         MakeQuantity(u"Actor.Prop.Area", LABEL_AREA, 11, CLitUnit::LIT_UNIT_AREA);
-    return LitBind<&CLitActor::SetArea>(this, CopyWithValue(s_prototype, GetArea()));
+    return LitBind<&CLitActor::SetArea>(this, CopyWithQuantity(s_prototype, GetArea()));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeVolumeModifier() {
     static const auto s_prototype =
         MakeQuantity(u"Actor.Prop.Volume", LABEL_VOLUME, 12, CLitUnit::LIT_UNIT_VOLUME);
-    return LitBind<&CLitActor::SetVolume>(this, CopyWithValue(s_prototype, GetVolume()));
+    return LitBind<&CLitActor::SetVolume>(this, CopyWithQuantity(s_prototype, GetVolume()));
 }
 
 // "24 cm3 = 2 x 3 x 4 cm"
