@@ -112,7 +112,7 @@ const bench::Benchmark move("assembly.move", 10, [] {
                              [data] {
                                  const sglVec3f place(data->m_document.m_fPlace, 0, 0);
                                  const auto above = sglMatrixf::translation(place);
-                                 data->m_box = {};
+                                 data->m_box = CLitBBox();
                                  for (std::size_t i = 0; i < data->m_local.size(); ++i) {
                                      data->m_world[i] = above * data->m_local[i];
                                      data->m_box.ExtendBy(data->m_boxes[i].min + place);
