@@ -49,7 +49,9 @@ void CLitPropItemEdit::OnTyped(const QString& text) {
     const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
     if (!number) return SendValue<CLitPropString>(text);
 
-    double value = ScanNumber(text, LitNumberKind::Real).value_or(0);
+    const std::optional<double> typed = ScanNumber(text, LitNumberKind::Real);
+    if (!typed) return UpdateControl();
+    double value = *typed;
     if (number->m_bWhole) value = std::trunc(value);
     if (const auto& range = number->m_range)
         value = std::max(range->m_fMin, std::min(value, range->m_fMax));
