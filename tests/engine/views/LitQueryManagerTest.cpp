@@ -1,5 +1,6 @@
 #include "engine/views/LitQueryManager.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "tests/engine/interaction/PointerPreferences.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
 namespace {
@@ -79,6 +80,9 @@ protected:
 
     LitRef<PlainPart> m_part;
     LitValue<NotedNews> m_news;
+
+private:
+    const PointerPreferences m_preferences;
 };
 
 } // namespace
