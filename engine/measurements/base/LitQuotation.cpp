@@ -47,6 +47,12 @@ CLitFrame MakeOrthonormal(CLitFrame frame, LitAnchored what) {
     return frame;
 }
 
+/// The field that holds the shape of the kind's arrowheads.
+auto GetArrowField(const CLitQuotation& measurement) {
+    return measurement.GetDrawableAs<CLitDrawQuotation>() ? &CLitDrawLineStyle::m_nLeaderShape
+                                                          : &CLitDrawLineStyle::m_nEndShape;
+}
+
 } // namespace
 
 void GiveDrawable(CLitActor& actor, CLitDrawComponent& drawable) {
@@ -116,11 +122,6 @@ void CLitQuotation::UpdateText() {
     if (CLitDrawText* const label = GetDrawText())
         CLitText::SetString(
             ComposeMeasureLabel(*label, label->m_bDisplayValue ? m_strValue : QString()));
-}
-
-static std::int32_t CLitDrawLineStyle::* GetArrowField(const CLitQuotation& measurement) {
-    return measurement.GetDrawableAs<CLitDrawQuotation>() ? &CLitDrawLineStyle::m_nLeaderShape
-                                                          : &CLitDrawLineStyle::m_nEndShape;
 }
 
 std::int32_t CLitQuotation::GetLeaderExtremity() const {
