@@ -3,6 +3,7 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitManagerRegistrar.h"
@@ -31,6 +32,7 @@
 #include "platform/Timers.h"
 
 #include <QApplication>
+#include <QScopedValueRollback>
 
 #include <algorithm>
 #include <optional>
@@ -92,7 +94,10 @@ void CLitKKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFra
 void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
                                           float newTime) {
     if (oldTime == newTime) return;
-    CLitKeyframer::ApplyTimeChangeToSet(objects, oldTime, newTime);
+    {
+        const QScopedValueRollback evaluating(m_bEvaluating, true);
+        CLitKeyframer::ApplyTimeChangeToSet(objects, oldTime, newTime);
+    }
     CLitVornic* const core = GetVornic();
     if (!core || IsPausing()) return;
     if (CLitKSelectionManager* selection = core->GetSelectionManager())
@@ -150,7 +155,10 @@ bool CLitKKeyframer::IsAutoPlayArmed() const { return m_timers->isRunning(s_nAut
 
 void CLitKKeyframer::OnTimer(int number) {
     if (number != s_nAutoPlayTimer) return;
-    // Not under a hand, a menu or a dialog.
+    // Not under a hand, a menu or a dialog, nor while a text is being typed.
+    const CLitKSelectionManager* const selection =
+        GetVornic() ? GetVornic()->GetSelectionManager() : nullptr;
+    if (selection && selection->GetTextEditing()) return;
     if (QGuiApplication::mouseButtons() & (Qt::LeftButton | Qt::RightButton) ||
         QApplication::activePopupWidget() || QApplication::activeModalWidget())
         return;
@@ -260,32 +268,9 @@ void CLitKKeyframer::RecordNeutral(const CLitModifiableSet& objects) {
     commands->PushCommand(command);
 }
 
-void CLitKKeyframer::RecordKeys(const CLitPropertyMap& values) {
-    CLitCommandManager* const commands = GetVornic() ? GetVornic()->GetCommandManager() : nullptr;
-    if (!commands) return;
-    // What is undone or redone brings the keys that were recorded with it.
-    if (commands->IsUndoing() || commands->IsRedoing()) return;
-    const auto command = LitMake<CLitKCmdMoveKeys>(this);
-    command->SetKeysAt(values, -1);
-    commands->PushCommand(command);
-}
-
 void CLitKKeyframer::TouchObjectsOfMap(const CLitPropertyMap& values) {
     for (const auto& [object, set] : values.GetObjectSets())
         TouchObject(object.get());
-}
-
-// A camera's location has no track: it is animated by eye and target, which it has moved.
-static LitRef<CLitPropertySet> WithCameraAnchors(CLitModifiable& object,
-                                                 const LitRef<CLitPropertySet>& changes) {
-    const auto* const camera = dynamic_cast<const CLitKAssyGroup*>(&object);
-    if (!camera || !camera->IsCameraActor() || !changes->FindPropertyByName(u"Actor.Location"))
-        return changes;
-    const LitRef<CLitPropertySet> keys = LitClone(*changes);
-    for (const auto& [id, anchor] : camera->GetAnchorMap())
-        if (const auto place = camera->GetPropertyById(CLitPropAnchor::GetIDOf(id)))
-            keys->SetProperty(place);
-    return keys;
 }
 
 void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) {
@@ -294,23 +279,9 @@ void CLitKKeyframer::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) 
         if (IsTouchedWhileBusy()) TouchObjectsOfMap(*changes);
         return;
     }
-    if (IsRunning()) return;
-    if (!IsAutoKey()) {
-        TouchObjectsOfMap(*changes);
-        return;
-    }
-    const auto keys = LitMake<CLitPropertyMap>();
-    for (const auto& [object, set] : changes->GetObjectSets()) {
-        if (GetKeyOwnerKind(*object) == LIT_KEYS_OF_NAVIGATORS) {
-            for (const QStringView name :
-                 {u"Navigator.Camera.Interpolator", u"Navigator.Camera.Arcball"})
-                if (CLitProperty* property = set->FindPropertyByName(name))
-                    keys->SetProperty(object.get(), property);
-        } else if (object->AreTracksInSync()) {
-            keys->SetObjectSet(object.get(), WithCameraAnchors(*object, set));
-        }
-    }
-    if (!keys->IsEmpty()) RecordKeys(*keys);
+    if (!IsAutoKey() && !IsRunning()) TouchObjectsOfMap(*changes);
+    // What a track's value brings about in other properties is nobody's edit.
+    if (GetVornic() && !m_bEvaluating) LitKeepEdit(*GetVornic(), *changes);
 }
 
 void CLitKKeyframer::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>&,

@@ -67,7 +67,6 @@ public:
     /// @}
 
     /// Sets keys at the present frame, in a step that can be undone.
-    void RecordKeys(const CLitPropertyMap& values);
     void TouchObjectsOfMap(const CLitPropertyMap& values);
     /// What the user changed becomes keys, or is put back with the next time change.
     void OnPropertiesChanged(CLitObject* sender, CLitPropertyMap* changes) override;
@@ -90,6 +89,8 @@ private:
 
     std::unique_ptr<platform::Timers> m_timers;
     bool m_bCapturing = false;
+    // Objects are getting the values of their tracks.
+    bool m_bEvaluating = false;
     bool m_bThumbnailsDone = false;
     LitRef<CLitView> m_thumbnailState;
 };

@@ -1,4 +1,5 @@
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -127,10 +128,28 @@ void CLitViewportManager::CollectShownMeshActors(std::vector<CLitActor*>& list) 
     CollectMeshActorsOfMode(list, LIT_MODE_SHOWN);
 }
 
+/// What the user notes in a view is seen in that view, and not in the animation.
+static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitActor*>& actors) {
+    const CLitVornic& core = *manager.GetVornic();
+    CLitCommandManager* const commands = core.GetCommandManager();
+    CLitView* const view = core.IsAnimationMode() ? nullptr : core.GetCurrentView();
+    if (!view || !view->m_applied.m_bObject || !view->m_applied.m_bVisibility || !commands ||
+        !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
+        return;
+    const auto command = LitMake<CLitCmdChangeActorView>(&manager);
+    for (CLitActor* const actor : actors) {
+        if (!actor->IsSpecialActor() || !actor->IsVisible()) continue;
+        command->AddActorToView(*actor, *view);
+        actor->SetVisibilityState(LIT_INVISIBLE, false);
+    }
+    if (!command->IsEmpty()) commands->PushCommand(command);
+}
+
 void CLitViewportManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
     AddActorsToVisibilitySets(actors);
     for (CLitActor* const actor : actors)
         if (actor->IsCuttingPlane() && actor->IsVisible()) AddCuttingPlane(actor);
+    if (m_pVornic) JoinShownView(*this, actors);
     InvalidateCachedImages();
 }
 

@@ -217,8 +217,7 @@ CLitPropertyMap& CLitView::GetPropertyMap(bool resolve) {
     return *m_configuration;
 }
 
-bool CLitView::IsPropertyApplied(std::int32_t id, std::uint32_t groups) const {
-    if (m_applied.m_nProperties != 2) return true;
+std::uint32_t CLitView::GetPropertyGroup(std::int32_t id) {
     static const auto s_groups = [] {
         std::unordered_map<std::int32_t, std::uint32_t> known;
         const auto add = [&known](std::uint32_t group, std::initializer_list<QStringView> names) {
@@ -236,7 +235,11 @@ bool CLitView::IsPropertyApplied(std::int32_t id, std::uint32_t groups) const {
         return known;
     }();
     const auto found = s_groups.find(id);
-    return found != s_groups.end() && found->second & groups;
+    return found == s_groups.end() ? 0 : found->second;
+}
+
+bool CLitView::IsPropertyApplied(std::int32_t id, std::uint32_t groups) const {
+    return m_applied.m_nProperties != 2 || GetPropertyGroup(id) & groups;
 }
 
 // Objects that come and go

@@ -206,11 +206,23 @@ public:
     /// @{
     CLitPropertyMap& GetPropertyMap(bool resolve = false);
     const CLitPropertyMap& GetPropertyMap() const { return *m_configuration; }
+    /// Of LitViewPropertyGroup; 0 for other properties.
+    static std::uint32_t GetPropertyGroup(std::int32_t id);
     /// LitViewPropertyGroup values count when the view is restricted to groups.
     bool IsPropertyApplied(std::int32_t id, std::uint32_t groups) const;
+    /// Those to which the view is restricted.
+    std::uint32_t GetAppliedGroups() const;
     /// Replaces the values by those of the objects that aren't at rest.
     void CaptureProperties(const std::vector<CLitModifiable*>& objects, std::uint32_t groups);
     void CaptureHotSpots(const std::vector<CLitModifiable*>& hotSpots);
+    /// One value of an object in the tree, a hot spot or the document's group information; null for
+    /// none.
+    /// @{
+    LitRef<CLitProperty> GetRecord(CLitModifiable& object, std::int32_t id) const;
+    void SetRecord(CLitModifiable& object, std::int32_t id, const LitRef<CLitProperty>& value);
+    /// @}
+    /// Updating the view records such a value of the object when it isn't the one at rest.
+    bool IsRecording(CLitModifiable& object, std::int32_t id) const;
     /// @}
 
     bool IsReferenced(CLitModifiable* object) const;
@@ -251,6 +263,7 @@ public:
 
 private:
     void WriteStates(const platform::XmlElement& element);
+    CLitModifiable* GetBOMInfo() const;
 
     CLitVornic* m_pVornic; // not owned
     std::int32_t m_nType;

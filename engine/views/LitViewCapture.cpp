@@ -188,7 +188,48 @@ void CLitView::CaptureHotSpots(const std::vector<CLitModifiable*>& hotSpots) {
     }
 }
 
+CLitModifiable* CLitView::GetBOMInfo() const {
+    auto* const owner = m_pVornic ? m_pVornic->GetInterface<CLitIBOMInfoOwner>() : nullptr;
+    return owner ? owner->GetBOMInfoObject() : nullptr;
+}
+
+LitRef<CLitProperty> CLitView::GetRecord(CLitModifiable& object, std::int32_t id) const {
+    const CLitPropertySet* const set = &object == GetBOMInfo()
+                                           ? m_sets[LIT_BOM_INFO].get()
+                                           : m_configuration->FindObjectSet(&object);
+    return set ? set->FindProperty(id) : nullptr;
+}
+
+void CLitView::SetRecord(CLitModifiable& object, std::int32_t id,
+                         const LitRef<CLitProperty>& value) {
+    const LitRef<CLitProperty> former = GetRecord(object, id);
+    if (&object == GetBOMInfo()) {
+        const auto set = m_sets[LIT_BOM_INFO] ? LitMake<CLitPropertySet>(*m_sets[LIT_BOM_INFO])
+                                              : LitMake<CLitPropertySet>();
+        set->RemoveProperty(id);
+        if (value) set->SetProperty(LitClone(*value));
+        m_sets[LIT_BOM_INFO] = set;
+    } else if (value) {
+        m_configuration->SetProperty(&object, LitClone(*value));
+    } else {
+        m_configuration->RemoveProperty(&object, former.get());
+    }
+}
+
+bool CLitView::IsRecording(CLitModifiable& object, std::int32_t id) const {
+    return m_nType == LIT_VIEW && m_applied.m_bObject && m_applied.m_nProperties != 0 &&
+           IsPropertyApplied(id, GetAppliedGroups()) &&
+           (!m_applied.m_bSelection || IsReferenced(&object));
+}
+
 // Applying
+
+std::uint32_t CLitView::GetAppliedGroups() const {
+    return (m_applied.m_bLocation ? LIT_VIEW_LOCATION : 0u) |
+           (m_applied.m_bOpacity ? LIT_VIEW_OPACITY : 0u) |
+           (m_applied.m_bMaterial ? LIT_VIEW_MATERIAL : 0u) |
+           (m_applied.m_bLink ? LIT_VIEW_LINK : 0u);
+}
 
 void CLitView::BuildApplyMap(CLitPropertyMap& map,
                              std::map<CLitModifiable*, QString>& identifiers) {
@@ -209,10 +250,7 @@ void CLitView::AppendSettings(CLitViewport& viewport, CLitPropertyMap& map) cons
     };
     record(viewport.GetNavigator(), LIT_NAVIGATOR);
     record(&viewport, LIT_VIEWPORT);
-    if (auto* const bom = dynamic_cast<CLitIBOMInfoOwner*>(
-            m_pVornic ? m_pVornic->GetObject<CLitKBOMManager>() : nullptr);
-        bom && m_nType == LIT_VIEW)
-        record(bom->GetBOMInfoObject(), LIT_BOM_INFO);
+    if (m_nType == LIT_VIEW) record(GetBOMInfo(), LIT_BOM_INFO);
 
     if (!HasSet(LIT_DIGGER)) {
         if (m_applied.m_bDigger && viewport.GetInspector()) viewport.SetInspector(nullptr);
@@ -284,10 +322,7 @@ bool CLitView::FillViewProperties(CLitViewProperties& properties, bool select) {
     for (const State& state : m_states)
         for (const LitRef<CLitKAssyGroup>& object : state.m_objects.GetAll())
             objects->Add(object.get());
-    std::uint32_t groups = (m_applied.m_bLocation ? LIT_VIEW_LOCATION : 0u) |
-                           (m_applied.m_bOpacity ? LIT_VIEW_OPACITY : 0u) |
-                           (m_applied.m_bMaterial ? LIT_VIEW_MATERIAL : 0u) |
-                           (m_applied.m_bLink ? LIT_VIEW_LINK : 0u);
+    std::uint32_t groups = GetAppliedGroups();
     if (!m_applied.m_bSelectedProperties) {
         std::vector<CLitProperty*> values;
         for (const auto& [object, set] : m_configuration->GetObjectSets()) {

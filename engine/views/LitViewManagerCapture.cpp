@@ -29,6 +29,15 @@ void CaptureHotSpots(const CLitVornic& core, CLitView& view) {
     view.CaptureHotSpots(hotSpots);
 }
 
+// It stands in no tree, and follows the viewport's settings.
+void CaptureGround(const CLitVornic& core, CLitView& view) {
+    CLitIEnvironment* const environment =
+        core.GetSceneManager() ? core.GetSceneManager()->GetEnvironment() : nullptr;
+    auto* const ground =
+        environment ? dynamic_cast<CLitModifiable*>(environment->GetGroundObject()) : nullptr;
+    if (ground) view.CaptureHotSpots({ground});
+}
+
 void CaptureBOMInfo(const CLitVornic& core, CLitView& view) {
     auto* const bom = core.GetInterface<CLitIBOMInfoOwner>();
     if (const CLitModifiable* const info = bom ? bom->GetBOMInfoObject() : nullptr)
@@ -90,6 +99,7 @@ LitRef<CLitView> CLitViewManager::CaptureView(CLitViewport& viewport, const QStr
     if (!scene) return view;
     view->CaptureProperties(ListObjects(*scene, IsShown), 0);
     CaptureHotSpots(*view->GetVornic(), *view);
+    CaptureGround(*view->GetVornic(), *view);
     CaptureBOMInfo(*view->GetVornic(), *view);
     return view;
 }
@@ -159,15 +169,10 @@ bool CLitViewManager::UpdateView(const CLitViewProperties& properties, CLitViewp
             objects = ListObjects(*scene, [](const CLitActor& actor) { return actor.IsShown(); });
         }
         applied.m_nProperties = properties.GetProperties();
-        if (applied.m_nProperties != 0) {
-            const std::uint32_t groups = (applied.m_bLocation ? LIT_VIEW_LOCATION : 0u) |
-                                         (applied.m_bOpacity ? LIT_VIEW_OPACITY : 0u) |
-                                         (applied.m_bMaterial ? LIT_VIEW_MATERIAL : 0u) |
-                                         (applied.m_bLink ? LIT_VIEW_LINK : 0u);
-            view.CaptureProperties(objects, groups);
-        }
+        if (applied.m_nProperties != 0) view.CaptureProperties(objects, view.GetAppliedGroups());
     }
     if (applied.m_bHotSpotProperties) CaptureHotSpots(*core, view);
+    if (properties.GetViewport()) CaptureGround(*core, view);
     return true;
 }
 

@@ -36,8 +36,9 @@ public:
     bool Resolve(const platform::XmlElement& element, CLitLoadContext& context) override {
         CLitVectorImageBOM* const table = FindBomTable(m_pVornic);
         // What is only inserted leaves the document's table alone.
-        if (table && (context.m_bAsDocument || context.m_pScenario))
-            LoadValues(element, *table, context);
+        if (!table || !(context.m_bAsDocument || context.m_pScenario)) return table;
+        LoadValues(element, *table, context);
+        table->ReadVisibility(element);
         return table;
     }
     bool LoadScenario(const platform::XmlElement& element, CLitLoadContext& context) override {
@@ -74,7 +75,9 @@ CLitVectorImageBOM::CLitVectorImageBOM(CLitVornic* core) : CLitVectorImage(core)
     SetGeode(MakeAnnotationGeode(sglMake<CLitDrawVectorImageBOM>().get()).get());
     const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     ApplySettings(defaults);
-    SetVisibilityMode(defaults.GetWidgetBOMVisible() ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN);
+    m_defaultVisibility = defaults.GetWidgetBOMVisible() ? LIT_LIVING : LIT_INVISIBLE;
+    SetVisibilityState(*m_defaultVisibility, false);
+    SetVisibilityMode(*m_defaultVisibility);
 }
 
 CLitVectorImageBOM::~CLitVectorImageBOM() { DeleteImageFile(); }

@@ -100,6 +100,8 @@ public:
     /// @}
     /// Among the objects of the object server only.
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    /// A document that doesn't say whether the table is shown leaves that to the user's defaults.
+    void ReadVisibility(const platform::XmlElement& element);
     /// The table's file is no part of the document.
     void CollectFileReferences(std::set<QString>&) const override {}
     /// @}
@@ -142,6 +144,8 @@ private:
     std::int32_t m_nPercentage = 25;
     bool m_bFilterOnVisibleCallouts = true;
     bool m_bModelHighlighting = true;
+    /// The user's default, of which the document says nothing; empty once it says its own.
+    std::optional<LitVisibility> m_defaultVisibility;
 };
 
 /// The table of the document; null without a core or a BOM manager.

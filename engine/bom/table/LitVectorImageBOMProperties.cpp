@@ -4,9 +4,11 @@
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/document/LitBOMPropSet.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropLogFont.h"
+#include "platform/Xml.h"
 
 #include <QScopedValueRollback>
 
@@ -188,5 +190,19 @@ void BomWidget::AppendChanges(const CLitBOMPropSet& settings, CLitPropertyMap& c
 }
 
 void BomWidget::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
-    if (context && context->m_bModifiables) CLitVectorImage::SaveXML(parent, context);
+    if (!context || !context->m_bModifiables) return;
+    CLitVectorImage::SaveXML(parent, context);
+    const platform::XmlElement element = parent.child(GetClassName());
+    if (!element) return;
+    if (GetVisibilityState() == m_defaultVisibility)
+        element.removeAttribute("NeutralVisibility");
+    else if (GetVisibilityState() == LIT_LIVING)
+        element.setAttribute("NeutralVisibility", "1");
+}
+
+void BomWidget::ReadVisibility(const platform::XmlElement& element) {
+    if (!element.hasAttribute("NeutralVisibility")) return;
+    ReadNeutralVisibility(element);
+    m_defaultVisibility.reset();
+    m_pVornic->GetViewportManager()->SetActorVisibilityMode(this, GetVisibilityState());
 }

@@ -24,6 +24,7 @@ public:
     void SetKeysAt(const CLitPropertyMap& values, std::int32_t time);
     /// Keys for everything that is saved of the objects, as it is now.
     void KeyObjects(std::int32_t time, const CLitModifiableSet& objects);
+    bool IsEmpty() const { return m_target.empty(); }
 
     bool Apply() override;
     bool Swap() override;

@@ -31,6 +31,11 @@ void CLitCmdChangeActorView::RemoveActorsFromViews(const std::vector<CLitActor*>
                 RemoveActorFromView(actor, view.get());
 }
 
+void CLitCmdChangeActorView::AddActorToView(CLitActor& actor, CLitView& view) {
+    m_entries.push_back({&view, &actor, actor.GetVisibilityMode(), nullptr});
+    m_bAdds = true;
+}
+
 bool CLitCmdChangeActorView::Apply() {
     if (!m_pManager || m_entries.empty()) return false;
     bool configurations = false;

@@ -10,7 +10,8 @@ class CLitPropertySet;
 class CLitView;
 class CLitViewportManager;
 
-/// Takes actors that leave the document out of its views, and puts them back.
+/// Takes actors that leave the document out of its views, and puts them back. Or has new ones join
+/// a view.
 class CLitCmdChangeActorView : public CLitCommand {
 public:
     explicit CLitCmdChangeActorView(CLitViewportManager* manager);
@@ -23,6 +24,8 @@ public:
     void RemoveActorFromView(CLitActor* actor, CLitView* view);
     void RemoveActorsFromViews(const std::vector<CLitActor*>& actors);
     /// @}
+    /// As the actor is shown now. Such a command removes nothing.
+    void AddActorToView(CLitActor& actor, CLitView& view);
     bool IsEmpty() const { return m_entries.empty(); }
 
     bool Apply() override;

@@ -346,13 +346,20 @@ bool CLitCmdChangeVisibility::Apply() {
     if (m_bSwapped)
         for (const LitRef<CLitIModifier>& look : m_hiddenLooks)
             look->Apply(look->GetProperty());
+    CLitSceneManager* const scene = core->GetSceneManager();
+    const LitForwardRef<CLitCS> activeCS = scene ? scene->HoldActiveCS() : nullptr;
     SetModes(m_target);
+    if (m_activeCS && m_bSwapped) scene->SetActiveCS(std::exchange(m_activeCS, nullptr));
+    if (activeCS && !scene->GetActiveCS()) m_activeCS = activeCS;
+    m_resting.Restore();
+    if (m_bRests && !m_bSwapped)
+        for (const auto& [actor, mode] : m_target)
+            m_resting.Take(*actor);
     if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Invalidate();
     if (m_bSwapped && m_bRestoreAppearance) DropGhostNeutral();
 
     // Planes and targets are fitted to where the actors are now.
-    if (CLitSceneManager* const scene = core->GetSceneManager(); scene && scene->GetAssyRoot())
-        scene->GetAssyRoot()->PublishChanges();
+    if (scene && scene->GetAssyRoot()) scene->GetAssyRoot()->PublishChanges();
     m_pManager->RefreshNavigatorsAll();
     if (m_bRefresh) m_pManager->RedrawAll(LIT_REDRAW_FULL);
     m_pManager->ReapplyCuttingPlaneFrames();
@@ -399,6 +406,7 @@ void CLitCmdChangeVisibility::Capture() {
     m_before = m_target;
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
+    m_bRests = core && core->IsAnimationMode() && !core->IsChangingView();
     if (keyframer) m_touched.Clear(*keyframer);
     m_ghostNeutral.clear();
     m_hiddenLooks.clear();

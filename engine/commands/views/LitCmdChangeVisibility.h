@@ -2,6 +2,8 @@
 
 #include "engine/commands/history/LitCommand.h"
 #include "engine/commands/history/LitTouchedValues.h"
+#include "engine/commands/views/LitRestingVisibility.h"
+#include "engine/document/core/LitForwardRef.h"
 #include "Fennix/object/LitRef.h"
 
 #include <cstdint>
@@ -10,6 +12,7 @@
 
 class CLitActor;
 class CLitAssyNode;
+class CLitCS;
 class CLitIModifier;
 class CLitKAssyGroup;
 class CLitSelection;
@@ -85,6 +88,12 @@ private:
     /// Hidden actors and ghosts take no colour or opacity, nor would an undo bring these back:
     /// those that are shown get what they had before they are hidden again.
     std::vector<LitRef<CLitIModifier>> m_hiddenLooks;
+    /// The coordinate system that was active until it was hidden.
+    LitForwardRef<CLitCS> m_activeCS;
+    LitRestingVisibility m_resting;
+    /// In the animation, what the user shows and hides stays so in the document. A view keeps that
+    /// when it is updated.
+    bool m_bRests = false;
     bool m_bSwapped = false;
     bool m_bTidy = true;
 };

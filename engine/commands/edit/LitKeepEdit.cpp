@@ -1,0 +1,195 @@
+#include "engine/commands/edit/LitKeepEdit.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdMoveKeys.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/render/images/LitTexture.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/views/LitView.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropString.h"
+
+namespace {
+
+/// What the object is or says, not how it is shown.
+bool IsOwn(const CLitProperty& value) {
+    static const std::int32_t s_nLinkedLevel =
+        CLitPropIDServer::Instance().GetID(u"Text.LinkedParentLevel");
+    if (CLitModifiable::IsMetaPropertyName(value.GetName())) return true;
+    if (dynamic_cast<const CLitPropPath*>(&value)) return false;
+    return dynamic_cast<const CLitPropString*>(&value) ||
+           dynamic_cast<const CLitProp<CLitLink>*>(&value) || value.GetNameID() == s_nLinkedLevel;
+}
+
+/// Gives objects other values at rest and in the record of a view.
+class CLitCmdKeepValues : public CLitCommand {
+public:
+    void SetAtRest(CLitModifiable& object, const LitRef<CLitProperty>& value) {
+        m_entries.push_back({&object, nullptr, value->GetNameID(), value, nullptr});
+    }
+    void SetInView(CLitView& view, CLitModifiable& object, const LitRef<CLitProperty>& value) {
+        m_entries.push_back({&object, &view, value->GetNameID(), value, nullptr});
+    }
+    bool IsEmpty() const { return m_entries.empty(); }
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdKeepValues); }
+    std::size_t GetMemoryUsage() const override { return m_entries.capacity() * sizeof(Entry); }
+
+    bool Apply() override {
+        for (const Entry& entry : m_entries)
+            entry.Set(m_bSwapped ? entry.m_before : entry.m_value);
+        return true;
+    }
+    bool Swap() override {
+        m_bSwapped = !m_bSwapped;
+        return true;
+    }
+    void Capture() override {
+        for (Entry& entry : m_entries)
+            entry.m_before = entry.m_view ? entry.m_view->GetRecord(*entry.m_object, entry.m_nId)
+                                          : entry.m_object->GetNeutralProperty(entry.m_nId);
+    }
+    /// It belongs to another command and has no form of its own.
+    /// @{
+    void SaveXml(const platform::XmlElement&) const override {}
+    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
+    /// @}
+
+private:
+    struct Entry {
+        void Set(const LitRef<CLitProperty>& value) const {
+            if (m_view)
+                m_view->SetRecord(*m_object, m_nId, value);
+            else if (value)
+                m_object->SetNeutralValue(value.get());
+            else if (m_object->GetNeutralSet())
+                m_object->GetNeutralSet()->RemoveProperty(m_nId);
+        }
+
+        LitRef<CLitModifiable> m_object;
+        /// Null for the value at rest.
+        LitRef<CLitView> m_view;
+        std::int32_t m_nId;
+        LitRef<CLitProperty> m_value;
+        LitRef<CLitProperty> m_before;
+    };
+
+    std::vector<Entry> m_entries;
+    bool m_bSwapped = false;
+};
+
+/// Sorts the values of one edit by where they are kept.
+class EditKeeper {
+public:
+    explicit EditKeeper(CLitVornic& core)
+        : m_core(core),
+          m_keyframer(*core.GetKeyframer()),
+          m_view(core.IsAnimationMode() ? nullptr : core.GetCurrentView()) {}
+
+    void Add(CLitModifiable& object, const CLitPropertySet& changes) {
+        const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
+        if (other && other->GetKeyOwnerKind() == LIT_KEYS_OF_NAVIGATORS) {
+            // The user looks around; only how the camera moves is edited.
+            for (const QStringView name :
+                 {u"Navigator.Camera.Interpolator", u"Navigator.Camera.Arcball"})
+                if (CLitProperty* const value = changes.FindPropertyByName(name))
+                    SetKey(object, *value);
+            return;
+        }
+        if (!object.AreTracksInSync()) return;
+        std::vector<CLitProperty*> values;
+        changes.GetProperties(values);
+        for (CLitProperty* const value : values)
+            if (value->ShouldSave()) Add(object, *value);
+        // A camera's location has no track: it is animated by eye and target, which it has moved.
+        const auto* const camera = dynamic_cast<const CLitKAssyGroup*>(&object);
+        if (!camera || !camera->IsCameraActor() || !changes.FindPropertyByName(u"Actor.Location"))
+            return;
+        for (const auto& [id, anchor] : camera->GetAnchorMap())
+            if (const auto place = camera->GetPropertyById(CLitPropAnchor::GetIDOf(id)))
+                SetKey(object, *place);
+    }
+
+    void Push(CLitCommandManager& history) {
+        m_keys->SetKeysAt(*m_present, -1);
+        if (!m_values->IsEmpty()) history.PushCommand(m_values);
+        if (!m_keys->IsEmpty()) history.PushCommand(m_keys);
+    }
+
+private:
+    void Add(CLitModifiable& object, CLitProperty& value) {
+        if (IsOwn(value))
+            KeepAtRest(object, value);
+        else if (!m_core.IsAnimationMode())
+            KeepInView(object, value);
+        else if (value.IsAnimatable())
+            SetKey(object, value);
+        else
+            KeepAtRest(object, value);
+    }
+
+    void SetKey(CLitModifiable& object, CLitProperty& value) {
+        if (m_core.IsAnimationMode() && m_keyframer.IsAutoKey())
+            m_present->SetProperty(&object, &value);
+    }
+
+    void KeepAtRest(CLitModifiable& object, CLitProperty& value) {
+        const std::int32_t id = value.GetNameID();
+        const CLitTrack* const track = object.GetTrack(id);
+        const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
+        if (keys && keys->GetCount() > 1 && m_core.IsAnimationMode()) return SetKey(object, value);
+        if (keys && keys->GetCount() == 1) {
+            const auto only = LitMake<CLitPropertyMap>();
+            only->SetProperty(&object, &value);
+            m_keys->SetKeys(keys->GetFirstTime(), *only);
+        }
+        m_values->SetAtRest(object, &value);
+        if (m_view && m_view->GetRecord(object, id)) m_values->SetInView(*m_view, object, &value);
+    }
+
+    void KeepInView(CLitModifiable& object, CLitProperty& value) {
+        const std::int32_t id = value.GetNameID();
+        auto* const node = dynamic_cast<CLitAssyNode*>(&object);
+        CLitActor* const actor = node ? node->AsActor() : nullptr;
+        if (actor && actor->IsSpecialActor()) {
+            if (m_view && actor->GetAssyRoot() && m_view->IsRecording(object, id))
+                m_values->SetInView(*m_view, object, &value);
+            else
+                KeepAtRest(object, value);
+            return;
+        }
+        // A view takes its own settings, and the place and look of parts, when it is updated.
+        if (object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object)) return;
+        const bool isPart = node || dynamic_cast<const CLitTexture*>(&object);
+        if (!isPart || !(value.IsAnimatable() || CLitView::GetPropertyGroup(id)))
+            KeepAtRest(object, value);
+    }
+
+    CLitVornic& m_core;
+    CLitKKeyframer& m_keyframer;
+    /// The one that is shown, or null.
+    CLitView* const m_view;
+    const LitRef<CLitCmdKeepValues> m_values = LitMake<CLitCmdKeepValues>();
+    /// Keys at the present time.
+    const LitRef<CLitPropertyMap> m_present = LitMake<CLitPropertyMap>();
+    const LitRef<CLitKCmdMoveKeys> m_keys = LitMake<CLitKCmdMoveKeys>(&m_keyframer);
+};
+
+} // namespace
+
+void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
+    CLitCommandManager* const history = core.GetCommandManager();
+    // What is undone or redone brings along where it was kept.
+    if (!history || history->IsUndoing() || history->IsRedoing()) return;
+    const bool isPaused = core.IsAnimationMode() && !core.GetKeyframer()->IsRunning();
+    if (!isPaused && !history->IsExecuting()) return;
+    EditKeeper keeper(core);
+    for (const auto& [object, set] : changes.GetObjectSets())
+        if (set) keeper.Add(*object, *set);
+    keeper.Push(*history);
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+class CLitPropertyMap;
+class CLitVornic;
+
+/// Decides where the document keeps what a person has changed, and stores it there as a part of the
+/// step that changed it:
+/// - Texts, links and user properties belong to the object: they change at rest, wherever the
+///   timeline stands and whichever view is shown.
+/// - Place and look of annotations are kept by the shown view.
+/// - Place and look of parts are kept by the shown view once it is updated.
+/// - Without a view, place and look become keys at the present time if the keyframer records.
+///
+/// The map holds values that objects have just got.
+void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);
