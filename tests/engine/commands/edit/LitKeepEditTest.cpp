@@ -1,0 +1,163 @@
+#include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/geometry/math/LitPropFrame.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
+#include "Fennix/property/LitPropLink.h"
+#include "tests/engine/scene/drawn/EditedDocument.h"
+#include "tests/sgl/SceneFixture.h"
+
+namespace {
+
+using namespace edited;
+
+std::int32_t IdOf(QStringView name) { return CLitPropIDServer::Instance().GetID(name); }
+
+class LitKeepEditTest : public SceneFixture {
+protected:
+    LitKeepEditTest() {
+        m_plane = CLitCuttingPlane::Create(*m_document.m_core);
+        m_plane->SetName("Plane");
+        Push<CLitCmdChangeActors>([this](auto& add) { add.AddActor(m_plane.get()); });
+        m_plane->CaptureNeutralSet();
+        const auto views = GetCore().GetViewportManager();
+        for (const char* const name : {"First", "Second"})
+            views->GetViews().AddUnique(
+                GetCore().GetViewManager()->CaptureView(*m_document.m_viewport, name, false));
+    }
+
+    CLitVornic& GetCore() { return *m_document.m_core; }
+    CLitView& GetView(std::size_t place) {
+        return *GetCore().GetViewportManager()->GetViews()[place];
+    }
+    void Show(CLitView& view) {
+        CLitUICommands(m_document.m_viewport.get(), &GetCore()).ApplyView(view);
+    }
+
+    template <class Command, class Fill>
+    void Push(const Fill& fill) {
+        const auto command = [this] {
+            if constexpr (std::is_constructible_v<Command, CLitVornic*>)
+                return LitMake<Command>(&GetCore());
+            else
+                return LitMake<Command>(GetCore().GetViewportManager());
+        }();
+        fill(*command);
+        m_document.Push(command);
+    }
+
+    /// Everything that keeps the value.
+    std::string FindKept(CLitModifiable& object, const CLitProperty& value) {
+        const std::int32_t id = value.GetNameID();
+        const auto isKept = [&](const CLitProperty* kept) {
+            return kept && ToText(*kept) == ToText(value);
+        };
+        QStringList places;
+        if (isKept(object.GetNeutralProperty(id))) places << "rest";
+        if (isKept(GetView(0).GetRecord(object, id).get())) places << "view";
+        if (isKept(GetView(1).GetRecord(object, id).get())) places << "other view";
+        if (const CLitTrack* const track = object.GetTrack(id))
+            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                if (isKept(key->GetValue())) places << QString("key %1").arg(time);
+        return places.join(", ").toStdString();
+    }
+
+    Document m_document;
+    LitRef<CLitCuttingPlane> m_plane;
+};
+
+TEST_F(LitKeepEditTest, EveryEditLastsWhereItBelongs) {
+    CLitLocation place;
+    place.SetFrame(Document::MakeFrame({4, 5, 6}, 1, 1), false);
+    const auto name = Make<CLitPropString>(u"Actor.Name", "Other");
+    const auto number = Make<CLitPropString>(u"Actor.BomId", "12");
+    const auto use = Make<CLitPropString>(u"Meta.Use", "Lever");
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    const auto moved = Make<CLitPropLocation>(u"Actor.Location", place);
+    CLitModifiable &plane = *m_plane, &bolt = *m_document.m_bolt, &dummy = *m_document.m_dummy;
+    const struct {
+        CLitModifiable& m_object;
+        LitRef<CLitProperty> m_value;
+        const char *m_inView, *m_atMarker, *m_withoutKeys;
+    } cases[] = {
+        {plane, name, "rest", "rest", "rest"},  {plane, color, "view", "key 50", ""},
+        {plane, moved, "view", "key 50", ""},   {bolt, name, "rest", "rest", "rest"},
+        {bolt, number, "rest", "rest", "rest"}, {bolt, color, "", "key 50", ""},
+        {bolt, moved, "", "key 50", ""},        {dummy, use, "rest", "rest", "rest"},
+    };
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    const auto check = [&](const char* situation, auto expected) {
+        for (const auto& edit : cases) {
+            SCOPED_TRACE(situation + (" " + edit.m_value->GetName() + " of ").toStdString() +
+                         edit.m_object.GetName().toStdString());
+            const QStringList before = m_document.Describe();
+            m_document.Change(edit.m_object, edit.m_value);
+            EXPECT_EQ(FindKept(edit.m_object, *edit.m_value), edit.*expected);
+            m_document.Undo();
+            EXPECT_EQ(FindKept(edit.m_object, *edit.m_value), "");
+            EXPECT_EQ(m_document.Describe(), before);
+            m_document.Redo();
+            EXPECT_EQ(FindKept(edit.m_object, *edit.m_value), edit.*expected);
+            m_document.Undo();
+        }
+    };
+    using Case = std::remove_cvref_t<decltype(cases[0])>;
+    keyframer.SetTimePos(50, nullptr, true);
+    check("at a marker", &Case::m_atMarker);
+    keyframer.SetAutoKey(false);
+    check("without keys", &Case::m_withoutKeys);
+    keyframer.SetAutoKey(true);
+    Show(GetView(0));
+    check("in a view", &Case::m_inView);
+}
+
+TEST_F(LitKeepEditTest, AViewThatHasItsOwnTextGetsTheNewOneToo) {
+    const auto name = Make<CLitPropString>(u"Actor.Name", "Other");
+    GetView(0).SetRecord(*m_plane, name->GetNameID(), Make<CLitPropString>(u"Actor.Name", "Own"));
+    Show(GetView(0));
+    m_document.Change(*m_plane, name);
+    EXPECT_EQ(FindKept(*m_plane, *name), "rest, view");
+}
+
+TEST_F(LitKeepEditTest, WhatIsNotedInAViewIsSeenInThatViewAlone) {
+    Show(GetView(0));
+    const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(note.get()); });
+    Show(GetView(1));
+    EXPECT_FALSE(note->IsVisible());
+    Show(GetView(0));
+    EXPECT_TRUE(note->IsVisible());
+    EXPECT_EQ(note->GetVisibilityState(), LIT_INVISIBLE);
+    for (int step = 0; step < 3; ++step)
+        m_document.Undo();
+    EXPECT_FALSE(GetView(0).IsReferenced(note.get()));
+}
+
+TEST_F(LitKeepEditTest, WhatIsHiddenInTheAnimationStaysHidden) {
+    m_document.m_group->SetVisibilityState(LIT_INVISIBLE, true);
+    const auto change = [this](CLitActor& actor, std::int32_t mode) {
+        Push<CLitCmdChangeVisibility>(
+            [&](auto& command) { command.SetActorVisibility(&actor, mode); });
+    };
+    // Alone of its group.
+    change(*m_document.m_bolt, LIT_MODE_SHOWN);
+    change(*m_document.m_sign, LIT_MODE_GHOSTED);
+    EXPECT_EQ(m_document.m_group->GetVisibilityState(), LIT_LIVING);
+    EXPECT_EQ(m_document.m_bolt->GetVisibilityState(), LIT_LIVING);
+    EXPECT_EQ(m_document.m_lamp->GetVisibilityState(), LIT_INVISIBLE);
+    EXPECT_EQ(m_document.m_sign->GetVisibilityState(), LIT_GHOSTLY);
+    EXPECT_EQ(m_document.m_otherSign->GetVisibilityState(), LIT_INVISIBLE);
+    m_document.Undo();
+    m_document.Undo();
+    EXPECT_EQ(m_document.m_group->GetVisibilityState(), LIT_INVISIBLE);
+    EXPECT_EQ(m_document.m_lamp->GetVisibilityState(), LIT_LIVING);
+
+    Show(GetView(0));
+    change(*m_document.m_lamp, LIT_MODE_HIDDEN);
+    EXPECT_EQ(m_document.m_lamp->GetVisibilityState(), LIT_LIVING);
+}
+
+} // namespace
