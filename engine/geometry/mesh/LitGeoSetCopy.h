@@ -2,8 +2,6 @@
 
 #include "sgl/geosets/sglGeoSet.h"
 
-/// A copy with arrays of its own, so that it can be changed without changing the source. It has
-/// floats for vertices, a normal for each vertex, one colour (lines and points only) and the
-/// source's statelets. Null for an empty set and for any but triangles, their indexed and
-/// single-indexed strips, indexed triangles, line strips and points.
-sglRef<sglGeoSet> CopyGeoSet(const sglDrawable* drawable);
+/// A set of the same class with everything that the source has. They read the same arrays: what
+/// changes a set gives it new ones. Null for what isn't geometry.
+sglRef<sglGeoSet> CopyGeoSet(sglDrawable* drawable);

@@ -227,6 +227,9 @@ sglRef<sglGeoSet> MergeGeoSets(const std::vector<const sglIndexedTriangleStripSe
     if (merger.HasNormals())
         merged->setNormalIndices(
             merger.JoinIndices(&sglIndexedTriangleStripSet::getNormalIndices, &Extent::m_nNormals));
+    if (merger.AddTexCoords(*merged))
+        merged->setTexCoordIndices(merger.JoinIndices(
+            &sglIndexedTriangleStripSet::getTexCoordIndices, &Extent::m_nTexCoords));
     return merged;
 }
 
@@ -235,6 +238,7 @@ sglRef<sglGeoSet> MergeGeoSets(const std::vector<const sglTriangleSet*>& members
     if (!merger.IsWorthIt()) return {};
     const auto merged = merger.Begin();
     merger.AddNormals(*merged);
+    merger.AddTexCoords(*merged);
     return merged;
 }
 

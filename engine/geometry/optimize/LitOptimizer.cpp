@@ -2,8 +2,10 @@
 
 #include "engine/geometry/LitNewId.h"
 #include "engine/geometry/mesh/LitGeometryQueries.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitGeoSetCopy.h"
 #include "engine/geometry/mesh/LitGeoSetMerge.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglIndexedTriangleSet.h"
 #include "sgl/geosets/sglIndexedTriangleStripSet.h"
@@ -34,22 +36,34 @@ struct LitMergeKey {
     std::uint32_t m_uColor = 0;
     /// Of the material's texture layers.
     std::array<QString, sglMaterial::TEXTURE_MAXCOUNT> m_aTextures;
+    /// Lighting, line width and the like, which equal sets share.
+    std::vector<const sglStatelet*> m_states;
 
     bool operator<(const LitMergeKey& other) const {
-        return std::tie(m_uColor, m_aTextures) < std::tie(other.m_uColor, other.m_aTextures);
+        return std::tie(m_uColor, m_aTextures, m_states) <
+               std::tie(other.m_uColor, other.m_aTextures, other.m_states);
     }
 
     /// Lines and points show one colour, white without any.
     static LitMergeKey OfColor(const sglGeoSet& set) {
         const sglColorPtr& colors = set.getColors();
-        return {colors.isUsable() ? PackColor(colors.getColor(0)) : 0xFFFFFFFF, {}};
+        return {
+            colors.isUsable() ? PackColor(colors.getColor(0)) : 0xFFFFFFFF, {}, ListStates(set)};
     }
 
-    static LitMergeKey OfMaterial(const sglMaterial& material) {
-        LitMergeKey key{PackColor(material.getDiffuse()), {}};
+    static LitMergeKey OfMaterial(const sglGeoSet& set, const sglMaterial& material) {
+        LitMergeKey key{PackColor(material.getDiffuse()), {}, ListStates(set)};
         for (int layer = 0; layer < material.getTextureCount(); ++layer)
             key.m_aTextures[layer] = QString::fromStdString(material.textureLayers[layer].name);
         return key;
+    }
+
+private:
+    static std::vector<const sglStatelet*> ListStates(const sglGeoSet& set) {
+        std::vector<const sglStatelet*> states;
+        for (const sglRef<sglStatelet>& statelet : GetStatelets(set))
+            if (statelet->getType() != sglStateletType::Material) states.push_back(statelet.get());
+        return states;
     }
 };
 
@@ -78,10 +92,13 @@ public:
     }
 
 private:
-    // A joined set has a normal for each vertex, and no colours but those of lines and points.
+    // A joined set has a normal for each vertex, and no colours but one of lines and points.
     static bool HasOwnDetails(const sglGeoSet& set) {
-        return (set.getNormals().isUsable() && set.getNormalBinding() != SGL_PER_VERTEX) ||
-               set.getColorBinding() > SGL_OVERALL;
+        const bool isSurface = set.getPrimitiveClass() == SGL_POLYGONS;
+        return (set.getNormals().isUsable() &&
+                !(isSurface && set.getNormalBinding() == SGL_PER_VERTEX)) ||
+               set.getColorBinding() > (isSurface ? SGL_OFF : SGL_OVERALL) ||
+               (!geoset::GetTexCoords(set).empty() && !CountMatchingTextureLayers(&set));
     }
 
     template <class Set>
@@ -96,7 +113,7 @@ private:
             return true;
         }
         const sglMaterial* const material = GetGeoSetMaterial(member);
-        if (material) buckets[LitMergeKey::OfMaterial(*material)].emplace_back(member);
+        if (material) buckets[LitMergeKey::OfMaterial(*member, *material)].emplace_back(member);
         return material;
     }
 
@@ -137,6 +154,8 @@ public:
     }
 
     Buckets m_buckets;
+    /// What can't be joined.
+    std::vector<sglRef<sglGeoSet>> m_others;
     std::vector<sglRef<sglGeode>> m_pointGeodes;
 
 private:
@@ -151,7 +170,7 @@ private:
             if (!copy) continue;
             CLitOptimizer::TransformGeoSet(copy.get(), world, false, true);
             if (copy->getPrimitiveClass() != SGL_POINTS) {
-                m_buckets.Add(copy);
+                if (!m_buckets.Add(copy)) m_others.push_back(copy);
                 continue;
             }
             if (!points) {
@@ -181,6 +200,8 @@ sglRef<sglGroup> CLitOptimizer::MergeSubtree(sglNode* node, const QString& name)
     collector.m_buckets.Merge([&](const auto& members, const sglRef<sglGeoSet>& joined) {
         merged->addGeometry(joined ? joined.get() : members.front().get());
     });
+    for (const auto& other : collector.m_others)
+        merged->addGeometry(other.get());
 
     const auto group = sglMake<sglGroup>();
     for (const auto& points : collector.m_pointGeodes)

@@ -1,14 +1,11 @@
 #include "engine/geometry/math/LitFrame.h"
 #include "engine/geometry/mesh/LitGeometryQueries.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/geometry/mesh/LitGeoSetKinds.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/geometry/optimize/LitOptimizer.h"
-#include "sgl/geosets/sglIndexedTriangleSet.h"
-#include "sgl/geosets/sglIndexedTriangleStripSet.h"
-#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
-#include "sgl/geosets/sglTriangleSet.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglMaterial.h"
 
@@ -22,60 +19,107 @@ void ForEachSet(const sglGeode* geode, Function function) {
         if (auto* const set = dynamic_cast<sglGeoSet*>(geode->getGeometry(i))) function(*set);
 }
 
-/// A new order of corners. Each triangle is passed the other way round.
-struct FlippedStrips {
-    std::unique_ptr<std::uint32_t[]> m_lengths;
-    std::unique_ptr<std::uint32_t[]> m_corners;
-    std::size_t m_nStrips = 0;
-    std::size_t m_nCorners = 0;
-
-    FlippedStrips(const sglIndexPtr& lengths, unsigned strips) {
-        std::size_t corners = 0, even = 0;
-        for (unsigned i = 0; i < strips; ++i) {
-            corners += lengths[i];
-            even += lengths[i] % 2 == 0 && lengths[i] > 2;
-        }
-        m_lengths = std::make_unique_for_overwrite<std::uint32_t[]>(strips + even);
-        m_corners = std::make_unique_for_overwrite<std::uint32_t[]>(corners + 2 * even);
+/// An order of corners in which each triangle is passed the other way round.
+class FlippedOrder {
+public:
+    explicit FlippedOrder(const sglGeoSet& set) : m_indices(set), m_isStrip(IsStrip(set)) {
+        const sglIndexPtr& lengths = m_indices.m_lengths;
         std::uint32_t first = 0;
-        for (unsigned i = 0; i < strips; first += lengths[i++])
-            Add(first, lengths[i]);
+        for (std::uint32_t i = 0; i < set.getNumPrimitives(); ++i) {
+            const std::uint32_t length =
+                lengths.isUsable() ? lengths[i] : set.getVerticesPerPrimitive();
+            Add(i, first, length);
+            first += length;
+        }
     }
 
-    // The array in the new order.
-    sglRef<sglDataPtr> Apply(const sglIndexPtr& indices) const {
-        return geoset::Fill<std::uint32_t>(m_nCorners,
-                                           [&](std::size_t i) { return indices[m_corners[i]]; });
+    void Apply(sglGeoSet& set) const {
+        using namespace geoset;
+        const bool isIndexed = set.getTopology().indexesPrimitives;
+        LitGeoSetIndices indices;
+        indices.m_vertices = Reorder(m_indices.m_vertices, m_corners);
+        indices.m_texCoords = Reorder(m_indices.m_texCoords, m_corners);
+        const auto reorder = [&](int binding, const sglIndexPtr& former, sglIndexPtr& own,
+                                 const auto& setArray) {
+            const auto& order = binding == SGL_PER_PRIMITIVE ? m_primitives : m_corners;
+            if (binding <= SGL_OVERALL) return;
+            if (isIndexed)
+                own = Reorder(former, order);
+            else if (binding == SGL_PER_PRIMITIVE || !former.isUsable())
+                setArray(order);
+        };
+        reorder(set.getNormalBinding(), m_indices.m_normals, indices.m_normals,
+                [&](const Order& order) {
+                    set.setNormals(set.getNormalBinding(),
+                                   Fill<sglVec3f>(order.size(), [&](std::size_t i) {
+                                       return set.getNormals().getNormal(order[i]);
+                                   }));
+                });
+        reorder(set.getColorBinding(), m_indices.m_colors, indices.m_colors,
+                [&](const Order& order) {
+                    set.setColors(set.getColorBinding(),
+                                  Fill<sglVec4f>(order.size(), [&](std::size_t i) {
+                                      return set.getColors().getColor(order[i]);
+                                  }));
+                });
+        if (!m_indices.m_vertices.isUsable()) {
+            CopyTexCoords(set, set, m_corners.size(), [&](std::size_t i) { return m_corners[i]; });
+            set.setVertices(Fill<sglVec3f>(m_corners.size(), [&](std::size_t i) {
+                return set.getVertices().getPoint<float>(m_corners[i]);
+            }));
+        }
+        if (m_indices.m_lengths.isUsable()) indices.m_lengths.set(Copy(m_lengths));
+        set.setNumPrimitives(unsigned(m_primitives.size()));
+        indices.GiveTo(set);
     }
 
 private:
-    // Read backwards, a strip of even length would keep its sides. It is cut behind the first
-    // triangle: the rest begins with the other side.
-    void Add(std::uint32_t first, std::uint32_t length) {
-        if (length % 2 || length <= 2) {
-            m_lengths[m_nStrips++] = length;
-            for (std::uint32_t i = length; i--;)
-                m_corners[m_nCorners++] = first + i;
-            return;
-        }
-        m_lengths[m_nStrips++] = 3;
-        for (const std::uint32_t i : {0, 2, 1})
-            m_corners[m_nCorners++] = first + i;
-        m_lengths[m_nStrips++] = length - 1;
-        for (std::uint32_t i = 1; i < length; ++i)
-            m_corners[m_nCorners++] = first + i;
+    using Order = std::vector<std::uint32_t>;
+
+    static bool IsStrip(const sglGeoSet& set) {
+        return set.getPrimitiveMode() == GL_TRIANGLE_STRIP;
     }
+
+    static sglIndexPtr Reorder(const sglIndexPtr& indices, const Order& order) {
+        sglIndexPtr reordered;
+        if (indices.isUsable())
+            reordered.set(geoset::Fill<std::uint32_t>(
+                order.size(), [&](std::size_t i) { return indices[order[i]]; }));
+        return reordered;
+    }
+
+    void Add(std::uint32_t primitive, std::uint32_t first, std::uint32_t length) {
+        std::uint32_t next = 0;
+        if (!m_isStrip && length) {
+            // Polygons keep the corner from which they are cut into triangles.
+            m_corners.push_back(first);
+            next = 1;
+        } else if (length % 2 == 0 && length > 2) {
+            // Read backwards, a strip of even length would keep its sides. It is cut behind the
+            // first triangle: the rest begins with the other side.
+            for (const std::uint32_t i : {0, 2, 1})
+                m_corners.push_back(first + i);
+            Close(primitive, 3);
+            for (std::uint32_t i = 1; i < length; ++i)
+                m_corners.push_back(first + i);
+            return Close(primitive, length - 1);
+        }
+        for (std::uint32_t i = length; i-- > next;)
+            m_corners.push_back(first + i);
+        Close(primitive, length);
+    }
+
+    void Close(std::uint32_t primitive, std::uint32_t length) {
+        m_primitives.push_back(primitive);
+        m_lengths.push_back(length);
+    }
+
+    const LitGeoSetIndices m_indices;
+    const bool m_isStrip;
+    /// The former number of each corner and each primitive.
+    Order m_corners, m_primitives;
+    Order m_lengths;
 };
-
-// Where the corner of a flipped triangle was.
-std::size_t GetFlippedCorner(std::size_t corner) {
-    return corner % 3 == 1 ? corner + 1 : corner % 3 == 2 ? corner - 1 : corner;
-}
-
-sglRef<sglDataPtr> FlipIndices(const sglIndexPtr& indices, std::size_t corners) {
-    return geoset::Fill<std::uint32_t>(corners,
-                                       [&](std::size_t i) { return indices[GetFlippedCorner(i)]; });
-}
 
 template <class Change>
 void ChangeNormals(sglGeoSet& set, Change change) {
@@ -83,58 +127,6 @@ void ChangeNormals(sglGeoSet& set, Change change) {
         set.setNormals(set.getNormalBinding(), geoset::Fill<sglVec3f>(count, [&](std::size_t i) {
                            return change(set.getNormals().getNormal(i));
                        }));
-}
-
-bool HasNormalIndexPerCorner(const sglIndexedGeoSet& set) {
-    return set.getNormalIndices().isUsable() && set.getNormalBinding() != SGL_PER_PRIMITIVE;
-}
-
-void Flip(sglTriangleSet& set) {
-    const std::size_t corners = std::size_t(set.getNumPrimitives()) * 3;
-    set.setTexCoords({});
-    set.setVertices(geoset::Fill<sglVec3f>(corners, [&](std::size_t i) {
-        return set.getVertices().getPoint<float>(GetFlippedCorner(i));
-    }));
-    if (set.getNormals().isUsable() && set.getNormalBinding() == SGL_PER_VERTEX)
-        set.setNormals(SGL_PER_VERTEX, geoset::Fill<sglVec3f>(corners, [&](std::size_t i) {
-                           return set.getNormals().getNormal(GetFlippedCorner(i));
-                       }));
-}
-
-void Flip(sglIndexedTriangleSet& set) {
-    const std::size_t corners = std::size_t(set.getNumPrimitives()) * 3;
-    set.setVertexIndices(FlipIndices(set.getVertexIndices(), corners));
-    if (HasNormalIndexPerCorner(set))
-        set.setNormalIndices(FlipIndices(set.getNormalIndices(), corners));
-    if (set.getTexCoordIndices().isUsable())
-        set.setTexCoordIndices(FlipIndices(set.getTexCoordIndices(), corners));
-}
-
-template <class Set>
-void ReplaceStrips(Set& set, FlippedStrips& strips) {
-    set.setNumPrimitives(unsigned(strips.m_nStrips));
-    set.setStripLengths(geoset::Hold(std::move(strips.m_lengths)));
-}
-
-void Flip(sglMonoIndexedTriangleStripSet& set) {
-    FlippedStrips strips(set.getStripLengths(), set.getNumPrimitives());
-    set.setIndices(strips.Apply(set.getIndices()));
-    ReplaceStrips(set, strips);
-}
-
-void Flip(sglIndexedTriangleStripSet& set) {
-    FlippedStrips strips(set.getStripLengths(), set.getNumPrimitives());
-    set.setTexCoords({});
-    set.setVertexIndices(strips.Apply(set.getVertexIndices()));
-    if (HasNormalIndexPerCorner(set)) set.setNormalIndices(strips.Apply(set.getNormalIndices()));
-    ReplaceStrips(set, strips);
-}
-
-template <class Set>
-bool TryFlip(sglGeoSet& set) {
-    auto* const triangles = dynamic_cast<Set*>(&set);
-    if (triangles) Flip(*triangles);
-    return triangles;
 }
 
 // Materials may be shared with geometry that stays as it is, so each gets a changed copy.
@@ -188,12 +180,9 @@ void CLitOptimizer::TransformGeode(sglGeode* geode, const sglMatrixf& matrix, bo
 }
 
 void CLitOptimizer::FlipGeoSet(sglGeoSet* set, bool negateNormals) {
-    if (!set || !set->isValid()) return;
-    const bool flipped = TryFlip<sglTriangleSet>(*set) || TryFlip<sglIndexedTriangleSet>(*set) ||
-                         TryFlip<sglMonoIndexedTriangleStripSet>(*set) ||
-                         TryFlip<sglIndexedTriangleStripSet>(*set);
-    if (flipped && negateNormals)
-        ChangeNormals(*set, [](const sglVec3f& normal) { return -normal; });
+    if (!set || !set->isValid() || set->getPrimitiveClass() != SGL_POLYGONS) return;
+    FlippedOrder(*set).Apply(*set);
+    if (negateNormals) ChangeNormals(*set, [](const sglVec3f& normal) { return -normal; });
 }
 
 void CLitOptimizer::FlipGeode(sglGeode* geode, bool negateNormals) {

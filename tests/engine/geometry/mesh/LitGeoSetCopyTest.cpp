@@ -1,76 +1,55 @@
 #include "engine/geometry/mesh/LitGeoSetCopy.h"
 
-#include "sgl/geosets/sglIndexedTriangleSet.h"
-#include "sgl/geosets/sglLineSet.h"
-#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
-#include "sgl/geosets/sglPointSet.h"
-#include "sgl/geosets/sglTexCoordPtr.h"
+#include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
+#include "sgl/geosets/LitUserDataGeoset.h"
+#include "tests/engine/storage/GeometryFixture.h"
 
 #include <gtest/gtest.h>
 
+using namespace geometryFixture;
+
 namespace {
 
-template <class T>
-sglRef<sglDataPtr> ArrayOf(std::initializer_list<T> values) {
-    auto array = std::make_unique<T[]>(values.size());
-    std::copy(values.begin(), values.end(), array.get());
-    return sglMake<sglDeleteableDataPtr<T>>(std::move(array));
+void ExpectSameCorners(const sglGeoSet& a, const sglGeoSet& b) {
+    const std::vector<Corner> former = cornersOf(a), later = cornersOf(b);
+    ASSERT_EQ(former.size(), later.size());
+    for (std::size_t i = 0; i < former.size(); ++i) {
+        EXPECT_EQ(former[i].position, later[i].position) << i;
+        EXPECT_EQ(former[i].normal, later[i].normal) << i;
+        EXPECT_EQ(former[i].color, later[i].color) << i;
+        EXPECT_EQ(former[i].texCoord0, later[i].texCoord0) << i;
+        EXPECT_EQ(former[i].texCoord2, later[i].texCoord2) << i;
+    }
 }
 
-sglRef<sglDataPtr> MakePoints(int count) {
-    auto points = std::make_unique<sglVec3f[]>(std::size_t(count));
-    for (int i = 0; i < count; ++i)
-        points[std::size_t(i)] = {float(i), 0, 0};
-    return sglMake<sglDeleteableDataPtr<sglVec3f>>(std::move(points));
+TEST(LitGeoSetCopy, EveryKindIsCopiedWithEverythingThatItHas) {
+    for (const int kind : kinds)
+        for (const int binding : {SGL_OFF, SGL_OVERALL, SGL_PER_PRIMITIVE, SGL_PER_VERTEX}) {
+            SCOPED_TRACE(testing::Message() << "kind " << kind << ", binding " << binding);
+            const sglRef<sglGeoSet> set = makeSet(kind, binding, binding);
+            set->setStatelets(0, {LightingStatelet(false), LineWidthStatelet(3)});
+            const auto record = sglMake<CLitUserDataGeoset>();
+            record->m_iLevelOfDetail = 2;
+            set->setUserData(record);
+
+            const sglRef<sglGeoSet> copy = CopyGeoSet(set.get());
+            ASSERT_TRUE(copy);
+            EXPECT_EQ(copy->getStatisticsKind(), kind);
+            ExpectSameCorners(*set, *copy);
+            EXPECT_EQ(copy->getVertices().getElements(), set->getVertices().getElements());
+            EXPECT_EQ(&GetStatelets(*copy), &GetStatelets(*set));
+            EXPECT_EQ(copy->getUserData(), record);
+            EXPECT_EQ(copy->getBound().max, set->getBound().max);
+
+            const sglRef<sglGeoSet> again = makeSet(kind, binding, binding);
+            sglMatrixf mirror = sglMatrixf::translation({5, 0, 0});
+            mirror[0] = -1;
+            CLitOptimizer::TransformGeoSet(copy.get(), mirror, true, true);
+            ExpectSameCorners(*set, *again);
+        }
 }
 
-TEST(LitGeoSetCopy, CopiesWhatTheIndicesReachWithItsTextureCoordinates) {
-    const auto strips = sglMake<sglMonoIndexedTriangleStripSet>();
-    strips->setNumPrimitives(1);
-    strips->setVertices(MakePoints(10));
-    strips->setIndices(ArrayOf<std::uint32_t>({5, 3, 4}));
-    strips->setStripLengths(ArrayOf<std::uint32_t>({3}));
-    strips->setTexCoords({sglTexCoordPtr(MakePoints(10), SGL_FLOAT, 3)});
-
-    const auto copy = sglRefCast<sglMonoIndexedTriangleStripSet>(CopyGeoSet(strips.get()));
-    ASSERT_TRUE(copy);
-    EXPECT_NE(copy->getVertices().getElements(), strips->getVertices().getElements());
-    EXPECT_EQ(copy->getVertices().getPoint<float>(copy->getIndices()[0]), (sglVec3f{5, 0, 0}));
-    EXPECT_EQ(copy->getNormalBinding(), SGL_OFF);
-    const sglTexCoordList& texCoords = copy->getStateSet(0)->getTexCoords();
-    ASSERT_EQ(texCoords.size(), 1u);
-    EXPECT_EQ(texCoords[0].getTexCoord(5).x, 5);
-    EXPECT_EQ(copy->getBound().max.x, 5);
-}
-
-TEST(LitGeoSetCopy, KeepsSeparateNormalsAndTheFirstColour) {
-    const auto triangles = sglMake<sglIndexedTriangleSet>();
-    triangles->setNumPrimitives(1);
-    triangles->setVertices(MakePoints(4));
-    triangles->setNormals(SGL_PER_VERTEX, ArrayOf<sglVec3f>({{1, 0, 0}, {0, 1, 0}}));
-    triangles->setVertexIndices(ArrayOf<std::uint32_t>({0, 1, 3}));
-    triangles->setNormalIndices(ArrayOf<std::uint32_t>({1, 1, 0}));
-    const auto copy = sglRefCast<sglIndexedTriangleSet>(CopyGeoSet(triangles.get()));
-    ASSERT_TRUE(copy);
-    EXPECT_EQ(copy->getNormals().getNormal(copy->getNormalIndices()[0]), (sglVec3f{0, 1, 0}));
-
-    const auto points = sglMake<sglPointSet>();
-    points->setNumPrimitives(2);
-    points->setVertices(MakePoints(2));
-    points->setColors(SGL_PER_VERTEX, ArrayOf<sglVec4f>({{1, 0, 0, 1}, {0, 1, 0, 1}}));
-    const sglRef<sglGeoSet> dots = CopyGeoSet(points.get());
-    ASSERT_TRUE(dots);
-    EXPECT_EQ(dots->getColorBinding(), SGL_OVERALL);
-    EXPECT_EQ(dots->getColors().getColor(0), (sglVec4f{1, 0, 0, 1}));
-}
-
-TEST(LitGeoSetCopy, LeavesOutWhatItDoesntKnow) {
-    const auto lines = sglMake<sglLineSet>();
-    lines->setNumPrimitives(1);
-    lines->setVertices(MakePoints(2));
-    EXPECT_FALSE(CopyGeoSet(lines.get()));
-    EXPECT_FALSE(CopyGeoSet(sglMake<sglPointSet>().get()));
-    EXPECT_FALSE(CopyGeoSet(nullptr));
-}
+TEST(LitGeoSetCopy, WhatIsNoGeometryHasNoCopy) { EXPECT_FALSE(CopyGeoSet(nullptr)); }
 
 } // namespace

@@ -1,16 +1,20 @@
 #include "engine/geometry/optimize/LitOptimizer.h"
 
 #include "engine/geometry/mesh/LitGeometryQueries.h"
-#include "engine/geometry/mesh/LitGeoSetCopy.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglIndexedTriangleSet.h"
 #include "sgl/geosets/sglIndexedTriangleStripSet.h"
 #include "sgl/geosets/sglPointSet.h"
 #include "sgl/geosets/sglTriangleStripSet.h"
+#include "sgl/geosets/sglTriangleWalk.h"
 #include "sgl/nodes/sglTransform.h"
 #include "tests/engine/geometry/GeoSets.h"
+#include "tests/engine/storage/GeometryFixture.h"
 
 #include <gtest/gtest.h>
+
+#include <array>
+#include <map>
 
 namespace {
 
@@ -26,6 +30,81 @@ sglRef<sglGeode> MakeGeode(const std::vector<sglRef<sglDrawable>>& drawables,
     record->m_nKind = kind;
     geode->setUserData(record);
     return geode;
+}
+
+/// What is drawn at a corner, in hundredths.
+std::vector<int> Describe(const geometryFixture::Corner& corner) {
+    std::vector<int> values;
+    const auto add = [&](const auto& vector, int size) {
+        for (int i = 0; i < size; ++i)
+            values.push_back(int(std::lround(vector[i] * 100)));
+    };
+    add(corner.position, 3);
+    add(corner.normal, 3);
+    add(corner.color, 4);
+    add(corner.texCoord0, 2);
+    add(corner.texCoord2, 2);
+    return values;
+}
+
+/// How often each triangle comes, from its least corner on.
+using Triangles = std::map<std::vector<std::vector<int>>, int>;
+Triangles ListTriangles(const sglGeoSet& set, bool turned) {
+    const std::vector<geometryFixture::Corner> corners = geometryFixture::cornersOf(set);
+    Triangles triangles;
+    sglVisitTriangles(set.getPrimitiveMode(), set.getNumPrimitives(), set.getTopology().lengths,
+                      [&](std::size_t a, std::size_t b, std::size_t c) {
+                          if (turned) std::swap(b, c);
+                          std::vector<std::vector<int>> triangle{
+                              Describe(corners[a]), Describe(corners[b]), Describe(corners[c])};
+                          std::ranges::rotate(triangle, std::ranges::min_element(triangle));
+                          ++triangles[triangle];
+                      });
+    return triangles;
+}
+
+TEST(LitOptimizer, TurnsTrianglesOfAllKindsWithAllThatTheirCornersHave) {
+    using namespace geometryFixture;
+    for (const int kind : kinds)
+        for (const int binding : {SGL_OFF, SGL_OVERALL, SGL_PER_PRIMITIVE, SGL_PER_VERTEX}) {
+            SCOPED_TRACE(testing::Message() << "kind " << kind << ", binding " << binding);
+            const sglRef<sglGeoSet> set = makeSet(kind, binding, binding);
+            const Triangles former = ListTriangles(*set, false);
+            CLitOptimizer::FlipGeoSet(set.get(), false);
+            EXPECT_EQ(ListTriangles(*set, true), former);
+        }
+}
+
+TEST(LitOptimizer, AMergedSubtreeHasEverythingThatItsPartsHave) {
+    using namespace geometryFixture;
+    const auto list = [](const std::vector<const sglGeoSet*>& sets) {
+        std::map<std::vector<int>, int> corners;
+        for (const sglGeoSet* set : sets)
+            for (const Corner& corner : cornersOf(*set))
+                ++corners[Describe(corner)];
+        return corners;
+    };
+    for (const int kind : kinds)
+        for (const int binding : {SGL_OFF, SGL_PER_PRIMITIVE, SGL_PER_VERTEX})
+            for (const bool hasMaterial : {false, true}) {
+                SCOPED_TRACE(testing::Message() << "kind " << kind << ", binding " << binding);
+                const sglRef<sglGeoSet> sets[] = {makeSet(kind, binding, binding),
+                                                  makeSet(kind, binding, SGL_OFF, false)};
+                for (const auto& set : sets)
+                    if (hasMaterial) set->setStatelets(0, {MakeMaterial(1)});
+                const auto root = sglMake<sglGroup>();
+                root->addChild(MakeGeode({sets[0], sets[1]}).get());
+                root->addChild(MakeGeode({sets[1]}).get());
+
+                std::vector<const sglGeoSet*> merged;
+                const sglRef<sglGroup> group = CLitOptimizer().MergeSubtree(root.get(), {});
+                for (std::size_t i = 0; i < group->getNumChildren(); ++i) {
+                    const auto& geode = dynamic_cast<sglGeode&>(*group->getChild(i));
+                    for (std::size_t j = 0; j < geode.getNumGeometries(); ++j)
+                        merged.push_back(dynamic_cast<sglGeoSet*>(geode.getGeometry(j)));
+                }
+                EXPECT_EQ(list(merged), list({sets[0].get(), sets[1].get(), sets[1].get()}));
+            }
 }
 
 TEST(LitOptimizer, JoinsWhatLooksAlikeInEachGeode) {
@@ -116,7 +195,7 @@ TEST(LitOptimizer, FlipsStripsIntoStrips) {
     }
 }
 
-TEST(LitOptimizer, FlipsAndCopiesNoMoreNormalIndicesThanThereAre) {
+TEST(LitOptimizer, FlipsNoMoreNormalIndicesThanThereAre) {
     const auto strips = sglMake<sglIndexedTriangleStripSet>();
     strips->setStripLengths(MakeArray<std::uint32_t>({3, 3}));
     const sglRef<sglIndexedGeoSet> sets[] = {sglMake<sglIndexedTriangleSet>(), strips};
@@ -127,10 +206,6 @@ TEST(LitOptimizer, FlipsAndCopiesNoMoreNormalIndicesThanThereAre) {
         set->setNormals(SGL_PER_PRIMITIVE, MakeArray<sglVec3f>({{0, 1, 0}, {0, 0, 1}}));
         // One a triangle; what lies behind them isn't the set's.
         set->setNormalIndices(MakeArray<std::uint32_t>({1, 0, 777, 777, 777, 777}));
-
-        const auto copy = sglRefCast<sglIndexedGeoSet>(CopyGeoSet(set.get()));
-        ASSERT_TRUE(copy);
-        EXPECT_FALSE(copy->getNormalIndices().isUsable());
 
         CLitOptimizer::FlipGeoSet(set.get(), false);
         EXPECT_NE(set->getVertexIndices()[2], 2u);

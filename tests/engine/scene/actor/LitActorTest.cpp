@@ -2,6 +2,7 @@
 
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -77,19 +78,10 @@ TEST_F(LitActorTest, CopiesShowTheSameGeometryInColoursOfTheirOwn) {
     const auto part = MakePart(MakeGeode({MakeTriangle(0, 1, 0.5f), lines, points}));
 
     const LitRef<PlainPart> copy = LitClone(*part);
-    ASSERT_EQ(copy->GetDrawables().size(), 2u);
+    ASSERT_EQ(copy->GetDrawables().size(), 3u);
     EXPECT_EQ(copy->GetGeometryId(), QStringLiteral("part"));
-    EXPECT_EQ(copy->GetBound().max, (sglVec3f{3, 1, 0}));
-
-    const auto geode = sglMake<sglGeode>();
-    CLitActor::CopyGeometry(*geode, part->GetDrawables());
-    ASSERT_EQ(geode->getNumGeometries(), 2u);
-    const sglDrawable &triangle = *geode->getGeometry(0), &line = *geode->getGeometry(1);
-    EXPECT_TRUE(FindStatelet<sglLighting>(triangle)->isOn());
-    EXPECT_TRUE(FindStatelet<sglTransparency>(triangle)->isOn());
-    EXPECT_FALSE(FindStatelet<sglLighting>(line)->isOn());
-    EXPECT_FALSE(FindStatelet<sglTransparency>(line)->isOn());
-    EXPECT_EQ(FindStatelet<sglLineWidth>(line)->getWidth(), 3);
+    EXPECT_EQ(copy->GetBound().max, (sglVec3f{3, 1, 9}));
+    EXPECT_EQ(FindStatelet<sglLineWidth>(*copy->GetDrawables()[1])->getWidth(), 3);
 }
 
 TEST_F(LitActorTest, GeometryThatIsSharedCanBecomeAPartsOwn) {
@@ -113,10 +105,13 @@ TEST_F(LitActorTest, GeometryThatIsSharedCanBecomeAPartsOwn) {
 
     copy->MakeGeometryUnique();
     EXPECT_NE(copy->GetGeometryId(), part->GetGeometryId());
-    EXPECT_NE(getVertices(*copy), getVertices(*part));
     EXPECT_TRUE(copy->IsGeometryUnique());
     EXPECT_TRUE(part->IsGeometryUnique());
     EXPECT_EQ(copy->GetBound().max, part->GetBound().max);
+    CLitOptimizer::TransformGeode(copy->GetGeometryGeode(), sglMatrixf::translation({0, 0, 5}),
+                                  true);
+    EXPECT_NE(getVertices(*copy), getVertices(*part));
+    EXPECT_EQ(part->GetBound().max.z, 0);
 
     copy->ShareGeometryOf(part.get(), true);
     EXPECT_EQ(copy->GetGeometryInstances().size(), 2u);
