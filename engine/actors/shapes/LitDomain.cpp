@@ -26,6 +26,7 @@ float FirstDimensionSet(std::initializer_list<float> candidates) {
 void GiveDomainLook(sglGeoSet& set) {
     const auto material = sglMake<sglMaterial>();
     CLitMaterial(CLitColor(0, 0, 255, 255)).ApplyTo(*material);
+    material->setSpecular(1, 1, 1, GL_FRONT_AND_BACK);
     set.setStatelets(0, {NoCullingStatelet(), LightingStatelet(true),
                          sglMake<sglDepthTest>(GL_LESS), SmoothLinesStatelet(), material});
 }

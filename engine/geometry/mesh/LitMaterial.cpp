@@ -60,11 +60,31 @@ CLitMaterial& CLitMaterial::SetFromSgl(const sglMaterial& material) {
     return *this;
 }
 
+// The colour in the shade goes along with the one in the light. The colour that OpenGL takes when
+// there is none suits every surface.
+static void RecolorShade(sglMaterial& material, const sglVec3f& diffuse) {
+    static const sglVec4f s_neutral = sglMaterial().getAmbient();
+    constexpr float MOST = 0.25f; // more would hide the shape of a light surface
+    const auto brightest = [](const sglVec4f& color) {
+        return std::max({color.x, color.y, color.z});
+    };
+    for (const GLenum face : {GL_FRONT, GL_BACK}) {
+        const sglVec4f &ambient = material.getAmbient(face), &former = material.getDiffuse(face);
+        if (ambient.xyz() == s_neutral.xyz() || brightest(former) == 0) continue;
+        const sglVec3f shade = diffuse * std::min(brightest(ambient) / brightest(former), MOST);
+        material.setAmbient(shade.x, shade.y, shade.z, face);
+    }
+}
+
 void CLitMaterial::ApplyTo(sglMaterial& material) const {
     constexpr GLenum BOTH = GL_FRONT_AND_BACK;
+    // A surface that is made to shine has highlights.
+    if (m_fShininess != material.getShininess()) material.setSpecular(1, 1, 1, BOTH);
     const float red = m_diffuse.m_nRed / 255.0f;
     const float green = m_diffuse.m_nGreen / 255.0f;
     const float blue = m_diffuse.m_nBlue / 255.0f;
+    if (!m_diffuse.IsEqualRGB(ToColor(material.getDiffuse())))
+        RecolorShade(material, {red, green, blue});
     material.setDiffuse(red, green, blue, BOTH);
     material.lineColor = {m_lineColor.m_nRed / 255.0f, m_lineColor.m_nGreen / 255.0f,
                           m_lineColor.m_nBlue / 255.0f, m_lineColor.m_nAlpha / 255.0f};
@@ -72,7 +92,6 @@ void CLitMaterial::ApplyTo(sglMaterial& material) const {
     material.setAlpha(m_diffuse.m_nAlpha / 255.0f, BOTH);
     material.setShininess(m_fShininess, BOTH);
     material.setEmission(red * m_fEmission, green * m_fEmission, blue * m_fEmission, BOTH);
-    material.programFlags.litByProgram = true;
     material.programFlags.hasTexture0 = m_textures.m_bTexture0;
     material.programFlags.hasTexture1 = m_textures.m_bTexture1;
     material.programFlags.texture0Replaces = m_textures.m_bTexture0Replaces;

@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/images/LitTextureManager.h"
@@ -23,7 +24,7 @@ CLitColor ToColor(const sglVec4f& color) {
     return {ToByte(color.x), ToByte(color.y), ToByte(color.z), ToByte(color.w)};
 }
 
-// Lines and points are painted in the first of their colours.
+// Lines and points show colours, not a material.
 sglGeoSet* AsLines(const sglRef<sglDrawable>& drawable) {
     const sglPrimitiveClass kind = drawable->getPrimitiveClass();
     return kind == SGL_LINES || kind == SGL_POINTS ? dynamic_cast<sglGeoSet*>(drawable.get())
@@ -39,6 +40,16 @@ CLitColor GetColor(const sglRef<sglDrawable>& drawable) {
     CLitColor none;
     none.m_bDefined = false;
     return none;
+}
+
+// More than one colour, or one that the material doesn't tell.
+bool HasVertexColors(const sglRef<sglDrawable>& drawable) {
+    if (const sglGeoSet* const lines = AsLines(drawable))
+        return lines->getColorBinding() > SGL_OVERALL;
+    const sglMaterial* const material = FindMaterial(*drawable);
+    if (!material || !material->getColorMaterialMode()) return false;
+    const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
+    return set && set->getColorBinding() != SGL_OFF;
 }
 
 bool IsBlack(const CLitColor& color) { return color.GetColorRef() == 0; }
@@ -57,11 +68,18 @@ CLitMaterial GetLook(const sglMaterial* material) {
 /// change its state between them.
 class SharedMaterials {
 public:
-    /// The former material, if any, with another look.
-    static sglRef<sglMaterial> Get(const sglMaterial* former, const CLitMaterial& look) {
+    /// The original material, which may be null, with another look and the present textures. A
+    /// painted surface shows no colours of its vertices.
+    static sglRef<sglMaterial> Get(const sglDrawable& drawable, const sglMaterial* original,
+                                   const CLitMaterial& look, bool painted = false) {
+        const sglMaterial* const present = FindMaterial(drawable);
         const auto material = sglMake<sglMaterial>();
-        if (former) CopySglMaterial(*former, *material);
+        if (original) CopySglMaterial(*original, *material);
+        if (present) material->textureLayers = present->textureLayers;
+        if (painted) material->setColorMaterial(GL_FRONT_AND_BACK, 0);
         look.ApplyTo(*material);
+        // What paints itself, such as a picture, gives the lighting programs nothing to work with.
+        material->programFlags.litByProgram = drawable.getPrimitiveClass() == SGL_POLYGONS;
         if (material->getTextureCount()) return material;
 
         static std::map<Values, sglRef<sglMaterial>> s_materials;
@@ -99,6 +117,11 @@ private:
     }
 };
 
+// From 0 to 1, besides what the own colour has.
+float GetFading(const CLitMaterial& look, const CLitColor& own) {
+    return own.m_nAlpha ? std::min(1.0f, float(look.m_diffuse.m_nAlpha) / own.m_nAlpha) : 1;
+}
+
 // Of an outline behind an object of this opacity.
 std::uint8_t GetOutlineAlpha(std::uint8_t alpha) {
     if (alpha == 255) return 128;
@@ -112,12 +135,14 @@ sglMaterial* CLitActor::GetFirstMaterial() const {
 }
 
 bool CLitActor::HasUniformColour() const {
-    const sglMaterial* first = nullptr;
+    CLitColor first;
+    first.m_bDefined = false;
     for (const auto& drawable : m_drawables) {
-        const sglMaterial* const material = FindMaterial(*drawable);
-        if (!material || material == first) continue;
-        if (first && ToColor(material->getDiffuse()) != ToColor(first->getDiffuse())) return false;
-        first = material;
+        if (HasVertexColors(drawable)) return false;
+        const CLitColor color = GetColor(drawable);
+        if (!color.m_bDefined) continue;
+        if (first.m_bDefined && color != first) return false;
+        first = color;
     }
     return true;
 }
@@ -125,6 +150,9 @@ bool CLitActor::HasUniformColour() const {
 CLitMaterial& CLitActor::GetMaterial(CLitMaterial& material, bool force) const {
     const sglMaterial* const first = GetFirstMaterial();
     material = first ? CLitMaterial(*first) : CLitMaterial();
+    if (!m_drawables.empty())
+        if (const CLitColor color = GetColor(m_drawables.front()); color.m_bDefined)
+            material.m_diffuse = color;
     const bool look = force || m_nMaterialMode == MATERIAL_UNKNOWN;
     if (m_ownMaterials && IsBlack(material.m_diffuse))
         material.m_fEmission = m_ownMaterials->m_fEmission;
@@ -138,6 +166,21 @@ CLitActor::OwnMaterials::Find(const sglDrawable* drawable) const {
     return place != m_entries.end() && place->m_pDrawable == drawable ? &*place : nullptr;
 }
 
+void CLitActor::OwnMaterials::LineColors::GiveTo(sglGeoSet& lines, float alpha) const {
+    if (alpha == 1 || !m_colors.isUsable())
+        return lines.setColors(m_binding, m_colors.getHolder(), m_colors.getType(),
+                               m_colors.getSize(), geoset::GetOffset(m_colors),
+                               m_colors.getStride());
+    const std::size_t count = m_binding == SGL_OVERALL         ? 1
+                              : m_binding == SGL_PER_PRIMITIVE ? lines.getNumPrimitives()
+                                                               : geoset::CountVertices(lines);
+    lines.setColors(m_binding, geoset::Fill<sglVec4f>(count, [&](std::size_t i) {
+                        sglVec4f color = m_colors.getColor(i);
+                        color.w *= alpha;
+                        return color;
+                    }));
+}
+
 void CLitActor::OwnMaterials::Sort() { std::ranges::sort(m_entries, {}, &Entry::m_pDrawable); }
 
 // Unless the drawables look like that anyway.
@@ -148,7 +191,8 @@ void CLitActor::RecordOwnMaterials(const CLitMaterial& replacement) {
         return !HasSameFinish(own, replacement) || own.m_lineColor != replacement.m_lineColor ||
                own.m_fLineWidth != replacement.m_fLineWidth ||
                own.m_textures != replacement.m_textures ||
-               (replacement.HasOneColor() && color != replacement.m_diffuse);
+               (replacement.HasOneColor() &&
+                (color != replacement.m_diffuse || HasVertexColors(drawable)));
     };
     if (!m_ownMaterials && std::ranges::none_of(m_drawables, isLost)) return;
     if (!m_ownMaterials) m_ownMaterials = std::make_unique<OwnMaterials>();
@@ -158,11 +202,15 @@ void CLitActor::RecordOwnMaterials(const CLitMaterial& replacement) {
 
     std::vector<OwnMaterials::Entry> entries;
     entries.reserve(m_drawables.size());
-    for (const auto& drawable : m_drawables)
-        if (const OwnMaterials::Entry* const known = own.Find(drawable.get()))
+    for (const auto& drawable : m_drawables) {
+        if (const OwnMaterials::Entry* const known = own.Find(drawable.get())) {
             entries.push_back(*known);
-        else
-            entries.push_back({drawable.get(), FindMaterial(*drawable), GetColor(drawable)});
+            continue;
+        }
+        entries.push_back({drawable.get(), FindMaterial(*drawable), GetColor(drawable), {}});
+        if (const sglGeoSet* const lines = AsLines(drawable))
+            entries.back().m_lineColors = OwnMaterials::LineColors(*lines);
+    }
     own.m_entries = std::move(entries);
     own.Sort();
 }
@@ -189,14 +237,16 @@ CLitActor::OwnLook::OwnLook(const CLitActor& actor) {
     for (const auto& drawable : actor.m_drawables) {
         const OwnMaterials::Entry* const own = actor.m_ownMaterials->Find(drawable.get());
         if (!own) continue;
-        m_shown.push_back({drawable, GetStatelets(*drawable), GetColor(drawable)});
-        sglGeoSet* const lines = AsLines(drawable);
-        if (lines && own->m_color.m_bDefined) PaintLines(*lines, own->m_color);
-        const sglMaterial* const shown = FindMaterial(*drawable);
+        m_shown.push_back({drawable, GetStatelets(*drawable), {}});
+        if (sglGeoSet* const lines = AsLines(drawable)) {
+            m_shown.back().m_lineColors = OwnMaterials::LineColors(*lines);
+            own->m_lineColors.GiveTo(*lines);
+        }
         if (!own->m_material)
             RemoveStatelets(*drawable, sglStateletType::Material);
         else if (own->m_material->getTextureCount()) // its layers may have been changed for good
-            ReplaceStatelet(*drawable, SharedMaterials::Get(shown, GetLook(own->m_material.get())));
+            ReplaceStatelet(*drawable, SharedMaterials::Get(*drawable, own->m_material.get(),
+                                                            GetLook(own->m_material.get())));
         else
             ReplaceStatelet(*drawable, own->m_material);
     }
@@ -204,7 +254,7 @@ CLitActor::OwnLook::OwnLook(const CLitActor& actor) {
 
 CLitActor::OwnLook::~OwnLook() {
     for (Shown& shown : m_shown) {
-        if (sglGeoSet* const lines = AsLines(shown.m_drawable)) PaintLines(*lines, shown.m_color);
+        if (sglGeoSet* const lines = AsLines(shown.m_drawable)) shown.m_lineColors.GiveTo(*lines);
         shown.m_drawable->setStatelets(0, std::move(shown.m_statelets));
     }
 }
@@ -230,13 +280,17 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
         const CLitColor ownColor = own ? own->m_color : GetColor(drawable);
         CLitMaterial look = material;
         if (!painted && ownColor.m_bDefined) look.m_diffuse.SetColorRef(ownColor.GetColorRef());
+        if (asItCame && own && ownColor.m_bDefined) look.m_diffuse.m_nAlpha = ownColor.m_nAlpha;
         if (asItCame && own && own->m_material) {
             const CLitMaterial finish(*own->m_material);
-            look.m_diffuse.m_nAlpha = ownColor.m_nAlpha;
             look.m_fShininess = finish.m_fShininess;
             look.m_fEmission = finish.m_fEmission;
         }
-        if (sglGeoSet* const lines = AsLines(drawable)) PaintLines(*lines, look.m_diffuse);
+        sglGeoSet* const lines = AsLines(drawable);
+        if (lines && (painted || !ownColor.m_bDefined))
+            PaintLines(*lines, look.m_diffuse);
+        else if (lines && own)
+            own->m_lineColors.GiveTo(*lines, GetFading(look, ownColor));
 
         sglStateletList::Statelets statelets;
         bool lit = false;
@@ -251,7 +305,8 @@ void CLitActor::UpdateRenderStates(const CLitMaterial& material, unsigned frontF
         }
         if (!lit) statelets.push_back(LightingStatelet(true));
         if (frontFace == GL_CW) statelets.push_back(ClockwiseStatelet());
-        statelets.push_back(SharedMaterials::Get(FindMaterial(*drawable), look));
+        const sglMaterial* const original = own ? own->m_material.get() : FindMaterial(*drawable);
+        statelets.push_back(SharedMaterials::Get(*drawable, original, look, painted));
         if (transparent || look.m_diffuse.m_nAlpha < 255) {
             statelets.push_back(TransparencyStatelet());
             statelets.push_back(NoCullingStatelet());
@@ -344,9 +399,8 @@ void CLitActor::ApplyInheritedColor() {
     CLitColor color = IsIllustrated() ? Illustrate(GetEffectiveColor()) : GetEffectiveColor();
     color.m_nAlpha = GetShownAlpha();
     const CLitColor& shown = material.m_diffuse;
-    const bool same = color.m_nAlpha == shown.m_nAlpha &&
-                      (color.m_bDefined ? m_nMaterialMode != MATERIAL_UNKNOWN && color == shown
-                                        : m_nMaterialMode != MATERIAL_ONE_COLOR);
+    const bool same = m_nMaterialMode != MATERIAL_UNKNOWN && color.m_nAlpha == shown.m_nAlpha &&
+                      (color.m_bDefined ? color == shown : m_nMaterialMode != MATERIAL_ONE_COLOR);
     if (same) return;
     material.m_diffuse = color;
     UpdateRenderStates(material);

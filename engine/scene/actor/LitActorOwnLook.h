@@ -1,11 +1,24 @@
 #pragma once
 
 #include "engine/scene/actor/LitActor.h"
+#include "sgl/geosets/sglGeoSet.h"
 #include "sgl/state/sglMaterial.h"
 #include "sgl/state/sglStateletList.h"
 
 /// Original look of the drawables, before the actor changed them.
 struct CLitActor::OwnMaterials {
+    /// Of lines and points, which no material tells.
+    struct LineColors {
+        LineColors() = default;
+        explicit LineColors(const sglGeoSet& lines)
+            : m_binding(lines.getColorBinding()), m_colors(lines.getColors()) {}
+
+        /// Faded to that opacity, from 0 to 1.
+        void GiveTo(sglGeoSet& lines, float alpha = 1) const;
+
+        sglBinding m_binding = SGL_OFF;
+        sglColorPtr m_colors;
+    };
     struct Entry {
         /// One of the actor's.
         const sglDrawable* m_pDrawable;
@@ -13,6 +26,7 @@ struct CLitActor::OwnMaterials {
         sglRef<sglMaterial> m_material;
         /// Of lines and points, else of the material; undefined when there is neither.
         CLitColor m_color;
+        LineColors m_lineColors;
     };
 
     /// Null for a drawable that came later.
@@ -39,7 +53,7 @@ private:
     struct Shown {
         sglRef<sglDrawable> m_drawable;
         sglStateletList::Statelets m_statelets;
-        CLitColor m_color;
+        OwnMaterials::LineColors m_lineColors;
     };
     std::vector<Shown> m_shown;
 };

@@ -72,7 +72,8 @@ void CLitActor::ReplaceDrawables(const LitDrawableList& drawables) {
     for (std::size_t i = 0; i < drawables.size(); ++i) {
         geode->addGeometry(drawables[i].get());
         if (const auto* own = m_ownMaterials ? m_ownMaterials->Find(m_drawables[i].get()) : nullptr)
-            entries.push_back({drawables[i].get(), own->m_material, own->m_color});
+            entries.push_back(
+                {drawables[i].get(), own->m_material, own->m_color, own->m_lineColors});
     }
     if (m_ownMaterials) {
         m_ownMaterials->m_entries = std::move(entries);
@@ -110,7 +111,7 @@ void CLitActor::ShareGeometryOf(CLitActor* source, bool registerGeode) {
     ClearRepresentation();
     geode->removeGeometries([](const sglDrawable&) { return true; });
     for (const auto& drawable : source->m_drawables) {
-        // Copies, so that each actor has colours of its own; what can't be copied is shared.
+        // Copies, so that each actor has colours of its own; what is no geometry is shared.
         const std::size_t count = geode->getNumGeometries();
         CopyGeometry(*geode, {drawable});
         if (geode->getNumGeometries() == count) geode->addGeometry(drawable.get());

@@ -21,6 +21,7 @@ sglRef<sglDataPtr> MakeArray(const std::vector<T>& values) {
 inline sglRef<sglMaterial> MakeMaterial(float red) {
     const auto material = sglMake<sglMaterial>();
     material->setDiffuse(red, 0, 0, GL_FRONT_AND_BACK);
+    material->setSpecular(1, 1, 1, GL_FRONT_AND_BACK);
     return material;
 }
 

@@ -41,6 +41,7 @@ protected:
         faces->setColors(SGL_OVERALL, MakeArray<sglVec4f>({{0.4f, 0.4f, 0.4f, 1}}));
         const auto material = sglMake<sglMaterial>();
         material->setDiffuse(0.4f, 0.4f, 0.4f, GL_FRONT_AND_BACK);
+        material->setSpecular(1, 1, 1, GL_FRONT_AND_BACK);
         faces->setStatelets(0, {material});
         return AddMesh(faces);
     }

@@ -95,8 +95,9 @@ void sglMaterial::setDiffuse(float red, float green, float blue, GLenum face) {
     setColor(&Side::diffuse, red, green, blue, face);
 }
 
-void sglMaterial::setSpecular(float, float, float, GLenum face) {
-    setColor(&Side::specular, 1, 1, 1, face);
+void sglMaterial::setSpecular(float red, float green, float blue, GLenum face) {
+    const float white = red > 0 || green > 0 || blue > 0 ? 1 : 0;
+    setColor(&Side::specular, white, white, white, face);
 }
 
 void sglMaterial::setEmission(float red, float green, float blue, GLenum face) {

@@ -56,7 +56,7 @@ public:
     /// The colours are clamped to 0..1; their alphas stay.
     void setAmbient(float red, float green, float blue, GLenum face);
     void setDiffuse(float red, float green, float blue, GLenum face);
-    /// Highlights are always white, whatever the colour.
+    /// Highlights are white, or not there when the colour is black.
     void setSpecular(float red, float green, float blue, GLenum face);
     void setEmission(float red, float green, float blue, GLenum face);
     void setAlpha(float alpha, GLenum face);
