@@ -13,6 +13,7 @@
 #include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/state/sglDepthTest.h"
 #include "sgl/state/sglLineStipple.h"
+#include "sgl/state/sglLineWidth.h"
 
 namespace {
 
@@ -104,6 +105,14 @@ void CLitActorCurveWire::CopyFrom(const CLitModifiable& source) {
 void CLitActorCurveWire::SetGeode(sglNode* node) {
     CLitActorCurve::SetGeode(node);
     m_features.clear();
+    if (const sglLineStripSet* const strips = GetFirstStrips(*this)) {
+        if (const auto* const width = FindStatelet<sglLineWidth>(*strips))
+            m_fWidth = width->getWidth();
+        if (const auto* const stipple = FindStatelet<sglLineStipple>(*strips)) {
+            m_nPattern = stipple->getPattern();
+            m_nPatternRatio = stipple->getFactor();
+        }
+    }
     StyleLines();
 }
 

@@ -157,7 +157,7 @@ void CLitActorPrim::RebuildGeometry() {
 
     if (hadLook) UpdateRenderStates(look);
     UpdateFrontFace();
-    if (CLitTexture* const texture = GetShownTexture()) ApplyTexture(texture);
+    RefreshTextures();
     if (outlined) AttachDrawables(true, GetOutlineMode());
     if (CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr) {
         scene->InvalidateBounds();

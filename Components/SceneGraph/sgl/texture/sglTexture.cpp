@@ -245,6 +245,7 @@ bool sglTexture::prepareObject() {
         m_object = sgl::genTexture();
         m_group = group;
         m_mipmapsBound = false;
+        m_dirty |= BorderColor; // OpenGL's own is black
     }
     return m_object != 0;
 }

@@ -15,6 +15,7 @@
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitCADView.h"
+#include "Fennix/property/LitPropString.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/geosets/sglPointSet.h"
@@ -25,6 +26,7 @@
 #include "tests/engine/storage/DocumentFixture.h"
 
 #include <QFile>
+#include <QImage>
 #include <QTemporaryDir>
 
 #include <algorithm>
@@ -76,6 +78,24 @@ TEST_F(LitShapesTest, ANewTypeDerivesItsDimensionsAndUndoBringsTheOldOnesBack) {
     for (std::size_t i = 0; i < std::size(steps); ++i)
         GetHistory().Undo();
     EXPECT_TRUE(AreNear({SizeOf(*actor)}, {{2, 10, 4}}));
+}
+
+TEST_F(LitShapesTest, APictureStaysOnAShapeThatIsResized) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("picture.jpg");
+    QImage picture(8, 8, QImage::Format_RGB888);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(path));
+    for (const LitDomainType type : {LIT_DOMAIN_CUBE, LIT_DOMAIN_CYLINDER}) {
+        const auto actor = AddPrimitive(type);
+        const auto isPlaced = [&] {
+            return !actor->GetDrawables()[0]->getStateSet(0)->getTexCoords().empty();
+        };
+        Set<CLitPropPath>(*actor, u"Texture.Map.Path", path);
+        EXPECT_TRUE(isPlaced());
+        Set<Real>(*actor, u"Domain1.Height", 4);
+        EXPECT_TRUE(isPlaced());
+    }
 }
 
 TEST_F(LitShapesTest, APrimitiveAndItsCopyComeBackWithTheirShape) {
@@ -318,6 +338,7 @@ TEST_F(LitShapesTest, LinesOfAGeometryFileBecomeWires) {
     lines->setNumPrimitives(1);
     lines->setStripLengths(MakeArray<std::uint32_t>({3}));
     lines->setVertices(MakeArray<sglVec3f>({{}, {3, 0, 0}, {3, 4, 0}}));
+    lines->setStatelets(0, {LineWidthStatelet(4), sglMake<sglLineStipple>(0x0F0F, 2)});
     const auto geode = MakeGeode({lines});
     geode->setUserData(sglMake<CLitUserData>().get());
     const auto part = LitMake<CLitActorMesh>(m_core.get());
@@ -334,6 +355,9 @@ TEST_F(LitShapesTest, LinesOfAGeometryFileBecomeWires) {
     });
     ASSERT_NE(wire, actors.end());
     EXPECT_NEAR(dynamic_cast<CLitActorCurveWire&>(**wire).GetCurveLength(), 7, 0.01);
+    const sglDrawable& shown = *(*wire)->GetDrawables().at(0);
+    EXPECT_EQ(FindStatelet<sglLineWidth>(shown)->getWidth(), 4);
+    EXPECT_EQ(FindStatelet<sglLineStipple>(shown)->getPattern(), 0x0F0F);
 }
 
 TEST_F(LitShapesTest, ASurfaceHasTheOutlineOfItsTrianglesAndRefusesWrongIndices) {

@@ -105,6 +105,13 @@ TEST_F(LitActorTexturesTest, APictureCoversThePart) {
     EXPECT_TRUE(pixel(30, 50).near(RED, 10)) << pixel(30, 50);
     EXPECT_TRUE(pixel(10, 50).near(GREEN, 10)) << pixel(10, 50);
 
+    // Once, in the middle of the part.
+    Set<CLitProp<bool>>(u"Texture.Blending.Mode", true);
+    Set<CLitProp<bool>>(u"Texture.Border.Mode", false);
+    render();
+    EXPECT_TRUE(pixel(30, 50).near(RED, 60)) << pixel(30, 50);
+    EXPECT_GT(pixel(10, 50).green, 100) << pixel(10, 50);
+
     Set<CLitProp<bool>>(u"Texture.Activation", false);
     render();
     EXPECT_TRUE(pixel(20, 50).near(WHITE, 60)) << pixel(20, 50);
