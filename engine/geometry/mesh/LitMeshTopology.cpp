@@ -215,11 +215,14 @@ private:
             AddSide(c, a, face, !turned);
         };
         if (set.getPrimitiveMode() == GL_TRIANGLES) {
-            // Some sets have each triangle twice, for its front and its back.
-            const bool doubled = corners >= 6 && getIndex(0) == getIndex(3) &&
-                                 getIndex(1) == getIndex(5) && getIndex(2) == getIndex(4) &&
-                                 getIndex(0) != getIndex(2);
-            for (std::size_t corner = 0; corner < corners; corner += doubled ? 6 : 3)
+            // Some triangles come twice, for their front and their back.
+            const auto hasBack = [&](std::size_t corner) {
+                return corner + 6 <= corners && getIndex(corner) == getIndex(corner + 3) &&
+                       getIndex(corner + 1) == getIndex(corner + 5) &&
+                       getIndex(corner + 2) == getIndex(corner + 4) &&
+                       getIndex(corner) != getIndex(corner + 2);
+            };
+            for (std::size_t corner = 0; corner < corners; corner += hasBack(corner) ? 6 : 3)
                 add(corner, false);
             return;
         }

@@ -59,7 +59,7 @@ int GetLargestDifference(const std::uint8_t* pixel, const CLitColor& key) {
                      std::abs(pixel[2] - key.m_nBlue)});
 }
 
-/// A Targa file: true colour, plain or in runs.
+/// A Targa file: true colour or grey, plain or in runs.
 class TargaReader {
 public:
     explicit TargaReader(const QByteArray& bytes) : m_bytes(bytes) {}
@@ -67,8 +67,9 @@ public:
     sglImage Read() {
         if (m_bytes.size() < HEADER_SIZE) return {};
         const int depth = GetByte(16);
-        const bool inRuns = GetByte(2) == 10;
-        if (depth != 24 && depth != 32 && (depth != 16 || inRuns)) return {};
+        const int type = GetByte(2);
+        const bool isGrey = type == 3 || type == 11, inRuns = type == 10 || type == 11;
+        if (isGrey ? depth != 8 : depth != 24 && depth != 32 && (depth != 16 || inRuns)) return {};
         sglImage image;
         image.width = GetWord(12);
         image.height = GetWord(14);
@@ -114,6 +115,8 @@ private:
             pixel[0] = (word >> 7) & 0xF8;
             pixel[1] = (word >> 2) & 0xF8;
             pixel[2] = (word << 3) & 0xF8;
+        } else if (depth == 8) {
+            std::memset(pixel, GetByte(m_place), 3);
         } else {
             for (int channel = 0; channel < 3; ++channel)
                 pixel[channel] = std::uint8_t(GetByte(m_place + 2 - channel));
@@ -148,7 +151,28 @@ void CLitImage::Reset() {
     m_nTolerance = 10;
 }
 
-void CLitImage::Take(sglImage image) {
+// Grey pictures get three equal channels: masks, keys and colours are the same for all.
+static sglImage MakeColored(sglImage image) {
+    const bool hasAlpha = image.format == GL_LUMINANCE_ALPHA;
+    if (!image || image.type != GL_UNSIGNED_BYTE || (image.format != GL_LUMINANCE && !hasAlpha))
+        return image;
+    sglImage colored;
+    colored.width = image.width;
+    colored.height = image.height;
+    colored.format = hasAlpha ? GL_RGBA : GL_RGB;
+    const std::size_t count = std::size_t(image.width) * image.height;
+    colored.pixels = Allocate(count * CountComponents(colored.format));
+    const std::uint8_t* source = image.pixels.get();
+    std::uint8_t* target = colored.pixels.get();
+    for (std::size_t i = 0; i < count; ++i) {
+        target = std::fill_n(target, 3, *source++);
+        if (hasAlpha) *target++ = *source++;
+    }
+    return colored;
+}
+
+void CLitImage::Take(sglImage picture) {
+    sglImage image = MakeColored(std::move(picture));
     m_nWidth = std::uint32_t(image.width);
     m_nHeight = std::uint32_t(image.height);
     m_nFormat = image.format;

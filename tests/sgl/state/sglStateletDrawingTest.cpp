@@ -148,6 +148,22 @@ TEST_F(sglStateletDrawing, LightsEveryDrawableByItsMaterial) {
     EXPECT_EQ(0, applied);
 }
 
+TEST_F(sglStateletDrawing, LinesOfSurfacesDontShowTheColoursOfVertices) {
+    const auto material = sglMake<sglMaterial>();
+    material->lineColor = {0, 0, 1, 1};
+    const auto left = makeHalf(false, -5, {0, 1, 0, 1}), right = makeHalf(true, -5, {0, 1, 0, 1});
+    const sglVec4f green{0, 1, 0, 1};
+    dynamic_cast<sglGeoSet&>(*right).setColors(
+        SGL_PER_VERTEX, data<sglVec4f>({green, green, green, green, green, green}));
+    add(left, {material});
+    add(right, {material});
+    sglMaterial::lineColorMode = 1;
+    render();
+    sglMaterial::lineColorMode = 0;
+    EXPECT_TRUE(pixel(kLeft, 50).near(kBlue)) << pixel(kLeft, 50);
+    EXPECT_TRUE(pixel(kRight, 50).near(kBlue)) << pixel(kRight, 50);
+}
+
 TEST_F(sglStateletDrawing, KeepsMaterialsRightBesideLines) {
     auto light = sglMake<sglDirectionalLight>();
     light->setDirection({0, 0, -1}); // from behind: only the ambient light shows

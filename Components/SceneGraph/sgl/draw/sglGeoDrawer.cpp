@@ -4,6 +4,7 @@
 #include "sgl/draw/sglEntryPoints.h"
 #include "sgl/draw/sglGeoStore.h"
 #include "sgl/geosets/sglGeoSet.h"
+#include "sgl/state/sglMaterial.h"
 
 #include <GL/gl.h>
 
@@ -51,6 +52,12 @@ bool mustStayWhole(unsigned mode) {
     GLint styles[2] = {GL_FILL, GL_FILL};
     glGetIntegerv(GL_POLYGON_MODE, styles);
     return styles[0] != GL_FILL || styles[1] != GL_FILL;
+}
+
+/// Surfaces that are drawn as lines have the line colour of their material.
+bool showsColors(unsigned mode) {
+    return !sglMaterial::lineColorMode || mode == GL_POINTS || mode == GL_LINES ||
+           mode == GL_LINE_STRIP;
 }
 
 bool isValid(const sglGeoSlice& slice) { return !slice.place || slice.place->isValid(); }
@@ -165,7 +172,8 @@ bool sglGeoDrawer::dropOldSlices(sglGeoSet& set) {
 void sglGeoDrawer::drawPlace(const sglGeoSet& set, const sglGeoPlace* place) {
     if (!place) return;
     Overall overall;
-    if (set.getColorBinding() == SGL_OVERALL) overall.color = set.getColors().getColor(0);
+    if (set.getColorBinding() == SGL_OVERALL && showsColors(set.getPrimitiveMode()))
+        overall.color = set.getColors().getColor(0);
     if (set.getNormalBinding() == SGL_OVERALL) overall.normal = set.getNormals().getNormal(0);
 
     if (m_waiting && overall == m_overall && m_waiting->isFollowedBy(*place, m_more)) {
@@ -200,7 +208,10 @@ void sglGeoDrawer::flush() {
     }
     if (m_overall.color) glColor4fv(m_overall.color->data());
     if (m_overall.normal) glNormal3fv(m_overall.normal->data());
+    const bool hides = m_page->getFormat().colorType && !showsColors(m_waiting->mode);
+    if (hides) glDisableClientState(GL_COLOR_ARRAY);
     m_waiting->draw(m_more);
+    if (hides) glEnableClientState(GL_COLOR_ARRAY);
     m_numIndices += m_waiting->numIndices + m_more.numIndices;
     const std::size_t batch = std::min(m_numBegun / 8 + INDICES_PER_BATCH, MOST_INDICES_PER_BATCH);
     if (sgl::s_software_driver && m_numIndices >= m_numBegun + batch) {

@@ -41,6 +41,9 @@ TEST(LitMeshTopology, NeighbouringTrianglesShareAnEdge) {
 TEST(LitMeshTopology, SkipsBacksOfDoubleSidedTrianglesAndDegenerateOnes) {
     EXPECT_EQ(CountFaces(BuildEdgeTable(MakeTriangles({A, B, C, A, C, B}).get())),
               (Counts{{{0, 1}, 1}, {{0, 2}, 1}, {{1, 2}, 1}}));
+    // Its neighbours needn't have backs.
+    const auto mixed = MakeTriangles({A, B, C, A, C, B, B, D, C});
+    EXPECT_EQ(CountFaces(BuildEdgeTable(mixed.get())).size(), 5u);
     EXPECT_TRUE(CountFaces(BuildEdgeTable(MakeTriangles({A, A, B, A, B, B}).get())).empty());
     EXPECT_EQ(BuildEdgeTable(nullptr).GetVertexCount(), 0u);
 }

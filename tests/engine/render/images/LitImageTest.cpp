@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <QImage>
 #include <QTemporaryDir>
 
 #include <GL/gl.h>
@@ -67,6 +68,9 @@ TEST_F(LitImageTest, ReadsTargaFiles) {
         {2, 2, 24, {1, 2, 3, 4}, GL_RGB, {3, 2, 1, 0, 0, 0}},
         {2, 1, 8, {1}, GL_RGB, {}},
         {10, 1, 16, {0, 1, 2}, GL_RGB, {}},
+        // Grey.
+        {3, 2, 8, {7, 9}, GL_RGB, {7, 7, 7, 9, 9, 9}},
+        {11, 3, 8, {0x81, 5, 0, 6}, GL_RGB, {5, 5, 5, 5, 5, 5, 6, 6, 6}},
     };
     for (const auto& c : cases) {
         CLitImage image;
@@ -76,6 +80,20 @@ TEST_F(LitImageTest, ReadsTargaFiles) {
         EXPECT_TRUE(c.pixels.empty() || image.GetFormat() == c.format);
         EXPECT_EQ(image.GetPath(), path);
     }
+}
+
+TEST_F(LitImageTest, GreyPicturesServeAsMasksAndHaveBorders) {
+    QImage grey(8, 8, QImage::Format_Grayscale8);
+    grey.fill(80);
+    const QString path = m_folder.filePath("mask.jpg");
+    ASSERT_TRUE(grey.save(path));
+    CLitImage image;
+    ASSERT_TRUE(image.LoadFile(path, false));
+    EXPECT_NEAR(image.GetBorderColor().m_nGreen, 80, 2);
+    CLitImage picture = MakePicture(8, 0);
+    ASSERT_TRUE(picture.SetAlphaFile(path, 1));
+    EXPECT_NEAR(picture.GetPixel(7, 7)[3], 80, 2);
+    EXPECT_TRUE(image.MakeColorKeyAlpha({80, 80, 80}));
 }
 
 TEST_F(LitImageTest, SaysWhatIsWrongWithAFile) {
