@@ -58,6 +58,19 @@ QString FindGeometryFile(const CLitVornic& core, const QString& reference) {
     return CLitIO::GetFolder(path) + QStringLiteral("/geometry.geom");
 }
 
+/// The same for one that the document names; empty when it isn't there. Each is looked for once.
+CLitLoadContext::GeometryFile& NeedOtherFile(CLitVornic& core, const QString& reference,
+                                             CLitLoadContext& context) {
+    const auto [known, isNew] = context.m_otherGeometryFiles.try_emplace(reference);
+    if (!isNew) return known->second;
+    QString& path = known->second.m_path;
+    path = FindGeometryFile(core, reference);
+    if (!IsExistingFile(path)) path.clear();
+    if (CLitIOManager* const io = core.GetIOManager())
+        io->GetFileOrigins().AddReference(path, reference);
+    return known->second;
+}
+
 /// Everything in a geometry file as one piece, which it becomes when it is wanted first: under an
 /// identifier that stands as long as the program runs. Empty when there is nothing.
 QString NeedWholeFile(CLitVornic& core, const QString& path) {
@@ -67,7 +80,9 @@ QString NeedWholeFile(CLitVornic& core, const QString& path) {
     if (identifier.isEmpty()) identifier = CLitIO::NewIdString(8);
     if (server.FindGeometryNode(identifier, &path)) return identifier;
 
-    const std::unique_ptr<CLitDBRoot> file = CLitVRKLoader().Load(path);
+    CLitVRKLoader loader;
+    loader.m_nLevelOfDetail = core.GetProjectOptions().GetLevelOfDetail();
+    const std::unique_ptr<CLitDBRoot> file = loader.Load(path);
     const sglRef<sglGroup> merged =
         file ? CLitOptimizer().MergeSubtree(file->GetRoot(), QString()) : nullptr;
     if (!merged || merged->getNumChildren() == 0) return {};
@@ -194,9 +209,12 @@ bool CLitActorFactory::Create(const platform::XmlElement& element, LitCreatedObj
         const LitGeometryReference reference = SplitGeometryReference(geometry);
         const bool isWholeFile = reference.m_identifier.isEmpty();
         actor.SetExternalReference(isWholeFile ? geometry : reference.m_identifier);
-        if (!isWholeFile)
-            actor.SetSourceFile(reference.m_file.isEmpty() ? context.m_geometryFile
-                                                           : reference.m_file);
+        if (!isWholeFile && reference.m_file.isEmpty()) {
+            actor.SetSourceFile(context.m_geometryFile);
+        } else if (!isWholeFile) {
+            const QString path = NeedOtherFile(*m_pVornic, reference.m_file, context).m_path;
+            actor.SetSourceFile(path.isEmpty() ? reference.m_file : path);
+        }
     }
     actor.SetUpdateEnabled(isWanted);
     LoadObject(element, actor, created, attach, context);
@@ -218,21 +236,23 @@ bool CLitActorFactory::LoadGeometry(CLitActor& actor, const QString& value,
     LitGeometryReference reference = SplitGeometryReference(value);
     QString sourceFile = context.m_geometryFile;
     if (!reference.m_file.isEmpty()) {
-        const auto [known, isNew] = context.m_otherGeometryFiles.try_emplace(reference.m_file);
-        if (isNew) known->second.m_path = FindGeometryFile(*m_pVornic, reference.m_file);
-        sourceFile = known->second.m_path;
+        auto& file = NeedOtherFile(*m_pVornic, reference.m_file, context);
+        sourceFile = file.m_path;
         if (reference.m_identifier.isEmpty())
             reference.m_identifier = NeedWholeFile(*m_pVornic, sourceFile);
         else if (!sourceFile.isEmpty() &&
                  !server.FindGeometryNode(reference.m_identifier, &sourceFile) &&
-                 !std::exchange(known->second.m_bRead, true))
+                 !std::exchange(file.m_bRead, true))
             LitReadGeometryFile(*m_pVornic, sourceFile, sourceFile);
     }
     const bool isOwn = context.m_bKeepGeometry && reference.m_file.isEmpty();
     LitGeometryFile* const coming = reference.m_file.isEmpty() ? context.m_pGeometry : nullptr;
-    do {
+    // The document's own geometry of that name is another.
+    const bool isMissing = !reference.m_file.isEmpty() && sourceFile.isEmpty();
+    while (!isMissing) {
         if (GiveGeometry(server, actor, reference.m_identifier, sourceFile, isOwn)) return true;
-    } while (coming && coming->ReadMore());
+        if (!coming || !coming->ReadMore()) break;
+    }
     context.m_bGeometryMissed = true;
     if (context.m_missedFile.isEmpty()) context.m_missedFile = reference.m_file;
     actor.SetExternalReference(value);

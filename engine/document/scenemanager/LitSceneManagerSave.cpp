@@ -48,6 +48,35 @@ CLitUserData* GetRecord(const CLitActor& actor) {
                             : nullptr;
 }
 
+void Rename(CLitAObjGlobalServer* server, CLitActor& actor, const std::string& ident) {
+    if (server && actor.GetGeometryGeode())
+        server->ReregisterGeode(actor.GetGeometryGeode(), QString::fromStdString(ident));
+    GetRecord(actor)->m_strIdent = ident;
+}
+
+/// Actors with the identifiers that their geometry had.
+using FormerIdents = std::vector<std::pair<LitRef<CLitActor>, std::string>>;
+
+/// Gives different geometry different identifiers: a file holds one of each.
+FormerIdents TellApart(CLitAObjGlobalServer* server, const LitActorList& actors) {
+    FormerIdents former;
+    // Which arrays have an identifier, and the new identifiers of others that had the same.
+    std::unordered_map<std::string, const void*> owners;
+    std::map<std::pair<std::string, const void*>, std::string> renamed;
+    for (CLitActor* actor : actors) {
+        const CLitUserData* const record = GetRecord(*actor);
+        const void* const arrays = record ? GetArrays(*actor) : nullptr;
+        if (!arrays) continue;
+        const std::string ident = record->GetName();
+        if (ident != "-1" && owners.try_emplace(ident, arrays).first->second == arrays) continue;
+        std::string& other = renamed[{ident, arrays}];
+        if (other.empty()) other = CLitIO::NewIdString(8).toStdString();
+        Rename(server, *actor, other);
+        former.emplace_back(actor, ident);
+    }
+    return former;
+}
+
 /// A group stands for a document that wasn't found.
 bool HasLostInstance(CLitAssyGroup& top) {
     std::vector<CLitAssyNode*> nodes;
@@ -87,22 +116,10 @@ bool CLitSceneManager::PrepareSave(bool withInstances) {
 }
 
 void CLitSceneManager::IdentifyGeometry() {
-    CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
-    // Which arrays have an identifier, and the new identifiers of others that had the same.
-    std::unordered_map<std::string, const void*> owners;
-    std::map<std::pair<std::string, const void*>, QString> renamed;
-    for (CLitActor* actor : GetActors(LitActorCategory::LIT_ALL)) {
-        CLitUserData* const record = GetRecord(*actor);
-        const void* const arrays = record ? GetArrays(*actor) : nullptr;
-        if (!arrays) continue;
-        const std::string ident = record->GetName();
-        if (ident != "-1" && owners.try_emplace(ident, arrays).first->second == arrays) continue;
-        QString& other = renamed[{ident, arrays}];
-        if (other.isEmpty()) other = CLitIO::NewIdString(8);
-        if (server && actor->GetGeometryGeode())
-            server->ReregisterGeode(actor->GetGeometryGeode(), other);
-        record->m_strIdent = other.toStdString();
-    }
+    // What has a file of its own stays as that names it.
+    LitActorList actors = GetActors(LitActorCategory::LIT_ALL);
+    std::erase_if(actors, [](const CLitActor* actor) { return !actor->GetSourceFile().isEmpty(); });
+    TellApart(m_pVornic->GetObjGlobalServer(), actors);
 }
 
 /// `meanwhile` runs once while the geometry is compressed, and may take parts out of it.
@@ -128,6 +145,15 @@ static bool WriteGeometry(CLitSceneManager& scene, const QString& documentPath, 
             return actor && !actor->GetSourceFile().isEmpty();
         };
 
+    // Files number their parts from 1: in one file they need other identifiers for a while.
+    CLitAObjGlobalServer* const server = core->GetObjGlobalServer();
+    const FormerIdents former = withSources
+                                    ? TellApart(server, scene.GetActors(LitActorCategory::LIT_ALL))
+                                    : FormerIdents();
+    const auto giveBack = qScopeGuard([&] {
+        for (const auto& [actor, ident] : former)
+            Rename(server, *actor, ident);
+    });
     // Parts are stored as they came, not as the user sees them: nothing is drawn meanwhile.
     CLitViewportManager* const viewports = core->GetViewportManager();
     if (viewports) viewports->PushRedrawLockAll(true);

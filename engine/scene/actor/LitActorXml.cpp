@@ -3,6 +3,7 @@
 #include "engine/geometry/mesh/LitGeometryQueries.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropVect.h"
@@ -41,14 +42,21 @@ void CLitActor::SaveXML(const platform::XmlElement& parent, CLitSaveContext* con
     WriteElement(parent, context);
 }
 
-// "Ref:Ext:file#identifier" for geometry of another file.
+// In its file; empty for a whole file.
 QString CLitActor::GetStoredGeometry(const CLitUserData* record, bool plain) const {
-    const QString& file = GetSourceFile();
-    const bool external = m_pVornic && !plain && !file.isEmpty();
-    QString identifier =
-        record ? QString::fromStdString(record->m_strIdent) : GetExternalReference();
-    if (external && record && record->m_bWholeFile) identifier.clear();
-    return external ? QStringLiteral("Ref:Ext:%1#%2").arg(file, identifier) : identifier;
+    if (!record) return GetExternalReference();
+    const bool isWholeFile = record->m_bWholeFile && !plain && !GetSourceFile().isEmpty();
+    return isWholeFile ? QString() : QString::fromStdString(record->m_strIdent);
+}
+
+// "Ref:Ext:file#identifier" for geometry of another file.
+static QString AddSourceFile(const CLitActor& actor, const QString& identifier,
+                             const QString& documentPath) {
+    const CLitVornic* const core = actor.GetVornic();
+    CLitIOManager* const io = core ? core->GetIOManager() : nullptr;
+    if (!io || actor.GetSourceFile().isEmpty()) return identifier;
+    const QString file = io->GetFileOrigins().GetReference(actor.GetSourceFile(), documentPath);
+    return QStringLiteral("Ref:Ext:%1#%2").arg(file, identifier);
 }
 
 platform::XmlElement CLitActor::WriteElement(const platform::XmlElement& parent,
@@ -75,9 +83,12 @@ platform::XmlElement CLitActor::WriteElement(const platform::XmlElement& parent,
     }
     XmlSetAttribute(element, "Ident", ident);
     WriteNeutralVisibility(element);
-    if (IsGeometryStored())
+    if (IsGeometryStored()) {
+        const bool plain = options.m_bEmbed || options.m_bPlainGeometry;
+        const QString identifier = GetStoredGeometry(record, plain);
         XmlSetAttribute(element, "IdentGeom",
-                        GetStoredGeometry(record, options.m_bEmbed || options.m_bPlainGeometry));
+                        plain ? identifier : AddSourceFile(*this, identifier, options.m_path));
+    }
     if (IsMesh()) WriteMeshAttributes(element, *this);
     WriteDynamicAnchors(element);
     SaveNeutral(element, context);

@@ -1,19 +1,11 @@
 #include "engine/storage/geometryfile/LitGeometryBuilder.h"
 
 #include "engine/geometry/mesh/LitCreaseNormals.h"
+#include "engine/geometry/mesh/LitGeoSetKinds.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/LitUserDataGeoset.h"
-#include "sgl/geosets/sglIndexedPolygonSet.h"
-#include "sgl/geosets/sglIndexedTriangleSet.h"
-#include "sgl/geosets/sglIndexedTriangleStripSet.h"
-#include "sgl/geosets/sglLineSet.h"
-#include "sgl/geosets/sglLineStripSet.h"
-#include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
-#include "sgl/geosets/sglPointSet.h"
 #include "sgl/geosets/sglTexCoordPtr.h"
-#include "sgl/geosets/sglTriangleSet.h"
-#include "sgl/geosets/sglTriangleStripSet.h"
 #include "sgl/nodes/sglTransform.h"
 #include "sgl/state/sglCullMode.h"
 #include "sgl/state/sglFrontFace.h"
@@ -25,34 +17,10 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <set>
 #include <tuple>
 
 namespace {
-
-sglRef<sglGeoSet> makeSet(int kind) {
-    switch (kind) {
-    case SGL_KIND_POINTS:
-        return sglMake<sglPointSet>();
-    case SGL_KIND_LINES:
-        return sglMake<sglLineSet>();
-    case SGL_KIND_LINE_STRIPS:
-        return sglMake<sglLineStripSet>();
-    case SGL_KIND_TRIANGLES:
-        return sglMake<sglTriangleSet>();
-    case SGL_KIND_TRIANGLE_STRIPS:
-        return sglMake<sglTriangleStripSet>();
-    case SGL_KIND_INDEXED_TRIANGLES:
-        return sglMake<sglIndexedTriangleSet>();
-    case SGL_KIND_INDEXED_TRIANGLE_STRIPS:
-        return sglMake<sglIndexedTriangleStripSet>();
-    case SGL_KIND_INDEXED_POLYGONS:
-        return sglMake<sglIndexedPolygonSet>();
-    case SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS:
-        return sglMake<sglMonoIndexedTriangleStripSet>();
-    default:
-        return nullptr;
-    }
-}
 
 float finite(float value, float otherwise) { return std::isfinite(value) ? value : otherwise; }
 
@@ -71,9 +39,8 @@ sglRef<sglMaterial> readMaterial(LitByteReader content) {
         color = getColor();
         material->setDiffuse(color.x, color.y, color.z, face);
         material->setAlpha(color.w, face);
-        // Highlights are white or not there.
         color = getColor();
-        if (color.xyz() != sglVec3f{}) material->setSpecular(color.x, color.y, color.z, face);
+        material->setSpecular(color.x, color.y, color.z, face);
         color = getColor();
         material->setEmission(color.x, color.y, color.z, face);
     }
@@ -157,34 +124,53 @@ sglRef<sglGeode> LitGeometryBuilder::MakeGeode(const GeodeParts& parts) const {
     auto geode = sglMake<sglGeode>();
     geode->setName(parts.name);
     geode->setUserData(parts.userData);
+    const std::int32_t level = ChooseLevel(parts.sets);
+    auto& others = static_cast<CLitUserData&>(*parts.userData).m_otherLevels;
+    others.clear();
     for (const SetParts& set : parts.sets)
-        geode->addGeometry(MakeGeoSet(set).get());
+        if (set.info.levelOfDetail == level)
+            geode->addGeometry(MakeGeoSet(set).get());
+        else
+            others.emplace_back(MakeGeoSet(set).get());
     SnapStripSetVertices(geode.get(), m_dVertexWelding);
     return geode;
+}
+
+std::int32_t LitGeometryBuilder::ChooseLevel(const std::vector<SetParts>& sets) const {
+    std::set<std::int32_t> levels;
+    sglBoxBound box;
+    for (const SetParts& set : sets) {
+        levels.insert(set.info.levelOfDetail);
+        box.expandByBox(set.info.bound);
+    }
+    if (levels.empty()) return 0;
+    LitDetail detail = m_eDetail;
+    if (detail == LIT_DETAIL_BY_SIZE) {
+        const float share = m_fModelSize > 0 ? (box.max - box.min).length() / m_fModelSize : 1;
+        detail = share > 0.1f    ? LIT_DETAIL_FINEST
+                 : share > 0.01f ? LIT_DETAIL_MEDIUM
+                                 : LIT_DETAIL_COARSEST;
+    }
+    if (detail == LIT_DETAIL_MEDIUM) return *std::next(levels.begin(), levels.size() / 2);
+    return detail == LIT_DETAIL_COARSEST ? *levels.rbegin() : *levels.begin();
 }
 
 sglRef<sglGeoSet> LitGeometryBuilder::MakeGeoSet(const SetParts& parts) {
     const LitGeoSetInfo& info = parts.info;
     const auto& arrays = parts.arrays;
-    const auto set = makeSet(info.kind);
+    const auto set = ::MakeGeoSet(info.kind);
     set->setNumPrimitives(info.primitives);
     set->setVertices(arrays[LIT_ROLE_POSITIONS]);
     if (info.normalBinding) set->setNormals(info.normalBinding, arrays[LIT_ROLE_NORMALS]);
     if (info.colorBinding) set->setColors(info.colorBinding, arrays[LIT_ROLE_COLORS]);
 
-    if (auto* indexed = dynamic_cast<sglIndexedGeoSet*>(set.get())) {
-        indexed->setVertexIndices(arrays[LIT_ROLE_VERTEX_INDICES]);
-        if (info.normalBinding) indexed->setNormalIndices(arrays[LIT_ROLE_NORMAL_INDICES]);
-        if (info.colorBinding) indexed->setColorIndices(arrays[LIT_ROLE_COLOR_INDICES]);
-        if (info.texCoordUnits) indexed->setTexCoordIndices(arrays[LIT_ROLE_TEX_COORD_INDICES]);
-        if (auto* strips = dynamic_cast<sglIndexedGeoStripSet*>(indexed))
-            strips->setStripLengths(arrays[LIT_ROLE_STRIP_LENGTHS]);
-    } else if (auto* strips = dynamic_cast<sglMonoIndexedGeoStripSet*>(set.get())) {
-        strips->setIndices(arrays[LIT_ROLE_VERTEX_INDICES]);
-        strips->setStripLengths(arrays[LIT_ROLE_STRIP_LENGTHS]);
-    } else if (auto* strips = dynamic_cast<sglGeoStripSet*>(set.get())) {
-        strips->setStripLengths(arrays[LIT_ROLE_STRIP_LENGTHS]);
-    }
+    LitGeoSetIndices indices;
+    indices.m_lengths.set(arrays[LIT_ROLE_STRIP_LENGTHS]);
+    indices.m_vertices.set(arrays[LIT_ROLE_VERTEX_INDICES]);
+    indices.m_normals.set(arrays[LIT_ROLE_NORMAL_INDICES]);
+    indices.m_colors.set(arrays[LIT_ROLE_COLOR_INDICES]);
+    indices.m_texCoords.set(arrays[LIT_ROLE_TEX_COORD_INDICES]);
+    indices.GiveTo(*set);
 
     if (info.texCoordUnits) {
         sglTexCoordList texCoords(info.texCoordUnits);

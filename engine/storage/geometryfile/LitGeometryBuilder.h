@@ -13,11 +13,24 @@
 
 class sglGeoSet;
 
+/// Which form of a part is drawn when its file holds several.
+enum LitDetail : std::int32_t {
+    /// The smaller a part is in the model, the coarser.
+    LIT_DETAIL_BY_SIZE,
+    LIT_DETAIL_FINEST,
+    LIT_DETAIL_MEDIUM,
+    LIT_DETAIL_COARSEST,
+};
+
 /// Makes the scene graph of a geometry file, on the thread that owns it.
 class LitGeometryBuilder {
 public:
     /// Vertices closer than so many percent of a part's size become one; 0 leaves them.
     explicit LitGeometryBuilder(double vertexWelding) : m_dVertexWelding(vertexWelding) {}
+
+    LitDetail m_eDetail = LIT_DETAIL_FINEST;
+    /// Diagonal of the whole model's box.
+    float m_fModelSize = 0;
 
     /// One that has no place in the tree.
     sglRef<sglGeode> MakeGeode(LitGeodeData data);
@@ -55,6 +68,7 @@ private:
     const sglRef<sglMaterial>& GetMaterial(const std::string& stored);
     static sglRef<sglGeoSet> MakeGeoSet(const SetParts& parts);
     sglRef<sglGeode> MakeGeode(const GeodeParts& parts) const;
+    std::int32_t ChooseLevel(const std::vector<SetParts>& sets) const;
     /// Null for one that there isn't or that wasn't wanted.
     sglRef<sglGeode> TakeGeode(std::uint32_t number);
 

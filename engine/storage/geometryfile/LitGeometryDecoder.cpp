@@ -141,6 +141,7 @@ public:
 
 private:
     bool Refuse() {
+        m_summary.hasUnknownVersion = true;
         m_summary.messages << "Unknown geometry file version: " + m_path;
         return false;
     }
@@ -155,8 +156,10 @@ private:
         header.Skip(16);
         CLitCrypto::Block rights{header.Get<std::uint32_t>(), header.Get<std::uint32_t>()};
         LitGetRightsSeal().DecryptBlock(rights);
-        // Number of geodes and triangles, box.
-        header.Skip(40);
+        // Number of geodes and triangles.
+        header.Skip(16);
+        const auto least = header.Get<sglVec3f>(), most = header.Get<sglVec3f>();
+        m_modelSize = (most - least).length();
         m_summary.fileIdent = header.GetString();
 
         LitDocumentRecord& record = m_summary.record;
@@ -206,12 +209,13 @@ private:
     /// Geodes of one block are decoded together, while the next blocks are inflated.
     void StartBatch() {
         if (m_geodes.empty()) return;
-        m_decoded.push_back(m_workers.Run(
-            [&isWanted = m_decoder.m_isWanted, block = std::exchange(m_block, {}),
-             payloads = std::exchange(m_geodes, {}), share = m_records.GetShareDone()]() mutable {
+        m_decoded.push_back(
+            m_workers.Run([&isWanted = m_decoder.m_isWanted, block = std::exchange(m_block, {}),
+                           payloads = std::exchange(m_geodes, {}), share = m_records.GetShareDone(),
+                           modelSize = m_modelSize]() mutable {
                 // Its memory is free for the next block as soon as this one is done.
                 const std::shared_ptr<const LitBlock> held = std::move(block);
-                Batch batch{.geodes = {}, .shareDone = share};
+                Batch batch{.geodes = {}, .shareDone = share, .modelSize = modelSize};
                 batch.geodes.reserve(payloads.size());
                 for (const LitByteReader& payload : payloads)
                     batch.geodes.push_back(DecodeGeode(payload, isWanted));
@@ -241,6 +245,7 @@ private:
     std::deque<std::future<Batch>> m_decoded;
     /// Bytes of all geodes.
     std::size_t m_size = 0;
+    float m_modelSize = 0;
     // Last, so that no thread works for what is gone.
     LitWorkers m_workers;
     RecordReader m_records;

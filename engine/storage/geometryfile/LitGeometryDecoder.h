@@ -33,6 +33,8 @@ public:
         std::vector<LitGeodeData> geodes;
         /// Of the file, from 0 to 1.
         double shareDone = 0;
+        /// Diagonal of the whole model's box.
+        float modelSize = 0;
     };
     /// Waits for those that come next; nothing at the end.
     std::optional<Batch> Next();
@@ -41,6 +43,8 @@ public:
     struct Summary {
         /// Not so: it is none that this program can use, whatever geodes have come.
         bool isReadable = false;
+        /// Because another version of the program has written it.
+        bool hasUnknownVersion = false;
         bool isDamaged = false;
         int damagedSets = 0;
         double version = 0;

@@ -1,8 +1,10 @@
 #include "engine/storage/geometryfile/LitGeometryFile.h"
 
+#include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
@@ -24,7 +26,9 @@ sglRef<sglGeode> LitCopyGeode(sglGeode& geode) {
 }
 
 void LitGeometryFile::Begin(const CLitVRKLoader::Identifiers* wanted) {
-    if (!std::exchange(m_bBegun, true)) m_loader.BeginLoad(m_path, wanted);
+    if (std::exchange(m_bBegun, true)) return;
+    m_loader.m_nLevelOfDetail = m_core.GetProjectOptions().GetLevelOfDetail();
+    m_loader.BeginLoad(m_path, wanted);
 }
 
 bool LitGeometryFile::ReadMore() {
@@ -43,6 +47,8 @@ bool LitGeometryFile::End() {
     }
     m_bBegun = false;
     const bool isRead = m_loader.EndLoad();
+    if (m_loader.HasUnknownVersion())
+        LitReportFileError(&m_core, LIT_FILE_UNKNOWN_VERSION, {m_path});
     CLitIOManager* const io = m_core.GetIOManager();
     if (!io) return isRead;
     if (!isRead || m_loader.IsIncomplete()) io->SetIncomplete(true);

@@ -20,6 +20,8 @@ enum LitFileError : int {
     /// Document, the file that it names.
     LIT_FILE_ENDLESS = 71132,
     LIT_FILE_LACKS_OTHER = 71133,
+    /// Geometry file.
+    LIT_FILE_UNKNOWN_VERSION = 71142,
     /// Address, reason.
     LIT_FILE_NOT_DOWNLOADED = 77207
 };

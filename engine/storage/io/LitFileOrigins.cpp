@@ -15,20 +15,24 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <optional>
 
 using platform::PromptAnswer;
 using platform::PromptButtons;
 
 namespace {
 
-PromptAnswer AskAbout(const std::set<QString>& files, int text, PromptButtons buttons) {
+PromptAnswer AskAbout(const std::set<QString>& files, int text, PromptButtons buttons,
+                      std::optional<PromptAnswer> onReturn = {}) {
     constexpr std::size_t maxLines = 12;
     constexpr int moreText = 71137;
     QStringList lines(files.begin(),
                       std::next(files.begin(), std::ptrdiff_t(std::min(files.size(), maxLines))));
     if (files.size() > maxLines)
         lines << platform::text(moreText, {QString::number(files.size() - maxLines)});
-    return platform::ask({.text = platform::text(text, {lines.join(u'\n')}), .buttons = buttons});
+    return platform::ask({.text = platform::text(text, {lines.join(u'\n')}),
+                          .buttons = buttons,
+                          .onReturn = onReturn});
 }
 
 } // namespace
@@ -75,6 +79,17 @@ void LitFileOrigins::AddUnpacked(const QString& package, const QString& folder) 
     m_ownFolders.insert(LitGetRealPath(folder));
 }
 
+void LitFileOrigins::AddReference(const QString& path, const QString& reference) {
+    if (!CLitURI(reference).IsRelative()) m_namedInFull.insert(path);
+}
+
+QString LitFileOrigins::GetReference(const QString& path, const QString& documentPath) const {
+    const CLitURI file(path);
+    if (documentPath.isEmpty() || file.IsRelative() || m_namedInFull.contains(path)) return path;
+    const QString way = file.MakeRelative(CLitURI(documentPath));
+    return way.startsWith(u"./") ? way.sliced(2) : way;
+}
+
 QStringList LitFileOrigins::ListOwnFolders() const {
     QStringList folders = GetDataPathSet().GetExtraFolders();
     folders << platform::resourcesFolder() << CLitPreferences::GetInstance().GetPathFolderMaps();
@@ -119,7 +134,8 @@ bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) 
             QFileInfo(file).isFile() && CLitIO::GetFolder(file) != work && !IsOwn(file, folders))
             foreign.insert(file);
     if (foreign.empty()) return true;
-    const PromptAnswer answer = AskAbout(foreign, resourcesText, PromptButtons::YesNoCancel);
+    const PromptAnswer answer =
+        AskAbout(foreign, resourcesText, PromptButtons::YesNoCancel, PromptAnswer::Yes);
     if (answer == PromptAnswer::No) m_ownFiles.merge(foreign);
     if (answer != PromptAnswer::Yes) return answer == PromptAnswer::No;
     for (const QString& file : foreign)

@@ -30,6 +30,13 @@ public:
     void AddContent(const QString& path);
     void AddUnpacked(const QString& package, const QString& folder);
 
+    /// Other files are named by the way from the document to them, so that both can be moved
+    /// together, unless the document that was read names them in full.
+    /// @{
+    void AddReference(const QString& path, const QString& reference);
+    QString GetReference(const QString& path, const QString& documentPath) const;
+    /// @}
+
     /// Asks the user about everything that isn't the document's own, and takes out the resources
     /// that are to stay at home. False when there shall be no package.
     bool ConfirmPacking(std::vector<LitPackageResource>& resources);
@@ -43,4 +50,6 @@ private:
     std::set<QString> m_ownFolders;
     std::set<QString> m_content;
     bool m_bHasRead = false;
+    /// As they were resolved.
+    std::set<QString> m_namedInFull;
 };

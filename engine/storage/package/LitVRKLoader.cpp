@@ -26,11 +26,13 @@ void CLitVRKLoader::BeginLoad(const QString& path, const Identifiers* wanted) {
     if (wanted) isWanted = [wanted](const QString& ident) { return wanted->contains(ident); };
     m_bIncomplete = false;
     m_reading.reset(new Reading{path, {path, std::move(isWanted)}});
+    m_reading->builder.m_eDetail = LitDetail(m_nLevelOfDetail);
 }
 
 bool CLitVRKLoader::LoadMore(std::vector<sglRef<sglGeode>>& geodes) {
     std::optional<LitGeometryDecoder::Batch> batch = m_reading->decoder.Next();
     if (!batch) return false;
+    m_reading->builder.m_fModelSize = batch->modelSize;
     for (LitGeodeData& data : batch->geodes)
         if (data.isWanted) geodes.push_back(m_reading->builder.MakeGeode(std::move(data)));
     if (m_progress) m_progress(batch->shareDone);
@@ -44,6 +46,7 @@ bool CLitVRKLoader::EndLoad() {
     const LitGeometryDecoder::Summary& file = reading->decoder.GetSummary();
     for (const QString& message : file.messages)
         Log(message);
+    m_bUnknownVersion = file.hasUnknownVersion;
     if (!file.isReadable) return false;
 
     m_record = file.record;
@@ -61,6 +64,7 @@ std::unique_ptr<CLitDBRoot> CLitVRKLoader::Load(const QString& path, const Ident
         BeginLoad(path, wanted);
         LitGeometryBuilder& builder = m_reading->builder;
         while (std::optional<LitGeometryDecoder::Batch> batch = m_reading->decoder.Next()) {
+            builder.m_fModelSize = batch->modelSize;
             for (LitGeodeData& data : batch->geodes)
                 builder.AddGeode(std::move(data));
             if (m_progress) m_progress(batch->shareDone);

@@ -64,6 +64,8 @@ public:
 
     /// @name Reading
     /// @{
+    /// Which form of a part is drawn when there are several, as the project's settings number them.
+    std::int32_t m_nLevelOfDetail = 1;
     using Identifiers = std::unordered_set<QString>;
     /// The geometry of a file, or of the wanted geodes alone, under a new group. Null when nothing
     /// could be read. Geodes carry a CLitUserData with their identifier.
@@ -77,6 +79,8 @@ public:
     bool EndLoad();
     /// The file was damaged: what it held complete was read.
     bool IsIncomplete() const { return m_bIncomplete; }
+    /// Another version of the program has written the file, and nothing of it was read.
+    bool HasUnknownVersion() const { return m_bUnknownVersion; }
     /// What the document's file was called when the geometry was written for it.
     const QString& GetFileIdent() const { return m_fileIdent; }
     /// @}
@@ -90,4 +94,5 @@ private:
 
     std::unique_ptr<Reading> m_reading;
     bool m_bIncomplete = false;
+    bool m_bUnknownVersion = false;
 };

@@ -64,6 +64,10 @@ std::vector<const sglGeoSet*> collectSets(const sglGeode& geode) {
             !(actor && actor->IsOutlineDrawable(drawable)))
             sets.push_back(set);
     }
+    if (const CLitUserData* const data = getUserData(geode))
+        for (const sglRef<sglObject>& level : data->m_otherLevels)
+            if (const auto* const set = dynamic_cast<const sglGeoSet*>(level.get()))
+                sets.push_back(set);
     return sets;
 }
 

@@ -1,3 +1,4 @@
+#include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -74,8 +75,9 @@ private:
     }
 
     void AddPart(sglGeode& shared, CLitAssyGroup& parent, const CLitFrame& frame) {
-        const bool isUsed = CLitObjGlobalServer::FindObjectOfNode(&shared);
-        const sglRef<sglGeode> geode = isUsed ? LitCopyGeode(shared) : sglRef<sglGeode>(&shared);
+        // An actor moves the transform above its geode: one in several places stays where it is.
+        const sglRef<sglGeode> geode =
+            shared.getNumParents() > 1 ? LitCopyGeode(shared) : sglRef<sglGeode>(&shared);
         auto* record = dynamic_cast<CLitUserData*>(geode->getUserData());
         if (!record) {
             const auto made = sglMake<CLitUserData>();
@@ -188,10 +190,14 @@ Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
     if (IsExistingFile(path)) {
         LitFileProgress progress(core, LitFileProgress::LIT_LOADING);
         loader.m_progress = [&progress](double share) { progress.Set(share); };
+        loader.m_nLevelOfDetail = core.GetProjectOptions().GetLevelOfDetail();
         file = loader.Load(path);
     }
     if (!file || !file->GetRoot()) {
-        LitReportFileError(&core, IsExistingFile(path) ? LIT_FILE_UNREADABLE : LIT_FILE_MISSING,
+        LitReportFileError(&core,
+                           loader.HasUnknownVersion() ? LIT_FILE_UNKNOWN_VERSION
+                           : IsExistingFile(path)     ? LIT_FILE_UNREADABLE
+                                                      : LIT_FILE_MISSING,
                            {path});
         return nullptr;
     }

@@ -18,7 +18,8 @@ CLitUserData::CLitUserData(const CLitUserData& other)
       m_fValueC(other.m_fValueC),
       m_nMerge(other.m_nMerge),
       m_bWholeFile(other.m_bWholeFile),
-      m_bPersistent(other.m_bPersistent) {}
+      m_bPersistent(other.m_bPersistent),
+      m_otherLevels(other.m_otherLevels) {}
 
 CLitUserData::~CLitUserData() = default;
 

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 /// Ties a piece of geometry to the document. Geometry files store most of it; the scene graph only
 /// carries it along. Texts are UTF-8.
@@ -47,4 +48,6 @@ public:
     bool m_bWholeFile = false;
     /// False for what the engine makes for itself, which no file stores.
     bool m_bPersistent = true;
+    /// Finer and coarser forms of the geometry, which are stored but not drawn.
+    std::vector<sglRef<sglObject>> m_otherLevels;
 };

@@ -1,0 +1,157 @@
+#include "engine/document/core/LitProjectPropSet.h"
+#include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/package/LitVRKLoader.h"
+#include "sgl/geosets/LitUserDataGeoset.h"
+#include "sgl/nodes/sglTransform.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QDir>
+
+#include <cstring>
+
+#include <zlib.h>
+
+namespace {
+
+/// Documents beside geometry files that other programs wrote: each numbers its parts from 1.
+class GeometryFilesTest : public testing::Test {
+protected:
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+
+    /// A triangle at a height.
+    static sglRef<sglGeode> MakePart(float height) {
+        const auto geode = sglMake<sglGeode>();
+        geode->addGeometry(
+            test::MakeTriangles({{0, 0, height}, {1, 0, height}, {0, 1, height}}).get());
+        const auto record = sglMake<CLitUserData>();
+        record->m_strIdent = "1";
+        geode->setUserData(record);
+        return geode;
+    }
+    void WriteGeometry(const QString& name, sglNode* node) const {
+        const auto root = sglMake<sglGroup>();
+        root->addChild(node);
+        ASSERT_TRUE(CLitVRKLoader().Save({}, At(name), root.get()));
+    }
+    void WriteDocument(const QString& name, const QByteArray& tree) const {
+        QFile file(At(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+                   R"(<CLitAssyRoot Ident="-1">)" +
+                   tree + "</CLitAssyRoot></Server></DocumentVRK>");
+    }
+    static void Save(const CLitVornic& core, const QString& path) {
+        ASSERT_TRUE(core.GetIOManager()->SaveByExtension({}, path, {}));
+    }
+    /// Of the parts in their order; -1 for one without geometry.
+    static std::vector<float> ListHeights(const CLitVornic& core) {
+        std::vector<float> heights;
+        for (CLitActor* part : core.GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            if (part->IsMesh())
+                heights.push_back(
+                    part->GetDrawables().empty() ? -1 : std::round(part->GetWorldBound().max.z));
+        return heights;
+    }
+
+    QTemporaryDir m_folder;
+};
+
+} // namespace
+
+TEST_F(GeometryFilesTest, parts_stay_in_their_files_which_can_be_moved_with_the_document) {
+    QDir(m_folder.path()).mkpath("mine/parts");
+    WriteGeometry("mine/a.vrkGeom", MakePart(3).get());
+    WriteGeometry("mine/parts/bolt.vrkGeom", MakePart(5).get());
+    WriteGeometry("mine/parts/nut.vrkGeom", MakePart(7).get());
+    WriteDocument("mine/a.vrkXml",
+                  R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)"
+                  R"(<CLitActorMesh Ident="b" IdentGeom="Ref:Ext:parts/bolt.vrkGeom#1"/>)"
+                  R"(<CLitActorMesh Ident="c" IdentGeom="Ref:Ext:parts/nut.vrkGeom#1"/>)"
+                  R"(<CLitActorMesh Ident="d" IdentGeom="Ref:Ext:parts/bolt.vrkGeom#1"/>)");
+    const std::vector<float> heights{3, 5, 7, 5};
+    const LitRef<CLitVornic> core = OpenDocument(At("mine/a.vrkXml"));
+    EXPECT_EQ(ErrorsOf(*core), "");
+    EXPECT_EQ(ListHeights(*core), heights);
+
+    // A package holds all in one file; the document keeps its references.
+    Save(*core, At("b.vrk"));
+    EXPECT_EQ(ListHeights(*OpenDocument(At("b.vrk"))), heights);
+    Save(*core, At("mine/a.vrkXml"));
+    Save(*core, At("mine/parts/c.vrkXml"));
+    ASSERT_TRUE(QDir(m_folder.path()).rename("mine", "yours"));
+    for (const char* name : {"yours/a.vrkXml", "yours/parts/c.vrkXml"}) {
+        const LitRef<CLitVornic> moved = OpenDocument(At(name));
+        EXPECT_EQ(ErrorsOf(*moved), "") << name;
+        EXPECT_EQ(ListHeights(*moved), heights) << name;
+    }
+}
+
+TEST_F(GeometryFilesTest, missing_geometry_isnt_replaced_by_the_documents_own) {
+    WriteGeometry("a.vrkGeom", MakePart(3).get());
+    WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)"
+                              R"(<CLitActorMesh Ident="b" IdentGeom="Ref:Ext:lost.vrkGeom#1"/>)");
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    EXPECT_EQ(ListHeights(*core), (std::vector<float>{3, -1}));
+    EXPECT_NE(ErrorsOf(*core).find("lost.vrkGeom"), std::string::npos) << ErrorsOf(*core);
+}
+
+TEST_F(GeometryFilesTest, a_file_of_another_version_isnt_called_damaged) {
+    WriteGeometry("a.vrkGeom", MakePart(3).get());
+    gzFile packed = gzopen(At("a.vrkGeom").toUtf8(), "rb");
+    QByteArray bytes(1 << 20, 0);
+    bytes.resize(gzread(packed, bytes.data(), unsigned(bytes.size())));
+    gzclose(packed);
+    constexpr int recordHead = 16;
+    const double version = 3.5;
+    std::memcpy(bytes.data() + recordHead, &version, sizeof version);
+    packed = gzopen(At("a.vrkGeom").toUtf8(), "wb");
+    gzwrite(packed, bytes.data(), unsigned(bytes.size()));
+    gzclose(packed);
+    WriteDocument("b.vrkXml", R"(<CLitActorMesh Ident="b" IdentGeom="Ref:Ext:a.vrkGeom#1"/>)");
+    for (const char* name : {"a.vrkGeom", "b.vrkXml"}) {
+        const std::string errors = ErrorsOf(*OpenDocument(At(name)));
+        EXPECT_NE(errors.find("Unknown geometry file version: "), std::string::npos) << errors;
+    }
+}
+
+TEST_F(GeometryFilesTest, geometry_that_stands_in_two_places_is_shown_in_both) {
+    const sglRef<sglGeode> part = MakePart(3);
+    const auto places = sglMake<sglGroup>();
+    for (const float height : {0.f, 10.f}) {
+        const auto place = sglMake<sglTransform<float>>();
+        place->setMatrix(sglMatrixf::translation({0, 0, height}));
+        place->addChild(part.get());
+        places->addChild(place.get());
+    }
+    WriteGeometry("a.vrkGeom", places.get());
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkGeom"));
+    EXPECT_EQ(ListHeights(*core), (std::vector<float>{3, 13}));
+    EXPECT_EQ(core->GetSceneManager()->GetGeometriesNode()->getNumChildren(), 2u);
+}
+
+TEST_F(GeometryFilesTest, one_level_of_detail_is_drawn_and_all_are_kept) {
+    const sglRef<sglGeode> part = MakePart(0);
+    for (const int level : {1, 2}) {
+        const auto coarser =
+            test::MakeTriangles({{0, 0, float(level)}, {1, 0, float(level)}, {0, 1, float(level)}});
+        const auto record = sglMake<CLitUserDataGeoset>();
+        record->m_iLevelOfDetail = level;
+        coarser->setUserData(record);
+        part->addGeometry(coarser.get());
+    }
+    WriteGeometry("a.vrkGeom", part.get());
+    WriteDocument("a.vrkXml", R"(<CLitActorMesh Ident="a" IdentGeom="1"/>)"
+                              R"(<CLitActorMesh Ident="b" IdentGeom="1"/>)");
+    const struct {
+        std::int32_t choice;
+        float height;
+    } cases[] = {{1, 0}, {2, 1}, {3, 2}, {0, 0}, {1, 0}};
+    for (const auto& [choice, height] : cases) {
+        CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+        CLitProjectSet::Pending()->SetLevelOfDetail(choice);
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        EXPECT_EQ(ListHeights(*core), (std::vector<float>{height, height})) << choice;
+        Save(*core, At("a.vrkXml"));
+    }
+}
