@@ -281,6 +281,53 @@ TEST_F(LitActorColorTest, ColoursOfAGroupCoverThoseOfItsPartsUntilTheyGo) {
     EXPECT_EQ(GetRed(*part, 1), 255);
 }
 
+TEST_F(LitActorColorTest, ANewColourHoldsInTheShadeAndMatteSurfacesStayMatte) {
+    const auto material = sglMake<sglMaterial>();
+    material->setDiffuse(0.8f, 0, 0, GL_FRONT_AND_BACK);
+    material->setAmbient(0.16f, 0, 0, GL_FRONT_AND_BACK);
+    const auto triangle = MakeTriangle();
+    triangle->setStatelets(0, {material});
+    const auto part = MakePart(MakeGeode({triangle}));
+    CLitColor none;
+    none.m_bDefined = false;
+    for (const CLitColor& color : {none, CLitColor(0, 0, 100), none}) {
+        Paint(*part, color);
+        GetRoot().PublishChanges();
+        const auto* const shown = FindStatelet<sglMaterial>(*part->GetDrawables().front());
+        const sglVec3f shade =
+            color.m_bDefined ? sglVec3f{0, 0, 0.2f * 100 / 255} : sglVec3f{0.16f, 0, 0};
+        EXPECT_TRUE(shown->getAmbient().xyz().equals(shade, 1e-3f)) << shown->getAmbient();
+        EXPECT_EQ(shown->getSpecular().xyz(), sglVec3f());
+    }
+}
+
+TEST_F(LitActorColorTest, LinesKeepTheirColoursUntilThePartIsPainted) {
+    const std::vector<sglVec4f> colors{{0, 0, 0, 1}, {0, 1, 0, 1}};
+    for (const sglBinding binding : {SGL_OVERALL, SGL_PER_VERTEX}) {
+        const auto lines = sglMake<sglLineStripSet>();
+        lines->setNumPrimitives(1);
+        lines->setVertices(MakeArray<sglVec3f>({{0, 0, 0}, {3, 0, 0}}));
+        lines->setStripLengths(MakeArray<std::uint32_t>({2}));
+        lines->setColors(binding, MakeArray(colors));
+        const auto part = MakePart(MakeGeode({MakeTriangle(), lines}));
+        GetRoot().PublishChanges();
+        const auto hasOwnColors = [&] {
+            return lines->getColorBinding() == binding &&
+                   lines->getColors().getColor(0) == colors[0];
+        };
+        EXPECT_TRUE(hasOwnColors());
+        Paint(*part, {0, 0, 100});
+        GetRoot().PublishChanges();
+        EXPECT_FALSE(hasOwnColors());
+        EXPECT_TRUE(FindStatelet<sglLighting>(*part->GetDrawables().front()));
+        CLitColor none;
+        none.m_bDefined = false;
+        Paint(*part, none);
+        GetRoot().PublishChanges();
+        EXPECT_TRUE(hasOwnColors());
+    }
+}
+
 TEST_F(LitActorColorTest, OpacitiesMultiplyDownTheTree) {
     const auto group = LitMake<CLitKAssyGroup>(m_core.get());
     GetRoot().AddChild(group.get());
