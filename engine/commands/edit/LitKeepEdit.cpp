@@ -87,9 +87,7 @@ private:
 class EditKeeper {
 public:
     explicit EditKeeper(CLitVornic& core)
-        : m_core(core),
-          m_keyframer(*core.GetKeyframer()),
-          m_view(core.IsAnimationMode() ? nullptr : core.GetCurrentView()) {}
+        : m_core(core), m_keyframer(*core.GetKeyframer()), m_view(GetShownView(core)) {}
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
         const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
@@ -122,14 +120,18 @@ public:
     }
 
 private:
+    /// A document may begin with a view, which the animation leaves as soon as it moves.
+    static CLitView* GetShownView(const CLitVornic& core) {
+        const bool isLeft = core.IsAnimationMode() && core.GetKeyframer()->GetTime() != 0;
+        return isLeft ? nullptr : core.GetCurrentView();
+    }
+
     void Add(CLitModifiable& object, CLitProperty& value) {
-        if (IsOwn(value))
-            KeepAtRest(object, value);
-        else if (!m_core.IsAnimationMode())
-            KeepInView(object, value);
-        else if (value.IsAnimatable())
+        if (IsOwn(value)) return KeepAtRest(object, value);
+        const bool isInView = KeepInView(object, value);
+        if (m_core.IsAnimationMode() && value.IsAnimatable())
             SetKey(object, value);
-        else
+        else if (!isInView && (m_core.IsAnimationMode() || !WaitsForUpdate(object, value)))
             KeepAtRest(object, value);
     }
 
@@ -152,22 +154,24 @@ private:
         if (m_view && m_view->GetRecord(object, id)) m_values->SetInView(*m_view, object, &value);
     }
 
-    void KeepInView(CLitModifiable& object, CLitProperty& value) {
-        const std::int32_t id = value.GetNameID();
+    bool KeepInView(CLitModifiable& object, CLitProperty& value) {
         auto* const node = dynamic_cast<CLitAssyNode*>(&object);
         CLitActor* const actor = node ? node->AsActor() : nullptr;
-        if (actor && actor->IsSpecialActor()) {
-            if (m_view && actor->GetAssyRoot() && m_view->IsRecording(object, id))
-                m_values->SetInView(*m_view, object, &value);
-            else
-                KeepAtRest(object, value);
-            return;
-        }
-        // A view takes its own settings, and the place and look of parts, when it is updated.
-        if (object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object)) return;
-        const bool isPart = node || dynamic_cast<const CLitTexture*>(&object);
-        if (!isPart || !(value.IsAnimatable() || CLitView::GetPropertyGroup(id)))
-            KeepAtRest(object, value);
+        if (!m_view || !actor || !actor->IsSpecialActor() || actor->IsCameraActor() ||
+            !actor->GetAssyRoot() || !m_view->IsRecording(object, value.GetNameID()))
+            return false;
+        m_values->SetInView(*m_view, object, &value);
+        return true;
+    }
+
+    /// A view takes its own settings, and the place and look of parts, when it is updated.
+    static bool WaitsForUpdate(CLitModifiable& object, const CLitProperty& value) {
+        if (object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object)) return true;
+        const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
+        if (group && group->IsCameraActor()) return true;
+        const bool isPart =
+            group ? !group->IsSpecialActor() : dynamic_cast<const CLitTexture*>(&object) != nullptr;
+        return isPart && (value.IsAnimatable() || CLitView::GetPropertyGroup(value.GetNameID()));
     }
 
     CLitVornic& m_core;

@@ -28,8 +28,8 @@ TEST_F(LitEditedMeshTest, ToolTipsFollowTheNameAndKeepTheirOwnText) {
     Change(*m_bolt, Make<CLitPropString>(u"Actor.Name", "Screw"));
     Undo();
     Redo();
-    EXPECT_EQ(m_bolt->GetLabelText(), "Screw");
-    EXPECT_EQ(m_bolt->GetToolTipText(), "Tighten by hand");
+    EXPECT_EQ(m_bolt->GetDisplayName(), "Screw");
+    EXPECT_EQ(m_bolt->GetLabelText(), "Tighten by hand");
 
     for (const char* name : {"Light", "Torch"})
         Change(*m_lamp, Make<CLitPropString>(u"Actor.Name", name));
@@ -117,10 +117,9 @@ TEST_F(LitEditedMeshTest, TheOutlineAngleOfInstancesIsReadAsItWasSaved) {
     for (const CLitActor* part : {m_bolt.get(), m_twin.get()}) {
         CLitActor& found = Find(*core, *part);
         EXPECT_EQ(found.GetOutlineAngle(), 1);
-        CLitTrack* const track = found.GetTrack(angle->GetID());
-        ASSERT_TRUE(track);
-        const LitRef<CLitProperty> key = track->GetValueAt(0);
-        EXPECT_EQ(dynamic_cast<CLitPropNumerical<float>&>(*key).GetValue(), 1);
+        const CLitProperty* const rest = found.GetNeutralProperty(angle->GetID());
+        ASSERT_TRUE(rest);
+        EXPECT_EQ(dynamic_cast<const CLitPropNumerical<float>&>(*rest).GetValue(), 1);
     }
 }
 
