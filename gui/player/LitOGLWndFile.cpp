@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileReplace.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -16,12 +17,15 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "gui/player/printing/LitPrinter3D.h"
+#include "platform/Folders.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "platform/Xml.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QStandardPaths>
 
 // The commands of the File menu that act on the open document.
 
@@ -68,8 +72,17 @@ QString GetPackagePath(const QString& path) {
     return CLitIO::RemoveExtension(path) + u'.' + GetPackageExtension();
 }
 
-QString GetProposedPath(const QString& path, const QString& extension) {
-    const QString local = IsRemotePath(path) ? CLitURI(path).GetFileName() : path;
+/// A copy that a PDF reader or a download has made for the player: whatever is saved there is lost.
+bool IsPassingCopy(const CLitVornic& core, const QString& path) {
+    const QString caches = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+    return !path.isEmpty() && (path == core.GetIOManager()->GetDownloadedPath() ||
+                               LitIsInFolder(LitGetRealPath(path), LitGetRealPath(caches)));
+}
+
+QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {
+    QString local = IsRemotePath(path) ? CLitURI(path).GetFileName() : path;
+    if (IsPassingCopy(core, path))
+        local = QDir(platform::documentsFolder()).filePath(CLitIO::GetFileName(path));
     const QString stem = CLitIO::RemoveExtension(local);
     // The dialog would open a folder of that name.
     return QFileInfo(stem).isDir() ? stem + u'.' + extension : stem;
@@ -133,7 +146,7 @@ void CLitOGLWnd::AddFileCommands() {
 }
 
 void CLitOGLWnd::OnSaveImageAs() {
-    CLitDlgSaveImage dialog(GetProposedPath(m_path, QStringLiteral("jpg")), window());
+    CLitDlgSaveImage dialog(GetProposedPath(*GetVornic(), m_path, QStringLiteral("jpg")), window());
     dialog.SetVornic(GetVornic());
     if (dialog.DoModal())
         CLitUICommands(GetViewport(), GetVornic()).SaveHighResolutionImage(dialog.GetPathName());
@@ -145,7 +158,8 @@ void CLitOGLWnd::SetPath(const QString& path) {
 }
 
 bool CLitOGLWnd::OnFileSave() {
-    if (!IsOwnFile(m_path) || !MayReplace(m_path)) return OnFileSaveAsDialog();
+    if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(m_path))
+        return OnFileSaveAsDialog();
     if (QFileInfo::exists(m_path) && GetFileState(m_path) != m_fileState) {
         const platform::PromptAnswer answer =
             platform::ask({.text = platform::text(TEXT_CHANGED_MEANWHILE, {m_path}),
@@ -162,7 +176,7 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
     CLitDlgSave dialog({.filter = platform::text(TEXT_PACKAGE_FILTER) +
                                   QStringLiteral("|*.%1|").arg(GetPackageExtension()),
                         .title = platform::text(TEXT_SAVE_AS),
-                        .path = GetProposedPath(m_path, GetPackageExtension()),
+                        .path = GetProposedPath(*GetVornic(), m_path, GetPackageExtension()),
                         .owner = window()});
     dialog.SetVornic(GetVornic());
     return dialog.DoModal() && SaveDocumentAs(dialog.GetPathName());

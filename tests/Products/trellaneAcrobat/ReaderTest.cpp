@@ -187,6 +187,22 @@ TEST_F(ReaderTest, DeletedAnnotationComesBackWithTheChosenDocument) {
     EXPECT_EQ(m_reader.exitCode(), 0);
 }
 
+TEST_F(ReaderTest, WhatIsSavedInThePlayerStaysWithTheUser) {
+    Start();
+    Click(m_frame.center());
+    ASSERT_TRUE(WaitUntil([this] { return IsScene(See().copy(m_frame)); }));
+    // The keyboard comes with the click, and the dialog with the key, when the programs have time.
+    ASSERT_TRUE(WaitUntil([this] {
+        Click(m_frame.center());
+        QProcess::execute("xdotool", {"key", "ctrl+s"});
+        runEvents(1000);
+        return QProcess::execute("xdotool", {"search", "--onlyvisible", "--name", "Save As"}) == 0;
+    }));
+    Do({"key Return"});
+    const QDir documents(HomePath() + "/Documents");
+    EXPECT_TRUE(WaitUntil([&] { return !documents.entryList({"*.vrk"}).isEmpty(); }));
+}
+
 TEST_F(ReaderTest, NamesInThePdfFileLeadToNoOtherFolder) {
     QByteArray pdf = ReadFile(PdfPath());
     const QByteArray name = "(gear motor, overview)";
