@@ -32,6 +32,7 @@ constexpr int kPassword = 77206;
 constexpr int kPasswordWidth = 360;
 
 PromptResponder* g_responder = nullptr;
+const Unattended* g_unattended = nullptr;
 
 QSet<QString>& chosenFiles() {
     static QSet<QString> files;
@@ -283,9 +284,35 @@ auto onWindowThread(const Function& function) {
 
 } // namespace
 
+Unattended::Unattended(std::function<void(const QString&)> log)
+    : m_log(std::move(log)),
+      m_loopLevel(QThread::currentThread()->loopLevel()),
+      m_former(std::exchange(g_unattended, this)) {}
+
+Unattended::~Unattended() { g_unattended = m_former; }
+
+std::optional<PromptAnswer> Unattended::answer(const Prompt& prompt) const {
+    if (QThread::currentThread()->loopLevel() != m_loopLevel) return {};
+    m_log(prompt.text);
+    if (prompt.onReturn) return prompt.onReturn;
+    switch (prompt.buttons) {
+    case PromptButtons::Ok:
+        return PromptAnswer::Ok;
+    case PromptButtons::AbortRetryIgnore:
+        return PromptAnswer::Abort;
+    case PromptButtons::YesNo:
+        return PromptAnswer::No;
+    default:
+        return PromptAnswer::Cancel;
+    }
+}
+
 PromptAnswer ask(const Prompt& prompt) {
-    return onWindowThread(
-        [&] { return g_responder ? g_responder->ask(prompt) : showMessage(prompt); });
+    return onWindowThread([&] {
+        if (g_unattended)
+            if (const auto answer = g_unattended->answer(prompt)) return *answer;
+        return g_responder ? g_responder->ask(prompt) : showMessage(prompt);
+    });
 }
 
 bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner) {

@@ -97,6 +97,24 @@ void tell(const QString& text, PromptIcon icon = PromptIcon::Warning);
 /// Forgets which messages are not to be shown again.
 void forgetAnswers();
 
+/// While one lives, the program works for a script, and its questions wait for nobody: each gets
+/// the answer that loses nothing. What the user does meanwhile, as in a dialog, asks as ever.
+class Unattended {
+public:
+    /// Gets what would have been asked or told.
+    explicit Unattended(std::function<void(const QString& text)> log);
+    ~Unattended();
+    Unattended(const Unattended&) = delete;
+    Unattended& operator=(const Unattended&) = delete;
+
+    std::optional<PromptAnswer> answer(const Prompt& prompt) const;
+
+private:
+    const std::function<void(const QString&)> m_log;
+    const int m_loopLevel;
+    const Unattended* const m_former;
+};
+
 /// Who answers prompts in place of the user.
 class PromptResponder {
 public:

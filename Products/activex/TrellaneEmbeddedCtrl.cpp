@@ -11,9 +11,11 @@
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/services/LitErrorManager.h"
+#include "Fennix/services/LitXmlLog.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWDlgAbout.h"
 #include "gui/player/LitPWSceneManager.h"
+#include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "Products/activex/TrellaneEmbeddedApp.h"
 #include "Products/activex/TrellaneEmbeddedFrame.h"
@@ -67,6 +69,10 @@ CtrellaneEmbeddedCtrl::~CtrellaneEmbeddedCtrl() {
 platform::InvokeResult CtrellaneEmbeddedCtrl::invoke(std::int32_t id, platform::InvokeKind kind,
                                                      const QVariantList& arguments) {
     const Hold hold(*this);
+    const platform::Unattended script([](const QString& question) {
+        CLitXmlLog::Instance().WriteMessage("*** WARNING *** : not asked for a script : " +
+                                            question);
+    });
     return TableDispatch::invoke(id, kind, arguments);
 }
 
