@@ -190,7 +190,14 @@ T& GetPart(CLitRenderer& renderer) {
 template <class Property, auto Member>
 void Store(CLitViewport& viewport, Property* property) {
     const auto store = [&]<class Part, class Value>(Value Part::*member) {
-        GetPart<Part>(viewport.GetRenderer()).*member = Value(property->GetValue());
+        auto value = property->GetValue();
+        // Files and scripts hold any number, which may be none at all.
+        if constexpr (std::is_same_v<Property, Float>) {
+            if (std::isnan(value)) return;
+            if (property->IsLimited())
+                value = std::clamp(value, property->GetMinimum(), property->GetMaximum());
+        }
+        GetPart<Part>(viewport.GetRenderer()).*member = Value(value);
     };
     store(Member);
 }

@@ -121,6 +121,8 @@ public:
     /// Either form is read, whatever GetUseGUID says. What isn't known is left out. Of objects that
     /// share a name all are taken, or the first.
     LitRef<CLitSelection> SelectionFromText(const QString& text, bool allMatches) const;
+    /// The same objects, placed and measured as the last change has left them.
+    std::vector<CLitModifiable*> GetUpToDate(const QString& selection) const;
     /// All properties of an object; empty without one.
     QString PropertyText(CLitModifiable* object) const;
     /// Changes the properties that the text holds, as one step. False without an object.

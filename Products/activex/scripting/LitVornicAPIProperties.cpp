@@ -40,9 +40,14 @@ void IntersectWithObject(CLitPropertySet& common, CLitModifiable& object) {
 
 } // namespace
 
+std::vector<CLitModifiable*> CLitVornicAPI::GetUpToDate(const QString& selection) const {
+    if (m_pVornic) PublishMoves(*m_pVornic);
+    return SelectionFromText(selection, true)->GetList();
+}
+
 QString CLitVornicAPI::GetProperties(const QString& selection, bool intersect,
                                      bool matchValue) const {
-    const CLitSelection::ObjectList objects = SelectionFromText(selection, true)->GetList();
+    const CLitSelection::ObjectList objects = GetUpToDate(selection);
     if (objects.empty()) return {};
     const LitRef<CLitPropertySet> properties = objects.front()->CreatePropertySet();
     for (auto next = objects.begin() + 1; next != objects.end(); ++next)
@@ -55,7 +60,7 @@ QString CLitVornicAPI::GetProperties(const QString& selection, bool intersect,
 }
 
 QString CLitVornicAPI::GetActorsProperties(const QString& selection) const {
-    const CLitSelection::ObjectList objects = SelectionFromText(selection, true)->GetList();
+    const CLitSelection::ObjectList objects = GetUpToDate(selection);
     if (objects.empty()) return {};
     const CLitProperty::SaveSwitch all(CLitProperty::SaveSwitch::ALL);
     const auto map = LitMake<CLitPropertyMap>();
@@ -65,7 +70,7 @@ QString CLitVornicAPI::GetActorsProperties(const QString& selection) const {
 }
 
 QString CLitVornicAPI::GetPropertyValue(const QString& selection, const QString& name) const {
-    const CLitSelection::ObjectList objects = SelectionFromText(selection, true)->GetList();
+    const CLitSelection::ObjectList objects = GetUpToDate(selection);
     if (objects.size() != 1) return {};
     const auto set = LitMake<CLitPropertySet>();
     set->AddProperty(objects.front()->GetPropertyById(CLitPropIDServer::Instance().GetID(name)));

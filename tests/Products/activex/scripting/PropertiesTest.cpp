@@ -54,6 +54,12 @@ TEST_F(ScriptedProperties, one_value_comes_without_its_set) {
     EXPECT_EQ(Call("GetPropertyValue", Named(BOLTS), "Actor.Name").toString(), "");
 }
 
+TEST_F(ScriptedProperties, a_size_follows_its_scale_at_once) {
+    const std::string before = ValueOf("P1#", "Actor.Prop.BboxVolume");
+    Call("SetPropertySet", Named("P1#"), Set(R"(<Scale.X Value="2"/>)"));
+    EXPECT_NE(ValueOf("P1#", "Actor.Prop.BboxVolume"), before);
+}
+
 TEST_F(ScriptedProperties, a_set_changes_what_it_names_of_all_objects_in_one_step) {
     const auto steps = CountSteps();
     EXPECT_TRUE(

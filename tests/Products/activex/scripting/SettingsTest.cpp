@@ -62,6 +62,32 @@ TEST_F(ScriptedSettings, only_what_the_text_names_changes) {
     EXPECT_EQ(getValue("Viewport.Lights.Diffuse"), diffuse);
 }
 
+TEST_F(ScriptedSettings, numbers_stay_in_the_range_that_people_have) {
+    OpenSample();
+    const auto change = [this](const QString& key, const QString& value) {
+        Call("SetViewport", QStringLiteral("<CLitPropertySet><%1 Value=\"%2\"/></CLitPropertySet>")
+                                .arg(key, value));
+        platform::XmlDocument document;
+        document.parse(Call("GetViewport").toString());
+        return document.documentElement().child(key).attribute("Value").toFloat();
+    };
+    Call("SetViewport", R"(<CLitPropertySet><Viewport.Render.SSAO Value="1"/>)"
+                        R"(<Viewport.Render.HLGlow Value="1"/></CLitPropertySet>)");
+    const struct {
+        const char *key, *value;
+        float kept;
+    } cases[] = {
+        {"Viewport.OnIdleDepthOfField.Size", "0.05", 0.05f},
+        {"Viewport.OnIdleDepthOfField.Size", "nan", 0.05f},
+        {"Viewport.OnIdleDepthOfField.Size", "-1", 0},
+        {"Viewport.Render.SSAO.Power", "1000", 10},
+        {"Viewport.Render.SSAO.Radius", "-5", 1},
+        {"Viewport.Render.HLGlow.Power", "inf", 10},
+    };
+    for (const auto& [key, value, kept] : cases)
+        EXPECT_FLOAT_EQ(change(key, value), kept) << key << ' ' << value;
+}
+
 TEST_F(ScriptedSettings, the_lens_has_four_renderers) {
     EXPECT_EQ(Call("GetDiggerRenderer").toInt(), -1); // there is no document yet
     OpenSample();
