@@ -64,8 +64,9 @@ void CadApplication::saveAs() {
             continue;
         const QString extension = '.' + known.type.extension;
         m_targets.at(known.cookie)
-            ->invokeByName(known.type.callback, InvokeKind::Call,
-                           {path.endsWith(extension) ? path : path + extension});
+            ->invokeByName(
+                known.type.callback, InvokeKind::Call,
+                {path.endsWith(extension, Qt::CaseInsensitive) ? path : path + extension});
     }
 }
 

@@ -9,6 +9,7 @@
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepTools.hxx>
 #include <GProp_GProps.hxx>
+#include <NCollection_DataMap.hxx>
 #include <Poly_Triangulation.hxx>
 #include <Quantity_ColorRGBA.hxx>
 #include <Standard_Failure.hxx>
@@ -18,11 +19,13 @@
 #include <TDocStd_Document.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
 #include <XCAFDoc_ColorTool.hxx>
 #include <XCAFDoc_DocumentTool.hxx>
 #include <XCAFDoc_ShapeTool.hxx>
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <numbers>
 
@@ -126,8 +129,10 @@ public:
         if (shapes.IsEmpty()) return nullptr;
 
         const bool isPart = shapes.Size() == 1 && !XCAFDoc_ShapeTool::IsAssembly(shapes.First());
+        const QString name = isPart || shapes.Size() > 1 ? QString() : getName(shapes.First());
         auto model = std::make_unique<ModelDocument>(
-            isPart ? DocumentType::Part : DocumentType::Assembly, getModelPath(m_path, isPart));
+            isPart ? DocumentType::Part : DocumentType::Assembly,
+            getModelPath(name.isEmpty() ? m_path : getPathBeside(name), isPart));
         m_model = model.get();
         if (isPart)
             fillPart(shapes.First(), *model);
@@ -135,7 +140,7 @@ public:
             addComponents(shapes.First(), model->top());
         else
             for (const TDF_Label& label : shapes)
-                addComponent(label, TopLoc_Location(), model->top());
+                addComponent(label, {}, TopLoc_Location(), model->top());
         // Of the triangles, which are there now: of thousands of curved faces it takes minutes.
         Bnd_Box bounds;
         for (const TDF_Label& label : shapes)
@@ -149,6 +154,11 @@ private:
         const QFileInfo file(path);
         return file.absolutePath() + u'/' + file.completeBaseName() +
                (isPart ? QStringLiteral(".blkprt") : QStringLiteral(".blkasm"));
+    }
+
+    /// Of a file called so, whatever dots are in the name.
+    QString getPathBeside(const QString& name) const {
+        return QFileInfo(m_path).absolutePath() + u'/' + name + u'.';
     }
 
     static Box toBox(const Bnd_Box& bounds) {
@@ -165,12 +175,29 @@ private:
         return QString::fromUtf16(name->Get().ToExtString());
     }
 
-    template <class Object>
-    std::optional<Material> getColor(const Object& object) const {
+    std::optional<Material> getColor(const TDF_Label& label) const {
         Quantity_ColorRGBA color;
         for (const XCAFDoc_ColorType type : {XCAFDoc_ColorSurf, XCAFDoc_ColorGen})
-            if (m_colors->GetColor(object, type, color)) return toMaterial(color);
+            if (m_colors->GetColor(label, type, color)) return toMaterial(color);
         return std::nullopt;
+    }
+
+    /// Of a part and of the solids and faces in it. Looking one up in the whole model takes as long
+    /// as the model has parts.
+    using Colors = NCollection_DataMap<TopoDS_Shape, Material, TopTools_ShapeMapHasher>;
+    Colors getColors(const TDF_Label& part) const {
+        TDF_LabelSequence labels;
+        XCAFDoc_ShapeTool::GetSubShapes(part, labels);
+        labels.Prepend(part);
+        Colors colors;
+        for (const TDF_Label& label : labels)
+            if (const auto color = getColor(label))
+                colors.Bind(XCAFDoc_ShapeTool::GetShape(label), *color);
+        return colors;
+    }
+    static std::optional<Material> findColor(const Colors& colors, const TopoDS_Shape& shape) {
+        const Material* const color = colors.Seek(shape);
+        return color ? std::optional(*color) : std::nullopt;
     }
 
     void addComponents(const TDF_Label& assembly, ModelComponent& parent) {
@@ -179,15 +206,24 @@ private:
         for (const TDF_Label& component : components) {
             TDF_Label shape;
             if (XCAFDoc_ShapeTool::GetReferredShape(component, shape))
-                addComponent(shape, XCAFDoc_ShapeTool::GetLocation(component), parent).m_material =
-                    getColor(component);
+                addComponent(shape, getInstanceName(component),
+                             XCAFDoc_ShapeTool::GetLocation(component), parent)
+                    .m_material = getColor(component);
         }
     }
 
-    ModelComponent& addComponent(const TDF_Label& shape, const TopLoc_Location& location,
-                                 ModelComponent& parent) {
+    /// Empty when nobody has given one: then programs write a number of theirs.
+    static QString getInstanceName(const TDF_Label& component) {
+        static const QRegularExpression number(QStringLiteral("^(NAUO\\d+|=>\\[.*\\]|\\d+)$"));
+        const QString name = getName(component);
+        return number.match(name).hasMatch() ? QString() : name;
+    }
+
+    /// Without a name it has that of its shape.
+    ModelComponent& addComponent(const TDF_Label& shape, const QString& instanceName,
+                                 const TopLoc_Location& location, ModelComponent& parent) {
         ModelDocument& document = getDocument(shape);
-        const QString name = getName(shape);
+        const QString name = instanceName.isEmpty() ? getName(shape) : instanceName;
         const int instance = ++m_instances[{&parent, name}];
         ModelComponent& component = parent.add(
             document, QStringLiteral("%1-%2").arg(name).arg(instance), toTransform(location));
@@ -202,26 +238,27 @@ private:
         ModelDocument*& document = m_documents[entry.ToCString()];
         if (document) return *document;
         const bool isPart = !XCAFDoc_ShapeTool::IsAssembly(shape);
-        const QString path = QFileInfo(m_path).absolutePath() + u'/' + getName(shape) + u'.';
         document = &m_model->addDocument(isPart ? DocumentType::Part : DocumentType::Assembly,
-                                         getModelPath(path, isPart));
+                                         getModelPath(getPathBeside(getName(shape)), isPart));
         if (isPart) fillPart(shape, *document);
         return *document;
     }
 
     void fillPart(const TDF_Label& label, ModelDocument& part) const {
         const TopoDS_Shape shape = XCAFDoc_ShapeTool::GetShape(label);
+        const Colors colors = getColors(label);
         part.m_material = getColor(label);
         for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next())
-            addBody(solid.Current(), Body::Solid, part);
+            addBody(solid.Current(), Body::Solid, colors, part);
         for (TopExp_Explorer sheet(shape, TopAbs_SHELL, TopAbs_SOLID); sheet.More(); sheet.Next())
-            addBody(sheet.Current(), Body::Sheet, part);
+            addBody(sheet.Current(), Body::Sheet, colors, part);
     }
 
-    void addBody(const TopoDS_Shape& shape, Body::Kind kind, ModelDocument& part) const {
+    static void addBody(const TopoDS_Shape& shape, Body::Kind kind, const Colors& colors,
+                        ModelDocument& part) {
         ModelBody& body = *part.m_bodies.emplace_back(std::make_unique<ModelBody>());
         body.m_kind = kind;
-        body.m_material = getColor(shape);
+        body.m_material = findColor(colors, shape);
         body.m_mass = measure(shape);
         body.m_tessellate = [shape](double chord, double angle) {
             return tessellate(shape, chord, angle);
@@ -232,7 +269,7 @@ private:
         std::size_t index = 0;
         for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next(), ++index) {
             ModelFace& added = *body.m_faces.emplace_back(std::make_unique<ModelFace>());
-            added.m_material = getColor(face.Current());
+            added.m_material = findColor(colors, face.Current());
             if (drawn) added.m_strips = makeStrips(*drawn, index);
         }
     }
