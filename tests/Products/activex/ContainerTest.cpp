@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
+#include <QImage>
 #include <QProcess>
 
 namespace {
@@ -286,4 +288,49 @@ TEST_F(ContainerTest, AnEventMayReplaceTheDocumentOrRemoveTheControl) {
                 page.after(300, () => page.quit());
             })");
     EXPECT_EQ(lines, QStringList({"again", "removed", "played"}));
+}
+
+TEST_F(ContainerTest, TwentyDocumentsInTurnGiveTheirPicturesAndNoOtherNews) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList heard = RunPage(
+        R"(<param name="FileName" value="sample.vrk"/><param name="EventsMask" value="7"/>)",
+        QStringLiteral(R"(
+            const colors = ["250,0,0", "0,250,0", "0,0,250", "250,250,0"];
+            let opened = -1;
+            for (const name of ("ChangeSelection GetHighlight LooseHighlight ChangeProperties "
+                    + "ChangePos ChangeConfiguration ChangeLayer AddActors RemoveActors "
+                    + "PlayChangePos ChangeVisibility PlayBegin PlayEnd ChangeMarker "
+                    + "PlayChangeMarker").split(" "))
+                this["player_" + name] = () => { if (opened > 0) print("heard", name) };
+            function paint() {
+                for (const color of colors) {
+                    const [r, g, b] = color.split(",");
+                    player.SetPropertySet(player.GetAllActors(1), `<CLitPropertySet>
+                        <Actor.Color R="${r}" G="${g}" B="${b}"/></CLitPropertySet>`);
+                    if (!player.SaveVRK("%1/" + color + ".vrk", "")) print("not saved");
+                }
+                opened = 0;
+                open();
+            }
+            function open() { player.FileName = colors[opened % 4] + ".vrk" }
+            function player_EndLoadModel() {
+                if (opened < 0) return page.after(0, paint);
+                const name = opened + "," + colors[opened % 4] + ".png";
+                if (!player.SaveImage("%1/" + name)) print("no picture", opened);
+                // At rest, the player makes pictures of the document's views and markers.
+                page.after(++opened % 5 ? 50 : 4000, opened < 20 ? open : () => page.quit());
+            })")
+            .arg(m_user.path({})));
+    EXPECT_EQ(heard, QStringList());
+    const QStringList pictures = QDir(m_user.path({})).entryList({"*.png"});
+    EXPECT_EQ(pictures.size(), 20);
+    for (const QString& name : pictures) {
+        const QStringList color = QFileInfo(name).completeBaseName().split(',');
+        const QImage picture(m_user.path(name));
+        // In the middle of the housing.
+        const QColor seen = picture.pixelColor(picture.rect().center());
+        const QColor painted(color[1].toInt(), color[2].toInt(), color[3].toInt());
+        EXPECT_NEAR((seen.hue() + 180) % 360, (painted.hue() + 180) % 360, 5) << name.toStdString();
+        EXPECT_GT(seen.saturation(), 100) << name.toStdString();
+    }
 }
