@@ -114,7 +114,8 @@ void PageWindow::after(int milliseconds, const QJSValue& function) {
 }
 
 void PageWindow::closeDialog() {
-    if (QWidget* const dialog = QApplication::activeModalWidget()) dialog->close();
+    QWidget* const menu = QApplication::activePopupWidget();
+    if (QWidget* const open = menu ? menu : QApplication::activeModalWidget()) open->close();
 }
 
 void PageWindow::print(const QString& text) { QTextStream(stdout) << text << Qt::endl; }

@@ -30,7 +30,7 @@ public:
     Q_INVOKABLE void remove(const QString& id);
     /// Calls the function once, so many milliseconds from now.
     Q_INVOKABLE void after(int milliseconds, const QJSValue& function);
-    /// The one that waits for the user, if there is one.
+    /// The one that waits for the user, if there is one; a menu first.
     Q_INVOKABLE void closeDialog();
     Q_INVOKABLE void print(const QString& text);
     Q_INVOKABLE void quit();

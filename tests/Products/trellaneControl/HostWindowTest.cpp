@@ -224,3 +224,15 @@ TEST_F(HostWindowTest, a_player_may_go_while_it_plays_or_reads) {
     EXPECT_EQ(m_host.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(m_host.exitCode(), 0);
 }
+
+TEST_F(HostWindowTest, the_host_may_end_whatever_its_players_do) {
+    Send(SECOND, "click 1");
+    EXPECT_TRUE(Hears("2: 8 gain"));
+    Send(SECOND, "key alt+Return");
+    EXPECT_TRUE(Hears("2: 8 loose")); // a dialog has the keyboard
+    EXPECT_TRUE(Run("destroy 1"));
+    m_host.write("leave\n");
+    EXPECT_TRUE(waitForLong([&] { return m_host.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(m_host.exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(m_host.exitCode(), 0);
+}
