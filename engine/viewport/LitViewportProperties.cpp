@@ -317,9 +317,11 @@ void CLitViewport::AddFormat(Listing& properties) {
                 {LIT_ASPECT_OTHER, 11468},
                 {LIT_ASPECT_16_9, 74103},
                 {LIT_ASPECT_4_3, 74104}}));
-    properties.Add<&CLitViewport::SetAspect>(
-        Make<Float>(u"Viewport.Publication.Aspect", m_fAspectRatio,
-                    {LABEL_ASPECT, GROUP_FORMAT, 1, STILL | SINGLE}));
+    const LitRef<Float> aspect = Make<Float>(u"Viewport.Publication.Aspect", m_fAspectRatio,
+                                             {LABEL_ASPECT, GROUP_FORMAT, 1, STILL | SINGLE});
+    // Editors show no value for a free format.
+    aspect->SetChanged(m_fAspectRatio > 0);
+    properties.Add<&CLitViewport::SetAspect>(aspect);
     properties.Add<[](CLitViewport& viewport, CLitPropColor* property) {
         viewport.SetLetterboxColor(property->GetValue());
     }>(Make<CLitPropColor>(u"Viewport.Publication.Nc.Color", m_letterboxColor,

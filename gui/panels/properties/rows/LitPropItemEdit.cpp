@@ -24,8 +24,10 @@ QString CLitPropItemEdit::FormatValue() const { return IsPassword() ? QString() 
 QString CLitPropItemEdit::GetText() const {
     if (!IsDefined()) return {};
     const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
-    return number ? QString::number(number->m_fValue, 'f', number->m_bWhole ? 0 : GetDecimals())
-                  : As<CLitPropString>().GetValue();
+    if (!number) return As<CLitPropString>().GetValue();
+    const QString digits =
+        QString::number(number->m_fValue, 'f', number->m_bWhole ? 0 : GetDecimals());
+    return number->m_unit.isEmpty() ? digits : digits + u' ' + number->m_unit;
 }
 
 int CLitPropItemEdit::GetDecimals() const {

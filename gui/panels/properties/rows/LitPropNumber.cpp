@@ -44,7 +44,12 @@ std::optional<LitPropNumber> LitPropNumber::Read(const CLitProperty& property,
             const double shown = unit.ConvertValue(double(stored));
             return std::is_integral_v<Plain> ? std::trunc(shown) : shown;
         };
-        result = LitPropNumber{show(number.GetValue()), {}, std::is_integral_v<Plain>};
+        const bool isNamed =
+            unit.m_nType == CLitUnit::LIT_UNIT_AREA || unit.m_nType == CLitUnit::LIT_UNIT_VOLUME;
+        result = LitPropNumber{show(number.GetValue()),
+                               {},
+                               std::is_integral_v<Plain>,
+                               isNamed ? unit.GetAbbreviation() : QString()};
         if (number.IsLimited())
             result->m_range = {show(number.GetMinimum()), show(number.GetMaximum())};
     });

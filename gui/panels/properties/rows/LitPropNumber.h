@@ -19,4 +19,6 @@ struct LitPropNumber {
     /// Of a number that is shown with a slider.
     std::optional<LitNumberRange> m_range;
     bool m_bWhole = false;
+    /// Of areas and volumes, whose unit differs from that of the lengths beside them.
+    QString m_unit;
 };
