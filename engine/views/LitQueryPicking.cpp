@@ -212,6 +212,12 @@ void FindSeenSurface(LitPick& pick, const QPoint& pixel) {
         IntersectCandidates(pick, pixel, candidates, {pick.m_viewport, pixel, 1}, true);
 }
 
+void FindSurfaceOf(LitPick& pick, CLitActor& actor) {
+    const QPoint& pixel = pick.m_mouse.m_point;
+    if (pick.m_viewport.GetCamera())
+        IntersectCandidates(pick, pixel, {&actor}, {pick.m_viewport, pixel, 1}, true);
+}
+
 void FindPickedActor(LitPick& pick) {
     const QPoint& pixel = pick.m_mouse.m_point;
     CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();

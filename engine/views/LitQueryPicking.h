@@ -1,5 +1,6 @@
 #pragma once
 
+class CLitActor;
 class QPoint;
 struct LitPick;
 
@@ -7,6 +8,8 @@ struct LitPick;
 
 /// Sets actor, point and hit from the surface that the picture shows at the pixel, if there is one.
 void FindSeenSurface(LitPick& pick, const QPoint& pixel);
+/// The same for one actor, at the pointer.
+void FindSurfaceOf(LitPick& pick, CLitActor& actor);
 /// Sets actor, point and hit from what the pointer means. Labels, dimensions and cutting planes lie
 /// over what the user wants to measure, so the pick looks through them.
 void FindPickedActor(LitPick& pick);

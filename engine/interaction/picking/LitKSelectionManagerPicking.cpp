@@ -1,6 +1,5 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitCurve.h"
-#include "engine/geometry/math/LitIntersect.h"
 #include "engine/interaction/gizmos/LitGizmo.h"
 #include "engine/interaction/picking/LitCandidates.h"
 #include "engine/interaction/picking/LitPickPass.h"
@@ -10,9 +9,11 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/selection/LitQuery.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitQueryPicking.h"
 
 #include <QScopeGuard>
 
@@ -195,17 +196,12 @@ LitForwardRef<CLitCurve> CLitKSelectionManager::PickDrawable(CLitActor& actor,
 
 std::optional<CLitAxis> CLitKSelectionManager::GetSurfaceAxis(CLitActor& actor,
                                                               const QPoint& pixel) const {
-    const CLitViewport* const viewport = GetViewport();
-    const sglGeode* const geode = actor.GetGeometryGeode();
-    const std::optional<sglVec3f> seen = UnprojectScreenPoint(pixel);
-    if (!viewport || !geode || !seen) return {};
-    const CLitFrame& frame = actor.GetWorldFrame();
-    CLitIntersectResult hit;
-    CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(viewport->GetPickAxis(pixel)),
-                                  frame.PointToLocal(*seen), hit, true);
-    if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) return {};
-    hit.Transform(frame.GetMatrix());
-    return CLitAxis(hit.m_vSurfacePoint, hit.m_vNormal);
+    CLitViewport* const viewport = GetViewport();
+    if (!viewport) return {};
+    LitPick pick{{pixel, Qt::NoButton, Qt::NoModifier}, *viewport, viewport->GetRenderer().GetDC()};
+    FindSurfaceOf(pick, actor);
+    if (!pick.m_pActor) return {};
+    return CLitAxis(pick.m_point, pick.m_hit.m_vNormal);
 }
 
 std::optional<sglVec3f> CLitKSelectionManager::UnprojectScreenPoint(const QPoint& pixel) const {

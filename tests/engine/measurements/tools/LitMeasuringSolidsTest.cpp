@@ -70,7 +70,7 @@ TEST_F(LitMeasuringSolidsTest, WhatIsInFrontIsCaughtFromJustBesideIt) {
 }
 
 TEST_F(LitMeasuringSolidsTest, InASectionTheCutFaceIsMeasured) {
-    AddBlock({}, {0.5f, 0.4f, 0.3f});
+    const auto block = AddBlock({}, {0.5f, 0.4f, 0.3f});
     const struct {
         sglVec3f origin, kept;
     } cuts[] = {{{0, 0, 0.1234f}, {0, 0, -1}}, {{0, 0, 0.05f}, {0.3f, 0.1f, -1}}};
@@ -84,6 +84,11 @@ TEST_F(LitMeasuringSolidsTest, InASectionTheCutFaceIsMeasured) {
             ExpectNear(point, {float(pixel.x() - 300) / 200, float(200 - pixel.y()) / 200, point.z},
                        0.003);
         }
+        const auto surface = GetSelections().GetSurfaceAxis(*block, {300, 200});
+        ASSERT_TRUE(surface);
+        EXPECT_NEAR((surface->GetOrigin() - origin).dot(normal), 0, 1e-5);
+        ExpectNear(surface->GetDirection(), -normal, 1e-5);
+
         CLitActor* const distance =
             Use<CLitQueryQuotationBetweenPoints>({{250, 200}, {330, 200}, LABEL_PLACE});
         ASSERT_TRUE(distance);
