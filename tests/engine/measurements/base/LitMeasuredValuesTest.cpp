@@ -210,6 +210,33 @@ TEST_P(LitMeasuredValuesTest, AreTakenOfThePartAndSaved) {
     ExpectAll();
 }
 
+TEST_P(LitMeasuredValuesTest, DrawnEdgesAndArcsStayOnThePart) {
+    const sglVec3f top{0, 0.2f * std::numbers::sqrt2_v<float>, 0};
+    const LitArcPoints points{B, A, top, {}};
+    const Surveyor::Place start{m_part.get(), LitMeasuredArc::Fit(points)->m_frame};
+    const auto* const arc = m_surveyor->Add<CLitQuotationArc>(
+        "arc", {start}, C, [&](CLitQuotationArc& measurement) { measurement.FitArc(points); });
+    AddObjects("edges", CLitDrawGeneric::LIT_GENERIC_EDGE, {Line(A, B), Line(D, C)});
+    const CLitQuotation& edges = *Find<CLitQuotation>("edges");
+    auto& drawable = *edges.GetDrawableAs<CLitDrawQuotationBetweenObjects>();
+    drawable.m_generics[0].m_length = drawable.m_generics[1].m_length = 0.4f;
+    Place(GetParam());
+
+    const auto expectAt = [&](const CLitActor& measurement, const sglVec3f& drawn,
+                              const sglVec3f& place) {
+        EXPECT_LT(measurement.GetWorldFrame().PointToGlobal(drawn).distance(sglVec3f(W(place))),
+                  1e-4);
+    };
+    for (const std::size_t i : {0u, 1u})
+        expectAt(edges, drawable.m_generics[i].GetCharacteristicPoint(drawable.m_frames[i]),
+                 {0, i ? 0.2f : -0.2f, 0});
+    // The size of an arc is that of the part when it was measured.
+    for (const sglVec3f& corner : {B, D})
+        if (std::abs((W(corner) - W(A)).length() - 0.4) > 1e-5) return;
+    const LitMeasuredArc& drawn = *arc->GetDrawableAs<CLitDrawQuotationArc>()->GetArc();
+    expectAt(*arc, drawn.GetPoint(drawn.m_fSweep / 2), top);
+}
+
 INSTANTIATE_TEST_SUITE_P(Placements, LitMeasuredValuesTest, testing::ValuesIn(PLACEMENTS),
                          [](const auto& placement) {
                              return QString(placement.param.name).remove(u' ').toStdString();
