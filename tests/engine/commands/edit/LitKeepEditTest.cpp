@@ -1,7 +1,9 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
@@ -13,8 +15,6 @@
 namespace {
 
 using namespace edited;
-
-std::int32_t IdOf(QStringView name) { return CLitPropIDServer::Instance().GetID(name); }
 
 class LitKeepEditTest : public SceneFixture {
 protected:
@@ -158,6 +158,37 @@ TEST_F(LitKeepEditTest, WhatIsHiddenInTheAnimationStaysHidden) {
     Show(GetView(0));
     change(*m_document.m_lamp, LIT_MODE_HIDDEN);
     EXPECT_EQ(m_document.m_lamp->GetVisibilityState(), LIT_LIVING);
+}
+
+TEST_F(LitKeepEditTest, TheBomTableIsShownAsTheDocumentSaysElseAsTheUserLikes) {
+    CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("table.vrk");
+    const struct {
+        bool m_before;
+        std::optional<LitVisibilityMode> m_change;
+        bool m_after, m_expected;
+    } cases[] = {{false, {}, true, true},
+                 {false, LIT_MODE_SHOWN, false, true},
+                 {true, {}, false, false},
+                 {true, LIT_MODE_HIDDEN, true, false}};
+    for (const auto& [before, change, after, expected] : cases) {
+        SCOPED_TRACE(testing::Message()
+                     << "defaults " << before << after << " change " << change.has_value());
+        defaults.SetWidgetBOMVisible(before);
+        Document document;
+        CLitActor& table = *FindBomTable(document.m_core.get());
+        if (change) {
+            const auto command =
+                LitMake<CLitCmdChangeVisibility>(document.m_core->GetViewportManager());
+            command->SetActorVisibility(&table, *change);
+            document.Push(command);
+        }
+        ASSERT_TRUE(document.m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        defaults.SetWidgetBOMVisible(after);
+        EXPECT_EQ(FindBomTable(OpenDocument(path).get())->IsVisible(), expected);
+    }
+    defaults.SetWidgetBOMVisible(false);
 }
 
 } // namespace
