@@ -196,6 +196,20 @@ TEST_F(LitMeasurementKindsTest, DistancesAreThoseOfTheWorldOnAScaledPart) {
         EXPECT_EQ(Find(name)->GetTextString(), "0.75 mm") << name;
 }
 
+TEST_F(LitMeasurementKindsTest, LeadersOfValuesHaveTheChosenArrow) {
+    for (const char* const name : {"coordinates", "tolerance"}) {
+        CLitText& label = *Find(name);
+        label.GetDrawText()->m_nAttachKind = LIT_ATTACH_SIMPLE;
+        ShowOnly(&label);
+        EXPECT_TRUE(ListKeys(label).contains("ActorCurve.Extremity.Leader")) << name;
+        const auto look = [&](std::int32_t arrow) {
+            Change<CLitPropEnum>(label, u"ActorCurve.Extremity.Leader", std::uint32_t(arrow));
+            return Look();
+        };
+        EXPECT_GT(CountDifferences(look(LIT_END_NONE), look(LIT_END_ROUND)), 10) << name;
+    }
+}
+
 TEST_F(LitMeasurementKindsTest, EachLooksTheSameAfterSavingAndReopening) {
     ShowOnly(nullptr);
     const QImage bare = Look();
