@@ -323,8 +323,8 @@ void CLitGLFrameBuffer::CopyColorTo(CLitGLFrameBuffer* target, LitAttachment fro
     if (!(source.m_nAttached & from)) Bind(from, false);
     QSize size = m_rc.GetSize();
     if (target) {
-        if (!target->Bind(to, false)) return m_rc.Rebind();
-        target->GetStore(to).m_bStale = false;
+        // What is drawn over it later is drawn with samples.
+        if (!target->Bind(to, true)) return m_rc.Rebind();
         size = {target->m_nWidth, target->m_nHeight};
     } else {
         Gl().glBindFramebuffer(GL_FRAMEBUFFER, 0);

@@ -266,6 +266,8 @@ void CLitRC::Rebind() {
 }
 
 float CLitRC::ReadDepthAt(int x, int y) {
+    if (CLitGLFrameBuffer* const scene = GetFrameBuffer(LIT_BUFFER_SCENE))
+        return scene->ReadDepthAt(x, y);
     const std::vector<float> depths = ReadDepths({x, y, 1, 1});
     return depths.empty() ? 1 : depths.front();
 }

@@ -14,15 +14,20 @@
 #include <QScopedValueRollback>
 
 #include <chrono>
+#include <set>
 #include <thread>
 
 #include <GL/gl.h>
 
 namespace {
 
-/// The scene of the viewport as the renderer draws it, before anything lies over it.
+/// The scene of the viewport as the renderer draws it, before anything lies over it, with the
+/// settings that the player starts with.
 class LitRendererTest : public ViewportFixture {
 protected:
+    LitRendererTest() { CLitPreferences::GetInstance().SetPlayerDefaults(); }
+    ~LitRendererTest() override { CLitPreferences::GetInstance().CopyFrom(*m_formerPreferences); }
+
     void SetUp() override {
         ViewportFixture::SetUp();
         CLitRenderer::Background& background = GetRenderer().m_background;
@@ -102,6 +107,9 @@ protected:
         return color.green() > 60 && color.green() > 2 * color.red();
     }
     static bool IsBackground(const QColor& color) { return color == QColor(0, 0, 255); }
+
+private:
+    const LitRef<CLitPreferences> m_formerPreferences = LitClone(CLitPreferences::GetInstance());
 };
 
 /// A level ground that mirrors, and draws nothing.
@@ -325,28 +333,53 @@ TEST_F(LitRendererTest, FramesLeaveTheSceneAsItWas) {
 }
 
 TEST_F(LitRendererTest, FinePicturesHaveSmoothEdges) {
-    CLitPreferences::GetInstance().SetAntiAliasingJitteringFactor(4);
     // Its upper edge runs through the middle of pixels, and rises by one along the box.
     const auto box = AddBox(-1, -0.6f, 1, 0.61f);
     CLitFrame frame;
     frame.RotateAround({}, {0, 0, 1}, 0.01f);
     box->SetWorldFrame(frame);
     GetRoot().PublishChanges();
-    const auto countBetween = [&] {
+    const auto countBlends = [&] {
+        std::set<int> blues;
+        for (float x = -0.9f; x < 0.9f; x += 0.02f)
+            for (float y = 0.5f; y < 0.7f; y += 0.02f)
+                blues.insert(Read(x, y).blue());
+        return int(blues.size()) - 2;
+    };
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    for (const std::uint32_t samples : {0u, preferences.GetHardwareSupportMSAA()}) {
+        SCOPED_TRACE(samples);
+        preferences.SetHardwareSupportMSAA(samples);
+        m_viewport->RedrawNow(LIT_REDRAW_FULL);
+        const int atRest = countBlends();
+        EXPECT_EQ(samples == 0, atRest == 0);
+        m_viewport->RedrawNow(LIT_REDRAW_HIGH_QUALITY);
+        EXPECT_GT(countBlends(), atRest + 1);
+        EXPECT_TRUE(IsRed(Read(0, 0)));
+        EXPECT_TRUE(IsBackground(Read(0, 0.9f)));
+    }
+}
+
+TEST_F(LitRendererTest, OnlyWhatIsInFocusIsSharp) {
+    CLitCamera& camera = *m_viewport->GetCamera();
+    camera.SetPerspectiveMode(true);
+    camera.SetFieldOfView(0.2, 1, 1, {});
+    const auto box = AddBox(-2, -2, 0, 2);
+    GetRenderer().m_effects.m_bDepthOfField = true;
+    GetRenderer().m_effects.m_fDepthOfFieldSize = 0.05f;
+    const auto countBlurred = [&](float distance) {
+        box->SetWorldFrame(At(0, 0, -distance));
+        GetRoot().PublishChanges();
+        m_viewport->RedrawNow(LIT_REDRAW_HIGH_QUALITY);
         int count = 0;
-        for (float x = -0.9f; x < 0.9f; x += 0.1f)
-            for (float y = 0.5f; y < 0.7f; y += 0.02f) {
-                const QColor color = Read(x, y);
-                count += !IsBackground(color) && color.blue() > 90;
-            }
+        for (float x = -1.5f; x < 1.5f; x += 0.02f) {
+            const QColor color = Read(x, 0);
+            count += color.red() > 10 && color.blue() > 10;
+        }
         return count;
     };
-    m_viewport->RedrawNow(LIT_REDRAW_FULL);
-    EXPECT_EQ(0, countBetween());
-    m_viewport->RedrawNow(LIT_REDRAW_HIGH_QUALITY);
-    EXPECT_GT(countBetween(), 10);
-    EXPECT_TRUE(IsRed(Read(0, 0)));
-    EXPECT_TRUE(IsBackground(Read(0, 0.9f)));
+    EXPECT_LE(countBlurred(0), 3);
+    EXPECT_GE(countBlurred(5), 8);
 }
 
 TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
