@@ -4,6 +4,7 @@
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeView.h"
+#include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitIEnvironment.h"
@@ -444,10 +445,10 @@ void CLitOGLWnd::AddViewCommands() {
     addRadio(
         COMMAND_LOAD_ON_VISIBILITY,
         [this] {
-            bool& isOn = GetVornic()->m_switches.m_bLoadOnVisibility;
-            isOn = !isOn;
+            CLitProjectPropSet& options = GetVornic()->GetProjectOptions();
+            options.SetLoadOnVisibility(!options.GetLoadOnVisibility());
         },
-        [this] { return GetVornic()->m_switches.m_bLoadOnVisibility; });
+        [this] { return GetVornic()->GetProjectOptions().GetLoadOnVisibility(); });
     for (const bool headOnly : {false, true})
         AddCommand(
             headOnly ? COMMAND_LOAD_HEAD_PRODUCT : COMMAND_LOAD_PRODUCT,

@@ -71,7 +71,6 @@ CLitVornic::CLitVornic() {
     AddRef();
     m_projectOptions = LitMake<CLitProjectPropSet>();
     m_projectOptions->CopyProjectOptions(CLitVornicPreferences::GetInstance());
-    m_switches.m_bLoadOnVisibility = m_projectOptions->GetLoadOnVisibility();
     BuildManagers();
     CLitPreferences::GetInstance().RegisterDocument(this);
     ReleaseRef();

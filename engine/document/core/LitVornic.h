@@ -327,8 +327,6 @@ public:
         bool m_bBurnInMarkup = true;
         /// A double-click in the marker list doesn't move the time.
         bool m_bHoldMarkerTime = false;
-        /// Parts are loaded when they are shown.
-        bool m_bLoadOnVisibility = false;
         /// The document is a downloaded copy: the file is to be deleted, and its address to be
         /// shown instead of its path.
         bool m_bDownloaded = false;

@@ -63,7 +63,7 @@ CLitLoadOnDemandManager::CLitLoadOnDemandManager() {
 }
 
 bool CLitLoadOnDemandManager::IsOn() const {
-    return m_pVornic && m_pVornic->m_switches.m_bLoadOnVisibility;
+    return m_pVornic && m_pVornic->GetProjectOptions().GetLoadOnVisibility();
 }
 
 bool CLitLoadOnDemandManager::IsPathNeeded(const QString& path) const {

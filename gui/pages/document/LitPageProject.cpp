@@ -188,7 +188,6 @@ void CLitPageProject::LoadValues() {
     for (const int path : {ID_PRODUCT, ID_SCENARIO, ID_VIEWS})
         SetValue(path, QString());
     LoadRows(*FindLoadOptions());
-    if (!EditsDefaults()) SetValue(ID_ON_VISIBILITY, GetVornic()->m_switches.m_bLoadOnVisibility);
 }
 
 void CLitPageProject::SaveValues() {
@@ -207,7 +206,6 @@ void CLitPageProject::SaveValues() {
         CLitVornic& core = *GetVornic();
         if (m_host != Host::Properties && AreAllOptionsOpen() && !core.GetProjectSet())
             core.SetProjectSet(LitMake<CLitProjectSet>());
-        core.m_switches.m_bLoadOnVisibility = GetValue(ID_ON_VISIBILITY).toBool();
     }
     SaveRows(*FindLoadOptions());
 }
