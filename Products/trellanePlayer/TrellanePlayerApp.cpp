@@ -4,6 +4,7 @@
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitXmlLog.h"
 #include "gui/controls/dialogs/LitDlgHelpHandler.h"
@@ -176,7 +177,8 @@ bool CtrellanePlayerApp::OpenDocumentFile(const QString& path) {
 }
 
 bool CtrellanePlayerApp::OpenIfExists(const QString& path) {
-    if (!CLitIO::PathExists(path)) {
+    // A download says better why there is nothing.
+    if (CLitURI(path).GetKind() != LIT_URI_URL && !CLitIO::PathExists(path)) {
         platform::tell(platform::text(TEXT_NOT_FOUND, {path}));
         return false;
     }
@@ -202,8 +204,9 @@ void CtrellanePlayerApp::OpenRecentFile(std::size_t place) {
 }
 
 void CtrellanePlayerApp::AddToRecentFiles(const QString& path) {
-    m_recentFiles.removeAll(path);
-    m_recentFiles.prepend(path);
+    const QString listed = HidePasswords(path);
+    m_recentFiles.removeAll(listed);
+    m_recentFiles.prepend(listed);
     m_recentFiles.resize(std::min(m_recentFiles.size(), RECENT_FILES));
 }
 
