@@ -114,8 +114,10 @@ void CLitPreferences::SetPlayerFolders() {
         // Present, so that loading reads it.
         SetPathFolderInstallPlayers(GetPathFolderInstallPlayers());
     }
-    SetPathFolderUser(platform::userFolder());
-    SetPathFolderThumnails(platform::userFolder());
+    const QString own = platform::userFolder();
+    const QString user = own.isEmpty() ? TemporaryFolder() : own;
+    SetPathFolderUser(user);
+    SetPathFolderThumnails(user);
     SetPathFolderWork(TemporaryFolder());
     SetPathFolderCache(TemporaryFolder() + QStringLiteral("/KavroVornicCache"));
 }
