@@ -1,8 +1,13 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitLinkManager.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitXmlLog.h"
+#include "Fennix/values/LitLink.h"
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/player/LitOGLWnd.h"
 #include "Products/trellanePlayer/MainFrame.h"
@@ -178,4 +183,36 @@ TEST_F(RemoteDocumentsTest, a_failure_gives_its_reason_and_no_password) {
     const QByteArray text = readFile(log).replace('\0', "");
     EXPECT_TRUE(text.contains("u@127.0.0.1"));
     EXPECT_FALSE(text.contains("secret"));
+}
+
+TEST_F(RemoteDocumentsTest, links_lead_to_the_documents_on_their_server) {
+    ASSERT_TRUE(WriteSample(m_web.path("a.vrk")) && WriteSample(m_web.path("b.vrk")));
+    const QString target = m_web.url("b.vrk");
+    for (const QString& text : {target, QStringLiteral("file://b.vrk")}) {
+        SCOPED_TRACE(qPrintable(text));
+        ASSERT_TRUE(Open(m_web.url("a.vrk")));
+        CLitLink link;
+        link.m_strValue = text;
+        link.m_bAutoLink = true;
+        GetCore().GetLinkManager()->Activate(link);
+        ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == target; }));
+    }
+    // What is saved needs a place of its own.
+    m_prompts.files = {{{m_user.path("mine.vrk")}}};
+    EXPECT_TRUE(GetFrame().GetView()->OnFileSave());
+    EXPECT_TRUE(QFile::exists(m_user.path("mine.vrk")));
+
+    GetFrame().GetCommands().Run(COMMAND_FIRST_RECENT_FILE + 1);
+    EXPECT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == target; }));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+}
+
+TEST_F(RemoteDocumentsTest, pictures_beside_a_document_are_found_whatever_folder_its_author_had) {
+    ASSERT_TRUE(WriteSample(m_web.path("a.vrkXml")));
+    m_web.write("wood.jpg", "picture");
+    ASSERT_TRUE(Open(m_web.url("a.vrkXml")));
+    CLitURI found;
+    EXPECT_TRUE(GetCore().GetIOManager()->ResolveURI(CLitURI("C:\\Maps\\wood.jpg"),
+                                                     LIT_PATH_TEXTURE, found));
+    EXPECT_EQ(readFile(found.ToString()), "picture");
 }
