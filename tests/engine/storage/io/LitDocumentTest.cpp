@@ -1,3 +1,5 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -9,6 +11,7 @@
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -496,6 +499,29 @@ TEST_F(LitDocumentTest, a_private_document_stays_private) {
     }
 }
 
+TEST_F(LitDocumentTest, a_document_opens_as_it_is_at_its_present_time) {
+    for (const char* name : {"a.vrk", "a.vrkXml", "a.vrkProj"}) {
+        const LitRef<CLitVornic> core = MakeParts();
+        CLitActor& rod = *Part(*core, "rod");
+        const auto makeColor = [](std::uint8_t red) {
+            const auto color = LitMake<CLitPropColor>(u"Actor.Color");
+            color->SetValue({red, 100, 30});
+            return color;
+        };
+        rod.SetNeutralValue(makeColor(10).get());
+        const auto track = LitMake<CLitTrack>(rod.FindModifier(IdOf(u"Actor.Color"), true));
+        track->SetKeyMap(LitMake<CLitKeyMap>());
+        track->GetKeyMap()->AddKeyValue(0, makeColor(200));
+        core->GetKeyframer()->AddTracks({track});
+        Save(*core, name);
+        const LitRef<CLitVornic> again = OpenDocument(At(name));
+        EXPECT_TRUE(again->IsAnimationMode());
+        const LitRef<CLitProperty> shown =
+            Part(*again, "rod")->GetPropertyById(IdOf(u"Actor.Color"));
+        EXPECT_EQ(dynamic_cast<CLitPropColor&>(*shown).GetValue().m_nRed, 200) << name;
+    }
+}
+
 TEST_F(LitDocumentTest, a_link_leads_to_the_document_that_is_saved) {
     QDir(m_folder.path()).mkdir("far");
     for (const QString name : {"a.vrk", "a.vrkXml"}) {
@@ -549,6 +575,11 @@ TEST_F(LitDocumentTest, each_save_is_a_version) {
     const LitRef<CLitVornic> again = OpenDocument(At("a.vrk"));
     ASSERT_TRUE(again->GetIOManager()->GetVersionHistory());
     EXPECT_EQ(again->GetIOManager()->GetVersionHistory()->m_entries.size(), 2u);
+
+    for (const QString version : {"", "1.0.9", "2", "1.0.0.7", "B", "Rev B"})
+        EXPECT_TRUE(CLitVersionHistoryList::IsVersionGreater(
+            CLitVersionHistoryList::NextVersionNumber(version), version))
+            << qPrintable(version);
 }
 
 TEST_F(LitDocumentTest, a_save_that_fails_changes_nothing) {
