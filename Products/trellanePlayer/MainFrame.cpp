@@ -1,12 +1,19 @@
 #include "Products/trellanePlayer/MainFrame.h"
 
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/selection/LitITextEditing.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/frame/LitMenu.h"
+#include "platform/Prompts.h"
+#include "platform/Texts.h"
 #include "Products/trellanePlayer/ChildView.h"
 
+#include <QApplication>
 #include <QDropEvent>
 #include <QMenuBar>
 
@@ -14,6 +21,8 @@ namespace {
 
 constexpr int MAIN_MENU = 128;
 constexpr int ACCELERATORS = 128;
+
+constexpr int TEXT_SAVE_CHANGES = 77234;
 
 } // namespace
 
@@ -54,6 +63,25 @@ CLitOGLWnd* CMainFrame::CreateView() {
 void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
     CLitPWFrameWnd::OpenDocument(path);
     if (addToRecentList && m_addRecent) m_addRecent(path);
+}
+
+bool CMainFrame::MayLeaveDocument() {
+    if (!GetView() || !(GetRights() & LIT_RIGHT_SAVE)) return true;
+    // A text that is being typed is part of the document, too.
+    if (CLitITextEditing* const text = GetVornic()->GetSelectionManager()->GetTextEditing())
+        text->ValidateTextEdit();
+    if (QWidget* const field = QApplication::focusWidget(); field && isAncestorOf(field))
+        field->clearFocus();
+    if (!GetVornic()->GetCommandManager()->IsModified()) return true;
+
+    const QString name = CLitIO::GetFileName(GetView()->GetPath());
+    const platform::PromptAnswer answer =
+        platform::ask({.text = platform::text(TEXT_SAVE_CHANGES, {name}),
+                       .buttons = platform::PromptButtons::SaveDiscardCancel,
+                       .onReturn = platform::PromptAnswer::Save,
+                       .owner = this});
+    if (answer == platform::PromptAnswer::Save) return GetView()->OnFileSave();
+    return answer == platform::PromptAnswer::Discard;
 }
 
 void CMainFrame::OnDocumentOpened() {

@@ -28,6 +28,9 @@ public:
 protected:
     void CreateVornic() override;
     CLitOGLWnd* CreateView() override;
+    /// Offers to save what was changed.
+    bool MayLeaveDocument() override;
+    bool IsDocumentKept() const override { return true; }
     void OnPathChanged() override { UpdateTitle(); }
     void OnDocumentOpened() override;
     void dragEnterEvent(QDragEnterEvent* event) override;

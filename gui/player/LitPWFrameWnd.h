@@ -115,6 +115,11 @@ protected:
     virtual void OnVornicReady() {}
     virtual LitRef<CLitSceneManager> CreateSceneManager();
     virtual CLitOGLWnd* CreateView();
+    /// Before another document takes the place of this one, or the window closes; false keeps both.
+    virtual bool MayLeaveDocument() { return true; }
+    /// This document comes back, with all that was changed in it, when the next one can't be read.
+    /// Hosts that name a document want to see no other.
+    virtual bool IsDocumentKept() const { return false; }
     /// The path is another one.
     virtual void OnPathChanged() {}
     /// The document was read, and is shown as far as it could be.
@@ -172,11 +177,25 @@ private:
     bool IsTabAllowed(Tab tab) const;
     void ReportTabs();
     void SetQueryStatusColours(bool active);
+    /// Whoever shows the core hears that it is there, or about to go.
+    /// @{
+    void AnnounceCore();
+    void TakeLeaveOfCore();
+    /// @}
+    /// A document with its view, out of sight while the next one is read.
+    struct Former;
+    std::unique_ptr<Former> SetAsideDocument();
+    void ReturnTo(Former& former);
     void SetCore(CLitVornic* core);
     /// Registers the frame and its panes with the core's managers, or takes them out.
     void AttachPanes(CLitVornic& core, bool on);
     bool CreateViewWindow();
-    void ReadDocument(const QString& path);
+    /// False when there was nothing to be read.
+    bool ReadDocument(const QString& path);
+    /// The window tells of the document that is open, not of the next one.
+    void ShowOpenPath();
+    /// Nothing of the present document is drawn any more; or again.
+    void KeepStill(bool on);
     /// The window is about to appear.
     bool WaitsForWindow();
     void UpdateAnimationLength();
@@ -195,6 +214,10 @@ private:
     /// The document of that path waits to be read.
     bool m_bPathWaits = false;
     bool m_bOpening = false;
+    /// Null, or the one that isn't drawn.
+    LitRef<CLitVornic> m_stillCore;
+    /// A model was read since the core was made.
+    bool m_bLoaded = false;
     int m_nWaits = 0;
     LitRef<CLitProgressBar> m_progressBar;
     std::int32_t m_nAnimationLength = -1;

@@ -153,8 +153,10 @@ void CLitPWFrameWnd::closeEvent(QCloseEvent* event) {
         m_pDiapoBar->GetViewList()->StopViews();
     else if (keyframer && keyframer->IsRunning())
         keyframer->Stop();
-    else
+    else if (MayLeaveDocument())
         return CLitFrameWnd::closeEvent(event);
+    else
+        return event->ignore();
     event->ignore();
     platform::callLater(this, [this] { close(); });
 }

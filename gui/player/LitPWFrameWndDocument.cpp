@@ -27,17 +27,33 @@
 
 // The document core of the frame: every document gets a new one.
 
+void CLitPWFrameWnd::TakeLeaveOfCore() {
+    const LitRef<CLitVornic> core = m_core;
+    if (!core) return;
+    Send(&CLitIObsUIEvent::OnDocumentSwitch, false, LIT_DOC_3D);
+    Send(&CLitIObsUIEvent::OnVornicSwitch, false, core.get());
+    Send(&CLitIObsUIEvent::OnCloseDocument, LIT_DOC_3D, true);
+    Send(&CLitIObsUIEvent::OnCloseVornic, core.get(), true);
+    AttachPanes(*core, false);
+    core->SetStatusBar({});
+    core->SetUIManager(nullptr);
+    SetCore(nullptr);
+}
+
+void CLitPWFrameWnd::AnnounceCore() {
+    m_nAnimationLength = -1;
+    m_bUpdatingScene = false;
+    m_nPlaybacks = 0;
+    if (m_pStatusBar) AttachPanes(*m_core, true);
+
+    Send(&CLitIObsUIEvent::OnNewDocument, LIT_DOC_3D);
+    Send(&CLitIObsUIEvent::OnNewVornic, m_core.get());
+    Send(&CLitIObsUIEvent::OnDocumentSwitch, true, LIT_DOC_3D);
+    Send(&CLitIObsUIEvent::OnVornicSwitch, true, m_core.get());
+}
+
 void CLitPWFrameWnd::CreateVornic() {
-    if (const LitRef<CLitVornic> old = m_core) {
-        Send(&CLitIObsUIEvent::OnDocumentSwitch, false, LIT_DOC_3D);
-        Send(&CLitIObsUIEvent::OnVornicSwitch, false, old.get());
-        Send(&CLitIObsUIEvent::OnCloseDocument, LIT_DOC_3D, true);
-        Send(&CLitIObsUIEvent::OnCloseVornic, old.get(), true);
-        AttachPanes(*old, false);
-        old->SetStatusBar({});
-        old->SetUIManager(nullptr);
-        SetCore(nullptr);
-    }
+    TakeLeaveOfCore();
     ReleaseVornic();
 
     m_core = LitMake<CLitVornic>();
@@ -53,16 +69,8 @@ void CLitPWFrameWnd::CreateVornic() {
             return IsConcernedBy(receiver, event);
         });
     }
-    m_nAnimationLength = -1;
-    m_bUpdatingScene = false;
-    m_nPlaybacks = 0;
     OnVornicReady();
-    if (m_pStatusBar) AttachPanes(*m_core, true);
-
-    Send(&CLitIObsUIEvent::OnNewDocument, LIT_DOC_3D);
-    Send(&CLitIObsUIEvent::OnNewVornic, m_core.get());
-    Send(&CLitIObsUIEvent::OnDocumentSwitch, true, LIT_DOC_3D);
-    Send(&CLitIObsUIEvent::OnVornicSwitch, true, m_core.get());
+    AnnounceCore();
 }
 
 void CLitPWFrameWnd::ReleaseVornic() { m_core = nullptr; }
@@ -173,7 +181,10 @@ void CLitPWFrameWnd::OnQueryDone(CLitObject* sender, CLitQuery*) {
 
 void CLitPWFrameWnd::OnNoActiveQuery(CLitObject*) { SetQueryStatusColours(false); }
 
-void CLitPWFrameWnd::OnDocumentLoaded(CLitObject*, std::uint32_t) { UpdateAfterLoad(); }
+void CLitPWFrameWnd::OnDocumentLoaded(CLitObject*, std::uint32_t) {
+    m_bLoaded = true;
+    UpdateAfterLoad();
+}
 
 void CLitPWFrameWnd::OnUpdateBegin(CLitObject*) { m_bUpdatingScene = true; }
 

@@ -1,4 +1,5 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -7,6 +8,7 @@
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/services/LitErrorManager.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/GlContext.h"
@@ -15,10 +17,14 @@
 #include "platform/WindowHold.h"
 
 #include <QFileInfo>
+#include <QLayout>
 #include <QScopedValueRollback>
 #include <QStatusBar>
 #include <QTimer>
 #include <QWindow>
+
+#include <memory>
+#include <utility>
 
 // Opening a document: whoever asks goes on, and the frame reads it when it has the time.
 
@@ -60,9 +66,7 @@ void CLitPWFrameWnd::OpenDocument(const QString& path) {
         keyframer->Stop();
     // The present document goes: a picture of it that is still due would only keep the user
     // waiting.
-    if (CLitViewportManager* const viewports = m_core ? m_core->GetViewportManager() : nullptr;
-        viewports && m_pView && !m_pView->GetPath().isEmpty() && !IsInUse())
-        viewports->PushRedrawLockAll(true);
+    if (m_pView && !m_pView->GetPath().isEmpty() && !IsInUse()) KeepStill(true);
     m_path = path;
     m_bPathWaits = true;
     platform::callLater(this, [this] { OnDeferredOpen(); });
@@ -71,6 +75,55 @@ void CLitPWFrameWnd::OpenDocument(const QString& path) {
 
 bool CLitPWFrameWnd::IsInUse() const {
     return m_bOpening || m_nPlaybacks > 0 || platform::WindowHold::isOn(*this);
+}
+
+void CLitPWFrameWnd::KeepStill(bool on) {
+    const LitRef<CLitVornic> core = on ? m_core : m_stillCore;
+    CLitViewportManager* const viewports = core ? core->GetViewportManager() : nullptr;
+    if (!viewports || on == (m_stillCore != nullptr)) return;
+    if (on)
+        viewports->PushRedrawLockAll(true);
+    else
+        viewports->PopRedrawLockAll();
+    m_stillCore = on ? core : nullptr;
+}
+
+void CLitPWFrameWnd::ShowOpenPath() {
+    // The next one may wait already.
+    if (m_bPathWaits) return;
+    m_path = m_pView ? m_pView->GetPath() : QString();
+    OnPathChanged();
+}
+
+struct CLitPWFrameWnd::Former {
+    LitRef<CLitVornic> m_core;
+    // Before its core.
+    std::unique_ptr<CLitOGLWnd> m_view;
+};
+
+std::unique_ptr<CLitPWFrameWnd::Former> CLitPWFrameWnd::SetAsideDocument() {
+    if (!IsDocumentKept() || !m_pView || m_pView->GetPath().isEmpty()) return nullptr;
+    KeepStill(true);
+    m_pView->hide();
+    m_pWorkspace->layout()->removeWidget(m_pView);
+    return std::make_unique<Former>(m_core,
+                                    std::unique_ptr<CLitOGLWnd>(std::exchange(m_pView, nullptr)));
+}
+
+void CLitPWFrameWnd::ReturnTo(Former& former) {
+    delete std::exchange(m_pView, nullptr);
+    TakeLeaveOfCore();
+    ReleaseVornic();
+    m_core = former.m_core;
+    m_core->SetUIManager(this);
+    SetCore(m_core.get());
+    AnnounceCore();
+    m_pView = former.m_view.release();
+    m_pWorkspace->layout()->addWidget(m_pView);
+    m_pView->show();
+    KeepStill(false);
+    ShowOpenPath();
+    UpdateAfterLoad();
 }
 
 // While the document is read nothing is painted: what is seen until then is painted before.
@@ -94,25 +147,47 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     m_nWaits = 0;
     const QString path = m_path;
     m_bPathWaits = false;
+    if (IsDocumentKept()) {
+        ShowOpenPath();
+        KeepStill(false);
+        if (!MayLeaveDocument()) return;
+        if (!m_bPathWaits) m_path = path;
+        OnPathChanged();
+    }
+    const std::unique_ptr<Former> former = SetAsideDocument();
+    if (!former) m_stillCore = nullptr;
     PrepareNewDocument();
     statusBar()->clearMessage();
     if (path.isEmpty()) {
         // Without a scene the view would stay black.
         m_core->GetSceneManager()->UpdateScene({}, 0, 1);
         UpdateAfterLoad();
+    } else if (former) {
+        // Errors are told when there is a document to be seen again.
+        const LitRef<CLitVornic> core = m_core;
+        const LitRef<CLitErrorManager> usual = core->GetErrorManager();
+        const auto errors = LitMake<CLitErrorManager>();
+        core->SetErrorManager(errors);
+        const bool isRead = ReadDocument(path);
+        core->SetErrorManager(usual);
+        if (!isRead) ReturnTo(*former);
+        for (const LitRef<CLitError>& error : errors->GetErrors())
+            usual->OnError(core.get(), error.get());
     } else {
         ReadDocument(path);
     }
+    m_stillCore = nullptr;
     OnDocumentOpened();
 }
 
-void CLitPWFrameWnd::ReadDocument(const QString& path) {
+bool CLitPWFrameWnd::ReadDocument(const QString& path) {
     CLitVornic& core = *m_core;
     const QString opening = platform::text(TEXT_OPENING, {CLitIO::GetFileName(path)});
     core.ShowStatus(opening);
     if (IsLarge(path) && windowHandle() && windowHandle()->isExposed()) repaint();
     // Of this window alone: the question for a password has the usual one.
     setCursor(Qt::WaitCursor);
+    m_bLoaded = false;
     core.GetSceneManager()->ClearQueuedModels();
     core.GetIOManager()->OpenModel(path);
     core.GetSceneManager()->UpdateScene({}, 0, 1);
@@ -123,6 +198,7 @@ void CLitPWFrameWnd::ReadDocument(const QString& path) {
     if (m_pView) m_pView->SetPath(isOpen ? path : QString());
     OnPathChanged();
     UpdateAfterLoad();
+    core.GetCommandManager()->SetSaved();
     // The first picture of a large document takes long, too, and nothing is painted meanwhile.
     if (IsLarge(path)) {
         core.ShowStatus(opening);
@@ -130,6 +206,7 @@ void CLitPWFrameWnd::ReadDocument(const QString& path) {
     }
     ClearStatusWithPicture(*this, core);
     unsetCursor();
+    return m_bLoaded;
 }
 
 void CLitPWFrameWnd::OnDocumentRenamed(const QString& path) {

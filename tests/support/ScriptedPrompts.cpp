@@ -36,9 +36,15 @@ Answer next(std::deque<Answer>& answers, Answer otherwise) {
 PromptAnswer ScriptedPrompts::ask(const Prompt& prompt) {
     texts.append(prompt.text);
     prompts.push_back(prompt);
-    const bool hasYes =
-        prompt.buttons == PromptButtons::YesNo || prompt.buttons == PromptButtons::YesNoCancel;
-    return next(answers, hasYes ? PromptAnswer::Yes : PromptAnswer::Ok);
+    switch (prompt.buttons) {
+    case PromptButtons::YesNo:
+    case PromptButtons::YesNoCancel:
+        return next(answers, PromptAnswer::Yes);
+    case PromptButtons::SaveDiscardCancel:
+        return next(answers, PromptAnswer::Discard);
+    default:
+        return next(answers, PromptAnswer::Ok);
+    }
 }
 
 FileAnswer ScriptedPrompts::askForFile(const FilePrompt& prompt) {

@@ -11,8 +11,8 @@ public:
     ScriptedPrompts() : m_before(platform::setPromptResponder(this)) {}
     ~ScriptedPrompts() override { platform::setPromptResponder(m_before); }
 
-    /// In the order of the questions; after the last one everything is answered with OK or Yes, and
-    /// file dialogs are cancelled.
+    /// In the order of the questions; after the last one everything is answered with OK, Yes or
+    /// Discard, and file dialogs are cancelled.
     std::deque<platform::PromptAnswer> answers;
     std::deque<platform::FileAnswer> files;
     std::deque<QString> passwords;

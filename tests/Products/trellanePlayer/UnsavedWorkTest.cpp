@@ -1,0 +1,150 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/LitCommandIds.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/LitLinkManager.h"
+#include "engine/views/LitUICommands.h"
+#include "Fennix/values/LitLink.h"
+#include "tests/Products/trellanePlayer/OpenPlayer.h"
+
+#include <QFileInfo>
+
+#include <gtest/gtest.h>
+
+using enum platform::PromptAnswer;
+
+namespace {
+
+const QString LABEL = QStringLiteral("Callout 1");
+
+class UnsavedWorkTest : public OpenPlayer {
+protected:
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+    CLitActor* Find(const QString& name) {
+        for (CLitActor* const actor :
+             GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            if (actor->GetDisplayName() == name) return actor;
+        return nullptr;
+    }
+    void Select(const QString& name) {
+        const auto selection = LitMake<CLitSelection>();
+        selection->Add(Find(name));
+        GetCore().GetSelectionManager()->SetSelection(*selection);
+    }
+    void Delete(const QString& name) {
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).DeleteActors({Find(name)});
+        ASSERT_FALSE(Find(name));
+    }
+    bool AsksOnClosing() {
+        m_prompts.texts.clear();
+        m_prompts.answers = {Cancel};
+        // What still moves ends first.
+        GetFrame().close();
+        EXPECT_TRUE(
+            waitFor([this] { return GetFrame().isHidden() || !m_prompts.texts.isEmpty(); }));
+        EXPECT_EQ(GetFrame().isHidden(), m_prompts.texts.isEmpty());
+        GetFrame().show();
+        m_prompts.answers.clear();
+        return !m_prompts.texts.isEmpty();
+    }
+};
+
+} // namespace
+
+TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
+    WriteAndOpen("sample.vrk");
+    const struct {
+        const char* m_name;
+        std::function<void()> m_act;
+        bool m_asks;
+    } cases[] = {
+        {"nothing", [] {}, false},
+        {"view", [&] { Run(COMMAND_GO_TO_NEXT_VIEW); }, false},
+        {"camera", [&] { Run(COMMAND_ZOOM_FIT_ALL); }, false},
+        {"selection", [&] { Select("Cable gland"); }, false},
+        {"visibility", [&] { Run(COMMAND_HIDE_SELECTION); }, false},
+        {"render mode", [&] { Run(COMMAND_RENDER_WIREFRAME); }, false},
+        {"time", [&] { Run(COMMAND_NEXT_MARKER); }, false},
+        {"visibility in the animation", [&] { Run(COMMAND_SHOW_ALL); }, false},
+        {"deletion", [&] { Delete(LABEL); }, true},
+        {"undo", [&] { Run(COMMAND_UNDO); }, false},
+        {"redo", [&] { Run(COMMAND_REDO); }, true},
+        {"save", [&] { Run(COMMAND_SAVE); }, false},
+        {"undo after the save", [&] { Run(COMMAND_UNDO); }, true},
+    };
+    for (const auto& [name, act, asks] : cases) {
+        act();
+        runEvents();
+        EXPECT_EQ(AsksOnClosing(), asks) << name;
+    }
+}
+
+TEST_F(UnsavedWorkTest, the_answer_decides) {
+    ASSERT_TRUE(WriteSample(m_user.path("other.vrk")));
+    const auto openOther = [this] {
+        m_prompts.texts.clear();
+        GetFrame().OpenDocument(m_user.path("other.vrk"), false);
+        EXPECT_TRUE(waitFor([this] { return !m_prompts.texts.isEmpty(); }));
+        runEvents();
+        EXPECT_EQ(m_prompts.texts.size(), 1);
+        EXPECT_TRUE(m_prompts.texts[0].contains("sample.vrk"));
+        EXPECT_NE(m_prompts.prompts.back().onReturn, Discard);
+    };
+    for (const platform::PromptAnswer answer : {Cancel, Save, Discard}) {
+        SCOPED_TRACE(int(answer));
+        WriteAndOpen("sample.vrk");
+        Delete(LABEL);
+        m_prompts.answers = {answer};
+        openOther();
+        const QString open = answer == Cancel ? "sample.vrk" : "other.vrk";
+        ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == m_user.path(open); }));
+        EXPECT_TRUE(GetFrame().windowTitle().endsWith(open));
+        if (answer == Cancel) {
+            EXPECT_FALSE(Find(LABEL));
+            EXPECT_TRUE(GetCore().GetCommandManager()->CanUndo());
+            GetCore().GetCommandManager()->SetSaved();
+        }
+        Open("sample.vrk");
+        EXPECT_EQ(Find(LABEL) == nullptr, answer == Save);
+    }
+}
+
+TEST_F(UnsavedWorkTest, a_file_that_cannot_be_opened_leaves_the_document) {
+    ASSERT_TRUE(WriteSample(m_user.path("locked.vrk"), "secret"));
+    WriteAndOpen("sample.vrk");
+    m_user.write("damaged.vrk", "PK");
+    m_user.write("damaged.vrkXml", "<DocumentVRK>");
+    Delete(LABEL);
+    const LitRef<CLitVornic> core = &GetCore();
+    CLitOGLWnd* const view = GetFrame().GetView();
+    const QString title = GetFrame().windowTitle();
+    CLitLink link;
+    link.m_bAutoLink = true;
+    link.m_strValue = "file://gone.vrk";
+    const std::function<void()> attempts[] = {
+        [&] { GetFrame().OpenDocument(m_user.path("damaged.vrk"), true); },
+        [&] { GetFrame().OpenDocument(m_user.path("damaged.vrkXml"), true); },
+        [&] { GetFrame().OpenDocument(m_user.path("locked.vrk"), true); },
+        [&] { GetFrame().OpenDocument(m_user.path("gone.vrk"), true); },
+        [&] { core->GetLinkManager()->Activate(link); }};
+    for (const auto& attempt : attempts) {
+        SCOPED_TRACE(&attempt - attempts);
+        m_prompts.texts.clear();
+        m_prompts.answers = {Discard};
+        m_prompts.passwords = {"wrong"};
+        attempt();
+        EXPECT_TRUE(waitFor([this] { return m_prompts.texts.size() >= 2; }));
+        EXPECT_TRUE(waitFor([this] { return !GetFrame().IsOpening(); }));
+        ASSERT_EQ(&GetCore(), core.get());
+        ASSERT_EQ(GetFrame().GetView(), view);
+        EXPECT_EQ(GetFrame().windowTitle(), title);
+        EXPECT_TRUE(view->isVisible());
+        EXPECT_FALSE(Find(LABEL));
+        EXPECT_TRUE(core->GetCommandManager()->IsModified());
+    }
+    Run(COMMAND_UNDO);
+    EXPECT_TRUE(Find(LABEL));
+    EXPECT_FALSE(core->GetCommandManager()->IsModified());
+}
