@@ -2,6 +2,7 @@
 
 #include "engine/settings/preferences/LitPreferences.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/values/LitUnit.h"
 #include "gui/controls/inputs/LitSliderCtrl.h"
 #include "gui/panels/properties/rows/LitPropField.h"
 #include "gui/panels/properties/rows/LitPropNumber.h"
@@ -25,8 +26,9 @@ QString CLitPropItemEdit::GetText() const {
     if (!IsDefined()) return {};
     const auto number = LitPropNumber::Read(GetProperty(), GetVornic());
     if (!number) return As<CLitPropString>().GetValue();
-    const QString digits =
-        QString::number(number->m_fValue, 'f', number->m_bWhole ? 0 : GetDecimals());
+    CLitUnit plain;
+    plain.m_nPrecision = number->m_bWhole ? 0 : GetDecimals();
+    const QString digits = plain.FormatConverted(number->m_fValue, false);
     return number->m_unit.isEmpty() ? digits : digits + u' ' + number->m_unit;
 }
 

@@ -116,6 +116,7 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
                  {"length", "2.5", Qt::Key_Escape, 12.3456, "1.235"},
                  {"length", "1.235", Qt::Key_Return, 12.3456, "1.235"},
                  {"plain", "0.123456789012", Qt::Key_Return, 0.123456789012, "0.123"},
+                 {"plain", "-0.0001", Qt::Key_Return, -0.0001, "0.000"},
                  {"plain", "abc", Qt::Key_Return, 1, "1.000"},
                  {"area", "2,5", Qt::Key_Return, 250, "2.500 cm²"},
                  {"area", "1.000 cm²", Qt::Key_Return, 100, "1.000 cm²"},
@@ -131,7 +132,7 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
         EXPECT_EQ(m_user.Reach<QLineEdit>(key).text(), shown) << typed;
         EXPECT_TRUE(m_grid.hasFocus()) << typed;
     }
-    EXPECT_EQ(m_nEdits, 5);
+    EXPECT_EQ(m_nEdits, 6);
 
     m_user.Drag("ranged", {0.5, 0.3}, [this] { EXPECT_EQ(Get<Real>("ranged"), 10); });
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
