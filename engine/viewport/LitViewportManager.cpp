@@ -435,12 +435,9 @@ bool CLitViewportManager::AreMeshOutlinesShown() const {
 }
 
 void CLitViewportManager::RefreshOutlines() {
-    for (const auto& viewport : m_viewports) {
-        CLitRenderer& renderer = viewport->GetRenderer();
-        if (!renderer.AreMeshOutlinesOn()) continue;
-        renderer.SetMeshOutlines(false);
-        renderer.SetMeshOutlines(true);
-    }
+    if (m_pCurrent)
+        m_pCurrent->GetRenderer().UpdateMeshOutlines(
+            m_pVornic->GetSceneManager()->GetActors(LitActorCategory::LIT_ALL));
     RedrawAll(LIT_REDRAW_FULL);
 }
 

@@ -9,7 +9,6 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
-#include "engine/settings/document/LitIOManagerPropSet.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/views/LitView.h"
@@ -19,7 +18,6 @@
 
 namespace {
 
-constexpr int OUTLINE_MODE = 1;
 /// What a ghost gets back when it becomes an ordinary object again.
 const std::array<std::int32_t, 2>& GetGhostProperties() {
     static const std::array<std::int32_t, 2> ids{
@@ -149,6 +147,7 @@ void CLitViewportManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor
     AddActorsToVisibilitySets(actors);
     for (CLitActor* const actor : actors)
         if (actor->IsCuttingPlane() && actor->IsVisible()) AddCuttingPlane(actor);
+    if (m_pCurrent) m_pCurrent->GetRenderer().UpdateMeshOutlines(actors);
     if (m_pVornic) JoinShownView(*this, actors);
     InvalidateCachedImages();
 }
@@ -218,6 +217,7 @@ void CLitViewportManager::SetActorsVisibilityMode(const std::vector<CLitActor*>&
     }
     if (changed.empty()) return;
     AddActorsToVisibilitySets(changed);
+    if (m_pCurrent) m_pCurrent->GetRenderer().UpdateMeshOutlines(changed);
     InvalidateCachedImages();
 }
 
@@ -240,9 +240,6 @@ void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mo
         // Ghosts miss what the groups above them pass down.
         actor.SetDirty(LIT_NODE_APPEARANCE);
     };
-    const auto takeBackOutline = [&] {
-        if (!AreMeshOutlinesShown()) actor.AttachDrawables(false, OUTLINE_MODE);
-    };
 
     if (mode == LIT_MODE_HIDDEN && wasGhost && restore) {
         actor.SetVisibilityMode(LIT_MODE_SHOWN);
@@ -251,14 +248,11 @@ void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mo
     actor.SetVisibilityMode(mode);
     if (mode == LIT_MODE_HIDDEN) {
         if (wasVisible && scene) scene->RemoveActor(&actor);
-        if (wasGhost) takeBackOutline();
         return;
     }
     if (!wasVisible && scene) scene->AddActor(&actor);
     if (mode == LIT_MODE_SHOWN) {
-        if (!wasGhost) return;
-        if (restore) takeBackLook();
-        takeBackOutline();
+        if (wasGhost && restore) takeBackLook();
         return;
     }
 
@@ -267,9 +261,6 @@ void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mo
     CLitMaterial material;
     actor.GetMaterial(material);
     if (m_pCurrent) material.m_diffuse.m_nAlpha = ghostAlpha;
-    const auto* const settings =
-        dynamic_cast<CLitIOManagerPropSet*>(m_pVornic->GetObject<CLitIOManager>());
-    if (!settings || !settings->GetOutlineOnDemand()) actor.AttachDrawables(true, OUTLINE_MODE);
     actor.UpdateRenderStates(material);
 }
 

@@ -149,6 +149,7 @@ void CLitGLFrameBuffer::ReleaseGLObjects() {
     for (Store& store : m_stores)
         store = {.m_nFormat = store.m_nFormat};
     m_textured = m_sampled = {};
+    m_bNew = true;
     m_nWidth = m_nHeight = m_nSamples = m_nSamplesAsked = 0;
     m_nAttachments = 0;
 }

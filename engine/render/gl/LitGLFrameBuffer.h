@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 class CLitBufferColor;
@@ -47,6 +48,8 @@ public:
     int GetHeight() const { return m_nHeight; }
     std::uint32_t GetAttachments() const { return m_nAttachments; }
     bool IsMultisampled() const { return m_nSamples > 0; }
+    /// True when nobody has asked since it was made: it holds no former frame.
+    bool TakeNew() { return std::exchange(m_bNew, false); }
     /// OpenGL's name for how colours are stored, GL_RGBA8 unless set; before the first Create.
     void SetColorFormat(LitAttachment attachment, std::uint32_t internalFormat);
 
@@ -162,6 +165,7 @@ private:
     std::uint32_t m_nAttachments = 0;
     int m_nSamplesAsked = 0;
     int m_nSamples = 0;
+    bool m_bNew = true;
     std::uint32_t m_nTextureTarget = 0;
     Twin m_textured;
     Twin m_sampled;

@@ -331,6 +331,8 @@ public:
     /// The outline drawables of all meshes
     /// @{
     void SetMeshOutlines(bool on);
+    /// After some have come, or are shown in another way.
+    void UpdateMeshOutlines(const Actors& actors);
     bool AreMeshOutlinesOn() const { return m_bMeshOutlines; }
     /// LitOutlineMode
     void SetSharedEdgesLevel(std::int32_t level);

@@ -161,7 +161,9 @@ void CLitRenderer::PaintGradient(bool flip) {
         top = getSky(EDGE);
     }
     // What isn't drawn over stays transparent for who reads the picture.
-    const bool blurs = m_background.m_bMotionBlur;
+    const CLitRC* const rc = GetRC();
+    CLitGLFrameBuffer* const target = rc ? rc->GetTopFrameBuffer() : nullptr;
+    const bool blurs = m_background.m_bMotionBlur && !(target && target->TakeNew());
     const std::uint8_t alpha = blurs ? m_background.m_nAlpha : 0;
     const QSize size = m_pViewport->GetSize();
     const float width = float(size.width());
@@ -185,7 +187,11 @@ void CLitRenderer::PaintBackgroundImage(bool flip) {
     const LitFlatDrawing flat(flip);
     const Textured textured(m_backgroundTexture.get());
     if (!textured) return;
-    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_REPLACE);
+    // With motion blur the opacity is that of the whole frame.
+    const std::uint8_t alpha = m_background.m_bMotionBlur ? 255 : m_background.m_nAlpha;
+    glTexEnvi(GL_TEXTURE_ENV, GL_TEXTURE_ENV_MODE, GL_MODULATE);
+    glColor4ub(255, 255, 255, alpha);
+    glEnable(GL_BLEND);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
     if (m_background.m_nImageFillMode == LIT_FILL_SPHERE) return PaintSurroundings();
     QRect area({}, m_pViewport->GetSize());
@@ -195,9 +201,8 @@ void CLitRenderer::PaintBackgroundImage(bool flip) {
         area = {(area.width() - fitted.width()) / 2, (area.height() - fitted.height()) / 2,
                 fitted.width(), fitted.height()};
     }
-    glEnable(GL_BLEND);
     DrawPicture(*image, float(area.x()), float(area.y()), float(area.x() + area.width()),
-                float(area.y() + area.height()));
+                float(area.y() + area.height()), alpha, alpha);
 }
 
 // The image on a sphere far around the scene.
@@ -228,10 +233,12 @@ void CLitRenderer::PaintSurroundings() {
 }
 
 void CLitRenderer::SetMotionBlur(bool on) {
-    // An opaque background would leave nothing of the frames before.
-    if (on && !m_background.m_bMotionBlur && m_background.m_nAlpha == 255)
-        m_background.m_nAlpha = 16;
+    if (on == m_background.m_bMotionBlur) return;
     m_background.m_bMotionBlur = on;
+    // An opaque background would leave nothing of the frames before, and this one little of an
+    // image.
+    constexpr std::uint8_t BLURRED = 16;
+    if (m_background.m_nAlpha == (on ? 255 : BLURRED)) m_background.m_nAlpha = on ? BLURRED : 255;
 }
 
 CLitImage* CLitRenderer::GetBackgroundImage() const {

@@ -141,6 +141,8 @@ void CLitRenderer::ApplyRenderMode(std::int32_t mode) {
     m_nPolygonStyle = look.m_nPolygonStyle;
     m_bFlatShading = look.m_bFlatShading;
     SetMeshOutlines(look.m_bOutlines);
+    // Which meshes had one was up to each.
+    if (former != mode && former == LIT_RENDER_CUSTOM) UpdateMeshOutlines(GetSceneActors());
     SetSilhouetteMode(look.m_bSilhouettes);
     if (IsIllustration(mode)) PaintIllustration(mode == LIT_RENDER_COLOR_ILLUSTRATION);
     if (mode == LIT_RENDER_CUSTOM) ApplyCustomModeStyles(true);

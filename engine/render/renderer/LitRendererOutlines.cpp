@@ -1,7 +1,9 @@
+#include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewportManager.h"
 
 #include <GL/gl.h>
@@ -22,20 +24,30 @@ const CLitRenderer::Actors& CLitRenderer::GetSceneActors() const {
     return scene ? scene->GetActors(LitActorCategory::LIT_ALL) : s_none;
 }
 
-// Outlines that are missing are made by the outline worker, which attaches them too.
 void CLitRenderer::SetMeshOutlines(bool on) {
-    CLitSceneManager* const scene = GetSceneManager();
+    const CLitSceneManager* const scene = GetSceneManager();
     if (!scene || !scene->IsSceneReady() || on == m_bMeshOutlines) return;
     m_bMeshOutlines = on;
+    UpdateMeshOutlines(GetSceneActors());
+}
+
+// Outlines that are missing are made by the outline worker, which has this called again.
+void CLitRenderer::UpdateMeshOutlines(const Actors& actors) {
+    CLitSceneManager* const scene = GetSceneManager();
+    if (!scene || !scene->IsSceneReady()) return;
     const bool custom = GetRenderMode() == LIT_RENDER_CUSTOM;
+    const CLitIOManager* const settings = GetVornic()->GetIOManager();
+    const bool outlinesGhosts = !settings || !settings->GetOutlineOnDemand();
     bool missing = false;
-    ForMeshes(GetSceneActors(), [&](CLitActorMesh& mesh) {
+    ForMeshes(actors, [&](CLitActorMesh& mesh) {
+        // Hidden ones follow when they are shown again.
         if (!mesh.IsShown()) return;
+        const bool outlined = (m_bMeshOutlines && (!custom || mesh.HasOutlinedRendering())) ||
+                              (outlinesGhosts && mesh.GetVisibilityMode() == LIT_MODE_GHOSTED);
         if (!mesh.NeedsRepresentation(m_nSharedEdgesLevel))
-            mesh.AttachDrawables(on && (!custom || mesh.HasOutlinedRendering()),
-                                 m_nSharedEdgesLevel);
+            mesh.AttachDrawables(outlined, m_nSharedEdgesLevel);
         else
-            missing = missing || on;
+            missing = missing || outlined;
     });
     if (missing && !scene->GetOutlineThread()) scene->StartOutlineThread();
 }
@@ -54,7 +66,6 @@ void CLitRenderer::ApplyCustomModeStyles(bool entering) {
         if (entering) return mesh.ApplyRendering(mesh.GetRendering());
         mesh.SetLightingEnabled(true);
         mesh.SetColorWritesEnabled(true);
-        mesh.AttachDrawables(false, LIT_OUTLINE_ALL_EDGES);
     });
     if (!entering) m_bCustomModePrepared = false;
 }

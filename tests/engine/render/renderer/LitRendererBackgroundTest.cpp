@@ -126,9 +126,37 @@ TEST_F(LitRendererBackgroundTest, ShowsAnImageAsItFits) {
     RenderBackground();
     EXPECT_NE(plain, GetBufferPixel(100, 50)) << "all around";
     EXPECT_NE(plain, GetBufferPixel(1, 1));
+    for (const int mode : {0, 1, 2}) {
+        GetRenderer().m_background.m_nImageFillMode = mode;
+        GetRenderer().m_background.m_nAlpha = 0;
+        RenderBackground();
+        ExpectNear({200, 220, 240, 0}, 100, 10);
+    }
+    GetRenderer().m_background.m_nImageFillMode = 1;
+    GetRenderer().m_background.m_nAlpha = 128;
+    RenderBackground();
+    ExpectNear({228, 110, 120, 128}, 1, 98, 20);
     GetRenderer().SetBackgroundImage(nullptr);
     RenderBackground();
     ExpectNear({200, 220, 240, 0}, 100, 50);
+}
+
+TEST_F(LitRendererBackgroundTest, MotionBlurStartsWithAWholeBackground) {
+    GetRenderer().m_background.m_bGradient = true;
+    GetRenderer().SetMotionBlur(true);
+    const QSize size = m_rc->GetSize();
+    // Drafts have no samples.
+    for (const int samples : {8, 0, 8}) {
+        SCOPED_TRACE(samples);
+        ASSERT_TRUE(GetBuffer().Create(size.width(), size.height(),
+                                       LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL, samples));
+        for (int frame = 0; frame < 2; ++frame) {
+            ASSERT_TRUE(m_rc->PushFrameBuffer(&GetBuffer(), LIT_ATTACH_COLOR));
+            GetRenderer().DrawBackground(false);
+            m_rc->PopFrameBuffer();
+            ExpectNear({150, 150, 150, 0}, 100, 50);
+        }
+    }
 }
 
 TEST_F(LitRendererBackgroundTest, DecorationsKeepToTheirPlaces) {

@@ -307,6 +307,41 @@ TEST_F(LitRendererTest, IllustrationsGiveTheColoursBack) {
     EXPECT_EQ(before.m_diffuse, box->GetMaterial(after).m_diffuse);
 }
 
+TEST_F(LitRendererTest, WhatWasHiddenComesBackInThePresentMode) {
+    const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    box->ApplyRendering(LIT_RENDERING_SMOOTH_OUTLINE);
+    CLitRenderer& renderer = GetRenderer();
+    const auto draw = [&] {
+        EXPECT_TRUE(waitFor([&] { return !GetScene().GetOutlineThread(); }));
+        m_viewport->RedrawNow(LIT_REDRAW_FULL);
+        const LitCurrentRC current(m_viewport->GetRenderContext());
+        return m_viewport->GetRenderContext()
+            ->GetFrameBuffer(LIT_BUFFER_SCENE)
+            ->ReadPixels(LIT_ATTACH_COLOR, 4);
+    };
+    for (const std::int32_t mode :
+         {LIT_RENDER_SMOOTH, LIT_RENDER_SMOOTH_OUTLINE, LIT_RENDER_TECHNICAL, LIT_RENDER_WIREFRAME,
+          LIT_RENDER_ILLUSTRATION, LIT_RENDER_PLAIN_ILLUSTRATION, LIT_RENDER_CUSTOM}) {
+        renderer.ApplyRenderMode(mode);
+        draw(); // outlines come after the first picture
+        const auto expected = draw();
+        for (const std::int32_t former : {LIT_RENDER_SMOOTH, LIT_RENDER_SMOOTH_OUTLINE,
+                                          LIT_RENDER_ILLUSTRATION, LIT_RENDER_CUSTOM})
+            for (const std::int32_t visibility : {LIT_MODE_HIDDEN, LIT_MODE_GHOSTED}) {
+                SCOPED_TRACE(testing::Message() << former << " to " << mode << ", " << visibility);
+                renderer.ApplyRenderMode(former);
+                draw();
+                GetManager().SetActorVisibilityMode(box.get(), visibility);
+                draw();
+                renderer.ApplyRenderMode(mode);
+                draw();
+                GetManager().SetActorVisibilityMode(box.get(), LIT_MODE_SHOWN);
+                draw();
+                EXPECT_TRUE(expected == draw());
+            }
+    }
+}
+
 TEST_F(LitRendererTest, CustomModeDrawsByPriority) {
     const auto front = AddBox(-0.8f, -0.6f, 0.2f, 0.6f);
     const auto behind = AddBox(-0.2f, -0.6f, 0.8f, 0.6f, CLitColor(0, 200, 0), -1);
