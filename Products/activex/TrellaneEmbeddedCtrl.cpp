@@ -245,7 +245,9 @@ void CtrellaneEmbeddedCtrl::OnTimer(int timer) {
 }
 
 CtrellaneEmbeddedCtrl::Hold::Hold(CtrellaneEmbeddedCtrl& control)
-    : m_control(control.weak_from_this().lock()), m_nHolds(control.m_nHolds) {
+    : m_control(control.weak_from_this().lock()),
+      m_core(control.m_core),
+      m_nHolds(control.m_nHolds) {
     ++m_nHolds;
 }
 

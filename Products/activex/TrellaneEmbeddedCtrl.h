@@ -114,6 +114,8 @@ private:
 
     private:
         std::shared_ptr<CtrellaneEmbeddedCtrl> m_control;
+        /// The control gets another one with its next window.
+        const LitRef<CLitVornic> m_core;
         int& m_nHolds;
     };
 
