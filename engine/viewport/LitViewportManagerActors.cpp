@@ -1,3 +1,4 @@
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
@@ -126,11 +127,11 @@ void CLitViewportManager::CollectShownMeshActors(std::vector<CLitActor*>& list) 
     CollectMeshActorsOfMode(list, LIT_MODE_SHOWN);
 }
 
-/// What the user notes in a view is seen in that view, and not in the animation.
+/// What the user notes in a view is seen in that view.
 static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitActor*>& actors) {
     const CLitVornic& core = *manager.GetVornic();
     CLitCommandManager* const commands = core.GetCommandManager();
-    CLitView* const view = core.IsAnimationMode() ? nullptr : core.GetCurrentView();
+    CLitView* const view = LitGetEditedView(core);
     if (!view || !view->m_applied.m_bObject || !view->m_applied.m_bVisibility || !commands ||
         !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
         return;
@@ -138,7 +139,7 @@ static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitAc
     for (CLitActor* const actor : actors) {
         if (!actor->IsSpecialActor() || !actor->IsVisible()) continue;
         command->AddActorToView(*actor, *view);
-        actor->SetVisibilityState(LIT_INVISIBLE, false);
+        if (!core.IsAnimationMode()) actor->SetVisibilityState(LIT_INVISIBLE, false);
     }
     if (!command->IsEmpty()) commands->PushCommand(command);
 }

@@ -87,7 +87,7 @@ private:
 class EditKeeper {
 public:
     explicit EditKeeper(CLitVornic& core)
-        : m_core(core), m_keyframer(*core.GetKeyframer()), m_view(GetShownView(core)) {}
+        : m_core(core), m_keyframer(*core.GetKeyframer()), m_view(LitGetEditedView(core)) {}
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
         const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
@@ -120,12 +120,6 @@ public:
     }
 
 private:
-    /// A document may begin with a view, which the animation leaves as soon as it moves.
-    static CLitView* GetShownView(const CLitVornic& core) {
-        const bool isLeft = core.IsAnimationMode() && core.GetKeyframer()->GetTime() != 0;
-        return isLeft ? nullptr : core.GetCurrentView();
-    }
-
     void Add(CLitModifiable& object, CLitProperty& value) {
         if (IsOwn(value)) return KeepAtRest(object, value);
         const bool isInView = KeepInView(object, value);
@@ -185,6 +179,11 @@ private:
 };
 
 } // namespace
+
+CLitView* LitGetEditedView(const CLitVornic& core) {
+    const bool isLeft = core.IsAnimationMode() && core.GetKeyframer()->GetTime() != 0;
+    return isLeft ? nullptr : core.GetCurrentView();
+}
 
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
     CLitCommandManager* const history = core.GetCommandManager();

@@ -1,6 +1,7 @@
 #pragma once
 
 class CLitPropertyMap;
+class CLitView;
 class CLitVornic;
 
 /// Decides where the document keeps what a person has changed, and stores it there as a part of the
@@ -13,3 +14,7 @@ class CLitVornic;
 ///
 /// The map holds values that objects have just got.
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);
+
+/// The view that keeps what is changed of annotations now, or null. A document may begin with one,
+/// which the animation leaves as soon as it moves.
+CLitView* LitGetEditedView(const CLitVornic& core);

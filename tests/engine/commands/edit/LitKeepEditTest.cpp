@@ -122,6 +122,23 @@ TEST_F(LitKeepEditTest, AViewThatHasItsOwnTextGetsTheNewOneToo) {
     EXPECT_EQ(FindKept(*m_plane, *name), "rest, view");
 }
 
+TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimationMoves) {
+    GetCore().GetViewportManager()->ApplyView(&GetView(0));
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    m_document.Change(*m_plane, color);
+    EXPECT_EQ(FindKept(*m_plane, *color), "view, key 0");
+    const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(note.get()); });
+    EXPECT_TRUE(GetView(0).IsReferenced(note.get()));
+    EXPECT_EQ(note->GetVisibilityState(), LIT_LIVING);
+    m_document.Undo();
+    m_document.Undo();
+
+    GetCore().GetKeyframer()->SetTimePos(50, nullptr, true);
+    m_document.Change(*m_plane, color);
+    EXPECT_EQ(FindKept(*m_plane, *color), "key 50");
+}
+
 TEST_F(LitKeepEditTest, WhatIsNotedInAViewIsSeenInThatViewAlone) {
     Show(GetView(0));
     const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
