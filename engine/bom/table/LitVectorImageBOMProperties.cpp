@@ -1,5 +1,6 @@
 #include "engine/annotations/lines/LitActorRows.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
+#include "engine/document/core/LitVornic.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/settings/document/LitBOMPropSet.h"

@@ -2,6 +2,7 @@
 
 #include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Texts.h"
