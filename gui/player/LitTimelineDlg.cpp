@@ -135,6 +135,6 @@ void CLitTimelineDlg::EndDrag() {
     const LitRef<CLitCmdChangeTimePos> command = std::exchange(m_drag, nullptr);
     command->SetFrame(m_pSlider->value());
     command->SetSource(static_cast<CLitIObsKeyframer*>(this));
-    core.GetCommandManager()->PushCommand(command);
+    if (command->ChangesAnything()) core.GetCommandManager()->PushCommand(command);
     core.RedrawAll();
 }

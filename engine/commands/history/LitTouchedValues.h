@@ -23,6 +23,7 @@ public:
     /// One that isn't touched is passed over.
     void Add(const CLitKeyframer& keyframer, CLitModifiable& object);
     void CaptureAll(const CLitKeyframer& keyframer);
+    bool IsEmpty() const { return m_values.empty(); }
     /// Nothing happens when the timeline stands at another frame than it did then.
     /// @{
     void Restore(CLitKeyframer& keyframer, CLitModifiable& object) const;

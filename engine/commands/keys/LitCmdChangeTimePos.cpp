@@ -54,6 +54,7 @@ std::int32_t CLitCmdChangeTimePos::SetToPreviousKey(const CLitModifiableSet& obj
 }
 
 bool CLitCmdChangeTimePos::ChangesAnything() const {
+    if (m_bCapturedEarly) return m_nTarget != m_nBefore || !m_touched.IsEmpty();
     return m_keyframer && (m_keyframer->GetTime() != float(m_nTarget) || m_keyframer->IsRunning() ||
                            !m_keyframer->GetTouchedObjects().empty());
 }
