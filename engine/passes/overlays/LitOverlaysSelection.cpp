@@ -101,7 +101,6 @@ void DrawSelectedHandles(CLitKAssyGroup& group, CLitDC& dc) {
     static const std::int32_t locationId = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     const CLitTrack* const track = group.GetTrack(locationId);
     const bool hasPath = group.IsCameraActor() || (track && !track->IsEmpty());
-    if (hasPath) group.CompletePathTangents();
     group.RemovePathAnchors();
     if (hasPath) group.BuildPathHandles();
     if (group.GetAnchorCount()) group.DrawAnchors(&dc);

@@ -69,6 +69,7 @@ LitRef<CLitPropLocation> CLitKAssyGroup::MakeEditedKey(const CLitAnchor3DPath& h
 bool CLitKAssyGroup::OnAnchorDragStart(CLitAnchor* anchor) {
     m_editedPathProperty.reset();
     if (const auto handle = FindPathHandle(anchor)) {
+        CompletePathTangents();
         const auto* const value =
             dynamic_cast<const CLitPropLocation*>(GetPathKeys()->GetValueAt(handle->GetKeyTime()));
         if (value) m_editedPathProperty = LitClone(*value);

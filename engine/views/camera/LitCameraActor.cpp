@@ -4,6 +4,7 @@
 #include "engine/animation/LitInterpolValue.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommand.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitInterpolAnchor.h"

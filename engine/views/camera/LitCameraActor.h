@@ -152,6 +152,7 @@ public:
 private:
     LitRef<CLitPropAnchor> MakeDraggedValue(const CLitAnchor& anchor) const;
     void PreviewDraggedValue(const LitRef<CLitPropAnchor>& value);
+    void TakeDragBack();
     void AttachAnchorToPick(CLitAnchor& anchor);
     void PlaceAnchor(const CLitAnchor& anchor);
     /// Target and eye as the location has them.
@@ -176,5 +177,7 @@ private:
     // While a handle is dragged: the value that it started from, and the frame of its key.
     LitRef<CLitPropAnchor> m_dragStart;
     std::optional<std::int32_t> m_draggedKeyTime;
+    // Meanwhile all keys of a custom path have their tangents, so that it bends; null for others.
+    LitRef<CLitCommand> m_tangents;
     LitObservedGroups m_observed{*this};
 };

@@ -18,54 +18,62 @@ namespace {
 constexpr std::int32_t FIRST_EYE_HANDLE = 1000, FIRST_TARGET_HANDLE = 2000;
 constexpr std::int32_t CUSTOM_PATH = 2;
 
+/// Eye or target.
+std::int32_t GetPathOf(const CLitAnchor3DPath& handle) {
+    return handle.m_nId < FIRST_TARGET_HANDLE ? CLitCameraActor::LIT_EYE
+                                              : CLitCameraActor::LIT_TARGET;
+}
+
 /// Null for a track that leads nowhere.
 const CLitKeyMap* GetCameraPathKeys(const CLitTrack* track) {
     const CLitKeyMap* const keys = track ? track->GetKeyMap() : nullptr;
     return keys && keys->GetCount() && keys->GetKeys().rbegin()->first > 0 ? keys : nullptr;
 }
 
-/// Missing tangents reach a quarter of the way to the neighbouring key.
-void ComputeAutoTangents(CLitCameraActor& camera, std::int32_t anchorId) {
+/// The keys by their time; in a custom path with the tangents that they lack, which reach a quarter
+/// of the way to the neighbouring key.
+std::map<std::int32_t, CLitAnchor3D> ListPath(const CLitCameraActor& camera,
+                                              std::int32_t anchorId) {
     const std::int32_t id = CLitPropAnchor::GetIDOf(anchorId);
     const CLitKeyMap* const keys = GetCameraPathKeys(camera.GetTrack(id));
-    if (!keys) return;
-    std::vector<CLitPropAnchor*> path;
-    const auto add = [&path](CLitProperty* value) {
-        if (auto* const anchor = dynamic_cast<CLitPropAnchor*>(value)) path.push_back(anchor);
+    if (!keys) return {};
+    std::map<std::int32_t, CLitAnchor3D> path;
+    const auto add = [&path](std::int32_t time, const CLitProperty* value) {
+        if (const auto* const anchor = dynamic_cast<const CLitPropAnchor*>(value))
+            path.emplace(time, anchor->GetValue());
     };
-    if (keys->GetFirstTime() > 0) add(camera.GetNeutralProperty(id));
     for (const auto& [time, key] : keys->GetKeys())
-        add(key->GetValue());
+        add(time, key->GetValue());
+    if (camera.GetInterpolationMode() != CUSTOM_PATH) return path;
 
-    for (std::size_t i = 0; i < path.size(); ++i) {
-        CLitAnchor3D point = path[i]->GetValue();
-        const auto towards = [&](std::size_t other) {
-            const sglVec3f origin = point.GetOrigin();
-            return origin + (path[other]->GetValue().GetOrigin() - origin) * 0.25f;
+    // The path begins at the place of rest.
+    const std::int32_t first = keys->GetFirstTime();
+    if (first > 0) add(0, camera.GetNeutralProperty(id));
+    const CLitAnchor3D* former = nullptr;
+    for (auto next = path.begin(); next != path.end(); ++next) {
+        CLitAnchor3D& point = next->second;
+        const auto towards = [&point](const CLitAnchor3D& other) {
+            return point.GetOrigin() + (other.GetOrigin() - point.GetOrigin()) * 0.25f;
         };
-        const bool needsLeft = i > 0 && !point.GetLeftCtrl();
-        const bool needsRight = i + 1 < path.size() && !point.GetRightCtrl();
-        if (needsLeft) {
-            const sglVec3f tangent = towards(i - 1);
+        if (former && !point.GetLeftCtrl()) {
+            const sglVec3f tangent = towards(*former);
             point.SetLeftCtrl(&tangent);
         }
-        if (needsRight) {
-            const sglVec3f tangent = towards(i + 1);
+        if (const auto later = std::next(next); later != path.end() && !point.GetRightCtrl()) {
+            const sglVec3f tangent = towards(later->second);
             point.SetRightCtrl(&tangent);
         }
-        if (needsLeft || needsRight) path[i]->SetValue(point);
+        former = &point;
     }
+    if (first > 0) path.erase(0);
+    return path;
 }
 
 /// The key at the present time has none: eye and target stand there.
-void AddKeyHandles(CLitCameraActor& camera, const CLitTrack* track, std::int32_t id,
+void AddKeyHandles(CLitCameraActor& camera, std::int32_t anchorId, std::int32_t id,
                    bool withTangents, float now) {
-    const CLitKeyMap* const keys = GetCameraPathKeys(track);
-    if (!keys) return;
-    for (const auto& [time, key] : keys->GetKeys()) {
-        const auto* const value = dynamic_cast<const CLitPropAnchor*>(key->GetValue());
-        if (!value || float(time) == now) continue;
-        const CLitAnchor3D& anchor = value->GetValue();
+    for (const auto& [time, anchor] : ListPath(camera, anchorId)) {
+        if (float(time) == now) continue;
         const auto add = [&](CLitAnchor3DPath::Role role, const sglVec3f* place) {
             if (!place) return;
             const auto handle = LitMake<CLitAnchor3DPath>(time, role);
@@ -118,18 +126,31 @@ LitRef<CLitCommand> MakeCameraKeyCommand(CLitCameraActor& camera, std::int32_t t
     return command;
 }
 
+/// Sets the keys of a path that aren't so.
+LitRef<CLitCommand> MakePathCommand(CLitCameraActor& camera, std::int32_t anchorId,
+                                    const std::map<std::int32_t, CLitAnchor3D>& path) {
+    const CLitTrack& track = *camera.GetTrack(CLitPropAnchor::GetIDOf(anchorId));
+    const auto command = LitMake<CLitKCmdMoveKeys>(camera.GetVornic()->GetKeyframer());
+    for (const auto& [time, anchor] : path) {
+        const auto& key = dynamic_cast<CLitPropAnchor&>(*track.GetKeyMap()->GetValueAt(time));
+        if (key.GetValue().IsEqual(anchor)) continue;
+        const LitRef<CLitPropAnchor> value = LitClone(key);
+        value->SetValue(anchor);
+        const auto values = LitMake<CLitPropertyMap>();
+        values->SetProperty(&camera, value);
+        command->SetKeys(time, *values);
+    }
+    return command;
+}
+
 } // namespace
 
 bool CLitCameraActor::BuildPathHandles() {
     if (!m_pVornic || !m_pVornic->IsAnimationMode() || !m_pVornic->GetKeyframer()) return false;
     const bool custom = GetInterpolationMode() == CUSTOM_PATH;
-    if (custom) {
-        ComputeAutoTangents(*this, LIT_EYE);
-        ComputeAutoTangents(*this, LIT_TARGET);
-    }
     const float now = m_pVornic->GetKeyframer()->GetTime();
-    AddKeyHandles(*this, GetEyeTrack(), FIRST_EYE_HANDLE, custom, now);
-    AddKeyHandles(*this, GetTargetTrack(), FIRST_TARGET_HANDLE, false, now);
+    AddKeyHandles(*this, LIT_EYE, FIRST_EYE_HANDLE, custom, now);
+    AddKeyHandles(*this, LIT_TARGET, FIRST_TARGET_HANDLE, false, now);
     return true;
 }
 
@@ -140,11 +161,15 @@ bool CLitCameraActor::OnAnchorDragStart(CLitAnchor* anchor) {
     // A viewport that looks through the camera would jump with the handle.
     FollowCamera(false);
     if (const auto* const handle = dynamic_cast<const CLitAnchor3DPath*>(anchor)) {
-        const CLitKeyMap* const keys = GetCameraPathKeys(
-            handle->m_nId < FIRST_TARGET_HANDLE ? GetEyeTrack() : GetTargetTrack());
-        if (const auto* const key = dynamic_cast<const CLitPropAnchor*>(
-                keys ? keys->GetValueAt(handle->GetKeyTime()) : nullptr))
-            m_dragStart = LitClone(*key);
+        const auto path = ListPath(*this, GetPathOf(*handle));
+        if (path.contains(handle->GetKeyTime())) {
+            m_tangents = MakePathCommand(*this, GetPathOf(*handle), path);
+            m_tangents->Capture();
+            m_tangents->Apply();
+            const CLitTrack& track = *GetTrack(CLitPropAnchor::GetIDOf(GetPathOf(*handle)));
+            m_dragStart = LitClone(dynamic_cast<CLitPropAnchor&>(
+                *track.GetKeyMap()->GetValueAt(handle->GetKeyTime())));
+        }
         m_draggedKeyTime = handle->GetKeyTime();
     } else if (anchor->m_nId == LIT_EYE || anchor->m_nId == LIT_TARGET) {
         m_dragStart = LitMake<CLitPropAnchor>(*anchor);
@@ -177,19 +202,27 @@ void CLitCameraActor::OnAnchorDragEnd(CLitAnchor* anchor) {
         const auto* const handle = dynamic_cast<const CLitAnchor3DPath*>(anchor);
         if (!handle || handle->GetRole() == CLitAnchor3DPath::KEY) AttachAnchorToPick(*anchor);
         const LitRef<CLitPropAnchor> value = MakeDraggedValue(*anchor);
+        auto path =
+            handle ? ListPath(*this, GetPathOf(*handle)) : std::map<std::int32_t, CLitAnchor3D>();
         // The command finds things as they were before the drag, and undo brings that back.
-        PreviewDraggedValue(std::exchange(m_dragStart, nullptr));
+        TakeDragBack();
         if (!handle) {
             ChangeProperty(value, true);
         } else if (CLitCommandManager* const history = m_pVornic->GetCommandManager()) {
-            history->PushCommand(MakeCameraKeyCommand(*this, handle->GetKeyTime(), value));
+            path.insert_or_assign(handle->GetKeyTime(), value->GetValue());
+            history->PushCommand(MakePathCommand(*this, GetPathOf(*handle), path));
         }
     }
     FollowCamera(true);
 }
 
-void CLitCameraActor::AbortAnchorDrag() {
+void CLitCameraActor::TakeDragBack() {
     if (m_dragStart) PreviewDraggedValue(std::exchange(m_dragStart, nullptr));
+    if (const LitRef<CLitCommand> tangents = std::exchange(m_tangents, nullptr)) tangents->Undo();
+}
+
+void CLitCameraActor::AbortAnchorDrag() {
+    TakeDragBack();
     FollowCamera(true);
 }
 
