@@ -34,6 +34,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 
 static constexpr int TEXT_CREATE_VIEW = 11135;
 static constexpr int THUMBNAIL_WIDTH = 128, THUMBNAIL_HEIGHT = 100;
@@ -197,8 +198,10 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
                                       bool forceResolution, bool allInstances) {
     CLitAObjGlobalServer* const server = m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr;
     if (!server) return false;
-    CLitFList<CLitView>& list = GetViews();
-    const std::vector<LitRef<CLitView>> before(list.begin(), list.end());
+    std::set<LitRef<CLitView>> before;
+    for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
+        before.insert(GetViews(kind).begin(), GetViews(kind).end());
+    LitViewList order(GetViews().begin(), GetViews().end());
     CLitLoadContext context;
     context.m_bByName = allInstances;
     context.m_bByPathSuffix = forceResolution;
@@ -206,18 +209,24 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
 
     // What came is taken out again: the history brings it back.
     const auto added = LitMake<CLitCmdChangeListViews>(this);
-    std::vector<LitRef<CLitView>> order = before;
     auto place = order.begin();
     if (after) place = std::next(std::ranges::find(order, after, &LitRef<CLitView>::get));
-    for (const LitRef<CLitView>& view : std::vector(list.begin(), list.end())) {
-        if (std::ranges::find(before, view) != before.end()) continue;
-        added->AddView(view.get());
-        place = std::next(order.insert(place, view));
-        list.Remove(view.get());
+    const std::size_t count = order.size();
+    bool hasCome = false;
+    for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind) {
+        CLitFList<CLitView>& list = GetViews(kind);
+        for (const LitRef<CLitView>& view : LitViewList(list.begin(), list.end())) {
+            if (before.contains(view) || view->m_bBuiltIn) continue;
+            hasCome = true;
+            added->AddView(view.get());
+            if (kind == CLitView::LIT_VIEW) place = std::next(order.insert(place, view));
+            list.Remove(view.get());
+        }
     }
-    if (order.size() == before.size()) return true;
-    m_bThumbnailsValid = false;
+    if (!hasCome) return true;
+    m_bThumbnailsValid = m_bThumbnailsValid && order.size() == count;
     m_pVornic->GetCommandManager()->PushCommand(added);
+    if (order.size() == count) return true;
     const auto sorted = LitMake<CLitCmdChangeViewsOrder>(this);
     sorted->SetOrder(order);
     sorted->SetChained(true);

@@ -91,7 +91,7 @@ void CLitCmdChangeListViews::RenameView(CLitView* view, const QString& name) {
 
 bool CLitCmdChangeListViews::Apply() {
     if (!m_pManager || (m_added.empty() && m_removed.empty())) return false;
-    bool configurations = false;
+    bool layersChanged = false, viewsChanged = false;
     for (std::int32_t type = CLitView::LIT_VIEW; type <= CLitView::LIT_CAD_PMI_VIEW; ++type) {
         CLitFList<CLitView>& list = m_pManager->GetViews(type);
         LitViewList views(list.begin(), list.end());
@@ -129,13 +129,12 @@ bool CLitCmdChangeListViews::Apply() {
                          view);
         if (!changed) continue;
         FillList(list, views);
-        configurations = configurations || type == CLitView::LIT_LAYER;
+        (type == CLitView::LIT_LAYER ? layersChanged : viewsChanged) = true;
     }
-    if (configurations) {
+    if (layersChanged)
         m_pManager->Send(&CLitIObsViewportManager::OnConfigurationsChanged, m_pManager,
                          m_pManager->GetViews(CLitView::LIT_LAYER));
-        return true;
-    }
+    if (layersChanged && !viewsChanged) return true;
     if (m_bMakeThumbnails) m_pManager->MakeViewThumbnails(false, true);
     m_pManager->Send(&CLitIObsViewportManager::OnViewsChanged, m_pManager, m_pManager->GetViews(),
                      m_bViewsAdded);
