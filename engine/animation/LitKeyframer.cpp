@@ -223,6 +223,12 @@ void CLitKeyframer::RestoreTouchedObjects() {
     }
 }
 
+void CLitKeyframer::ReapplyTime() {
+    CLitModifiableSet objects;
+    std::ranges::set_difference(m_animated, m_touched, std::inserter(objects, objects.end()));
+    ApplyTimeChangeToSet(objects, -1, m_fTime);
+}
+
 void CLitKeyframer::PopTouchedObjects() {
     if (m_savedTouched.empty()) return;
     m_touched.merge(m_savedTouched.front());

@@ -130,6 +130,8 @@ public:
     void TouchObjects(const std::vector<CLitModifiable*>& objects);
     const CLitModifiableSet& GetTouchedObjects() const { return m_touched; }
     void RestoreTouchedObjects();
+    /// The others get the values that the animation has for them at the present time.
+    void ReapplyTime();
     /// It stays as it is at the next time change.
     void UntouchObject(CLitModifiable* object) { m_touched.erase(object); }
     void ClearTouchedObjects() { m_touched.clear(); }

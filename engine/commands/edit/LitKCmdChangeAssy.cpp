@@ -175,7 +175,7 @@ bool CLitKCmdChangeAssy::Apply() {
         manager->SetModified(true);
     Notify(change, isSpecial);
     if (m_bRefreshTime && keyframer && m_pVornic->IsAnimationMode())
-        keyframer->ApplyTimeChange(-1, keyframer->GetTime());
+        keyframer->ReapplyTime();
     return true;
 }
 
