@@ -136,6 +136,9 @@ void CLitPropertyManager::ApplyPropertyMap(CLitPropertyMap& map) {
     for (const auto& [object, set] : map.GetObjectSets()) {
         if (!set) continue;
         ApplyToObject(*object, *set);
+        if (CLitModifiable::Watcher* const watcher = CLitModifiable::GetWatcher();
+            watcher && m_nApplying == 1)
+            watcher->OnChanged();
         m_bRefreshNeeded =
             m_bRefreshNeeded || (m_objects.count(object) && ChangesShownValues(*set));
     }

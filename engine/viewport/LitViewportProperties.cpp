@@ -627,6 +627,7 @@ void CLitViewport::SetVerticalAxis(CLitPropEnum* axis) {
     if (!axis || !m_navigator) return;
     const auto mode = std::int32_t(axis->GetValue());
     if (mode == m_navigator->GetVerticalMode()) return;
+    m_navigator->AnnounceChange();
     m_navigator->SetVerticalMode(mode);
     if (m_pManager && !IsPlaying() && GetCamera()) {
         if (LitIGroundShadow* const shadow = m_renderer->GetGroundShadow())

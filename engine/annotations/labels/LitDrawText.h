@@ -138,7 +138,7 @@ public:
     void SetTextPosition(const sglVec3f& position);
     /// The same point in fractions of the sheet; empty until it has been set or seen.
     const std::optional<sglVec3f>& GetPaperPosition() const { return m_vPaperPosition; }
-    void SetPaperPosition(const sglVec3f& position) { m_vPaperPosition = position; }
+    void SetPaperPosition(const std::optional<sglVec3f>& position) { m_vPaperPosition = position; }
     /// Where the text position is seen on the sheet now.
     sglVec3f ProjectToPaper(const LitViewProjection& projection) const;
     /// Before each frame: with LIT_ALIGN_FREE_2D the text position follows the paper position, at

@@ -8,6 +8,7 @@
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/tree/LitUntold.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
@@ -24,6 +25,33 @@ bool IsToolAtWork(const CLitVornic* core) {
     const CLitQueryManager* const queries = core ? core->GetQueryManager() : nullptr;
     return queries && queries->HasActiveQuery();
 }
+
+/// Where a label stands that nobody aligns. Once it is aligned automatically, the next picture
+/// moves it.
+class FreePlace final : public LitUntold {
+public:
+    explicit FreePlace(CLitText& text)
+        : m_text(text),
+          m_position(text.GetDrawText()->GetTextPosition()),
+          m_paperPosition(text.GetDrawText()->GetPaperPosition()) {}
+
+    bool IsPresent() const override {
+        const CLitDrawText* const label = m_text.GetDrawText();
+        return !label || (!m_text.IsPlacedAsCallout() && label->GetTextPosition() == m_position &&
+                          label->GetPaperPosition() == m_paperPosition);
+    }
+    void Restore() override {
+        m_text.SetPosition(m_position);
+        if (CLitDrawText* const label = m_text.GetDrawText())
+            label->SetPaperPosition(m_paperPosition);
+    }
+    std::size_t GetMemoryUsage() const override { return sizeof(FreePlace); }
+
+private:
+    CLitText& m_text;
+    const sglVec3f m_position;
+    const std::optional<sglVec3f> m_paperPosition;
+};
 
 } // namespace
 
@@ -173,6 +201,11 @@ void CLitText::SetCalloutAlignment(std::int32_t alignment) {
     label->m_bPlacementHidden = false;
     UpdateSceneMembership();
     InvalidateBound();
+}
+
+void CLitText::AppendUntold(LitUntoldList& list) {
+    CLitActorComposite::AppendUntold(list);
+    if (GetDrawText() && !IsPlacedAsCallout()) list.push_back(std::make_unique<FreePlace>(*this));
 }
 
 void CLitText::UpdateSceneMembership() {

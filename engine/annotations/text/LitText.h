@@ -99,6 +99,7 @@ public:
     virtual void SetCalloutAlignment(std::int32_t alignment);
     void ForceFree3D() { SetCalloutAlignment(LIT_ALIGN_FREE_3D); }
     bool IsPlacedAsCallout() const override { return IsAutomaticAlignment(GetCalloutAlignment()); }
+    void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
     /// "Text.Position", in the actor's coordinates. The components move along.
     void SetPosition(const sglVec3f& position);
     /// "Text.Callout2D", in fractions of the sheet. Zero stands for none, and is ignored.

@@ -1,6 +1,6 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 
-#include "engine/commands/history/LitSideEffects.h"
+#include "engine/commands/history/LitEditRecord.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/LitSelection.h"
@@ -45,7 +45,7 @@ CLitCmdChangePropertyMap::~CLitCmdChangePropertyMap() = default;
 
 std::size_t CLitCmdChangePropertyMap::GetMemoryUsage() const {
     return m_target->GetMemoryUsage() + m_before->GetMemoryUsage() +
-           (m_sideEffects ? m_sideEffects->GetMemoryUsage() : 0);
+           (m_record ? m_record->GetMemoryUsage() : 0);
 }
 
 void CLitCmdChangePropertyMap::SetFromSelection(const CLitSelection& selection) {
@@ -61,18 +61,20 @@ void CLitCmdChangePropertyMap::SetFromObjects(const std::set<LitRef<CLitModifiab
     SetNeutral(*m_target, objects, nullptr);
 }
 
+void CLitCmdChangePropertyMap::SetValues(CLitPropertyManager& manager) {
+    manager.ApplyPropertyMap(*m_target);
+}
+
 bool CLitCmdChangePropertyMap::Apply() {
     CLitPropertyManager* const manager = GetPropertyManager();
     if (!manager) return false;
-    if (m_bSwapped && m_sideEffects) {
-        m_sideEffects->Undo(*manager, *m_target);
-        m_bUndone = true;
-        return true;
-    }
-    // What is redone may meet other copies of the geometry.
-    if (std::exchange(m_bUndone, false)) m_sideEffects->CaptureSurfaces(*m_before);
-    manager->ApplyPropertyMap(*m_target);
-    if (m_sideEffects) m_sideEffects->OnApplied();
+    const auto setValues = [this, manager] { SetValues(*manager); };
+    if (!m_record)
+        setValues();
+    else if (m_bSwapped)
+        m_record->Undo(*manager, setValues);
+    else
+        m_record->Record(*manager, setValues);
     return true;
 }
 
@@ -97,9 +99,7 @@ void CLitCmdChangePropertyMap::Capture() {
             value->SetChanged(change && change->IsChanged());
         }
     }
-    LitSideEffects::TakeOwnToolTips(*m_before);
-    m_sideEffects = std::make_unique<LitSideEffects>(*m_before, *m_target);
-    m_bUndone = false;
+    m_record = std::make_unique<LitEditRecord>();
 }
 
 void CLitCmdChangePropertyMap::SaveXml(const platform::XmlElement& parent) const {

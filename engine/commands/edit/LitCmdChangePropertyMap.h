@@ -7,7 +7,7 @@
 
 class CLitModifiable;
 class CLitSelection;
-class LitSideEffects;
+class LitEditRecord;
 
 /// Sets values of properties of any number of objects. Also of use without history: fill it and
 /// call Apply.
@@ -38,12 +38,15 @@ public:
     void SaveXml(const platform::XmlElement& parent) const override;
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
 
+protected:
+    /// Gives the objects the values of the map.
+    virtual void SetValues(CLitPropertyManager& manager);
+
 private:
     LitValue<CLitPropertyMap> m_target;
     LitValue<CLitPropertyMap> m_before;
     // Null until the command is captured.
-    std::unique_ptr<LitSideEffects> m_sideEffects;
-    bool m_bUndone = false;
+    std::unique_ptr<LitEditRecord> m_record;
     bool m_bSwapped = false;
 };
 

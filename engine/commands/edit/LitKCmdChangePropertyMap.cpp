@@ -71,9 +71,13 @@ void CLitKCmdChangePropertyMap::AnimateChange() {
     viewports->SetInTransition(inTransition);
 }
 
+void CLitKCmdChangePropertyMap::SetValues(CLitPropertyManager& manager) {
+    if (m_bSmooth) AnimateChange();
+    CLitCmdChangePropertyMap::SetValues(manager);
+}
+
 bool CLitKCmdChangePropertyMap::Apply() {
     if (!m_pVornic) return false;
-    if (m_bSmooth) AnimateChange();
     const bool applied = CLitCmdChangePropertyMap::Apply();
     if (m_bRefresh) m_pVornic->RedrawAll();
     return applied;

@@ -21,6 +21,9 @@ public:
     void SaveXml(const platform::XmlElement& parent) const override;
     void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) override;
 
+protected:
+    void SetValues(CLitPropertyManager& manager) override;
+
 private:
     void AnimateChange();
 

@@ -1,19 +1,15 @@
 #include "engine/commands/history/LitTouchedValues.h"
 
 #include "engine/animation/LitUntrackedChange.h"
-#include "engine/scene/actor/LitActorSurface.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
+#include "engine/scene/tree/LitUntold.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropertySet.h"
 
-#include <optional>
-
 struct LitTouchedValues::Entry {
     LitRef<CLitPropertySet> m_values;
-    /// An actor's own, which its property doesn't tell while the tool tip shows something else.
-    QString m_toolTipText;
-    /// When the values reach into geometry.
-    std::optional<CLitActor::Surface> m_surface;
+    LitUntoldList m_untold;
 };
 
 LitTouchedValues::LitTouchedValues() = default;
@@ -36,7 +32,7 @@ void LitTouchedValues::Add(const CLitKeyframer& keyframer, CLitModifiable& objec
     for (const auto& [id, track] : object.GetTracks())
         ids.push_back(id);
     // A camera's location, put back, moves eye and target.
-    auto* const actor = dynamic_cast<CLitActor*>(&object);
+    const auto* const actor = dynamic_cast<const CLitActor*>(&object);
     if (actor && (actor->GetKinds() & LIT_KIND_CAMERA))
         for (const auto& [id, anchor] : actor->GetAnchorMap())
             ids.push_back(CLitPropAnchor::GetIDOf(id));
@@ -48,8 +44,7 @@ void LitTouchedValues::Add(const CLitKeyframer& keyframer, CLitModifiable& objec
     });
     auto entry = std::make_unique<Entry>();
     entry->m_values = values;
-    if (actor) entry->m_toolTipText = actor->GetToolTipText();
-    if (actor && CLitActor::Surface::IsChangedBy(*values)) entry->m_surface.emplace(*actor);
+    object.AppendUntold(entry->m_untold);
     m_values[&object] = std::move(entry);
 }
 
@@ -81,10 +76,8 @@ void LitTouchedValues::Restore(CLitKeyframer& keyframer, CLitModifiable& object)
     LitVisitModifiers(object, ids, true, restore);
     // Only a joint that is there tells its true axis.
     if (group && group->IsLinked() && !wasLinked) LitVisitModifiers(object, ids, true, restore);
-    auto* const actor = dynamic_cast<CLitActor*>(&object);
-    if (actor && actor->GetToolTipText() != found->second->m_toolTipText)
-        actor->SetToolTipText(found->second->m_toolTipText);
-    if (found->second->m_surface) found->second->m_surface->Restore();
+    for (const auto& untold : found->second->m_untold)
+        if (!untold->IsPresent()) untold->Restore();
     keyframer.TouchObject(&object);
 }
 
@@ -95,9 +88,11 @@ void LitTouchedValues::RestoreAll(CLitKeyframer& keyframer) const {
 
 std::size_t LitTouchedValues::GetMemoryUsage() const {
     std::size_t bytes = 0;
-    for (const auto& [object, entry] : m_values)
-        bytes += sizeof(Entry) + entry->m_values->GetObjectSize() +
-                 entry->m_values->GetMemoryUsage() +
-                 (entry->m_surface ? entry->m_surface->GetMemoryUsage() : 0);
+    for (const auto& [object, entry] : m_values) {
+        bytes +=
+            sizeof(Entry) + entry->m_values->GetObjectSize() + entry->m_values->GetMemoryUsage();
+        for (const auto& untold : entry->m_untold)
+            bytes += untold->GetMemoryUsage();
+    }
     return bytes;
 }

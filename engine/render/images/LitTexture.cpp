@@ -3,6 +3,7 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTextureManager.h"
+#include "engine/scene/tree/LitUntold.h"
 #include "platform/Xml.h"
 #include "sgl/sgl.h"
 #include "sgl/state/sglAlphaTest.h"
@@ -37,6 +38,28 @@ std::size_t CLitTexture::GetMemoryUsage() const {
 }
 
 void CLitTexture::SaveXML(const platform::XmlElement&, CLitSaveContext*) {}
+
+/// Its picture.
+class CLitTexture::Untold final : public LitUntold {
+public:
+    explicit Untold(CLitTexture& texture) : m_texture(texture), m_image(texture.m_image) {}
+
+    bool IsPresent() const override {
+        return m_texture.GetImagePath() == (m_image ? m_image->GetPath() : QString());
+    }
+    void Restore() override {
+        if (!m_texture.SetImage(m_image)) m_texture.ClearImage();
+    }
+    std::size_t GetMemoryUsage() const override { return sizeof(Untold); }
+
+private:
+    CLitTexture& m_texture;
+    const LitRef<CLitImage> m_image;
+};
+
+void CLitTexture::AppendUntold(LitUntoldList& list) {
+    list.push_back(std::make_unique<Untold>(*this));
+}
 
 bool CLitTexture::SetImage(const LitRef<CLitImage>& image) {
     if (!image) return false;

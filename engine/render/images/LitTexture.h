@@ -33,6 +33,7 @@ public:
     void GetModifiers(CLitModifierList&, bool) override {}
     void SaveXML(const platform::XmlElement&, CLitSaveContext*) override;
     /// @}
+    void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
 
     /// On which texture unit the picture lies, where there are several; also its place among the
     /// textures of an actor.
@@ -92,6 +93,8 @@ public:
     /// @}
 
 private:
+    class Untold;
+
     template <class Statelet>
     void Replace(sglRef<Statelet>& member, const sglRef<Statelet>& statelet);
     /// As drawables hold them. All drawables get the same ones, so that the renderer sees that they

@@ -113,7 +113,7 @@ public:
     bool HasTexturedGeometry() const;
     /// In world coordinates; the centre itself when there are no vertices.
     sglVec3f GetNearestVertexToCenter();
-    /// Adds copies of the drawables, all but point sets; they share the arrays.
+    /// Adds copies of the geometry for another actor; they share the arrays.
     static void CopyGeometry(sglGeode& target, const LitDrawableList& source);
     /// Adds copies of the actor's geometry in its original colours.
     void CopyOwnGeometry(sglGeode& target) const;
@@ -313,6 +313,7 @@ public:
     void RestoreDrawableColours(bool withAlpha);
     class OwnLook;
     class Surface;
+    void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
     virtual bool ForcesTransparency() const { return false; }
     void UpdateFrontFace() override;
     void ApplyPendingChanges() override;
@@ -503,7 +504,7 @@ private:
     void ChangeTexture(Change change);
     QString ResolveTexturePath(const QString& path) const;
     void ProjectTexture();
-    void ShareEnvMap(const CLitTexture& texture, const QString& path);
+    std::vector<CLitActor*> ListEnvMapSharers(const CLitTexture& texture) const;
     void KeepNeutral(std::int32_t id);
     void RemoveImportedTextures();
     void ReplaceDrawables(const LitDrawableList& drawables);

@@ -5,7 +5,6 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/actor/LitActorTextures.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
-#include "Fennix/property/LitPropertySet.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/sglIndexedGeoSet.h"
 #include "sgl/nodes/sglGeode.h"
@@ -13,7 +12,16 @@
 #include "sgl/state/sglMaterial.h"
 
 #include <algorithm>
+#include <tuple>
 #include <typeinfo>
+
+static bool IsSameLayer(const sglMaterial::TextureLayer& a, const sglMaterial::TextureLayer& b) {
+    const auto tie = [](const sglMaterial::TextureLayer& layer) {
+        return std::tie(layer.name, layer.mapping, layer.matrix, layer.alphaTest, layer.mode,
+                        layer.wrap, layer.transparent);
+    };
+    return tie(a) == tie(b);
+}
 
 struct CLitActor::Surface::Face {
     explicit Face(const sglRef<sglDrawable>& drawable)
@@ -25,8 +33,11 @@ struct CLitActor::Surface::Face {
             m_texCoordIndices = indexed->getTexCoordIndices();
     }
 
+    bool HasWidth(const sglDrawable& drawable) const {
+        return FindStatelet<sglLineWidth>(drawable) == m_width.get();
+    }
     void RestoreWidth(sglDrawable& drawable) const {
-        if (FindStatelet<sglLineWidth>(drawable) == m_width.get()) return;
+        if (HasWidth(drawable)) return;
         if (m_width)
             ReplaceStatelet(drawable, m_width);
         else
@@ -34,12 +45,15 @@ struct CLitActor::Surface::Face {
     }
 
     // The rest of the material may follow the render mode, which no undo takes back.
-    void RestoreLayers(sglDrawable& drawable) const {
+    bool HasLayers(const sglDrawable& drawable) const {
         const sglMaterial* const present = FindMaterial(drawable);
-        if (!m_material || !m_material->getTextureCount() || !present || present == m_material)
-            return;
+        return !m_material || !m_material->getTextureCount() || !present || present == m_material ||
+               std::ranges::equal(present->textureLayers, m_material->textureLayers, IsSameLayer);
+    }
+    void RestoreLayers(sglDrawable& drawable) const {
+        if (HasLayers(drawable)) return;
         const auto material = sglMake<sglMaterial>();
-        CopySglMaterial(*present, *material);
+        CopySglMaterial(*FindMaterial(drawable), *material);
         std::ranges::copy(m_material->textureLayers, std::begin(material->textureLayers));
         ReplaceStatelet(drawable, material);
     }
@@ -54,13 +68,15 @@ struct CLitActor::Surface::Face {
                geoset::CountVertices(set) == geoset::CountVertices(*former);
     }
 
-    void RestoreTexCoords(sglDrawable& drawable) const {
+    bool HasTexCoords(sglDrawable& drawable) const {
         const auto isSame = [](const sglTexCoordPtr& a, const sglTexCoordPtr& b) {
             return a.getHolder() == b.getHolder();
         };
-        if (!Fits(drawable) ||
-            std::ranges::equal(drawable.getStateSet(0)->getTexCoords(), m_texCoords, isSame))
-            return;
+        return !Fits(drawable) ||
+               std::ranges::equal(drawable.getStateSet(0)->getTexCoords(), m_texCoords, isSame);
+    }
+    void RestoreTexCoords(sglDrawable& drawable) const {
+        if (HasTexCoords(drawable)) return;
         drawable.setTexCoords(m_texCoords);
         if (auto* const indexed = dynamic_cast<sglIndexedGeoSet*>(&drawable))
             indexed->setTexCoordIndices(m_texCoordIndices.getHolder(),
@@ -90,16 +106,6 @@ struct CLitActor::Surface::Source {
     std::vector<Instance> m_instances;
 };
 
-bool CLitActor::Surface::IsChangedBy(const CLitPropertySet& values) {
-    std::vector<CLitProperty*> properties;
-    values.GetProperties(properties);
-    return std::ranges::any_of(properties, [](const CLitProperty* value) {
-        const QString& name = value->GetName();
-        return name.startsWith(u"Texture.") || name == u"Actor.Env.Effect" ||
-               name == u"Actor.Outline.Width";
-    });
-}
-
 CLitActor::Surface::Surface(CLitActor& actor)
     : m_actor(actor), m_faces(actor.m_drawables.begin(), actor.m_drawables.end()) {
     if (actor.m_textures) m_defaultMapPath = actor.m_textures->m_defaultMapPath;
@@ -118,7 +124,22 @@ std::size_t CLitActor::Surface::GetMemoryUsage() const {
     return m_faces.capacity() * sizeof(Face) + (m_source ? sizeof(Source) : 0);
 }
 
-void CLitActor::Surface::Restore() const {
+bool CLitActor::Surface::IsPresent() const {
+    if (m_actor.m_textures && m_actor.m_textures->m_defaultMapPath != m_defaultMapPath)
+        return false;
+    // The geometry has been unloaded since.
+    if (m_faces.size() != m_actor.m_drawables.size()) return true;
+    if (!IsShared()) return false;
+    for (std::size_t i = 0; i < m_faces.size(); ++i) {
+        sglDrawable& drawable = *m_actor.m_drawables[i];
+        if (!m_faces[i].HasWidth(drawable) || !m_faces[i].HasLayers(drawable) ||
+            !m_faces[i].HasTexCoords(drawable))
+            return false;
+    }
+    return true;
+}
+
+void CLitActor::Surface::Restore() {
     if (m_actor.m_textures) m_actor.m_textures->m_defaultMapPath = m_defaultMapPath;
     // The geometry has been unloaded since.
     if (m_faces.size() != m_actor.m_drawables.size()) return;
@@ -132,10 +153,17 @@ void CLitActor::Surface::Restore() const {
     if (m_actor.HasTexturedGeometry()) m_actor.ApplyTexture(m_actor.GetShownTexture());
 }
 
-void CLitActor::Surface::ShareAgain() const {
+/// Also when it never was.
+bool CLitActor::Surface::IsShared() const {
     sglGeode* const geode = m_source ? m_actor.GetGeometryGeode() : nullptr;
-    auto* const record = geode ? dynamic_cast<CLitUserData*>(geode->getUserData()) : nullptr;
-    if (!record || record->m_strIdent == m_source->m_strIdent) return;
+    const auto* const record = geode ? dynamic_cast<CLitUserData*>(geode->getUserData()) : nullptr;
+    return !record || record->m_strIdent == m_source->m_strIdent;
+}
+
+void CLitActor::Surface::ShareAgain() const {
+    if (IsShared()) return;
+    sglGeode* const geode = m_actor.GetGeometryGeode();
+    auto* const record = dynamic_cast<CLitUserData*>(geode->getUserData());
 
     LitDrawableList shared;
     for (std::size_t i = 0; i < m_faces.size(); ++i) {

@@ -1,32 +1,25 @@
 #pragma once
 
 #include "engine/scene/actor/LitActor.h"
-
-class CLitPropertySet;
+#include "engine/scene/tree/LitUntold.h"
 
 /// What texture settings and the outline width overwrite in an actor's geometry, and no property
 /// tells: the texture layers and coordinates and the line widths that it came with, and that it was
-/// shared with other actors. A command keeps it for its undo.
-class CLitActor::Surface {
+/// shared with other actors.
+class CLitActor::Surface final : public LitUntold {
 public:
-    /// Setting these values may change it.
-    static bool IsChangedBy(const CLitPropertySet& values);
-
-    /// Saves the actor's present surface; doesn't hold the actor.
     explicit Surface(CLitActor& actor);
-    Surface(const Surface&) = delete;
-    Surface& operator=(const Surface&) = delete;
-    ~Surface();
+    ~Surface() override;
 
-    /// After the properties have their former values again.
-    void Restore() const;
-
-    std::size_t GetMemoryUsage() const;
+    bool IsPresent() const override;
+    void Restore() override;
+    std::size_t GetMemoryUsage() const override;
 
 private:
     struct Face;
     struct Source;
 
+    bool IsShared() const;
     void ShareAgain() const;
 
     CLitActor& m_actor;

@@ -479,19 +479,31 @@ void CLitActor::SetEnvMapPath(CLitPropPath* property) {
     if (!image) return;
     if (const float opacity = CLitTextureManager::GetEffectOpacity(GetEnvEffect()); opacity != 0)
         image->SetAlphaFromLuminance(opacity);
+    // The setters of the others end up here again.
+    static bool s_bSharing = false;
+    const std::vector<CLitActor*> sharers =
+        s_bSharing ? std::vector<CLitActor*>() : ListEnvMapSharers(*texture);
+    texture->AnnounceChange();
+    for (CLitActor* const actor : sharers)
+        actor->AnnounceChange();
     textures->RemoveImageStatelet(texture->GetImage());
     texture->SetImage(image);
-    ShareEnvMap(*texture, path);
+    if (std::exchange(s_bSharing, true)) return;
+    ApplyTexture(texture);
+    for (CLitActor* const actor : sharers) {
+        // One picture has one value at rest.
+        if (!actor->HasNeutralProperty(GetEnvMapPathId()))
+            actor->SetNeutralValue(GetNeutralProperty(GetEnvMapPathId()));
+        if (actor != this) actor->ChangeProperty(MakePath(GetEnvMapPathId(), path), false);
+        actor->KeepNeutral(GetEnvMapPathId());
+        if (actor != this && actor->GetTexture(ENVIRONMENT) == texture)
+            actor->ApplyTexture(texture);
+    }
+    s_bSharing = false;
 }
 
 // All actors with the same effect mirror the same picture.
-void CLitActor::ShareEnvMap(const CLitTexture& texture, const QString& path) {
-    // The setters of the others end up here again.
-    static bool s_bSharing = false;
-    if (s_bSharing) return;
-    s_bSharing = true;
-    ApplyTexture(GetTexture(ENVIRONMENT));
-
+std::vector<CLitActor*> CLitActor::ListEnvMapSharers(const CLitTexture& texture) const {
     static const std::int32_t s_nEffect = CLitPropIDServer::Instance().GetID(u"Actor.Env.Effect");
     const auto getFirstEffect = [](const CLitActor& actor) {
         const CLitTrack* const track = actor.GetTrack(s_nEffect);
@@ -502,19 +514,12 @@ void CLitActor::ShareEnvMap(const CLitTexture& texture, const QString& path) {
     };
     std::vector<CLitActor*> actors;
     if (CLitSceneManager* const scene = m_pVornic->GetSceneManager()) scene->GetAllActors(actors);
-    for (CLitActor* actor : actors) {
+    std::erase_if(actors, [&](const CLitActor* actor) {
         // Some effects have one texture between them.
-        const bool shares = actor->GetTexture(ENVIRONMENT) == &texture;
-        if (!actor->IsUpdateEnabled() || (!shares && getFirstEffect(*actor) != GetEnvEffect()))
-            continue;
-        // One picture has one value at rest.
-        if (!actor->HasNeutralProperty(GetEnvMapPathId()))
-            actor->SetNeutralValue(GetNeutralProperty(GetEnvMapPathId()));
-        if (actor != this) actor->ChangeProperty(MakePath(GetEnvMapPathId(), path), false);
-        actor->KeepNeutral(GetEnvMapPathId());
-        if (actor != this && shares) actor->ApplyTexture(actor->GetTexture(ENVIRONMENT));
-    }
-    s_bSharing = false;
+        return !actor->IsUpdateEnabled() || (actor->GetTexture(ENVIRONMENT) != &texture &&
+                                             getFirstEffect(*actor) != GetEnvEffect());
+    });
+    return actors;
 }
 
 void CLitActor::CollectFileReference(std::set<QString>& files, const CLitProperty* property) const {

@@ -4,6 +4,7 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActorExtras.h"
+#include "engine/scene/actor/LitActorSurface.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/scene/tree/LitPropertyCaption.h"
 #include "engine/selection/LitPropertyManager.h"
@@ -76,7 +77,32 @@ LitRef<CLitPropString> MakeLinkedName(const QString& name) {
     return property;
 }
 
+/// The own text of a tool tip, which its property doesn't tell while it shows something else.
+class ToolTipText final : public LitUntold {
+public:
+    explicit ToolTipText(CLitActor& actor) : m_actor(actor), m_text(actor.GetToolTipText()) {}
+
+    bool IsPresent() const override { return m_text == m_actor.GetToolTipText(); }
+    void Restore() override {
+        // Setting the text may have the tool tip show it.
+        const auto shown = MakeLinkedName(m_actor.GetLinkedToolTipPropertyName());
+        m_actor.SetToolTipText(m_text);
+        m_actor.SetLinkedToolTipPropertyName(shown.get());
+    }
+    std::size_t GetMemoryUsage() const override { return sizeof(ToolTipText); }
+
+private:
+    CLitActor& m_actor;
+    const QString m_text;
+};
+
 } // namespace
+
+void CLitActor::AppendUntold(LitUntoldList& list) {
+    CLitKAssyGroup::AppendUntold(list);
+    list.push_back(std::make_unique<ToolTipText>(*this));
+    if (!m_drawables.empty()) list.push_back(std::make_unique<Surface>(*this));
+}
 
 void CLitActor::SetName(CLitPropString* property) {
     if (!property || property->GetValue() == GetDisplayName()) return;

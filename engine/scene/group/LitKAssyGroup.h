@@ -306,6 +306,8 @@ public:
     void AppendPropertyCaptions(std::vector<QString>& captions) const override;
     void AppendGroupPropertyCaptions(std::vector<QString>& captions) const;
 
+    void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
+
     const QString& GetBomId() const { return m_bomId; }
     void SetBomId(CLitPropString* property);
     /// Place among the siblings in trees.
@@ -372,6 +374,8 @@ protected:
 private:
     friend class LitCarriedParts;
 
+    class Untold;
+
     // The group takes its new place before what it holds does.
     enum Lead : std::uint8_t { IN_STEP, AHEAD, MEASURED_AHEAD };
 
@@ -385,6 +389,8 @@ private:
                      CLitSceneManager& scene);
     QString GetSavedInstancePath(const CLitSaveContext* context) const;
 
+    /// Negative for the mirrored axis.
+    float GetSignedScale(int axis) const;
     void SetScale(int axis, CLitPropNumerical<float>* property);
     LitRef<CLitPropNumerical<float>> MakeScaleProperty(int axis) const;
 
@@ -427,6 +433,9 @@ private:
     std::int32_t m_nLinkAxis = 2;
     std::int32_t m_nNodeType = 0;
     std::uint32_t m_nTreeOrder = 0;
+    // While the group is mirrored, which turning round one axis or another may have done: the one
+    // that the user has chosen for it.
+    std::uint8_t m_nMirroredAxis = 2;
     bool m_bLinked = false;
     bool m_bBoundariesActive = false;
     bool m_bUpdateEnabled = true;

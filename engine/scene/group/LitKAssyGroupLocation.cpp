@@ -40,17 +40,24 @@ void CLitKAssyGroup::SetLocation(CLitPropLocation* property) {
     InvalidateBoundsAbove();
 }
 
+float CLitKAssyGroup::GetSignedScale(int axis) const {
+    const sglMatrixf& matrix = m_location.GetFrame().GetMatrix();
+    const float length = matrix.column(axis).length();
+    return axis == m_nMirroredAxis && CLitFrame::IsMirrored(matrix) ? -length : length;
+}
+
 void CLitKAssyGroup::SetScale(int axis, CLitPropNumerical<float>* property) {
     if (!property || !m_pVornic) return;
     const CLitCmp<float>& comparator = CLitCmp<float>::Default();
     sglMatrixf matrix = m_location.GetFrame().GetMatrix();
-    const float present = matrix.column(axis).length();
+    const float present = GetSignedScale(axis);
     const float wanted = property->GetValue();
     // An axis without length has no direction to stretch.
     if (comparator.IsZero(wanted) || comparator.IsZero(present) ||
         comparator.IsEqual(wanted, present))
         return;
     matrix.setColumn(axis, matrix.column(axis) * (wanted / present));
+    if (wanted < 0 && CLitFrame::IsMirrored(matrix)) m_nMirroredAxis = std::uint8_t(axis);
     CLitFrame frame = m_location.GetFrame();
     frame.SetMatrix(matrix);
     CLitLocation location = m_location;
@@ -71,7 +78,7 @@ LitRef<CLitPropNumerical<float>> CLitKAssyGroup::MakeScaleProperty(int axis) con
         CLitPropIDServer::Instance().GetID(u"Scale.Y"),
         CLitPropIDServer::Instance().GetID(u"Scale.Z")};
     const auto property = LitMake<CLitPropNumerical<float>>(s_ids[std::size_t(axis)]);
-    property->SetValue(m_location.GetFrame().GetMatrix().column(axis).length());
+    property->SetValue(GetSignedScale(axis));
     property->SetLabelId(11341 + axis);
     property->SetSave(false);
     property->SetAnimatable(false);

@@ -1,6 +1,8 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/scene/kinematics/LitKineLink.h"
+#include "engine/scene/tree/LitUntold.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -45,6 +47,47 @@ const std::unordered_map<std::int32_t, Maker>& Makers() {
 }
 
 } // namespace
+
+/// That the path centre follows the bound, which axis is mirrored, and the settings of a link that
+/// isn't there.
+class CLitKAssyGroup::Untold final : public LitUntold {
+public:
+    explicit Untold(CLitKAssyGroup& group)
+        : m_group(group),
+          m_pathCenter(group.m_pathCenter),
+          m_link(group.m_kineLink),
+          m_nLinkAxis(group.m_nLinkAxis),
+          m_nMirroredAxis(group.m_nMirroredAxis),
+          m_bBoundariesActive(group.m_bBoundariesActive) {}
+
+    bool IsPresent() const override {
+        return m_pathCenter == m_group.m_pathCenter && m_nLinkAxis == m_group.m_nLinkAxis &&
+               m_nMirroredAxis == m_group.m_nMirroredAxis &&
+               m_bBoundariesActive == m_group.m_bBoundariesActive &&
+               bool(m_link) == bool(m_group.m_kineLink);
+    }
+    void Restore() override {
+        m_group.m_pathCenter = m_pathCenter;
+        m_group.m_nMirroredAxis = m_nMirroredAxis;
+        if (m_group.IsLinked()) return;
+        m_group.StoreLinkAxis(m_nLinkAxis);
+        m_group.m_bBoundariesActive = m_bBoundariesActive;
+        if (!m_link || !m_group.m_kineLink) m_group.SetKineLink(m_link);
+    }
+    std::size_t GetMemoryUsage() const override { return sizeof(Untold); }
+
+private:
+    CLitKAssyGroup& m_group;
+    const std::optional<sglVec3f> m_pathCenter;
+    const LitRef<CLitKineLink> m_link;
+    const std::int32_t m_nLinkAxis;
+    const std::uint8_t m_nMirroredAxis;
+    const bool m_bBoundariesActive;
+};
+
+void CLitKAssyGroup::AppendUntold(LitUntoldList& list) {
+    list.push_back(std::make_unique<Untold>(*this));
+}
 
 void CLitKAssyGroup::GetModifiers(CLitModifierList& list, bool all) {
     if (!IsUpdateEnabled() && !all) return;

@@ -192,7 +192,10 @@ void CLitModifiable::AppendPropertyCaptions(std::vector<QString>&) const {}
 
 void CLitModifiable::ResolveLinkProperty(CLitProperty*) {}
 
-void CLitModifiable::SetNeutralSet(const LitRef<CLitPropertySet>& set) { m_neutralSet = set; }
+void CLitModifiable::SetNeutralSet(const LitRef<CLitPropertySet>& set) {
+    AnnounceChange();
+    m_neutralSet = set;
+}
 
 CLitProperty* CLitModifiable::GetNeutralProperty(std::int32_t id) const {
     return m_neutralSet ? m_neutralSet->FindProperty(id) : nullptr;
@@ -204,6 +207,7 @@ void CLitModifiable::AddNeutralProperty(std::int32_t id) {
 }
 
 void CLitModifiable::SetNeutralValue(const CLitProperty* property) {
+    AnnounceChange();
     if (!m_neutralSet) SetNeutralSet(LitMake<CLitPropertySet>());
     if (property) m_neutralSet->SetProperty(LitClone(*property));
 }

@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <utility>
 #include <vector>
 
 class CLitIModifier;
@@ -17,9 +18,11 @@ class CLitInterpolator;
 class CLitKeyframer;
 class CLitModifiable;
 class CLitProperty;
+class CLitPropertyMap;
 class CLitPropertySet;
 class CLitSaveContext;
 class CLitTrack;
+class LitUntold;
 template <class T>
 class CLitHandleT;
 namespace platform {
@@ -97,6 +100,30 @@ public:
     virtual void AppendPropertyCaptions(std::vector<QString>& captions) const;
     /// Lets an object bring a link up to date before it is written.
     virtual void ResolveLinkProperty(CLitProperty* property);
+    /// @}
+
+    /// Edits, which can be undone because somebody watches what they change
+    /// @{
+    class Watcher {
+    public:
+        virtual void OnChanging(CLitModifiable& object) = 0;
+        /// What was announced has changed, and no setter is at work.
+        virtual void OnChanged() = 0;
+        /// Puts the present values of what has changed into the map, unless that has them.
+        virtual void AppendChanges(CLitPropertyMap& map) const = 0;
+
+    protected:
+        ~Watcher() = default;
+    };
+    /// Returns the former one; null for none.
+    static Watcher* SetWatcher(Watcher* watcher) { return std::exchange(s_pWatcher, watcher); }
+    static Watcher* GetWatcher() { return s_pWatcher; }
+    /// The object is about to change. Properties say so by themselves when they are set; a setter
+    /// says it for other objects that it changes without their properties.
+    void AnnounceChange() {
+        if (s_pWatcher) s_pWatcher->OnChanging(*this);
+    }
+    virtual void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& /*list*/) {}
     /// @}
 
     /// Neutral values
@@ -234,6 +261,8 @@ private:
     // What few objects have.
     struct Extras;
     class ModifierFinder;
+
+    static inline Watcher* s_pWatcher = nullptr;
 
     Extras& NeedExtras();
     static LitRef<CLitProperty> MarkCopied(LitRef<CLitProperty> copy, bool mark);

@@ -76,6 +76,8 @@ public:
     View GetView() const;
     void SetView(const View& view);
     /// @}
+    /// The view: some settings turn the camera.
+    void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
 
     /// Whatever is done to the camera while one lives is one step to undo. With Ctrl or Shift held,
     /// input doesn't cut its transitions short.

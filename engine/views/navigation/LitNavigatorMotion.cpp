@@ -1,5 +1,6 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/scene/tree/LitUntold.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
@@ -90,6 +91,30 @@ bool CLitNavigator::View::LooksLike(const View& other) const {
            m_location.GetFrame() == other.m_location.GetFrame() &&
            (m_bPerspective ? float(m_dFieldOfView) == float(other.m_dFieldOfView)
                            : float(m_dOrthoSize) == float(other.m_dOrthoSize));
+}
+
+namespace {
+
+class FormerView final : public LitUntold {
+public:
+    explicit FormerView(CLitNavigator& navigator)
+        : m_navigator(navigator), m_view(navigator.GetView()) {}
+
+    bool IsPresent() const override {
+        return !m_navigator.GetCamera() || m_navigator.GetView().LooksLike(m_view);
+    }
+    void Restore() override { m_navigator.SetView(m_view); }
+    std::size_t GetMemoryUsage() const override { return sizeof(FormerView); }
+
+private:
+    CLitNavigator& m_navigator;
+    const CLitNavigator::View m_view;
+};
+
+} // namespace
+
+void CLitNavigator::AppendUntold(LitUntoldList& list) {
+    if (m_camera) list.push_back(std::make_unique<FormerView>(*this));
 }
 
 CLitNavigator::View CLitNavigator::GetViewOf(const CLitCamera& camera) const {

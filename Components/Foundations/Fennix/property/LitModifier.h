@@ -54,6 +54,7 @@ public:
             return;
         auto* own = dynamic_cast<Property*>(property);
         if (!own) return;
+        m_pOwner->AnnounceChange();
         // The setter may pass it on to someone who holds it and lets it go.
         own->AddRef(1);
         std::invoke(Setter, *m_pOwner, own);

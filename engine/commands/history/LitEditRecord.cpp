@@ -1,0 +1,113 @@
+#include "engine/commands/history/LitEditRecord.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/selection/LitPropertyManager.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/selection/LitVisitModifiers.h"
+#include "Fennix/property/LitPropertySet.h"
+
+#include <QScopeGuard>
+
+/// Annotations stand where their parts have moved them as soon as the scene is up to date.
+static void LetOthersFollow(const std::vector<LitObjectState>& states) {
+    for (const LitObjectState& state : states) {
+        const auto* const handler = dynamic_cast<const CLitVornicHandler*>(&state.GetObject());
+        CLitVornic* const core = handler ? handler->GetVornic() : nullptr;
+        if (!core || !core->GetSceneManager()) continue;
+        core->GetSceneManager()->GetSceneRoot();
+        return;
+    }
+}
+
+void LitEditRecord::Record(CLitPropertyManager& manager, const std::function<void()>& change) {
+    States former = std::exchange(m_before, {});
+    m_places.clear();
+    CLitModifiable::Watcher* const outer = CLitModifiable::SetWatcher(this);
+    const auto stop = qScopeGuard([outer] { CLitModifiable::SetWatcher(outer); });
+    change();
+    // Made again, it may meet other circumstances.
+    const States after = std::exchange(m_after, {});
+    RestoreValues(manager, after);
+    for (const LitObjectState& state : after)
+        state.RestoreNeutral();
+    OnChanged();
+    // The first time saw what followed from the change, too, such as keys: they are made again by
+    // their own commands. Geometry may be another copy now.
+    for (LitObjectState& state : former) {
+        state.DropUntold();
+        Add(std::move(state));
+    }
+    for (const LitObjectState& state : m_before)
+        m_after.push_back(state.CapturePresent());
+}
+
+void LitEditRecord::OnChanging(CLitModifiable& object) {
+    // Nobody holds an object that is just being made.
+    const bool isNew = object.AddRef() == 1;
+    object.ReleaseRef();
+    if (isNew || !m_changing.insert(&object).second) return;
+    LitObjectState state(object);
+    m_open.push_back(std::move(state));
+}
+
+void LitEditRecord::OnChanged() {
+    m_changing.clear();
+    for (LitObjectState& state : std::exchange(m_open, {}))
+        if (state.KeepDifferences()) Add(std::move(state));
+}
+
+void LitEditRecord::Add(LitObjectState&& state) {
+    const auto [place, isFirst] = m_places.emplace(&state.GetObject(), m_before.size());
+    if (isFirst)
+        m_before.push_back(std::move(state));
+    else
+        m_before[place->second].Merge(std::move(state));
+}
+
+void LitEditRecord::AppendChanges(CLitPropertyMap& map) const {
+    for (const LitObjectState& state : m_before)
+        state.AppendPresent(map);
+}
+
+void LitEditRecord::RestoreValues(CLitPropertyManager& manager, const States& states) {
+    // One value may follow from others, or change them when it is set.
+    constexpr int ROUNDS = 3;
+    for (int round = 0; round < ROUNDS && !states.empty(); ++round) {
+        LetOthersFollow(states);
+        LitValue<CLitPropertyMap> differences;
+        for (const LitObjectState& state : states)
+            state.AppendDifferences(*differences);
+        if (differences->IsEmpty()) return;
+        for (const auto& [object, set] : differences->GetObjectSets()) {
+            std::vector<std::int32_t> ids;
+            set->GetIDs(ids, LIT_PROP_CHANGED);
+            LitVisitModifiers(*object, ids, true, [&set = set](CLitIModifier& modifier) {
+                modifier.Apply(set->FindProperty(modifier.GetPropertyID()));
+            });
+        }
+        manager.Send(&CLitIObsProperties::OnPropertiesChanged, &manager, &*differences);
+    }
+}
+
+void LitEditRecord::Undo(CLitPropertyManager& manager, const std::function<void()>& undoChange) {
+    // Setting values gives them one at rest, too.
+    std::vector<std::vector<std::int32_t>> neutral;
+    for (const LitObjectState& state : m_before)
+        neutral.push_back(state.ListNeutralIds());
+    undoChange();
+    RestoreValues(manager, m_before);
+    for (std::size_t i = 0; i < m_before.size(); ++i) {
+        m_before[i].RestoreUntold();
+        m_before[i].KeepNeutral(neutral[i]);
+        m_before[i].RestoreNeutral();
+    }
+}
+
+std::size_t LitEditRecord::GetMemoryUsage() const {
+    std::size_t bytes = m_places.size() * 4 * sizeof(void*);
+    for (const States* const states : {&m_before, &m_after})
+        for (const LitObjectState& state : *states)
+            bytes += sizeof(state) + state.GetMemoryUsage();
+    return bytes;
+}

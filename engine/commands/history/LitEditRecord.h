@@ -1,0 +1,43 @@
+#pragma once
+
+#include "engine/commands/history/LitObjectState.h"
+
+#include <functional>
+#include <unordered_map>
+#include <unordered_set>
+
+class CLitPropertyManager;
+
+/// Everything that setting properties has changed, on whatever objects: each is compared with how
+/// it was before its first property was set. A command keeps it for its undo.
+class LitEditRecord final : private CLitModifiable::Watcher {
+public:
+    LitEditRecord() = default;
+    LitEditRecord(const LitEditRecord&) = delete;
+    LitEditRecord& operator=(const LitEditRecord&) = delete;
+
+    /// While the change is made, for the first time or again.
+    void Record(CLitPropertyManager& manager, const std::function<void()>& change);
+    /// `undoChange` puts back the values that the change has set; the rest follows.
+    void Undo(CLitPropertyManager& manager, const std::function<void()>& undoChange);
+
+    std::size_t GetMemoryUsage() const;
+
+private:
+    using States = std::vector<LitObjectState>;
+
+    void OnChanging(CLitModifiable& object) override;
+    void OnChanged() override;
+    void AppendChanges(CLitPropertyMap& map) const override;
+    void Add(LitObjectState&& state);
+    static void RestoreValues(CLitPropertyManager& manager, const States& states);
+
+    // As they were before the change, without what it has left alone.
+    States m_before;
+    std::unordered_map<const CLitModifiable*, std::size_t> m_places;
+    // Of objects that are just being changed.
+    States m_open;
+    std::unordered_set<const CLitModifiable*> m_changing;
+    // The values that the change has led to.
+    States m_after;
+};

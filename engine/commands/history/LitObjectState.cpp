@@ -1,0 +1,203 @@
+#include "engine/commands/history/LitObjectState.h"
+
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/selection/LitPropertyMap.h"
+#include "engine/selection/LitVisitModifiers.h"
+#include "Fennix/property/LitPropertySet.h"
+
+namespace {
+
+CLitKeyframer* FindKeyframerOf(const CLitModifiable& object) {
+    const auto* const handler = dynamic_cast<const CLitVornicHandler*>(&object);
+    return handler && handler->GetVornic() ? handler->GetVornic()->GetKeyframer() : nullptr;
+}
+
+bool IsTouched(CLitModifiable& object) {
+    const CLitKeyframer* const keyframer = FindKeyframerOf(object);
+    return keyframer && keyframer->GetTouchedObjects().contains(&object);
+}
+
+bool HasSameValue(const CLitProperty& value, const CLitProperty& other) {
+    if (value.IsEqual(&other)) return true;
+    if (value.IsSameBase(other)) return false;
+    const LitRef<CLitProperty> copy = LitClone(other);
+    copy->CopyBase(value);
+    return value.IsEqual(copy.get());
+}
+
+constexpr auto idOf = [](const auto& entry) -> std::int32_t {
+    if constexpr (requires { entry.first; })
+        return entry.first;
+    else
+        return entry->GetID();
+};
+
+/// Adds what the list lacks; both are in the order of their ids.
+template <class List>
+void MergeById(List& list, List& others) {
+    List merged;
+    merged.reserve(list.size() + others.size());
+    std::ranges::set_union(
+        std::make_move_iterator(list.begin()), std::make_move_iterator(list.end()),
+        std::make_move_iterator(others.begin()), std::make_move_iterator(others.end()),
+        std::back_inserter(merged), {}, idOf, idOf);
+    list = std::move(merged);
+}
+
+/// In the order of their ids.
+std::vector<LitRef<CLitProperty>> ListValues(CLitModifiable& object) {
+    CLitModifierList modifiers;
+    object.GetModifiers(modifiers, true);
+    std::vector<LitRef<CLitProperty>> values;
+    values.reserve(modifiers.size());
+    for (const LitRef<CLitIModifier>& modifier : modifiers)
+        if (modifier && modifier->GetProperty()) values.emplace_back(modifier->GetProperty());
+    std::ranges::stable_sort(values, {}, idOf);
+    return values;
+}
+
+std::vector<CLitProperty*> ListNeutral(const CLitModifiable& object) {
+    std::vector<CLitProperty*> values;
+    if (const CLitPropertySet* const set = object.GetNeutralSet()) set->GetProperties(values);
+    return values;
+}
+
+} // namespace
+
+LitObjectState::LitObjectState(CLitModifiable& object)
+    : m_object(&object), m_values(ListValues(object)), m_bTouched(IsTouched(object)) {
+    for (CLitProperty* const rest : ListNeutral(object))
+        m_neutral.emplace_back(rest->GetNameID(), rest);
+    object.AppendUntold(m_untold);
+}
+
+LitObjectState::LitObjectState(LitObjectState&& other) noexcept = default;
+
+LitObjectState& LitObjectState::operator=(LitObjectState&& other) noexcept = default;
+
+LitObjectState::~LitObjectState() = default;
+
+bool LitObjectState::KeepDifferences() {
+    const Values present = ListValues(*m_object);
+    auto next = present.begin();
+    std::erase_if(m_values, [&](const LitRef<CLitProperty>& value) {
+        next = std::ranges::lower_bound(next, present.end(), value->GetID(), {}, idOf);
+        return next != present.end() && (*next)->GetID() == value->GetID() &&
+               HasSameValue(*value, **next);
+    });
+    m_values.shrink_to_fit();
+
+    std::vector<Neutral> added;
+    for (const CLitProperty* const rest : ListNeutral(*m_object))
+        if (!std::ranges::binary_search(m_neutral, rest->GetNameID(), {}, idOf))
+            added.emplace_back(rest->GetNameID(), nullptr);
+    std::erase_if(m_neutral, [&](const Neutral& former) {
+        const CLitProperty* const rest = m_object->GetNeutralProperty(former.first);
+        return rest && (rest == former.second || HasSameValue(*former.second, *rest));
+    });
+    MergeById(m_neutral, added);
+    m_neutral.shrink_to_fit();
+
+    std::erase_if(m_untold, [](const auto& untold) { return untold->IsPresent(); });
+    m_untold.shrink_to_fit();
+    return !m_values.empty() || !m_neutral.empty() || !m_untold.empty() ||
+           m_bTouched != IsTouched(*m_object);
+}
+
+void LitObjectState::Merge(LitObjectState&& later) {
+    MergeById(m_values, later.m_values);
+    MergeById(m_neutral, later.m_neutral);
+    // The first to be restored last.
+    m_untold.insert(m_untold.begin(), std::make_move_iterator(later.m_untold.begin()),
+                    std::make_move_iterator(later.m_untold.end()));
+}
+
+template <class Visitor>
+static void VisitValues(CLitModifiable& object, const std::vector<LitRef<CLitProperty>>& values,
+                        const Visitor& visit) {
+    std::vector<std::int32_t> ids;
+    ids.reserve(values.size());
+    std::ranges::transform(values, std::back_inserter(ids), idOf);
+    LitVisitModifiers(object, ids, true, [&](const CLitIModifier& modifier) {
+        const auto value = std::ranges::lower_bound(values, modifier.GetPropertyID(), {}, idOf);
+        if (CLitProperty* const present = modifier.GetProperty()) visit(**value, *present);
+    });
+}
+
+LitObjectState LitObjectState::CapturePresent() const {
+    LitObjectState present;
+    present.m_object = m_object;
+    VisitValues(*m_object, m_values, [&present](const CLitProperty&, CLitProperty& value) {
+        present.m_values.emplace_back(&value);
+    });
+    std::ranges::stable_sort(present.m_values, {}, idOf);
+    for (const auto& [id, rest] : m_neutral)
+        present.m_neutral.emplace_back(id, m_object->GetNeutralProperty(id));
+    return present;
+}
+
+void LitObjectState::AppendPresent(CLitPropertyMap& map) const {
+    VisitValues(*m_object, m_values, [&](const CLitProperty&, CLitProperty& present) {
+        const CLitPropertySet* const set = map.FindObjectSet(m_object.get());
+        if (set && set->HasProperty(present.GetNameID())) return;
+        present.SetChanged(true);
+        map.SetProperty(m_object.get(), &present);
+    });
+}
+
+void LitObjectState::AppendDifferences(CLitPropertyMap& map) const {
+    VisitValues(*m_object, m_values, [&](const CLitProperty& value, const CLitProperty& present) {
+        if (HasSameValue(value, present)) return;
+        const LitRef<CLitProperty> former = LitClone(value);
+        former->SetChanged(true);
+        map.SetProperty(m_object.get(), former);
+    });
+}
+
+void LitObjectState::RestoreUntold() {
+    for (const auto& untold : m_untold)
+        if (!untold->IsPresent()) untold->Restore();
+    if (m_bTouched) return;
+    if (CLitKeyframer* const keyframer = FindKeyframerOf(*m_object))
+        keyframer->UntouchObject(m_object.get());
+}
+
+// What has been animated since returns to it.
+static void RemoveNeutral(CLitModifiable& object, std::int32_t id) {
+    CLitPropertySet* const set = object.GetTrack(id) ? nullptr : object.GetNeutralSet();
+    if (set && set->RemoveProperty(id) && set->GetCount() == 0) object.SetNeutralSet(nullptr);
+}
+
+void LitObjectState::RestoreNeutral() const {
+    for (const auto& [id, rest] : m_neutral)
+        if (rest)
+            m_object->SetNeutralValue(rest.get());
+        else
+            RemoveNeutral(*m_object, id);
+}
+
+std::vector<std::int32_t> LitObjectState::ListNeutralIds() const {
+    std::vector<std::int32_t> ids;
+    for (const CLitProperty* const rest : ListNeutral(*m_object))
+        ids.push_back(rest->GetNameID());
+    return ids;
+}
+
+void LitObjectState::KeepNeutral(const std::vector<std::int32_t>& ids) const {
+    for (const std::int32_t id : ListNeutralIds())
+        if (!std::ranges::binary_search(ids, id)) RemoveNeutral(*m_object, id);
+}
+
+std::size_t LitObjectState::GetMemoryUsage() const {
+    std::size_t bytes = m_values.capacity() * sizeof(m_values[0]) +
+                        m_neutral.capacity() * sizeof(Neutral) +
+                        m_untold.capacity() * sizeof(m_untold[0]);
+    for (const LitRef<CLitProperty>& value : m_values)
+        bytes += value->GetObjectSize() + value->GetMemoryUsage();
+    for (const auto& [id, rest] : m_neutral)
+        if (rest) bytes += rest->GetObjectSize() + rest->GetMemoryUsage();
+    for (const auto& untold : m_untold)
+        bytes += untold->GetMemoryUsage();
+    return bytes;
+}

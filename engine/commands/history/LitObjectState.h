@@ -1,0 +1,56 @@
+#pragma once
+
+#include "engine/scene/tree/LitModifiable.h"
+#include "engine/scene/tree/LitUntold.h"
+
+class CLitPropertyMap;
+
+/// An object as it was: its values, those at rest, and what no property tells.
+class LitObjectState {
+public:
+    explicit LitObjectState(CLitModifiable& object);
+    LitObjectState(LitObjectState&& other) noexcept;
+    LitObjectState& operator=(LitObjectState&& other) noexcept;
+    ~LitObjectState();
+
+    CLitModifiable& GetObject() const { return *m_object; }
+
+    /// Forgets what is the same now. False when nothing is left.
+    bool KeepDifferences();
+    /// Adds what a later state knows of other properties.
+    void Merge(LitObjectState&& later);
+    /// Forgets what no property tells.
+    void DropUntold() { m_untold.clear(); }
+
+    /// Takes down the present values, also at rest, of the same properties, and nothing else.
+    LitObjectState CapturePresent() const;
+    /// Puts the present values of the same properties into the map, unless it has them.
+    void AppendPresent(CLitPropertyMap& map) const;
+    /// Puts copies of the values that are others now into the map.
+    void AppendDifferences(CLitPropertyMap& map) const;
+    /// Of the properties that have a value at rest now.
+    std::vector<std::int32_t> ListNeutralIds() const;
+    /// After the values
+    /// @{
+    void RestoreNeutral() const;
+    /// Takes the other values at rest away.
+    void KeepNeutral(const std::vector<std::int32_t>& ids) const;
+    void RestoreUntold();
+    /// @}
+
+    std::size_t GetMemoryUsage() const;
+
+private:
+    using Values = std::vector<LitRef<CLitProperty>>;
+    /// What an object has at rest for a property; null for nothing.
+    using Neutral = std::pair<std::int32_t, LitRef<CLitProperty>>;
+
+    LitObjectState() = default;
+
+    LitRef<CLitModifiable> m_object;
+    // By id.
+    Values m_values;
+    std::vector<Neutral> m_neutral;
+    LitUntoldList m_untold;
+    bool m_bTouched = false;
+};
