@@ -74,6 +74,17 @@ void CLitScenarioManager::ObserveScenarios() {
         const auto& children = m_observed[i]->GetChildren();
         m_observed.insert(m_observed.end(), children.begin(), children.end());
     }
+    m_bModified = IsModified();
+    m_bRearranged = false;
+    m_loaded = ListArrangements();
+}
+
+std::vector<CLitScenarioManager::Arrangement> CLitScenarioManager::ListArrangements() const {
+    std::vector<Arrangement> list;
+    for (const LitRef<CLitScenario>& scenario : m_observed)
+        list.emplace_back(scenario->m_nStartTime, scenario->m_nEndTime, scenario->m_eApplyMode,
+                          scenario->m_bForceResolution);
+    return list;
 }
 
 void CLitScenarioManager::SetRoot(const LitRef<CLitScenario>& root) {
@@ -90,9 +101,17 @@ void CLitScenarioManager::SetReferenceCopy(const QString& file) {
         m_strReferenceCopy = copy;
 }
 
-void CLitScenarioManager::SetModified(bool on) {
-    on = on && !m_root->m_strAbsoluteFilename.isEmpty();
-    if (std::exchange(m_bModified, on) != on) Send(&CLitIObsScenario::OnModifiedChanged, this);
+void CLitScenarioManager::SetModified(bool on) { SetModified(on, on && m_bRearranged); }
+
+void CLitScenarioManager::SetModified(bool modified, bool rearranged) {
+    const bool was = IsModified(), hasFile = !m_root->m_strAbsoluteFilename.isEmpty();
+    m_bModified = modified && hasFile;
+    m_bRearranged = rearranged && hasFile;
+    if (IsModified() != was) Send(&CLitIObsScenario::OnModifiedChanged, this);
+}
+
+void CLitScenarioManager::OnScenarioChanged(CLitObject*, CLitScenario*) {
+    SetModified(m_bModified, ListArrangements() != m_loaded);
 }
 
 void CLitScenarioManager::OnTracksChanged(CLitObject* sender,

@@ -6,6 +6,7 @@
 #include "engine/scene/tree/LitIObsAssy.h"
 
 #include <functional>
+#include <tuple>
 
 class CLitKAssyGroup;
 class LitScenarioReader;
@@ -47,13 +48,19 @@ public:
     bool SaveScenario(const QString& path, const QString& file);
 
     /// The scenarios need to be reloaded. Never true without a file.
-    bool IsModified() const { return m_bModified; }
+    bool IsModified() const { return m_bModified || m_bRearranged; }
     void SetModified(bool on);
 
     void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;
-    void OnScenarioChanged(CLitObject*, CLitScenario*) override { SetModified(true); }
+    void OnScenarioChanged(CLitObject* sender, CLitScenario* scenario) override;
 
 private:
+    /// What a user can say of a scenario: start and end, how it is applied, and how it finds parts.
+    using Arrangement = std::tuple<std::int32_t, std::int32_t, LitApplyMode, bool>;
+    std::vector<Arrangement> ListArrangements() const;
+    /// Tells when that changes anything.
+    void SetModified(bool modified, bool rearranged);
+
     /// The groups whose content is loaded.
     Groups ListLoadedGroups() const;
     bool LoadRoot(const QString& path);
@@ -76,9 +83,13 @@ private:
     LitRef<CLitScenario> m_root;
     // They may outlive the manager, and their place in the tree.
     std::vector<LitRef<CLitScenario>> m_observed;
+    // Of the observed ones, as they were loaded.
+    std::vector<Arrangement> m_loaded;
     // A private copy of the root's file as last loaded or saved; empty when there is none.
     QString m_strReferenceCopy;
     // Tracks that change come from the files, not from the user.
     bool m_bLoading = false;
     bool m_bModified = false;
+    // A scenario isn't arranged as it was loaded.
+    bool m_bRearranged = false;
 };

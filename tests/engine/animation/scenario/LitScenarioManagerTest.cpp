@@ -184,6 +184,7 @@ TEST_F(LitScenarioManagerTest, EditedChildrenNeedReloadingAndAreSaved) {
     // As an undo does.
     child.SetEndTime(1700);
     child.SetTimeStretching(false);
+    EXPECT_FALSE(Manager().IsModified());
     child.FindModifier(stretching, false)->Apply(on.get());
     EXPECT_EQ(child.m_nEndTime, 1700);
     child.SetEndTime(1900);
