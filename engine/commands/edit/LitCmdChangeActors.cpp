@@ -192,8 +192,9 @@ void CLitCmdChangeActors::ChangeTree() {
     const bool isQuiet = IsQuiet();
     bool hasDropped = false;
     if (!isQuiet)
+        // Those that leave the document keep theirs for their return.
         for (const Move& move : GetMoves())
-            hasDropped |= move.m_node->RemoveSourcedTracks();
+            hasDropped |= move.m_target.m_parent && move.m_node->RemoveSourcedTracks();
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
     if (hasDropped && keyframer)
         keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, std::vector<CLitTrack*>());

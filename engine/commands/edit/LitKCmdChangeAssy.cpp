@@ -128,6 +128,18 @@ void CLitKCmdChangeAssy::MovePlacement(CLitKAssyGroup& group, const sglMatrixf& 
 
 // Applying
 
+bool CLitKCmdChangeAssy::DropSourcedTracks(CLitAssyNode& node) {
+    std::vector<CLitAssyNode*> nodes{&node};
+    if (CLitAssyGroup* const group = node.AsGroup()) {
+        nodes.clear();
+        group->CollectNodes(nodes);
+    }
+    for (const CLitAssyNode* const below : nodes)
+        for (const auto& [id, track] : below->GetTracks())
+            if (track->GetOrigin()) m_dropped.push_back(track);
+    return node.RemoveSourcedTracks();
+}
+
 bool CLitKCmdChangeAssy::Apply() {
     if (!m_pVornic) return false;
     struct Moved {
@@ -143,7 +155,7 @@ bool CLitKCmdChangeAssy::Apply() {
     for (const Move& move : GetMoves()) {
         CLitAssyNode& node = *move.m_node;
         if (node.GetParent() == move.m_target.m_parent) continue;
-        hasDropped |= node.RemoveSourcedTracks();
+        if (!m_bSwapped) hasDropped |= DropSourcedTracks(node);
         hasChildren |= node.HasChildren();
         CLitKAssyGroup* const group = node.AsKGroup();
         isSpecial &= group && IsBound(*group);
@@ -168,11 +180,17 @@ bool CLitKCmdChangeAssy::Apply() {
     }
 
     CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    if (m_bSwapped && !m_dropped.empty() && keyframer) {
+        keyframer->AddTracks(std::exchange(m_dropped, {}));
+        hasDropped = true;
+    }
     if (hasDropped && keyframer)
         keyframer->Send(&CLitIObsKeyframer::OnTracksChanged, this, std::vector<CLitTrack*>());
     if (CLitScenarioManager* const manager = m_pVornic->GetScenarioManager();
-        manager && hasChildren)
-        manager->SetModified(true);
+        manager && hasChildren) {
+        if (!m_bSwapped) m_bNeededReload = manager->IsModified();
+        manager->SetModified(!m_bSwapped || m_bNeededReload);
+    }
     Notify(change, isSpecial);
     if (m_bRefreshTime && keyframer && m_pVornic->IsAnimationMode())
         keyframer->ReapplyTime();

@@ -44,10 +44,15 @@ private:
     static Placement GetPlacement(const CLitKAssyGroup& group);
     static void SetPlacement(CLitKAssyGroup& group, const Placement& placement);
     static void MovePlacement(CLitKAssyGroup& group, const sglMatrixf& matrix);
+    /// The animation that scenarios below the document's gave to a branch ends with its old place.
+    bool DropSourcedTracks(CLitAssyNode& node);
     void Notify(const Change& change, bool isSpecial);
 
     CLitVornic* m_pVornic; // not owned
     std::unordered_map<const CLitAssyNode*, Placement> m_before;
     LitRemovedObjects m_forgotten;
+    std::vector<LitRef<CLitTrack>> m_dropped;
+    // The scenarios, before the change.
+    bool m_bNeededReload = false;
     bool m_bSwapped = false;
 };
