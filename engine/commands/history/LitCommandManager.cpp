@@ -160,9 +160,21 @@ void CLitCommandManager::SetUndoLimit(std::uint32_t limit) {
 
 void CLitCommandManager::TrimHistory() {
     if (m_nExecuting > 0 || m_nUndoing > 0) return;
+    while (m_sizes.size() < m_history.size()) {
+        const CLitCommand& command = *m_history[m_sizes.size()];
+        m_sizes.push_back(command.GetObjectSize() + command.GetMemoryUsage());
+    }
     std::size_t first = m_history.size();
-    for (std::uint32_t kept = 0; first > 0 && kept < m_nLimit;)
-        if (!m_history[--first]->IsChained()) ++kept;
+    std::size_t bytes = 0;
+    for (std::uint32_t kept = 0; first > 0 && kept < m_nLimit; ++kept) {
+        std::size_t step = first;
+        do
+            bytes += m_sizes[--step];
+        while (step > 0 && m_history[step]->IsChained());
+        // The newest one stays whatever it holds.
+        if (kept > 0 && bytes > MAX_BYTES) break;
+        first = step;
+    }
     Drop(0, first);
 }
 
@@ -174,6 +186,9 @@ void CLitCommandManager::Drop(std::size_t first, std::size_t last) {
     for (std::size_t place = first; place < std::min(last, m_nDone); ++place)
         if (const std::uint64_t edit = m_history[place]->GetEditNumber()) m_nDroppedEdit = edit;
     m_history.erase(begin, end);
+    const auto sizes = m_sizes.begin();
+    m_sizes.erase(sizes + std::ptrdiff_t(std::min(first, m_sizes.size())),
+                  sizes + std::ptrdiff_t(std::min(last, m_sizes.size())));
     if (m_nDone > first) m_nDone = std::max(m_nDone, last) - last + first;
 }
 

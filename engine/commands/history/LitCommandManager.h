@@ -52,7 +52,7 @@ public:
     void SetModified() { m_nSavedEdit = NO_EDIT; }
     /// @}
 
-    /// How many commands are kept, not counting chained ones.
+    /// How many commands are kept, not counting chained ones: fewer when they hold much memory.
     void SetUndoLimit(std::uint32_t limit);
     std::uint32_t GetUndoLimit() const { return m_nLimit; }
     void TrimHistory();
@@ -70,6 +70,7 @@ public:
 
 private:
     static constexpr std::uint32_t DEFAULT_LIMIT = 100;
+    static constexpr std::size_t MAX_BYTES = std::size_t(256) << 20;
     static constexpr std::uint64_t NO_EDIT = ~std::uint64_t(0);
 
     void AnnounceChange();
@@ -83,6 +84,8 @@ private:
 
     LitRef<CLitFluxManager> m_recorder;
     std::deque<LitRef<CLitCommand>> m_history;
+    // Bytes that each of them held when it had been done; those of the newest may be missing.
+    std::deque<std::size_t> m_sizes;
     std::size_t m_nDone = 0;
     std::uint32_t m_nLimit = DEFAULT_LIMIT;
     // Numbers of edits: the newest, the last one that the history has dropped, and the one after

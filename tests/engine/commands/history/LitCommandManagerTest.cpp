@@ -38,7 +38,10 @@ public:
         m_new = element.attribute("Letter")[0];
     }
 
+    std::size_t GetMemoryUsage() const override { return m_nBytes; }
+
     std::function<void()> m_applied;
+    std::size_t m_nBytes = 0;
     bool m_bFails = false;
     /// Can't be undone.
     bool m_bFinal = false;
@@ -115,6 +118,22 @@ TEST_F(LitCommandManagerTest, WhatACommandPushesBelongsToIt) {
     m_manager->SetUndoLimit(0);
     Push(0, 'z');
     EXPECT_FALSE(m_manager->CanUndo());
+}
+
+TEST_F(LitCommandManagerTest, LargeStepsDriveOutOldOnes) {
+    const struct {
+        std::vector<std::size_t> m_megabytes;
+        std::size_t m_nKept;
+    } cases[] = {{{100, 100}, 2}, {{100, 100, 100}, 2}, {{1, 1, 1000}, 1}, {{1000, 1, 1}, 2}};
+    for (const auto& [megabytes, kept] : cases) {
+        m_manager->Reset();
+        for (const std::size_t size : megabytes) {
+            const LitRef<Write> command = Make(0, 'a');
+            command->m_nBytes = size << 20;
+            m_manager->PushCommand(command);
+        }
+        EXPECT_EQ(m_manager->GetHistory().size(), kept);
+    }
 }
 
 TEST_F(LitCommandManagerTest, KnowsWhatIsntSaved) {
