@@ -90,6 +90,7 @@ void CLitCmdChangeListViews::RenameView(CLitView* view, const QString& name) {
 }
 
 bool CLitCmdChangeListViews::Apply() {
+    using Replacement = decltype(m_replaced)::value_type;
     if (!m_pManager || (m_added.empty() && m_removed.empty())) return false;
     bool layersChanged = false, viewsChanged = false;
     for (std::int32_t type = CLitView::LIT_VIEW; type <= CLitView::LIT_CAD_PMI_VIEW; ++type) {
@@ -115,7 +116,10 @@ bool CLitCmdChangeListViews::Apply() {
             std::erase(views, view);
             changed = true;
             CLitVornic* const core = m_pManager->GetVornic();
-            if (core && core->GetCurrentView() == view) core->SetCurrentView(nullptr);
+            if (!core || core->GetCurrentView() != view) continue;
+            // What takes its place is shown now.
+            const auto next = std::ranges::find(m_replaced, view, &Replacement::second);
+            core->SetCurrentView(next == m_replaced.end() ? nullptr : next->first);
         }
         // Those that were here before return to where they were.
         const auto getPlace = [this](const LitRef<CLitView>& view) {
