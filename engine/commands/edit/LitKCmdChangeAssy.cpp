@@ -192,8 +192,7 @@ bool CLitKCmdChangeAssy::Apply() {
         manager->SetModified(!m_bSwapped || m_bNeededReload);
     }
     Notify(change, isSpecial);
-    if (m_bRefreshTime && keyframer && m_pVornic->IsAnimationMode())
-        keyframer->ReapplyTime();
+    if (m_bRefreshTime && keyframer && m_pVornic->IsAnimationMode()) keyframer->ReapplyTime();
     return true;
 }
 
