@@ -9,6 +9,7 @@ class CLitModifiable {
 public:
     virtual ~CLitModifiable() = default;
     bool AreModifiersSuspended() const { return m_bSuspended; }
+    void AnnounceChange() {}
 
     bool m_bSuspended = false;
 };
