@@ -42,7 +42,10 @@ QString LabelOf(const CLitMarker* marker) { return marker ? marker->GetLabel() :
 CLitVornicAPI::~CLitVornicAPI() { ObserveCore(false); }
 
 void CLitVornicAPI::SetVornic(CLitVornic* core) {
-    if (core != m_pVornic) ObserveCore(false);
+    if (core != m_pVornic) {
+        ObserveCore(false);
+        m_bLoading = false;
+    }
     CLitVornicHandler::SetVornic(core);
 }
 
@@ -172,7 +175,8 @@ void CLitVornicAPI::OnLinkActivated(CLitObject*, const CLitLink& link) {
 }
 
 void CLitVornicAPI::OnPropertiesChanged(CLitObject*, CLitPropertyMap* changes) {
-    if (changes && m_nEventsMask & LIT_EVENT_PROPERTIES && !IsDeaf())
+    // What is put in order while a document is read was never seen otherwise.
+    if (changes && m_nEventsMask & LIT_EVENT_PROPERTIES && !m_bLoading && !IsDeaf())
         NotifyChangeProperties(changes->ToXmlText(GetUseGUID()));
 }
 
@@ -223,8 +227,12 @@ void CLitVornicAPI::OnActorsRemoved(CLitObject*, const std::vector<CLitActor*>& 
     if (!IsDeaf()) NotifyRemoveActors(ActorsText(actors));
 }
 
-void CLitVornicAPI::OnUpdateBegin(CLitObject*) { NotifyBeginLoadModel(); }
+void CLitVornicAPI::OnUpdateBegin(CLitObject*) {
+    m_bLoading = true;
+    NotifyBeginLoadModel();
+}
 
 void CLitVornicAPI::OnUpdateEnd(CLitObject*, const std::vector<CLitActor*>& loaded) {
+    m_bLoading = false;
     if (!IsDeaf()) NotifyEndLoadModel(ActorsText(loaded));
 }

@@ -371,4 +371,5 @@ private:
 
     std::int32_t m_nEventsMask = LIT_EVENT_SELECTION;
     bool m_bObserving = false;
+    bool m_bLoading = false;
 };
