@@ -11,6 +11,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitIObsViewportManager.h"
 #include "engine/viewport/LitKeptValues.h"
 #include "engine/viewport/LitViewport.h"
@@ -118,7 +119,7 @@ void CLitVornic::WriteManagers(const platform::XmlElement& element,
 }
 
 QString CLitVornic::GetWorkFolder() {
-    if (m_workFolder.isEmpty()) m_workFolder = CLitIO::CreateWorkFolder(m_documentPath);
+    if (m_workFolder.isEmpty()) m_workFolder = GetIOManager()->CreateWorkFolder(m_documentPath);
     return m_workFolder;
 }
 

@@ -116,6 +116,8 @@ public:
     /// A new folder for what the program unpacks and writes for a document; empty when there can't
     /// be one.
     static QString CreateWorkFolder(const QString& document);
+    /// Nobody needs it any more.
+    static void DeleteWorkFolder(const QString& path);
     /// @}
     /// @}
 

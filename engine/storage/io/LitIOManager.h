@@ -110,6 +110,8 @@ public:
     /// Folders that are searched for resources, beginning with those of unpacked packages.
     const QStringList& CopyPathList() const { return m_pathList; }
     void AddPath(const QString& folder);
+    /// A new folder for what is unpacked and written for the document, with which it goes.
+    QString CreateWorkFolder(const QString& file);
     bool AreDataPathsUsed() const { return !m_pathList.isEmpty(); }
     /// References are relative to the folder of the file that they stand in: it is pushed while the
     /// file is read.
@@ -147,6 +149,12 @@ private:
     /// The folders in which a document's own files lie, the innermost document first.
     QStringList ListOwnFolders() const;
 
+    struct WorkFolders {
+        ~WorkFolders();
+        QStringList m_paths;
+    };
+
+    WorkFolders m_workFolders;
     QStringList m_pathList;
     std::map<QString, QString> m_resources;
     QStringList m_folders;

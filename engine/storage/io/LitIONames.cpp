@@ -2,6 +2,7 @@
 
 #include "engine/geometry/LitNewId.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitDigest.h"
@@ -14,12 +15,18 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QSet>
 #include <QTemporaryFile>
 #include <QtEndian>
 
 #include <array>
-#include <mutex>
+#include <map>
 #include <optional>
+#include <utility>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 namespace {
 
@@ -36,10 +43,33 @@ QString& logFolder() {
     return folder;
 }
 
+/// Says to other programs that a folder is in use, for as long as this one runs.
+class FolderLock {
+public:
+    /// `wait` for others who have it.
+    explicit FolderLock(const QString& path, bool wait = false)
+        : m_nFile(
+              ::open(QFile::encodeName(ToSystemPath(path)), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+        if (m_nFile < 0 || ::flock(m_nFile, wait ? LOCK_EX : LOCK_EX | LOCK_NB) == 0) return;
+        ::close(m_nFile);
+        m_nFile = -1;
+    }
+    FolderLock(FolderLock&& other) noexcept : m_nFile(std::exchange(other.m_nFile, -1)) {}
+    FolderLock& operator=(FolderLock&&) = delete;
+    ~FolderLock() {
+        if (m_nFile >= 0) ::close(m_nFile);
+    }
+    explicit operator bool() const { return m_nFile >= 0; }
+
+private:
+    int m_nFile;
+};
+
 /// What the program deletes when it ends, unless that was asked for before.
 struct TemporaryItems {
     QStringList files;
     QStringList folders;
+    std::map<QString, FolderLock> workFolders;
 
     ~TemporaryItems() {
         deleteFiles();
@@ -52,6 +82,12 @@ struct TemporaryItems {
     void deleteFolders() {
         for (const QString& folder : std::exchange(folders, {}))
             CLitIO::DeleteFolder(folder, true);
+        while (!workFolders.empty())
+            deleteWorkFolder(workFolders.begin()->first);
+    }
+    void deleteWorkFolder(const QString& path) {
+        const auto folder = workFolders.extract(path);
+        if (folder) CLitIO::DeleteFolder(folder.key(), true);
     }
 };
 
@@ -60,14 +96,12 @@ TemporaryItems& temporaryItems() {
     return items;
 }
 
-/// Folders of programs that ended before they could take them away. Other programs may run for
-/// days.
+/// Folders of programs that ended before they could take them away.
 void deleteForgottenWorkFolders(const QString& folder) {
-    constexpr int maxDays = 30;
     static const QRegularExpression ours(QStringLiteral("_[0-9a-f]{16}$"));
-    for (const QFileInfo& entry : QDir(folder).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot))
-        if (ours.match(entry.fileName()).hasMatch() &&
-            entry.lastModified().daysTo(QDateTime::currentDateTime()) > maxDays)
+    const QDir::Filters folders = QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks;
+    for (const QFileInfo& entry : QDir(folder).entryInfoList(folders))
+        if (ours.match(entry.fileName()).hasMatch() && FolderLock(entry.filePath()))
             CLitIO::DeleteFolder(entry.filePath(), true);
 }
 
@@ -216,11 +250,28 @@ void CLitIO::DeleteTemporaryFolders() { temporaryItems().deleteFolders(); }
 
 QString CLitIO::CreateWorkFolder(const QString& document) {
     const QString parent = CLitPreferences::GetInstance().GetPathFolderWork();
-    static std::once_flag s_once;
-    std::call_once(s_once, deleteForgottenWorkFolders, parent);
     const QString folder =
         parent + u'/' + CleanName(GetFileTitle(document)) + u'_' + NewIdString(8);
-    if (!CreateFolder(folder, true)) return {};
-    RegisterTemporaryFolder(folder);
+    if (!CreateFolder(parent, true)) return {};
+    // Nobody looks for forgotten ones between the next two steps.
+    const FolderLock creating(parent, true);
+    static QSet<QString> s_tidied;
+    if (!s_tidied.contains(parent)) deleteForgottenWorkFolders(parent);
+    s_tidied.insert(parent);
+    if (!CreateFolder(folder, false)) return {};
+    temporaryItems().workFolders.emplace(folder, FolderLock(folder));
     return folder;
+}
+
+void CLitIO::DeleteWorkFolder(const QString& path) { temporaryItems().deleteWorkFolder(path); }
+
+QString CLitIOManager::CreateWorkFolder(const QString& file) {
+    const QString folder = CLitIO::CreateWorkFolder(file);
+    if (!folder.isEmpty()) m_workFolders.m_paths << folder;
+    return folder;
+}
+
+CLitIOManager::WorkFolders::~WorkFolders() {
+    for (const QString& path : std::as_const(m_paths))
+        CLitIO::DeleteWorkFolder(path);
 }

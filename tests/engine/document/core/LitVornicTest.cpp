@@ -16,6 +16,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
 #include <QTemporaryDir>
 
 namespace {
@@ -171,13 +172,21 @@ TEST(LitVornicTest, WorkFoldersArePrivate) {
     const QString former = preferences.GetPathFolderWork();
     const QTemporaryDir work;
     preferences.SetPathFolderWork(work.path());
-    const auto a = LitMake<CLitVornic>(), b = LitMake<CLitVornic>();
+    // The first is what a program leaves that is killed.
+    const QDir folder(work.path());
+    folder.mkdir("pump_0123456789abcdef");
+    folder.mkdir("photos");
+    const auto a = LitMake<CLitVornic>();
+    auto b = LitMake<CLitVornic>();
     a->SetDocumentPath("pump.vrk");
     b->SetDocumentPath("pump.vrk");
     EXPECT_TRUE(QFileInfo(a->GetWorkFolder()).isDir());
     EXPECT_TRUE(QFileInfo(a->GetWorkFolder()).fileName().startsWith("pump_"));
     EXPECT_EQ(a->GetWorkFolder(), a->GetWorkFolder());
     EXPECT_NE(a->GetWorkFolder(), b->GetWorkFolder());
+    EXPECT_EQ(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 3);
+    b.reset();
+    EXPECT_EQ(folder.entryList({"pump_*"}), QStringList{QFileInfo(a->GetWorkFolder()).fileName()});
     preferences.SetPathFolderWork(former);
 }
 
