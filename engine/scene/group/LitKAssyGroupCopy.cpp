@@ -28,6 +28,22 @@ bool CLitKAssyGroup::IsCopyable() const {
     return !anchor || !anchor->GetOwner() || anchor->GetOwner() == this;
 }
 
+/// The copied anchors that were the source's are the other group's now.
+static void AttachAnchors(const CLitKAssyGroup& source, const CLitKAssyGroup& annotation,
+                          CLitKAssyGroup& copy, CLitKAssyGroup& owner) {
+    // It may just be under construction, and without a reference.
+    copy.AddRef(1);
+    for (const auto& [id, anchor] : annotation.GetAnchorMap()) {
+        CLitAnchor* const copied = anchor->GetOwner() == &source ? copy.FindAnchor(id) : nullptr;
+        if (!copied) continue;
+        copied->SetOwner(&owner, &copy != &owner);
+        copy.AddNeutralProperty(
+            CLitPropIDServer::Instance().GetID(QStringLiteral("Anchor.%1").arg(id)));
+    }
+    copy.FollowAnchorOwner(owner);
+    copy.ReleaseRef(1);
+}
+
 // An annotation that points at the source gets a copy that points at the copy.
 void CLitKAssyGroup::CopyAnchoredAnnotations(const CLitKAssyGroup& source) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
@@ -37,6 +53,11 @@ void CLitKAssyGroup::CopyAnchoredAnnotations(const CLitKAssyGroup& source) {
     for (CLitIObsActor* observer : observers) {
         auto* const annotation = dynamic_cast<CLitKAssyGroup*>(observer);
         if (!annotation || !annotation->IsPublication()) continue;
+        // A route's points may lie in the route itself; the copy's lie in the copy.
+        if (annotation == &source) {
+            AttachAnchors(source, source, *this, *this);
+            continue;
+        }
         // Those that belong to no assembly stay alone.
         if (CLitAssyGroup* parent = annotation->GetParent(); parent && parent->AsRoot()) continue;
         CopyAnchors(source, *annotation, *scene);
@@ -45,25 +66,18 @@ void CLitKAssyGroup::CopyAnchoredAnnotations(const CLitKAssyGroup& source) {
 
 void CLitKAssyGroup::CopyAnchors(const CLitKAssyGroup& source, CLitKAssyGroup& annotation,
                                  CLitSceneManager& scene) {
+    if (std::ranges::none_of(annotation.GetAnchorMap(), [&source](const auto& entry) {
+            return entry.second->GetOwner() == &source;
+        }))
+        return;
     LitRef<CLitKAssyGroup> copy;
-    for (const auto& [id, anchor] : annotation.GetAnchorMap()) {
-        if (anchor->GetOwner() != &source) continue;
-        if (!copy) {
-            if (CLitActor* known = scene.FindClone(annotation.AsActor())) copy = known->AsKGroup();
-            if (!copy) {
-                copy = LitClone(annotation);
-                scene.AddClone(annotation.AsActor(), copy->AsActor());
-            }
-            copy->ReplaceLinkedObject(source, this);
-        }
-        CLitAnchor* const copiedAnchor = copy->FindAnchor(id);
-        if (!copiedAnchor) continue;
-        copiedAnchor->SetOwner(this);
-        copy->AddNeutralProperty(
-            CLitPropIDServer::Instance().GetID(QStringLiteral("Anchor.%1").arg(id)));
+    if (CLitActor* known = scene.FindClone(annotation.AsActor())) copy = known->AsKGroup();
+    if (!copy) {
+        copy = LitClone(annotation);
+        scene.AddClone(annotation.AsActor(), copy->AsActor());
     }
-    if (!copy) return;
-    copy->FollowAnchorOwner(*this);
+    copy->ReplaceLinkedObject(source, this);
+    AttachAnchors(source, annotation, *copy, *this);
     const std::int32_t mode = annotation.GetVisibilityMode();
     if (CLitViewportManager* viewports = m_pVornic->GetViewportManager())
         viewports->ApplyVisibilityMode(copy->AsActor(), mode);

@@ -47,6 +47,29 @@ TEST_F(Curves, CopiesAndSavedDocumentsKeepOrderAndLook) {
     }
 }
 
+TEST_F(Curves, TheRouteOfACopiedAssemblyRunsBetweenItsOwnPoints) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    group->SetName("Pump");
+    m_core->GetSceneManager()->GetAssyRoot()->AddChild(group.get());
+    const auto curve = AddStairs();
+    group->AddChild(curve.get());
+    for (const auto& [id, anchor] : curve->GetAnchorMap()) {
+        anchor->SetOwner(curve.get(), false);
+        curve->AddNeutralProperty(CLitPropAnchor::GetIDOf(id));
+    }
+    const LitRef<CLitVornic> reopened = Reopen();
+
+    CLitSceneManager& scene = *reopened->GetSceneManager();
+    scene.BeginClone();
+    const auto copy = LitClone(*scene.FindNodeByPath("Pump"));
+    scene.EndClone();
+    auto* const route = dynamic_cast<Polyline*>(copy->AsGroup()->FindChild(curve->GetName()));
+    ASSERT_TRUE(route);
+    EXPECT_EQ(route->GetAnchorMap().size(), 4u);
+    for (const auto& [id, anchor] : route->GetAnchorMap())
+        EXPECT_EQ(anchor->GetOwner(), route);
+}
+
 TEST_F(Curves, ChoosingALineTypeIsOneStepAndChangesWhatIsOffered) {
     const auto curve = AddStairs();
     const std::string before = Describe(*curve);
