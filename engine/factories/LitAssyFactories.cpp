@@ -160,15 +160,12 @@ const LitFactoryRegistrar<CLitDummyFactory> s_dummies{"CLitDummy"};
 void AddMembers(CLitSelection& selection, const XmlElement& element, CLitObjGlobalServer& server,
                 const CLitLoadContext& context) {
     const QString text = XmlGetNodeText(element);
-    const QString& prefix = context.m_identifierPrefix;
     for (const QString& ident : text.split(u'#')) {
         if (ident.isEmpty()) break;
-        CLitModifiable* object = server.FindModifiable(ident);
-        if (!object && !ident.contains(u'.')) object = server.FindObject(ident);
-        if (object)
+        if (CLitModifiable* const object = server.FindNamed(ident, &context))
             selection.Add(object);
         else
-            selection.AddHandle(server.GetHandle(prefix.isEmpty() ? ident : prefix + u'.' + ident));
+            selection.AddHandle(server.GetNamedHandle(ident, &context));
     }
 }
 
@@ -185,7 +182,14 @@ public:
         const CurrentRoot current(server, root);
 
         const auto selection = LitMake<CLitSelection>();
-        selection->SetIdent(XmlGetAttribute(element, "Ident"));
+        const QString ident = XmlGetAttribute(element, "Ident");
+        const auto& groups = manager->GetGroups();
+        const bool isTaken = std::ranges::any_of(
+            groups, [&ident](const auto& group) { return group->GetIdent() == ident; });
+        selection->SetIdent(
+            context.m_identifierPrefix.isEmpty()
+                ? ident
+                : server.ChooseName(ident == u"-1" ? QString() : ident, isTaken, context));
         selection->SetDisplayName(XmlGetAttribute(element, "Name"));
         selection->SetPersistent(context.m_bPersistentSelections);
         AddMembers(*selection, element, server, context);
@@ -203,17 +207,16 @@ public:
         return LitMake<CLitSelectionHotSpot>(m_pVornic);
     }
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool,
-                CLitLoadContext&) override {
+                CLitLoadContext& context) override {
         CLitKSelectionManager* const manager = m_pVornic->GetSelectionManager();
         if (!manager) return false;
+        CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
         const auto hotSpot = LitMake<CLitSelectionHotSpot>(m_pVornic);
-        // The same document may be read twice, as two sub-assemblies.
         const QString ident = XmlGetAttribute(element, "Ident");
-        const bool usable =
-            !ident.isEmpty() && !m_pVornic->GetObjGlobalServer()->FindModifiable(ident);
-        hotSpot->SetIdent(usable ? ident : NewIdString());
+        hotSpot->SetIdent(server.ChooseName(ident, server.FindModifiable(ident), context));
         hotSpot->SetDisplayName(XmlGetAttribute(element, "Name"));
         manager->OnSelectionGroupAdded(hotSpot.get());
+        server.BindNamedHandles(hotSpot.get(), ident, context);
         manager->GetGroups().AddUnique(hotSpot);
         created.emplace_back(hotSpot);
         return true;

@@ -60,6 +60,32 @@ bool Open(XmlDocument& document, const QString& path) {
     return false;
 }
 
+/// The names of the views, groups, hot spots and cameras.
+QSet<QString> ListNamesBesideTree(const XmlElement& root) {
+    QSet<QString> names;
+    for (const XmlElement& section : XmlSelectNodes(root, "Server"))
+        for (const XmlElement& object : section)
+            if (const QString name = XmlGetAttribute(object, "Ident"); !name.isEmpty())
+                names.insert(name);
+    return names;
+}
+
+/// What the documents of sub-assemblies bring beside their parts stands there, like the parts.
+void RemoveContentOfInstances(const XmlElement& root, CLitAssyGroup& tree) {
+    std::vector<CLitAssyNode*> nodes;
+    tree.CollectNodes(nodes);
+    QSet<QString> names;
+    for (CLitAssyNode* const node : nodes)
+        if (const CLitAssyGroup* const group = node->AsGroup())
+            names += group->GetInstanceContent();
+    if (names.isEmpty()) return;
+    for (const XmlElement& section : XmlSelectNodes(root, "Server"))
+        for (XmlElement object = section.firstChild(), next; object; object = next) {
+            next = object.nextSibling();
+            if (names.contains(XmlGetAttribute(object, "Ident"))) object.remove();
+        }
+}
+
 /// The objects of the assembly tree below an element; what they hold (values, tracks) isn't
 /// counted.
 int CountObjects(const XmlElement& element, int depth = 0) {
@@ -77,6 +103,8 @@ int CountObjects(const XmlElement& element, int depth = 0) {
 
 void CLitKObjGlobalServer::LoadSections(const XmlElement& root, LitCreatedObjects& created,
                                         CLitLoadContext& context) {
+    const QScopedValueRollback ownNames(m_ownNames);
+    if (context.m_identifierPrefix.isEmpty()) m_ownNames = ListNamesBesideTree(root);
     std::vector<std::pair<int, XmlElement>> sections;
     for (const XmlElement& section : XmlSelectNodes(root, "Server"))
         sections.emplace_back(GetRank(section), section);
@@ -168,6 +196,7 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
         const XmlElement list = XmlSelectNodes(root, "Server").back();
         if (!list.firstChild()) list.remove();
     }
+    if (!context.m_bEmbed) RemoveContentOfInstances(root, *scene->GetAssyRoot());
 
     const platform::XmlResult result = document.save(path);
     if (!result) {

@@ -4,6 +4,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/factories/LitPropertyCatalogue.h"
+#include "engine/geometry/LitNewId.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -131,6 +132,18 @@ bool CLitKObjGlobalServer::CreateObject(const XmlElement& element, LitCreatedObj
     else if (created.size() > known)
         context.m_records[place].m_object = created[known];
     return isMade;
+}
+
+QString CLitKObjGlobalServer::ChooseName(const QString& name, bool isTaken,
+                                         CLitLoadContext& context) {
+    const QString& group = context.m_identifierPrefix;
+    if (group.isEmpty()) return name.isEmpty() || isTaken ? NewIdString() : name;
+    const QString chosen = name.isEmpty()               ? NewIdString()
+                           : isTaken || IsOwnName(name) ? group + u'.' + name
+                                                        : name;
+    context.m_names[name.isEmpty() ? chosen : name] = chosen;
+    m_instanceNames.insert(chosen);
+    return chosen;
 }
 
 void CLitKObjGlobalServer::ResolveObjects(CLitLoadContext& context) {

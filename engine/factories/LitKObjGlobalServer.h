@@ -45,6 +45,13 @@ public:
                       CLitLoadContext& context);
     /// How many have come to a factory so far.
     std::uint64_t GetNumElementsRead() const { return m_nElementsRead; }
+    /// The name of a view, a group or another object beside the assembly tree. The document's own
+    /// keep theirs; of two instances of a document one has the group in front.
+    QString ChooseName(const QString& name, bool isTaken, CLitLoadContext& context);
+    /// The object came with a sub-assembly's document.
+    bool IsNameOfInstance(const QString& name) const { return m_instanceNames.contains(name); }
+    /// The document that is being read has an object of that name beside its tree.
+    bool IsOwnName(const QString& name) const { return m_ownNames.contains(name); }
     /// Second pass over everything that the context has noted.
     void ResolveObjects(CLitLoadContext& context);
     /// Reads the "Server" sections of a document in the order in which they need each other.
@@ -76,5 +83,9 @@ private:
     std::unordered_map<QString, LitRef<CLitKObjFactory>> m_factories;
     // Logged once each.
     QSet<QString> m_unknownKeys;
+    // Names beside the assembly tree of the document that is being read.
+    QSet<QString> m_ownNames;
+    // The same of the documents that groups stand for.
+    QSet<QString> m_instanceNames;
     std::uint64_t m_nElementsRead = 0;
 };

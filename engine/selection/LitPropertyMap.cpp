@@ -234,45 +234,28 @@ void CLitPropertyMap::ReadXml(const XmlElement& element, CLitObjGlobalServer* se
         SetObjectSet(object, set);
     };
 
+    std::vector<CLitModifiable*> objects;
     for (const XmlElement& child : element) {
         const QString ident = child.attribute("Ident");
-        CLitModifiable* object = nullptr;
         if (ident.isEmpty()) {
             const QString name = child.attribute("Name");
-            if (!name.isEmpty()) object = server->FindByDisplayName(name);
-            if (object) record(object, child);
+            if (name.isEmpty()) continue;
+            if (CLitModifiable* const object = server->FindByDisplayName(name))
+                record(object, child);
             continue;
         }
 
-        if (ident == u"-1" && context) {
-            CLitAssyRoot* root = nullptr;
-            server->ContainsName(context->m_rootName, &root);
-            object = root;
-        } else {
-            object = server->FindModifiable(ident);
-        }
-        if (!object && matches & LIT_MATCH_SUFFIX) {
-            std::vector<CLitModifiable*> objects;
-            server->CollectByName(ident, objects);
-            for (CLitModifiable* match : objects)
-                record(match, child);
-            if (!objects.empty()) continue;
-        }
-        if (!object && matches & LIT_MATCH_UNIQUE_SUFFIX) object = server->FindBySuffix(ident);
-        if (!object && matches & LIT_MATCH_PLAIN_NAME && !ident.contains(u'.'))
-            object = server->FindObject(ident);
-        if (object) {
+        objects.clear();
+        server->CollectNamed(ident, matches, context, objects);
+        for (CLitModifiable* const object : objects)
             record(object, child);
-            continue;
-        }
+        if (!objects.empty()) continue;
 
         const auto set = LitMake<CLitPropertySet>();
         set->CreateFromXml(child, *server);
         if (set->GetCount() == 0) continue;
         MarkChanged(*set);
-        const bool prefixed = context && !context->m_identifierPrefix.isEmpty();
-        m_named[server->GetHandle(prefixed ? context->m_identifierPrefix + u'.' + ident : ident)] =
-            set;
+        m_named[server->GetNamedHandle(ident, context)] = set;
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/scene/tree/LitObjectMatch.h"
 #include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
 
@@ -20,17 +21,6 @@ class CLitHandleT;
 namespace platform {
 class XmlElement;
 }
-
-/// How a map that is read finds its objects, beside their full identifiers.
-enum LitObjectMatch : std::uint32_t {
-    LIT_MATCH_IDENTIFIER = 0,
-    /// Every object whose identifier ends with the text.
-    LIT_MATCH_SUFFIX = 1,
-    /// The object of that name at any depth.
-    LIT_MATCH_PLAIN_NAME = 2,
-    /// The only object that matches when leading names are dropped.
-    LIT_MATCH_UNIQUE_SUFFIX = 4
-};
 
 /// Values of properties of several objects: what a view applies, what a command changes, what a
 /// selection has in common. Objects that aren't there (yet) are kept by identifier.

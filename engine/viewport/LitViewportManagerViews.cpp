@@ -3,6 +3,7 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitPublications.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -203,8 +204,8 @@ bool CLitViewportManager::ImportViews(const QString& path, const CLitView* after
         before.insert(GetViews(kind).begin(), GetViews(kind).end());
     LitViewList order(GetViews().begin(), GetViews().end());
     CLitLoadContext context;
-    context.m_bByName = allInstances;
-    context.m_bByPathSuffix = forceResolution;
+    if (allInstances) context.m_nMatches |= LIT_MATCH_SUFFIX;
+    if (forceResolution) context.m_nMatches |= LIT_MATCH_UNIQUE_SUFFIX;
     if (server->LoadViews(path, context) < 0) return false;
 
     // What came is taken out again: the history brings it back.
@@ -276,6 +277,12 @@ void CLitViewportManager::MakeViewThumbnails(bool useCache, bool missingOnly) {
     m_bThumbnailsValid = true;
     if (missing.empty()) return;
 
+    // The pictures show what is there: nobody has asked for the rest.
+    CLitLoadOnDemandManager* const loader = m_pVornic->GetLoadOnDemandManager();
+    if (loader) loader->PushMode(1);
+    const auto loadAgain = qScopeGuard([loader] {
+        if (loader) loader->PopMode();
+    });
     std::optional<LitViewTour> tour;
     CLitGLProgressBar screen(missingOnly ? nullptr : m_pCurrent);
     const LitRef<CLitProgressBar> bar = missingOnly ? nullptr : m_pVornic->GetProgressBar();
@@ -368,7 +375,11 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
     if (key == u"netguid:" && byNetwork) return byNetwork;
     for (CLitView* const view : {byIdent, byNetwork, byName, byPlace})
         if (view) return view;
-    return nullptr;
+    // "ref:" may be left out, unless a view is called so.
+    const QString prefix = QStringLiteral("ref:");
+    return reference.startsWith(prefix, Qt::CaseInsensitive)
+               ? nullptr
+               : ResolveViewReference(prefix + reference, list);
 }
 
 // What stands behind "view://" or "config://"; a null text for other links.

@@ -2,7 +2,9 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
@@ -210,33 +212,19 @@ public:
     std::vector<CLitKAssyGroup*> Read(const XmlElement& element, CLitHandleSet& handles) const {
         std::vector<CLitKAssyGroup*> objects;
         if (!element) return objects;
+        std::vector<CLitModifiable*> named;
         for (const QString& ident : XmlGetNodeText(element).split(u'#', Qt::SkipEmptyParts)) {
-            const std::size_t before = objects.size();
-            Find(ident, objects);
-            if (objects.size() == before)
-                handles.insert(m_server.GetHandle(m_context.m_identifierPrefix + ident));
+            named.clear();
+            m_server.CollectNamed(ident, m_context.m_nMatches, &m_context, named);
+            for (CLitModifiable* const object : named)
+                if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object))
+                    objects.push_back(group);
+            if (named.empty()) handles.insert(m_server.GetNamedHandle(ident, &m_context));
         }
         return objects;
     }
 
 private:
-    void Find(const QString& ident, std::vector<CLitKAssyGroup*>& objects) const {
-        const auto add = [&objects](CLitModifiable* object) {
-            if (auto* const group = dynamic_cast<CLitKAssyGroup*>(object)) objects.push_back(group);
-            return object != nullptr;
-        };
-        if (add(m_server.FindModifiable(ident))) return;
-        if (m_context.m_bByName) {
-            std::vector<CLitModifiable*> named;
-            m_server.CollectByName(ident, named);
-            for (CLitModifiable* const object : named)
-                add(object);
-            if (!named.empty()) return;
-        }
-        if (m_context.m_bByPathSuffix && add(m_server.FindBySuffix(ident))) return;
-        if (m_context.m_bByIdentifier && !ident.contains(u'.')) add(m_server.FindObject(ident));
-    }
-
     CLitAObjGlobalServer& m_server;
     const CLitLoadContext& m_context;
 };
@@ -327,6 +315,38 @@ void MoveGround(CLitVornic& core, CLitPropertySet& viewport, CLitView& view) {
     if (shown) view.AddToState(shown->GetValue() ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN, ground);
 }
 
+void MovePlaces(const CLitPropertySet& set, const sglMatrixf& matrix) {
+    std::vector<CLitProperty*> values;
+    set.GetProperties(values);
+    for (CLitProperty* const value : values) {
+        const bool isChanged = value->IsChanged();
+        if (auto* const location = dynamic_cast<CLitPropLocation*>(value)) {
+            CLitLocation moved(location->GetValue());
+            moved.ApplyMatrix(matrix);
+            location->SetValue(moved);
+        } else if (auto* const anchor = dynamic_cast<CLitPropAnchor*>(value);
+                   anchor && !anchor->GetValue().GetOwner()) {
+            CLitAnchor3D moved(anchor->GetValue());
+            moved.ApplyMatrix(matrix);
+            anchor->SetValue(moved);
+        }
+        value->SetChanged(isChanged);
+    }
+}
+
+/// A document inside another one is seen where the group stands that it belongs to.
+void MoveCameras(const CLitView& view, const CLitLoadContext& context) {
+    if (context.m_identifierPrefix.isEmpty() || !context.m_pParentGroup) return;
+    CLitKAssyGroup* const group = context.m_pParentGroup->AsKGroup();
+    if (!group) return;
+    group->UpdateNow();
+    const sglMatrixf place = group->GetWorldFrame().GetMatrix();
+    if (const CLitPropertySet* const navigator = view.GetSet(CLitView::LIT_NAVIGATOR))
+        MovePlaces(*navigator, place);
+    for (const auto& [camera, set] : view.GetCameraMap().GetObjectSets())
+        if (set) MovePlaces(*set, place);
+}
+
 class CLitViewFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
@@ -394,6 +414,7 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
             view.SetCameraMap(*map);
         }
     }
+    MoveCameras(view, context);
     if (const XmlElement own = XmlSelectNode(element, "Viewport")) {
         view.m_bHasRenderMode = bool(XmlSelectNode(own, "Viewport.Render.Mode"));
         const LitRef<CLitPropertySet> values = ReadSet(own, viewport);
@@ -426,11 +447,7 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
         readFull(LIT_MODE_HIDDEN);
     }
     if (const XmlElement values = XmlSelectNode(element, "Configuration")) {
-        const std::uint32_t matches =
-            (context.m_bByName ? std::uint32_t(LIT_MATCH_SUFFIX) : 0) |
-            (context.m_bByPathSuffix ? std::uint32_t(LIT_MATCH_UNIQUE_SUFFIX) : 0) |
-            (context.m_bByIdentifier ? std::uint32_t(LIT_MATCH_PLAIN_NAME) : 0);
-        view.GetPropertyMap().ReadXml(values, server, matches, &context);
+        view.GetPropertyMap().ReadXml(values, server, context.m_nMatches, &context);
     }
     if (const XmlElement info = XmlSelectNode(element, "BOMInfo")) {
         auto* const bom = m_pVornic->GetInterface<CLitIBOMInfoOwner>();
@@ -446,11 +463,16 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     if (!view) return false;
     CLitFList<CLitView>& list = manager->GetViews(view->GetType());
     const QString ident = XmlGetAttribute(element, "Ident");
-    if (attach && std::ranges::any_of(
-                      list, [&ident](const auto& known) { return known->GetName() == ident; }))
-        return false;
-
-    view->SetName(ident);
+    const auto isKnown = [&](const QString& name) {
+        return attach && !name.isEmpty() && std::ranges::any_of(list, [&name](const auto& known) {
+                   return known->GetName() == name;
+               });
+    };
+    if (context.m_identifierPrefix.isEmpty() && isKnown(ident)) return false;
+    const QString name =
+        m_pVornic->GetObjGlobalServer()->ChooseName(ident, isKnown(ident), context);
+    if (isKnown(name)) return false;
+    view->SetName(name);
     view->SetDisplayName(XmlGetAttribute(element, "Name"));
     view->m_bAlwaysSave = context.m_bAlwaysSave;
     manager->NoteName(view->GetType() == CLitView::LIT_LAYER
@@ -473,7 +495,15 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     if (view->GetType() != CLitView::LIT_LAYER) ReadSettings(element, context, *view);
     ReadObjects(element, context, *view);
     created.emplace_back(view);
-    if (attach) list.AddUnique(view);
+    if (attach) {
+        // The document's own come first: it opens with one of them.
+        const auto isOfInstance = [this](const auto& known) {
+            return m_pVornic->GetObjGlobalServer()->IsNameOfInstance(known->GetName());
+        };
+        const auto place =
+            isOfInstance(view) ? list.end() : std::ranges::find_if(list, isOfInstance);
+        list.InsertUnique(view, std::size_t(place - list.begin()));
+    }
     if (auto* const fromCad = dynamic_cast<CLitCADView*>(view.get()))
         PlaceInTree(element, context, *fromCad, attach);
     return true;

@@ -16,7 +16,7 @@ public:
         if (!plane || !m_pVornic->GetObjGlobalServer()) return false;
         const QString list = XmlGetNodeText(XmlSelectNode(element, "ListActors"));
         for (const QString& identifier : list.split(u'#', Qt::SkipEmptyParts))
-            AddCutActor(*plane, identifier, context.m_identifierPrefix);
+            AddCutActor(*plane, identifier, context);
         return true;
     }
 
@@ -33,16 +33,15 @@ protected:
     }
 
 private:
-    void AddCutActor(CLitCuttingPlane& plane, const QString& identifier, const QString& prefix) {
+    void AddCutActor(CLitCuttingPlane& plane, const QString& identifier,
+                     const CLitLoadContext& context) {
         CLitObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
-        const QString path = prefix.isEmpty() ? identifier : prefix + u'.' + identifier;
-        CLitModifiable* found = server.FindModifiable(path);
-        if (!found) found = server.FindModifiable(identifier);
-        if (!found && !identifier.contains(u'.')) found = server.FindObject(identifier);
+        CLitModifiable* const found = server.FindNamed(identifier, &context);
         if (auto* const actor = dynamic_cast<CLitActor*>(found)) return plane.AddActor(actor);
         // A group stands for its parts.
-        plane.AddActorHandle(dynamic_cast<CLitAssyGroup*>(found) ? LitMake<CLitHandle>(found)
-                                                                 : server.GetHandle(path));
+        plane.AddActorHandle(dynamic_cast<CLitAssyGroup*>(found)
+                                 ? LitMake<CLitHandle>(found)
+                                 : server.GetNamedHandle(identifier, &context));
     }
 };
 

@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 
+#include "engine/commands/edit/LitCmdStoreInFull.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -18,6 +19,11 @@ std::size_t FindGroupPlace(const CLitSelectionManager* manager, const CLitSelect
     if (!manager) return LAST_GROUP_PLACE;
     const auto& groups = manager->GetGroups();
     return std::size_t(std::find(groups.begin(), groups.end(), group) - groups.begin());
+}
+
+void NoteEdited(const CLitSelectionManager& manager, const CLitSelection& group) {
+    const auto* const owned = dynamic_cast<const CLitVornicHandler*>(&manager);
+    if (owned && !group.IsFamily()) LitNoteEdited(owned->GetVornic(), group.GetIdent());
 }
 
 } // namespace
@@ -56,6 +62,7 @@ bool CLitCmdChangeSelectionGroups::Apply() {
     CLitFList<CLitSelection>& groups = m_pManager->GetGroups();
     for (const Entry& entry : m_removed) {
         if (!groups.Contains(entry.m_group.get())) continue;
+        NoteEdited(*m_pManager, *entry.m_group);
         m_pManager->OnSelectionGroupRemoved(entry.m_group.get());
         groups.Remove(entry.m_group.get());
     }
@@ -128,10 +135,12 @@ bool CLitKCmdChangeModifiableSelection::Apply() {
     bool familiesOnly = true;
     for (const auto& [object, group] : m_additions) {
         group->Add(object.get());
+        NoteEdited(*manager, *group);
         familiesOnly &= group->IsFamily();
     }
     for (const auto& [object, group] : m_removals) {
         Leave(*object, *group);
+        NoteEdited(*manager, *group);
         familiesOnly &= group->IsFamily();
     }
     if (RemoveEmptyGroups(*manager)) familiesOnly = false;

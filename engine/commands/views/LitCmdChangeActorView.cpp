@@ -1,5 +1,6 @@
 #include "engine/commands/views/LitCmdChangeActorView.h"
 
+#include "engine/commands/edit/LitCmdStoreInFull.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"
@@ -43,6 +44,8 @@ bool CLitCmdChangeActorView::Apply() {
     for (std::size_t i = 0; i < m_entries.size(); ++i) {
         const Entry& entry = m_entries[i];
         CLitView& view = *entry.m_view;
+        if (i == 0 || m_entries[i - 1].m_view != entry.m_view)
+            LitNoteEdited(m_pManager->GetVornic(), view.GetName());
         configurations = configurations || view.GetType() == CLitView::LIT_LAYER;
         if (m_bAdds) {
             if (entry.m_nState >= 0) view.AddToState(entry.m_nState, entry.m_actor.get());

@@ -131,9 +131,9 @@ private:
 
     void LoadMissing() {
         CLitLoadOnDemandManager* const loader = m_core.GetLoadOnDemandManager();
-        if (!loader) return;
+        if (!loader || loader->GetTopMode() != 0) return;
         const bool isXml = CLitIO::GetExtension(m_core.GetDocumentPath()).toLower() == u"vrkxml";
-        if (!isXml && (!loader->IsOn() || loader->GetTopMode() != 0)) return;
+        if (!isXml && !loader->IsOn()) return;
         const auto load = LitMake<CLitCmdLoadOnDemand>(loader);
         load->SetView(&m_view);
         load->Apply();

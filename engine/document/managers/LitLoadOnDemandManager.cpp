@@ -27,16 +27,20 @@ public:
     }
     Operation(const Operation&) = delete;
     ~Operation() {
-        m_scene.NotifyLoaded(false, LIT_LOADED_ON_DEMAND);
+        if (m_bDocumentsRead) m_scene.NotifyViewsLoaded();
+        m_scene.NotifyLoaded(m_bDocumentsRead, LIT_LOADED_ON_DEMAND);
         m_isBusy = false;
         m_scene.StartOutlineThread();
         QGuiApplication::restoreOverrideCursor();
+        if (!m_loaded.empty()) m_scene.ShowFirstParts();
         if (m_bRedraws) m_core.RedrawAll();
         m_scene.NotifySceneUpdated(m_loaded);
     }
 
     LitActorList m_loaded;
     bool m_bRedraws = true;
+    /// Views and selection groups may have come with the parts.
+    bool m_bDocumentsRead = false;
 
 private:
     CLitVornic& m_core;
@@ -138,6 +142,7 @@ bool CLitLoadOnDemandManager::Load(const std::vector<CLitKAssyGroup*>& groups,
         load.m_bLoadGeometry = true;
         if (!scene.OpenFileByType(load)) continue;
         group->SetInstanceLoaded(true);
+        operation.m_bDocumentsRead = true;
         branches.insert(branches.end(), load.m_branches.begin(), load.m_branches.end());
     }
     scene.TakeIn(branches, operation.m_loaded);

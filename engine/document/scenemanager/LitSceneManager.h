@@ -57,7 +57,6 @@ enum class LitActorCategory : std::uint8_t {
     LIT_ALL,
     LIT_VISIBLE,
     LIT_SPECIAL,
-    LIT_CAMERAS,
     LIT_PMI,
     /// The parts of the product.
     LIT_GEOMETRY = 6,
@@ -356,6 +355,9 @@ public:
     void TakeIn(const std::vector<CLitAssyNode*>& branches, LitActorList& actors);
     /// Tells the observers of other managers what was loaded.
     void NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code);
+    void NotifyViewsLoaded();
+    /// A document may open without showing anything: fits the first parts that come into the view.
+    void ShowFirstParts();
     /// Ends every update, also that of the load-on-demand manager.
     void NotifySceneUpdated(const LitActorList& loaded = {});
     /// The next request for the scene root updates the scene.
@@ -366,9 +368,8 @@ public:
     /// @{
     /// Records the visibility of the loaded actors in the built-in configuration.
     void BuildDefaultView();
-    /// Records the present visibility of the actors that the view doesn't contain yet, and returns
-    /// them.
-    LitActorList RecordActorStates(CLitView& view);
+    /// Records the present visibility of the actors that the view doesn't contain yet.
+    void RecordActorStates(CLitView& view);
     /// Applies the view that the reference names, or else the first user view. Returns null, and
     /// does nothing, without a view or a viewport.
     CLitView* ApplyStartView(const QString& reference);
@@ -436,9 +437,10 @@ private:
     void LoadQueuedModels(Update& update);
     /// Applies the document's start view or camera, and its render mode.
     void ShowDocument();
-    void NotifyViewsLoaded();
     /// Saves a package beside an imported model, unless there is a newer one.
     void SavePackageBeside(const QString& modelPath);
+    /// Ground, compass and camera, which each document has from the start, join their families.
+    void FileOwnActors();
     /// Of a document whose parts come when they are shown.
     void LoadShownActors(const LitActorList& actors);
     void UpdateChangedScene();
@@ -490,6 +492,8 @@ private:
     bool m_bUpdating = false;
     // A viewport has come to show the document.
     bool m_bDocumentShown = false;
+    // It has no view of its own, and nothing to show yet.
+    bool m_bAwaitsParts = false;
     bool m_bNodesChanged = false;
 };
 

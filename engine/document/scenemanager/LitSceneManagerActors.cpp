@@ -1,5 +1,7 @@
+#include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "sgl/nodes/sglTransform.h"
 
@@ -277,9 +279,6 @@ void CLitSceneManager::ComputeCategory(LitActorCategory category, LitActorList& 
             return !actor->HasKind(LIT_KIND_CUTTING_PLANE | LIT_KIND_GROUND);
         });
         break;
-    case LitActorCategory::LIT_CAMERAS:
-        filter(GetActors(LitActorCategory::LIT_SPECIAL), hasKind(LIT_KIND_CAMERA));
-        break;
     case LitActorCategory::LIT_PMI:
         filter(GetActors(LitActorCategory::LIT_SPECIAL), hasKind(LIT_KIND_PMI));
         break;
@@ -355,7 +354,14 @@ void CLitSceneManager::GetSpecialActors(LitActorList& list) {
 }
 
 void CLitSceneManager::GetCameraActors(LitActorList& list) {
-    Append(list, GetActors(LitActorCategory::LIT_CAMERAS));
+    // They belong to the document, also while none of them is shown.
+    const CLitAObjGlobalServer* const server =
+        m_pVornic ? m_pVornic->GetObjGlobalServer() : nullptr;
+    if (!server) return;
+    for (const auto& [name, object] : server->GetRegistry().GetSorted())
+        if (auto* const actor = dynamic_cast<CLitActor*>(object.get());
+            actor && actor->HasKind(LIT_KIND_CAMERA))
+            list.push_back(actor);
 }
 
 void CLitSceneManager::CollectPmiActors(LitActorList& list) {

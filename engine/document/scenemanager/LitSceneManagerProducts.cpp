@@ -1,6 +1,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeTracks.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
@@ -99,6 +100,8 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
             group->SetDisplayName(CLitIO::GetFileTitle(path));
         group->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Name"));
     }
+    if (CLitCommandManager* const commands = m_pVornic->GetCommandManager())
+        commands->SetModified();
     if (CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer())
         DelayAnimation(*group, *keyframer);
     if (CLitViewportManager* const viewports = m_pVornic->GetViewportManager())

@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
+#include "engine/document/scenemanager/LitIEnvironment.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/actor/LitActor.h"
@@ -16,6 +17,8 @@
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitLinkManager.h"
 #include "platform/Memory.h"
 #include "platform/Prompts.h"
 #include "sgl/nodes/sglScene.h"
@@ -127,6 +130,7 @@ void CLitSceneManager::LoadAndShow(Update& update) {
     LoadQueuedModels(update);
     TakeIn(update.m_branches, update.m_actors);
     if (m_pVornic->GetProjectOptions().GetLoadVisibleActorsOnly()) LoadShownActors(update.m_actors);
+    FileOwnActors();
     UpdateChangedScene();
     BuildDefaultView();
     // Before a view is applied: render modes with outlines need it.
@@ -203,9 +207,23 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
         for (CLitActor* actor : taken)
             if (actor->IsCuttingPlane() && actor->IsVisible()) viewports->AddCuttingPlane(actor);
     }
-    // Families take them in; nobody else hears of added actors while a document is loaded.
+    // Families and links take them in; nobody else hears of added actors while a document is
+    // loaded.
     if (CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager())
         selection->OnActorsAdded(this, taken);
+    if (CLitLinkManager* const links = m_pVornic->GetLinkManager())
+        links->OnActorsAdded(this, taken);
+}
+
+void CLitSceneManager::FileOwnActors() {
+    CLitKSelectionManager* const selection = m_pVornic->GetSelectionManager();
+    const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
+    if (!selection || !viewports) return;
+    LitActorList actors{viewports->GetCameraActor()};
+    actors.push_back(dynamic_cast<CLitActor*>(GetCompassObject()));
+    if (GetEnvironment())
+        actors.push_back(dynamic_cast<CLitActor*>(GetEnvironment()->GetGroundObject()));
+    selection->OnActorsAdded(this, actors);
 }
 
 void CLitSceneManager::LoadShownActors(const LitActorList& actors) {

@@ -37,14 +37,6 @@ void LookThrough(CLitNavigator& navigator, CLitCameraActor& camera) {
         modifier->Apply(view->FindProperty(modifier->GetPropertyID()));
 }
 
-/// A camera without a view of its own comes to see the whole scene.
-void ShowDefaultCamera(CLitNavigator& navigator, CLitCameraActor& camera) {
-    if (HasOwnView(camera.GetNeutralSet())) return LookThrough(navigator, camera);
-    navigator.ZoomAll(*navigator.GetCamera());
-    camera.CaptureFromViewport();
-    camera.CaptureNeutralSet();
-}
-
 void StartInDefaultRenderMode(CLitVornic& core) {
     const LitUntrackedChange noKeys(core.GetKeyframer(), false);
     CLitUICommands(core.GetCurrentViewport(), &core)
@@ -59,22 +51,15 @@ void StartInDefaultRenderMode(CLitVornic& core) {
 void CLitSceneManager::BuildDefaultView() {
     const CLitViewportManager* const viewports = GetViewports(m_pVornic);
     CLitView* const view = viewports ? viewports->GetNeutralConfiguration() : nullptr;
-    if (!view) return;
-    LitActorList tables = RecordActorStates(*view);
-    std::erase_if(tables, [](const CLitActor* actor) { return !actor->IsBomVectorImage(); });
-    if (tables.empty()) return;
-    view->RemoveObjects(tables);
-    const bool showsBom = CLitVornicPreferences::GetInstance().GetWidgetBOMVisible();
-    view->AddAllToState(showsBom ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN, tables);
+    if (view) RecordActorStates(*view);
 }
 
-LitActorList CLitSceneManager::RecordActorStates(CLitView& view) {
+void CLitSceneManager::RecordActorStates(CLitView& view) {
     LitActorList actors = GetActors(LitActorCategory::LIT_ALL);
     // All look-ups before the first insertion: the view sorts its objects between the two.
     std::erase_if(actors, [&view](CLitActor* actor) { return view.IsReferenced(actor); });
     for (CLitActor* const actor : actors)
         view.AddToState(actor->GetVisibilityMode(), actor);
-    return actors;
 }
 
 CLitView* CLitSceneManager::ApplyStartView(const QString& reference) {
@@ -101,10 +86,24 @@ void CLitSceneManager::ShowDocument() {
     const QString& start = m_pVornic->GetStartViewName();
     const bool startsWithView = !start.isEmpty() || (io && io->GetLaunchAction() == 1);
     const CLitView* const view = startsWithView ? ApplyStartView(start) : nullptr;
-    if (!view) ShowDefaultCamera(*navigator, *viewports->GetCameraActor());
+    m_bAwaitsParts = !view && !HasOwnView(viewports->GetCameraActor()->GetNeutralSet());
+    if (!view && !m_bAwaitsParts) LookThrough(*navigator, *viewports->GetCameraActor());
+    ShowFirstParts();
 
     if ((view && !view->m_bHasRenderMode) || CLitViewportManager::IsRenderModeOverridden())
         StartInDefaultRenderMode(*m_pVornic);
+}
+
+void CLitSceneManager::ShowFirstParts() {
+    const CLitViewportManager* const viewports = GetViewports(m_pVornic);
+    if (!m_bAwaitsParts || !viewports || viewports->ComputeSceneBox().isEmpty()) return;
+    m_bAwaitsParts = false;
+    // A camera without a view of its own comes to see the whole scene.
+    CLitNavigator& navigator = *viewports->GetCurrentViewport()->GetNavigator();
+    navigator.ZoomAll(*navigator.GetCamera());
+    CLitCameraActor& camera = *viewports->GetCameraActor();
+    camera.CaptureFromViewport();
+    camera.CaptureNeutralSet();
 }
 
 void CLitSceneManager::NotifyViewsLoaded() {

@@ -16,11 +16,6 @@ namespace {
 /// The point that a light shines at.
 constexpr std::int32_t LIGHT_TARGET = 1000;
 
-CLitModifiable* findObject(const CLitObjGlobalServer& server, const QString& identifier) {
-    if (CLitModifiable* object = server.FindModifiable(identifier)) return object;
-    return identifier.contains(u'.') ? nullptr : server.FindObject(identifier);
-}
-
 } // namespace
 
 void LitValueForm<CLitAnchor3D>::WriteXml(const CLitProperty& property,
@@ -107,14 +102,10 @@ bool CLitPropAnchor::ReadOwner(const QString& identifier, const CLitPropertyCont
     auto* const server = dynamic_cast<CLitObjGlobalServer*>(context.m_pServer);
     if (!server) return false;
     LitScenarioReader* const scenario = context.m_pLoad ? context.m_pLoad->m_pScenario : nullptr;
-    const QString prefix = context.m_pLoad ? context.m_pLoad->m_identifierPrefix : QString();
-    const QString inProduct = prefix.isEmpty() ? identifier : prefix + u'.' + identifier;
-    // The document around an inserted product may have an object of the same name.
-    CLitModifiable* object = prefix.isEmpty() ? nullptr : server->FindModifiable(inProduct);
-    if (!object)
-        object = scenario ? scenario->ResolveInScope(identifier) : findObject(*server, identifier);
+    CLitModifiable* const object = scenario ? scenario->ResolveInScope(identifier)
+                                            : server->FindNamed(identifier, context.m_pLoad);
     if (!object) {
-        m_value.SetOwnerHandle(server->GetHandle(inProduct));
+        m_value.SetOwnerHandle(server->GetNamedHandle(identifier, context.m_pLoad));
         return true;
     }
     auto* const node = dynamic_cast<CLitAssyNode*>(object);

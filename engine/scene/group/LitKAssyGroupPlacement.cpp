@@ -1,5 +1,6 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitCmdStoreInFull.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitCarriedParts.h"
 #include "engine/scene/group/LitKAssyGroup.h"
@@ -196,6 +197,7 @@ void CLitKAssyGroup::InvalidateBoundsAbove() {
 }
 
 void CLitKAssyGroup::OnChildrenChanged() {
+    LitNoteEditedContent(*this);
     m_carriedParts.reset();
     StopBeingCarried();
     OnChildrenMoved();

@@ -1,5 +1,6 @@
 #include "engine/scene/tree/LitAssyGroup.h"
 
+#include "engine/commands/edit/LitCmdStoreInFull.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
@@ -63,14 +64,15 @@ void CLitAssyGroup::CopyFrom(const CLitModifiable& source) {
     const auto* const group = dynamic_cast<const CLitAssyGroup*>(&source);
     if (!group) return;
     m_bLinkedChild = group->m_bLinkedChild;
+    m_nVisibilityState = group->m_nVisibilityState;
+    if (s_bCopyChildren)
+        for (CLitAssyNode& child : group->GetChildren()) {
+            const CLitAssyGroup* const childGroup = child.AsGroup();
+            if (!childGroup || childGroup->IsCopyable()) AddChild(LitClone(child).get());
+        }
+    // Afterwards: now the copy holds what that document does.
     SetInstance(group->GetInstanceOfPath(), group->GetAbsoluteInstanceOfPath(),
                 group->IsInstanceResolved(), group->IsInstanceLoaded());
-    m_nVisibilityState = group->m_nVisibilityState;
-    if (!s_bCopyChildren) return;
-    for (CLitAssyNode& child : group->GetChildren()) {
-        const CLitAssyGroup* const childGroup = child.AsGroup();
-        if (!childGroup || childGroup->IsCopyable()) AddChild(LitClone(child).get());
-    }
 }
 
 std::size_t CLitAssyGroup::NameHash::operator()(QStringView name) const { return qHash(name, 0); }
@@ -289,6 +291,7 @@ std::uint8_t CLitAssyGroup::GetParentAlpha() const {
 }
 
 void CLitAssyGroup::SetVisibilityState(LitVisibility state, bool apply) {
+    if (state != m_nVisibilityState && GetParent()) LitNoteEditedContent(*GetParent());
     m_nVisibilityState = state;
     if (apply) PropagateVisibility(ShownState(*this));
 }
@@ -338,12 +341,22 @@ void CLitAssyGroup::SetInstance(const QString& reference, const QString& resolve
     if (reference.isEmpty() && resolvedPath.isEmpty() && !resolved && loaded)
         m_instance.reset();
     else
-        m_instance.reset(new Instance{reference, resolvedPath, resolved, loaded});
+        m_instance.reset(
+            new Instance{reference, resolvedPath, resolved, loaded,
+                         reference.isEmpty() ? QSet<QString>() : GetInstanceContent()});
     ChangeUnloadedCount(IsUnloadedInstance() - unloaded);
 }
 
 void CLitAssyGroup::SetInstanceLoaded(bool on) {
     SetInstance(GetInstanceOfPath(), GetAbsoluteInstanceOfPath(), IsInstanceResolved(), on);
+}
+
+QSet<QString> CLitAssyGroup::GetInstanceContent() const {
+    return m_instance ? m_instance->m_content : QSet<QString>();
+}
+
+void CLitAssyGroup::SetInstanceContent(const QSet<QString>& names) {
+    if (m_instance) m_instance->m_content = names;
 }
 
 bool CLitAssyGroup::IsBranchPartlyLoaded(CLitAssyNode* node) {

@@ -4,6 +4,8 @@
 #include "Fennix/values/LitColor.h"
 #include "sgl/sglVec.h"
 
+#include <QSet>
+
 #include <unordered_map>
 
 class CLitPropColor;
@@ -131,6 +133,11 @@ public:
                      bool loaded);
     bool IsInstanceLoaded() const { return !m_instance || m_instance->m_bLoaded; }
     void SetInstanceLoaded(bool on);
+    /// Names of the views, selection groups, hot spots and cameras that came with the document.
+    /// @{
+    QSet<QString> GetInstanceContent() const;
+    void SetInstanceContent(const QSet<QString>& names);
+    /// @}
     /// A group here or below has a reference that isn't loaded.
     bool HasUnloadedContent() const { return m_nUnloadedCount > 0; }
     /// The node or a group above it has a reference that isn't loaded.
@@ -165,6 +172,7 @@ private:
         QString m_resolvedPath;
         bool m_bResolved = false;
         bool m_bLoaded = true;
+        QSet<QString> m_content;
     };
     // The first child of a name; null when it has to be looked for.
     struct NamedChild {

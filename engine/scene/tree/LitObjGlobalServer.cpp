@@ -3,6 +3,7 @@
 #include "engine/scene/actor/LitGeodeRegistry.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/property/LitProperty.h"
 
 #include <utility>
@@ -11,6 +12,12 @@ namespace {
 
 QStringView LastName(QStringView identifier) {
     return identifier.sliced(identifier.lastIndexOf(u'.') + 1);
+}
+
+QString GetFullPath(const QString& identifier, const CLitLoadContext* context) {
+    const QString group = context ? context->m_identifierPrefix : QString();
+    if (group.isEmpty()) return identifier;
+    return identifier == u"-1" ? group : group + u'.' + identifier;
 }
 
 // Whether the node's identifier is the path or, unless `whole`, ends with its names.
@@ -237,6 +244,57 @@ CLitModifiable* CLitObjGlobalServer::FindBySuffix(const QString& identifier) con
     return nullptr;
 }
 
+void CLitObjGlobalServer::CollectNamed(const QString& identifier, std::uint32_t matches,
+                                       const CLitLoadContext* context,
+                                       std::vector<CLitModifiable*>& list) const {
+    const QString path = GetFullPath(identifier, context);
+    const bool isInside = context && !context->m_identifierPrefix.isEmpty();
+    CLitModifiable* object = nullptr;
+    if (identifier == u"-1" && context && !isInside)
+        object = m_roots.Find(context->m_rootName);
+    else
+        object = FindModifiable(path);
+    // Cameras, hot spots and the like belong to no group.
+    if (!object && isInside) {
+        const auto name = context->m_names.find(identifier);
+        object = m_objects.Find(name == context->m_names.end() ? identifier : name->second);
+    }
+    if (object) return list.push_back(object);
+
+    const auto* const group =
+        isInside ? dynamic_cast<CLitAssyGroup*>(FindModifiable(context->m_identifierPrefix))
+                 : nullptr;
+    const auto isOutside = [&](CLitModifiable* found) {
+        return isInside && !CLitAssyNode::IsInBranch(group, dynamic_cast<CLitAssyNode*>(found));
+    };
+    if (matches & LIT_MATCH_SUFFIX) {
+        const std::size_t known = list.size();
+        CollectByName(identifier, list);
+        list.erase(std::remove_if(list.begin() + std::ptrdiff_t(known), list.end(), isOutside),
+                   list.end());
+        if (list.size() > known) return;
+    }
+    if (matches & LIT_MATCH_UNIQUE_SUFFIX) object = FindBySuffix(identifier);
+    if (object && !isOutside(object)) return list.push_back(object);
+    if (!(matches & LIT_MATCH_PLAIN_NAME) || identifier.contains(u'.')) return;
+    if (!isInside) {
+        object = FindObject(identifier);
+    } else {
+        CLitAssyNode* node = GetCurrentRoot() ? GetCurrentRoot()->FindByName(identifier) : nullptr;
+        while (node && isOutside(node))
+            node = node->GetNextNamesake();
+        object = node;
+    }
+    if (object) list.push_back(object);
+}
+
+CLitModifiable* CLitObjGlobalServer::FindNamed(const QString& identifier,
+                                               const CLitLoadContext* context) const {
+    std::vector<CLitModifiable*> objects;
+    CollectNamed(identifier, LIT_MATCH_PLAIN_NAME, context, objects);
+    return objects.empty() ? nullptr : objects.front();
+}
+
 CLitObjGlobalServer::Names& CLitObjGlobalServer::UpdateDisplayNames() const {
     Names& names = *m_names;
     CLitAssyRoot* const root = GetCurrentRoot();
@@ -285,6 +343,16 @@ LitRef<CLitHandle> CLitObjGlobalServer::GetHandle(const QString& identifier) {
     m_handles.Register(identifier, handle);
     ++m_names->m_awaited[LastName(identifier).toString()];
     return handle;
+}
+
+LitRef<CLitHandle> CLitObjGlobalServer::GetNamedHandle(const QString& identifier,
+                                                       const CLitLoadContext* context) {
+    return GetHandle(GetFullPath(identifier, context));
+}
+
+void CLitObjGlobalServer::BindNamedHandles(CLitModifiable* object, const QString& identifier,
+                                           const CLitLoadContext& context) {
+    if (!identifier.isEmpty()) BindHandles(object, GetFullPath(identifier, &context));
 }
 
 void CLitObjGlobalServer::BindHandles(CLitModifiable* object, const QString& identifier) {

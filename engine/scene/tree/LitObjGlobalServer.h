@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/scene/group/LitHandleT.h"
+#include "engine/scene/tree/LitObjectMatch.h"
 #include "engine/scene/tree/LitServer.h"
 #include "Fennix/property/LitPropertyContext.h"
 #include "sgl/base/sglRef.h"
@@ -12,6 +13,7 @@ class CLitActor;
 class CLitAssyGroup;
 class CLitAssyNode;
 class CLitAssyRoot;
+class CLitLoadContext;
 class LitGeodeRegistry;
 class sglGeode;
 class sglNode;
@@ -72,6 +74,12 @@ public:
     CLitModifiable* FindBySuffix(const QString& identifier) const;
     CLitModifiable* FindByDisplayName(const QString& text) const;
     void CollectByDisplayName(const QString& text, std::vector<CLitModifiable*>& list) const;
+    /// Appends what a document names that is being read; one that is read into another names the
+    /// objects below the group that stands for it. `matches` joins LitObjectMatch values.
+    void CollectNamed(const QString& identifier, std::uint32_t matches,
+                      const CLitLoadContext* context, std::vector<CLitModifiable*>& list) const;
+    /// The first of them, by identifier or by name alone; null when there is none yet.
+    CLitModifiable* FindNamed(const QString& identifier, const CLitLoadContext* context) const;
     /// Whether loaded views look for their objects by the ends of identifiers, too. A new server
     /// asks the preferences.
     bool IsResolutionForced() const { return m_bForcedResolution; }
@@ -82,6 +90,11 @@ public:
     /// @{
     /// Unbound, also when the object is there: it binds itself when it comes.
     LitRef<CLitHandle> GetHandle(const QString& identifier);
+    /// For what CollectNamed doesn't find.
+    LitRef<CLitHandle> GetNamedHandle(const QString& identifier, const CLitLoadContext* context);
+    /// Gives the object to the handles that wait for what a document names so.
+    void BindNamedHandles(CLitModifiable* object, const QString& identifier,
+                          const CLitLoadContext& context);
     /// Gives the object to the handles that wait for it.
     void BindHandles(CLitModifiable* object, const QString& identifier);
     /// Takes out the handles that have their object and appends the actors: for a plain group those

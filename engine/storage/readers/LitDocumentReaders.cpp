@@ -18,7 +18,10 @@
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "engine/views/LitView.h"
 #include "Fennix/net/LitURI.h"
+#include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropLink.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
@@ -52,6 +55,29 @@ CLitAssyGroup* GetTarget(CLitSceneManager& scene, const LitModelLoad& load) {
     return group && !group->AsRoot() ? group : nullptr;
 }
 
+/// What a document inside another one links to is its own, whatever else has the same name.
+void LinkToOwnViews(const LitCreatedObjects& created, const CLitLoadContext& context) {
+    std::map<QString, QString> links;
+    for (const auto& [name, chosen] : context.m_names)
+        links[QStringLiteral("view://") + name] = QStringLiteral("view://") + chosen;
+    for (const LitRef<CLitObject>& object : created)
+        if (const auto* const view = dynamic_cast<const CLitView*>(object.get()))
+            links[QStringLiteral("view://") + view->GetDisplayName()] =
+                QStringLiteral("view://") + view->GetName();
+    static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link");
+    for (const LitRef<CLitObject>& object : created) {
+        auto* const owner = dynamic_cast<CLitModifiable*>(object.get());
+        auto* const link =
+            owner ? dynamic_cast<CLitProp<CLitLink>*>(owner->GetNeutralProperty(s_nLink)) : nullptr;
+        const auto own = link ? links.find(link->GetValue().m_strValue) : links.end();
+        if (own == links.end()) continue;
+        CLitLink value = link->GetValue();
+        value.m_strValue = own->second;
+        link->SetValue(value);
+        owner->ResetToNeutral(s_nLink);
+    }
+}
+
 Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentFiles& files) {
     CLitVornic& core = *scene.GetVornic();
     CLitAObjGlobalServer* const server = core.GetObjGlobalServer();
@@ -63,7 +89,7 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     context.m_pParentGroup = GetTarget(scene, load);
     context.m_bAsDocument = load.m_bAsDocument && !context.m_pParentGroup;
     context.m_bLoadGeometry = load.m_bLoadGeometry;
-    context.m_bByPathSuffix = server->IsResolutionForced();
+    if (server->IsResolutionForced()) context.m_nMatches |= LIT_MATCH_UNIQUE_SUFFIX;
     if (context.m_pParentGroup) context.m_identifierPrefix = context.m_pParentGroup->GetIdent();
     // Identifiers of other documents may be the same.
     if (!context.m_bAsDocument) context.m_geometryFile = files.m_geometry;
@@ -101,7 +127,8 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     if (context.m_bGeometryMissed) io->SetIncomplete(true);
     if (!isRead)
         LitReportFileError(&core, LIT_FILE_UNREADABLE, {files.m_shownPath});
-    else if (!hasGeometry && context.m_bGeometryMissed && context.m_missedFile.isEmpty())
+    else if (!hasGeometry && context.m_bGeometryMissed && context.m_missedFile.isEmpty() &&
+             errors.IsEmpty())
         LitReportFileError(&core, LIT_FILE_WITHOUT_GEOMETRY,
                            {files.m_shownPath, CLitIO::GetFileName(files.m_geometry)});
     else if (!context.m_missedFile.isEmpty())
@@ -115,8 +142,17 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
         context.m_pParentGroup ? context.m_pParentGroup : scene.GetAssyRoot();
     for (const LitRef<CLitObject>& object : created) {
         auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
-        if (node && node->GetParent() == target) load.m_branches.push_back(node);
+        // Cameras stand beside the tree.
+        if (node && (node->GetParent() == target || !node->GetParent()))
+            load.m_branches.push_back(node);
         if (!node && dynamic_cast<CLitSelection*>(object.get())) load.m_bSelectionGroups = true;
+    }
+    if (load.m_pParent) {
+        LinkToOwnViews(created, context);
+        QSet<QString> content;
+        for (const auto& [name, chosen] : context.m_names)
+            content.insert(chosen);
+        load.m_pParent->SetInstanceContent(content);
     }
     return MakeResult(files.m_shownPath);
 }
@@ -212,7 +248,7 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
         LitReportFileError(&core, LIT_FILE_MISSING, {path});
         return nullptr;
     }
-    const QString folder = CLitIO::CreateWorkFolder(path);
+    const QString folder = io->CreateWorkFolder(path);
     CLitVRKReader::ResourceMap resources;
     const QString workFolder = CLitPreferences::GetInstance().GetPathFolderWork();
     if (folder.isEmpty()) {

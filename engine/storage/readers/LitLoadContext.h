@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/scene/tree/LitObjectMatch.h"
 #include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
 #include "platform/Xml.h"
@@ -48,8 +49,12 @@ public:
     QString m_rootName;
     /// Under which objects are created; not owned.
     CLitAssyGroup* m_pParentGroup = nullptr;
-    /// Stands before identifiers that aren't found, when they become handles.
+    /// The group that stands for the document; empty unless it is read into another one. What it
+    /// names lies below that group.
     QString m_identifierPrefix;
+    /// What such a document brings beside its assembly tree: the names of its views, groups, hot
+    /// spots and cameras, and those that they have in the document itself.
+    std::map<QString, QString> m_names;
     /// At once, whatever the settings of load on demand.
     bool m_bLoadGeometry = false;
     /// Results of these settings, determined when the first part is read.
@@ -67,12 +72,8 @@ public:
     bool m_bAsDocument = false;
     /// Data of the running program, which needs no conversion from older versions.
     bool m_bCurrentForm = false;
-    /// How the objects of views are found beside their identifiers
-    /// @{
-    bool m_bByName = false;
-    bool m_bByPathSuffix = false;
-    bool m_bByIdentifier = true;
-    /// @}
+    /// How the objects of views are found: LitObjectMatch values.
+    std::uint32_t m_nMatches = LIT_MATCH_PLAIN_NAME;
 
     /// Told of every object that is read; may be empty.
     std::function<void()> m_advance;

@@ -1,5 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAnnotationFactory.h"
+#include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -31,6 +32,18 @@ public:
     }
 
 protected:
+    // Viewports know cameras by their numbers: those of another document get free ones.
+    void Prepare(CLitActor& camera, const platform::XmlElement&,
+                 CLitLoadContext& context) override {
+        if (context.m_identifierPrefix.isEmpty()) return;
+        const CLitAObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();
+        const QString name = camera.GetName();
+        QString free = name;
+        for (int i = 1; server.IsOwnName(free) || server.FindModifiable(free); ++i)
+            free = CLitCameraActor::NAME.toString() + QString::number(i);
+        context.m_names[name] = free;
+        camera.SetName(free);
+    }
     LitRef<CLitActor> CreateActor(CLitVornic& core) override {
         const auto camera = LitMake<CLitCameraActor>(&core);
         camera->CreateDefaultAnchors();

@@ -144,6 +144,14 @@ inline std::set<QString> ListIdents(const CLitView::State& state) {
     return idents;
 }
 
+/// Without ground, compass and camera, which each document has when it has been shown.
+inline std::set<QString> ListMembers(const CLitSelection& selection) {
+    std::set<QString> members;
+    for (const LitRef<CLitModifiable>& member : selection.GetObjects())
+        if (!selection.IsFamily() || member->CanRemove()) members.insert(member->GetIdent());
+    return members;
+}
+
 inline void ExpectSameViews(const CLitVornic& a, const CLitVornic& b, float distance) {
     const std::vector<const CLitView*> views = ListViews(a), others = ListViews(b);
     ASSERT_EQ(views.size(), others.size());
@@ -192,17 +200,17 @@ inline void ExpectSameDocument(const CLitVornic& a, const CLitVornic& b, float d
     }
 
     const CLitFList<CLitSelection>& groups = a.GetSelectionManager()->GetGroups();
-    ASSERT_EQ(groups.GetCount(), b.GetSelectionManager()->GetGroups().GetCount());
+    const CLitFList<CLitSelection>& otherGroups = b.GetSelectionManager()->GetGroups();
+    ASSERT_EQ(groups.GetCount(), otherGroups.GetCount());
     for (const LitRef<CLitSelection>& group : groups) {
-        const CLitSelection* const other =
-            b.GetSelectionManager()->FindGroupByName(group->GetName());
-        ASSERT_TRUE(other) << qPrintable(group->GetName());
-        std::set<QString> members, otherMembers;
-        for (const LitRef<CLitModifiable>& member : group->GetObjects())
-            members.insert(member->GetIdent());
-        for (const LitRef<CLitModifiable>& member : other->GetObjects())
-            otherMembers.insert(member->GetIdent());
-        EXPECT_EQ(members, otherMembers);
+        // Sub-assemblies may have groups of the same name.
+        const auto found = std::ranges::find_if(otherGroups, [&group](const auto& other) {
+            return other->GetName() == group->GetName() &&
+                   (group->IsFamily() || other->GetIdent() == group->GetIdent());
+        });
+        ASSERT_TRUE(found != otherGroups.end()) << qPrintable(group->GetName());
+        const CLitSelection* const other = found->get();
+        EXPECT_EQ(same::ListMembers(*group), same::ListMembers(*other));
     }
     same::ExpectSameViews(a, b, distance);
     same::ExpectSameProperties(*a.GetIOManager(), *b.GetIOManager());

@@ -69,8 +69,9 @@ TEST_F(LitLoadOnDemandManagerTest, UnloadedPartsComeBackAsTheSameObjects) {
 }
 
 TEST_F(LitLoadOnDemandManagerTest, FollowsTheSwitchOfItsDocument) {
+    m_core->SetDocumentPath("a.vrkXml");
     for (const bool on : {false, true}) {
-        m_core->m_switches.m_bLoadOnVisibility = on;
+        m_core->GetProjectOptions().SetLoadOnVisibility(on);
         EXPECT_EQ(GetManager().IsOn(), on);
     }
 }

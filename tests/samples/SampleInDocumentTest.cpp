@@ -1,0 +1,193 @@
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/selection/LitSelectionHotSpot.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropString.h"
+#include "samples/sample/GearMotor.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/engine/storage/SameDocument.h"
+
+#include <QFile>
+
+namespace {
+
+constexpr float ROUNDING = 0.002f;
+
+std::set<QString> Below(const QString& group, const std::set<QString>& idents) {
+    std::set<QString> below;
+    for (const QString& ident : idents)
+        below.insert(group + u'.' + ident);
+    return below;
+}
+
+/// The sample as a file, and documents that consist of it.
+class SampleInDocumentTest : public testing::Test {
+protected:
+    static void SetUpTestSuite() {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetSceneManager()->CreateScene();
+        const GearMotor motor = BuildGearMotor(*core);
+        AnimateGearMotor(*core, motor);
+        AddViews(*core, motor);
+        core->GetSceneManager()->GetSceneRoot();
+        s_folder = std::make_unique<QTemporaryDir>();
+        for (const char* name : {"motor.vrk", "motor.vrkXml"})
+            ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, s_folder->filePath(name), {}));
+    }
+    static void TearDownTestSuite() { s_folder.reset(); }
+
+    static QString At(const QString& name) { return s_folder->filePath(name); }
+    /// A document with groups that stand for the file.
+    static QString WriteOuter(const QByteArray& file, std::initializer_list<const char*> groups) {
+        QByteArray tree;
+        for (const char* const group : groups)
+            tree += QByteArray("<CLitAssyGroup Ident=\"") + group + "\" IsInstanceOf=\"" + file +
+                    "\"/>";
+        QFile outer(At("outer.vrkXml"));
+        EXPECT_TRUE(outer.open(QIODevice::WriteOnly));
+        outer.write("<DocumentVRK Version=\"6.11\"><Server Type=\"CLitServerModifiable\">"
+                    "<CLitAssyRoot Ident=\"-1\">" +
+                    tree + "</CLitAssyRoot></Server></DocumentVRK>");
+        return outer.fileName();
+    }
+    static LitRef<CLitVornic> SaveAndOpen(const CLitVornic& core, const QString& name) {
+        EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, At(name), {}));
+        const LitRef<CLitVornic> again = OpenDocument(At(name));
+        EXPECT_EQ(ErrorsOf(*again), "");
+        return again;
+    }
+    static CLitAssyNode* Find(const CLitVornic& core, const QString& path) {
+        return core.GetSceneManager()->FindNodeByPath(path);
+    }
+    /// The first part below a group.
+    static CLitActor* FindPart(const CLitVornic& core, const QString& group) {
+        LitActorList actors;
+        Find(core, group)->AsGroup()->CollectActors(actors);
+        const auto part = std::ranges::find_if_not(actors, &CLitActor::IsSpecialActor);
+        return part == actors.end() ? nullptr : *part;
+    }
+    /// Something that animation can hold, and something that it can't.
+    static void Edit(CLitVornic& core, CLitActor* part) {
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+        const auto set = [&](const QString& name, const QString& value) {
+            const auto text = LitMake<CLitPropString>(name);
+            text->SetValue(value);
+            text->SetChanged(true);
+            command->GetMap().SetProperty(part, text);
+        };
+        set("Actor.Name", "Mine");
+        set("Actor.BomId", "47");
+        core.GetCommandManager()->PushCommand(command);
+    }
+    static bool IsReference(const CLitVornic& core, const QString& group) {
+        return !Find(core, group)->AsGroup()->GetInstanceOfPath().isEmpty();
+    }
+
+    static inline std::unique_ptr<QTemporaryDir> s_folder;
+};
+
+/// Views, groups and hot spots of the sample, as they are in a group that stands for it.
+void ExpectContent(const CLitVornic& sample, const CLitVornic& outer,
+                   std::initializer_list<QString> groups) {
+    const std::vector<const CLitView*> views = same::ListViews(sample);
+    const std::vector<const CLitView*> outerViews = same::ListViews(outer);
+    ASSERT_EQ(outerViews.size(), views.size() * groups.size());
+    std::set<QString> names;
+    auto next = outerViews.begin();
+    for (const QString& group : groups)
+        for (const CLitView* const view : views) {
+            SCOPED_TRACE((group + u' ' + view->GetDisplayName()).toStdString());
+            EXPECT_EQ((*next)->GetDisplayName(), view->GetDisplayName());
+            EXPECT_TRUE(names.insert((*next)->GetName()).second);
+            for (int state = 0; state < CLitView::STATE_COUNT; ++state) {
+                EXPECT_EQ(same::ListIdents((*next)->GetActorState(state)),
+                          Below(group, same::ListIdents(view->GetActorState(state))));
+                EXPECT_TRUE((*next)->GetActorState(state).m_handles.empty());
+            }
+            EXPECT_EQ((*next)->GetPropertyMap().GetObjectSets().size(),
+                      view->GetPropertyMap().GetObjectSets().size());
+            EXPECT_TRUE((*next)->GetPropertyMap().GetNamedSets().empty());
+            ++next;
+        }
+
+    std::multiset<std::set<QString>> expected, found;
+    for (const LitRef<CLitSelection>& selection : sample.GetSelectionManager()->GetGroups())
+        for (const QString& group : groups)
+            if (!selection->IsFamily()) expected.insert(Below(group, same::ListMembers(*selection)));
+    for (const LitRef<CLitSelection>& selection : outer.GetSelectionManager()->GetGroups())
+        if (!selection->IsFamily()) found.insert(same::ListMembers(*selection));
+    EXPECT_FALSE(expected.empty());
+    EXPECT_EQ(found, expected);
+}
+
+/// Each hot spot leads to a view of its own sub-assembly.
+void ExpectOwnLinks(const CLitVornic& core) {
+    for (const LitRef<CLitSelection>& selection : core.GetSelectionManager()->GetGroups()) {
+        const auto* const hotSpot = dynamic_cast<const CLitSelectionHotSpot*>(selection.get());
+        if (!hotSpot) continue;
+        const auto link =
+            dynamic_cast<const CLitProp<CLitLink>*>(hotSpot->GetPropertyById(IdOf(u"Link")).get());
+        ASSERT_TRUE(link);
+        const QString target = link->GetValue().m_strValue.section("://", 1);
+        const CLitView* const view = core.GetViewportManager()->FindViewByReference(target);
+        ASSERT_TRUE(view) << qPrintable(target);
+        const QString group = (*hotSpot->GetObjects().begin())->GetIdent().section(u'.', 0, 0);
+        const auto shown = same::ListIdents(view->GetActorState(LIT_MODE_SHOWN));
+        ASSERT_FALSE(shown.empty());
+        EXPECT_EQ(shown.begin()->section(u'.', 0, 0), group);
+    }
+}
+
+} // namespace
+
+TEST_F(SampleInDocumentTest, brings_its_views_groups_and_hot_spots) {
+    const LitRef<CLitVornic> sample = OpenDocument(At("motor.vrk"));
+    for (const char* const file : {"motor.vrkXml", "motor.vrk"}) {
+        SCOPED_TRACE(file);
+        const LitRef<CLitVornic> outer = OpenDocument(WriteOuter(file, {"left", "right"}));
+        EXPECT_EQ(ErrorsOf(*outer), "");
+        ExpectContent(*sample, *outer, {"left", "right"});
+        ExpectOwnLinks(*outer);
+    }
+}
+
+TEST_F(SampleInDocumentTest, comes_back_from_every_format) {
+    const LitRef<CLitVornic> outer = OpenDocument(WriteOuter("motor.vrkXml", {"left", "right"}));
+    // Unchanged, it stays a document of its own.
+    const LitRef<CLitVornic> unchanged = SaveAndOpen(*outer, "unchanged.vrkXml");
+    EXPECT_TRUE(IsReference(*unchanged, "left"));
+    ExpectSameDocument(*outer, *unchanged, ROUNDING);
+
+    CLitActor* const part = FindPart(*outer, "left");
+    ASSERT_TRUE(part);
+    Edit(*outer, part);
+    const auto removal = LitMake<CLitCmdChangeActors>(outer.get());
+    removal->RemoveActor(Find(*outer, "left.Text1"));
+    outer->GetCommandManager()->PushCommand(removal);
+    EXPECT_FALSE(IsReference(*outer, "left"));
+    EXPECT_TRUE(IsReference(*outer, "right"));
+    for (const char* const name : {"edited.vrk", "edited.vrkXml", "edited.vrkProj"}) {
+        SCOPED_TRACE(name);
+        ExpectSameDocument(*outer, *SaveAndOpen(*outer, name), ROUNDING);
+    }
+    outer->GetCommandManager()->Undo();
+    outer->GetCommandManager()->Undo();
+    EXPECT_TRUE(IsReference(*outer, "left"));
+    ExpectSameDocument(*unchanged, *SaveAndOpen(*outer, "undone.vrkXml"), ROUNDING);
+}
+
+TEST_F(SampleInDocumentTest, is_the_same_when_it_is_loaded_later) {
+    const QString path = WriteOuter("motor.vrkXml", {"left", "right"});
+    const LitRef<CLitVornic> whole = OpenDocument(path);
+    CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+    const LitRef<CLitVornic> late = OpenDocument(path);
+    CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+    EXPECT_FALSE(Find(*late, "left")->AsGroup()->HasChildren());
+    late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
+    late->GetSceneManager()->GetSceneRoot();
+    ExpectSameDocument(*whole, *late, ROUNDING);
+}
