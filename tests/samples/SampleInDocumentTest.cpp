@@ -117,7 +117,8 @@ void ExpectContent(const CLitVornic& sample, const CLitVornic& outer,
     std::multiset<std::set<QString>> expected, found;
     for (const LitRef<CLitSelection>& selection : sample.GetSelectionManager()->GetGroups())
         for (const QString& group : groups)
-            if (!selection->IsFamily()) expected.insert(Below(group, same::ListMembers(*selection)));
+            if (!selection->IsFamily())
+                expected.insert(Below(group, same::ListMembers(*selection)));
     for (const LitRef<CLitSelection>& selection : outer.GetSelectionManager()->GetGroups())
         if (!selection->IsFamily()) found.insert(same::ListMembers(*selection));
     EXPECT_FALSE(expected.empty());
@@ -165,6 +166,7 @@ TEST_F(SampleInDocumentTest, comes_back_from_every_format) {
     CLitActor* const part = FindPart(*outer, "left");
     ASSERT_TRUE(part);
     Edit(*outer, part);
+    EXPECT_FALSE(IsReference(*outer, "left"));
     const auto removal = LitMake<CLitCmdChangeActors>(outer.get());
     removal->RemoveActor(Find(*outer, "left.Text1"));
     outer->GetCommandManager()->PushCommand(removal);

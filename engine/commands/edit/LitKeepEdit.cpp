@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitCmdStoreInFull.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
@@ -42,8 +43,13 @@ public:
     std::size_t GetMemoryUsage() const override { return m_entries.capacity() * sizeof(Entry); }
 
     bool Apply() override {
-        for (const Entry& entry : m_entries)
+        for (const Entry& entry : m_entries) {
+            if (entry.m_view)
+                LitNoteEdited(entry.m_view->GetVornic(), entry.m_view->GetName());
+            else
+                LitNoteEdited(*entry.m_object);
             entry.Set(m_bSwapped ? entry.m_before : entry.m_value);
+        }
         return true;
     }
     bool Swap() override {

@@ -1,5 +1,6 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 
+#include "engine/commands/edit/LitCmdStoreInFull.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -112,6 +113,7 @@ bool CLitCmdChangeListViews::Apply() {
         for (const LitRef<CLitView>& view : m_removed) {
             const auto place = std::ranges::find(list, view);
             if (place == list.end()) continue;
+            LitNoteEdited(m_pManager->GetVornic(), view->GetName());
             m_places[view] = std::size_t(place - list.begin());
             std::erase(views, view);
             changed = true;
