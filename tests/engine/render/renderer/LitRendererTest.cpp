@@ -309,6 +309,7 @@ TEST_F(LitRendererTest, IllustrationsGiveTheColoursBack) {
 
 TEST_F(LitRendererTest, WhatWasHiddenComesBackInThePresentMode) {
     const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
+    GetScene().UpdateScene();
     box->ApplyRendering(LIT_RENDERING_SMOOTH_OUTLINE);
     CLitRenderer& renderer = GetRenderer();
     const auto draw = [&] {
@@ -325,6 +326,7 @@ TEST_F(LitRendererTest, WhatWasHiddenComesBackInThePresentMode) {
         renderer.ApplyRenderMode(mode);
         draw(); // outlines come after the first picture
         const auto expected = draw();
+        EXPECT_EQ(renderer.AreMeshOutlinesOn(), box->IsOutlineAttached()) << mode;
         for (const std::int32_t former : {LIT_RENDER_SMOOTH, LIT_RENDER_SMOOTH_OUTLINE,
                                           LIT_RENDER_ILLUSTRATION, LIT_RENDER_CUSTOM})
             for (const std::int32_t visibility : {LIT_MODE_HIDDEN, LIT_MODE_GHOSTED}) {
