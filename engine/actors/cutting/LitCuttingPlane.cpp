@@ -11,6 +11,8 @@
 #include "sgl/geosets/sglTexCoordPtr.h"
 #include "sgl/nodes/sglGeode.h"
 
+#include <algorithm>
+
 #include <GL/gl.h>
 
 CLitCuttingPlane::CLitCuttingPlane(CLitVornic* core) : CLitActor(core) {
@@ -46,7 +48,8 @@ CLitSceneManager* CLitCuttingPlane::GetScene() const {
 CLitBBox CLitCuttingPlane::GetModelBox() const {
     const CLitViewportManager* const manager =
         m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
-    CLitBBox box = manager ? manager->ComputeSceneBox() : CLitBBox();
+    CLitBBox box = manager ? manager->ComputeMeshBox() : CLitBBox();
+    if (box.isEmpty() && manager) box = manager->ComputeSceneBox();
     if (!box.isEmpty()) box.Transform(GetLocalFrame().GetInverseMatrix());
     return box;
 }
@@ -54,6 +57,16 @@ CLitBBox CLitCuttingPlane::GetModelBox() const {
 bool CLitCuttingPlane::IsCutting() const {
     return IsVisible() && m_settings.m_bEnabled &&
            !(m_settings.m_nBackAlpha && m_settings.m_nFrontAlpha);
+}
+
+// What lies in front of any of several planes has no shape that clip planes give.
+bool CLitCuttingPlane::KeepsFront() const {
+    return !m_settings.m_nBackAlpha && m_settings.m_nFrontAlpha && m_pVornic &&
+           std::ranges::count_if(
+               m_pVornic->GetViewportManager()->GetCuttingPlanes(), [](const auto& shown) {
+                   const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(shown.get());
+                   return plane && plane->IsClipping();
+               }) == 1;
 }
 
 bool CLitCuttingPlane::IsJudgedByAnchors(const CLitActor& actor) {

@@ -66,6 +66,7 @@ public:
     bool IsClipping() const override { return m_settings.m_bEnabled; }
     CLitFrame GetClipFrame() const override { return GetLocalFrame(); }
     bool FacesCamera() const override { return m_settings.m_bAutoFlip; }
+    bool KeepsFront() const override;
     bool Cuts(const CLitActor& actor) const override;
     CLitActor* FindCutPart(const sglVec3f& point) const override;
     /// Texts and redlines aren't cut through: they are seen, or not, with their anchors.

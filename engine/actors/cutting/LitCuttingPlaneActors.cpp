@@ -58,12 +58,12 @@ bool CLitCuttingPlane::AffectsActor(const CLitActor* actor) const {
 }
 
 bool CLitCuttingPlane::IsAffectedByAnyPlane(const CLitActor& actor) const {
-    if (AffectsActor(&actor)) return true;
+    if (IsClipping() && AffectsActor(&actor)) return true;
     const CLitViewportManager* const manager =
         m_pVornic ? m_pVornic->GetViewportManager() : nullptr;
     return manager && std::ranges::any_of(manager->GetCuttingPlanes(), [&](const auto& shown) {
                const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(shown.get());
-               return plane && plane->AffectsActor(&actor);
+               return plane && plane->IsClipping() && plane->AffectsActor(&actor);
            });
 }
 

@@ -90,8 +90,8 @@ LitPickPass::Overlap LitPickPass::Classify(const sglVec3f& min, const sglVec3f& 
 void LitPickPass::ClipAs(const CLitActor* actor) {
     for (const auto& [plane, number] : m_clipPlanes) {
         if (actor && plane->Cuts(*actor))
-            m_viewport.GetRenderer().EnableClipPlaneFromFrame(plane->GetClipFrame(),
-                                                              plane->FacesCamera(), number, false);
+            m_viewport.GetRenderer().EnableClipPlaneFromFrame(
+                plane->GetClipFrame(), plane->FacesCamera(), number, plane->KeepsFront());
         else
             glDisable(GL_CLIP_PLANE0 + number);
     }
@@ -108,7 +108,8 @@ bool LitPickPass::IsCutAway(const CLitActor& actor, const sglVec3f& point) const
         const bool turned = entry.m_pPlane->FacesCamera() &&
                             m_viewport.GetCamera()->GetFrame().GetZAxis().dot(frame.GetZAxis()) > 0;
         const float height = frame.GetZAxis().dot(point - frame.GetOrigin());
-        return entry.m_pPlane->Cuts(actor) && (turned ? height > 0 : height < 0);
+        return entry.m_pPlane->Cuts(actor) &&
+               (turned != entry.m_pPlane->KeepsFront() ? height > 0 : height < 0);
     });
 }
 

@@ -65,7 +65,7 @@ std::size_t LitShadowCasters::GetFingerprint(std::span<const float> values) cons
         const CLitFrame frame = plane->GetClipFrame();
         const bool turned = plane->FacesCamera() && m_renderer.GetCamera() &&
                             m_renderer.GetCamera()->GetFrame().GetZAxis().dot(frame.GetZAxis()) > 0;
-        hash = qHashMulti(HashPlacement(frame, hash), turned);
+        hash = qHashMulti(HashPlacement(frame, hash), turned != plane->KeepsFront());
     }
     for (const CLitActor* const actor : m_actors) {
         hash = qHashMulti(HashPlacement(actor->GetWorldFrame(), hash), GetCasterOpacity(*actor));

@@ -188,12 +188,12 @@ void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view) {
 
     if (m_bVectorizeCapture) {
         Pass(*this, UNCUT).Draw(view, 255, {sglMake<sglColorMask>(false, false, false, false)});
-        return DrawCapsOfPlanes();
+        return DrawCapsOfPlanes(false);
     }
     const std::uint8_t back = m_pFirst->GetSettings().m_nBackAlpha;
     const std::uint8_t front = m_pFirst->GetSettings().m_nFrontAlpha;
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, true);
-    DrawCapsOfPlanes();
+    DrawCapsOfPlanes(false);
     if (back == 255 && front == 255) {
         Pass(*this, UNCUT | BACK | CUT | FRONT).DrawMain(view);
     } else {
@@ -205,8 +205,9 @@ void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view) {
             LoadClipPlanes(m_cutters.size());
             Pass(*this, BACK | CUT).Draw(view, back);
         }
-        if (front > 0 && front < 255) DrawFrontSpace(view, front);
     }
+    DrawCapsOfPlanes(true);
+    if (front > 0 && front < 255) DrawFrontSpace(view, front);
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_renderer.IsTwoSided());
     DrawPlanes();
 }
@@ -220,11 +221,15 @@ void CLitCuttingPlaneRenderer::DrawFrontSpace(sglView& view, std::uint8_t alpha)
 }
 
 void CLitCuttingPlaneRenderer::DrawCaps() {
-    if (FindPlanes()) DrawCapsOfPlanes();
+    if (!FindPlanes()) return;
+    DrawCapsOfPlanes(false);
+    DrawCapsOfPlanes(true);
 }
 
 void CLitCuttingPlaneRenderer::DrawMirroredCaps(const sglMatrixf& reflection) {
-    if (FindPlanes()) DrawCapsOfPlanes(reflection);
+    if (!FindPlanes()) return;
+    DrawCapsOfPlanes(false, reflection);
+    DrawCapsOfPlanes(true, reflection);
 }
 
 float CLitCuttingPlaneRenderer::GetLineScale() const {
@@ -232,15 +237,21 @@ float CLitCuttingPlaneRenderer::GetLineScale() const {
     return m_renderer.GetDC().GetPixelRatio() * (tile ? tile->m_fLineScale : 1);
 }
 
-void CLitCuttingPlaneRenderer::DrawCapsOfPlanes(const sglMatrixf& placement) const {
+void CLitCuttingPlaneRenderer::DrawCapsOfPlanes(bool translucent,
+                                                const sglMatrixf& placement) const {
     const LitSectionSettings& first = m_pFirst->GetSettings();
     if (!first.m_nBackAlpha && !first.m_nFrontAlpha) return;
     if (!m_renderer.SetupCameraProjection()) return;
     glMultMatrixf(placement.data());
     const bool advanced = m_renderer.GetRC() && m_renderer.GetRC()->UsesFrameBuffers();
+    // A cap closes what is seen on either side of it.
+    const std::uint8_t alpha =
+        m_bVectorizeCapture ? 255 : std::max(first.m_nBackAlpha, first.m_nFrontAlpha);
     LitSectionCaps::Style style{.m_bActorColors = advanced && first.m_bCappingActorColor,
                                 .m_bHatched = !m_bVectorizeCapture,
                                 .m_bAdvanced = advanced,
+                                .m_nAlpha = alpha,
+                                .m_bTranslucent = translucent,
                                 .m_fLineScale = GetLineScale()};
     const CLitBBox model = m_renderer.GetViewportManager()->ComputeMeshBox();
     CLitRenderer::ResetTextureUnits();

@@ -44,7 +44,8 @@ private:
     /// `count` of them.
     void LoadClipPlanes(std::size_t count, const Cutter* flipped = nullptr) const;
     void DrawFrontSpace(sglView& view, std::uint8_t alpha);
-    void DrawCapsOfPlanes(const sglMatrixf& placement = {}) const;
+    /// Opaque caps go before the scene, translucent ones after it.
+    void DrawCapsOfPlanes(bool translucent, const sglMatrixf& placement = {}) const;
     void DrawPlanes() const;
     float GetLineScale() const;
 

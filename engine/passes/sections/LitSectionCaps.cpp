@@ -92,18 +92,22 @@ void LitSectionCaps::Draw() const {
         m_style.m_bHatched ? settings.m_nHatch : 0, settings.m_lineColor, settings.m_nLineThickness,
         DIAGONAL_DEGREES + (m_style.m_bAdvanced ? settings.m_nHatchAngle : 0), m_model.GetCenter()};
     const bool byActor = m_style.m_bHatched && m_style.m_bAdvanced && settings.m_bHatchByActor;
+    CLitColor plain = settings.m_cappingColor;
+    plain.m_nAlpha = m_style.m_nAlpha;
     if (byActor || m_style.m_bActorColors) {
         CLitMaterial material;
         for (const LitPartSection* const& section : solids) {
             CappingHatch hatch = common;
             if (byActor) ApplyActorHatch(*section->m_part, hatch);
-            DrawCap({&section, 1},
-                    m_style.m_bActorColors ? section->m_part->GetMaterial(material).m_diffuse
-                                           : settings.m_cappingColor,
-                    hatch);
+            CLitColor color = plain;
+            if (m_style.m_bActorColors) {
+                color = section->m_part->GetMaterial(material).m_diffuse;
+                color.m_nAlpha = std::uint8_t(color.m_nAlpha * m_style.m_nAlpha / 255);
+            }
+            DrawCap({&section, 1}, color, hatch);
         }
     } else {
-        DrawCap(solids, settings.m_cappingColor, common);
+        DrawCap(solids, plain, common);
     }
     glPopMatrix();
     glPopClientAttrib();
@@ -134,6 +138,7 @@ void LitSectionCaps::ApplyActorHatch(CLitActor& part, CappingHatch& hatch) const
 // The stencil buffer is 0 before and after.
 void LitSectionCaps::DrawCap(std::span<const LitPartSection* const> sections,
                              const CLitColor& color, const CappingHatch& hatch) const {
+    if ((color.m_nAlpha < 255) != m_style.m_bTranslucent) return;
     CLitBBox area;
     for (const LitPartSection* const section : sections)
         area.Merge(section->m_box);
@@ -149,19 +154,21 @@ void LitSectionCaps::DrawCap(std::span<const LitPartSection* const> sections,
     glStencilFunc(GL_NOTEQUAL, 0, ~0u);
     glStencilOp(GL_KEEP, GL_ZERO, hatch.m_nCount ? GL_KEEP : GL_ZERO);
     glEnable(GL_DEPTH_TEST);
-    SetColor(color);
+    if (m_style.m_bTranslucent) glEnable(GL_BLEND);
+    SetColor(color, color.m_nAlpha);
     CoverArea(area);
     if (!hatch.m_nCount) return;
 
     glDisable(GL_DEPTH_TEST);
     glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
-    DrawHatch(area, hatch);
+    DrawHatch(area, hatch, color.m_nAlpha);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     glStencilOp(GL_KEEP, GL_ZERO, GL_ZERO);
     CoverArea(area);
 }
 
-void LitSectionCaps::DrawHatch(const CLitBBox& area, const CappingHatch& hatch) const {
+void LitSectionCaps::DrawHatch(const CLitBBox& area, const CappingHatch& hatch,
+                               std::uint8_t alpha) const {
     const float spacing = (m_model.GetSize().x + m_model.GetSize().y) / float(hatch.m_nCount);
     if (!(spacing > 0)) return;
     const float angle = float(hatch.m_nAngle % 360) * std::numbers::pi_v<float> / 180;
@@ -178,7 +185,7 @@ void LitSectionCaps::DrawHatch(const CLitBBox& area, const CappingHatch& hatch) 
     glEnable(GL_BLEND);
     glEnable(GL_LINE_SMOOTH);
     glLineWidth(float(std::max(hatch.m_nThickness - 1, 1)) * m_style.m_fLineScale);
-    SetColor(hatch.m_color);
+    SetColor(hatch.m_color, alpha);
     glBegin(GL_LINES);
     for (int line = -lines; line <= lines; ++line)
         for (const float end : {-reach, reach})
@@ -186,7 +193,7 @@ void LitSectionCaps::DrawHatch(const CLitBBox& area, const CappingHatch& hatch) 
     glEnd();
 }
 
-void LitSectionCaps::SetColor(const CLitColor& color) const {
+void LitSectionCaps::SetColor(const CLitColor& color, std::uint8_t alpha) const {
     const float scale = m_style.m_fBrightness / 255;
-    glColor3f(color.m_nRed * scale, color.m_nGreen * scale, color.m_nBlue * scale);
+    glColor4f(color.m_nRed * scale, color.m_nGreen * scale, color.m_nBlue * scale, alpha / 255.0f);
 }

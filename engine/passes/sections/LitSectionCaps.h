@@ -18,6 +18,10 @@ public:
         bool m_bAdvanced = true;
         /// Factor of the colours.
         float m_fBrightness = 1;
+        /// Of what is cut.
+        std::uint8_t m_nAlpha = 255;
+        /// Only opaque caps are drawn, or only the others, which go over the scene.
+        bool m_bTranslucent = false;
         /// Device pixels for one pixel of a line's width.
         float m_fLineScale = 1;
     };
@@ -42,10 +46,11 @@ private:
 
     Sections FindSolids() const;
     void ApplyActorHatch(CLitActor& part, CappingHatch& hatch) const;
+    /// The alpha of the colour is that of the cap.
     void DrawCap(std::span<const LitPartSection* const> sections, const CLitColor& color,
                  const CappingHatch& hatch) const;
-    void DrawHatch(const CLitBBox& area, const CappingHatch& hatch) const;
-    void SetColor(const CLitColor& color) const;
+    void DrawHatch(const CLitBBox& area, const CappingHatch& hatch, std::uint8_t alpha) const;
+    void SetColor(const CLitColor& color, std::uint8_t alpha) const;
 
     const CLitCuttingPlane& m_plane;
     // In the plane's coordinates.

@@ -25,7 +25,7 @@ LitCutAway::LitCutAway(const CLitRenderer& renderer) : m_planes(FindPlanes(rende
     glPushAttrib(GL_POLYGON_BIT);
     for (unsigned i = 0; i < m_planes.size(); ++i)
         renderer.EnableClipPlaneFromFrame(m_planes[i]->GetClipFrame(), m_planes[i]->FacesCamera(),
-                                          i, false);
+                                          i, m_planes[i]->KeepsFront());
     glPopAttrib();
 }
 

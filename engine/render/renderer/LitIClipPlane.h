@@ -6,13 +6,15 @@ class CLitActor;
 class CLitFrame;
 
 /// What the renderer asks of a cutting plane, which implements it. What lies above the plane, where
-/// the Z axis of its frame points to, is seen.
+/// the Z axis of its frame points to, is seen, unless it keeps the front.
 class LitIClipPlane {
 public:
     virtual bool IsClipping() const = 0;
     virtual CLitFrame GetClipFrame() const = 0;
     /// The plane turns around when it would cut away what the viewer looks at.
     virtual bool FacesCamera() const = 0;
+    /// What lies below the plane is seen instead.
+    virtual bool KeepsFront() const = 0;
     /// Leaves other objects alone.
     virtual bool Cuts(const CLitActor& actor) const = 0;
     /// Shown, enabled, and one of its two sides isn't seen at all.

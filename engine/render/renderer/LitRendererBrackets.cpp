@@ -384,7 +384,8 @@ void CLitRenderer::EnableClipPlaneFromFrame(const CLitFrame& frame, bool facesCa
 
 void CLitRenderer::EnableCuttingClipPlanes(bool flip) const {
     ForClippingPlanes([&](unsigned number, const LitIClipPlane& plane) {
-        EnableClipPlaneFromFrame(plane.GetClipFrame(), plane.FacesCamera(), number, flip);
+        EnableClipPlaneFromFrame(plane.GetClipFrame(), plane.FacesCamera(), number,
+                                 flip != plane.KeepsFront());
     });
 }
 

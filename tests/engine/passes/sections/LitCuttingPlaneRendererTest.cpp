@@ -1,6 +1,8 @@
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
 
 #include "engine/actors/cutting/LitDrawCuttingPlane.h"
+#include "engine/interaction/picking/LitPickPass.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitAnchor.h"
@@ -154,6 +156,53 @@ TEST_P(SectionPictureTest, EachSpaceHasItsOpacity) {
     EXPECT_EQ(greens(255, 80), "#+");
     EXPECT_EQ(greens(255, 255), "##");
     EXPECT_EQ(greens(0, 0), "..");
+}
+
+TEST_P(SectionPictureTest, CapsAreAsOpaqueAsWhatTheyClose) {
+    AddBlock(0);
+    const auto plane = AddPlainPlane({}, AWAY);
+    const auto getCap = [&](int front, int back) {
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", front);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", back);
+        Photograph();
+        return ColorAt(0);
+    };
+    EXPECT_EQ(Name(getCap(0, 255)), 'c');
+    const QColor opaque = ColorAt(0), faint = getCap(0, 60);
+    EXPECT_GT(faint.green(), opaque.green() + 60) << "the background shines through";
+    EXPECT_LT(faint.green(), ColorAt(1.5f).green() - 10);
+}
+
+TEST_P(SectionPictureTest, APlaneThatIsOffLeavesPartsToTheOthers) {
+    const auto left = AddBlock(-1, 0.4f), right = AddBlock(1, 0.4f);
+    AddPlainPlane({}, AWAY)->SetActors({left.get()});
+    const auto other = AddPlainPlane({0, 0, 0.1f}, AWAY);
+    other->SetActors({right.get()});
+    Photograph();
+    EXPECT_EQ(Along({-1, 1}), "cc");
+    ChangeValue<CLitProp<bool>>(*other, u"CuttingPlane.Enable", false);
+    Photograph();
+    EXPECT_EQ(Along({-1, 1}), "cp");
+}
+
+TEST_P(SectionPictureTest, ClicksTakeTheHalfThatIsSeen) {
+    const auto block = AddBlock(0);
+    const auto plane = AddPlainPlane({}, {1, 0, 0});
+    const auto isHit = [&](float x) {
+        const QPoint point(int(100 + 50 * x), 50);
+        LitPickPass pass(*m_viewport, {point, QSize(2, 2)});
+        return pass.Hits(*block);
+    };
+    for (const auto& [front, back, left, right] :
+         {std::tuple{0, 255, false, true}, {255, 0, true, false}, {255, 255, true, true}}) {
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", front);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", back);
+        Photograph();
+        EXPECT_EQ(left, isHit(-0.3f)) << front << ", " << back;
+        EXPECT_EQ(right, isHit(0.3f)) << front << ", " << back;
+        const LitCurrentRC current(m_viewport->GetRenderContext());
+        EXPECT_EQ(left && right, LitCutAway(m_viewport->GetRenderer()).IsEmpty());
+    }
 }
 
 TEST_P(SectionPictureTest, CapsShowInEveryWayOfDrawing) {
