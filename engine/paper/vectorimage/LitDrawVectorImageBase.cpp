@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include <GL/gl.h>
 
@@ -55,6 +56,40 @@ bool IsTargetMultisampled() {
     glGetIntegerv(GL_SAMPLES, &samples);
     return samples > 1 && glIsEnabled(GL_MULTISAMPLE);
 }
+
+/// While it lives, only what lies within a shape is drawn. One bit of the stencil buffer is enough,
+/// and 0 again afterwards.
+class WithinShape {
+public:
+    explicit WithinShape(QPolygonF shape) : m_shape(std::move(shape)) {
+        glPushAttrib(GL_STENCIL_BUFFER_BIT);
+        glEnable(GL_STENCIL_TEST);
+        glStencilMask(BIT);
+        Mark(GL_REPLACE);
+        glStencilFunc(GL_EQUAL, BIT, BIT);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    }
+    ~WithinShape() {
+        Mark(GL_ZERO);
+        glPopAttrib();
+    }
+    WithinShape(const WithinShape&) = delete;
+    WithinShape& operator=(const WithinShape&) = delete;
+
+private:
+    void Mark(GLenum operation) const {
+        glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glDepthMask(GL_FALSE);
+        glStencilFunc(GL_ALWAYS, BIT, BIT);
+        glStencilOp(operation, operation, operation);
+        CLitDraw2dWidget::DrawPoints(GL_POLYGON, m_shape);
+        glPopAttrib();
+    }
+
+    static constexpr GLuint BIT = 0x80;
+    const QPolygonF m_shape;
+};
 
 } // namespace
 
@@ -137,7 +172,12 @@ void CLitDrawVectorImageBase::DrawImage(const Layout& layout,
     const bool smooth = !IsTargetMultisampled();
     const QPolygonF outline = BuildOutline(GetShapeRect(layout.m_rect));
     if (m_bBackground) DrawBackground(outline, layout.m_fOpacity, smooth);
-    m_group ? DrawGroup(layout, smooth) : DrawPlaceholder(layout);
+    {
+        // The other shapes hold the whole drawing.
+        std::optional<WithinShape> cut;
+        if (m_nShape == LIT_VECTOR_INSCRIBED) cut.emplace(outline);
+        m_group ? DrawGroup(layout, smooth) : DrawPlaceholder(layout);
+    }
     CLitDraw2dWidget::DrawBorder(border, outline, layout.m_fOpacity);
 }
 

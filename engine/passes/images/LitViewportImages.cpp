@@ -110,7 +110,10 @@ LitForwardRef<CLitBufferColor> CLitViewport::CaptureImage(const LitImageRequest&
 }
 
 bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request) {
-    LitRef<CLitBufferColor> image = CaptureImage(request).get();
+    LitImageRequest wanted = request;
+    // Not every program that shows bitmaps expects them to be transparent.
+    if (path.endsWith(QLatin1String(".bmp"), Qt::CaseInsensitive)) wanted.m_nBitsPerPixel = 24;
+    LitRef<CLitBufferColor> image = CaptureImage(wanted).get();
     if (!image) {
         platform::tell(platform::text(TEXT_CANNOT_CREATE_IMAGE));
         return false;

@@ -350,8 +350,6 @@ void CLitRenderer::DrawCustomModeLayers(sglView& view) {
 // Surfaces and outlines with the opacity that the meshes have behind others.
 void CLitRenderer::DrawFaintly(const Actors& meshes) const {
     if (meshes.empty() || !SetupCameraProjection()) return;
-    // The mirror image moves the camera's node alone.
-    glLoadMatrixf(CLitFrame(GetCamera()->GetNode()).GetInverseMatrix().data());
     glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT |
                  GL_LINE_BIT | GL_ENABLE_BIT | GL_CURRENT_BIT);
     glEnable(GL_DEPTH_TEST);

@@ -146,6 +146,7 @@ TEST_F(LitViewportImagesTest, SavedBitmapHasTheProfilesSizeAndFailuresAreTold) {
     const QImage saved(folder.filePath("view.bmp"));
     EXPECT_EQ(300, saved.width());
     EXPECT_EQ(11811, saved.dotsPerMeterX());
+    EXPECT_FALSE(saved.hasAlphaChannel());
 
     EXPECT_FALSE(commands.SaveHighResolutionImage(folder.filePath("view.unknown")));
     for (const int width : {0, -5, 900'000, 2'000'000'000}) {

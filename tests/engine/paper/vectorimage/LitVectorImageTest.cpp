@@ -103,6 +103,8 @@ TEST_F(VectorImage, AFileThatIsNoDrawingLeavesTheWidgetEmpty) {
 TEST_F(VectorImage, CirclesSurroundTheRectangleOrFitIntoIt) {
     for (const bool onSheet : {true, false}) {
         CLitActor& actor = DropDrawing(onSheet);
+        Set<CLitPropEnum>(actor, u"VectorImage.Shape", std::uint32_t(LIT_VECTOR_INSCRIBED));
+        EXPECT_TRUE(IsNear(FindGreen(Look()), {250, 150, 100, 100}, 1.5)) << "the drawing is cut";
         Set<CLitPropPath>(actor, u"VectorImage.Filepath", QString());
         Set<CLitPropColor>(actor, u"VectorImage.BackGround.Color", CLitColor(0, 255, 0));
         for (const auto& [shape, radius] :
