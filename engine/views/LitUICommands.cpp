@@ -310,6 +310,7 @@ void CLitUICommands::SetGroundOption(const QString& key, bool on) {
     const auto command = LitMake<CLitCmdComposite>();
     const auto values = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
     values->GetMap().SetProperty(ground, MakeValue(*ground, key, on));
+    values->SetEdit(false);
     if (on) {
         const auto visibility = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
         visibility->SetActorVisibility(ground, LIT_MODE_SHOWN);

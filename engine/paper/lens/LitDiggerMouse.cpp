@@ -151,6 +151,7 @@ void CLitDigger::DragTo(const QPoint& point) {
 void CLitDigger::CommitDrag() {
     CLitVornic& core = *GetViewport()->GetVornic();
     const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    command->SetEdit(false);
     CLitPropertyMap& map = command->GetMap();
     CLitDigRenderer& renderer = GetCurrentRenderer();
     switch (std::exchange(m_drag, Drag::LIT_NONE)) {
@@ -206,6 +207,7 @@ bool CLitDigger::ClickButton(LitLensButton kind) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
         SetLensValue<CLitPropEnum>(command->GetMap(), *this, u"Digger.Renderer", kind);
         AddPresentValues(command->GetMap(), *m_renderers[kind], {u"Digger.Depth"});
+        command->SetEdit(false);
         core.GetCommandManager()->PushCommand(command);
     }
     GetViewport()->Redraw();
