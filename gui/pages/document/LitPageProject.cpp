@@ -223,7 +223,8 @@ bool CLitPageProject::Validate(bool report) {
         const QString path = QDir(folder).filePath(file);
         if (report && CLitIO::PathExists(path) &&
             platform::ask({.text = platform::text(TEXT_REPLACE_PROJECT_FILE, {path}),
-                           .buttons = platform::PromptButtons::YesNo}) !=
+                           .buttons = platform::PromptButtons::YesNo,
+                           .onReturn = platform::PromptAnswer::No}) !=
                 platform::PromptAnswer::Yes)
             return false;
     }
