@@ -224,8 +224,7 @@ bool CLitPageProject::Validate(bool report) {
         if (report && CLitIO::PathExists(path) &&
             platform::ask({.text = platform::text(TEXT_REPLACE_PROJECT_FILE, {path}),
                            .buttons = platform::PromptButtons::YesNo,
-                           .onReturn = platform::PromptAnswer::No}) !=
-                platform::PromptAnswer::Yes)
+                           .onReturn = platform::PromptAnswer::No}) != platform::PromptAnswer::Yes)
             return false;
     }
     return true;

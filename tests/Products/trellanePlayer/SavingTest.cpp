@@ -1,6 +1,10 @@
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
-#include "engine/render/images/LitBufferColor.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitPropColor.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "gui/controls/dialogs/LitFileDialog.h"
 #include "gui/controls/sheets/LitTreePropSheetCtrl.h"
 #include "gui/pages/document/LitPageFileHistory.h"
@@ -12,6 +16,7 @@
 #include <QAction>
 #include <QProcess>
 #include <QScopeGuard>
+#include <QScreen>
 
 #include <gtest/gtest.h>
 
@@ -147,20 +152,42 @@ TEST_F(SavingTest, what_others_have_saved_meanwhile_is_replaced_only_on_demand) 
 
 TEST_F(SavingTest, parts_keep_their_look_on_the_screen) {
     WriteAndOpen("sample.vrk");
-    ASSERT_TRUE(Run(COMMAND_GO_TO_NEXT_VIEW));
-    CLitViewport& viewport = *GetFrame().GetView()->GetViewport();
-    ASSERT_TRUE(waitFor([&] { return viewport.WasPainted(); }));
-    const auto read = [&] {
-        runEvents(500);
-        return viewport.ReadPicture()->ToImage();
+    ASSERT_TRUE(Run(COMMAND_GO_TO_NEXT_VIEW) && Run(COMMAND_GO_TO_NEXT_VIEW));
+    const QWidget& view = *GetFrame().GetView();
+    ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetViewport()->WasPainted(); }));
+    const auto grab = [&] {
+        runEvents(1000);
+        const QPoint place = view.mapToGlobal(QPoint());
+        return view.screen()
+            ->grabWindow(0, place.x(), place.y(), view.width(), view.height())
+            .toImage();
     };
-    viewport.RedrawNow();
-    const QImage before = read();
-    // What was asked for before is drawn while the document is written, or after that.
-    viewport.Redraw();
-    m_prompts.files = {{{m_user.path("b.vrk")}}};
-    Run(COMMAND_SAVE_AS);
-    EXPECT_TRUE(read() == before);
+    const QImage before = grab();
+    SaveAs("b", {});
+    EXPECT_TRUE(grab() == before);
+}
+
+TEST_F(SavingTest, a_background_that_was_changed_in_the_animation_is_there_again) {
+    for (const char* name : {"a.vrk", "a.vrkXml", "a.vrkProj"}) {
+        WriteAndOpen(name);
+        const auto getColor = [this] {
+            const LitRef<CLitProperty> color =
+                GetFrame().GetVornic()->GetCurrentViewport()->GetPropertyById(
+                    CLitPropIDServer::Instance().GetID(u"Viewport.Bk.Color"));
+            return dynamic_cast<CLitPropColor&>(*color).GetValue();
+        };
+        CLitVornic& core = *GetFrame().GetVornic();
+        ASSERT_TRUE(core.IsAnimationMode());
+        const auto color = LitMake<CLitPropColor>(u"Viewport.Bk.Color");
+        color->SetValue({1, 2, 3});
+        const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+        command->GetMap().SetProperty(core.GetCurrentViewport(), color);
+        core.GetCommandManager()->PushCommand(command);
+        ASSERT_EQ(getColor(), color->GetValue());
+        Run(COMMAND_SAVE);
+        Open(name);
+        EXPECT_EQ(getColor(), color->GetValue()) << name;
+    }
 }
 
 TEST_F(SavingTest, a_failed_write_says_so_and_keeps_file_and_title) {

@@ -66,6 +66,8 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         {"selection", [&] { Select("Cable gland"); }, false},
         {"visibility", [&] { Run(COMMAND_HIDE_SELECTION); }, false},
         {"render mode", [&] { Run(COMMAND_RENDER_WIREFRAME); }, false},
+        {"shadow", [&] { Run(COMMAND_SHADOW); }, false},
+        {"lens", [&] { Run(COMMAND_DIGGER), Run(COMMAND_DIGGER); }, false},
         {"time", [&] { Run(COMMAND_NEXT_MARKER); }, false},
         {"visibility in the animation", [&] { Run(COMMAND_SHOW_ALL); }, false},
         {"deletion", [&] { Delete(LABEL); }, true},

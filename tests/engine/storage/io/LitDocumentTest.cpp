@@ -3,6 +3,7 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
@@ -496,6 +497,17 @@ TEST_F(LitDocumentTest, a_private_document_stays_private) {
         QFile::setPermissions(At(name), QFile::ReadOwner | QFile::WriteOwner);
         Save(*MakeParts(), name);
         EXPECT_FALSE(QFile::permissions(At(name)) & QFile::ReadOther) << name;
+    }
+}
+
+TEST_F(LitDocumentTest, what_is_chosen_for_opening_holds_for_the_document) {
+    for (const char* name : {"a.vrk", "a.vrkXml", "a.vrkProj"}) {
+        Save(*MakeParts(), name);
+        for (const bool isOn : {false, true}) {
+            CLitProjectSet::Pending() = LitMake<CLitProjectSet>();
+            CLitProjectSet::Pending()->SetLoadOnVisibility(isOn);
+            EXPECT_EQ(OpenDocument(At(name))->GetLoadOnDemandManager()->IsOn(), isOn) << name;
+        }
     }
 }
 
