@@ -168,6 +168,18 @@ void CLitLight::UpdateFromAnchors() {
     UpdateSceneLight();
 }
 
+// The group that it stands in may have taken it along.
+void CLitLight::ApplyPendingChanges() {
+    CLitActor::ApplyPendingChanges();
+    if (!GetDrawLight()) return;
+    const CLitFrame& frame = GetWorldFrame();
+    const sglVec3f aim = frame.GetZAxis().normalized() * GetDrawLight()->m_fConeLength;
+    for (const Handle id : {SOURCE, TARGET})
+        if (CLitAnchor* const handle = FindAnchor(id); handle && !handle->GetOwner())
+            MoveLightHandle(*handle, frame.GetOrigin() + (id == TARGET ? aim : sglVec3f()));
+    UpdateSceneLight();
+}
+
 void CLitLight::SetLocation(CLitPropLocation* property) {
     if (!property || !GetDrawLight() || property->GetValue() == GetLocalLocation()) return;
     const CLitFrame frame = FrameToWorld(property->GetValue().GetFrame());

@@ -57,6 +57,7 @@ public:
     void AppendAnchorModifiers(CLitModifierList& list) override;
     void MoveAnchor(CLitPropAnchor* property) override;
     void UpdateFromAnchors() override;
+    void ApplyPendingChanges() override;
     void FollowAnchorOwner(CLitKAssyGroup& owner) override;
     using CLitActor::OnLocationChanged;
     void OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) override;

@@ -18,7 +18,7 @@ namespace test {
 
 /// As the property grid does it: one undoable step.
 template <class Property, class Value>
-void ChangeValue(CLitActor& actor, QStringView key, const Value& value) {
+void ChangeValue(CLitKAssyGroup& actor, QStringView key, const Value& value) {
     const auto property = LitMake<Property>(key);
     property->SetValue(value);
     property->SetChanged(true);

@@ -86,6 +86,27 @@ TEST_F(LightTest, ItFollowsThePartThatItsTargetIsDroppedOn) {
         EXPECT_TRUE(IsNearPoint(sglVec3f{1, 0, -1}.normalized(), GetAim(*light), 0.01f));
 }
 
+TEST_F(LightTest, AGroupTakesItAlongAndIntoTheFile) {
+    const auto group = LitMake<CLitKAssyGroup>(m_core.get());
+    group->SetName("Group");
+    GetRoot().AddChild(group.get());
+    GetRoot().RemoveChild(m_light.get());
+    group->AddChild(m_light.get());
+    m_light->CaptureNeutralSet();
+    GetScene().GetSceneRoot();
+    CLitLocation moved;
+    moved.Translate({3, 0, 0});
+    test::ChangeValue<CLitPropLocation>(*group, u"Actor.Location", moved);
+    GetScene().GetSceneRoot();
+    const LitRef<CLitVornic> opened = SaveAndOpen();
+    opened->GetSceneManager()->GetSceneRoot();
+    for (const CLitLight* const light : {m_light.get(), FindTwin(*opened, *m_light)}) {
+        ASSERT_TRUE(light);
+        EXPECT_TRUE(IsNearPoint({3, 0, 4}, light->GetWorldFrame().GetOrigin()));
+        EXPECT_TRUE(IsNearPoint({0, 0, -1}, GetAim(*light)));
+    }
+}
+
 TEST_F(LightTest, TheCutOffHandleStopsAt45DegreesAndIsUndone) {
     test::ChangeValue<Real>(*m_light, u"Light.Spot.CutOff", 0.1f);
     for (const auto& [radius, angle] : {std::pair(2.0f, 0.4636f), {9.0f, CLitLight::MAX_CUT_OFF}}) {
