@@ -173,6 +173,8 @@ public:
     /// Changes are being applied that aren't the user's edits: they become no keys.
     bool IsPlaying() const { return m_bUpdating; }
     void SetUpdating(bool on) { m_bUpdating = on; }
+    /// Objects get the values of another time.
+    bool IsChangingTime() const { return m_bInTimeChange; }
     /// Objects that change meanwhile are touched.
     bool IsTouchedWhileBusy() const { return m_bTouchWhileBusy; }
     void SetTouchedWhileBusy(bool on) { m_bTouchWhileBusy = on; }

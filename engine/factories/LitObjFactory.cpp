@@ -121,9 +121,9 @@ void CLitKObjFactory::LoadValues(const XmlElement& element, CLitModifiable& obje
                                  CLitLoadContext& context) {
     const CLitPropertyContext surroundings{m_pVornic->GetObjGlobalServer(), &object, &context};
     object.LoadNeutral(element, surroundings);
-    LitApplyNeutralValues(object);
-    // They show their values at the present time.
     object.LoadTracks(element, surroundings, m_pVornic->GetKeyframer());
+    // What follows is placed as at rest; the animation comes when everything is there.
+    LitApplyNeutralValues(object);
 }
 
 void CLitKObjFactory::LoadChildren(const XmlElement& element, CLitAssyGroup* group,
