@@ -163,6 +163,7 @@ bool CLitDigger::CaptureToImageWidget() {
     }
     LitDragTransaction change(*widget);
     if (!isNew) change.BeginAll();
+    const LitRef<CLitTexture> former = widget->GetTexture(0);
     ShowCapture(*widget, path, part);
     viewport.SetInspector(nullptr);
     if (isNew) {
@@ -172,6 +173,8 @@ bool CLitDigger::CaptureToImageWidget() {
         CommitStep(core, step);
     }
     change.Commit();
+    // Undoing reads it again.
+    if (former) core.GetTextureManager()->RemoveImage(former->GetImagePath());
     viewport.Redraw();
     return true;
 }

@@ -13,6 +13,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropVect.h"
 
 #include <algorithm>
@@ -60,6 +61,16 @@ const LitPropertyTable<CLitActorMagnetLine>& GetMagnetLineProperties() {
         return table;
     }();
     return properties;
+}
+
+/// The length follows from the ends, and they from the length: who changes one has changed the
+/// other at rest.
+void KeepFollower(CLitActorMagnetLine& line, QStringView key) {
+    const CLitVornic* const core = line.GetVornic();
+    const CLitCommandManager* const commands = core ? core->GetCommandManager() : nullptr;
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+    if (commands && commands->IsExecuting() && line.HasNeutralProperty(id))
+        line.AddNeutralProperty(id);
 }
 
 bool IsHandleOfEndA(std::int32_t id) { return id == LIT_HANDLE_END_A || id == LIT_HANDLE_SLIDE_A; }
@@ -117,11 +128,13 @@ sglVec3f CLitActorMagnetLine::GetPointB() const {
 
 void CLitActorMagnetLine::SetPointA(const sglVec3f& point) {
     if (GetDrawMagnetLine()) GetDrawMagnetLine()->m_pointA = point;
+    KeepFollower(*this, MAGNET_LENGTH);
     UpdateHandles();
 }
 
 void CLitActorMagnetLine::SetPointB(const sglVec3f& point) {
     if (GetDrawMagnetLine()) GetDrawMagnetLine()->m_pointB = point;
+    KeepFollower(*this, MAGNET_LENGTH);
     UpdateHandles();
 }
 
@@ -129,6 +142,7 @@ void CLitActorMagnetLine::SetLineLength(float length) {
     const float present = GetLineLength();
     if (present > 0 && length != present)
         SetPointB(GetPointA() + (GetPointB() - GetPointA()) * (length / present));
+    KeepFollower(*this, MAGNET_POINT_B);
     InvalidateAlignment();
 }
 

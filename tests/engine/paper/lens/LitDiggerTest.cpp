@@ -344,6 +344,8 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     EXPECT_TRUE(GetCaptures().front()->IsVisible());
     EXPECT_EQ(GetCaptures().front()->m_lens.m_nRenderer, LIT_BUTTON_ZOOM);
     EXPECT_EQ(GetHue(m_inside), 'r');
+    SaveAndReopen();
+    EXPECT_EQ(GetHue(m_inside), 'r');
 }
 
 TEST_P(LensTest, UndoingTheReopeningShowsThePictureAgain) {
