@@ -20,6 +20,7 @@
 #include "engine/viewport/LitViewportPropSet.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglColorMask.h"
@@ -169,6 +170,7 @@ void CLitActorMesh::SetEnvEffect(CLitPropEnum* property) {
         SetTexture(texture.get());
     else
         RemoveTexture(ENVIRONMENT_TEXTURE);
+    KeepEffectPicture();
 
     if ((m_eEnvEffect == LIT_ENV_CHROMIC || m_eEnvEffect == LIT_ENV_GLASS) && GetShownTexture())
         ChangeProperty(LitMake<CLitPropPath>(u"Texture.Map.Path"), false);
@@ -176,6 +178,22 @@ void CLitActorMesh::SetEnvEffect(CLitPropEnum* property) {
     const auto alpha = LitMake<CLitPropUChar>(u"Actor.Alpha");
     alpha->SetValue(GetAlpha());
     SetAlpha(alpha.get());
+}
+
+// The picture is kept at rest, while the effect may be animated: only whoever chooses another
+// effect gets another picture.
+void CLitActorMesh::KeepEffectPicture() {
+    static const std::int32_t s_nPicture =
+        CLitPropIDServer::Instance().GetID(u"Actor.Env.Map.Path");
+    if (m_eEnvEffect == LIT_ENV_NONE || !HasNeutralProperty(s_nPicture)) return;
+    const CLitCommandManager* const commands = m_pVornic->GetCommandManager();
+    const CLitKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    const bool isChosen = commands && commands->IsExecuting() &&
+                          !(keyframer && (keyframer->IsPlaying() || keyframer->IsChangingTime()));
+    if (isChosen)
+        AddNeutralProperty(s_nPicture);
+    else
+        ResetToNeutral(s_nPicture);
 }
 
 void CLitActorMesh::SetRenderingFromProperty(CLitPropEnum* property) {

@@ -101,6 +101,7 @@ public:
     /// @}
 
 private:
+    void KeepEffectPicture();
     void ChangeMaterial(float CLitMaterial::*member, float value);
     bool IsLastToChangeAngle() const;
 
