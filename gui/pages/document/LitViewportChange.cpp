@@ -26,6 +26,15 @@ void LitViewportChange::Push(CLitVornic& core) const {
 }
 
 void KeepGroundSetting(const CLitVornic& core, QStringView key) {
-    if (CLitActorGround* const ground = core.GetSceneManager()->GetEnvironmentActor())
-        ground->AddNeutralProperty(CLitPropIDServer::Instance().GetID(key));
+    const std::int32_t id = CLitPropIDServer::Instance().GetID(key);
+    CLitActorGround* const ground = core.GetSceneManager()->GetEnvironmentActor();
+    if (!ground) return;
+    ground->AddNeutralProperty(id);
+    if (!ground->GetTrack(id)) return;
+    // Its keys would bring back the former value.
+    const LitRef<CLitProperty> value = ground->GetPropertyById(id);
+    value->SetChanged(true);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
+    command->GetMap().SetProperty(ground, value);
+    command->Apply();
 }
