@@ -1,7 +1,10 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeMarkers.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
@@ -80,6 +83,37 @@ TEST_F(LitLinkManagerTest, APartsLinkFindsItsViewUnderAnyName) {
     m_views[1]->SetDisplayName(QStringLiteral("Last"));
     EXPECT_TRUE(part->FollowLink());
     EXPECT_EQ(m_core->GetCurrentView(), m_views[1].get());
+}
+
+TEST_F(LitLinkManagerTest, HotSpotsFindTheirViewUnderAnyName) {
+    const auto hotSpot = LitMake<CLitSelectionHotSpot>(m_core.get());
+    const auto link = LitMake<CLitProp<CLitLink>>(u"Link");
+    link->SetValue(CLitLink(QStringLiteral("view://Second")));
+    hotSpot->FindModifier(link->GetID(), true)->Apply(link.get());
+    m_views[1]->SetDisplayName(QStringLiteral("Last"));
+    GetLinks().Activate(hotSpot->GetLink());
+    EXPECT_EQ(m_core->GetCurrentView(), m_views[1].get());
+}
+
+TEST_F(LitLinkManagerTest, LinksGoWithTheirMarkersAlsoWhenTheseSwapNames) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
+    part->SetLink(CLitLink(QStringLiteral("marker://M10")));
+    part->CaptureNeutralSet();
+    const std::pair<int, const char*> names[] = {{10, "x"}, {20, "M10"}, {10, "M20"}};
+    for (const auto& [time, name] : names) {
+        const auto rename = LitMake<CLitCmdChangeMarkers>(LitRef<CLitKeyframer>(&keyframer));
+        rename->RenameMarker(keyframer.FindMarker(time), QString::fromLatin1(name));
+        m_core->GetCommandManager()->PushCommand(rename);
+        part->FollowLink();
+        EXPECT_EQ(keyframer.GetTime(), 10) << name;
+        keyframer.SetTimePos(0, nullptr, true);
+    }
+    part->ResetToNeutral(CLitPropIDServer::Instance().GetID(u"Link"));
+    EXPECT_EQ(part->GetLink().m_strValue, "marker://M20");
+    while (m_core->GetCommandManager()->CanUndo())
+        m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(part->GetLink().m_strValue, "marker://M10");
 }
 
 TEST_F(LitLinkManagerTest, PlaysUpToAMarkerAlsoWherePlaybackLoops) {
