@@ -1,0 +1,275 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "Fennix/meta/LitMetaPropertyDef.h"
+#include "gui/player/LitOGLWnd.h"
+#include "samples/showcase/Showcase.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/engine/storage/SameDocument.h"
+#include "tests/samples/ChangedValues.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+constexpr std::int32_t MARKER_TIME = 40;
+
+enum Mode { AT_REST = 1, VIEW_SHOWN = 2, AT_MARKER = 4, ANY_MODE = 7 };
+
+/// Values that the opened document needn't show as they were.
+constexpr struct {
+    int m_nModes;
+    /// Of "class property".
+    const char* m_pPattern;
+    const char* m_pReason;
+} EXCEPTIONS[] = {
+    {VIEW_SHOWN, "^CLit(Viewport|CameraActor) ", "a view takes them when it is updated"},
+    {VIEW_SHOWN,
+     "^CLit(KAssy\\w+|Actor(Mesh|Prim|Point|Axis|CurveWire)|CuttingLine) "
+     "(Actor\\.(Alpha|Color|Emission|Env|InertiaAxes|LayerOpacity|Location|Outline|Priority|Pulse|"
+     "Hatch|Shininess)|(ActorCurve|ActorPoint|Axis|Cube|Domain1|Primitive|Texture)\\.|"
+     "Text.StayOnTop)",
+     "a view takes the place and look of parts when it is updated"},
+    {ANY_MODE, "^CLitQuotationCoord Text.String$", "tells where the measured point lies"},
+    {ANY_MODE, "PathAssociative Actor.Location$", "lies where its points lie"},
+    {ANY_MODE, "Text.Callout2D$", "follows from the camera, which is changed too"},
+    {ANY_MODE, "TextPaperSpace Widget.Height$", "fits the text"},
+    {ANY_MODE, "Ground.LocalLocation$", "lies under the model before the next picture"},
+};
+
+/// These decide what other values mean or where they are shown: they are changed by themselves.
+constexpr QStringView DECIDING[] = {
+    u"Actor.Env.Effect",
+    u"ActorArrow.AspectRatio",
+    u"Text.CalloutAlignment",
+    u"VectorImage.Shape",
+    u"Widget.Autofit",
+    u"CoordinateSystem.Enabled",
+    u"Quotation.Coordonnee.NetGUID",
+};
+
+bool IsException(Mode mode, const QString& name) {
+    return std::ranges::any_of(EXCEPTIONS, [&](const auto& exception) {
+        return exception.m_nModes & mode &&
+               name.contains(QRegularExpression(QLatin1String(exception.m_pPattern)));
+    });
+}
+
+/// The document in a window of the player.
+class ShownDocument {
+public:
+    ShownDocument(const QString& path, Mode mode) {
+        m_core->GetSceneManager()->CreateScene();
+        m_window.SetVornic(m_core.get());
+        EXPECT_TRUE(m_window.Create());
+        m_core->GetIOManager()->OpenModel(path);
+        m_core->GetSceneManager()->UpdateScene({}, 0, 1);
+        m_window.ShowDocument();
+        if (mode == AT_MARKER) m_core->GetKeyframer()->SetTimePos(MARKER_TIME, nullptr, true);
+        if (mode != VIEW_SHOWN) return;
+        CLitUICommands(m_core->GetCurrentViewport(), m_core.get()).ActivateViewLink("ref:first");
+        EXPECT_TRUE(m_core->GetCurrentView());
+    }
+
+    CLitVornic& GetCore() const { return *m_core; }
+
+    /// By their identifiers: parts, marks, widgets, hot spots, the ground, the viewport and others.
+    std::map<QString, CLitModifiable*> ListObjects() const {
+        std::map<QString, CLitModifiable*> objects;
+        for (CLitAssyNode* const node : same::ListNodes(*m_core))
+            objects.emplace(node->GetIdent(), node);
+        for (const auto& [ident, object] : m_core->GetObjGlobalServer()->GetRegistry().GetSorted())
+            objects.emplace(ident, object.get());
+        auto* const bom = m_core->GetInterface<CLitIBOMInfoOwner>();
+        objects.emplace("BOMInfo", bom->GetBOMInfoObject());
+        return objects;
+    }
+
+private:
+    const LitRef<CLitVornic> m_core = MakeDocument();
+    CLitOGLWnd m_window;
+};
+
+/// Pictures from elsewhere go into the package.
+class WithPictures : public ScriptedPrompts {
+    platform::PromptAnswer ask(const platform::Prompt&) override {
+        return platform::PromptAnswer::No;
+    }
+};
+
+QString ToText(const CLitProperty* value) {
+    if (!value) return QStringLiteral("none");
+    platform::XmlDocument document;
+    const CLitProperty::SaveSwitch all(CLitProperty::SaveSwitch::ALL);
+    value->WriteXml(document.root());
+    return document.toText().mid(value->GetName().size() + 2).chopped(2);
+}
+
+/// The showcase with everything in sight, and what people do to it.
+class KeptShowcaseTest : public testing::Test {
+protected:
+    void SetUp() override {
+        const LitRef<CLitVornic> core = MakeDocument();
+        MakeShowcase(*core, m_folder.path());
+        core->GetKeyframer()->AddMarker(LitMake<CLitMarker>(MARKER_TIME, QStringLiteral("Lifted")));
+        LitActorList actors;
+        core->GetSceneManager()->GetAllActors(actors);
+        // Hidden objects don't take every value.
+        for (CLitActor* const actor : actors) {
+            actor->SetVisibilityState(LIT_LIVING, false);
+            core->GetViewportManager()->SetActorVisibilityMode(actor, LIT_MODE_SHOWN);
+            AddUserProperties(*core, *actor);
+        }
+        // A document with views opens with the first of them.
+        CLitFList<CLitView>& views = core->GetViewportManager()->GetViews(CLitView::LIT_VIEW);
+        views.Clear();
+        core->GetSceneManager()->GetSceneRoot();
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_withoutView, {}));
+
+        const auto view = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+        view->SetDisplayName("Everything");
+        view->AddAllToState(LIT_MODE_SHOWN, actors);
+        views.AddUnique(view);
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_withView, {}));
+    }
+
+    /// One of each type.
+    static void AddUserProperties(CLitVornic& core, CLitActor& actor) {
+        if (actor.GetClassName() != u"CLitActorMesh") return;
+        for (const char* const type : {"bool", "int", "uint", "long", "ulong", "float", "double",
+                                       "date", "string", "color", "link", "path"}) {
+            const auto definition =
+                LitMake<CLitMetaPropertyDef>(QStringLiteral("Meta.Any.") + QLatin1String(type));
+            definition->SetType(QLatin1String(type));
+            core.GetPropertyManager()->AddDefinition(definition);
+            actor.AddMetaProperty(definition->CreateProperty());
+            actor.AddNeutralProperty(definition->GetID());
+        }
+    }
+
+    const QString& GetPath(Mode mode) const {
+        return mode == VIEW_SHOWN ? m_withView : m_withoutView;
+    }
+
+    /// Other values for the first object of each class: all, or the one at a place in the order of
+    /// its properties.
+    LitRef<CLitPropertyMap> MakeChanges(const ShownDocument& document, int place = -1) const {
+        const auto changes = LitMake<CLitPropertyMap>();
+        std::set<QString> classes;
+        bool hasCurrentSystem = false;
+        std::vector<CLitProperty*> values;
+        for (const auto& [ident, object] : document.ListObjects()) {
+            if (!classes.insert(object->GetClassName()).second) continue;
+            const LitRef<CLitPropertySet> others = m_others.MakeOthers(*object);
+            values.clear();
+            others->GetProperties(values);
+            if (place >= 0)
+                values = {values.begin() + std::min(place, int(values.size())),
+                          values.begin() + std::min(place + 1, int(values.size()))};
+            for (CLitProperty* const value : values) {
+                if (place == -1 && std::ranges::count(DECIDING, value->GetName())) continue;
+                // Two coordinate systems can't both become the current one.
+                if (value->GetName() == u"CoordinateSystem.Enabled" &&
+                    std::exchange(hasCurrentSystem, true))
+                    continue;
+                changes->SetProperty(object, value);
+            }
+        }
+        return changes;
+    }
+
+    /// Saves what was changed and opens it again. Returns a line for each value that isn't there.
+    std::string ListLost(const CLitPropertyMap& changes, const ShownDocument& edited, Mode mode,
+                         const QString& name) const {
+        const QString path = m_folder.filePath(name);
+        if (!edited.GetCore().GetIOManager()->SaveByExtension({}, path, {})) return "not saved";
+        const ShownDocument opened(path, mode);
+        const std::map<QString, CLitModifiable*> objects = opened.ListObjects();
+        QStringList lost;
+        std::vector<CLitProperty*> values;
+        for (const auto& [ident, object] : edited.ListObjects()) {
+            const CLitPropertySet* const set = changes.FindObjectSet(object);
+            if (!set) continue;
+            const auto twin = objects.find(ident);
+            values.clear();
+            set->GetProperties(values);
+            for (const CLitProperty* const value : values) {
+                // The object may have its own idea of the value.
+                const LitRef<CLitProperty> kept = object->GetPropertyById(value->GetID());
+                const LitRef<CLitProperty> found =
+                    twin == objects.end() ? nullptr : twin->second->GetPropertyById(value->GetID());
+                const QString what = object->GetClassName() + u' ' + value->GetName();
+                if (kept && (!found || !same::IsSameValue(*kept, *found, 1e-3f)) &&
+                    !IsException(mode, what))
+                    lost << QStringLiteral("%1: %2, not %3")
+                                .arg(what, ToText(found.get()), ToText(kept.get()));
+            }
+        }
+        return lost.join(u'\n').toStdString();
+    }
+
+    const QTemporaryDir m_folder;
+    const QString m_withoutView = m_folder.filePath("without.vrk");
+    const QString m_withView = m_folder.filePath("with.vrk");
+    const ChangedValues m_others{m_folder.path()};
+    WithPictures m_prompts;
+};
+
+class LongKeptShowcaseTest : public KeptShowcaseTest {};
+
+} // namespace
+
+TEST_F(KeptShowcaseTest, everything_that_was_changed_is_there_again) {
+    for (const Mode mode : {AT_REST, VIEW_SHOWN, AT_MARKER}) {
+        const ShownDocument edited(GetPath(mode), mode);
+        const LitRef<CLitPropertyMap> changes = MakeChanges(edited);
+        ChangedValues::Edit(edited.GetCore(), *changes);
+        for (const char* const name : {"edited.vrk", "edited.vrkXml", "edited.vrkProj"})
+            EXPECT_EQ(ListLost(*changes, edited, mode, name), "") << name << ", mode " << mode;
+    }
+}
+
+TEST_F(KeptShowcaseTest, what_follows_on_another_change_is_there_again) {
+    using Story = std::vector<std::pair<QStringView, QStringView>>;
+    const Story stories[] = {
+        // The picture is the effect's.
+        {{u"CLitActorMesh", u"Actor.Env.Effect"}, {u"CLitActorMesh", u"Actor.Env.Map.Path"}},
+        // One coordinate system is the current one, or none.
+        {{u"CLitCS", u"CoordinateSystem.Enabled"}, {u"CLitGrid", u"CoordinateSystem.Enabled"}},
+        {{u"CLitCS", u"CoordinateSystem.Enabled"},
+         {u"CLitViewport", u"Quotation.Coordonnee.NetGUID"}},
+    };
+    for (const Story& story : stories)
+        for (const Mode mode : {AT_REST, AT_MARKER}) {
+            const ShownDocument edited(GetPath(mode), mode);
+            const auto all = LitMake<CLitPropertyMap>();
+            for (const auto& [kind, key] : story) {
+                const auto step = LitMake<CLitPropertyMap>();
+                for (const auto& [ident, object] : edited.ListObjects()) {
+                    if (object->GetClassName() != kind) continue;
+                    const LitRef<CLitProperty> other =
+                        m_others.MakeOther(*object->GetPropertyById(IdOf(key)));
+                    step->SetProperty(object, other);
+                    all->SetProperty(object, other);
+                }
+                ChangedValues::Edit(edited.GetCore(), *step);
+            }
+            EXPECT_EQ(ListLost(*all, edited, mode, "edited.vrk"), "")
+                << story.back().second.toString().toStdString() << ", mode " << mode;
+        }
+}
+
+// One property of each object at a time.
+TEST_F(LongKeptShowcaseTest, each_value_that_was_changed_is_there_again) {
+    const char* const names[] = {"edited.vrk", "edited.vrkXml", "edited.vrkProj"};
+    for (const Mode mode : {AT_REST, VIEW_SHOWN, AT_MARKER})
+        for (int place = 0;; ++place) {
+            const ShownDocument edited(GetPath(mode), mode);
+            const LitRef<CLitPropertyMap> changes = MakeChanges(edited, place);
+            if (changes->IsEmpty()) break;
+            ChangedValues::Edit(edited.GetCore(), *changes);
+            EXPECT_EQ(ListLost(*changes, edited, mode, names[place % 3]), "") << "mode " << mode;
+        }
+}
