@@ -86,7 +86,7 @@ void CLitCS::CopyFrom(const CLitModifiable& source) {
     m_bEnabled = system->m_bEnabled;
     CopyComponentsAndAnchors(*this, *system);
     CLitKAssyGroup::CopyFrom(source);
-    SetCurrent(false);
+    StoreCurrent(false);
     SetLocalLocation(system->GetLocalLocation());
     if (GetDrawCS() && system->GetDrawCS())
         GetDrawCS()->m_displayedName = system->GetDrawCS()->m_displayedName;
@@ -132,6 +132,11 @@ void CLitCS::Activate() {
 }
 
 void CLitCS::SetCurrent(bool on) {
+    AnnounceChange();
+    StoreCurrent(on);
+}
+
+void CLitCS::StoreCurrent(bool on) {
     static const std::int32_t s_nEnabled =
         CLitPropIDServer::Instance().GetID(u"CoordinateSystem.Enabled");
     if (GetDrawCS()) GetDrawCS()->m_bCurrent = on;

@@ -66,6 +66,7 @@ protected:
     LitDragTransaction m_drag{*this};
 
 private:
+    void StoreCurrent(bool on);
     static const LitPropertyTable<CLitCS>& GetProperties();
     static void AddPlacementRows(LitPropertyTable<CLitCS>& table);
     void SetOriginCoordinate(int axis, float value);
