@@ -350,6 +350,10 @@ void CLitRenderer::DrawCustomModeLayers(sglView& view) {
 // Surfaces and outlines with the opacity that the meshes have behind others.
 void CLitRenderer::DrawFaintly(const Actors& meshes) const {
     if (meshes.empty() || !SetupCameraProjection()) return;
+    // The mirror image moves the camera's node alone.
+    const CLitFrame eye(GetCamera()->GetNode());
+    const bool reflected = CLitFrame::IsMirrored(eye.GetMatrix());
+    glLoadMatrixf(eye.GetInverseMatrix().data());
     glPushAttrib(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT |
                  GL_LINE_BIT | GL_ENABLE_BIT | GL_CURRENT_BIT);
     glEnable(GL_DEPTH_TEST);
@@ -365,6 +369,8 @@ void CLitRenderer::DrawFaintly(const Actors& meshes) const {
         const CLitColor& color = actor->GetMaterial(material).m_diffuse;
         const auto alpha = GLubyte(opacity * color.m_nAlpha / 255);
         const CLitColor& line = actor->GetOutlineColor();
+        const bool mirrored = CLitFrame::IsMirrored(actor->GetWorldFrame().GetMatrix());
+        glFrontFace(mirrored != reflected ? GL_CW : GL_CCW);
         actor->PushWorldMatrix();
         glEnable(GL_POLYGON_OFFSET_FILL);
         glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, alpha);

@@ -307,6 +307,21 @@ TEST_F(LitRendererTest, IllustrationsGiveTheColoursBack) {
     EXPECT_EQ(before.m_diffuse, box->GetMaterial(after).m_diffuse);
 }
 
+TEST_F(LitRendererTest, TheMirrorShowsWhatShinesThrough) {
+    const auto front = AddBox(-0.5f, -0.2f, 0.5f, 0.3f);
+    const auto behind = AddBox(-0.5f, -0.2f, 0.5f, 0.3f, CLitColor(0, 200, 0), -1);
+    GetScene().SetEnvironment(LitMake<Mirror>());
+    GetRenderer().ApplyRenderMode(LIT_RENDER_CUSTOM);
+    behind->SetPriority(2);
+    front->ApplyRendering(LIT_RENDERING_TECHNICAL);
+    const QColor seen = Draw(0.2f, 0.1f);
+    EXPECT_GT(seen.red(), 40);
+    EXPECT_GT(seen.green(), 40);
+    const QColor mirrored = Read(0.2f, -0.5f, LIT_BUFFER_REFLECTION);
+    EXPECT_GT(mirrored.red(), 40);
+    EXPECT_GT(mirrored.green(), 40);
+}
+
 TEST_F(LitRendererTest, WhatWasHiddenComesBackInThePresentMode) {
     const auto box = AddBox(-0.8f, -0.6f, 0.8f, 0.6f);
     GetScene().UpdateScene();
