@@ -186,6 +186,16 @@ void CLitSceneManager::LoadQueuedModels(Update& update) {
     if (update.m_bLoaded) platform::releaseFreeMemory();
 }
 
+/// A document says which actors are ghosts, not how ghosts look.
+static void ShowAsGhosts(CLitViewportManager& viewports, LitActorList actors) {
+    std::erase_if(actors, [](const CLitActor* actor) {
+        return actor->GetVisibilityMode() != LIT_MODE_GHOSTED;
+    });
+    for (CLitActor* const ghost : actors)
+        ghost->SetVisibilityMode(LIT_MODE_SHOWN);
+    viewports.SetActorsVisibilityMode(actors, LIT_MODE_GHOSTED);
+}
+
 void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitActorList& actors) {
     const std::size_t known = actors.size();
     for (CLitAssyNode* branch : branches) {
@@ -206,6 +216,7 @@ void CLitSceneManager::TakeIn(const std::vector<CLitAssyNode*>& branches, LitAct
         viewports->AddActorsToVisibilitySets(taken);
         for (CLitActor* actor : taken)
             if (actor->IsCuttingPlane() && actor->IsVisible()) viewports->AddCuttingPlane(actor);
+        ShowAsGhosts(*viewports, taken);
     }
     // Families and links take them in; nobody else hears of added actors while a document is
     // loaded.
