@@ -2,8 +2,6 @@
 
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/selection/LitITextEditing.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/views/LitLinkManager.h"
@@ -13,7 +11,6 @@
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/ChildView.h"
 
-#include <QApplication>
 #include <QDropEvent>
 #include <QMenuBar>
 
@@ -67,11 +64,7 @@ void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
 
 bool CMainFrame::MayLeaveDocument() {
     if (!GetView() || !(GetRights() & LIT_RIGHT_SAVE)) return true;
-    // A text that is being typed is part of the document, too.
-    if (CLitITextEditing* const text = GetVornic()->GetSelectionManager()->GetTextEditing())
-        text->ValidateTextEdit();
-    if (QWidget* const field = QApplication::focusWidget(); field && isAncestorOf(field))
-        field->clearFocus();
+    TakeOverTyping();
     if (!GetVornic()->GetCommandManager()->IsModified()) return true;
 
     const QString name = CLitIO::GetFileName(GetView()->GetPath());

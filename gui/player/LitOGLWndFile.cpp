@@ -183,6 +183,7 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
 }
 
 bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
+    if (GetFrame()) GetFrame()->TakeOverTyping();
     // Of this window alone: questions on the way have the usual one.
     window()->setCursor(Qt::WaitCursor);
     const auto end = qScopeGuard([this] { window()->unsetCursor(); });

@@ -22,6 +22,20 @@ bool IsModifierKey(int key) {
     return key == Qt::Key_Control || key == Qt::Key_Shift || key == Qt::Key_Alt;
 }
 
+/// Types something or works the editor; other keys may belong to commands.
+bool IsEditorKey(const QKeyEvent& event) {
+    const Qt::KeyboardModifiers keys =
+        event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    const QString text = event.text();
+    // Some systems report AltGr as Control and Alt.
+    if (!keys || keys == (Qt::ControlModifier | Qt::AltModifier))
+        if (!text.isEmpty() && text.front().isPrint()) return true;
+    if (keys & ~Qt::ControlModifier) return false;
+    const int key = event.key();
+    return (key >= Qt::Key_Escape && key <= Qt::Key_PageDown) || key == Qt::Key_A ||
+           key == Qt::Key_C || key == Qt::Key_V || key == Qt::Key_X;
+}
+
 QString GetStringValue(const CLitProperty* property) {
     const auto* const string = dynamic_cast<const CLitPropString*>(property);
     return string ? string->GetValue() : QString();
@@ -248,6 +262,7 @@ void LitTextEdit::AnswerQuery(QInputMethodQueryEvent& query) {
 bool LitTextEdit::eventFilter(QObject*, QEvent* event) {
     switch (event->type()) {
     case QEvent::ShortcutOverride:
+        if (!IsEditorKey(*static_cast<QKeyEvent*>(event))) return false;
         break;
     case QEvent::InputMethodQuery:
         AnswerQuery(*static_cast<QInputMethodQueryEvent*>(event));

@@ -20,6 +20,7 @@
 #include "tests/support/RealInput.h"
 
 #include <QAbstractButton>
+#include <QFileInfo>
 #include <QPlainTextEdit>
 #include <QTimer>
 #include <QToolButton>
@@ -200,6 +201,61 @@ TEST_F(PanesTest, an_edit_goes_on_while_pictures_of_views_and_markers_are_made) 
     Do({"type od", "key Return"});
     EXPECT_TRUE(waitFor([&] { return part.GetDisplayName() == "Hood"; }))
         << part.GetDisplayName().toStdString();
+}
+
+TEST_F(PanesTest, a_save_takes_over_what_is_being_typed) {
+    CLitActor& part = Part("Fan cover");
+    auto& text = dynamic_cast<CLitText&>(Part("Label Planet gear z18"));
+    Do({At(FindList<CLitViewListCtrl>(), 2), "click --repeat 2 --delay 60 1"});
+    ASSERT_TRUE(waitFor([&] { return text.IsVisible(); }));
+    const struct {
+        const char* m_place;
+        std::function<void()> m_begin;
+        std::function<QString()> m_get;
+    } cases[] = {
+        {"view",
+         [&] {
+             Select(text);
+             Frame().GetView()->TakeFocus();
+             Do({"key F2"});
+             ASSERT_TRUE(Core().GetSelectionManager()->GetTextEditing());
+         },
+         [&] { return text.GetTextString(); }},
+        {"properties",
+         [&] {
+             Select(part);
+             GridUser(Grid()).Type("Actor.Name", "H", 0);
+         },
+         [&] { return part.GetDisplayName(); }},
+        {"text window",
+         [&] {
+             Select(text);
+             GridUser(Grid()).Reach<QToolButton>("Text.String").click();
+             ASSERT_TRUE(
+                 waitFor([&] { return QApplication::activeWindow() == Frame().m_pLinkedTextWnd; }));
+         },
+         [&] { return text.GetTextString(); }},
+    };
+    const auto getSaveTime = [this] {
+        return QFileInfo(m_folder.path("sample.vrk")).lastModified();
+    };
+    for (const auto& [place, begin, get] : cases) {
+        SCOPED_TRACE(place);
+        const QDateTime before = getSaveTime();
+        const QString former = get();
+        begin();
+        Do({"type ood"});
+        // The frame's keys don't work in other windows.
+        if (QApplication::activeWindow() == Frame().m_pLinkedTextWnd)
+            Frame().GetCommands().Run(COMMAND_SAVE);
+        else
+            Do({"key ctrl+s"});
+        EXPECT_TRUE(waitFor([&] { return getSaveTime() != before; }));
+        EXPECT_TRUE(get().endsWith("ood")) << get().toStdString();
+        EXPECT_FALSE(History().IsModified());
+        History().Undo();
+        EXPECT_EQ(get(), former);
+    }
 }
 
 TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
