@@ -69,12 +69,19 @@ bool CLitCmdChangePropertyMap::Apply() {
     CLitPropertyManager* const manager = GetPropertyManager();
     if (!manager) return false;
     const auto setValues = [this, manager] { SetValues(*manager); };
+    const auto announceAndSet = [&] {
+        const auto& sets = m_target->GetObjectSets();
+        if (sets.size() <= LitEditRecord::MANY)
+            for (const auto& [object, set] : sets)
+                object->AnnounceChange();
+        setValues();
+    };
     if (!m_record)
         setValues();
     else if (m_bSwapped)
         m_record->Undo(*manager, setValues);
     else
-        m_record->Record(*manager, setValues);
+        m_record->Record(*manager, announceAndSet);
     return true;
 }
 

@@ -2,9 +2,9 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitPropertyManager.h"
 #include "engine/selection/LitPropertyMap.h"
-#include "engine/selection/LitVisitModifiers.h"
 #include "Fennix/property/LitPropertySet.h"
 
 #include <QScopeGuard>
@@ -31,7 +31,7 @@ void LitEditRecord::Record(CLitPropertyManager& manager, const std::function<voi
     RestoreValues(manager, after);
     for (const LitObjectState& state : after)
         state.RestoreNeutral();
-    OnChanged();
+    KeepDifferences();
     // The first time saw what followed from the change, too, such as keys: they are made again by
     // their own commands. Geometry may be another copy now.
     for (LitObjectState& state : former) {
@@ -52,6 +52,10 @@ void LitEditRecord::OnChanging(CLitModifiable& object) {
 }
 
 void LitEditRecord::OnChanged() {
+    if (m_open.size() > MANY) KeepDifferences();
+}
+
+void LitEditRecord::KeepDifferences() {
     m_changing.clear();
     for (LitObjectState& state : std::exchange(m_open, {}))
         if (state.KeepDifferences()) Add(std::move(state));
@@ -70,23 +74,24 @@ void LitEditRecord::AppendChanges(CLitPropertyMap& map) const {
         state.AppendPresent(map);
 }
 
+static bool IsSpecial(const LitObjectState& state) {
+    const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&state.GetObject());
+    return group && group->IsSpecialActor();
+}
+
 void LitEditRecord::RestoreValues(CLitPropertyManager& manager, const States& states) {
     // One value may follow from others, or change them when it is set.
-    constexpr int ROUNDS = 3;
+    constexpr int ROUNDS = 4;
     for (int round = 0; round < ROUNDS && !states.empty(); ++round) {
-        LetOthersFollow(states);
-        LitValue<CLitPropertyMap> differences;
-        for (const LitObjectState& state : states)
-            state.AppendDifferences(*differences);
-        if (differences->IsEmpty()) return;
-        for (const auto& [object, set] : differences->GetObjectSets()) {
-            std::vector<std::int32_t> ids;
-            set->GetIDs(ids, LIT_PROP_CHANGED);
-            LitVisitModifiers(*object, ids, true, [&set = set](CLitIModifier& modifier) {
-                modifier.Apply(set->FindProperty(modifier.GetPropertyID()));
-            });
+        LitValue<CLitPropertyMap> restored;
+        // What is attached to parts is placed relative to them.
+        for (const bool special : {false, true}) {
+            LetOthersFollow(states);
+            for (const LitObjectState& state : states)
+                if (IsSpecial(state) == special) state.RestoreValues(*restored, round % 2);
         }
-        manager.Send(&CLitIObsProperties::OnPropertiesChanged, &manager, &*differences);
+        if (restored->IsEmpty()) return;
+        manager.Send(&CLitIObsProperties::OnPropertiesChanged, &manager, &*restored);
     }
 }
 

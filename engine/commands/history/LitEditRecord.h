@@ -16,6 +16,10 @@ public:
     LitEditRecord(const LitEditRecord&) = delete;
     LitEditRecord& operator=(const LitEditRecord&) = delete;
 
+    /// Objects that are changed together are all looked at before the first change, which may move
+    /// others, unless there are more than this.
+    static constexpr std::size_t MANY = 256;
+
     /// While the change is made, for the first time or again.
     void Record(CLitPropertyManager& manager, const std::function<void()>& change);
     /// `undoChange` puts back the values that the change has set; the rest follows.
@@ -29,6 +33,7 @@ private:
     void OnChanging(CLitModifiable& object) override;
     void OnChanged() override;
     void AppendChanges(CLitPropertyMap& map) const override;
+    void KeepDifferences();
     void Add(LitObjectState&& state);
     static void RestoreValues(CLitPropertyManager& manager, const States& states);
 

@@ -146,13 +146,23 @@ void LitObjectState::AppendPresent(CLitPropertyMap& map) const {
     });
 }
 
-void LitObjectState::AppendDifferences(CLitPropertyMap& map) const {
+void LitObjectState::RestoreValues(CLitPropertyMap& map, bool backwards) const {
+    Values different;
     VisitValues(*m_object, m_values, [&](const CLitProperty& value, const CLitProperty& present) {
         if (HasSameValue(value, present)) return;
-        const LitRef<CLitProperty> former = LitClone(value);
-        former->SetChanged(true);
-        map.SetProperty(m_object.get(), former);
+        different.push_back(LitClone(value));
+        different.back()->SetChanged(true);
     });
+    std::ranges::stable_sort(different, {}, idOf);
+    if (backwards) std::ranges::reverse(different);
+    for (const LitRef<CLitProperty>& value : different) {
+        // The setter of another one may have restored it, too.
+        const LitRef<CLitIModifier> modifier = m_object->FindModifier(value->GetID(), true);
+        const CLitProperty* const present = modifier ? modifier->GetProperty() : nullptr;
+        if (!present || HasSameValue(*value, *present)) continue;
+        modifier->Apply(value.get());
+        map.SetProperty(m_object.get(), value);
+    }
 }
 
 void LitObjectState::RestoreUntold() {

@@ -26,8 +26,9 @@ public:
     LitObjectState CapturePresent() const;
     /// Puts the present values of the same properties into the map, unless it has them.
     void AppendPresent(CLitPropertyMap& map) const;
-    /// Puts copies of the values that are others now into the map.
-    void AppendDifferences(CLitPropertyMap& map) const;
+    /// Sets the values that are others now, in the order of their ids or backwards, and puts them
+    /// into the map.
+    void RestoreValues(CLitPropertyMap& map, bool backwards) const;
     /// Of the properties that have a value at rest now.
     std::vector<std::int32_t> ListNeutralIds() const;
     /// After the values
