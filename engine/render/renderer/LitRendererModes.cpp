@@ -5,6 +5,7 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/drawn/LitPaperScale.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/draw/sglCullDrawablePool.h"
 #include "sgl/draw/sglView.h"
