@@ -15,6 +15,7 @@ class CLitBufferColor;
 class CLitInspector;
 class CLitKAssyGroup;
 class CLitNavigator;
+class CLitProperty;
 class CLitPropertyMap;
 class CLitPropertySet;
 class CLitSaveContext;
