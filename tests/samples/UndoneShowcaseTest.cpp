@@ -15,8 +15,8 @@
 
 namespace {
 
-enum class Mode { AT_REST, VIEW_SHOWN, AT_MARKER };
-constexpr Mode MODES[] = {Mode::AT_REST, Mode::VIEW_SHOWN, Mode::AT_MARKER};
+enum class Situation { ANIMATED, IN_VIEW, LATER };
+constexpr Situation SITUATIONS[] = {Situation::ANIMATED, Situation::IN_VIEW, Situation::LATER};
 
 /// The showcase in a window of the player, with a view of everything and a marker.
 class UndoneShowcaseTest : public testing::Test {
@@ -29,7 +29,7 @@ protected:
         ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_path, {}));
     }
 
-    void Open(Mode mode) {
+    void Open(Situation situation) {
         m_window.reset();
         m_core = MakeDocument();
         m_core->GetSceneManager()->CreateScene();
@@ -42,8 +42,8 @@ protected:
         m_window->resize(640, 480);
         m_window->show();
         QApplication::processEvents();
-        if (mode == Mode::AT_MARKER) GoTo(MARKER_TIME);
-        if (mode == Mode::VIEW_SHOWN) m_window->OnCmdMsg(COMMAND_FIRST_VIEW + 1, nullptr);
+        if (situation == Situation::LATER) GoTo(MARKER_TIME);
+        if (situation == Situation::IN_VIEW) m_window->OnCmdMsg(COMMAND_FIRST_VIEW + 1, nullptr);
         m_core->GetCommandManager()->ClearHistory();
         m_core->GetCommandManager()->SetUndoLimit(1000);
         Redraw();
@@ -189,9 +189,9 @@ protected:
 } // namespace
 
 TEST_F(UndoneShowcaseTest, changes_of_everything_come_back) {
-    for (const Mode mode : {Mode::AT_REST, Mode::AT_MARKER}) {
-        SCOPED_TRACE(int(mode));
-        Open(mode);
+    for (const Situation situation : {Situation::ANIMATED, Situation::LATER}) {
+        SCOPED_TRACE(int(situation));
+        Open(situation);
         const CLitCommandManager& history = *m_core->GetCommandManager();
         const DocumentState before(*m_core);
         for (CLitModifiable* const object : ListKinds()) {
@@ -223,7 +223,7 @@ TEST_F(UndoneShowcaseTest, chains_of_steps_come_back_and_go_again) {
     CLitCommandManager* history = nullptr;
     for (int round = first; round < first + rounds; ++round) {
         std::mt19937 random{std::uint32_t(round)};
-        Open(MODES[std::size_t(round) % std::size(MODES)]);
+        Open(SITUATIONS[std::size_t(round) % std::size(SITUATIONS)]);
         history = m_core->GetCommandManager();
         std::vector<DocumentState> states;
         std::vector<std::size_t> counts{history->GetDoneCount()};

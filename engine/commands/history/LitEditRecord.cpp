@@ -23,6 +23,7 @@ static void LetOthersFollow(const std::vector<LitObjectState>& states) {
 void LitEditRecord::Record(CLitPropertyManager& manager, const std::function<void()>& change) {
     States former = std::exchange(m_before, {});
     m_places.clear();
+    m_effects.clear();
     CLitModifiable::Watcher* const outer = CLitModifiable::SetWatcher(this);
     const auto stop = qScopeGuard([outer] { CLitModifiable::SetWatcher(outer); });
     change();
@@ -47,7 +48,10 @@ void LitEditRecord::OnChanging(CLitModifiable& object) {
     const bool isNew = object.AddRef() == 1;
     object.ReleaseRef();
     if (isNew || !m_changing.insert(&object).second) return;
-    LitObjectState state(object);
+    const Effect& effect = m_effects[typeid(object)];
+    LitObjectState state = effect.m_nSeen < MANY
+                               ? LitObjectState(object)
+                               : LitObjectState(object, {effect.m_ids.begin(), effect.m_ids.end()});
     m_open.push_back(std::move(state));
 }
 
@@ -57,8 +61,13 @@ void LitEditRecord::OnChanged() {
 
 void LitEditRecord::KeepDifferences() {
     m_changing.clear();
-    for (LitObjectState& state : std::exchange(m_open, {}))
-        if (state.KeepDifferences()) Add(std::move(state));
+    for (LitObjectState& state : std::exchange(m_open, {})) {
+        const bool isDifferent = state.KeepDifferences();
+        Effect& effect = m_effects[typeid(state.GetObject())];
+        ++effect.m_nSeen;
+        state.CollectIds(effect.m_ids);
+        if (isDifferent) Add(std::move(state));
+    }
 }
 
 void LitEditRecord::Add(LitObjectState&& state) {

@@ -3,6 +3,8 @@
 #include "engine/commands/history/LitObjectState.h"
 
 #include <functional>
+#include <set>
+#include <typeindex>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -43,6 +45,13 @@ private:
     // Of objects that are just being changed.
     States m_open;
     std::unordered_set<const CLitModifiable*> m_changing;
+    /// What the change has done to the objects of a class.
+    struct Effect {
+        std::size_t m_nSeen = 0;
+        std::set<std::int32_t> m_ids;
+    };
+    // Of many objects the later ones are only compared in what has changed on the first.
+    std::unordered_map<std::type_index, Effect> m_effects;
     // The values that the change has led to.
     States m_after;
 };

@@ -57,6 +57,16 @@ std::vector<LitRef<CLitProperty>> ListValues(CLitModifiable& object) {
     return values;
 }
 
+std::vector<LitRef<CLitProperty>> ListValues(CLitModifiable& object,
+                                             const std::vector<std::int32_t>& ids) {
+    std::vector<LitRef<CLitProperty>> values;
+    LitVisitModifiers(object, ids, true, [&values](const CLitIModifier& modifier) {
+        if (modifier.GetProperty()) values.emplace_back(modifier.GetProperty());
+    });
+    std::ranges::stable_sort(values, {}, idOf);
+    return values;
+}
+
 std::vector<CLitProperty*> ListNeutral(const CLitModifiable& object) {
     std::vector<CLitProperty*> values;
     if (const CLitPropertySet* const set = object.GetNeutralSet()) set->GetProperties(values);
@@ -66,10 +76,25 @@ std::vector<CLitProperty*> ListNeutral(const CLitModifiable& object) {
 } // namespace
 
 LitObjectState::LitObjectState(CLitModifiable& object)
-    : m_object(&object), m_values(ListValues(object)), m_bTouched(IsTouched(object)) {
-    for (CLitProperty* const rest : ListNeutral(object))
+    : m_object(&object), m_values(ListValues(object)) {
+    TakeRest();
+}
+
+LitObjectState::LitObjectState(CLitModifiable& object, const std::vector<std::int32_t>& ids)
+    : m_object(&object), m_values(ListValues(object, ids)), m_bWhole(false) {
+    TakeRest();
+}
+
+void LitObjectState::TakeRest() {
+    m_bTouched = IsTouched(*m_object);
+    for (CLitProperty* const rest : ListNeutral(*m_object))
         m_neutral.emplace_back(rest->GetNameID(), rest);
-    object.AppendUntold(m_untold);
+    m_object->AppendUntold(m_untold);
+}
+
+void LitObjectState::CollectIds(std::set<std::int32_t>& ids) const {
+    for (const LitRef<CLitProperty>& value : m_values)
+        ids.insert(value->GetID());
 }
 
 LitObjectState::LitObjectState(LitObjectState&& other) noexcept = default;
@@ -79,7 +104,9 @@ LitObjectState& LitObjectState::operator=(LitObjectState&& other) noexcept = def
 LitObjectState::~LitObjectState() = default;
 
 bool LitObjectState::KeepDifferences() {
-    const Values present = ListValues(*m_object);
+    std::vector<std::int32_t> ids;
+    std::ranges::transform(m_values, std::back_inserter(ids), idOf);
+    const Values present = m_bWhole ? ListValues(*m_object) : ListValues(*m_object, ids);
     auto next = present.begin();
     std::erase_if(m_values, [&](const LitRef<CLitProperty>& value) {
         next = std::ranges::lower_bound(next, present.end(), value->GetID(), {}, idOf);

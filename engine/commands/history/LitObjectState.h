@@ -9,6 +9,8 @@ class CLitPropertyMap;
 class LitObjectState {
 public:
     explicit LitObjectState(CLitModifiable& object);
+    /// Of the values only those of the properties, whose ids ascend.
+    LitObjectState(CLitModifiable& object, const std::vector<std::int32_t>& ids);
     LitObjectState(LitObjectState&& other) noexcept;
     LitObjectState& operator=(LitObjectState&& other) noexcept;
     ~LitObjectState();
@@ -29,6 +31,7 @@ public:
     /// Sets the values that are others now, in the order of their ids or backwards, and puts them
     /// into the map.
     void RestoreValues(CLitPropertyMap& map, bool backwards) const;
+    void CollectIds(std::set<std::int32_t>& ids) const;
     /// Of the properties that have a value at rest now.
     std::vector<std::int32_t> ListNeutralIds() const;
     /// After the values
@@ -47,11 +50,13 @@ private:
     using Neutral = std::pair<std::int32_t, LitRef<CLitProperty>>;
 
     LitObjectState() = default;
+    void TakeRest();
 
     LitRef<CLitModifiable> m_object;
     // By id.
     Values m_values;
     std::vector<Neutral> m_neutral;
     LitUntoldList m_untold;
+    bool m_bWhole = true;
     bool m_bTouched = false;
 };
