@@ -111,8 +111,10 @@ void LitEditRecord::Undo(CLitPropertyManager& manager, const std::function<void(
         neutral.push_back(state.ListNeutralIds());
     undoChange();
     RestoreValues(manager, m_before);
+    // Pictures are shared: restoring one object may reach the values of another one.
+    for (LitObjectState& state : m_before)
+        state.RestoreUntold();
     for (std::size_t i = 0; i < m_before.size(); ++i) {
-        m_before[i].RestoreUntold();
         m_before[i].KeepNeutral(neutral[i]);
         m_before[i].RestoreNeutral();
     }

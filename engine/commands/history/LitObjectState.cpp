@@ -119,9 +119,9 @@ bool LitObjectState::KeepDifferences() {
     for (const CLitProperty* const rest : ListNeutral(*m_object))
         if (!std::ranges::binary_search(m_neutral, rest->GetNameID(), {}, idOf))
             added.emplace_back(rest->GetNameID(), nullptr);
+    // Also what is the same again: the commands that follow take back their share only.
     std::erase_if(m_neutral, [&](const Neutral& former) {
-        const CLitProperty* const rest = m_object->GetNeutralProperty(former.first);
-        return rest && (rest == former.second || HasSameValue(*former.second, *rest));
+        return m_object->GetNeutralProperty(former.first) == former.second.get();
     });
     MergeById(m_neutral, added);
     m_neutral.shrink_to_fit();
