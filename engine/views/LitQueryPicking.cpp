@@ -238,14 +238,16 @@ void FindPickedActor(LitPick& pick) {
     }
     // Over another part as far as for picking objects, and twice as far over nothing.
     const bool isOverPart = std::isfinite(seen.GetDistance(pixel));
-    if (const auto edge = FindEdgeBeside(seen, pixel, isOverPart ? reach / 2 : reach)) {
-        std::vector<CLitActor*> beside;
+    const auto edge = FindEdgeBeside(seen, pixel, isOverPart ? reach / 2 : reach);
+    std::vector<CLitActor*> beside;
+    if (edge) {
         pick.m_viewport.GetPickCandidates(*edge, beside);
         std::erase_if(beside, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
         IntersectCandidates(pick, *edge, beside, seen, false);
     }
     if (!pick.m_pActor) IntersectCandidates(pick, pixel, candidates, seen, false);
     if (!pick.m_pActor) IntersectCandidates(pick, pixel, candidates, seen, true);
+    if (!pick.m_pActor && edge) IntersectCandidates(pick, *edge, beside, seen, true);
     if (pick.m_pActor) FindCloserVertex(pick, seen, reach);
 }
 
