@@ -120,6 +120,9 @@ TEST_F(PanesTest, what_was_typed_goes_to_its_own_object_when_the_user_clicks_awa
 }
 
 TEST_F(PanesTest, a_single_object_of_any_class_shows_all_its_values) {
+    // Blank until somebody computes them, or for a free format.
+    const QStringList unknown{"Actor.Prop.Area", "Actor.Prop.Volume",
+                              "Viewport.Publication.Aspect"};
     std::map<QString, CLitModifiable*> byClass{{"viewport", Frame().GetView()->GetViewport()}};
     for (CLitActor* const actor : Actors())
         byClass.emplace(actor->GetClassName(), actor);
@@ -130,7 +133,7 @@ TEST_F(PanesTest, a_single_object_of_any_class_shows_all_its_values) {
             const auto* const item = dynamic_cast<CLitPropItem*>(row);
             if (!item) continue;
             const QString& key = item->GetProperty().GetName();
-            EXPECT_TRUE(row->NeedControl() && item->IsDefined() &&
+            EXPECT_TRUE(row->NeedControl() && item->IsDefined() != unknown.contains(key) &&
                         !item->GetProperty().GetLabel().isEmpty())
                 << (name + " " + key).toStdString();
         }
