@@ -203,3 +203,10 @@ void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
         if (set) keeper.Add(*object, *set);
     keeper.Push(*history);
 }
+
+bool LitIsEditing(const CLitVornic& core) {
+    const CLitCommandManager* const history = core.GetCommandManager();
+    const CLitKeyframer* const keyframer = core.GetKeyframer();
+    return history && history->IsExecuting() && keyframer && !keyframer->IsPlaying() &&
+           !keyframer->IsChangingTime();
+}

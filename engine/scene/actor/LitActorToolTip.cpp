@@ -1,5 +1,6 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -135,7 +136,9 @@ void CLitActor::SetDisplayName(const QString& name) {
 void CLitActor::SetToolTip(CLitPropString* property) {
     if (!property) return;
     SetToolTipText(property->GetValue());
-    if (property->GetValue() == GetDisplayName() || GetLinkedToolTipPropertyName() != NAME) return;
+    if (property->GetValue() == GetDisplayName() || GetLinkedToolTipPropertyName() != NAME ||
+        !m_pVornic || !LitIsEditing(*m_pVornic))
+        return;
     // It would go on showing the name.
     static const std::int32_t s_nLink = Id(u"Actor.LinkedToolTipPropertyName");
     NeedExtras().m_linkedToolTipPropertyName = OWN_TEXT;

@@ -3,6 +3,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -186,11 +187,7 @@ void CLitActorMesh::KeepEffectPicture() {
     static const std::int32_t s_nPicture =
         CLitPropIDServer::Instance().GetID(u"Actor.Env.Map.Path");
     if (m_eEnvEffect == LIT_ENV_NONE || !HasNeutralProperty(s_nPicture)) return;
-    const CLitCommandManager* const commands = m_pVornic->GetCommandManager();
-    const CLitKeyframer* const keyframer = m_pVornic->GetKeyframer();
-    const bool isChosen = commands && commands->IsExecuting() &&
-                          !(keyframer && (keyframer->IsPlaying() || keyframer->IsChangingTime()));
-    if (isChosen)
+    if (LitIsEditing(*m_pVornic))
         AddNeutralProperty(s_nPicture);
     else
         ResetToNeutral(s_nPicture);
