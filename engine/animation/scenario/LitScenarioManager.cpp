@@ -164,6 +164,7 @@ bool CLitScenarioManager::LoadRoot(const QString& path) {
     }
     SetReferenceCopy(reader.GetLocalPath());
     SetRoot(root);
+    if (m_pVornic->IsAnimationMode()) ShowPresentTime();
     TellMessages(reader);
     return isRead;
 }
@@ -176,7 +177,6 @@ bool CLitScenarioManager::LoadScenario(const QString& path) {
     if (!CanAnimate(m_pVornic)) return false;
     ClearAnimation();
     const bool isRead = LoadRoot(path);
-    if (m_pVornic->IsAnimationMode()) ShowPresentTime();
     m_pVornic->RedrawAll();
     return isRead;
 }
