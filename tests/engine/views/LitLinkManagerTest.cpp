@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdChangeMarkers.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/storage/io/LitFList.h"
 #include "engine/views/LitView.h"
@@ -97,7 +98,7 @@ TEST_F(LitLinkManagerTest, HotSpotsFindTheirViewUnderAnyName) {
 
 TEST_F(LitLinkManagerTest, LinksGoWithTheirMarkersAlsoWhenTheseSwapNames) {
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
-    const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
+    const auto part = MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()}));
     part->SetLink(CLitLink(QStringLiteral("marker://M10")));
     part->CaptureNeutralSet();
     const std::pair<int, const char*> names[] = {{10, "x"}, {20, "M10"}, {10, "M20"}};
