@@ -1,5 +1,6 @@
 #include "engine/actors/shapes/LitActorPrim.h"
 
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAnnotationFactory.h"
@@ -104,8 +105,16 @@ void CLitActorPrim::CopyFrom(const CLitModifiable& source) {
 
 void CLitActorPrim::SetDomainType(std::uint32_t type) {
     if (std::int32_t(type) == m_domain.m_eType) return;
-    const CLitDomain former = m_domain;
     m_domain.m_eType = std::int32_t(type);
+    const CLitCommandManager* const history = m_pVornic ? m_pVornic->GetCommandManager() : nullptr;
+    if (history && history->IsUndoing())
+        RebuildGeometry();
+    else
+        DeriveDimensions();
+}
+
+void CLitActorPrim::DeriveDimensions() {
+    const CLitDomain former = m_domain;
     m_domain.ApplyTypeDefaults();
     for (const DimensionKey& key : DIMENSION_KEYS)
         if (m_domain.*key.m_dimension != former.*key.m_dimension)
@@ -121,10 +130,9 @@ void CLitActorPrim::SetDimension(CLitDomain::Dimension dimension, float value) {
 }
 
 void CLitActorPrim::ResetDimensions() {
-    const auto type = std::uint32_t(m_domain.m_eType);
-    m_domain = {};
+    m_domain = {.m_eType = m_domain.m_eType};
     m_derivedDimensions.clear();
-    SetDomainType(type);
+    DeriveDimensions();
     for (const DimensionKey& key : DIMENSION_KEYS)
         if (HasNeutralProperty(key.GetId())) ResetToNeutral(key.GetId());
 }

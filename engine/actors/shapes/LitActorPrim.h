@@ -27,7 +27,8 @@ public:
     void CopyFrom(const CLitModifiable& source) override;
     std::uint32_t GetKinds() const override { return LIT_KIND_MESH | LIT_KIND_PRIMITIVE; }
 
-    /// Also gives the new type dimensions that are derived from the present ones.
+    /// Also gives the new type dimensions that are derived from the present ones, except in an
+    /// undo: it restores those that the edit has changed, and the others are still there.
     void SetDomainType(std::uint32_t type);
     void SetDimension(CLitDomain::Dimension dimension, float value);
     /// Gives the dimensions their stored values, which a type set before or after them has hidden.
@@ -40,6 +41,8 @@ public:
 private:
     static const LitPropertyTable<CLitActorPrim>& GetProperties();
 
+    /// From those that are set, for the present type.
+    void DeriveDimensions();
     /// Replaces the mesh and keeps its look.
     void RebuildGeometry();
 

@@ -78,6 +78,10 @@ TEST_F(LitShapesTest, ANewTypeDerivesItsDimensionsAndUndoBringsTheOldOnesBack) {
     for (std::size_t i = 0; i < std::size(steps); ++i)
         GetHistory().Undo();
     EXPECT_TRUE(AreNear({SizeOf(*actor)}, {{2, 10, 4}}));
+    for (const auto& [type, size] : steps) {
+        GetHistory().Redo();
+        EXPECT_TRUE(AreNear({SizeOf(*actor)}, {size}, 0.01)) << "again " << type;
+    }
 }
 
 TEST_F(LitShapesTest, APictureStaysOnAShapeThatIsResized) {
