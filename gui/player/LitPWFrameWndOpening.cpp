@@ -156,7 +156,10 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     }
     const std::unique_ptr<Former> former = SetAsideDocument();
     if (!former) m_stillCore = nullptr;
+    // A link may lead to a file that was unpacked with the present document.
+    const QString folder = CLitIO::ShareWorkFolder(path);
     PrepareNewDocument();
+    m_core->GetIOManager()->TakeWorkFolder(folder);
     statusBar()->clearMessage();
     if (path.isEmpty()) {
         // Without a scene the view would stay black.

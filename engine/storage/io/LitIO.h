@@ -116,8 +116,10 @@ public:
     /// A new folder for what the program unpacks and writes for a document; empty when there can't
     /// be one.
     static QString CreateWorkFolder(const QString& document);
-    /// Nobody needs it any more.
-    static void DeleteWorkFolder(const QString& path);
+    /// The work folder in which a file lies has one more user; empty for a file elsewhere.
+    static QString ShareWorkFolder(const QString& file);
+    /// It goes with its last user.
+    static void ReleaseWorkFolder(const QString& path);
     /// @}
     /// @}
 

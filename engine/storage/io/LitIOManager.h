@@ -112,6 +112,8 @@ public:
     void AddPath(const QString& folder);
     /// A new folder for what is unpacked and written for the document, with which it goes.
     QString CreateWorkFolder(const QString& file);
+    /// One that was shared for the document, which releases it. May be empty.
+    void TakeWorkFolder(const QString& path);
     bool AreDataPathsUsed() const { return !m_pathList.isEmpty(); }
     /// References are relative to the folder of the file that they stand in: it is pushed while the
     /// file is read.

@@ -2,6 +2,7 @@
 
 #include "engine/geometry/LitNewId.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
@@ -65,11 +66,16 @@ private:
     int m_nFile;
 };
 
+struct WorkFolder {
+    FolderLock lock;
+    int users = 1;
+};
+
 /// What the program deletes when it ends, unless that was asked for before.
 struct TemporaryItems {
     QStringList files;
     QStringList folders;
-    std::map<QString, FolderLock> workFolders;
+    std::map<QString, WorkFolder> workFolders;
 
     ~TemporaryItems() {
         deleteFiles();
@@ -259,19 +265,38 @@ QString CLitIO::CreateWorkFolder(const QString& document) {
     if (!s_tidied.contains(parent)) deleteForgottenWorkFolders(parent);
     s_tidied.insert(parent);
     if (!CreateFolder(folder, false)) return {};
-    temporaryItems().workFolders.emplace(folder, FolderLock(folder));
+    temporaryItems().workFolders.emplace(folder, WorkFolder{FolderLock(folder)});
     return folder;
 }
 
-void CLitIO::DeleteWorkFolder(const QString& path) { temporaryItems().deleteWorkFolder(path); }
+QString CLitIO::ShareWorkFolder(const QString& file) {
+    const QString place = LitGetRealPath(file);
+    for (auto& [path, folder] : temporaryItems().workFolders) {
+        if (!LitIsInFolder(place, LitGetRealPath(path))) continue;
+        ++folder.users;
+        return path;
+    }
+    return {};
+}
+
+void CLitIO::ReleaseWorkFolder(const QString& path) {
+    TemporaryItems& items = temporaryItems();
+    const auto folder = items.workFolders.find(path);
+    if (folder != items.workFolders.end() && --folder->second.users == 0)
+        items.deleteWorkFolder(path);
+}
 
 QString CLitIOManager::CreateWorkFolder(const QString& file) {
     const QString folder = CLitIO::CreateWorkFolder(file);
-    if (!folder.isEmpty()) m_workFolders.m_paths << folder;
+    TakeWorkFolder(folder);
     return folder;
+}
+
+void CLitIOManager::TakeWorkFolder(const QString& path) {
+    if (!path.isEmpty()) m_workFolders.m_paths << path;
 }
 
 CLitIOManager::WorkFolders::~WorkFolders() {
     for (const QString& path : std::as_const(m_paths))
-        CLitIO::DeleteWorkFolder(path);
+        CLitIO::ReleaseWorkFolder(path);
 }

@@ -9,6 +9,8 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/services/LitErrorManager.h"
@@ -185,7 +187,14 @@ TEST(LitVornicTest, WorkFoldersArePrivate) {
     EXPECT_EQ(a->GetWorkFolder(), a->GetWorkFolder());
     EXPECT_NE(a->GetWorkFolder(), b->GetWorkFolder());
     EXPECT_EQ(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 3);
+    // A document that was unpacked with another one needs its folder, too.
+    auto linked = LitMake<CLitVornic>();
+    const QString shared = CLitIO::ShareWorkFolder(b->GetWorkFolder() + "/linked.vrk");
+    EXPECT_EQ(shared, b->GetWorkFolder());
+    linked->GetIOManager()->TakeWorkFolder(shared);
     b.reset();
+    EXPECT_TRUE(QFileInfo(shared).isDir());
+    linked.reset();
     EXPECT_EQ(folder.entryList({"pump_*"}), QStringList{QFileInfo(a->GetWorkFolder()).fileName()});
     preferences.SetPathFolderWork(former);
 }
