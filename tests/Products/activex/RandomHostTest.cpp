@@ -95,7 +95,7 @@ TEST_P(RandomHostTest, APageMayDoAnythingAtAnyTime) {
     ASSERT_TRUE(QFile::copy(user.path("sample.vrk"), user.path("other.vrk")));
     ASSERT_TRUE(QFile::copy(user.path("sample.vrk"), user.path("damaged.vrk")));
     ASSERT_TRUE(QFile::resize(user.path("damaged.vrk"), 30'000));
-    const int steps = qEnvironmentVariableIsSet("LIT_TEST_LONG") ? 300 : 25;
+    const int wanted = qEnvironmentVariableIntValue("LIT_STEPS"), steps = wanted > 0 ? wanted : 25;
     user.write("page.xml",
                QStringLiteral(R"(<page title="page">
                    <object id="player" classid="QM.KavroPlayerActiveXCtrl" width="600" height="400">

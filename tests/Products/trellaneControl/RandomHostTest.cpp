@@ -171,7 +171,8 @@ TEST_P(RandomHostTest, players_take_anything_at_any_time) {
     qputenv("CUPS_SERVER", "none"); // no paper
     // Questions come as dialogs.
     platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
-    RandomHost(GetParam(), qEnvironmentVariableIsSet("LIT_TEST_LONG") ? 300 : 25, user).Run();
+    const int wanted = qEnvironmentVariableIntValue("LIT_STEPS");
+    RandomHost(GetParam(), wanted > 0 ? wanted : 25, user).Run();
     platform::setPromptResponder(responder);
     QDir::setCurrent(folder);
 
