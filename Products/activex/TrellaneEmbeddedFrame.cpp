@@ -7,6 +7,7 @@
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 
 #include <QMouseEvent>
+#include <QPointer>
 #include <QWindow>
 
 CtrellaneEmbeddedFrame::~CtrellaneEmbeddedFrame() {
@@ -48,8 +49,9 @@ void CtrellaneEmbeddedFrame::OnVornicReady() {
 }
 
 LitRef<CLitSceneManager> CtrellaneEmbeddedFrame::CreateSceneManager() {
-    return LitMake<CLitEmbeddedSceneManager>([this] {
-        if (m_pControl) m_pControl->OnSceneUpdated();
+    // Whoever saves or prints the document may keep it longer than the frame lives.
+    return LitMake<CLitEmbeddedSceneManager>([frame = QPointer(this)] {
+        if (frame && frame->m_pControl) frame->m_pControl->OnSceneUpdated();
     });
 }
 
