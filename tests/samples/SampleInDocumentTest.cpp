@@ -130,8 +130,8 @@ void ExpectOwnLinks(const CLitVornic& core) {
     for (const LitRef<CLitSelection>& selection : core.GetSelectionManager()->GetGroups()) {
         const auto* const hotSpot = dynamic_cast<const CLitSelectionHotSpot*>(selection.get());
         if (!hotSpot) continue;
-        const auto link =
-            dynamic_cast<const CLitProp<CLitLink>*>(hotSpot->GetPropertyById(IdOf(u"Link")).get());
+        const auto property = hotSpot->GetPropertyById(IdOf(u"Link"));
+        const auto* const link = dynamic_cast<const CLitProp<CLitLink>*>(property.get());
         ASSERT_TRUE(link);
         const QString target = link->GetValue().m_strValue.section("://", 1);
         const CLitView* const view = core.GetViewportManager()->FindViewByReference(target);
