@@ -22,6 +22,7 @@
 
 #include <csignal>
 #include <sys/resource.h>
+#include <utility>
 
 namespace {
 
@@ -162,9 +163,11 @@ TEST_F(SavingTest, parts_keep_their_look_on_the_screen) {
             ->grabWindow(0, place.x(), place.y(), view.width(), view.height())
             .toImage();
     };
-    const QImage before = grab();
+    // The camera flies to the view, and the last frame is the finest.
+    QImage before;
+    ASSERT_TRUE(waitFor([&] { return before == std::exchange(before, grab()); }));
     SaveAs("b", {});
-    EXPECT_TRUE(grab() == before);
+    EXPECT_TRUE(waitFor([&] { return grab() == before; }));
 }
 
 TEST_F(SavingTest, a_background_that_was_changed_in_the_animation_is_there_again) {
