@@ -12,6 +12,7 @@
 
 class CLitActor;
 class CLitBufferColor;
+class CLitDraw;
 class CLitInspector;
 class CLitKAssyGroup;
 class CLitNavigator;
@@ -20,6 +21,7 @@ class CLitPropertyMap;
 class CLitPropertySet;
 class CLitSaveContext;
 class CLitSelectionHotSpot;
+class CLitSensor;
 class CLitViewProperties;
 class CLitViewport;
 class CLitVornic;
@@ -225,6 +227,10 @@ public:
     /// Updating the view records such a value of the object when it isn't the one at rest.
     bool IsRecording(CLitModifiable& object, std::int32_t id) const;
     /// @}
+
+    /// Adds the parts to which an annotation is attached: where it is shown, these have their place
+    /// even while they are hidden.
+    static void CollectCarriers(const CLitSensor& annotation, std::set<const CLitDraw*>& carriers);
 
     bool IsReferenced(CLitModifiable* object) const;
     /// False when the view doesn't know them. What will be loaded again leaves its identifier.

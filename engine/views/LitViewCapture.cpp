@@ -133,6 +133,12 @@ void CLitView::CaptureCameras() {
 
 // Objects
 
+void CLitView::CollectCarriers(const CLitSensor& annotation, std::set<const CLitDraw*>& carriers) {
+    for (const auto& [id, anchor] : annotation.GetAnchorMap())
+        if (anchor->GetOwner() && anchor->GetOwner() != &annotation)
+            carriers.insert(anchor->GetOwner());
+}
+
 void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,
                                  std::uint32_t groups) {
     m_configuration->RemoveAll();
@@ -282,12 +288,16 @@ void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
         return;
     }
 
+    std::set<const CLitDraw*> carriers;
+    for (const LitViewObjects* const objects : {&ghosts, &shown})
+        for (const LitRef<CLitKAssyGroup>& object : objects->GetAll())
+            CollectCarriers(*object, carriers);
     std::vector<CLitKAssyGroup*> groups;
     scene->ListAssyGroups(groups);
     std::vector<CLitProperty*> neutral;
     for (CLitKAssyGroup* const group : groups) {
         if (m_applied.m_bVisibility && group->AsActor() && !shown.Contains(group) &&
-            !ghosts.Contains(group))
+            !ghosts.Contains(group) && !carriers.contains(group))
             continue;
         if (loads) identifiers.emplace(group, group->GetIdent());
         if (m_applied.m_nProperties == 2 || !group->GetNeutralSet()) continue;

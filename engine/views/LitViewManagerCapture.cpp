@@ -50,16 +50,23 @@ void CaptureActiveDigger(const CLitViewport& viewport, CLitView& view) {
         view.CaptureDigger(digger);
 }
 
-/// Groups, and the actors that `accept` lets through.
+/// Groups, the actors that `accept` lets through, and those to which these are attached.
 template <class Accept>
 std::vector<CLitModifiable*> ListObjects(CLitSceneManager& scene, const Accept& accept) {
     std::vector<CLitModifiable*> objects;
     scene.CollectObjectList(objects);
-    std::erase_if(objects, [&accept](CLitModifiable* object) {
+    std::set<const CLitDraw*> carriers;
+    const auto rejected = std::ranges::stable_partition(objects, [&](CLitModifiable* object) {
         auto* const node = dynamic_cast<CLitAssyNode*>(object);
         CLitActor* const actor = node ? node->AsActor() : nullptr;
-        return actor && !accept(*actor);
+        const bool isWanted = !actor || accept(*actor);
+        if (actor && isWanted) CLitView::CollectCarriers(*actor, carriers);
+        return isWanted;
     });
+    const auto unused = std::ranges::remove_if(rejected, [&carriers](CLitModifiable* object) {
+        return !carriers.contains(dynamic_cast<const CLitDraw*>(object));
+    });
+    objects.erase(unused.begin(), unused.end());
     return objects;
 }
 

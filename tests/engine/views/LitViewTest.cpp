@@ -7,6 +7,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitFList.h"
@@ -102,6 +103,28 @@ TEST_F(LitViewTest, BringsBackWhatItHasSeenAndCanBeUndone) {
         EXPECT_EQ(Describe(), first);
         m_core->GetCommandManager()->Redo();
         EXPECT_EQ(Describe(), second);
+    }
+}
+
+TEST_F(LitViewTest, HiddenPartsAreWhereShownAnnotationsLeadTo) {
+    const auto anchor = LitMake<CLitAnchor3D>();
+    anchor->SetOwner(m_parts[0].get());
+    m_parts[1]->AddAnchor(anchor.get());
+    std::vector<std::string> states;
+    for (const float place : {-1.0f, 3.0f}) {
+        MovePart(0, place);
+        SetMode(0, LIT_MODE_HIDDEN);
+        Capture(QStringLiteral("Hidden"));
+        states.push_back(Describe());
+        SetMode(0, LIT_MODE_SHOWN);
+    }
+    MovePart(0, 5);
+    for (const std::uint32_t smoothTime : {0u, 60u}) {
+        GetManager().SetCameraSmoothTime(smoothTime);
+        for (const std::size_t view : {0u, 1u, 0u}) {
+            CLitUICommands(m_viewport.get(), m_core.get()).GoToView(std::int32_t(view));
+            EXPECT_EQ(Describe(), states[view]);
+        }
     }
 }
 
