@@ -146,10 +146,12 @@ QList<Filter> filtersOf(QString text) {
     return filters;
 }
 
-QString withExtension(const QString& path, const QList<Filter>& filters, int chosen) {
+QString withExtension(const QString& path, const QList<Filter>& filters, int chosen,
+                      const QStringList& others) {
     const QString extension = filters.value(chosen).extension;
-    if (extension.isEmpty()) return path;
-    const QString typed = QStringLiteral("*.") + QFileInfo(path).suffix();
+    const QString suffix = QFileInfo(path).suffix();
+    if (extension.isEmpty() || others.contains(suffix, Qt::CaseInsensitive)) return path;
+    const QString typed = QStringLiteral("*.") + suffix;
     for (const Filter& filter : filters)
         if (filter.patterns.contains(typed, Qt::CaseInsensitive)) return path;
     return path + (path.endsWith(u'.') ? extension : u'.' + extension);
@@ -233,7 +235,9 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
         answer = {dialog.selectedFiles(), chosen() + 1};
         for (QString& path : answer.paths)
             path = QDir::cleanPath(path);
-        if (isSaving) answer.paths = QStringList(withExtension(answer.path(), filters, chosen()));
+        if (isSaving)
+            answer.paths = QStringList(
+                withExtension(answer.path(), filters, chosen(), prompt.otherExtensions));
         return (!isSaving || mayReplace(answer.path(), &dialog)) &&
                (!prompt.confirm || prompt.confirm(answer));
     };

@@ -57,6 +57,8 @@ struct FilePrompt {
     QString path = {};
     /// Without a dot, for a name that is typed without one; follows the chosen filter.
     QString defaultExtension = {};
+    /// For saving, without a dot: they are kept when they are typed, though no filter has them.
+    QStringList otherExtensions = {};
     QWidget* owner = nullptr;
     /// Adds to the dialog what this prompt has beyond others, such as a preview.
     std::function<void(QFileDialog&)> extend = {};

@@ -37,10 +37,12 @@ constexpr int TEXT_CHANGED_MEANWHILE = 75112;
 
 QString GetLowerExtension(const QString& path) { return CLitIO::GetExtension(path).toLower(); }
 
+QStringList ListXmlExtensions() {
+    return {GetDocumentXmlExtension(), GetProjectExtension(), QStringLiteral("xml")};
+}
+
 bool IsXmlDocumentPath(const QString& path) {
-    const QString extension = GetLowerExtension(path);
-    return extension == GetDocumentXmlExtension() || extension == GetProjectExtension() ||
-           extension == u"xml";
+    return ListXmlExtensions().contains(GetLowerExtension(path));
 }
 
 bool IsRemotePath(const QString& path) { return CLitURI(path).GetKind() == LIT_URI_URL; }
@@ -177,6 +179,7 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
                                   QStringLiteral("|*.%1|").arg(GetPackageExtension()),
                         .title = platform::text(TEXT_SAVE_AS),
                         .path = GetProposedPath(*GetVornic(), m_path, GetPackageExtension()),
+                        .otherExtensions = ListXmlExtensions(),
                         .owner = window()});
     dialog.SetVornic(GetVornic());
     return dialog.DoModal() && SaveDocumentAs(dialog.GetPathName());

@@ -82,6 +82,10 @@ TEST_F(SavingTest, save_as_writes_a_package_with_its_comments) {
     ASSERT_EQ(saves.size(), 3);
     EXPECT_TRUE(saves[0].startsWith("1.0.2 (3) - 20") && saves[0].endsWith("second comment"));
     EXPECT_TRUE(saves[1].endsWith("first comment"));
+
+    SaveAs("e.vrkXml", {});
+    EXPECT_EQ(GetTitleName(), "e.vrkXml");
+    EXPECT_TRUE(Read("e.vrkXml").startsWith("<?xml"));
 }
 
 TEST_F(SavingTest, save_replaces_only_a_writable_file_of_the_same_format) {
