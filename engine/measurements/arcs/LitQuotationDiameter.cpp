@@ -131,6 +131,20 @@ CLitQuotation::Table CLitQuotationCircle::MakeCircleTable(const LitPropertyLook&
     LitQuotationRows::AddGeometry<Circle>(
         table, MakePropertyPrototype<CLitProp<bool>>(u"Text.ShowAxisVertice", {CIRCLE_SHOW_AXIS}),
         &Circle::m_bShowAxis);
+    // As a share of the circle, so that a whole one is exact in files.
+    table.Add(
+        MakePropertyPrototype<CLitProp<float>>(u"Quotation.Edge.Share",
+                                               {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+        [](CLitQuotation& owner) {
+            const Circle* const circle = owner.GetDrawableAs<Circle>();
+            return circle ? circle->m_fSweep / LitCircleMarks::TURN : 1;
+        },
+        [](CLitQuotation& owner, float share) {
+            Circle* const circle = owner.GetDrawableAs<Circle>();
+            if (!circle || !(share > 0 && share <= 1)) return;
+            circle->m_fSweep = share * LitCircleMarks::TURN;
+            owner.OnGeometryChanged();
+        });
     return table;
 }
 

@@ -52,6 +52,11 @@ const CLitQuotation::Table& CLitQuotationLinear::GetMeasureProperties() const {
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddGeometry<Drawable>(
             table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength);
+        LitQuotationRows::AddGeometry<Drawable>(
+            table,
+            MakePropertyPrototype<CLitProp<bool>>(
+                u"Quotation.Edge", {.m_nOff = LIT_PROP_VISIBLE | LIT_PROP_ANIMATABLE}),
+            &Drawable::m_bConstructionLine);
         return table;
     }();
     return s_table;

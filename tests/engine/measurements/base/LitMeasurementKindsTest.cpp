@@ -54,6 +54,11 @@ protected:
     void AddDistances() {
         Add<CLitQuotationLinear>({"linear", "0.40 mm", "0.40 mm"}, {OnRight()},
                                  [](CLitQuotationLinear& length) { length.SetLength(0.4f); });
+        Add<CLitQuotationLinear>(
+            {"edge", "0.40 mm", "0.40 mm"}, {OnRight()}, [](CLitQuotationLinear& length) {
+                length.GetDrawableAs<CLitDrawQuotationLinear>()->m_bConstructionLine = true;
+                length.SetLength(0.4f);
+            });
         Add<CLitQuotationBetweenPoints>({"points", "1.30 mm", "1.70 mm"}, {OnLeft(), OnRight()});
         Add<CLitQuotationBetweenLines>({"lines", "0.50 mm", "0.80 mm"}, {OnLeft(), OnRight()},
                                        Sized(0.2f));
@@ -92,6 +97,11 @@ protected:
         const auto sized = [](CLitQuotationCircle& circle) { circle.SetRadius(0.15f); };
         Add<CLitQuotationDiameter>({"diameter", "0.30 mm", "0.30 mm"}, {RightFace(Z)}, sized);
         Add<CLitQuotationRadius>({"radius", "0.15 mm", "0.15 mm"}, {RightFace(Z)}, sized);
+        Add<CLitQuotationRadius>({"rounding", "0.30 mm", "0.30 mm"}, {RightFace(Z)},
+                                 [](CLitQuotationCircle& circle) {
+                                     circle.GetDrawableAs<CLitDrawQuotationCircle>()->m_fSweep = 1;
+                                     circle.SetRadius(0.3f);
+                                 });
         Add<CLitQuotationArc>(
             {"arc", "0.94 mm", "0.94 mm"}, {Surveyor::Point(m_right.get(), RIGHT + X * 0.3f)},
             [](CLitQuotationArc& arc) {
