@@ -171,6 +171,7 @@ void AddWidgets(CLitVornic& core, const Showcase& showcase, const QString& folde
     guide->SetPointB({288, 183, 0});
     CLit2dWidgetArea* const area = FindOrCreateWidgetArea(core, LIT_AREA_HI_RES_IMAGE, true);
     area->SetPixelRect({75, 50, 150, 120}, nullptr);
+    area->CaptureNeutralSet();
     core.GetViewportManager()->SetActorVisibilityMode(area, LIT_MODE_HIDDEN);
     area->SetVisibilityState(LIT_INVISIBLE, false);
 
