@@ -59,9 +59,16 @@ struct LitVectorImageRows {
 
     /// The zoom and the line scale.
     static void AddScales(Table& table) {
-        table.AddField(
-            MakePropertyPrototype<CLitPropUChar>(u"VectorImage.Scale", {LABEL_SCALE}, 10, 100),
-            GetBase, &Base::m_fZoom);
+        static constexpr std::uint8_t LEAST = 10, MOST = 100;
+        table.Add(
+            MakePropertyPrototype<CLitPropUChar>(u"VectorImage.Scale", {LABEL_SCALE}, LEAST, MOST),
+            [](Image& image) -> std::optional<std::uint8_t> {
+                if (!GetBase(image)) return {};
+                return std::uint8_t(GetBase(image)->m_fZoom);
+            },
+            [](Image& image, std::uint8_t percent) {
+                if (GetBase(image)) GetBase(image)->m_fZoom = std::clamp(percent, LEAST, MOST);
+            });
         table.Add(
             MakePropertyPrototype<CLitPropNumerical<float>>(u"VectorImage.Scale.Line",
                                                             {LABEL_LINE_WIDTH}),

@@ -82,7 +82,7 @@ TEST(LitScalarFormsTest, NumbersAreReadAsFarAsTheyGo) {
     EXPECT_EQ(value(CLitProp<std::int32_t>(u"V"), ""), 0);
     EXPECT_EQ(value(CLitProp<std::int32_t>(u"V"), "99999999999999999999"), 2147483647);
     EXPECT_EQ(value(CLitProp<std::int32_t>(u"V"), "-99999999999"), std::int32_t(-2147483647 - 1));
-    EXPECT_EQ(value(CLitProp<std::uint8_t>(u"V"), "300"), 44);
+    EXPECT_EQ(value(CLitProp<std::uint8_t>(u"V"), "300"), 255);
     EXPECT_EQ(value(CLitProp<float>(u"V"), " 1,5mm"), 1.5f);
     EXPECT_EQ(value(CLitProp<float>(u"V"), "x"), 0.0f);
     EXPECT_EQ(value(CLitProp<float>(u"V"), "1e999"), std::numeric_limits<float>::infinity());

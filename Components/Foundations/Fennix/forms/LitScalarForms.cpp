@@ -48,6 +48,8 @@ T fromText(const char* text) {
         return text[0] == '1' && text[1] == 0;
     else if constexpr (isReal<T>)
         return T(ParseDoubleAnyLocale(text));
+    else if constexpr (std::is_same_v<T, std::uint8_t>)
+        return T(std::min(ParseInteger(text), 255)); // -1 is 255 for some writers
     else
         return T(ParseInteger(text));
 }
