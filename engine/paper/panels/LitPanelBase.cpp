@@ -3,6 +3,7 @@
 #include "engine/annotations/lines/LitActorRows.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/paper/LitDraggedSize.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -251,10 +252,12 @@ void CLitPanelBase::MoveAnchor(CLitPropAnchor* property) {
 }
 
 QSizeF CLitPanelBase::GetSizeForHandle(const QPointF& point, bool centered) const {
-    const QSizeF size = QSizeF(std::abs(point.x()), std::abs(point.y())) * (centered ? 2 : 1);
-    const double aspect = GetDrawPanel()->GetContentAspect();
-    if (!m_bKeepAspectRatio || aspect == 0) return size;
-    return QSizeF(1, aspect).scaled(size, Qt::KeepAspectRatioByExpanding);
+    constexpr float LEAST_PIXELS = 9;
+    const CLitDrawPanelBase& drawable = *GetDrawPanel();
+    const CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
+    return LitGetDraggedSize(QSizeF(point.x(), point.y()) * (centered ? 2 : 1),
+                             m_bKeepAspectRatio ? drawable.GetContentAspect() : 0,
+                             LEAST_PIXELS * drawable.GetPixelLength(viewport));
 }
 
 void CLitPanelBase::Resize(const sglVec3f& handle) {

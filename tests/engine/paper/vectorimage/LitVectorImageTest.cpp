@@ -125,7 +125,9 @@ TEST_F(VectorImage, ResizingScalesTheLinesAndEachDragIsOneStepToUndo) {
         float lineScale;
     } drags[] = {{true, {400, 250}, {500, 300}, {200, 150, 300, 150}, 0.75f},
                  {false, {400, 150}, {450, 125}, {150, 125, 300, 150}, 1.5f},
-                 {false, {300, 240}, {340, 260}, {240, 170, 200, 100}, 1}};
+                 {false, {300, 240}, {340, 260}, {240, 170, 200, 100}, 1},
+                 {false, {400, 150}, {400, 90}, {176, 138, 248, 124}, 1.24f},
+                 {false, {400, 150}, {250, 225}, {295, 198, 9, 5}, 0.045f}};
     for (const auto& drag : drags) {
         CLitActor& actor = DropDrawing(drag.onSheet);
         const auto& image = dynamic_cast<CLitDrawVectorImageBase&>(*actor.GetDrawables().front());
