@@ -5,6 +5,7 @@
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/views/LitCmdFade.h"
 #include "engine/measurements/tools/LitPlacement.h"
+#include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/paper/widgets/LitWidgetFactory.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/render/images/LitBufferColor.h"
@@ -75,7 +76,9 @@ bool ViewPicture::SavePicture(CLitViewport& viewport, const CLitImageProperties&
     const CLitView* const view = FindView();
     if (!view) return false;
     if (!IsLinkedToView())
-        return viewport.SaveImage(path, {.m_pSettings = &profile, .m_nBitsPerPixel = 24});
+        return viewport.SaveImage(path, {.m_pSettings = &profile,
+                                         .m_nBitsPerPixel = 24,
+                                         .m_pRegion = FindShownImageArea(viewport)});
 
     const QSize size = m_pVornic->GetPaperOutputManager()->GetPaperScreenSize(viewport) / 2;
     LitValue<CLitImageProperties> settings;

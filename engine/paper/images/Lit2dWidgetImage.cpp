@@ -173,6 +173,7 @@ void CLit2dWidgetImagePaperSpace::GetModifiers(CLitModifierList& list, bool all)
     CLit2dWidgetPanelPaperSpace::GetModifiers(list, all);
     AppendPanelModifiers(list, all,
                          {u"Widget.KeepAspectRatio", u"Widget.Left", u"Widget.Top", u"Widget.Width",
-                          u"Widget.Height", u"Texture.Map.Path", u"Texture.Frame.Gen"});
+                          u"Widget.Height", u"Widget.Arrow.Origin", u"Texture.Map.Path",
+                          u"Texture.Frame.Gen"});
     AppendImageShapeModifiers(*this, list, all);
 }

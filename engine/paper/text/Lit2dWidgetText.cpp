@@ -52,7 +52,7 @@ struct CLitTextPanel<Panel>::Properties {
 
     static void SetFont(CLitTextPanel& panel, const CLitLogFont& font) {
         if (!panel.GetTextDrawable() || font == panel.GetTextDrawable()->GetFont()) return;
-        panel.GetTextDrawable()->SetFont(font);
+        panel.ChangeGeometry([&] { panel.GetTextDrawable()->SetFont(font); });
         // A value at rest that is left from an earlier change of the size would undo this one.
         static const std::int32_t s_nHeight = CLitPropIDServer::Instance().GetID(u"Text.Height");
         if (panel.HasNeutralProperty(s_nHeight)) panel.AddNeutralProperty(s_nHeight);
@@ -73,8 +73,16 @@ struct CLitTextPanel<Panel>::Properties {
         panel.ChangeProperty(property, false);
     }
 
-    static void OnAutofitChanged(CLitTextPanel& panel) {
-        if (!panel.IsResizable()) panel.OnKeepAspectRatioChanged(false);
+    static void SetAutofit(CLitTextPanel& panel, bool on) {
+        if (!panel.GetTextDrawable()) return;
+        const QRectF seen = panel.GetScreenRect();
+        panel.ChangeGeometry([&] {
+            panel.GetTextDrawable()->m_bAutofit = on;
+            if (on)
+                panel.OnKeepAspectRatioChanged(false);
+            else if (panel.IsBeingEdited())
+                panel.ChangeScreenRect(seen);
+        });
         panel.UpdateHandles();
     }
 
@@ -89,11 +97,9 @@ struct CLitTextPanel<Panel>::Properties {
                 MakePropertyPrototype<CLitProp<bool>>(
                     u"Actor.Gradient", {TEXT_PANEL_GRADIENT, TEXT_PANEL_BACKGROUND_GROUP}),
                 &CLitTextPanel::GetTextDrawable, &LitTextPanelData::m_bGradient);
-            table
-                .AddField(MakePropertyPrototype<CLitProp<bool>>(
-                              u"Widget.Autofit", {TEXT_PANEL_AUTOFIT, LIT_GROUP_PLACEMENT, 21}),
-                          &CLitTextPanel::GetTextDrawable, &LitTextPanelData::m_bAutofit)
-                .Then(OnAutofitChanged);
+            table.Add(MakePropertyPrototype<CLitProp<bool>>(
+                          u"Widget.Autofit", {TEXT_PANEL_AUTOFIT, LIT_GROUP_PLACEMENT, 21}),
+                      FromDrawable(&LitTextPanelData::m_bAutofit), SetAutofit);
             return table;
         }();
         return properties;
@@ -150,8 +156,20 @@ void CLitTextPanel<Panel>::CopyFrom(const CLitModifiable& source) {
 
 template <class Panel>
 void CLitTextPanel<Panel>::SetText(const QString& text) {
-    m_strText = text;
-    if (GetTextDrawable()) GetTextDrawable()->SetText(GetShownText());
+    this->ChangeGeometry([&] {
+        m_strText = text;
+        if (GetTextDrawable()) GetTextDrawable()->SetText(GetShownText());
+    });
+}
+
+// Without a picture, only the height itself tells the proportions.
+template <class Panel>
+void CLitTextPanel<Panel>::OnWidthChanged(float width) {
+    const float formerWidth = this->GetWidth(), formerHeight = this->GetHeight();
+    Panel::OnWidthChanged(width);
+    if (formerWidth != 0 && this->GetDrawable2d() && this->GetDrawable2d()->m_bKeepAspectRatio &&
+        this->IsBeingEdited())
+        this->ChangeLength(u"Widget.Height", formerHeight * width / formerWidth);
 }
 
 template <class Panel>
@@ -225,12 +243,12 @@ void CLit2dWidgetText::GetModifiers(CLitModifierList& list, bool all) {
     AppendLayoutModifiers(
         list, all,
         {u"Actor.Name", u"Actor.ToolTip", u"Actor.Color", u"Actor.Alpha", u"Widget.Relative"});
-    AppendPanelModifiers(list, all,
-                         {u"Widget.Arrow.Origin", u"Link", u"Link.Resource.Pack", u"Actor.Pulse",
-                          u"Anchor.4", u"Actor.Style"});
+    AppendPanelModifiers(
+        list, all, {u"Link", u"Link.Resource.Pack", u"Actor.Pulse", u"Anchor.4", u"Actor.Style"});
     AppendContentModifiers(list, all);
     AppendPanelModifiers(list, all,
-                         {u"Actor.LinkedToolTipProperty", u"Actor.LinkedToolTipPropertyName"});
+                         {u"Widget.Arrow.Origin", u"Actor.LinkedToolTipProperty",
+                          u"Actor.LinkedToolTipPropertyName"});
     AppendAttachModifiers(list, all);
 }
 
@@ -260,4 +278,5 @@ void CLit2dWidgetTextPaperSpace::GetModifiers(CLitModifierList& list, bool all) 
     CLit2dWidgetPanelPaperSpace::GetModifiers(list, all);
     AppendLayoutModifiers(list, all, {});
     AppendContentModifiers(list, all);
+    AppendPanelModifiers(list, all, {u"Widget.Arrow.Origin"});
 }

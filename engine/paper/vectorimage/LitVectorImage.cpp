@@ -171,8 +171,9 @@ void CLitVectorImage::GetModifiers(CLitModifierList& list, bool all) {
     AppendVectorModifiers(list, all,
                           {u"VectorImage.Shape", u"VectorImage.KeepAspectRatio",
                            u"VectorImage.Filepath", u"VectorImage.Scale"});
-    AppendPanelModifiers(list, all,
-                         {u"Widget.Left", u"Widget.Top", u"Widget.Width", u"Widget.Height"});
+    AppendPanelModifiers(
+        list, all,
+        {u"Widget.Left", u"Widget.Top", u"Widget.Width", u"Widget.Height", u"Widget.Arrow.Origin"});
     AppendBorderModifiers(list, all);
     AppendVectorModifiers(list, all,
                           {u"VectorImage.BackGround.Enable", u"VectorImage.BackGround.Opacity",

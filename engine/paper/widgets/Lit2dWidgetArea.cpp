@@ -142,6 +142,13 @@ CLit2dWidgetArea* FindOrCreateWidgetArea(CLitVornic& core, std::int32_t id, bool
     return scene->IsRegistered(area.get()) ? area.get() : nullptr;
 }
 
+const LitIImageRegion* FindShownImageArea(const CLitViewport& viewport) {
+    CLitVornic* const core = viewport.GetVornic();
+    const CLit2dWidgetArea* const area =
+        core ? FindOrCreateWidgetArea(*core, LIT_AREA_HI_RES_IMAGE, false) : nullptr;
+    return area && !area->GetImageRect(viewport).isEmpty() ? area : nullptr;
+}
+
 CLit2dWidgetArea::CLit2dWidgetArea(CLitVornic* core) : CLit2dWidgetPanelPaperSpace(core) {
     constexpr std::int32_t ABOVE_OTHER_WIDGETS = 10000;
     m_nDepth = ABOVE_OTHER_WIDGETS;

@@ -66,3 +66,6 @@ private:
 /// when there is none.
 CLit2dWidgetArea* FindOrCreateWidgetArea(CLitVornic& core, std::int32_t id, bool create,
                                          bool undoable = false);
+
+/// The area that images are taken from while it is shown; null stands for all of the picture.
+const LitIImageRegion* FindShownImageArea(const CLitViewport& viewport);

@@ -3,6 +3,7 @@
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/annotations/leaders/LitDrawAttach.h"
 #include "engine/annotations/lines/LitDrawExtremity.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -16,6 +17,8 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
+#include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropVect.h"
 
 namespace {
 
@@ -102,6 +105,72 @@ float CLit2dWidgetPanel::GetHeight() const {
     return GetDrawable2d() ? GetDrawable2d()->GetHeight() : 0;
 }
 
+bool CLit2dWidgetPanel::IsBeingEdited() const { return m_pVornic && LitIsEditing(*m_pVornic); }
+
+void CLit2dWidgetPanel::ChangeLength(QStringView key, double length) {
+    const auto property = LitMake<CLitPropNumerical<float>>(key);
+    property->SetValue(float(length));
+    ChangeProperty(property, false);
+}
+
+void CLit2dWidgetPanel::ChangeScreenRect(const QRectF& rect) {
+    const CLitDraw2dWidget& drawable = *GetDrawable2d();
+    if (drawable.GetPixelRect(GetViewport()) == rect) return;
+    const QRectF own = drawable.GetMapping(GetViewport()).inverted().mapRect(rect);
+    ChangeLength(u"Widget.Left", own.left());
+    ChangeLength(u"Widget.Top", own.top());
+    ChangeLength(u"Widget.Width", own.width());
+    ChangeLength(u"Widget.Height", own.height());
+}
+
+void CLit2dWidgetPanel::ChangePoint(QStringView key, const QPointF& point) {
+    const auto property = LitMake<CLitPropVect>(key);
+    property->SetValue(ToVector(point));
+    ChangeProperty(property, false);
+}
+
+sglVec3f CLit2dWidgetPanel::FollowRect(const sglVec3f& origin, const QRectF& before) const {
+    const CLitDraw2dWidget& drawable = *GetDrawable2d();
+    const QTransform mapping = drawable.GetMapping(GetViewport());
+    const QRectF now = drawable.GetPixelRect(GetViewport());
+    const QPointF inside = mapping.map(ToPoint(origin)) - before.topLeft();
+    QPointF pixel = now.topLeft();
+    if (!before.isEmpty())
+        pixel += {inside.x() * now.width() / before.width(),
+                  inside.y() * now.height() / before.height()};
+    return ToVector(mapping.inverted().map(pixel));
+}
+
+void CLit2dWidgetPanel::ChangeGeometry(const std::function<void()>& change) {
+    const CLitDraw2dWidget* const drawable = GetDrawable2d();
+    if (!drawable || !CanHaveLeader() || !IsBeingEdited()) return change();
+    const QRectF before = drawable->GetPixelRect(GetViewport());
+    const sglVec3f origin = drawable->m_arrowOrigin;
+    change();
+    if (drawable->GetPixelRect(GetViewport()) != before)
+        ChangePoint(u"Widget.Arrow.Origin", ToPoint(FollowRect(origin, before)));
+}
+
+void CLit2dWidgetPanel::SetRelative(bool on) {
+    const CLitDraw2dWidget* const drawable = GetDrawable2d();
+    if (on == m_bRelative) return;
+    if (!drawable || !GetViewport() || !IsBeingEdited()) {
+        m_bRelative = on;
+        return;
+    }
+    const QRectF rect = GetScreenRect();
+    QTransform units = drawable->GetMapping(GetViewport());
+    QTransform offsets = drawable->GetOffsetMapping(GetViewport());
+    m_bRelative = on;
+    units *= drawable->GetMapping(GetViewport()).inverted();
+    offsets *= drawable->GetOffsetMapping(GetViewport()).inverted();
+    const QPointF origin = units.map(ToPoint(drawable->m_arrowOrigin));
+    ChangeScreenRect(rect);
+    ChangePoint(u"Widget.Arrow.Origin", origin);
+    ChangePoint(u"Text.Position.Middle", offsets.map(ToPoint(drawable->m_positionMiddle)));
+    ChangePoint(u"Text.Position.Center", offsets.map(ToPoint(drawable->m_positionCenter)));
+}
+
 void CLit2dWidgetPanel::OnWidthChanged(float width) {
     CLitDraw2dWidget* const drawable = GetDrawable2d();
     if (!drawable) return;
@@ -116,8 +185,12 @@ void CLit2dWidgetPanel::OnHeightChanged(float height) {
 void CLit2dWidgetPanel::OnKeepAspectRatioChanged(bool on) {
     CLitDraw2dWidget* const drawable = GetDrawable2d();
     if (!drawable || on == drawable->m_bKeepAspectRatio) return;
+    const QRectF seen = drawable->GetPixelRect(GetViewport());
     drawable->m_bKeepAspectRatio = on;
-    if (on) FitHeightToImage(GetWidth());
+    if (on)
+        FitHeightToImage(GetWidth());
+    else if (IsBeingEdited())
+        ChangeScreenRect(seen);
 }
 
 float CLit2dWidgetPanel::GetImageHeightForWidth(float width) const {

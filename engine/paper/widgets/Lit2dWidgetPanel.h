@@ -6,6 +6,8 @@
 #include "engine/scene/anchors/LitObservedGroups.h"
 #include "engine/scene/drawn/LitDragTransaction.h"
 
+#include <functional>
+
 class CLitImage;
 
 /// Anchors of a panel. All but the target are handles in device pixels of the current viewport,
@@ -60,7 +62,8 @@ public:
     /// @{
     virtual LitWidgetUnits GetUnits() const;
     bool IsRelative() const { return m_bRelative; }
-    void SetRelative(bool on) { m_bRelative = on; }
+    /// A person changes the unit, not what is seen.
+    void SetRelative(bool on);
     float GetLeft() const;
     float GetTop() const;
     float GetWidth() const;
@@ -75,6 +78,9 @@ public:
     virtual void OnHeightChanged(float height);
     void OnKeepAspectRatioChanged(bool on);
     /// @}
+    /// Makes a change that may concern the rectangle. When a person makes it, the origin of the
+    /// leader keeps its place in the panel.
+    void ChangeGeometry(const std::function<void()>& change);
     /// In the proportions of the panel's image, or without one in its present ones.
     /// @{
     virtual float GetImageHeightForWidth(float width) const;
@@ -172,6 +178,14 @@ protected:
     virtual QRectF MoveHandle(const QRectF& rect, std::int32_t corner, const QPointF& point) const;
     /// Stores the geometry that has its corner handles on that rectangle of the current viewport.
     void UpdateRectFromHandles(const QRectF& rect);
+    /// The values come from a person or a script, not from a file, the animation or an undo.
+    bool IsBeingEdited() const;
+    /// These set values as a part of the present edit
+    /// @{
+    void ChangeLength(QStringView key, double length);
+    /// Places the panel on that pixel rectangle.
+    void ChangeScreenRect(const QRectF& rect);
+    /// @}
     static QPointF GetCorner(const QRectF& rect, std::int32_t corner);
 
     ResizeMode m_nResizeMode = ResizeMode::LIT_FREE;
@@ -179,6 +193,9 @@ protected:
     bool m_bDraggingHandle = false;
 
 private:
+    /// Where the leader starts that had that origin when the panel had that pixel rectangle.
+    sglVec3f FollowRect(const sglVec3f& origin, const QRectF& before) const;
+    void ChangePoint(QStringView key, const QPointF& point);
     void CreateHandles();
     void CreateTextHandles();
     void UpdateLeaderHandles();

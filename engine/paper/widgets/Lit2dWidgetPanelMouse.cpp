@@ -1,5 +1,6 @@
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/paper/LitDraggedSize.h"
 #include "engine/paper/LitPaperOutputManager.h"
 #include "engine/paper/widgets/Lit2dWidgetPanel.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -219,27 +220,23 @@ void CLit2dWidgetPanel::AbortAnchorDrag() {
     m_drag.Cancel();
 }
 
-// The leader's origin keeps its place in the panel, and a curved leader its share of the width.
+// A curved leader keeps its share of the width.
 void CLit2dWidgetPanel::DragCorner(std::int32_t corner, const QPointF& point) {
     CLitDraw2dWidget& drawable = *GetDrawable2d();
-    const QRectF before(GetLeft(), GetTop(), GetWidth(), GetHeight());
-    UpdateRectFromHandles(MoveHandle(GetScreenRect(), corner, point));
-    const bool hadArea = before.width() != 0 && before.height() != 0;
-    const double scaleX = hadArea ? std::abs(GetWidth() / before.width()) : 0;
-    const double scaleY = hadArea ? std::abs(GetHeight() / before.height()) : 0;
-    const QPointF inside = ToPoint(drawable.m_arrowOrigin) - before.normalized().topLeft();
-    drawable.m_arrowOrigin =
-        ToVector({GetLeft() + inside.x() * scaleX, GetTop() + inside.y() * scaleY});
-    if (hadArea && drawable.m_nAttachKind == LIT_ATTACH_ARC_TOOLTIP)
-        drawable.m_lineStyle->m_pLineStroke->m_fWidth *= float(scaleX);
+    const QRectF before = GetScreenRect();
+    UpdateRectFromHandles(MoveHandle(before, corner, point));
+    drawable.m_arrowOrigin = FollowRect(drawable.m_arrowOrigin, before);
+    if (before.width() != 0 && drawable.m_nAttachKind == LIT_ATTACH_ARC_TOOLTIP)
+        drawable.m_lineStyle->m_pLineStroke->m_fWidth *=
+            float(GetScreenRect().width() / before.width());
 }
 
 QRectF CLit2dWidgetPanel::MoveHandle(const QRectF& rect, std::int32_t corner,
                                      const QPointF& point) const {
     const QPointF fixed = GetCorner(rect, (corner + 2) % 4);
     const QPointF outwards = GetCorner({-1, -1, 2, 2}, corner);
-    double width = (point.x() - fixed.x()) * outwards.x();
-    double height = (point.y() - fixed.y()) * outwards.y();
+    const QSizeF toPointer((point.x() - fixed.x()) * outwards.x(),
+                           (point.y() - fixed.y()) * outwards.y());
     const double least = CLitPaperOutputManager::PaperToScreenLength(GetViewport(), MINIMUM_SIZE);
 
     // Percentages have other proportions than what is seen.
@@ -248,14 +245,10 @@ QRectF CLit2dWidgetPanel::MoveHandle(const QRectF& rect, std::int32_t corner,
     if (m_nResizeMode == ResizeMode::LIT_CIRCUMSCRIBED) aspect = 1;
     const bool proportional = GetDrawable2d()->m_bKeepAspectRatio ||
                               m_nResizeMode != ResizeMode::LIT_FREE || GetViewport()->IsShiftDown();
-    if (proportional && aspect > 0 && std::isfinite(aspect)) {
-        width = std::max((width + height * aspect) / (1 + aspect * aspect), least);
-        height = width * aspect;
-    } else {
-        width = std::max(width, least);
-        height = std::max(height, least);
-    }
-    return QRectF(fixed, QSizeF(width * outwards.x(), height * outwards.y())).normalized();
+    const QSizeF size =
+        LitGetDraggedSize(toPointer, proportional && std::isfinite(aspect) ? aspect : 0, least);
+    return QRectF(fixed, QSizeF(size.width() * outwards.x(), size.height() * outwards.y()))
+        .normalized();
 }
 
 void CLit2dWidgetPanel::UpdateRectFromHandles(const QRectF& rect) {

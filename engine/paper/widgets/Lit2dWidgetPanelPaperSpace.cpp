@@ -121,10 +121,9 @@ void CLit2dWidgetPanelPaperSpace::GetModifiers(CLitModifierList& list, bool all)
                           u"Actor.ToolTip", u"Actor.Alpha"});
     CLit2dWidget::GetModifiers(list, all);
     AppendPanelModifiers(list, all,
-                         {u"Widget.Arrow.Origin", u"Anchor.4", u"Actor.Style", u"Widget.Freeze",
-                          u"Link", u"Actor.Pulse", u"Actor.Pulse.Color",
-                          u"Actor.LinkedToolTipProperty", u"Actor.LinkedToolTipPropertyName",
-                          u"Link.Resource.Pack"});
+                         {u"Anchor.4", u"Actor.Style", u"Widget.Freeze", u"Link", u"Actor.Pulse",
+                          u"Actor.Pulse.Color", u"Actor.LinkedToolTipProperty",
+                          u"Actor.LinkedToolTipPropertyName", u"Link.Resource.Pack"});
     AppendShadowModifiers(list, all);
     AppendAttachModifiers(list, all);
 }

@@ -30,7 +30,8 @@ PanelTable::Rows AddPanelLength(PanelTable& table, QStringView key, PanelLabel l
     return table.Add(
         MakePropertyPrototype<CLitPropNumerical<float>>(key, {label, LIT_GROUP_PLACEMENT, order}),
         get, [set](CLit2dWidgetPanel& panel, float value) {
-            if (panel.GetDrawable2d() && std::isfinite(value)) std::invoke(set, panel, value);
+            if (panel.GetDrawable2d() && std::isfinite(value))
+                panel.ChangeGeometry([&] { std::invoke(set, panel, value); });
         });
 }
 
@@ -48,7 +49,9 @@ void AddPanelGeometry(PanelTable& table) {
     table.Add(MakePropertyPrototype<CLitProp<bool>>(
                   u"Widget.KeepAspectRatio",
                   {PANEL_LABEL_KEEP_ASPECT, LIT_GROUP_PLACEMENT, 22, LIT_PROP_ANIMATABLE}),
-              KeepsPanelAspect, &Panel::OnKeepAspectRatioChanged);
+              KeepsPanelAspect, [](Panel& panel, bool on) {
+                  panel.ChangeGeometry([&] { panel.OnKeepAspectRatioChanged(on); });
+              });
     AddPanelLength(table, u"Widget.Left", PANEL_LABEL_LEFT, 23, &Panel::GetLeft,
                    [](Panel& panel, float left) { panel.GetDrawable2d()->m_fLeft = left; });
     AddPanelLength(table, u"Widget.Top", PANEL_LABEL_TOP, 24, &Panel::GetTop,

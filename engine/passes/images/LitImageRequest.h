@@ -24,8 +24,8 @@ struct LitImageRequest {
     const CLitImageProperties* m_pSettings = nullptr;
     /// 24, or 32 for a transparent background.
     int m_nBitsPerPixel = 32;
-    /// For images at the screen's resolution; large ones always show the paper or the region.
+    /// Without a region: the sheet of paper, not the whole viewport.
     bool m_bCropToPaper = true;
-    /// Null for the sheet of paper.
+    /// Null for the sheet or the viewport.
     const LitIImageRegion* m_pRegion = nullptr;
 };

@@ -1,4 +1,5 @@
 #include "engine/document/core/LitVornic.h"
+#include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/passes/images/LitImageSize.h"
 #include "engine/passes/images/LitRendererHighResolution.h"
@@ -35,8 +36,11 @@ const CLitImageProperties* FindImageSettings(const CLitVornic* core) {
 std::pair<QRectF, QSizeF> CreateRegion(const CLitViewport& viewport,
                                        const LitImageRequest& request) {
     const CLitIPaper* const paper = viewport.GetPaper();
-    const QRectF sheet = paper ? paper->GetPaperExtent(viewport) : QRectF({}, viewport.GetSize());
-    const QRectF region = request.m_pRegion ? request.m_pRegion->GetImageRect(viewport) : sheet;
+    const QRectF whole({}, viewport.GetSize());
+    const QRectF sheet = paper ? paper->GetPaperExtent(viewport) : whole;
+    const QRectF region = request.m_pRegion        ? request.m_pRegion->GetImageRect(viewport)
+                          : request.m_bCropToPaper ? sheet
+                                                   : whole;
     if (!paper || sheet.isEmpty()) return {region, {}};
     return {region, region.size() * (paper->GetPaperSize().width() / sheet.width())};
 }
@@ -128,10 +132,19 @@ bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request
 bool CLitUICommands::SaveHighResolutionImage(const QString& path, bool wholeWindow) {
     const CLitImageProperties* const settings = FindImageSettings(m_pCore);
     if (!settings || !m_pViewport) return false;
+    LitImageRequest request{.m_nBitsPerPixel = settings->GetImageResolutionAlphaChannel() ? 32 : 24,
+                            .m_bCropToPaper = !wholeWindow,
+                            .m_pRegion = wholeWindow ? nullptr : FindShownImageArea(*m_pViewport)};
+    LitValue<CLitImageProperties> asOnScreen;
+    if (request.m_pRegion && !settings->GetHiResolution()) {
+        const QSize size = request.m_pRegion->GetImageRect(*m_pViewport).toRect().size();
+        asOnScreen->SetHiResolutionSlaveParameter(2); // the size on paper follows from the pixels
+        asOnScreen->SetHiResolutionSizeX(size.width());
+        asOnScreen->SetHiResolutionSizeY(size.height());
+        request.m_pSettings = &*asOnScreen;
+    }
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    const bool saved = m_pViewport->SaveImage(
-        path, {.m_nBitsPerPixel = settings->GetImageResolutionAlphaChannel() ? 32 : 24,
-               .m_bCropToPaper = !wholeWindow});
+    const bool saved = m_pViewport->SaveImage(path, request);
     QGuiApplication::restoreOverrideCursor();
     return saved;
 }

@@ -2,7 +2,9 @@
 #include "engine/paper/widgets/Lit2dWidgetArea.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
+#include "engine/settings/profiles/LitImageManager.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
@@ -102,6 +104,73 @@ TEST_F(WidgetPanel, EachDragIsOneStepToUndo) {
         Release(drag.to);
         EXPECT_TRUE(IsNear(panel->GetScreenRect(), start, 0.01));
     }
+}
+
+TEST_F(WidgetPanel, TheLeaderStartsAtItsPlaceInThePanelWhateverIsTyped) {
+    const auto panel = AddPanel({100, 100, 200, 40}, "HHHH\nHHHH");
+    panel->GetDrawable2d()->m_arrowOrigin = {75, 65, 0};
+    panel->CaptureNeutralSet();
+    const auto getPlace = [&] {
+        return QPointF(
+            (panel->GetDrawable2d()->m_arrowOrigin.x - panel->GetLeft()) / panel->GetWidth(),
+            (panel->GetDrawable2d()->m_arrowOrigin.y - panel->GetTop()) / panel->GetHeight());
+    };
+    const QPointF place = getPlace();
+    std::vector<QRectF> rects;
+    const auto edit = [&]<class Property>(LitRef<Property> property, auto value) {
+        rects.push_back(panel->GetScreenRect());
+        property->SetValue(value);
+        panel->ChangeProperty(property, true);
+        EXPECT_LT((getPlace() - place).manhattanLength(), 1e-4) << qPrintable(property->GetName());
+    };
+    edit(LitMake<Real>(u"Widget.Left"), 20.0f);
+    edit(LitMake<Real>(u"Widget.Height"), 40.0f);
+    edit(LitMake<CLitProp<bool>>(u"Widget.KeepAspectRatio"), true);
+    edit(LitMake<Real>(u"Widget.Width"), 50.0f);
+    EXPECT_FLOAT_EQ(panel->GetHeight(), 20);
+    edit(LitMake<CLitProp<bool>>(u"Widget.Autofit"), true);
+    edit(LitMake<CLitPropString>(u"Text.String"), QStringLiteral("H"));
+    edit(LitMake<CLitPropNumerical<std::uint32_t>>(u"Text.Height"), 30u);
+    const QRectF fitted = panel->GetScreenRect();
+    edit(LitMake<CLitProp<bool>>(u"Widget.Autofit"), false);
+    EXPECT_TRUE(IsNear(panel->GetScreenRect(), fitted, 0.01));
+    for (; !rects.empty(); rects.pop_back()) {
+        GetHistory().Undo();
+        EXPECT_TRUE(IsNear(panel->GetScreenRect(), rects.back(), 0.01));
+        EXPECT_LT((getPlace() - place).manhattanLength(), 1e-4);
+    }
+}
+
+TEST_F(WidgetPanel, APanelStaysWhereItIsInAnotherUnitAndWithoutItsLock) {
+    const QRectF place(90, 120, 120, 60);
+    const LitRef<CLit2dWidgetPanel> panels[] = {
+        AddImage<CLit2dWidgetImage, CLitDraw2dWidgetImage>(place),
+        AddPanel<CLit2dWidgetText, CLitDraw2dWidgetText>(place, "Screen")};
+    for (const auto& panel : panels)
+        for (const QStringView key : {u"Widget.Relative", u"Widget.KeepAspectRatio",
+                                      u"Widget.Relative", u"Widget.KeepAspectRatio"}) {
+            const auto value = LitMake<CLitProp<bool>>(key);
+            value->SetValue(
+                !static_cast<CLitProp<bool>&>(*panel->GetPropertyById(value->GetID())).GetValue());
+            panel->ChangeProperty(value, true);
+            EXPECT_TRUE(IsNear(panel->GetScreenRect(), place, 0.01)) << qPrintable(key.toString());
+            EXPECT_LT((ToPoint(panel->GetDrawable2d()->m_arrowOrigin) - panel->GetCenter())
+                          .manhattanLength(),
+                      0.01);
+        }
+}
+
+TEST_F(WidgetPanel, ATextPanelThatKeepsItsProportionsHasThemInTheFile) {
+    const auto panel = AddPanel({100, 100, 200, 40}, "HHHH");
+    const auto edit = [&]<class Property>(LitRef<Property> property, auto value) {
+        property->SetValue(value);
+        panel->ChangeProperty(property, true);
+    };
+    edit(LitMake<CLitProp<bool>>(u"Widget.KeepAspectRatio"), true);
+    edit(LitMake<Real>(u"Widget.Width"), 150.0f);
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 300, 60}));
+    SaveAndReopen();
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 300, 60}));
 }
 
 TEST_F(WidgetPanel, FrozenPanelsStayAndLinkedOnesMoveByTheirEdge) {
@@ -295,6 +364,37 @@ TEST_F(WidgetPanel, AnAreaIsDraggedByItsFrameFittedAndClosedByItsButtons) {
     Click({224, 174});
     EXPECT_FALSE(area->IsVisible());
     EXPECT_FALSE(GetSelected().contains(area));
+}
+
+TEST_F(WidgetPanel, SavedImagesShowTheAreaThatIsShown) {
+    AddPanel({200, 100, 200, 100});
+    CLit2dWidgetArea* const area = FindOrCreateWidgetArea(*m_core, 0, true);
+    ASSERT_TRUE(area);
+    area->SetPixelRect({200, 100, 200, 200}, m_viewport.get());
+    CLitImageProperties& profile = *m_core->GetImageManager()->GetCurrentProfile();
+    profile.SetHiResolutionSizeX(400);
+    const QTemporaryDir folder;
+    const auto findGreen = [&](bool wholeWindow) {
+        const QString path = folder.filePath("image.png");
+        EXPECT_TRUE(CLitUICommands(m_viewport.get(), m_core.get())
+                        .SaveHighResolutionImage(path, wholeWindow));
+        const QImage image(path);
+        const QRectF green = FindGreen(image.convertToFormat(QImage::Format_RGB32));
+        return QRectF(green.x() / image.width(), green.y() / image.height(),
+                      green.width() / image.width(), green.height() / image.height());
+    };
+    EXPECT_TRUE(IsNear(findGreen(false), {0, 0, 1, 0.5}, 0.01));
+    EXPECT_TRUE(IsNear(findGreen(true), {1 / 3.0, 0.25, 1 / 3.0, 0.25}, 0.01));
+    profile.SetHiResolution(false);
+    EXPECT_TRUE(IsNear(findGreen(false), {0, 0, 1, 0.5}, 0.01));
+    EXPECT_EQ(QImage(folder.filePath("image.png")).size(), QSize(200, 200));
+    area->SetVisibilityMode(LIT_MODE_HIDDEN);
+    profile.SetHiResolution(true);
+    m_window.resize(600, 600);
+    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == QSize(600, 600); }));
+    Look();
+    EXPECT_TRUE(IsNear(findGreen(false), {1 / 3.0, 0.25, 1 / 3.0, 0.25}, 0.01)) << "the sheet";
+    EXPECT_TRUE(IsNear(findGreen(true), {1 / 3.0, 1 / 3.0, 1 / 3.0, 1 / 6.0}, 0.01));
 }
 
 TEST_F(WidgetPanel, ADroppedImageAppearsAroundThePointer) {
