@@ -167,6 +167,7 @@ void CLit2dWidgetPanel::SetRelative(bool on) {
     const QPointF origin = units.map(ToPoint(drawable->m_arrowOrigin));
     ChangeScreenRect(rect);
     ChangePoint(u"Widget.Arrow.Origin", origin);
+    if (drawable->m_nAttachKind != LIT_ATTACH_USER) return;
     ChangePoint(u"Text.Position.Middle", offsets.map(ToPoint(drawable->m_positionMiddle)));
     ChangePoint(u"Text.Position.Center", offsets.map(ToPoint(drawable->m_positionCenter)));
 }
