@@ -359,21 +359,23 @@ private:
     void ReadSettings(const XmlElement& element, CLitLoadContext& context, CLitView& view);
     void ReadObjects(const XmlElement& element, CLitLoadContext& context, CLitView& view);
     /// Present values, and those of the element over them.
-    LitRef<CLitPropertySet> ReadSet(const XmlElement& element, CLitModifiable* present);
+    LitRef<CLitPropertySet> ReadSet(const XmlElement& element, CLitModifiable* present,
+                                    CLitLoadContext& context);
 };
 
 const LitFactoryRegistrar<CLitViewFactory> s_factory{"CLitView", "CLitCADView"};
 
-LitRef<CLitPropertySet> CLitViewFactory::ReadSet(const XmlElement& element,
-                                                 CLitModifiable* present) {
-    const auto set = LitMake<CLitPropertySet>();
-    if (present) {
+LitRef<CLitPropertySet> CLitViewFactory::ReadSet(const XmlElement& element, CLitModifiable* present,
+                                                 CLitLoadContext& context) {
+    CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer();
+    LitRef<CLitPropertySet> set;
+    if (present) set = present->ReadNeutralValues(element, {server, present, &context});
+    if (!set) set = LitMake<CLitPropertySet>();
+    if (present)
         present->AddPropertiesTo(set.get());
-        set->ReadXml(element);
-    } else if (CLitAObjGlobalServer* const server = m_pVornic->GetObjGlobalServer()) {
+    else if (server)
         // Nothing of that kind is there to say what the view may hold: it keeps what it has.
         set->CreateFromXml(element, *server);
-    }
     return set;
 }
 
@@ -397,11 +399,15 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
     if (!viewport) viewport = sample.get();
     const auto read = [&](const XmlElement& parent, CLitView::Part part, CLitModifiable* present) {
         const XmlElement own = XmlSelectNode(parent, PART_NAMES[part]);
-        if (own) view.SetSet(part, *ReadSet(own, present));
+        if (own) view.SetSet(part, *ReadSet(own, present, context));
         return own;
     };
 
     const XmlElement navigator = read(element, CLitView::LIT_NAVIGATOR, viewport->GetNavigator());
+    // Without a place of its own the view isn't seen from where the camera stands just now.
+    if (navigator && !XmlSelectNode(navigator, "Actor.Location") &&
+        !XmlSelectNode(navigator, "Navigator.Camera.Location"))
+        view.SetSet(CLitView::LIT_NAVIGATOR, *view.GetNavigatorSetWithoutCamera());
     if (const XmlElement cameras = XmlSelectNode(element, "Camera")) {
         const auto map = LitMake<CLitPropertyMap>();
         map->ReadXml(cameras, m_pVornic->GetObjGlobalServer(), LIT_MATCH_IDENTIFIER, &context);
@@ -417,7 +423,7 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
     MoveCameras(view, context);
     if (const XmlElement own = XmlSelectNode(element, "Viewport")) {
         view.m_bHasRenderMode = bool(XmlSelectNode(own, "Viewport.Render.Mode"));
-        const LitRef<CLitPropertySet> values = ReadSet(own, viewport);
+        const LitRef<CLitPropertySet> values = ReadSet(own, viewport, context);
         MoveGround(*m_pVornic, *values, view);
         view.SetSet(CLitView::LIT_VIEWPORT, *values);
     }
@@ -452,7 +458,7 @@ void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& co
     if (const XmlElement info = XmlSelectNode(element, "BOMInfo")) {
         auto* const bom = m_pVornic->GetInterface<CLitIBOMInfoOwner>();
         view.SetSet(CLitView::LIT_BOM_INFO,
-                    *ReadSet(info, bom ? bom->GetBOMInfoObject() : nullptr));
+                    *ReadSet(info, bom ? bom->GetBOMInfoObject() : nullptr, context));
     }
 }
 

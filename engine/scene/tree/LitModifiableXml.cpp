@@ -31,6 +31,7 @@ LitRef<CLitProperty> ReadValue(const CLitProperty& property, const platform::Xml
     const auto camera = LitMake<CLitPropLocation>(u"Navigator.Camera.Location");
     if (!location || !camera->ReadXml(parent, context)) return {};
     location->SetValue(camera->GetValue());
+    location->SetSave(true);
     return value;
 }
 
