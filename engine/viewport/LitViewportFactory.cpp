@@ -6,14 +6,71 @@
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "Fennix/property/LitPropIDServer.h"
+
+#include <algorithm>
 
 namespace {
 
+bool HasPlace(const platform::XmlElement& values) {
+    return XmlSelectNode(values, "Actor.Location") ||
+           XmlSelectNode(values, "Navigator.Camera.Location");
+}
+
+/// Converted documents hold the navigator beside its viewport.
+class CLitNavigatorFactory : public CLitKObjFactory {
+public:
+    bool Create(const platform::XmlElement& element, LitCreatedObjects&, bool,
+                CLitLoadContext& context) override {
+        CLitViewport* const viewport = m_pVornic->GetCurrentViewport();
+        return context.m_bAsDocument && viewport && LoadNavigator(element, *viewport, context);
+    }
+
+protected:
+    bool LoadNavigator(const platform::XmlElement& element, const CLitViewport& viewport,
+                       CLitLoadContext& context) {
+        CLitNavigator* const navigator = viewport.GetNavigator();
+        if (!navigator) return false;
+        CLitCameraActor* const camera = m_pVornic->GetViewportManager()->GetCameraActor();
+        if (!camera || !HoldsCamera(element)) {
+            LoadValues(element, *navigator, context);
+            return true;
+        }
+        // In older documents the navigator stands somewhere and moves; now their camera does.
+        LoadValues(element, *camera, context);
+        static const std::set<QString> s_camera{"Actor.Location", "Navigator.Camera.Fov",
+                                                "Navigator.Camera.Height",
+                                                "Navigator.Camera.Proj.Persp"};
+        const CLitPropertyContext surroundings{m_pVornic->GetObjGlobalServer(), navigator,
+                                               &context};
+        navigator->LoadNeutral(element, surroundings);
+        if (CLitPropertySet* const neutral = navigator->GetNeutralSet())
+            for (const QString& name : s_camera)
+                neutral->RemoveProperty(CLitPropIDServer::Instance().GetID(name));
+        navigator->LoadTracks(element, surroundings, m_pVornic->GetKeyframer(), &s_camera);
+        LitApplyNeutralValues(*navigator);
+        return true;
+    }
+
+private:
+    static bool HoldsCamera(const platform::XmlElement& element) {
+        return HasPlace(XmlSelectNode(element, "Neutral")) ||
+               std::ranges::any_of(XmlSelectNodes(XmlSelectNode(element, "Tracks"), "Track"),
+                                   [](const platform::XmlElement& track) {
+                                       return HasPlace(XmlSelectNode(track, "Key"));
+                                   });
+    }
+};
+
+const LitFactoryRegistrar<CLitNavigatorFactory> s_navigators{"CLitNavigator"};
+
 /// Converted documents hold the lens beside its viewport.
-class CLitDiggerFactory : public CLitKObjFactory {
+class CLitDiggerFactory : public CLitNavigatorFactory {
 public:
     bool Create(const platform::XmlElement& element, LitCreatedObjects&, bool,
                 CLitLoadContext& context) override {
@@ -84,12 +141,8 @@ private:
             server->RegisterObject({}, viewport);
         }
         LoadValues(element, *viewport, context);
-        const platform::XmlElement navigator = XmlSelectNode(element, "CLitNavigator");
-        if (navigator && viewport->GetNavigator())
-            LoadValues(navigator, *viewport->GetNavigator(), context);
-        else if (viewport->GetNavigator())
-            // It was read before, and another vertical axis has turned the camera since.
-            LitApplyNeutralValues(*viewport->GetNavigator());
+        if (const platform::XmlElement navigator = XmlSelectNode(element, "CLitNavigator"))
+            LoadNavigator(navigator, *viewport, context);
         if (const platform::XmlElement digger = XmlSelectNode(element, "CLitDigger"))
             LoadDigger(digger, *viewport, context);
         if (const platform::XmlElement view = XmlSelectNode(element, "CLitView"))
@@ -99,19 +152,5 @@ private:
 };
 
 const LitFactoryRegistrar<CLitViewportFactory> s_factory{"CLitViewport"};
-
-/// Converted documents hold the navigator beside its viewport.
-class CLitNavigatorFactory : public CLitKObjFactory {
-public:
-    bool Create(const platform::XmlElement& element, LitCreatedObjects&, bool,
-                CLitLoadContext& context) override {
-        const CLitViewport* const viewport = m_pVornic->GetCurrentViewport();
-        if (!context.m_bAsDocument || !viewport || !viewport->GetNavigator()) return false;
-        LoadValues(element, *viewport->GetNavigator(), context);
-        return true;
-    }
-};
-
-const LitFactoryRegistrar<CLitNavigatorFactory> s_navigators{"CLitNavigator"};
 
 } // namespace
