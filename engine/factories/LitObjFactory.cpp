@@ -22,6 +22,8 @@ namespace {
 
 /// Children of an object's element that describe the object itself.
 bool IsOwnContent(std::string_view name) {
+    // Older documents hold user properties here.
+    if (name.find('.') != name.npos) return true;
     constexpr std::array<std::string_view, 9> NAMES{"Neutral",        "Tracks",     "Dynamic",
                                                     "MeshAttributes", "ListActors", "ListIdAnchor",
                                                     "Generic1",       "Generic2",   "WidgetAreaId"};
@@ -93,11 +95,14 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
     if (group) group->ReadNeutralVisibility(element);
 
     // Values of user properties find their place only when the object has these.
+    std::vector<std::int32_t> outside;
     if (CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager();
         definitions && !definitions->GetDefinitions().empty()) {
         const auto found = LitMake<CLitPropertySet>();
-        definitions->CollectObjectMetaProperties(XmlSelectNode(element, "Neutral"), *found);
         definitions->CollectObjectMetaProperties(element, *found);
+        found->GetIDs(outside, 0xff);
+        if (!outside.empty()) found->ReadXml(element);
+        definitions->CollectObjectMetaProperties(XmlSelectNode(element, "Neutral"), *found);
         std::vector<CLitProperty*> properties;
         found->GetProperties(properties);
         for (CLitProperty* property : properties)
@@ -114,6 +119,8 @@ void CLitKObjFactory::LoadObject(const XmlElement& element, CLitModifiable& obje
         if (server) server->RegisterObject(QString(), &object);
     }
     LoadValues(element, object, context);
+    for (const std::int32_t id : outside)
+        object.AddNeutralProperty(id);
     LoadChildren(element, group, created, true, context);
 }
 
