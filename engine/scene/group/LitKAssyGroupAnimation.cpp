@@ -33,8 +33,9 @@ void CLitKAssyGroup::SetInterpolationMode(CLitPropEnum* property) {
     if (!m_pVornic || !m_pVornic->IsAnimationMode()) return;
     CLitTrack* const track = GetTrack(GetLocationId());
     if (track) {
-        // Other modes than those on offer become paths that the user can bend.
-        const bool known = m_nInterpolationMode == STRAIGHT || m_nInterpolationMode == CUBIC;
+        // Unknown modes become paths that the user can bend.
+        const bool known = m_nInterpolationMode == STRAIGHT || m_nInterpolationMode == CUBIC ||
+                           m_nInterpolationMode == FOLLOWING_TARGET;
         track->SetInterpolator(
             MakeInterpolator(known ? m_nInterpolationMode : BEZIER, m_nTimeFunction));
     }
