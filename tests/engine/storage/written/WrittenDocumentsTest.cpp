@@ -1,0 +1,101 @@
+#include "engine/viewport/LitViewport.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropertySet.h"
+#include "platform/Folders.h"
+#include "platform/Xml.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/engine/storage/SameDocument.h"
+
+#include <QDir>
+#include <QFile>
+#include <QProcess>
+
+namespace {
+
+/// What a program beside this file writes, and what it says of the copies.
+class WrittenDocumentsTest : public testing::Test {
+protected:
+    std::string Run(const char* command) const {
+        // The resources beside the program are a link into the checkout.
+        const QDir checkout = QFileInfo(QDir(platform::resourcesFolder()).canonicalPath()).dir();
+        QProcess program;
+        program.setProcessChannelMode(QProcess::MergedChannels);
+        program.start("python3",
+                      {"-B", checkout.filePath("tests/engine/storage/written/documents.py"),
+                       command, m_folder.path()});
+        EXPECT_TRUE(program.waitForFinished());
+        return program.readAll().toStdString();
+    }
+    QString At(const QString& name) const { return m_folder.filePath(name); }
+
+    /// In a viewport, as people see it.
+    LitRef<CLitVornic> Show(const QString& name) const {
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetViewportManager()->SetCameraSmoothTime(0);
+        core->GetViewportManager()->AddViewport(LitMake<CLitViewport>().get());
+        core->GetIOManager()->OpenModel(At(name));
+        core->GetSceneManager()->UpdateScene();
+        EXPECT_EQ(ErrorsOf(*core), "");
+        return core;
+    }
+
+    /// The present values of all objects by their identifiers, and where each view looks from.
+    void WriteValues(const CLitVornic& core, const QString& name) const {
+        platform::XmlDocument document;
+        const platform::XmlElement root = document.root().appendElement("Values");
+        const auto write = [&](const QString& ident, const CLitModifiable& object) {
+            platform::XmlElement element = root.appendElement("CLitModifiable");
+            element.setAttribute("Ident", ident);
+            object.CreatePropertySet()->WriteXml(element);
+            return element;
+        };
+        const auto writeView = [&](const QString& ident) {
+            const platform::XmlElement element =
+                write(ident, *core.GetViewportManager()->GetCurrentViewport()->GetNavigator());
+            QString shown, ghostly;
+            for (CLitAssyNode* const node : same::ListNodes(core))
+                if (const CLitActor* const actor = node->AsActor(); actor && actor->IsVisible())
+                    (actor->GetVisibilityMode() == LIT_MODE_GHOSTED ? ghostly : shown) +=
+                        node->GetIdent() + '#';
+            element.setAttribute("Living", shown);
+            element.setAttribute("Ghostly", ghostly);
+        };
+        for (CLitAssyNode* const node : same::ListNodes(core))
+            write(node->GetIdent(), *node);
+        writeView("opening view");
+        for (const std::int32_t kind : {CLitView::LIT_VIEW, CLitView::LIT_LAYER,
+                                        CLitView::LIT_CAD_VIEW, CLitView::LIT_CAD_PMI_VIEW})
+            for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews(kind)) {
+                if (view->m_bBuiltIn) continue;
+                core.GetViewportManager()->ApplyView(view.get());
+                writeView("view " + view->GetName());
+            }
+        core.GetKeyframer()->SetTimePos(15, nullptr, true);
+        for (const LitRef<CLitModifiable>& object : core.GetKeyframer()->GetAnimatedObjects())
+            write(object->GetClassName() + " at 15", *object);
+        QFile file(At(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(document.toText().toUtf8());
+    }
+
+    const QTemporaryDir m_folder;
+};
+
+} // namespace
+
+TEST_F(WrittenDocumentsTest, are_read_and_saved_as_they_are) {
+    ASSERT_EQ(Run("write"), "");
+    for (const QString& file : QDir(m_folder.path()).entryList({"*.vrkXml"})) {
+        SCOPED_TRACE(file.toStdString());
+        const QString name = file.section(u'.', 0, 0);
+        LitRef<CLitVornic> core = Show(file);
+        // From one form to the next, so that each has to keep everything.
+        for (const QString& next : {name + ".1.vrkXml", name + ".2.vrk"}) {
+            EXPECT_TRUE(core->GetIOManager()->SaveByExtension({}, At(next), {}));
+            WriteValues(*core, next + ".values");
+            core = Show(next);
+        }
+        WriteValues(*core, name + ".values");
+    }
+    EXPECT_EQ(Run("check"), "");
+}
