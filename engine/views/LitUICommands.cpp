@@ -207,7 +207,7 @@ QString CLitUICommands::GetUserViewName(const QString& preset) {
     return QStringLiteral("Theta = %1, Phi = %2 (%3)")
         .arg(double(view.theta), 0, 'f', 1)
         .arg(double(view.phi), 0, 'f', 1)
-        .arg(view.isOrthographic ? u'o' : u'p');
+        .arg(QLatin1Char(view.isOrthographic ? 'o' : 'p'));
 }
 
 bool CLitUICommands::IsPerspective() const {

@@ -20,10 +20,10 @@ void CLitPagePreferences::LoadFromPreferences(const CLitPreferences& preferences
 
 void CLitPagePreferences::SaveToPreferences(CLitPreferences& preferences) { SaveRows(preferences); }
 
-bool CLitPagePreferences::CheckSettingsFile(const QString& path) {
+bool CLitPagePreferences::CheckSettingsFile(const QString& path, bool report) {
     platform::XmlDocument document;
     if (document.load(path) && document.documentElement()) return true;
-    platform::tell(platform::text(TEXT_NOT_LOADED));
+    if (report) platform::tell(platform::text(TEXT_NOT_LOADED));
     return false;
 }
 

@@ -17,8 +17,8 @@ public:
     /// After every edit it also saves into a working copy, with m_bReportErrors cleared.
     virtual void SaveToPreferences(CLitPreferences& preferences);
 
-    /// False when the file holds no settings; the user has been told.
-    static bool CheckSettingsFile(const QString& path);
+    /// False when the file holds no settings; with `report` the user has been told.
+    static bool CheckSettingsFile(const QString& path, bool report = true);
 
 protected:
     /// Asks a question of Yes and No, by the number of its text.

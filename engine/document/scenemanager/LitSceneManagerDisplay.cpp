@@ -1,7 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
-#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/readers/LitInteropPlugins.h"
 #include "engine/viewport/LitICoordinateSystem.h"
@@ -78,14 +77,6 @@ void CLitSceneManager::FlushPendingStates() {
 
 // OpenGL
 
-/// What a driver is known to do well, where the user has chosen nothing.
-static void FollowDriver(const sglDriver& driver) {
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    if (QString::fromStdString(driver.vendor).contains(u"nvidia", Qt::CaseInsensitive) &&
-        !preferences.IsPBufferStored())
-        preferences.SetHardwareSupportPBuffer(true);
-}
-
 void CLitSceneManager::LogOpenGLInfo() {
     static bool s_bStarted = false;
     const std::string folder = platform::programFolder().toStdString();
@@ -102,7 +93,6 @@ void CLitSceneManager::LogOpenGLInfo() {
                                             std::pair{"OpenGL extensions", &driver.extensions}})
             CLitXmlLog::Instance().WriteMessage(QLatin1String(caption) + QLatin1String(": ") +
                                                 QString::fromStdString(*text));
-        FollowDriver(driver);
         RegisterInteropPlugins();
     }
     sgl::setDefaultBitmapFont(sglMake<sglBitmapFont8x13>().get());

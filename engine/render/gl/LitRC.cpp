@@ -85,18 +85,10 @@ bool TakesDepthStencilTextures() {
     return taken;
 }
 
-/// The driver's, asked once; everything is off when the preferences don't want it.
+/// Everything is off when the preferences don't want it.
 LitGLSupport GetSupportWanted() {
-    static const LitGLSupport s_support = [] {
-        const platform::GlCurrent current(platform::GlContext::hidden());
-        if (!current) return LitGLSupport();
-        CLitXmlLog::Instance().WriteMessage(QStringLiteral("Try to init Advanced Rendering"));
-        LitGLSupport support = LitGLSupport::Of(sglDriver::current());
-        if (support.m_vendor == LitGLSupport::Vendor::LIT_INTEL && support.HasFrameBuffers())
-            support.m_bPackedDepthStencil = TakesDepthStencilTextures();
-        return support;
-    }();
-    return CLitPreferences::GetInstance().GetHardwareSupportAdvanced() ? s_support : LitGLSupport();
+    return CLitPreferences::GetInstance().GetHardwareSupportAdvanced() ? LitGLSupport::OfDriver()
+                                                                       : LitGLSupport();
 }
 
 std::unique_ptr<platform::GlContext> MakeContext(QWindow* window, bool withFrameBuffers) {
@@ -134,6 +126,19 @@ LitGLSupport LitGLSupport::Of(const sglDriver& driver) {
         }
     }
     return support;
+}
+
+const LitGLSupport& LitGLSupport::OfDriver() {
+    static const LitGLSupport s_support = [] {
+        const platform::GlCurrent current(platform::GlContext::hidden());
+        if (!current) return LitGLSupport();
+        CLitXmlLog::Instance().WriteMessage(QStringLiteral("Try to init Advanced Rendering"));
+        LitGLSupport support = Of(sglDriver::current());
+        if (support.m_vendor == Vendor::LIT_INTEL && support.HasFrameBuffers())
+            support.m_bPackedDepthStencil = TakesDepthStencilTextures();
+        return support;
+    }();
+    return s_support;
 }
 
 CLitRC::CLitRC(QWindow* window)

@@ -44,6 +44,8 @@ struct LitGLSupport {
 
     /// What is missing goes to the log.
     static LitGLSupport Of(const sglDriver& driver);
+    /// Of the driver at work, whatever the preferences want. Asked once.
+    static const LitGLSupport& OfDriver();
 };
 
 /// Roles of a render context's frame buffers.

@@ -146,10 +146,7 @@ bool CLitPreferences::LoadPreferences(bool redraw) {
         std::ranges::find(presets, std::int32_t(GetTypeSettings())) == presets.end())
         SetTypeSettings(std::uint32_t(presets.front()));
 
-    SetUseDefaultGUIFont(GetUseDefaultGUIFont());
-    ApplyNavigationMaps();
-    if (redraw) RedrawAllDocuments();
-    LimitTextureUnits(*this);
+    FollowLoadedValues(redraw);
     return isComplete;
 }
 
@@ -186,9 +183,15 @@ void CLitPreferences::ExportXml(const QString& path, bool redraw) const {
 
 void CLitPreferences::ImportXml(const QString& path, bool redraw) {
     LoadFromXmlFile(path);
+    FollowLoadedValues(redraw);
+}
+
+void CLitPreferences::FollowLoadedValues(bool redraw) {
+    SetMaxUndo(GetMaxUndo());
+    SetUseDefaultGUIFont(GetUseDefaultGUIFont());
+    ApplyNavigationMaps();
     LimitTextureUnits(*this);
     if (redraw) RedrawAllDocuments();
-    ApplyNavigationMaps();
 }
 
 void CLitPreferences::RegisterDocument(CLitVornic* core) {
@@ -226,19 +229,6 @@ bool CLitPreferences::GetUseDefaultGUIFont() const { return GUIFontSetting().Get
 void CLitPreferences::SetUseDefaultGUIFont(bool on) {
     CLitLogFont::UseDefaultGUIFont(on);
     GUIFontSetting().Set(*this, on);
-}
-
-bool CLitPreferences::IsPBufferStored() const {
-    const CLitProperty* const property =
-        FindProperty(CLitPreferencesSettings::HardwareSupportPBuffer().GetID());
-    return property && GetRegistryKey().number(property->GetName());
-}
-
-bool CLitPreferences::GetTRVDefaultEnvironment() {
-    return GetVersionedRegistryKey().number(QStringLiteral("TRVDefaultEnvironment")).value_or(0);
-}
-void CLitPreferences::SetTRVDefaultEnvironment(bool on) {
-    GetVersionedRegistryKey().setValue(QStringLiteral("TRVDefaultEnvironment"), std::uint32_t(on));
 }
 
 void CLitPreferences::ApplyNavigationMaps() {

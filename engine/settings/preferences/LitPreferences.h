@@ -82,11 +82,6 @@ public:
     /// New interface fonts start from the system's own.
     bool GetUseDefaultGUIFont() const;
     void SetUseDefaultGUIFont(bool on);
-    /// The user has chosen HardwareSupportPBuffer, whatever the choice.
-    bool IsPBufferStored() const;
-    /// Kept for this version of the program, in the registry alone.
-    static bool GetTRVDefaultEnvironment();
-    static void SetTRVDefaultEnvironment(bool on);
 
     /// Without a separator at the end.
     QString GetPathFolderInstall() const;
@@ -140,6 +135,8 @@ public:
 
 private:
     static platform::RegistryKey GetKeyOf(const CLitProperty& property);
+    /// Documents and fonts take over what was read from the registry or a file.
+    void FollowLoadedValues(bool redraw);
     static Presets BuildPresets();
 
     // What the defaults consist of

@@ -128,7 +128,9 @@ CLitPreferences::Presets CLitPreferences::BuildPresets() {
     CLitPreferences& standard = add(0);
     standard.SetConstants();
     standard.SetStandardConstants();
-    standard.RemoveProperty(CLitPropIDServer::Instance().GetID(u"RefreshProgressUI"));
+    // The number of the preset in use isn't one of its values.
+    for (const QStringView key : {u"RefreshProgressUI", u"TypeSettings"})
+        standard.RemoveProperty(CLitPropIDServer::Instance().GetID(key));
 
     CLitPreferences& fast = add(2);
     fast.SetAntiAliasingType(1);

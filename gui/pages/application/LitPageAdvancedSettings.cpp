@@ -27,17 +27,31 @@ constexpr QStringView HIDDEN_PREFERENCES[] = {
     u"CapturesAutoHtmlSession", u"CapturesAutoImageName", u"CapturesUserComments",
     u"ClashInteractiveRatio",
 };
+/// Only other programs follow these. The presets set some of them all the same.
+constexpr QStringView FOREIGN_PREFERENCES[] = {
+    u"AutoSave", u"AutoSaveInterval", u"CleanInterval", u"Cache.Modifiers",
+    u"CreateAsChildIfPossible", u"ExternalVectorViewWindow", u"FTACaptureCameraAutoDolly",
+    u"HardwareSupport.DIBOffScreen", u"HardwareSupport.MSAAOnIdle", u"HardwareSupport.PBuffer",
+    u"HardwareSupport.PBuffer.Static", u"HardwareSupport.PickingBuffer", u"HardwareSupport.SwapDIB",
+    u"IOErrorLevel", u"IOSaveVrkGeomAs", u"MergeKeepDraws", u"MiniToolbar", u"PathFolderFilters",
+    u"PathFolderImages", u"PathFolderStyles", u"PathFolderThumnails", u"PathFolderVectorization",
+    u"PathFolderWidget", u"PathParasolid", u"SimplificationMethod", u"SmartDocking",
+    u"SplitVideoFiles", u"SvgOutput.ShowPaper",
+};
+/// The place of the program and the administrator of the computer decide these.
+constexpr QStringView FIXED_PREFERENCES[] = {
+    u"PathFolderBin", u"PathFolderHelp", u"PathFolderGUI", u"PathFolderMaps", u"PathFolderHtml",
+    u"PathFolderStudio", u"PathFolderProfiles", u"DisableDocumentPropertiesPages",
+    u"DisableDefaultDocumentPropertiesPages", u"DisableApplicationPreferencesPages",
+};
 constexpr QStringView ADVANCED_PREFERENCES[] = {
-    u"CrossHighlighting", u"CreateAsChildIfPossible", u"PropertiesValueNbOfDecimal",
-    u"SimplificationMethod", u"SplitVideoFiles", u"CurvesHighLighting", u"PickingDepth",
-    u"IOSaveVrkGeomAs", u"AnnotationRelativePlayer", u"ShowDiggerCP",
-    u"HardwareSupport.Advanced", u"HardwareSupport.SilhouetteShader",
-    u"HardwareSupport.HighLightEffect", u"HardwareSupport.ShadowBufferSize",
-    u"HardwareSupport.MirrorBufferSize", u"HardwareSupport.DedicatedDepthBuffer",
-    u"VectoShowEllipsesInBlue", u"AdvancedCurvesDetection", u"ExternalVectorViewWindow",
-    u"SvgOutput.ShowPaper", u"SvgOutput.ShowTooltip", u"ForceNetGUIDResolutionAtLoading",
-    u"SupportEmailDump", u"DisableMatchingProperties", u"DebugInformationProperties",
-    u"MergeKeepDraws",
+    u"CrossHighlighting", u"PropertiesValueNbOfDecimal", u"CurvesHighLighting", u"PickingDepth",
+    u"AnnotationRelativePlayer", u"ShowDiggerCP", u"HardwareSupport.Advanced",
+    u"HardwareSupport.SilhouetteShader", u"HardwareSupport.HighLightEffect",
+    u"HardwareSupport.ShadowBufferSize", u"HardwareSupport.MirrorBufferSize",
+    u"HardwareSupport.DedicatedDepthBuffer", u"VectoShowEllipsesInBlue", u"AdvancedCurvesDetection",
+    u"SvgOutput.ShowTooltip", u"ForceNetGUIDResolutionAtLoading", u"SupportEmailDump",
+    u"DisableMatchingProperties", u"DebugInformationProperties",
 };
 // clang-format on
 
@@ -79,8 +93,11 @@ QWidget* CLitPageAdvancedSettings::CreateGrid() {
 void CLitPageAdvancedSettings::ShowList() {
     if (!m_pGrid) return;
     for (CLitProperty* const property : ListPreferences(*m_listed)) {
-        if (!std::ranges::count(ADVANCED_PREFERENCES, property->GetName()))
-            property->SetVisible(!m_pGrid->IsAdvancedOnly());
+        const QString& key = property->GetName();
+        property->SetVisible(m_pGrid->IsAdvancedOnly()
+                                 ? std::ranges::count(ADVANCED_PREFERENCES, key) > 0
+                                 : !std::ranges::count(FOREIGN_PREFERENCES, key) &&
+                                       !std::ranges::count(FIXED_PREFERENCES, key));
     }
     m_pGrid->Show(m_listed);
 }

@@ -7,6 +7,7 @@
 #include "gui/pages/LitPageRegistrar.h"
 
 #include <numbers>
+#include <utility>
 
 namespace {
 
@@ -17,7 +18,9 @@ const CLitPageRegistrar s_cameraPage(LitPreferencesPlace::Camera, LitPageKey::Ca
 
 } // namespace
 
-CLitPageCamerasSettings::CLitPageCamerasSettings() : CLitPagePreferences(CAMERA_DIALOG) {
+CLitPageCamerasSettings::CLitPageCamerasSettings()
+    : CLitPagePreferences(CAMERA_DIALOG),
+      m_fAppliedPerspective(CLitPreferences::GetInstance().GetCameraPerspectiveDefault()) {
     SetPageIconId(CAMERA_ICON);
     AddRows({
         Row::Unsigned(ID_PERSPECTIVE, "CameraPerspectiveDefault")
@@ -37,11 +40,9 @@ CLitPageCamerasSettings::CLitPageCamerasSettings() : CLitPagePreferences(CAMERA_
 }
 
 void CLitPageCamerasSettings::SaveValues() {
-    const CLitPreferences& preferences = CLitPreferences::GetInstance();
-    const float before = preferences.GetCameraPerspectiveDefault();
     CLitPagePreferences::SaveValues();
-    if (const float now = preferences.GetCameraPerspectiveDefault(); now != before)
-        ApplyPerspectiveToCamera(now);
+    const float now = CLitPreferences::GetInstance().GetCameraPerspectiveDefault();
+    if (std::exchange(m_fAppliedPerspective, now) != now) ApplyPerspectiveToCamera(now);
 }
 
 void CLitPageCamerasSettings::ApplyPerspectiveToCamera(float radians) {

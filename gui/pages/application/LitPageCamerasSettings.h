@@ -24,4 +24,7 @@ public:
 
 private:
     void ApplyPerspectiveToCamera(float radians);
+
+    /// Radians. A loaded profile changes the preference, and the camera when the page is saved.
+    float m_fAppliedPerspective;
 };

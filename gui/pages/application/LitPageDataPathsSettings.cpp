@@ -82,16 +82,26 @@ void CLitPageDataPathsSettings::LoadFromPreferences(const CLitPreferences& prefe
     if (m_pTree) ShowNamedFile();
 }
 
+bool CLitPageDataPathsSettings::Validate(bool report) {
+    // The default file needn't exist.
+    const QString file = GetValue(ID_FILE).toString();
+    return file == m_strUsedFile || CheckSettingsFile(file, report);
+}
+
 void CLitPageDataPathsSettings::SaveValues() {
     CLitPagePreferences::SaveValues();
-    const QString file = GetValue(ID_FILE).toString();
-    if (file == m_strUsedFile) return;
-    m_strUsedFile = file;
+    m_strUsedFile = GetValue(ID_FILE).toString();
+    if (CheckSettingsFile(m_strUsedFile, false)) ReadUsedFile();
+}
+
+void CLitPageDataPathsSettings::ReadUsedFile() {
     CLitDataPathSet& paths = GetDataPathSet();
     const QStringList extraFolders = paths.GetExtraFolders();
     paths.Reset();
-    paths.LoadFile(file, false);
+    paths.LoadFile(m_strUsedFile, false);
     paths.SetExtraFolders(extraFolders);
+    m_shownFile.reset();
+    if (m_pTree) ShowNamedFile();
 }
 
 void CLitPageDataPathsSettings::ShowNamedFile() {

@@ -20,7 +20,9 @@ public:
     CLitPageDataPathsSettings();
 
     void LoadFromPreferences(const CLitPreferences& preferences) override;
-    /// The folders of another file become those of the program.
+    /// Another file must hold settings.
+    bool Validate(bool report) override;
+    /// The folders that the file lists now become those of the program.
     void SaveValues() override;
 
 protected:
@@ -28,6 +30,7 @@ protected:
 
 private:
     QWidget* CreateTree();
+    void ReadUsedFile();
     /// Unless it shows that file already.
     void ShowNamedFile();
     void FillDataPathTree(const CLitDataPathSet& paths);

@@ -1,9 +1,7 @@
 #include "gui/pages/application/LitPageHardwareSupportSettings.h"
 
-#include "engine/document/core/LitVornic.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/settings/preferences/LitPreferences.h"
-#include "engine/viewport/LitViewport.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "gui/pages/LitPageRegistrar.h"
 #include "platform/Texts.h"
@@ -34,11 +32,6 @@ CLitPageHardwareSupportSettings::CLitPageHardwareSupportSettings()
             .InColumns(1)
             .Indented()
             .EnabledBy(ID_OPENGL),
-        Row::Check(ID_P_BUFFER, "HardwareSupport.PBuffer").Indented(2).EnabledIf(standard),
-        Row::Check(ID_STATIC_P_BUFFER, "HardwareSupport.PBuffer.Static")
-            .Indented(3)
-            .EnabledBy(ID_P_BUFFER),
-        Row::Check(ID_DIRECT_SWAP, "HardwareSupport.SwapDIB").Indented(2).EnabledIf(standard),
         Row::Check(ID_AUX_BUFFERS, "HardwareSupport.AuxBuffer").Indented(2).EnabledIf(standard),
         Row::Check(ID_DISPLAY_LISTS, "HardwareSupport.OGL.DisplayLists"),
         Row::Check(ID_TEXT_RESET, "HardwareSupport.ResetDisplay")
@@ -47,16 +40,12 @@ CLitPageHardwareSupportSettings::CLitPageHardwareSupportSettings()
         Row::Label(ID_RESTART_NOTICE)
             .Labelled(platform::text(TEXT_RESTART_FOR_HARDWARE,
                                      {CLitAppInfo::Instance().GetProductName()})),
-        Row::Check(ID_OFF_SCREEN, "HardwareSupport.DIBOffScreen").ShownIf(false),
-        Row::Check(ID_CACHE, "Cache.Modifiers").ShownIf(false),
     });
 }
 
 void CLitPageHardwareSupportSettings::LoadFromPreferences(const CLitPreferences& preferences) {
     LoadRows(preferences);
-    const CLitViewport* const viewport = GetVornic() ? GetVornic()->GetCurrentViewport() : nullptr;
-    const CLitRC* const context = viewport ? viewport->GetRenderContext() : nullptr;
-    if (!context || context->GetSupport().HasFrameBuffers()) return;
+    if (LitGLSupport::OfDriver().HasFrameBuffers()) return;
     SetValue(ID_PATH, false);
     EnableControls(IsEditable());
 }

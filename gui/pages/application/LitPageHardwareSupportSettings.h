@@ -9,15 +9,10 @@ public:
         ID_GRAPHICS_HEADING = 14319,
         ID_OPENGL = 14283,
         ID_PATH = 13753,
-        ID_P_BUFFER = 14300,
-        ID_STATIC_P_BUFFER = 14302,
-        ID_DIRECT_SWAP = 14285,
         ID_AUX_BUFFERS = 14288,
         ID_DISPLAY_LISTS = 14284,
         ID_TEXT_RESET = 14286,
-        ID_RESTART_NOTICE = 14303,
-        ID_OFF_SCREEN = 14287,
-        ID_CACHE = 14320
+        ID_RESTART_NOTICE = 14303
     };
 
     CLitPageHardwareSupportSettings();

@@ -165,7 +165,7 @@ void CLitPageAdvancedProperties::RefreshGrid() {
     for (const QString& key : GetOwnKeys())
         list(key, 0);
     for (const QString& key : GetKeysOfOtherPages())
-        list(key, LIT_PROP_READ_ONLY);
+        list(key, LIT_PROP_COPIED);
     m_pGrid->Show(listed);
 }
 

@@ -1,3 +1,4 @@
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "gui/controls/frame/LitGUISettings.h"
@@ -15,6 +16,7 @@
 #include "gui/pages/LitPreferencesCtrl.h"
 #include "gui/pages/LitPropSheetPreferences.h"
 #include "platform/Texts.h"
+#include "tests/engine/storage/DocumentFixture.h"
 #include "tests/gui/pages/GridRows.h"
 #include "tests/gui/pages/OwnSettings.h"
 #include "tests/gui/pages/PageTable.h"
@@ -70,15 +72,10 @@ const PageCase APPLICATION_PAGES[] = {
     {"Hardware",
      makePage<CLitPageHardwareSupportSettings>,
      {{13753, "Standard", "HardwareSupport.Advanced", false},
-      {14302, false, "HardwareSupport.PBuffer.Static"}}},
+      {14288, false, "HardwareSupport.AuxBuffer"}}},
     {.name = "Paths",
      .make = makePage<CLitPagePathsSettings>,
-     .edits = {{14256, "/textures", "PathFolderTextures"},
-               {14299,
-                true,
-                "environment",
-                {},
-                [](CLitVornic&) { return CLitPreferences::GetTRVDefaultEnvironment(); }}},
+     .edits = {{14256, "/textures", "PathFolderTextures"}},
      .prepare = PrepareAllPreferences},
     {"DataPaths",
      makePage<CLitPageDataPathsSettings>,
@@ -162,13 +159,44 @@ TEST_F(PreferencesTest, every_preset_is_applied_whole) {
     }
 }
 
-TEST_F(PreferencesTest, another_file_of_data_paths_is_shown_at_once_and_used_when_applied) {
-    const auto other = LitMake<CLitDataPathSet>();
-    const auto folder = LitMake<CLitPropDataPath>(u"Path0");
-    folder->SetValue("/manuals");
-    other->GetList(LIT_PATH_LINK)->GetList().AddUnique(folder);
+TEST_F(PreferencesTest, a_preset_is_recognised_again_when_an_edit_is_taken_back) {
+    const CLitPageData& page = Show(LitPageKey::HardwareSupport);
+    const auto& openGL = *FindControl(page, CLitPageHardwareSupportSettings::ID_OPENGL);
+    auto& presets = *FindControl<QComboBox>(m_sheet, CLitTreePropSheetCtrl::ID_PROFILES);
+    for (const char* const name : {"High speed", "Safe", "High quality", "Standard"}) {
+        enterInto(presets, name);
+        ASSERT_TRUE(m_sheet.Apply());
+        clickOn(openGL);
+        EXPECT_EQ(presets.currentText(), "Customized");
+        clickOn(openGL);
+        EXPECT_EQ(presets.currentText(), name);
+    }
+}
+
+TEST_F(PreferencesTest, a_loaded_profile_reaches_open_documents) {
+    m_preferences.SetMaxUndo(20);
+    const LitRef<CLitVornic> core = MakeDocument();
+    const LitRef<CLitPreferences> profile = LitClone(m_preferences);
+    profile->SetMaxUndo(3);
+    const QString file = m_settings.m_user.path("profile.set");
+    profile->ExportXml(file, false);
+    Show(LitPageKey::General);
+    m_prompts.files = {{{file}}};
+    clickOn(*FindControl(m_sheet, CLitPropSheetPreferences::ID_LOAD));
+    ASSERT_TRUE(m_sheet.Apply());
+    EXPECT_EQ(core->GetCommandManager()->GetUndoLimit(), 3u);
+}
+
+TEST_F(PreferencesTest, a_file_of_data_paths_is_shown_at_once_and_read_again_when_applied) {
     const QString file = m_settings.m_user.path("other.xml");
-    ASSERT_TRUE(other->SaveToXmlFile(file));
+    const auto other = LitMake<CLitDataPathSet>();
+    const auto write = [&](const QString& path) {
+        const auto folder = LitMake<CLitPropDataPath>(path.mid(1));
+        folder->SetValue(path);
+        other->GetList(LIT_PATH_LINK)->GetList().AddUnique(folder);
+        return other->SaveToXmlFile(file);
+    };
+    ASSERT_TRUE(write("/manuals"));
     const auto countLinkFolders = [] {
         return GetDataPathSet().GetList(LIT_PATH_LINK)->GetValue().GetCount();
     };
@@ -182,6 +210,18 @@ TEST_F(PreferencesTest, another_file_of_data_paths_is_shown_at_once_and_used_whe
     ASSERT_TRUE(m_sheet.Apply());
     EXPECT_EQ(countLinkFolders(), 1u);
     EXPECT_EQ(m_preferences.GetDataPathFile(), file);
+
+    ASSERT_TRUE(write("/more"));
+    ASSERT_TRUE(m_sheet.Apply());
+    EXPECT_EQ(countLinkFolders(), 2u);
+    EXPECT_EQ(tree.findItems("/more", Qt::MatchRecursive).size(), 1);
+
+    m_settings.m_user.write("damaged", "no settings");
+    enterInto(*FindControl(page, CLitPageDataPathsSettings::ID_FILE),
+              m_settings.m_user.path("damaged"));
+    EXPECT_FALSE(m_sheet.Apply());
+    EXPECT_EQ(m_preferences.GetDataPathFile(), file);
+    EXPECT_EQ(countLinkFolders(), 2u);
     GetDataPathSet().Reset();
 }
 
