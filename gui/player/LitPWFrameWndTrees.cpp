@@ -51,7 +51,10 @@ void CLitPWFrameWnd::AddTreeCommands() {
             // A file of columns also says how the tree is sorted.
             assembly.RequestUpdate(CLitAssemblyTreeCtrl::PENDING_ROWS);
         },
-        [this](CLitUICommand& state) { state.Enable(GetRights() & LIT_RIGHT_TREES); });
+        [this, &assembly](CLitUICommand& state) {
+            state.Enable(GetRights() & LIT_RIGHT_TREES);
+            state.SetCheck(assembly.IsColumnMode());
+        });
     AddCommand(
         COMMAND_SHOW_VISIBLE_ACTORS_ONLY,
         [this] {

@@ -94,23 +94,25 @@ struct CLitSceneManager::Update {
 
 void CLitSceneManager::UpdateScene(const QString& /*secondPath*/, int /*flag*/, int /*option*/) {
     if (!m_pVornic || m_bUpdating) return;
-    m_bUpdating = true;
-    Update update;
-    // The end is told on every way out.
-    const auto end = qScopeGuard([&] {
-        m_bUpdating = false;
-        NotifySceneUpdated(update.m_actors);
-    });
-    LoadAndShow(update);
-    OnSceneUpdated();
-
-    const CLitIOManager* const io = m_pVornic->GetIOManager();
+    {
+        m_bUpdating = true;
+        Update update;
+        // The end is told on every way out.
+        const auto end = qScopeGuard([&] {
+            m_bUpdating = false;
+            NotifySceneUpdated(update.m_actors);
+        });
+        LoadAndShow(update);
+        OnSceneUpdated();
+        if (CLitPreferences::GetInstance().GetIOVRKAlwaysGenerated())
+            for (const QString& path : update.m_foreignModels)
+                SavePackageBeside(path);
+    }
+    // The document is at work behind the agreement.
+    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     const LitSignature signature = io ? io->m_record.m_signature : LitSignature();
     if (signature.m_bOn && signature.m_nMode == LitSignature::LIT_AGREEMENT_SHOW)
         ConfirmAgreement(); // whatever the answer
-    if (CLitPreferences::GetInstance().GetIOVRKAlwaysGenerated())
-        for (const QString& path : update.m_foreignModels)
-            SavePackageBeside(path);
 }
 
 void CLitSceneManager::LoadAndShow(Update& update) {

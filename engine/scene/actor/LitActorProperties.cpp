@@ -236,16 +236,25 @@ LitRef<CLitIModifier> CLitActor::MakeToolTipModifier() {
     return LitBind<&CLitActor::SetToolTip>(this, property);
 }
 
+/// Hidden parts and ghosts keep their colour and opacity.
+template <class Property>
+static LitRef<Property> RestUnlessShown(const CLitActor& actor, LitRef<Property> property) {
+    if (actor.GetVisibilityMode() != LIT_LIVING) property->SetMarks(LIT_PROP_READ_ONLY);
+    return property;
+}
+
 LitRef<CLitIModifier> CLitActor::MakeColorModifier() {
     static const auto s_prototype =
         MakePropertyPrototype<CLitPropColor>(u"Actor.Color", {LABEL_COLOR, GROUP_NONE, 3});
-    return LitBind<&CLitAssyGroup::SetColor>(this, CopyWithValue(s_prototype, GetOwnColor()));
+    return LitBind<&CLitAssyGroup::SetColor>(
+        this, RestUnlessShown(*this, CopyWithValue(s_prototype, GetOwnColor())));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeAlphaModifier() {
     static const auto s_prototype =
         MakePropertyPrototype<CLitPropUChar>(u"Actor.Alpha", {LABEL_OPACITY, GROUP_NONE, 4});
-    return LitBind<&CLitAssyGroup::SetAlpha>(this, CopyWithValue(s_prototype, GetAlpha()));
+    return LitBind<&CLitAssyGroup::SetAlpha>(
+        this, RestUnlessShown(*this, CopyWithValue(s_prototype, GetAlpha())));
 }
 
 LitRef<CLitIModifier> CLitActor::MakeAreaModifier() {

@@ -2,9 +2,12 @@
 
 #include "gui/controls/lists/LitTreeCells.h"
 
+#include <QCoreApplication>
 #include <QHeaderView>
+#include <QMouseEvent>
 #include <QScopedValueRollback>
 #include <QScrollBar>
+#include <QStyle>
 
 #include <algorithm>
 #include <cassert>
@@ -20,13 +23,39 @@ constexpr int LEAST_TREE_WIDTH = 120;
 constexpr int LEAST_COLUMN_WIDTH = 16;
 constexpr int MOST_COLUMN_WIDTH = 4000;
 
+/// The right half of the border between the captions of the tree and of the other columns, which
+/// the caption bar of the tree doesn't reach. That bar takes what the mouse does here.
+class TreeBorder : public QWidget {
+public:
+    TreeBorder(QHeaderView& header, QWidget* parent) : QWidget(parent), m_header(header) {
+        setCursor(Qt::SplitHCursor);
+        // The outermost pixel of a caption doesn't count.
+        setFixedWidth(style()->pixelMetric(QStyle::PM_HeaderGripMargin) - 1);
+    }
+
+protected:
+    bool event(QEvent* event) override {
+        auto* const mouse = dynamic_cast<QMouseEvent*>(event);
+        if (!mouse) return QWidget::event(event);
+        const QPointF place =
+            m_header.viewport()->mapFromGlobal(mouse->globalPosition()) - QPointF(width(), 0);
+        QMouseEvent forwarded(mouse->type(), place, mouse->globalPosition(), mouse->button(),
+                              mouse->buttons(), mouse->modifiers());
+        return QCoreApplication::sendEvent(m_header.viewport(), &forwarded);
+    }
+
+private:
+    QHeaderView& m_header;
+};
+
 } // namespace
 
 CLitColumnTreeWnd::CLitColumnTreeWnd(CLitColumnTreeCtrl* tree, QWidget* parent)
     : QFrame(parent),
       m_pTree(tree),
       m_pTreeHeader(new QHeaderView(Qt::Horizontal, this)),
-      m_pCells(new LitTreeCells(*tree, this)) {
+      m_pCells(new LitTreeCells(*tree, this)),
+      m_pTreeBorder(new TreeBorder(*m_pTreeHeader, this)) {
     assert(tree->model());
     setFrameStyle(tree->frameStyle());
     tree->setParent(this);
@@ -139,6 +168,7 @@ void CLitColumnTreeWnd::Layout() {
     const QRect area = contentsRect();
     m_pTreeHeader->setVisible(m_bColumnMode);
     m_pCells->setVisible(m_bColumnMode);
+    m_pTreeBorder->setVisible(m_bColumnMode);
     m_pTree->setVerticalScrollBarPolicy(m_bColumnMode ? Qt::ScrollBarAlwaysOff
                                                       : Qt::ScrollBarAsNeeded);
     if (!m_bColumnMode) {
@@ -155,6 +185,8 @@ void CLitColumnTreeWnd::Layout() {
     m_pTreeHeader->setGeometry(area.left(), area.top(), treeWidth, headerHeight);
     m_pTree->setGeometry(area.left(), area.top() + headerHeight, treeWidth,
                          area.height() - headerHeight);
+    m_pTreeBorder->setGeometry(area.left() + treeWidth, area.top(), m_pTreeBorder->width(),
+                               headerHeight);
     m_pCells->setGeometry(area.adjusted(treeWidth, 0, 0, 0));
     m_pCells->Layout(headerHeight);
 }

@@ -52,6 +52,7 @@ private:
     CLitColumnTreeCtrl* m_pTree;
     QHeaderView* m_pTreeHeader;
     LitTreeCells* m_pCells;
+    QWidget* m_pTreeBorder;
 
     int m_nSortColumn = -1;
     bool m_bSortAscending = true;

@@ -5,6 +5,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "gui/controls/frame/LitGUISettings.h"
 #include "gui/controls/frame/LitIObsPropList.h"
 #include "gui/controls/frame/LitUIManager.h"
@@ -22,9 +23,15 @@ CLitPropList::~CLitPropList() { CLitPropList::SetVornic(nullptr); }
 void CLitPropList::SetVornic(CLitVornic* core) {
     m_drag.TakeBack();
     ClearRows();
-    if (m_pVornic) m_pVornic->GetPropertyManager()->RemoveObserver(this);
+    if (m_pVornic) {
+        m_pVornic->GetPropertyManager()->RemoveObserver(this);
+        m_pVornic->GetViewportManager()->RemoveObserver(this);
+    }
     CLitPropListCtrl::SetVornic(core);
-    if (core) core->GetPropertyManager()->AddObserver(this);
+    if (core) {
+        core->GetPropertyManager()->AddObserver(this);
+        core->GetViewportManager()->AddObserver(this);
+    }
     RequestRefresh();
 }
 
@@ -75,4 +82,8 @@ void CLitPropList::OnSelectionChanged() {
     const CLitUIManager* const frame = CLitUIManager::FindAbove(this);
     if (CLitIObsPropList* const dialog = frame ? frame->GetLinkedTextDialog() : nullptr)
         dialog->OnPropListSelectionChanged();
+}
+
+void CLitPropList::OnVisibilityChanged(CLitObject*, const std::vector<CLitActor*>&) {
+    m_pVornic->GetPropertyManager()->RefreshSelection();
 }

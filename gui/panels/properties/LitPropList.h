@@ -1,11 +1,12 @@
 #pragma once
 
+#include "engine/viewport/LitIObsViewportManager.h"
 #include "gui/panels/properties/LitPropertyPreview.h"
 #include "gui/panels/properties/LitPropListCtrl.h"
 
 /// The grid of the Properties pane: what the selected objects have in common. Every edit is one
 /// step of the history, a whole drag of a slider too.
-class CLitPropList : public CLitPropListCtrl {
+class CLitPropList : public CLitPropListCtrl, public CLitIObsViewportManager {
 public:
     explicit CLitPropList(QWidget* parent = nullptr);
     ~CLitPropList() override;
@@ -23,6 +24,8 @@ protected:
     void OnGroupToggled(CLitPropRow& group) override;
     void OnViewModeChanged() override;
     void OnSelectionChanged() override;
+    /// Rows rest while an object is hidden.
+    void OnVisibilityChanged(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
     void hideEvent(QHideEvent* event) override;
 
 private:

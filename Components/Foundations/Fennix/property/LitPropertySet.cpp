@@ -139,22 +139,31 @@ void CLitPropertySet::GetIDs(std::set<std::int32_t>& ids, std::uint8_t flags) co
         if (HasFlag(*member.m_property, flags)) ids.insert(member.m_nID);
 }
 
+/// What one of several objects takes can be edited for them all.
+static std::uint8_t MergeMarks(const CLitProperty& one, const CLitProperty& other) {
+    return one.GetMarks() & other.GetMarks();
+}
+
 void CLitPropertySet::IntersectWith(const CLitPropertySet& other) {
     std::erase_if(m_members, [&other](const Member& m) { return !other.FindProperty(m.m_nID); });
     for (Member& member : m_members) {
-        if (!member.m_property->IsChanged() ||
-            member.m_property->IsEqual(other.FindProperty(member.m_nID)))
-            continue;
-        // The owner may still hold the property: it keeps its mark.
+        const CLitProperty& theirs = *other.FindProperty(member.m_nID);
+        const bool differs = member.m_property->IsChanged() && !member.m_property->IsEqual(&theirs);
+        const std::uint8_t marks = MergeMarks(*member.m_property, theirs);
+        if (!differs && marks == member.m_property->GetMarks()) continue;
+        // The owner may still hold the property: it keeps its own.
         member.m_property = LitClone(*member.m_property);
-        member.m_property->ResetChanged();
+        member.m_property->SetMarks(marks);
+        if (differs) member.m_property->ResetChanged();
     }
 }
 
 CLitPropertySet& CLitPropertySet::CombineWith(const CLitPropertySet& other) {
     for (const Member& member : m_members) {
         const CLitProperty* theirs = other.FindProperty(member.m_nID);
-        if (theirs && !member.m_property->IsEqual(theirs)) member.m_property->ResetChanged();
+        if (!theirs) continue;
+        if (!member.m_property->IsEqual(theirs)) member.m_property->ResetChanged();
+        member.m_property->SetMarks(MergeMarks(*member.m_property, *theirs));
     }
     for (const Member& member : other.m_members)
         if (!HasProperty(member.m_nID)) AddProperty(LitClone(*member.m_property));

@@ -18,6 +18,7 @@
 #include "platform/Texts.h"
 #include "platform/WindowHold.h"
 
+#include <QCheckBox>
 #include <QFontDialog>
 #include <QHBoxLayout>
 #include <QToolButton>
@@ -44,8 +45,6 @@ QString GetPathFilter(const QString& key) {
 CLitLogFont TakeChosenFont(CLitLogFont font, const QFont& chosen) {
     font.m_Font.faceName = chosen.family().left(LitLogFont::kFaceNameLength);
     font.m_Font.weight = chosen.weight();
-    font.m_Font.underline = chosen.underline();
-    font.m_Font.strikeOut = chosen.strikeOut();
     font.SetItalic(chosen.italic());
     if (chosen.pointSize() != font.GetPointSize()) font.SetPointSize(chosen.pointSize());
     return font;
@@ -118,12 +117,14 @@ void CLitPropItemFont::RunDialog() {
     const CLitLogFont former = As<CLitPropLogFont>().GetValue();
     QFont shown = former.ToFont();
     if (former.GetPointSize() > 0) shown.setPointSize(former.GetPointSize());
-    bool confirmed = false;
     const platform::WindowHold hold(GetOwnerList());
-    const QFont chosen =
-        QFontDialog::getFont(&confirmed, shown, GetOwnerList(), {}, QFontDialog::ScalableFonts);
-    if (!confirmed) return;
-    const CLitLogFont font = TakeChosenFont(former, chosen);
+    QFontDialog dialog(shown, GetOwnerList());
+    dialog.setOptions(QFontDialog::ScalableFonts | QFontDialog::DontUseNativeDialog);
+    // Texts in the document are neither underlined nor struck out.
+    for (const QCheckBox* const effect : dialog.findChildren<QCheckBox*>())
+        effect->parentWidget()->hide();
+    if (dialog.exec() != QDialog::Accepted) return;
+    const CLitLogFont font = TakeChosenFont(former, dialog.selectedFont());
     if (!IsDefined() || font != former) SendValue<CLitPropLogFont>(font);
 }
 
