@@ -5,6 +5,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropString.h"
 #include "Fennix/values/LitLink.h"
@@ -117,6 +118,17 @@ TEST_F(PanesTest, what_was_typed_goes_to_its_own_object_when_the_user_clicks_awa
     Do({At(*Frame().GetView(), {15, 15}), "click 1"});
     EXPECT_TRUE(waitFor([&] { return !Core().GetSelectionManager()->HasSelectedActor(); }));
     EXPECT_EQ(part.GetDisplayName(), "Hood");
+}
+
+TEST_F(PanesTest, colour_and_opacity_rest_while_a_part_is_hidden) {
+    CLitActor& part = Part("Fan cover");
+    Select(part);
+    for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
+        CLitUICommands(Core().GetCurrentViewport(), &Core()).SetSelectionVisibility(mode);
+        EXPECT_TRUE(waitFor([&] {
+            return Grid().FindItem("Actor.Alpha")->IsEditable() == (mode == LIT_MODE_SHOWN);
+        }));
+    }
 }
 
 TEST_F(PanesTest, a_single_object_of_any_class_shows_all_its_values) {

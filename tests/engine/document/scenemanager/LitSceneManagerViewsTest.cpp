@@ -115,13 +115,13 @@ TEST_F(LitSceneManagerViewsTest, ListsHearOfLoadedViews) {
         GetManager().GetNeutralConfiguration()->StateContains(LIT_MODE_SHOWN, m_part.get()));
 }
 
-TEST_F(LitSceneManagerViewsTest, TheDocumentIsDrawnWhileItsAgreementIsShown) {
+TEST_F(LitSceneManagerViewsTest, TheDocumentIsAtWorkWhileItsAgreementIsShown) {
     struct Asking : CLitSceneManager {
         bool ConfirmAgreement() override {
-            m_bDrawn = GetVornic()->GetViewportManager()->CanDrawCurrent();
+            m_bAtWork = GetVornic()->GetViewportManager()->CanDrawCurrent() && !IsUpdating();
             return true;
         }
-        bool m_bDrawn = false;
+        bool m_bAtWork = false;
     };
     const auto scene = LitMake<Asking>();
     m_core->SetSceneManager(scene);
@@ -129,7 +129,7 @@ TEST_F(LitSceneManagerViewsTest, TheDocumentIsDrawnWhileItsAgreementIsShown) {
     signature.m_bOn = true;
     signature.m_nMode = LitSignature::LIT_AGREEMENT_SHOW;
     Load();
-    EXPECT_TRUE(scene->m_bDrawn);
+    EXPECT_TRUE(scene->m_bAtWork);
 }
 
 TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveViewAndHistoryAlone) {

@@ -7,6 +7,7 @@
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropLogFont.h"
 #include "gui/controls/dialogs/LitControlIds.h"
 #include "gui/panels/properties/LitDlgLink.h"
 #include "tests/engine/settings/UserFolder.h"
@@ -217,6 +218,22 @@ TEST_F(LitPropListCtrlTest, a_locked_row_is_changed_neither_by_keys_nor_by_its_d
         GridUser::Press(Qt::Key_F4);
         EXPECT_EQ(Get<CLitPropPath>("Map.Path"), locked ? "old.bmp" : "/chosen.bmp");
     }
+}
+
+// Texts in documents are neither.
+TEST_F(LitPropListCtrlTest, the_font_dialog_offers_no_underlined_or_struck_out_text) {
+    Add<CLitPropLogFont>("Label.Font", CLitLogFont());
+    Show();
+    m_user.Reach("Label.Font");
+    m_grid.SetCurrentRow(m_grid.FindItem("Label.Font"));
+    m_grid.setFocus();
+    QTimer::singleShot(0, &m_grid, [] {
+        QWidget* const dialog = QApplication::activeModalWidget();
+        for (const QCheckBox* const effect : dialog->findChildren<QCheckBox*>())
+            EXPECT_FALSE(effect->isVisible()) << qPrintable(effect->text());
+        dialog->close();
+    });
+    GridUser::Press(Qt::Key_F4);
 }
 
 TEST_F(LitPropListCtrlTest, the_wheel_scrolls_over_sliders_and_rows_get_controls_as_they_come) {

@@ -330,6 +330,15 @@ TEST_F(LitAssemblyTreeCtrlTest, columns_show_properties_sort_and_scroll_apart_fr
     EXPECT_EQ(m_core->GetDisplayDataManager()->GetColumnWidth(u"Actor.Color"), 77);
     EXPECT_EQ(m_core->GetDisplayDataManager()->GetTreeColumnWidth(), 180);
     EXPECT_EQ(m_tree.width(), 180);
+    // On either side of the border.
+    for (const int x : {178, 181}) {
+        const int before = m_tree.width();
+        ASSERT_TRUE(sendInput(m_window, {QStringLiteral("at %1,8").arg(x), "mousedown 1",
+                                         QStringLiteral("at %1,8").arg(x + 20),
+                                         QStringLiteral("at %1,8").arg(x + 30), "mouseup 1"}));
+        EXPECT_TRUE(waitFor([&] { return m_tree.width() == before + 30; }));
+        m_window.GetHeader(0).resizeSection(0, 180);
+    }
 
     ShowColumns({});
     EXPECT_FALSE(m_window.IsColumnMode());
