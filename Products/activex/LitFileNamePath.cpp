@@ -29,14 +29,6 @@ QThreadPool& GetDownloadThreads() {
     return *pool;
 }
 
-/// In a folder of its own, so that it keeps its name. Empty when there can't be one.
-QString MakeLocalPath(const CLitURI& address) {
-    const QString name = LitMakeBareFileName(address.GetFileName());
-    const QString folder = CLitIO::CreateWorkFolder(name);
-    return folder.isEmpty() ? folder
-                            : folder + u'/' + (name.isEmpty() ? QStringLiteral("vrk") : name);
-}
-
 } // namespace
 
 struct CLitFileNamePath::Download {
@@ -64,6 +56,7 @@ CLitFileNamePath::~CLitFileNamePath() { Reset(); }
 
 void CLitFileNamePath::Reset() {
     m_timer.stop();
+    m_folder.reset();
     if (const auto former = std::exchange(m_download, nullptr)) former->m_transfer->Cancel();
 }
 
@@ -71,8 +64,12 @@ void CLitFileNamePath::Open(const QString& address) {
     Reset();
     m_download = std::make_shared<Download>();
     m_download->m_address = CLitURI(address);
-    m_download->m_transfer =
-        LitMake<CLitHttpDownload>(m_download->m_address, MakeLocalPath(m_download->m_address));
+    // In a folder of its own the file keeps its name.
+    const QString name = LitMakeBareFileName(m_download->m_address.GetFileName());
+    m_folder = CLitIO::CreateWorkFolder(name);
+    const QString path =
+        m_folder ? *m_folder + u'/' + (name.isEmpty() ? QStringLiteral("vrk") : name) : QString();
+    m_download->m_transfer = LitMake<CLitHttpDownload>(m_download->m_address, path);
     GetDownloadThreads().start([download = m_download] { download->Run(); });
     m_timer.start();
 }
@@ -89,6 +86,7 @@ void CLitFileNamePath::OnTick() {
         m_listener.m_onProgress(std::uint64_t(bytes), std::uint64_t(total));
     }
     if (!isDone || download != m_download) return;
+    const std::shared_ptr<const QString> folder = m_folder;
     Reset();
     const QString path = download->m_transfer->GetLocalPath();
     if (download->m_eResult != LitProcessResult::DONE)

@@ -16,6 +16,7 @@ public:
         std::function<void()> m_onBegin;
         /// The total is 0 when the server doesn't say.
         std::function<void(std::uint64_t bytes, std::uint64_t total)> m_onProgress;
+        /// The file stays as long as somebody keeps its work folder.
         std::function<void(const QString& localFile)> m_onComplete;
         /// The reason is empty when the user knows it already.
         std::function<void(const QString& reason)> m_onFailure;
@@ -38,5 +39,7 @@ private:
     Listener m_listener;
     /// Shared with the thread that does the work.
     std::shared_ptr<Download> m_download;
+    /// Where its file lies; null when there can't be such a folder.
+    std::shared_ptr<const QString> m_folder;
     QTimer m_timer;
 };

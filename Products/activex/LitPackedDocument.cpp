@@ -102,6 +102,5 @@ QString LitPackedDocument::Unpack(const QString& folder) const {
     QTemporaryFile file(QDir(folder).filePath(QStringLiteral("vrkXXXXXX.") + extension));
     if (!file.open() || file.write(m_content) != m_content.size() || !file.flush()) return {};
     file.setAutoRemove(false);
-    CLitIO::RegisterTemporaryFile(file.fileName());
     return file.fileName();
 }

@@ -24,7 +24,7 @@ struct LitPackedDocument {
     static std::optional<LitPackedDocument> FromText(const QString& text);
     /// @}
 
-    /// Writes a file that lives as long as the process, in the folder. Empty when that fails, and
-    /// for a file of a kind that isn't opened.
+    /// Writes a file into the folder. Empty when that fails, and for a file of a kind that isn't
+    /// opened.
     QString Unpack(const QString& folder) const;
 };

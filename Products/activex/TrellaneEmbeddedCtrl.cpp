@@ -99,6 +99,13 @@ void CtrellaneEmbeddedCtrl::ReleaseCore() {
     m_core = nullptr;
 }
 
+void CtrellaneEmbeddedCtrl::ReturnToCore(CLitVornic& core) {
+    m_core = &core;
+    SetVornic(&core);
+    ObserveCore(true);
+    ReturnFromLink();
+}
+
 void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& core) {
     m_core = &core;
     SetVornic(&core);
@@ -136,7 +143,8 @@ QWidget* CtrellaneEmbeddedCtrl::activate() {
     if (!parent) return nullptr;
     m_frame = new CtrellaneEmbeddedFrame(*this);
     m_bDeferredOpenArmed = false;
-    if (m_pendingFile.isEmpty() && !m_fileNamePath.IsDownloading()) m_pendingFile = m_currentFile;
+    if (m_pendingFile.isEmpty() && !m_fileNamePath.IsDownloading())
+        m_pendingFile = m_document.m_file;
     m_frame->Create();
     if (!m_frame->Embed(parent->winId(), {{}, extent()})) {
         delete m_frame;

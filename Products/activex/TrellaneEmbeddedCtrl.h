@@ -55,10 +55,12 @@ public:
     /// Commands of bars and panes, and whether the page wants to see them.
     std::map<int, bool> GetBars() const;
     void OnBarShown(int command, bool visible);
-    /// Before the core goes, and once the next one is there.
+    /// Before the core goes, once the next one is there, or once the former one is back because a
+    /// link led to nothing that can be read.
     /// @{
     void ReleaseCore();
     void TakeCore(CLitVornic& core);
+    void ReturnToCore(CLitVornic& core);
     /// @}
     void OnSceneUpdated();
     void OnDocumentOpened();
@@ -131,6 +133,16 @@ private:
         bool m_bMeasurementsPersist = true;
     };
 
+    struct Document {
+        /// As the page calls it: relative to the page, an address or a path.
+        QString m_name;
+        QString m_file;
+        /// Unpacked from the page itself.
+        QString m_unpackedFile;
+        /// In which the file lies, if it was fetched or unpacked.
+        std::shared_ptr<const QString> m_workFolder;
+    };
+
     /// Lines of the dispatch table, by subject.
     /// @{
     static void AddFileMembers(Table& table);
@@ -169,6 +181,7 @@ private:
     void OnDownloadBegin();
     void OnDownloadComplete(const QString& path);
     void OnDownloadFailed(const QString& reason);
+    void ReturnFromLink();
     void ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total);
     void UnpackDocument();
     void StartAutoPlay();
@@ -219,12 +232,15 @@ private:
     /// What the control showed last, while it has no window.
     QImage m_picture;
 
-    QString m_fileName;
+    /// Shown, or on its way.
+    Document m_document;
+    /// While a link is followed: what was shown before, and stays if the link leads nowhere.
+    std::optional<Document> m_linkOrigin;
     QString m_drawingName;
     /// Waits for the control's window, or for a second after that.
     QString m_pendingFile;
-    QString m_currentFile;
-    QString m_unpackedFile;
+    /// In which it lies, if it was fetched.
+    std::shared_ptr<const QString> m_pendingFolder;
     /// The pending file is a downloaded copy.
     bool m_bPendingDownload = false;
     bool m_bMergeDownload = false;

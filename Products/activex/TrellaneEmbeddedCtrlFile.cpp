@@ -46,9 +46,9 @@ QString FormatSize(std::uint64_t bytes) {
 
 void CtrellaneEmbeddedCtrl::TakeFileName(const QString& name) {
     Stop();
-    m_currentFile = name;
-    m_unpackedFile.clear();
-    m_fileName = name;
+    m_document = {name, name, {}, {}};
+    m_linkOrigin.reset();
+    m_fileNamePath.Reset();
     m_bMergeDownload = false;
 }
 
@@ -72,8 +72,14 @@ void CtrellaneEmbeddedCtrl::OpenDocument(const QString& path) {
     // A link that leads nowhere leaves what is shown.
     const QString place = ResolveName(path);
     if (CLitURI(place).GetKind() != LIT_URI_URL && !CLitIO::PathExists(place)) return;
+    const Document origin = m_linkOrigin.value_or(m_document);
     TakeFileName(path);
+    m_linkOrigin = origin;
     m_timers.start(LIT_TIMER_LOAD, 0);
+}
+
+void CtrellaneEmbeddedCtrl::ReturnFromLink() {
+    if (m_linkOrigin) m_document = *std::exchange(m_linkOrigin, {});
 }
 
 QString CtrellaneEmbeddedCtrl::ResolveName(const QString& name) const {
@@ -92,13 +98,12 @@ bool CtrellaneEmbeddedCtrl::IsDownloaded(const QString& place) {
 }
 
 void CtrellaneEmbeddedCtrl::LoadFileName() {
-    const QString place = ResolveName(m_fileName);
+    const QString place = ResolveName(m_document.m_name);
     if (IsDownloaded(place)) {
         m_pendingFile.clear();
         m_fileNamePath.Open(place);
         ShowDownloadProgress(0, 0);
     } else {
-        m_fileNamePath.Reset();
         OpenLocalFile(place);
     }
     SetModified(true);
@@ -118,14 +123,19 @@ void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
 
 void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& path) {
     if (!m_frame || (IsLowColorDepth() && m_bStopIfLessThan32Bits)) return;
-    m_currentFile = path;
+    m_document.m_file = path;
+    m_document.m_workFolder = CLitIO::FindWorkFolder(path);
     m_progress.reset();
-    m_frame->OpenDocumentNow(path);
+    if (m_linkOrigin)
+        m_frame->FollowLinkNow(path);
+    else
+        m_frame->OpenDocumentNow(path);
 }
 
 void CtrellaneEmbeddedCtrl::OnDocumentOpened() {
+    m_linkOrigin.reset();
     CLitViewport* const viewport = GetCurrentViewport();
-    if (viewport && CLitIO::GetExtension(m_currentFile).toLower() == GetGeometryExtension())
+    if (viewport && CLitIO::GetExtension(m_document.m_file).toLower() == GetGeometryExtension())
         CLitUICommands(viewport, m_core.get()).ZoomFitAll();
 }
 
@@ -141,6 +151,7 @@ void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {
 void CtrellaneEmbeddedCtrl::OpenPendingFile() {
     if (m_pendingFile.isEmpty()) return;
     const QString path = std::exchange(m_pendingFile, {});
+    const CLitIO::WorkFolder folder = std::exchange(m_pendingFolder, nullptr);
     m_progress.reset();
     if (std::exchange(m_bMergeDownload, false))
         MergeFile(path);
@@ -181,21 +192,26 @@ void CtrellaneEmbeddedCtrl::OnDownloadBegin() {
 
 void CtrellaneEmbeddedCtrl::OnDownloadComplete(const QString& path) {
     SetReadyState(LIT_COMPLETE);
-    if (!m_bMergeDownload) m_currentFile = path;
+    if (!m_bMergeDownload) m_document.m_file = path;
     m_pendingFile = path;
+    m_pendingFolder = CLitIO::FindWorkFolder(path);
     m_bPendingDownload = true;
     m_bDeferredOpenArmed = false;
     ArmDeferredOpen();
 }
 
 void CtrellaneEmbeddedCtrl::OnDownloadFailed(const QString& reason) {
+    const QString name = m_document.m_name;
+    if (m_linkOrigin)
+        ReturnFromLink();
+    else if (!m_bMergeDownload)
+        m_document.m_file.clear();
     m_bMergeDownload = false;
-    m_currentFile.clear();
     SetReadyState(LIT_COMPLETE);
     m_progress.reset();
     Redraw();
     ReportError(std::int32_t(platform::Status::Failed),
-                reason.isEmpty() ? platform::text(TEXT_NOT_DOWNLOADED, {m_fileName}) : reason, 0);
+                reason.isEmpty() ? platform::text(TEXT_NOT_DOWNLOADED, {name}) : reason, 0);
 }
 
 void CtrellaneEmbeddedCtrl::ShowDownloadProgress(std::uint64_t bytes, std::uint64_t total) {

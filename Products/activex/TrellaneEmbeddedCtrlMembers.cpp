@@ -72,7 +72,7 @@ void Ctrl::AddFileMembers(Table& table) {
         1, "DrawingName", [](const Ctrl& control) { return control.m_drawingName; },
         &Ctrl::SetDrawingName);
     table.property(
-        113, "FileName", [](const Ctrl& control) { return control.m_fileName; },
+        113, "FileName", [](const Ctrl& control) { return control.m_document.m_name; },
         &Ctrl::SetFileName);
     const auto modify = [](Ctrl& control) { control.SetModified(true); };
     table.field(117, "AutoPlay", &Ctrl::m_bAutoPlay, modify);
@@ -213,7 +213,8 @@ void Ctrl::OnSceneUpdated() {
     if (!viewport || !m_frame || !m_frame->IsOpening()) return;
     if (m_bPendingDownload) {
         m_core->m_switches.m_bDownloaded = m_core->m_switches.m_bDownloadedAddress = true;
-        if (CLitIOManager* const io = m_core->GetIOManager()) io->SetDownloadedPath(m_currentFile);
+        if (CLitIOManager* const io = m_core->GetIOManager())
+            io->SetDownloadedPath(m_document.m_file);
     }
     OnBorderMask();
     ApplyAmbientBackColor();

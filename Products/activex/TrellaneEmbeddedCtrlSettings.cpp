@@ -1,5 +1,5 @@
 #include "engine/document/core/LitVornic.h"
-#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitIO.h"
 #include "Products/activex/LitPackedDocument.h"
 #include "Products/activex/TrellaneEmbeddedCtrl.h"
 
@@ -71,8 +71,8 @@ void CtrellaneEmbeddedCtrl::load(const platform::PropertyBag& bag) {
     MakePersistenceTable().load(*this, bag);
     SetEventsMask(m_nStoredEventsMask);
     if (m_core) m_core->SetStartViewName(m_startupView);
-    m_fileName = std::exchange(m_storedFileName, {});
-    if (m_pendingFile.isEmpty() && !m_fileName.isEmpty()) SetFileName(m_fileName);
+    m_document.m_name = std::exchange(m_storedFileName, {});
+    if (m_pendingFile.isEmpty() && !m_document.m_name.isEmpty()) SetFileName(m_document.m_name);
     OnNoHighlight();
     OnProgressFrontColor();
     OnProgressBackColor();
@@ -87,20 +87,23 @@ void CtrellaneEmbeddedCtrl::UnpackDocument() {
     const std::optional<LitPackedDocument> document =
         text.isEmpty() ? LitPackedDocument::FromBytes(bytes) : LitPackedDocument::FromText(text);
     if (!document) return;
-    m_unpackedFile = document->Unpack(CLitPreferences::GetInstance().GetPathFolderWork());
-    if (!m_unpackedFile.isEmpty()) OpenLocalFile(m_unpackedFile);
+    m_document.m_workFolder = CLitIO::CreateWorkFolder(document->m_path);
+    if (!m_document.m_workFolder) return;
+    m_document.m_unpackedFile = document->Unpack(*m_document.m_workFolder);
+    if (!m_document.m_unpackedFile.isEmpty()) OpenLocalFile(m_document.m_unpackedFile);
 }
 
 void CtrellaneEmbeddedCtrl::save(platform::PropertyBag& bag) {
     m_nStoredEventsMask = GetEventsMask();
-    m_storedFileName = m_fileName;
+    m_storedFileName = m_document.m_name;
     if (m_bZelvic3DPack) {
-        const QString& source = m_currentFile.isEmpty() ? m_unpackedFile : m_currentFile;
+        const QString& source =
+            m_document.m_file.isEmpty() ? m_document.m_unpackedFile : m_document.m_file;
         // A page without either would have lost its document.
         if (const auto document = LitPackedDocument::FromFile(source)) {
             m_storedText = document->ToText();
             m_storedFileName.clear();
-            m_fileName.clear();
+            m_document.m_name.clear();
         }
     }
     bag.version = SETTINGS_VERSION;

@@ -28,6 +28,11 @@ void CtrellaneEmbeddedFrame::OpenDocumentNow(const QString& path) {
     OnDeferredOpen();
 }
 
+void CtrellaneEmbeddedFrame::FollowLinkNow(const QString& path) {
+    FollowLink(path);
+    OnDeferredOpen();
+}
+
 void CtrellaneEmbeddedFrame::ResetBarFlags() {
     CLitPWEmbedFrameWnd::ResetBarFlags();
     if (!m_pControl) return;
@@ -46,6 +51,10 @@ void CtrellaneEmbeddedFrame::ReleaseVornic() {
 
 void CtrellaneEmbeddedFrame::OnVornicReady() {
     if (m_pControl) m_pControl->TakeCore(*GetVornic());
+}
+
+void CtrellaneEmbeddedFrame::OnVornicReturned() {
+    if (m_pControl) m_pControl->ReturnToCore(*GetVornic());
 }
 
 LitRef<CLitSceneManager> CtrellaneEmbeddedFrame::CreateSceneManager() {

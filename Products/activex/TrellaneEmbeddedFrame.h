@@ -15,8 +15,11 @@ public:
     /// The control goes on without the frame.
     void ReleaseControl() { m_pControl = nullptr; }
 
-    /// Opens the document now, unless the one that is shown is still needed.
+    /// These open the document now, unless the one that is shown is still needed.
+    /// @{
     void OpenDocumentNow(const QString& path);
+    void FollowLinkNow(const QString& path);
+    /// @}
     using CLitPWFrameWnd::PrepareNewDocument;
     using CLitPWFrameWnd::UpdateAfterLoad;
 
@@ -26,6 +29,7 @@ protected:
     void OnBarShown(int command, bool visible) override;
     void ReleaseVornic() override;
     void OnVornicReady() override;
+    void OnVornicReturned() override;
     LitRef<CLitSceneManager> CreateSceneManager() override;
     void OnDocumentOpened() override;
     bool eventFilter(QObject* object, QEvent* event) override;

@@ -107,7 +107,7 @@ void CLitCtrlFrame::OnLinkActivated(CLitObject*, const CLitLink& link) {
     QString path = link.m_strValue;
     CLitIO::KeepAfter(QStringLiteral("file://"), path);
     const bool isThere = CLitURI(path).GetKind() == LIT_URI_URL || CLitIO::PathExists(path);
-    if (CLitIO::IsDocumentFile(path) && isThere) OpenDocument(path);
+    if (CLitIO::IsDocumentFile(path) && isThere) FollowLink(path);
 }
 
 void CLitCtrlFrame::OnVisibilityModeChanged(CLitObject*, std::int32_t mode,

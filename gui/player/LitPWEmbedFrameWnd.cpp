@@ -90,7 +90,13 @@ void CLitPWEmbedFrameWnd::Detach() { m_embedding.reset(); }
 void CLitPWEmbedFrameWnd::OpenDocument(const QString& path) {
     const QWindow* const focus = QGuiApplication::focusWindow();
     m_bHadKeyboard = focus && platform::isInputFor(*this, *focus, QEvent(QEvent::None));
+    m_bFollowsLink = false;
     CLitPWFrameWnd::OpenDocument(path);
+}
+
+void CLitPWEmbedFrameWnd::FollowLink(const QString& path) {
+    OpenDocument(path);
+    m_bFollowsLink = true;
 }
 
 void CLitPWEmbedFrameWnd::OnDocumentOpened() {

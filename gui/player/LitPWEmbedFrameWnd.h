@@ -22,6 +22,8 @@ public:
 
     void Create() override;
     void OpenDocument(const QString& path) override;
+    /// Like OpenDocument, but what is open stays when the link leads to nothing that can be read.
+    void FollowLink(const QString& path);
 
     /// Shows the frame in a window of the host, at this place in its pixels. False when there is no
     /// such window.
@@ -40,6 +42,8 @@ protected:
     /// The number of the keys' resource.
     virtual int GetAccelerators() const { return 128; }
     void OnDocumentOpened() override;
+    /// Hosts that name a document want to see no other.
+    bool IsDocumentKept() const override { return m_bFollowsLink; }
     /// Full screen stays where the host has put the frame.
     void RestorePlacement() override {}
     /// In a small place those panes step aside that would leave the view less than it needs.
@@ -59,6 +63,8 @@ private:
     std::unique_ptr<platform::Embedding> m_embedding;
     /// The user was in the view that goes with its document.
     bool m_bHadKeyboard = false;
+    /// To the document that is opened, or waits for it.
+    bool m_bFollowsLink = false;
     bool m_bPanesAside = false;
     bool m_bAskingReceiver = false;
     /// The next key belongs to a text.

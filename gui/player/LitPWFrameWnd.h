@@ -117,12 +117,13 @@ protected:
     virtual void ReleaseVornic();
     /// The new core is equipped, and nobody has been told yet.
     virtual void OnVornicReady() {}
+    /// Likewise, when the core of the document that was kept is back.
+    virtual void OnVornicReturned() {}
     virtual LitRef<CLitSceneManager> CreateSceneManager();
     virtual CLitOGLWnd* CreateView();
     /// Before another document takes the place of this one, or the window closes; false keeps both.
     virtual bool MayLeaveDocument() { return true; }
     /// This document comes back, with all that was changed in it, when the next one can't be read.
-    /// Hosts that name a document want to see no other.
     virtual bool IsDocumentKept() const { return false; }
     /// The path is another one.
     virtual void OnPathChanged() {}

@@ -117,6 +117,7 @@ void CLitPWFrameWnd::ReturnTo(Former& former) {
     m_core = former.m_core;
     m_core->SetUIManager(this);
     SetCore(m_core.get());
+    OnVornicReturned();
     AnnounceCore();
     m_pView = former.m_view.release();
     m_pWorkspace->layout()->addWidget(m_pView);
@@ -157,9 +158,9 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     const std::unique_ptr<Former> former = SetAsideDocument();
     if (!former) m_stillCore = nullptr;
     // A link may lead to a file that was unpacked with the present document.
-    const QString folder = CLitIO::ShareWorkFolder(path);
+    const CLitIO::WorkFolder folder = CLitIO::FindWorkFolder(path);
     PrepareNewDocument();
-    m_core->GetIOManager()->TakeWorkFolder(folder);
+    m_core->GetIOManager()->KeepWorkFolder(path);
     statusBar()->clearMessage();
     if (path.isEmpty()) {
         // Without a scene the view would stay black.

@@ -67,7 +67,9 @@ void CLitVornicAPI::Merge(const QString& name) {
 }
 
 void CLitVornicAPI::MergeFile(const QString& path) {
-    if (!m_pVornic || !m_pVornic->GetIOManager()->OpenModel(path)) return;
+    if (!m_pVornic) return;
+    m_pVornic->GetIOManager()->KeepWorkFolder(path);
+    if (!m_pVornic->GetIOManager()->OpenModel(path)) return;
     m_pVornic->GetSceneManager()->UpdateScene();
     SetModified(true);
 }

@@ -3,6 +3,7 @@
 #include <QString>
 
 #include <cstdint>
+#include <memory>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -113,14 +114,14 @@ public:
     static void RegisterTemporaryFolder(const QString& path);
     static void DeleteTemporaryFiles();
     static void DeleteTemporaryFolders();
-    /// A new folder for what the program unpacks and writes for a document; empty when there can't
-    /// be one.
-    static QString CreateWorkFolder(const QString& document);
-    /// The work folder in which a file lies has one more user; empty for a file elsewhere.
-    static QString ShareWorkFolder(const QString& file);
-    /// It goes with its last user.
-    static void ReleaseWorkFolder(const QString& path);
     /// @}
+    /// The path of a folder for what the program unpacks, fetches and writes for a document. It is
+    /// deleted with the last who holds it. For the user-interface thread.
+    using WorkFolder = std::shared_ptr<const QString>;
+    /// Null when there can't be one.
+    static WorkFolder CreateWorkFolder(const QString& document);
+    /// The one in which a file lies; null for a file elsewhere.
+    static WorkFolder FindWorkFolder(const QString& file);
     /// @}
 
     /// @name Filters of file dialogs

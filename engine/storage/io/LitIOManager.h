@@ -13,6 +13,7 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <vector>
 
 class CLitProgressBar;
@@ -112,8 +113,8 @@ public:
     void AddPath(const QString& folder);
     /// A new folder for what is unpacked and written for the document, with which it goes.
     QString CreateWorkFolder(const QString& file);
-    /// One that was shared for the document, which releases it. May be empty.
-    void TakeWorkFolder(const QString& path);
+    /// Keeps the work folder in which a file lies, if that lies in one, as long as the document.
+    void KeepWorkFolder(const QString& file);
     bool AreDataPathsUsed() const { return !m_pathList.isEmpty(); }
     /// References are relative to the folder of the file that they stand in: it is pushed while the
     /// file is read.
@@ -151,12 +152,7 @@ private:
     /// The folders in which a document's own files lie, the innermost document first.
     QStringList ListOwnFolders() const;
 
-    struct WorkFolders {
-        ~WorkFolders();
-        QStringList m_paths;
-    };
-
-    WorkFolders m_workFolders;
+    std::vector<std::shared_ptr<const QString>> m_workFolders;
     QStringList m_pathList;
     std::map<QString, QString> m_resources;
     QStringList m_folders;

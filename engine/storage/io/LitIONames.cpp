@@ -66,16 +66,16 @@ private:
     int m_nFile;
 };
 
-struct WorkFolder {
+struct WorkFolderEntry {
     FolderLock lock;
-    int users = 1;
+    std::weak_ptr<const QString> users;
 };
 
 /// What the program deletes when it ends, unless that was asked for before.
 struct TemporaryItems {
     QStringList files;
     QStringList folders;
-    std::map<QString, WorkFolder> workFolders;
+    std::map<QString, WorkFolderEntry> workFolders;
 
     ~TemporaryItems() {
         deleteFiles();
@@ -254,7 +254,7 @@ void CLitIO::RegisterTemporaryFolder(const QString& path) { temporaryItems().fol
 void CLitIO::DeleteTemporaryFiles() { temporaryItems().deleteFiles(); }
 void CLitIO::DeleteTemporaryFolders() { temporaryItems().deleteFolders(); }
 
-QString CLitIO::CreateWorkFolder(const QString& document) {
+CLitIO::WorkFolder CLitIO::CreateWorkFolder(const QString& document) {
     const QString parent = CLitPreferences::GetInstance().GetPathFolderWork();
     const QString folder =
         parent + u'/' + CleanName(GetFileTitle(document)) + u'_' + NewIdString(8);
@@ -265,38 +265,29 @@ QString CLitIO::CreateWorkFolder(const QString& document) {
     if (!s_tidied.contains(parent)) deleteForgottenWorkFolders(parent);
     s_tidied.insert(parent);
     if (!CreateFolder(folder, false)) return {};
-    temporaryItems().workFolders.emplace(folder, WorkFolder{FolderLock(folder)});
-    return folder;
+    const WorkFolder created(new QString(folder), [](const QString* path) {
+        temporaryItems().deleteWorkFolder(*path);
+        delete path;
+    });
+    temporaryItems().workFolders.emplace(folder, WorkFolderEntry{FolderLock(folder), created});
+    return created;
 }
 
-QString CLitIO::ShareWorkFolder(const QString& file) {
+CLitIO::WorkFolder CLitIO::FindWorkFolder(const QString& file) {
     const QString place = LitGetRealPath(file);
-    for (auto& [path, folder] : temporaryItems().workFolders) {
-        if (!LitIsInFolder(place, LitGetRealPath(path))) continue;
-        ++folder.users;
-        return path;
-    }
+    for (const auto& [path, folder] : temporaryItems().workFolders)
+        if (LitIsInFolder(place, LitGetRealPath(path))) return folder.users.lock();
     return {};
 }
 
-void CLitIO::ReleaseWorkFolder(const QString& path) {
-    TemporaryItems& items = temporaryItems();
-    const auto folder = items.workFolders.find(path);
-    if (folder != items.workFolders.end() && --folder->second.users == 0)
-        items.deleteWorkFolder(path);
-}
-
 QString CLitIOManager::CreateWorkFolder(const QString& file) {
-    const QString folder = CLitIO::CreateWorkFolder(file);
-    TakeWorkFolder(folder);
-    return folder;
+    CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(file);
+    if (!folder) return {};
+    m_workFolders.push_back(std::move(folder));
+    return *m_workFolders.back();
 }
 
-void CLitIOManager::TakeWorkFolder(const QString& path) {
-    if (!path.isEmpty()) m_workFolders.m_paths << path;
-}
-
-CLitIOManager::WorkFolders::~WorkFolders() {
-    for (const QString& path : std::as_const(m_paths))
-        CLitIO::ReleaseWorkFolder(path);
+void CLitIOManager::KeepWorkFolder(const QString& file) {
+    if (CLitIO::WorkFolder folder = CLitIO::FindWorkFolder(file))
+        m_workFolders.push_back(std::move(folder));
 }

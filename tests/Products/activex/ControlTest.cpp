@@ -4,6 +4,7 @@
 #include "engine/viewport/LitGLProgressBar.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/values/LitLink.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "Products/activex/TrellaneEmbeddedApp.h"
@@ -243,6 +244,34 @@ TEST_F(ControlTest, ThePageSaysHowTheDocumentIsShown) {
     EXPECT_TRUE(waitFor(hasBorder));
     Put("BorderMask", false);
     EXPECT_TRUE(waitFor([&] { return !hasBorder(); }));
+}
+
+TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
+    Open();
+    const QString sample = m_user.path("sample.vrk");
+    m_user.write("damaged.vrk", "PK");
+    ASSERT_TRUE(QFile::copy(sample, m_user.path("other.vrk")));
+    const LitRef<CLitVornic> core(m_control->GetVornic());
+    const struct {
+        const char* name;
+        qsizetype complaints;
+        bool opens;
+    } cases[] = {{"missing.vrk", 0, false}, {"damaged.vrk", 1, false}, {"other.vrk", 0, true}};
+    for (const auto& [name, complaints, opens] : cases) {
+        m_prompts.texts.clear();
+        m_control->OnLinkActivated(nullptr, CLitLink(m_user.path(name), true));
+        if (complaints || opens)
+            EXPECT_TRUE(waitFor([&] {
+                return m_prompts.texts.size() >= complaints && !m_frame->IsOpening() &&
+                       (m_control->GetDocumentPath() != sample) == opens;
+            })) << name;
+        else
+            runEvents();
+        EXPECT_EQ(m_prompts.texts.size(), complaints) << name;
+        EXPECT_EQ(m_control->GetVornic() == core, !opens) << name;
+        EXPECT_EQ(Get("FileName").toString(), opens ? m_user.path(name) : sample);
+        EXPECT_TRUE(m_frame->GetView()->isVisible()) << name;
+    }
 }
 
 TEST_F(ControlTest, WithoutAWindowTheControlIsDrawn) {

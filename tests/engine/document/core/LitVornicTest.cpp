@@ -189,9 +189,8 @@ TEST(LitVornicTest, WorkFoldersArePrivate) {
     EXPECT_EQ(folder.entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(), 3);
     // A document that was unpacked with another one needs its folder, too.
     auto linked = LitMake<CLitVornic>();
-    const QString shared = CLitIO::ShareWorkFolder(b->GetWorkFolder() + "/linked.vrk");
-    EXPECT_EQ(shared, b->GetWorkFolder());
-    linked->GetIOManager()->TakeWorkFolder(shared);
+    const QString shared = b->GetWorkFolder();
+    linked->GetIOManager()->KeepWorkFolder(shared + "/linked.vrk");
     b.reset();
     EXPECT_TRUE(QFileInfo(shared).isDir());
     linked.reset();
