@@ -6,6 +6,7 @@ documents.py check FOLDER    compares what the player made of them, a line for e
 """
 
 import base64
+import re
 import struct
 import sys
 import zipfile
@@ -140,12 +141,12 @@ SETS = {
 class Case:
     """A document.
 
-    `becomes` replaces parts of it by what is expected of them, `seen` says for views where the
-    camera stands."""
+    `becomes` replaces parts of it by what is expected of them, `seen` says what objects and views
+    are like, `form` makes the file's bytes."""
 
     def __init__(self, tree='', registry='', more='', geodes=PARTS, becomes=(), version='6.900000',
-                 seen=None, **geometry):
-        self.geodes, self.geometry, self.seen = geodes, geometry, seen or {}
+                 seen=None, form=str.encode, **geometry):
+        self.geodes, self.geometry, self.seen, self.form = geodes, geometry, seen or {}, form
         self.text = ('<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
                      '<DocumentVRK Version="%s" VersionTrellane="6.11.0.2227" FileIdent="5f1e">'
                      '<Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1" NodeType="0">'
@@ -376,7 +377,36 @@ OPENING = {
     'converted navigator': navigator(camera(FRONT) + PERSPECTIVE) + viewport('', VERTICAL),
 }
 
+def declare(text, encoding):
+    return text.replace('UTF-8', encoding).encode(encoding)
+
+
+def indent(text):
+    """As editors lay it out: white space also around texts."""
+    return re.sub('(<[^/][^>]*>)([^<>]+)(</)', r'\1\n  \2\n\3', text).replace('><', '>\n  <').encode()
+
+
+FORMS = {
+    'with a mark of the byte order': lambda text: text.encode('utf-8-sig'),
+    'in UTF-16': lambda text: declare(text, 'UTF-16'),
+    'in Latin-1': lambda text: declare(text, 'ISO-8859-1'),
+    'in the code page of Windows': lambda text: declare(text, 'Windows-1252'),
+    'indented': indent,
+    'with comments': lambda text: text.replace('<Neutral>', '<!-- a --><Neutral><!-- <b/> -->').encode(),
+    'with decimal commas': lambda text: re.sub(r'="(-?\d+)\.(\d+)"', r'="\1,\2"', text).encode(),
+    'with other quotes': lambda text: text.replace('"', "'").encode(),
+    'with characters by number': lambda text: text.encode('ascii', 'xmlcharrefreplace'),
+    'with a name space': lambda text: text.replace('<DocumentVRK', '<DocumentVRK xmlns="urn:x"').encode(),
+    'with Windows line ends': lambda text: indent(text).replace(b'\n', b'\r\n'),
+}
+PLAIN = (thing('CLitActorMesh', 'a', values(Actor_Name='Größe') + location((0, 0, -1.5)),
+               IdentGeom='plate') + COVER +
+         thing('CLitText', 'x', values(Text_String='Maß') + anchor(0, HERE, 'a'), more=anchors(0)))
+
 CASES = {
+    **{'file ' + name: Case(PLAIN, more=view('<Living>a#b#</Living><Invisible>x#</Invisible>' + AS_NOW) +
+                            LISTS['selections'], form=form,
+                            seen={'view v': sees(camera(FRONT))}) for name, form in FORMS.items()},
     **{'opening view of a ' + name: Case(PLATE + COVER, text, becomes=[(text, OPENING['camera'])],
                                          seen={'opening view': sees(camera(FRONT) + PERSPECTIVE)})
        for name, text in OPENING.items()},
@@ -542,8 +572,8 @@ def compare_geometry(expected, found):
 
 def write(folder):
     for name, case in CASES.items():
-        with open('%s/%s.vrkXml' % (folder, name), 'w', encoding='utf-8') as file:
-            file.write(case.text)
+        with open('%s/%s.vrkXml' % (folder, name), 'wb') as file:
+            file.write(case.form(case.text))
         g.write('%s/%s.vrkGeom' % (folder, name), case.geodes, **case.geometry)
 
 
