@@ -70,8 +70,6 @@ std::vector<CLitModifiable*> ListObjects(CLitSceneManager& scene, const Accept& 
     return objects;
 }
 
-bool IsShown(const CLitActor& actor) { return actor.IsShown() && !actor.IsCameraActor(); }
-
 } // namespace
 
 LitRef<CLitView> CLitViewManager::NewLayerView(CLitViewport& viewport, const QString& name) const {
@@ -104,7 +102,9 @@ LitRef<CLitView> CLitViewManager::CaptureView(CLitViewport& viewport, const QStr
     const LitRef<CLitView> view = CreateViewFromViewport(viewport, name, makeThumbnail);
     CLitSceneManager* const scene = view ? view->GetVornic()->GetSceneManager() : nullptr;
     if (!scene) return view;
-    view->CaptureProperties(ListObjects(*scene, IsShown), 0);
+    // Also what is hidden, which is to be where it was when it is shown again.
+    const auto hasPlace = [](const CLitActor& actor) { return !actor.IsCameraActor(); };
+    view->CaptureProperties(ListObjects(*scene, hasPlace), 0);
     CaptureHotSpots(*view->GetVornic(), *view);
     CaptureGround(*view->GetVornic(), *view);
     CaptureBOMInfo(*view->GetVornic(), *view);
