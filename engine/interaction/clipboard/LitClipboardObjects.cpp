@@ -105,6 +105,8 @@ bool IsPasteableClass(const QString& className) {
     constexpr QStringView CLASSES[] = {u"CLitRedline",
                                        u"CLitRLCircle",
                                        u"CLitTextMultiplePoints",
+                                       u"CLitText2d",
+                                       u"CLitText2dPaperSpace",
                                        u"CLitQuotationGDT",
                                        u"CLitQuotationCoord",
                                        u"CLitQuotationDiameter",

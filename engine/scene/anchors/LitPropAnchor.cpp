@@ -1,11 +1,13 @@
 #include "engine/scene/anchors/LitPropAnchor.h"
 
 #include "engine/animation/scenario/LitScenarioReader.h"
+#include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/scene/anchors/LitInterpolAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/storage/readers/LitLoadContext.h"
+#include "engine/viewport/LitViewport.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropIDServer.h"
 
@@ -15,6 +17,29 @@ namespace {
 
 /// The point that a light shines at.
 constexpr std::int32_t LIGHT_TARGET = 1000;
+
+/// The node has been deleted; only the history and anchors still hold it.
+bool HasLeftTheDocument(CLitAssyNode& node) {
+    constexpr std::uint32_t IN_NO_TREE = LIT_KIND_GROUND | LIT_KIND_COMPASS;
+    const CLitKAssyGroup* const group = node.AsKGroup();
+    return !node.GetAssyRoot() && !(group && group->HasKind(IN_NO_TREE));
+}
+
+/// The same place without the owner: in the world, or in fractions of the viewport for a point of a
+/// panel on the screen.
+CLitFrame GetFreeFrame(const CLitAnchor& anchor) {
+    const auto* const owner = dynamic_cast<const CLitKAssyGroup*>(anchor.GetOwner());
+    if (!owner || !owner->Is2dOverlay()) return anchor.GetWorldFrame();
+    const CLitVornic* const core = owner->GetVornic();
+    const CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
+    CLitFrame frame = anchor;
+    sglVec3f place = anchor.GetOrigin();
+    if (viewport && !viewport->GetSize().isEmpty() &&
+        owner->PlaceAnchor2D(place, viewport->GetSize().width(), viewport->GetSize().height()))
+        frame.SetOrigin({place.x / float(viewport->GetSize().width()),
+                         place.y / float(viewport->GetSize().height()), 0});
+    return frame;
+}
 
 } // namespace
 
@@ -68,15 +93,16 @@ void CLitPropAnchor::WriteXml(const platform::XmlElement& parent) const {
     const platform::XmlElement element = XmlAppendElement(parent, GetXmlName().view());
     XmlSetAttribute(element, "AnchorId", m_value.m_nId);
     const LitRef<CLitHandle>& handle = m_value.GetOwnerHandle();
-    const auto* owner = handle ? dynamic_cast<const CLitAssyNode*>(handle->GetTarget()) : nullptr;
-    if (owner)
+    auto* const owner = handle ? dynamic_cast<CLitAssyNode*>(handle->GetTarget()) : nullptr;
+    const bool isLost = owner && !s_bWriteGlobalFrame && HasLeftTheDocument(*owner);
+    if (owner && !isLost)
         XmlSetAttribute(element, "AttachId", owner->GetIdent());
-    else if (handle && !handle->GetName().isEmpty())
+    else if (!owner && handle && !handle->GetName().isEmpty())
         XmlSetAttribute(element, "AttachId", handle->GetName());
     XmlSetAttribute(element, "DragAble", m_value.m_bDraggable ? "1" : "0");
     if (const CLitDraw* place = m_value.GetOwner(); owner && place && s_bWriteGlobalFrame)
         WriteXmlFrame(element, place->GetWorldFrame(), "GlobalFrame");
-    WriteXmlFrame(element, m_value, "Frame");
+    WriteXmlFrame(element, isLost ? GetFreeFrame(m_value) : CLitFrame(m_value), "Frame");
 }
 
 bool CLitPropAnchor::ReadXml(const platform::XmlElement& parent,

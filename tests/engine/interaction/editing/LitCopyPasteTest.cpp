@@ -1,4 +1,5 @@
 #include "engine/interaction/clipboard/LitCopyPasteManager.h"
+#include "engine/paper/text/LitText2d.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitClipboard.h"
 #include "tests/engine/paper/WidgetFixture.h"
@@ -111,6 +112,21 @@ TEST_F(LitCopyPasteTest, APanelIsShiftedAndALabelWithoutItsPartComesIntoSight) {
     EXPECT_EQ(text.GetCalloutAlignment(), LIT_ALIGN_FREE_3D);
     EXPECT_LT((Seen(text.FindAnchor(0)) - QPoint(371, 200)).manhattanLength(), 4);
     EXPECT_TRUE(QRectF(QPointF(), SIZE).contains(GetBox(text)));
+}
+
+TEST_F(LitCopyPasteTest, ThePlayerPastesLabelsOfPanels) {
+    const auto panel = AddPanel({100, 100, 200, 100});
+    const auto label = CLitText2d::Create(*panel, {200, 150});
+    label->SetName("Label");
+    GetRoot().AddChild(label.get());
+    LitActorList taken;
+    GetScene().TakeIn({label.get()}, taken);
+    GetSelections().Select(label.get());
+    ASSERT_TRUE(GetSelections().Copy());
+    BecomePlayer(LIT_RIGHTS_DEFAULT);
+    ASSERT_TRUE(GetSelections().Paste());
+    ASSERT_TRUE(GetPasted<CLitText2d>());
+    EXPECT_EQ(GetPasted<CLitText2d>()->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), panel.get());
 }
 
 TEST_F(LitCopyPasteTest, WhatCannotBePastedLeavesNoStep) {
