@@ -67,37 +67,9 @@ void LitAnchorDrag::Finish(CLitViewport& viewport, const QPoint& point) {
     PutBack();
     const LitRef<CLitAnchor> dropped = MakeMovedCopy(viewport, point);
     m_group->OnAnchorDragEnd(dropped.get());
-    ChangeSpace(*dropped);
 }
 
 void LitAnchorDrag::Cancel() {
     PutBack();
     m_group->AbortAnchorDrag();
-}
-
-// The leader of a text on the screen, or of one with many points, ends in 2D on a panel, and in 3D
-// on a part.
-void LitAnchorDrag::ChangeSpace(const CLitAnchor& dropped) {
-    CLitActor* const text = m_group->AsActor();
-    const auto* const target = dynamic_cast<CLitActor*>(dropped.GetOwner());
-    if (!text || !text->IsTextActor() || !target) return;
-    if (!text->Is2dOverlay() && !dynamic_cast<CLitTextMultiplePoints*>(text)) return;
-    LitRef<CLitAnchor> converted;
-    if (dynamic_cast<const CLitAnchor2D*>(&dropped)) {
-        if (target->IsMesh()) converted = LitMake<CLitAnchor3D>();
-    } else if (target->Is2dOverlay() && !target->IsTextActor()) {
-        converted = LitMake<CLitAnchor2D>();
-    }
-    if (!converted) return;
-    const CLitColor color = converted->m_color;
-    *converted = dropped;
-    converted->m_color = color;
-    text->RemoveAnchor(converted.get());
-    text->AddAnchor(converted.get());
-
-    const CLitVornic& core = *text->GetVornic();
-    const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
-    command->GetMap().SetProperty(text, LitMake<CLitPropAnchor>(*converted));
-    command->SetChained(true);
-    if (CLitCommandManager* const history = core.GetCommandManager()) history->PushCommand(command);
 }

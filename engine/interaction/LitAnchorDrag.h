@@ -25,7 +25,6 @@ private:
     LitRef<CLitAnchor> MakeMovedCopy(CLitViewport& viewport, const QPoint& point) const;
     sglVec3f Snap(CLitViewport& viewport, const QPoint& point, const sglVec3f& place) const;
     void PutBack();
-    void ChangeSpace(const CLitAnchor& dropped);
 
     LitRef<CLitKAssyGroup> m_group;
     LitRef<CLitAnchor> m_original;

@@ -33,3 +33,12 @@ void MakeAnchorRelative(CLitAnchor& anchor, const CLitSensor& sensor,
     }
     anchor.SetOrigin(origin);
 }
+
+void PutAnchorOnPixel(CLitAnchor& anchor, const QPoint& pixel, const CLitSensor& sensor,
+                      const CLitViewport* viewport) {
+    const auto flat = LitMake<CLitAnchor2D>();
+    flat->SetOwnerHandle(anchor.GetOwnerHandle());
+    flat->SetOrigin({float(pixel.x()), float(pixel.y()), 0});
+    MakeAnchorRelative(*flat, sensor, viewport);
+    anchor.CLitFrame::operator=(*flat);
+}

@@ -6,8 +6,18 @@
 
 namespace {
 
+class CLitTextMultiplePointsFactory
+    : public CLitTextFactoryOf<CLitTextMultiplePoints, CLitDrawTextToCofG> {
+protected:
+    void Complete(CLitActor& actor, const platform::XmlElement& element,
+                  CLitLoadContext& context) override {
+        CLitTextFactoryOf::Complete(actor, element, context);
+        dynamic_cast<CLitTextMultiplePoints&>(actor).ShowCrosshair();
+    }
+};
+
 const LitTextRegistrar<CLitText, CLitDrawText> s_textRegistrar{"CLitText"};
-const LitTextRegistrar<CLitTextMultiplePoints, CLitDrawTextToCofG> s_multiplePointsRegistrar{
+const LitFactoryRegistrar<CLitTextMultiplePointsFactory> s_multiplePointsRegistrar{
     "CLitTextMultiplePoints"};
 
 } // namespace

@@ -218,12 +218,14 @@ void CLitText::AttachDroppedAnchor(CLitAnchor& anchor) {
         return MakeAnchorRelative(anchor, *this, viewport);
 
     CLitActor* const target = PickDropTarget(*this, *pixel);
+    const bool isOnScreen = target && target->Is2dOverlay();
     if (target ? !AcceptsAnchorOwner(*target) : !AllowsFreeAnchors())
         return MakeAnchorRelative(anchor, *this, viewport);
-
-    if (dynamic_cast<const CLitAnchor2D*>(&anchor)) {
-        if (!target || target->Is2dOverlay()) anchor.SetOwner(target);
-        return MakeAnchorRelative(anchor, *this, viewport);
+    // The label itself stays in space.
+    if (isOnScreen && anchor.m_nId == LIT_ANCHOR_TARGET) return;
+    if (isOnScreen || (!target && dynamic_cast<const CLitAnchor2D*>(&anchor))) {
+        anchor.SetOwner(target);
+        return PutAnchorOnPixel(anchor, *pixel, *this, viewport);
     }
     CLitFrame frame = anchor.GetWorldFrame();
     if (target && target->IsPointKind())

@@ -107,7 +107,27 @@ bool CLitTextMultiplePoints::PlaceAnchor2D(sglVec3f& origin, int width, int heig
     return true;
 }
 
+// A drop or an undo gives an anchor another owner, but not the class that goes with it.
+void CLitTextMultiplePoints::MatchAnchorsToOwners() {
+    std::vector<CLitAnchor*> anchors;
+    GetAnchors(anchors);
+    for (CLitAnchor* const anchor : anchors) {
+        const auto* const owner = dynamic_cast<const CLitActor*>(anchor->GetOwner());
+        if (!owner || owner == this ||
+            owner->Is2dOverlay() == bool(dynamic_cast<CLitAnchor2D*>(anchor)))
+            continue;
+        const LitRef<CLitAnchor> converted(
+            owner->Is2dOverlay() ? static_cast<CLitAnchor*>(new CLitAnchor2D) : new CLitAnchor3D);
+        const CLitColor color = converted->m_color;
+        *converted = *anchor;
+        converted->m_color = color;
+        RemoveAnchor(anchor);
+        AddAnchor(converted.get());
+    }
+}
+
 void CLitTextMultiplePoints::UpdateAnchorRoles() {
+    MatchAnchorsToOwners();
     const CLitAnchor* const onScreen = FindFirstAnchor2D();
     for (const auto& [id, anchor] : GetAnchorMap()) {
         anchor->m_bEmphasis = id == LIT_ANCHOR_TARGET && GetAnchorCount() > 1 && MarksMainPoint();

@@ -47,9 +47,11 @@ protected:
     virtual bool MarksMainPoint() const { return true; }
     bool AcceptsAnchorOwner(const CLitActor& actor) const override;
     /// Marks the main point, and puts 2D anchors without an owner on the panel of the first one.
+    /// Anchors on panels are 2D ones, and those on parts aren't.
     void UpdateAnchorRoles();
 
 private:
+    void MatchAnchorsToOwners();
     void UpdatePoints(const std::optional<LitViewProjection>& projection);
 
     CLitAddMultipleAttach m_points{*this};

@@ -53,16 +53,6 @@ LitRef<CLitIModifier> WithLeaderPoint(const LitRef<CLitIModifier>& modifier,
     return modifier;
 }
 
-/// Gives the anchor the origin of a 2D anchor at that pixel.
-void PutAnchorOnPixel(CLitAnchor& anchor, const QPoint& pixel, const CLitSensor& text,
-                      const CLitViewport* viewport) {
-    const auto flat = LitMake<CLitAnchor2D>();
-    flat->SetOwnerHandle(anchor.GetOwnerHandle());
-    flat->SetOrigin(ToVector(pixel));
-    MakeAnchorRelative(*flat, text, viewport);
-    anchor.CLitFrame::operator=(*flat);
-}
-
 } // namespace
 
 CLitDrawText2d* CLitDrawText2d::Clone() const {
@@ -167,25 +157,7 @@ void CLitText2d::MoveTextTo(const QPointF& pixel) {
         SetTextPosition(ToVector((pixel - *target) / GetOffsetScale(*viewport)));
 }
 
-// An undo gives an anchor its former owner, but not the class that goes with it.
-void CLitText2d::MatchAnchorsToOwners() {
-    std::vector<CLitAnchor*> anchors;
-    GetAnchors(anchors);
-    for (CLitAnchor* const anchor : anchors) {
-        const auto* const owner = dynamic_cast<const CLitActor*>(anchor->GetOwner());
-        if (!owner || owner == this ||
-            owner->Is2dOverlay() == bool(dynamic_cast<CLitAnchor2D*>(anchor)))
-            continue;
-        const LitRef<CLitAnchor> converted(
-            owner->Is2dOverlay() ? static_cast<CLitAnchor*>(new CLitAnchor2D) : new CLitAnchor3D);
-        *converted = *anchor;
-        RemoveAnchor(anchor);
-        AddAnchor(converted.get());
-    }
-}
-
 void CLitText2d::UpdateFromAnchors() {
-    MatchAnchorsToOwners();
     UpdateAnchorRoles();
     if (const std::optional<LitViewProjection> projection = LitViewProjection::Of(GetViewport()))
         UpdateForView(*projection);
@@ -233,7 +205,8 @@ std::int32_t CLitText2d::GetOverlayOrder() const {
 }
 
 bool CLitText2d::IsBackground() const {
-    return std::ranges::all_of(GetPanels(), &CLit2dWidget::IsBackground);
+    const std::vector<const CLit2dWidgetPanel*> panels = GetPanels();
+    return !panels.empty() && std::ranges::all_of(panels, &CLit2dWidget::IsBackground);
 }
 
 void CLitText2d::Draw(CLitDC* dc) {

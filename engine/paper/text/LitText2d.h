@@ -92,7 +92,6 @@ private:
     /// Device pixels in one unit of the offset.
     double GetOffsetScale(const CLitViewport& viewport) const;
     std::vector<const CLit2dWidgetPanel*> GetPanels() const;
-    void MatchAnchorsToOwners();
     LitRef<CLitIModifier> MakeOffsetModifier();
 
     sglVec3f m_offset{0, 0, 0};

@@ -3,6 +3,7 @@
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropVect.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
@@ -106,6 +107,57 @@ TEST_F(Text2d, AFurtherLeaderGoesFromAPanelToAPartAndBack) {
     std::vector<FramedComponent> components;
     label->GetFramedComponents(components);
     EXPECT_EQ(std::ranges::count(components, CLitText::LEADER, &FramedComponent::m_nNumber), 2);
+}
+
+TEST_F(Text2d, ALabelInSpaceHasAFurtherLeaderOnAPanel) {
+    const auto part = AddMesh("Plate", 0, 0.4f);
+    const auto panel = AddPanel({100, 250, 200, 100});
+    const auto label = AddText<CLitTextMultiplePoints>("Both", part.get(), {0, 0, 0});
+    label->ShowCrosshair();
+    GetSelections().Select(label.get());
+    Look();
+    std::optional<QPoint> icon;
+    for (int x = 0; x < SIZE.width() && !icon; ++x)
+        if (const QPoint point(x, int(GetBox(*label).center().y()));
+            label->GetPointsDrawable()->IsOverSecondIcon(m_viewport.get(), point))
+            icon = point + QPoint(4, 0);
+    ASSERT_TRUE(icon);
+    Drag(*icon, {150, 300});
+    const auto endsAt = [&](const QPointF& pixel) {
+        Look();
+        const auto ends = label->GetPointsDrawable()->GetLeaderEnds();
+        return ends.size() == 2 &&
+               (Project(label->GetWorldFrame().PointToGlobal(ends[1])) - pixel).manhattanLength() <
+                   2;
+    };
+    EXPECT_TRUE(endsAt({150, 300}));
+    m_viewport->GetCamera()->SetFrame({{0.2f, 0.1f, 3}, {0, 0, -1}, {0, 1, 0}});
+    EXPECT_TRUE(endsAt({150, 300}));
+    panel->MoveBy({10, 0}, m_viewport.get());
+    EXPECT_TRUE(endsAt({160, 300}));
+    GetHistory().Undo();
+    EXPECT_EQ(label->GetAnchorCount(), 1u);
+    GetHistory().Redo();
+    EXPECT_TRUE(endsAt({160, 300}));
+}
+
+TEST_F(Text2d, LabelsStayWhereTheyAreWhenTheirPanelOrPartIsDeleted) {
+    const auto part = AddMesh("Plate", 1, 0.4f);
+    const auto panel = AddPanel({100, 250, 200, 100});
+    AddLabel(*panel, {220, 200});
+    AddText<CLitTextMultiplePoints>("Part", part.get(), {0.1f, 0, 0});
+    CLitUICommands(m_viewport.get(), m_core.get()).DeleteActors({part.get(), panel.get()});
+    const QImage before = Look();
+    EXPECT_FALSE(FindInk(before).isEmpty());
+
+    const auto former = m_core;
+    SaveAndReopen();
+    EXPECT_LT(CountDifferences(Look(), before), 30);
+    for (const CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_SPECIAL))
+        if (const auto* const text = dynamic_cast<const CLitTextMultiplePoints*>(actor)) {
+            EXPECT_FALSE(text->IsBackground());
+            EXPECT_TRUE(text->GetPointsDrawable()->GetSecondIcon()) << "to add leaders";
+        }
 }
 
 TEST_F(Text2d, LabelsAndLeadersKeepTheirProportionsInATiledImage) {

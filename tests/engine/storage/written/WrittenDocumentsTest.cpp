@@ -78,7 +78,7 @@ protected:
         file.write(document.toText().toUtf8());
     }
 
-    QTemporaryDir m_folder;
+    const QTemporaryDir m_folder;
 };
 
 } // namespace
