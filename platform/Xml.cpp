@@ -5,6 +5,8 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
+#include <QStringDecoder>
 
 #include <pugixml.hpp>
 
@@ -17,8 +19,9 @@
 namespace platform {
 namespace {
 
-constexpr unsigned parseFlags =
-    pugi::parse_default | pugi::parse_pi | pugi::parse_declaration | pugi::parse_doctype;
+// Editors break lines around texts.
+constexpr unsigned parseFlags = pugi::parse_default | pugi::parse_trim_pcdata | pugi::parse_pi |
+                                pugi::parse_declaration | pugi::parse_doctype;
 constexpr unsigned writeFlags = pugi::format_raw | pugi::format_no_declaration;
 
 std::uint32_t hashOf(std::string_view text) {
@@ -548,6 +551,17 @@ XmlResult parseInto(XmlTree& tree, const QByteArray& bytes, pugi::xml_encoding e
     return result;
 }
 
+/// Of the code page that the declaration names; invalid for Unicode and Latin-1, which the parser
+/// knows.
+QStringDecoder findDecoder(const QByteArray& bytes) {
+    if (!bytes.startsWith("<?xml")) return {};
+    static const QRegularExpression named(R"(\sencoding\s*=\s*["']([\w.:-]+)["'])");
+    const QByteArrayView declaration = QByteArrayView(bytes).first(bytes.indexOf('>') + 1);
+    const QByteArray name = named.match(QString::fromLatin1(declaration)).captured(1).toLatin1();
+    if (name.isEmpty() || QStringConverter::encodingForName(name)) return {};
+    return QStringDecoder(name);
+}
+
 struct Append : pugi::xml_writer {
     QByteArray bytes;
     void write(const void* data, std::size_t size) override {
@@ -558,6 +572,8 @@ struct Append : pugi::xml_writer {
 } // namespace
 
 XmlResult XmlDocument::parse(const QByteArray& bytes) {
+    if (QStringDecoder decoder = findDecoder(bytes); decoder.isValid())
+        return parse(QString(decoder(bytes)));
     return parseInto(*m_tree, bytes, pugi::encoding_auto);
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -130,6 +131,7 @@ void CLitKObjFactory::LoadValues(const XmlElement& element, CLitModifiable& obje
     object.LoadNeutral(element, surroundings);
     object.LoadTracks(element, surroundings, m_pVornic->GetKeyframer());
     // What follows is placed as at rest; the animation comes when everything is there.
+    const LitUntrackedChange noKeys(m_pVornic->GetKeyframer(), false);
     LitApplyNeutralValues(object);
 }
 

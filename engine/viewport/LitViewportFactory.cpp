@@ -1,3 +1,4 @@
+#include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
@@ -85,6 +86,7 @@ protected:
         CLitInspector& digger = *viewport.GetDiggerAsInspector();
         LoadValues(element, digger, context);
         if (digger.HasTracks()) {
+            const LitUntrackedChange noKeys(m_pVornic->GetKeyframer());
             viewport.SetInspector(&digger);
             digger.CancelDrag();
         }

@@ -28,6 +28,8 @@ public:
         AddMissingAnchor(*arrow, 0, frame);
         frame.SetOrigin(frame.PointToGlobal({arrow->GetLength(), 0, 0}));
         AddMissingAnchor(*arrow, 1, frame);
+        arrow->GetNeutralSet()->RemoveProperty(
+            CLitPropIDServer::Instance().GetID(u"Actor.Location"));
         arrow->UpdateFromAnchors();
         return true;
     }

@@ -78,7 +78,7 @@ protected:
         file.write(document.toText().toUtf8());
     }
 
-    const QTemporaryDir m_folder;
+    QTemporaryDir m_folder;
 };
 
 } // namespace

@@ -6,6 +6,7 @@ documents.py check FOLDER    compares what the player made of them, a line for e
 """
 
 import base64
+import re
 import struct
 import sys
 import zipfile
@@ -140,12 +141,12 @@ SETS = {
 class Case:
     """A document.
 
-    `becomes` replaces parts of it by what is expected of them, `seen` says for views where the
-    camera stands."""
+    `becomes` replaces parts of it by what is expected of them, `seen` says what objects and views
+    are like, `form` makes the file's bytes."""
 
     def __init__(self, tree='', registry='', more='', geodes=PARTS, becomes=(), version='6.900000',
-                 seen=None, **geometry):
-        self.geodes, self.geometry, self.seen = geodes, geometry, seen or {}
+                 seen=None, form=str.encode, **geometry):
+        self.geodes, self.geometry, self.seen, self.form = geodes, geometry, seen or {}, form
         self.text = ('<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
                      '<DocumentVRK Version="%s" VersionTrellane="6.11.0.2227" FileIdent="5f1e">'
                      '<Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1" NodeType="0">'
@@ -166,15 +167,16 @@ THERE = (90, 20, 30)
 ON_PLATE = dict(to='a')
 
 
-def annotation(kind, neutral='', ids=(0,), **more):
-    """With an anchor on the plate for each number."""
-    places = ''.join(anchor(i, (10 + 20 * i, 10 + i * i, 0), 'a') for i in ids)
+def annotation(kind, neutral='', ids=(0,), to='a', **more):
+    """With an anchor for each number, on the plate or free."""
+    places = ''.join(anchor(i, (10 + 20 * i, 10 + i * i, 0), to) for i in ids)
     return PLATE + thing(kind, 'x', neutral + places, more=anchors(*ids), **more)
 
 
 NAMED = values(Actor_Name='Note')
 STYLE = color('Actor.Color', 10, 200, 30) + NAMED + values(Actor_ToolTip='Read me')
-TEXT = STYLE + values(Text_String='Two\nlines', Text_Halo=1)
+LINES = '<Text.String><Line Value="Two"/><Line Value="lines"/></Text.String>'
+TEXT = STYLE + LINES + values(Text_Halo=1)
 FONT = ('<Text.Font CharSet="1" ClipPrecision="2" Escapement="0" FaceName="Arial" Height="-19" '
         'Italic="1" Orientation="0" OutPrecision="3" PitchAndFamily="34" Quality="1" StrikeOut="0" '
         'Underline="1" Weight="700" Width="0"/>')
@@ -279,7 +281,7 @@ TRACKS = {
                             track(t0=anchor(0, HERE, 'a'), t12=anchor(0, THERE, 'a')),
                             anchors(0)),
     'text': PLATE + thing('CLitText', 'x', TEXT + anchor(0, HERE, 'a'),
-                          track(t0=value('Text.String', 'Two\nlines'), t5=value('Text.String', 'Two')),
+                          track(t0=LINES, t5=value('Text.String', 'Two')),
                           anchors(0)),
 }
 
@@ -376,7 +378,84 @@ OPENING = {
     'converted navigator': navigator(camera(FRONT) + PERSPECTIVE) + viewport('', VERTICAL),
 }
 
+def declare(text, encoding):
+    return text.replace('UTF-8', encoding).encode(encoding)
+
+
+def indent(text):
+    """As editors lay it out: white space also around texts."""
+    return re.sub('(<[^/][^>]*>)([^<>]+)(</)', r'\1\n  \2\n\3', text).replace('><', '>\n  <').encode()
+
+
+FORMS = {
+    'with a mark of the byte order': lambda text: text.encode('utf-8-sig'),
+    'in UTF-16': lambda text: declare(text, 'UTF-16'),
+    'in Latin-1': lambda text: declare(text, 'ISO-8859-1'),
+    'in the code page of Windows': lambda text: declare(text, 'Windows-1252'),
+    'indented': indent,
+    'with comments': lambda text: text.replace('<Neutral>', '<!-- a --><Neutral><!-- <b/> -->').encode(),
+    'with decimal commas': lambda text: re.sub(r'="(-?\d+)\.(\d+)"', r'="\1,\2"', text).encode(),
+    'with other quotes': lambda text: text.replace('"', "'").encode(),
+    'with characters by number': lambda text: text.encode('ascii', 'xmlcharrefreplace'),
+    'with a name space': lambda text: text.replace('<DocumentVRK', '<DocumentVRK xmlns="urn:x"').encode(),
+    'with Windows line ends': lambda text: indent(text).replace(b'\n', b'\r\n'),
+}
+PLAIN = (thing('CLitActorMesh', 'a', values(Actor_Name='Größe') + location((0, 0, -1.5)),
+               IdentGeom='plate') + COVER +
+         thing('CLitText', 'x', values(Text_String='Maß') + anchor(0, HERE, 'a'), more=anchors(0)))
+
+def older(version, kind, old, new, ids=(0,), after='', **more):
+    """What earlier versions wrote in another way."""
+    return Case(annotation(kind, NAMED + old, ids, after=after, **more), version=version,
+                becomes=[(old, new)])
+
+
+MESH = thing('CLitActorMesh', 'x', NAMED, IdentGeom='plate')
+WIRE = thing('CLitActorCurveWire', 'x', NAMED, IdentGeom='line strips')
+PMI = thing('CLitActorCompositePmi', 'x', NAMED, after=thing('CLitDrawPolyline', 'p', after=LINE))
+STRIPS = [g.geode('line strips', [FLAT, SETS['line strips']])]
+OLD = {
+    'lines in one text': older('6.300000', 'CLitText', value('Text.String', 'Two§lines'), LINES),
+    'width of a line': older('3.000000', 'CLitActorCurvePolyline', value('ActorCurve.Line.Width', 2),
+                             WIDTH % ('ActorCurve.Line.Width', .7425), (0, 1)),
+    'width of a border': older('3.000000', 'CLitActorCurvePolyline',
+                               value('ActorCurve.Border.Width', 2),
+                               WIDTH % ('ActorCurve.Border.Width', 1.485), (0, 1)),
+    'curve on paper': older('6.700000', 'CLitActorCurvePolyline', '<Actor.ToolTip Value="t"/>',
+                            values(Actor_ToolTip='t', ActorCurve_PresetInPaper=0), (0, 1)),
+    'head of an arrow': older('6.700000', 'CLitRLArrowLinear', value('ActorArrow.Extremity.x', 3), '',
+                              (0, 1)),
+    'place of an arrow': Case(thing('CLitRLArrowLinear', 'x', location(HERE) + values(Length=100)),
+                              version='0.800000',
+                              becomes=[(
+                                  location(HERE) + values(Length=100),
+                                  anchor(0, HERE) + anchor(1, (110, 20, 30)))]),
+    'mesh': Case(MESH.replace('Mesh', ''), becomes=[('CLitActor ', 'CLitActorMesh '),
+                                                    ('/CLitActor>', '/CLitActorMesh>')]),
+    'wire': Case(WIRE.replace('Wire', ''), becomes=[('CLitActorCurve', 'CLitActorCurveWire')],
+                 geodes=STRIPS),
+    'tolerance': Case(PMI.replace('Pmi', ''),
+                      becomes=[('CLitActorComposite', 'CLitActorCompositePmi')]),
+    'redline': Case(thing('CLitRedline', 'x', NAMED, IdentGeom='line strips'), version='3.000000',
+                    geodes=STRIPS, becomes=[('IdentGeom="line strips"', ''), (
+                        '</CLitRedline>', '<CLitDrawPolyline Ident="">%s</CLitDrawPolyline>'
+                        '</CLitRedline>' % data('points', 'fff', 0, 0, 0, 100, 0, 0, 100, 50, 0,
+                                                100, 50, 0, 0, 50, 0))]),
+    'keyframer': Case(PLATE, more=LISTS['keyframer'].replace('KKey', 'Key'),
+                      becomes=[('CLitKeyframer', 'CLitKKeyframer')]),
+    'view': Case(PLATE, more='<Server Type="CLitList"><CLitView Ident="v" Name="View" '
+                 'IsConfiguration="1"><Living>a#</Living></CLitView></Server>',
+                 becomes=[('IsConfiguration', 'Type')]),
+    'points': Case(thing('CLitActorPoint', 'x', NAMED, IdentGeom='points'),
+                   geodes=[g.geode('points', [FLAT, SETS['points']])],
+                   becomes=[('IdentGeom="points"', '')]),
+}
+
 CASES = {
+    **{'older ' + name: case for name, case in OLD.items()},
+    **{'file ' + name: Case(PLAIN, more=view('<Living>a#b#</Living><Invisible>x#</Invisible>' + AS_NOW) +
+                            LISTS['selections'], form=form,
+                            seen={'view v': sees(camera(FRONT))}) for name, form in FORMS.items()},
     **{'opening view of a ' + name: Case(PLATE + COVER, text, becomes=[(text, OPENING['camera'])],
                                          seen={'opening view': sees(camera(FRONT) + PERSPECTIVE)})
        for name, text in OPENING.items()},
@@ -385,7 +464,9 @@ CASES = {
         becomes=[(FLIGHT, ''), (camera(TOP, OLDER) + PERSPECTIVE, '')],
         seen={'CLitCameraActor at 15': '<At>%s</At>' % eye(FRONT)}),
     'moving lens': Case(PLATE, viewport(thing('CLitDigger', '', SPOT % 40, track(
-        t0=SPOT % 40, t30=SPOT % 60))), seen={'CLitDigger at 15': '<At>%s</At>' % (SPOT % 50)}),
+        t0=SPOT % 40, t30=SPOT % 60) + track(t0=value('Inspector.Enabled', 0),
+                                             t10=value('Inspector.Enabled', 1)))),
+                        seen={'CLitDigger at 15': '<At>%s</At>' % (SPOT % 50)}),
     **{'view ' + name: Case(GROUPED, more=full_view(lists, behavior),
                             seen={'view v': sees(camera(FRONT), living, ghostly)})
        for name, (lists, behavior, living, ghostly) in LISTED.items()},
@@ -421,7 +502,8 @@ CASES = {
     'sets': Case(''.join(mesh(name) for name in SETS),
                  geodes=[g.geode(name, [FLAT, content], (SQUARE[0], SQUARE[2]))
                          for name, content in SETS.items()]),
-    **{kind: Case(annotation(kind, neutral, ids)) for kind, (neutral, ids) in ANNOTATIONS.items()},
+    **{kind + where: Case(annotation(kind, neutral, ids, to))
+       for kind, (neutral, ids) in ANNOTATIONS.items() for where, to in (('', 'a'), (' in space', ''))},
     **{kind: Case(thing(kind, 'x', NAMED + location(HERE, (0, 1, 0), (0, 0, 1)) + neutral))
        for kind, neutral in PLACES.items()},
     **{kind: Case(thing(kind, 'x', NAMED + neutral)) for kind, neutral in WIDGETS.items()},
@@ -491,6 +573,8 @@ def compare(expected, found, place=''):
             yield '%s %s = %s instead of %s' % (place, name, found.get(name), text)
     if sorted((expected.text or '').split('#')) != sorted((found.text or '').split('#')):
         yield '%s = %s instead of %s' % (place, found.text, expected.text)
+    if expected.tag in ('Tracks', 'Track', 'Markers') and len(expected) != len(found):
+        yield '%s has %d children instead of %d' % (place, len(found), len(expected))
     others = list(found)
     for child in expected:
         there = place + '/' + child.tag + ''.join(' ' + i for i in key(child)[1:] if i)
@@ -542,8 +626,8 @@ def compare_geometry(expected, found):
 
 def write(folder):
     for name, case in CASES.items():
-        with open('%s/%s.vrkXml' % (folder, name), 'w', encoding='utf-8') as file:
-            file.write(case.text)
+        with open('%s/%s.vrkXml' % (folder, name), 'wb') as file:
+            file.write(case.form(case.text))
         g.write('%s/%s.vrkGeom' % (folder, name), case.geodes, **case.geometry)
 
 
