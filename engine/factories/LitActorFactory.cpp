@@ -26,6 +26,8 @@
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/nodes/sglGroup.h"
 
+#include <QRegularExpression>
+
 static const LitFactoryRegistrar<CLitActorFactory> s_meshes{"CLitActor", "CLitActorMesh"};
 
 namespace {
@@ -179,7 +181,11 @@ const LitGeometryLoaderRegistrar s_loader(&LoadMissingGeometry);
 LitGeometryReference SplitGeometryReference(const QString& value) {
     constexpr qsizetype MARK_LENGTH = 8;
     if (!value.contains(u"Ref:Ext:")) return {value, {}};
-    const qsizetype end = value.indexOf(u'#');
+    // Names of folders may hold the sign, too.
+    static const QRegularExpression s_endOfFile(R"((?<=\.geom|\.vrkgeom|\.vrkxml|\.xml)#)",
+                                                QRegularExpression::CaseInsensitiveOption);
+    qsizetype end = value.indexOf(s_endOfFile);
+    if (end < 0) end = value.indexOf(u'#');
     if (end < 0) return {{}, value.mid(MARK_LENGTH)};
     return {value.mid(end + 1), value.mid(MARK_LENGTH, end - MARK_LENGTH)};
 }
