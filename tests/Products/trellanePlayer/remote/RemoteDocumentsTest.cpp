@@ -14,6 +14,7 @@
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/engine/storage/SameDocument.h"
+#include "tests/engine/storage/written/DocumentWriter.h"
 #include "tests/Fennix/net/TestServers.h"
 #include "tests/Products/trellanePlayer/SampleDocument.h"
 #include "tests/support/Controls.h"
@@ -22,6 +23,7 @@
 
 #include <QApplication>
 #include <QProgressBar>
+#include <QUrl>
 
 #include <gtest/gtest.h>
 
@@ -215,4 +217,20 @@ TEST_F(RemoteDocumentsTest, pictures_beside_a_document_are_found_whatever_folder
     EXPECT_TRUE(GetCore().GetIOManager()->ResolveURI(CLitURI("C:\\Maps\\wood.jpg"),
                                                      LIT_PATH_TEXTURE, found));
     EXPECT_EQ(readFile(found.ToString()), "picture");
+}
+
+TEST_F(RemoteDocumentsTest, folders_may_have_any_name) {
+    ASSERT_EQ(RunDocumentWriter("scatter", m_web.path({})), "");
+    const QDir files(m_web.path({}));
+    int count = 0;
+    for (const QString& folder : files.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        const QString name = folder + "/Main.vrkXml";
+        if (!files.exists(name)) continue;
+        SCOPED_TRACE(qPrintable(name));
+        ++count;
+        ASSERT_TRUE(Open(m_web.url(QUrl::toPercentEncoding(name, "/"))));
+        EXPECT_EQ(m_prompts.texts, QStringList());
+        ExpectSameAs(files.filePath(name));
+    }
+    EXPECT_EQ(count, 4);
 }

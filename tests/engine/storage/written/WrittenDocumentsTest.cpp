@@ -1,14 +1,14 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropertySet.h"
-#include "platform/Folders.h"
 #include "platform/Xml.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
+#include "tests/engine/storage/written/DocumentWriter.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QFile>
-#include <QProcess>
 
 namespace {
 
@@ -16,15 +16,7 @@ namespace {
 class WrittenDocumentsTest : public testing::Test {
 protected:
     std::string Run(const char* command) const {
-        // The resources beside the program are a link into the checkout.
-        const QDir checkout = QFileInfo(QDir(platform::resourcesFolder()).canonicalPath()).dir();
-        QProcess program;
-        program.setProcessChannelMode(QProcess::MergedChannels);
-        program.start("python3",
-                      {"-B", checkout.filePath("tests/engine/storage/written/documents.py"),
-                       command, m_folder.path()});
-        EXPECT_TRUE(program.waitForFinished());
-        return program.readAll().toStdString();
+        return RunDocumentWriter(command, m_folder.path());
     }
     QString At(const QString& name) const { return m_folder.filePath(name); }
 
@@ -98,4 +90,26 @@ TEST_F(WrittenDocumentsTest, are_read_and_saved_as_they_are) {
         WriteValues(*core, name + ".values");
     }
     EXPECT_EQ(Run("check"), "");
+}
+
+TEST_F(WrittenDocumentsTest, open_wherever_people_and_tools_put_them) {
+    ASSERT_EQ(Run("scatter"), "");
+    QDirIterator files(m_folder.path(), {"Main.vrkXml", "*.vrk"}, QDir::Files,
+                       QDirIterator::Subdirectories);
+    int count = 0;
+    for (; files.hasNext(); ++count) {
+        const QString path = files.next();
+        SCOPED_TRACE(path.toStdString());
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetIOManager()->SetPassword("secret");
+        core->GetIOManager()->OpenModel(path);
+        core->GetSceneManager()->UpdateScene();
+        EXPECT_EQ(ErrorsOf(*core), "");
+        LitActorList parts;
+        core->GetSceneManager()->GetAllActors(parts);
+        std::erase_if(parts, [](const CLitActor* part) { return part->GetDrawables().empty(); });
+        EXPECT_EQ(parts.size(), 3u);
+        EXPECT_NE(core->GetIOManager()->FindResourceFile("C:\\Pictures\\Maß 100%.png"), "");
+    }
+    EXPECT_EQ(count, 12);
 }

@@ -1,13 +1,16 @@
 #!/usr/bin/env python3
 """Small documents as other programs write them.
 
-documents.py write FOLDER    writes a document for each case
-documents.py check FOLDER    compares what the player made of them, a line for each difference
+documents.py write FOLDER      writes a document for each case
+documents.py check FOLDER      compares what the player made of them, a line for each difference
+documents.py scatter FOLDER    writes a document into folders and packages as people and tools make them
 """
 
 import base64
+import os
 import re
 import struct
+import subprocess
 import sys
 import zipfile
 import xml.etree.ElementTree as xml
@@ -651,5 +654,65 @@ def check(folder):
                 print('%s%s: %s' % (name, copy, difference))
 
 
+# One document with a picture, a sub-assembly and geometry of its own beside it.
+
+PICTURE = 'Maß 100%.png'
+PIXEL = base64.b64decode('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6'
+                         'kgAAAABJRU5ErkJggg==')
+PAINTED = thing('CLitActorMesh', 'a', values(Texture_Activation=1) +
+                value('Texture.Map.Path', 'C:\\Pictures\\' + PICTURE), IdentGeom='plate')
+APART = {
+    'Main.vrkXml': PAINTED + thing('CLitActorMesh', 'b', IdentGeom=r'Ref:Ext:Parts #2\Far.vrkGeom#cover') +
+                   thing('CLitAssyGroup', 'g', IsInstanceOf=r'Parts #2\Sub Ü.vrkXml'),
+    'Main.vrkGeom': PARTS,
+    PICTURE: PIXEL,
+    'Parts #2/Sub Ü.vrkXml': PLATE,
+    'Parts #2/Sub Ü.vrkGeom': PARTS,
+    'Parts #2/Far.vrkGeom': PARTS,
+}
+TOGETHER = {
+    'product.vrkXml': PAINTED + COVER + thing('CLitAssyGroup', 'g', after=PLATE),
+    'product.vrkGeom': PARTS,
+    PICTURE: PIXEL,
+}
+FOLDERS = {
+    'Entwürfe 2024': {},
+    '图纸 чертёж': {},
+    'a #1 100% & more;x=y': {},
+    "it's [x] {y} ~`^": {},
+    'other case': {'Main.vrkXml': 'MAIN.VRKXML', 'Main.vrkGeom': 'main.vrkgeom',
+                   'Parts #2/Sub Ü.vrkXml': 'Parts #2/SUB ü.vrkxml',
+                   'Parts #2/Far.vrkGeom': 'Parts #2/far.VRKGEOM', PICTURE: 'MAß 100%.PNG'},
+}
+TOOLS = {
+    'zip': 'zip -q %s *',
+    'zip streamed': 'zip -q - * | cat >%s',
+    'zip bzip2': 'zip -q -Z bzip2 %s *',
+    'zip secret': 'zip -q -P secret %s *',
+    '7z': '7z a -tzip %s * >/dev/null',
+    '7z secret': '7z a -tzip -psecret -mem=AES256 %s * >/dev/null',
+    'python': 'python3 -m zipfile -c %s *',
+}
+
+
+def scatter(folder):
+    def put(place, files, names):
+        for name, content in files.items():
+            path = os.path.join(folder, place, names.get(name, name))
+            os.makedirs(os.path.dirname(path), exist_ok=True)
+            if content is PARTS:
+                g.write(path, content)
+                continue
+            with open(path, 'wb') as file:
+                file.write(content if content is PIXEL else Case(content).text.encode())
+
+    for place, names in FOLDERS.items():
+        put(place, APART, names)
+    put('unpacked', TOGETHER, {})
+    for name, command in TOOLS.items():
+        subprocess.run(command % ("'../%s.vrk'" % name), shell=True, check=True,
+                       cwd=folder + '/unpacked')
+
+
 if __name__ == '__main__':
-    {'write': write, 'check': check}[sys.argv[1]](sys.argv[2])
+    {'write': write, 'check': check, 'scatter': scatter}[sys.argv[1]](sys.argv[2])
