@@ -114,6 +114,8 @@ auto GetSettings(const CLitVornic& core) {
 
 } // namespace
 
+// Dialogs belong to the view: its window may be that of a program around the player, which goes on
+// without it.
 void CLitOGLWnd::AddFileCommands() {
     const auto maySave = [this](CLitUICommand& state) {
         const CLitIOManager* const io = GetVornic() ? GetVornic()->GetIOManager() : nullptr;
@@ -130,7 +132,7 @@ void CLitOGLWnd::AddFileCommands() {
             [this] {
                 const LitRef<CLitVornic> core = GetVornic();
                 const auto settings = GetSettings(*core);
-                CLitDlgVornicProperties(LitPageContext::Document, core.get(), window()).DoModal();
+                CLitDlgVornicProperties(LitPageContext::Document, core.get(), this).DoModal();
                 if (GetSettings(*core) != settings) core->GetCommandManager()->SetModified();
             },
             [this](CLitUICommand& state) { state.Enable(GetVornic()); });
@@ -139,16 +141,16 @@ void CLitOGLWnd::AddFileCommands() {
     const auto printer = [this] {
         const QString name =
             IsRemotePath(m_path) ? CLitURI(m_path).GetFileName() : CLitIO::GetFileName(m_path);
-        return CLitPrinter3D(GetVornic(), name, window());
+        return CLitPrinter3D(GetVornic(), name, this);
     };
     AddCommand(COMMAND_PRINT_PREVIEW, [printer] { printer().PrintPreview(); });
     AddCommand(COMMAND_PRINT, [printer] { printer().Print(false, false); });
     AddCommand(COMMAND_PRINT_ALL_VIEWS, [printer] { printer().Print(false, true); });
-    AddCommand(COMMAND_PRINT_SETUP, [this] { CLitPrinter::PrintSetupCommand(window()); });
+    AddCommand(COMMAND_PRINT_SETUP, [this] { CLitPrinter::PrintSetupCommand(this); });
 }
 
 void CLitOGLWnd::OnSaveImageAs() {
-    CLitDlgSaveImage dialog(GetProposedPath(*GetVornic(), m_path, QStringLiteral("jpg")), window());
+    CLitDlgSaveImage dialog(GetProposedPath(*GetVornic(), m_path, QStringLiteral("jpg")), this);
     dialog.SetVornic(GetVornic());
     if (dialog.DoModal())
         CLitUICommands(GetViewport(), GetVornic()).SaveHighResolutionImage(dialog.GetPathName());
@@ -167,7 +169,7 @@ bool CLitOGLWnd::OnFileSave() {
             platform::ask({.text = platform::text(TEXT_CHANGED_MEANWHILE, {m_path}),
                            .buttons = platform::PromptButtons::YesNoCancel,
                            .onReturn = platform::PromptAnswer::No,
-                           .owner = window()});
+                           .owner = this});
         if (answer == platform::PromptAnswer::No) return OnFileSaveAsDialog();
         if (answer != platform::PromptAnswer::Yes) return false;
     }
@@ -180,7 +182,7 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
                         .title = platform::text(TEXT_SAVE_AS),
                         .path = GetProposedPath(*GetVornic(), m_path, GetPackageExtension()),
                         .otherExtensions = ListXmlExtensions(),
-                        .owner = window()});
+                        .owner = this});
     dialog.SetVornic(GetVornic());
     return dialog.DoModal() && SaveDocumentAs(dialog.GetPathName());
 }

@@ -156,6 +156,19 @@ TEST_F(SampleInDocumentTest, brings_its_views_groups_and_hot_spots) {
     }
 }
 
+TEST_F(SampleInDocumentTest, brings_them_each_time_that_it_is_inserted) {
+    const LitRef<CLitVornic> sample = OpenDocument(At("motor.vrk"));
+    const LitRef<CLitVornic> outer = OpenDocument(WriteOuter("motor.vrkXml", {}));
+    for (int i = 0; i < 2; ++i)
+        ASSERT_TRUE(
+            outer->GetSceneManager()->InsertProduct(At("motor.vrk"), nullptr, "motor", true));
+    std::vector<QString> groups;
+    for (const CLitAssyNode& node : outer->GetSceneManager()->GetAssyRoot()->GetChildren())
+        if (!node.IsActor()) groups.push_back(node.GetIdent());
+    ASSERT_EQ(groups.size(), 2u);
+    ExpectContent(*sample, *outer, {groups[0], groups[1]});
+}
+
 TEST_F(SampleInDocumentTest, comes_back_from_every_format) {
     const LitRef<CLitVornic> outer = OpenDocument(WriteOuter("motor.vrkXml", {"left", "right"}));
     // Unchanged, it stays a document of its own.

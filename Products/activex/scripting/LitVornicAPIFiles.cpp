@@ -70,6 +70,7 @@ void CLitVornicAPI::MergeFile(const QString& path) {
     if (!m_pVornic) return;
     m_pVornic->GetIOManager()->KeepWorkFolder(path);
     if (!m_pVornic->GetIOManager()->OpenModel(path)) return;
+    m_pVornic->GetIOManager()->GetFileOrigins().AddChosen(path);
     m_pVornic->GetSceneManager()->UpdateScene();
     SetModified(true);
 }

@@ -8,6 +8,7 @@
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/group/LitDummy.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitScriptObjects.h"
@@ -127,5 +128,7 @@ bool CLitVornicAPI::AddProductIn2(const QString& path, const QString& parentNetG
     CLitAssyNode* const node =
         parentNetGuid == ROOT ? scene.GetAssyRoot() : scene.FindNodeByPath(parentNetGuid);
     CLitAssyGroup* const parent = node ? node->AsGroup() : nullptr;
-    return parent && scene.InsertProduct(path, parent, instanceGuid, true);
+    if (!parent || !scene.InsertProduct(path, parent, instanceGuid, true)) return false;
+    m_pVornic->GetIOManager()->GetFileOrigins().AddChosen(path);
+    return true;
 }

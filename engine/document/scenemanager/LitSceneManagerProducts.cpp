@@ -45,11 +45,12 @@ void DelayAnimation(CLitAssyGroup& top, CLitKeyframer& keyframer) {
     command->Apply();
 }
 
-CLitKAssyGroup* FindProduct(CLitAssyRoot& root, const QString& identity) {
+/// One that was changed: any other is what its file holds.
+const CLitKAssyGroup* FindChangedProduct(CLitAssyRoot& root, const QString& identity) {
     for (CLitAssyNode* node = identity.isEmpty() ? nullptr : root.FindByName(identity); node;
          node = node->GetNextNamesake())
-        if (CLitKAssyGroup* const group = node->AsKGroup(); group && group->HasChildren())
-            return group;
+        if (const CLitKAssyGroup* const group = node->AsKGroup(); group && group->HasChildren())
+            return group->GetInstanceOfPath().isEmpty() ? group : nullptr;
     return nullptr;
 }
 
@@ -71,7 +72,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
     const auto restoreCursor = qScopeGuard([] { QGuiApplication::restoreOverrideCursor(); });
 
     LitRef<CLitKAssyGroup> group;
-    const CLitKAssyGroup* const known = FindProduct(*m_root, identity);
+    const CLitKAssyGroup* const known = FindChangedProduct(*m_root, identity);
     BeginClone();
     if (known)
         group = LitClone(*known);
