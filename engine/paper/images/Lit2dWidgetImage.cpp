@@ -162,6 +162,13 @@ void CLit2dWidgetImagePaperSpace::SetTexture(CLitTexture* texture) {
     ShowOwnTexture(*this);
 }
 
+// Another picture has proportions of its own.
+void CLit2dWidgetImagePaperSpace::SetTextureMapPath(CLitPropPath* property) {
+    CLit2dWidgetPanelPaperSpace::SetTextureMapPath(property);
+    if (GetDrawable2d() && GetDrawable2d()->m_bKeepAspectRatio && IsBeingEdited())
+        ChangeLength(u"Widget.Height", GetImageHeightForWidth(GetWidth()));
+}
+
 std::int32_t CLit2dWidgetImagePaperSpace::GetImagePathPropertyId() const {
     static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Texture.Map.Path");
     return s_nId;

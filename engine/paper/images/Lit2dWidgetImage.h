@@ -41,6 +41,7 @@ public:
     }
 
     void SetTexture(CLitTexture* texture) override;
+    void SetTextureMapPath(CLitPropPath* property) override;
     std::int32_t GetImagePathPropertyId() const override;
     void GetModifiers(CLitModifierList& list, bool all) override;
 };

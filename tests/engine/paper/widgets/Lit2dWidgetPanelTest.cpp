@@ -160,6 +160,24 @@ TEST_F(WidgetPanel, APanelStaysWhereItIsInAnotherUnitAndWithoutItsLock) {
         }
 }
 
+TEST_F(WidgetPanel, AnotherPictureBringsItsProportions) {
+    const auto image = AddImage({100, 100, 200, 100});
+    Set<CLitProp<bool>>(*image, u"Widget.KeepAspectRatio", true);
+    QImage square(32, 32, QImage::Format_RGB888);
+    square.fill(Qt::green);
+    const QTemporaryDir folder;
+    ASSERT_TRUE(square.save(folder.filePath("square.bmp")));
+    const auto path = LitMake<CLitPropPath>(u"Texture.Map.Path");
+    path->SetValue(folder.filePath("square.bmp"));
+    image->ChangeProperty(path, true);
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 200, 200}));
+    GetHistory().Undo();
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 200, 50}, 2));
+    GetHistory().Redo();
+    SaveAndReopen();
+    EXPECT_TRUE(IsNear(FindGreen(Look()), {100, 100, 200, 200}));
+}
+
 TEST_F(WidgetPanel, ATextPanelThatKeepsItsProportionsHasThemInTheFile) {
     const auto panel = AddPanel({100, 100, 200, 40}, "HHHH");
     const auto edit = [&]<class Property>(LitRef<Property> property, auto value) {
