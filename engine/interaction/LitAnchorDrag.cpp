@@ -1,15 +1,9 @@
 #include "engine/interaction/LitAnchorDrag.h"
 
-#include "engine/annotations/text/LitTextMultiplePoints.h"
-#include "engine/commands/edit/LitCmdChangePropertyMap.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitSnapManager.h"
 #include "engine/geometry/math/LitIntersect.h"
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/scene/actor/LitActor.h"
-#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 
