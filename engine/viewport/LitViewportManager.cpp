@@ -22,6 +22,7 @@
 #include "engine/views/camera/LitDrawCameraActor.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "platform/Input.h"
@@ -511,6 +512,12 @@ void CLitViewportManager::WriteXml(const platform::XmlElement& element,
     const_cast<CLitViewportManager*>(this)->GetModifiers(modifiers, true);
     for (const auto& modifier : modifiers)
         modifier->GetProperty()->WriteXml(element);
+}
+
+void CLitViewportManager::ReadXml(const platform::XmlElement& element) {
+    CLitManager::ReadXml(element);
+    if (const platform::XmlElement layout = XmlSelectNode(element, "Layout"))
+        m_nLayout = XmlGetIntAttribute(layout, "Value");
 }
 
 void CLitViewportManager::CollectFileReferences(std::set<QString>& files) const {

@@ -368,6 +368,7 @@ public:
     void SaveXML(const platform::XmlElement& element, CLitSaveContext* context) override;
     using CLitManager::WriteXml;
     void WriteXml(const platform::XmlElement& element, CLitSaveContext* context) const override;
+    void ReadXml(const platform::XmlElement& element) override;
     /// @}
 
     void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
