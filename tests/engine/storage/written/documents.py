@@ -145,11 +145,13 @@ class Case:
     """A document.
 
     `becomes` replaces parts of it by what is expected of them, `seen` says what objects and views
-    are like, `form` makes the file's bytes."""
+    are like, `form` makes the file's bytes, `beside` has the contents of other files by their
+    extensions."""
 
     def __init__(self, tree='', registry='', more='', geodes=PARTS, becomes=(), version='6.900000',
-                 seen=None, form=str.encode, **geometry):
+                 seen=None, form=str.encode, beside=None, **geometry):
         self.geodes, self.geometry, self.seen, self.form = geodes, geometry, seen or {}, form
+        self.beside = beside or {}
         self.text = ('<?xml version="1.0" encoding="UTF-8" standalone="yes"?>\n'
                      '<DocumentVRK Version="%s" VersionTrellane="6.11.0.2227" FileIdent="5f1e">'
                      '<Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1" NodeType="0">'
@@ -301,6 +303,7 @@ AT_15 = {
 LISTS = {
     'selections': server('CLitList', '<CLitSelection Name="Both" Ident="s1">a#b#</CLitSelection>'
                                      '<CLitSelection Name="None" Ident="s2"/>'),
+    'layout': server('CLitViewportManager', values(Layout=2, CameraSmoothThreshold=77)),
     'keyframer': server('CLitKKeyframer', '<Play FPS="30" InterFramesMax="12"/><Markers>'
                         '<CLitMarker Pos="0" Label="Start"/><CLitMarker Pos="12" Label="Ü &lt;1&gt;"/>'
                         '</Markers>'),
@@ -454,7 +457,36 @@ OLD = {
                    becomes=[('IdentGeom="points"', '')]),
 }
 
+def scenario(content):
+    return '<ScenarioVRK Version="6.900000">%s</ScenarioVRK>' % content
+
+
+def animation(kind, ident, tracks):
+    return '<%s Name="any" NetGuid="%s"><Tracks>%s</Tracks></%s>' % (kind, ident, tracks, kind)
+
+
+STAGED = thing('CLitAssyGroup', 'g', after=thing('CLitActorMesh', 'b', NAMED, IdentGeom='cover'))
+MOVED = STAGED.replace('<Tracks></Tracks></CLitActorMesh>', '<Tracks>%s</Tracks></CLitActorMesh>' % MOVES)
+LATER = re.sub('Time="(\\d+)"', lambda time: 'Time="%d"' % (int(time[1]) + 5), MOVED)
+SHOWN = view('<Living>a#</Living>' + AS_NOW)
+FILES = {
+    'scenario': Case(STAGED, more=LISTS['keyframer'], becomes=[(STAGED, MOVED)], beside={
+        'vrkSce': scenario(server('CLitServerModifiable', animation('CLitActorMesh', 'g.b', MOVES)) +
+                           LISTS['keyframer'])}),
+    'scenario of a sub-assembly': Case(STAGED, becomes=[(STAGED, LATER)], beside={
+        'vrkSce': scenario('<ScenarioChilds><Child Priority="0" Ident="s" IsInstanceOf="beside scenario '
+                           'of a sub-assembly.part" TimeStart="5" NetGuid="g" Operator="merge"/>'
+                           '</ScenarioChilds>'),
+        'part': scenario(server('CLitServerModifiable', animation('CLitActorMesh', 'b', MOVES)))},
+        seen={'CLitActorMesh at 15': '<At><Actor.Location>%s</Actor.Location></At>' % frame(
+            'Frame', *UP_THERE)}),
+    'views': Case(PLATE, beside={'vrkView': '<ViewsVRK Version="6.900000">%s</ViewsVRK>' % SHOWN},
+                  becomes=[('</DocumentVRK>', SHOWN + '</DocumentVRK>')],
+        seen={'view v': sees(camera(FRONT), 'a#')}),
+}
+
 CASES = {
+    **{'beside ' + name: case for name, case in FILES.items()},
     **{'older ' + name: case for name, case in OLD.items()},
     **{'file ' + name: Case(PLAIN, more=view('<Living>a#b#</Living><Invisible>x#</Invisible>' + AS_NOW) +
                             LISTS['selections'], form=form,
@@ -631,6 +663,9 @@ def write(folder):
     for name, case in CASES.items():
         with open('%s/%s.vrkXml' % (folder, name), 'wb') as file:
             file.write(case.form(case.text))
+        for extension, text in case.beside.items():
+            with open('%s/%s.%s' % (folder, name, extension), 'w', encoding='utf-8') as file:
+                file.write(text)
         g.write('%s/%s.vrkGeom' % (folder, name), case.geodes, **case.geometry)
 
 
