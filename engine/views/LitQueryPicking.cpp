@@ -3,6 +3,7 @@
 #include "engine/document/core/LitISnapGrid.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -115,7 +116,13 @@ void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
     const sglVec3f point = frame.PointToLocal(pick.m_point);
     // Ghosts hide nothing, but the picture may have their depth.
     const bool isCovered = !seen.Shows(pick.m_point);
-    const auto isSeen = [&](const sglVec3f& vertex) { return isCovered || seen.Shows(vertex); };
+    // What is cut away can lie less than a few pixels in front of the cut.
+    const LitCutAway cut(viewport);
+    const bool isCut = cut.Cuts(*pick.m_pActor);
+    const auto isSeen = [&](const sglVec3f& vertex) {
+        return (isCovered || seen.Shows(vertex)) &&
+               (!isCut || cut.GetAlphaAt(vertex) == cut.GetGreatestAlpha());
+    };
     // Of two corners in one pixel, the one behind is hidden.
     const auto getDistance = [&](const sglVec3f& vertex) {
         constexpr float DEPTH_WEIGHT = 0.25f;

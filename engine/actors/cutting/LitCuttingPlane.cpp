@@ -54,11 +54,6 @@ CLitBBox CLitCuttingPlane::GetModelBox() const {
     return box;
 }
 
-bool CLitCuttingPlane::IsCutting() const {
-    return IsVisible() && m_settings.m_bEnabled &&
-           !(m_settings.m_nBackAlpha && m_settings.m_nFrontAlpha);
-}
-
 // What lies in front of any of several planes has no shape that clip planes give.
 bool CLitCuttingPlane::KeepsFront() const {
     return !m_settings.m_nBackAlpha && m_settings.m_nFrontAlpha && m_pVornic &&

@@ -62,11 +62,12 @@ public:
     /// Null without a geode.
     CLitDrawCuttingPlane* GetDrawable() const;
 
-    bool IsCutting() const override;
     bool IsClipping() const override { return m_settings.m_bEnabled; }
     CLitFrame GetClipFrame() const override { return GetLocalFrame(); }
     bool FacesCamera() const override { return m_settings.m_bAutoFlip; }
     bool KeepsFront() const override;
+    std::uint8_t GetBackAlpha() const override { return m_settings.m_nBackAlpha; }
+    std::uint8_t GetFrontAlpha() const override { return m_settings.m_nFrontAlpha; }
     bool Cuts(const CLitActor& actor) const override;
     CLitActor* FindCutPart(const sglVec3f& point) const override;
     /// Texts and redlines aren't cut through: they are seen, or not, with their anchors.

@@ -168,7 +168,6 @@ LitForwardRef<CLitCurve> CLitKSelectionManager::PickDrawable(CLitActor& actor,
     actor.GetRecognizedFeatures(features);
     LitPickPass pass(*viewport, area);
     if (!pass) return nullptr;
-    pass.ClipAs(&actor);
     // The right Alt key leaves out what other surfaces hide.
     const bool visibleOnly = GetKeys().testFlag(Qt::GroupSwitchModifier);
 
@@ -181,11 +180,12 @@ LitForwardRef<CLitCurve> CLitKSelectionManager::PickDrawable(CLitActor& actor,
         CLitBBox bound = curve->GetBound();
         bound.Transform(actor.GetWorldFrame().GetMatrix());
         if (pass.Classify(bound.min, bound.max) == LitPickPass::Overlap::LIT_OUTSIDE) continue;
-        const double depth = pass.GetDepth([&](CLitDC*) {
+        const auto draw = [&](CLitDC*) {
             actor.PushWorldMatrix();
             curve->Render(false);
             glPopMatrix();
-        });
+        };
+        const double depth = pass.GetDepth(draw, &actor);
         if (depth < 0 || depth >= nearest) continue;
         if (visibleOnly && !IsDepthSeenIn(*viewport, area, depth)) continue;
         best = curve;

@@ -1,7 +1,6 @@
 #include "engine/interaction/picking/LitPickPass.h"
 
 #include "engine/passes/sections/LitCuttingPlaneRenderer.h"
-#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitCamera.h"
@@ -30,7 +29,8 @@ LitPickPass::LitPickPass(CLitViewport& viewport, const QRect& area)
     : m_viewport(viewport),
       m_context(viewport.GetRenderContext()),
       m_dc(viewport.GetRenderer().GetDC()),
-      m_ray(viewport.GetPickAxis(GetMiddle(area))) {
+      m_ray(viewport.GetPickAxis(GetMiddle(area))),
+      m_cut(viewport) {
     // An empty pick matrix would leave the whole view.
     if (!m_context || area.isEmpty() || !viewport.GetManager()) return;
     const QPoint end = area.topLeft() + QPoint(area.width(), area.height());
@@ -46,13 +46,6 @@ LitPickPass::LitPickPass(CLitViewport& viewport, const QRect& area)
     glDisable(GL_LIGHTING);
     CLitRenderer::DisableClipPlanes();
     glSelectBuffer(GLsizei(m_records.size()), m_records.data());
-
-    unsigned number = 0;
-    for (const auto& actor : viewport.GetManager()->GetCuttingPlanes()) {
-        const auto* const plane = dynamic_cast<const LitIClipPlane*>(actor.get());
-        if (plane && plane->IsCutting()) m_clipPlanes.push_back({plane, number});
-        ++number;
-    }
 }
 
 LitPickPass::~LitPickPass() {
@@ -87,36 +80,31 @@ LitPickPass::Overlap LitPickPass::Classify(const sglVec3f& min, const sglVec3f& 
 
 // Cutting planes
 
-void LitPickPass::ClipAs(const CLitActor* actor) {
-    for (const auto& [plane, number] : m_clipPlanes) {
-        if (actor && plane->Cuts(*actor))
-            m_viewport.GetRenderer().EnableClipPlaneFromFrame(
-                plane->GetClipFrame(), plane->FacesCamera(), number, plane->KeepsFront());
-        else
-            glDisable(GL_CLIP_PLANE0 + number);
+template <class Find>
+double LitPickPass::FindNearest(const CLitActor* cutAs, Find find) const {
+    CLitRenderer::DisableClipPlanes();
+    if (!cutAs || !IsCut(*cutAs)) return find();
+    double nearest = -1;
+    for (const LitCutAway::Piece& piece : m_cut.GetPieces()) {
+        m_cut.ClipTo(piece);
+        const double depth = find();
+        if (depth >= 0 && (nearest < 0 || depth < nearest)) nearest = depth;
     }
+    return nearest;
 }
 
 bool LitPickPass::IsCut(const CLitActor& actor) const {
-    return std::ranges::any_of(
-        m_clipPlanes, [&actor](const ClipPlane& entry) { return entry.m_pPlane->Cuts(actor); });
+    return m_cut.HidesAnything() && m_cut.Cuts(actor);
 }
 
 bool LitPickPass::IsCutAway(const CLitActor& actor, const sglVec3f& point) const {
-    return std::ranges::any_of(m_clipPlanes, [&](const ClipPlane& entry) {
-        const CLitFrame frame = entry.m_pPlane->GetClipFrame();
-        const bool turned = entry.m_pPlane->FacesCamera() &&
-                            m_viewport.GetCamera()->GetFrame().GetZAxis().dot(frame.GetZAxis()) > 0;
-        const float height = frame.GetZAxis().dot(point - frame.GetOrigin());
-        return entry.m_pPlane->Cuts(actor) &&
-               (turned != entry.m_pPlane->KeepsFront() ? height > 0 : height < 0);
-    });
+    return m_cut.Cuts(actor) && !m_cut.GetAlphaAt(point);
 }
 
 // Gizmos, texts and the planes themselves are drawn whole.
 const CLitActor* LitPickPass::GetClippedActor(const CLitSensor& sensor) const {
     const auto* const actor =
-        m_clipPlanes.empty() ? nullptr : dynamic_cast<const CLitActor*>(&sensor);
+        m_cut.HidesAnything() ? dynamic_cast<const CLitActor*>(&sensor) : nullptr;
     return actor && !actor->IsTextActor() && !actor->IsCuttingPlane() ? actor : nullptr;
 }
 
@@ -125,24 +113,28 @@ const CLitActor* LitPickPass::GetClippedActor(const CLitSensor& sensor) const {
 double LitPickPass::GetDepth(CLitSensor& sensor) {
     assert(m_bActive);
     if (IsHiddenAnnotation(sensor, m_viewport)) return -1.0;
-    ClipAs(GetClippedActor(sensor));
-    return sensor.PickDepthInFrame(&CLitDC::GetCurrent(), m_records.data(), &m_ray);
+    return FindNearest(GetClippedActor(sensor), [&] {
+        return sensor.PickDepthInFrame(&CLitDC::GetCurrent(), m_records.data(), &m_ray);
+    });
 }
 
 bool LitPickPass::Hits(CLitSensor& sensor) {
     assert(m_bActive);
     if (IsHiddenAnnotation(sensor, m_viewport)) return false;
-    ClipAs(GetClippedActor(sensor));
-    return sensor.HitTestInFrame(&CLitDC::GetCurrent(), nullptr);
+    return FindNearest(GetClippedActor(sensor), [&] {
+               return sensor.HitTestInFrame(&CLitDC::GetCurrent(), nullptr) ? 0.0 : -1.0;
+           }) == 0;
 }
 
-double LitPickPass::GetDepth(const std::function<void(CLitDC*)>& draw) {
+double LitPickPass::GetDepth(const std::function<void(CLitDC*)>& draw, const CLitActor* cutAs) {
     assert(m_bActive);
     glDisable(GL_LINE_SMOOTH);
-    glRenderMode(GL_SELECT);
-    glInitNames();
-    glPushName(1);
-    draw(&CLitDC::GetCurrent());
-    // The record's second word is its least depth.
-    return glRenderMode(GL_RENDER) > 0 ? m_records[1] / 2147483647.0 : -1.0;
+    return FindNearest(cutAs, [&] {
+        glRenderMode(GL_SELECT);
+        glInitNames();
+        glPushName(1);
+        draw(&CLitDC::GetCurrent());
+        // The record's second word is its least depth.
+        return glRenderMode(GL_RENDER) > 0 ? m_records[1] / 2147483647.0 : -1.0;
+    });
 }

@@ -2,6 +2,7 @@
 
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/viewport/LitCurrentDC.h"
 
 #include <QRect>
@@ -12,7 +13,6 @@
 class CLitActor;
 class CLitSensor;
 class CLitViewport;
-class LitIClipPlane;
 
 /// While it lives, OpenGL is set up to tell what a viewport draws inside a rectangle. Depths range
 /// from 0 to 2 and are negative for a miss. False, with nothing to be asked, when the viewport has
@@ -31,13 +31,11 @@ public:
     double GetDepth(CLitSensor& sensor);
     bool Hits(CLitSensor& sensor);
     /// @}
-    /// Of whatever the function draws in world coordinates.
-    double GetDepth(const std::function<void(CLitDC*)>& draw);
+    /// Of whatever the function draws in world coordinates, cut like the actor; whole for null.
+    double GetDepth(const std::function<void(CLitDC*)>& draw, const CLitActor* cutAs = nullptr);
 
-    /// Lets the cutting planes that cut the actor clip what is drawn next; none for null.
-    void ClipAs(const CLitActor* actor);
+    /// Something of it may be hidden.
     bool IsCut(const CLitActor& actor) const;
-    /// The point lies on the hidden side of a plane that cuts the actor.
     bool IsCutAway(const CLitActor& actor, const sglVec3f& point) const;
     /// Through the middle of the rectangle.
     const CLitAxis& GetRay() const { return m_ray; }
@@ -48,19 +46,17 @@ public:
     Overlap Classify(const sglVec3f& min, const sglVec3f& max) const;
 
 private:
-    struct ClipPlane {
-        const LitIClipPlane* m_pPlane;
-        unsigned m_nNumber;
-    };
-
     void ReadFrustum();
+    /// The least depth of what the function finds in the pieces that are seen of an actor.
+    template <class Find>
+    double FindNearest(const CLitActor* cutAs, Find find) const;
     const CLitActor* GetClippedActor(const CLitSensor& sensor) const;
 
     CLitViewport& m_viewport;
     const LitCurrentRC m_context;
     const LitCurrentDC m_dc;
     const CLitAxis m_ray;
-    std::vector<ClipPlane> m_clipPlanes;
+    const LitCutAway m_cut;
     /// Left, right, bottom, top and near plane; the inside is positive.
     std::array<std::array<double, 4>, 5> m_frustum{};
     std::array<std::uint32_t, 256> m_records{};

@@ -2,7 +2,6 @@
 
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/renderer/LitCutAway.h"
-#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitCamera.h"
@@ -60,21 +59,31 @@ LitShadowCasters::LitShadowCasters(const CLitRenderer& renderer) : m_renderer(re
 
 std::size_t LitShadowCasters::GetFingerprint(std::span<const float> values) const {
     std::size_t hash = qHashBits(values.data(), values.size_bytes());
-    const std::vector<const LitIClipPlane*> planes = LitCutAway::FindPlanes(m_renderer);
-    for (const LitIClipPlane* const plane : planes) {
-        const CLitFrame frame = plane->GetClipFrame();
-        const bool turned = plane->FacesCamera() && m_renderer.GetCamera() &&
-                            m_renderer.GetCamera()->GetFrame().GetZAxis().dot(frame.GetZAxis()) > 0;
-        hash = qHashMulti(HashPlacement(frame, hash), turned != plane->KeepsFront());
-    }
+    const LitCutAway cut(*m_renderer.GetViewport());
+    hash = cut.GetFingerprint(hash);
     for (const CLitActor* const actor : m_actors) {
         hash = qHashMulti(HashPlacement(actor->GetWorldFrame(), hash), GetCasterOpacity(*actor));
         for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
             hash = qHashMulti(hash, drawable.get(), drawable->getGeometryStamp());
-        for (const LitIClipPlane* const plane : planes)
-            hash = qHashMulti(hash, plane->Cuts(*actor));
+        hash = qHashMulti(hash, cut.Cuts(*actor));
     }
     return hash;
+}
+
+template <class Choose>
+void LitShadowCasters::DrawPiece(sglGeoDrawer& drawer, int alpha, Choose choose) const {
+    int lastOpacity = -1;
+    for (const CLitActor* const actor : m_actors) {
+        const int opacity = GetCasterOpacity(*actor) * alpha / 255;
+        if (!opacity || !choose(*actor)) continue;
+        if (std::exchange(lastOpacity, opacity) != opacity)
+            glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, sglVec4f{0, 0, 0, opacity / 255.0f}.data());
+        actor->PushWorldMatrix();
+        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
+            if (ThrowsShadow(*drawable)) drawer.draw(*drawable, *drawable->getStateSet(0));
+        drawer.flush();
+        glPopMatrix();
+    }
 }
 
 void LitShadowCasters::Draw() const {
@@ -86,22 +95,16 @@ void LitShadowCasters::Draw() const {
     for (GLenum light = GL_LIGHT0; light <= GL_LIGHT7; ++light)
         glDisable(light);
     glMaterialfv(GL_FRONT_AND_BACK, GL_EMISSION, white);
-    const LitCutAway cut(m_renderer);
     sglGeoDrawer drawer;
     PrepareNew(m_actors, drawer);
-    int lastOpacity = -1;
-    for (const CLitActor* const actor : m_actors) {
-        const int opacity = GetCasterOpacity(*actor);
-        if (!opacity) continue;
-        if (std::exchange(lastOpacity, opacity) != opacity)
-            glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, sglVec4f{0, 0, 0, opacity / 255.0f}.data());
-        cut.ClipAs(actor);
-        actor->PushWorldMatrix();
-        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
-            if (ThrowsShadow(*drawable)) drawer.draw(*drawable, *drawable->getStateSet(0));
-        drawer.flush();
-        glPopMatrix();
+    const LitCutAway cut(*m_renderer.GetViewport());
+    CLitRenderer::DisableClipPlanes();
+    DrawPiece(drawer, 255, [&](const CLitActor& actor) { return !cut.Cuts(actor); });
+    for (const LitCutAway::Piece& piece : cut.GetPieces()) {
+        cut.ClipTo(piece);
+        DrawPiece(drawer, piece.m_nAlpha, [&](const CLitActor& actor) { return cut.Cuts(actor); });
     }
+    CLitRenderer::DisableClipPlanes();
     drawer.release();
     glPopAttrib();
 }

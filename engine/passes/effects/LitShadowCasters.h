@@ -7,6 +7,7 @@
 
 class CLitActor;
 class CLitRenderer;
+class sglGeoDrawer;
 
 /// The shown parts of a renderer's scene, as what throws shadows. Made for one moment.
 class LitShadowCasters {
@@ -23,6 +24,10 @@ public:
     void Draw() const;
 
 private:
+    /// Those that the function chooses, as opaque as `alpha` leaves them.
+    template <class Choose>
+    void DrawPiece(sglGeoDrawer& drawer, int alpha, Choose choose) const;
+
     const CLitRenderer& m_renderer;
     std::vector<CLitActor*> m_actors;
     CLitBBox m_box;

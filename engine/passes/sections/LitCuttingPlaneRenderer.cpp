@@ -168,7 +168,7 @@ CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::Classify(CLitActor& act
 
 void CLitCuttingPlaneRenderer::LoadClipPlanes(std::size_t count, const Cutter* flipped) const {
     CLitRenderer::DisableClipPlanes();
-    if (!m_renderer.SetupCameraProjection()) return;
+    if (!SetupProjection()) return;
     for (const Cutter& cutter : std::span(m_cutters).first(count))
         m_renderer.EnableClipPlaneFromFrame(cutter.m_pPlane->GetLocalFrame(),
                                             cutter.m_pPlane->FacesCamera(), cutter.m_nNumber,
@@ -178,8 +178,16 @@ void CLitCuttingPlaneRenderer::LoadClipPlanes(std::size_t count, const Cutter* f
 
 // The frame
 
-void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view) {
+bool CLitCuttingPlaneRenderer::SetupProjection() const {
+    if (!m_renderer.SetupCameraProjection()) return false;
+    if (m_reflection) glMultMatrixf(m_reflection->data());
+    return true;
+}
+
+void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view,
+                                            const std::optional<sglMatrixf>& reflection) {
     if (!FindPlanes()) return;
+    const QScopedValueRollback mirrored(m_reflection, reflection);
     m_actors.clear();
     m_sides.clear();
     m_renderer.GetViewportManager()->CollectDisplayedActors(m_actors);
@@ -192,7 +200,8 @@ void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view) {
     }
     const std::uint8_t back = m_pFirst->GetSettings().m_nBackAlpha;
     const std::uint8_t front = m_pFirst->GetSettings().m_nFrontAlpha;
-    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, true);
+    // Fronts are backs in a mirror.
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, !reflection);
     DrawCapsOfPlanes(false);
     if (back == 255 && front == 255) {
         Pass(*this, UNCUT | BACK | CUT | FRONT).DrawMain(view);
@@ -208,6 +217,7 @@ void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view) {
     }
     DrawCapsOfPlanes(true);
     if (front > 0 && front < 255) DrawFrontSpace(view, front);
+    if (reflection) return;
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_renderer.IsTwoSided());
     DrawPlanes();
 }
@@ -226,23 +236,15 @@ void CLitCuttingPlaneRenderer::DrawCaps() {
     DrawCapsOfPlanes(true);
 }
 
-void CLitCuttingPlaneRenderer::DrawMirroredCaps(const sglMatrixf& reflection) {
-    if (!FindPlanes()) return;
-    DrawCapsOfPlanes(false, reflection);
-    DrawCapsOfPlanes(true, reflection);
-}
-
 float CLitCuttingPlaneRenderer::GetLineScale() const {
     const LitTile* const tile = LitTile::GetCurrent();
     return m_renderer.GetDC().GetPixelRatio() * (tile ? tile->m_fLineScale : 1);
 }
 
-void CLitCuttingPlaneRenderer::DrawCapsOfPlanes(bool translucent,
-                                                const sglMatrixf& placement) const {
+void CLitCuttingPlaneRenderer::DrawCapsOfPlanes(bool translucent) const {
     const LitSectionSettings& first = m_pFirst->GetSettings();
     if (!first.m_nBackAlpha && !first.m_nFrontAlpha) return;
-    if (!m_renderer.SetupCameraProjection()) return;
-    glMultMatrixf(placement.data());
+    if (!SetupProjection()) return;
     const bool advanced = m_renderer.GetRC() && m_renderer.GetRC()->UsesFrameBuffers();
     // A cap closes what is seen on either side of it.
     const std::uint8_t alpha =

@@ -16,9 +16,8 @@ class CLitCuttingPlaneRenderer : public LitISections {
 public:
     explicit CLitCuttingPlaneRenderer(CLitRenderer& renderer) : m_renderer(renderer) {}
 
-    void DrawCutScene(sglView& view) override;
+    void DrawCutScene(sglView& view, const std::optional<sglMatrixf>& reflection) override;
     void DrawCaps() override;
-    void DrawMirroredCaps(const sglMatrixf& reflection) override;
 
     /// While it is on, frames show only plain caps, where what isn't cut doesn't hide them.
     void SetVectorizeCapture(bool on) { m_bVectorizeCapture = on; }
@@ -45,14 +44,17 @@ private:
     void LoadClipPlanes(std::size_t count, const Cutter* flipped = nullptr) const;
     void DrawFrontSpace(sglView& view, std::uint8_t alpha);
     /// Opaque caps go before the scene, translucent ones after it.
-    void DrawCapsOfPlanes(bool translucent, const sglMatrixf& placement = {}) const;
+    void DrawCapsOfPlanes(bool translucent) const;
     void DrawPlanes() const;
+    /// Loads the matrices of the camera, or of what it sees in the mirror.
+    bool SetupProjection() const;
     float GetLineScale() const;
 
     CLitRenderer& m_renderer;
     bool m_bVectorizeCapture = false;
 
     // Of the frame that is being drawn; the storage is used again.
+    std::optional<sglMatrixf> m_reflection;
     const CLitCuttingPlane* m_pFirst = nullptr;
     std::vector<Cutter> m_cutters;
     std::vector<CLitActor*> m_actors;

@@ -3,35 +3,82 @@
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 
+#include <QHashFunctions>
+
+#include <algorithm>
 #include <cassert>
 
 #include <GL/gl.h>
 
-std::vector<const LitIClipPlane*> LitCutAway::FindPlanes(const CLitRenderer& renderer) {
-    std::vector<const LitIClipPlane*> planes;
-    if (!renderer.GetViewportManager()) return planes;
-    for (const auto& actor : renderer.GetViewportManager()->GetCuttingPlanes()) {
-        const auto* const plane = dynamic_cast<const LitIClipPlane*>(actor.get());
-        if (plane && plane->IsCutting()) planes.push_back(plane);
+LitCutAway::LitCutAway(const CLitViewport& viewport) : m_viewport(viewport) {
+    const CLitCamera* const camera = viewport.GetCamera();
+    const LitIClipPlane* first = nullptr;
+    if (viewport.GetManager())
+        for (const auto& actor : viewport.GetManager()->GetCuttingPlanes()) {
+            const auto* const plane = dynamic_cast<const LitIClipPlane*>(actor.get());
+            if (!plane) continue;
+            if (!first) first = plane;
+            if (!plane->IsClipping()) continue;
+            const CLitFrame frame = plane->GetClipFrame();
+            const sglVec3f normal = frame.GetZAxis().normalized();
+            const bool turned =
+                plane->FacesCamera() && camera && camera->GetFrame().GetZAxis().dot(normal) > 0;
+            m_planes.push_back({plane, frame.GetOrigin(), turned ? -normal : normal});
+        }
+    assert(m_planes.size() <= SPARE_PLANE);
+    if (!m_planes.empty()) {
+        m_nBackAlpha = first->GetBackAlpha();
+        m_nFrontAlpha = first->GetFrontAlpha();
     }
-    assert(planes.size() <= SPARE_PLANE);
-    return planes;
+    if (m_nBackAlpha == m_nFrontAlpha) {
+        if (m_nBackAlpha) m_pieces.push_back({0, false, m_nBackAlpha});
+        return;
+    }
+    if (m_nBackAlpha) m_pieces.push_back({m_planes.size(), false, m_nBackAlpha});
+    if (m_nFrontAlpha)
+        for (std::size_t i = 1; i <= m_planes.size(); ++i)
+            m_pieces.push_back({i, true, m_nFrontAlpha});
 }
 
-LitCutAway::LitCutAway(const CLitRenderer& renderer) : m_planes(FindPlanes(renderer)) {
+// The lists of the planes count together: one plane answers for all.
+bool LitCutAway::Cuts(const CLitActor& actor) const {
+    return !m_planes.empty() && m_planes.front().m_pPlane->Cuts(actor);
+}
+
+std::uint8_t LitCutAway::GetAlphaAt(const sglVec3f& point) const {
+    std::uint8_t alpha = m_nBackAlpha;
+    for (const Plane& plane : m_planes) {
+        const sglVec3f way = point - plane.m_origin;
+        const float height = plane.m_normal.dot(way);
+        const float rounding = 2e-6f * (way.length() + plane.m_origin.length());
+        if (height < -rounding) return m_nFrontAlpha;
+        if (height <= rounding) alpha = GetGreatestAlpha();
+    }
+    return alpha;
+}
+
+std::uint8_t LitCutAway::GetGreatestAlpha() const { return std::max(m_nBackAlpha, m_nFrontAlpha); }
+
+std::size_t LitCutAway::GetFingerprint(std::size_t seed) const {
+    seed = qHashMulti(seed, m_nBackAlpha, m_nFrontAlpha);
+    for (const Plane& plane : m_planes)
+        for (const sglVec3f& vector : {plane.m_origin, plane.m_normal})
+            seed = qHashMulti(seed, vector.x, vector.y, vector.z);
+    return seed;
+}
+
+void LitCutAway::ClipTo(const Piece& piece) const {
     CLitRenderer::DisableClipPlanes();
     glPushAttrib(GL_POLYGON_BIT);
-    for (unsigned i = 0; i < m_planes.size(); ++i)
-        renderer.EnableClipPlaneFromFrame(m_planes[i]->GetClipFrame(), m_planes[i]->FacesCamera(),
-                                          i, m_planes[i]->KeepsFront());
+    for (std::size_t i = 0; i < piece.m_nPlanes; ++i) {
+        const LitIClipPlane& plane = *m_planes[i].m_pPlane;
+        m_viewport.GetRenderer().EnableClipPlaneFromFrame(
+            plane.GetClipFrame(), plane.FacesCamera(), unsigned(i),
+            piece.m_bInFront && i + 1 == piece.m_nPlanes);
+    }
     glPopAttrib();
-}
-
-LitCutAway::~LitCutAway() { ClipAs(nullptr); }
-
-void LitCutAway::ClipAs(const CLitActor* actor) const {
-    for (unsigned i = 0; i < m_planes.size(); ++i)
-        (actor && m_planes[i]->Cuts(*actor) ? glEnable : glDisable)(GL_CLIP_PLANE0 + i);
 }

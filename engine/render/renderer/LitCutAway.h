@@ -1,30 +1,58 @@
 #pragma once
 
+#include "sgl/sglVec.h"
+
+#include <cstdint>
 #include <vector>
 
 class CLitActor;
-class CLitRenderer;
+class CLitViewport;
 class LitIClipPlane;
 
-/// For passes that see the scene from elsewhere, such as shadows and the mirror image: while it
-/// lives, the cutting planes that take something away are loaded as clip planes, in the world as
-/// the current matrix shows it.
+/// What the viewport's enabled cutting planes leave to be seen. The back space lies behind all of
+/// them, the front space is the rest; the first plane says how opaque each is.
 class LitCutAway {
 public:
     /// The clip plane that cutting planes leave free.
     static constexpr unsigned SPARE_PLANE = 3;
 
-    explicit LitCutAway(const CLitRenderer& renderer);
-    ~LitCutAway();
-    LitCutAway(const LitCutAway&) = delete;
-    LitCutAway& operator=(const LitCutAway&) = delete;
+    /// A part of a visible space that clip planes can bound. The pieces don't overlap.
+    struct Piece {
+        /// The first so many planes bound it.
+        std::size_t m_nPlanes;
+        /// It lies in front of the last of them, behind the others.
+        bool m_bInFront;
+        std::uint8_t m_nAlpha;
+    };
 
-    /// Of the viewport's cutting planes, those that take something away.
-    static std::vector<const LitIClipPlane*> FindPlanes(const CLitRenderer& renderer);
-    bool IsEmpty() const { return m_planes.empty(); }
-    /// Enables the planes that cut the actor and disables the others; null is cut by none.
-    void ClipAs(const CLitActor* actor) const;
+    explicit LitCutAway(const CLitViewport& viewport);
+
+    /// False for what is drawn whole.
+    bool Cuts(const CLitActor& actor) const;
+    bool HidesAnything() const { return !m_planes.empty() && !(m_nBackAlpha && m_nFrontAlpha); }
+    /// None when both spaces are invisible; a whole one when nothing tells them apart.
+    const std::vector<Piece>& GetPieces() const { return m_pieces; }
+    /// Where spaces meet, the greater one.
+    std::uint8_t GetAlphaAt(const sglVec3f& point) const;
+    /// Of the space that hides what lies behind it.
+    std::uint8_t GetGreatestAlpha() const;
+    /// Depends on all that decides how an actor is cut.
+    std::size_t GetFingerprint(std::size_t seed) const;
+
+    /// Clips what is drawn next, in the world as the current matrix shows it.
+    void ClipTo(const Piece& piece) const;
 
 private:
-    const std::vector<const LitIClipPlane*> m_planes;
+    struct Plane {
+        const LitIClipPlane* m_pPlane;
+        sglVec3f m_origin;
+        /// Into the back space.
+        sglVec3f m_normal;
+    };
+
+    const CLitViewport& m_viewport;
+    std::vector<Plane> m_planes;
+    std::vector<Piece> m_pieces;
+    std::uint8_t m_nBackAlpha = 255;
+    std::uint8_t m_nFrontAlpha = 255;
 };

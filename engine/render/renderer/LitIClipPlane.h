@@ -2,6 +2,8 @@
 
 #include "sgl/sglVec.h"
 
+#include <cstdint>
+
 class CLitActor;
 class CLitFrame;
 
@@ -17,8 +19,11 @@ public:
     virtual bool KeepsFront() const = 0;
     /// Leaves other objects alone.
     virtual bool Cuts(const CLitActor& actor) const = 0;
-    /// Shown, enabled, and one of its two sides isn't seen at all.
-    virtual bool IsCutting() const = 0;
+    /// Opacity of what lies above the plane, and of what lies below.
+    /// @{
+    virtual std::uint8_t GetBackAlpha() const = 0;
+    virtual std::uint8_t GetFrontAlpha() const = 0;
+    /// @}
     /// The part whose filled section holds the point of the plane; null where there is none.
     virtual CLitActor* FindCutPart(const sglVec3f& point) const = 0;
 

@@ -7,6 +7,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class CLitActor;
@@ -81,12 +82,11 @@ public:
 /// The scene as enabled cutting planes leave it.
 class LitISections : public LitRenderPassSlot<LitISections> {
 public:
-    /// In the place of one draw of the view, over the background.
-    virtual void DrawCutScene(sglView& view) = 0;
+    /// In the place of one draw of the view, over the background. For the ground's mirror, the
+    /// matrix maps the scene to its mirror image.
+    virtual void DrawCutScene(sglView& view, const std::optional<sglMatrixf>& reflection = {}) = 0;
     /// The caps alone, for the frames that take the cheaper way.
     virtual void DrawCaps() = 0;
-    /// Those of the scene in the ground's mirror; the matrix maps the scene to its mirror image.
-    virtual void DrawMirroredCaps(const sglMatrixf& reflection) = 0;
 };
 
 /// The shadow that the scene casts on the ground.

@@ -44,18 +44,17 @@ private:
     GLboolean m_bWritten;
 };
 
-sglMatrixf GetReflection(const sglVec3f& normal, float height) {
+/// Maps the scene to its image in the ground.
+sglMatrixf GetReflection(const CLitSceneManager& scene) {
+    const CLitFrame ground = scene.GetEnvironment()->GetGroundFrame();
+    const sglVec3f normal = ground.GetZAxis().normalized();
+    const float height = normal.dot(ground.GetOrigin());
     sglMatrixf reflection;
     const float n[] = {normal.x, normal.y, normal.z};
     for (int axis = 0; axis < 3; ++axis)
         reflection.setColumn(axis, reflection.column(axis) - normal * (2 * n[axis]));
     reflection.setColumn(3, normal * (2 * height));
     return reflection;
-}
-
-void ClipMirroredDrawable(void* cut, void* owner) {
-    auto* const group = static_cast<CLitAssyGroup*>(owner);
-    static_cast<LitCutAway*>(cut)->ClipAs(group ? group->AsActor() : nullptr);
 }
 
 bool DrawsTiles() { return CLitDC::GetCurrent().GetMode() == LitDrawMode::LIT_TILES; }
@@ -91,8 +90,9 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
             }
         }
         const bool byProgram = m_screenEffects && preferences.GetHardwareSupportSilhouetteShader();
-        if (IsSceneCut() && !reflected)
-            m_sections->DrawCutScene(view);
+        if (IsSceneCut())
+            m_sections->DrawCutScene(
+                view, reflected ? std::optional(GetReflection(*GetSceneManager())) : std::nullopt);
         else if (GetDrawnMode() == LIT_RENDER_CUSTOM)
             DrawCustomModeLayers(view);
         else if (m_bSilhouettes && !reflected && !byProgram)
@@ -262,13 +262,10 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
     view.setViewport(0, 0, size.width(), size.height());
     sglTransform<float>& node = camera->GetNode();
     const sglMatrixf place = node.getMatrix();
-    node.setMatrix(GetReflection(normal, height) * place);
-    std::optional<LitCutAway> cut;
+    node.setMatrix(GetReflection(*scene) * place);
     if (SetupCameraProjection()) {
         const double plane[4] = {-normal.x, -normal.y, -normal.z, height};
         glClipPlane(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE, plane);
-        glMultMatrixf(GetReflection(normal, height).data());
-        cut.emplace(*this);
         PopProjectionAndModelView();
     }
     // Fronts are backs in a mirror.
@@ -277,15 +274,8 @@ void CLitRenderer::DrawGroundReflection(sglView& view) {
     view.setOverrideStatelets(std::move(statelets));
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, false);
 
-    {
-        const QScopedValueRollback hook(sgl::s_pre_draw_hook,
-                                        cut && !cut->IsEmpty() ? &ClipMirroredDrawable : nullptr);
-        const QScopedValueRollback<void*> data(sgl::s_pre_draw_hook_data, cut ? &*cut : nullptr);
-        DrawScene(view, true);
-    }
-    if (IsSceneCut()) m_sections->DrawMirroredCaps(GetReflection(normal, height));
+    DrawScene(view, true);
     glDisable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
-    cut.reset();
     rc->PopFrameBuffer();
     if (m_screenEffects && scene->IsGroundReflectBlurOn()) {
         constexpr int REACH = 3;

@@ -73,7 +73,10 @@ TEST_F(LitMeasuringSolidsTest, InASectionTheCutFaceIsMeasured) {
     const auto block = AddBlock({}, {0.5f, 0.4f, 0.3f});
     const struct {
         sglVec3f origin, kept;
-    } cuts[] = {{{0, 0, 0.1234f}, {0, 0, -1}}, {{0, 0, 0.05f}, {0.3f, 0.1f, -1}}};
+    } cuts[] = {{{0, 0, 0.1234f}, {0, 0, -1}},
+                {{0, 0, 0.05f}, {0.3f, 0.1f, -1}},
+                // Two pixels below the upper face.
+                {{0, 0, 0.29f}, {0, 0, -1}}};
     for (const auto& [origin, kept] : cuts) {
         const auto plane = test::AddPlane(*m_core, origin, kept);
         const sglVec3f normal = kept.normalized();

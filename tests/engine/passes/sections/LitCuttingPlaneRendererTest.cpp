@@ -188,8 +188,8 @@ TEST_P(SectionPictureTest, APlaneThatIsOffLeavesPartsToTheOthers) {
 TEST_P(SectionPictureTest, ClicksTakeTheHalfThatIsSeen) {
     const auto block = AddBlock(0);
     const auto plane = AddPlainPlane({}, {1, 0, 0});
-    const auto isHit = [&](float x) {
-        const QPoint point(int(100 + 50 * x), 50);
+    const auto isHit = [&](float x, float y = 0) {
+        const QPoint point(int(100 + 50 * x), int(50 - 50 * y));
         LitPickPass pass(*m_viewport, {point, QSize(2, 2)});
         return pass.Hits(*block);
     };
@@ -200,8 +200,16 @@ TEST_P(SectionPictureTest, ClicksTakeTheHalfThatIsSeen) {
         Photograph();
         EXPECT_EQ(left, isHit(-0.3f)) << front << ", " << back;
         EXPECT_EQ(right, isHit(0.3f)) << front << ", " << back;
-        const LitCurrentRC current(m_viewport->GetRenderContext());
-        EXPECT_EQ(left && right, LitCutAway(m_viewport->GetRenderer()).IsEmpty());
+        EXPECT_EQ(left && right, !LitCutAway(*m_viewport).HidesAnything());
+    }
+    // What two planes keep is a corner, and what they cut away an angle.
+    AddPlainPlane({}, {0, 1, 0});
+    for (const bool keepsCorner : {true, false}) {
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", keepsCorner ? 0 : 255);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", keepsCorner ? 255 : 0);
+        Photograph();
+        for (const auto& [x, y] : {std::pair{0.3f, 0.3f}, {0.3f, -0.3f}, {-0.3f, 0.3f}})
+            EXPECT_EQ(isHit(x, y), (y > 0 && x > 0) == keepsCorner) << x << ", " << y;
     }
 }
 
