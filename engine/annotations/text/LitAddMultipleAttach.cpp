@@ -31,8 +31,6 @@ public:
         return true;
     }
     void Capture() override {}
-    void SaveXml(const platform::XmlElement&) const override {}
-    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
 
 private:
     std::int32_t GetPropertyId() const { return CLitPropAnchor::GetIDOf(m_anchor->m_nId); }

@@ -27,8 +27,6 @@ public:
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
-    void SaveXml(const platform::XmlElement&) const override {}
-    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
 
 protected:
     struct Place {

@@ -1,6 +1,6 @@
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 
-#include "engine/commands/edit/LitCmdStoreInFull.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"

@@ -26,9 +26,6 @@ public:
     bool Swap() override;
     void Capture() override {}
 
-    void SaveXml(const platform::XmlElement&) const override {}
-    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
-
 private:
     struct Entry {
         LitRef<CLitSelection> m_group;
@@ -61,9 +58,6 @@ public:
     bool Swap() override;
     /// Drops the changes that change nothing, which undo must not reverse.
     void Capture() override;
-
-    void SaveXml(const platform::XmlElement&) const override {}
-    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
 
 private:
     using Memberships = std::vector<std::pair<LitRef<CLitModifiable>, LitRef<CLitSelection>>>;

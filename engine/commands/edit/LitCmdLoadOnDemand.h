@@ -31,8 +31,6 @@ public:
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
-    void SaveXml(const platform::XmlElement&) const override {}
-    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
 
 private:
     using Groups = std::vector<LitRef<CLitKAssyGroup>>;

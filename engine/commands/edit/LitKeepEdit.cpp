@@ -2,7 +2,7 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/commands/edit/LitCmdStoreInFull.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
@@ -61,11 +61,6 @@ public:
             entry.m_before = entry.m_view ? entry.m_view->GetRecord(*entry.m_object, entry.m_nId)
                                           : entry.m_object->GetNeutralProperty(entry.m_nId);
     }
-    /// It belongs to another command and has no form of its own.
-    /// @{
-    void SaveXml(const platform::XmlElement&) const override {}
-    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
-    /// @}
 
 private:
     struct Entry {

@@ -26,10 +26,12 @@ public:
     /// Puts the state from before into effect, outside any history.
     bool Undo();
 
-    /// Appends an element named after the class. Commands without such a form do nothing here.
-    virtual void SaveXml(const platform::XmlElement& parent) const = 0;
-    /// Reads that element.
-    virtual void LoadXml(const platform::XmlElement& element, CLitObjGlobalServer* server) = 0;
+    /// An element named after the class. Commands that only go with others have none.
+    /// @{
+    virtual void SaveXml(const platform::XmlElement& /*parent*/) const {}
+    virtual void LoadXml(const platform::XmlElement& /*element*/, CLitObjGlobalServer* /*server*/) {
+    }
+    /// @}
 
     /// Undone and redone together with the command before it.
     bool IsChained() const { return m_bChained; }

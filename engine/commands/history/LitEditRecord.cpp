@@ -78,11 +78,6 @@ void LitEditRecord::Add(LitObjectState&& state) {
         m_before[place->second].Merge(std::move(state));
 }
 
-void LitEditRecord::AppendChanges(CLitPropertyMap& map) const {
-    for (const LitObjectState& state : m_before)
-        state.AppendPresent(map);
-}
-
 static bool IsSpecial(const LitObjectState& state) {
     const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&state.GetObject());
     return group && group->IsSpecialActor();

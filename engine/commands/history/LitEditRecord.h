@@ -34,7 +34,6 @@ private:
 
     void OnChanging(CLitModifiable& object) override;
     void OnChanged() override;
-    void AppendChanges(CLitPropertyMap& map) const override;
     void KeepDifferences();
     void Add(LitObjectState&& state);
     static void RestoreValues(CLitPropertyManager& manager, const States& states);

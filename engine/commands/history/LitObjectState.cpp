@@ -164,15 +164,6 @@ LitObjectState LitObjectState::CapturePresent() const {
     return present;
 }
 
-void LitObjectState::AppendPresent(CLitPropertyMap& map) const {
-    VisitValues(*m_object, m_values, [&](const CLitProperty&, CLitProperty& present) {
-        const CLitPropertySet* const set = map.FindObjectSet(m_object.get());
-        if (set && set->HasProperty(present.GetNameID())) return;
-        present.SetChanged(true);
-        map.SetProperty(m_object.get(), &present);
-    });
-}
-
 void LitObjectState::RestoreValues(CLitPropertyMap& map, bool backwards) const {
     Values different;
     VisitValues(*m_object, m_values, [&](const CLitProperty& value, const CLitProperty& present) {

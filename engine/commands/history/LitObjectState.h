@@ -26,8 +26,6 @@ public:
 
     /// Takes down the present values, also at rest, of the same properties, and nothing else.
     LitObjectState CapturePresent() const;
-    /// Puts the present values of the same properties into the map, unless it has them.
-    void AppendPresent(CLitPropertyMap& map) const;
     /// Sets the values that are others now, in the order of their ids or backwards, and puts them
     /// into the map.
     void RestoreValues(CLitPropertyMap& map, bool backwards) const;

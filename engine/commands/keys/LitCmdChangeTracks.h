@@ -33,9 +33,6 @@ public:
     bool Swap() override;
     void Capture() override;
 
-    void SaveXml(const platform::XmlElement&) const override {}
-    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
-
 private:
     /// By object and property id. Tracks don't keep their objects alive; the keys do.
     using Tracks = std::map<std::pair<LitRef<CLitModifiable>, std::int32_t>, LitRef<CLitTrack>>;

@@ -29,7 +29,6 @@ public:
     bool Apply() override;
     bool Swap() override;
     void Capture() override;
-    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
 
 protected:
     CLitKeyframer* GetKeyframer() const { return m_keyframer.get(); }
@@ -59,5 +58,4 @@ public:
     using CLitCmdMoveKeys::CLitCmdMoveKeys;
 
     std::size_t GetObjectSize() const override { return sizeof(CLitKCmdMoveKeys); }
-    void SaveXml(const platform::XmlElement&) const override {}
 };

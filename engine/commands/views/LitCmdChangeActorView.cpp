@@ -1,6 +1,6 @@
 #include "engine/commands/views/LitCmdChangeActorView.h"
 
-#include "engine/commands/edit/LitCmdStoreInFull.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
 #include "engine/document/core/LitVornic.h"

@@ -31,11 +31,6 @@ public:
     bool Apply() override;
     bool Swap() override;
     void Capture() override {}
-    /// It belongs to another command and has no form of its own.
-    /// @{
-    void SaveXml(const platform::XmlElement&) const override {}
-    void LoadXml(const platform::XmlElement&, CLitObjGlobalServer*) override {}
-    /// @}
 
 private:
     struct Entry {

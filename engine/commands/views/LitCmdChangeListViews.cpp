@@ -1,6 +1,6 @@
 #include "engine/commands/views/LitCmdChangeListViews.h"
 
-#include "engine/commands/edit/LitCmdStoreInFull.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/factories/LitAObjGlobalServer.h"

@@ -1,6 +1,6 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
-#include "engine/commands/edit/LitCmdStoreInFull.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/group/LitCarriedParts.h"
 #include "engine/scene/group/LitKAssyGroup.h"

@@ -1,6 +1,6 @@
 #include "engine/scene/tree/LitAssyGroup.h"
 
-#include "engine/commands/edit/LitCmdStoreInFull.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/scene/tree/LitAssyRoot.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"

@@ -18,7 +18,6 @@ class CLitInterpolator;
 class CLitKeyframer;
 class CLitModifiable;
 class CLitProperty;
-class CLitPropertyMap;
 class CLitPropertySet;
 class CLitSaveContext;
 class CLitTrack;
@@ -109,8 +108,6 @@ public:
         virtual void OnChanging(CLitModifiable& object) = 0;
         /// What was announced has changed, and no setter is at work.
         virtual void OnChanged() = 0;
-        /// Puts the present values of what has changed into the map, unless that has them.
-        virtual void AppendChanges(CLitPropertyMap& map) const = 0;
 
     protected:
         ~Watcher() = default;

@@ -1,4 +1,4 @@
-#include "engine/commands/edit/LitCmdStoreInFull.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 
 #include "engine/commands/edit/LitCmdChangeSelectionGroups.h"
 #include "engine/commands/history/LitCommandManager.h"
@@ -7,40 +7,52 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 
-struct CLitCmdStoreInFull::Reference {
-    LitRef<CLitAssyGroup> m_group;
-    QString m_reference;
-    QString m_resolvedPath;
-    bool m_bResolved;
-    QSet<QString> m_content;
+namespace {
+
+/// Undone together with the edit that has made the difference.
+class CLitCmdStoreInFull : public CLitCommand {
+public:
+    explicit CLitCmdStoreInFull(const std::vector<CLitAssyGroup*>& groups) {
+        for (CLitAssyGroup* const group : groups)
+            m_references.push_back({group, group->GetInstanceOfPath(),
+                                    group->GetAbsoluteInstanceOfPath(), group->IsInstanceResolved(),
+                                    group->GetInstanceContent()});
+    }
+
+    std::size_t GetObjectSize() const override { return sizeof(CLitCmdStoreInFull); }
+
+    bool Apply() override {
+        for (const Reference& reference : m_references) {
+            if (m_bSwapped) {
+                reference.m_group->SetInstance(reference.m_reference, reference.m_resolvedPath,
+                                               reference.m_bResolved, true);
+                reference.m_group->SetInstanceContent(reference.m_content);
+            } else {
+                reference.m_group->SetInstance(QString(), QString(), false, true);
+            }
+        }
+        return true;
+    }
+    bool Swap() override {
+        m_bSwapped = !m_bSwapped;
+        return true;
+    }
+    void Capture() override {}
+
+private:
+    struct Reference {
+        LitRef<CLitAssyGroup> m_group;
+        QString m_reference;
+        QString m_resolvedPath;
+        bool m_bResolved;
+        QSet<QString> m_content;
+    };
+
+    std::vector<Reference> m_references;
+    bool m_bSwapped = false;
 };
 
-CLitCmdStoreInFull::CLitCmdStoreInFull(const std::vector<CLitAssyGroup*>& groups) {
-    for (CLitAssyGroup* const group : groups)
-        m_references.push_back({group, group->GetInstanceOfPath(),
-                                group->GetAbsoluteInstanceOfPath(), group->IsInstanceResolved(),
-                                group->GetInstanceContent()});
-}
-
-CLitCmdStoreInFull::~CLitCmdStoreInFull() = default;
-
-bool CLitCmdStoreInFull::Apply() {
-    for (const Reference& reference : m_references) {
-        if (m_bSwapped) {
-            reference.m_group->SetInstance(reference.m_reference, reference.m_resolvedPath,
-                                           reference.m_bResolved, true);
-            reference.m_group->SetInstanceContent(reference.m_content);
-        } else {
-            reference.m_group->SetInstance(QString(), QString(), false, true);
-        }
-    }
-    return true;
-}
-
-bool CLitCmdStoreInFull::Swap() {
-    m_bSwapped = !m_bSwapped;
-    return true;
-}
+} // namespace
 
 void LitNoteEditedContent(CLitAssyGroup& group) {
     std::vector<CLitAssyGroup*> changed;
