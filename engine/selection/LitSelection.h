@@ -49,7 +49,7 @@ public:
 
     /// The name that users see.
     virtual QString GetName() const { return m_name; }
-    void SetDisplayName(const QString& name) { m_name = name; }
+    virtual void SetDisplayName(const QString& name) { m_name = name; }
     /// By which documents refer to the selection, the name of the CLitObject; "-1" for none.
     QString GetIdent() const;
     void SetIdent(const QString& ident) { SetName(ident); }

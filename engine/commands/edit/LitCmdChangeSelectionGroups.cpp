@@ -5,7 +5,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
-#include "engine/geometry/LitNewId.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/selection/LitKSelectionManager.h"
 
@@ -47,14 +46,7 @@ void CLitCmdChangeSelectionGroups::RemoveGroup(CLitSelection* group) {
 }
 
 void CLitCmdChangeSelectionGroups::RenameGroup(CLitSelection* group, const QString& name) {
-    if (!group) return;
-    const LitRef<CLitSelection> renamed = LitClone(*group);
-    for (const auto& handle : group->GetHandles())
-        renamed->AddHandle(handle);
-    renamed->SetDisplayName(name);
-    renamed->SetIdent(NewIdString());
-    RemoveGroup(group);
-    m_added.push_back({renamed, m_removed.back().m_nPlace});
+    if (group) m_renamed.push_back({group, name, group->GetName()});
 }
 
 bool CLitCmdChangeSelectionGroups::Apply() {
@@ -72,12 +64,18 @@ bool CLitCmdChangeSelectionGroups::Apply() {
         m_pManager->OnSelectionGroupAdded(entry.m_group.get());
         groups.InsertUnique(entry.m_group, entry.m_nPlace);
     }
+    for (const Name& entry : m_renamed) {
+        NoteEdited(*m_pManager, *entry.m_group);
+        entry.m_group->SetDisplayName(entry.m_name);
+    }
     m_pManager->Send(&CLitIObsSelection::OnSelectionGroupsChanged, m_pManager, &groups);
     return true;
 }
 
 bool CLitCmdChangeSelectionGroups::Swap() {
     m_added.swap(m_removed);
+    for (Name& entry : m_renamed)
+        entry.m_name.swap(entry.m_former);
     return true;
 }
 

@@ -6,7 +6,7 @@
 class CLitSelectionManager;
 class CLitVornic;
 
-/// Adds and removes selection sets.
+/// Adds, removes and renames selection sets.
 class CLitCmdChangeSelectionGroups : public CLitCommand {
 public:
     explicit CLitCmdChangeSelectionGroups(CLitSelectionManager* manager) : m_pManager(manager) {}
@@ -17,10 +17,9 @@ public:
     /// @{
     void AddGroup(CLitSelection* group);
     void RemoveGroup(CLitSelection* group);
-    /// A copy with the name and a new identifier takes the group's place.
     void RenameGroup(CLitSelection* group, const QString& name);
     /// @}
-    bool IsEmpty() const { return m_added.empty() && m_removed.empty(); }
+    bool IsEmpty() const { return m_added.empty() && m_removed.empty() && m_renamed.empty(); }
 
     bool Apply() override;
     bool Swap() override;
@@ -33,9 +32,16 @@ private:
         std::size_t m_nPlace;
     };
 
+    struct Name {
+        LitRef<CLitSelection> m_group;
+        QString m_name;
+        QString m_former;
+    };
+
     CLitSelectionManager* m_pManager; // not owned
     std::vector<Entry> m_added;
     std::vector<Entry> m_removed;
+    std::vector<Name> m_renamed;
 };
 
 /// Adds objects to selection sets and families, and removes them. A selection set that becomes

@@ -12,7 +12,6 @@
 #include "engine/selection/LitFamily.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
-#include "engine/viewport/LitIHotSpot.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitPropString.h"
@@ -127,10 +126,6 @@ void CLitSelectionGroupsTreeCtrl::RenameItem(const LitTreeRow& row, const QStrin
         command->GetMap().SetProperty(row.GetGroup(), name);
         history.PushCommand(command);
         m_pVornic->RedrawAll();
-    } else if (row.As<CLitIHotSpot>()) {
-        // Views and tracks refer to this very object, so no copy can take its place.
-        set->SetDisplayName(text);
-        manager->Send(&CLitIObsSelection::OnSelectionGroupsChanged, manager, &manager->GetGroups());
     } else if (set) {
         const auto command = LitMake<CLitCmdChangeSelectionGroups>(manager);
         command->RenameGroup(set, text);

@@ -150,7 +150,8 @@ TEST_F(LitKSelectionManagerTest, UndoReversesOnlyWhatHasChanged) {
     rename->RenameGroup(set.get(), "New");
     GetHistory().PushCommand(rename);
     EXPECT_FALSE(GetSelections().FindGroupByName("Old"));
-    EXPECT_EQ(GetSelections().FindGroupByName("New")->GetCount(), 2u);
+    EXPECT_EQ(GetSelections().FindGroupByName("New"), set.get()) << "documents refer to it";
+    EXPECT_EQ(set->GetCount(), 2u);
 
     GetHistory().Undo();
     GetHistory().Undo();
