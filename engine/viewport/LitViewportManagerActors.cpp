@@ -127,19 +127,24 @@ void CLitViewportManager::CollectShownMeshActors(std::vector<CLitActor*>& list) 
     CollectMeshActorsOfMode(list, LIT_MODE_SHOWN);
 }
 
-/// What the user notes in a view is seen in that view.
+/// What the user notes in a view is seen in that view; all else, and what is noted without one, in
+/// the animation.
 static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitActor*>& actors) {
     const CLitVornic& core = *manager.GetVornic();
     CLitCommandManager* const commands = core.GetCommandManager();
-    CLitView* const view = LitGetEditedView(core);
-    if (!view || !view->m_applied.m_bObject || !view->m_applied.m_bVisibility || !commands ||
-        !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
+    if (!commands || !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
         return;
+    CLitView* view = LitGetEditedView(core);
+    if (view && !(view->m_applied.m_bObject && view->m_applied.m_bVisibility)) view = nullptr;
     const auto command = LitMake<CLitCmdChangeActorView>(&manager);
     for (CLitActor* const actor : actors) {
-        if (!actor->IsSpecialActor() || !actor->IsVisible()) continue;
-        command->AddActorToView(*actor, *view);
-        if (!core.IsAnimationMode()) actor->SetVisibilityState(LIT_INVISIBLE, false);
+        if (!actor->IsVisible()) continue;
+        if (view && actor->IsSpecialActor()) {
+            command->AddActorToView(*actor, *view);
+            if (!core.IsAnimationMode()) actor->SetVisibilityState(LIT_INVISIBLE, false);
+        } else if (core.GetViewOfAnimation()) {
+            command->AddActorToView(*actor, *core.GetViewOfAnimation());
+        }
     }
     if (!command->IsEmpty()) commands->PushCommand(command);
 }

@@ -269,6 +269,8 @@ public:
     /// The ordinary view that was applied last, while it is in the document.
     CLitView* GetCurrentView() const { return m_currentView.get(); }
     void SetCurrentView(LitForwardRef<CLitView> view) { m_currentView = view; }
+    /// What the animation shows again once view mode ends; null in animation mode.
+    CLitView* GetViewOfAnimation() const { return m_capturedView.get(); }
     /// A view is being applied.
     bool IsChangingView() const { return m_bChangingView; }
     void SetChangingView(bool on) { m_bChangingView = on; }

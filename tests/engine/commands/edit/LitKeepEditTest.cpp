@@ -153,6 +153,15 @@ TEST_F(LitKeepEditTest, WhatIsNotedInAViewIsSeenInThatViewAlone) {
     EXPECT_FALSE(GetView(0).IsReferenced(note.get()));
 }
 
+TEST_F(LitKeepEditTest, WhatIsNotedWhileNoViewIsShownIsSeenInTheAnimation) {
+    GetCore().SetMode(LitVornicMode::LIT_VIEW_MODE);
+    ASSERT_FALSE(GetCore().GetCurrentView());
+    const LitRef<CLitCuttingPlane> note = CLitCuttingPlane::Create(GetCore());
+    Push<CLitCmdChangeActors>([&](auto& add) { add.AddActor(note.get()); });
+    GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    EXPECT_TRUE(note->IsVisible());
+}
+
 TEST_F(LitKeepEditTest, WhatIsHiddenInTheAnimationStaysHidden) {
     m_document.m_group->SetVisibilityState(LIT_INVISIBLE, true);
     const auto change = [this](CLitActor& actor, std::int32_t mode) {
