@@ -125,6 +125,8 @@ public:
         std::int32_t m_nProperties = 1;
         /// Whatever the view doesn't show is hidden.
         bool m_bVisibility = true;
+        /// Hidden objects return to rest, too, but for what the view says of them. Never saved.
+        bool m_bHiddenObjects = false;
         bool m_bZoomFitAll = false;
         /// Groups
         /// @{

@@ -296,8 +296,8 @@ void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
     scene->ListAssyGroups(groups);
     std::vector<CLitProperty*> neutral;
     for (CLitKAssyGroup* const group : groups) {
-        if (m_applied.m_bVisibility && group->AsActor() && !shown.Contains(group) &&
-            !ghosts.Contains(group) && !carriers.contains(group))
+        if (m_applied.m_bVisibility && !m_applied.m_bHiddenObjects && group->AsActor() &&
+            !shown.Contains(group) && !ghosts.Contains(group) && !carriers.contains(group))
             continue;
         if (loads) identifiers.emplace(group, group->GetIdent());
         if (m_applied.m_nProperties == 2 || !group->GetNeutralSet()) continue;

@@ -103,6 +103,7 @@ LitRef<CLitView> CLitViewManager::CaptureView(CLitViewport& viewport, const QStr
     CLitSceneManager* const scene = view ? view->GetVornic()->GetSceneManager() : nullptr;
     if (!scene) return view;
     // Also what is hidden, which is to be where it was when it is shown again.
+    view->m_applied.m_bHiddenObjects = true;
     const auto hasPlace = [](const CLitActor& actor) { return !actor.IsCameraActor(); };
     view->CaptureProperties(ListObjects(*scene, hasPlace), 0);
     CaptureHotSpots(*view->GetVornic(), *view);

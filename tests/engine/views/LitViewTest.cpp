@@ -128,6 +128,20 @@ TEST_F(LitViewTest, HiddenPartsAreWhereShownAnnotationsLeadTo) {
     }
 }
 
+TEST_F(LitViewTest, UndoBringsBackWhereHiddenPartsWere) {
+    const auto whole = Capture(QStringLiteral("Whole"));
+    MovePart(0, 3);
+    SetMode(0, LIT_MODE_HIDDEN);
+    const std::string before = Describe();
+    for (const std::uint32_t smoothTime : {0u, 60u}) {
+        GetManager().SetCameraSmoothTime(smoothTime);
+        CLitUICommands(m_viewport.get(), m_core.get()).GoToView(0);
+        ASSERT_NE(Describe(), before);
+        m_core->GetCommandManager()->Undo();
+        EXPECT_EQ(Describe(), before);
+    }
+}
+
 TEST_F(LitViewTest, ComesBackFromItsXmlWhateverTheListsName) {
     for (const std::int32_t mode : {LIT_MODE_HIDDEN, LIT_MODE_SHOWN})
         GetManager().SetActorVisibilityMode(dynamic_cast<CLitActor*>(GetScene().GetCompassObject()),
