@@ -8,6 +8,7 @@
 #include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitErrorManager.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
@@ -151,6 +152,8 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     if (IsDocumentKept()) {
         ShowOpenPath();
         KeepStill(false);
+        CLitURI place;
+        if (!path.isEmpty() && !m_core->GetIOManager()->FindModel(path, place)) return;
         if (!MayLeaveDocument()) return;
         if (!m_bPathWaits) m_path = path;
         OnPathChanged();

@@ -56,19 +56,23 @@ static void ReportNotFetched(CLitVornic* core, const QString& path, bool isRemot
         LitReportFileError(core, LIT_FILE_NOT_DOWNLOADED, {path, failure.m_reason});
 }
 
+bool CLitIOManager::FindModel(const QString& path, CLitURI& place) const {
+    // Users name files as seen from where they are.
+    const CLitURI reference(IsExistingFile(path) ? QFileInfo(ToSystemPath(path)).absoluteFilePath()
+                                                 : path);
+    if (ResolveURI(reference, LIT_PATH_PRODUCT, place, reference.GetKind() != LIT_URI_URL))
+        return true;
+    ReportNotFetched(m_pVornic, path, false);
+    return false;
+}
+
 bool CLitIOManager::OpenModel(const QString& path) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
-    if (!scene) return false;
-    // Users name files as seen from where they are.
-    const QString place =
-        IsExistingFile(path) ? QFileInfo(ToSystemPath(path)).absoluteFilePath() : path;
-    const CLitURI reference(place);
-    // A download tells better than a check why there is no such remote file.
-    const bool isRemote = reference.GetKind() == LIT_URI_URL;
     CLitURI resolved;
+    if (!scene || !FindModel(path, resolved)) return false;
+    const bool isRemote = CLitURI(path).GetKind() == LIT_URI_URL;
     CLitURI local;
-    if (!ResolveURI(reference, LIT_PATH_PRODUCT, resolved, !isRemote) ||
-        !CLitIO::DownloadResource(resolved, local)) {
+    if (!CLitIO::DownloadResource(resolved, local)) {
         ReportNotFetched(m_pVornic, path, isRemote);
         return false;
     }

@@ -39,6 +39,9 @@ public:
 
     std::size_t GetObjectSize() const override { return sizeof(CLitIOManager); }
 
+    /// False, with the reason, when the model's file isn't there; of a remote one only a download
+    /// can tell.
+    bool FindModel(const QString& path, CLitURI& place) const;
     /// Queues the model for the next scene update; false without a core, and for a file that isn't
     /// there.
     bool OpenModel(const QString& path);

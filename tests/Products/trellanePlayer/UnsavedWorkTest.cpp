@@ -125,20 +125,24 @@ TEST_F(UnsavedWorkTest, a_file_that_cannot_be_opened_leaves_the_document) {
     CLitLink link;
     link.m_bAutoLink = true;
     link.m_strValue = "file://gone.vrk";
-    const std::function<void()> attempts[] = {
-        [&] { GetFrame().OpenDocument(m_user.path("damaged.vrk"), true); },
-        [&] { GetFrame().OpenDocument(m_user.path("damaged.vrkXml"), true); },
-        [&] { GetFrame().OpenDocument(m_user.path("locked.vrk"), true); },
-        [&] { GetFrame().OpenDocument(m_user.path("gone.vrk"), true); },
-        [&] { core->GetLinkManager()->Activate(link); }};
+    const struct {
+        std::function<void()> m_try;
+        /// What there is to read may take the document's place.
+        bool m_asks;
+    } attempts[] = {{[&] { GetFrame().OpenDocument(m_user.path("damaged.vrk"), true); }, true},
+                    {[&] { GetFrame().OpenDocument(m_user.path("damaged.vrkXml"), true); }, true},
+                    {[&] { GetFrame().OpenDocument(m_user.path("locked.vrk"), true); }, true},
+                    {[&] { GetFrame().OpenDocument(m_user.path("gone.vrk"), true); }, false},
+                    {[&] { core->GetLinkManager()->Activate(link); }, false}};
     for (const auto& attempt : attempts) {
         SCOPED_TRACE(&attempt - attempts);
         m_prompts.texts.clear();
         m_prompts.answers = {Discard};
         m_prompts.passwords = {"wrong"};
-        attempt();
-        EXPECT_TRUE(waitFor([this] { return m_prompts.texts.size() >= 2; }));
+        attempt.m_try();
+        EXPECT_TRUE(waitFor([&] { return m_prompts.texts.size() > qsizetype(attempt.m_asks); }));
         EXPECT_TRUE(waitFor([this] { return !GetFrame().IsOpening(); }));
+        EXPECT_EQ(m_prompts.texts.size() > 1, attempt.m_asks);
         ASSERT_EQ(&GetCore(), core.get());
         ASSERT_EQ(GetFrame().GetView(), view);
         EXPECT_EQ(GetFrame().windowTitle(), title);
