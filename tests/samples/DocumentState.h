@@ -34,7 +34,7 @@ public:
                 AddText("group " + group->GetName() + ' ' + member->GetIdent(), {});
         for (std::int32_t kind = CLitView::LIT_VIEW; kind <= CLitView::LIT_CAD_PMI_VIEW; ++kind)
             for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews(kind))
-                AddText("view " + view->GetName(), view->GetDisplayName());
+                AddView(*view);
     }
 
     /// A line for each difference; empty when there is none.
@@ -74,6 +74,21 @@ private:
                                                         origin.y + 1e-3, origin.z + 1e-3));
         }
         m_items[place] = {{}, LitClone(value)};
+    }
+    void AddView(const CLitView& view) {
+        const QString name = "view " + view.GetName();
+        AddText(name, view.GetDisplayName());
+        for (std::int32_t state = 0; state < CLitView::STATE_COUNT; ++state)
+            for (const auto& object : view.GetActorState(state).m_objects.GetAll())
+                AddText(QString("%1 in state %2: %3").arg(name).arg(state).arg(object->GetIdent()),
+                        {});
+        std::vector<CLitProperty*> values;
+        for (const auto& [object, set] : view.GetPropertyMap().GetObjectSets()) {
+            values.clear();
+            if (set) set->GetProperties(values);
+            for (const CLitProperty* const value : values)
+                AddValue(name + " records " + object->GetIdent() + ' ' + value->GetName(), *value);
+        }
     }
     void AddObject(const QString& name, CLitModifiable& object) {
         std::vector<CLitProperty*> values;

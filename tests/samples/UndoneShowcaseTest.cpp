@@ -189,7 +189,7 @@ protected:
 } // namespace
 
 TEST_F(UndoneShowcaseTest, changes_of_everything_come_back) {
-    for (const Situation situation : {Situation::ANIMATED, Situation::LATER}) {
+    for (const Situation situation : SITUATIONS) {
         SCOPED_TRACE(int(situation));
         Open(situation);
         const CLitCommandManager& history = *m_core->GetCommandManager();
