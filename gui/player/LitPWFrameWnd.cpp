@@ -24,6 +24,7 @@
 #include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitSpaceMouse.h"
 #include "gui/player/LitTimelineDlg.h"
+#include "platform/HiddenWindows.h"
 #include "platform/MotionDevices.h"
 #include "platform/Texts.h"
 
@@ -67,6 +68,7 @@ CLitPWFrameWnd::CLitPWFrameWnd() : m_pWorkspace(new QWidget(this)) {
     // A right click on any bar offers what the view menu has.
     SetContextMenu(MAIN_MENU, VIEW_MENU);
     qApp->installEventFilter(this);
+    platform::keepPointerFromHiddenWindows();
     if (GetFrames().empty()) {
         CLitGUISettings& settings = CLitGUISettings::Instance();
         settings.SetRegistryPath(

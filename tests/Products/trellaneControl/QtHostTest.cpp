@@ -4,6 +4,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWEmbedFrameWnd.h"
+#include "platform/WindowHold.h"
 #include "Products/trellaneControl/KavroPlayerControl.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Products/trellaneControl/HostDocuments.h"
@@ -13,9 +14,12 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QDialog>
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QPixmap>
+#include <QPointer>
+#include <QProcess>
 #include <QScreen>
 #include <QStyle>
 
@@ -172,6 +176,24 @@ TEST_F(QtHostTest, a_callback_may_take_its_player_away) {
     QTimer::singleShot(0, &m_window, &QWidget::close);
     QTimer::singleShot(20000, &m_window, [] { QCoreApplication::exit(1); });
     EXPECT_EQ(QApplication::exec(), 0);
+}
+
+TEST_F(QtHostTest, a_player_may_go_before_it_notices_a_press) {
+    Open(0);
+    const QPointer<QWidget> frame = GetFrame(0);
+    runEvents();
+    QProcess::execute("xdotool", toCommands(m_window, {"at 300,300", "mousedown 1"}));
+    {
+        const platform::WindowHold atWork(frame);
+        EXPECT_TRUE(vrkDeleteGUI(GetHost(0)));
+        runEvents();
+    }
+    EXPECT_TRUE(waitFor([&] { return !frame; }));
+    // Whenever a window is hidden, the toolkit looks at the pressed one.
+    QDialog dialog(&m_window);
+    EXPECT_TRUE(showActive(dialog));
+    dialog.hide();
+    QProcess::execute("xdotool", {"mouseup", "1"});
 }
 
 TEST_F(QtHostTest, players_lie_where_the_host_says) {

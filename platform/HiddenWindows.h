@@ -1,0 +1,10 @@
+#pragma once
+
+namespace platform {
+
+/// Keeps presses and moves of the pointer from windows that were hidden before these are handled.
+/// The toolkit would take such a window for the pressed one also when it is gone. For programs
+/// whose windows go at any time; once is enough.
+void keepPointerFromHiddenWindows();
+
+} // namespace platform
