@@ -469,6 +469,18 @@ STAGED = thing('CLitAssyGroup', 'g', after=thing('CLitActorMesh', 'b', NAMED, Id
 MOVED = STAGED.replace('<Tracks></Tracks></CLitActorMesh>', '<Tracks>%s</Tracks></CLitActorMesh>' % MOVES)
 LATER = re.sub('Time="(\\d+)"', lambda time: 'Time="%d"' % (int(time[1]) + 5), MOVED)
 SHOWN = view('<Living>a#</Living>' + AS_NOW)
+def named(ident, inside=False):
+    """A part that a label, a group and a view refer to."""
+    part = thing('CLitActorMesh', ident, values(Actor_Name='Plate'), IdentGeom='plate')
+    path = 'g.' + ident if inside else ident
+    return Case((thing('CLitAssyGroup', 'g', after=part) if inside else part) +
+                thing('CLitText', 'x', TEXT + anchor(0, HERE, path), more=anchors(0)),
+                more=view('<Living>%s#</Living>' % path) + server(
+                    'CLitList', '<CLitSelection Name="Own" Ident="s">%s#</CLitSelection>' % path),
+                seen={'view v': sees(living=path + '#')})
+
+
+IDENTS = ['Größe 图', 'a/b\\c:d', 'x&lt;y&gt;&amp;', '-1a', '7', 'CameraActor', '%41']
 FILES = {
     'scenario': Case(STAGED, more=LISTS['keyframer'], becomes=[(STAGED, MOVED)], beside={
         'vrkSce': scenario(server('CLitServerModifiable', animation('CLitActorMesh', 'g.b', MOVES)) +
@@ -486,6 +498,10 @@ FILES = {
 }
 
 CASES = {
+    **{'name %d%s' % (i, where): named(ident, inside) for i, ident in enumerate(IDENTS)
+       for where, inside in (('', False), (' in a group', True))},
+    'equal names': Case(PLATE + PLATE + thing('CLitAssyGroup', 'g', after=PLATE)),
+    'bare': Case('<CLitActorMesh Ident="a" IdentGeom="plate"/><CLitAssyGroup Ident="g"/>'),
     **{'beside ' + name: case for name, case in FILES.items()},
     **{'older ' + name: case for name, case in OLD.items()},
     **{'file ' + name: Case(PLAIN, more=view('<Living>a#b#</Living><Invisible>x#</Invisible>' + AS_NOW) +
