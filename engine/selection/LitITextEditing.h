@@ -5,7 +5,15 @@ class QString;
 struct LitMouse;
 
 /// The commands of the Edit menu as a text editor knows them.
-enum class LitEditCommand { LIT_UNDO, LIT_CUT, LIT_COPY, LIT_PASTE, LIT_DELETE, LIT_SELECT_ALL };
+enum class LitEditCommand {
+    LIT_UNDO,
+    LIT_REDO,
+    LIT_CUT,
+    LIT_COPY,
+    LIT_PASTE,
+    LIT_DELETE,
+    LIT_SELECT_ALL
+};
 
 /// A text that is being edited in place. Any call may end the edit and destroy the object.
 class CLitITextEditing {

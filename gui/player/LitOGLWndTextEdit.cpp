@@ -28,8 +28,9 @@ constexpr int COMMAND_SELECT_WHOLE_TEXT = 50002;
 std::optional<LitEditCommand> ToEditCommand(int command) {
     switch (command) {
     case COMMAND_UNDO:
-    case COMMAND_REDO:
         return LitEditCommand::LIT_UNDO;
+    case COMMAND_REDO:
+        return LitEditCommand::LIT_REDO;
     case COMMAND_CUT:
         return LitEditCommand::LIT_CUT;
     case COMMAND_COPY:

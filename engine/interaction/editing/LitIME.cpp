@@ -39,6 +39,9 @@ QString WithLineFeeds(QString text) {
 
 void CLitIME::SetText(const QString& text) {
     m_text = text;
+    m_former.clear();
+    m_undone.clear();
+    m_nTypedTo = -1;
     m_composition.clear();
     MoveCaret(int(m_text.size()), false);
 }
@@ -46,7 +49,7 @@ void CLitIME::SetText(const QString& text) {
 QString CLitIME::GetShownText() const { return QString(m_text).insert(m_nCaret, m_composition); }
 
 QString CLitIME::GetSelectedText() const {
-    return m_text.mid(std::min(m_nCaret, m_nAnchor), std::abs(m_nCaret - m_nAnchor));
+    return m_text.mid(GetSelectionStart(), std::abs(m_nCaret - m_nAnchor));
 }
 
 int CLitIME::Step(int position, bool forward) const {
@@ -61,22 +64,37 @@ void CLitIME::MoveCaret(int position, bool keepAnchor) {
     if (!keepAnchor) m_nAnchor = position;
 }
 
-void CLitIME::Remove(int from, int to) {
-    m_text.remove(from, to - from);
-    MoveCaret(from, false);
+void CLitIME::Replace(int from, int to, const QString& piece) {
+    if (from == to && piece.isEmpty()) return;
+    const bool isTyped = from == to && piece.size() == 1;
+    if (!isTyped || from != m_nTypedTo) m_former.push_back({m_text, m_nCaret, m_nAnchor});
+    m_undone.clear();
+    m_text.replace(from, to - from, piece);
+    MoveCaret(from + int(piece.size()), false);
+    m_nTypedTo = isTyped ? m_nCaret : -1;
+}
+
+void CLitIME::Return(std::vector<State>& from, std::vector<State>& to) {
+    if (from.empty()) return;
+    to.push_back({m_text, m_nCaret, m_nAnchor});
+    const State state = std::move(from.back());
+    from.pop_back();
+    m_text = state.m_text;
+    m_nCaret = state.m_nCaret;
+    m_nAnchor = state.m_nAnchor;
+    m_nTypedTo = -1;
 }
 
 void CLitIME::Insert(const QString& text) {
-    RemoveSelection();
     // Documents can't hold other control characters.
     QString piece = WithLineFeeds(text);
     piece.removeIf([](QChar sign) {
         return sign.category() == QChar::Other_Control && sign != u'\n' && sign != u'\t';
     });
-    const int room = std::max(MAX_LENGTH - int(m_text.size()), 0);
+    const int from = GetSelectionStart(), to = GetSelectionEnd();
+    const int room = std::max(MAX_LENGTH - int(m_text.size()) + to - from, 0);
     if (piece.size() > room) piece.truncate(ToCharacterStart(piece, room));
-    m_text.insert(m_nCaret, piece);
-    MoveCaret(m_nCaret + int(piece.size()), false);
+    Replace(from, to, piece);
 }
 
 // Keyboard
@@ -84,7 +102,9 @@ void CLitIME::Insert(const QString& text) {
 void CLitIME::OnChar(const QString& characters) {
     if (IsComposing() || characters.isEmpty()) return;
     const QChar first = characters.front();
-    if (first == u'\b')
+    if (first == u'\b' && HasSelection())
+        RemoveSelection();
+    else if (first == u'\b')
         Remove(Step(m_nCaret, false), m_nCaret);
     else if (first.category() != QChar::Other_Control || first.isSpace())
         Insert(characters);
@@ -171,16 +191,28 @@ void CLitIME::SetCaretFromPoint(const QPoint& pixel) {
 // Commands
 
 bool CLitIME::IsCommandEnabled(LitEditCommand command) const {
-    if (IsComposing() || command == LitEditCommand::LIT_UNDO) return false;
-    return command == LitEditCommand::LIT_PASTE ? HasClipboardData(QStringLiteral("text/plain"))
-                                                : !m_text.isEmpty();
+    if (IsComposing()) return false;
+    switch (command) {
+    case LitEditCommand::LIT_UNDO:
+        return !m_former.empty();
+    case LitEditCommand::LIT_REDO:
+        return !m_undone.empty();
+    case LitEditCommand::LIT_PASTE:
+        return HasClipboardData(QStringLiteral("text/plain"));
+    case LitEditCommand::LIT_SELECT_ALL:
+        return !m_text.isEmpty();
+    default:
+        return HasSelection();
+    }
 }
 
 void CLitIME::OnCommand(LitEditCommand command) {
     if (IsComposing()) return;
     switch (command) {
     case LitEditCommand::LIT_UNDO:
-        break;
+        return Return(m_former, m_undone);
+    case LitEditCommand::LIT_REDO:
+        return Return(m_undone, m_former);
     case LitEditCommand::LIT_CUT:
         SetClipboardText(GetSelectedText());
         RemoveSelection();
@@ -192,7 +224,7 @@ void CLitIME::OnCommand(LitEditCommand command) {
         Insert(GetClipboardText().value_or(QString()));
         break;
     case LitEditCommand::LIT_DELETE:
-        SetText({});
+        RemoveSelection();
         break;
     case LitEditCommand::LIT_SELECT_ALL:
         m_nAnchor = 0;

@@ -30,7 +30,7 @@ public:
     /// Input that would make the text longer is refused. A text that came longer stays whole.
     static constexpr int MAX_LENGTH = 2048;
 
-    /// Puts the caret at the end.
+    /// Puts the caret at the end. There is nothing to undo then.
     void SetText(const QString& text);
     /// Without the composition.
     const QString& GetText() const override { return m_text; }
@@ -95,19 +95,33 @@ private:
         Kind m_nKind;
     };
 
+    struct State {
+        QString m_text;
+        int m_nCaret = 0, m_nAnchor = 0;
+    };
+
     /// The nearest boundary between characters before or behind the position.
     int Step(int position, bool forward) const;
     int GetLineNeighbour(bool below) const;
     void MoveCaret(int position, bool keepAnchor);
     /// Replaces the selection by as much of the text as fits.
     void Insert(const QString& text);
-    void Remove(int from, int to);
-    void RemoveSelection() { Remove(std::min(m_nCaret, m_nAnchor), GetSelectionEnd()); }
+    void Remove(int from, int to) { Replace(from, to, {}); }
+    void RemoveSelection() { Remove(GetSelectionStart(), GetSelectionEnd()); }
+    int GetSelectionStart() const { return std::min(m_nCaret, m_nAnchor); }
+    /// Every change of the text; what is typed in one go is undone in one.
+    void Replace(int from, int to, const QString& piece);
+    /// Goes back, or forth again; the present state waits in the other list.
+    void Return(std::vector<State>& from, std::vector<State>& to);
     void ReadClauses(const QInputMethodEvent& event);
 
     QString m_text;
     int m_nCaret = 0;
     int m_nAnchor = 0;
+    std::vector<State> m_former;
+    std::vector<State> m_undone;
+    /// Where the last typed character ends; -1 when something else was done since.
+    int m_nTypedTo = -1;
     QString m_composition;
     int m_nCompositionCursor = 0;
     std::vector<Clause> m_clauses;

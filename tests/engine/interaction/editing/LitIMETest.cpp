@@ -43,6 +43,7 @@ TEST(LitIMETest, KeysMoveSelectAndChange) {
                  {"abc\nd", "Home Down", "abc\nd|"},
                  {"abc\nd", "Shift+Left Shift+PgUp End", "abc|\nd"},
                  {"a😀b", "Left '\b'", "a|b"},
+                 {"abcd", "Left Shift+Left Shift+Left '\b'", "a|d"},
                  {"a😀b", "Home Right Del", "a|b"},
                  {"😀\nab", "Left Up", "|😀\nab"},
                  {"abcd", "Shift+Left Ctrl+X Home Ctrl+V Shift+Ins", "dd|abc"},
@@ -53,6 +54,21 @@ TEST(LitIMETest, KeysMoveSelectAndChange) {
         editor.SetText(text);
         Operate(editor, script);
         EXPECT_EQ(Describe(editor), result) << script;
+    }
+}
+
+TEST(LitIMETest, UndoTakesBackWhatWasTypedInOneGo) {
+    CLitIME editor;
+    editor.SetText("abcd");
+    EXPECT_FALSE(editor.IsCommandEnabled(LitEditCommand::LIT_UNDO));
+    Operate(editor, "'e' 'f' Shift+Left Shift+Left Shift+Left '\b' 'x' 'y'");
+    EXPECT_EQ(Describe(editor), "abcxy|");
+    using enum LitEditCommand;
+    for (const auto& [command, result] :
+         {std::pair(LIT_UNDO, "abc|"), {LIT_UNDO, "abc|def^"}, {LIT_UNDO, "abcd|"},
+          {LIT_UNDO, "abcd|"}, {LIT_REDO, "abc|def^"}, {LIT_REDO, "abc|"}, {LIT_REDO, "abcxy|"}}) {
+        editor.OnCommand(command);
+        EXPECT_EQ(Describe(editor), result);
     }
 }
 
