@@ -115,7 +115,9 @@ void CLitSpaceMouse::MoveCamera(CLitNavigator& navigator, const Motion& motion) 
     const auto height = float(m_viewport.GetSize().height());
     sglVec3f way{};
     if (camera.IsPerspective()) {
-        const float span = float(std::tan(camera.GetFieldOfView())) * camera.GetTargetDistance();
+        // The height of what is seen at the depth of the target.
+        const float span =
+            2 * float(std::tan(camera.GetFieldOfView() / 2)) * camera.GetTargetDistance();
         way = {-span * pixels.x / width, -span * pixels.y / height, span * pixels.z / height};
     } else {
         const auto pixel = float(camera.GetOrthoHeight() * camera.GetOrthoAspect()) / width;

@@ -31,7 +31,7 @@ void CLitNavigator::OnCameraMoved() {
 
 void CLitNavigator::Orbit(float horizontal, float vertical, bool constrained,
                           const std::optional<sglVec3f>& pivot) {
-    if (!m_camera) return;
+    if (!m_camera || m_bRotationLocked) return;
     const sglVec3f center = pivot.value_or(m_camera->GetTargetPosition());
     CLitFrame frame = m_camera->GetFrame();
     const sglVec3f axis = constrained ? GetVerticalAxisVector() : frame.GetYAxis();
@@ -49,7 +49,7 @@ void CLitNavigator::LookAround(float horizontal, float vertical, bool constraine
 }
 
 void CLitNavigator::Roll(float angle) {
-    if (!m_camera) return;
+    if (!m_camera || m_bRotationLocked) return;
     CLitFrame frame = m_camera->GetFrame();
     frame.RotateAround(m_camera->GetTargetPosition(), frame.GetZAxis(), angle);
     MoveCamera(frame);
@@ -57,7 +57,7 @@ void CLitNavigator::Roll(float angle) {
 
 // What lies at the depth of the target follows the pointer.
 void CLitNavigator::PanByPixels(float x, float y) {
-    if (!m_camera || !m_pViewport || m_pViewport->GetSize().isEmpty()) return;
+    if (!m_camera || m_bPanLocked || !m_pViewport || m_pViewport->GetSize().isEmpty()) return;
     const sglWindow& window = m_camera->GetFrustum();
     double unit = (window.top - window.bottom) / m_pViewport->GetSize().height();
     if (m_camera->IsPerspective()) unit *= m_camera->GetTargetDistance() / m_camera->GetNear();

@@ -180,6 +180,19 @@ TEST_F(LitNavigatorTest, ADragEndsThoughItsReleaseWentElsewhere) {
     EXPECT_EQ(LitViewportMode::LIT_SELECT, m_viewport->GetInteractionMode());
 }
 
+TEST_F(LitNavigatorTest, NoKeyMovesALockedCamera) {
+    const CLitNavigator::View before = GetNavigator().GetView();
+    GetNavigator().SetRotationLock(true);
+    GetNavigator().SetPanLock(true);
+    GetNavigator().Orbit(0.1f, 0.1f);
+    GetNavigator().Roll(0.1f);
+    GetNavigator().PanByPixels(10, 10);
+    m_viewport->OnKeyDown(Qt::Key_I);
+    m_viewport->OnKeyUp(Qt::Key_I);
+    EXPECT_FALSE(GetNavigator().IsTimedMove());
+    EXPECT_TRUE(GetNavigator().GetView().LooksLike(before));
+}
+
 TEST_F(LitNavigatorTest, AClickIsNoRectangle) {
     GetNavigator().SetMode(LIT_NAVIGATION_AREA);
     const CLitNavigator::View before = GetNavigator().GetView();
