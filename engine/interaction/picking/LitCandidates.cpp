@@ -6,6 +6,7 @@
 #include "engine/interaction/picking/LitPickPass.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -83,6 +84,7 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
                       {sensor, key});
     };
     const int x = area.x() + area.width() / 2, y = area.y() + area.height() / 2;
+    const CLitKSelectionManager* const selections = viewport.GetSelectionManager();
     const CLitSensor* best = nullptr;
     std::size_t hits = 0;
     for (CLitSensor* const sensor : candidates) {
@@ -97,8 +99,12 @@ std::vector<LitRankedSensor> RankCandidates(CLitViewport& viewport,
         if (depth <= 0) continue;
         insert(sensor, sensor->IsScreenPicked() ? sensor->GetScreenPickDepth(x, y)
                                                 : depth + sensor->GetCurrentPickBias());
-        best = ranked.front().m_pSensor;
         ++hits;
+        // Ghosts cover nothing.
+        const auto first = std::ranges::find_if(ranked, [selections](const LitRankedSensor& hit) {
+            return !selections || !selections->IsGhosted(hit.m_pSensor);
+        });
+        best = first == ranked.end() ? nullptr : first->m_pSensor;
     }
     return ranked;
 }
