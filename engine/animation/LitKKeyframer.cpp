@@ -91,6 +91,14 @@ void CLitKKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFra
     if (core) core->RedrawAll();
 }
 
+void CLitKKeyframer::PlayAgain(bool reverse) {
+    if (!reverse && GetTime() >= float(GetLastKeyTime()))
+        GoToStart();
+    else if (reverse && GetTime() <= float(GetFirstKeyTime()))
+        GoToEnd();
+    Play(false, reverse);
+}
+
 void CLitKKeyframer::ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
                                           float newTime) {
     if (oldTime == newTime) return;

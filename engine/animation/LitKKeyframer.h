@@ -27,6 +27,8 @@ public:
 
     void Play(bool stopAtMarker = false, bool reverse = false, std::int32_t startFrame = -1,
               std::int32_t endFrame = -1) override;
+    /// The same from the beginning when there is nothing left to play.
+    void PlayAgain(bool reverse = false);
     void ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
                               float newTime) override;
 

@@ -92,11 +92,7 @@ void Play(CLitVornic& core, bool reverse) {
     core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     const LitRef<CLitKKeyframer> keyframer(core.GetKeyframer());
     if (keyframer->IsRunning()) return keyframer->Stop(true);
-    if (!reverse && keyframer->GetTime() >= float(keyframer->GetLastKeyTime()))
-        keyframer->GoToStart();
-    else if (reverse && keyframer->GetTime() <= float(keyframer->GetFirstKeyTime()))
-        keyframer->GoToEnd();
-    keyframer->Play(false, reverse);
+    keyframer->PlayAgain(reverse);
     core.RedrawAll();
 }
 

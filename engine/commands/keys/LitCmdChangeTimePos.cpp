@@ -76,6 +76,7 @@ bool CLitCmdChangeTimePos::Apply() {
     if (!m_keyframer) return false;
     CLitObject* const source = std::exchange(m_pSource, nullptr);
     m_keyframer->Stop(false);
+    m_keyframer->ClearStopFrame(); // leaving is no pause
     const auto time = float(m_nTarget);
     if (time != m_keyframer->GetTime()) {
         m_keyframer->SetTimePos(time, source ? source : this, true);

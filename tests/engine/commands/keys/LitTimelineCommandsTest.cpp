@@ -73,6 +73,22 @@ TEST_F(LitTimelineCommandsTest, TimeGoesToMarkersAndBack) {
     }
 }
 
+TEST_F(LitTimelineCommandsTest, GoingElsewhereIsNoPause) {
+    const auto gauge = LitMake<Gauge>();
+    GetKeyframer().AddTrack(gauge->MakeTrack({{0, 1}, {3000, 2}}));
+    bool left = false;
+    QTimer::singleShot(50, [&] {
+        const auto command = Make<CLitCmdChangeTimePos>();
+        command->SetFrame(0);
+        GetHistory().PushCommand(command);
+        left = true;
+    });
+    GetKeyframer().Play();
+    EXPECT_TRUE(left);
+    EXPECT_EQ(GetKeyframer().GetTime(), 0);
+    EXPECT_FALSE(GetKeyframer().HasStopFrame());
+}
+
 TEST_F(LitTimelineCommandsTest, TimeGoesToTheKeyBefore) {
     const auto gauge = LitMake<Gauge>();
     gauge->SetTrack(gauge->MakeTrack({{0, 1}, {20, 2}, {40, 3}}));
