@@ -55,7 +55,10 @@ public:
     /// @{
     virtual bool IsDragging() const = 0;
     virtual bool HasHandleAt(const QPoint& /*point*/) const { return false; }
+    /// The lens stays as it is.
     virtual void CancelDrag() {}
+    /// What is being dragged is again as it was at the press.
+    virtual void TakeBackDrag() {}
     virtual bool OnMouseMove(const LitMouse& mouse);
     virtual bool OnLButtonDown(const LitMouse& mouse);
     virtual bool OnLButtonUp(const LitMouse& /*mouse*/) { return false; }

@@ -89,6 +89,7 @@ public:
         return IsDragging() || HitWidget(point);
     }
     void CancelDrag() override { m_drag = Drag::LIT_NONE; }
+    void TakeBackDrag() override;
     bool OnMouseMove(const LitMouse& mouse) override;
     bool OnLButtonDown(const LitMouse& mouse) override;
     bool OnLButtonUp(const LitMouse& mouse) override;

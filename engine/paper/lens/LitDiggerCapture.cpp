@@ -80,7 +80,8 @@ bool CLitDigger::Reopen(CLitActor& picture) {
     if (!widget || !IsReady()) return false;
     CLitViewport& viewport = *GetViewport();
     ReleaseTarget(true);
-    if (IsEnabled()) m_ownState = SaveState();
+    std::optional<LitDiggerState> own;
+    if (IsEnabled()) own = SaveState();
 
     // The picture may have been moved or resized since.
     LitDiggerState state = widget->m_lens;
@@ -90,7 +91,9 @@ bool CLitDigger::Reopen(CLitActor& picture) {
     CancelDrag();
     viewport.SetInteractionMode(LitViewportMode::LIT_SELECT);
     viewport.SetInspector(this);
+    // Not before: what the viewport takes away lets go of both.
     m_sourceWidget = widget;
+    m_ownState = std::move(own);
     if (CLitKSelectionManager* const selections = viewport.GetSelectionManager()) {
         selections->DropHover();
         selections->SetSelection(*LitValue<CLitSelection>());

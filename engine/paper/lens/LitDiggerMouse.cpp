@@ -147,43 +147,59 @@ void CLitDigger::DragTo(const QPoint& point) {
     }
 }
 
+void CLitDigger::TakeBackDrag() {
+    CLitDigRenderer& renderer = GetCurrentRenderer();
+    switch (std::exchange(m_drag, Drag::LIT_NONE)) {
+    case Drag::LIT_PLACE:
+        return Place(m_dragStart.m_position);
+    case Drag::LIT_RADIUS:
+        return SetRadius(m_dragStart.m_fRadius);
+    case Drag::LIT_DEPTH:
+        renderer.m_fDepth = m_dragStart.m_fDepth;
+        return;
+    case Drag::LIT_LIGHT:
+        renderer.m_lightPosition = m_dragStart.m_lightPosition;
+        renderer.m_bLightOn = m_dragStart.m_bLightOn;
+        return;
+    case Drag::LIT_INTEREST:
+        m_interest = m_dragStart.m_interest;
+        m_bInterestOn = m_dragStart.m_bInterestOn;
+        return;
+    case Drag::LIT_NONE:
+        return;
+    }
+}
+
 // The values go back to those at the press, which the command then keeps for Undo.
 void CLitDigger::CommitDrag() {
     CLitVornic& core = *GetViewport()->GetVornic();
     const auto command = LitMake<CLitCmdChangePropertyMap>(core.GetPropertyManager());
     command->SetEdit(false);
     CLitPropertyMap& map = command->GetMap();
-    CLitDigRenderer& renderer = GetCurrentRenderer();
-    switch (std::exchange(m_drag, Drag::LIT_NONE)) {
+    switch (m_drag) {
     case Drag::LIT_PLACE:
         AddPresentValues(map, *this, {u"Digger.Position"});
-        Place(m_dragStart.m_position);
         break;
     case Drag::LIT_RADIUS:
         AddPresentValues(map, *this, {u"Digger.Radius"});
-        m_fRadius = m_dragStart.m_fRadius;
         break;
     case Drag::LIT_DEPTH:
-        AddPresentValues(map, renderer, {u"Digger.Depth"});
-        renderer.m_fDepth = m_dragStart.m_fDepth;
+        AddPresentValues(map, GetCurrentRenderer(), {u"Digger.Depth"});
         break;
     case Drag::LIT_LIGHT:
-        AddPresentValues(map, renderer, {u"Digger.LightPos", u"Digger.LightOn"});
-        renderer.m_lightPosition = m_dragStart.m_lightPosition;
-        renderer.m_bLightOn = m_dragStart.m_bLightOn;
+        AddPresentValues(map, GetCurrentRenderer(), {u"Digger.LightPos", u"Digger.LightOn"});
         break;
     case Drag::LIT_INTEREST: {
         // Dropped inside the lens, it is given up.
         const std::optional<QPointF> pixel = MakeView().Project(m_interest);
         m_bInterestOn = pixel && !GetCircle().Contains(*pixel);
         AddPresentValues(map, *this, {u"Digger.COIPos", u"Digger.COIOn"});
-        m_interest = m_dragStart.m_interest;
-        m_bInterestOn = m_dragStart.m_bInterestOn;
         break;
     }
     case Drag::LIT_NONE:
         return;
     }
+    TakeBackDrag();
     core.GetCommandManager()->PushCommand(command);
     GetViewport()->Redraw();
 }

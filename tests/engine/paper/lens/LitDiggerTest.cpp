@@ -297,6 +297,28 @@ TEST_P(LensTest, EachDragIsOneStepToUndo) {
     }
 }
 
+TEST_P(LensTest, EscapeAndTheRightButtonTakeADragBack) {
+    Open(LIT_BUTTON_ZOOM);
+    const LitLensCircle before = GetLens().GetCircle();
+    const std::size_t steps = GetHistory().GetDoneCount();
+    for (const bool escape : {true, false})
+        for (const double handle : {90, 230}) {
+            Look();
+            Press(GetRim(handle));
+            MoveTo(MIDDLE + QPoint(-70, 10));
+            EXPECT_NE(GetLens().GetCircle().GetSquare(), before.GetSquare());
+            if (escape)
+                Type(Qt::Key_Escape);
+            else
+                m_viewport->OnRButtonDown({MIDDLE, Qt::LeftButton | Qt::RightButton});
+            Release(MIDDLE + QPoint(-70, 10));
+            if (!escape) m_viewport->OnRButtonUp({MIDDLE});
+            MoveTo(MIDDLE);
+            EXPECT_TRUE(IsNear(GetLens().GetCircle().GetSquare(), before.GetSquare()));
+        }
+    EXPECT_EQ(GetHistory().GetDoneCount(), steps);
+}
+
 TEST_P(LensTest, ALockedPartMayBeDeleted) {
     Open(LIT_BUTTON_ONION_SKIN);
     ClickButton(LIT_BUTTON_LOCK);
@@ -346,6 +368,20 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     EXPECT_EQ(GetHue(m_inside), 'r');
     SaveAndReopen();
     EXPECT_EQ(GetHue(m_inside), 'r');
+}
+
+TEST_P(LensTest, AnOpenLensComesBackFromACapture) {
+    Open(LIT_BUTTON_ONION_SKIN);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    Open(LIT_BUTTON_X_RAY);
+    Drag(GetRim(90), GetRim(90) + QPoint(170, 0));
+    const QRectF own = GetLens().GetCircle().GetSquare();
+    DoubleClick(MIDDLE + QPoint(-60, 20));
+    ASSERT_TRUE(GetLens().GetSourceWidget());
+    EXPECT_FALSE(IsNear(GetLens().GetCircle().GetSquare(), own));
+    m_viewport->HideDigger();
+    EXPECT_TRUE(m_viewport->IsInspectorActive());
+    EXPECT_TRUE(IsNear(GetLens().GetCircle().GetSquare(), own));
 }
 
 TEST_P(LensTest, UndoingTheReopeningShowsThePictureAgain) {
