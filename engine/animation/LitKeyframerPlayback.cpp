@@ -94,6 +94,11 @@ public:
         if (event->type() != QEvent::Quit && m_keyframer.m_inputTest &&
             !m_keyframer.m_inputTest(*receiver, *event))
             return false;
+        const bool isEscape = IsEscape(*event);
+        if (isEscape && event->type() == QEvent::ShortcutOverride) {
+            event->accept(); // no command takes the key, which comes next
+            return true;
+        }
         if (interruption == Interruption::PAUSE) {
             m_keyframer.Stop(true);
             m_keyframer.ArmAutoPlay();
@@ -101,11 +106,16 @@ public:
             m_keyframer.Interrupt();
         }
         m_loop.exit();
-        // Whatever it was, it does what it always does.
-        return false;
+        // Escape ends one thing; anything else does what it always does.
+        return isEscape;
     }
 
 private:
+    static bool IsEscape(const QEvent& event) {
+        const auto* const key = dynamic_cast<const QKeyEvent*>(&event);
+        return key && key->key() == Qt::Key_Escape;
+    }
+
     Interruption Judge(const QEvent& event) const {
         switch (event.type()) {
         // Comes before KeyPress, and instead of it for the keys of commands.

@@ -243,6 +243,8 @@ public:
     /// With `spread` the mode is set in all viewports if the preferences say so.
     void SetInteractionMode(LitViewportMode mode, bool spread = true);
     void SetDefaultInteractionMode(LitViewportMode mode) { m_nDefaultMode = mode; }
+    /// A drag, a tool, a mode of the mouse, an edited text or a moving camera, which Escape ends.
+    bool IsAtWork() const;
     /// The cursor that fits what the mouse would do now.
     void UpdateCursor();
     /// A number of the program's cursors, for this window.

@@ -127,6 +127,7 @@ void CLitViewport::OnOtherButtonDblClk(const LitMouse&) { m_bLeftClickPending = 
 
 void CLitViewport::StartTemporaryNavigation() {
     m_navigator->CancelInteraction();
+    if (IsInspectorActive()) m_inspector->TakeBackDrag();
     if (!m_savedMode) m_savedMode = m_nMode;
     m_nMode = LitViewportMode::LIT_NAVIGATE;
 }
@@ -296,6 +297,15 @@ void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
     if (mode != LitViewportMode::LIT_NAVIGATE && m_navigator)
         m_navigator->SetMode(LIT_NAVIGATION_NONE, true);
     UpdateCursor();
+}
+
+bool CLitViewport::IsAtWork() const {
+    const CLitKSelectionManager* const selections = GetSelectionManager();
+    return m_nMode != m_nDefaultMode || HasActiveQuery() || GetTextEditing() ||
+           (selections && (selections->IsInteracting() || selections->IsRedlineMode() ||
+                           selections->HasGhosts())) ||
+           (IsInspectorActive() && m_inspector->IsDragging()) ||
+           (m_navigator && (m_navigator->IsBusy() || m_navigator->IsTimedMove()));
 }
 
 void CLitViewport::UpdateCursor() {

@@ -147,6 +147,10 @@ void CLitViewport::OnKeyUp(int key) {
     const bool plain = m_plainKeys.erase(key) > 0;
     CLitITextEditing* const text = GetTextEditing();
     if (text && text->OnKeyUp(key)) return;
+    if (key == Qt::Key_Escape && IsInspectorActive() && m_inspector->IsDragging()) {
+        m_inspector->TakeBackDrag();
+        return Redraw();
+    }
     m_navigator->CancelInteraction();
     const bool querying =
         m_nMode == LitViewportMode::LIT_QUERY || m_nMode == LitViewportMode::LIT_QUERY_SELECT;
@@ -207,7 +211,7 @@ bool CLitViewport::TogglePlay(bool paused) {
     if (keyframer->IsRunning() || (paused && keyframer->IsAutoPlayArmed()))
         keyframer->Stop(true);
     else if (keyframer->GetLastKeyTime() >= 1)
-        keyframer->Play(); // returns when it is over
+        keyframer->PlayAgain(); // returns when it is over
     else
         return false;
     return true;
@@ -232,6 +236,7 @@ void CLitViewport::ChangeFlySpeed(float factor) {
 }
 
 void CLitViewport::ToggleInertia() {
+    if (m_navigator->IsRotationLocked()) return;
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     preferences.SetCameraInertia(!preferences.GetCameraInertia());
     if (preferences.GetCameraInertia()) {

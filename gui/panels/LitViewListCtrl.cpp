@@ -41,8 +41,13 @@ public:
             event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
         if (!isKey || static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape) return false;
         const CLitFrameWnd* const frame = CLitFrameWnd::FindAbove(&m_list);
-        if (!frame || platform::isInputFor(*frame, *receiver, *event)) m_list.StopViews();
-        return false;
+        if (frame && !platform::isInputFor(*frame, *receiver, *event)) return false;
+        // It ends one thing: no command takes the key, which comes next.
+        if (event->type() == QEvent::KeyPress)
+            m_list.StopViews();
+        else
+            event->accept();
+        return true;
     }
 
 private:
@@ -137,9 +142,11 @@ bool CLitViewListCtrl::Step(int way) {
 }
 
 void CLitViewListCtrl::PlayViews() {
-    if (std::exchange(m_bPlaying, true)) return;
+    if (count() < 2 || std::exchange(m_bPlaying, true)) return;
     qApp->installEventFilter(m_escape.get());
-    PlayNext();
+    // After the last view, and when none is chosen, it begins with the first.
+    GoToNextView();
+    if (m_bPlaying) m_rest.start();
 }
 
 void CLitViewListCtrl::PlayNext() {

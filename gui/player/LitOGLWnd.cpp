@@ -21,8 +21,6 @@
 #include <QPainter>
 #include <QWindow>
 
-namespace {} // namespace
-
 // The native window that the viewport draws in.
 class CLitOGLWnd::Surface : public QWindow {
 public:
@@ -227,9 +225,6 @@ bool CLitOGLWnd::Create() {
     if (core->GetViewportManager()) core->GetViewportManager()->AddViewport(m_viewport.get());
     // While the document is read.
     context->WarmUp();
-    // The keyframer leaves them alone: animations move the document's camera.
-    m_viewport->GetNavigator()->SetAnimated(false);
-    if (m_viewport->GetDigger()) m_viewport->GetDiggerAsInspector()->SetAnimated(false);
     if (CLitPWFrameWnd* const frame = GetFrame()) frame->OnViewCreated();
     return true;
 }
@@ -251,31 +246,15 @@ void CLitOGLWnd::TakeFocus() {
     if (m_pSurface) m_pSurface->requestActivate();
 }
 
-bool CLitOGLWnd::OnKeyElsewhere(const QObject* receiver, const QKeyEvent& event) {
-    if (!m_pContainer || receiver == m_pSurface ||
-        !m_pContainer->rect().contains(m_pContainer->mapFromGlobal(QCursor::pos())))
-        return false;
-    if (event.type() == QEvent::KeyPress)
-        m_viewport->OnKeyDown(event.key());
-    else if (!event.isAutoRepeat())
-        m_viewport->OnKeyUp(event.key());
-    return true;
+bool CLitOGLWnd::IsUnderPointer() const {
+    return m_pContainer &&
+           m_pContainer->rect().contains(m_pContainer->mapFromGlobal(QCursor::pos()));
 }
 
-bool CLitOGLWnd::OnUnclaimedKey(QKeyEvent& event) {
-    const QWidget* const focus = QApplication::focusWidget();
-    if (!m_pSurface || (focus && focus != m_pContainer) || event.key() == Qt::Key_Alt ||
-        event.key() == Qt::Key_Tab)
-        return false;
+bool CLitOGLWnd::TakeKey(const QObject& receiver, QKeyEvent& event) {
+    if (!m_pSurface || &receiver == m_pSurface) return false;
     static_cast<QObject*>(m_pSurface)->event(&event);
     return true;
-}
-
-void CLitOGLWnd::OnEscapeElsewhere(const QObject* receiver) {
-    if (receiver == m_pSurface || m_viewport->GetInteractionMode() == LitViewportMode::LIT_SELECT)
-        return;
-    m_viewport->OnKeyDown(Qt::Key_Escape);
-    m_viewport->OnKeyUp(Qt::Key_Escape);
 }
 
 void CLitOGLWnd::LayOut() {
@@ -288,6 +267,13 @@ void CLitOGLWnd::LayOut() {
 void CLitOGLWnd::ResizeViewport(const QSize& size) {
     const qreal ratio = devicePixelRatio();
     m_viewport->OnSize(qRound(size.width() * ratio), qRound(size.height() * ratio));
+}
+
+bool CLitOGLWnd::event(QEvent* event) {
+    // The surface had the keyboard. When the window becomes active again, keys are for the view and
+    // not for the first pane.
+    if (event->type() == QEvent::WindowDeactivate && !window()->focusWidget()) setFocus();
+    return QWidget::event(event);
 }
 
 void CLitOGLWnd::resizeEvent(QResizeEvent*) { LayOut(); }

@@ -60,14 +60,9 @@ public:
 
     /// Puts the keyboard into the view.
     void TakeFocus();
-    /// Takes a key that went to another window while the pointer is over the view; false when it
-    /// isn't.
-    bool OnKeyElsewhere(const QObject* receiver, const QKeyEvent& event);
-    /// A click on a menu or a bar takes the keys from the view and gives them to nobody: they are
-    /// still the view's. False for those that the frame needs, too.
-    bool OnUnclaimedKey(QKeyEvent& event);
-    /// Escape leaves what the mouse does in the view, wherever the focus is.
-    void OnEscapeElsewhere(const QObject* receiver);
+    bool IsUnderPointer() const;
+    /// A key that is for the view, though another window gets it; false when it comes here anyway.
+    bool TakeKey(const QObject& receiver, QKeyEvent& event);
     /// A command for each view that people may choose; false when there is none.
     bool FillViewsMenu(CLitMenu& menu) const;
 
@@ -86,6 +81,7 @@ public:
 protected:
     /// The view has got the keyboard, or lost it.
     virtual void OnFocusChanged(bool /*gained*/) {}
+    bool event(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 

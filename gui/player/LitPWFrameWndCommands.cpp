@@ -7,12 +7,12 @@
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitQueryManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "gui/pages/LitPropSheetPreferences.h"
 #include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
 #include "gui/player/LitDiapoBar.h"
+#include "gui/player/LitKeyTarget.h"
 #include "gui/player/LitMarkerBar.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
@@ -155,7 +155,7 @@ void CLitPWFrameWnd::TakeOverTyping() {
     if (CLitITextEditing* const text = selections ? selections->GetTextEditing() : nullptr)
         text->ValidateTextEdit();
     QWidget* const field = QApplication::focusWidget();
-    if (!field || !field->testAttribute(Qt::WA_InputMethodEnabled) ||
+    if (!field || !IsTextField(*field) ||
         !platform::isInputFor(*this, *field, QEvent(QEvent::None)))
         return;
     // Fields hand over their text when they lose the keyboard. Those in a list leave it to the
@@ -193,19 +193,17 @@ bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
     if ((!pressed && event->type() != QEvent::KeyRelease) || !object->isWindowType() ||
         QApplication::activeModalWidget() || QApplication::activePopupWidget())
         return CLitFrameWnd::eventFilter(object, event);
-    auto* const key = static_cast<QKeyEvent*>(event);
-    const bool forFrame = platform::isInputFor(*this, *object, *event);
-    const bool forView = m_pView && forFrame;
-    // The 3D view has a use for this key wherever in the frame the focus is.
-    if ((key->key() == Qt::Key_Tab || key->key() == Qt::Key_Backtab) && forView &&
-        m_pView->OnKeyElsewhere(object, *key))
+    auto& key = static_cast<QKeyEvent&>(*event);
+    switch (FindKeyTarget(*this, *object, key)) {
+    case LitKeyTarget::LIT_VIEW:
+        if (m_pView->TakeKey(*object, key)) return true;
+        break;
+    case LitKeyTarget::LIT_FULL_SCREEN:
+        if (pressed && !key.isAutoRepeat()) GetCommands().Run(COMMAND_FULL_SCREEN);
         return true;
-    if (forFrame && pressed && key->key() == Qt::Key_Escape && m_bFullScreen && !IsBusy()) {
-        GetCommands().Run(COMMAND_FULL_SCREEN);
-        return true;
+    case LitKeyTarget::LIT_FOCUS:
+        break;
     }
-    if (m_pView && object == windowHandle() && m_pView->OnUnclaimedKey(*key)) return true;
-    if (forView && pressed && key->key() == Qt::Key_Escape) m_pView->OnEscapeElsewhere(object);
     return CLitFrameWnd::eventFilter(object, event);
 }
 
@@ -215,13 +213,4 @@ bool CLitPWFrameWnd::IsConcernedBy(const QObject& receiver, const QEvent& event)
                             event.type() == QEvent::NonClientAreaMouseButtonDblClick;
     if (isOfWindow && (&receiver == window() || &receiver == window()->windowHandle())) return true;
     return platform::isInputFor(*this, receiver, event);
-}
-
-bool CLitPWFrameWnd::IsBusy() const {
-    const CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
-    const CLitViewport* const viewport = m_core ? m_core->GetCurrentViewport() : nullptr;
-    if (keyframer && keyframer->IsRunning()) return true;
-    if (!viewport) return false;
-    const CLitQueryManager* const queries = viewport->GetQueries();
-    return (queries && queries->HasActiveQuery()) || viewport->GetNavigator()->IsBusy();
 }

@@ -16,7 +16,6 @@
 
 #include <QCheckBox>
 #include <QGridLayout>
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScopedValueRollback>
@@ -185,12 +184,6 @@ void CLitDlgFindActor::showEvent(QShowEvent* event) {
     if (!testAttribute(Qt::WA_Moved)) move(parentWidget()->mapToGlobal(FIND_DIALOG_PLACE));
     CLitDialog::showEvent(event);
     m_pText->lineEdit()->selectAll();
-}
-
-void CLitDlgFindActor::keyPressEvent(QKeyEvent* event) {
-    if (event->key() != Qt::Key_F3) return CLitDialog::keyPressEvent(event);
-    Search(event->modifiers() & Qt::ShiftModifier ? LitActorSearch::Way::PREVIOUS
-                                                  : LitActorSearch::Way::NEXT);
 }
 
 // Lists

@@ -56,7 +56,6 @@ protected:
     void OnInitDialog() override;
     void OnIdleUpdate() override { UpdateIfActive(); }
     void showEvent(QShowEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void CreateCondition(QGridLayout& grid);

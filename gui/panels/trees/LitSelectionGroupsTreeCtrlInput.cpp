@@ -1,4 +1,5 @@
 #include "engine/commands/LitCommandIds.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "gui/controls/frame/LitFrameWnd.h"
 #include "gui/panels/trees/LitSelectionGroupsTreeCtrl.h"
 
@@ -54,6 +55,9 @@ void CLitSelectionGroupsTreeCtrl::keyPressEvent(QKeyEvent* event) {
         DeleteSelection();
     else if (event->key() == Qt::Key_Space && !IsDragging())
         ToggleVisibility(currentIndex());
+    else if (CLitKSelectionManager* const manager = GetSelectionManager();
+             manager && event->matches(QKeySequence::SelectAll) && !manager->IsSelectionLocked())
+        manager->SelectAll();
     else
         CLitTreeCtrl::keyPressEvent(event);
 }

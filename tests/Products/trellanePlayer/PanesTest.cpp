@@ -259,12 +259,7 @@ TEST_F(PanesTest, a_save_takes_over_what_is_being_typed) {
         const QDateTime before = getSaveTime();
         const QString former = get();
         begin();
-        Do({"type ood"});
-        // The frame's keys don't work in other windows.
-        if (QApplication::activeWindow() == Frame().m_pLinkedTextWnd)
-            Frame().GetCommands().Run(COMMAND_SAVE);
-        else
-            Do({"key ctrl+s"});
+        Do({"type ood", "key ctrl+s"});
         EXPECT_TRUE(waitFor([&] { return getSaveTime() != before; }));
         EXPECT_TRUE(get().endsWith("ood")) << get().toStdString();
         EXPECT_FALSE(History().IsModified());

@@ -2,7 +2,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
-#include <QLineEdit>
+#include <QListWidget>
 
 using FrameKeysTest = OpenPlayer;
 
@@ -10,13 +10,15 @@ TEST_F(FrameKeysTest, escape_reaches_the_view_from_the_frames_own_windows_only) 
     WriteAndOpen("sample.vrk");
     CLitViewport& viewport = *GetFrame().GetVornic()->GetCurrentViewport();
     for (const bool own : {false, true}) {
-        QLineEdit window(own ? &GetFrame() : nullptr);
-        window.setWindowFlag(Qt::Dialog);
+        QListWidget window(own ? &GetFrame() : nullptr);
+        window.setWindowFlag(Qt::Tool);
+        window.addItems({"0", "1"});
         ASSERT_TRUE(showActive(window));
+        window.setFocus();
         viewport.SetInteractionMode(LitViewportMode::LIT_NAVIGATE);
 
         ASSERT_TRUE(sendInput(window, {"key Escape", "key 1"}));
-        ASSERT_TRUE(waitFor([&] { return window.text() == "1"; }));
+        ASSERT_TRUE(waitFor([&] { return window.currentRow() == 1; }));
         EXPECT_EQ(viewport.GetInteractionMode() == LitViewportMode::LIT_SELECT, own);
     }
 }

@@ -1,0 +1,52 @@
+#include "gui/player/LitKeyTarget.h"
+
+#include "engine/viewport/LitViewport.h"
+#include "gui/controls/lists/LitThumbnailListCtrl.h"
+#include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWFrameWnd.h"
+#include "platform/Input.h"
+
+#include <QAbstractItemView>
+#include <QApplication>
+#include <QDialog>
+#include <QKeyEvent>
+
+bool IsTextField(const QWidget& widget) {
+    return widget.testAttribute(Qt::WA_InputMethodEnabled) &&
+           !qobject_cast<const QAbstractItemView*>(&widget);
+}
+
+LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
+                           const QKeyEvent& key) {
+    using enum LitKeyTarget;
+    const CLitOGLWnd* const view = frame.GetView();
+    const QWidget* const focus = QApplication::focusWidget();
+    const bool isInPane = focus && focus != view && !(view && view->isAncestorOf(focus));
+    if (!platform::isInputFor(frame, window, key)) return LIT_FOCUS;
+    // Typing, dragging something, or in a dialog, people mean what they have before them.
+    if (qobject_cast<const QDialog*>(QApplication::activeWindow())) return LIT_FOCUS;
+    if (isInPane && (IsTextField(*focus) || QGuiApplication::mouseButtons() != Qt::NoButton))
+        return LIT_FOCUS;
+
+    switch (key.key()) {
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+        // For what lies under the pointer.
+        return view && view->IsUnderPointer() ? LIT_VIEW : LIT_FOCUS;
+    case Qt::Key_Space:
+        // Steps through a list of views, and opens the lens under the pointer.
+        if (view && view->IsUnderPointer() && dynamic_cast<const CLitThumbnailListCtrl*>(focus))
+            return LIT_VIEW;
+        break;
+    case Qt::Key_Alt:
+        return LIT_FOCUS; // opens the menu, too
+    case Qt::Key_Escape:
+        if (view && view->GetViewport()->IsAtWork()) return LIT_VIEW;
+        if (frame.IsFullScreenMode()) return LIT_FULL_SCREEN;
+        break;
+    default:
+        break;
+    }
+    // A click on a menu or a bar takes the keyboard from the view and gives it to nobody.
+    return view && !isInPane ? LIT_VIEW : LIT_FOCUS;
+}

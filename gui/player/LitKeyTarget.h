@@ -1,0 +1,24 @@
+#pragma once
+
+class CLitPWFrameWnd;
+class QKeyEvent;
+class QObject;
+class QWidget;
+
+/// Who gets a key.
+enum class LitKeyTarget {
+    /// The widget or window that has the keyboard.
+    LIT_FOCUS,
+    /// The 3D view, wherever the keyboard is.
+    LIT_VIEW,
+    /// Full screen, which Escape leaves when there is nothing else to end.
+    LIT_FULL_SCREEN
+};
+
+/// Of a key that a window gets while neither a menu nor a modal dialog is open. Shortcuts have had
+/// their turn: whoever has the keyboard may refuse them by accepting QEvent::ShortcutOverride.
+LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
+                           const QKeyEvent& key);
+
+/// It has a text that people edit.
+bool IsTextField(const QWidget& widget);

@@ -1,0 +1,227 @@
+#include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/LitCommandIds.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "gui/panels/dialogs/LitDlgFindActor.h"
+#include "gui/panels/LitViewListCtrl.h"
+#include "gui/panels/trees/LitAssemblyTreeCtrl.h"
+#include "tests/gui/panels/properties/GridUser.h"
+#include "tests/Products/trellanePlayer/OpenPlayer.h"
+
+#include <QComboBox>
+#include <QFileInfo>
+#include <QPlainTextEdit>
+
+namespace {
+
+/// Presses keys in the states that people can be in.
+class KeyOwnersTest : public OpenPlayer {
+protected:
+    void SetUp() override {
+        OpenPlayer::SetUp();
+        WriteAndOpen("sample.vrk");
+        ASSERT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+        GetCore().GetViewportManager()->SetCameraSmoothTime(0);
+        Run(COMMAND_PROPERTIES_PANE);
+        Run(COMMAND_ASSEMBLY_TREE);
+    }
+
+    CLitVornic& GetCore() { return *GetFrame().GetVornic(); }
+    CLitViewport& GetViewport() { return *GetFrame().GetView()->GetViewport(); }
+    CLitKSelectionManager& GetSelections() { return *GetCore().GetSelectionManager(); }
+    CLitCommandManager& GetHistory() { return *GetCore().GetCommandManager(); }
+    CLitActor& GetPart(const QString& name) {
+        return **std::ranges::find(
+            GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL), name,
+            &CLitActor::GetDisplayName);
+    }
+    template <class Widget>
+    Widget& FindPane() {
+        for (QWidget* const widget : GetFrame().findChildren<QWidget*>())
+            if (auto* const pane = dynamic_cast<Widget*>(widget)) return *pane;
+        throw std::runtime_error("no such pane");
+    }
+
+    /// Each action arrives before the next is sent.
+    void Do(const QStringList& actions) {
+        for (const QString& action : actions)
+            ASSERT_TRUE(sendAndHandle(toCommands(GetFrame(), {action})));
+    }
+    /// The action that moves the pointer to shares of the view's width and height.
+    QString At(double x, double y) {
+        const QWidget& view = *GetFrame().GetView();
+        const QPoint place =
+            view.mapTo(&GetFrame(), QPoint(int(x * view.width()), int(y * view.height())));
+        return QStringLiteral("at %1,%2").arg(place.x()).arg(place.y());
+    }
+
+    bool IsBusy() {
+        return GetViewport().IsAtWork() || GetCore().GetKeyframer()->IsRunning() ||
+               FindPane<CLitViewListCtrl>().IsPlayingViews() ||
+               QApplication::activeWindow() != &GetFrame();
+    }
+
+    struct Look {
+        QString m_text;
+        QDateTime m_saved;
+        std::size_t m_undone, m_selected, m_shown;
+        bool m_bLens, m_bGhosts, m_bBusy;
+    };
+    Look See() {
+        QString text = dynamic_cast<CLitText&>(GetPart(LABEL)).GetTextString();
+        QWidget* const focus = QApplication::focusWidget();
+        if (const auto* const field = qobject_cast<QLineEdit*>(focus)) text = field->text();
+        if (const auto* const field = qobject_cast<QComboBox*>(focus)) text = field->currentText();
+        std::size_t shown = 0;
+        for (const auto& actor : GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_ALL))
+            shown += actor->IsVisible();
+        return {text,
+                QFileInfo(m_user.path("sample.vrk")).lastModified(),
+                GetHistory().GetHistory().size() - GetHistory().GetDoneCount(),
+                GetSelections().GetSelectedActors().size(),
+                shown,
+                GetViewport().IsInspectorActive(),
+                GetSelections().HasGhosts(),
+                IsBusy()};
+    }
+    /// What the key has done.
+    QString Press(const QString& key) {
+        const Look before = See();
+        Do({"key " + key});
+        const Look after = See();
+        QStringList done;
+        if (before.m_bBusy && !after.m_bBusy) done << "ends";
+        if (after.m_saved != before.m_saved) done << "saves";
+        if (after.m_undone > before.m_undone) done << "undoes";
+        if (after.m_selected > before.m_selected + 10) done << "selects all";
+        if (after.m_shown < before.m_shown) done << "hides";
+        if (after.m_bLens != before.m_bLens) done << "lens";
+        if (after.m_bGhosts && !before.m_bGhosts) done << "ghosts";
+        if (done.isEmpty() && after.m_text != before.m_text) done << "types";
+        return done.join(u' ');
+    }
+
+    /// A part was selected last, and the pointer is over the model.
+    void Rest() {
+        for (int i = 0; i < 5 && IsBusy(); ++i)
+            Do({"key Escape"});
+        if (GetViewport().IsInspectorActive()) GetViewport().HideDigger();
+        GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        while (GetHistory().CanUndo())
+            GetHistory().Undo();
+        for (CLitModifiable* const object : {static_cast<CLitModifiable*>(&GetViewport()),
+                                             static_cast<CLitModifiable*>(&GetPart("Fan cover"))})
+            GetSelections().Select(object);
+        GetFrame().GetView()->TakeFocus();
+        Do({At(0.5, 0.5)});
+        ASSERT_FALSE(IsBusy());
+    }
+    void SelectLabel() {
+        Run(COMMAND_FIRST_VIEW + 2);
+        GetSelections().Select(&GetPart(LABEL));
+        runEvents();
+    }
+    void TypeLabel() {
+        SelectLabel();
+        Do({"key F2", "type ab"});
+    }
+    void OpenSearch() {
+        Run(COMMAND_SEARCH_ACTORS);
+        ASSERT_TRUE(waitFor([this] { return QApplication::activeWindow() != &GetFrame(); }));
+        Do({QStringLiteral("type %1").arg(++m_nSearches)});
+    }
+
+    int m_nSearches = 0;
+    static constexpr const char* LABEL = "Label Planet gear z18";
+};
+
+TEST_F(KeyOwnersTest, each_key_does_in_every_state_what_it_does_elsewhere) {
+    const QStringList keys{"Escape", "Tab", "space", "Delete", "ctrl+s", "ctrl+z", "ctrl+a"};
+    const struct {
+        const char* m_name;
+        std::function<void()> m_enter;
+        QStringList m_done;
+    } states[] = {
+        {"view", [] {}, {"", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
+        {"label", [&] { TypeLabel(); }, {"ends", "types", "types", "", "ends saves", "types", ""}},
+        {"property",
+         [&] {
+             GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "H", 0);
+             Do({"type oo"});
+         },
+         {"types", "types", "types", "", "saves", "types", ""}},
+        {"text window",
+         [&] {
+             SelectLabel();
+             GetFrame().m_pLinkedTextWnd->show();
+             ASSERT_TRUE(waitFor([&] { return GetFrame().m_pLinkedTextWnd->isActiveWindow(); }));
+             Do({"type ab"});
+         },
+         {"ends", "types", "types", "", "saves", "types", ""}},
+        {"search", [&] { OpenSearch(); }, {"ends", "types", "types", "", "saves", "types", ""}},
+        {"redlining",
+         [&] { Run(COMMAND_REDLINING); },
+         {"ends", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
+        {"rubber band",
+         [&] {
+             Do({At(0.05, 0.95), "mousedown 1", At(0.1, 0.9), At(0.2, 0.8)});
+         },
+         {"ends", "", "lens", "ends hides", "saves", "undoes", "selects all"}},
+        {"lens",
+         [&] { GetViewport().ShowDigger(); },
+         {"", "ghosts", "lens", "hides", "saves", "undoes lens", "selects all"}},
+        {"views",
+         [&] {
+             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+             FindPane<CLitViewListCtrl>().setFocus();
+         },
+         {"", "ghosts", "lens", "", "saves", "undoes", ""}},
+        {"tree",
+         [&] {
+             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, true);
+             FindPane<CLitAssemblyTreeCtrl>().setFocus();
+         },
+         {"", "ghosts", "hides", "hides", "saves", "undoes", "selects all"}},
+    };
+    for (const auto& [name, enter, done] : states)
+        for (int i = 0; i < keys.size(); ++i) {
+            Rest();
+            enter();
+            EXPECT_EQ(Press(keys[i]).toStdString(), done[i].toStdString())
+                << name << ", " << keys[i].toStdString();
+            Do({"mouseup 1"});
+        }
+}
+
+TEST_F(KeyOwnersTest, escape_leaves_full_screen_when_nothing_is_left_to_end) {
+    const std::pair<const char*, std::function<void()>> works[] = {
+        {"label", [&] { TypeLabel(); }},
+        {"redlining", [&] { Run(COMMAND_REDLINING); }},
+        {"rubber band",
+         [&] {
+             Do({At(0.05, 0.95), "mousedown 1", At(0.1, 0.9), At(0.2, 0.8)});
+         }},
+        {"search", [&] { OpenSearch(); }},
+        {"views", [&] { Run(COMMAND_PLAY_VIEWS); }},
+        {"animation", [&] {
+             // The command returns when the playback is over.
+             QTimer::singleShot(100, [&] { Do({"key Escape"}); });
+             Run(COMMAND_PLAY);
+         }}};
+    Rest();
+    Run(COMMAND_FULL_SCREEN);
+    for (const auto& [name, begin] : works) {
+        begin();
+        if (IsBusy()) Do({"key Escape"});
+        EXPECT_TRUE(waitFor([&] { return !IsBusy(); })) << name;
+        EXPECT_TRUE(GetFrame().IsFullScreenMode()) << name;
+        Do({"mouseup 1"});
+    }
+    Do({"key Escape"});
+    EXPECT_FALSE(GetFrame().IsFullScreenMode());
+}
+
+} // namespace
