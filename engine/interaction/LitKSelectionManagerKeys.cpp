@@ -70,11 +70,11 @@ void CLitKSelectionManager::OnKeyUp(int key) {
     if (key == Qt::Key_Alt && !m_bLockSelection) FollowAltKey();
 }
 
-// Features are highlighted while it is held.
+// While it is held, features are highlighted and selected curves show what a drag would move.
 void CLitKSelectionManager::FollowAltKey() {
-    if (IsInteracting() || !GetActiveSensor()) return;
-    UpdateHover(m_interaction->m_lastPoint, false);
-    RedrawAll(LIT_REDRAW_REPAINT);
+    if (IsInteracting()) return;
+    if (GetActiveSensor()) UpdateHover(m_interaction->m_lastPoint, false);
+    RedrawAll(LIT_REDRAW_OVERLAY);
 }
 
 void CLitKSelectionManager::CycleGhosts(bool back) {
