@@ -38,13 +38,13 @@ std::vector<CLitObject*> CollectMarkedActors(const CLitKSelectionManager::Groups
     return {actors.begin(), actors.end()};
 }
 
-/// Those of the selected groups; without a selection all.
+/// Those of the selected groups; without a selection all, while mechanisms can be dragged.
 void DrawLinkSymbols(CLitRenderer& renderer, const CLitKSelectionManager::Groups& groups) {
     const CLitKinematicManager* const kinematics = renderer.GetVornic()->GetKinematicManager();
     if (!kinematics || kinematics->GetLinks().empty()) return;
     const LitOverlayPainter painter(renderer, LIT_PASS_ORDINARY);
     if (!painter) return;
-    if (groups.empty()) kinematics->DrawLinkGizmos();
+    if (groups.empty() && kinematics->IsFreeDragging()) kinematics->DrawLinkGizmos();
     for (CLitKAssyGroup* const group : groups)
         kinematics->DrawLinkGizmo(*group);
 }
