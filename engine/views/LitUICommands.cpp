@@ -432,6 +432,8 @@ void CLitUICommands::Unghost() {
 
 void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
     auto& hidden = m_pCore->m_toggledActors;
+    // Undo may have shown them since.
+    std::erase_if(hidden, [](const auto& actor) { return actor->IsVisible(); });
     if (hidden.empty()) {
         ChangeVisibility(category, LIT_MODE_HIDDEN);
         hidden.assign(category.begin(), category.end());
@@ -466,6 +468,7 @@ void CLitUICommands::TogglePmi() {
 // Views
 
 static void PushView(CLitVornic& core, CLitView& view, bool makeCurrent) {
+    core.m_toggledActors.clear(); // of another view
     const auto command = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     command->SetView(&view);
     if (makeCurrent) command->MakeCurrent();
