@@ -292,6 +292,10 @@ void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
     CLitKSelectionManager* const selections = GetSelectionManager();
     if (mode == LitViewportMode::LIT_NAVIGATE && selections && !selections->IsInteracting())
         selections->DropHover();
+    // The picture names the speed of flying.
+    if (m_nMode == LitViewportMode::LIT_NAVIGATE && m_navigator &&
+        IsFlyMode(m_navigator->GetMode()))
+        Redraw();
     // A drag with another button isn't disturbed.
     (m_savedMode ? *m_savedMode : m_nMode) = mode;
     if (mode != LitViewportMode::LIT_NAVIGATE && m_navigator)

@@ -207,8 +207,6 @@ private:
     void MoveCamera(int x, int y);
     /// The user means the frame, or the window in which it stands.
     bool IsConcernedBy(const QObject& receiver, const QEvent& event) const;
-    /// Something is at work that Escape ends.
-    bool IsBusy() const;
 
     LitRef<CLitVornic> m_core;
     CLitCommandTarget* m_pApplication = nullptr;

@@ -84,8 +84,7 @@ void CLitDialog::showEvent(QShowEvent* event) {
     QDialog::showEvent(event);
     OnWindowShown(this, true);
     // Beside its window, the keys of that one's commands work in the dialog, too.
-    if (!isModal() && isWindow() && parentWidget())
-        addActions(parentWidget()->window()->actions());
+    if (!isModal() && isWindow() && parentWidget()) addActions(parentWidget()->window()->actions());
     disconnect(m_idle);
     m_idle = connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock,
                      this, [this] { OnIdleUpdate(); });

@@ -64,9 +64,13 @@ TEST(LitIMETest, UndoTakesBackWhatWasTypedInOneGo) {
     Operate(editor, "'e' 'f' Shift+Left Shift+Left Shift+Left '\b' 'x' 'y'");
     EXPECT_EQ(Describe(editor), "abcxy|");
     using enum LitEditCommand;
-    for (const auto& [command, result] :
-         {std::pair(LIT_UNDO, "abc|"), {LIT_UNDO, "abc|def^"}, {LIT_UNDO, "abcd|"},
-          {LIT_UNDO, "abcd|"}, {LIT_REDO, "abc|def^"}, {LIT_REDO, "abc|"}, {LIT_REDO, "abcxy|"}}) {
+    for (const auto& [command, result] : {std::pair(LIT_UNDO, "abc|"),
+                                          {LIT_UNDO, "abc|def^"},
+                                          {LIT_UNDO, "abcd|"},
+                                          {LIT_UNDO, "abcd|"},
+                                          {LIT_REDO, "abc|def^"},
+                                          {LIT_REDO, "abc|"},
+                                          {LIT_REDO, "abcxy|"}}) {
         editor.OnCommand(command);
         EXPECT_EQ(Describe(editor), result);
     }
