@@ -1,6 +1,7 @@
 #include "engine/storage/io/LitFileErrors.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitError.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -17,7 +18,13 @@ static void Tell(CLitVornic& core, const QString& text,
 }
 
 void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments) {
-    const QString text = HidePasswords(platform::text(error, arguments));
+    // People know downloaded files by their addresses.
+    QStringList shown = arguments;
+    for (QString& argument : shown)
+        if (const QString address = LitRemoteFolders::Instance().FindAddress(argument);
+            !address.isEmpty())
+            argument = address;
+    const QString text = HidePasswords(platform::text(error, shown));
     CLitXmlLog::Instance().WriteMessage(
         (error == LIT_FILE_NOT_SAVED ? QStringLiteral("*** ERROR *** saving ")
                                      : QStringLiteral("*** ERROR *** loading ")) +

@@ -231,6 +231,11 @@ TEST_F(RemoteDocumentsTest, folders_may_have_any_name) {
         ASSERT_TRUE(Open(m_web.url(QUrl::toPercentEncoding(name, "/"))));
         EXPECT_EQ(m_prompts.texts, QStringList());
         ExpectSameAs(files.filePath(name));
+
+        // What is missing is missing there, not in the cache.
+        EXPECT_TRUE(QFile::remove(files.filePath(folder + "/Parts #2/Far.vrkGeom")));
+        Open(m_web.url(QUrl::toPercentEncoding(name, "/")));
+        EXPECT_TRUE(m_prompts.texts.join(u' ').contains(m_web.url({})));
     }
     EXPECT_EQ(count, 4);
 }
