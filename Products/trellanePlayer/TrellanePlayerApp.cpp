@@ -90,10 +90,13 @@ bool IsHardwareWanted() {
 /// Of the arguments the first that is no switch. What the document refers to is saved relative to
 /// its place, which must be a whole path for that.
 QString GetDocumentArgument(const QStringList& arguments) {
-    for (const QString& argument : arguments)
-        if (!argument.startsWith(u'-'))
-            return QFileInfo::exists(argument) ? QFileInfo(argument).absoluteFilePath() : argument;
-    return {};
+    const auto found = std::ranges::find_if(
+        arguments, [](const QString& argument) { return !argument.startsWith(u'-'); });
+    if (found == arguments.end()) return {};
+    const CLitURI address(*found);
+    const QString path =
+        address.GetKind() == LIT_URI_URL ? QString() : CLitIO::FindPath(address.ToString());
+    return path.isEmpty() ? *found : QFileInfo(path).absoluteFilePath();
 }
 
 } // namespace

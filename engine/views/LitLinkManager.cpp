@@ -31,6 +31,7 @@
 #include <QDesktopServices>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QMimeDatabase>
 #include <QScopeGuard>
 #include <QUrl>
 
@@ -50,10 +51,16 @@ QString GetRest(const QString& text, const QString& scheme) {
     return place < 0 ? text : text.mid(place + scheme.size());
 }
 
-// A document may lead to programs; it doesn't start them.
+// A document may lead to programs; it doesn't start them. The right to execute tells nothing: on
+// memory sticks and shares every file has it.
 bool IsProgram(const QString& path) {
-    const QFileInfo file(path);
-    return file.isFile() && (file.isExecutable() || file.suffix().toLower() == u"desktop");
+    constexpr const char* programs[] = {
+        "application/x-executable",        "application/x-sharedlib", "application/x-desktop",
+        "application/x-ms-dos-executable", "application/x-msi",       "application/x-java-archive"};
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(path);
+    return std::ranges::any_of(programs, [&type](const char* program) {
+        return type.inherits(QString::fromLatin1(program));
+    });
 }
 
 QUrl GetAddress(const QString& target) {

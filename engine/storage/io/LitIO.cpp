@@ -13,6 +13,7 @@
 #include <QSet>
 #include <QStandardPaths>
 #include <QStringDecoder>
+#include <QUrl>
 
 #include <filesystem>
 #include <sys/xattr.h>
@@ -83,9 +84,11 @@ QString CLitIO::FindPath(const QString& path) {
     const QString name = GetFileName(place);
     const QString folder = FindPath(GetFolder(place));
     if (name.isEmpty() || folder.isEmpty()) return {};
-    const QString found = listNames(folder).value(name.toLower());
-    if (found.isEmpty()) return {};
-    return (folder.endsWith(u'/') ? folder : folder + u'/') + found;
+    const QHash<QString, QString>& names = listNames(folder);
+    for (const QString& spelled : {name, QUrl::fromPercentEncoding(name.toUtf8())})
+        if (const QString found = names.value(spelled.toLower()); !found.isEmpty())
+            return (folder.endsWith(u'/') ? folder : folder + u'/') + found;
+    return {};
 }
 
 void CLitIO::SetMissingPathCache(bool on) {

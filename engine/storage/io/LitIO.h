@@ -19,8 +19,9 @@ public:
     /// @{
     /// A file or a folder.
     static bool PathExists(const QString& path);
-    /// The path, else the one there that differs from it in upper and lower case only: authors on
-    /// other systems never notice. Empty when there is neither. Not for what is to be written.
+    /// The path, else the one there that differs from it in upper and lower case only, which
+    /// authors on other systems never notice, or that has names escaped in it as in addresses.
+    /// Empty when there is none. Not for what is to be written.
     static QString FindPath(const QString& path);
     /// While it is on, a path that was missing once stays missing: for many questions about a slow
     /// share.

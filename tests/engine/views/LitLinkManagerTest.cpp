@@ -170,6 +170,17 @@ TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
     for (const char* scheme : {"FILE://", "File://localhost"})
         GetLinks().Activate(CLitLink(scheme + program));
     EXPECT_TRUE(browser.source().isEmpty());
+
+    // On memory sticks every file may be executed.
+    const QString manual = folder.filePath(QStringLiteral("The 5% manual.txt"));
+    ASSERT_TRUE(QFile::copy(QStringLiteral("/dev/null"), manual));
+    ASSERT_TRUE(QFile::setPermissions(manual, QFile::ReadOwner | QFile::ExeOwner));
+    for (const QString& link :
+         {"file://" + manual, QUrl::fromLocalFile(manual).toString(QUrl::FullyEncoded)}) {
+        browser.setSource({});
+        GetLinks().Activate(CLitLink(link));
+        EXPECT_EQ(browser.source(), QUrl::fromLocalFile(manual)) << link.toStdString();
+    }
     GetLinks().Activate(CLitLink(QStringLiteral("www.example.invalid")));
     EXPECT_EQ(browser.source(), QUrl("http://www.example.invalid"));
     for (const char* scheme : {"file", "http"})

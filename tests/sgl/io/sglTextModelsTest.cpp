@@ -30,6 +30,7 @@ TEST_F(sglTextModelsTest, FacesAreScaledAndTurnedRoundAndStripsAreNot) {
     for (const auto& [name, text, width, facing] : cases) {
         const sglRef<sglNode> model = read(name, text);
         ASSERT_TRUE(model) << name;
+        EXPECT_EQ(model->getName(), "a") << name;
         auto& set = dynamic_cast<sglGeoSet&>(*dynamic_cast<sglGeode&>(*model).getGeometry(0));
         EXPECT_EQ(set.getBound().max.x, width) << name;
         EXPECT_EQ(static_cast<const sglVec3f*>(set.getNormals().getHolder()->getData())->z, facing);

@@ -5,6 +5,7 @@
 #include "sgl/io/sglTextModels.h"
 #include "sgl/nodes/sglPath.h"
 
+#include <filesystem>
 #include <map>
 #include <mutex>
 
@@ -101,7 +102,10 @@ sglRef<sglNode> sglReadModelFile(const std::string& path, unsigned options) {
         return nullptr;
     }
     const ReadingLocale locale;
-    return reader(path.c_str(), options);
+    const sglRef<sglNode> model = reader(path.c_str(), options);
+    if (model && model->getName().empty())
+        model->setName(std::filesystem::path(path).stem().string());
+    return model;
 }
 
 bool sglWriteModelFile(const std::string& path, sglNode* node) {
