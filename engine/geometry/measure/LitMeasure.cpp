@@ -116,6 +116,15 @@ bool CircleFromThreePoints(CLitArc& arc, const sglVec3f& a, const sglVec3f& b, c
     return true;
 }
 
+std::optional<float> GetScaleOfCircle(const CLitFrame& frame) {
+    constexpr float TOLERANCE = 1e-3f;
+    const sglVec3f x = frame.GetXAxis(), y = frame.GetYAxis();
+    const float scale = x.length();
+    const bool isRound = std::abs(scale - y.length()) <= TOLERANCE * scale &&
+                         std::abs(x.dot(y)) <= TOLERANCE * scale * scale;
+    return isRound ? std::optional(scale) : std::nullopt;
+}
+
 std::optional<LitMeasuredArc> LitMeasuredArc::Fit(const LitArcPoints& points) {
     constexpr float TURN = 2 * std::numbers::pi_v<float>;
     const sglVec3f& start = points[LIT_ARC_START];

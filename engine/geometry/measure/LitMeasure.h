@@ -65,6 +65,10 @@ enum LitArcPoint : std::uint8_t {
     /// Zero for none. Another point of the circle, all of which is measured then.
     LIT_ARC_CIRCLE
 };
+/// How much larger a circle in the frame's plane of x and y is in the world; empty when it is an
+/// ellipse there.
+std::optional<float> GetScaleOfCircle(const CLitFrame& frame);
+
 using LitArcPoints = std::array<sglVec3f, 4>;
 
 struct LitMeasuredArc {

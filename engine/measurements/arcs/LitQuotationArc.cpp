@@ -50,7 +50,8 @@ void CLitDrawQuotationArc::SetAttachPoints(const LitArcPoints& points) {
 }
 
 std::optional<sglVec3f> CLitDrawQuotationArc::GetLeaderTarget() const {
-    return m_arc ? m_arc->m_frame.PointToLocal(m_vAttach[LIT_ARC_MIDDLE]) : sglVec3f();
+    if (!m_arc) return sglVec3f();
+    return m_arc->m_frame.PointToLocal(m_vAttach[LIT_ARC_MIDDLE]) * m_scale.value_or(0);
 }
 
 std::optional<LitLabelLayout> CLitDrawQuotationArc::ComputeLayout(const LitLabelView& view) {
@@ -58,9 +59,10 @@ std::optional<LitLabelLayout> CLitDrawQuotationArc::ComputeLayout(const LitLabel
 }
 
 void CLitDrawQuotationArc::Paint(LitMeasurePainter& painter) const {
-    if (!m_arc) return;
-    const CLitFrame center({m_arc->m_fRadius, 0, 0}, {-1, 0, 0}, {0, 1, 0});
-    const auto points = SampleArc<63>(center, m_arc->m_fRadius, 0, m_arc->m_fSweep);
+    if (!m_arc || !m_scale) return;
+    const float radius = m_arc->m_fRadius * *m_scale;
+    const CLitFrame center({radius, 0, 0}, {-1, 0, 0}, {0, 1, 0});
+    const auto points = SampleArc<63>(center, radius, 0, m_arc->m_fSweep);
     painter.Mark(points, {.m_output = LitMarkLook::LABEL_LINE, .m_nOutputPattern = -1});
     if (m_arc->m_bWholeCircle) return;
     for (const sglVec3f& point : {points.front(), points.back(), GetMainPoint()})
@@ -68,7 +70,7 @@ void CLitDrawQuotationArc::Paint(LitMeasurePainter& painter) const {
 }
 
 QString CLitDrawQuotationArc::FormatValue(const CLitUnitManager& units) const {
-    return FormatLength(units, m_fLength);
+    return FormatScaled(units, m_fLength);
 }
 
 bool CLitQuotationArc::FitArc(const LitArcPoints& points) {
@@ -95,16 +97,15 @@ void CLitQuotationArc::SetPoints(const LitArcPoints& points) {
     if (const std::optional<LitMeasuredArc>& arc = drawable.GetArc()) {
         PlaceAt(arc->m_frame);
         const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
-        if (former && start && start->IsNearTol(former->m_frame, SAME_PLACE))
-            FindAnchor(LIT_ANCHOR_TARGET)->SetWorldFrame(arc->m_frame);
+        CLitAnchor* const anchor = FindAnchor(LIT_ANCHOR_TARGET);
+        // Else the part has been moved or scaled since.
+        if (former && start && anchor->GetWorldFrame().IsNearTol(former->m_frame, SAME_PLACE))
+            anchor->SetWorldFrame(arc->m_frame);
     }
     OnGeometryChanged();
 }
 
-void CLitQuotationArc::FollowAnchors() {
-    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
-    if (start) PlaceAt(*start);
-}
+void CLitQuotationArc::FollowAnchors() { FollowMeasuredEdge(LitAnchored::ARC); }
 
 void CLitQuotationArc::OnSceneEntered() {
     CompleteAnchor();
@@ -135,14 +136,18 @@ void CLitQuotationArc::SetComplementary() {
     if (!HasComplement()) return;
     const LitMeasuredArc arc = *GetDrawableAs<Drawable>()->GetArc();
     const float rest = LitCircleMarks::TURN - arc.m_fSweep;
-    const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
+    const bool isAnchored = FindAnchorFrame(LIT_ANCHOR_TARGET).has_value();
+    const CLitFrame start =
+        isAnchored ? FindAnchor(LIT_ANCHOR_TARGET)->GetWorldFrame() : CLitFrame();
     ChangeValue<CLitPropVect>(ARC_POINT_KEYS[LIT_ARC_MIDDLE],
                               arc.m_frame.PointToGlobal(arc.GetPoint(-rest / 2)));
     ChangeValue<CLitPropNumerical<float>>(u"Length", rest * arc.m_fRadius);
-    if (!start) return;
+    if (!isAnchored) return;
     // The other arc sets out in the opposite direction.
+    CLitFrame frame;
+    frame.SetFromXAndYAxes(start.GetOrigin(), start.GetXAxis(), -start.GetYAxis(), false);
     const LitRef<CLitAnchor> turned = LitClone(*FindAnchor(LIT_ANCHOR_TARGET));
-    turned->SetWorldFrame({start->GetOrigin(), start->GetXAxis(), -start->GetYAxis()});
+    turned->SetWorldFrame(frame);
     ChangeProperty(LitMake<CLitPropAnchor>(*turned), false);
 }
 
@@ -169,7 +174,8 @@ const CLitQuotation::Table& CLitQuotationArc::GetMeasureProperties() const {
                 button.SetVisible(AsArc(measurement).HasComplement());
             });
         LitQuotationRows::AddGeometry<Drawable>(
-            table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength);
+            table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength)
+            .Adjust(&LitQuotationRows::HideWhileScaled);
         for (const LitArcPoint which : {LIT_ARC_START, LIT_ARC_END, LIT_ARC_MIDDLE})
             AddArcPoint(table, which);
         return table;

@@ -23,7 +23,7 @@ public:
     std::optional<sglVec3f> GetLeaderTarget() const override;
     std::optional<LitLabelLayout> ComputeLayout(const LitLabelView& view) override;
 
-    /// What the label shows; it doesn't follow the points by itself.
+    /// As it was when the arc was measured; it doesn't follow the points by itself.
     float m_fLength = 0;
 
 private:

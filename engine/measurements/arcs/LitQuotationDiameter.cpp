@@ -46,14 +46,16 @@ sglVec3f CLitDrawQuotationCircle::GetLabelDirection() const {
 }
 
 std::optional<sglVec3f> CLitDrawQuotationCircle::GetLeaderTarget() const {
-    return IsSimple() ? std::optional(GetLabelDirection() * m_fRadius) : std::nullopt;
+    // An ellipse has only its centre.
+    return IsSimple() || !m_scale ? std::optional(GetLabelDirection() * GetRadius()) : std::nullopt;
 }
 
 void CLitDrawQuotationCircle::Paint(LitMeasurePainter& painter) const {
+    if (!m_scale) return;
     const CLitFrame center;
-    LitCircleMarks{center, m_fRadius, m_fSweep, m_bShowRedline, m_bShowConstruction, m_bShowAxis}
+    LitCircleMarks{center, GetRadius(), m_fSweep, m_bShowRedline, m_bShowConstruction, m_bShowAxis}
         .Paint(painter);
-    const sglVec3f direction = GetLabelDirection(), rim = direction * m_fRadius;
+    const sglVec3f direction = GetLabelDirection(), rim = direction * GetRadius();
     if (!IsSimple()) {
         painter.Distance({{-rim.y, rim.x, 0}, {rim.y, -rim.x, 0}});
         if (GetRadiusCount() == 1) painter.Dot({}, painter.m_nDotKind, {});
@@ -68,7 +70,7 @@ void CLitDrawQuotationCircle::Paint(LitMeasurePainter& painter) const {
 }
 
 QString CLitDrawQuotationCircle::FormatValue(const CLitUnitManager& units) const {
-    return FormatLength(units, GetRadiusCount() * m_fRadius);
+    return FormatScaled(units, GetRadiusCount() * m_fRadius);
 }
 
 // The actors
@@ -93,10 +95,7 @@ LitRef<CLitIModifier> CLitQuotationCircle::MakeExtremityEndModifier() {
     return MakeCircleArrowModifier(*this, IsShownSimple(*this));
 }
 
-void CLitQuotationCircle::FollowAnchors() {
-    if (const std::optional<CLitFrame> frame = FindAnchorFrame(0, LitAnchored::ARC))
-        PlaceAt(*frame);
-}
+void CLitQuotationCircle::FollowAnchors() { FollowMeasuredEdge(LitAnchored::ARC); }
 
 CLitQuotation::Table CLitQuotationCircle::MakeCircleTable(const LitPropertyLook& valueLook) {
     using Circle = CLitDrawQuotationCircle;
@@ -112,17 +111,19 @@ CLitQuotation::Table CLitQuotationCircle::MakeCircleTable(const LitPropertyLook&
     LitQuotationRows::AddShowRedline(table);
     LitQuotationRows::AddShowConstruction(table).When(
         [](CLitQuotation& owner) { return owner.GetDrawText()->m_bShowRedline; });
-    table.Add(
-        MakeLengthPrototype(u"Actor.Radius", valueLook),
-        [](CLitQuotation& owner) {
-            const Circle* const circle = owner.GetDrawableAs<Circle>();
-            return circle ? circle->GetRadiusCount() * circle->m_fRadius : 0;
-        },
-        [](CLitQuotation& owner, float value) {
-            if (const Circle* const circle = owner.GetDrawableAs<Circle>())
-                dynamic_cast<CLitQuotationCircle&>(owner).SetRadius(value /
-                                                                    circle->GetRadiusCount());
-        });
+    table
+        .Add(
+            MakeLengthPrototype(u"Actor.Radius", valueLook),
+            [](CLitQuotation& owner) {
+                const Circle* const circle = owner.GetDrawableAs<Circle>();
+                return circle ? circle->GetRadiusCount() * circle->m_fRadius : 0;
+            },
+            [](CLitQuotation& owner, float value) {
+                if (const Circle* const circle = owner.GetDrawableAs<Circle>())
+                    dynamic_cast<CLitQuotationCircle&>(owner).SetRadius(value /
+                                                                        circle->GetRadiusCount());
+            })
+        .Adjust(&LitQuotationRows::HideWhileScaled);
     LitQuotationRows::AddGeometry<Circle>(table,
                                           MakeChoicePrototype(u"Text.Attach.Type",
                                                               {CIRCLE_TYPE, ATTACH_GROUP},

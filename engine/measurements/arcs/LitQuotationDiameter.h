@@ -16,6 +16,7 @@ enum LitCircleAttachType : std::int32_t {
 struct LitMeasuredCircle {
     /// LitCircleAttachType.
     std::int32_t m_nAttachType = LIT_CIRCLE_SIMPLE;
+    /// As it was when it was measured.
     float m_fRadius = 0;
     /// How much of the circle the measured edge is, in radians from the x axis.
     float m_fSweep = 2 * std::numbers::pi_v<float>;
@@ -32,6 +33,8 @@ public:
 
     /// The value is so many radii.
     virtual float GetRadiusCount() const = 0;
+    /// 0 for an ellipse.
+    float GetRadius() const { return m_fRadius * m_scale.value_or(0); }
     bool IsSimple() const { return m_nAttachType != LIT_CIRCLE_DOUBLE; }
 
     void Paint(LitMeasurePainter& painter) const override;

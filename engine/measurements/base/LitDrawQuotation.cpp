@@ -3,6 +3,7 @@
 #include "engine/measurements/base/LitMeasureComponents.h"
 #include "engine/measurements/base/LitMeasureGLPainter.h"
 #include "Fennix/values/LitUnitManager.h"
+#include "platform/Texts.h"
 
 namespace {
 
@@ -36,6 +37,12 @@ public:
 };
 
 } // namespace
+
+void CLitDrawQuotation::CopyFrom(const CLitModifiable& source) {
+    CLitDrawText::CopyFrom(source);
+    if (const auto* const other = dynamic_cast<const CLitDrawQuotation*>(&source))
+        m_scale = other->m_scale;
+}
 
 CLitBBox CLitDrawQuotation::GetExtent(const sglVec3f& labelCorner) const {
     CLitBBox box = LitMeasureExtent(*this, labelCorner).m_box;
@@ -94,6 +101,11 @@ QString CLitDrawQuotation::FormatPlace(const CLitUnitManager& units, const sglVe
     return QStringLiteral("%1 %2 %3")
         .arg(unit.FormatValue(place.x, false), unit.FormatValue(place.y, false),
              unit.FormatValue(place.z, false));
+}
+
+QString CLitDrawQuotation::FormatScaled(const CLitUnitManager& units, float length) const {
+    constexpr int TEXT_NOT_MEASURABLE = 11735;
+    return m_scale ? FormatLength(units, *m_scale * length) : platform::text(TEXT_NOT_MEASURABLE);
 }
 
 QString FormatLength(const CLitUnitManager& units, double length) {

@@ -15,6 +15,7 @@ struct FramedComponent;
 class CLitDrawQuotation : public CLitDrawText {
 public:
     CLitDrawQuotation* Clone() const override = 0;
+    void CopyFrom(const CLitModifiable& source) override;
 
     /// Everything but the label and its leader.
     virtual void Paint(LitMeasurePainter& painter) const = 0;
@@ -37,8 +38,14 @@ public:
     LitValue<CLitDrawLineStyle> GetLineStyle() const override;
     void computeBound() override;
 
+    /// How much larger the measured edge is than when its size was taken. Empty when it was a
+    /// circle and has become an ellipse.
+    std::optional<float> m_scale = 1;
+
 protected:
     void DrawContent(const LitLabelView& view) override;
+    /// Of an edge that was so long when its size was taken; "Not measurable" without a scale.
+    QString FormatScaled(const CLitUnitManager& units, float length) const;
     /// The world coordinates of a point of the drawable, between blanks and without a unit.
     QString FormatPlace(const CLitUnitManager& units, const sglVec3f& point) const;
 };

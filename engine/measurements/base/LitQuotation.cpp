@@ -163,6 +163,17 @@ std::optional<CLitFrame> CLitQuotation::FindAnchorFrame(std::int32_t id, LitAnch
     return MakeOrthonormal(anchor->GetWorldFrame(), what);
 }
 
+void CLitQuotation::FollowMeasuredEdge(LitAnchored what) {
+    const std::optional<CLitFrame> frame = FindAnchorFrame(0, what);
+    if (!frame) return;
+    PlaceAt(*frame);
+    auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
+    if (!drawable) return;
+    const CLitFrame stretched = FindAnchor(0)->GetWorldFrame();
+    drawable->m_scale = what == LitAnchored::ARC ? GetScaleOfCircle(stretched)
+                                                 : std::optional(stretched.GetXAxis().length());
+}
+
 void CLitQuotation::SetCenterValue() {
     if (!GetDrawText()) return;
     if (GetCalloutAlignment() != LIT_ALIGN_FREE_3D)

@@ -1,6 +1,7 @@
 #include "engine/measurements/base/LitQuotationRows.h"
 
 #include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/measurements/base/LitDrawQuotation.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropString.h"
 
@@ -146,6 +147,12 @@ void LitQuotationRows::AddCenterValue(Table& table) {
     AddAction(table, u"Quotation.CenterValue",
               {.m_nLabel = ROW_CENTER_VALUE, .m_nOff = LIT_PROP_SAVE},
               &CLitQuotation::SetCenterValue);
+}
+
+void LitQuotationRows::HideWhileScaled(CLitQuotation& measurement, CLitProperty& size) {
+    constexpr float ROUNDING = 1e-5f;
+    const auto* const drawable = measurement.GetDrawableAs<CLitDrawQuotation>();
+    if (drawable && std::abs(drawable->m_scale.value_or(0) - 1) > ROUNDING) size.SetVisible(false);
 }
 
 LitQuotationRows::Table::Rows LitQuotationRows::AddAction(Table& table, QStringView key,

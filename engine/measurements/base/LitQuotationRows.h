@@ -54,6 +54,9 @@ struct LitQuotationRows {
             });
     }
 
+    /// For the size of an edge as it was measured, when the edge has another one now.
+    static void HideWhileScaled(CLitQuotation& measurement, CLitProperty& size);
+
     /// A push button.
     static Table::Rows AddAction(Table& table, QStringView key, const LitPropertyLook& look,
                                  std::function<void(CLitQuotation&)> act);

@@ -11,6 +11,7 @@ void CLitDrawQuotationBetween::CopyFrom(const CLitModifiable& source) {
     if (const auto* const other = dynamic_cast<const CLitDrawQuotationBetween*>(&source)) {
         m_frames = other->m_frames;
         m_sizes = other->m_sizes;
+        m_scales = other->m_scales;
     }
 }
 
@@ -28,7 +29,7 @@ CLitAxis CLitDrawQuotationBetween::GetAxis(std::size_t feature) const {
 
 void CLitDrawQuotationBetween::PaintLine(LitMeasurePainter& painter, std::size_t feature) const {
     if (m_bShowConstruction)
-        painter.Line(GetOrigin(feature), m_frames[feature].PointToGlobal({m_sizes[feature], 0, 0}),
+        painter.Line(GetOrigin(feature), m_frames[feature].PointToGlobal({GetSize(feature), 0, 0}),
                      {.m_nAlpha = 196, .m_nHiddenAlpha = 128, .m_fWidth = 3});
 }
 
@@ -47,6 +48,12 @@ void CLitQuotationBetween::FollowAnchors() {
     const std::optional<CLitFrame> second = FindAnchorFrame(1, drawable->GetKind(1));
     if (!first || !second) return;
     drawable->m_frames = {*first, *second};
+    for (const std::size_t i : {0u, 1u}) {
+        const CLitFrame stretched = FindAnchor(std::int32_t(i))->GetWorldFrame();
+        drawable->m_scales[i] = drawable->GetKind(i) == LitAnchored::LINE
+                                    ? stretched.GetXAxis().length()
+                                    : GetScaleOfCircle(stretched).value_or(0);
+    }
     const CLitFrame frame = drawable->ChooseFrame(drawable->m_frames);
     PlaceAt(frame);
     for (CLitFrame& feature : drawable->m_frames)

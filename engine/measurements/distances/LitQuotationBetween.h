@@ -17,8 +17,11 @@ public:
 
     /// Orthonormal, in the actor's coordinates.
     Frames m_frames;
-    /// How long a line is drawn, or the radius of a circle.
+    /// How long a line is drawn, or the radius of a circle, as it was when it was measured.
     std::array<float, 2> m_sizes{};
+    /// How much larger the feature has become since; 0 for what is a circle no more.
+    std::array<float, 2> m_scales{1, 1};
+    float GetSize(std::size_t feature) const { return m_sizes[feature] * m_scales[feature]; }
 
 protected:
     sglVec3f GetOrigin(std::size_t feature) const { return m_frames[feature].GetOrigin(); }

@@ -17,7 +17,7 @@ void PaintBothCircles(LitMeasurePainter& painter, const CLitDrawQuotationBetween
                       bool withAxes) {
     for (const std::size_t circle : {0u, 1u})
         LitCircleMarks{.m_frame = drawable.m_frames[circle],
-                       .m_fRadius = drawable.m_sizes[circle],
+                       .m_fRadius = drawable.GetSize(circle),
                        .m_bCross = drawable.m_bShowConstruction,
                        .m_bAxis = withAxes,
                        .m_bBold = true}

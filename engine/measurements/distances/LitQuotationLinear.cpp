@@ -20,7 +20,7 @@ void CLitDrawQuotationLinear::CopyFrom(const CLitModifiable& source) {
 }
 
 void CLitDrawQuotationLinear::Paint(LitMeasurePainter& painter) const {
-    const sglVec3f end{m_fLength, 0, 0};
+    const sglVec3f end{GetLength(), 0, 0};
     if (m_bConstructionLine && m_bShowConstruction)
         painter.Line(
             {}, end,
@@ -29,7 +29,7 @@ void CLitDrawQuotationLinear::Paint(LitMeasurePainter& painter) const {
 }
 
 QString CLitDrawQuotationLinear::FormatValue(const CLitUnitManager& units) const {
-    return FormatLength(units, m_fLength);
+    return FormatScaled(units, m_fLength);
 }
 
 void CLitQuotationLinear::SetLength(float length) {
@@ -51,7 +51,8 @@ const CLitQuotation::Table& CLitQuotationLinear::GetMeasureProperties() const {
         LitQuotationRows::AddShowConstruction(table);
         LitQuotationRows::AddCenterValue(table);
         LitQuotationRows::AddGeometry<Drawable>(
-            table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength);
+            table, MakeLengthPrototype(u"Length", {LIT_MEASURE_LENGTH}), &Drawable::m_fLength)
+            .Adjust(&LitQuotationRows::HideWhileScaled);
         LitQuotationRows::AddGeometry<Drawable>(
             table,
             MakePropertyPrototype<CLitProp<bool>>(
@@ -62,10 +63,7 @@ const CLitQuotation::Table& CLitQuotationLinear::GetMeasureProperties() const {
     return s_table;
 }
 
-void CLitQuotationLinear::FollowAnchors() {
-    if (const std::optional<CLitFrame> frame = FindAnchorFrame(0, LitAnchored::LINE))
-        PlaceAt(*frame);
-}
+void CLitQuotationLinear::FollowAnchors() { FollowMeasuredEdge(LitAnchored::LINE); }
 
 const CLitQuotation::Table& CLitQuotationBetweenPoints::GetMeasureProperties() const {
     static const auto s_table = [] {

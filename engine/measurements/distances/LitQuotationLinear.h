@@ -14,8 +14,9 @@ public:
 
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
-    float GetLength() const { return m_fLength; }
+    float GetLength() const { return m_fLength * m_scale.value_or(0); }
 
+    /// As it was when it was measured.
     float m_fLength = 0;
     /// What is measured is an edge, which "Text.ShowConstruction" shows in red.
     bool m_bConstructionLine = false;

@@ -30,7 +30,7 @@ void CLitDrawQuotationBetweenLines::Paint(LitMeasurePainter& painter) const {
     const auto lengthen = [&](const sglVec3f& arm, float length) {
         return length > 0 ? vertex + (arm - vertex) * length : arm;
     };
-    painter.Angle({vertex, lengthen(first, m_sizes[0]), lengthen(second, m_sizes[1])});
+    painter.Angle({vertex, lengthen(first, GetSize(0)), lengthen(second, GetSize(1))});
     PaintGuides(painter, {vertex, vertex});
 }
 

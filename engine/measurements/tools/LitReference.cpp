@@ -2,6 +2,7 @@
 
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/geometry/math/LitCurve.h"
+#include "engine/geometry/measure/LitMeasure.h"
 #include "engine/selection/LitQuery.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
@@ -21,11 +22,9 @@ LitReference MakeCurveReference(const LitPick& pick, LitReference::Shape shape, 
 
 /// On a part that is stretched along one direction, most circles become ellipses.
 bool IsStillRound(const CLitArc& arc, const CLitFrame& placement) {
-    constexpr float TOLERANCE = 1e-3f;
-    const sglVec3f x = placement.VectorToGlobal(arc.GetFrame().GetXAxis());
-    const sglVec3f y = placement.VectorToGlobal(arc.GetFrame().GetYAxis());
-    return std::abs(x.length() - y.length()) <= TOLERANCE * x.length() &&
-           std::abs(x.dot(y)) <= TOLERANCE * x.dot(x);
+    CLitFrame placed = arc.GetFrame();
+    placed.ApplyMatrix(placement.GetMatrix());
+    return GetScaleOfCircle(placed).has_value();
 }
 
 } // namespace

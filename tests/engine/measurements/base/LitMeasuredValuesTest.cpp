@@ -1,5 +1,6 @@
 #include "engine/measurements/arcs/LitQuotationAngle.h"
 #include "engine/measurements/arcs/LitQuotationArc.h"
+#include "engine/measurements/arcs/LitQuotationDiameter.h"
 #include "engine/measurements/distances/LitQuotationBetweenObjects.h"
 #include "engine/measurements/distances/LitQuotationCircles.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
@@ -131,6 +132,9 @@ protected:
             "chain",
             {At(A), At(E), Surveyor::Point(nullptr, {0.5f, 0, 0.1f}), Surveyor::Point(nullptr, {})},
             label);
+        m_surveyor->Add<CLitQuotationLinear>(
+            "length", {Line(A, B)}, label,
+            [&](CLitQuotationLinear& length) { length.SetLength(float((W(B) - W(A)).length())); });
         AddObjects("edge, edge", CLitDrawGeneric::LIT_GENERIC_EDGE, {Line(A, B), Line(D, C)});
         AddObjects("plane, plane", CLitDrawGeneric::LIT_GENERIC_PLANE,
                    {Plane(A, B, D), Plane(E, E + X, E + Y)});
@@ -163,6 +167,7 @@ protected:
             {"plane-point", {toPlane}},
             {"coordinates", {e.x, e.y, e.z}},
             {"chain", {std::hypot(e.x - a.x, e.y - a.y)}},
+            {"length", {(b - a).length()}},
             {"edge, edge", {toLine}},
             {"plane, plane", {toPlane}},
             {"point, point", {(e - a).length()}}};
@@ -210,6 +215,36 @@ TEST_P(LitMeasuredValuesTest, AreTakenOfThePartAndSaved) {
     ExpectAll();
 }
 
+TEST_P(LitMeasuredValuesTest, CirclesFollowThePartUnlessItMakesThemEllipses) {
+    constexpr float RADIUS = 0.2f;
+    const Surveyor::Place circle{m_part.get(), CLitFrame(A, X, Y)};
+    const LitArcPoints half{A + X * RADIUS, A - X * RADIUS, A + Y * RADIUS, {}};
+    const auto setRadius = [](CLitQuotationCircle& measurement) { measurement.SetRadius(RADIUS); };
+    m_surveyor->Add<CLitQuotationDiameter>("diameter", {circle}, C, setRadius);
+    m_surveyor->Add<CLitQuotationRadius>("radius", {circle}, C, setRadius);
+    m_surveyor->Add<CLitQuotationArc>(
+        "arc", {{m_part.get(), LitMeasuredArc::Fit(half)->m_frame}}, C,
+        [&](CLitQuotationArc& measurement) { measurement.FitArc(half); });
+    Place(GetParam());
+    const auto expectAll = [&] {
+        const sglVec3d x = W(A + X) - W(A), y = W(A + Y) - W(A);
+        const bool isRound = std::abs(x.length() - y.length()) < 1e-4 && std::abs(x.dot(y)) < 1e-4;
+        for (const auto& [name, length] : {std::pair{"diameter", 2 * RADIUS},
+                                           {"radius", RADIUS},
+                                           {"arc", std::numbers::pi_v<float> * RADIUS}}) {
+            const Numbers shown = Read(name);
+            ASSERT_EQ(shown.size(), isRound) << name;
+            for (const double number : shown)
+                EXPECT_NEAR(number, length * x.length(), 5e-5) << name;
+        }
+    };
+    expectAll();
+    SaveAndReopen();
+    expectAll();
+    Find<CLitQuotationArc>("arc")->SetComplementary();
+    expectAll();
+}
+
 TEST_P(LitMeasuredValuesTest, DrawnEdgesAndArcsStayOnThePart) {
     const sglVec3f top{0, 0.2f * std::numbers::sqrt2_v<float>, 0};
     const LitArcPoints points{B, A, top, {}};
@@ -230,11 +265,9 @@ TEST_P(LitMeasuredValuesTest, DrawnEdgesAndArcsStayOnThePart) {
     for (const std::size_t i : {0u, 1u})
         expectAt(edges, drawable.m_generics[i].GetCharacteristicPoint(drawable.m_frames[i]),
                  {0, i ? 0.2f : -0.2f, 0});
-    // The size of an arc is that of the part when it was measured.
-    for (const sglVec3f& corner : {B, D})
-        if (std::abs((W(corner) - W(A)).length() - 0.4) > 1e-5) return;
-    const LitMeasuredArc& drawn = *arc->GetDrawableAs<CLitDrawQuotationArc>()->GetArc();
-    expectAt(*arc, drawn.GetPoint(drawn.m_fSweep / 2), top);
+    const auto& bow = *arc->GetDrawableAs<CLitDrawQuotationArc>();
+    if (bow.m_scale)
+        expectAt(*arc, bow.GetArc()->GetPoint(bow.GetArc()->m_fSweep / 2) * *bow.m_scale, top);
 }
 
 INSTANTIATE_TEST_SUITE_P(Placements, LitMeasuredValuesTest, testing::ValuesIn(PLACEMENTS),
