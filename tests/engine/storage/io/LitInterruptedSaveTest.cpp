@@ -56,7 +56,7 @@ void KillSaves(const QString& fileName) {
                       {"--gtest_filter=*DISABLED_saves_until_it_is_killed",
                        "--gtest_also_run_disabled_tests"});
         while (!program.readAllStandardOutput().contains("saving"))
-            ASSERT_TRUE(program.waitForReadyRead());
+            ASSERT_TRUE(program.waitForReadyRead(-1));
         std::this_thread::sleep_for(std::chrono::microseconds((i * 7919) % 50000));
         program.kill();
         program.waitForFinished();
