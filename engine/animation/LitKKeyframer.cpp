@@ -262,6 +262,11 @@ bool CLitKKeyframer::PhotographMarkers(const std::vector<LitRef<CLitMarker>>& ma
 
 void CLitKKeyframer::MoveUnseen(float time) {
     GetVornic()->GetViewportManager()->PushRedrawLockAll(true);
+    if (time == GetTime()) {
+        // The document may show something else.
+        RestoreTouchedObjects();
+        ApplyTimeChange(-1, time);
+    }
     SetTimePos(time, this, true);
     GetVornic()->GetViewportManager()->PopRedrawLockAll();
 }

@@ -3,6 +3,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/render/images/LitBufferColor.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitFList.h"
@@ -154,6 +155,24 @@ TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveViewAndHistoryAlone) {
 
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     EXPECT_NEAR(GetCameraX(), 0, 1e-4);
+}
+
+TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersTellOfTheirTimeWhicheverIsShown) {
+    const LitRef<CLitIModifier> atRest = m_part->MakeLocationModifier();
+    m_part->SetLocalFrame(At(0.5f));
+    Animate(atRest, m_part->MakeLocationModifier()->GetProperty());
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    std::vector<QImage> pictures;
+    for (const float shown : {0.0f, 5.0f, 10.0f}) {
+        keyframer.FindMarker(10)->SetThumbnail(nullptr);
+        keyframer.SetThumbnailsDone(false);
+        keyframer.SetTimePos(0, nullptr, true);
+        keyframer.KeepStateForThumbnails();
+        keyframer.SetTimePos(shown, nullptr, true);
+        keyframer.MakeMarkerThumbnails(true);
+        pictures.push_back(keyframer.FindMarker(10)->GetThumbnail()->ToImage());
+        EXPECT_TRUE(pictures.back() == pictures.front()) << shown;
+    }
 }
 
 TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveAnAnimatedCameraWhereTheUserTurnedIt) {
