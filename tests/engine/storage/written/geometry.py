@@ -162,7 +162,7 @@ def read(path):
             continue
         parts = list(chunks(payload, 0))
         box = struct.unpack('<6f', next(part for kind, part in parts if kind == 3))
-        materials = [()] + [struct.unpack_from('<4f', part, 16) for kind, part in parts if kind == 4]
+        materials = [(), *(struct.unpack_from('<4f', part, 16) for kind, part in parts if kind == 4)]
         geodes[text(parts[0][1])] = [
             (part[0], list(corners(part, box, materials[struct.unpack_from('<I', part, 8)[0]])))
             for kind, part in parts if kind == 5]
