@@ -178,6 +178,17 @@ CASES = {
     'groups': Case(thing('CLitAssyGroup', 'outer', values(Actor_Name='Outer') + location(*UP_THERE),
                          after=PLATE + thing('CLitAssyGroup', 'inner', location(HERE), after=COVER,
                                              NodeType=2), NodeType=0, NeutralVisibility=0)),
+    **{'link %d' % kind: Case(thing('CLitAssyGroup', 'g', values(
+        KinematicLink_Type=kind, KinematicLink_Axis=axis, KinematicLink_BoundariesActivation=1,
+        KinematicLink_DOF5MinValue=-1, KinematicLink_DOF5MaxValue='1.5'), after=PLATE))
+       for kind, axis in ((1, 2), (3, 1))},
+    'forms of values': Case(thing('CLitActorMesh', 'a', (
+        '<Link Value="http://x/?a=1&amp;b=2" AutoLink="0" ResourcePack="0"/>' +
+        vector('Actor.PathCenter', 1.5, -2, 3e6) +
+        '<Actor.Location>%s</Actor.Location>' % frame('Frame', (1, 2, 3), (2, 0, 0), (0, 1, 0),
+                                                      (0, 0, -1)) +
+        values(Actor_Shininess=12, Actor_Emission='0.5', Texture_UV_Scale=40,
+               Actor_BomId='4 &lt;b&gt;')), IdentGeom='plate')),
     'user properties': Case(thing('CLitActorMesh', 'a', OWN, IdentGeom='plate'), more=DEFINITIONS),
     'user properties of older documents': Case(
         thing('CLitActorMesh', 'a', values(Actor_Name='Plate'), more=OWN, IdentGeom='plate'),
