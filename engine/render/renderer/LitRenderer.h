@@ -158,6 +158,9 @@ public:
     void DrawScene(sglView& view, bool reflected);
     /// Background, ground and back widgets: what views call before they draw.
     void PrepareFrame();
+    /// Background, ground and shadow for a scene in a frame buffer; for its mirror image only the
+    /// background.
+    void DrawBehindScene(bool reflected);
     void DrawGround();
     void DrawGroundReflection(sglView& view);
     /// Draws as much as the frame's time allows while the user navigates: the largest parts first,

@@ -162,8 +162,8 @@ void CLitRenderer::PaintGradient(bool flip) {
     }
     // What isn't drawn over stays transparent for who reads the picture.
     const CLitRC* const rc = GetRC();
-    CLitGLFrameBuffer* const target = rc ? rc->GetTopFrameBuffer() : nullptr;
-    const bool blurs = m_background.m_bMotionBlur && !(target && target->TakeNew());
+    // In a frame buffer the former frame is laid over all of what is behind the scene.
+    const bool blurs = m_background.m_bMotionBlur && !(rc && rc->IsFrameBufferBound());
     const std::uint8_t alpha = blurs ? m_background.m_nAlpha : 0;
     const QSize size = m_pViewport->GetSize();
     const float width = float(size.width());

@@ -5,6 +5,7 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitCutAway.h"
+#include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitMatRender.h"
@@ -44,6 +45,42 @@ private:
     GLboolean m_bWritten;
 };
 
+/// With motion blur, what is drawn behind the scene while this lives fades in over the former
+/// frame: all of it together, since what is translucent would add up from frame to frame.
+class OverFormerFrame {
+public:
+    explicit OverFormerFrame(const CLitRenderer& renderer)
+        : m_opacity(1 - renderer.m_background.m_nAlpha / 255.0f) {
+        CLitRC* const rc = renderer.GetRC();
+        CLitGLFrameBuffer* const scene = rc ? rc->GetFrameBuffer(LIT_BUFFER_SCENE) : nullptr;
+        if (!scene || rc->GetTopFrameBuffer() != scene || !renderer.m_background.m_bMotionBlur ||
+            !renderer.m_background.m_bGradient || renderer.m_switches.m_bPickColors ||
+            CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN || scene->TakeNew())
+            return;
+        CLitGLFrameBuffer* const former = rc->GetFrameBuffer(LIT_BUFFER_CAPPING);
+        if (!former->Create(scene->GetWidth(), scene->GetHeight(),
+                            LIT_ATTACH_DEPTH_STENCIL | LIT_ATTACH_COLOR))
+            return;
+        scene->CopyColorTo(former);
+        m_pFormer = former;
+    }
+    ~OverFormerFrame() {
+        if (!m_pFormer) return;
+        const LitFlatDrawing flat(true);
+        glEnable(GL_BLEND);
+        glBlendColor(0, 0, 0, m_opacity);
+        glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
+        m_pFormer->DrawFullScreen();
+    }
+    OverFormerFrame(const OverFormerFrame&) = delete;
+    OverFormerFrame& operator=(const OverFormerFrame&) = delete;
+
+private:
+    const float m_opacity;
+    CLitGLFrameBuffer* m_pFormer = nullptr;
+};
+
 /// Maps the scene to its image in the ground.
 sglMatrixf GetReflection(const CLitSceneManager& scene) {
     const CLitFrame ground = scene.GetEnvironment()->GetGroundFrame();
@@ -77,18 +114,7 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
     if (IsFrameInterrupted() && preferences.GetCameraFpsMin() > 0) {
         DrawFastPath();
     } else {
-        DrawBackground(reflected);
-        if (reflected) {
-            // It holds the ground; what lies below that has no mirror image.
-            glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
-        } else if (!IsBackgroundless()) {
-            DrawBackWidgets();
-            if (IsGroundVisible()) {
-                DrawGround();
-                LitIGroundShadow* const shadow = GetShownGroundShadow();
-                if (shadow && !m_switches.m_bPickColors) shadow->DrawGroundShadowFromFrameBuffer();
-            }
-        }
+        DrawBehindScene(reflected);
         const bool byProgram = m_screenEffects && preferences.GetHardwareSupportSilhouetteShader();
         if (IsSceneCut())
             m_sections->DrawCutScene(
@@ -104,6 +130,23 @@ void CLitRenderer::DrawScene(sglView& view, bool reflected) {
             DrawView(view);
     }
     ResetTextureUnits();
+}
+
+void CLitRenderer::DrawBehindScene(bool reflected) {
+    if (reflected) {
+        DrawBackground(true);
+        // It holds the ground; what lies below that has no mirror image.
+        glEnable(GL_CLIP_PLANE0 + LitCutAway::SPARE_PLANE);
+        return;
+    }
+    const OverFormerFrame blurred(*this);
+    DrawBackground(false);
+    if (IsBackgroundless()) return;
+    DrawBackWidgets();
+    if (!IsGroundVisible()) return;
+    DrawGround();
+    LitIGroundShadow* const shadow = GetShownGroundShadow();
+    if (shadow && !m_switches.m_bPickColors) shadow->DrawGroundShadowFromFrameBuffer();
 }
 
 void CLitRenderer::DrawPlainPass(sglView& view) {
@@ -134,6 +177,7 @@ void CLitRenderer::PrepareFrame() {
         return;
     }
     ResetTextureUnits();
+    const OverFormerFrame blurred(*this);
     LitIGroundShadow* const shadow = GetShownGroundShadow();
     if (shadow && clearsColor) RefreshGroundShadow(*shadow);
 
