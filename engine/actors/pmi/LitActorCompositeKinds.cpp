@@ -112,9 +112,6 @@ void CLitActorCompositeColored::SetColor(CLitPropColor* property) {
     CLitColor color = property->GetValue();
     color.m_nAlpha = GetAlpha();
     Paint(color);
-    for (const LitRef<CLitDrawComponent>& component : GetComponents())
-        if (const auto* const line = dynamic_cast<CLitDrawPolyline*>(component.get()))
-            line->m_pLineStyle->m_pLineStroke->m_color.SetColorRef(color.GetColorRef());
 }
 
 void CLitActorCompositeColored::SetAlpha(CLitPropUChar* property) {
@@ -127,8 +124,11 @@ void CLitActorCompositeColored::SetAlpha(CLitPropUChar* property) {
 
 void CLitActorCompositeColored::Paint(const CLitColor& color) {
     UpdateRenderStates(CLitMaterial(color));
-    for (const LitRef<CLitDrawComponent>& component : GetComponents())
+    for (const LitRef<CLitDrawComponent>& component : GetComponents()) {
         PaintPmiArea(component.get(), color);
+        if (const auto* const line = dynamic_cast<CLitDrawPolyline*>(component.get()))
+            line->m_pLineStyle->m_pLineStroke->m_color = color;
+    }
 }
 
 // Intersections

@@ -1,6 +1,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneActors.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/readers/LitInteropPlugins.h"
 #include "engine/viewport/LitICoordinateSystem.h"
@@ -86,6 +87,10 @@ void CLitSceneManager::LogOpenGLInfo() {
         sglInitPluginRegistry(CLitIO::GetFormatFlags(), folder);
         if (driver.version.empty()) return;
         s_bStarted = true;
+        // Without hardware support, one texture unit has to do. Scenes are built for their number,
+        // which therefore holds until the next start.
+        if (!CLitPreferences::GetInstance().GetHardwareSupportOGL())
+            qputenv("SGL_NUM_TEXTURE_UNITS", "1");
         sgl::initialize(GetXmlLogStream(), driver);
         for (const auto& [caption, text] : {std::pair{"OpenGL vendor", &driver.vendor},
                                             std::pair{"OpenGL renderer", &driver.renderer},

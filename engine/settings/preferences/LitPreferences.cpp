@@ -7,7 +7,6 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/values/LitLogFont.h"
 
-#include "sgl/draw/sglCapabilities.h"
 
 #include <algorithm>
 #include <numbers>
@@ -72,11 +71,6 @@ std::int32_t FamilyStylesID() {
     static const std::int32_t id =
         CLitPropIDServer::Instance().GetID(u"Style.FamiliesDefaultStyle");
     return id;
-}
-
-/// Without hardware support, one texture unit has to do.
-void LimitTextureUnits(const CLitPreferences& preferences) {
-    if (!preferences.GetHardwareSupportOGL()) sgl::s_num_texture_units = 1;
 }
 
 } // namespace
@@ -190,7 +184,6 @@ void CLitPreferences::FollowLoadedValues(bool redraw) {
     SetMaxUndo(GetMaxUndo());
     SetUseDefaultGUIFont(GetUseDefaultGUIFont());
     ApplyNavigationMaps();
-    LimitTextureUnits(*this);
     if (redraw) RedrawAllDocuments();
 }
 

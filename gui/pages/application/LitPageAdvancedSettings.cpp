@@ -27,7 +27,8 @@ constexpr QStringView HIDDEN_PREFERENCES[] = {
     u"CapturesAutoHtmlSession", u"CapturesAutoImageName", u"CapturesUserComments",
     u"ClashInteractiveRatio",
 };
-/// Only other programs follow these. The presets set some of them all the same.
+/// Only other programs follow these, or there is nothing here that could follow them. The presets
+/// set some of them all the same.
 constexpr QStringView FOREIGN_PREFERENCES[] = {
     u"AutoSave", u"AutoSaveInterval", u"CleanInterval", u"Cache.Modifiers",
     u"CreateAsChildIfPossible", u"ExternalVectorViewWindow", u"FTACaptureCameraAutoDolly",
@@ -36,7 +37,7 @@ constexpr QStringView FOREIGN_PREFERENCES[] = {
     u"IOErrorLevel", u"IOSaveVrkGeomAs", u"MergeKeepDraws", u"MiniToolbar", u"PathFolderFilters",
     u"PathFolderImages", u"PathFolderStyles", u"PathFolderThumnails", u"PathFolderVectorization",
     u"PathFolderWidget", u"PathParasolid", u"SimplificationMethod", u"SmartDocking",
-    u"SplitVideoFiles", u"SvgOutput.ShowPaper",
+    u"SplitVideoFiles", u"SpreadViewportMode", u"SvgOutput.ShowPaper",
 };
 /// The place of the program and the administrator of the computer decide these.
 constexpr QStringView FIXED_PREFERENCES[] = {

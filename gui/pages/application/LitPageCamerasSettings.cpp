@@ -31,7 +31,6 @@ CLitPageCamerasSettings::CLitPageCamerasSettings()
         Row::Unsigned(ID_LEAST_FPS, "CameraFpsMin").Range(0, 30),
         Row::Check(ID_FREE_ROTATION, "CameraFreeRotation"),
         Row::Check(ID_INERTIA, "CameraInertia"),
-        Row::Check(ID_SPREAD_MODE, "SpreadViewportMode"),
         Row::Check(ID_VOLATILE_MODE, "CameraModeVolatile"),
         Row::CheckHeading(ID_KEYBOARD, "KeyboardNavigation"),
         Row::Integer(ID_PAN_STEP, "KeyboardTranslation").EnabledBy(ID_KEYBOARD),

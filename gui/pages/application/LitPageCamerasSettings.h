@@ -10,7 +10,6 @@ public:
         ID_LEAST_FPS = 14240,
         ID_FREE_ROTATION = 14252,
         ID_INERTIA = 14251,
-        ID_SPREAD_MODE = 14249,
         ID_VOLATILE_MODE = 14241,
         ID_KEYBOARD = 13765,
         ID_PAN_STEP = 13756,

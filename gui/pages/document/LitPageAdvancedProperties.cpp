@@ -27,12 +27,9 @@ constexpr int ADVANCED_PROPERTIES_DIALOG = 14391, ADVANCED_PROPERTIES_ICON = 142
 
 // clang-format off
 constexpr QStringView ADVANCED_PROPERTIES[] = {
-    u"IOIdentifierType", u"IOdralithImportOnlyLeafGeometries", u"IOBKImportGraphicData",
-    u"IOImportGeometriesAsTriangleStripSet", u"IOImportCurvesStayOnTop", u"CGMMetafileName",
-    u"ShowCalloutExponentX1", u"PrimitiveOffset", u"IOTK5ManageGeometryInCapture",
-    u"IOTK4TranslateOnlyRootEntities", u"Widget.BOM.Position", u"Widget.BOM.Percentage",
-    u"Widget.BOM.Font", u"Widget.BOM.Left", u"Widget.BOM.Top", u"Widget.BOM.Width",
-    u"Widget.BOM.Height", u"Widget.BOM.FilterOnVisibleCallouts", u"BOM.Filter",
+    u"IOIdentifierType", u"ShowCalloutExponentX1", u"PrimitiveOffset", u"Widget.BOM.Position",
+    u"Widget.BOM.Percentage", u"Widget.BOM.Font", u"Widget.BOM.Left", u"Widget.BOM.Top",
+    u"Widget.BOM.Width", u"Widget.BOM.Height", u"Widget.BOM.FilterOnVisibleCallouts", u"BOM.Filter",
 };
 constexpr QStringView GROUND_PROPERTIES[] = {
     u"Ground.Auto.Fit", u"Ground.Auto.Size", u"Ground.Auto.Center", u"Ground.Auto.Height",

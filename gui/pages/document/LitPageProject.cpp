@@ -91,9 +91,6 @@ void CLitPageProject::AddOptionRows() {
     AddRows({
         Row::Heading(ID_GEOMETRY_HEADING),
         Row::Check(ID_LOAD, "LODProduct").EnabledIf([this] { return CanChooseLoad(); }),
-        Row::Check(ID_ONE_LEVEL, "LODOneLevelOnly").Beside().EnabledIf([this] {
-            return !GetValue(ID_LOAD).toBool();
-        }),
         Row::Check(ID_VISIBLE_ONLY, "LODVisibleActorsOnly").EnabledIf(parts),
         Row::Check(ID_ON_VISIBILITY, "LODOnVisibility").Beside().EnabledIf(parts),
         Row::Choice(ID_DETAIL, "LODLevelOfDetailFunction",

@@ -22,7 +22,6 @@ public:
         ID_LOAD = 14039,
         ID_VISIBLE_ONLY = 14044,
         ID_DETAIL = 14067,
-        ID_ONE_LEVEL = 14045,
         ID_ON_VISIBILITY = 14047,
         ID_LAUNCH_HEADING = 14140,
         ID_VIEW_MODE = 14138,
