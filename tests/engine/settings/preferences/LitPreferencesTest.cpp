@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/services/LitAppInfo.h"
+#include "sgl/draw/sglCapabilities.h"
 #include "tests/engine/settings/UserFolder.h"
 
 #include <gtest/gtest.h>
@@ -157,6 +158,16 @@ TEST_F(LitPreferencesTest, open_documents_take_a_new_undo_limit) {
     preferences->UnregisterDocument(core.get());
     preferences->SetMaxUndo(6);
     EXPECT_EQ(core->GetCommandManager()->GetUndoLimit(), 5u);
+}
+
+// Scenes are built for it.
+TEST_F(LitPreferencesTest, a_profile_leaves_a_running_program_its_texture_units) {
+    const auto preferences = Start();
+    preferences->SetHardwareSupportOGL(false);
+    preferences->ExportXml(m_user.path("safe.set"), false);
+    const int units = std::exchange(sgl::s_num_texture_units, 4);
+    preferences->ImportXml(m_user.path("safe.set"), false);
+    EXPECT_EQ(std::exchange(sgl::s_num_texture_units, units), 4);
 }
 
 TEST_F(LitPreferencesTest, the_administrator_decides_for_all_users) {
