@@ -7,7 +7,6 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/values/LitLogFont.h"
 
-
 #include <algorithm>
 #include <numbers>
 #include <set>
