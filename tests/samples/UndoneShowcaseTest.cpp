@@ -205,9 +205,15 @@ TEST_F(UndoneShowcaseTest, changes_of_everything_come_back) {
             changes->SetObjectSet(object, others);
             ChangedValues::Edit(*m_core, *changes);
         }
+        Redraw();
+        const DocumentState changed(*m_core);
         for (int round = 0; round < 2; ++round) {
             while (history.CanRedo())
                 Redo();
+            // In a view the arrows of panels grow with the panels, which are changed, too.
+            if (situation != Situation::IN_VIEW) {
+                EXPECT_EQ(changed.ListDifferences(DocumentState(*m_core)), "") << "redone";
+            }
             while (history.CanUndo())
                 Undo();
             EXPECT_EQ(before.ListDifferences(DocumentState(*m_core)), "");
