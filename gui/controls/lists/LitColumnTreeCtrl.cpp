@@ -19,10 +19,8 @@ constexpr QColor TREE_SWATCH_FRAME(192, 192, 192);
 
 CLitColumnTreeCtrl::CLitColumnTreeCtrl(QWidget* parent) : CTreeCtrlEx(parent) {
     header()->setResizeContentsPrecision(0);
-    connect(this, &QTreeView::collapsed, this, [this] {
-        m_nTreeContentWidth = 0;
-        UpdateTreeContentWidth();
-    });
+    // Measured with the new layout: many branches may collapse at once.
+    connect(this, &QTreeView::collapsed, this, [this] { m_nTreeContentWidth = 0; });
 }
 
 CLitColumnTreeWnd* CLitColumnTreeCtrl::GetColumnTreeWnd() const {
