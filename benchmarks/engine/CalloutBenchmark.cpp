@@ -1,5 +1,6 @@
 // A frame of 10,000 parts with 200 callouts that are laid out anew because the camera moves,
-// against the same frame with the callouts standing free, and one read of its depth.
+// against the same frame with the callouts standing free, and one read of its depth; and with a
+// callout for each part, against a frame in which they stay.
 #include "benchmarks/engine/ShownDocument.h"
 #include "benchmarks/support/Bench.h"
 #include "engine/annotations/callouts/LitCallout.h"
@@ -18,13 +19,12 @@ namespace {
 
 class CalloutScene {
 public:
-    explicit CalloutScene(LitTextAlignment alignment) {
-        constexpr std::size_t CALLOUTS = 200;
+    CalloutScene(LitTextAlignment alignment, std::size_t count) {
         CLitVornic& core = m_document.GetCore();
         LitActorList parts, taken;
         core.GetSceneManager()->GetAllActors(parts);
         std::vector<LitRef<CLitCallout>> callouts;
-        for (std::size_t i = 0; i < CALLOUTS; ++i) {
+        for (std::size_t i = 0; i < count; ++i) {
             const auto label = sglMake<CLitDrawText>();
             label->m_nAttachKind = LIT_ATTACH_SIMPLE;
             const auto anchor = LitMake<CLitAnchor3D>();
@@ -44,6 +44,7 @@ public:
             callout->SetCalloutAlignment(alignment);
     }
 
+    void DrawFrame() { m_document.DrawFrame(); }
     void DrawNextFrame() {
         CLitCamera& camera = *m_document.GetViewport().GetCamera();
         CLitFrame frame = camera.GetFrame();
@@ -62,13 +63,18 @@ private:
 };
 
 const bench::Benchmark calloutsFrame("callouts.frame", 1.3, [] {
-    auto* const placed = new CalloutScene(LIT_ALIGN_RECTANGLE);
-    auto* const free = new CalloutScene(LIT_ALIGN_FREE_3D);
+    auto* const placed = new CalloutScene(LIT_ALIGN_RECTANGLE, 200);
+    auto* const free = new CalloutScene(LIT_ALIGN_FREE_3D, 200);
     return bench::Comparison{[placed] { placed->DrawNextFrame(); },
                              [free] {
                                  free->DrawNextFrame();
                                  free->ReadDepth();
                              }};
+});
+
+const bench::Benchmark calloutsPlace("callouts.place", 1.5, [] {
+    auto* const scene = new CalloutScene(LIT_ALIGN_RECTANGLE, 10000);
+    return bench::Comparison{[scene] { scene->DrawNextFrame(); }, [scene] { scene->DrawFrame(); }};
 });
 
 } // namespace

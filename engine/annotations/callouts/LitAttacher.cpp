@@ -3,12 +3,20 @@
 #include <algorithm>
 #include <array>
 #include <cassert>
+#include <cmath>
+#include <numbers>
 #include <numeric>
+#include <utility>
 
 // A pair is accepted when the line through it leaves as many labels as anchors on each side. The
 // two sides are then solved on their own: their lines can cross neither that line nor each other.
 
 namespace {
+
+/// The pairs among so many labels are compared with each other.
+constexpr std::size_t MOST_PAIRED_TOGETHER = 1000;
+/// More labels are divided into groups of at most so many, which lie side by side.
+constexpr std::size_t GROUP_SIZE = 64;
 
 struct AttachPair {
     float m_fDistance;
@@ -50,12 +58,11 @@ private:
 };
 
 std::vector<AttachPair> ListPairs(std::span<const sglVec2f> labels,
-                                  std::span<const sglVec2f> anchors) {
-    const auto count = std::int32_t(labels.size());
+                                  std::span<const sglVec2f> anchors, const AttachSet& set) {
     std::vector<AttachPair> pairs;
-    pairs.reserve(labels.size() * labels.size());
-    for (std::int32_t label = 0; label < count; ++label)
-        for (std::int32_t anchor = 0; anchor < count; ++anchor) {
+    pairs.reserve(set.m_labels.size() * set.m_anchors.size());
+    for (const std::int32_t label : set.m_labels)
+        for (const std::int32_t anchor : set.m_anchors) {
             const sglVec2f line = labels[label] - anchors[anchor];
             pairs.push_back({line.dot(line), label, anchor});
         }
@@ -81,17 +88,14 @@ std::array<AttachSet, 2> SplitSet(const AttachSet& set, const SidedPoints& label
     return sides;
 }
 
-} // namespace
-
-bool CLitAttacher::Attach(std::span<const sglVec2f> labels, std::span<const sglVec2f> anchors,
-                          std::vector<std::int32_t>& result) {
-    assert(labels.size() == anchors.size());
-    std::vector<std::int32_t> identity(labels.size());
-    std::iota(identity.begin(), identity.end(), 0);
-    result = identity;
-
+/// Pairs the members of a set with each other. False when no pair divides one of the sets that come
+/// up on the way.
+bool PairMembers(std::span<const sglVec2f> labels, std::span<const sglVec2f> anchors, AttachSet all,
+                 std::vector<std::int32_t>& result) {
     SidedPoints labelSides(labels), anchorSides(anchors);
-    std::vector<AttachSet> open{{identity, identity, ListPairs(labels, anchors)}};
+    all.m_pairs = ListPairs(labels, anchors, all);
+    std::vector<AttachSet> open;
+    open.push_back(std::move(all));
     while (!open.empty()) {
         const AttachSet set = std::move(open.back());
         open.pop_back();
@@ -102,13 +106,95 @@ bool CLitAttacher::Attach(std::span<const sglVec2f> labels, std::span<const sglV
             return labelSides.Classify(set.m_labels, candidate.m_nLabel, origin, direction) ==
                    anchorSides.Classify(set.m_anchors, candidate.m_nAnchor, origin, direction);
         });
-        if (pair == set.m_pairs.end()) {
-            result = identity;
-            return false;
-        }
+        if (pair == set.m_pairs.end()) return false;
         result[pair->m_nLabel] = pair->m_nAnchor;
         for (AttachSet& side : SplitSet(set, labelSides, anchorSides))
             open.push_back(std::move(side));
+    }
+    return true;
+}
+
+/// How far the points of one kind lie along a direction.
+class ProjectedPoints {
+public:
+    ProjectedPoints(std::span<const sglVec2f> points, const std::vector<std::int32_t>& members,
+                    const sglVec2f& direction) {
+        for (const std::int32_t index : members)
+            m_points.emplace_back(points[index].dot(direction), index);
+        m_middle = m_points.begin() + std::ptrdiff_t(m_points.size() / 2);
+        std::ranges::nth_element(m_points, m_middle);
+        m_fLower = std::max_element(m_points.begin(), m_middle)->first;
+    }
+
+    float GetLower() const { return m_fLower; }
+    float GetUpper() const { return m_middle->first; }
+    /// Changes its sign, and nothing else, when the direction is turned round.
+    float GetMedian() const {
+        return m_points.size() % 2 ? GetUpper() : (GetLower() + GetUpper()) / 2;
+    }
+    std::array<std::vector<std::int32_t>, 2> GetHalves() const {
+        std::array<std::vector<std::int32_t>, 2> halves;
+        for (auto point = m_points.begin(); point != m_points.end(); ++point)
+            halves[point >= m_middle].push_back(point->second);
+        return halves;
+    }
+
+private:
+    std::vector<std::pair<float, std::int32_t>> m_points;
+    std::vector<std::pair<float, std::int32_t>>::iterator m_middle;
+    float m_fLower;
+};
+
+/// Parts a set by a line that halves its labels and its anchors. There always is one: while a line
+/// that halves the labels turns by half a circle, the larger part of the anchors changes sides.
+std::array<AttachSet, 2> HalveSet(std::span<const sglVec2f> labels,
+                                  std::span<const sglVec2f> anchors, const AttachSet& set) {
+    constexpr int MOST_STEPS = 24; // then the angle is as exact as a float
+    float from = 0, to = std::numbers::pi_v<float>;
+    bool fromSide = false;
+    for (int step = 0;; ++step) {
+        const float angle = step ? (from + to) / 2 : 0;
+        const sglVec2f direction{std::cos(angle), std::sin(angle)};
+        const ProjectedPoints labelHalves(labels, set.m_labels, direction);
+        const ProjectedPoints anchorHalves(anchors, set.m_anchors, direction);
+        const bool parts = std::max(labelHalves.GetLower(), anchorHalves.GetLower()) <=
+                           std::min(labelHalves.GetUpper(), anchorHalves.GetUpper());
+        if (parts || step == MOST_STEPS) {
+            auto [lowerLabels, upperLabels] = labelHalves.GetHalves();
+            auto [lowerAnchors, upperAnchors] = anchorHalves.GetHalves();
+            return {AttachSet{std::move(lowerLabels), std::move(lowerAnchors), {}},
+                    AttachSet{std::move(upperLabels), std::move(upperAnchors), {}}};
+        }
+        const bool side = labelHalves.GetMedian() < anchorHalves.GetMedian();
+        if (step == 0) fromSide = side;
+        (side == fromSide ? from : to) = angle;
+    }
+}
+
+} // namespace
+
+bool CLitAttacher::Attach(std::span<const sglVec2f> labels, std::span<const sglVec2f> anchors,
+                          std::vector<std::int32_t>& result) {
+    assert(labels.size() == anchors.size());
+    std::vector<std::int32_t> identity(labels.size());
+    std::iota(identity.begin(), identity.end(), 0);
+    result = identity;
+    AttachSet all{identity, identity, {}};
+    if (labels.size() <= MOST_PAIRED_TOGETHER) {
+        if (PairMembers(labels, anchors, std::move(all), result)) return true;
+        result = identity;
+        return false;
+    }
+
+    // Nobody waits for the shortest of so many lines.
+    std::vector<AttachSet> open{std::move(all)};
+    while (!open.empty()) {
+        const AttachSet set = std::move(open.back());
+        open.pop_back();
+        if (set.m_labels.size() <= GROUP_SIZE && PairMembers(labels, anchors, set, result))
+            continue;
+        for (AttachSet& half : HalveSet(labels, anchors, set))
+            open.push_back(std::move(half));
     }
     return true;
 }

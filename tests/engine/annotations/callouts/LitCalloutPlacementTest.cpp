@@ -3,7 +3,12 @@
 #include "engine/annotations/callouts/LitDepthMap.h"
 #include "engine/annotations/callouts/LitShapeGenerator.h"
 
+#include <QLineF>
+
 #include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -59,6 +64,32 @@ TEST(Attacher, GivesUpTheShortestLineWhenItWouldCross) {
     EXPECT_EQ(result, (std::vector{1, 0}));
     EXPECT_TRUE(CLitAttacher::Attach({}, {}, result));
     EXPECT_TRUE(result.empty());
+}
+
+TEST(Attacher, ThousandsOfLinesDoNotCrossEither) {
+    // Some places are taken several times, as where there is no room for all.
+    constexpr int COUNT = 1200, PLACES = 400;
+    Points labels, anchors;
+    for (int i = 0; i < COUNT; ++i) {
+        const float angle = 2.4f * float(i), radius = 5 * std::sqrt(float(i));
+        labels.push_back(sglVec2f{std::cos(angle), std::sin(angle)} * radius);
+        const float place = 6.28f * float(i % PLACES) / PLACES;
+        anchors.push_back(sglVec2f{std::cos(place), std::sin(place)} * 300);
+    }
+    std::vector<std::int32_t> result;
+    ASSERT_TRUE(CLitAttacher::Attach(labels, anchors, result));
+    std::vector<QLineF> lines;
+    for (int i = 0; i < COUNT; ++i) {
+        const sglVec2f &from = labels[i], &to = anchors[result[i]];
+        // Lines that end at the same place only touch there.
+        lines.emplace_back(from.x, from.y, std::lerp(from.x, to.x, 0.999f),
+                           std::lerp(from.y, to.y, 0.999f));
+        for (int k = 0; k < i; ++k)
+            ASSERT_NE(lines[i].intersects(lines[k]), QLineF::BoundedIntersection) << i << " " << k;
+    }
+    std::ranges::sort(result);
+    for (int i = 0; i < COUNT; ++i)
+        ASSERT_EQ(result[i], i);
 }
 
 TEST(CalloutPlacement, WithoutRoomTextsStillGetPointsOfTheirOwn) {
