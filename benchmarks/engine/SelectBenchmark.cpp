@@ -1,5 +1,6 @@
 // Finding the part under the pointer among 100,000, against one ray test of all boxes in a plain
-// array and one depth read; collecting half of 10,000 parts in a band, against one plain draw.
+// array and one depth read; collecting half of 10,000 parts in a band, against one plain draw; a
+// frame with everything selected.
 #include "benchmarks/engine/ShownDocument.h"
 #include "benchmarks/support/Bench.h"
 #include "engine/render/gl/LitRC.h"
@@ -69,6 +70,15 @@ const bench::Benchmark selectBand("select.band", 0.25, [] {
             std::abort();
     };
     return bench::Comparison{collect, [] { document->DrawAtOnce(); }};
+});
+
+/// A frame with all 10,000 parts selected, against one with none.
+const bench::Benchmark selectionFrame("selection.frame", 1.8, [] {
+    auto* const selected = new bench::ShownDocument(10000);
+    auto* const plain = new bench::ShownDocument(10000);
+    selected->GetCore().GetSelectionManager()->SelectAll();
+    return bench::Comparison{[selected] { selected->DrawFrame(); },
+                             [plain] { plain->DrawFrame(); }};
 });
 
 } // namespace

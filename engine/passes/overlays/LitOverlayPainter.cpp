@@ -2,6 +2,7 @@
 
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -11,6 +12,7 @@
 #include "sgl/draw/sglGeoDrawer.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -25,6 +27,48 @@ bool IsBatched(const CLitActor& actor) {
            std::ranges::all_of(actor.GetDrawables(),
                                [](const auto& drawable) { return drawable->drawsFromBuffers(); });
 }
+
+/// Where polygons are stippled, does the same by the stencil, which drivers test before they do
+/// anything else; stippled polygons take them a slow way.
+class StippleByStencil {
+public:
+    explicit StippleByStencil(const QSize& size) : m_bOn(glIsEnabled(GL_POLYGON_STIPPLE)) {
+        if (!m_bOn) return;
+        {
+            const LitFlatDrawing flat(false);
+            glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+            glStencilMask(~0u);
+            glClearStencil(0);
+            glClear(GL_STENCIL_BUFFER_BIT);
+            glEnable(GL_STENCIL_TEST);
+            glStencilFunc(GL_ALWAYS, 1, ~0u);
+            glStencilOp(GL_REPLACE, GL_REPLACE, GL_REPLACE);
+            LitFlatDrawing::DrawRect(QRectF({}, size), {});
+        }
+        glDisable(GL_POLYGON_STIPPLE);
+        glStencilFunc(GL_EQUAL, 1, ~0u);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    }
+    ~StippleByStencil() {
+        if (!m_bOn) return;
+        glDisable(GL_STENCIL_TEST);
+        glEnable(GL_POLYGON_STIPPLE);
+    }
+    StippleByStencil(const StippleByStencil&) = delete;
+    StippleByStencil& operator=(const StippleByStencil&) = delete;
+
+    /// Lines and points have no stipple.
+    void DrawNext(const sglDrawable& drawable, sglGeoDrawer& drawer) {
+        const bool polygons = drawable.getPrimitiveClass() == SGL_POLYGONS;
+        if (!m_bOn || std::exchange(m_bPolygons, polygons) == polygons) return;
+        drawer.flush();
+        (polygons ? glEnable : glDisable)(GL_STENCIL_TEST);
+    }
+
+private:
+    const bool m_bOn;
+    bool m_bPolygons = false;
+};
 
 } // namespace
 
@@ -111,6 +155,7 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
                                   GetDrawables get) const {
     glPushAttrib(GL_LIGHTING_BIT | GL_POLYGON_BIT);
     SetTintMaterial(color, shaded);
+    StippleByStencil stipple(m_renderer.GetRC()->GetSize());
     sglGeoDrawer drawer;
     bool wasMirrored = false;
     glFrontFace(GL_CCW);
@@ -121,8 +166,10 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
             glFrontFace(mirrored ? GL_CW : GL_CCW);
         Clip(actor);
         actor->PushWorldMatrix();
-        for (const sglRef<sglDrawable>& drawable : get(*actor))
+        for (const sglRef<sglDrawable>& drawable : get(*actor)) {
+            stipple.DrawNext(*drawable, drawer);
             drawer.draw(*drawable, *drawable->getStateSet(0));
+        }
         drawer.flush();
         glPopMatrix();
     }
@@ -182,7 +229,7 @@ void LitOverlayPainter::SetTintMaterial(const CLitColor& color, bool shaded) {
     };
     glEnable(GL_LIGHTING);
     glDisable(GL_COLOR_MATERIAL);
-    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, shaded);
+    glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, shaded && !glIsEnabled(GL_CULL_FACE));
     glMaterialfv(GL_FRONT_AND_BACK, GL_AMBIENT, scaled(0).data());
     glMaterialfv(GL_FRONT_AND_BACK, GL_SPECULAR, scaled(0).data());
     glMaterialfv(GL_FRONT_AND_BACK, GL_DIFFUSE, scaled(SHADED_SHARE).data());
