@@ -19,6 +19,8 @@ namespace {
 
 /// Bytes that aren't worth the trouble: they are soon needed again.
 constexpr std::size_t LITTLE_MEMORY = 32 << 20;
+/// Bytes that the heap grows by.
+constexpr std::size_t PIECE = 64 << 20;
 constexpr std::size_t LARGE_PAGE = 2 << 20;
 /// Bytes of the heap that a program has used when its first picture is there.
 constexpr std::size_t FIRST_NEED = 80 << 20;
@@ -45,13 +47,18 @@ std::size_t platform::physicalMemory() {
     return size;
 }
 
+void platform::takeMemoryInLargePieces() {
+    // The buffers of pictures come from the heap, too. The C library goes as far by itself once
+    // such a buffer was freed.
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TOP_PAD, PIECE);
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+}
+
 void platform::reserveLargePages() {
     constexpr std::size_t BLOCK = 16 << 20;
     std::array<void*, 8> blocks;
-    // The buffers of pictures come from the heap, too, and its free end stays. The C library goes
-    // as far by itself once such a buffer was freed.
-    mallopt(M_MMAP_THRESHOLD, 2 * BLOCK);
-    mallopt(M_TRIM_THRESHOLD, (blocks.size() + 1) * BLOCK);
+    takeMemoryInLargePieces();
     for (void*& block : blocks)
         block = std::malloc(BLOCK);
     const auto begin = std::uintptr_t(blocks.front());
@@ -63,7 +70,7 @@ void platform::reserveLargePages() {
 }
 
 void platform::releaseFreeMemory() {
-    if (mallinfo2().fordblks <= LITTLE_MEMORY + s_reserve) return;
+    if (mallinfo2().fordblks <= LITTLE_MEMORY + PIECE + s_reserve) return;
     s_reserve = 0;
     malloc_trim(0);
 }

@@ -7,7 +7,11 @@ namespace platform {
 /// Bytes of the machine's main memory: what a stranger's file asks for is held against it.
 std::size_t physicalMemory();
 
-/// Has another thread take large pages for what the calling one allocates next. Touching fresh
+/// Has the program ask the system for memory in large pieces, and keep what it frees for what comes
+/// next: every picture needs as much as the last one. For the first lines of a program.
+void takeMemoryInLargePieces();
+
+/// The same, and has another thread take large pages for what the calling one allocates next. Touching fresh
 /// memory in small ones takes a fifth of a program's start. For the first lines of a program or
 /// thread that shows pictures.
 void reserveLargePages();

@@ -6,7 +6,7 @@
 
 int main(int argc, char** argv) {
     // A document is shown at once.
-    if (argc > 1) platform::reserveLargePages();
+    argc > 1 ? platform::reserveLargePages() : platform::takeMemoryInLargePieces();
     QApplication application(argc, argv);
     if (ShowCrashMessage(QApplication::arguments().mid(1))) return 0;
     InstallCrashReporter();

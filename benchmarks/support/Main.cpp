@@ -1,4 +1,5 @@
 #include "benchmarks/support/Bench.h"
+#include "platform/Memory.h"
 
 #include <QApplication>
 
@@ -80,6 +81,7 @@ Figure::Figure(std::string name, double atMost, std::function<double()> run) {
 // Without arguments every benchmark runs; else those whose name begins with one of them. Fails when
 // one is over its limit or can't be run.
 int main(int argc, char** argv) {
+    platform::takeMemoryInLargePieces(); // as the player does
     QApplication application(argc, argv);
     // Figures first: the memory that other benchmarks leave behind would count as theirs.
     std::sort(bench::entries().begin(), bench::entries().end(), [](const auto& a, const auto& b) {
