@@ -1,11 +1,17 @@
 #include "platform/InputWatch.h"
 
+#include <QApplication>
 #include <QCursor>
-#include <QGuiApplication>
+#include <QMouseEvent>
 #include <QSocketNotifier>
+#include <QWidget>
+#include <QWindow>
 
+#include <cstdint>
 #include <cstdlib>
 #include <memory>
+#include <optional>
+#include <utility>
 
 #include <xcb/xinput.h>
 
@@ -27,6 +33,7 @@ public:
     bool drain() {
         bool any = false;
         while (xcb_generic_event_t* const event = xcb_poll_for_event(m_connection)) {
+            notePress(*event);
             std::free(event);
             any = true;
         }
@@ -36,7 +43,34 @@ public:
 
     std::chrono::steady_clock::time_point last() const { return m_last; }
 
+    /// Answers whether one is newer than the last that a window has got.
+    bool takePress() {
+        drain();
+        const std::optional<std::uint32_t> press = std::exchange(m_press, {});
+        return press && std::int32_t(*press - m_handled.m_time) > 0;
+    }
+
 private:
+    /// Sees the presses that the windows get, with the server's time.
+    struct HandledPresses : QObject {
+        bool eventFilter(QObject*, QEvent* event) override {
+            if (event->type() == QEvent::MouseButtonPress)
+                m_time = std::uint32_t(static_cast<QMouseEvent*>(event)->timestamp());
+            return false;
+        }
+        std::uint32_t m_time = 0;
+    };
+
+    void notePress(const xcb_generic_event_t& event) {
+        // Buttons in between are those of the wheel.
+        constexpr std::uint32_t LAST_BUTTON = 3, FIRST_EXTRA = 8;
+        const auto& press = reinterpret_cast<const xcb_input_raw_button_press_event_t&>(event);
+        if ((event.response_type & 0x7f) == XCB_GE_GENERIC &&
+            press.event_type == XCB_INPUT_RAW_BUTTON_PRESS &&
+            (press.detail <= LAST_BUTTON || press.detail >= FIRST_EXTRA))
+            m_press = press.time;
+    }
+
     RawInput() : m_connection(xcb_connect(nullptr, nullptr)) {
         if (xcb_connection_has_error(m_connection)) return;
         // From 2.1 on they come also while a window holds the pointer, as in every drag.
@@ -53,6 +87,7 @@ private:
         const xcb_screen_iterator_t screen = xcb_setup_roots_iterator(xcb_get_setup(m_connection));
         xcb_input_xi_select_events(m_connection, screen.data->root, 1, &mask.head);
         xcb_flush(m_connection);
+        qApp->installEventFilter(&m_handled);
         // Nobody asks between frames; what comes then must not pile up.
         m_notifier = std::make_unique<QSocketNotifier>(xcb_get_file_descriptor(m_connection),
                                                        QSocketNotifier::Read);
@@ -64,10 +99,25 @@ private:
 
     xcb_connection_t* m_connection;
     std::chrono::steady_clock::time_point m_last;
+    /// The newest that nobody has asked for.
+    std::optional<std::uint32_t> m_press;
+    HandledPresses m_handled;
     std::unique_ptr<QSocketNotifier> m_notifier;
 };
 
 QPoint s_pointer;
+
+/// Something else of the program lies under the pointer: beside the window, or over it.
+bool isPointerBeside(const QWindow& window) {
+    const QPoint pointer = QCursor::pos();
+    const QWidget* const widget = QApplication::widgetAt(pointer);
+    if (!widget) return false;
+    const QWindow* top = &window;
+    while (top->parent())
+        top = top->parent();
+    return widget->window()->windowHandle() != top ||
+           !QRect(window.mapToGlobal(QPoint()), window.size()).contains(pointer);
+}
 
 } // namespace
 
@@ -81,6 +131,11 @@ void watchInput() {
 bool sawInput() {
     if (RawInput* const input = RawInput::instance()) return input->drain();
     return QCursor::pos() != s_pointer;
+}
+
+bool sawPressBeside(const QWindow& window) {
+    RawInput* const input = RawInput::instance();
+    return input && input->takePress() && isPointerBeside(window);
 }
 
 bool isInputResting(std::chrono::steady_clock::duration length) {

@@ -2,6 +2,8 @@
 
 #include <chrono>
 
+class QWindow;
+
 namespace platform {
 
 /// For work that may be broken off in its middle when the user goes on, but where nothing may
@@ -11,6 +13,9 @@ namespace platform {
 void watchInput();
 /// Whether the user has moved or pressed anything since.
 bool sawInput();
+/// Whether a button was pressed that the program hasn't handled yet, anywhere in it but in this
+/// window. Each press is told once.
+bool sawPressBeside(const QWindow& window);
 /// Whether the user has done nothing for so long, as far as the window system tells.
 bool isInputResting(std::chrono::steady_clock::duration length);
 

@@ -64,8 +64,20 @@ void OpenPlayer::Open(const QString& path) {
     frame.OpenDocument(path, false);
     while (frame.GetVornic() == before || !GetViewport().WasPainted())
         QCoreApplication::processEvents();
+    Finish();
+}
+
+bool OpenPlayer::Run(int command) { return m_player.GetMainFrame()->GetCommands().Run(command); }
+
+void OpenPlayer::Finish() {
+    GetViewport().CatchUp();
     const LitCurrentRC current(GetViewport().GetRenderContext());
     glFinish();
+}
+
+void OpenPlayer::Redraw() {
+    GetViewport().RedrawNow();
+    Finish();
 }
 
 CLitViewport& OpenPlayer::GetViewport() const {

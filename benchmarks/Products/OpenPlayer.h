@@ -5,6 +5,7 @@
 #include <QTemporaryDir>
 
 class CLitViewport;
+class CMainFrame;
 
 namespace bench {
 
@@ -20,6 +21,14 @@ public:
     /// Opens it anew and returns when the first whole picture stands.
     void Open() { Open(m_package); }
 
+    /// False when the command is disabled.
+    bool Run(int command);
+    /// Waits until everything asked for so far is drawn.
+    void Finish();
+    /// Draws the scene once more, as it is.
+    void Redraw();
+
+    CMainFrame& GetFrame() const { return *m_player.GetMainFrame(); }
     CLitViewport& GetViewport() const;
     const QString& GetDocument() const { return m_document; }
     const QString& GetGeometry() const { return m_geometry; }

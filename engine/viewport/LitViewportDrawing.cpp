@@ -25,6 +25,7 @@
 #include <QEvent>
 #include <QGuiApplication>
 #include <QScopedValueRollback>
+#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
@@ -69,12 +70,22 @@ void DrawLensIntoScene(CLitRC& rc, CLitInspector& lens) {
     if (pushed) rc.PopFrameBuffer();
 }
 
+/// Leaves a whole picture for later when the user waits for something else in the program.
+void RedrawUnlessPressed(CLitViewport& viewport, int mode) {
+    const LitYieldingPicture picture(viewport.GetWindow());
+    viewport.RedrawNow(mode);
+}
+
 } // namespace
 
 void CLitViewport::Scheduler::Request() {
     if (std::exchange(m_bRequested, true)) return;
     // Held back with the input while a frame looks for it.
     QCoreApplication::postEvent(this, new QEvent(QEvent::UpdateRequest));
+}
+
+void CLitViewport::Scheduler::RequestLater() {
+    QTimer::singleShot(REDRAW_DELAY, this, &Scheduler::Request);
 }
 
 bool CLitViewport::Scheduler::event(QEvent* event) {
@@ -114,7 +125,7 @@ void CLitViewport::OnPaint() {
         m_pManager->Send(&CLitIObsViewportManager::OnFirstPaint, m_pManager);
     } else if (!IsRedrawLocked() || m_picture != Picture::LIT_NONE) {
         PushRedrawLock(false);
-        RedrawNow(LIT_REDRAW_REPAINT);
+        RedrawUnlessPressed(*this, LIT_REDRAW_REPAINT);
         PopRedrawLock();
     }
     if (LacksThumbnails()) SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
@@ -125,10 +136,13 @@ void CLitViewport::RedrawLater() {
 }
 
 void CLitViewport::Redraw(int mode) {
-    if (mode == LIT_REDRAW_HIGH_QUALITY || IsPresentLocked()) return RedrawNow(mode);
+    if (IsPresentLocked()) return RedrawNow(mode);
+    if (mode == LIT_REDRAW_HIGH_QUALITY) return RedrawUnlessPressed(*this, mode);
     if (!CanRedraw()) return;
-    // Modes that make more of the picture anew have the lower numbers.
-    m_requestedRedraw = std::min(mode, m_requestedRedraw.value_or(mode));
+    // Modes that make more of the picture anew have the lower numbers. One in high quality was put
+    // off, and makes everything anew.
+    if (m_requestedRedraw != LIT_REDRAW_HIGH_QUALITY)
+        m_requestedRedraw = std::min(mode, m_requestedRedraw.value_or(mode));
     m_scheduler->Request();
 }
 
@@ -147,14 +161,17 @@ void CLitViewport::RunRequestedRedraw() {
     if (frame && (mode != LIT_REDRAW_FULL || !CanRedraw())) Draw();
     // The frame of a moving camera needs no repaint, which would end the move.
     const bool moves = frame && m_navigator && m_navigator->IsBusy();
-    if (mode && !(moves && mode == LIT_REDRAW_REPAINT)) RedrawNow(*mode);
+    if (mode && !(moves && mode == LIT_REDRAW_REPAINT)) RedrawUnlessPressed(*this, *mode);
     // After a picture that took long, the windows have things to do before they rest.
     if (mode == LIT_REDRAW_FULL && LacksThumbnails())
         SetTimer(LIT_TIMER_THUMBNAILS, THUMBNAILS_DELAY);
 }
 
 void CLitViewport::CatchUp() {
-    if (m_bFrameRequested || m_requestedRedraw == LIT_REDRAW_FULL) RunRequestedRedraw();
+    const LitYieldingPicture finished(nullptr);
+    if (m_bFrameRequested || m_requestedRedraw == LIT_REDRAW_FULL ||
+        m_requestedRedraw == LIT_REDRAW_HIGH_QUALITY)
+        RunRequestedRedraw();
     // After a change of size the whole scene is only drawn when the window rests.
     if (m_picture != Picture::LIT_NONE && m_pictureSize != GetSize()) RedrawNow(LIT_REDRAW_FULL);
 }
@@ -195,12 +212,24 @@ void CLitViewport::RedrawNow(int mode) {
         KillTimer(LIT_TIMER_REDRAW);
         m_requestedRedraw.reset();
         m_bFrameRequested = false;
-        DrawWholeScene(mode == LIT_REDRAW_HIGH_QUALITY);
+        if (LitYieldingPicture::Begin()) {
+            DrawWholeScene(mode == LIT_REDRAW_HIGH_QUALITY);
+            LitIOverlays* const overlays = m_renderer->GetOverlays();
+            if (overlays && !LitYieldingPicture::HasYielded()) overlays->DrawPickingBuffer();
+            if (!LitYieldingPicture::HasYielded()) KeepPicture(true);
+        }
+        if (LitYieldingPicture::HasYielded()) {
+            // What is in the window stays until the program rests. Whoever reads the picture before
+            // has it finished first.
+            m_picture = Picture::LIT_NONE;
+            m_requestedRedraw = mode;
+            m_bHurried |= m_bDraft;
+            KillTimer(LIT_TIMER_REDRAW);
+            return m_scheduler->RequestLater();
+        }
         if (CLitSceneManager* const scene = m_renderer->GetSceneManager();
             scene && CLitPreferences::GetInstance().GetStatsDisplay())
             scene->RefreshStatistics();
-        if (LitIOverlays* const overlays = m_renderer->GetOverlays()) overlays->DrawPickingBuffer();
-        KeepPicture(true);
         ShowPicture(true);
     } else if (resized) {
         ShowResized();
@@ -271,6 +300,7 @@ void CLitViewport::MeasureFrame(double milliseconds) {
     m_fFps = milliseconds > 0 ? float(1000 / milliseconds) : 100;
     ++m_nFrames;
     m_fAverageFps += (m_fFps - m_fAverageFps) / float(m_nFrames);
+    NoteFrameTime(*this, std::chrono::duration<double, std::milli>(milliseconds));
     CLitPreferences& preferences = CLitPreferences::GetInstance();
     if (m_fFps < HOPELESS_FPS && preferences.GetAntiAliasingOnIdle())
         preferences.SetAntiAliasingOnIdle(false);

@@ -11,6 +11,8 @@ public:
     explicit Scheduler(std::function<void()> run) : m_run(std::move(run)) {}
 
     void Request();
+    /// Gives the user half a second to go on.
+    void RequestLater();
 
 protected:
     bool event(QEvent* event) override;

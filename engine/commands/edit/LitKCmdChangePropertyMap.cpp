@@ -4,6 +4,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/selection/LitVisitModifiers.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/viewport/LitViewportPropSet.h"
@@ -12,6 +13,8 @@
 #include "platform/Xml.h"
 
 #include <QElapsedTimer>
+
+#include <chrono>
 
 namespace {
 
@@ -51,6 +54,8 @@ void CLitKCmdChangePropertyMap::AnimateChange() {
     const CLitViewportPropSet* const settings = m_pVornic->GetViewportSettings();
     const qint64 duration = settings ? settings->GetCameraSmoothTime() / 2 : 0;
     if (duration == 0 || !viewports || !viewports->CanDrawCurrent()) return;
+    const CLitViewport* const viewport = viewports->GetCurrentViewport();
+    if (viewport && !HasTimeForTransition(*viewport, std::chrono::milliseconds(duration))) return;
 
     std::vector<LitRef<CLitTrack>> tracks;
     for (const auto& [object, set] : GetMap().GetObjectSets())

@@ -8,6 +8,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
@@ -27,6 +28,7 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <unordered_map>
 
 namespace {
@@ -339,8 +341,14 @@ bool CLitCmdChangeVisibility::Apply() {
         selections->DropHover();
     }
     const qint64 duration = m_pManager->GetCameraSmoothTime() / 2;
+    const auto appearing = std::ranges::count_if(m_target, [](const auto& target) {
+        return target.second != LIT_MODE_HIDDEN &&
+               target.first->GetVisibilityMode() == LIT_MODE_HIDDEN;
+    });
     if (m_bSmooth && duration > 0 && m_pManager->CanDrawCurrent() && viewport->WasPainted() &&
-        core->GetSceneManager())
+        core->GetSceneManager() &&
+        HasTimeForTransition(*viewport, std::chrono::milliseconds(duration),
+                             std::size_t(appearing)))
         Fade(*this, *viewport).Run(duration);
 
     if (m_bSwapped)

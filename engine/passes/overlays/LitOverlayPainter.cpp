@@ -3,6 +3,7 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -20,6 +21,8 @@ namespace {
 
 /// Room for wide lines.
 constexpr int LINE_MARGIN = 16;
+/// Drawn between two looks whether the user waits for something else.
+constexpr std::size_t ACTORS_PER_LOOK = 50;
 
 /// Geometry sets only: nothing that draws by rules of its own.
 bool IsBatched(const CLitActor& actor) {
@@ -159,8 +162,10 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
     sglGeoDrawer drawer;
     bool wasMirrored = false;
     glFrontFace(GL_CCW);
+    std::size_t count = 0;
     for (CLitActor* const actor : actors) {
         if (!IsBatched(*actor)) continue;
+        if (++count % ACTORS_PER_LOOK == 0 && LitYieldingPicture::Yields()) break;
         const bool mirrored = CLitFrame::IsMirrored(actor->GetWorldFrame().GetMatrix());
         if (std::exchange(wasMirrored, mirrored) != mirrored)
             glFrontFace(mirrored ? GL_CW : GL_CCW);

@@ -3,9 +3,12 @@
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "platform/InputWatch.h"
 #include "sgl/draw/sglCullDrawablePool.h"
+
+#include <QApplication>
 
 #include <algorithm>
 #include <cstdint>
@@ -27,6 +30,21 @@ struct Budget {
 
 Budget s_budget;
 LitPassingFrame* s_pFrame = nullptr;
+
+/// The last one with most of a document's actors.
+struct FullFrame {
+    const CLitViewportManager* m_pManager = nullptr; // only compared
+    std::chrono::duration<double> m_time{};
+};
+
+FullFrame s_fullFrame;
+
+bool ShowsMostActors(const CLitViewportManager& manager, std::size_t appearing) {
+    const std::size_t hidden = manager.GetVisibilityCount(LIT_MODE_HIDDEN);
+    const std::size_t seen =
+        manager.GetVisibilityCount(LIT_MODE_SHOWN) + manager.GetVisibilityCount(LIT_MODE_GHOSTED);
+    return seen + 2 * appearing >= hidden;
+}
 
 } // namespace
 
@@ -56,6 +74,7 @@ void FitFrameBudget(steady_clock::duration frame) {
 }
 
 bool CheckFrameInterrupt() {
+    s_budget.m_bFrameCut = s_budget.m_bFrameCut || LitYieldingPicture::Yields();
     if (s_budget.m_bFrameCut) return true;
     const CLitViewport* const viewport =
         s_budget.m_pRenderer ? s_budget.m_pRenderer->GetViewport() : nullptr;
@@ -89,6 +108,42 @@ bool LitPassingFrame::LeavesOut(steady_clock::duration length, steady_clock::tim
     if (steady_clock::now() - end >= 9 * length) return false;
     s_pFrame->m_bUnfinished = true;
     return true;
+}
+
+LitYieldingPicture* LitYieldingPicture::s_pInnermost = nullptr;
+
+LitYieldingPicture::LitYieldingPicture(const QWindow* window)
+    : m_pOuter(std::exchange(s_pInnermost, this)),
+      m_pWindow(m_pOuter && !m_pOuter->m_pWindow ? nullptr : window) {}
+
+LitYieldingPicture::~LitYieldingPicture() { s_pInnermost = m_pOuter; }
+
+bool LitYieldingPicture::Begin() {
+    if (!s_pInnermost || !s_pInnermost->m_pWindow) return true;
+    s_pInnermost->m_bBegun = true;
+    return !Yields();
+}
+
+bool LitYieldingPicture::LooksForInput() {
+    if (m_bBegun && !m_bYielded)
+        m_bYielded = QApplication::activePopupWidget() ? platform::sawInput()
+                                                       : platform::sawPressBeside(*m_pWindow);
+    return m_bYielded;
+}
+
+void NoteFrameTime(const CLitViewport& viewport, std::chrono::duration<double> time) {
+    const CLitViewportManager* const manager = viewport.GetManager();
+    if (ShowsMostActors(*manager, 0)) s_fullFrame = {manager, time};
+}
+
+bool HasTimeForTransition(const CLitViewport& viewport, std::chrono::milliseconds length,
+                          std::size_t appearing) {
+    constexpr int LEAST_FRAMES = 4;
+    const CLitViewportManager* const manager = viewport.GetManager();
+    // While little was shown, frames were quick.
+    const bool full = s_fullFrame.m_pManager == manager && ShowsMostActors(*manager, appearing);
+    const std::chrono::duration<double> last(1 / double(viewport.GetFps()));
+    return LEAST_FRAMES * (full ? s_fullFrame.m_time : last) <= length;
 }
 
 void LeaveFrameBudget(const CLitRenderer& renderer) {

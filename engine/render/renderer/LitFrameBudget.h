@@ -1,8 +1,11 @@
 #pragma once
 
 #include <chrono>
+#include <cstddef>
 
 class CLitRenderer;
+class CLitViewport;
+class QWindow;
 
 /// How long a frame may take while the user moves. A frame that takes longer than the preferences
 /// allow is broken off as soon as new input waits; the frames after it take a cheaper way, until
@@ -48,6 +51,41 @@ private:
     bool m_bPassing;
     bool m_bUnfinished = false;
 };
+
+/// Around a whole picture for a window. It isn't begun, or is broken off, when the user presses a
+/// button elsewhere in the program, and in an open menu by any input: nobody waits for the picture
+/// before a menu or a dialog appears.
+class LitYieldingPicture {
+public:
+    /// Without a window, and within such a one, pictures are finished whatever the user does.
+    explicit LitYieldingPicture(const QWindow* window);
+    ~LitYieldingPicture();
+    LitYieldingPicture(const LitYieldingPicture&) = delete;
+    LitYieldingPicture& operator=(const LitYieldingPicture&) = delete;
+
+    /// Asked before the picture is begun: false when it has to wait already.
+    static bool Begin();
+    /// The picture has to wait, and to be drawn anew then.
+    static bool HasYielded() { return s_pInnermost && s_pInnermost->m_bYielded; }
+    /// For whoever draws: true when it has to stop. Ask it every few objects.
+    static bool Yields() { return s_pInnermost && s_pInnermost->LooksForInput(); }
+
+private:
+    bool LooksForInput();
+
+    static LitYieldingPicture* s_pInnermost;
+    LitYieldingPicture* m_pOuter;
+    const QWindow* m_pWindow;
+    bool m_bBegun = false;
+    bool m_bYielded = false;
+};
+
+/// Tells how long a whole frame of a viewport took.
+void NoteFrameTime(const CLitViewport& viewport, std::chrono::duration<double> time);
+/// Whether a transition of that length can be seen as such: at least four frames fit into it. So
+/// many more actors than now are shown meanwhile.
+bool HasTimeForTransition(const CLitViewport& viewport, std::chrono::milliseconds length,
+                          std::size_t appearing = 0);
 
 /// Forgets a renderer that goes.
 void LeaveFrameBudget(const CLitRenderer& renderer);

@@ -256,8 +256,9 @@ void CLitRenderer::RenderFrame(sglView& view, Pass pass) {
             RenderFinePicture(view, *camera, depthOfField);
         } else {
             (this->*pass)(view);
-            if (WasFrameCut()) MarkCutFrame();
-            if (m_overlays && m_switches.m_bOverlays) m_overlays->DrawStatsOverlay();
+            const bool yielded = LitYieldingPicture::HasYielded();
+            if (WasFrameCut() && !yielded) MarkCutFrame();
+            if (m_overlays && m_switches.m_bOverlays && !yielded) m_overlays->DrawStatsOverlay();
         }
         DrawTransparentDepth();
     }

@@ -3,6 +3,7 @@
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitTile.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -143,6 +144,7 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
         if (depthOfField) LookThroughLens(place, focus, m_effects.m_fDepthOfFieldSize);
         camera.SetFrame(place);
         RenderPass(view);
+        if (LitYieldingPicture::HasYielded()) break;
         AddToMean(*target, *sum, frame + 1);
         // The mean of fewer frames is a picture too.
         if (m_switches.m_bInterruptible && !LitTile::GetCurrent() && platform::sawInput()) break;
@@ -151,7 +153,8 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
 
     sum->CopyColorTo(target, LIT_ATTACH_NORMALS);
     if (showsCursor) m_pViewport->UpdateCursor();
-    if (m_overlays && m_switches.m_bOverlays) m_overlays->DrawStatsOverlay();
+    if (m_overlays && m_switches.m_bOverlays && !LitYieldingPicture::HasYielded())
+        m_overlays->DrawStatsOverlay();
 }
 
 // After the n-th frame the sum holds the mean of all so far.

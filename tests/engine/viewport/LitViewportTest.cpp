@@ -8,6 +8,9 @@
 #include "platform/Xml.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
+#include <QProcess>
+#include <QPushButton>
+
 namespace {
 
 void ExpectNear(const sglVec3f& a, const sglVec3f& b, float tolerance = 1e-3f) {
@@ -267,4 +270,24 @@ TEST_F(LitViewportPropertiesTest, IsSavedWithTheDefaultLookAtRest) {
     const auto* const color = values->Find<CLitPropColor>(u"Viewport.Bk.Color");
     ASSERT_TRUE(color);
     EXPECT_EQ(CLitVornicPreferences::GetInstance().GetViewportBkColor(), color->GetValue());
+}
+
+TEST_F(LitViewportWindowTest, APressElsewhereComesBeforeAWholePicture) {
+    MakePart(MakeGeode({MakeLitTriangle()}));
+    Show();
+    QPushButton button;
+    button.setGeometry(300, 40, 100, 60);
+    ASSERT_TRUE(showActive(button));
+    runEvents();
+    const int frames = m_viewport->GetFrameCount();
+    int framesAtPress = -1;
+    QObject::connect(&button, &QPushButton::pressed,
+                     [&] { framesAtPress = m_viewport->GetFrameCount(); });
+    // The program is at work while it is pressed.
+    ASSERT_EQ(0, QProcess::execute("xdotool", toCommands(button, {"at 50,30", "click 1"})));
+    m_viewport->Redraw();
+    ASSERT_TRUE(waitFor([&] { return framesAtPress >= 0; }));
+    EXPECT_EQ(frames, framesAtPress);
+    EXPECT_TRUE(waitFor([&] { return m_viewport->GetFrameCount() > frames; }));
+    EXPECT_TRUE(IsRed(WIDTH / 2 + 10, HEIGHT / 2 - 10));
 }
