@@ -2,6 +2,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/drawn/LitPub.h"
@@ -358,7 +359,10 @@ void CLitViewport::OnTimer(int timer) {
     case LIT_TIMER_REDRAW:
         if (IsRedrawLocked()) break; // until the lock is gone
         KillTimer(timer);
-        RedrawNow(LIT_REDRAW_FULL);
+        {
+            const LitYieldingPicture picture(m_pWindow);
+            RedrawNow(LIT_REDRAW_FULL);
+        }
         if (std::exchange(m_bResetDisplay, false) &&
             CLitPreferences::GetInstance().GetHardwareSupportResetDisplay())
             SetTimer(LIT_TIMER_RESET_DISPLAY, RESET_DISPLAY_DELAY);
