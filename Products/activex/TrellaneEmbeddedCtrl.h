@@ -73,6 +73,7 @@ public:
     /// For the scripting interface
     /// @{
     QString GetDocumentPath() const override;
+    QString ResolveName(const QString& name) const override;
     bool IsDeaf() const override;
     void SetModified(bool modified) override;
     void OpenDocument(const QString& path) override;
@@ -171,8 +172,6 @@ private:
     void SetDrawingName(const QString& name);
     void TakeFileName(const QString& name);
     void LoadFileName();
-    /// A path, or an address to fetch the document from.
-    QString ResolveName(const QString& name) const;
     static bool IsDownloaded(const QString& place);
     void OpenLocalFile(const QString& path);
     void LoadDocumentFile(const QString& path);

@@ -65,6 +65,8 @@ public:
     virtual void SetStartupView(const QString& /*name*/) {}
     /// Of the document that is shown.
     virtual QString GetDocumentPath() const { return {}; }
+    /// A path or an address: relative names are seen from the host's page.
+    virtual QString ResolveName(const QString& name) const { return name; }
     /// True while nobody receives the events, so that their texts needn't be built.
     virtual bool IsDeaf() const { return false; }
     /// @}
@@ -303,13 +305,13 @@ public:
     /// @{
     bool Remove(const QString& selection);
     bool RemoveProductNodes(const QString& selection);
-    bool AddProductIn(const QString& path, const QString& netGuid);
-    bool AddProductIn2(const QString& path, const QString& parentNetGuid,
+    bool AddProductIn(const QString& name, const QString& netGuid);
+    bool AddProductIn2(const QString& name, const QString& parentNetGuid,
                        const QString& instanceGuid);
     QString CreateAssyGroup(const QString& selection);
     QString CreateDummyObject(const QString& selection);
     bool ChangeParent(const QString& selection, const QString& newParent);
-    bool ReplaceGeometry(const QString& path, const QString& sourceNetGuid,
+    bool ReplaceGeometry(const QString& name, const QString& sourceNetGuid,
                          const QString& destination);
     /// @}
 

@@ -74,11 +74,12 @@ bool CLitVornicAPI::ImportViewsData2(const QString& path, const QString& insertA
     const CLitView* const after = FindView(insertAfter);
     if (!m_pVornic || (!after && !insertAfter.isEmpty())) return false;
     return m_pVornic->GetViewportManager()->ImportViews(
-        path, insertAfter.isEmpty() ? nullptr : after, forceResolution, allInstances);
+        ResolveName(path), insertAfter.isEmpty() ? nullptr : after, forceResolution, allInstances);
 }
 
 bool CLitVornicAPI::ImportPubs(const QString& path) {
-    if (!m_pVornic || !m_pVornic->GetViewportManager()->ImportPublications(path)) return false;
+    if (!m_pVornic || !m_pVornic->GetViewportManager()->ImportPublications(ResolveName(path)))
+        return false;
     CLitKSelectionManager& selection = *m_pVornic->GetSelectionManager();
     selection.Send(&CLitIObsSelection::OnSelectionGroupsChanged, &selection,
                    &selection.GetGroups());

@@ -106,9 +106,10 @@ bool CLitVornicAPI::ChangeParent(const QString& selection, const QString& newPar
     return true;
 }
 
-bool CLitVornicAPI::ReplaceGeometry(const QString& path, const QString& sourceNetGuid,
+bool CLitVornicAPI::ReplaceGeometry(const QString& name, const QString& sourceNetGuid,
                                     const QString& destination) {
     auto* const replaced = GetFirst<CLitActorMesh>(*SelectionFromText(destination, true));
+    const QString path = ResolveName(name);
     if (!m_pVornic || !replaced || !QFileInfo(path).isFile()) return false;
     const auto other = LitMake<CLitVornic>();
     const LitRef<CLitActorMesh> source = LoadMesh(*other, path, sourceNetGuid);
@@ -117,12 +118,13 @@ bool CLitVornicAPI::ReplaceGeometry(const QString& path, const QString& sourceNe
     return true;
 }
 
-bool CLitVornicAPI::AddProductIn(const QString& path, const QString& netGuid) {
-    return AddProductIn2(path, netGuid, QString());
+bool CLitVornicAPI::AddProductIn(const QString& name, const QString& netGuid) {
+    return AddProductIn2(name, netGuid, QString());
 }
 
-bool CLitVornicAPI::AddProductIn2(const QString& path, const QString& parentNetGuid,
+bool CLitVornicAPI::AddProductIn2(const QString& name, const QString& parentNetGuid,
                                   const QString& instanceGuid) {
+    const QString path = ResolveName(name);
     if (!m_pVornic || !QFileInfo(path).isFile()) return false;
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
     CLitAssyNode* const node =

@@ -272,6 +272,23 @@ TEST_F(ContainerTest, OnlyTheLastOfTwoRemoteDocumentsIsShown) {
     EXPECT_TRUE(lines.value(2).startsWith("error ")) << lines.join('\n').toStdString();
 }
 
+TEST_F(ContainerTest, AScriptFindsFilesBesideThePage) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)",
+                                      QStringLiteral(R"(
+            let loaded = 0;
+            function player_EndLoadModel() {
+                if (loaded++ === 0) page.after(0, () => {
+                    print(player.ExportAllViews("%1"), player.ImportViewsData("all.vrkView", ""));
+                    print(player.AddProductIn2("sample.vrk", "-1", "second"));
+                    print(player.SaveVRK("%2", ""));
+                    page.quit();
+                });
+            })")
+                                          .arg(m_user.path("all.vrkView"), m_user.path("x.vrk")));
+    EXPECT_EQ(lines, QStringList({"true true", "true", "true"}));
+}
+
 TEST_F(ContainerTest, AnEventMayReplaceTheDocumentOrRemoveTheControl) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(

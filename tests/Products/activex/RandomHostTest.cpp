@@ -96,13 +96,15 @@ TEST_P(RandomHostTest, APageMayDoAnythingAtAnyTime) {
     ASSERT_TRUE(QFile::copy(user.path("sample.vrk"), user.path("damaged.vrk")));
     ASSERT_TRUE(QFile::resize(user.path("damaged.vrk"), 30'000));
     const int wanted = qEnvironmentVariableIntValue("LIT_STEPS"), steps = wanted > 0 ? wanted : 25;
-    user.write("page.xml",
-               QStringLiteral(R"(<page title="page">
+    user.write("page.xml", QStringLiteral(R"(<page title="page">
                    <object id="player" classid="QM.KavroPlayerActiveXCtrl" width="600" height="400">
                    <param name="FileName" value="sample.vrk"/></object>
                    <script><![CDATA[%1]]></script></page>)")
-                   .arg(QString(randomPage).arg(GetParam()).arg(steps).arg(user.path({})))
-                   .toUtf8());
+                               .arg(QString(randomPage)
+                                        .arg(GetParam() + qEnvironmentVariableIntValue("LIT_SEED"))
+                                        .arg(steps)
+                                        .arg(user.path({})))
+                               .toUtf8());
 
     const QString folder = platform::programFolder();
     ASSERT_EQ(QProcess::execute(folder + "/container",

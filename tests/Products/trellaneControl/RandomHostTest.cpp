@@ -172,7 +172,9 @@ TEST_P(RandomHostTest, players_take_anything_at_any_time) {
     // Questions come as dialogs.
     platform::PromptResponder* const responder = platform::setPromptResponder(nullptr);
     const int wanted = qEnvironmentVariableIntValue("LIT_STEPS");
-    RandomHost(GetParam(), wanted > 0 ? wanted : 25, user).Run();
+    RandomHost(GetParam() + qEnvironmentVariableIntValue("LIT_SEED"), wanted > 0 ? wanted : 25,
+               user)
+        .Run();
     platform::setPromptResponder(responder);
     QDir::setCurrent(folder);
 
