@@ -2,6 +2,8 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/views/LitLinkManager.h"
+#include "Fennix/values/LitLink.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWEmbedFrameWnd.h"
 #include "platform/WindowHold.h"
@@ -9,6 +11,7 @@
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Products/trellaneControl/HostDocuments.h"
 #include "tests/support/RealInput.h"
+#include "tests/support/ScriptedPrompts.h"
 
 #include <gtest/gtest.h>
 
@@ -176,6 +179,19 @@ TEST_F(QtHostTest, a_callback_may_take_its_player_away) {
     QTimer::singleShot(0, &m_window, &QWidget::close);
     QTimer::singleShot(20000, &m_window, [] { QCoreApplication::exit(1); });
     EXPECT_EQ(QApplication::exec(), 0);
+}
+
+TEST_F(QtHostTest, a_link_to_a_damaged_file_leaves_the_document) {
+    Open(0);
+    m_user.write("damaged.vrk", "PK");
+    ScriptedPrompts prompts;
+    const LitRef<CLitVornic> core(GetFrame(0)->GetVornic());
+    core->GetLinkManager()->Activate(CLitLink(m_user.path("damaged.vrk"), true));
+    EXPECT_TRUE(waitFor([&] { return !prompts.texts.isEmpty(); }));
+    EXPECT_EQ(GetFrame(0)->GetVornic(), core);
+    EXPECT_EQ(GetFrame(0)->GetDocumentPath(), m_user.path("motor.vrk"));
+    EXPECT_TRUE(vrkSetSelection(GetHost(0), L"Fan"));
+    EXPECT_EQ(GetSelected(0), QStringList("Fan"));
 }
 
 TEST_F(QtHostTest, a_player_may_go_before_it_notices_a_press) {
