@@ -14,4 +14,8 @@ void useTextsOf(const QString& folder, const QString& code);
 /// Reads one text of a language that needn't be in use; empty when the folder lacks it.
 QString textOf(const QString& folder, int number);
 
+/// Gives the toolkit's own texts (buttons, file dialogs) the language of the texts, and windows the
+/// direction in which it is written. For programs whose toolkit nobody else uses.
+void translateToolkit();
+
 } // namespace platform

@@ -9,4 +9,11 @@ namespace platform {
 /// application.
 RegistryKey applicationProfile();
 
+/// What message boxes are called that have no title of their own. The application's name, unless it
+/// has another in the language of the texts.
+/// @{
+QString programTitle();
+void setProgramTitle(const QString& title);
+/// @}
+
 } // namespace platform

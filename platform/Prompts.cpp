@@ -92,9 +92,7 @@ RegistryKey answersKey() { return applicationProfile().subkey(QStringLiteral("Me
 
 QWidget* ownerOf(QWidget* owner) { return owner ? owner : QApplication::activeWindow(); }
 
-QString titleOf(const QString& title) {
-    return title.isEmpty() ? QGuiApplication::applicationDisplayName() : title;
-}
+QString titleOf(const QString& title) { return title.isEmpty() ? programTitle() : title; }
 
 /// Whoever asks goes on with the answer.
 int run(QDialog& dialog) {

@@ -3,6 +3,7 @@
 #include "Fennix/services/LitDialogHelper.h"
 #include "gui/player/LitPWEmbedFrameWnd.h"
 #include "platform/Embedding.h"
+#include "platform/Languages.h"
 #include "Products/trellaneControl/TrellaneControlApp.h"
 
 #include <QApplication>
@@ -67,6 +68,7 @@ void CLitCtrlThread::Run(std::promise<bool>& started) {
     const std::unique_ptr<QApplication> application = platform::makeGuestApplication();
     if (!application) return started.set_value(false);
     Enter();
+    platform::translateToolkit();
     started.set_value(true);
     QApplication::exec();
 

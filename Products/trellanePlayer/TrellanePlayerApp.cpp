@@ -16,8 +16,9 @@
 #include "gui/player/LitPWDlgAbout.h"
 #include "platform/Folders.h"
 #include "platform/GlContext.h"
+#include "platform/Languages.h"
+#include "platform/Profile.h"
 #include "platform/Prompts.h"
-#include "platform/Registry.h"
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/MainFrame.h"
 
@@ -41,10 +42,7 @@ constexpr int TEXT_NOT_FOUND = 61858;
 constexpr int TEXT_UNABLE_TO_OPEN = 11127;
 
 platform::RegistryKey GetRecentFilesKey() {
-    return platform::RegistryKey::currentUser()
-        .subkey(QStringLiteral("Software\\Quillon Merquel\\KavroVornic"))
-        .subkey(platform::text(TEXT_APPLICATION))
-        .subkey(QStringLiteral("Recent File List"));
+    return platform::applicationProfile().subkey(QStringLiteral("Recent File List"));
 }
 
 QString GetRecentFileValue(qsizetype place) { return QStringLiteral("File%1").arg(place + 1); }
@@ -138,8 +136,10 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
         QDir(preferences.GetPathFolderUser()).filePath("KavroPlayerLog.xml"));
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
     LoadInterfaceLanguage(QStringLiteral("KavroPlayer"));
-    // Names the place where the program keeps what it remembers, and its message boxes.
-    QApplication::setApplicationName(platform::text(TEXT_APPLICATION));
+    platform::translateToolkit();
+    // Names the place where the program keeps what it remembers, the same in every language.
+    QApplication::setApplicationName(QStringLiteral("Kavro Player"));
+    platform::setProgramTitle(platform::text(TEXT_APPLICATION));
     CLitStyle::Install();
     LitReturnFocusFromDialogs();
     QApplication::setWindowIcon(GetCommandIcon(PROGRAM_ICON));

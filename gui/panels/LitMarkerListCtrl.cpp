@@ -18,6 +18,8 @@ constexpr int CONTEXT_MENU = 13041;
 } // namespace
 
 CLitMarkerListCtrl::CLitMarkerListCtrl(QWidget* parent) : CLitThumbnailListCtrl(parent) {
+    // As time runs on the timeline.
+    setLayoutDirection(Qt::LeftToRight);
     SetContextMenu(CONTEXT_MENU);
     SetFrameStyle(FrameStyle::FilmStrip);
     EnableRenaming();

@@ -5,7 +5,11 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 
-namespace {} // namespace
+CLitPWMain3DToolBar::CLitPWMain3DToolBar(CLitCommands& commands, QWidget* parent)
+    : CLitToolBar(commands, parent) {
+    // The buttons of playback stand as their arrows point.
+    setLayoutDirection(Qt::LeftToRight);
+}
 
 bool CLitPWMain3DToolBar::LoadDropDownMenu(int command, int menu, CLitMenu& popup) {
     if (command != COMMAND_CHOOSE_VIEW) return CLitToolBar::LoadDropDownMenu(command, menu, popup);

@@ -25,7 +25,10 @@ constexpr int MINIMUM_WIDTH = 200;
 /// The thumb comes to where it is pressed, and the mouse has it at once.
 class CLitTimelineDlg::Slider : public QSlider {
 public:
-    explicit Slider(QWidget* parent) : QSlider(Qt::Horizontal, parent) {}
+    explicit Slider(QWidget* parent) : QSlider(Qt::Horizontal, parent) {
+        // Time runs that way in every language, as the arrows of playback do.
+        setLayoutDirection(Qt::LeftToRight);
+    }
 
 protected:
     void mousePressEvent(QMouseEvent* event) override {

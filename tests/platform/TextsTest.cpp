@@ -1,10 +1,14 @@
 #include "platform/Texts.h"
 #include "platform/Folders.h"
+#include "platform/Languages.h"
 
 #include <gtest/gtest.h>
 
+#include <QDialogButtonBox>
 #include <QDir>
 #include <QFile>
+#include <QGuiApplication>
+#include <QPushButton>
 #include <QTextStream>
 
 using namespace platform;
@@ -47,6 +51,24 @@ TEST(TextsTest, AnotherLanguageReplacesWhatItHas) {
     EXPECT_TRUE(setTextLanguage("ENU"));
     QDir(language).removeRecursively();
     EXPECT_EQ(text(10524).toStdString(), "Process...");
+}
+
+TEST(TextsTest, TheToolkitSpeaksTheLanguageOfTheTexts) {
+    const struct {
+        const char* code;
+        const char* cancel;
+        Qt::LayoutDirection direction;
+    } cases[] = {{"ESP", "Cancelar", Qt::LeftToRight},
+                 {"HEB", "ביטול", Qt::RightToLeft},
+                 {"CHS", "取消", Qt::LeftToRight},
+                 {"ENU", "Cancel", Qt::LeftToRight}};
+    for (const auto& c : cases) {
+        useTextsOf({}, c.code);
+        translateToolkit();
+        const QDialogButtonBox box(QDialogButtonBox::Cancel);
+        EXPECT_EQ(box.button(QDialogButtonBox::Cancel)->text().remove('&').toStdString(), c.cancel);
+        EXPECT_EQ(QGuiApplication::layoutDirection(), c.direction) << c.code;
+    }
 }
 
 // Two folders may show the same text; a number means one text everywhere.

@@ -114,7 +114,8 @@ void CLitColorButton::paintEvent(QPaintEvent* event) {
     initStyleOption(&option);
     const int arrow = style()->pixelMetric(QStyle::PM_MenuButtonIndicator, &option, this);
     QPainter painter(this);
-    DrawSwatch(painter, rect().adjusted(5, 5, -arrow - 8, -5),
+    const QRect place = rect().adjusted(5, 5, -arrow - 8, -5);
+    DrawSwatch(painter, QStyle::visualRect(layoutDirection(), rect(), place),
                m_colour.isValid() ? m_colour : m_default);
 }
 

@@ -176,7 +176,9 @@ void CLitComboBox::paintEvent(QPaintEvent*) {
     if (m_bFlat && !hasFocus() && !underMouse()) {
         painter.fillRect(rect(), palette().base());
         // The text takes the place of the arrow.
-        option.rect.adjust(0, 0, getPlace(QStyle::SC_ComboBoxArrow).width(), 0);
+        const int arrow = getPlace(QStyle::SC_ComboBoxArrow).width();
+        option.rect =
+            QStyle::visualRect(layoutDirection(), rect(), rect().adjusted(0, 0, arrow, 0));
     } else {
         painter.drawComplexControl(QStyle::CC_ComboBox, option);
     }

@@ -99,7 +99,7 @@ void CLitSliderCtrl::mousePressEvent(QMouseEvent* event) {
         const int thumb = GetThumbRect().width();
         const QSignalBlocker quiet(this);
         setValue(QStyle::sliderValueFromPosition(0, maximum(), event->pos().x() - thumb / 2,
-                                                 width() - thumb));
+                                                 width() - thumb, isRightToLeft()));
         SetDeterminate(true);
     }
     QSlider::mousePressEvent(event);

@@ -37,8 +37,9 @@ protected:
     bool event(QEvent* event) override {
         auto* const mouse = dynamic_cast<QMouseEvent*>(event);
         if (!mouse) return QWidget::event(event);
+        const QPointF towardsHeader(isRightToLeft() ? width() : -width(), 0);
         const QPointF place =
-            m_header.viewport()->mapFromGlobal(mouse->globalPosition()) - QPointF(width(), 0);
+            m_header.viewport()->mapFromGlobal(mouse->globalPosition()) + towardsHeader;
         QMouseEvent forwarded(mouse->type(), place, mouse->globalPosition(), mouse->button(),
                               mouse->buttons(), mouse->modifiers());
         return QCoreApplication::sendEvent(m_header.viewport(), &forwarded);
@@ -182,11 +183,14 @@ void CLitColumnTreeWnd::Layout() {
     const int headerHeight =
         std::max(m_pTreeHeader->sizeHint().height(), m_pCells->GetHeader().sizeHint().height());
     m_pTreeHeader->resizeSection(0, treeWidth);
-    m_pTreeHeader->setGeometry(area.left(), area.top(), treeWidth, headerHeight);
-    m_pTree->setGeometry(area.left(), area.top() + headerHeight, treeWidth,
-                         area.height() - headerHeight);
-    m_pTreeBorder->setGeometry(area.left() + treeWidth, area.top(), m_pTreeBorder->width(),
-                               headerHeight);
-    m_pCells->setGeometry(area.adjusted(treeWidth, 0, 0, 0));
+    const auto place = [&](QWidget& part, const QRect& rect) {
+        part.setGeometry(QStyle::visualRect(layoutDirection(), area, rect));
+    };
+    place(*m_pTreeHeader, {area.left(), area.top(), treeWidth, headerHeight});
+    place(*m_pTree,
+          {area.left(), area.top() + headerHeight, treeWidth, area.height() - headerHeight});
+    place(*m_pTreeBorder,
+          {area.left() + treeWidth, area.top(), m_pTreeBorder->width(), headerHeight});
+    place(*m_pCells, area.adjusted(treeWidth, 0, 0, 0));
     m_pCells->Layout(headerHeight);
 }

@@ -75,7 +75,7 @@ bool LitTreeCells::viewportEvent(QEvent* event) {
 void LitTreeCells::ForwardMouse(const QMouseEvent& event) {
     QPointF point = m_tree.viewport()->mapFromGlobal(event.globalPosition());
     // The toolkit's own selection finds items only inside the viewport.
-    if (!m_tree.IsMultiSelect()) point.setX(m_tree.viewport()->width() - 1);
+    if (!m_tree.IsMultiSelect()) point.setX(isRightToLeft() ? 0 : m_tree.viewport()->width() - 1);
     QMouseEvent forwarded(event.type(), point, event.globalPosition(), event.button(),
                           event.buttons(), event.modifiers());
     QApplication::sendEvent(m_tree.viewport(), &forwarded);

@@ -23,16 +23,22 @@ void CTreeCtrlEx::SetMultiSelect(bool on) {
 }
 
 CTreeCtrlEx::Hit CTreeCtrlEx::HitTest(const QPoint& point) const {
-    const QModelIndex item = indexAt({0, point.y()}).siblingAtColumn(0);
+    // Everything counts from the side where a line begins.
+    const QRect area = viewport()->rect();
+    const auto fromStart = [&](const QRect& rect) {
+        return QStyle::visualRect(layoutDirection(), area, rect);
+    };
+    const int x = QStyle::visualPos(layoutDirection(), area, point).x();
+    const QModelIndex item =
+        indexAt(QStyle::visualPos(layoutDirection(), area, {0, point.y()})).siblingAtColumn(0);
     if (!item.isValid()) return {};
-    if (point.x() >= viewport()->width()) return {item, Part::LABEL};
+    if (x >= viewport()->width()) return {item, Part::LABEL};
 
     QStyleOptionViewItem option;
     initViewItemOption(&option);
     option.rect = visualRect(item);
-    if (point.x() < option.rect.left()) {
-        const bool onButton =
-            point.x() >= option.rect.left() - indentation() && model()->hasChildren(item);
+    if (const int start = fromStart(option.rect).left(); x < start) {
+        const bool onButton = x >= start - indentation() && model()->hasChildren(item);
         return {item, onButton ? Part::BUTTON : Part::LABEL};
     }
     option.features.setFlag(QStyleOptionViewItem::HasCheckIndicator,
@@ -41,7 +47,7 @@ CTreeCtrlEx::Hit CTreeCtrlEx::HitTest(const QPoint& point) const {
                             item.data(Qt::DecorationRole).isValid());
     const auto reaches = [&](QStyle::SubElement element) {
         const QRect rect = style()->subElementRect(element, &option, this);
-        return rect.isValid() && point.x() <= rect.right();
+        return rect.isValid() && x <= fromStart(rect).right();
     };
     if (reaches(QStyle::SE_ItemViewItemCheckIndicator)) return {item, Part::CHECK_BOX};
     return {item, reaches(QStyle::SE_ItemViewItemDecoration) ? Part::ICON : Part::LABEL};
@@ -146,8 +152,9 @@ void CTreeCtrlEx::ShowLabelTip(const QHelpEvent& event) {
     QStyleOptionViewItem option;
     initViewItemOption(&option);
     const QRect row = visualRect(item);
-    const int right = row.left() + itemDelegateForIndex(item)->sizeHint(option, item).width();
-    if (row.left() >= 0 && right <= viewport()->width()) return QToolTip::hideText();
+    const int start = QStyle::visualRect(layoutDirection(), viewport()->rect(), row).left();
+    const int end = start + itemDelegateForIndex(item)->sizeHint(option, item).width();
+    if (start >= 0 && end <= viewport()->width()) return QToolTip::hideText();
     // Names come from documents, and tool tips would take them for markup.
     const QString name = item.data().toString().toHtmlEscaped();
     QToolTip::showText(event.globalPos(), QStringLiteral("<nobr>%1</nobr>").arg(name), viewport(),

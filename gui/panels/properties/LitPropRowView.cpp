@@ -20,7 +20,7 @@ namespace {
 constexpr int PROP_ROW_PADDING = 9;
 constexpr int PROP_ROW_INDENT = 12;
 constexpr int PROP_LEAST_COLUMN = 30;
-/// Around a control; on its left the column border can be grabbed.
+/// Around a control; beside the names the column border can be grabbed.
 constexpr QMargins PROP_CONTROL_MARGINS(3, 0, 1, 1);
 
 class PropRowDelegate : public QStyledItemDelegate {
@@ -182,7 +182,9 @@ void CLitPropRowView::RepositionRows() {
         const bool inView = cell.intersects(viewport()->rect());
         QWidget* const control = inView ? row->NeedControl() : row->GetControl();
         if (!control) continue;
-        if (cell.isValid()) control->setGeometry(cell.marginsRemoved(PROP_CONTROL_MARGINS));
+        if (cell.isValid())
+            control->setGeometry(QStyle::visualRect(layoutDirection(), cell,
+                                                    cell.marginsRemoved(PROP_CONTROL_MARGINS)));
         control->setVisible(cell.isValid());
     }
 }
@@ -196,8 +198,10 @@ void CLitPropRowView::drawRow(QPainter* painter, const QStyleOptionViewItem& opt
     QTreeView::drawRow(painter, option, index);
     if (!group) {
         // Only the name shows that the row is selected.
-        painter->fillRect(line.adjusted(border, 0, 0, 0), palette().base());
-        painter->fillRect(border, line.top(), 1, line.height(), GetGridLineColor());
+        const QRect value = line.adjusted(border, 0, 0, 0);
+        painter->fillRect(QStyle::visualRect(layoutDirection(), line, value), palette().base());
+        const QRect edge(border, line.top(), 1, line.height());
+        painter->fillRect(QStyle::visualRect(layoutDirection(), line, edge), GetGridLineColor());
     }
     painter->fillRect(0, line.bottom(), line.width(), 1, GetGridLineColor());
 }

@@ -76,6 +76,8 @@ private:
     void Arrange();
     void RepositionRows();
     void SetNameWidth(int pixels);
+    /// The width that the names would have if their column ended there.
+    int GetNameWidthAt(const QPoint& point) const;
     bool IsOnColumnBorder(const QPoint& point) const;
     bool HandleRowKey(const QKeyEvent& key);
 

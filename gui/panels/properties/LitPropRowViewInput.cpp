@@ -153,9 +153,14 @@ void CLitPropRowView::keyPressEvent(QKeyEvent* event) {
         QTreeView::keyPressEvent(event);
 }
 
+int CLitPropRowView::GetNameWidthAt(const QPoint& point) const {
+    return QStyle::visualPos(layoutDirection(), viewport()->rect(), point).x();
+}
+
 bool CLitPropRowView::IsOnColumnBorder(const QPoint& point) const {
     return !GetShownRows().empty() &&
-           std::abs(point.x() - columnWidth(LitPropRowModel::NAME_COLUMN)) <= COLUMN_BORDER_REACH;
+           std::abs(GetNameWidthAt(point) - columnWidth(LitPropRowModel::NAME_COLUMN)) <=
+               COLUMN_BORDER_REACH;
 }
 
 void CLitPropRowView::mousePressEvent(QMouseEvent* event) {
@@ -167,7 +172,7 @@ void CLitPropRowView::mousePressEvent(QMouseEvent* event) {
 }
 
 void CLitPropRowView::mouseMoveEvent(QMouseEvent* event) {
-    if (m_bTrackingColumn) return SetNameWidth(event->pos().x());
+    if (m_bTrackingColumn) return SetNameWidth(GetNameWidthAt(event->pos()));
     viewport()->setCursor(IsOnColumnBorder(event->pos()) ? Qt::SplitHCursor : Qt::ArrowCursor);
 }
 

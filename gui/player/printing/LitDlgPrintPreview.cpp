@@ -8,16 +8,12 @@
 #include <QPushButton>
 #include <QScreen>
 
-#include <algorithm>
-
 namespace {
 
 constexpr int PREVIEW_DIALOG = 12058;
 constexpr QSize PREVIEW_DIALOG_SIZE(720, 680), LEAST_PREVIEW_SIZE(240, 240);
 constexpr int DESK_MARGIN = 18, PAPER_SHADOW = 5;
 constexpr QColor PAPER_SHADOW_COLOR(64, 64, 64);
-/// Of the paper's smaller side.
-constexpr double DOTTED_MARGIN = 0.1;
 
 } // namespace
 
@@ -30,13 +26,14 @@ CLitPrintPreviewCtrl::CLitPrintPreviewCtrl(CLitPrinter& printer, QWidget* parent
 }
 
 void CLitPrintPreviewCtrl::FitToPaper() {
+    m_paper = CLitPrinter::GetPaperSize();
     m_page = CLitPrinter::GetPageRect();
     update();
 }
 
 QRectF CLitPrintPreviewCtrl::GetPaperRect() const {
     const QRectF desk = rect().adjusted(DESK_MARGIN, DESK_MARGIN, -DESK_MARGIN, -DESK_MARGIN);
-    QRectF paper({}, m_page.size().scaled(desk.size(), Qt::KeepAspectRatio));
+    QRectF paper({}, m_paper.scaled(desk.size(), Qt::KeepAspectRatio));
     paper.moveCenter(desk.center());
     return paper;
 }
@@ -48,15 +45,13 @@ void CLitPrintPreviewCtrl::paintEvent(QPaintEvent*) {
     painter.fillRect(paper.translated(PAPER_SHADOW, PAPER_SHADOW), PAPER_SHADOW_COLOR);
     painter.fillRect(paper, Qt::white);
 
-    painter.save();
     painter.translate(paper.topLeft());
-    painter.scale(paper.width() / m_page.width(), paper.height() / m_page.height());
-    m_printer.DrawPage(painter, m_page, true, CLitPrinter::CURRENT_PAGE);
-    painter.restore();
-
-    const double margin = std::min(paper.width(), paper.height()) * DOTTED_MARGIN;
+    painter.scale(paper.width() / m_paper.width(), paper.height() / m_paper.height());
+    painter.translate(m_page.topLeft());
+    const QRectF page({}, m_page.size());
+    m_printer.DrawPage(painter, page, true, CLitPrinter::CURRENT_PAGE);
     painter.setPen(QPen(PAPER_SHADOW_COLOR, 0, Qt::DotLine));
-    painter.drawRect(paper.adjusted(margin, margin, -margin, -margin));
+    painter.drawRect(page);
 }
 
 CLitDlgPrintPreview::CLitDlgPrintPreview(CLitPrinter& printer, QWidget* parent)

@@ -4,7 +4,7 @@
 
 class CLitPrinter;
 
-/// The current page on a sheet of the printer's proportions, as large as fits.
+/// The current page on a sheet of the chosen paper, as large as fits.
 class CLitPrintPreviewCtrl : public QWidget {
 public:
     explicit CLitPrintPreviewCtrl(CLitPrinter& printer, QWidget* parent = nullptr);
@@ -19,6 +19,8 @@ protected:
 
 private:
     CLitPrinter& m_printer;
+    QSizeF m_paper;
+    /// Between the margins.
     QRectF m_page;
 };
 

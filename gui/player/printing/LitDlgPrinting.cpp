@@ -1,10 +1,10 @@
 #include "gui/player/printing/LitDlgPrinting.h"
 
 #include "gui/controls/inputs/LitStatic.h"
+#include "platform/Profile.h"
 #include "platform/Texts.h"
 
 #include <QFormLayout>
-#include <QGuiApplication>
 #include <QPrinter>
 
 namespace {
@@ -17,7 +17,7 @@ constexpr int PRINTING_LEAST_WIDTH = 320;
 
 CLitDlgPrinting::CLitDlgPrinting(const QPrinter& printer, QWidget* parent)
     : CLitDialog(PRINTING_DIALOG, parent), m_hold(parent) {
-    setWindowTitle(QGuiApplication::applicationDisplayName());
+    setWindowTitle(platform::programTitle());
     setModal(true);
     setMinimumWidth(PRINTING_LEAST_WIDTH);
     auto* const form = new QFormLayout(this);

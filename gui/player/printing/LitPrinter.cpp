@@ -7,6 +7,8 @@
 #include "platform/Texts.h"
 
 #include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
 #include <QPainter>
 #include <QPicture>
 #include <QPrinter>
@@ -44,8 +46,14 @@ QPrinter& CLitPrinter::GetPrinter() {
     return *s_printer;
 }
 
+QSizeF CLitPrinter::GetPaperSize() {
+    return GetPrinter().paperRect(QPrinter::Inch).size() * QPicture().logicalDpiX();
+}
+
 QRectF CLitPrinter::GetPageRect() {
-    return {{}, GetPrinter().pageRect(QPrinter::Inch).size() * QPicture().logicalDpiX()};
+    const QRectF inches = GetPrinter().pageRect(QPrinter::Inch);
+    const int dots = QPicture().logicalDpiX();
+    return {inches.topLeft() * dots, inches.size() * dots};
 }
 
 bool CLitPrinter::PrintSetupCommand(QWidget* owner) {
@@ -58,9 +66,17 @@ void CLitPrinter::PrintPreview() {
     if (dialog.WantsToPrint()) Print(false, false);
 }
 
+void CLitPrinter::NameJob(QPrinter& printer) const {
+    const QFileInfo former(printer.outputFileName());
+    if (!former.fileName().isEmpty() && printer.docName() != m_strDocumentName)
+        printer.setOutputFileName(former.dir().filePath(
+            QFileInfo(m_strDocumentName).completeBaseName() + QStringLiteral(".pdf")));
+    printer.setDocName(m_strDocumentName);
+}
+
 bool CLitPrinter::Print(bool direct, bool allPages) {
     QPrinter& printer = GetPrinter();
-    printer.setDocName(m_strDocumentName);
+    NameJob(printer);
     const bool asks = !direct || printer.printerName().isEmpty();
     if (asks && !platform::askForPrinter(printer, platform::PrinterTask::Print, m_pOwner))
         return false;
@@ -81,7 +97,7 @@ std::optional<std::vector<QPicture>> CLitPrinter::RecordPages(bool allPages) {
         status.SetPage(page);
         if (!status.MayContinue()) return {};
         QPainter painter(&pages.emplace_back());
-        DrawPage(painter, GetPageRect(), false, allPages ? page : CURRENT_PAGE);
+        DrawPage(painter, {{}, GetPageRect().size()}, false, allPages ? page : CURRENT_PAGE);
     }
     if (!status.MayContinue()) return {};
     return pages;

@@ -21,7 +21,8 @@ public:
     CLitPrinter(const QString& documentName, QWidget* owner);
     virtual ~CLitPrinter() = default;
 
-    /// The page is measured in pixels of an ordinary screen, whatever the printer's resolution.
+    /// The page begins at the origin of the painter. It is measured in pixels of an ordinary
+    /// screen, whatever the printer's resolution.
     virtual void DrawPage(QPainter& painter, const QRectF& pageRect, bool preview, int page) = 0;
     /// One more than the number of the last page; they count from 1.
     virtual int GetPageLimit() const = 0;
@@ -32,12 +33,15 @@ public:
 
     /// Lets the user choose the paper; false when they cancelled.
     static bool PrintSetupCommand(QWidget* owner);
-    /// The printable part of the chosen paper, in the units of DrawPage.
+    /// The chosen paper, and the part of it between the margins, in the units of DrawPage.
+    static QSizeF GetPaperSize();
     static QRectF GetPageRect();
 
 private:
     /// Keeps the user's choices while the program runs.
     static QPrinter& GetPrinter();
+    /// Pages of another document go into another file.
+    void NameJob(QPrinter& printer) const;
     /// Nothing when the user cancelled.
     std::optional<std::vector<QPicture>> RecordPages(bool allPages);
 

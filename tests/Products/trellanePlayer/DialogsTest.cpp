@@ -55,6 +55,7 @@ QString GetProgramOutput(const QString& program, const QStringList& arguments) {
 struct PdfPrompts : ScriptedPrompts, platform::PrintResponder {
     explicit PdfPrompts(const QString& path) : m_path(path) {}
     bool askForPrinter(QPrinter& printer, platform::PrinterTask task) override {
+        m_proposed = printer.outputFileName();
         printer.setOutputFileName(m_path);
         printer.setPageSize(QPageSize(QPageSize::A4));
         printer.setPageOrientation(task == platform::PrinterTask::SetUp ? QPageLayout::Landscape
@@ -63,6 +64,7 @@ struct PdfPrompts : ScriptedPrompts, platform::PrintResponder {
     }
 
     QString m_path;
+    QString m_proposed;
 };
 
 class PlayerDialogsTest : public OpenPlayer {
@@ -353,7 +355,7 @@ TEST_F(PlayerDialogsTest, the_preview_follows_the_paper_and_prints_the_view_with
         const QRectF paper =
             FindControl<CLitPrintPreviewCtrl>(dialog, CLitDlgPrintPreview::ID_PREVIEW)
                 ->GetPaperRect();
-        EXPECT_GT(paper.width(), paper.height());
+        EXPECT_NEAR(paper.width() / paper.height(), 297.0 / 210, 0.01);
         EXPECT_EQ(findLayoutFaults(dialog).join(u'\n').toStdString(), "");
         clickOn(*FindControl(dialog, CLitDlgPrintPreview::ID_PRINT));
     };
@@ -362,6 +364,16 @@ TEST_F(PlayerDialogsTest, the_preview_follows_the_paper_and_prints_the_view_with
               GetCore().GetImageManager()->GetInlayText());
     if (const QString folder = qEnvironmentVariable("LIT_TEST_PICTURES"); !folder.isEmpty())
         QFile::copy(prompts.m_path, folder + "/one.pdf");
+}
+
+TEST_F(PlayerDialogsTest, another_document_is_proposed_for_another_file) {
+    PdfPrompts prompts(m_user.path("mine.pdf"));
+    Run(COMMAND_PRINT);
+    Run(COMMAND_PRINT);
+    EXPECT_EQ(prompts.m_proposed, prompts.m_path);
+    WriteAndOpen("other.vrk");
+    Run(COMMAND_PRINT);
+    EXPECT_EQ(prompts.m_proposed, m_user.path("other.pdf"));
 }
 
 TEST_F(PlayerDialogsTest, a_cancelled_or_impossible_job_prints_nothing) {

@@ -99,7 +99,7 @@ protected:
     QPoint Place(const QModelIndex& item, Part part = Part::LABEL) {
         const QRect rect = m_tree.visualRect(item);
         const int x = part == Part::BUTTON ? -8 : part == Part::CHECK_BOX ? 9 : 60;
-        return {rect.left() + x, rect.center().y()};
+        return {m_tree.isRightToLeft() ? rect.right() - x : rect.left() + x, rect.center().y()};
     }
     void SendMouse(QEvent::Type type, const QPoint& point, Qt::KeyboardModifiers keys = {},
                    Qt::MouseButton button = Qt::LeftButton) {

@@ -127,6 +127,17 @@ TEST_F(LitAssemblyTreeCtrlTest, check_boxes_hide_and_show_in_one_step_each) {
     EXPECT_EQ(Below("Selection sets"), "Some*(Lid* Tooth*)");
 }
 
+TEST_F(LitAssemblyTreeCtrlTest, what_is_clicked_is_found_where_lines_begin_on_the_right) {
+    m_tree.setLayoutDirection(Qt::RightToLeft);
+    m_tree.ExpandAll(true);
+    Click(Find("Tooth"), {}, Part::CHECK_BOX);
+    EXPECT_EQ(Below("Drive"), "Gear-(Tooth-) Shaft");
+    Click(Find("Shaft"));
+    EXPECT_EQ(Selected(), "Shaft");
+    Click(Find("Gear"), {}, Part::BUTTON);
+    EXPECT_FALSE(m_tree.isExpanded(Find("Gear")));
+}
+
 // The tree counts only what has changed; a new one counts everything.
 TEST_F(LitAssemblyTreeCtrlTest, after_any_edits_it_shows_what_a_new_tree_would) {
     AddSet("Some", {"Gear", "Part2"});
