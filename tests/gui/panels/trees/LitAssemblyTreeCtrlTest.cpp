@@ -188,7 +188,7 @@ TEST_F(LitAssemblyTreeCtrlTest, renaming_changes_every_row_of_the_object_and_is_
     EXPECT_EQ(Below("Some"), "Lid*");
 
     ASSERT_TRUE(Rename("Some", "Other"));
-    EXPECT_EQ(Below("Selection sets"), "Other*");
+    EXPECT_EQ(Below("Selection sets"), "Other*(Lid*)");
     EXPECT_FALSE(Rename("Root", "x"));
     EXPECT_FALSE(Rename("Views", "x"));
 
