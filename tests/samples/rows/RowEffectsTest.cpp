@@ -16,6 +16,7 @@
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/samples/ChangedValues.h"
+#include "tests/support/RealInput.h"
 
 #include <QRegularExpression>
 
@@ -43,8 +44,11 @@ constexpr struct {
     {"^CLitCuttingPlane CuttingPlane.CutAlpha0$", "no part has no opacity"},
     {"^CLitVectorImage3D Billboard$", "matters when the view is turned"},
     {"^CLitLight Light.DisplayInAnimation$", "only authoring programs draw it"},
-    {"^CLitActorPrim Actor.(Outline.\\w+|Interpolator.Location)$", "is a box that rests"},
+    {" Actor.Interpolator.Location$", "is stored while a view is shown, and moves the part later"},
+    {" Actor.Outline.Angle$", "none of its edges lies between the two angles"},
     {"^CLitPanel (Panel.Height|Texture.Image.Fill.Mode)$", "keeps the ratio of its picture"},
+    {"^CLit2dWidgetText (Actor.Color|Actor.Gradient|Widget.Height)$",
+     "fits its text, and has no background"},
     {"^CLit2dWidgetTextPaperSpace (Text.DrawAnchor|Widget.Autofit)$", "fits, and has no leader"},
     {"^CLitQuotation\\w+ (Text.(Attach.Line.Show|DrawAnchor|ShowConstruction)|Attach.Border|"
      "ActorCurve.Extremity.(Leader|Size))$",
@@ -166,6 +170,9 @@ protected:
                 map->SetProperty(&object, other);
             ChangedValues::Edit(*m_core, *map);
         }
+        // Outlines are made aside.
+        EXPECT_TRUE(waitFor([&] { return !m_core->GetSceneManager()->GetOutlineThread(); }));
+        QApplication::processEvents();
         const QImage picture = TakePicture();
         if (look == LATER) keyframer.SetTimePos(0, nullptr, true);
         while (history.GetDoneCount() > done)
