@@ -39,10 +39,12 @@ namespace {
 /// Of the Points mode, in pixels: smaller ones fade away when edges are smoothed.
 constexpr float POINT_SIZE = 1.5f;
 
-/// Twice as wide as the model's longest side, under its lowest point.
+/// Twice as wide as the model's longest side, under its lowest part.
 void FitGroundToScene(CLitIEnvironment& environment, const CLitViewportManager& viewports) {
     const CLitViewport* const viewport = viewports.GetPointerViewport();
-    CLitBBox box = viewports.ComputeSceneBox();
+    // Dimensions may reach below the parts.
+    CLitBBox box = viewports.ComputeMeshBox();
+    if (box.isEmpty()) box = viewports.ComputeSceneBox();
     if (box.isEmpty() || !viewport || !viewport->GetNavigator()) return;
     box.Transform(GetVerticalFrame(*viewport->GetNavigator()).GetInverseMatrix());
     const float size = 2 * box.GetMaxSize();
