@@ -147,10 +147,8 @@ void CLitViewport::OnKeyUp(int key) {
     const bool plain = m_plainKeys.erase(key) > 0;
     CLitITextEditing* const text = GetTextEditing();
     if (text && text->OnKeyUp(key)) return;
-    if (key == Qt::Key_Escape && IsInspectorActive() && m_inspector->IsDragging()) {
-        m_inspector->TakeBackDrag();
-        return Redraw();
-    }
+    if (key == Qt::Key_Escape && IsInspectorActive() && m_inspector->IsDragging())
+        return m_inspector->TakeBackDrag();
     m_navigator->CancelInteraction();
     const bool querying =
         m_nMode == LitViewportMode::LIT_QUERY || m_nMode == LitViewportMode::LIT_QUERY_SELECT;

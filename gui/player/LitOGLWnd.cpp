@@ -67,6 +67,7 @@ protected:
 
     void focusInEvent(QFocusEvent*) override {
         if (m_owner.m_viewport) m_owner.m_viewport->OnSetFocus();
+        m_owner.m_bHadKeyboard = true;
         m_owner.OnFocusChanged(true);
     }
 
@@ -270,9 +271,9 @@ void CLitOGLWnd::ResizeViewport(const QSize& size) {
 }
 
 bool CLitOGLWnd::event(QEvent* event) {
-    // The surface had the keyboard. When the window becomes active again, keys are for the view and
-    // not for the first pane.
-    if (event->type() == QEvent::WindowDeactivate && !window()->focusWidget()) setFocus();
+    // When the window becomes active again, keys are still for the view, not for the first pane.
+    if (event->type() == QEvent::WindowDeactivate && m_bHadKeyboard && !window()->focusWidget())
+        setFocus();
     return QWidget::event(event);
 }
 

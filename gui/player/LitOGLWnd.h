@@ -107,6 +107,8 @@ private:
     QString m_path;
     /// When it was last written, and its size.
     std::pair<QDateTime, qint64> m_fileState;
+    /// The surface was the last to have it, unless a widget has it now.
+    bool m_bHadKeyboard = false;
     /// The last press was the second of a double-click.
     bool m_bDoubleClick = false;
     /// The animation was last played backwards.

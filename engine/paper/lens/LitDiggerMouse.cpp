@@ -148,6 +148,7 @@ void CLitDigger::DragTo(const QPoint& point) {
 }
 
 void CLitDigger::TakeBackDrag() {
+    if (IsDragging()) GetViewport()->Redraw();
     CLitDigRenderer& renderer = GetCurrentRenderer();
     switch (std::exchange(m_drag, Drag::LIT_NONE)) {
     case Drag::LIT_PLACE:
