@@ -464,7 +464,7 @@ void CLitViewport::MakeThumbnails() {
     const CLitKSelectionManager* const selections = GetSelectionManager();
     if (!CanRedraw() || s_bPainting || !GetCamera()) return;
     if (HasActiveQuery() || m_navigator->IsBusy() || m_navigator->HasUnrecordedMove() ||
-        (selections && selections->IsInteracting()) ||
+        (selections && (selections->IsInteracting() || selections->HasGhosts())) ||
         QGuiApplication::mouseButtons() != Qt::NoButton || IsWindowOpening() ||
         platform::inputWaiting() ||
         (scene && !platform::isInputResting(LONG_REST) && HasManyTriangles(*scene)))
