@@ -353,17 +353,20 @@ void CLitThumbnailListCtrl::mouseReleaseEvent(QMouseEvent* event) {
 std::optional<CLitThumbnailListCtrl::DropPlace>
 CLitThumbnailListCtrl::FindDropPlace(const QPoint& point) const {
     if (!m_bDropInside) return {};
+    // Both count from the side where a line begins.
+    const QRect area = viewport()->rect();
+    const int x = QStyle::visualPos(layoutDirection(), area, point).x();
     for (int row = 0; row < count(); ++row) {
-        const QRect cell = visualItemRect(item(row));
+        const QRect cell = QStyle::visualRect(layoutDirection(), area, visualItemRect(item(row)));
         if (point.y() > cell.bottom()) continue;
         const bool endsLine =
             row + 1 == count() || visualItemRect(item(row + 1)).top() > cell.top();
-        if (point.x() > cell.right() && !endsLine) continue;
+        if (x > cell.right() && !endsLine) continue;
 
         // The middle of an item is the item, its sides are the gaps.
         const int side = cell.width() / 4;
-        if (point.x() < cell.left() + side) return DropPlace{row, DropPlace::BEFORE};
-        if (point.x() > cell.right() - side) return DropPlace{row, DropPlace::AFTER};
+        if (x < cell.left() + side) return DropPlace{row, DropPlace::BEFORE};
+        if (x > cell.right() - side) return DropPlace{row, DropPlace::AFTER};
         if (row == m_nDraggedRow) return {};
         return DropPlace{row, DropPlace::ONTO};
     }
@@ -383,9 +386,10 @@ void CLitThumbnailListCtrl::paintEvent(QPaintEvent* event) {
     // A frame around the item, or a bar at one of its sides.
     QRegion mark = QRegion(cell) - cell.adjusted(DROP_MARK, DROP_MARK, -DROP_MARK, -DROP_MARK);
     if (m_dropPlace->m_eSide != DropPlace::ONTO)
-        mark = QRect(m_dropPlace->m_eSide == DropPlace::BEFORE ? cell.left()
-                                                               : cell.right() + 1 - DROP_MARK,
-                     cell.top(), DROP_MARK, cell.height());
+        mark = QStyle::visualRect(
+            layoutDirection(), cell,
+            {m_dropPlace->m_eSide == DropPlace::BEFORE ? cell.left() : cell.right() + 1 - DROP_MARK,
+             cell.top(), DROP_MARK, cell.height()});
     QPainter painter(viewport());
     for (const QRect& part : mark)
         painter.fillRect(part, palette().highlight());
