@@ -11,7 +11,6 @@
 #include <cstdlib>
 #include <memory>
 #include <optional>
-#include <utility>
 
 #include <xcb/xinput.h>
 
@@ -43,11 +42,16 @@ public:
 
     std::chrono::steady_clock::time_point last() const { return m_last; }
 
-    /// Answers whether one is newer than the last that a window has got.
-    bool takePress() {
+    /// Answers whether a button was pressed there that no window has got yet.
+    bool hasPress(bool (*isThere)(const QWindow&), const QWindow& window) {
         drain();
-        const std::optional<std::uint32_t> press = std::exchange(m_press, {});
-        return press && std::int32_t(*press - m_handled.m_time) > 0;
+        if (!m_press || std::int32_t(*m_press - m_handled.m_time) <= 0) return false;
+        const auto now = std::chrono::steady_clock::now();
+        if (!m_firstTold) m_firstTold = now;
+        // What another program has got never comes.
+        constexpr std::chrono::seconds LONGEST_WAY{2};
+        if (!isThere(window) || now - *m_firstTold > LONGEST_WAY) m_press.reset();
+        return m_press.has_value();
     }
 
 private:
@@ -67,8 +71,10 @@ private:
         const auto& press = reinterpret_cast<const xcb_input_raw_button_press_event_t&>(event);
         if ((event.response_type & 0x7f) == XCB_GE_GENERIC &&
             press.event_type == XCB_INPUT_RAW_BUTTON_PRESS &&
-            (press.detail <= LAST_BUTTON || press.detail >= FIRST_EXTRA))
+            (press.detail <= LAST_BUTTON || press.detail >= FIRST_EXTRA)) {
             m_press = press.time;
+            m_firstTold.reset();
+        }
     }
 
     RawInput() : m_connection(xcb_connect(nullptr, nullptr)) {
@@ -99,8 +105,9 @@ private:
 
     xcb_connection_t* m_connection;
     std::chrono::steady_clock::time_point m_last;
-    /// The newest that nobody has asked for.
+    /// The newest.
     std::optional<std::uint32_t> m_press;
+    std::optional<std::chrono::steady_clock::time_point> m_firstTold;
     HandledPresses m_handled;
     std::unique_ptr<QSocketNotifier> m_notifier;
 };
@@ -135,7 +142,7 @@ bool sawInput() {
 
 bool sawPressBeside(const QWindow& window) {
     RawInput* const input = RawInput::instance();
-    return input && input->takePress() && isPointerBeside(window);
+    return input && input->hasPress(&isPointerBeside, window);
 }
 
 bool isInputResting(std::chrono::steady_clock::duration length) {

@@ -14,7 +14,7 @@ void watchInput();
 /// Whether the user has moved or pressed anything since.
 bool sawInput();
 /// Whether a button was pressed that the program hasn't handled yet, anywhere in it but in this
-/// window. Each press is told once.
+/// window.
 bool sawPressBeside(const QWindow& window);
 /// Whether the user has done nothing for so long, as far as the window system tells.
 bool isInputResting(std::chrono::steady_clock::duration length);
