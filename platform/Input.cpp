@@ -86,7 +86,9 @@ protected:
         const QEvent::Type type = event->type();
         if (type == QEvent::Shortcut) m_isLookingUpShortcut = false; // found; its command may last
         if (event == m_delivered || (m_held.empty() && !isPolling())) return false;
-        if (type == QEvent::UpdateRequest || type == QEvent::LayoutRequest) {
+        // The toolkit closes dialogs before it quits, until none is left.
+        if (type == QEvent::UpdateRequest || type == QEvent::LayoutRequest ||
+            type == QEvent::Quit) {
             if (!isPolling()) return false;
             m_posted.push_back({receiver, std::make_unique<QEvent>(type)});
             return true;
@@ -97,8 +99,9 @@ protected:
         }
         if (type == QEvent::Shortcut && isPolling()) return hold(receiver, event);
         if (!receiver->isWindowType()) return false;
-        // The program closes windows too, and its popups until none is left.
-        if (type == QEvent::Close && !isPolling()) return false;
+        // The program closes windows too, and its popups until none is left. The user can't close
+        // one behind a dialog.
+        if (type == QEvent::Close && (!isPolling() || isBehindDialog(receiver, type))) return false;
         if (type == QEvent::Drop) return holdDrop(receiver, static_cast<QDropEvent*>(event));
         return event->spontaneous() && hold(receiver, event);
     }
@@ -183,7 +186,8 @@ private:
         const Held held = std::move(m_held.front());
         m_held.pop_front();
         scheduleDelivery();
-        if (!held.receiver || isBehindDialog(held) || isShortcut(held)) return;
+        if (!held.receiver || isBehindDialog(held.receiver, held.event->type()) || isShortcut(held))
+            return;
         deliver(held);
     }
 
@@ -203,11 +207,10 @@ private:
     }
 
     /// The toolkit keeps input from such windows, but the dialog may have come since.
-    static bool isBehindDialog(const Held& held) {
-        const QEvent::Type type = held.event->type();
+    static bool isBehindDialog(const QObject* receiver, QEvent::Type type) {
         if (!isInput(type) && type != QEvent::Drop && type != QEvent::Close) return false;
         const QWindow* const dialog = QGuiApplication::modalWindow();
-        const auto* const window = qobject_cast<const QWindow*>(held.receiver);
+        const auto* const window = qobject_cast<const QWindow*>(receiver);
         return dialog && window != dialog &&
                !(window && (window->type() == Qt::Popup || dialog->isAncestorOf(window)));
     }

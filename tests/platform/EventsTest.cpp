@@ -183,6 +183,16 @@ TEST_F(InputTest, LaterCallsWaitForTheEndOfWork) {
     EXPECT_TRUE(waitFor([this] { return log.contains("called"); }));
 }
 
+TEST_F(InputTest, TheProgramClosesItsWindowBehindADialogInTheMiddleOfWork) {
+    QDialog dialog(&window);
+    dialog.setModal(true);
+    ASSERT_TRUE(showActive(dialog));
+    QMetaObject::invokeMethod(
+        &window, [this] { window.close(); }, Qt::QueuedConnection);
+    inputWaiting();
+    EXPECT_TRUE(waitFor([this] { return window.isHidden(); }));
+}
+
 TEST_F(InputTest, CanBeDiscarded) {
     input({"at 10,20", "click 1", "key c"});
     EXPECT_TRUE(isInputWaitingSoon());
