@@ -122,10 +122,9 @@ void CLitRenderer::SetLightingMode(std::int32_t mode) {
         lights = FindDocumentLights();
         if (lights.empty()) wanted.m_nPreset = LIT_LIGHTS_SOFT;
     }
-    // These turn with the viewer; the document's own never do.
-    if (!lights.empty() || illustrates || wanted.m_nPreset == LIT_LIGHTS_SOFT)
-        m_bStaticLighting = false;
-    wanted.m_bStatic = m_bStaticLighting || !lights.empty();
+    // These always turn with the viewer; the document's own never do.
+    const bool turns = illustrates || wanted.m_nPreset == LIT_LIGHTS_SOFT;
+    wanted.m_bStatic = !lights.empty() || (m_bStaticLighting && !turns);
 
     RemoveForeignLights();
     sglGroup* const parent = GetLightParent(wanted.m_bStatic);
