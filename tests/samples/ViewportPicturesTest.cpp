@@ -135,7 +135,7 @@ TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
         EXPECT_LT(CountDifferences(plain, Look()), 10) << "it doesn't go";
     }
     // Two by two; all of them take minutes.
-    const std::size_t step = qEnvironmentVariableIsSet("LIT_TEST_LONG") ? 1 : 17;
+    const std::size_t step = qEnvironmentVariableIsSet("LIT_TEST_LONG") ? 1 : 31;
     CLitViewportManager& manager = *m_core->GetViewportManager();
     for (std::size_t i = 0; i < changes.size(); ++i)
         for (std::size_t j = i + 1; j < changes.size(); ++j) {

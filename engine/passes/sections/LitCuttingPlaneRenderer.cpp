@@ -8,6 +8,7 @@
 #include "engine/render/gl/LitTile.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/drawn/LitPub.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -20,6 +21,8 @@
 #include "sgl/state/sglTransparency.h"
 
 #include <QScopedValueRollback>
+
+#include <algorithm>
 
 #include <GL/gl.h>
 
@@ -163,7 +166,9 @@ CLitCuttingPlaneRenderer::Side CLitCuttingPlaneRenderer::Classify(CLitActor& act
     // The planes come last, by themselves.
     if (actor.IsCuttingPlane()) return NOT_SEEN;
     if (m_pFirst->Cuts(actor)) return ClassifyBox(actor.GetWorldBound());
-    return IsHiddenByCuttingPlanes(actor, *m_renderer.GetViewport()) ? NOT_SEEN : UNCUT;
+    if (IsHiddenByCuttingPlanes(actor, *m_renderer.GetViewport())) return NOT_SEEN;
+    const auto* const publication = dynamic_cast<const CLitPub*>(&actor);
+    return publication && publication->IsStayOnTop() ? ON_TOP : UNCUT;
 }
 
 void CLitCuttingPlaneRenderer::LoadClipPlanes(std::size_t count, const Cutter* flipped) const {
@@ -220,6 +225,8 @@ void CLitCuttingPlaneRenderer::DrawCutScene(sglView& view,
     if (reflection) return;
     glLightModeli(GL_LIGHT_MODEL_TWO_SIDE, m_renderer.IsTwoSided());
     DrawPlanes();
+    // Else cutting lines would strike texts through.
+    if (std::ranges::count(m_sides, ON_TOP)) Pass(*this, ON_TOP).Draw(view, 255);
 }
 
 // In pieces that don't overlap: in front of one plane, and behind those before it.

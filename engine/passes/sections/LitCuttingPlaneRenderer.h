@@ -25,7 +25,7 @@ public:
 private:
     class Pass;
     /// Where an actor lies; a pass draws a combination of these.
-    enum Side : unsigned { NOT_SEEN = 0, UNCUT = 1, BACK = 2, CUT = 4, FRONT = 8 };
+    enum Side : unsigned { NOT_SEEN = 0, UNCUT = 1, BACK = 2, CUT = 4, FRONT = 8, ON_TOP = 16 };
     /// An enabled plane, turned round if it flips by itself.
     struct Cutter {
         CLitCuttingPlane* m_pPlane;
