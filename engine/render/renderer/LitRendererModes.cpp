@@ -231,6 +231,8 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
         // Lighting programs would give the lines the light of their faces.
         const QScopedValueRollback unlit(sglMaterial::applyHook, {});
         DrawView(view, m_bTwoSided ? m_depthStatelets : m_frontDepthStatelets);
+        // Once, and under the lines: a glow would swallow them.
+        sgl::s_after_unsorted_hook = nullptr;
         {
             const AsLines lines;
             DrawView(view, m_backLineStatelets);
