@@ -2,6 +2,7 @@
 
 #include "engine/document/scenemanager/LitDocumentSetUp.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/measurements/distances/LitQuotationLinear.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageProperties.h"
@@ -10,6 +11,7 @@
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropString.h"
+#include "samples/sample/Surveyor.h"
 #include "tests/engine/actors/StageFixture.h"
 #include "tests/engine/viewport/EnlargedFrame.h"
 
@@ -54,6 +56,16 @@ TEST_F(GroundTest, FitsUnderTheModelAndFadesTowardsItsRim) {
     m_viewport->GetNavigator()->SetVerticalMode(3); // -x is up
     Photograph();
     EXPECT_TRUE(IsNearPoint({0.8f, 0.05f, 3.1f}, GetCenter()));
+}
+
+TEST_F(GroundTest, LiesUnderThePartsHoweverLowTheirDimensionsReach) {
+    const auto block = AddBlock({0, 0, 3}, {0.8f, 0.1f, 3.2f});
+    Surveyor(*m_core).Add<CLitQuotationBetweenPoints>(
+        "Width",
+        {Surveyor::Point(block.get(), {0, 0, 3}), Surveyor::Point(block.get(), {0.8f, 0, 3})},
+        {0.4f, 0, 1});
+    Photograph();
+    EXPECT_TRUE(IsNearPoint({0.4f, 0.05f, 3}, GetCenter()));
 }
 
 TEST_F(GroundTest, IsWholeBeyondTheCamerasPlanesAndAbsentFromBelow) {
