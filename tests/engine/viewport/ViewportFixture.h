@@ -2,6 +2,7 @@
 
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
@@ -89,6 +90,7 @@ protected:
         ASSERT_TRUE(GetManager().AddViewport(m_viewport.get()));
         const LitCurrentRC current(m_viewport->GetRenderContext());
         ASSERT_TRUE(current);
+        CLitPreferences::GetInstance().SetHardwareSupportOGL(true); // as the player finds it
         GetScene().LogOpenGLInfo();
     }
     void TearDown() override {
