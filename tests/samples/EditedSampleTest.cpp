@@ -6,9 +6,9 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitSelection.h"
-#include "samples/sample/GearMotor.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
+#include "tests/samples/SampleDocument.h"
 
 namespace {
 
@@ -16,13 +16,7 @@ namespace {
 class EditedSampleTest : public testing::Test {
 protected:
     void SetUp() override {
-        const LitRef<CLitVornic> core = MakeDocument();
-        core->GetSceneManager()->CreateScene();
-        const GearMotor motor = BuildGearMotor(*core);
-        AnimateGearMotor(*core, motor);
-        AddViews(*core, motor);
-        core->GetSceneManager()->GetSceneRoot();
-        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_path, {}));
+        ASSERT_TRUE(WriteSample(m_path));
         m_core = OpenDocument(m_path);
         m_core->GetSceneManager()->GetAllActors(m_actors);
         ASSERT_GT(m_actors.size(), 50u);

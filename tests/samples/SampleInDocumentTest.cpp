@@ -7,9 +7,9 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "Fennix/property/LitPropLink.h"
 #include "Fennix/property/LitPropString.h"
-#include "samples/sample/GearMotor.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
+#include "tests/samples/SampleDocument.h"
 
 #include <QFile>
 
@@ -28,12 +28,7 @@ std::set<QString> Below(const QString& group, const std::set<QString>& idents) {
 class SampleInDocumentTest : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        const LitRef<CLitVornic> core = MakeDocument();
-        core->GetSceneManager()->CreateScene();
-        const GearMotor motor = BuildGearMotor(*core);
-        AnimateGearMotor(*core, motor);
-        AddViews(*core, motor);
-        core->GetSceneManager()->GetSceneRoot();
+        const LitRef<CLitVornic> core = MakeSample();
         s_folder = std::make_unique<QTemporaryDir>();
         for (const char* name : {"motor.vrk", "motor.vrkXml"})
             ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, s_folder->filePath(name), {}));

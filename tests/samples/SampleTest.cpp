@@ -5,9 +5,9 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "Fennix/property/LitPropColor.h"
 #include "platform/Folders.h"
-#include "samples/sample/GearMotor.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/storage/SameDocument.h"
+#include "tests/samples/SampleDocument.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -19,15 +19,6 @@ constexpr float STEP = 0.002f;
 
 class SampleTest : public testing::Test {
 protected:
-    static LitRef<CLitVornic> MakeSample() {
-        const LitRef<CLitVornic> core = MakeDocument();
-        core->GetSceneManager()->CreateScene();
-        const GearMotor motor = BuildGearMotor(*core);
-        AnimateGearMotor(*core, motor);
-        AddViews(*core, motor);
-        core->GetSceneManager()->GetSceneRoot(); // brings everything up to date
-        return core;
-    }
     LitRef<CLitVornic> SaveAndOpen(const CLitVornic& core, const QString& name) {
         const QString path = m_folder.filePath(name);
         EXPECT_TRUE(core.GetIOManager()->SaveByExtension({}, path, {}));

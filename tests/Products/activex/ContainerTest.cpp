@@ -1,7 +1,7 @@
 #include "platform/Folders.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Fennix/net/TestServers.h"
-#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/samples/SampleDocument.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "engine/storage/package/LitVRKPackage.h"
 #include "platform/Folders.h"
 #include "tests/engine/settings/UserFolder.h"
-#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/samples/SampleDocument.h"
 
 #include <gtest/gtest.h>
 

@@ -7,8 +7,8 @@
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Products/trellanePlayer/RealUser.h"
-#include "tests/Products/trellanePlayer/SampleDocument.h"
 #include "tests/samples/DocumentSpoiler.h"
+#include "tests/samples/SampleDocument.h"
 
 #include <QAction>
 #include <QApplication>

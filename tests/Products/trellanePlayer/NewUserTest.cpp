@@ -18,7 +18,7 @@
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/Products/trellanePlayer/RealUser.h"
-#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/samples/SampleDocument.h"
 
 #include <QApplication>
 #include <QDrag>

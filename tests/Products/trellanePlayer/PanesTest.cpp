@@ -17,7 +17,7 @@
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/gui/panels/properties/GridUser.h"
-#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
 
 #include <QAbstractButton>

@@ -12,7 +12,7 @@
 #include "samples/sample/GearMotor.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/engine/storage/DocumentFixture.h"
-#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 

@@ -8,7 +8,7 @@
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "tests/engine/settings/UserFolder.h"
-#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
 
 #include <gtest/gtest.h>

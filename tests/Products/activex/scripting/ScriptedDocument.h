@@ -9,9 +9,9 @@
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/DispatchTable.h"
 #include "Products/activex/scripting/LitVornicAPI.h"
-#include "samples/sample/GearMotor.h"
 #include "tests/engine/settings/UserFolder.h"
 #include "tests/engine/storage/DocumentFixture.h"
+#include "tests/samples/SampleDocument.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
@@ -105,13 +105,7 @@ protected:
     }
     /// A gear motor with an animation, markers, annotations and views.
     void OpenSample() {
-        const LitRef<CLitVornic> core = MakeDocument();
-        core->GetSceneManager()->CreateScene();
-        const GearMotor motor = BuildGearMotor(*core);
-        AnimateGearMotor(*core, motor);
-        AddViews(*core, motor);
-        core->GetSceneManager()->GetSceneRoot();
-        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, m_user.path("sample.vrk"), {}));
+        ASSERT_TRUE(WriteSample(m_user.path("sample.vrk")));
         Open("sample.vrk");
     }
 

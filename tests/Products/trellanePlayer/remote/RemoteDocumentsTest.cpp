@@ -16,7 +16,7 @@
 #include "tests/engine/storage/SameDocument.h"
 #include "tests/engine/storage/written/DocumentWriter.h"
 #include "tests/Fennix/net/TestServers.h"
-#include "tests/Products/trellanePlayer/SampleDocument.h"
+#include "tests/samples/SampleDocument.h"
 #include "tests/support/Controls.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
