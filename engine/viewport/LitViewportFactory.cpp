@@ -1,3 +1,4 @@
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitUntrackedChange.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"

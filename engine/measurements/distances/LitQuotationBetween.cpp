@@ -4,6 +4,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
+#include "engine/scene/anchors/LitAnchor.h"
 #include "engine/viewport/LitViewport.h"
 
 void CLitDrawQuotationBetween::CopyFrom(const CLitModifiable& source) {
