@@ -195,6 +195,8 @@ public:
     void OnKeyDown(int key);
     void OnKeyUp(int key);
     /// @}
+    /// Ctrl, Shift and Alt as they are: their own press or release may have gone elsewhere.
+    void TrackModifierKeys(Qt::KeyboardModifiers keys);
     void OnChar(const QString& text);
     /// Called after the second press, in addition to the press and release events.
     /// @{
@@ -450,7 +452,6 @@ private:
     void EndTemporaryNavigation(const LitMouse& mouse);
     void EditClickedText(CLitKSelectionManager& selections);
     bool TrackModifierKey(int key, bool down);
-    void TrackModifierKeys(Qt::KeyboardModifiers keys);
     bool HandleShortcut(int key);
     void KeyboardNavigate(int key);
     void ChangeFlySpeed(float factor);

@@ -77,7 +77,10 @@ protected:
         if (!m_owner.m_viewport) return;
         m_bEscapePressed |= event->key() == Qt::Key_Escape && !event->isAutoRepeat();
         const LitRef<CLitViewport> viewport = m_owner.m_viewport;
-        viewport->OnKeyDown(event->key());
+        const int key = event->key();
+        if (key != Qt::Key_Control && key != Qt::Key_Shift && key != Qt::Key_Alt)
+            viewport->TrackModifierKeys(event->modifiers());
+        viewport->OnKeyDown(key);
         if (!event->text().isEmpty()) viewport->OnChar(event->text());
     }
 

@@ -196,6 +196,13 @@ TEST_F(KeyOwnersTest, each_key_does_in_every_state_what_it_does_elsewhere) {
         }
 }
 
+TEST_F(KeyOwnersTest, ctrl_is_up_after_a_save) {
+    Rest();
+    SelectLabel();
+    EXPECT_EQ(Press("ctrl+s"), "saves");
+    EXPECT_EQ(Press("x"), "lens"); // and cuts nothing
+}
+
 TEST_F(KeyOwnersTest, escape_leaves_full_screen_when_nothing_is_left_to_end) {
     const std::pair<const char*, std::function<void()>> works[] = {
         {"label", [&] { TypeLabel(); }},
