@@ -170,8 +170,11 @@ void CLitQuotation::FollowMeasuredEdge(LitAnchored what) {
     auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
     if (!drawable) return;
     const CLitFrame stretched = FindAnchor(0)->GetWorldFrame();
+    const sglVec3f origin = GetPositionOrigin();
     drawable->m_scale = what == LitAnchored::ARC ? GetScaleOfCircle(stretched)
                                                  : std::optional(stretched.GetXAxis().length());
+    // The label keeps its distance from what moves with the scale.
+    drawable->SetTextPosition(drawable->GetTextPosition() + GetPositionOrigin() - origin);
 }
 
 void CLitQuotation::SetCenterValue() {

@@ -245,6 +245,7 @@ protected:
 
     void Reset() {
         GetCore().GetKeyframer()->ClearStopFrame();
+        Find<CLitViewListCtrl>().StopViews();
         GetFrame().ShowTab(CMainFrame::LIT_TAB_ASSEMBLY, true);
         if (!GetFrame().isVisible()) showActive(GetFrame());
         WaitForDocument();
@@ -432,6 +433,13 @@ TEST_F(EveryCommandTest, can_be_chosen_and_does_something) {
         [&](const Choice& choice) {
             return DoesSomething([this] { EditLabel(); }, choice) &&
                    GetSelections().GetTextEditing();
+        },
+        [&](const Choice& choice) {
+            const auto selectText = [this] {
+                EditLabel();
+                GetSelections().GetTextEditing()->OnCommand(LitEditCommand::LIT_SELECT_ALL);
+            };
+            return DoesSomething(selectText, choice) && GetSelections().GetTextEditing();
         }};
     for (const Situation& doesSomething : situations)
         std::erase_if(waiting, [&](const Found& found) {
