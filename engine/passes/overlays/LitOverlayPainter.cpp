@@ -31,6 +31,13 @@ bool IsBatched(const CLitActor& actor) {
                                [](const auto& drawable) { return drawable->drawsFromBuffers(); });
 }
 
+void StartStencil() {
+    glStencilMask(~0u);
+    glClearStencil(0);
+    glClear(GL_STENCIL_BUFFER_BIT);
+    glEnable(GL_STENCIL_TEST);
+}
+
 /// Where polygons are stippled, does the same by the stencil, which drivers test before they do
 /// anything else; stippled polygons take them a slow way.
 class StippleByStencil {
@@ -40,10 +47,7 @@ public:
         {
             const LitFlatDrawing flat(false);
             glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-            glStencilMask(~0u);
-            glClearStencil(0);
-            glClear(GL_STENCIL_BUFFER_BIT);
-            glEnable(GL_STENCIL_TEST);
+            StartStencil();
             glStencilFunc(GL_ALWAYS, 1, ~0u);
             glStencilOp(GL_REPLACE, GL_REPLACE, GL_REPLACE);
             LitFlatDrawing::DrawRect(QRectF({}, size), {});
@@ -267,10 +271,7 @@ void LitOverlayPainter::SetDashed(bool on) const {
 
 void LitOverlayPainter::SetOneLayer(bool on) const {
     if (!on) return glDisable(GL_STENCIL_TEST);
-    glStencilMask(~0u);
-    glClearStencil(0);
-    glClear(GL_STENCIL_BUFFER_BIT);
-    glEnable(GL_STENCIL_TEST);
+    StartStencil();
     glStencilFunc(GL_EQUAL, 0, ~0u);
     glStencilOp(GL_KEEP, GL_KEEP, GL_INCR);
 }
