@@ -20,6 +20,8 @@
 
 #include <QRegularExpression>
 
+// Changes each row of the properties pane, for every kind of object, and looks for what follows.
+
 namespace {
 
 /// Rows whose effect none of the pictures below shows, as "class property".

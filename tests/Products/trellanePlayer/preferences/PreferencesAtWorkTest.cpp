@@ -24,6 +24,8 @@
 
 #include <QScreen>
 
+// Changes each preference as a person does, and looks for what the player does differently.
+
 namespace {
 
 /// What a person does to notice a preference. The last one starts the player again before.
