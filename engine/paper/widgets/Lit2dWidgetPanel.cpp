@@ -31,7 +31,7 @@ void WritePanelDepthMasks(CLitRenderer& renderer) {
     }
 }
 
-const LitOverlayRegistrar s_panelDepthMasks{LitOverlayStep::LIT_CAPTURES, WritePanelDepthMasks};
+const LitOverlayRegistrar s_panelDepthMasks{LitOverlayStep::LIT_PANEL_DEPTHS, WritePanelDepthMasks};
 
 void GivePanelPaperSizes(CLitDraw2dWidget& drawable, const CLitPaperProperties& paper) {
     CLitDrawLineStyle& leader = *drawable.m_lineStyle;

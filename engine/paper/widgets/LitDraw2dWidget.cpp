@@ -216,16 +216,18 @@ void CLitDraw2dWidget::DrawOutline(const CLitDC& dc, const QRectF& rect) {
 void CLitDraw2dWidget::WriteDepthMask() {
     const CLitViewport* const viewport = CLitDC::GetCurrent().GetViewport();
     if (!viewport || !HasContent()) return;
-    const LitFlatDrawing flat(true);
     glPushAttrib(GL_VIEWPORT_BIT);
     glDepthRange(0, 0);
-    glEnable(GL_DEPTH_TEST);
-    glDepthFunc(GL_ALWAYS);
-    glDepthMask(GL_TRUE);
-    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-    glEnable(GL_ALPHA_TEST);
-    glAlphaFunc(GL_GREATER, 0);
-    glColor4ub(255, 255, 255, 255);
-    DrawRect(GetPixelRect(viewport));
+    {
+        const LitFlatDrawing flat(true);
+        glEnable(GL_DEPTH_TEST);
+        glDepthFunc(GL_ALWAYS);
+        glDepthMask(GL_TRUE);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        glEnable(GL_ALPHA_TEST);
+        glAlphaFunc(GL_GREATER, 0);
+        glColor4ub(255, 255, 255, 255);
+        DrawRect(GetPixelRect(viewport));
+    }
     glPopAttrib();
 }

@@ -1,5 +1,6 @@
 #include "engine/passes/overlays/LitOverlayPainter.h"
 
+#include "engine/passes/overlays/LitOverlayStep.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
@@ -13,6 +14,7 @@
 #include "sgl/draw/sglGeoDrawer.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include <GL/gl.h>
@@ -23,6 +25,11 @@ namespace {
 constexpr int LINE_MARGIN = 16;
 /// Drawn between two looks whether the user waits for something else.
 constexpr std::size_t ACTORS_PER_LOOK = 50;
+/// Whatever is changed for a drawing.
+constexpr GLbitfield DRAWN_STATE = GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_POINT_BIT |
+                                   GL_TRANSFORM_BIT | GL_POLYGON_BIT | GL_POLYGON_STIPPLE_BIT |
+                                   GL_STENCIL_BUFFER_BIT | GL_COLOR_BUFFER_BIT |
+                                   GL_DEPTH_BUFFER_BIT | GL_LIGHTING_BIT;
 
 /// Geometry sets only: nothing that draws by rules of its own.
 bool IsBatched(const CLitActor& actor) {
@@ -31,34 +38,28 @@ bool IsBatched(const CLitActor& actor) {
                                [](const auto& drawable) { return drawable->drawsFromBuffers(); });
 }
 
-void StartStencil() {
-    glStencilMask(~0u);
-    glClearStencil(0);
-    glClear(GL_STENCIL_BUFFER_BIT);
-    glEnable(GL_STENCIL_TEST);
-}
+/// The bit of the stencil that is set under panels; the others are for one drawing at a time.
+constexpr GLuint PANELS = 0x80;
+
+} // namespace
 
 /// Where polygons are stippled, does the same by the stencil, which drivers test before they do
 /// anything else; stippled polygons take them a slow way.
-class StippleByStencil {
+class LitOverlayPainter::StippleByStencil {
 public:
-    explicit StippleByStencil(const QSize& size) : m_bOn(glIsEnabled(GL_POLYGON_STIPPLE)) {
+    explicit StippleByStencil(const LitOverlayPainter& painter)
+        : m_painter(painter), m_bOn(glIsEnabled(GL_POLYGON_STIPPLE)) {
         if (!m_bOn) return;
-        {
-            const LitFlatDrawing flat(false);
-            glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-            StartStencil();
-            glStencilFunc(GL_ALWAYS, 1, ~0u);
-            glStencilOp(GL_REPLACE, GL_REPLACE, GL_REPLACE);
-            LitFlatDrawing::DrawRect(QRectF({}, size), {});
-        }
-        glDisable(GL_POLYGON_STIPPLE);
-        glStencilFunc(GL_EQUAL, 1, ~0u);
-        glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+        const LitFlatDrawing flat(false);
+        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+        painter.ClearStencil();
+        glStencilFunc(GL_ALWAYS, 1, ~0u);
+        glStencilOp(GL_REPLACE, GL_REPLACE, GL_REPLACE);
+        LitFlatDrawing::DrawRect(QRectF({}, painter.m_renderer.GetRC()->GetSize()), {});
     }
     ~StippleByStencil() {
         if (!m_bOn) return;
-        glDisable(GL_STENCIL_TEST);
+        m_painter.ResetStencilTest();
         glEnable(GL_POLYGON_STIPPLE);
     }
     StippleByStencil(const StippleByStencil&) = delete;
@@ -67,17 +68,20 @@ public:
     /// Lines and points have no stipple.
     void DrawNext(const sglDrawable& drawable, sglGeoDrawer& drawer) {
         const bool polygons = drawable.getPrimitiveClass() == SGL_POLYGONS;
-        if (!m_bOn || std::exchange(m_bPolygons, polygons) == polygons) return;
+        if (!m_bOn || m_polygons == polygons) return;
+        m_polygons = polygons;
         drawer.flush();
-        (polygons ? glEnable : glDisable)(GL_STENCIL_TEST);
+        m_painter.ResetStencilTest();
+        if (!polygons) return;
+        glEnable(GL_STENCIL_TEST);
+        glStencilFunc(GL_EQUAL, 1, ~0u);
     }
 
 private:
+    const LitOverlayPainter& m_painter;
     const bool m_bOn;
-    bool m_bPolygons = false;
+    std::optional<bool> m_polygons;
 };
-
-} // namespace
 
 CLitColor WithOpacity(const CLitColor& color, float alpha) {
     return {color.m_nRed, color.m_nGreen, color.m_nBlue,
@@ -91,8 +95,7 @@ LitOverlayPainter::LitOverlayPainter(CLitRenderer& renderer, LitDrawPass pass)
       m_bBegun(renderer.GetViewportManager() && renderer.SetupCameraProjection()) {
     if (!m_bBegun) return;
     renderer.GetDC().m_nPass = CLitDC::GetCurrent().m_nPass = pass;
-    glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_POINT_BIT | GL_TRANSFORM_BIT |
-                 GL_POLYGON_STIPPLE_BIT | GL_STENCIL_BUFFER_BIT);
+    glPushAttrib(GL_ENABLE_BIT | GL_TRANSFORM_BIT | GL_POLYGON_BIT);
     // Enabling the planes changes the culling, so they come first.
     renderer.EnableCuttingClipPlanes(false);
     const CLitRenderer::ClipPlanes cutting = CLitRenderer::SaveClipPlaneStates();
@@ -103,6 +106,8 @@ LitOverlayPainter::LitOverlayPainter(CLitRenderer& renderer, LitDrawPass pass)
     }
     CLitRenderer::DisableClipPlanes();
     renderer.BeginOverlay(false);
+    // Drivers are known that restore only what was changed since the last push.
+    glPushAttrib(DRAWN_STATE);
     for (const GLenum capability : {GL_SCISSOR_TEST, GL_STENCIL_TEST, GL_TEXTURE_2D, GL_FOG})
         glDisable(capability);
     glEnable(GL_NORMALIZE);
@@ -113,6 +118,7 @@ LitOverlayPainter::LitOverlayPainter(CLitRenderer& renderer, LitDrawPass pass)
 
 LitOverlayPainter::~LitOverlayPainter() {
     if (!m_bBegun) return;
+    glPopAttrib();
     m_renderer.PopRenderState();
     glPopAttrib();
     CLitRenderer::PopProjectionAndModelView();
@@ -162,7 +168,7 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
                                   GetDrawables get) const {
     glPushAttrib(GL_LIGHTING_BIT | GL_POLYGON_BIT);
     SetTintMaterial(color, shaded);
-    StippleByStencil stipple(m_renderer.GetRC()->GetSize());
+    StippleByStencil stipple(*this);
     sglGeoDrawer drawer;
     bool wasMirrored = false;
     glFrontFace(GL_CCW);
@@ -196,6 +202,7 @@ void LitOverlayPainter::DrawSurfaces(Actors actors, const CLitColor& color, bool
         glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_DEPTH_BUFFER_BIT);
         glDisable(GL_CULL_FACE);
         Clip(actor);
+        if (actor->Is2dOverlay()) glDisable(GL_STENCIL_TEST);
         SetColor(color);
         actor->Draw(&m_renderer.GetDC());
         glPopAttrib();
@@ -269,9 +276,35 @@ void LitOverlayPainter::SetDashed(bool on) const {
     (on ? glEnable : glDisable)(GL_LINE_STIPPLE);
 }
 
+void LitOverlayPainter::ClearStencil() const {
+    glStencilMask(m_bBehindPanels ? ~PANELS : ~0u);
+    glClearStencil(0);
+    glClear(GL_STENCIL_BUFFER_BIT);
+    glEnable(GL_STENCIL_TEST);
+}
+
+void LitOverlayPainter::ResetStencilTest() const {
+    (m_bBehindPanels ? glEnable : glDisable)(GL_STENCIL_TEST);
+    glStencilFunc(GL_EQUAL, 0, PANELS);
+    glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+}
+
 void LitOverlayPainter::SetOneLayer(bool on) const {
-    if (!on) return glDisable(GL_STENCIL_TEST);
-    StartStencil();
+    if (!on) return ResetStencilTest();
+    ClearStencil();
     glStencilFunc(GL_EQUAL, 0, ~0u);
     glStencilOp(GL_KEEP, GL_KEEP, GL_INCR);
+}
+
+void LitOverlayPainter::SetBehindPanels(bool on) {
+    m_bBehindPanels = false;
+    // The picture in the lens has no panels.
+    if (on && m_renderer.m_switches.m_bOverlays) {
+        ClearStencil();
+        glStencilFunc(GL_ALWAYS, PANELS, ~0u);
+        glStencilOp(GL_REPLACE, GL_REPLACE, GL_REPLACE);
+        LitRunOverlayStep(LitOverlayStep::LIT_PANEL_DEPTHS, m_renderer);
+        m_bBehindPanels = true;
+    }
+    ResetStencilTest();
 }

@@ -51,18 +51,26 @@ public:
     void SetDashed(bool on) const;
     /// While on, a pixel takes colour only once, however many surfaces lie behind each other there.
     void SetOneLayer(bool on) const;
+    /// While on, panels hide what they lie in front of. They aren't hidden themselves.
+    void SetBehindPanels(bool on);
 
 private:
+    class StippleByStencil;
+
     template <class GetDrawables>
     void DrawBatch(Actors actors, const CLitColor& color, bool shaded, GetDrawables get) const;
     void DrawSurfaces(Actors actors, const CLitColor& color, bool shaded) const;
     /// Enables the cutting planes that cut the actor; with null none.
     void Clip(const CLitActor* actor) const;
+    void ClearStencil() const;
+    /// Leaves only the panels' share of the stencil test.
+    void ResetStencilTest() const;
 
     CLitRenderer& m_renderer;
     const LitCurrentDC m_dc;
     const std::int32_t m_nFormerPass;
     const bool m_bBegun;
+    bool m_bBehindPanels = false;
     /// By the number of their GL clip plane; null where that doesn't cut.
     std::vector<const LitIClipPlane*> m_planes;
 };

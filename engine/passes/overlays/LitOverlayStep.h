@@ -5,8 +5,8 @@ class CLitRenderer;
 /// Steps of the overlay pass that other folders fill, in the order in which they run after the
 /// scene of a frame.
 enum class LitOverlayStep {
-    /// Panels refresh the pictures that they capture from the view. Not in tiles.
-    LIT_CAPTURES,
+    /// The depth becomes 0 where panels lie in front of the scene. Not in tiles.
+    LIT_PANEL_DEPTHS,
     /// Texts that are laid out on the screen are placed and drawn. Not in tiles, and only while the
     /// renderer's annotation switch is on.
     LIT_TEXTS,

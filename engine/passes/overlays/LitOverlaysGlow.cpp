@@ -68,18 +68,25 @@ void CLitOverlays::DrawGlow(const LitHighlight& highlight) {
     LitScreenEffects::BlurArea(m_renderer, BLUR_BY_SIZE, *image, GLOW_IMAGE, GLOW_STRENGTH * ratio,
                                reach, drawn);
 
-    const LitPlainGLState state(size.width(), size.height());
-    SetGlowScissor(lit);
     // The actors themselves stay as they are.
     if (rc.PushFrameBuffer(image, GLOW_IMAGE | LIT_ATTACH_DEPTH_STENCIL)) {
-        glEnable(GL_STENCIL_TEST);
-        glStencilFunc(GL_NOTEQUAL, 0, ~0u);
-        glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
-        glColor4f(0, 0, 0, 0);
-        image->DrawQuad(-1, 1, 2, -2);
-        glDisable(GL_STENCIL_TEST);
+        {
+            const LitPlainGLState state(size.width(), size.height());
+            SetGlowScissor(lit);
+            glEnable(GL_STENCIL_TEST);
+            glStencilFunc(GL_NOTEQUAL, 0, ~0u);
+            glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+            glColor4f(0, 0, 0, 0);
+            image->DrawQuad(-1, 1, 2, -2);
+        }
         rc.PopFrameBuffer();
     }
+    LitOverlayPainter painter(m_renderer, LIT_PASS_HIGHLIGHT);
+    if (!painter) return;
+    painter.SetBehindPanels(true);
+    const LitPlainGLState state(size.width(), size.height());
+    SetGlowScissor(lit);
+    glEnable(GL_STENCIL_TEST);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);

@@ -81,7 +81,7 @@ void DrawHoverBox(const LitActorList& actors, const CLitColor& color) {
     LitOverlayPainter::DrawBox(box, LIT_BBOX_CORNERS, {255, 0, 0});
 }
 
-void DrawHoveredActors(const LitOverlayPainter& painter, const CLitRenderer& renderer,
+void DrawHoveredActors(LitOverlayPainter& painter, const CLitRenderer& renderer,
                        const CLitKSelectionManager& selection,
                        const std::vector<CLitObject*>& objects) {
     const CLitViewport::HotSpotMap& hotSpots = renderer.GetViewport()->GetHotSpotMap();
@@ -111,6 +111,7 @@ void DrawHoveredActors(const LitOverlayPainter& painter, const CLitRenderer& ren
         selection.IsAssemblyModeEffective() ? assemblyColor : settings.GetHighLightColor();
     const float factor = CLitPreferences::GetInstance().GetImageIntensityFactor();
     const float alpha = renderer.GetRC()->UsesFrameBuffers() ? 128 : 64;
+    painter.SetBehindPanels(true);
     painter.UseSceneDepth(all);
     glEnable(GL_POLYGON_OFFSET_FILL);
     glPolygonOffset(-2, -2);
@@ -118,6 +119,7 @@ void DrawHoveredActors(const LitOverlayPainter& painter, const CLitRenderer& ren
     TintHovered(painter, renderer, selected, WithOpacity(assemblyColor, 150 * factor));
     TintHovered(painter, renderer, linked, WithOpacity({255, 255, 0}, 150 * factor));
     if (boxed) DrawHoverBox(all, color);
+    painter.SetBehindPanels(false);
 }
 
 /// A line or an arc of the actor's outline, which is given in the actor's coordinates.
@@ -190,7 +192,7 @@ void CLitOverlays::DrawSelectionHighlight(const std::vector<CLitObject*>& object
     const CLitVornic* const core = m_renderer.GetVornic();
     const CLitKSelectionManager* const selection = core ? core->GetSelectionManager() : nullptr;
     if (objects.empty() || !selection) return;
-    if (const LitOverlayPainter painter(m_renderer, LIT_PASS_HIGHLIGHT); painter) {
+    if (LitOverlayPainter painter(m_renderer, LIT_PASS_HIGHLIGHT); painter) {
         const CLitCurve* const feature = selection->GetHoveredFeature();
         const CLitAxis* const point = selection->GetHoveredAxis();
         if (!feature && !point) DrawHoveredActors(painter, m_renderer, *selection, objects);

@@ -111,8 +111,9 @@ void DrawSelectedHandles(CLitKAssyGroup& group, CLitDC& dc) {
 void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, bool boxes) {
     const CLitVornic* const core = m_renderer.GetVornic();
     if (objects.empty() || !core || !core->GetSelectionManager()) return;
-    const LitOverlayPainter painter(m_renderer, LIT_PASS_SELECTION);
+    LitOverlayPainter painter(m_renderer, LIT_PASS_SELECTION);
     if (!painter) return;
+    painter.SetBehindPanels(true);
     std::vector<CLitKAssyGroup*> groups;
     LitActorList actors;
     for (CLitObject* const object : objects)
@@ -160,6 +161,7 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     }
     if (!setAside.empty() && !core->m_switches.m_bSetAsidePassOff)
         DrawSetAside(painter, setAside, color, intensity);
+    painter.SetBehindPanels(false);
 
     if (groups.size() == 1 && !core->m_switches.m_bGizmoOff)
         DrawSelectedHandles(*groups.front(), m_renderer.GetDC());

@@ -72,6 +72,22 @@ TEST_F(WidgetPanel, DepthAndLayerDecideWhatIsSeenAndPicked) {
     EXPECT_EQ(GetSelections().CollectInRectangle({190, 280, 30, 30}).size(), 1u);
 }
 
+TEST_F(WidgetPanel, TheColorsOfThePointerAndTheSelectionStayBehindIt) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto panel = AddPanel({200, 100, 100, 200});
+    const QImage plain = Look();
+    m_viewport->OnMouseMove({{320, 190}});
+    const QImage hovered = Look();
+    m_viewport->OnMouseLeave();
+    GetSelections().Select(part.get());
+    for (const QImage& picture : {hovered, Look()}) {
+        EXPECT_EQ(plain.copy(205, 105, 90, 190), picture.copy(205, 105, 90, 190));
+        EXPECT_NE(plain.pixel(330, 210), picture.pixel(330, 210));
+    }
+    GetSelections().Select(panel.get());
+    EXPECT_NE(plain.pixel(220, 120), Look().pixel(220, 120));
+}
+
 TEST_F(WidgetPanel, EachDragIsOneStepToUndo) {
     const QRectF start(100, 100, 200, 100);
     const auto panel = AddPanel(start);
