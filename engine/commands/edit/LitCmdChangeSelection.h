@@ -24,6 +24,8 @@ public:
     virtual void SetSelection(const CLitSelection& selection);
 
     bool IsEdit() const override { return false; }
+    /// People deselect to see what an undo has done.
+    bool KeepsRedo() const override { return true; }
     /// Without a manager nothing happens.
     bool Apply() override;
     bool Swap() override;

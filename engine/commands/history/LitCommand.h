@@ -33,6 +33,8 @@ public:
     }
     /// @}
 
+    /// What was undone before can still be redone afterwards, from whatever this one has led to.
+    virtual bool KeepsRedo() const { return false; }
     /// Undone and redone together with the command before it.
     bool IsChained() const { return m_bChained; }
     void SetChained(bool on) { m_bChained = on; }

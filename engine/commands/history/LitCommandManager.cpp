@@ -26,6 +26,10 @@ private:
     QString m_text;
 };
 
+std::size_t MeasureBytes(const CLitCommand& command) {
+    return command.GetObjectSize() + command.GetMemoryUsage();
+}
+
 /// Counts for as long as it lives. The manager may be reset meanwhile.
 class Depth {
 public:
@@ -85,12 +89,14 @@ void CLitCommandManager::PushCommand(const LitRef<CLitCommand>& command, bool ex
     }
 
     AnnounceChange();
-    Drop(m_nDone, m_history.size());
+    if (!held->KeepsRedo()) Drop(m_nDone, m_history.size());
     // What follows from a command belongs to its edit, or isn't one either.
     held->SetEditNumber(m_nExecuting == 0 && held->IsEdit() ? ++m_nNewestEdit : 0);
-    m_history.push_back(held);
-    m_nDone = m_history.size();
     held->Capture();
+    const auto place = std::ptrdiff_t(m_nDone++);
+    m_history.insert(m_history.begin() + place, held);
+    if (std::size_t(place) < m_sizes.size())
+        m_sizes.insert(m_sizes.begin() + place, MeasureBytes(*held));
     if (execute)
         run();
     else if (m_recorder && m_nExecuting == 0)
@@ -136,7 +142,10 @@ bool CLitCommandManager::Redo() {
     const auto clear = qScopeGuard([this] { ClearIfAsked(); });
     const Depth redoing(m_nRedoing);
     const auto next = [this] {
-        const bool applied = ExecuteCommand(m_history[m_nDone].get());
+        const LitRef<CLitCommand> command = m_history[m_nDone];
+        // Others like it may have come before it meanwhile.
+        if (command->KeepsRedo()) command->Capture();
+        const bool applied = ExecuteCommand(command.get());
         // The command may have reset the manager.
         m_nDone = std::min(m_nDone + 1, m_history.size());
         return applied;
@@ -160,10 +169,8 @@ void CLitCommandManager::SetUndoLimit(std::uint32_t limit) {
 
 void CLitCommandManager::TrimHistory() {
     if (m_nExecuting > 0 || m_nUndoing > 0) return;
-    while (m_sizes.size() < m_history.size()) {
-        const CLitCommand& command = *m_history[m_sizes.size()];
-        m_sizes.push_back(command.GetObjectSize() + command.GetMemoryUsage());
-    }
+    while (m_sizes.size() < m_history.size())
+        m_sizes.push_back(MeasureBytes(*m_history[m_sizes.size()]));
     std::size_t first = m_history.size();
     std::size_t bytes = 0;
     for (std::uint32_t kept = 0; first > 0 && kept < m_nLimit; ++kept) {

@@ -20,7 +20,7 @@ public:
     CLitCommandManager* Clone() const override;
 
     /// Records a command, which takes down the present state, and applies it unless told not to.
-    /// What was undone before can't be redone any more.
+    /// What was undone before can't be redone any more, unless the command keeps that.
     ///
     /// While an undo runs, commands are dropped; while a redo runs, they are applied only.
     void PushCommand(const LitRef<CLitCommand>& command, bool execute = true);

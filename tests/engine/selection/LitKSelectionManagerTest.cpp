@@ -159,6 +159,32 @@ TEST_F(LitKSelectionManagerTest, UndoReversesOnlyWhatHasChanged) {
     EXPECT_EQ(set->GetList(), Members{m_shaft});
 }
 
+TEST_F(LitKSelectionManagerTest, WhatWasUndoneCanBeRedoneAfterAnotherSelection) {
+    const auto isGone = [this](const CLitActor* actor) { return !actor->GetParent(); };
+    GetSelections().Select(m_shaft);
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({m_shaft});
+    GetSelections().Select(m_cover);
+    CLitUICommands(nullptr, m_core.get()).DeleteActors({m_cover});
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_TRUE(isGone(m_shaft) && !isGone(m_cover));
+    GetSelections().Select(m_note);
+    GetHistory().Undo();
+    GetHistory().Undo();
+    EXPECT_TRUE(IsSelected({m_shaft}));
+    GetSelections().Select(nullptr);
+
+    while (GetHistory().CanRedo())
+        GetHistory().Redo();
+    EXPECT_TRUE(isGone(m_shaft) && isGone(m_cover));
+    for (const Members& selected :
+         std::initializer_list<Members>{{m_cover}, {m_note}, {}, {}, {m_shaft}, {}}) {
+        GetHistory().Undo();
+        EXPECT_TRUE(IsSelected(selected));
+    }
+    EXPECT_FALSE(GetHistory().CanUndo() || isGone(m_shaft) || isGone(m_cover));
+}
+
 TEST_F(LitKSelectionManagerTest, ARemovedHotSpotIsNoLongerSelected) {
     const auto hotSpot = LitMake<CLitSelectionHotSpot>(m_core.get());
     hotSpot->Add(m_shaft);
