@@ -1,5 +1,6 @@
 #include "engine/viewport/LitInspector.h"
 
+#include "engine/selection/LitPropertyMap.h"
 #include "engine/viewport/LitMouse.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
@@ -27,6 +28,12 @@ void CLitInspector::GetModifiers(CLitModifierList& list, bool) {
     const auto enabled = LitMake<CLitProp<bool>>(u"Inspector.Enabled");
     enabled->SetValue(m_bEnabled);
     list.push_back(LitBind<&CLitInspector::SetEnabled>(this, enabled));
+}
+
+void CLitInspector::AppendEnabled(CLitPropertyMap& map, bool on) {
+    const auto enabled = LitMake<CLitProp<bool>>(u"Inspector.Enabled");
+    enabled->SetValue(on);
+    map.SetProperty(this, enabled);
 }
 
 void CLitInspector::SetEnabled(CLitProp<bool>* property) {

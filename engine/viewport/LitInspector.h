@@ -22,6 +22,8 @@ public:
     virtual void DetachViewport() { m_pViewport = nullptr; }
     /// "Inspector.Enabled": the viewport shows the lens and feeds it.
     bool IsEnabled() const { return m_bEnabled; }
+    /// Has the map show the lens or take it away.
+    void AppendEnabled(CLitPropertyMap& map, bool on);
 
     /// Drawing
     /// @{

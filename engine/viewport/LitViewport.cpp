@@ -231,17 +231,11 @@ CLitInspector* CLitViewport::GetDiggerAsInspector() const {
     return dynamic_cast<CLitInspector*>(m_digger.GetObject().get());
 }
 
-static void SetInspectorEnabled(CLitPropertyMap& map, CLitInspector& inspector, bool on) {
-    const auto enabled = LitMake<CLitProp<bool>>(u"Inspector.Enabled");
-    enabled->SetValue(on);
-    map.SetProperty(&inspector, enabled);
-}
-
 void CLitViewport::EnableInspector(CLitInspector& inspector, bool on) {
     CLitVornic* const core = GetVornic();
     if (!core || !core->GetCommandManager() || inspector.IsEnabled() == on) return;
     const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
-    SetInspectorEnabled(command->GetMap(), inspector, on);
+    inspector.AppendEnabled(command->GetMap(), on);
     command->SetEdit(false);
     core->GetCommandManager()->PushCommand(command);
 }
@@ -272,7 +266,7 @@ bool CLitViewport::ShowDigger() {
         const auto command = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
         digger->PrepareOpening(*cursor, command->GetMap());
         // In the same step, or undoing it would first move the lens.
-        SetInspectorEnabled(command->GetMap(), *digger, true);
+        digger->AppendEnabled(command->GetMap(), true);
         command->SetEdit(false);
         core->GetCommandManager()->PushCommand(command);
     }

@@ -321,8 +321,8 @@ void CLitViewport::DrawWholeScene(bool highQuality) {
         highQuality ? LIT_ANTI_ALIASING_FRAMES : int(preferences.GetAntiAliasingType());
     // Several samples a pixel make several passes needless.
     switches.m_bIdleAntiAliasing =
-        highQuality ||
-        (preferences.GetAntiAliasingOnIdle() && !m_inspector && m_renderContext->GetSamples() == 0);
+        highQuality || (preferences.GetAntiAliasingOnIdle() && !IsInspectorActive() &&
+                        m_renderContext->GetSamples() == 0);
     switches.m_bIdlePass = !highQuality;
     switches.m_bHighQualityPass = highQuality;
     switches.m_bInterruptible = !highQuality;

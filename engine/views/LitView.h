@@ -243,10 +243,9 @@ public:
     /// The values go over to another object.
     void ReplaceObject(CLitModifiable& former, CLitModifiable* object);
 
-    /// Adds to the values of the view's objects what else applying it changes: settings of the
-    /// viewport, and objects that return to rest. `identifiers` gets the objects concerned.
-    void BuildApplyMap(CLitPropertyMap& map, std::map<CLitModifiable*, QString>& identifiers);
-    /// Its two halves. The first one also brings the viewport's lens, or takes it away.
+    /// Add to the values of the view's objects what else applying it changes: settings of the
+    /// viewport and its lens, and objects that return to rest. `identifiers` gets the objects
+    /// concerned.
     /// @{
     void AppendSettings(CLitViewport& viewport, CLitPropertyMap& map) const;
     void AppendObjectsAtRest(CLitPropertyMap& map, std::map<CLitModifiable*, QString>& identifiers);

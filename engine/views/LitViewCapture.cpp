@@ -238,18 +238,6 @@ std::uint32_t CLitView::GetAppliedGroups() const {
            (m_applied.m_bLink ? LIT_VIEW_LINK : 0u);
 }
 
-void CLitView::BuildApplyMap(CLitPropertyMap& map,
-                             std::map<CLitModifiable*, QString>& identifiers) {
-    CLitViewport* const viewport = m_pVornic ? m_pVornic->GetCurrentViewport() : nullptr;
-    if (!viewport) return;
-    if (m_nType != LIT_LAYER) {
-        for (const auto& [camera, set] : m_cameras->GetObjectSets())
-            if (set) map.SetObjectSet(camera.get(), LitMake<CLitPropertySet>(*set));
-        AppendSettings(*viewport, map);
-    }
-    AppendObjectsAtRest(map, identifiers);
-}
-
 void CLitView::AppendSettings(CLitViewport& viewport, CLitPropertyMap& map) const {
     const auto record = [&](CLitModifiable* object, Part part) {
         if (object && HasSet(part))
@@ -259,14 +247,15 @@ void CLitView::AppendSettings(CLitViewport& viewport, CLitPropertyMap& map) cons
     record(&viewport, LIT_VIEWPORT);
     if (m_nType == LIT_VIEW) record(GetBOMInfo(), LIT_BOM_INFO);
 
+    // As values like all others: whoever shows a view edits nothing.
     if (!HasSet(LIT_DIGGER)) {
-        if (m_applied.m_bDigger && viewport.GetInspector()) viewport.SetInspector(nullptr);
+        if (m_applied.m_bDigger && viewport.IsInspectorActive())
+            viewport.GetInspector()->AppendEnabled(map, false);
         return;
     }
     viewport.GetDigger(); // made on first use
     CLitInspector* const digger = viewport.GetDiggerAsInspector();
     if (!digger) return;
-    viewport.SetInspector(digger);
     record(digger, LIT_DIGGER);
     if (auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger))
         for (const Part part : LENS_PARTS)

@@ -430,9 +430,15 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
     if (!sample && XmlSelectNode(element, "Digger")) viewport->GetDigger(); // made on first use
     CLitInspector* const digger = viewport->GetDiggerAsInspector();
     auto* const renderers = dynamic_cast<CLitILensRenderers*>(digger);
-    if (const XmlElement own = read(element, CLitView::LIT_DIGGER, digger))
+    if (const XmlElement own = XmlSelectNode(element, PART_NAMES[CLitView::LIT_DIGGER])) {
+        const LitRef<CLitPropertySet> values = ReadSet(own, digger, context);
+        // A view shows the lens that it stores, whether there is one just now or not.
+        auto* const enabled = values->Find<CLitProp<bool>>(u"Inspector.Enabled");
+        if (enabled && !XmlSelectNode(own, "Inspector.Enabled")) enabled->SetValue(true);
+        view.SetSet(CLitView::LIT_DIGGER, *values);
         for (const CLitView::Part part : CLitView::LENS_PARTS)
             read(own, part, renderers ? renderers->GetLensRenderer(part) : nullptr);
+    }
 }
 
 void CLitViewFactory::ReadObjects(const XmlElement& element, CLitLoadContext& context,

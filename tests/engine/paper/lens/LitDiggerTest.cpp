@@ -1,5 +1,6 @@
 #include "engine/paper/lens/LitDigger.h"
 
+#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
 #include "engine/passes/images/LitRendererHighResolution.h"
@@ -410,6 +411,7 @@ TEST_P(LensTest, APictureOnTheScreenKeepsItsLensInACopyAndInAFile) {
 }
 
 TEST_P(LensTest, AViewBringsItsLensBack) {
+    m_core->GetKeyframer()->SetAutoKey(false);
     Open(LIT_BUTTON_ONION_SKIN);
     const auto view =
         m_core->GetManager<CLitViewManager>()->CreateViewFromViewport(*m_viewport, "Inside", false);
@@ -417,6 +419,12 @@ TEST_P(LensTest, AViewBringsItsLensBack) {
     Drag(GetRim(90), GetRim(90) + QPoint(150, 0));
     Type(Qt::Key_X);
     ASSERT_EQ(GetHue(m_inside), 'r');
+    // Its picture is taken with the lens, but the user gets none by that.
+    m_core->GetKeyframer()->SetAutoKey(true);
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+    m_core->GetViewportManager()->MakeViewThumbnails(false, false);
+    EXPECT_EQ(GetHue(m_inside), 'r');
+    EXPECT_FALSE(GetLens().HasTracks());
     CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
     EXPECT_EQ(GetHue(m_inside), 'g');
 }
