@@ -4,6 +4,7 @@
 #include "engine/storage/io/LitIO.h"
 #include "platform/SafeFile.h"
 
+#include <QDir>
 #include <QFile>
 
 #include <algorithm>
@@ -14,6 +15,24 @@ const QString MARK = QStringLiteral(".saving");
 
 QString GetPlace(const QString& document, const QString& name) {
     return CLitIO::GetFolder(document) + u'/' + name;
+}
+
+bool IsSameName(const QString& a, const QString& b) {
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
+/// The name that a file of the document has already, which may differ in case. Not where another
+/// document does so, too: the file may be that one's.
+QString GetPresentName(const QString& document, const QString& name) {
+    const QStringList names =
+        QDir(CLitIO::GetFolder(document)).entryList(QDir::Files | QDir::Hidden | QDir::System);
+    const QString own = CLitIO::GetFileName(document);
+    const bool isTwin = std::ranges::any_of(
+        names, [&own](const QString& other) { return other != own && IsSameName(other, own); });
+    if (isTwin || names.contains(name)) return name;
+    const auto present = std::ranges::find_if(
+        names, [&name](const QString& other) { return IsSameName(other, name); });
+    return present == names.end() ? name : *present;
 }
 
 /// In milliseconds; an older lock was left behind by a computer that can't be asked.
@@ -44,7 +63,8 @@ void Finish(const QString& document) {
     // The list may come from anybody: it moves nothing but the document's own files.
     const QString title = CLitIO::GetFileTitle(document) + u'.';
     const bool isOurs = std::all_of(names.begin(), names.end(), [&title](const QString& name) {
-        return name.startsWith(title) && !name.contains(u'/') && !name.contains(u'\\');
+        return name.startsWith(title, Qt::CaseInsensitive) && !name.contains(u'/') &&
+               !name.contains(u'\\');
     });
     if (isOurs) MoveFiles(document, names);
 }
@@ -64,8 +84,8 @@ LitFileSet::~LitFileSet() {
 
 QString LitFileSet::Add(const QString& fileName) {
     if (!m_lock.isLocked()) return {};
-    m_names << fileName;
-    return GetPlace(m_document, fileName) + MARK;
+    m_names << GetPresentName(m_document, fileName);
+    return GetPlace(m_document, m_names.last()) + MARK;
 }
 
 bool LitFileSet::Commit() {

@@ -18,8 +18,8 @@ public:
     LitFileSet(const LitFileSet&) = delete;
     LitFileSet& operator=(const LitFileSet&) = delete;
 
-    /// Where the new version of a file is to be written, by its own name beside the document; empty
-    /// while another program saves it.
+    /// Where the new version of a file is to be written, by its own name beside the document, in
+    /// any case; empty while another program saves it.
     QString Add(const QString& fileName);
     /// False when the old files stand as they were.
     bool Commit();

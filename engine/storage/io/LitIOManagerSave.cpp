@@ -138,13 +138,17 @@ bool CLitIOManager::SaveProject(const QString& path, bool withGeometry) {
     }
     // A project may come from anybody: it has nothing written outside its folder, and nothing
     // replaced but the product that was read through it.
-    const QString named = LitGetRealPath(CLitURI(path).Combine(CLitURI(project->GetProductRoot())));
+    const QString reference = CLitURI(path).Combine(CLitURI(project->GetProductRoot()));
+    // Its name may differ in case.
+    const QString present = CLitIO::FindPath(reference);
+    const QString named = LitGetRealPath(present.isEmpty() ? reference : present);
     const bool isOwn = CLitIO::GetExtension(named).toLower() == GetDocumentXmlExtension() &&
                        LitIsInFolder(named, LitGetRealPath(CLitIO::GetFolder(path))) &&
                        (!CLitIO::PathExists(named) || named == LitGetRealPath(m_productFile));
     const QString root = isOwn ? project->GetProductRoot()
                                : CLitIO::GetFileTitle(path) + u'.' + GetDocumentXmlExtension(false);
-    const QString product = CLitURI(path).Combine(CLitURI(root));
+    const QString product =
+        isOwn && !present.isEmpty() ? present : CLitURI(path).Combine(CLitURI(root));
     if (!SaveDocument(product, withGeometry)) return false;
     m_productFile = product;
 

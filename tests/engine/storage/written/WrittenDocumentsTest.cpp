@@ -110,6 +110,13 @@ TEST_F(WrittenDocumentsTest, open_wherever_people_and_tools_put_them) {
         std::erase_if(parts, [](const CLitActor* part) { return part->GetDrawables().empty(); });
         EXPECT_EQ(parts.size(), 3u);
         EXPECT_NE(core->GetIOManager()->FindResourceFile("C:\\Pictures\\Maß 100%.png"), "");
+
+        // The files beside it are replaced under the names that they have.
+        EXPECT_TRUE(core->GetIOManager()->SaveByExtension({}, path, "secret"));
+        QStringList names = QFileInfo(path).dir().entryList(QDir::Files);
+        for (QString& name : names)
+            name = name.toLower();
+        EXPECT_EQ(names.removeDuplicates(), 0);
     }
     EXPECT_EQ(count, 12);
 }
