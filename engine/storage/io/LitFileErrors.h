@@ -22,6 +22,7 @@ enum LitFileError : int {
     LIT_FILE_LACKS_OTHER = 71133,
     /// Geometry file.
     LIT_FILE_UNKNOWN_VERSION = 71142,
+    LIT_FILE_UNKNOWN_METHOD = 71143,
     /// Address, reason.
     LIT_FILE_NOT_DOWNLOADED = 77207
 };

@@ -46,8 +46,12 @@ public:
         LIT_CANNOT_OPEN,
         LIT_WRONG_PASSWORD,
         LIT_DAMAGED,
-        /// The document's XML, for the memory. Nothing is unpacked then.
+        /// Nothing is unpacked of an archive with entries that the library can't decompress, or
+        /// with a document whose XML is too large for the memory.
+        /// @{
+        LIT_UNKNOWN_METHOD,
         LIT_TOO_LARGE,
+        /// @}
         /// On the disk to which the package is unpacked.
         LIT_NO_ROOM
     };

@@ -69,17 +69,12 @@ struct Entry {
     bool IsEncrypted() const { return stat.encryption_method != ZIP_EM_NONE; }
 };
 
-/// Deflate and bzip2 can't make more of a byte.
+/// Deflate can't make more of a byte, and the others hardly.
 zip_uint64_t getMaxRatio(const zip_stat_t& stat) {
-    return stat.comp_method == ZIP_CM_BZIP2 ? 100'000 : 1032;
+    return stat.comp_method == ZIP_CM_STORE || stat.comp_method == ZIP_CM_DEFLATE ? 1032 : 100'000;
 }
 
 void log(const QString& text) { CLitXmlLog::Instance().WriteMessage(text); }
-
-bool isKnownMethod(const zip_stat_t& stat) {
-    return stat.comp_method == ZIP_CM_STORE || stat.comp_method == ZIP_CM_DEFLATE ||
-           stat.comp_method == ZIP_CM_BZIP2;
-}
 
 bool isXml(const Entry& entry) {
     return entry.name.compare(QStringView(LIT_ENTRY_XML), Qt::CaseInsensitive) == 0;
@@ -92,7 +87,7 @@ bool isGeometry(const Entry& entry) {
 /// False when the size that the entry claims can't be true.
 bool isPlausible(const Entry& entry) {
     constexpr zip_uint64_t needed = ZIP_STAT_SIZE | ZIP_STAT_COMP_SIZE | ZIP_STAT_COMP_METHOD;
-    return (entry.stat.valid & needed) == needed && isKnownMethod(entry.stat) &&
+    return (entry.stat.valid & needed) == needed &&
            entry.stat.size / getMaxRatio(entry.stat) <= entry.stat.comp_size;
 }
 
@@ -277,9 +272,11 @@ CLitVRKReader::Result CLitVRKReader::Unpack(const QString& package, const QStrin
         return a.stat.comp_size > b.stat.comp_size;
     });
 
-    for (const Entry& entry : entries)
+    for (const Entry& entry : entries) {
+        if (!zip_compression_method_supported(entry.stat.comp_method, 0)) return LIT_UNKNOWN_METHOD;
         if (isXml(entry) && entry.stat.size > platform::XmlDocument::maxFileSize())
             return LIT_TOO_LARGE;
+    }
     if (!hasRoom(entries, folder)) return LIT_NO_ROOM;
     const std::optional<Entry> later = geometry ? takeLargeGeometry(entries) : std::nullopt;
     std::atomic<std::size_t> next = 0;

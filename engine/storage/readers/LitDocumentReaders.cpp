@@ -268,6 +268,7 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
     const bool hasXml = IsExistingFile(xml);
     const std::map<CLitVRKReader::Result, LitFileError> refusals{
         {CLitVRKReader::LIT_WRONG_PASSWORD, LIT_FILE_WRONG_PASSWORD},
+        {CLitVRKReader::LIT_UNKNOWN_METHOD, LIT_FILE_UNKNOWN_METHOD},
         {CLitVRKReader::LIT_TOO_LARGE, LIT_FILE_TOO_LARGE},
         {CLitVRKReader::LIT_NO_ROOM, LIT_FILE_NO_WORK_FOLDER}};
     const auto refusal = refusals.find(unpacked);

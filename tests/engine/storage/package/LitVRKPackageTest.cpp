@@ -243,6 +243,12 @@ TEST_F(LitVRKPackageTest, tells_what_is_wrong) {
     EXPECT_EQ(Unpack(WriteFile("damaged.vrk", package)), CLitVRKReader::LIT_DAMAGED);
     EXPECT_EQ(UnpackedNames(), QStringList("b.txt"));
 
+    // Packed by a method without a name, or by one that comes later.
+    QByteArray strange = ReadFile(WriteArchive("c.vrk", {{"a.txt", text}}));
+    for (const auto& [header, method] : {std::pair("PK\3\4", 8), {"PK\1\2", 10}})
+        strange[strange.indexOf(header) + method] = 77;
+    EXPECT_EQ(Unpack(WriteFile("strange.vrk", strange)), CLitVRKReader::LIT_UNKNOWN_METHOD);
+
     // An entry that claims to be small and isn't.
     QByteArray bomb = ReadFile(WriteArchive("b.vrk", {{"a.txt", QByteArray(30'000'000, '\0')}}));
     const QByteArray size("\x80\xC3\xC9\x01", 4);
