@@ -69,12 +69,24 @@ void Finish(const QString& document) {
     if (isOurs) MoveFiles(document, names);
 }
 
+bool Lock(QLockFile& lock, int patience) {
+    // A program that ended while it made its lock has left one that names nobody: without a name it
+    // would count until it is old. What a living program holds can't be removed.
+    constexpr int longestWriting = 1000;
+    if (lock.tryLock(std::min(patience, longestWriting))) return true;
+    qint64 program = 0;
+    QString computer;
+    QString name;
+    if (!lock.getLockInfo(&program, &computer, &name)) lock.removeStaleLockFile();
+    return lock.tryLock(patience);
+}
+
 } // namespace
 
 LitFileSet::LitFileSet(const QString& document, int patience)
     : m_document(document), m_lock(GetLockPath(document)) {
     m_lock.setStaleLockTime(STALE_TIME);
-    if (m_lock.tryLock(patience)) Finish(document);
+    if (Lock(m_lock, patience)) Finish(document);
 }
 
 LitFileSet::~LitFileSet() {

@@ -580,6 +580,12 @@ TEST_F(LitDocumentTest, only_one_program_at_a_time_replaces_a_document) {
     EXPECT_EQ(QDir(m_folder.path()).entryList({"*.saving*"}), QStringList());
 }
 
+TEST_F(LitDocumentTest, a_lock_that_names_nobody_holds_up_no_save) {
+    Write("a.vrkXml.saving-lock", "");
+    Save(*MakeParts(), "a.vrkXml");
+    EXPECT_EQ(QDir(m_folder.path()).entryList({"*.saving*"}), QStringList());
+}
+
 TEST_F(LitDocumentTest, each_save_is_a_version) {
     const LitRef<CLitVornic> core = MakeParts();
     Save(*core, "a.vrk");
