@@ -199,8 +199,10 @@ void CLitPreferences::FindMatchingPresets(std::vector<std::int32_t>& numbers) co
     for (const auto& [number, preset] : GetPresetTable()) {
         std::vector<CLitProperty*> properties;
         preset->GetProperties(properties);
+        // Some keys are only for some programs.
         if (std::ranges::all_of(properties, [this](const CLitProperty* property) {
-                return property->IsEqual(FindProperty(property->GetID()));
+                const CLitProperty* const own = FindProperty(property->GetID());
+                return !own || property->IsEqual(own);
             }))
             numbers.push_back(number);
     }

@@ -108,13 +108,14 @@ TEST_F(LitPreferencesTest, damaged_settings_leave_the_defaults) {
 
 TEST_F(LitPreferencesTest, the_number_of_the_preset_follows_the_values) {
     auto preferences = Start();
-    std::vector<CLitProperty*> fast;
-    CLitPreferences::GetPreset(2).GetProperties(fast);
-    for (const CLitProperty* property : fast)
-        preferences->SetProperty(LitClone(*property));
-    preferences->SavePreferences(false, true, false);
-    preferences = Start();
-    EXPECT_EQ(preferences->GetTypeSettings(), 2u);
+    for (const int preset : {0, 3, 4, 2}) {
+        // As the preferences are confirmed with another one chosen before.
+        preferences->SetTypeSettings(1);
+        preferences->Merge(*LitClone(CLitPreferences::GetPreset(preset)));
+        preferences->SavePreferences(false, true, false);
+        preferences = Start();
+        EXPECT_EQ(preferences->GetTypeSettings(), std::uint32_t(preset));
+    }
 
     preferences->SetTypeSettings(1);
     preferences->SetCameraFpsMin(33);
