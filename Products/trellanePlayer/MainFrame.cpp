@@ -7,6 +7,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/frame/LitMenu.h"
+#include "gui/player/LitTypingPause.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 #include "Products/trellanePlayer/ChildView.h"
@@ -64,7 +65,7 @@ void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
 
 bool CMainFrame::MayLeaveDocument() {
     if (!GetView() || !(GetRights() & LIT_RIGHT_SAVE)) return true;
-    TakeOverTyping();
+    const LitTypingPause typing(*GetView());
     if (!GetVornic()->GetCommandManager()->IsModified()) return true;
 
     const QString name = CLitIO::GetFileName(GetView()->GetPath());

@@ -36,6 +36,12 @@ public:
     virtual void OnMenuOpened() = 0;
     /// Ends the edit; a changed text becomes one step of the history.
     virtual void ValidateTextEdit() = 0;
+    /// The document gets the text as it would at the end, and keeps it until the edit goes on.
+    /// Losing the focus meanwhile doesn't end the edit.
+    /// @{
+    virtual void PauseTextEdit() = 0;
+    virtual void ResumeTextEdit() = 0;
+    /// @}
 
 protected:
     ~CLitITextEditing() = default;

@@ -11,9 +11,11 @@
 #include <QDialog>
 #include <QKeyEvent>
 
-bool IsTextField(const QWidget& widget) {
-    return widget.testAttribute(Qt::WA_InputMethodEnabled) &&
-           !qobject_cast<const QAbstractItemView*>(&widget);
+QWidget* FindTypedField(const CLitPWFrameWnd& frame) {
+    QWidget* const focus = QApplication::focusWidget();
+    const bool isField = focus && focus->testAttribute(Qt::WA_InputMethodEnabled) &&
+                         !qobject_cast<QAbstractItemView*>(focus);
+    return isField && platform::isInputFor(frame, *focus, QEvent(QEvent::None)) ? focus : nullptr;
 }
 
 LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
@@ -25,7 +27,7 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     if (!platform::isInputFor(frame, window, key)) return LIT_FOCUS;
     // Typing, dragging something, or in a dialog, people mean what they have before them.
     if (qobject_cast<const QDialog*>(QApplication::activeWindow())) return LIT_FOCUS;
-    if (isInPane && (IsTextField(*focus) || QGuiApplication::mouseButtons() != Qt::NoButton))
+    if (isInPane && (FindTypedField(frame) || QGuiApplication::mouseButtons() != Qt::NoButton))
         return LIT_FOCUS;
 
     switch (key.key()) {

@@ -20,5 +20,5 @@ enum class LitKeyTarget {
 LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
                            const QKeyEvent& key);
 
-/// It has a text that people edit.
-bool IsTextField(const QWidget& widget);
+/// The field of a pane or dialog of the frame that has the keyboard; null for none.
+QWidget* FindTypedField(const CLitPWFrameWnd& frame);

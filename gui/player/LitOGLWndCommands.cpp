@@ -30,7 +30,6 @@
 
 #include <QApplication>
 #include <QCursor>
-#include <QLineEdit>
 
 // Commands of the view.
 
@@ -174,17 +173,9 @@ void CLitOGLWnd::AddViewCommands() {
     // `accepts` says whether one object alone will do; without it no selection is needed.
     using Accepts = bool (*)(const CLitKAssyGroup& object);
     const auto addEdit = [this](int command, bool (CLitKSelectionManager::*edit)(),
-                                const std::function<void(QLineEdit&)>& editText, Accepts accepts) {
+                                Accepts accepts) {
         AddCommand(
-            command,
-            [this, edit, editText] {
-                auto* const line = qobject_cast<QLineEdit*>(QApplication::focusWidget());
-                if (line && editText)
-                    editText(*line);
-                else if (CLitKSelectionManager* const selections =
-                             m_viewport->GetSelectionManager())
-                    (selections->*edit)();
-            },
+            command, [this, edit] { (m_viewport->GetSelectionManager()->*edit)(); },
             [this, accepts](CLitUICommand& state) {
                 const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
                 if (!selections || !accepts) return state.Enable(selections);
@@ -200,10 +191,10 @@ void CLitOGLWnd::AddViewCommands() {
     const Accepts isAnnotation = [](const CLitKAssyGroup& object) {
         return object.IsCopyPasteKind();
     };
-    addEdit(COMMAND_COPY, &CLitKSelectionManager::Copy, &QLineEdit::copy, isAnnotation);
-    addEdit(COMMAND_CUT, &CLitKSelectionManager::Cut, &QLineEdit::cut, isAnnotation);
-    addEdit(COMMAND_PASTE, &CLitKSelectionManager::Paste, &QLineEdit::paste, nullptr);
-    addEdit(COMMAND_COPY_USER_PROPERTIES, &CLitKSelectionManager::CopyProperties, nullptr,
+    addEdit(COMMAND_COPY, &CLitKSelectionManager::Copy, isAnnotation);
+    addEdit(COMMAND_CUT, &CLitKSelectionManager::Cut, isAnnotation);
+    addEdit(COMMAND_PASTE, &CLitKSelectionManager::Paste, nullptr);
+    addEdit(COMMAND_COPY_USER_PROPERTIES, &CLitKSelectionManager::CopyProperties,
             [](const CLitKAssyGroup&) { return true; });
 
     const auto addSelecting =

@@ -16,6 +16,7 @@
 #include "gui/pages/LitDlgVornicProperties.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "gui/player/LitTypingPause.h"
 #include "gui/player/printing/LitPrinter3D.h"
 #include "platform/Folders.h"
 #include "platform/Prompts.h"
@@ -162,6 +163,7 @@ void CLitOGLWnd::SetPath(const QString& path) {
 }
 
 bool CLitOGLWnd::OnFileSave() {
+    const LitTypingPause typing(*this);
     if (!IsOwnFile(m_path) || IsPassingCopy(*GetVornic(), m_path) || !MayReplace(m_path))
         return OnFileSaveAsDialog();
     if (QFileInfo::exists(m_path) && GetFileState(m_path) != m_fileState) {
@@ -177,6 +179,7 @@ bool CLitOGLWnd::OnFileSave() {
 }
 
 bool CLitOGLWnd::OnFileSaveAsDialog() {
+    const LitTypingPause typing(*this);
     CLitDlgSave dialog({.filter = platform::text(TEXT_PACKAGE_FILTER) +
                                   QStringLiteral("|*.%1|").arg(GetPackageExtension()),
                         .title = platform::text(TEXT_SAVE_AS),
@@ -188,7 +191,7 @@ bool CLitOGLWnd::OnFileSaveAsDialog() {
 }
 
 bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
-    if (GetFrame()) GetFrame()->TakeOverTyping();
+    const LitTypingPause typing(*this);
     // Of this window alone: questions on the way have the usual one.
     window()->setCursor(Qt::WaitCursor);
     const auto end = qScopeGuard([this] { window()->unsetCursor(); });

@@ -3,11 +3,16 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "gui/controls/frame/LitMenu.h"
+#include "gui/player/LitKeyTarget.h"
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 
+#include <QApplication>
 #include <QCursor>
+#include <QDialog>
+#include <QKeyEvent>
 
+#include <map>
 #include <optional>
 
 // Commands and the context menu of a text that is edited in the view.
@@ -24,6 +29,21 @@ CLitITextEditing* FindTextEditing(const CLitViewport* viewport) {
 
 /// A second number for Select All, which only an edited text answers.
 constexpr int COMMAND_SELECT_WHOLE_TEXT = 50002;
+
+/// Fields know these commands as keys.
+void SendEditKey(QWidget& field, LitEditCommand command) {
+    static const std::map<LitEditCommand, QKeySequence::StandardKey> s_keys{
+        {LitEditCommand::LIT_UNDO, QKeySequence::Undo},
+        {LitEditCommand::LIT_REDO, QKeySequence::Redo},
+        {LitEditCommand::LIT_CUT, QKeySequence::Cut},
+        {LitEditCommand::LIT_COPY, QKeySequence::Copy},
+        {LitEditCommand::LIT_PASTE, QKeySequence::Paste},
+        {LitEditCommand::LIT_DELETE, QKeySequence::Delete},
+        {LitEditCommand::LIT_SELECT_ALL, QKeySequence::SelectAll}};
+    const QKeyCombination key = QKeySequence(s_keys.at(command))[0];
+    QKeyEvent press(QEvent::KeyPress, key.key(), key.keyboardModifiers());
+    QCoreApplication::sendEvent(&field, &press);
+}
 
 std::optional<LitEditCommand> ToEditCommand(int command) {
     switch (command) {
@@ -59,7 +79,18 @@ bool CLitOGLWnd::OnCmdMsg(int command, CLitUICommand* state) {
             text->OnCommand(*edit);
         return true;
     }
-    if (text && !state) text->ValidateTextEdit();
+    if (QWidget* const field = edit && GetFrame() ? FindTypedField(*GetFrame()) : nullptr) {
+        if (state)
+            state->Enable(true);
+        else
+            SendEditKey(*field, *edit);
+        return true;
+    }
+    // Whoever is in a dialog doesn't mean the document behind it.
+    if (edit && !state && qobject_cast<QDialog*>(QApplication::activeWindow())) return true;
+    // After a save people type on.
+    const bool saves = command == COMMAND_SAVE || command == COMMAND_SAVE_AS;
+    if (text && !state && !saves) text->ValidateTextEdit();
     return CLitCommandTarget::OnCmdMsg(command, state);
 }
 

@@ -83,10 +83,6 @@ public:
     /// @}
     /// @}
 
-    /// What is being typed in the view or in a pane becomes part of the document. Before a save,
-    /// and before anybody asks whether there is something to save.
-    void TakeOverTyping();
-
     /// Called by the 3D view once its window is there.
     virtual void OnViewCreated() {}
     /// Called by the 3D view once the document has been saved under another name.

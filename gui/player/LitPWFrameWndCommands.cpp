@@ -1,7 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/selection/LitITextEditing.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitDocumentRecord.h"
@@ -19,7 +18,6 @@
 #include "platform/Input.h"
 #include "platform/Timers.h"
 
-#include <QAbstractItemView>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QKeyEvent>
@@ -147,24 +145,6 @@ void CLitPWFrameWnd::MoveCamera(int x, int y) {
         float(CLitPreferences::GetInstance().GetKeyboardTranslation() * viewport->GetPixelRatio());
     viewport->GetNavigator()->PanByPixels(float(x) * step, float(y) * step);
     m_core->RedrawAll();
-}
-
-void CLitPWFrameWnd::TakeOverTyping() {
-    const CLitKSelectionManager* const selections =
-        m_core ? m_core->GetSelectionManager() : nullptr;
-    if (CLitITextEditing* const text = selections ? selections->GetTextEditing() : nullptr)
-        text->ValidateTextEdit();
-    QWidget* const field = QApplication::focusWidget();
-    if (!field || !IsTextField(*field) ||
-        !platform::isInputFor(*this, *field, QEvent(QEvent::None)))
-        return;
-    // Fields hand over their text when they lose the keyboard. Those in a list leave it to the
-    // list, as after Return; others get it back.
-    QWidget* next = field->parentWidget();
-    while (next && !qobject_cast<QAbstractItemView*>(next))
-        next = next->parentWidget();
-    field->clearFocus();
-    (next ? next : field)->setFocus();
 }
 
 // The first attempt to close stops what plays, and the next one closes.

@@ -87,13 +87,17 @@ LitTextEdit::LitTextEdit(CLitActor& actor, CLitViewport& viewport,
 
 LitTextEdit::~LitTextEdit() = default;
 
-void LitTextEdit::EndEdit() {
+void LitTextEdit::Rest() {
     m_blinkTimer.stop();
+    m_actor->EndEditing();
+    ApplyEditedText(m_formerText);
+}
+
+void LitTextEdit::EndEdit() {
     if (m_window) m_window->removeEventFilter(this);
     if (m_editor.IsComposing()) QGuiApplication::inputMethod()->reset();
     QGuiApplication::inputMethod()->update(Qt::ImEnabled);
-    m_actor->EndEditing();
-    ApplyEditedText(m_formerText);
+    Rest();
     m_actor->GetVornic()->RedrawAll();
     std::exchange(m_onEnd, {})();
 }
@@ -108,10 +112,30 @@ void LitTextEdit::ValidateTextEdit() {
     if (!m_onEnd) return;
     CompleteComposition();
     EndEdit();
+    if (!m_actor->IsCancelKey(m_nEndKey)) PushText();
+}
+
+void LitTextEdit::PauseTextEdit() {
+    const auto held = shared_from_this();
+    CompleteComposition();
+    m_bInterrupted = true;
+    Rest();
+    PushText();
+}
+
+void LitTextEdit::ResumeTextEdit() {
+    m_bInterrupted = false;
+    m_actor->EnterEditing();
+    ShowEditor();
+}
+
+void LitTextEdit::PushText() {
+    const QString text = m_editor.GetText();
+    if (std::exchange(m_firstText, text) == text) return;
+    m_formerText = m_appliedText = text;
     CLitVornic* const core = m_actor->GetVornic();
-    if (m_editor.GetText() == m_firstText || m_actor->IsCancelKey(m_nEndKey)) return;
     const auto command = LitMake<CLitKCmdChangePropertyMap>(core);
-    command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(m_editor.GetText()));
+    command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
     command->SetRefreshing(true);
     core->GetCommandManager()->PushCommand(command);
 }
@@ -273,10 +297,10 @@ bool LitTextEdit::eventFilter(QObject*, QEvent* event) {
         break;
     case QEvent::KeyPress:
     case QEvent::MouseButtonPress:
-        m_bMenuOpened = false;
+        m_bInterrupted = false;
         return false;
     case QEvent::FocusOut:
-        if (!m_bMenuOpened) ValidateTextEdit();
+        if (!m_bInterrupted) ValidateTextEdit();
         return false;
     default:
         return false;

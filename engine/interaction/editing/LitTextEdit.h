@@ -36,6 +36,8 @@ public:
     const CLitIME& GetIME() const { return m_editor; }
 
     void ValidateTextEdit() override;
+    void PauseTextEdit() override;
+    void ResumeTextEdit() override;
     void CancelTextEdit();
 
     bool OnLButtonDown(const LitMouse& mouse) override;
@@ -47,7 +49,7 @@ public:
     bool IsCommandEnabled(LitEditCommand command) const override;
     void OnCommand(LitEditCommand command) override;
     bool IsOverText(const QPoint& pixel) const override;
-    void OnMenuOpened() override { m_bMenuOpened = true; }
+    void OnMenuOpened() override { m_bInterrupted = true; }
 
     /// Selection, composition and caret, over the finished picture.
     void Draw();
@@ -67,7 +69,11 @@ private:
     CLitDrawComponent* UpdateLayout();
     void CompleteComposition();
     void AnswerQuery(QInputMethodQueryEvent& query);
+    /// The actor shows the document's text again.
+    void Rest();
     void EndEdit();
+    /// Makes a changed text one step of the history.
+    void PushText();
 
     const LitRef<CLitActor> m_actor;
     const LitRef<CLitViewport> m_viewport;
@@ -79,16 +85,17 @@ private:
     std::function<void()> m_onEnd;
 
     CLitIME m_editor;
-    /// The document's text before the edit, with its placeholders.
+    /// The document's text, with its placeholders.
     QString m_formerText;
-    /// The text that the editor started with.
+    /// What the editor held when it got or gave the document's text.
     QString m_firstText;
     QString m_appliedText;
 
     QTimer m_blinkTimer;
     bool m_bCaretOn = true;
     bool m_bSelecting = false;
-    bool m_bMenuOpened = false;
+    /// Until the next input, losing the focus doesn't end the edit.
+    bool m_bInterrupted = false;
     /// Return or Escape is down. The edit ends with its release, which nobody else must get.
     int m_nEndKey = 0;
 };

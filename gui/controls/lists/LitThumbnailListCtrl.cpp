@@ -287,9 +287,7 @@ void CLitThumbnailListCtrl::commitData(QWidget* editor) {
     field->setModified(false);
     const int row = indexAt(field->geometry().center()).row();
     if (row < 0 || field->text() == item(row)->text()) return;
-    // The list is filled anew by it, which the open editor wouldn't survive.
-    platform::callLater(
-        this, [this, value = GetValue(row), name = field->text()] { OnRenamed(value, name); });
+    OnRenamed(GetValue(row), field->text());
 }
 
 // Dragging

@@ -128,6 +128,21 @@ protected:
         SelectLabel();
         Do({"key F2", "type ab"});
     }
+    void TypeProperty() {
+        GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "H", 0);
+        Do({"type oo"});
+    }
+    void TypeInTextWindow() {
+        SelectLabel();
+        GetFrame().m_pLinkedTextWnd->show();
+        ASSERT_TRUE(waitFor([&] { return GetFrame().m_pLinkedTextWnd->isActiveWindow(); }));
+        Do({"type ab"});
+    }
+    void TypeItemName(CLitPWFrameWnd::Tab tab, QAbstractItemView& list) {
+        GetFrame().ShowTab(tab, true);
+        list.setFocus();
+        Do({"key Down", "key F2", "type ab"});
+    }
     void OpenSearch() {
         Run(COMMAND_SEARCH_ACTORS);
         ASSERT_TRUE(waitFor([this] { return QApplication::activeWindow() != &GetFrame(); }));
@@ -146,20 +161,12 @@ TEST_F(KeyOwnersTest, each_key_does_in_every_state_what_it_does_elsewhere) {
         QStringList m_done;
     } states[] = {
         {"view", [] {}, {"", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
-        {"label", [&] { TypeLabel(); }, {"ends", "types", "types", "", "ends saves", "types", ""}},
+        {"label", [&] { TypeLabel(); }, {"ends", "types", "types", "", "saves", "types", ""}},
         {"property",
-         [&] {
-             GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "H", 0);
-             Do({"type oo"});
-         },
+         [&] { TypeProperty(); },
          {"types", "types", "types", "", "saves", "types", ""}},
         {"text window",
-         [&] {
-             SelectLabel();
-             GetFrame().m_pLinkedTextWnd->show();
-             ASSERT_TRUE(waitFor([&] { return GetFrame().m_pLinkedTextWnd->isActiveWindow(); }));
-             Do({"type ab"});
-         },
+         [&] { TypeInTextWindow(); },
          {"ends", "types", "types", "", "saves", "types", ""}},
         {"search", [&] { OpenSearch(); }, {"ends", "types", "types", "", "saves", "types", ""}},
         {"redlining",
@@ -194,6 +201,43 @@ TEST_F(KeyOwnersTest, each_key_does_in_every_state_what_it_does_elsewhere) {
                 << name << ", " << keys[i].toStdString();
             Do({"mouseup 1"});
         }
+}
+
+TEST_F(KeyOwnersTest, after_a_save_people_type_on_where_they_were) {
+    auto& tree = FindPane<CLitAssemblyTreeCtrl>();
+    auto& views = FindPane<CLitViewListCtrl>();
+    const std::pair<const char*, std::function<void()>> texts[] = {
+        {"label", [&] { TypeLabel(); }},
+        {"property", [&] { TypeProperty(); }},
+        {"text window", [&] { TypeInTextWindow(); }},
+        {"search", [&] { OpenSearch(); }},
+        {"name in a tree", [&] { TypeItemName(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, tree); }},
+        {"name of a view", [&] { TypeItemName(CLitPWFrameWnd::LIT_TAB_VIEWS, views); }}};
+    for (const auto& [name, type] : texts) {
+        Rest();
+        type();
+        Do({"key Left"});
+        const QString typed = See().m_text;
+        EXPECT_EQ(Press("ctrl+s"), "saves") << name;
+        EXPECT_FALSE(GetHistory().IsModified()) << name;
+        Do({"type c"});
+        EXPECT_EQ(See().m_text, QString(typed).insert(typed.size() - 1, u'c')) << name;
+    }
+}
+
+TEST_F(KeyOwnersTest, in_a_dialog_undo_and_redo_are_for_its_text) {
+    Rest();
+    GetSelections().Select(&GetPart("Fan cover"));
+    EXPECT_EQ(Press("Delete"), "hides");
+    const auto done = GetHistory().GetDoneCount();
+    OpenSearch();
+    const QString typed = See().m_text;
+    EXPECT_EQ(Press("ctrl+z"), "types");
+    GetFrame().GetCommands().UpdateStates();
+    EXPECT_EQ(Press("ctrl+y"), "types");
+    EXPECT_EQ(See().m_text, typed);
+    Do({"key Tab", "key ctrl+z", "key ctrl+y"});
+    EXPECT_EQ(GetHistory().GetDoneCount(), done);
 }
 
 TEST_F(KeyOwnersTest, ctrl_is_up_after_a_save) {

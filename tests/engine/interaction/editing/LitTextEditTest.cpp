@@ -79,6 +79,24 @@ TEST_F(LitTextEditTest, EscapeAndAnUnchangedTextKeepThePlaceholder) {
     }
 }
 
+TEST_F(LitTextEditTest, TheDocumentHasTheTextWhileTheEditPauses) {
+    const auto text = AddText("$(Actor.Name)", AddMesh("Plate", 0, 0).get(), {});
+    Edit(text.get());
+    for (const auto& [typed, kept] : {std::pair("", "$(Actor.Name)"), {"s", "Plates"}}) {
+        m_viewport->OnChar(typed);
+        GetEdit()->PauseTextEdit();
+        EXPECT_EQ(text->GetTextString(), kept);
+        EXPECT_FALSE(text->IsEditing());
+        GetEdit()->ResumeTextEdit();
+        EXPECT_EQ(Shown(*text), std::string("Plate") + typed);
+    }
+    m_viewport->OnChar("x");
+    Type(Qt::Key_Escape);
+    EXPECT_EQ(text->GetTextString(), "Plates");
+    GetHistory().Undo();
+    EXPECT_EQ(text->GetTextString(), "$(Actor.Name)");
+}
+
 TEST_F(LitTextEditTest, TheMouseBeginsSelectsAndEnds) {
     const auto text = AddText("wide label", AddMesh("Plate", 0, 0).get(), {});
     Look();

@@ -1,0 +1,55 @@
+#include "gui/player/LitTypingPause.h"
+
+#include "engine/document/core/LitVornic.h"
+#include "engine/selection/LitITextEditing.h"
+#include "engine/selection/LitKSelectionManager.h"
+#include "gui/player/LitKeyTarget.h"
+#include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPWFrameWnd.h"
+
+#include <QAbstractItemDelegate>
+#include <QAbstractItemView>
+#include <QLineEdit>
+
+#include <algorithm>
+
+LitTypingPause::LitTypingPause(const CLitOGLWnd& view) : m_core(view.GetVornic()) {
+    if (CLitITextEditing* const text = FindTextEditing()) text->PauseTextEdit();
+    m_field = view.GetFrame() ? FindTypedField(*view.GetFrame()) : nullptr;
+    if (!m_field) return;
+    if (const auto* const line = qobject_cast<QLineEdit*>(m_field)) {
+        m_nSelected = int(line->selectedText().size());
+        m_nCaret = line->cursorPosition();
+        // Negative when the caret is at the start of the selection.
+        if (line->selectionStart() == m_nCaret) m_nSelected = -m_nSelected;
+    }
+    TakeOverField();
+}
+
+void LitTypingPause::TakeOverField() {
+    QWidget* above = m_field->parentWidget();
+    while (above && !qobject_cast<QAbstractItemView*>(above))
+        above = above->parentWidget();
+    // The name of an item is edited in a field that goes when it loses the keyboard.
+    if (auto* const list = static_cast<QAbstractItemView*>(above);
+        list && list->isPersistentEditorOpen(list->currentIndex())) {
+        emit list->itemDelegate()->commitData(m_field);
+        return;
+    }
+    // Others hand over their text then.
+    const QPointer<QWidget> field = m_field;
+    field->clearFocus();
+    if (field) field->setFocus();
+}
+
+LitTypingPause::~LitTypingPause() {
+    if (CLitITextEditing* const text = FindTextEditing()) text->ResumeTextEdit();
+    if (auto* const line = qobject_cast<QLineEdit*>(m_field))
+        line->setSelection(std::min(m_nCaret - m_nSelected, int(line->text().size())), m_nSelected);
+}
+
+CLitITextEditing* LitTypingPause::FindTextEditing() const {
+    const CLitKSelectionManager* const selections =
+        m_core ? m_core->GetSelectionManager() : nullptr;
+    return selections ? selections->GetTextEditing() : nullptr;
+}
