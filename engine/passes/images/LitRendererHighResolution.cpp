@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include <GL/gl.h>
 
@@ -50,16 +51,16 @@ sglWindow TakeShare(const sglWindow& whole, const sglWindow& share) {
             std::lerp(whole.bottom, whole.top, share.top)};
 }
 
-/// The ground, its shadow and widgets leave no depth and little alpha, but must stay visible.
-void MakeOpaqueOverBackground(CLitBufferColor& tile, const CLitBufferColor& background) {
+/// Of a pixel before a black and before a white background, which differ by what shines through.
+void FindOpacity(std::uint8_t* onBlack, const std::uint8_t* onWhite) {
     constexpr int ROUNDING = 2;
-    const std::size_t bytes = std::size_t(tile.GetStride()) * std::size_t(tile.GetHeight());
-    std::uint8_t* const pixels = tile.GetPixels();
-    const std::uint8_t* const behind = background.GetPixels();
-    const auto differs = [&](std::size_t i) { return std::abs(pixels[i] - behind[i]) > ROUNDING; };
-    for (std::size_t i = 0; i < bytes; i += 4)
-        if (pixels[i + 3] > behind[i + 3] || differs(i) || differs(i + 1) || differs(i + 2))
-            pixels[i + 3] = 255;
+    int behind = 0;
+    for (int i = 0; i < 3; ++i)
+        behind = std::max(behind, onWhite[i] - onBlack[i]);
+    const int opacity = behind <= ROUNDING ? 255 : behind >= 255 - ROUNDING ? 0 : 255 - behind;
+    for (int i = 0; i < 3; ++i)
+        onBlack[i] = std::uint8_t(opacity ? std::min(onBlack[i] * 255 / opacity, 255) : 0);
+    onBlack[3] = std::uint8_t(opacity);
 }
 
 } // namespace
@@ -71,7 +72,6 @@ public:
         : m_renderer(renderer),
           m_switches(renderer.m_switches),
           m_nKind(renderer.m_nAntiAliasingKind),
-          m_bGradient(renderer.m_background.m_bGradient),
           m_nPasses(m_preferences.GetAntiAliasingNbPass()),
           m_fJitter(m_preferences.GetAntiAliasingJitteringFactor()) {
         CLitRenderer::Switches& switches = renderer.m_switches;
@@ -85,7 +85,7 @@ public:
             m_preferences.SetAntiAliasingJitteringFactor(
                 settings.GetHiResolutionAADepthFieldBlur());
         }
-        if (settings.GetHiResolutionBG()) renderer.m_background.m_bGradient = false;
+        if (settings.GetHiResolutionBG()) renderer.m_imageBackground = CLitColor(255, 255, 255, 0);
         SetInterruptedMode(renderer, false);
         CLitDC::GetCurrent().SetMode(LitDrawMode::LIT_TILES);
         renderer.m_pImageSettings = &settings;
@@ -95,7 +95,7 @@ public:
         CLitDC::GetCurrent().SetMode(LitDrawMode::LIT_SCREEN);
         m_renderer.m_switches = m_switches;
         m_renderer.m_nAntiAliasingKind = m_nKind;
-        m_renderer.m_background.m_bGradient = m_bGradient;
+        m_renderer.m_imageBackground.reset();
         m_preferences.SetAntiAliasingNbPass(m_nPasses);
         m_preferences.SetAntiAliasingJitteringFactor(m_fJitter);
     }
@@ -107,7 +107,6 @@ private:
     CLitRenderer& m_renderer;
     const CLitRenderer::Switches m_switches;
     const std::int32_t m_nKind;
-    const bool m_bGradient;
     const std::uint32_t m_nPasses;
     const float m_fJitter;
     /// Annotations reach beyond their bounds; the node of the parts culls all the same.
@@ -193,7 +192,9 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
         progress->SetHandlesEvents(false);
         progress->BeginStep(double(rows) * columns, platform::text(TEXT_HIGH_RESOLUTION));
     }
-    const bool usesFrameBuffers = m_viewport.GetRenderContext()->UsesFrameBuffers();
+    // The alpha of a window means nothing.
+    const bool isTransparent =
+        image.GetBitsPerPixel() == 32 && m_viewport.GetRenderContext()->UsesFrameBuffers();
     CLitBufferColor pixels(target, image.GetBitsPerPixel());
     for (int row = 0; row < rows && !m_bFailed; ++row)
         for (int column = 0; column < columns && !m_bFailed; ++column) {
@@ -205,8 +206,7 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
             // The parts are culled with the camera's own frustum.
             m_viewport.GetCamera()->SetFrustum(tile.m_frustum);
             LitTile::SetCurrent(&tile);
-            m_bFailed =
-                !(usesFrameBuffers ? RenderWithFrameBuffer(pixels) : RenderInWindow(pixels));
+            m_bFailed = !(isTransparent ? RenderTransparentTile(pixels) : RenderTile(pixels));
             LitTile::SetCurrent(nullptr);
             image.CopyRect(pixels, {margin, margin}, kept, step);
             if (progress) progress->Advance(1);
@@ -217,39 +217,33 @@ void CLitRendererHighResolution::RenderTiles(CLitBufferColor& image) {
     }
 }
 
-bool CLitRendererHighResolution::RenderWithFrameBuffer(CLitBufferColor& tile) {
+bool CLitRendererHighResolution::RenderTile(CLitBufferColor& tile) {
     CLitRC& rc = *m_viewport.GetRenderContext();
-    CLitGLFrameBuffer* const scene = rc.GetFrameBuffer(LIT_BUFFER_SCENE);
-    if (!rc.PushFrameBuffer(scene, LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL)) return false;
-    m_viewport.Draw(false, false, false);
-    rc.PopFrameBuffer();
-    if (!scene->ReadColor(tile, tile.GetBitsPerPixel())) return false;
-    if (tile.GetBitsPerPixel() != 32) return true;
-
-    tile.SetAlphaFromDepth(scene->ReadDepthBuffer(), tile.GetSize());
-    CLitBufferColor background;
-    if (!ReadBackground(background)) return false;
-    MakeOpaqueOverBackground(tile, background);
-    return true;
-}
-
-bool CLitRendererHighResolution::ReadBackground(CLitBufferColor& background) {
-    CLitRC& rc = *m_viewport.GetRenderContext();
-    CLitGLFrameBuffer* const buffer = rc.GetFrameBuffer(LIT_BUFFER_SAVED);
-    if (!rc.PushFrameBuffer(buffer, LIT_ATTACH_COLOR)) return false;
-    const LitCurrentDC dc(m_viewport.GetRenderer().GetDC());
-    m_viewport.GetRenderer().DrawBackground(false);
-    rc.PopFrameBuffer();
-    return buffer->ReadColor(background, 32);
-}
-
-bool CLitRendererHighResolution::RenderInWindow(CLitBufferColor& tile) {
+    if (rc.UsesFrameBuffers()) {
+        CLitGLFrameBuffer* const scene = rc.GetFrameBuffer(LIT_BUFFER_SCENE);
+        if (!rc.PushFrameBuffer(scene, LIT_ATTACH_COLOR | LIT_ATTACH_DEPTH_STENCIL)) return false;
+        m_viewport.Draw(false, false, false);
+        rc.PopFrameBuffer();
+        return scene->ReadColor(tile, tile.GetBitsPerPixel());
+    }
     m_viewport.Draw(false, false, false);
     glReadBuffer(GL_BACK);
     tile.ReadPixels();
-    // The alpha of a window means nothing.
     if (tile.GetBitsPerPixel() == 32)
         for (int i = 3; i < tile.GetStride() * tile.GetHeight(); i += 4)
             tile.GetPixels()[i] = 255;
+    return true;
+}
+
+bool CLitRendererHighResolution::RenderTransparentTile(CLitBufferColor& tile) {
+    std::optional<CLitColor>& background = m_viewport.GetRenderer().m_imageBackground;
+    const QScopedValueRollback former(background);
+    background = CLitColor(255, 255, 255, 0);
+    CLitBufferColor onWhite(tile.GetSize(), 32);
+    if (!RenderTile(onWhite)) return false;
+    background = CLitColor(0, 0, 0, 0);
+    if (!RenderTile(tile)) return false;
+    for (int i = 0; i < tile.GetStride() * tile.GetHeight(); i += 4)
+        FindOpacity(tile.GetPixels() + i, onWhite.GetPixels() + i);
     return true;
 }

@@ -34,9 +34,8 @@ private:
     /// `corner` is the tile's lower left pixel in the image.
     LitTile MakeTile(const QPoint& corner, const QSize& imageSize) const;
     void RenderTiles(CLitBufferColor& image);
-    bool RenderWithFrameBuffer(CLitBufferColor& tile);
-    bool RenderInWindow(CLitBufferColor& tile);
-    bool ReadBackground(CLitBufferColor& background);
+    bool RenderTile(CLitBufferColor& tile);
+    bool RenderTransparentTile(CLitBufferColor& tile);
 
     CLitViewport& m_viewport;
     const QRectF m_region;

@@ -208,14 +208,6 @@ void CLitBufferColor::DrawBorder(const CLitColor& color, int width) {
             if (!inside.contains(x, y)) Mark(x, y, color);
 }
 
-void CLitBufferColor::SetAlphaFromDepth(const std::vector<float>& depth, const QSize& size) {
-    if (m_nBitsPerPixel != 32 || size != GetSize() ||
-        depth.size() != std::size_t(m_nWidth) * std::size_t(m_nHeight))
-        return;
-    for (std::size_t i = 0; i < depth.size(); ++i)
-        if (depth[i] < 1) m_pixels[4 * i + 3] = 255;
-}
-
 bool CLitBufferColor::SaveImage(const QString& path) const {
     if (!IsValid()) return false;
     const QString format = QFileInfo(path).suffix().toLower();

@@ -72,8 +72,6 @@ public:
     void DrawDiagonals(const CLitColor& color, int count);
     void DrawBorder(const CLitColor& color, int width);
     /// @}
-    /// Opaque where something was drawn; `depth` belongs to the same picture.
-    void SetAlphaFromDepth(const std::vector<float>& depth, const QSize& size);
 
     /// The extension chooses the format.
     bool SaveImage(const QString& path) const;

@@ -320,6 +320,8 @@ public:
     float m_fLensZoom = 0.0f;
     /// Of the image whose tiles are drawn; null for the document's profile.
     const CLitImageProperties* m_pImageSettings = nullptr;
+    /// Behind the scene of that image, in place of the viewport's background.
+    std::optional<CLitColor> m_imageBackground;
     /// @}
 
     /// Overlays of whole actors
@@ -450,9 +452,8 @@ public:
     /// @}
     /// @}
 
-    /// Clears colour and depth, as far as the switches ask for it, to the background colour, or to
-    /// white in tiles.
-    void ClearTarget(bool whiteTiles);
+    /// Clears colour and depth, as far as the switches ask for it, to the background colour.
+    void ClearTarget();
     /// Draws items clipped by the cutting planes, except for handles and for items that aren't cut.
     void DrawItemsHonouringClip(const std::vector<CLitDraw*>& items);
     static void CallDrawables(const Drawables& drawables);
@@ -534,7 +535,6 @@ private:
     LitIGroundShadow* GetShownGroundShadow() const;
     void RefreshGroundShadow(LitIGroundShadow& shadow);
     const CLitImageProperties& GetImageSettings() const;
-    bool HasWhiteTiles() const;
 
     void SelectWindowBuffer(unsigned buffer) const;
     static void SetGlobalAmbientLight();

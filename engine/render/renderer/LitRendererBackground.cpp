@@ -119,8 +119,8 @@ void CLitRenderer::DrawBackground(bool flip) {
         Clear(GL_COLOR_BUFFER_BIT | depth, {255, 255, 255, 255});
     } else if (isCapture) {
         Clear(GL_COLOR_BUFFER_BIT | (m_switches.m_bClearDepth ? depth : 0), WithAlpha(color, 0));
-    } else if (HasWhiteTiles()) {
-        Clear(GL_COLOR_BUFFER_BIT | depth, {255, 255, 255, 0});
+    } else if (m_imageBackground) {
+        Clear(GL_COLOR_BUFFER_BIT | depth, *m_imageBackground);
     } else if (!m_background.m_bGradient && !m_backgroundTexture) {
         Clear(GL_COLOR_BUFFER_BIT | depth, WithAlpha(color, 0));
     } else {

@@ -172,7 +172,7 @@ void CLitRenderer::PrepareFrame() {
     const bool clearsDepth = m_switches.m_bClearDepth;
     const bool clearsColor = m_switches.m_bClearColor;
     if (CLitPreferences::GetInstance().GetTypeSettings() == 2) {
-        ClearTarget(HasWhiteTiles());
+        ClearTarget();
         if (clearsColor) DrawBackWidgets();
         return;
     }
@@ -182,8 +182,8 @@ void CLitRenderer::PrepareFrame() {
     if (shadow && clearsColor) RefreshGroundShadow(*shadow);
 
     const bool plain = !m_background.m_bGradient && !m_backgroundTexture;
-    if (clearsDepth && clearsColor && (plain || HasWhiteTiles())) {
-        ClearTarget(HasWhiteTiles());
+    if (clearsDepth && clearsColor && (plain || m_imageBackground)) {
+        ClearTarget();
     } else {
         glDisable(GL_SCISSOR_TEST);
         if (clearsDepth) glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
@@ -206,18 +206,11 @@ const CLitImageProperties& CLitRenderer::GetImageSettings() const {
     return profile ? *profile : *s_defaults;
 }
 
-bool CLitRenderer::HasWhiteTiles() const {
-    return DrawsTiles() && GetImageSettings().GetHiResolutionBG();
-}
-
-void CLitRenderer::ClearTarget(bool whiteTiles) {
+void CLitRenderer::ClearTarget() {
     const CLitRC* const rc = GetRC();
-    const CLitColor& color = m_background.m_color;
-    const float alpha = color.m_nAlpha / 255.0f;
-    if (whiteTiles && DrawsTiles())
-        glClearColor(1, 1, 1, alpha);
-    else
-        glClearColor(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f, alpha);
+    const CLitColor color = m_imageBackground.value_or(m_background.m_color);
+    glClearColor(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f,
+                 color.m_nAlpha / 255.0f);
     // Left on by the view, for its own part of the target.
     glDisable(GL_SCISSOR_TEST);
     GLbitfield buffers = 0;

@@ -111,11 +111,11 @@ TEST_F(LitViewportImagesTest, RegionFillsTheImageWhateverItsSize) {
     }
 }
 
-TEST_F(LitViewportImagesTest, OnlyTheBackgroundIsTransparent) {
+TEST_F(LitViewportImagesTest, TheBackgroundShinesThroughWhatIsFaint) {
     GetRenderer().m_background.m_bGradient = true;
-    // Like the ground: faint, and without depth.
+    // Like the ground and its shadow: without depth.
     const auto veil = MakeLitTriangle();
-    veil->setStatelets(0, {MakeTriangle(0, 1, 0.1f)->getStateSet(0)->getStatelets().get().front(),
+    veil->setStatelets(0, {MakeTriangle(0, 1, 0.2f)->getStateSet(0)->getStatelets().get().front(),
                            TransparencyStatelet(), sglMake<sglDepthMask>(false)});
     AddMesh(veil);
     AddBox({-1, -0.7f, -1}, {-0.3f, 0.2f, 0});
@@ -123,7 +123,11 @@ TEST_F(LitViewportImagesTest, OnlyTheBackgroundIsTransparent) {
     const QImage image = Capture(2 * WIDTH, 32);
     EXPECT_EQ(0, qAlpha(image.pixel(20, 20)));
     EXPECT_EQ(255, qAlpha(image.pixel(140, 120)));
-    EXPECT_EQ(255, qAlpha(image.pixel(220, 80)));
+    const QColor faint = image.pixelColor(220, 80);
+    EXPECT_NEAR(0.2 * 255, faint.alpha(), 2);
+    // Nothing of the background has got into it.
+    EXPECT_GT(faint.red(), 200);
+    EXPECT_LT(faint.green() + faint.blue(), 20);
 }
 
 TEST_F(LitViewportImagesInWindowTest, TilesAreReadFromTheWindowWithoutFrameBuffers) {

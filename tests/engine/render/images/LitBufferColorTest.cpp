@@ -94,7 +94,7 @@ TEST(LitBufferColorTest, SavesBitmapsWithAlphaAndResolution) {
     QTemporaryDir folder;
     const QString path = folder.filePath(QStringLiteral("picture.bmp"));
     CLitBufferColor picture({3, 2}, 32);
-    picture.SetAlphaFromDepth({1, 1, 1, 0.5f, 1, 1}, {3, 2});
+    picture.GetPixels()[4 * 3 + 3] = 255;
     ASSERT_TRUE(picture.SaveImage(path));
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
