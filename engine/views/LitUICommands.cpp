@@ -467,11 +467,15 @@ void CLitUICommands::TogglePmi() {
 
 // Views
 
-static void PushView(CLitVornic& core, CLitView& view, bool makeCurrent) {
+static void PushView(CLitVornic& core, CLitView& view, bool drive) {
     core.m_toggledActors.clear(); // of another view
     const auto command = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     command->SetView(&view);
-    if (makeCurrent) command->MakeCurrent();
+    if (drive) {
+        command->MakeCurrent();
+        command->SetFormerMode(core.GetMode());
+        core.SetMode(LitVornicMode::LIT_VIEW_MODE);
+    }
     core.GetCommandManager()->PushCommand(command);
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (!keyframer || view.GetType() == CLitView::LIT_VIEW) return;
@@ -484,7 +488,6 @@ static void PushView(CLitVornic& core, CLitView& view, bool makeCurrent) {
 void CLitUICommands::ApplyView(CLitView& view) {
     if (!m_pCore || !m_pCore->GetCurrentViewport()) return;
     const LitRef<CLitView> held(&view);
-    m_pCore->SetMode(LitVornicMode::LIT_VIEW_MODE);
     PushView(*m_pCore, view, true);
 }
 

@@ -350,6 +350,11 @@ void CLitCmdChangeView::MakeCurrent() {
     if (m_target.m_view) m_target.m_currentName = m_target.m_view->GetName();
 }
 
+void CLitCmdChangeView::SetFormerMode(LitVornicMode mode) {
+    m_target.m_mode = LitVornicMode::LIT_VIEW_MODE;
+    m_before.m_mode = mode;
+}
+
 bool CLitCmdChangeView::Apply() {
     CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
     CLitVornic* const core = manager ? manager->GetVornic() : nullptr;
@@ -372,7 +377,9 @@ bool CLitCmdChangeView::Apply() {
     }
     if (!manager->GetCurrentViewport()) return false;
 
-    Show(*core, state);
+    if (state.m_mode) core->SetMode(*state.m_mode);
+    // The animation shows itself.
+    if (state.m_mode != LitVornicMode::LIT_ANIMATION_MODE) Show(*core, state);
     if (IsNotifying())
         manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplied
                             : &CLitIObsViewportManager::OnViewApplied,

@@ -5,9 +5,12 @@
 
 #include <QString>
 
+#include <optional>
+
 class CLitView;
 class CLitViewport;
 class CLitVornic;
+enum class LitVornicMode : std::int32_t;
 
 /// Shows a viewport's document as a saved view has it. In documents that aren't too large the
 /// camera flies there, and objects fade and move to their places; whatever the user does meanwhile
@@ -26,6 +29,8 @@ public:
     CLitView* GetView() const { return m_target.m_view.get(); }
     /// Links to the next and the previous view will step from this one.
     void MakeCurrent();
+    /// The view drives the document, and an undo gives it back to whatever drove it before.
+    void SetFormerMode(LitVornicMode mode);
     /// Of the inner changes of visibility.
     void SetNotifyVisibility(bool on) { m_bNotifyVisibility = on; }
     /// Everything is there at once.
@@ -45,6 +50,8 @@ private:
         LitForwardRef<CLitView> m_view;
         /// From which links step afterwards; empty leaves that alone, unless it was taken down so.
         QString m_currentName;
+        /// Empty leaves it alone.
+        std::optional<LitVornicMode> m_mode;
         /// Taken down for an undo, with the document's current view and its time.
         bool m_bCaptured = false;
         LitForwardRef<CLitView> m_current;

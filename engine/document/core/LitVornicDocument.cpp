@@ -26,7 +26,9 @@ void CLitVornic::SetMode(LitVornicMode mode, bool keepView) {
     m_nMode = mode;
     const LitVornicMode* const newMode = &m_nMode;
     Send(&CLitIObsVornic::OnModeChanged, this, newMode);
-    if (CLitCommandManager* commands = GetCommandManager()) commands->ClearHistory();
+    CLitCommandManager* const commands = GetCommandManager();
+    // A step of the history that changes the mode itself can be taken again.
+    if (commands && !commands->IsUndoing() && !commands->IsRedoing()) commands->ClearHistory();
     ApplyMode(keepView);
     if (auto* magnets = GetInterface<CLitIMagnetAligner>()) magnets->ResetAttachments();
     if (CLitKSelectionManager* selection = GetSelectionManager()) selection->RefreshSelection();

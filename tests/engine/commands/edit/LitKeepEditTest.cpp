@@ -162,6 +162,22 @@ TEST_F(LitKeepEditTest, WhatIsNotedWhileNoViewIsShownIsSeenInTheAnimation) {
     EXPECT_TRUE(note->IsVisible());
 }
 
+TEST_F(LitKeepEditTest, UndoingTheFirstViewReturnsToTheAnimation) {
+    GetCore().GetKeyframer()->SetTimePos(50, nullptr, true);
+    Show(GetView(0));
+    m_document.Undo();
+    EXPECT_TRUE(GetCore().IsAnimationMode());
+    EXPECT_FALSE(GetCore().GetCurrentView());
+    EXPECT_EQ(GetCore().GetKeyframer()->GetTime(), 50);
+    m_document.Redo();
+    EXPECT_FALSE(GetCore().IsAnimationMode());
+    EXPECT_EQ(GetCore().GetCurrentView(), &GetView(0));
+    m_document.Undo();
+    const auto color = Make<CLitPropColor>(u"Actor.Color", BLUE);
+    m_document.Change(*m_plane, color);
+    EXPECT_EQ(FindKept(*m_plane, *color), "key 50");
+}
+
 TEST_F(LitKeepEditTest, WhatIsHiddenInTheAnimationStaysHidden) {
     m_document.m_group->SetVisibilityState(LIT_INVISIBLE, true);
     const auto change = [this](CLitActor& actor, std::int32_t mode) {
