@@ -161,7 +161,6 @@ QWidget* CLitTreePropSheetCtrl::CreateTree() {
     m_pTree->setIndentation(TREE_INDENT);
     m_pTree->setFrameShape(QFrame::NoFrame);
     m_pTree->setIconSize(m_sImageSize);
-    m_pTree->setFixedWidth(m_nTreeWidth);
     // The pictures would vanish in the full accent colour.
     QPalette tinted = m_pTree->palette();
     QColor accent = tinted.color(QPalette::Active, QPalette::Highlight);
@@ -170,12 +169,16 @@ QWidget* CLitTreePropSheetCtrl::CreateTree() {
     tinted.setColor(QPalette::HighlightedText, tinted.color(QPalette::Text));
     m_pTree->setPalette(tinted);
     const int height = std::max(m_sImageSize.height(), fontMetrics().height()) + TREE_ROW_PADDING;
+    int width = m_nTreeWidth;
     for (const CLitPageData* const page : m_pPages->GetDataPages()) {
         auto* const item = new QTreeWidgetItem(m_pTree, {page->GetPageTitle()});
         item->setIcon(0, page->GetPageIcon().isNull() ? QApplication::windowIcon()
                                                       : page->GetPageIcon());
         item->setSizeHint(0, {0, height});
+        const int text = fontMetrics().horizontalAdvance(page->GetPageTitle());
+        width = std::max(width, TREE_INDENT + m_sImageSize.width() + text + 2 * TREE_ROW_PADDING);
     }
+    m_pTree->setFixedWidth(width);
     connect(m_pTree, &QTreeWidget::currentItemChanged, this, [this](QTreeWidgetItem* item) {
         if (item) SelectPageAt(m_pTree->indexOfTopLevelItem(item));
     });
@@ -240,12 +243,21 @@ void CLitTreePropSheetCtrl::OnPageChanged(int index) {
             !control->focusProxy())
             setTabOrder(std::exchange(previous, control), control);
     }
+    if (isVisible()) MakeRoom();
     if (!m_pPageCaption) return;
     m_pPageCaption->SetIcon(page.GetPageIcon());
     m_pPageCaption->SetText(page.GetPageTitle());
 }
 
-void CLitTreePropSheetCtrl::showEvent(QShowEvent*) { qApp->installEventFilter(this); }
+void CLitTreePropSheetCtrl::MakeRoom() {
+    const int missing = m_pPages->minimumSizeHint().width() - m_pPages->parentWidget()->width();
+    if (missing > 0) window()->resize(window()->width() + missing, window()->height());
+}
+
+void CLitTreePropSheetCtrl::showEvent(QShowEvent*) {
+    qApp->installEventFilter(this);
+    MakeRoom();
+}
 
 void CLitTreePropSheetCtrl::hideEvent(QHideEvent*) { qApp->removeEventFilter(this); }
 

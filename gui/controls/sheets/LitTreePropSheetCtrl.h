@@ -114,6 +114,8 @@ private:
     bool IsPageShown(int index) const { return !m_hiddenKeys.contains(m_keys[index]); }
     void RebuildTree();
     void OnPageChanged(int index);
+    /// Widens the window where the page has longer texts, as in some languages.
+    void MakeRoom();
 
     int m_nTreeWidth = 150;
     // Children; null where an option leaves one out.

@@ -181,6 +181,18 @@ TEST_F(SheetTest, a_dialog_gets_the_pages_that_it_asks_for) {
     }
 }
 
+TEST_F(SheetTest, the_dialog_makes_room_for_the_longer_texts_of_other_languages) {
+    struct LongPage : SamplePreferencesPage {
+        LongPage() { AddRows({Row::Check(40).Labelled(QString(90, u'm'))}); }
+    };
+    CLitPropSheetPreferences sheet(nullptr);
+    sheet.GetPageCtrl().AddPage(std::make_unique<LongPage>());
+    ASSERT_TRUE(showActive(sheet));
+    sheet.GetPageCtrl().SelectPageAt(0);
+    runEvents();
+    EXPECT_EQ(findLayoutFaults(sheet).join(u'\n').toStdString(), "");
+}
+
 TEST_F(SheetTest, keys_turn_the_pages_and_the_last_one_is_remembered) {
     {
         CLitDlgVornicProperties sheet(LitPageContext::Document, m_core.get());
