@@ -32,16 +32,23 @@ QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePa
     CLitURI address = known->second.m_address;
     address.MakeAbsolute(CLitURI(relativePath));
     CLitURI local;
-    if (!CheckURLExists(address, LitLockedResource::PRESENT) ||
-        !CLitIO::DownloadResource(address, local))
-        return fetched[relativePath] = QString();
-    m_folders[CLitIO::GetFolder(local.ToString())].m_address = address;
-    return fetched[relativePath] = local.ToString();
+    if (CheckURLExists(address, LitLockedResource::PRESENT) &&
+        CLitIO::DownloadResource(address, local)) {
+        m_folders[CLitIO::GetFolder(local.ToString())].m_address = address;
+        return fetched[relativePath] = local.ToString();
+    }
+    // Servers can't be searched without regard to case, but files for them often get small letters.
+    const QString small = relativePath.toLower();
+    return fetched[relativePath] = small == relativePath ? QString() : Fetch(folder, small);
 }
 
 bool LitRemoteFolders::Provide(const QString& path) {
     const QString folder = CLitIO::GetFolder(path);
-    if (m_folders.contains(folder) && Fetch(folder, CLitIO::GetFileName(path)).isEmpty())
-        CLitIO::DeleteFile(path);
+    if (m_folders.contains(folder)) {
+        const QString name = CLitIO::GetFileName(path);
+        const QString local = Fetch(folder, name);
+        if (local != path) CLitIO::DeleteFile(path);
+        if (local.isEmpty()) CLitIO::DeleteFile(folder + u'/' + name.toLower());
+    }
     return IsExistingFile(path);
 }

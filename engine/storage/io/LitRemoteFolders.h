@@ -18,10 +18,10 @@ public:
     /// Of a local copy; empty for other files.
     QString FindAddress(const QString& localFile) const;
     /// The local copy of what the reference names, seen from a folder of the cache. Empty for other
-    /// folders, and when the server has no such file.
+    /// folders, and when the server has no such file, not even in small letters.
     QString Fetch(const QString& folder, const QString& relativePath);
     /// Brings a file of such a folder up to date; an old copy goes when the server has it no more.
-    /// Returns whether the file is there, also for any other local path.
+    /// Returns whether the file is there under this very name, also for any other local path.
     bool Provide(const QString& path);
 
 private:

@@ -209,6 +209,16 @@ TEST_F(RemoteDocumentsTest, links_lead_to_the_documents_on_their_server) {
     EXPECT_EQ(m_prompts.texts, QStringList());
 }
 
+TEST_F(RemoteDocumentsTest, files_that_a_server_has_in_small_letters_are_found) {
+    ASSERT_TRUE(WriteSample(m_web.path("A.vrkXml")));
+    for (const QString& name : QDir(m_web.path({})).entryList({"A.*"}, QDir::Files))
+        if (name != "A.vrkXml") QFile::rename(m_web.path(name), m_web.path(name.toLower()));
+    ASSERT_TRUE(Open(m_web.url("A.vrkXml")));
+    EXPECT_EQ(m_prompts.texts, QStringList());
+    ExpectSameAs(m_web.path("A.vrkXml"));
+    EXPECT_GT(GetCore().GetKeyframer()->GetLastKeyTime(), 0);
+}
+
 TEST_F(RemoteDocumentsTest, pictures_beside_a_document_are_found_whatever_folder_its_author_had) {
     ASSERT_TRUE(WriteSample(m_web.path("a.vrkXml")));
     m_web.write("wood.jpg", "picture");
