@@ -6,6 +6,7 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -18,6 +19,7 @@
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropColor.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/engine/viewport/ViewportFixture.h"
@@ -103,6 +105,38 @@ TEST_F(LitViewTest, BringsBackWhatItHasSeenAndCanBeUndone) {
         EXPECT_EQ(Describe(), first);
         m_core->GetCommandManager()->Redo();
         EXPECT_EQ(Describe(), second);
+    }
+}
+
+TEST_F(LitViewTest, GhostsHaveTheColoursOfTheirView) {
+    const CLitColor red(255, 0, 0), blue(0, 0, 255);
+    PlainPart& part = *m_parts[0];
+    const auto paint = [&part](const CLitColor& color) {
+        const auto value = LitMake<CLitPropColor>(u"Actor.Color");
+        value->SetValue(color);
+        part.SetColor(value.get());
+    };
+    const auto capture = [&](const CLitColor& color, std::int32_t mode) {
+        SetMode(0, LIT_MODE_SHOWN);
+        paint(color);
+        SetMode(0, mode);
+        Capture(QStringLiteral("View"));
+    };
+    capture(red, LIT_MODE_GHOSTED);
+    capture(blue, LIT_MODE_SHOWN);
+    capture(blue, LIT_MODE_GHOSTED);
+    capture(red, LIT_MODE_HIDDEN);
+    for (const std::uint32_t smoothTime : {0u, 60u}) {
+        GetManager().SetCameraSmoothTime(smoothTime);
+        for (const std::size_t view : {0u, 1u, 0u, 2u, 0u, 3u, 2u, 1u}) {
+            CLitUICommands(m_viewport.get(), m_core.get()).GoToView(std::int32_t(view));
+            if (view == 3) continue;
+            CLitMaterial material;
+            part.GetMaterial(material, true);
+            const CLitColor& expected = view == 0 ? red : blue;
+            EXPECT_EQ(material.m_diffuse.m_nRed, expected.m_nRed) << view;
+            EXPECT_EQ(material.m_diffuse.m_nBlue, expected.m_nBlue) << view;
+        }
     }
 }
 
