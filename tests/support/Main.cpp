@@ -3,9 +3,33 @@
 #include <QApplication>
 #include <QStandardPaths>
 
+#include <csignal>
+#include <cstdio>
+#include <execinfo.h>
+#include <unistd.h>
+
+#include <array>
+
+namespace {
+
+/// Says in which test and where. `addr2line -Cfe PROGRAM +OFFSET` names the line.
+[[maybe_unused]] void TellCrash(int signal) {
+    std::signal(signal, SIG_DFL);
+    if (const auto* const test = ::testing::UnitTest::GetInstance()->current_test_info())
+        std::fprintf(stderr, "Crashed in %s.%s\n", test->test_suite_name(), test->name());
+    std::array<void*, 60> calls;
+    backtrace_symbols_fd(calls.data(), backtrace(calls.data(), int(calls.size())), STDERR_FILENO);
+    std::raise(signal);
+}
+
+} // namespace
+
 // Tests of windows need an application; tests never touch the settings of the person who runs them.
 int main(int argc, char** argv) {
     ::testing::InitGoogleTest(&argc, argv);
+#ifndef __SANITIZE_ADDRESS__ // which tells more
+    std::signal(SIGSEGV, TellCrash);
+#endif
     QStandardPaths::setTestModeEnabled(true);
     QApplication application(argc, argv);
     if (::testing::GTEST_FLAG(filter) == "*" && !qEnvironmentVariableIsSet("LIT_TEST_LONG"))
