@@ -2,8 +2,10 @@
 
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/storage/io/LitDocumentRecord.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/viewport/LitViewport.h"
 #include "engine/views/LitLinkManager.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/controls/frame/LitMenu.h"
@@ -14,6 +16,8 @@
 
 #include <QDropEvent>
 #include <QMenuBar>
+
+#include <utility>
 
 namespace {
 
@@ -59,8 +63,8 @@ CLitOGLWnd* CMainFrame::CreateView() {
 }
 
 void CMainFrame::OpenDocument(const QString& path, bool addToRecentList) {
+    m_newRecentFile = addToRecentList ? path : QString();
     CLitPWFrameWnd::OpenDocument(path);
-    if (addToRecentList && m_addRecent) m_addRecent(path);
 }
 
 bool CMainFrame::MayLeaveDocument() {
@@ -79,7 +83,16 @@ bool CMainFrame::MayLeaveDocument() {
 }
 
 void CMainFrame::OnDocumentOpened() {
-    if (GetView()) GetView()->TakeFocus();
+    const QString recent = std::exchange(m_newRecentFile, {});
+    if (!GetView()) return;
+    if (!recent.isEmpty() && GetView()->GetPath() == recent && m_addRecent) m_addRecent(recent);
+    GetView()->TakeFocus();
+    // As after a click beside the parts: the properties pane shows those of the view.
+    CLitKSelectionManager& selections = *GetVornic()->GetSelectionManager();
+    if (!selections.GetSelection()->IsEmpty()) return;
+    LitValue<CLitSelection> view;
+    view->Add(GetView()->GetViewport());
+    selections.SetSelection(*view);
 }
 
 void CMainFrame::OnDocumentRenamed(const QString& path) {

@@ -41,5 +41,7 @@ private:
     void UpdateTitle();
 
     std::function<void(const QString&)> m_addRecent;
+    /// Joins the recent files when it has been opened.
+    QString m_newRecentFile;
     QString m_title;
 };

@@ -108,6 +108,9 @@ void CLitViewListCtrl::Fill() {
 
     if (count() > formerCount && (formerCount > 0 || count() == 1))
         return setCurrentRow(count() - 1);
+    // After another document.
+    if (const CLitView* const shown = GetVornic()->GetCurrentView(); formerCount == 0 && shown)
+        OnViewApplied(nullptr, *shown);
     if (count() != formerCount) return;
     for (int row = 0; row < count(); ++row)
         if (selected.removeOne(item(row)->data(VIEW_IDENT_ROLE).toString()))

@@ -86,6 +86,11 @@ protected:
     CtrellanePlayerApp m_player;
 };
 
+TEST_F(PanesTest, a_document_opens_with_the_values_of_its_view) {
+    EXPECT_TRUE(waitFor([&] { return Grid().FindItem("Viewport.Bk.Color"); }));
+    EXPECT_FALSE(History().CanUndo());
+}
+
 TEST_F(PanesTest, a_slider_shows_every_step_and_is_undone_as_one) {
     CLitActor& part = Part("Fan cover");
     for (const LitVornicMode mode :
@@ -168,6 +173,13 @@ TEST_F(PanesTest, the_text_dialog_types_live_and_inserts_references) {
     GridUser user(Grid());
     user.Reach<QToolButton>("Text.String").click();
     QWidget& dialog = *Frame().m_pLinkedTextWnd;
+    ASSERT_TRUE(waitFor([&] { return QApplication::activeWindow() == &dialog; }));
+
+    Do({"key ctrl+a", "type x", "key Escape"});
+    EXPECT_TRUE(waitFor([&] { return dialog.isHidden() && Frame().isActiveWindow(); }));
+    EXPECT_EQ(getString(), original);
+    EXPECT_FALSE(History().CanUndo());
+    dialog.show();
     ASSERT_TRUE(waitFor([&] { return QApplication::activeWindow() == &dialog; }));
 
     Do({"key ctrl+a", "type No."});

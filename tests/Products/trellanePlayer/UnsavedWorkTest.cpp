@@ -7,6 +7,7 @@
 #include "engine/views/LitLinkManager.h"
 #include "engine/views/LitUICommands.h"
 #include "Fennix/values/LitLink.h"
+#include "gui/panels/LitViewListCtrl.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
 #include <QFileInfo>
@@ -36,6 +37,12 @@ protected:
     void Delete(const QString& name) {
         CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).DeleteActors({Find(name)});
         ASSERT_FALSE(Find(name));
+    }
+    int GetMarkedView() {
+        for (const auto* const list : GetFrame().findChildren<QListWidget*>())
+            if (dynamic_cast<const CLitViewListCtrl*>(list))
+                return list->selectionModel()->selectedIndexes().value(0).row();
+        return -1;
     }
     bool AsksOnClosing() {
         m_prompts.texts.clear();
@@ -118,6 +125,9 @@ TEST_F(UnsavedWorkTest, a_file_that_cannot_be_opened_leaves_the_document) {
     WriteAndOpen("sample.vrk");
     m_user.write("damaged.vrk", "PK");
     m_user.write("damaged.vrkXml", "<DocumentVRK>");
+    Run(COMMAND_FIRST_VIEW + 2);
+    const int marked = GetMarkedView();
+    EXPECT_GE(marked, 0);
     Delete(LABEL);
     const LitRef<CLitVornic> core = &GetCore();
     CLitOGLWnd* const view = GetFrame().GetView();
@@ -149,7 +159,10 @@ TEST_F(UnsavedWorkTest, a_file_that_cannot_be_opened_leaves_the_document) {
         EXPECT_TRUE(view->isVisible());
         EXPECT_FALSE(Find(LABEL));
         EXPECT_TRUE(core->GetCommandManager()->IsModified());
+        EXPECT_EQ(GetMarkedView(), marked);
     }
+    GetFrame().GetCommands().UpdateStates();
+    EXPECT_FALSE(GetFrame().GetCommands().GetAction(COMMAND_FIRST_RECENT_FILE)->isVisible());
     Run(COMMAND_UNDO);
     EXPECT_TRUE(Find(LABEL));
     EXPECT_FALSE(core->GetCommandManager()->IsModified());
