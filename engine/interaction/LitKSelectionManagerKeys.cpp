@@ -108,9 +108,10 @@ void CLitKSelectionManager::DeleteSelection() {
     CLitUICommands(nullptr, m_pVornic).DeleteActors(GetSelectedGroups());
 }
 
-// Each press undoes one thing: a drag, the selection, then the modes.
+// Each press undoes one thing: a drag or stroke, the selection, then the modes.
 void CLitKSelectionManager::Escape() {
-    if (m_bRedlineMode) return SetRedlineMode(false);
+    if (m_bRedlineMode)
+        return m_interaction->m_stroke ? CancelInteraction() : SetRedlineMode(false);
     const bool keepsSelection = IsInteracting();
     CancelInteraction();
     ClearGhosts();

@@ -22,6 +22,7 @@
 #include <QCheckBox>
 #include <QFocusEvent>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QPlainTextEdit>
 #include <QPushButton>
 
@@ -173,6 +174,11 @@ bool CLitDlgInputLinkedText::eventFilter(QObject* object, QEvent* event) {
         static_cast<QFocusEvent*>(event)->reason() != Qt::PopupFocusReason)
         Commit();
     return CLitDialog::eventFilter(object, event);
+}
+
+void CLitDlgInputLinkedText::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape) m_typing.TakeBack();
+    CLitDialog::keyPressEvent(event);
 }
 
 void CLitDlgInputLinkedText::hideEvent(QHideEvent* event) {

@@ -14,7 +14,8 @@ class QPushButton;
 
 /// Edits the string of the selected texts, or the tool tip of the selected actors, and inserts
 /// references to properties of other objects: "$(owner#key)". It is modeless and follows the
-/// selection. What is typed shows at once, and becomes one step of the history when the focus goes.
+/// selection. What is typed shows at once, and becomes one step of the history when the focus goes;
+/// Escape takes it back.
 class CLitDlgInputLinkedText : public CLitDialog,
                                public CLitIObsUIEvent,
                                public CLitIObsPropList,
@@ -33,6 +34,7 @@ public:
 protected:
     void OnInitDialog() override;
     void OnIdleUpdate() override;
+    void keyPressEvent(QKeyEvent* event) override;
     void hideEvent(QHideEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 

@@ -80,6 +80,8 @@ private:
     int GetNameWidthAt(const QPoint& point) const;
     bool IsOnColumnBorder(const QPoint& point) const;
     bool HandleRowKey(const QKeyEvent& key);
+    /// Moves the keyboard into the control of the next row that has one to use; false for none.
+    bool EditNextRow(const CLitPropRow& row, bool forward);
 
     CLitPropRow::Rows m_rows;
     LitPropRowModel* m_pModel; // a child

@@ -88,9 +88,26 @@ bool CLitPropRowView::eventFilter(QObject* object, QEvent* event) {
         row->OnButtonClick();
     else if (key.key() == Qt::Key_Up || key.key() == Qt::Key_Down)
         QTreeView::keyPressEvent(static_cast<QKeyEvent*>(event));
+    else if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab)
+        return EditNextRow(*row, key.key() == Qt::Key_Tab);
     else
         return false;
     return true;
+}
+
+bool CLitPropRowView::EditNextRow(const CLitPropRow& row, bool forward) {
+    const auto step = [&](const QModelIndex& from) {
+        return forward ? indexBelow(from) : indexAbove(from);
+    };
+    for (QModelIndex next = step(FindRow(&row)); next.isValid(); next = step(next)) {
+        const LitRef<CLitPropRow> found = LitPropRowModel::GetRow(next);
+        const QWidget* const control = found->NeedControl();
+        if (!control || !control->isEnabled()) continue;
+        SetCurrentRow(found.get());
+        found->BeginEdit();
+        return true;
+    }
+    return false;
 }
 
 void CLitPropRowView::currentChanged(const QModelIndex& current, const QModelIndex& previous) {

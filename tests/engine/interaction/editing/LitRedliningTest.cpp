@@ -94,9 +94,12 @@ TEST_F(LitRedliningTest, StrokesAreShownNumberedAndUndoneWhole) {
     Press(At(0.5f, -0.5f));
     MoveTo(At(1, -0.5f));
     Type(Qt::Key_Escape);
+    MoveTo(At(1, 0));
     Release(At(1, -0.5f));
-    EXPECT_FALSE(GetSelections().IsRedlineMode());
     EXPECT_EQ(GetRedlines().size(), 1u);
+    EXPECT_TRUE(GetSelections().IsRedlineMode());
+    Type(Qt::Key_Escape);
+    EXPECT_FALSE(GetSelections().IsRedlineMode());
 }
 
 TEST_F(LitRedliningTest, WithControlAStrokeKeepsToSurfaces) {

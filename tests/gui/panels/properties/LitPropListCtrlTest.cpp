@@ -139,6 +139,26 @@ TEST_F(LitPropListCtrlTest, typed_numbers_are_converted_limited_and_sent_only_wh
     EXPECT_NEAR(Get<Real>("ranged"), 3, 0.02);
 }
 
+TEST_F(LitPropListCtrlTest, tab_keeps_what_was_typed_and_goes_to_the_next_value) {
+    Add<CLitPropString>("a", "", 0, 1);
+    Add<CLitProp<bool>>("fixed", true, 0, 2).SetMarks(LIT_PROP_READ_ONLY);
+    // Out of view at first.
+    for (int order = 3; order < 30; ++order)
+        Add<CLitProp<bool>>(QString::number(order), true, 0, std::uint16_t(order))
+            .SetMarks(LIT_PROP_READ_ONLY);
+    Add<CLitPropString>("b", "", 5, 30);
+    Show();
+    m_user.Type("a", "1", Qt::Key_Tab);
+    GridUser::Press(Qt::Key_Backtab);
+    GridUser::Press(Qt::Key_unknown, "3");
+    GridUser::Press(Qt::Key_Tab);
+    GridUser::Press(Qt::Key_unknown, "4");
+    GridUser::Press(Qt::Key_Return);
+    EXPECT_EQ(Get<CLitPropString>("a"), "3");
+    EXPECT_EQ(Get<CLitPropString>("b"), "4");
+    EXPECT_TRUE(m_grid.rect().contains(m_user.Reach("b").geometry()));
+}
+
 TEST_F(LitPropListCtrlTest, mixed_values_are_blank_until_the_user_gives_one) {
     Add<CLitProp<bool>>("flag", true).ResetChanged();
     Add<Whole>("number", 7).ResetChanged();
