@@ -4,6 +4,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitCamera.h"
@@ -25,17 +26,20 @@ void LoadPaperCamera(const LitViewProjection& projection) {
 }
 
 // As in a frame, what can be seen through leaves no depth.
-void DrawOpaqueParts(CLitSceneManager& scene) {
+void DrawOpaqueParts(const CLitViewport& viewport, CLitSceneManager& scene) {
+    LitCutAway cut(viewport);
     sglGeoDrawer drawer;
     for (CLitActor* const actor : scene.GetActors(LitActorCategory::LIT_VISIBLE)) {
         if (actor->IsSpecialActor() || actor->GetVisibilityMode() != LIT_LIVING ||
             actor->GetEffectiveAlpha() != 255)
             continue;
-        actor->PushWorldMatrix();
-        for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
-            drawer.draw(*drawable, *drawable->getStateSet(0));
-        drawer.flush();
-        glPopMatrix();
+        cut.DrawSeen(*actor, [&] {
+            actor->PushWorldMatrix();
+            for (const sglRef<sglDrawable>& drawable : actor->GetDrawables())
+                drawer.draw(*drawable, *drawable->getStateSet(0));
+            drawer.flush();
+            glPopMatrix();
+        });
     }
     drawer.release();
 }
@@ -74,8 +78,7 @@ LitDepthMap RenderPaperDepth(const LitViewProjection& projection, const QSize& s
         glDepthMask(GL_TRUE);
         glClearDepth(1);
         glClear(GL_DEPTH_BUFFER_BIT);
-        renderer.EnableCuttingClipPlanes(false);
-        DrawOpaqueParts(*renderer.GetSceneManager());
+        DrawOpaqueParts(projection.GetViewport(), *renderer.GetSceneManager());
         CLitRenderer::PopProjectionAndModelView();
     }
     glPopAttrib();

@@ -2,6 +2,7 @@
 
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/drawn/LitPaperScale.h"
@@ -71,7 +72,8 @@ void CLitDigXRay::Render(CLitRenderer& renderer, sglView& view, const Actors& ac
     glEnable(GL_NORMALIZE);
     glBlendFunc(GL_CONSTANT_ALPHA, GL_ONE_MINUS_CONSTANT_ALPHA);
     glLineWidth(ScreenToDrawnPixels(1));
-    renderer.EnableCuttingClipPlanes(false);
+    if (renderer.IsSceneCut()) glDisable(GL_CULL_FACE);
+    LitCutAway cut(*renderer.GetViewport());
 
     // Seen from both sides, a part covers each pixel twice.
     const float deepest = renderer.IsTwoSided() ? GHOST_ALPHA / 2 : GHOST_ALPHA;
@@ -80,8 +82,8 @@ void CLitDigXRay::Render(CLitRenderer& renderer, sglView& view, const Actors& ac
     for (std::size_t i = GetPeeledCount(actors.size()); i-- > 0;) {
         if (actors[i]->IsSpecialActor()) continue;
         const float share = last ? float(i) / float(last) : 0;
-        renderer.ClipAs(*actors[i]);
-        DrawGhost(*actors[i], deepest * share * share, mayBuildOutlines);
+        cut.DrawSeen(*actors[i],
+                     [&] { DrawGhost(*actors[i], deepest * share * share, mayBuildOutlines); });
     }
     glPopAttrib();
     glPopAttrib();

@@ -3,9 +3,9 @@
 #include "engine/passes/overlays/LitOverlayStep.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitFrameBudget.h"
-#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -95,19 +95,10 @@ LitOverlayPainter::LitOverlayPainter(CLitRenderer& renderer, LitDrawPass pass)
       m_bBegun(renderer.GetViewportManager() && renderer.SetupCameraProjection()) {
     if (!m_bBegun) return;
     renderer.GetDC().m_nPass = CLitDC::GetCurrent().m_nPass = pass;
-    glPushAttrib(GL_ENABLE_BIT | GL_TRANSFORM_BIT | GL_POLYGON_BIT);
-    // Enabling the planes changes the culling, so they come first.
-    renderer.EnableCuttingClipPlanes(false);
-    const CLitRenderer::ClipPlanes cutting = CLitRenderer::SaveClipPlaneStates();
-    for (const auto& plane : renderer.GetViewportManager()->GetCuttingPlanes()) {
-        if (m_planes.size() == cutting.size()) break;
-        const auto* const clip = dynamic_cast<const LitIClipPlane*>(plane.get());
-        m_planes.push_back(clip && clip->IsClipping() ? clip : nullptr);
-    }
-    CLitRenderer::DisableClipPlanes();
     renderer.BeginOverlay(false);
     // Drivers are known that restore only what was changed since the last push.
     glPushAttrib(DRAWN_STATE);
+    CLitRenderer::DisableClipPlanes();
     for (const GLenum capability : {GL_SCISSOR_TEST, GL_STENCIL_TEST, GL_TEXTURE_2D, GL_FOG})
         glDisable(capability);
     glEnable(GL_NORMALIZE);
@@ -120,7 +111,6 @@ LitOverlayPainter::~LitOverlayPainter() {
     if (!m_bBegun) return;
     glPopAttrib();
     m_renderer.PopRenderState();
-    glPopAttrib();
     CLitRenderer::PopProjectionAndModelView();
     m_renderer.GetDC().m_nPass = m_nFormerPass;
 }
@@ -155,20 +145,13 @@ void LitOverlayPainter::UseSceneDepth(Actors actors) const {
         scene->CopyDepthToTarget(GetScreenArea(actors, LINE_MARGIN));
 }
 
-void LitOverlayPainter::Clip(const CLitActor* actor) const {
-    for (std::size_t i = 0; i < m_planes.size(); ++i) {
-        const bool cuts =
-            actor && m_planes[i] && !actor->IsSpecialActor() && m_planes[i]->Cuts(*actor);
-        (cuts ? glEnable : glDisable)(GLenum(GL_CLIP_PLANE0 + i));
-    }
-}
-
 template <class GetDrawables>
 void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool shaded,
                                   GetDrawables get) const {
     glPushAttrib(GL_LIGHTING_BIT | GL_POLYGON_BIT);
     SetTintMaterial(color, shaded);
     StippleByStencil stipple(*this);
+    LitCutAway cut(*m_renderer.GetViewport());
     sglGeoDrawer drawer;
     bool wasMirrored = false;
     glFrontFace(GL_CCW);
@@ -179,17 +162,18 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
         const bool mirrored = CLitFrame::IsMirrored(actor->GetWorldFrame().GetMatrix());
         if (std::exchange(wasMirrored, mirrored) != mirrored)
             glFrontFace(mirrored ? GL_CW : GL_CCW);
-        Clip(actor);
-        actor->PushWorldMatrix();
-        for (const sglRef<sglDrawable>& drawable : get(*actor)) {
-            stipple.DrawNext(*drawable, drawer);
-            drawer.draw(*drawable, *drawable->getStateSet(0));
-        }
-        drawer.flush();
-        glPopMatrix();
+        cut.DrawSeen(*actor, [&] {
+            actor->PushWorldMatrix();
+            for (const sglRef<sglDrawable>& drawable : get(*actor)) {
+                stipple.DrawNext(*drawable, drawer);
+                drawer.draw(*drawable, *drawable->getStateSet(0));
+            }
+            drawer.flush();
+            glPopMatrix();
+        });
     }
     drawer.release();
-    Clip(nullptr);
+    CLitRenderer::DisableClipPlanes();
     glPopAttrib();
 }
 
@@ -197,16 +181,19 @@ void LitOverlayPainter::DrawSurfaces(Actors actors, const CLitColor& color, bool
     DrawBatch(actors, color, shaded, [](const CLitActor& actor) -> const LitDrawableList& {
         return actor.GetDrawables();
     });
+    LitCutAway cut(*m_renderer.GetViewport());
     for (CLitActor* const actor : actors) {
         if (IsBatched(*actor)) continue;
-        glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_DEPTH_BUFFER_BIT);
-        glDisable(GL_CULL_FACE);
-        Clip(actor);
-        if (actor->Is2dOverlay()) glDisable(GL_STENCIL_TEST);
-        SetColor(color);
-        actor->Draw(&m_renderer.GetDC());
-        glPopAttrib();
+        cut.DrawSeen(*actor, [&] {
+            glPushAttrib(GL_ENABLE_BIT | GL_LINE_BIT | GL_POLYGON_BIT | GL_DEPTH_BUFFER_BIT);
+            glDisable(GL_CULL_FACE);
+            if (actor->Is2dOverlay()) glDisable(GL_STENCIL_TEST);
+            SetColor(color);
+            actor->Draw(&m_renderer.GetDC());
+            glPopAttrib();
+        });
     }
+    CLitRenderer::DisableClipPlanes();
 }
 
 void LitOverlayPainter::DrawActors(Actors actors, const CLitColor& color) const {

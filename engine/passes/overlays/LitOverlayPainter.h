@@ -10,7 +10,6 @@
 
 class CLitActor;
 class CLitColor;
-class LitIClipPlane;
 
 /// Draws over a finished frame while it lives: in the camera's projection, unlit, blended, with a
 /// depth test that always passes and no depth writes. Whatever GL state is changed meanwhile comes
@@ -60,8 +59,6 @@ private:
     template <class GetDrawables>
     void DrawBatch(Actors actors, const CLitColor& color, bool shaded, GetDrawables get) const;
     void DrawSurfaces(Actors actors, const CLitColor& color, bool shaded) const;
-    /// Enables the cutting planes that cut the actor; with null none.
-    void Clip(const CLitActor* actor) const;
     void ClearStencil() const;
     /// Leaves only the panels' share of the stencil test.
     void ResetStencilTest() const;
@@ -71,8 +68,6 @@ private:
     const std::int32_t m_nFormerPass;
     const bool m_bBegun;
     bool m_bBehindPanels = false;
-    /// By the number of their GL clip plane; null where that doesn't cut.
-    std::vector<const LitIClipPlane*> m_planes;
 };
 
 /// The colour with another opacity, limited to what a byte holds.

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -73,12 +74,17 @@ std::size_t LitCutAway::GetFingerprint(std::size_t seed) const {
 
 void LitCutAway::ClipTo(const Piece& piece) const {
     CLitRenderer::DisableClipPlanes();
-    glPushAttrib(GL_POLYGON_BIT);
+    const bool culls = glIsEnabled(GL_CULL_FACE);
     for (std::size_t i = 0; i < piece.m_nPlanes; ++i) {
         const LitIClipPlane& plane = *m_planes[i].m_pPlane;
         m_viewport.GetRenderer().EnableClipPlaneFromFrame(
             plane.GetClipFrame(), plane.FacesCamera(), unsigned(i),
             piece.m_bInFront && i + 1 == piece.m_nPlanes);
     }
-    glPopAttrib();
+    if (culls) glEnable(GL_CULL_FACE);
+}
+
+void LitCutAway::ClipOnce(const Piece* piece) {
+    if (std::exchange(m_pClipped, piece) == piece) return;
+    piece ? ClipTo(*piece) : CLitRenderer::DisableClipPlanes();
 }

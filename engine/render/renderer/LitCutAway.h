@@ -41,8 +41,14 @@ public:
 
     /// Clips what is drawn next, in the world as the current matrix shows it.
     void ClipTo(const Piece& piece) const;
+    /// Calls `draw` with the clip planes set for each piece in which the actor is seen best. The
+    /// planes stay until the next actor; at the end they have to be disabled.
+    template <class Draw>
+    void DrawSeen(const CLitActor& actor, Draw draw);
 
 private:
+    void ClipOnce(const Piece* piece);
+
     struct Plane {
         const LitIClipPlane* m_pPlane;
         sglVec3f m_origin;
@@ -55,4 +61,19 @@ private:
     std::vector<Piece> m_pieces;
     std::uint8_t m_nBackAlpha = 255;
     std::uint8_t m_nFrontAlpha = 255;
+    /// That the clip planes are set for, if any are.
+    const Piece* m_pClipped = nullptr;
 };
+
+template <class Draw>
+void LitCutAway::DrawSeen(const CLitActor& actor, Draw draw) {
+    if (!Cuts(actor)) {
+        ClipOnce(nullptr);
+        return draw();
+    }
+    for (const Piece& piece : m_pieces)
+        if (piece.m_nAlpha == GetGreatestAlpha()) {
+            ClipOnce(&piece);
+            draw();
+        }
+}

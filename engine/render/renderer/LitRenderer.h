@@ -429,8 +429,6 @@ public:
                                   bool flip) const;
     void EnableCuttingClipPlanes(bool flip) const;
     void ReenableCuttingClipPlanes() const;
-    /// Enables those that cut the actor and disables the others.
-    void ClipAs(const CLitActor& actor) const;
     /// @}
 
     /// Coordinates that face the viewer, with their origin at the point and the world's scale.

@@ -384,20 +384,13 @@ void CLitRenderer::EnableClipPlaneFromFrame(const CLitFrame& frame, bool facesCa
 
 void CLitRenderer::EnableCuttingClipPlanes(bool flip) const {
     ForClippingPlanes([&](unsigned number, const LitIClipPlane& plane) {
-        EnableClipPlaneFromFrame(plane.GetClipFrame(), plane.FacesCamera(), number,
-                                 flip != plane.KeepsFront());
+        EnableClipPlaneFromFrame(plane.GetClipFrame(), plane.FacesCamera(), number, flip);
     });
 }
 
 void CLitRenderer::ReenableCuttingClipPlanes() const {
     ForClippingPlanes(
         [](unsigned number, const LitIClipPlane&) { glEnable(GLenum(GL_CLIP_PLANE0 + number)); });
-}
-
-void CLitRenderer::ClipAs(const CLitActor& actor) const {
-    ForClippingPlanes([&](unsigned number, const LitIClipPlane& plane) {
-        SetCapability(GLenum(GL_CLIP_PLANE0 + number), plane.Cuts(actor));
-    });
 }
 
 void CLitRenderer::DrawItemsHonouringClip(const std::vector<CLitDraw*>& items) {

@@ -1,5 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitIRenderPasses.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitActorMesh.h"
@@ -98,13 +99,15 @@ void CLitRenderer::WriteActorsDepth(const Actors& actors) {
     glDisable(GL_BLEND);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     glDepthMask(GL_TRUE);
-    EnableCuttingClipPlanes(false);
+    if (IsSceneCut()) glDisable(GL_CULL_FACE);
+    LitCutAway cut(*m_pViewport);
     for (CLitActor* const actor : actors) {
         if (actor->IsCuttingPlane()) continue;
-        ClipAs(*actor);
-        actor->PushWorldMatrix();
-        CallDrawables(actor->GetDrawables());
-        glPopMatrix();
+        cut.DrawSeen(*actor, [&] {
+            actor->PushWorldMatrix();
+            CallDrawables(actor->GetDrawables());
+            glPopMatrix();
+        });
     }
     DisableClipPlanes();
     glPopAttrib();

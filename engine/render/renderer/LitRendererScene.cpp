@@ -378,7 +378,9 @@ void CLitRenderer::DrawFastPath() {
     glEnable(GL_DEPTH_TEST);
     glDepthFunc(GL_LESS);
     SetupFastLight();
-    EnableCuttingClipPlanes(false);
+    // An opened part shows its inside.
+    if (cut) glDisable(GL_CULL_FACE);
+    LitCutAway cutAway(*m_pViewport);
 
     const CLitFrame eye = m_frameMatrices->GetModelViewFrame();
     const sglVec3f up = eye.GetYAxis();
@@ -404,17 +406,18 @@ void CLitRenderer::DrawFastPath() {
         const CLitColor color = actor.GetMaterial(material).m_diffuse;
         const CLitBBox& bound = actor.GetWorldBound();
         if (!color.m_nAlpha || !isSeen(bound.GetCenter(), bound.GetDiagonal() / 2)) continue;
-        if (cut) ClipAs(actor);
         if (color.m_nAlpha == 255)
             glDisable(GL_POLYGON_STIPPLE);
         else
             glEnable(GL_POLYGON_STIPPLE);
         glColor4ub(color.m_nRed, color.m_nGreen, color.m_nBlue, color.m_nAlpha);
-        actor.PushWorldMatrix();
-        for (const sglRef<sglDrawable>& drawable : actor.GetDrawables())
-            drawer.draw(*drawable, *drawable->getStateSet(0));
-        drawer.flush();
-        glPopMatrix();
+        cutAway.DrawSeen(actor, [&] {
+            actor.PushWorldMatrix();
+            for (const sglRef<sglDrawable>& drawable : actor.GetDrawables())
+                drawer.draw(*drawable, *drawable->getStateSet(0));
+            drawer.flush();
+            glPopMatrix();
+        });
         if (sinceCheck <= step) continue;
         if (CheckFrameInterrupt()) break;
         sinceCheck = 0;

@@ -6,6 +6,7 @@
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -211,6 +212,46 @@ TEST_P(SectionPictureTest, ClicksTakeTheHalfThatIsSeen) {
         for (const auto& [x, y] : {std::pair{0.3f, 0.3f}, {0.3f, -0.3f}, {-0.3f, 0.3f}})
             EXPECT_EQ(isHit(x, y), (y > 0 && x > 0) == keepsCorner) << x << ", " << y;
     }
+}
+
+TEST_P(SectionPictureTest, QuickFramesAndSelectionsKeepToTheSpaceThatIsSeen) {
+    const auto block = AddBlock(0);
+    const auto plane = AddPlainPlane({}, {1, 0, 0});
+    AddPlainPlane({}, {0, 1, 0});
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto fps = preferences.GetCameraFpsMin();
+    preferences.SetCameraFpsMin(10);
+    const auto getChanged = [&](const QImage& before) {
+        std::string quarters;
+        for (const auto& [x, y] : {std::pair{15, -15}, {15, 15}, {-15, 15}, {-15, -15}})
+            quarters +=
+                before.pixel(100 + x, 50 + y) == m_picture.pixel(100 + x, 50 + y) ? '.' : '#';
+        return quarters;
+    };
+    for (const auto& [front, back, seen] :
+         {std::tuple{0, 255, "#..."}, {255, 0, ".###"}, {255, 255, "####"}}) {
+        GetManager().SetActorVisibilityMode(block.get(), LIT_MODE_HIDDEN);
+        Photograph();
+        const QImage empty = m_picture;
+        GetManager().SetActorVisibilityMode(block.get(), LIT_MODE_SHOWN);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceFrontAlpha", front);
+        ChangeValue<CLitPropUChar>(*plane, u"CuttingPlane.SpaceBackAlpha", back);
+        Photograph();
+        const QImage whole = m_picture;
+        EXPECT_EQ(getChanged(empty), seen);
+
+        SetInterruptedMode(m_viewport->GetRenderer(), true);
+        m_viewport->Draw();
+        Grab();
+        EXPECT_EQ(getChanged(empty), seen) << "quick";
+        SetInterruptedMode(m_viewport->GetRenderer(), false);
+
+        m_core->GetSelectionManager()->Select(block.get());
+        Photograph();
+        EXPECT_EQ(getChanged(whole), seen) << "selected";
+        m_core->GetSelectionManager()->Select(nullptr);
+    }
+    preferences.SetCameraFpsMin(fps);
 }
 
 TEST_P(SectionPictureTest, CapsShowInEveryWayOfDrawing) {
