@@ -107,10 +107,16 @@ protected:
     Surveyor::Place Axis(const sglVec3f& from, const sglVec3f& to) {
         return Surveyor::Face(m_part.get(), sglVec3f(W(from)), sglVec3f(W(to) - W(from)));
     }
-    /// Through three points.
+    /// Of the plane through three points. The front of a mirrored part stays its front.
+    sglVec3d Normal(const sglVec3f& point, const sglVec3f& second, const sglVec3f& third) const {
+        const sglVec3d origin = W({});
+        const double volume = (W(X) - origin).cross(W(Y) - origin).dot(W(Z) - origin);
+        return (W(second) - W(point)).cross(W(third) - W(point)).normalized() *
+               std::copysign(1, volume);
+    }
     Surveyor::Place Plane(const sglVec3f& point, const sglVec3f& second, const sglVec3f& third) {
         return Surveyor::Face(m_part.get(), sglVec3f(W(point)),
-                              sglVec3f((W(second) - W(point)).cross(W(third) - W(point))));
+                              sglVec3f(Normal(point, second, third)));
     }
 
     void MeasureAll() {
@@ -135,25 +141,38 @@ protected:
         m_surveyor->Add<CLitQuotationLinear>(
             "length", {Line(A, B)}, label,
             [&](CLitQuotationLinear& length) { length.SetLength(float((W(B) - W(A)).length())); });
-        AddObjects("edge, edge", CLitDrawGeneric::LIT_GENERIC_EDGE, {Line(A, B), Line(D, C)});
-        AddObjects("plane, plane", CLitDrawGeneric::LIT_GENERIC_PLANE,
-                   {Plane(A, B, D), Plane(E, E + X, E + Y)});
-        AddObjects("point, point", CLitDrawGeneric::LIT_GENERIC_POINT, {At(A), At(E)});
+        // What meets shows an angle, or where.
+        m_surveyor->Add<CLitQuotationBetweenLines>("lines meet", {Line(A, B), Line(A, E)}, label);
+        m_surveyor->Add<CLitQuotationLinePoint>("on the line", {Line(A, B), At((A + B) / 2)},
+                                                label);
+        m_surveyor->Add<CLitQuotationBetweenAxis>("axes meet", {Axis(A, E), Axis(B, E)}, label);
+        constexpr auto POINT = CLitDrawGeneric::LIT_GENERIC_POINT,
+                       EDGE = CLitDrawGeneric::LIT_GENERIC_EDGE,
+                       CIRCLE = CLitDrawGeneric::LIT_GENERIC_CIRCLE,
+                       PLANE = CLitDrawGeneric::LIT_GENERIC_PLANE;
+        AddObjects("edge, edge", {EDGE, EDGE}, {Line(A, B), Line(D, C)});
+        AddObjects("edge, point", {EDGE, POINT}, {Line(A, B), At(E)});
+        AddObjects("circle, point", {CIRCLE, POINT}, {Axis(A, A + Z), At(E)});
+        AddObjects("plane, plane", {PLANE, PLANE}, {Plane(A, B, D), Plane(E, E + X, E + Y)});
+        AddObjects("planes cross", {PLANE, PLANE}, {Plane(A, B, D), Plane(A, B, E)});
+        AddObjects("plane, edge", {PLANE, EDGE}, {Plane(A, B, D), Line(E, B)});
+        AddObjects("point, point", {POINT, POINT}, {At(A), At(E)});
         Look();
     }
-    void AddObjects(const char* name, CLitDrawGeneric::Type type,
+    void AddObjects(const char* name, const std::array<CLitDrawGeneric::Type, 2>& types,
                     const std::vector<Surveyor::Place>& places) {
         m_surveyor->Add<CLitQuotationBetweenObjects>(
             name, places, sglVec3f(W(C)), [&](CLitQuotation& objects) {
-                for (CLitDrawGeneric& generic :
-                     objects.GetDrawableAs<CLitDrawQuotationBetweenObjects>()->m_generics)
-                    generic.m_nType = type;
+                auto& generics =
+                    objects.GetDrawableAs<CLitDrawQuotationBetweenObjects>()->m_generics;
+                for (std::size_t i = 0; i < generics.size(); ++i)
+                    generics[i].m_nType = types[i];
             });
     }
 
     void ExpectAll() {
         const sglVec3d a = W(A), b = W(B), c = W(C), d = W(D), e = W(E);
-        const sglVec3d normal = (b - a).cross(d - a).normalized(), up = W(A + Z) - a;
+        const sglVec3d normal = Normal(A, B, D), up = W(A + Z) - a;
         const double toLine = ToLine(d - a, b - a), toPlane = std::abs((e - a).dot(normal));
         const std::vector<std::pair<const char*, Numbers>> expected = {
             {"points", {(e - a).length()}},
@@ -165,12 +184,22 @@ protected:
             {"planes", {toPlane}},
             {"planes meet", {Degrees(Across(a - b, c - b), Across(e - b, c - b))}},
             {"plane-point", {toPlane}},
-            {"coordinates", {e.x, e.y, e.z}},
+            {"coordinates", Coordinates(e)},
             {"chain", {std::hypot(e.x - a.x, e.y - a.y)}},
             {"length", {(b - a).length()}},
+            {"on the line", Coordinates((a + b) / 2)},
+            {"axes meet", Coordinates(e)},
             {"edge, edge", {toLine}},
+            {"edge, point", {ToLine(e - a, b - a)}},
+            {"circle, point", {ToLine(e - a, up)}},
             {"plane, plane", {toPlane}},
+            {"planes cross", {Degrees(normal, -Normal(A, B, E))}},
+            {"plane, edge", {b.x, b.y, b.z, 90 - Degrees(normal, b - e)}},
             {"point, point", {(e - a).length()}}};
+        // Lines that cross have two angles; the place of the label chooses.
+        const Numbers crossing = Read("lines meet");
+        ASSERT_EQ(crossing.size(), 1u);
+        EXPECT_NEAR(std::abs(90 - crossing[0]), std::abs(90 - Degrees(b - a, e - a)), 2e-3);
         for (const auto& [name, numbers] : expected) {
             const Numbers shown = Read(name);
             ASSERT_EQ(shown.size(), numbers.size()) << name;
@@ -178,6 +207,7 @@ protected:
                 EXPECT_NEAR(shown[i], numbers[i], 2e-5 + 2e-5 * std::abs(numbers[i])) << name;
         }
     }
+    static Numbers Coordinates(const sglVec3d& point) { return {point.x, point.y, point.z}; }
     /// The numbers in a label.
     Numbers Read(const char* name) {
         auto* const measurement = Find<CLitQuotation>(name);
@@ -251,7 +281,8 @@ TEST_P(LitMeasuredValuesTest, DrawnEdgesAndArcsStayOnThePart) {
     const Surveyor::Place start{m_part.get(), LitMeasuredArc::Fit(points)->m_frame};
     const auto* const arc = m_surveyor->Add<CLitQuotationArc>(
         "arc", {start}, C, [&](CLitQuotationArc& measurement) { measurement.FitArc(points); });
-    AddObjects("edges", CLitDrawGeneric::LIT_GENERIC_EDGE, {Line(A, B), Line(D, C)});
+    AddObjects("edges", {CLitDrawGeneric::LIT_GENERIC_EDGE, CLitDrawGeneric::LIT_GENERIC_EDGE},
+               {Line(A, B), Line(D, C)});
     const CLitQuotation& edges = *Find<CLitQuotation>("edges");
     auto& drawable = *edges.GetDrawableAs<CLitDrawQuotationBetweenObjects>();
     drawable.m_generics[0].m_length = drawable.m_generics[1].m_length = 0.4f;
