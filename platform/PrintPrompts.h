@@ -7,7 +7,7 @@ class QWidget;
 namespace platform {
 
 enum class PrinterTask {
-    /// The printer or the file, and the copies.
+    /// The printer or the file, the copies, and which of the pages.
     Print,
     /// Paper, orientation and margins.
     SetUp
@@ -15,7 +15,7 @@ enum class PrinterTask {
 
 /// Changes the printer's settings; false when the user cancelled. A null owner stands for the
 /// active window.
-bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner);
+bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount = 1);
 
 /// A PromptResponder that isn't one of these too cancels them.
 class PrintResponder {

@@ -317,7 +317,7 @@ PromptAnswer ask(const Prompt& prompt) {
     });
 }
 
-bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner) {
+bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner, int pageCount) {
     if (g_responder) {
         auto* const responder = dynamic_cast<PrintResponder*>(g_responder);
         return responder && responder->askForPrinter(printer, task);
@@ -327,7 +327,8 @@ bool askForPrinter(QPrinter& printer, PrinterTask task, QWidget* owner) {
         return run(dialog) == QDialog::Accepted;
     }
     QPrintDialog dialog(&printer, ownerOf(owner));
-    dialog.setOption(QPrintDialog::PrintPageRange, false);
+    dialog.setMinMax(1, pageCount);
+    dialog.setFromTo(1, pageCount);
     return run(dialog) == QDialog::Accepted;
 }
 

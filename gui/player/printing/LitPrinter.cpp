@@ -11,20 +11,50 @@
 #include <QFileInfo>
 #include <QPainter>
 #include <QPicture>
+#include <QPrintEngine>
 #include <QPrinter>
+#include <QScopeGuard>
 
+#include <algorithm>
 #include <memory>
 
 namespace {
 
 constexpr int TEXT_CANNOT_PRINT = 61702, TEXT_UNNAMED_PRINT_JOB = 76101;
 
-bool SpoolPages(QPrinter& printer, const std::vector<QPicture>& pages) {
+/// Key of the toolkit's print engine for what a print server is told, names and values in turn.
+/// Files have no such property.
+constexpr auto SERVER_OPTIONS = QPrintEngine::PrintEnginePropertyKey(0xfe00);
+
+std::vector<int> ListChosenPages(const QPrinter& printer, int limit) {
+    const bool isRange = printer.printRange() == QPrinter::PageRange;
+    std::vector<int> pages;
+    for (int page = 1; page < limit; ++page)
+        if (!isRange || (page >= printer.fromPage() && page <= printer.toPage()))
+            pages.push_back(page);
+    return pages;
+}
+
+bool SpoolPages(QPrinter& printer, std::vector<QPicture> pages) {
+    QPrintEngine& engine = *printer.printEngine();
+    const QVariant options = engine.property(SERVER_OPTIONS);
+    const auto restore = qScopeGuard([&] { engine.setProperty(SERVER_OPTIONS, options); });
+    if (printer.pageOrder() == QPrinter::LastPageFirst) {
+        // A server may still take out the odd pages, or the even ones: by their place in the job.
+        if (options.isValid())
+            engine.setProperty(SERVER_OPTIONS,
+                               options.toStringList() + QStringList{"outputorder", "reverse"});
+        else
+            std::ranges::reverse(pages);
+    }
+
+    const int copies = printer.supportsMultipleCopies() ? 1 : printer.copyCount();
+    const int count = int(pages.size());
     QPainter painter;
     if (!painter.begin(&printer)) return false;
-    for (const QPicture& page : pages) {
-        if (&page != &pages.front() && !printer.newPage()) return false;
-        painter.drawPicture(0, 0, page);
+    for (int sheet = 0; sheet < copies * count; ++sheet) {
+        if (sheet && !printer.newPage()) return false;
+        painter.drawPicture(0, 0, pages[printer.collateCopies() ? sheet % count : sheet / copies]);
     }
     return painter.end() && printer.printerState() != QPrinter::Error;
 }
@@ -77,28 +107,33 @@ void CLitPrinter::NameJob(QPrinter& printer) const {
 bool CLitPrinter::Print(bool direct, bool allPages) {
     QPrinter& printer = GetPrinter();
     NameJob(printer);
+    // These are chosen for one job.
+    printer.setPrintRange(QPrinter::AllPages);
+    printer.setCopyCount(1);
+    const int limit = allPages ? GetPageLimit() : 2;
     const bool asks = !direct || printer.printerName().isEmpty();
-    if (asks && !platform::askForPrinter(printer, platform::PrinterTask::Print, m_pOwner))
+    if (asks &&
+        !platform::askForPrinter(printer, platform::PrinterTask::Print, m_pOwner, limit - 1))
         return false;
     // A job can't be taken back once it has begun, so it begins when all pages are there.
-    const auto pages = RecordPages(allPages);
+    auto pages =
+        RecordPages(allPages ? ListChosenPages(printer, limit) : std::vector{CURRENT_PAGE});
     if (!pages) return false;
-    if (SpoolPages(printer, *pages)) return true;
+    if (SpoolPages(printer, std::move(*pages))) return true;
     platform::tell(platform::text(TEXT_CANNOT_PRINT));
     return false;
 }
 
-std::optional<std::vector<QPicture>> CLitPrinter::RecordPages(bool allPages) {
+std::optional<std::vector<QPicture>> CLitPrinter::RecordPages(const std::vector<int>& pages) {
     CLitDlgPrinting status(GetPrinter(), m_pOwner);
     status.show();
-    std::vector<QPicture> pages;
-    const int limit = allPages ? GetPageLimit() : 2;
-    for (int page = 1; page < limit; ++page) {
-        status.SetPage(page);
+    std::vector<QPicture> pictures;
+    for (const int page : pages) {
+        status.SetPage(page == CURRENT_PAGE ? 1 : page);
         if (!status.MayContinue()) return {};
-        QPainter painter(&pages.emplace_back());
-        DrawPage(painter, {{}, GetPageRect().size()}, false, allPages ? page : CURRENT_PAGE);
+        QPainter painter(&pictures.emplace_back());
+        DrawPage(painter, {{}, GetPageRect().size()}, false, page);
     }
     if (!status.MayContinue()) return {};
-    return pages;
+    return pictures;
 }

@@ -43,7 +43,7 @@ private:
     /// Pages of another document go into another file.
     void NameJob(QPrinter& printer) const;
     /// Nothing when the user cancelled.
-    std::optional<std::vector<QPicture>> RecordPages(bool allPages);
+    std::optional<std::vector<QPicture>> RecordPages(const std::vector<int>& pages);
 
     QString m_strDocumentName;
     QWidget* m_pOwner;

@@ -1,0 +1,75 @@
+#include "gui/player/printing/LitPrinter.h"
+
+#include "platform/PrintPrompts.h"
+#include "tests/support/ScriptedPrompts.h"
+
+#include <QPainter>
+#include <QPrinter>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+namespace {
+
+/// Five pages that show their numbers.
+class NumberedPages : public CLitPrinter {
+public:
+    NumberedPages() : CLitPrinter("Numbers", nullptr) {}
+    int GetPageLimit() const override { return 6; }
+    void DrawPage(QPainter& painter, const QRectF& pageRect, bool, int page) override {
+        painter.drawText(pageRect, Qt::AlignCenter, QString::number(page));
+    }
+};
+
+struct ChosenSettings : ScriptedPrompts, platform::PrintResponder {
+    bool askForPrinter(QPrinter& printer, platform::PrinterTask) override {
+        printer.setOutputFileName(m_path);
+        m_choose(printer);
+        return true;
+    }
+
+    QString m_path;
+    std::function<void(QPrinter&)> m_choose;
+};
+
+} // namespace
+
+TEST(LitPrinterTest, files_hold_what_the_print_dialog_asks_for) {
+    const struct {
+        std::function<void(QPrinter&)> choose;
+        const char* pages;
+    } cases[] = {
+        {[](QPrinter&) {}, "1 2 3 4 5"},
+        {[](QPrinter& printer) {
+             printer.setPrintRange(QPrinter::PageRange);
+             printer.setFromTo(2, 4);
+         },
+         "2 3 4"},
+        // The range of one job isn't that of the next.
+        {[](QPrinter& printer) { printer.setPageOrder(QPrinter::LastPageFirst); }, "5 4 3 2 1"},
+        {[](QPrinter& printer) {
+             printer.setPageOrder(QPrinter::FirstPageFirst);
+             printer.setCopyCount(2);
+         },
+         "1 2 3 4 5 1 2 3 4 5"},
+        {[](QPrinter& printer) {
+             printer.setCollateCopies(false);
+             printer.setCopyCount(2);
+         },
+         "1 1 2 2 3 3 4 4 5 5"},
+    };
+    const QTemporaryDir folder;
+    ChosenSettings settings;
+    settings.m_path = folder.filePath("numbers.pdf");
+    for (const auto& [choose, pages] : cases) {
+        settings.m_choose = choose;
+        ASSERT_TRUE(NumberedPages().Print(false, true)) << pages;
+        QProcess reader;
+        reader.start("pdftotext", {settings.m_path, "-"});
+        ASSERT_TRUE(reader.waitForFinished());
+        EXPECT_EQ(QString(reader.readAllStandardOutput()).simplified().toStdString(), pages);
+    }
+}
