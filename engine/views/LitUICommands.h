@@ -120,7 +120,7 @@ public:
     /// @}
 
     /// Writes what the viewport shows as the image profile says; the user is told of a failure. An
-    /// image at the screen's resolution is cropped to the paper unless `wholeWindow`.
+    /// image has the proportions of the paper unless `wholeWindow`.
     bool SaveHighResolutionImage(const QString& path, bool wholeWindow = false);
 
     /// The left button was let go: tells the viewport, and after a double-click moves the camera to

@@ -18,14 +18,22 @@ protected:
     ~LitIImageRegion() = default;
 };
 
+/// What an image without a region shows.
+enum class LitImageExtent {
+    LIT_SHEET,
+    /// Everything that the window shows, in the proportions of the sheet: there may be more of the
+    /// scene beside it, or above and below. Where the sheet is drawn, it is all that is shown.
+    LIT_SHOWN,
+    LIT_WINDOW
+};
+
 /// Request for an image of a viewport.
 struct LitImageRequest {
     /// Null for the document's current image profile. Never changed.
     const CLitImageProperties* m_pSettings = nullptr;
     /// 24, or 32 for a transparent background.
     int m_nBitsPerPixel = 32;
-    /// Without a region: the sheet of paper, not the whole viewport.
-    bool m_bCropToPaper = true;
-    /// Null for the sheet or the viewport.
+    LitImageExtent m_extent = LitImageExtent::LIT_SHEET;
+    /// Null for the extent.
     const LitIImageRegion* m_pRegion = nullptr;
 };

@@ -154,6 +154,7 @@ LitTile CLitRendererHighResolution::MakeTile(const QPoint& corner, const QSize& 
     tile.m_pixels = TakeShare(
         region, {corner.x() / image.width(), (corner.x() + target.width()) / image.width(),
                  corner.y() / image.height(), (corner.y() + target.height()) / image.height()});
+    tile.m_image = region;
     const sglWindow& pixels = tile.m_pixels;
     tile.m_frustum =
         TakeShare(m_frustum, {pixels.left / target.width(), pixels.right / target.width(),

@@ -5,6 +5,7 @@
 #include "engine/passes/images/LitRendererHighResolution.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/images/LitBufferColor.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/profiles/LitImageManager.h"
 #include "engine/viewport/LitIPaper.h"
 #include "engine/viewport/LitViewport.h"
@@ -32,17 +33,32 @@ const CLitImageProperties* FindImageSettings(const CLitVornic* core) {
     return manager ? manager->GetCurrentProfile() : nullptr;
 }
 
-/// The part of the viewport that the image shows, and its size on paper.
+bool CropsToSheet(const CLitViewport& viewport, LitImageExtent extent) {
+    const CLitIPaper* const paper = viewport.GetPaper();
+    const bool isSheetDrawn =
+        paper && (paper->IsPaperPublished() || CLitPreferences::GetInstance().GetShowPaper());
+    return extent == LitImageExtent::LIT_SHEET ||
+           (extent == LitImageExtent::LIT_SHOWN && isSheetDrawn);
+}
+
+/// What the image shows, in the viewport's pixels, and its size on paper.
 std::pair<QRectF, QSizeF> CreateRegion(const CLitViewport& viewport,
                                        const LitImageRequest& request) {
     const CLitIPaper* const paper = viewport.GetPaper();
     const QRectF whole({}, viewport.GetSize());
     const QRectF sheet = paper ? paper->GetPaperExtent(viewport) : whole;
-    const QRectF region = request.m_pRegion        ? request.m_pRegion->GetImageRect(viewport)
-                          : request.m_bCropToPaper ? sheet
-                                                   : whole;
-    if (!paper || sheet.isEmpty()) return {region, {}};
-    return {region, region.size() * (paper->GetPaperSize().width() / sheet.width())};
+    if (!paper || sheet.isEmpty())
+        return {request.m_pRegion ? request.m_pRegion->GetImageRect(viewport) : whole, {}};
+    const double scale = paper->GetPaperSize().width() / sheet.width();
+    if (request.m_pRegion) {
+        const QRectF region = request.m_pRegion->GetImageRect(viewport);
+        return {region, region.size() * scale};
+    }
+    if (request.m_extent == LitImageExtent::LIT_WINDOW) return {whole, whole.size() * scale};
+    if (CropsToSheet(viewport, request.m_extent)) return {sheet, paper->GetPaperSize()};
+    QRectF shown({}, sheet.size().scaled(whole.size(), Qt::KeepAspectRatioByExpanding));
+    shown.moveCenter(whole.center());
+    return {shown, paper->GetPaperSize()};
 }
 
 /// In the lower left corner, as large as it would be on the screen.
@@ -108,7 +124,7 @@ LitForwardRef<CLitBufferColor> CLitViewport::CaptureImage(const LitImageRequest&
 
     LitForwardRef<CLitBufferColor> picture = ReadPicture();
     Redraw();
-    if (!picture || !request.m_bCropToPaper) return picture;
+    if (!picture || !CropsToSheet(*this, request.m_extent)) return picture;
     const LitForwardRef<CLitBufferColor> cropped = m_pManager->CropToPaper(*this, *picture);
     return cropped ? cropped : picture;
 }
@@ -133,7 +149,8 @@ bool CLitUICommands::SaveHighResolutionImage(const QString& path, bool wholeWind
     const CLitImageProperties* const settings = FindImageSettings(m_pCore);
     if (!settings || !m_pViewport) return false;
     LitImageRequest request{.m_nBitsPerPixel = settings->GetImageResolutionAlphaChannel() ? 32 : 24,
-                            .m_bCropToPaper = !wholeWindow,
+                            .m_extent = wholeWindow ? LitImageExtent::LIT_WINDOW
+                                                    : LitImageExtent::LIT_SHOWN,
                             .m_pRegion = wholeWindow ? nullptr : FindShownImageArea(*m_pViewport)};
     LitValue<CLitImageProperties> asOnScreen;
     if (request.m_pRegion && !settings->GetHiResolution()) {

@@ -20,6 +20,8 @@ struct LitTile {
     double m_dFar = 1000;
     /// Its share of the viewport's pixels, counted from the bottom.
     sglWindow m_pixels{};
+    /// All of the image, likewise. It may reach beyond the viewport.
+    sglWindow m_image{};
     /// Factors that keep markers and lines as large in the image as they are on the screen.
     /// @{
     float m_fSizeScale = 1;

@@ -98,6 +98,15 @@ bool HasPicture(const CLitImage* image) {
     return image && image->HasPixels() && image->GetWidth() && image->GetHeight();
 }
 
+/// The viewport, and what an image shows beyond it.
+QRectF GetBackgroundArea(const CLitViewport& viewport) {
+    const QRectF whole({}, viewport.GetSize());
+    const LitTile* const tile = LitTile::GetCurrent();
+    if (!tile) return whole;
+    const sglWindow& image = tile->m_image;
+    return whole | QRectF(QPointF(image.left, image.bottom), QPointF(image.right, image.top));
+}
+
 } // namespace
 
 // Background
@@ -165,9 +174,9 @@ void CLitRenderer::PaintGradient(bool flip) {
     // In a frame buffer the former frame is laid over all of what is behind the scene.
     const bool blurs = m_background.m_bMotionBlur && !(rc && rc->IsFrameBufferBound());
     const std::uint8_t alpha = blurs ? m_background.m_nAlpha : 0;
-    const QSize size = m_pViewport->GetSize();
-    const float width = float(size.width());
-    const float height = float(size.height());
+    const QRectF area = GetBackgroundArea(*m_pViewport);
+    const float left = float(area.left()), right = float(area.right());
+    const float foot = float(area.top()), head = float(area.bottom());
     const LitFlatDrawing flat(flip);
     if (blurs) {
         glEnable(GL_BLEND);
@@ -175,10 +184,10 @@ void CLitRenderer::PaintGradient(bool flip) {
     } else {
         glDisable(GL_BLEND);
     }
-    flat.DrawShape({{0, 0, WithAlpha(bottom, alpha)},
-                    {width, 0, WithAlpha(bottom, alpha)},
-                    {width, height, WithAlpha(top, alpha)},
-                    {0, height, WithAlpha(top, alpha)}});
+    flat.DrawShape({{left, foot, WithAlpha(bottom, alpha)},
+                    {right, foot, WithAlpha(bottom, alpha)},
+                    {right, head, WithAlpha(top, alpha)},
+                    {left, head, WithAlpha(top, alpha)}});
 }
 
 void CLitRenderer::PaintBackgroundImage(bool flip) {
@@ -194,15 +203,15 @@ void CLitRenderer::PaintBackgroundImage(bool flip) {
     glEnable(GL_BLEND);
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_FALSE);
     if (m_background.m_nImageFillMode == LIT_FILL_SPHERE) return PaintSurroundings();
-    QRect area({}, m_pViewport->GetSize());
+    QRectF area = GetBackgroundArea(*m_pViewport);
     if (m_background.m_nImageFillMode == LIT_FILL_FIT) {
-        const QSize whole(int(image->GetWidth()), int(image->GetHeight()));
-        const QSize fitted = whole.scaled(area.size(), Qt::KeepAspectRatio);
-        area = {(area.width() - fitted.width()) / 2, (area.height() - fitted.height()) / 2,
-                fitted.width(), fitted.height()};
+        const QPointF center = area.center();
+        area.setSize(
+            QSizeF(image->GetWidth(), image->GetHeight()).scaled(area.size(), Qt::KeepAspectRatio));
+        area.moveCenter(center);
     }
-    DrawPicture(*image, float(area.x()), float(area.y()), float(area.x() + area.width()),
-                float(area.y() + area.height()), alpha, alpha);
+    DrawPicture(*image, float(area.left()), float(area.top()), float(area.right()),
+                float(area.bottom()), alpha, alpha);
 }
 
 // The image on a sphere far around the scene.

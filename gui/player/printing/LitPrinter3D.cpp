@@ -67,7 +67,9 @@ QImage CLitPrinter3D::Capture(int page, int width) const {
 
     const auto settings = LitMake<CLitImageProperties>();
     settings->SetHiResolutionSizeX(width);
-    const LitImageRequest request{.m_pSettings = settings.get(), .m_nBitsPerPixel = 24};
+    const LitImageRequest request{.m_pSettings = settings.get(),
+                                  .m_nBitsPerPixel = 24,
+                                  .m_extent = LitImageExtent::LIT_SHOWN};
     // Under the lock it draws a frame of the view first, by which its callouts are placed.
     viewport->PushRedrawLock(true);
     LitRef<CLitBufferColor> picture = viewport->CaptureImage(request).get();

@@ -111,6 +111,19 @@ TEST_F(LitViewportImagesTest, RegionFillsTheImageWhateverItsSize) {
     }
 }
 
+TEST_F(LitViewportImagesTest, ThereIsMoreOfTheSceneBeyondTheWindow) {
+    AddBox({-3, -0.2f, -1}, {-2.5f, 0.2f, 0});
+    GetRenderer().m_background.m_color = CLitColor(0, 0, 200);
+    GetRenderer().m_background.m_footColor = CLitColor(0, 0, 100);
+    GetRenderer().m_background.m_bGradient = true;
+    Redraw();
+    // As wide again on both sides.
+    const QImage image = Capture(3 * WIDTH, 24, {-WIDTH, 0, 3 * WIDTH, HEIGHT});
+    EXPECT_GT(qRed(image.pixel(WIDTH - 40, HEIGHT / 2)), 40);
+    for (const int x : {2, 3 * WIDTH - 3})
+        EXPECT_EQ(image.pixel(x, 20), image.pixel(3 * WIDTH / 2, 20)) << x;
+}
+
 TEST_F(LitViewportImagesTest, TheBackgroundShinesThroughWhatIsFaint) {
     GetRenderer().m_background.m_bGradient = true;
     // Like the ground and its shadow: without depth.

@@ -424,11 +424,24 @@ TEST_F(WidgetPanel, SavedImagesShowTheAreaThatIsShown) {
     EXPECT_EQ(QImage(folder.filePath("image.png")).size(), QSize(200, 200));
     area->SetVisibilityMode(LIT_MODE_HIDDEN);
     profile.SetHiResolution(true);
-    m_window.resize(600, 600);
-    ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == QSize(600, 600); }));
-    Look();
-    EXPECT_TRUE(IsNear(findGreen(false), {1 / 3.0, 0.25, 1 / 3.0, 0.25}, 0.01)) << "the sheet";
-    EXPECT_TRUE(IsNear(findGreen(true), {1 / 3.0, 1 / 3.0, 1 / 3.0, 1 / 6.0}, 0.01));
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const struct {
+        QSize window;
+        QRectF shown, whole;
+    } cases[] = {
+        {{600, 600}, {7 / 18.0, 1 / 3.0, 2 / 9.0, 1 / 6.0}, {1 / 3.0, 1 / 3.0, 1 / 3.0, 1 / 6.0}},
+        {{900, 400}, {7 / 18.0, 1 / 3.0, 2 / 9.0, 1 / 6.0}, {7 / 18.0, 0.25, 2 / 9.0, 0.25}},
+    };
+    for (const auto& each : cases) {
+        m_window.resize(each.window);
+        ASSERT_TRUE(waitFor([&] { return m_viewport->GetSize() == each.window; }));
+        preferences.SetShowPaper(false);
+        Look();
+        EXPECT_TRUE(IsNear(findGreen(false), each.shown, 0.01)) << each.window.width();
+        EXPECT_TRUE(IsNear(findGreen(true), each.whole, 0.01)) << each.window.width();
+        preferences.SetShowPaper(true);
+        EXPECT_TRUE(IsNear(findGreen(false), {1 / 3.0, 0.25, 1 / 3.0, 0.25}, 0.01)) << "the sheet";
+    }
 }
 
 TEST_F(WidgetPanel, ADroppedImageAppearsAroundThePointer) {
