@@ -39,6 +39,7 @@ void ForEachGroup(const std::vector<LitRef<CLitIKSystem>>& systems, Visit visit)
 bool CLitKinematicManager::StartFreeDragging() {
     m_nMode = 2;
     m_bFreeDragging = true;
+    m_pVornic->RedrawAll();
     return RebuildKinematics();
 }
 
@@ -47,6 +48,7 @@ void CLitKinematicManager::StopFreeDragging() {
     m_bFreeDragging = false;
     m_grabbedGroup.reset();
     Clear();
+    m_pVornic->RedrawAll();
 }
 
 void CLitKinematicManager::SetDragGroups(std::vector<LitRef<CLitKAssyGroup>> groups) {
