@@ -53,6 +53,39 @@ bool IsNear(const sglVec3f& a, const sglVec3f& b, float tolerance) {
            std::abs(a.z - b.z) < tolerance;
 }
 
+/// Changes which actors the next toggling of a category shows again.
+class RememberToggled : public CLitCommand {
+public:
+    using Actors = std::vector<LitForwardRef<CLitActor>>;
+
+    RememberToggled(CLitVornic& core, Actors actors) : m_core(core), m_actors(std::move(actors)) {}
+
+    std::size_t GetObjectSize() const override { return sizeof(RememberToggled); }
+    bool IsEdit() const override { return false; }
+    bool Apply() override {
+        m_core.m_toggledActors = m_actors;
+        return true;
+    }
+    bool Swap() override {
+        std::swap(m_actors, m_before);
+        return true;
+    }
+    void Capture() override { m_before = m_core.m_toggledActors; }
+
+    /// Undone with the command that was pushed before.
+    static void Push(CLitVornic& core, Actors actors) {
+        if (actors.empty() && core.m_toggledActors.empty()) return;
+        const auto command = LitMake<RememberToggled>(core, std::move(actors));
+        command->SetChained(true);
+        core.GetCommandManager()->PushCommand(command);
+    }
+
+private:
+    CLitVornic& m_core;
+    Actors m_actors;
+    Actors m_before;
+};
+
 } // namespace
 
 // What the mouse does
@@ -431,19 +464,18 @@ void CLitUICommands::Unghost() {
 }
 
 void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
-    auto& hidden = m_pCore->m_toggledActors;
-    // Undo may have shown them since.
-    std::erase_if(hidden, [](const auto& actor) { return actor->IsVisible(); });
-    if (hidden.empty()) {
-        ChangeVisibility(category, LIT_MODE_HIDDEN);
-        hidden.assign(category.begin(), category.end());
-        return;
-    }
-    const auto held = std::exchange(hidden, {});
-    std::vector<CLitActor*> actors;
-    for (const auto& actor : held)
-        actors.push_back(actor.get());
-    ChangeVisibility(actors, LIT_MODE_SHOWN);
+    std::vector<CLitActor*> hidden;
+    for (const auto& actor : m_pCore->m_toggledActors)
+        if (!actor->IsVisible()) hidden.push_back(actor.get());
+    const bool hides = hidden.empty();
+    const std::vector<CLitActor*>& actors = hides ? category : hidden;
+    const auto visibility = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    visibility->SetActorsVisibility(actors, hides ? LIT_MODE_HIDDEN : LIT_MODE_SHOWN);
+    if (!visibility->ChangesAnything()) return;
+    PushVisibility(visibility);
+    RememberToggled::Push(*m_pCore, hides
+                                        ? RememberToggled::Actors(category.begin(), category.end())
+                                        : RememberToggled::Actors());
 }
 
 void CLitUICommands::ToggleCollaboration() {
@@ -468,7 +500,6 @@ void CLitUICommands::TogglePmi() {
 // Views
 
 static void PushView(CLitVornic& core, CLitView& view, bool drive) {
-    core.m_toggledActors.clear(); // of another view
     const auto command = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     command->SetView(&view);
     if (drive) {
@@ -477,6 +508,7 @@ static void PushView(CLitVornic& core, CLitView& view, bool drive) {
         core.SetMode(LitVornicMode::LIT_VIEW_MODE);
     }
     core.GetCommandManager()->PushCommand(command);
+    RememberToggled::Push(core, {}); // they were of another view
     CLitKKeyframer* const keyframer = core.GetKeyframer();
     if (!keyframer || view.GetType() == CLitView::LIT_VIEW) return;
     CLitViewportManager& manager = *core.GetViewportManager();

@@ -224,6 +224,22 @@ TEST_F(ViewCommandsTest, every_command_is_one_step_that_comes_back_exactly) {
     ExpectSingleSteps(commands, 15);
 }
 
+TEST_F(ViewCommandsTest, hidden_labels_come_back_with_the_same_key_after_an_undo) {
+    Run(COMMAND_FIRST_VIEW + 2);
+    const Look shown = See();
+    Run(COMMAND_TOGGLE_COLLABORATION);
+    const Look hidden = See();
+    ASSERT_NE(Compare(hidden, shown), "");
+    for (const int undone : {COMMAND_TOGGLE_COLLABORATION, COMMAND_FIRST_VIEW}) {
+        Run(undone);
+        Run(COMMAND_UNDO);
+        EXPECT_EQ(Compare(See(), hidden), "") << undone;
+        Run(COMMAND_TOGGLE_COLLABORATION);
+        EXPECT_EQ(Compare(See(), shown), "") << undone;
+        Run(COMMAND_UNDO);
+    }
+}
+
 TEST_F(ViewCommandsTest, what_changes_nothing_is_no_step) {
     Run(COMMAND_FORWARD);
     Run(COMMAND_NEXT_MARKER);
