@@ -17,7 +17,7 @@ namespace {
     std::signal(signal, SIG_DFL);
     if (const auto* const test = ::testing::UnitTest::GetInstance()->current_test_info())
         std::fprintf(stderr, "Crashed in %s.%s\n", test->test_suite_name(), test->name());
-    std::array<void*, 60> calls;
+    std::array<void*, 250> calls;
     backtrace_symbols_fd(calls.data(), backtrace(calls.data(), int(calls.size())), STDERR_FILENO);
     std::raise(signal);
 }
