@@ -85,7 +85,10 @@ bool CMainFrame::MayLeaveDocument() {
 void CMainFrame::OnDocumentOpened() {
     const QString recent = std::exchange(m_newRecentFile, {});
     if (!GetView()) return;
-    if (!recent.isEmpty() && GetView()->GetPath() == recent && m_addRecent) m_addRecent(recent);
+    // What was unpacked for another document goes with that one.
+    if (!recent.isEmpty() && GetView()->GetPath() == recent && !CLitIO::FindWorkFolder(recent) &&
+        m_addRecent)
+        m_addRecent(recent);
     GetView()->TakeFocus();
     // As after a click beside the parts: the properties pane shows those of the view.
     CLitKSelectionManager& selections = *GetVornic()->GetSelectionManager();

@@ -158,7 +158,7 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     m_frame->showMaximized();
 
     if (const QString path = GetDocumentArgument(arguments); !path.isEmpty())
-        m_frame->OpenDocument(path, false);
+        m_frame->OpenDocument(path, true);
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "gui/controls/frame/LitToolBar.h"
@@ -124,8 +125,16 @@ TEST_F(PlayerTest, opens_documents_from_everywhere) {
     ASSERT_TRUE(waitFor([&] { return GetFrame().windowTitle().endsWith("locked.vrk"); }));
     ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == Locked(); }));
     EXPECT_EQ(CountActors(), parts);
-    EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(),
-              (Locked() + u' ' + Sample()).toStdString());
+    const QString recent = Locked() + u' ' + Sample();
+    EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), recent.toStdString());
+
+    // Unpacked for another document.
+    const CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(Locked());
+    const QString packed = *folder + "/packed.vrk";
+    ASSERT_TRUE(QFile::copy(Sample(), packed));
+    GetFrame().OpenDocument(packed, true);
+    ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetPath() == packed; }));
+    EXPECT_EQ(GetRecentFiles().join(u' ').toStdString(), recent.toStdString());
 }
 
 // Saved references are relative to it.
@@ -133,6 +142,7 @@ TEST_F(PlayerTest, a_document_named_from_the_present_folder_has_its_whole_path) 
     Start({QDir::current().relativeFilePath(Sample())});
     ASSERT_TRUE(WaitForDocument());
     EXPECT_EQ(GetFrame().GetView()->GetPath(), Sample());
+    EXPECT_EQ(GetRecentFiles(), QStringList(Sample()));
 }
 
 TEST_F(PlayerTest, what_cannot_be_opened_leaves_the_window_usable) {
