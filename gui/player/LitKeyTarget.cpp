@@ -18,6 +18,8 @@ QWidget* FindTypedField(const CLitPWFrameWnd& frame) {
     return isField && platform::isInputFor(frame, *focus, QEvent(QEvent::None)) ? focus : nullptr;
 }
 
+bool IsInDialog() { return qobject_cast<const QDialog*>(QApplication::activeWindow()); }
+
 LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
                            const QKeyEvent& key) {
     using enum LitKeyTarget;
@@ -26,7 +28,7 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     const bool isInPane = focus && focus != view && !(view && view->isAncestorOf(focus));
     if (!platform::isInputFor(frame, window, key)) return LIT_FOCUS;
     // Typing, dragging something, or in a dialog, people mean what they have before them.
-    if (qobject_cast<const QDialog*>(QApplication::activeWindow())) return LIT_FOCUS;
+    if (IsInDialog()) return LIT_FOCUS;
     if (isInPane && (FindTypedField(frame) || QGuiApplication::mouseButtons() != Qt::NoButton))
         return LIT_FOCUS;
 

@@ -22,3 +22,6 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
 
 /// The field of a pane or dialog of the frame that has the keyboard; null for none.
 QWidget* FindTypedField(const CLitPWFrameWnd& frame);
+
+/// A dialog has the keyboard, modal or not.
+bool IsInDialog();

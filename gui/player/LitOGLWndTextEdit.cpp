@@ -7,9 +7,7 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPWFrameWnd.h"
 
-#include <QApplication>
 #include <QCursor>
-#include <QDialog>
 #include <QKeyEvent>
 
 #include <map>
@@ -86,8 +84,8 @@ bool CLitOGLWnd::OnCmdMsg(int command, CLitUICommand* state) {
             SendEditKey(*field, *edit);
         return true;
     }
-    // Whoever is in a dialog doesn't mean the document behind it.
-    if (edit && !state && qobject_cast<QDialog*>(QApplication::activeWindow())) return true;
+    // From there nobody sees what would change in the document.
+    if (edit && !state && IsInDialog()) return true;
     // After a save people type on.
     const bool saves = command == COMMAND_SAVE || command == COMMAND_SAVE_AS;
     if (text && !state && !saves) text->ValidateTextEdit();

@@ -2,12 +2,15 @@
 #include "engine/annotations/text/LitText.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/interaction/editing/LitEditedDrawable.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "gui/panels/dialogs/LitDlgFindActor.h"
+#include "gui/panels/LitMarkerListCtrl.h"
 #include "gui/panels/LitViewListCtrl.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
+#include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "tests/gui/panels/properties/GridUser.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
@@ -110,12 +113,12 @@ protected:
             Do({"key Escape"});
         if (GetViewport().IsInspectorActive()) GetViewport().HideDigger();
         GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        GetFrame().GetView()->TakeFocus(); // what is still being typed becomes a step
         while (GetHistory().CanUndo())
             GetHistory().Undo();
         for (CLitModifiable* const object : {static_cast<CLitModifiable*>(&GetViewport()),
                                              static_cast<CLitModifiable*>(&GetPart("Fan cover"))})
             GetSelections().Select(object);
-        GetFrame().GetView()->TakeFocus();
         Do({At(0.5, 0.5)});
         ASSERT_FALSE(IsBusy());
     }
@@ -138,10 +141,28 @@ protected:
         ASSERT_TRUE(waitFor([&] { return GetFrame().m_pLinkedTextWnd->isActiveWindow(); }));
         Do({"type ab"});
     }
-    void TypeItemName(CLitPWFrameWnd::Tab tab, QAbstractItemView& list) {
-        GetFrame().ShowTab(tab, true);
-        list.setFocus();
-        Do({"key Down", "key F2", "type ab"});
+    void TypePartName() {
+        GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, true);
+        runEvents(); // the tree lists its rows and goes to what is selected
+        auto& tree = FindPane<CLitAssemblyTreeCtrl>();
+        ASSERT_TRUE(waitFor([&] { return tree.currentIndex().data() == "Fan cover"; }));
+        tree.setFocus();
+        Do({"key F2", "type ab"});
+    }
+    void TypeViewName() {
+        GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+        auto& views = FindPane<CLitViewListCtrl>();
+        views.setCurrentRow(1);
+        views.setFocus();
+        Do({"key F2", "type ab"});
+    }
+    void DragLabel() {
+        SelectLabel();
+        const auto text = LitEditedDrawable::PlaceTextEditor(GetPart(LABEL), GetViewport());
+        ASSERT_TRUE(text);
+        const double x = text->m_box.center().x() / GetFrame().GetView()->width();
+        const double y = text->m_box.center().y() / GetFrame().GetView()->height();
+        Do({At(x, y), "mousedown 1", At(x - 0.05, y), At(x - 0.1, y + 0.1)});
     }
     void OpenSearch() {
         Run(COMMAND_SEARCH_ACTORS);
@@ -192,6 +213,42 @@ TEST_F(KeyOwnersTest, each_key_does_in_every_state_what_it_does_elsewhere) {
              FindPane<CLitAssemblyTreeCtrl>().setFocus();
          },
          {"", "ghosts", "hides", "hides", "saves", "undoes", "selects all"}},
+        {"label drag",
+         [&] { DragLabel(); },
+         {"ends", "", "ends lens", "ends hides", "saves", "ends undoes", "ends selects all"}},
+        {"stroke",
+         [&] {
+             Run(COMMAND_REDLINING);
+             Do({At(0.05, 0.95), "mousedown 1", At(0.1, 0.9), At(0.2, 0.8)});
+         },
+         {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
+        {"measuring",
+         [&] {
+             Run(COMMAND_LINEAR_LENGTH);
+             Do({"click 1"});
+         },
+         {"ends", "ghosts", "lens", "", "saves", "undoes", "selects all"}},
+        {"flying",
+         [&] { Run(COMMAND_FLY_THROUGH); },
+         {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
+        {"markers",
+         [&] { FindPane<CLitMarkerListCtrl>().setFocus(); },
+         {"", "ghosts", "lens", "", "saves", "undoes", ""}},
+        {"bill of materials",
+         [&] {
+             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_BOM, true);
+             FindPane<CLitBOMTreeCtrl>().setFocus();
+         },
+         {"", "ghosts", "hides", "hides", "saves", "undoes", "selects all"}},
+        {"properties",
+         [&] { GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "", 0); },
+         {"", "ghosts", "types", "", "saves", "undoes", ""}},
+        {"name in a tree",
+         [&] { TypePartName(); },
+         {"types", "types", "types", "", "saves", "types", ""}},
+        {"name of a view",
+         [&] { TypeViewName(); },
+         {"types", "types", "types", "", "saves", "types", ""}},
     };
     for (const auto& [name, enter, done] : states)
         for (int i = 0; i < keys.size(); ++i) {
@@ -204,15 +261,13 @@ TEST_F(KeyOwnersTest, each_key_does_in_every_state_what_it_does_elsewhere) {
 }
 
 TEST_F(KeyOwnersTest, after_a_save_people_type_on_where_they_were) {
-    auto& tree = FindPane<CLitAssemblyTreeCtrl>();
-    auto& views = FindPane<CLitViewListCtrl>();
     const std::pair<const char*, std::function<void()>> texts[] = {
         {"label", [&] { TypeLabel(); }},
         {"property", [&] { TypeProperty(); }},
         {"text window", [&] { TypeInTextWindow(); }},
         {"search", [&] { OpenSearch(); }},
-        {"name in a tree", [&] { TypeItemName(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, tree); }},
-        {"name of a view", [&] { TypeItemName(CLitPWFrameWnd::LIT_TAB_VIEWS, views); }}};
+        {"name in a tree", [&] { TypePartName(); }},
+        {"name of a view", [&] { TypeViewName(); }}};
     for (const auto& [name, type] : texts) {
         Rest();
         type();
