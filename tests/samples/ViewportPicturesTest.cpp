@@ -1,6 +1,8 @@
+#include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -12,68 +14,105 @@
 
 namespace {
 
-/// Parts that are opaque, translucent, textured and, with the parameter, cut open, on a ground that
-/// mirrors them, in a window of the player with its default settings.
-class ViewportPicturesTest : public testing::TestWithParam<bool> {
-protected:
-    using Picture = std::vector<std::uint8_t>;
-    struct Change {
-        std::string name;
-        LitRef<CLitProperty> own, other;
-    };
+using Picture = std::vector<std::uint8_t>;
 
-    void SetUp() override {
-        m_core = MakeDocument();
+/// Parts that are opaque, translucent, textured, mirrored, hidden, behind others and, if it's asked
+/// for, cut open, on a ground that mirrors them, in a window of the player with its default
+/// settings.
+class PicturedDocument {
+public:
+    /// With a start value, the viewport has it before it shows anything.
+    PicturedDocument(const QString& texture, bool cut, const LitRef<CLitProperty>& start = {}) {
         m_core->GetSceneManager()->CreateScene();
         m_window.SetVornic(m_core.get());
-        ASSERT_TRUE(m_window.Create());
+        EXPECT_TRUE(m_window.Create());
         m_window.resize(200, 150);
-        m_window.show();
-        const auto add = [this](const sglVec3f& place, float size = 10) {
-            return test::AddSolid(*m_core, test::MakeCubeCorners(),
-                                  test::MakeScaled({size, size, size}, place));
+        const auto add = [this](const sglVec3f& place, const sglVec3f& size = {10, 10, 10}) {
+            return test::AddSolid(*m_core, test::MakeCubeCorners(), test::MakeScaled(size, place));
         };
         m_part = add({});
         test::ChangeValue<CLitPropUChar>(*add({15, -15, 0}), u"Actor.Alpha", 100);
-        test::ChangeValue<CLitPropPath>(*add({-25, 0, 0}), u"Texture.Map.Path",
-                                        m_folder.filePath("Other.png"));
+        test::ChangeValue<CLitPropPath>(*add({-25, 0, 0}), u"Texture.Map.Path", texture);
+        add({0, 0, 18}, {-5, 5, 3});
         const auto opened = add({25, 10, 0});
-        if (GetParam()) test::AddPlane(*m_core, {25, 5, 0}, {1, 1, 0})->SetActors({opened.get()});
+        if (cut) test::AddPlane(*m_core, {25, 5, 0}, {1, 1, 0})->SetActors({opened.get()});
+        GetManager().SetActorVisibilityMode(add({0, -25, 0}).get(), LIT_MODE_HIDDEN);
         m_core->GetSceneManager()->GetEnvironment()->SetGroundReflect(true);
         m_core->GetSceneManager()->UpdateScene();
+        if (start) Set(start);
+        m_window.show();
         m_window.ShowDocument();
-        m_window.GetViewport()->GetNavigator()->ZoomAll(*m_window.GetViewport()->GetCamera());
-        m_window.GetViewport()->GetRenderer().m_switches.m_bCompassAllowed = false;
+        EXPECT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+        CLitCamera& camera = *GetViewport().GetCamera();
+        m_covered = add(camera.GetFrame().GetZAxis().normalized() * -22.0f, {2, 2, 2});
+        GetViewport().GetNavigator()->ZoomAll(camera);
+        GetViewport().GetRenderer().m_switches.m_bCompassAllowed = false;
     }
 
+    CLitViewport& GetViewport() { return *m_window.GetViewport(); }
+    CLitViewportManager& GetManager() { return *m_core->GetViewportManager(); }
+
     void Set(const LitRef<CLitProperty>& value) {
-        const auto modifier = m_window.GetViewport()->FindModifier(value->GetID(), true);
+        const auto modifier = GetViewport().FindModifier(value->GetID(), true);
         ASSERT_TRUE(modifier);
         modifier->Apply(LitClone(*value).get());
     }
     /// They are computed when they are first wanted.
     void ShowOutlines() {
-        CLitRenderer& renderer = m_window.GetViewport()->GetRenderer();
+        CLitRenderer& renderer = GetViewport().GetRenderer();
         renderer.ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
         EXPECT_TRUE(waitFor([&] {
-            m_window.GetViewport()->RedrawNow(LIT_REDRAW_FULL);
+            GetViewport().RedrawNow(LIT_REDRAW_FULL);
             return m_part->IsOutlineAttached() && !m_core->GetSceneManager()->GetOutlineThread();
         }));
         renderer.ApplyRenderMode(LIT_RENDER_SMOOTH);
     }
     Picture Look() {
-        CLitViewport& viewport = *m_window.GetViewport();
-        viewport.RedrawNow(LIT_REDRAW_FULL);
+        GetViewport().RedrawNow(LIT_REDRAW_FULL);
         // Outlines may come after the first picture.
         if (m_core->GetSceneManager()->GetOutlineThread()) {
             EXPECT_TRUE(waitFor([&] { return !m_core->GetSceneManager()->GetOutlineThread(); }));
-            viewport.RedrawNow(LIT_REDRAW_FULL);
+            GetViewport().RedrawNow(LIT_REDRAW_FULL);
         }
-        const LitCurrentRC current(viewport.GetRenderContext());
-        return viewport.GetRenderContext()
+        const LitCurrentRC current(GetViewport().GetRenderContext());
+        return GetViewport()
+            .GetRenderContext()
             ->GetFrameBuffer(LIT_BUFFER_SCENE)
             ->ReadPixels(LIT_ATTACH_COLOR, 3);
     }
+    /// In a picture, whose rows begin at the bottom.
+    std::size_t GetPlaceOf(const QPoint& pixel, const Picture& picture) {
+        const int height = GetViewport().GetSize().height();
+        const std::size_t row = picture.size() / std::size_t(height);
+        return std::size_t(height - 1 - pixel.y()) * row + 3 * std::size_t(pixel.x());
+    }
+    /// The middle of the part in front, where another one lies behind it.
+    Picture LookAtMiddle() {
+        const Picture whole = Look();
+        const sglVec2f middle = LitViewProjection::Of(&GetViewport())->Project({});
+        Picture area;
+        for (int y = -5; y < 5; ++y)
+            for (int x = -5; x < 5; ++x) {
+                const auto pixel =
+                    whole.begin() +
+                    std::ptrdiff_t(GetPlaceOf({int(middle.x) + x, int(middle.y) + y}, whole));
+                area.insert(area.end(), pixel, pixel + 3);
+            }
+        return area;
+    }
+
+    const LitRef<CLitVornic> m_core = MakeDocument();
+    LitRef<CLitActorMesh> m_part, m_covered;
+    CLitOGLWnd m_window;
+};
+
+class ViewportPicturesTest : public testing::TestWithParam<bool> {
+protected:
+    struct Change {
+        std::string name;
+        LitRef<CLitProperty> own, other;
+    };
+
     static int CountDifferences(const Picture& a, const Picture& b) {
         constexpr int NOISE = 12;
         if (a.size() != b.size()) return int(std::max(a.size(), b.size()));
@@ -87,7 +126,7 @@ protected:
     std::vector<Change> ListChanges() {
         std::vector<Change> changes;
         std::vector<CLitProperty*> values;
-        const LitRef<CLitPropertySet> present = m_window.GetViewport()->CreatePropertySet();
+        const LitRef<CLitPropertySet> present = m_document.GetViewport().CreatePropertySet();
         present->GetProperties(values);
         for (CLitProperty* const value : values) {
             // It fades in over many frames.
@@ -107,22 +146,38 @@ protected:
         return changes;
     }
 
-    static constexpr std::int32_t MODES[] = {
-        LIT_RENDER_SMOOTH_OUTLINE,     LIT_RENDER_TECHNICAL,          LIT_RENDER_FLAT_TECHNICAL,
-        LIT_RENDER_SILHOUETTE,         LIT_RENDER_WIREFRAME,          LIT_RENDER_ILLUSTRATION,
-        LIT_RENDER_COLOR_ILLUSTRATION, LIT_RENDER_PLAIN_ILLUSTRATION, LIT_RENDER_CUSTOM};
+    static constexpr std::int32_t MODES[] = {LIT_RENDER_SMOOTH_OUTLINE,
+                                             LIT_RENDER_TECHNICAL,
+                                             LIT_RENDER_FLAT_TECHNICAL,
+                                             LIT_RENDER_SILHOUETTE,
+                                             LIT_RENDER_FLAT,
+                                             LIT_RENDER_WIREFRAME,
+                                             LIT_RENDER_POINTS,
+                                             LIT_RENDER_ILLUSTRATION,
+                                             LIT_RENDER_COLOR_ILLUSTRATION,
+                                             LIT_RENDER_PLAIN_ILLUSTRATION,
+                                             LIT_RENDER_CUSTOM};
+    /// False where one looks through the faces.
+    static bool IsFilled(const Change& change) {
+        const auto* const mode = dynamic_cast<const CLitPropEnum*>(change.other.get());
+        if (!mode || mode->GetName() != u"Viewport.Render.Mode") return true;
+        constexpr std::int32_t LINES[] = {LIT_RENDER_SILHOUETTE, LIT_RENDER_WIREFRAME,
+                                          LIT_RENDER_POINTS};
+        return std::ranges::find(LINES, std::int32_t(mode->GetValue())) == std::end(LINES);
+    }
+    void Set(const LitRef<CLitProperty>& value) { m_document.Set(value); }
+    Picture Look() { return m_document.Look(); }
+
     const QTemporaryDir m_folder;
     const ChangedValues m_others{m_folder.path()};
-    LitRef<CLitVornic> m_core;
-    LitRef<CLitActorMesh> m_part;
-    CLitOGLWnd m_window;
+    PicturedDocument m_document{m_folder.filePath("Other.png"), GetParam()};
 };
 
 } // namespace
 
 // Whatever was shown before, the same values give the same picture.
 TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
-    ShowOutlines();
+    m_document.ShowOutlines();
     const Picture plain = Look();
     std::vector<Change> changes = ListChanges();
     std::vector<Picture> alone;
@@ -133,10 +188,15 @@ TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
         EXPECT_LT(CountDifferences(alone.back(), Look()), 10) << "the next frame differs";
         Set(change.own);
         EXPECT_LT(CountDifferences(plain, Look()), 10) << "it doesn't go";
+
+        PicturedDocument fresh(m_folder.filePath("Other.png"), GetParam(), change.other);
+        EXPECT_LT(CountDifferences(alone.back(), fresh.Look()), 10) << "it differs from the start";
     }
     // Two by two; all of them take minutes.
     const std::size_t step = qEnvironmentVariableIsSet("LIT_TEST_LONG") ? 1 : 31;
-    CLitViewportManager& manager = *m_core->GetViewportManager();
+    CLitViewportManager& manager = m_document.GetManager();
+    CLitActor* const part = m_document.m_part.get();
+    CLitActor* const covered = m_document.m_covered.get();
     for (std::size_t i = 0; i < changes.size(); ++i)
         for (std::size_t j = i + 1; j < changes.size(); ++j) {
             const Change &first = changes[i], &second = changes[j];
@@ -146,9 +206,17 @@ TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
             Look();
             Set(second.other);
             const Picture both = Look();
-            manager.SetActorVisibilityMode(m_part.get(), LIT_MODE_HIDDEN);
-            EXPECT_GT(CountDifferences(both, Look()), 100) << "a part isn't seen";
-            manager.SetActorVisibilityMode(m_part.get(), LIT_MODE_SHOWN);
+            const Picture front = m_document.LookAtMiddle();
+            manager.SetActorVisibilityMode(covered, LIT_MODE_HIDDEN);
+            const Picture uncovered = m_document.LookAtMiddle();
+            EXPECT_TRUE(!IsFilled(first) || !IsFilled(second) ||
+                        CountDifferences(front, uncovered) < 10)
+                << "what is behind shows";
+            manager.SetActorVisibilityMode(covered, LIT_MODE_SHOWN);
+            manager.SetActorVisibilityMode(part, LIT_MODE_HIDDEN);
+            // Of a part's points there are eight.
+            EXPECT_GT(CountDifferences(both, Look()), 10) << "a part isn't seen";
+            manager.SetActorVisibilityMode(part, LIT_MODE_SHOWN);
             EXPECT_LT(CountDifferences(both, Look()), 10) << "a part that comes back differs";
             Set(first.own);
             EXPECT_LT(CountDifferences(alone[j], Look()), 10) << "the first leaves something";
@@ -162,3 +230,39 @@ TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
 }
 
 INSTANTIATE_TEST_SUITE_P(WholeAndCutOpen, ViewportPicturesTest, testing::Bool());
+
+TEST(OutlinedPicture, has_lines_on_the_edges_of_parts) {
+    PicturedDocument document({}, false);
+    document.m_core->GetSceneManager()->GetEnvironment()->SetGroundReflect(false);
+    document.ShowOutlines();
+    const Picture plain = document.Look();
+    document.GetViewport().GetRenderer().ApplyRenderMode(LIT_RENDER_SMOOTH_OUTLINE);
+    const Picture outlined = document.Look();
+    const auto isLine = [&](const QPoint& pixel) {
+        const std::size_t at = document.GetPlaceOf(pixel, plain);
+        return std::abs(plain[at] - outlined[at]) > 30;
+    };
+    // Of the part in front, the corner that is nearest to the viewer.
+    const sglVec3f eye = document.GetViewport().GetCamera()->GetFrame().GetZAxis();
+    const sglVec3f middle{25, 10, 0};
+    const sglVec3f corner{std::copysign(10.0f, eye.x), std::copysign(10.0f, eye.y), 10};
+    const auto project = [&](const sglVec3f& point) {
+        const sglVec2f seen =
+            LitViewProjection::Of(&document.GetViewport())->Project(middle + point);
+        return QPointF(seen.x, seen.y);
+    };
+    for (int axis = 0; axis < 3; ++axis) {
+        sglVec3f end = corner;
+        end[axis] = -end[axis];
+        const QPointF from = project(corner), way = project(end) - from;
+        const QPointF aside = QPointF(way.y(), -way.x()) / std::hypot(way.x(), way.y());
+        for (const double share : {0.2, 0.35, 0.5}) {
+            const QPointF on = from + way * share;
+            EXPECT_TRUE(isLine(on.toPoint()) || isLine((on + aside).toPoint()) ||
+                        isLine((on - aside).toPoint()))
+                << axis << ", " << share;
+            for (const int side : {-4, 4})
+                EXPECT_FALSE(isLine((on + aside * side).toPoint())) << axis << ", " << share;
+        }
+    }
+}

@@ -46,6 +46,12 @@ LitDrawableList CopyLines(const LitDrawableList& source) {
     return copies;
 }
 
+void SetLineWidth(const LitDrawableList& drawables, float width) {
+    const sglRef<sglStatelet> statelet = LineWidthStatelet(width);
+    for (const auto& drawable : drawables)
+        ReplaceStatelet(*drawable, statelet);
+}
+
 void AppendLines(LitDrawableList& list, const sglRef<sglLineStripSet>& lines) {
     if (lines) list.push_back(lines);
 }
@@ -201,7 +207,8 @@ void CLitActor::StyleOutline() {
     if (!outline || outline->m_bStyled) return;
     outline->m_bStyled = true;
     SetOutlineColor(CLitColor(m_outlineColor));
-    SetOutlineWidth(m_fOutlineWidth);
+    // The lines of the geometry keep the widths that they came with.
+    SetLineWidth(SelectOutline(LIT_OUTLINE_EVERYTHING), m_fOutlineWidth + 0.5f);
 }
 
 void CLitActor::SetOutlineColor(const CLitColor& color) {
@@ -223,14 +230,12 @@ void CLitActor::SetOutlineColor(const CLitColor& color) {
 void CLitActor::SetOutlineWidth(float width) {
     const float former = m_fOutlineWidth + 0.5f;
     m_fOutlineWidth = width;
-    const sglRef<sglStatelet> thin = LineWidthStatelet(width + 0.5f);
-    for (const auto& line : SelectOutline(LIT_OUTLINE_EVERYTHING))
-        ReplaceStatelet(*line, thin);
+    SetLineWidth(SelectOutline(LIT_OUTLINE_EVERYTHING), width + 0.5f);
     // Lines of the geometry stay twice as wide, unless they had no width of their own.
     for (const auto& drawable : m_drawables) {
         const auto* const present = FindStatelet<sglLineWidth>(*drawable);
         const bool own = present && present->getWidth() != former;
-        ReplaceStatelet(*drawable, own ? LineWidthStatelet((width + 0.5f) * 2) : thin);
+        SetLineWidth({drawable}, own ? (width + 0.5f) * 2 : width + 0.5f);
     }
 }
 
