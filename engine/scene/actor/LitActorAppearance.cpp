@@ -43,13 +43,12 @@ CLitColor GetColor(const sglRef<sglDrawable>& drawable) {
 }
 
 // More than one colour, or one that the material doesn't tell.
-bool HasVertexColors(const sglRef<sglDrawable>& drawable) {
-    if (const sglGeoSet* const lines = AsLines(drawable))
-        return lines->getColorBinding() > SGL_OVERALL;
-    const sglMaterial* const material = FindMaterial(*drawable);
-    if (!material || !material->getColorMaterialMode()) return false;
-    const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
-    return set && set->getColorBinding() != SGL_OFF;
+bool HasVertexColors(const sglDrawable& drawable) {
+    const auto* const set = dynamic_cast<const sglGeoSet*>(&drawable);
+    if (!set) return false;
+    if (set->getPrimitiveClass() != SGL_POLYGONS) return set->getColorBinding() > SGL_OVERALL;
+    const sglMaterial* const material = FindMaterial(drawable);
+    return material && material->getColorMaterialMode() && set->getColorBinding() != SGL_OFF;
 }
 
 bool IsBlack(const CLitColor& color) { return color.GetColorRef() == 0; }
@@ -76,7 +75,10 @@ public:
         const auto material = sglMake<sglMaterial>();
         if (original) CopySglMaterial(*original, *material);
         if (present) material->textureLayers = present->textureLayers;
-        if (painted) material->setColorMaterial(GL_FRONT_AND_BACK, 0);
+        if (painted)
+            material->setColorMaterial(GL_FRONT_AND_BACK, 0);
+        else if (HasVertexColors(drawable) && !material->getColorMaterialMode())
+            material->setColorMaterial(GL_FRONT_AND_BACK, GL_DIFFUSE);
         look.ApplyTo(*material);
         // What paints itself, such as a picture, gives the lighting programs nothing to work with.
         material->programFlags.litByProgram = drawable.getPrimitiveClass() == SGL_POLYGONS;
@@ -138,7 +140,7 @@ bool CLitActor::HasUniformColour() const {
     CLitColor first;
     first.m_bDefined = false;
     for (const auto& drawable : m_drawables) {
-        if (HasVertexColors(drawable)) return false;
+        if (HasVertexColors(*drawable)) return false;
         const CLitColor color = GetColor(drawable);
         if (!color.m_bDefined) continue;
         if (first.m_bDefined && color != first) return false;
@@ -192,7 +194,7 @@ void CLitActor::RecordOwnMaterials(const CLitMaterial& replacement) {
                own.m_fLineWidth != replacement.m_fLineWidth ||
                own.m_textures != replacement.m_textures ||
                (replacement.HasOneColor() &&
-                (color != replacement.m_diffuse || HasVertexColors(drawable)));
+                (color != replacement.m_diffuse || HasVertexColors(*drawable)));
     };
     if (!m_ownMaterials && std::ranges::none_of(m_drawables, isLost)) return;
     if (!m_ownMaterials) m_ownMaterials = std::make_unique<OwnMaterials>();

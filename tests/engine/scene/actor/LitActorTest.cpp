@@ -316,6 +316,8 @@ TEST_F(LitActorColorTest, LinesKeepTheirColoursUntilThePartIsPainted) {
                    lines->getColors().getColor(0) == colors[0];
         };
         EXPECT_TRUE(hasOwnColors());
+        // Else light would give all of them the material's one colour.
+        EXPECT_EQ(FindMaterial(*lines)->getColorMaterialMode() != 0, binding == SGL_PER_VERTEX);
         Paint(*part, {0, 0, 100});
         GetRoot().PublishChanges();
         EXPECT_FALSE(hasOwnColors());
