@@ -7,6 +7,7 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 #include <memory>
@@ -143,6 +144,14 @@ bool sawInput() {
 bool sawPressBeside(const QWindow& window) {
     RawInput* const input = RawInput::instance();
     return input && input->hasPress(&isPointerBeside, window);
+}
+
+bool isWindowOpening() {
+    return std::ranges::any_of(QGuiApplication::topLevelWindows(), [](const QWindow* window) {
+        const Qt::WindowType type = window->type();
+        return (type == Qt::Popup || type == Qt::Dialog) && window->isVisible() &&
+               !window->isExposed() && !(window->windowStates() & Qt::WindowMinimized);
+    });
 }
 
 bool isInputResting(std::chrono::steady_clock::duration length) {

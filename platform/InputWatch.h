@@ -16,6 +16,8 @@ bool sawInput();
 /// Whether a button was pressed that the program hasn't handled yet, anywhere in it but in this
 /// window.
 bool sawPressBeside(const QWindow& window);
+/// Whether a menu or a dialog of the program has been opened that can't be seen yet.
+bool isWindowOpening();
 /// Whether the user has done nothing for so long, as far as the window system tells.
 bool isInputResting(std::chrono::steady_clock::duration length);
 

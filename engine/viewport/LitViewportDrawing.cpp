@@ -203,8 +203,10 @@ void CLitViewport::RedrawNow(int mode) {
             mode = LIT_REDRAW_FULL;
     }
     const bool resized = m_pictureSize != GetSize();
-    if (m_picture == Picture::LIT_NONE || (resized && mode == LIT_REDRAW_OVERLAY))
-        mode = std::min(mode, int(LIT_REDRAW_FULL));
+    if (mode != LIT_REDRAW_HIGH_QUALITY &&
+        (m_picture == Picture::LIT_NONE || (resized && mode == LIT_REDRAW_OVERLAY)))
+        mode = m_requestedRedraw == LIT_REDRAW_HIGH_QUALITY ? LIT_REDRAW_HIGH_QUALITY
+                                                            : LIT_REDRAW_FULL;
     UpdateHotSpotMap();
     QElapsedTimer time;
     time.start();
@@ -446,15 +448,6 @@ bool CLitViewport::LacksThumbnails() const {
     return keyframer && !(keyframer->AreThumbnailsDone() && m_pManager->m_bThumbnailsValid);
 }
 
-/// A menu is open, or a dialog is on its way to the screen.
-static bool IsWindowOpening() {
-    return QApplication::activePopupWidget() ||
-           std::ranges::any_of(QGuiApplication::topLevelWindows(), [](const QWindow* window) {
-               return window->type() == Qt::Dialog && window->isVisible() && !window->isExposed() &&
-                      !(window->windowStates() & Qt::WindowMinimized);
-           });
-}
-
 // Pictures of views and markers are made when nobody waits for the viewport: it shows each of them
 // for a moment, unseen.
 void CLitViewport::MakeThumbnails() {
@@ -465,8 +458,8 @@ void CLitViewport::MakeThumbnails() {
     if (!CanRedraw() || s_bPainting || !GetCamera()) return;
     if (HasActiveQuery() || m_navigator->IsBusy() || m_navigator->HasUnrecordedMove() ||
         (selections && (selections->IsInteracting() || selections->HasGhosts())) ||
-        QGuiApplication::mouseButtons() != Qt::NoButton || IsWindowOpening() ||
-        platform::inputWaiting() ||
+        QGuiApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget() ||
+        platform::isWindowOpening() || platform::inputWaiting() ||
         (scene && !platform::isInputResting(LONG_REST) && HasManyTriangles(*scene)))
         return keyframer->KeepStateForThumbnails();
     KillTimer(LIT_TIMER_THUMBNAILS);

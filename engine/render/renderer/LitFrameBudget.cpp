@@ -121,6 +121,7 @@ LitYieldingPicture::~LitYieldingPicture() { s_pInnermost = m_pOuter; }
 bool LitYieldingPicture::Begin() {
     if (!s_pInnermost || !s_pInnermost->m_pWindow) return true;
     s_pInnermost->m_bBegun = true;
+    s_pInnermost->m_bYielded = platform::isWindowOpening();
     return !Yields();
 }
 

@@ -53,8 +53,8 @@ private:
 };
 
 /// Around a whole picture for a window. It isn't begun, or is broken off, when the user presses a
-/// button elsewhere in the program, and in an open menu by any input: nobody waits for the picture
-/// before a menu or a dialog appears.
+/// button elsewhere in the program, and in an open menu by any input. Nor is it begun while a menu
+/// or a dialog is on its way to the screen: nobody waits for the picture before they see it.
 class LitYieldingPicture {
 public:
     /// Without a window, and within such a one, pictures are finished whatever the user does.

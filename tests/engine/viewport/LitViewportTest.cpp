@@ -8,6 +8,7 @@
 #include "platform/Xml.h"
 #include "tests/engine/viewport/ViewportFixture.h"
 
+#include <QMenu>
 #include <QProcess>
 #include <QPushButton>
 
@@ -290,4 +291,49 @@ TEST_F(LitViewportWindowTest, APressElsewhereComesBeforeAWholePicture) {
     EXPECT_EQ(frames, framesAtPress);
     EXPECT_TRUE(waitFor([&] { return m_viewport->GetFrameCount() > frames; }));
     EXPECT_TRUE(IsRed(WIDTH / 2 + 10, HEIGHT / 2 - 10));
+}
+
+/// Takes a picture of the viewport when it is painted first.
+class SeenMenu : public QMenu {
+public:
+    explicit SeenMenu(const std::function<QImage()>& grab) : m_grab(grab) { addAction("Open"); }
+    QImage m_picture;
+
+protected:
+    void paintEvent(QPaintEvent* event) override {
+        if (m_picture.isNull()) m_picture = m_grab();
+        QMenu::paintEvent(event);
+    }
+
+private:
+    const std::function<QImage()> m_grab;
+};
+
+TEST_F(LitViewportWindowTest, AMenuIsSeenBeforeAWholePictureWhichKeepsItsQuality) {
+    MakePart(MakeGeode({MakeLitTriangle()}));
+    Show();
+    const auto grab = [this] {
+        return m_window.screen()->grabWindow(0, 40, 40, WIDTH, HEIGHT).toImage();
+    };
+    QImage last;
+    for (const int mode : {LIT_REDRAW_FULL, LIT_REDRAW_HIGH_QUALITY}) {
+        SCOPED_TRACE(mode);
+        LookFromFront();
+        m_viewport->RedrawNow();
+        const QImage before = grab();
+        m_viewport->GetCamera()->SetFrame(At(0.3f, 0.1f, 10));
+
+        SeenMenu menu(grab);
+        menu.popup({400, 40});
+        m_viewport->Redraw(mode);
+        ASSERT_TRUE(waitFor([&] { return !menu.m_picture.isNull(); }));
+        EXPECT_EQ(before, menu.m_picture);
+        menu.close();
+        ASSERT_TRUE(waitFor([&] { return grab() != before; }));
+        const QImage finished = grab();
+        m_viewport->RedrawNow(mode);
+        EXPECT_EQ(grab(), finished);
+        EXPECT_NE(last, finished);
+        last = finished;
+    }
 }
