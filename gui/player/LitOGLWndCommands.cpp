@@ -252,8 +252,7 @@ void CLitOGLWnd::AddViewCommands() {
         AddCommand(command, run, [this, isOn](CLitUICommand& state) {
             const CLitKKeyframer* const keyframer =
                 GetVornic() ? GetVornic()->GetKeyframer() : nullptr;
-            const bool moves =
-                keyframer && keyframer->GetLastKeyTime() > keyframer->GetFirstKeyTime();
+            const bool moves = keyframer && GetFrame() && GetFrame()->GetAnimationLength() > 0;
             state.Enable(moves);
             if (isOn) state.SetCheck(moves && isOn(*keyframer));
         });
