@@ -12,16 +12,23 @@
 #include "Products/trellanePlayer/MainFrame.h"
 
 #include <QApplication>
+#include <QCursor>
 #include <QElapsedTimer>
+#include <QMenu>
 #include <QMenuBar>
-#include <QProcess>
 #include <QWindow>
 
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <cstdio>
+#include <ctime>
+#include <memory>
+#include <string>
 #include <thread>
 #include <vector>
+
+#include <pthread.h>
 
 namespace {
 
@@ -82,27 +89,80 @@ const bench::Benchmark s_treeCollapse("tree.collapse", 0.5, [] {
                                  }};
 });
 
-/// Seconds from a click on a menu to its opening, so long after the work has begun.
+/// Tells how long the program needs on a machine that does nothing else, however busy this one is:
+/// the processor time of the thread that runs the windows, or the share of each processor in that
+/// of all threads, whichever is longer.
+class NeededTime {
+public:
+    NeededTime() { pthread_getcpuclockid(pthread_self(), &m_windows); }
+
+    /// From any thread.
+    void Start() { m_start = Read(); }
+    double GetSeconds() const {
+        const Times now = Read();
+        return std::max(now.m_windows - m_start.m_windows,
+                        (now.m_all - m_start.m_all) / std::thread::hardware_concurrency());
+    }
+
+private:
+    struct Times {
+        double m_windows, m_all;
+    };
+    Times Read() const { return {Read(m_windows), Read(CLOCK_PROCESS_CPUTIME_ID)}; }
+    static double Read(clockid_t clock) {
+        timespec time;
+        clock_gettime(clock, &time);
+        return double(time.tv_sec) + double(time.tv_nsec) * 1e-9;
+    }
+
+    clockid_t m_windows;
+    Times m_start{};
+};
+
+/// Sees when a menu is painted first.
+class MenuWatch : public QObject {
+public:
+    MenuWatch() { qApp->installEventFilter(this); }
+    bool IsSeen() const { return m_bSeen; }
+
+private:
+    bool eventFilter(QObject* object, QEvent* event) override {
+        m_bSeen |= event->type() == QEvent::Paint && qobject_cast<QMenu*>(object);
+        return false;
+    }
+
+    bool m_bSeen = false;
+};
+
+/// Seconds from a click on a menu until it is seen, so long after the work has begun.
 double MeasureMenu(const std::function<void()>& work, double delay) {
     OpenPlayer& player = OpenPlayer::GetInstance();
     QMenuBar& menus = *player.GetFrame().menuBar();
     QAction* const first = menus.actions().front();
     const QPoint place = menus.mapToGlobal(menus.actionGeometry(first).center());
-    QProcess::execute("xdotool",
-                      {"mousemove", QString::number(place.x()), QString::number(place.y())});
-    QCoreApplication::processEvents();
+    // Runs from the beginning, so that its start isn't measured.
+    const std::unique_ptr<FILE, decltype(&pclose)> mouse(popen("xdotool -", "w"), &pclose);
+    bench::require(mouse != nullptr, "xdotool doesn't start");
+    const auto tell = [&mouse](const std::string& command) {
+        std::fputs((command + '\n').c_str(), mouse.get());
+        std::fflush(mouse.get());
+    };
+    tell("mousemove " + std::to_string(place.x()) + ' ' + std::to_string(place.y()));
+    while (QCursor::pos() != place)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 10);
 
-    QElapsedTimer time;
-    time.start();
+    const MenuWatch menu;
+    NeededTime time;
     // On a thread of its own, since the work keeps this one.
-    std::jthread user([delay] {
+    std::jthread user([&, delay] {
         std::this_thread::sleep_for(std::chrono::duration<double>(delay));
-        QProcess::execute("xdotool", {"click", "1"});
+        time.Start();
+        tell("click 1");
     });
     work();
-    while (!QApplication::activePopupWidget())
+    while (!menu.IsSeen())
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 10);
-    const double waited = double(time.nsecsElapsed()) * 1e-9 - delay;
+    const double waited = time.GetSeconds();
     QApplication::activePopupWidget()->close();
     player.Finish();
     return waited;
