@@ -98,8 +98,10 @@ void CLitDrawSurface::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
     if (!dc.GetViewport()) return;
     if (m_bEnabled) PushTransform();
-    glPushAttrib(GL_ENABLE_BIT);
+    glPushAttrib(GL_ENABLE_BIT | GL_POLYGON_BIT);
     glEnable(GL_BLEND);
+    // Arrow heads stay filled where parts are drawn as wires.
+    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     CLitColor color = m_color;
     color.m_nAlpha = std::uint8_t(255 * std::max(FadePmiAlpha(float(color.m_nAlpha) / 255), 0.0f));
     ApplyColorGL(CLitDrawLineStyle::GetPassColor(color, 1));

@@ -12,6 +12,8 @@
 #include "sgl/text/sglTexturedTextSet.h"
 #include "sgl/texture/sglTexture2D.h"
 
+#include <GL/gl.h>
+
 namespace {
 
 sglRef<sglTextureFont> GetText3DFont() {
@@ -98,6 +100,10 @@ void CLitDrawText3DTexture::drawImpl(const sglTexCoordList&) {
     const auto share = [](std::uint8_t byte) { return float(byte) / 255; };
     m_textSet->setColor({share(m_color.m_nRed), share(m_color.m_nGreen), share(m_color.m_nBlue),
                          FadePmiAlpha(share(m_color.m_nAlpha))});
+    glPushAttrib(GL_POLYGON_BIT);
+    // The glyphs are pictures on polygons.
+    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     m_textSet->draw({});
+    glPopAttrib();
     glPopMatrix();
 }

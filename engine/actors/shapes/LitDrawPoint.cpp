@@ -4,6 +4,8 @@
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/viewport/LitDC.h"
 
+#include <GL/gl.h>
+
 CLitDrawPoint::CLitDrawPoint() {
     setDisplayListEnabled(false);
     setStatelets(0, {NoCullingStatelet(), LightingStatelet(false), TransparencyStatelet(),
@@ -48,5 +50,8 @@ void CLitDrawPoint::drawImpl(const sglTexCoordList&) {
     LitLineEnd marker = GetMarker();
     marker.m_fillColor = CLitDrawLineStyle::GetPassColor(m_color, 1);
     marker.m_borderColor.m_nAlpha = std::uint8_t(m_color.m_nAlpha * m_borderColor.m_nAlpha / 255);
+    glPushAttrib(GL_POLYGON_BIT);
+    glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
     marker.Draw();
+    glPopAttrib();
 }

@@ -213,6 +213,17 @@ TEST_F(LitShapesTest, PmiTextsShowInTheFirstFrameWithAllTheirCharacters) {
     EXPECT_EQ(FindRed(Photograph()), letter);
 }
 
+TEST_F(LitShapesTest, TextsAndMarksStayFilledWherePartsAreWires) {
+    AddPmiText("Text");
+    const auto point = AddMark<CLitActorPoint, CLitDrawPoint>({{1, 0, 0}});
+    Set<Real>(*point, u"ActorPoint.Width", 20.0f);
+    const QImage filled = Photograph();
+    for (const LitRenderMode mode : {LIT_RENDER_WIREFRAME, LIT_RENDER_POINTS}) {
+        m_viewport->GetRenderer().ApplyRenderMode(mode);
+        EXPECT_EQ(filled, Photograph()) << mode;
+    }
+}
+
 TEST_F(LitShapesTest, AnAxisIsPickedByItsHalvesAndNeverCopied) {
     const auto axis = AddMark<CLitActorAxis, CLitDrawAxis>({});
     axis->SetLength(1.5f);
