@@ -1,6 +1,7 @@
 #include "engine/viewport/LitDrawArrow.h"
 
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitPaperScale.h"
 
 #include <memory>
 
@@ -23,7 +24,7 @@ void DrawSegment(float from, float to) {
 }
 
 void DrawOrigin(float size) {
-    glPointSize(size);
+    glPointSize(ScreenToDrawnPixels(size));
     glBegin(GL_POINTS);
     glVertex3f(0, 0, 0);
     glEnd();
@@ -42,7 +43,7 @@ void CLitDrawArrow::DrawContent(CLitDC*) {
 
 void CLitDrawArrow::DrawLine() const {
     glDepthFunc(GL_ALWAYS);
-    glLineWidth(3);
+    glLineWidth(ScreenToDrawnPixels(3));
     CLitRenderer::SmoothLines();
     DrawSegment(m_fLength, 0);
     DrawOrigin(8);
@@ -68,7 +69,7 @@ void CLitDrawArrow::DrawSolid() const {
 
     glColor4ub(255, 255, 255, 128);
     glEnable(GL_LINE_STIPPLE);
-    glLineStipple(1, 0x3333);
-    glLineWidth(1);
+    glLineStipple(qRound(ScreenToDrawnPixels(1)), 0x3333);
+    glLineWidth(ScreenToDrawnPixels(1));
     DrawSegment(-3 * m_fLength, 3 * m_fLength);
 }

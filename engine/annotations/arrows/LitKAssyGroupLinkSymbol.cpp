@@ -1,5 +1,6 @@
 #include "engine/annotations/arrows/LitDrawRLArrowKinds.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/kinematics/LitKineLink.h"
 #include "Fennix/values/LitColor.h"
@@ -36,10 +37,10 @@ public:
 
     void DrawAxis() const {
         SetColor(m_color);
-        glLineWidth(2);
+        glLineWidth(ScreenToDrawnPixels(2));
         CLitRenderer::SmoothLines();
         glEnable(GL_LINE_STIPPLE);
-        glLineStipple(1, 0xCCCC);
+        glLineStipple(qRound(ScreenToDrawnPixels(1)), 0xCCCC);
         glBegin(GL_LINES);
         glVertex3d(0, 0, -m_dSize);
         glVertex3d(0, 0, m_dSize);

@@ -102,12 +102,15 @@ void CLitDrawTextToCofG::DrawBoxLeader(const LitLabelView& view,
 void CLitDrawTextToCofG::DrawAnchorMarks(const LitLabelLayout& layout) const {
     glPushAttrib(GL_DEPTH_BUFFER_BIT | GL_LINE_BIT | GL_POINT_BIT);
     ApplyColorGL({255, 0, 0, 128}, layout.m_fAlpha);
-    glEnable(GL_POINT_SMOOTH);
-    glPointSize(ScreenToDrawnPixels(POINT_MARK_SIZE));
-    glBegin(GL_POINTS);
-    for (const CLitFrame& frame : m_anchorFrames)
-        glVertex3fv(frame.GetOrigin().data());
-    glEnd();
+    // The dots of these leaders are as large as the sheet makes them, and may be smaller.
+    if (m_nAttachKind != LIT_ATTACH_MODEL && m_nAttachKind != LIT_ATTACH_VERTEX) {
+        glEnable(GL_POINT_SMOOTH);
+        glPointSize(ScreenToDrawnPixels(POINT_MARK_SIZE));
+        glBegin(GL_POINTS);
+        for (const CLitFrame& frame : m_anchorFrames)
+            glVertex3fv(frame.GetOrigin().data());
+        glEnd();
+    }
 
     if (m_bShowAxes) {
         const float length = ScreenToDrawnPixels(POINT_AXIS_LENGTH) * layout.m_fScale;

@@ -203,9 +203,12 @@ void drawTicks(const CLitBBox& box) {
     glEnd();
 }
 
+// Dashes grow with the width of the line.
 void stipple(GLushort pattern) {
+    float width = 1;
+    glGetFloatv(GL_LINE_WIDTH, &width);
     glEnable(GL_LINE_STIPPLE);
-    glLineStipple(1, pattern);
+    glLineStipple(std::max(1, int(width)), pattern);
 }
 
 } // namespace
@@ -214,7 +217,6 @@ void CLitBBox::Draw(LitBBoxDrawMode mode) const {
     if (isEmpty() || mode == LIT_BBOX_NOTHING) return;
     const bool lit = glIsEnabled(GL_LIGHTING);
     if (lit) glDisable(GL_LIGHTING);
-    glLineWidth(1);
     switch (mode) {
     case LIT_BBOX_OUTLINE:
         drawOutline(*this);

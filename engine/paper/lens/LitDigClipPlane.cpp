@@ -4,6 +4,7 @@
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/renderer/LitCutAway.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitCamera.h"
 
@@ -100,7 +101,7 @@ void CLitDigClipPlane::DrawCutPlaneBox(CLitRenderer& renderer) const {
         glColor4ub(0, 255, 0, 32);
         glRectf(box.min.x, box.min.y, box.max.x, box.max.y);
         glPolygonMode(GL_FRONT_AND_BACK, GL_LINE);
-        glLineWidth(1);
+        glLineWidth(ScreenToDrawnPixels(1));
         glColor4ub(0, 0, 0, 128);
         glRectf(box.min.x, box.min.y, box.max.x, box.max.y);
     });

@@ -188,7 +188,7 @@ void CLitDrawVectorImageBase::DrawBackground(const QPolygonF& outline, float opa
     if (!smooth) return;
     CLitRenderer::SmoothLines();
     glDisable(GL_LINE_STIPPLE);
-    glLineWidth(1);
+    glLineWidth(ScreenToDrawnPixels(1));
     CLitDraw2dWidget::DrawPoints(GL_LINE_LOOP, outline);
 }
 

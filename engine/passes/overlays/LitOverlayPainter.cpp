@@ -220,6 +220,7 @@ void LitOverlayPainter::DrawPoint(const sglVec3f& point, float size, const CLitC
 
 void LitOverlayPainter::DrawBox(const CLitBBox& box, LitBBoxDrawMode mode, const CLitColor& color) {
     SetColor(color);
+    glLineWidth(CLitDC::GetCurrent().GetPixelRatio());
     box.Draw(mode);
 }
 

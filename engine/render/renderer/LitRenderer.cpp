@@ -276,6 +276,7 @@ void CLitRenderer::MarkCutFrame() {
     glEnable(GL_BLEND);
     glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     glColor4ub(128, 0, 0, 128);
+    glLineWidth(GetPixelRatio());
     GetSceneManager()->GetSceneBounds().Draw(LIT_BBOX_OUTLINE);
     glPopAttrib();
     PopProjectionAndModelView();

@@ -395,10 +395,12 @@ void CLitRenderer::DrawViewportEdges() {
     const QSize size = m_pViewport->GetSize();
     const CLitColor color(56, 68, 100);
     const LitFlatDrawing flat(false);
-    glLineWidth(2);
-    flat.DrawShape(
-        {{float(size.width() - 2), 1, color}, {1, 1, color}, {1, float(size.height() - 2), color}},
-        GL_LINE_STRIP);
+    const float pixel = GetPixelRatio();
+    glLineWidth(2 * pixel);
+    flat.DrawShape({{float(size.width()) - 2 * pixel, pixel, color},
+                    {pixel, pixel, color},
+                    {pixel, float(size.height()) - 2 * pixel, color}},
+                   GL_LINE_STRIP);
 }
 
 void CLitRenderer::DrawSceneBuffer() {
