@@ -44,7 +44,7 @@ bool CLitAnnotationFactory::Resolve(const platform::XmlElement& element, CLitLoa
     for (const LitRef<CLitIModifier>& modifier : modifiers)
         if (modifier) modifier->Apply(modifier->GetProperty());
     if (auto* const publication = dynamic_cast<CLitPub*>(actor))
-        publication->ApplyParentTransforms();
+        publication->ApplyParentTransforms(context.m_pParentGroup);
     actor->UpdateFromAnchors();
     return true;
 }

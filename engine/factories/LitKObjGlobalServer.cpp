@@ -153,6 +153,9 @@ void CLitKObjGlobalServer::ResolveObjects(CLitLoadContext& context) {
         context.m_pCurrentObject = record.m_object.get();
         try {
             record.m_pFactory->Resolve(record.m_element, context);
+            if (auto* const placed = dynamic_cast<CLitKAssyGroup*>(record.m_object.get());
+                placed && context.m_place != sglIdentity<float>)
+                placed->MoveStoredValues(context.m_place);
         } catch (const std::exception& error) {
             CLitXmlLog::Instance().WriteMessage(QStringLiteral("*** ERROR *** %1 '%2': %3")
                                                     .arg(GetKey(record.m_element),

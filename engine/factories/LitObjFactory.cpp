@@ -79,6 +79,11 @@ bool CLitKObjFactory::LoadScenarioTracks(const XmlElement& element, CLitLoadCont
     CLitTrackMap tracks;
     object.LoadTracks(element, {m_pVornic->GetObjGlobalServer(), &object, &context}, nullptr,
                       nullptr, &tracks);
+    if (const auto* const placed = dynamic_cast<CLitKAssyGroup*>(&object);
+        placed && context.m_place != sglIdentity<float>)
+        for (const auto& [id, track] : tracks)
+            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                placed->MoveStoredValue(*key->GetValue(), context.m_place);
     reader->AddTracks(object, std::move(tracks));
     return true;
 }

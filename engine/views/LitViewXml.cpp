@@ -315,42 +315,37 @@ void MoveGround(CLitVornic& core, CLitPropertySet& viewport, CLitView& view) {
     if (shown) view.AddToState(shown->GetValue() ? LIT_MODE_SHOWN : LIT_MODE_HIDDEN, ground);
 }
 
-void MovePlaces(const CLitPropertySet& set, const sglMatrixf& matrix) {
-    std::vector<CLitProperty*> values;
-    set.GetProperties(values);
-    for (CLitProperty* const value : values) {
-        const bool isChanged = value->IsChanged();
-        if (auto* const location = dynamic_cast<CLitPropLocation*>(value)) {
-            CLitLocation moved(location->GetValue());
-            moved.ApplyMatrix(matrix);
-            location->SetValue(moved);
-        } else if (auto* const anchor = dynamic_cast<CLitPropAnchor*>(value);
-                   anchor && !anchor->GetValue().GetOwner()) {
-            CLitAnchor3D moved(anchor->GetValue());
-            moved.ApplyMatrix(matrix);
-            anchor->SetValue(moved);
-        }
-        value->SetChanged(isChanged);
-    }
-}
-
 /// A document inside another one is seen where the group stands that it belongs to.
-void MoveCameras(const CLitView& view, const CLitLoadContext& context) {
-    if (context.m_identifierPrefix.isEmpty() || !context.m_pParentGroup) return;
-    CLitKAssyGroup* const group = context.m_pParentGroup->AsKGroup();
-    if (!group) return;
-    group->UpdateNow();
-    const sglMatrixf place = group->GetWorldFrame().GetMatrix();
-    if (const CLitPropertySet* const navigator = view.GetSet(CLitView::LIT_NAVIGATOR))
-        MovePlaces(*navigator, place);
-    for (const auto& [camera, set] : view.GetCameraMap().GetObjectSets())
-        if (set) MovePlaces(*set, place);
+void MoveValues(const CLitView& view, const sglMatrixf& place) {
+    const auto move = [&](const CLitPropertySet* set, const CLitModifiable* object) {
+        std::vector<CLitProperty*> values;
+        if (set) set->GetProperties(values);
+        const auto* const placed = dynamic_cast<const CLitKAssyGroup*>(object);
+        for (CLitProperty* const value : values) {
+            const bool wasChanged = value->IsChanged();
+            if (placed)
+                placed->MoveStoredValue(*value, place);
+            else if (!object)
+                CLitCameraActor::MoveCameraValue(*value, place);
+            value->SetChanged(wasChanged);
+        }
+    };
+    move(view.GetSet(CLitView::LIT_NAVIGATOR), nullptr);
+    for (const CLitPropertyMap* const map : {&view.GetCameraMap(), &view.GetPropertyMap()})
+        for (const auto& [object, set] : map->GetObjectSets())
+            move(set.get(), object.get());
 }
 
 class CLitViewFactory : public CLitKObjFactory {
 public:
     bool Create(const XmlElement& element, LitCreatedObjects& created, bool attach,
                 CLitLoadContext& context) override;
+    // When the annotations have found their anchors.
+    bool Resolve(const XmlElement&, CLitLoadContext& context) override {
+        const auto* const view = dynamic_cast<CLitView*>(context.GetCurrentObject());
+        if (view && context.m_place != sglIdentity<float>) MoveValues(*view, context.m_place);
+        return true;
+    }
 
 private:
     LitRef<CLitView> MakeView(const XmlElement& element, CLitLoadContext& context);
@@ -420,7 +415,6 @@ void CLitViewFactory::ReadSettings(const XmlElement& element, CLitLoadContext& c
             view.SetCameraMap(*map);
         }
     }
-    MoveCameras(view, context);
     if (const XmlElement own = XmlSelectNode(element, "Viewport")) {
         view.m_bHasRenderMode = bool(XmlSelectNode(own, "Viewport.Render.Mode"));
         const LitRef<CLitPropertySet> values = ReadSet(own, viewport, context);

@@ -219,6 +219,7 @@ bool CLitScenarioManager::ImportScenarioIntoGroup(const QString& path, CLitKAssy
         if (CLitKAssyGroup* const below = node->AsKGroup()) groups.push_back(below);
 
     LitScenarioReader reader(*m_pVornic, LitScenarioReader::PRODUCT, std::move(groups));
+    reader.SetPlace(group->GetWorldFrameAtRest().GetMatrix());
     const auto scenario = LitMake<CLitScenario>();
     scenario->m_bForceResolution = forceResolution;
     LitScenarioTracks tracks;

@@ -204,6 +204,7 @@ std::int32_t LitScenarioReader::ReadObjects(const platform::XmlElement& root,
     CLitLoadContext context;
     context.m_path = m_chain.back().m_pFile->m_localPath;
     context.m_pScenario = this;
+    context.m_place = m_place;
     for (const platform::XmlElement& section : root)
         if (CLitKObjFactory* const factory =
                 m_core.GetObjGlobalServer()->FindFactory(section.attribute("Type")))

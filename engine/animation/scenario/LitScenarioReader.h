@@ -3,6 +3,7 @@
 #include "engine/animation/scenario/LitNameScopes.h"
 #include "engine/animation/scenario/LitScenarioTracks.h"
 #include "platform/Xml.h"
+#include "sgl/sglMatrix.h"
 
 #include <QStringList>
 
@@ -34,6 +35,8 @@ public:
     /// no XML.
     bool ReadScenarioFile(const QString& path, CLitScenario& scenario, LitScenarioTracks& tracks,
                           const QString& resolveBase = {});
+    /// Where the group stands whose product the scenario belongs to.
+    void SetPlace(const sglMatrixf& place) { m_place = place; }
     /// The local file that was read first.
     const QString& GetLocalPath() const { return m_localPath; }
     /// Something that the files hold wasn't read.
@@ -90,6 +93,7 @@ private:
     CLitVornic& m_core;
     const Role m_eRole;
     LitNameScopes m_scopes;
+    sglMatrixf m_place = sglIdentity<float>;
     // By the file that refers to them and the reference: a component's file is parsed once.
     std::map<std::pair<QString, QString>, std::optional<File>> m_files;
     // Without links, by the path that leads there.

@@ -17,6 +17,7 @@
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropNumerical.h"
+#include "Fennix/property/LitPropVect.h"
 #include "Fennix/values/LitLink.h"
 
 namespace {
@@ -237,6 +238,19 @@ void CLitText::SetPosition(const sglVec3f& position) {
     UpdateFromAnchors();
     InvalidateBound();
     InvalidateBoundsAbove();
+}
+
+bool CLitText::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
+    static const std::int32_t s_nPosition = CLitPropIDServer::Instance().GetID(u"Text.Position");
+    const bool isAnchored = FindAnchor(LIT_ANCHOR_TARGET) && !Is2dOverlay();
+    if (!isAnchored) return CLitActorComposite::MoveStoredValue(value, place);
+    if (value.GetID() == GetLocationId()) return false;
+    auto* const position = dynamic_cast<CLitPropVect*>(&value);
+    if (!position || value.GetID() != s_nPosition)
+        return CLitActorComposite::MoveStoredValue(value, place);
+    const sglVec3f offset = GetUnmovedAxes(place).VectorToGlobal(position->GetValue());
+    position->SetValue(GetWorldFrame().VectorToLocal(CLitFrame::TransformVector(place, offset)));
+    return true;
 }
 
 sglVec3f CLitText::GetCalloutPosition() const {

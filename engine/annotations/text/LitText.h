@@ -102,6 +102,7 @@ public:
     void AppendUntold(std::vector<std::unique_ptr<LitUntold>>& list) override;
     /// "Text.Position", in the actor's coordinates. The components move along.
     void SetPosition(const sglVec3f& position);
+    bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override;
     /// "Text.Callout2D", in fractions of the sheet. Zero stands for none, and is ignored.
     sglVec3f GetCalloutPosition() const;
     void SetCalloutPosition(const sglVec3f& position);
@@ -208,6 +209,9 @@ protected:
     void PlaceAt(const CLitFrame& worldFrame);
     /// The point that the value of "Text.Position" counts from, in the actor's coordinates.
     virtual sglVec3f GetPositionOrigin() const { return {}; }
+    /// The axes that an anchored text would have if what it is anchored to weren't moved by the
+    /// matrix. They are the world's, unless they follow from the anchors.
+    virtual CLitFrame GetUnmovedAxes(const sglMatrixf& /*place*/) const { return {}; }
     /// False when the ray, given in the actor's coordinates, surely misses what is drawn.
     virtual bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const;
     /// Whether a dropped anchor may be attached to the actor.

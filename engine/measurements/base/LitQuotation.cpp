@@ -156,6 +156,26 @@ std::optional<QString> CLitQuotation::FormatValue(const CLitUnitManager& units) 
     return drawable ? std::optional(drawable->FormatValue(units)) : std::nullopt;
 }
 
+// Dimension lines lie along what they measure; a value alone stands beside its point.
+CLitFrame CLitQuotation::GetUnmovedAxes(const sglMatrixf& place) const {
+    if (!GetDrawableAs<CLitDrawQuotation>()) return {};
+    CLitFrame moved, frame = GetWorldFrame();
+    moved.SetMatrix(place);
+    frame.ApplyMatrix(moved.GetInverseMatrix());
+    return frame.CopyWithoutScale();
+}
+
+CLitFrame CLitQuotation::GetUnmovedSpanAxes(const sglMatrixf& place) const {
+    sglVec3f x = CLitQuotation::GetUnmovedAxes(place).GetXAxis();
+    // The other axes jump where it is nearly upright.
+    constexpr float ROUNDING = 1e-5f;
+    for (int axis = 0; axis < 3; ++axis)
+        if (std::abs(x[axis]) < ROUNDING) x[axis] = 0;
+    CLitFrame frame;
+    frame.SetFromOriginAndXAxis({}, x);
+    return frame;
+}
+
 std::optional<CLitFrame> CLitQuotation::FindAnchorFrame(std::int32_t id, LitAnchored what) const {
     const CLitAnchor* const anchor = FindAnchor(id);
     // An anchor on the measurement itself would push it further at each update.

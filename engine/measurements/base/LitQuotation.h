@@ -104,6 +104,9 @@ protected:
     /// Empty leaves the value as it is. A CLitDrawQuotation knows its own.
     virtual std::optional<QString> FormatValue(const CLitUnitManager& units) const;
     bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const override;
+    CLitFrame GetUnmovedAxes(const sglMatrixf& place) const override;
+    /// Of a kind that only takes its x axis from the anchors.
+    CLitFrame GetUnmovedSpanAxes(const sglMatrixf& place) const;
 
     /// The anchor's frame in the world, orthonormal. Empty when the anchor is missing.
     std::optional<CLitFrame> FindAnchorFrame(std::int32_t id,

@@ -118,6 +118,23 @@ void CLitActorBBox::GetModifiers(CLitModifierList& list, bool all) {
     if (all || IsUpdateEnabled()) GetBoxProperties().Append(*this, list, all);
 }
 
+// The box stays parallel to the axes, and large enough for what it held.
+bool CLitActorBBox::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
+    auto* const corner = dynamic_cast<CLitPropAnchor*>(&value);
+    const CLitAnchor *const first = FindAnchor(FIRST_CORNER), *const second =
+                                                                  FindAnchor(SECOND_CORNER);
+    if (!corner || !first || !second || corner != GetNeutralProperty(value.GetID()))
+        return CLitPub::MoveStoredValue(value, place);
+    CLitBBox box;
+    box.ExtendBy(first->GetOrigin());
+    box.ExtendBy(second->GetOrigin());
+    box.Transform(place);
+    CLitAnchor3D moved = corner->GetValue();
+    moved.SetOrigin(moved.m_nId == FIRST_CORNER ? box.min : box.max);
+    corner->SetValue(moved);
+    return true;
+}
+
 // Dragging a corner
 
 bool CLitActorBBox::OnAnchorDragStart(CLitAnchor* anchor) {

@@ -33,6 +33,7 @@ public:
     void MoveAnchor(CLitPropAnchor* property) override;
     void AppendAnchorModifiers(CLitModifierList& list) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
+    bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override;
 
     /// The box is picked whatever its material.
     using CLitPub::GetMaterial;

@@ -12,6 +12,8 @@
 
 #include <QScopedValueRollback>
 
+#include <span>
+
 namespace {
 
 constexpr float NO_EXTENT = 1e-7f;
@@ -150,6 +152,22 @@ void CLitQuotationProjected::SetLocation(CLitPropLocation* property) {
     if (!property) return;
     SetLocalLocation(property->GetValue());
     OnGeometryChanged();
+}
+
+// It measures in its own coordinates, which therefore keep their scale.
+bool CLitQuotationProjected::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
+    if (auto* const stored = dynamic_cast<CLitPropAnchor*>(&value)) {
+        const std::vector<CLitAnchor*> anchors = ListChainAnchors(*this);
+        const auto settings = std::span(anchors).subspan(anchors.size() / 2);
+        if (std::ranges::count(settings, stored->GetValue().m_nId, &CLitAnchor::m_nId)) {
+            CLitAnchor3D scaled = stored->GetValue();
+            const sglVec3f values = scaled.GetOrigin();
+            scaled.SetOrigin({values.x, values.y, values.z * place.column(0).length()});
+            stored->SetValue(scaled);
+            return true;
+        }
+    }
+    return MovePlace(value, place, value.GetID() == GetLocationId());
 }
 
 std::uint32_t CLitQuotationProjected::GetProjectionAxis() const {

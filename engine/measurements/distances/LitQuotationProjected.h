@@ -73,6 +73,7 @@ public:
     void SetProjectionAxis(std::uint32_t axis);
     /// Its anchors don't place it.
     void SetLocation(CLitPropLocation* property) override;
+    bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override;
     void GetModifiers(CLitModifierList& list, bool all) override;
 
     /// The first dimension that is hit is the one that a press drags.

@@ -2,7 +2,7 @@
 
 #include "engine/animation/scenario/LitScenarioReader.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/geometry/math/LitFrameForm.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitInterpolAnchor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
@@ -142,5 +142,31 @@ bool CLitPropAnchor::ReadOwner(const QString& identifier, const CLitPropertyCont
     const bool counted = group != own && !(own && own->IsLight() && m_value.m_nId == LIGHT_TARGET);
     m_value.SetOwner(group, counted);
     if (own) own->FollowAnchorOwner(*group);
+    return true;
+}
+
+bool MovePlace(CLitProperty& value, const sglMatrixf& matrix, bool keepsScale) {
+    const auto move = [&](CLitFrame& frame) {
+        frame.ApplyMatrix(matrix);
+        if (!keepsScale) return;
+        // Up stays up, also in a mirrored group.
+        const float side = CLitFrame::IsMirrored(frame.GetMatrix()) ? -1 : 1;
+        frame.SetFromYAndXAxes(frame.GetOrigin(), frame.GetYAxis(), frame.GetXAxis() * side);
+    };
+    if (auto* const location = dynamic_cast<CLitPropLocation*>(&value)) {
+        CLitLocation moved = location->GetValue();
+        CLitFrame frame = moved.GetFrame();
+        move(frame);
+        moved.SetFrame(frame, false);
+        if (moved.FindAttachedFrame()) move(moved.GetAttachedFrame());
+        location->SetValue(moved);
+    } else if (auto* const anchor = dynamic_cast<CLitPropAnchor*>(&value);
+               anchor && !anchor->GetValue().GetOwnerHandle()) {
+        CLitAnchor3D moved = anchor->GetValue();
+        move(moved);
+        anchor->SetValue(moved);
+    } else {
+        return false;
+    }
     return true;
 }

@@ -49,3 +49,7 @@ public:
 private:
     bool ReadOwner(const QString& identifier, const CLitPropertyContext& context);
 };
+
+/// Moves a location, or an anchor that belongs to no object. False for any other value. What has no
+/// size keeps its scale.
+bool MovePlace(CLitProperty& value, const sglMatrixf& matrix, bool keepsScale = false);

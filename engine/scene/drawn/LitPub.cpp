@@ -65,12 +65,13 @@ void CLitPub::SaveXML(const platform::XmlElement& parent, CLitSaveContext* conte
         CLitActor::SaveXML(parent, context);
 }
 
-std::optional<CLitFrame> CLitPub::GetParentTransform() const {
+std::optional<CLitFrame> CLitPub::GetParentTransform(const CLitAssyGroup* document) const {
     constexpr std::uint32_t KINDS = LIT_KIND_POLYLINE | LIT_KIND_PATH | LIT_KIND_ANNOTATION |
                                     LIT_KIND_MEASUREMENT | LIT_KIND_CALLOUT;
     if (!HasKind(KINDS) || GetFrameParent()) return std::nullopt;
     CLitFrame frame;
-    for (CLitAssyGroup* above = GetParent(); above; above = above->GetParent()) {
+    for (CLitAssyGroup* above = GetParent(); above && above != document;
+         above = above->GetParent()) {
         const CLitKAssyGroup* const group = above->AsKGroup();
         if (!group) continue;
         const auto* const rest =
@@ -82,17 +83,6 @@ std::optional<CLitFrame> CLitPub::GetParentTransform() const {
 }
 
 std::vector<std::int32_t> CLitPub::MoveStoredPlaces(const sglMatrixf& matrix) {
-    const auto move = [&matrix](CLitProperty* property) {
-        if (auto* const location = dynamic_cast<CLitPropLocation*>(property)) {
-            CLitLocation moved = location->GetValue();
-            moved.ApplyMatrix(matrix);
-            location->SetValue(moved);
-        } else if (auto* const anchor = dynamic_cast<CLitPropAnchor*>(property)) {
-            CLitAnchor3D moved = anchor->GetValue();
-            if (!moved.GetOwnerHandle()) moved.ApplyMatrix(matrix);
-            anchor->SetValue(moved);
-        }
-    };
     std::vector<std::int32_t> ids;
     if (IsPlacedByLocation()) {
         if (!HasNeutralProperty(GetLocationId())) AddNeutralProperty(GetLocationId());
@@ -103,21 +93,26 @@ std::vector<std::int32_t> CLitPub::MoveStoredPlaces(const sglMatrixf& matrix) {
                 ids.push_back(CLitPropAnchor::GetIDOf(id));
     }
     for (const std::int32_t id : ids) {
-        move(GetNeutralProperty(id));
+        if (CLitProperty* const rest = GetNeutralProperty(id)) MovePlace(*rest, matrix);
         if (const CLitTrack* const track = GetTrack(id); track && track->GetKeyMap())
             for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-                move(key->GetValue());
+                MovePlace(*key->GetValue(), matrix);
     }
     return ids;
 }
 
-void CLitPub::ApplyParentTransforms() {
-    const std::optional<CLitFrame> above = GetParentTransform();
+void CLitPub::ApplyParentTransforms(const CLitAssyGroup* document) {
+    const std::optional<CLitFrame> above = GetParentTransform(document);
     if (!above) return;
     for (const std::int32_t id : MoveStoredPlaces(above->GetMatrix())) {
         const auto* const anchor = dynamic_cast<CLitPropAnchor*>(GetNeutralProperty(id));
         if (!anchor || !anchor->GetValue().GetOwnerHandle()) ResetToNeutral(id);
     }
+}
+
+bool CLitPub::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
+    if (IsPlacedByLocation() && dynamic_cast<const CLitPropAnchor*>(&value)) return false;
+    return CLitActor::MoveStoredValue(value, place);
 }
 
 bool CLitPub::IsStayOnTop() const {

@@ -39,9 +39,11 @@ public:
 
     /// Texts, curves and redlines stand in the world, but documents keep their free anchors, or the
     /// location of a polyline curve, in the coordinates of the group above. Carries the values that
-    /// were just read into the world; saving carries them back.
-    void ApplyParentTransforms();
+    /// were just read into the world of their document, which may itself be read into a group;
+    /// saving carries them back.
+    void ApplyParentTransforms(const CLitAssyGroup* document);
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
+    bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override;
 
     /// The tool tip shows a text of its own, not a linked property.
     bool HasOwnToolTip() const { return GetLinkedToolTipPropertyName() == u"Label String"; }
@@ -57,8 +59,9 @@ protected:
     bool m_bRelative = true;
 
 private:
-    /// Where the groups above stand at rest; empty when that makes no difference to this actor.
-    std::optional<CLitFrame> GetParentTransform() const;
+    /// Where the groups above stand at rest, up to that of the document (null: all); empty when
+    /// that makes no difference to this actor.
+    std::optional<CLitFrame> GetParentTransform(const CLitAssyGroup* document = nullptr) const;
     /// Moves the neutral values and keys that ApplyParentTransforms is about, and returns their
     /// ids.
     std::vector<std::int32_t> MoveStoredPlaces(const sglMatrixf& matrix);

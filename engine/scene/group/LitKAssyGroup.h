@@ -160,6 +160,8 @@ public:
     CLitFrame& GetWorldAttachedFrame() override { return m_worldLocation.GetAttachedFrame(); }
     void SetWorldLocation(const CLitLocation& location) override;
     const CLitLocation& GetWorldLocation() const override { return m_worldLocation; }
+    /// By the neutral locations of the group and of those above it.
+    CLitFrame GetWorldFrameAtRest() const;
 
     /// Between world coordinates and those of the frame parent.
     CLitFrame FrameToLocal(const CLitFrame& frame) const override;
@@ -170,6 +172,15 @@ public:
     CLitLocation LocationToWorld(const CLitLocation& location) const override;
     sglVec3f PointToWorld(const sglVec3f& point) const override;
     sglVec3f VectorToWorld(const sglVec3f& vector) const override;
+
+    /// What a document holds of objects that stand in world coordinates moves with the document
+    /// when that is read into a group of another one
+    /// @{
+    /// Takes a value of this object along. False when it stays as it is.
+    virtual bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const;
+    /// The neutral values and the keys.
+    void MoveStoredValues(const sglMatrixf& place);
+    /// @}
 
     void SetDirty(std::uint8_t marks) override;
     void RefreshWorldLocation() final;

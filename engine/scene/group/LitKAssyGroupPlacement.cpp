@@ -2,8 +2,10 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/group/LitCarriedParts.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "Fennix/property/LitPropertySet.h"
 
 inline CLitKAssyGroup* CLitKAssyGroup::GetFrameParent(std::uint32_t kinds) const {
     // Annotations stand in world coordinates, but for those that belong to a part of the product.
@@ -103,6 +105,54 @@ sglVec3f CLitKAssyGroup::PointToWorld(const sglVec3f& point) const {
 sglVec3f CLitKAssyGroup::VectorToWorld(const sglVec3f& vector) const {
     const CLitKAssyGroup* const parent = GetFrameParent();
     return parent ? parent->GetWorldFrame().VectorToGlobal(vector) : vector;
+}
+
+CLitFrame CLitKAssyGroup::GetWorldFrameAtRest() const {
+    CLitFrame frame;
+    for (const CLitKAssyGroup* group = this; group; group = group->GetFrameParent()) {
+        const auto* const rest =
+            dynamic_cast<const CLitPropLocation*>(group->GetNeutralProperty(GetLocationId()));
+        frame.ApplyMatrix(
+            (rest ? rest->GetValue().GetFrame() : group->GetLocalFrame()).GetMatrix());
+    }
+    return frame;
+}
+
+bool CLitKAssyGroup::MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const {
+    // The ground and what lies over the picture belong to the document that is shown.
+    constexpr std::uint32_t STAYS = LIT_KIND_GROUND | LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY;
+    constexpr std::uint32_t HAS_NO_SIZE = LIT_KIND_CUTTING_PLANE | LIT_KIND_CAMERA;
+    return IsSpecialActor() && !GetFrameParent() && !HasKind(STAYS) &&
+           MovePlace(value, place, HasKind(HAS_NO_SIZE));
+}
+
+void CLitKAssyGroup::MoveStoredValues(const sglMatrixf& place) {
+    if (!IsSpecialActor()) return;
+    // What stands in the origin has no location in its document.
+    if (!HasNeutralProperty(GetLocationId()) && GetLocalFrame().IsIdentity() &&
+        MoveStoredValue(*MakeLocationProperty(GetLocalLocation()), place))
+        AddNeutralProperty(GetLocationId());
+    // The parts that it is anchored to may not have been placed yet.
+    for (const auto& [id, anchor] : GetAnchorMap())
+        if (auto* const owner = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
+            owner && owner != this)
+            owner->UpdateNow();
+    UpdateFromAnchors();
+
+    std::vector<CLitProperty*> values;
+    if (GetNeutralSet()) GetNeutralSet()->GetProperties(values);
+    for (const auto& [id, track] : GetTracks())
+        if (const CLitKeyMap* const keys = track->GetKeyMap())
+            for (const auto& [time, key] : keys->GetKeys())
+                values.push_back(key->GetValue());
+    std::set<std::int32_t> moved;
+    for (CLitProperty* const value : values) {
+        const bool wasChanged = value->IsChanged();
+        if (MoveStoredValue(*value, place)) moved.insert(value->GetID());
+        value->SetChanged(wasChanged);
+    }
+    for (const std::int32_t id : moved)
+        ResetToNeutral(id);
 }
 
 void CLitKAssyGroup::SetDirty(std::uint8_t marks) {

@@ -90,7 +90,11 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     context.m_bAsDocument = load.m_bAsDocument && !context.m_pParentGroup;
     context.m_bLoadGeometry = load.m_bLoadGeometry;
     if (server->IsResolutionForced()) context.m_nMatches |= LIT_MATCH_UNIQUE_SUFFIX;
-    if (context.m_pParentGroup) context.m_identifierPrefix = context.m_pParentGroup->GetIdent();
+    if (context.m_pParentGroup) {
+        context.m_identifierPrefix = context.m_pParentGroup->GetIdent();
+        if (const CLitKAssyGroup* const group = context.m_pParentGroup->AsKGroup())
+            context.m_place = group->GetWorldFrameAtRest().GetMatrix();
+    }
     // Identifiers of other documents may be the same.
     if (!context.m_bAsDocument) context.m_geometryFile = files.m_geometry;
     context.m_bKeepGeometry = files.m_bUnpacked;

@@ -4,6 +4,7 @@
 #include "Fennix/object/LitObject.h"
 #include "Fennix/object/LitRef.h"
 #include "platform/Xml.h"
+#include "sgl/sglMatrix.h"
 
 #include <QString>
 
@@ -52,6 +53,8 @@ public:
     /// The group that stands for the document; empty unless it is read into another one. What it
     /// names lies below that group.
     QString m_identifierPrefix;
+    /// Where that group stands at rest. What the document has in world coordinates goes there.
+    sglMatrixf m_place = sglIdentity<float>;
     /// What such a document brings beside its assembly tree: the names of its views, groups, hot
     /// spots and cameras, and those that they have in the document itself.
     std::map<QString, QString> m_names;

@@ -257,6 +257,19 @@ CLitLocation CLitCameraActor::ComputeTrackLocation(float time) {
     return location ? location->GetValue() : ComputeAnchorLocation();
 }
 
+bool CLitCameraActor::MoveCameraValue(CLitProperty& value, const sglMatrixf& place) {
+    static const std::int32_t s_lengths[] = {
+        CLitPropIDServer::Instance().GetID(u"Navigator.Camera.Height"),
+        CLitPropIDServer::Instance().GetID(u"Camera.DistCOI")};
+    if (MovePlace(value, place, true)) return true;
+    auto* const length = dynamic_cast<CLitPropNumerical<float>*>(&value);
+    // A height below 0 stands for none.
+    if (!length || !std::ranges::count(s_lengths, value.GetID()) || length->GetValue() <= 0)
+        return false;
+    length->SetValue(length->GetValue() * place.column(1).length());
+    return true;
+}
+
 void CLitCameraActor::OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) {
     if (group && location && m_pVornic) UpdateLocation();
 }

@@ -115,6 +115,12 @@ public:
     LitRef<CLitPropertySet> LoadViewState(const platform::XmlElement& element);
     /// @}
 
+    /// Moves a value of a camera or a navigator, and scales what it sees.
+    static bool MoveCameraValue(CLitProperty& value, const sglMatrixf& place);
+    bool MoveStoredValue(CLitProperty& value, const sglMatrixf& place) const override {
+        return MoveCameraValue(value, place);
+    }
+
     /// Documents
     /// @{
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;

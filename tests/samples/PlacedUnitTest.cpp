@@ -1,0 +1,110 @@
+#include "engine/annotations/labels/LitDrawText.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/geometry/math/LitFrameForm.h"
+#include "engine/measurements/distances/LitActorBBox.h"
+#include "engine/measurements/distances/LitQuotationProjected.h"
+#include "engine/scene/anchors/LitAnchor.h"
+#include "samples/showcase/Showcase.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/samples/SampleDocument.h"
+
+#include <QFile>
+
+namespace {
+
+/// Turned, moved and half as large again.
+CLitFrame GetPlaceOfUnit() {
+    CLitFrame place({100, 400, 50}, {2, 1, 3}, {-1, 4, 1});
+    sglMatrixf matrix = place.GetMatrix();
+    for (const int i : {0, 1, 2, 4, 5, 6, 8, 9, 10})
+        matrix[i] *= 1.5f;
+    place.SetMatrix(matrix);
+    return place;
+}
+
+std::map<QString, sglVec3f> ListPoints(CLitKAssyGroup& object) {
+    // Handles of lights and arrows lie as the camera likes it, settings of chains nowhere.
+    const bool hasPlaces = !object.IsLight() && !object.IsRedlineArrow() &&
+                           !dynamic_cast<const CLitQuotationProjected*>(&object);
+    const CLitFrame& frame = object.GetWorldFrame();
+    std::map<QString, sglVec3f> points{{"origin", frame.GetOrigin()}};
+    if (hasPlaces && object.IsPolylineKind())
+        for (const int axis : {0, 1, 2})
+            points[QStringLiteral("axis %1").arg(axis)] =
+                frame.GetOrigin() + frame.GetMatrix().column(axis) * 10;
+    for (const auto& [id, anchor] : object.GetAnchorMap())
+        if (hasPlaces && !IsControlAnchor(id) && dynamic_cast<const CLitAnchor3D*>(anchor.get()))
+            points[QStringLiteral("anchor %1").arg(id)] = anchor->GetWorldFrame().GetOrigin();
+    const auto* const text = dynamic_cast<const CLitText*>(&object);
+    if (hasPlaces && text && text->GetDrawText())
+        points["label"] = frame.PointToGlobal(text->GetDrawText()->GetTextPosition());
+    return points;
+}
+
+/// Each of the actors stands in the group as it stood in a document of its own.
+void ExpectPlaced(const CLitVornic& outer, const LitActorList& actors) {
+    for (CLitActor* const actor : actors) {
+        if (actor->HasKind(LIT_KIND_GROUND | LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY)) continue;
+        // Its axes stay those of the world.
+        if (dynamic_cast<const CLitActorBBox*>(actor)) continue;
+        const QString name = "unit." + actor->GetIdent();
+        auto* const placed =
+            dynamic_cast<CLitKAssyGroup*>(outer.GetObjGlobalServer()->FindModifiable(name));
+        if (!placed) {
+            ADD_FAILURE() << "missing: " << qPrintable(name);
+            continue;
+        }
+        const auto points = ListPoints(*placed);
+        for (const auto& [what, point] : ListPoints(*actor)) {
+            const sglVec3f expected = GetPlaceOfUnit().PointToGlobal(point);
+            const auto found = points.find(what);
+            EXPECT_TRUE(found != points.end() && found->second.distance(expected) < 0.1f)
+                << qPrintable(name + ' ' + actor->GetClassName() + ": " + what) << ' '
+                << (found != points.end() ? found->second.distance(expected) : -1);
+        }
+    }
+}
+
+} // namespace
+
+TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
+    const QTemporaryDir folder;
+    const auto makeShowcase = [&] {
+        const LitRef<CLitVornic> core = MakeDocument();
+        MakeShowcase(*core, folder.path());
+        return core;
+    };
+    for (const LitRef<CLitVornic>& core : {MakeSample(), makeShowcase()}) {
+        const QString path = folder.filePath("unit.vrk");
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
+        const platform::XmlDocument document;
+        const platform::XmlElement group = document.root()
+                                               .appendElement("DocumentVRK")
+                                               .appendElement("Server")
+                                               .appendElement("CLitAssyRoot")
+                                               .appendElement("CLitAssyGroup");
+        group.parent().parent().setAttribute("Type", "CLitServerModifiable");
+        group.setAttribute("Ident", "unit");
+        group.setAttribute("IsInstanceOf", "unit.vrk");
+        WriteXmlFrame(group.appendElement("Neutral").appendElement("Actor.Location"),
+                      GetPlaceOfUnit(), "Frame");
+        ASSERT_TRUE(document.save(folder.filePath("outer.vrkXml")));
+
+        const LitRef<CLitVornic> alone = OpenDocument(path);
+        LitActorList actors;
+        alone->GetSceneManager()->GetAllActors(actors);
+        const LitRef<CLitVornic> first = OpenDocument(folder.filePath("outer.vrkXml"));
+        for (const char* const copy : {"copy.vrkXml", "copy.vrk"})
+            ASSERT_TRUE(first->GetIOManager()->SaveByExtension({}, folder.filePath(copy), {}));
+        for (const char* const name : {"outer.vrkXml", "copy.vrkXml", "copy.vrk"}) {
+            SCOPED_TRACE(name);
+            const LitRef<CLitVornic> outer = OpenDocument(folder.filePath(name));
+            ExpectPlaced(*outer, actors);
+            // It stays a document of its own, but for the package, which holds everything.
+            const auto* const unit = dynamic_cast<CLitKAssyGroup*>(
+                outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")));
+            ASSERT_TRUE(unit);
+            EXPECT_EQ(unit->GetInstanceOfPath().isEmpty(), QByteArray(name).endsWith("vrk"));
+        }
+    }
+}
