@@ -96,7 +96,10 @@ void CLitSceneManager::ShowDocument() {
 
 void CLitSceneManager::ShowFirstParts() {
     const CLitViewportManager* const viewports = GetViewports(m_pVornic);
-    if (!m_bAwaitsParts || !viewports || viewports->ComputeSceneBox().isEmpty()) return;
+    if (!m_bAwaitsParts || !viewports) return;
+    // They have just come, and stand where their groups stand from now on.
+    GetSceneRoot();
+    if (viewports->ComputeSceneBox().isEmpty()) return;
     m_bAwaitsParts = false;
     // A camera without a view of its own comes to see the whole scene.
     CLitNavigator& navigator = *viewports->GetCurrentViewport()->GetNavigator();
