@@ -71,6 +71,7 @@ QSet<QString> ListNamesBesideTree(const XmlElement& root) {
 }
 
 /// What the documents of sub-assemblies bring beside their parts stands there, like the parts.
+/// Views that stood behind it remember their places.
 void RemoveContentOfInstances(const XmlElement& root, CLitAssyGroup& tree) {
     std::vector<CLitAssyNode*> nodes;
     tree.CollectNodes(nodes);
@@ -79,11 +80,21 @@ void RemoveContentOfInstances(const XmlElement& root, CLitAssyGroup& tree) {
         if (const CLitAssyGroup* const group = node->AsGroup())
             names += group->GetInstanceContent();
     if (names.isEmpty()) return;
-    for (const XmlElement& section : XmlSelectNodes(root, "Server"))
+    for (const XmlElement& section : XmlSelectNodes(root, "Server")) {
+        QString former;
+        bool isBehind = false;
         for (XmlElement object = section.firstChild(), next; object; object = next) {
             next = object.nextSibling();
-            if (names.contains(XmlGetAttribute(object, "Ident"))) object.remove();
+            const QString name = XmlGetAttribute(object, "Ident");
+            const bool isBrought = names.contains(name);
+            if (isBrought)
+                object.remove();
+            else if (isBehind && object.rawName().ends_with("View"))
+                object.setAttribute("Follows", former);
+            isBehind |= isBrought;
+            former = name;
         }
+    }
 }
 
 /// The objects of the assembly tree below an element; what they hold (values, tracks) isn't

@@ -502,12 +502,18 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
     ReadObjects(element, context, *view);
     created.emplace_back(view);
     if (attach) {
-        // The document's own come first: it opens with one of them.
+        // The document's own come first, since it opens with one of them, unless they were placed
+        // behind others.
         const auto isOfInstance = [this](const auto& known) {
             return m_pVornic->GetObjGlobalServer()->IsNameOfInstance(known->GetName());
         };
-        const auto place =
-            isOfInstance(view) ? list.end() : std::ranges::find_if(list, isOfInstance);
+        const QString former = XmlGetAttribute(element, "Follows");
+        const auto isFormer = [&former](const auto& known) { return known->GetName() == former; };
+        auto place = former.isEmpty() ? list.end() : std::ranges::find_if(list, isFormer);
+        if (place != list.end())
+            ++place;
+        else if (!isOfInstance(view))
+            place = std::ranges::find_if(list, isOfInstance);
         list.InsertUnique(view, std::size_t(place - list.begin()));
     }
     if (auto* const fromCad = dynamic_cast<CLitCADView*>(view.get()))

@@ -201,3 +201,12 @@ TEST_F(SampleInDocumentTest, is_the_same_when_it_is_loaded_later) {
     late->GetSceneManager()->GetSceneRoot();
     ExpectSameDocument(*whole, *late, ROUNDING);
 }
+
+TEST_F(SampleInDocumentTest, keeps_its_order_when_the_later_one_of_two_is_edited) {
+    const LitRef<CLitVornic> outer = OpenDocument(WriteOuter("motor.vrkXml", {"left", "right"}));
+    Edit(*outer, FindPart(*outer, "right"));
+    for (const char* const name : {"later.vrkXml", "later.vrkProj"}) {
+        SCOPED_TRACE(name);
+        ExpectSameDocument(*outer, *SaveAndOpen(*outer, name), ROUNDING);
+    }
+}
