@@ -11,8 +11,6 @@
 #include "sgl/geosets/sglTexCoordPtr.h"
 #include "sgl/nodes/sglGeode.h"
 
-#include <algorithm>
-
 #include <GL/gl.h>
 
 CLitCuttingPlane::CLitCuttingPlane(CLitVornic* core) : CLitActor(core) {
@@ -52,16 +50,6 @@ CLitBBox CLitCuttingPlane::GetModelBox() const {
     if (box.isEmpty() && manager) box = manager->ComputeSceneBox();
     if (!box.isEmpty()) box.Transform(GetLocalFrame().GetInverseMatrix());
     return box;
-}
-
-// What lies in front of any of several planes has no shape that clip planes give.
-bool CLitCuttingPlane::KeepsFront() const {
-    return !m_settings.m_nBackAlpha && m_settings.m_nFrontAlpha && m_pVornic &&
-           std::ranges::count_if(
-               m_pVornic->GetViewportManager()->GetCuttingPlanes(), [](const auto& shown) {
-                   const auto* const plane = dynamic_cast<const CLitCuttingPlane*>(shown.get());
-                   return plane && plane->IsClipping();
-               }) == 1;
 }
 
 bool CLitCuttingPlane::IsJudgedByAnchors(const CLitActor& actor) {

@@ -65,7 +65,6 @@ public:
     bool IsClipping() const override { return m_settings.m_bEnabled; }
     CLitFrame GetClipFrame() const override { return GetLocalFrame(); }
     bool FacesCamera() const override { return m_settings.m_bAutoFlip; }
-    bool KeepsFront() const override;
     std::uint8_t GetBackAlpha() const override { return m_settings.m_nBackAlpha; }
     std::uint8_t GetFrontAlpha() const override { return m_settings.m_nFrontAlpha; }
     bool Cuts(const CLitActor& actor) const override;

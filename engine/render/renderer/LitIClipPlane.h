@@ -15,8 +15,6 @@ public:
     virtual CLitFrame GetClipFrame() const = 0;
     /// The plane turns around when it would cut away what the viewer looks at.
     virtual bool FacesCamera() const = 0;
-    /// What lies below the plane is seen instead.
-    virtual bool KeepsFront() const = 0;
     /// Leaves other objects alone.
     virtual bool Cuts(const CLitActor& actor) const = 0;
     /// Opacity of what lies above the plane, and of what lies below.
