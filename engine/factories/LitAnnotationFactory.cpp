@@ -33,6 +33,8 @@ bool CLitAnnotationFactory::Create(const platform::XmlElement& element, LitCreat
 bool CLitAnnotationFactory::Resolve(const platform::XmlElement& element, CLitLoadContext& context) {
     auto* const actor = dynamic_cast<CLitActor*>(FindObject(element, context));
     if (!actor) return false;
+    // The group above has its place now. Free anchors are in world coordinates.
+    if (actor->GetFrameParent()) actor->UpdateNow();
     // In the first pass, anchors waited for objects that stand later in the file.
     CLitModifierList modifiers;
     actor->AppendAnchorModifiers(modifiers);

@@ -1,9 +1,11 @@
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/measurements/distances/LitActorBBox.h"
 #include "engine/measurements/distances/LitQuotationProjected.h"
 #include "engine/scene/anchors/LitAnchor.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/samples/SampleDocument.h"
@@ -106,5 +108,12 @@ TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
             ASSERT_TRUE(unit);
             EXPECT_EQ(unit->GetInstanceOfPath().isEmpty(), QByteArray(name).endsWith("vrk"));
         }
+
+        CLitVornicPreferences::GetInstance().SetLoadProduct(false);
+        const LitRef<CLitVornic> late = OpenDocument(folder.filePath("outer.vrkXml"));
+        CLitVornicPreferences::GetInstance().SetLoadProduct(true);
+        late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
+        late->GetSceneManager()->GetSceneRoot();
+        ExpectPlaced(*late, actors);
     }
 }

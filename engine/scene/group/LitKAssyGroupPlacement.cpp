@@ -122,8 +122,10 @@ bool CLitKAssyGroup::MoveStoredValue(CLitProperty& value, const sglMatrixf& plac
     // The ground and what lies over the picture belong to the document that is shown.
     constexpr std::uint32_t STAYS = LIT_KIND_GROUND | LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY;
     constexpr std::uint32_t HAS_NO_SIZE = LIT_KIND_CUTTING_PLANE | LIT_KIND_CAMERA;
-    return IsSpecialActor() && !GetFrameParent() && !HasKind(STAYS) &&
-           MovePlace(value, place, HasKind(HAS_NO_SIZE));
+    if (!IsSpecialActor() || HasKind(STAYS)) return false;
+    // Free anchors are in world coordinates, whatever the location is.
+    if (value.GetID() == GetLocationId() && GetFrameParent()) return false;
+    return MovePlace(value, place, HasKind(HAS_NO_SIZE));
 }
 
 void CLitKAssyGroup::MoveStoredValues(const sglMatrixf& place) {
