@@ -170,94 +170,90 @@ protected:
         Do({QStringLiteral("type %1").arg(++m_nSearches)});
     }
 
+    struct State {
+        const char* m_name;
+        std::function<void()> m_enter;
+        /// By the keys in turn.
+        QStringList m_done;
+    };
+    void TryKeys(const std::vector<State>& states) {
+        const QStringList keys{"Escape", "Tab", "space", "Delete", "ctrl+s", "ctrl+z", "ctrl+a"};
+        for (const auto& [name, enter, done] : states)
+            for (int i = 0; i < keys.size(); ++i) {
+                Rest();
+                enter();
+                EXPECT_EQ(Press(keys[i]).toStdString(), done[i].toStdString())
+                    << name << ", " << keys[i].toStdString();
+                Do({"mouseup 1"});
+            }
+    }
+
     int m_nSearches = 0;
     static constexpr const char* LABEL = "Label Planet gear z18";
 };
 
-TEST_F(KeyOwnersTest, each_key_does_in_every_state_what_it_does_elsewhere) {
-    const QStringList keys{"Escape", "Tab", "space", "Delete", "ctrl+s", "ctrl+z", "ctrl+a"};
-    const struct {
-        const char* m_name;
-        std::function<void()> m_enter;
-        QStringList m_done;
-    } states[] = {
-        {"view", [] {}, {"", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
-        {"label", [&] { TypeLabel(); }, {"ends", "types", "types", "", "saves", "types", ""}},
-        {"property",
-         [&] { TypeProperty(); },
-         {"types", "types", "types", "", "saves", "types", ""}},
-        {"text window",
-         [&] { TypeInTextWindow(); },
-         {"ends", "types", "types", "", "saves", "types", ""}},
-        {"search", [&] { OpenSearch(); }, {"ends", "types", "types", "", "saves", "types", ""}},
-        {"redlining",
-         [&] { Run(COMMAND_REDLINING); },
-         {"ends", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
-        {"rubber band",
-         [&] {
-             Do({At(0.05, 0.95), "mousedown 1", At(0.1, 0.9), At(0.2, 0.8)});
-         },
-         {"ends", "", "lens", "ends hides", "saves", "undoes", "selects all"}},
-        {"lens",
-         [&] { GetViewport().ShowDigger(); },
-         {"", "ghosts", "lens", "hides", "saves", "undoes lens", "selects all"}},
-        {"views",
-         [&] {
-             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
-             FindPane<CLitViewListCtrl>().setFocus();
-         },
-         {"", "ghosts", "lens", "", "saves", "undoes", ""}},
-        {"tree",
-         [&] {
-             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, true);
-             FindPane<CLitAssemblyTreeCtrl>().setFocus();
-         },
-         {"", "ghosts", "hides", "hides", "saves", "undoes", "selects all"}},
-        {"label drag",
-         [&] { DragLabel(); },
-         {"ends", "", "ends lens", "ends hides", "saves", "ends undoes", "ends selects all"}},
-        {"stroke",
-         [&] {
-             Run(COMMAND_REDLINING);
-             Do({At(0.05, 0.95), "mousedown 1", At(0.1, 0.9), At(0.2, 0.8)});
-         },
-         {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
-        {"measuring",
-         [&] {
-             Run(COMMAND_LINEAR_LENGTH);
-             Do({"click 1"});
-         },
-         {"ends", "ghosts", "lens", "", "saves", "undoes", "selects all"}},
-        {"flying",
-         [&] { Run(COMMAND_FLY_THROUGH); },
-         {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
-        {"markers",
-         [&] { FindPane<CLitMarkerListCtrl>().setFocus(); },
-         {"", "ghosts", "lens", "", "saves", "undoes", ""}},
-        {"bill of materials",
-         [&] {
-             GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_BOM, true);
-             FindPane<CLitBOMTreeCtrl>().setFocus();
-         },
-         {"", "ghosts", "hides", "hides", "saves", "undoes", "selects all"}},
-        {"properties",
-         [&] { GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "", 0); },
-         {"", "ghosts", "types", "", "saves", "undoes", ""}},
-        {"name in a tree",
-         [&] { TypePartName(); },
-         {"types", "types", "types", "", "saves", "types", ""}},
-        {"name of a view",
-         [&] { TypeViewName(); },
-         {"types", "types", "types", "", "saves", "types", ""}},
+TEST_F(KeyOwnersTest, keys_while_something_is_typed) {
+    const QStringList done{"types", "types", "types", "", "saves", "types", ""};
+    QStringList doneInWindow = done;
+    doneInWindow[0] = "ends";
+    TryKeys({{"label", [&] { TypeLabel(); }, doneInWindow},
+             {"property", [&] { TypeProperty(); }, done},
+             {"text window", [&] { TypeInTextWindow(); }, doneInWindow},
+             {"search", [&] { OpenSearch(); }, doneInWindow},
+             {"name in a tree", [&] { TypePartName(); }, done},
+             {"name of a view", [&] { TypeViewName(); }, done}});
+}
+
+TEST_F(KeyOwnersTest, keys_while_the_view_is_at_work) {
+    const QStringList drag{At(0.05, 0.95), "mousedown 1", At(0.1, 0.9), At(0.2, 0.8)};
+    TryKeys({{"at rest", [] {}, {"", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
+             {"redlining",
+              [&] { Run(COMMAND_REDLINING); },
+              {"ends", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
+             {"stroke",
+              [&] {
+                  Run(COMMAND_REDLINING);
+                  Do(drag);
+              },
+              {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
+             {"rubber band",
+              [&] { Do(drag); },
+              {"ends", "", "lens", "ends hides", "saves", "undoes", "selects all"}},
+             {"label drag",
+              [&] { DragLabel(); },
+              {"ends", "", "ends lens", "ends hides", "saves", "ends undoes", "ends selects all"}},
+             {"measuring",
+              [&] {
+                  Run(COMMAND_LINEAR_LENGTH);
+                  Do({"click 1"});
+              },
+              {"ends", "ghosts", "lens", "", "saves", "undoes", "selects all"}},
+             {"flying",
+              [&] { Run(COMMAND_FLY_THROUGH); },
+              {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
+             {"lens",
+              [&] { GetViewport().ShowDigger(); },
+              {"", "ghosts", "lens", "hides", "saves", "undoes lens", "selects all"}}});
+}
+
+TEST_F(KeyOwnersTest, keys_while_a_pane_has_the_keyboard) {
+    const QStringList inList{"", "ghosts", "lens", "", "saves", "undoes", ""};
+    const QStringList inTree{"", "ghosts", "hides", "hides", "saves", "undoes", "selects all"};
+    const auto show = [&](CLitPWFrameWnd::Tab tab, QWidget& list) {
+        GetFrame().ShowTab(tab, true);
+        list.setFocus();
     };
-    for (const auto& [name, enter, done] : states)
-        for (int i = 0; i < keys.size(); ++i) {
-            Rest();
-            enter();
-            EXPECT_EQ(Press(keys[i]).toStdString(), done[i].toStdString())
-                << name << ", " << keys[i].toStdString();
-            Do({"mouseup 1"});
-        }
+    TryKeys(
+        {{"views", [&] { show(CLitPWFrameWnd::LIT_TAB_VIEWS, FindPane<CLitViewListCtrl>()); },
+          inList},
+         {"markers", [&] { FindPane<CLitMarkerListCtrl>().setFocus(); }, inList},
+         {"tree", [&] { show(CLitPWFrameWnd::LIT_TAB_ASSEMBLY, FindPane<CLitAssemblyTreeCtrl>()); },
+          inTree},
+         {"bill of materials",
+          [&] { show(CLitPWFrameWnd::LIT_TAB_BOM, FindPane<CLitBOMTreeCtrl>()); }, inTree},
+         {"properties",
+          [&] { GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "", 0); },
+          {"", "ghosts", "types", "", "saves", "undoes", ""}}});
 }
 
 TEST_F(KeyOwnersTest, after_a_save_people_type_on_where_they_were) {
