@@ -28,7 +28,7 @@ const LitPropertyTable<CLitActorAxis>& GetAxisProperties() {
         const auto style = [](Self& axis) {
             return axis.GetDrawAxis() ? &*axis.GetDrawAxis()->m_lineStyle : nullptr;
         };
-        const LitStrokeBinder<Self> stroke{style, &CLitDrawLineStyle::m_pLineStroke, false};
+        const LitStrokeBinder<Self> stroke{style, &CLitDrawLineStyle::m_pLineStroke};
         stroke.AddTo(table, {.m_color = {u"Axis.Color", 0xFFFF, LABEL_COLOR}});
         stroke.AddTo(table, {.m_type = {u"Axis.Type"}}).Adjust([](Self&, CLitProperty& type) {
             type.SetAnimatable(false);

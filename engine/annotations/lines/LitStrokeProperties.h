@@ -97,21 +97,12 @@ struct LitStrokeBinder {
     /// May return null.
     std::function<CLitDrawLineStyle*(Owner&)> m_getStyle;
     LitValue<CLitDrawLineStippleStyle> CLitDrawLineStyle::*m_stroke;
-    /// Actors ignore colour and opacity while they are hidden or ghostly.
-    bool m_bGated = true;
 
 private:
     using Stroke = CLitDrawLineStippleStyle;
 
-    bool TakesColors(Owner& owner) const {
-        if constexpr (requires { owner.GetVisibilityMode(); })
-            return !m_bGated || owner.GetVisibilityMode() == 0;
-        return true;
-    }
-
     template <class Property, class Get, class Set>
-    void AddValue(Table& table, const LitRef<Property>& prototype, bool isColor, Get get,
-                  Set set) const {
+    void AddValue(Table& table, const LitRef<Property>& prototype, Get get, Set set) const {
         using Value = typename Property::ValueType;
         table.Add(
             prototype,
@@ -120,9 +111,8 @@ private:
                 if (!stroke) return std::nullopt;
                 return Value(get(*stroke));
             },
-            [binder = *this, isColor, set](Owner& owner, const Value& value) {
-                Stroke* const stroke = binder(owner);
-                if (stroke && (!isColor || binder.TakesColors(owner))) set(*stroke, value);
+            [binder = *this, set](Owner& owner, const Value& value) {
+                if (Stroke* const stroke = binder(owner)) set(*stroke, value);
             });
     }
 
@@ -140,14 +130,14 @@ private:
                 table,
                 MakePropertyPrototype<CLitPropUChar>(
                     key.m_name, look(key, LIT_LABEL_BORDER_OPACITY, LIT_LABEL_OPACITY)),
-                true, [](const Stroke& stroke) { return stroke.m_color.m_nAlpha; },
+                [](const Stroke& stroke) { return stroke.m_color.m_nAlpha; },
                 [](Stroke& stroke, std::uint8_t alpha) { stroke.m_color.m_nAlpha = alpha; });
         if (const auto& key = keys.m_color)
             AddValue(
                 table,
                 MakePropertyPrototype<CLitPropColor>(
                     key.m_name, look(key, LIT_LABEL_BORDER_COLOR, LIT_LABEL_COLOR)),
-                true, [](const Stroke& stroke) { return stroke.m_color; },
+                [](const Stroke& stroke) { return stroke.m_color; },
                 [](Stroke& stroke, const CLitColor& color) {
                     stroke.m_color.SetColorRef(color.GetColorRef());
                 });
@@ -156,7 +146,7 @@ private:
                 table,
                 MakeLineTypePrototype(key.m_name,
                                       look(key, LIT_LABEL_BORDER_TYPE, LIT_LABEL_LINE_TYPE)),
-                false, [](const Stroke& stroke) { return stroke.m_nPattern; },
+                [](const Stroke& stroke) { return stroke.m_nPattern; },
                 [](Stroke& stroke, std::uint32_t type) { stroke.SetPattern(std::int32_t(type)); });
     }
 };

@@ -46,8 +46,7 @@ struct LitRedlineRows : LitActorRows<Redline> {
                   &Redline::IsStayOnTop, &Redline::SetStayOnTop);
     }
 
-    /// "ActorArrow.Bg.Opacity", a byte of the drawable; ignored while the actor is hidden or
-    /// ghostly.
+    /// "ActorArrow.Bg.Opacity", a byte of the drawable.
     template <class Drawable, class Data>
     static void AddBackgroundOpacity(Table& table, Drawable* (Redline::*getDrawable)() const,
                                      std::uint8_t Data::*field) {
@@ -58,9 +57,7 @@ struct LitRedlineRows : LitActorRows<Redline> {
                 return drawable ? std::optional(drawable->*field) : std::nullopt;
             },
             [=](Redline& redline, std::uint8_t opacity) {
-                Drawable* const drawable = (redline.*getDrawable)();
-                if (drawable && redline.GetVisibilityMode() == LIT_LIVING)
-                    drawable->*field = opacity;
+                if (Drawable* const drawable = (redline.*getDrawable)()) drawable->*field = opacity;
             });
     }
 };

@@ -101,8 +101,7 @@ void AddTextColors(TextTable& table) {
                                                    {LIT_LABEL_OPACITY, LIT_GROUP_SHAPE}),
               FromLabel([](const CLitDrawText& label) { return label.GetBkColor().m_nAlpha; }),
               [](CLitText& text, std::uint8_t alpha) {
-                  CLitDrawText* const label = text.GetDrawText();
-                  if (label && text.GetVisibilityMode() == LIT_LIVING)
+                  if (CLitDrawText* const label = text.GetDrawText())
                       label->SetBkColor(CLitColor(label->GetBkColor().GetColorRef(), alpha));
               });
 }
