@@ -24,6 +24,7 @@
 #include "Fennix/services/LitAppInfo.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
+#include "sgl/draw/sglCapabilities.h"
 #include "sgl/nodes/sglGeode.h"
 #include "sgl/state/sglAlphaTest.h"
 #include "sgl/state/sglMaterial.h"
@@ -113,6 +114,17 @@ LitRef<CLitTexture> MakeImported(CLitTextureManager& textures, const QString& pa
     return texture;
 }
 
+/// With one texture unit an actor shows only one of its textures: the reflections where they cover
+/// the surface, else the texture on it.
+void ShareTextureUnit(const CLitActor& actor, const std::vector<sglRef<sglDrawable>>& drawables) {
+    if (sgl::s_num_texture_units > 1) return;
+    const CLitTexture* const surface = actor.IsSurfaceCovered() ? nullptr : actor.GetShownTexture();
+    // The layers of the geometry are on it already.
+    if (surface && actor.GetTextureFrame().GetProjectionMode() == LIT_PROJECTION_IMPORTED) return;
+    if (const CLitTexture* const shown = surface ? surface : actor.GetTexture(ENVIRONMENT))
+        shown->ApplyToList(drawables);
+}
+
 } // namespace
 
 CLitActor::Textures& CLitActor::NeedTextures() {
@@ -165,6 +177,7 @@ void CLitActor::ApplyTexture(CLitTexture* texture) {
     } else {
         if (onSurface) RemoveImportedTextures();
         texture->ApplyToList(m_drawables);
+        ShareTextureUnit(*this, m_drawables);
     }
 
     CLitMaterial material;
@@ -192,6 +205,7 @@ void CLitActor::RemoveTexture(unsigned id) {
     (id == SURFACE ? shown.m_bTexture0 : shown.m_bTexture1) = false;
     m_textures->m_textures[id].reset();
     UpdateRenderStates(material);
+    ShareTextureUnit(*this, m_drawables);
     // A second layer has its place again.
     if (!m_textures->m_imported.empty()) ApplyTexture(GetShownTexture());
 }
@@ -333,6 +347,7 @@ void CLitActor::SetTextureMapPath(CLitPropPath* property) {
         for (const auto& drawable : m_drawables)
             texture->RemoveFrom(drawable.get());
         texture->ClearImage();
+        ShareTextureUnit(*this, m_drawables);
         CLitMaterial material;
         GetMaterial(material).m_textures.m_bTexture0 = false;
         return UpdateRenderStates(material);

@@ -3,6 +3,7 @@
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/geometry/math/LitPropFrameTex.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/render/images/LitTextureManager.h"
@@ -12,10 +13,13 @@
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropString.h"
+#include "sgl/draw/sglCapabilities.h"
 #include "sgl/io/sglImageFile.h"
+#include "sgl/texture/sglTexturingStatelet.h"
 #include "tests/engine/scene/ActorFixture.h"
 #include "tests/sgl/SceneFixture.h"
 
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 namespace {
@@ -163,6 +167,24 @@ TEST_F(LitActorTexturesTest, ReflectionsGoWithoutTheTexture) {
     Set<CLitPropEnum>(u"Actor.Env.Effect", std::uint32_t(LIT_ENV_NONE));
     EXPECT_FALSE(m_mesh->GetTexture(1));
     EXPECT_EQ(Get<CLitPropPath>(u"Texture.Map.Path"), path);
+}
+
+TEST_F(LitActorTexturesTest, OneTextureUnitShowsReflectionsUnlessThereIsATexture) {
+    const int units = std::exchange(sgl::s_num_texture_units, 1);
+    const auto restore = qScopeGuard([units] { sgl::s_num_texture_units = units; });
+    const auto isShown = [this](unsigned id) {
+        const sglStatelet* const own = m_mesh->GetTexture(id)->GetTextureStatelet();
+        return std::ranges::any_of(GetStatelets(*m_mesh->GetDrawables().front()),
+                                   [own](const auto& shown) { return shown.get() == own; });
+    };
+    Set<CLitPropEnum>(u"Actor.Env.Effect", std::uint32_t(LIT_ENV_METAL));
+    EXPECT_TRUE(isShown(1));
+    Set<CLitPropPath>(u"Texture.Map.Path", WritePicture("one.rgb", RED, RED));
+    EXPECT_TRUE(isShown(0) && !isShown(1));
+    Set<CLitPropEnum>(u"Actor.Env.Effect", std::uint32_t(LIT_ENV_PLASTIC));
+    EXPECT_TRUE(isShown(0) && !isShown(1));
+    Set<CLitPropPath>(u"Texture.Map.Path", QString());
+    EXPECT_TRUE(isShown(1));
 }
 
 } // namespace
