@@ -5,13 +5,19 @@
 
 #include <algorithm>
 
-/// Hands `visit` a new modifier for each of the properties that the object has: one looked up after
-/// the other where that costs less, else from one list. `ids` ascend; `all` as in GetModifiers.
+/// The ids in the order in which objects of the class list their properties.
+std::vector<std::int32_t> LitSortAsListed(CLitModifiable& object, std::vector<std::int32_t> ids);
+
+/// Hands `visit` a new modifier for each of the properties that the object has, in the order in
+/// which it lists them: one looked up after the other where that costs less, else from one list.
+/// `ids` ascend; `all` as in GetModifiers.
+///
+/// An object is filled in this order, so whatever changes other properties is listed before them.
 template <class Visitor>
 void LitVisitModifiers(CLitModifiable& object, const std::vector<std::int32_t>& ids, bool all,
                        const Visitor& visit) {
     if (object.PrefersModifierLookup()) {
-        for (const std::int32_t id : ids)
+        for (const std::int32_t id : LitSortAsListed(object, ids))
             if (const LitRef<CLitIModifier> modifier = object.FindModifier(id, all))
                 visit(*modifier);
         return;

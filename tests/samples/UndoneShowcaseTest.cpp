@@ -2,6 +2,7 @@
 #include "engine/commands/edit/LitKCmdChangeSelection.h"
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/settings/preferences/LitPreferences.h"
 #include "engine/views/LitUICommands.h"
 #include "gui/player/LitOGLWnd.h"
 #include "samples/showcase/Showcase.h"
@@ -22,6 +23,7 @@ constexpr Situation SITUATIONS[] = {Situation::ANIMATED, Situation::IN_VIEW, Sit
 class UndoneShowcaseTest : public testing::Test {
 protected:
     void SetUp() override {
+        CLitPreferences::GetInstance().SetHardwareSupportOGL(true); // as the player finds it
         const LitRef<CLitVornic> core = MakeDocument();
         MakeShowcase(*core, m_folder.path());
         core->GetKeyframer()->AddMarker(LitMake<CLitMarker>(MARKER_TIME, QStringLiteral("Lifted")));
@@ -196,11 +198,6 @@ TEST_F(UndoneShowcaseTest, changes_of_everything_come_back) {
         const DocumentState before(*m_core);
         for (CLitModifiable* const object : ListKinds()) {
             const LitRef<CLitPropertySet> others = m_others.MakeOthers(*object);
-            // Set together with others of the same object, they contradict these.
-            for (const QStringView name :
-                 {u"ActorCurve.Extremity.Leader", u"CuttingPlane.Offset", u"CuttingPlane.Axis",
-                  u"Texture.Activation", u"Actor.Env.Effect"})
-                others->RemoveProperty(IdOf(name));
             LitValue<CLitPropertyMap> changes;
             changes->SetObjectSet(object, others);
             ChangedValues::Edit(*m_core, *changes);
@@ -210,10 +207,7 @@ TEST_F(UndoneShowcaseTest, changes_of_everything_come_back) {
         for (int round = 0; round < 2; ++round) {
             while (history.CanRedo())
                 Redo();
-            // In a view the arrows of panels grow with the panels, which are changed, too.
-            if (situation != Situation::IN_VIEW) {
-                EXPECT_EQ(changed.ListDifferences(DocumentState(*m_core)), "") << "redone";
-            }
+            EXPECT_EQ(changed.ListDifferences(DocumentState(*m_core)), "") << "redone";
             while (history.CanUndo())
                 Undo();
             EXPECT_EQ(before.ListDifferences(DocumentState(*m_core)), "");

@@ -202,6 +202,6 @@ void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
 bool LitIsEditing(const CLitVornic& core) {
     const CLitCommandManager* const history = core.GetCommandManager();
     const CLitKeyframer* const keyframer = core.GetKeyframer();
-    return history && history->IsExecuting() && keyframer && !keyframer->IsPlaying() &&
-           !keyframer->IsChangingTime();
+    return history && history->IsExecuting() && !history->IsRedoing() && keyframer &&
+           !keyframer->IsPlaying() && !keyframer->IsChangingTime();
 }

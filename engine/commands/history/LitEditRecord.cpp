@@ -10,28 +10,41 @@
 #include <QScopeGuard>
 
 /// Annotations stand where their parts have moved them as soon as the scene is up to date.
-static void LetOthersFollow(const std::vector<LitObjectState>& states) {
-    for (const LitObjectState& state : states) {
-        const auto* const handler = dynamic_cast<const CLitVornicHandler*>(&state.GetObject());
-        CLitVornic* const core = handler ? handler->GetVornic() : nullptr;
-        if (!core || !core->GetSceneManager()) continue;
-        core->GetSceneManager()->GetSceneRoot();
-        return;
-    }
+static void LetOthersFollow(const CLitPropertyManager& manager) {
+    const auto* const handler = dynamic_cast<const CLitVornicHandler*>(&manager);
+    const CLitVornic* const core = handler ? handler->GetVornic() : nullptr;
+    if (core && core->GetSceneManager()) core->GetSceneManager()->GetSceneRoot();
+}
+
+using NeutralValues = std::vector<std::vector<LitObjectState::Neutral>>;
+
+/// Setting values gives them one at rest, too, and may change that of others.
+static NeutralValues ListNeutral(const std::vector<LitObjectState>& states) {
+    NeutralValues values;
+    for (const LitObjectState& state : states)
+        values.push_back(state.ListNeutral());
+    return values;
+}
+
+static void RestoreNeutral(const std::vector<LitObjectState>& states, const NeutralValues& others) {
+    for (std::size_t i = 0; i < states.size(); ++i)
+        states[i].RestoreNeutral(others[i]);
 }
 
 void LitEditRecord::Record(CLitPropertyManager& manager, const std::function<void()>& change) {
     States former = std::exchange(m_before, {});
     m_places.clear();
     m_effects.clear();
+    // What follows from an earlier change is no part of this one.
+    LetOthersFollow(manager);
     CLitModifiable::Watcher* const outer = CLitModifiable::SetWatcher(this);
     const auto stop = qScopeGuard([outer] { CLitModifiable::SetWatcher(outer); });
+    const States after = std::exchange(m_after, {});
+    const NeutralValues neutral = ListNeutral(after);
     change();
     // Made again, it may meet other circumstances.
-    const States after = std::exchange(m_after, {});
     RestoreValues(manager, after);
-    for (const LitObjectState& state : after)
-        state.RestoreNeutral();
+    RestoreNeutral(after, neutral);
     KeepDifferences();
     // The first time saw what followed from the change, too, such as keys: they are made again by
     // their own commands. Geometry may be another copy now.
@@ -84,35 +97,26 @@ static bool IsSpecial(const LitObjectState& state) {
 }
 
 void LitEditRecord::RestoreValues(CLitPropertyManager& manager, const States& states) {
-    // One value may follow from others, or change them when it is set.
-    constexpr int ROUNDS = 4;
-    for (int round = 0; round < ROUNDS && !states.empty(); ++round) {
-        LitValue<CLitPropertyMap> restored;
-        // What is attached to parts is placed relative to them.
-        for (const bool special : {false, true}) {
-            LetOthersFollow(states);
-            for (const LitObjectState& state : states)
-                if (IsSpecial(state) == special) state.RestoreValues(*restored, round % 2);
-        }
-        if (restored->IsEmpty()) return;
-        manager.Send(&CLitIObsProperties::OnPropertiesChanged, &manager, &*restored);
+    if (states.empty()) return;
+    LitValue<CLitPropertyMap> restored;
+    // What is attached to parts is placed relative to them.
+    for (const bool special : {false, true}) {
+        LetOthersFollow(manager);
+        for (const LitObjectState& state : states)
+            if (IsSpecial(state) == special) state.RestoreValues(*restored);
     }
+    if (!restored->IsEmpty())
+        manager.Send(&CLitIObsProperties::OnPropertiesChanged, &manager, &*restored);
 }
 
 void LitEditRecord::Undo(CLitPropertyManager& manager, const std::function<void()>& undoChange) {
-    // Setting values gives them one at rest, too.
-    std::vector<std::vector<std::int32_t>> neutral;
-    for (const LitObjectState& state : m_before)
-        neutral.push_back(state.ListNeutralIds());
+    const NeutralValues neutral = ListNeutral(m_before);
     undoChange();
     RestoreValues(manager, m_before);
     // Pictures are shared: restoring one object may reach the values of another one.
     for (LitObjectState& state : m_before)
         state.RestoreUntold();
-    for (std::size_t i = 0; i < m_before.size(); ++i) {
-        m_before[i].KeepNeutral(neutral[i]);
-        m_before[i].RestoreNeutral();
-    }
+    RestoreNeutral(m_before, neutral);
 }
 
 std::size_t LitEditRecord::GetMemoryUsage() const {

@@ -67,7 +67,7 @@ std::vector<LitRef<CLitProperty>> ListValues(CLitModifiable& object,
     return values;
 }
 
-std::vector<CLitProperty*> ListNeutral(const CLitModifiable& object) {
+std::vector<CLitProperty*> GetNeutralValues(const CLitModifiable& object) {
     std::vector<CLitProperty*> values;
     if (const CLitPropertySet* const set = object.GetNeutralSet()) set->GetProperties(values);
     return values;
@@ -87,8 +87,7 @@ LitObjectState::LitObjectState(CLitModifiable& object, const std::vector<std::in
 
 void LitObjectState::TakeRest() {
     m_bTouched = IsTouched(*m_object);
-    for (CLitProperty* const rest : ListNeutral(*m_object))
-        m_neutral.emplace_back(rest->GetNameID(), rest);
+    m_neutral = ListNeutral();
     m_object->AppendUntold(m_untold);
 }
 
@@ -116,7 +115,7 @@ bool LitObjectState::KeepDifferences() {
     m_values.shrink_to_fit();
 
     std::vector<Neutral> added;
-    for (const CLitProperty* const rest : ListNeutral(*m_object))
+    for (const CLitProperty* const rest : GetNeutralValues(*m_object))
         if (!std::ranges::binary_search(m_neutral, rest->GetNameID(), {}, idOf))
             added.emplace_back(rest->GetNameID(), nullptr);
     // Also what is the same again: the commands that follow take back their share only.
@@ -164,20 +163,18 @@ LitObjectState LitObjectState::CapturePresent() const {
     return present;
 }
 
-void LitObjectState::RestoreValues(CLitPropertyMap& map, bool backwards) const {
-    Values different;
-    VisitValues(*m_object, m_values, [&](const CLitProperty& value, const CLitProperty& present) {
-        if (HasSameValue(value, present)) return;
-        different.push_back(LitClone(value));
-        different.back()->SetChanged(true);
+void LitObjectState::RestoreValues(CLitPropertyMap& map) const {
+    std::vector<const CLitProperty*> values;
+    VisitValues(*m_object, m_values, [&values](const CLitProperty& value, const CLitProperty&) {
+        values.push_back(&value);
     });
-    std::ranges::stable_sort(different, {}, idOf);
-    if (backwards) std::ranges::reverse(different);
-    for (const LitRef<CLitProperty>& value : different) {
-        // The setter of another one may have restored it, too.
-        const LitRef<CLitIModifier> modifier = m_object->FindModifier(value->GetID(), true);
+    for (const CLitProperty* const former : values) {
+        // The setters of others may have changed it meanwhile, or restored it.
+        const LitRef<CLitIModifier> modifier = m_object->FindModifier(former->GetID(), true);
         const CLitProperty* const present = modifier ? modifier->GetProperty() : nullptr;
-        if (!present || HasSameValue(*value, *present)) continue;
+        if (!present || HasSameValue(*former, *present)) continue;
+        const LitRef<CLitProperty> value = LitClone(*former);
+        value->SetChanged(true);
         modifier->Apply(value.get());
         map.SetProperty(m_object.get(), value);
     }
@@ -197,24 +194,27 @@ static void RemoveNeutral(CLitModifiable& object, std::int32_t id) {
     if (set && set->RemoveProperty(id) && set->GetCount() == 0) object.SetNeutralSet(nullptr);
 }
 
-void LitObjectState::RestoreNeutral() const {
+static void SetNeutral(CLitModifiable& object, std::int32_t id, const CLitProperty* rest) {
+    if (rest)
+        object.SetNeutralValue(rest);
+    else
+        RemoveNeutral(object, id);
+}
+
+std::vector<LitObjectState::Neutral> LitObjectState::ListNeutral() const {
+    std::vector<Neutral> values;
+    for (CLitProperty* const rest : GetNeutralValues(*m_object))
+        values.emplace_back(rest->GetNameID(), rest);
+    return values;
+}
+
+void LitObjectState::RestoreNeutral(const std::vector<Neutral>& others) const {
+    for (const auto& [id, rest] : ListNeutral())
+        if (!std::ranges::binary_search(others, id, {}, idOf)) RemoveNeutral(*m_object, id);
+    for (const auto& [id, rest] : others)
+        if (m_object->GetNeutralProperty(id) != rest.get()) SetNeutral(*m_object, id, rest.get());
     for (const auto& [id, rest] : m_neutral)
-        if (rest)
-            m_object->SetNeutralValue(rest.get());
-        else
-            RemoveNeutral(*m_object, id);
-}
-
-std::vector<std::int32_t> LitObjectState::ListNeutralIds() const {
-    std::vector<std::int32_t> ids;
-    for (const CLitProperty* const rest : ListNeutral(*m_object))
-        ids.push_back(rest->GetNameID());
-    return ids;
-}
-
-void LitObjectState::KeepNeutral(const std::vector<std::int32_t>& ids) const {
-    for (const std::int32_t id : ListNeutralIds())
-        if (!std::ranges::binary_search(ids, id)) RemoveNeutral(*m_object, id);
+        SetNeutral(*m_object, id, rest.get());
 }
 
 std::size_t LitObjectState::GetMemoryUsage() const {

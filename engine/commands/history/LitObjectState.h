@@ -26,17 +26,17 @@ public:
 
     /// Takes down the present values, also at rest, of the same properties, and nothing else.
     LitObjectState CapturePresent() const;
-    /// Sets the values that are others now, in the order of their ids or backwards, and puts them
-    /// into the map.
-    void RestoreValues(CLitPropertyMap& map, bool backwards) const;
+    /// Sets the values that are others now, and puts them into the map.
+    void RestoreValues(CLitPropertyMap& map) const;
     void CollectIds(std::set<std::int32_t>& ids) const;
-    /// Of the properties that have a value at rest now.
-    std::vector<std::int32_t> ListNeutralIds() const;
+    /// What an object has at rest for a property; null for nothing.
+    using Neutral = std::pair<std::int32_t, LitRef<CLitProperty>>;
+    /// What the object has at rest now, by id.
+    std::vector<Neutral> ListNeutral() const;
     /// After the values
     /// @{
-    void RestoreNeutral() const;
-    /// Takes the other values at rest away.
-    void KeepNeutral(const std::vector<std::int32_t>& ids) const;
+    /// `others`, which ListNeutral has returned, holds what is at rest for the other properties.
+    void RestoreNeutral(const std::vector<Neutral>& others) const;
     void RestoreUntold();
     /// @}
 
@@ -44,8 +44,6 @@ public:
 
 private:
     using Values = std::vector<LitRef<CLitProperty>>;
-    /// What an object has at rest for a property; null for nothing.
-    using Neutral = std::pair<std::int32_t, LitRef<CLitProperty>>;
 
     LitObjectState() = default;
     void TakeRest();

@@ -1,5 +1,6 @@
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
 
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
 
@@ -85,6 +86,7 @@ void CLitQuotationCircle::SetRadius(float radius) {
 void CLitQuotationCircle::SetLeaderExtremity(std::int32_t shape) {
     if (!GetAttachLine() || GetAttachLine()->m_nLeaderShape == shape) return;
     CLitQuotation::SetLeaderExtremity(shape);
+    if (!m_pVornic || !LitIsEditing(*m_pVornic)) return;
     // The value of rest under the other key would undo this change when the document is opened.
     const std::int32_t other = CLitPropIDServer::Instance().GetID(
         IsShownSimple(*this) ? DOUBLE_ARROW_KEY : SIMPLE_ARROW_KEY);

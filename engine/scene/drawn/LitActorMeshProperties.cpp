@@ -157,26 +157,14 @@ void CLitActorMesh::GetModifiers(CLitModifierList& list, bool all) {
         for (const std::int32_t id : ids)
             if (auto modifier = MakeModifierForId(id, all)) list.push_back(std::move(modifier));
     };
-    static const Ids s_general = GetIds({u"Actor.Name",
-                                         u"Actor.ToolTip",
-                                         u"Actor.BomId",
-                                         u"Assy.TreeOrder",
-                                         u"Actor.Location",
-                                         u"Scale.X",
-                                         u"Scale.Y",
-                                         u"Scale.Z",
-                                         u"Actor.Prop.Area",
-                                         u"Actor.Prop.Volume",
-                                         u"Actor.Prop.BboxVolume",
-                                         u"Actor.GeometryType",
-                                         u"Actor.ChordalError",
-                                         u"Actor.IssuedFrom",
-                                         u"Actor.InertiaAxes",
-                                         u"Actor.Rendering",
-                                         u"Actor.Priority",
-                                         u"Actor.VectoVisibleLinesStipple",
-                                         u"Actor.VectoHiddenLinesStipple",
-                                         u"Actor.LayerOpacity"});
+    static const Ids s_general = GetIds(
+        {u"Actor.Name", u"Actor.ToolTip", u"Actor.BomId", u"Assy.TreeOrder", u"Actor.Location",
+         u"Scale.X", u"Scale.Y", u"Scale.Z", u"Actor.Prop.Area", u"Actor.Prop.Volume",
+         u"Actor.Prop.BboxVolume", u"Actor.GeometryType", u"Actor.ChordalError",
+         u"Actor.IssuedFrom", u"Actor.InertiaAxes", u"Actor.Rendering", u"Actor.Priority",
+         u"Actor.VectoVisibleLinesStipple", u"Actor.VectoHiddenLinesStipple", u"Actor.LayerOpacity",
+         // Brings its picture along, and may take the texture off.
+         u"Actor.Env.Effect"});
     static const Ids s_animation =
         GetIds({u"Actor.Interpolator.Location", u"Actor.Time.Func", u"KinematicLink.Type"});
     static const Ids s_display =
@@ -186,8 +174,7 @@ void CLitActorMesh::GetModifiers(CLitModifierList& list, bool all) {
                 u"Actor.LinkedToolTipPropertyName"});
     static const Ids s_material = GetIds({u"Actor.Shininess", u"Actor.Emission"});
     static const Ids s_color = GetIds({u"Actor.Color"});
-    static const Ids s_outline =
-        GetIds({u"Actor.Env.Effect", u"Actor.Outline.Width", u"Actor.Outline.Angle"});
+    static const Ids s_outline = GetIds({u"Actor.Outline.Width", u"Actor.Outline.Angle"});
     static const Ids s_outlineColor = GetIds({u"Actor.Outline.Color"});
     static const Ids s_hatching = GetIds({u"Actor.Hatch.Plane", u"Actor.Hatch.Color",
                                           u"Actor.Hatch.Thickness", u"Actor.Hatch.Angle"});

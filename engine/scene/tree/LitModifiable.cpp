@@ -110,10 +110,11 @@ void CLitModifiable::CopyPropertiesFrom(const CLitModifiable& source, bool copyN
         if (group && sourceGroup && sourceGroup->GetVisibilityState() == LIT_INVISIBLE)
             group->SetVisibilityState(LIT_INVISIBLE, false);
 
-        const LitRef<CLitPropertySet> set = source.CreatePropertySet();
-        std::vector<CLitProperty*> values;
-        set->GetProperties(values);
-        for (CLitProperty* value : values) {
+        CLitModifierList values;
+        const_cast<CLitModifiable&>(source).GetModifiers(values, true);
+        for (const LitRef<CLitIModifier>& listed : values) {
+            CLitProperty* const value = listed ? listed->GetProperty() : nullptr;
+            if (!value) continue;
             const std::int32_t id = value->GetID();
             const bool saved = value->ShouldSave();
             const bool meta = IsMetaPropertyName(value->GetName());
