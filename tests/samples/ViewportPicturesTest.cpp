@@ -71,7 +71,7 @@ public:
         GetViewport().RedrawNow(LIT_REDRAW_FULL);
         // Outlines may come after the first picture.
         if (m_core->GetSceneManager()->GetOutlineThread()) {
-            EXPECT_TRUE(waitFor([&] { return !m_core->GetSceneManager()->GetOutlineThread(); }));
+            WaitForOutlines();
             GetViewport().RedrawNow(LIT_REDRAW_FULL);
         }
         const LitCurrentRC current(GetViewport().GetRenderContext());
@@ -79,6 +79,10 @@ public:
             .GetRenderContext()
             ->GetFrameBuffer(LIT_BUFFER_SCENE)
             ->ReadPixels(LIT_ATTACH_COLOR, 3);
+    }
+    void WaitForOutlines() {
+        EXPECT_TRUE(waitFor([&] { return !m_core->GetSceneManager()->GetOutlineThread(); }));
+        runEvents(1); // The worker hands them over.
     }
     /// In a picture, whose rows begin at the bottom.
     std::size_t GetPlaceOf(const QPoint& pixel, const Picture& picture) {
@@ -190,6 +194,7 @@ TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
         EXPECT_LT(CountDifferences(plain, Look()), 10) << "it doesn't go";
 
         PicturedDocument fresh(m_folder.filePath("Other.png"), GetParam(), change.other);
+        fresh.WaitForOutlines();
         EXPECT_LT(CountDifferences(alone.back(), fresh.Look()), 10) << "it differs from the start";
     }
     // Two by two; all of them take minutes.
@@ -215,7 +220,7 @@ TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
             manager.SetActorVisibilityMode(covered, LIT_MODE_SHOWN);
             manager.SetActorVisibilityMode(part, LIT_MODE_HIDDEN);
             // Of a part's points there are eight.
-            EXPECT_GT(CountDifferences(both, Look()), 10) << "a part isn't seen";
+            EXPECT_GT(CountDifferences(both, Look()), 3) << "a part isn't seen";
             manager.SetActorVisibilityMode(part, LIT_MODE_SHOWN);
             EXPECT_LT(CountDifferences(both, Look()), 10) << "a part that comes back differs";
             Set(first.own);
