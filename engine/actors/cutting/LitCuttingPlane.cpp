@@ -11,6 +11,8 @@
 #include "sgl/geosets/sglTexCoordPtr.h"
 #include "sgl/nodes/sglGeode.h"
 
+#include <algorithm>
+
 #include <GL/gl.h>
 
 CLitCuttingPlane::CLitCuttingPlane(CLitVornic* core) : CLitActor(core) {
@@ -82,6 +84,20 @@ void CLitCuttingPlane::DrawContent(CLitDC*) {
     CLitRenderer::SmoothLines();
     CLitDrawCuttingPlane* const drawable = GetDrawable();
     if (drawable && m_look->m_diffuse.m_nAlpha) drawable->draw({});
-    if (m_cuttingLine) m_cuttingLine->draw({});
+    // The lens draws with some of the parts only.
+    const auto isDrawn = [this](const LitPartSection& section) {
+        return m_pVornic->GetSceneManager()->IsRegistered(section.m_part.get());
+    };
+    if (m_cuttingLine && std::ranges::all_of(m_sections.Get(), isDrawn)) {
+        m_cuttingLine->draw({});
+    } else if (m_cuttingLine) {
+        glColor4fv(m_cuttingLine->getColors().getColor(0).data());
+        glBegin(GL_LINES);
+        for (const LitPartSection& section : m_sections.Get())
+            if (isDrawn(section))
+                for (const sglVec3f& end : section.m_ends)
+                    glVertex3fv(end.data());
+        glEnd();
+    }
     glPopAttrib();
 }

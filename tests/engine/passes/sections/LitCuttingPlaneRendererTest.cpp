@@ -282,6 +282,26 @@ TEST_P(SectionPictureTest, CapsShowInEveryWayOfDrawing) {
     preferences.SetCameraFpsMin(fps);
 }
 
+// As the lens does.
+TEST_P(SectionPictureTest, PartsThatAreLeftOutHaveNoCuttingLines) {
+    const auto kept = AddBlock(-1, 0.5f), left = AddBlock(1, 0.5f);
+    const auto plane = AddPlane(*m_core, {}, AWAY);
+    ChangeValue<HatchCount>(*plane, u"CuttingPlane.Hatch", 0u);
+    Photograph();
+    const auto hasLine = [&](float x) {
+        return Name(ColorAt(x)) == 'l' || Name(ColorAt(x - 0.02f)) == 'l' ||
+               Name(ColorAt(x + 0.02f)) == 'l';
+    };
+    EXPECT_TRUE(hasLine(-1.5f) && hasLine(1.5f));
+    GetScene().PushActorSet();
+    GetScene().RemoveAllActors();
+    GetScene().AddActors({kept.get(), plane.get()});
+    Photograph();
+    GetScene().PopActorSet();
+    EXPECT_TRUE(hasLine(-1.5f));
+    EXPECT_FALSE(hasLine(1.5f));
+}
+
 TEST_P(SectionPictureTest, ALongShaftIsHatchedAcross) {
     AddSolid(*m_core, MakeTubeCorners(0.8f, 0, 160), MakeScaled({1, 1, 1}, {0, 0, -70}));
     ChangeValue<HatchCount>(*AddPlainPlane({}, AWAY), u"CuttingPlane.Hatch", 20u);
