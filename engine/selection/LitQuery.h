@@ -108,7 +108,9 @@ public:
     virtual bool WantsCurve(const LitMouse& /*mouse*/) const { return true; }
     /// True when the tool has set the cursor itself.
     virtual bool SetCursor() { return false; }
-    /// The curves of the actor under the mouse light up, too.
+    /// What lights up while there is no preview, with the mouse over `picked`.
+    virtual CLitActor* GetHighlightedActor(CLitActor* picked) const { return picked; }
+    /// The curves of that actor light up, too.
     virtual bool UsesPreviewHighlight() const { return false; }
     /// The End key, or a click of the right button: that was all.
     virtual void OnEndKey() {}

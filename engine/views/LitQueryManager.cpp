@@ -256,7 +256,7 @@ void CLitQueryManager::OnMouseMove(const LitMouse& mouse) {
     if (const CLitQuery::Preview preview = Hover(pick))
         ShowPreview(*viewport, preview);
     else if (pick.m_pActor)
-        ShowHighlight(*viewport, *pick.m_pActor);
+        ShowHighlight(*viewport, *query->GetHighlightedActor(pick.m_pActor));
     else
         ErasePreview();
 }

@@ -25,10 +25,8 @@ struct ToolCommand {
 
     int m_nCommand;
     std::function<LitRef<CLitQuery>(const CLitVornic&)> m_make;
-    /// The command stops such a tool instead of starting one.
-    Test m_stops;
-    /// Such a tool gives the command its check mark.
-    Test m_isOwn = m_stops;
+    /// Such a tool gives the command its check mark, and is stopped by it.
+    Test m_isOwn;
 };
 
 template <class Tool>
@@ -64,7 +62,6 @@ ToolCommand LabelToolCommand(int command, LitLabelMode mode) {
 ToolCommand ThreePointToolCommand(int command, bool radius) {
     using Tool = CLitQueryQuotationRadius3Points;
     return {command, [radius](const CLitVornic&) { return MakeLastingTool<Tool>(radius); },
-            IsToolOfClass<Tool>,
             [radius](const CLitQuery* query) {
                 const auto* const tool = dynamic_cast<const Tool*>(query);
                 return tool && tool->IsRadiusMode() == radius;
@@ -121,7 +118,7 @@ void CLitOGLWnd::AddToolCommands() {
         AddCommand(
             row.m_nCommand,
             [this, tools, row] {
-                if (row.m_stops(tools().GetActiveTool()))
+                if (row.m_isOwn(tools().GetActiveTool()))
                     tools().StopTool();
                 else if (GetVornic())
                     tools().StartTool(row.m_make(*GetVornic()));

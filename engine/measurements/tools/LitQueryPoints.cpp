@@ -155,6 +155,10 @@ CLitQueryQuotationRadius3Points::FindCandidate(const LitPick& pick) const {
     return point && IsPickedAlready(m_references, *point) ? std::nullopt : point;
 }
 
+CLitActor* CLitQueryQuotationRadius3Points::GetHighlightedActor(CLitActor* picked) const {
+    return m_references.empty() ? picked : m_references.front().GetActor();
+}
+
 QPoint CLitQueryQuotationRadius3Points::GetPreviewPixel(const LitPick& pick, LitReferences) const {
     return pick.m_mouse.m_point;
 }

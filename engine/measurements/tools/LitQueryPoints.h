@@ -56,6 +56,8 @@ public:
     explicit CLitQueryQuotationRadius3Points(bool radiusMode);
 
     bool IsRadiusMode() const { return m_bRadiusMode; }
+    /// The one that has the first point: the others have to lie on it, too.
+    CLitActor* GetHighlightedActor(CLitActor* picked) const override;
 
 private:
     std::optional<LitReference> FindCandidate(const LitPick& pick) const override;

@@ -337,8 +337,8 @@ TEST_P(ToolsTest, CommandsStartReplaceAndStopTheirTools) {
                  {COMMAND_COORDINATES, COMMAND_COORDINATES},
                  {COMMAND_COORDINATES, 0},
                  {COMMAND_DIAMETER_FROM_3_POINTS, COMMAND_DIAMETER_FROM_3_POINTS},
-                 {COMMAND_RADIUS_FROM_3_POINTS, 0},
                  {COMMAND_RADIUS_FROM_3_POINTS, COMMAND_RADIUS_FROM_3_POINTS},
+                 {COMMAND_RADIUS_FROM_3_POINTS, 0},
                  {COMMAND_FAN_MODE, COMMAND_FAN_MODE},
                  {COMMAND_FAN_MODE, 0}};
     const QSize size = GetViewport().GetSize();
