@@ -160,6 +160,35 @@ LISTS = {
 }
 
 
+REGISTRY = {
+    'BOM table': thing('CLitVectorImageBOM', 'CLitActorBOMId', values(
+        Widget_Left=12, Widget_BOM_Percentage=30) + color('Widget.BOM.OddCellColor', 1, 2, 3)),
+    'BOM texts': '<CLitBOMInfo><Neutral><GroupInfoPropSet><GroupInfo.List><GroupInfo>%s</GroupInfo>'
+                 '</GroupInfo.List><GroupInfo.Guid Value="0123456789abcdef"/></GroupInfoPropSet>'
+                 '</Neutral></CLitBOMInfo>' % values(Name='Bolt', Description='M5', Id=1),
+    'changing ground': thing('CLitActorGround', 'CLitActorGroundId', '', track(
+        t0=color('Ground.Color', 50, 60, 70), t10=color('Ground.Color', 70, 60, 50))),
+    'changing background': thing('CLitViewport', 'p', '', track(
+        t0=color('Viewport.Bk.Color', 50, 60, 70), t10=color('Viewport.Bk.Color', 70, 60, 50))),
+    'changing hot spot': '<CLitSelectionHotSpot Name="Round" Ident="h"><Actors>a#</Actors><Neutral/>'
+                         '<Tracks>%s</Tracks></CLitSelectionHotSpot>' % track(
+                             t0=color('HotSpot.Color', 9, 8, 7), t10=color('HotSpot.Color', 7, 8, 9)),
+}
+
+MANAGERS = {
+    'CLitUnitManager': ''.join('<Unit.%s Type="%d" Range="%d" Precision="4" Separator="44" '
+                               'ShowName="1" RangeLitToSI="%d"/>' % item for item in (
+                                   ('Length', 0, 2, 2), ('Angle', 1, 1, 1), ('Area', 6, 3, 2),
+                                   ('Volume', 7, 3, 2))),
+    'CLitPaperOutputManager': values(Vectorize_Paper_Format='A3', Vectorize_Paper_Width=297,
+                                     Vectorize_Paper_Height=420, Vectorize_Paper_Landscape=0,
+                                     PaperOutput_PointSize=3),
+    'CLitCalloutManager': values(CalloutMinSize=3, CalloutAutoSize=0),
+    'CLitKDisplayDataManager': values(DisplayData_AssemblyTree_ColumnWidth=99),
+    'CLitIOManager': values(IOCompressionBits=8, LaunchAction=1),
+}
+
+
 def mesh(name):
     return thing('CLitActorMesh', name.replace(' ', ''), values(Actor_Name=name), IdentGeom=name)
 
@@ -175,6 +204,19 @@ CASES = {
     **{kind: Case(thing(kind, 'x', NAMED + neutral)) for kind, neutral in WIDGETS.items()},
     **{'track of ' + name: Case(tree, seen=AT_15.get(name)) for name, tree in TRACKS.items()},
     **{name: Case(PLATE + COVER, more=text) for name, text in LISTS.items()},
+    **{name: Case(PLATE + COVER, text) for name, text in REGISTRY.items()},
+    **{'settings of ' + kind: Case(PLATE, more=server(kind, text)) for kind, text in MANAGERS.items()},
+    'path of a part': Case(moving(MOVES) + thing(
+        'CLitActorCurvePolylinePathAssociative', 'x', STYLE + anchor(0, HERE, 'b'), more=anchors(0))),
+    'image area': Case(PLATE + thing('CLit2dWidgetArea', 'x', values(
+        ActorArea_Shape=1, Widget_Left=40, Widget_Top=30, Widget_Width=50, Widget_Height=50),
+        after=value('WidgetAreaId', 2))),
+    'target': Case(PLATE + thing('CLitTargetObject', 'CLitTargetObjectId', anchor(1001, HERE) +
+                                 value('TargetDOF.AutoMode', 1), more=anchors(1001))),
+    'changing light': Case(thing('CLitLight', 'x', values(Light_Type=2) + anchor(1000, HERE) +
+                                 anchor(1001, THERE), track(t0=value('Light.OnOff', 1),
+                                                            t10=value('Light.OnOff', 0)),
+                                 more=anchors(1000, 1001))),
     'groups': Case(thing('CLitAssyGroup', 'outer', values(Actor_Name='Outer') + location(*UP_THERE),
                          after=PLATE + thing('CLitAssyGroup', 'inner', location(HERE), after=COVER,
                                              NodeType=2), NodeType=0, NeutralVisibility=0)),

@@ -12,8 +12,12 @@ def camera(at, name='Actor.Location'):
     return location(*at, name=name, pivot=((50, 25, 10), *at[1:]))
 
 
+def stand(at):
+    return anchor(1, at[0], x=at[1], y=at[2])
+
+
 def eye(at):
-    return anchor(1, *at[:1], x=at[1], y=at[2]) + anchor(2, (50, 25, 10), x=at[1], y=at[2])
+    return stand(at) + anchor(2, (50, 25, 10), x=at[1], y=at[2])
 
 
 def view(content, kind=1, name='CLitView', ident='v', **attributes):
@@ -84,6 +88,9 @@ CASES = {
     **{'opening view of a ' + name: Case(PLATE + COVER, text, becomes=[(text, OPENING['camera'])],
                                          seen={'opening view': sees(camera(FRONT) + PERSPECTIVE)})
        for name, text in OPENING.items()},
+    'moving camera': Case(PLATE + COVER, thing(
+        'CLitCameraActor', 'CameraActorId', eye(TOP) + PERSPECTIVE,
+        track(t0=stand(TOP), t10=stand(FRONT), t30=stand(FRONT)))),
     'moving navigator': Case(
         PLATE + COVER, viewport(navigator(camera(TOP, OLDER) + PERSPECTIVE, FLIGHT)),
         becomes=[(FLIGHT, ''), (camera(TOP, OLDER) + PERSPECTIVE, '')],
