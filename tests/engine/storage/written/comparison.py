@@ -75,4 +75,4 @@ def compare_geometry(expected, found):
         for (kind, primitives), (_, others) in zip(sets, others):
             a, b = flat(primitives), flat(others)
             if len(a) != len(b) or any(abs(x - y) > .01 for x, y in zip(a, b)):
-                yield 'geometry %s: kind %d draws %s instead of %s' % (ident, kind, b, a)
+                yield 'geometry %s: kind %s draws %s instead of %s' % (ident, kind, b, a)

@@ -115,6 +115,11 @@ FONT = ('<Text.Font CharSet="1" ClipPrecision="2" Escapement="0" FaceName="Arial
 WIDTH = '<%s Value="%g" Unit="1"/>'
 
 
+BOM_TEXTS = ('<GroupInfoPropSet><GroupInfo.List><GroupInfo>%s</GroupInfo></GroupInfo.List>'
+             '<GroupInfo.Guid Value="0123456789abcdef"/></GroupInfoPropSet>' %
+             values(Name='Bolt', Description='M5', Id=1))
+
+
 class Case:
     """A document.
 

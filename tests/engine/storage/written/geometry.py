@@ -74,7 +74,7 @@ def geode(ident, contents, box=((0, 0, 0), (0, 0, 0)), name='', layer='', persis
                   chunk(3, struct.pack('<6f', *box[0], *box[1])) + b''.join(contents))
 
 
-def write(path, geodes, quantisation='a', rights=0x1FF, nodes=None, members=1):
+def write(path, geodes, quantisation='a', rights=0x1FF, nodes=None, members=1, agreement=None):
     """Nodes are (kind, geode or NONE, children, matrix); without any, a group holds all geodes."""
     nodes = nodes or ([(GROUP, NONE, range(1, len(geodes) + 1), None)] +
                       [(GEODE, i, [], None) for i in range(len(geodes))])
@@ -85,8 +85,10 @@ def write(path, geodes, quantisation='a', rights=0x1FF, nodes=None, members=1):
                       (struct.pack('<16f', *matrix) if kind == TRANSFORM else b'') + string('node'))
     header = struct.pack('<dB3xIdfI8sI4xQ6f', 2.0, ord(quantisation), 1, .001, 0, 7, seal(rights),
                          len(geodes), 0, 0, 0, 0, 100, 100, 100) + string('0123456789abcdef')
-    records = [record(b'VGEO', header), record(b'NEWS', b'what later versions add', False), *geodes,
-               record(b'TREE', tree)]
+    signature = [] if agreement is None else [
+        record(b'SIGN', struct.pack('<3I', 1, 0, 0) + string('') + string(agreement))]
+    records = [record(b'VGEO', header), record(b'NEWS', b'what later versions add', False),
+               *signature, *geodes, record(b'TREE', tree)]
     records.append(record(b'ENDR', struct.pack('<I', len(records))))
     size = -(-len(records) // members)
     with open(path, 'wb') as file:
@@ -120,7 +122,7 @@ def values(data, box):
 
 def corners(data, box, color):
     """What the primitives of a set draw at each corner: position, normal, colour, texture place."""
-    kind, normals, colors, _, count = struct.unpack_from('<4BI', data)
+    kind, normals, colors, is_computed, count = struct.unpack_from('<4BI', data)
     arrays = {role: values(payload, box) for role, payload in chunks(data, 32)}
     plain = {POINTS: 1, LINES: 2, TRIANGLES: 3, INDEXED_TRIANGLES: 3}.get(kind)
     lengths = [plain] * count if plain else [n for n, in arrays[LENGTHS]]
@@ -142,7 +144,7 @@ def corners(data, box, color):
                 return arrays[role][index(VERTEX_INDICES if kind == MONO_STRIPS else indices)]
 
             result.append((arrays[POSITIONS][index(VERTEX_INDICES)],
-                           bound(normals, NORMALS, NORMAL_INDICES),
+                           (0, 0, 1) if is_computed else bound(normals, NORMALS, NORMAL_INDICES),
                            bound(colors, COLORS, COLOR_INDICES) or color,
                            bound(PER_VERTEX, TEX_COORDS, TEX_INDICES)))
         corner += 1
@@ -150,7 +152,9 @@ def corners(data, box, color):
 
 
 def read(path):
-    """For each geode, by its identifier: its sets as (kind, primitives)."""
+    """For each geode, by its identifier: its sets as ((kind, level of detail), primitives).
+
+    What was signed stands under None."""
     with gzip.open(path) as file:
         data = file.read()
     at, geodes = 0, {}
@@ -158,12 +162,16 @@ def read(path):
         tag, _, _, length = struct.unpack_from('<4sHHQ', data, at)
         payload = data[at + 16:at + 16 + length]
         at += 16 + length
+        if tag == b'SIGN':
+            picture, = struct.unpack_from('<I', payload, 12)
+            agreement = text(payload, 16 + (picture * 2 + 3) // 4 * 4)
+            geodes[None] = [(payload[0], [ord(letter) for letter in agreement])]
         if tag != b'GEOD':
             continue
         parts = list(chunks(payload, 0))
         box = struct.unpack('<6f', next(part for kind, part in parts if kind == 3))
         materials = [(), *(struct.unpack_from('<4f', part, 16) for kind, part in parts if kind == 4)]
         geodes[text(parts[0][1])] = [
-            (part[0], list(corners(part, box, materials[struct.unpack_from('<I', part, 8)[0]])))
+            ((part[0], struct.unpack_from('<i', part, 12)[0]), list(corners(part, box, materials[struct.unpack_from('<I', part, 8)[0]])))
             for kind, part in parts if kind == 5]
     return geodes

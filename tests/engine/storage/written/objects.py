@@ -163,9 +163,7 @@ LISTS = {
 REGISTRY = {
     'BOM table': thing('CLitVectorImageBOM', 'CLitActorBOMId', values(
         Widget_Left=12, Widget_BOM_Percentage=30) + color('Widget.BOM.OddCellColor', 1, 2, 3)),
-    'BOM texts': '<CLitBOMInfo><Neutral><GroupInfoPropSet><GroupInfo.List><GroupInfo>%s</GroupInfo>'
-                 '</GroupInfo.List><GroupInfo.Guid Value="0123456789abcdef"/></GroupInfoPropSet>'
-                 '</Neutral></CLitBOMInfo>' % values(Name='Bolt', Description='M5', Id=1),
+    'BOM texts': '<CLitBOMInfo><Neutral>%s</Neutral></CLitBOMInfo>' % BOM_TEXTS,
     'changing ground': thing('CLitActorGround', 'CLitActorGroundId', '', track(
         t0=color('Ground.Color', 50, 60, 70), t10=color('Ground.Color', 70, 60, 50))),
     'changing background': thing('CLitViewport', 'p', '', track(
@@ -189,6 +187,35 @@ MANAGERS = {
 }
 
 
+LEFT_OUT = {
+    'triangles': g.geo_set(g.TRIANGLES, 2, [
+        g.array(g.POSITIONS, 1, corners(0, 1, 2, 0, 2, 3))], computed=1),
+    'strips': g.geo_set(g.TRIANGLE_STRIPS, 1, [
+        g.array(g.POSITIONS, 1, corners(0, 1, 3, 2)), g.array(g.LENGTHS, 8, [4])], computed=1),
+    'indexed triangles': g.geo_set(g.INDEXED_TRIANGLES, 2, [POSITIONS, INDICES], computed=1),
+    'indexed strips': g.geo_set(g.INDEXED_STRIPS, 1, [
+        POSITIONS, g.array(g.VERTEX_INDICES, 9, [0, 1, 3, 2]), g.array(g.LENGTHS, 9, [4])],
+        computed=1),
+    'indexed polygons': g.geo_set(g.INDEXED_POLYGONS, 1, [
+        POSITIONS, g.array(g.VERTEX_INDICES, 9, [0, 1, 2, 3]), g.array(g.LENGTHS, 9, [4])],
+        computed=1),
+    'one index': g.geo_set(g.MONO_STRIPS, 1, [
+        POSITIONS, g.array(g.VERTEX_INDICES, 9, [0, 1, 3, 2]), g.array(g.LENGTHS, 9, [4])],
+        computed=1),
+}
+COARSE = g.geo_set(g.TRIANGLES, 1, [g.array(g.POSITIONS, 1, corners(0, 1, 2)),
+                                    g.array(g.NORMALS, 1, UP)], g.OVERALL, level=1)
+MOVED_UP = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 40, 1]
+FILES = {
+    'levels of detail': dict(geodes=[g.geode('plate', [FLAT, plain(), COARSE])]),
+    'a signature': dict(agreement='Nur für Größe 5'),
+    'several parts of the stream': dict(members=4),
+    'a tree of its own': dict(nodes=[
+        (g.GROUP, g.NONE, [1, 3], None), (g.TRANSFORM, g.NONE, [2], MOVED_UP),
+        (g.GEODE, 0, [], None), (g.GEODE, 1, [], None)]),
+}
+
+
 def mesh(name):
     return thing('CLitActorMesh', name.replace(' ', ''), values(Actor_Name=name), IdentGeom=name)
 
@@ -197,6 +224,10 @@ CASES = {
     'sets': Case(''.join(mesh(name) for name in SETS),
                  geodes=[g.geode(name, [FLAT, content], (SQUARE[0], SQUARE[2]))
                          for name, content in SETS.items()]),
+    'sets without normals': Case(
+        ''.join(mesh(name) for name in LEFT_OUT),
+        geodes=[g.geode(name, [FLAT, content]) for name, content in LEFT_OUT.items()]),
+    **{'geometry with ' + name: Case(PLATE, **content) for name, content in FILES.items()},
     **{kind + where: Case(annotation(kind, neutral, ids, to))
        for kind, (neutral, ids) in ANNOTATIONS.items() for where, to in (('', 'a'), (' in space', ''))},
     **{kind: Case(thing(kind, 'x', NAMED + location(HERE, (0, 1, 0), (0, 0, 1)) + neutral))

@@ -118,6 +118,15 @@ CASES = {
     'view from a model': Case(GROUPED, more=view(
         AS_NOW + '<Living>a#</Living><Neutral>%s</Neutral>' %
         values(CADView_AppliedToPMIOnly=0), 4, 'CLitCADView'), seen={'view v': sees(living='a#')}),
+    'view of notes from a model': Case(GROUPED, more=view(
+        AS_NOW + '<Living>a#</Living><Neutral>%s</Neutral>' %
+        values(CADView_AppliedToPMIOnly=1), 3, 'CLitCADView')),
+    'view with texts of the BOM': Case(PLATE, more=view(
+        '<Living>a#</Living><BOMInfo>%s</BOMInfo>' % BOM_TEXTS)),
+    'view of the whole scene': Case(GROUPED, more=view(
+        AS_NOW + '<Living>a#g.b#g.c#</Living>', AppliedZoomFitAll=1, AppliedToDigger=0,
+        AppliedToVisibility=0, AppliedToProperties=2, AppliedLocationProp=1, AppliedToOpacityProp=1,
+        AppliedToMaterialProp=1, AppliedToLinkProp=1, AppliedToSelectedProperties=1)),
     'view with a lens': Case(PLATE, more=view(
         '<Living>a#</Living><Digger><Digger.Position X="90" Y="80" Z="0" Unit="1"/>'
         '<Digger.Radius Value="30" Unit="1"/><DigXRay/></Digger>')),
