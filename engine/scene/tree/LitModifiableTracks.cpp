@@ -2,6 +2,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/scene/tree/LitModifiableExtras.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropLink.h"
@@ -117,10 +118,7 @@ void CLitModifiable::CollectFileReference(std::set<QString>& files,
     }
     const auto* const link = dynamic_cast<const CLitProp<CLitLink>*>(property);
     if (!link || !link->GetValue().m_bResourcePack) return;
-    static const QString s_scheme = QStringLiteral("file://");
-    const QString& text = link->GetValue().m_strValue;
-    const qsizetype scheme = text.indexOf(s_scheme);
-    files.insert(scheme < 0 ? text : text.mid(scheme + s_scheme.size()));
+    files.insert(GetLinkedFile(link->GetValue()));
 }
 
 void CLitModifiable::CollectFileReferences(std::set<QString>& files) const {

@@ -2,14 +2,21 @@
 #include "engine/animation/LitKeyframer.h"
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/document/core/LitVornic.h"
+#include "engine/document/core/LitVornicHandler.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/scene/tree/LitModifiableExtras.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/readers/LitLoadContext.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropLink.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitXmlLog.h"
 
 namespace {
@@ -20,11 +27,34 @@ QString PropertyName(const platform::XmlElement& element) {
     return name == u"Navigator.Camera.Location" ? QStringLiteral("Actor.Location") : name;
 }
 
+// What a document inside another one names lies beside it, or in its package, whatever is called
+// the same elsewhere.
+void FindOwnFile(CLitProperty& value, const CLitPropertyContext& context) {
+    const CLitLoadContext* const load = context.m_pLoad;
+    auto* const path = dynamic_cast<CLitPropPath*>(&value);
+    auto* const link = dynamic_cast<CLitProp<CLitLink>*>(&value);
+    if (!load || load->m_bAsDocument || load->m_path.isEmpty() || (!path && !link)) return;
+    const auto* const server = dynamic_cast<const CLitVornicHandler*>(context.m_pServer);
+    CLitIOManager* const io =
+        server && server->GetVornic() ? server->GetVornic()->GetIOManager() : nullptr;
+    if (!io || (link && !link->GetValue().m_bResourcePack)) return;
+    const QString reference = path ? path->GetValue() : GetLinkedFile(link->GetValue());
+    const QString file = io->FindOwnFile(load->m_path, reference);
+    if (file.isEmpty()) return;
+    if (path) return path->SetValue(file);
+    CLitLink own = link->GetValue();
+    own.m_strValue = own.m_strValue.chopped(reference.size()) + file;
+    link->SetValue(own);
+}
+
 // The value that the parent's child of the property's name gives it, or null.
 LitRef<CLitProperty> ReadValue(const CLitProperty& property, const platform::XmlElement& parent,
                                const CLitPropertyContext& context) {
     const LitRef<CLitProperty> value = LitClone(property);
-    if (value->ReadXml(parent, context)) return value;
+    if (value->ReadXml(parent, context)) {
+        FindOwnFile(*value, context);
+        return value;
+    }
     static const std::int32_t s_nLocation = CLitPropIDServer::Instance().GetID(u"Actor.Location");
     if (value->GetID() != s_nLocation) return {};
     auto* const location = dynamic_cast<CLitPropLocation*>(value.get());

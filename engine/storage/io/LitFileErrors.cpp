@@ -33,8 +33,9 @@ void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList&
     if (!scope || &scope->m_core != core) {
         if (core)
             Tell(*core, text,
-                 error == LIT_FILE_NOT_SAVED ? CLitError::LIT_SAVE_FAILED
-                                             : CLitError::LIT_FILE_FAILED);
+                 error == LIT_FILE_NOT_SAVED || error == LIT_FILE_LEFT_BEHIND
+                     ? CLitError::LIT_SAVE_FAILED
+                     : CLitError::LIT_FILE_FAILED);
         return;
     }
     constexpr qsizetype maxTexts = 3;

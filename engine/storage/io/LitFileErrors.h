@@ -23,6 +23,8 @@ enum LitFileError : int {
     /// Geometry file.
     LIT_FILE_UNKNOWN_VERSION = 71142,
     LIT_FILE_UNKNOWN_METHOD = 71143,
+    /// Document, the file that it shows.
+    LIT_FILE_LEFT_BEHIND = 71144,
     /// Address, reason.
     LIT_FILE_NOT_DOWNLOADED = 77207
 };

@@ -116,11 +116,8 @@ bool LitFileOrigins::IsOwn(const QString& file, const QStringList& folders) cons
 
 bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) {
     if (!m_bHasRead) return true;
-    constexpr int resourcesText = 71135, contentText = 71136;
+    constexpr int contentText = 71136;
     const QStringList folders = ListOwnFolders();
-    // Pictures that the program makes for the document are there.
-    const QString work = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
-
     std::set<QString> foreign;
     for (const QString& file : m_content)
         if (!IsOwn(file, folders)) foreign.insert(file);
@@ -128,7 +125,16 @@ bool LitFileOrigins::ConfirmPacking(std::vector<LitPackageResource>& resources) 
         AskAbout(foreign, contentText, PromptButtons::YesNo) != PromptAnswer::Yes)
         return false;
     m_ownFiles.merge(foreign);
+    return ConfirmResources(resources);
+}
 
+bool LitFileOrigins::ConfirmResources(std::vector<LitPackageResource>& resources) {
+    if (!m_bHasRead) return true;
+    constexpr int resourcesText = 71135;
+    const QStringList folders = ListOwnFolders();
+    // Pictures that the program makes for the document are there.
+    const QString work = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
+    std::set<QString> foreign;
     for (const LitPackageResource& resource : resources)
         if (const QString file = LitGetRealPath(resource.m_path);
             QFileInfo(file).isFile() && CLitIO::GetFolder(file) != work && !IsOwn(file, folders))

@@ -40,6 +40,8 @@ public:
     /// Asks the user about everything that isn't the document's own, and takes out the resources
     /// that are to stay at home. False when there shall be no package.
     bool ConfirmPacking(std::vector<LitPackageResource>& resources);
+    /// The same for resources alone.
+    bool ConfirmResources(std::vector<LitPackageResource>& resources);
 
 private:
     QStringList ListOwnFolders() const;

@@ -126,8 +126,13 @@ public:
     void PopFolder();
     class FolderScope;
     /// @}
-    /// Unpacked files by the texts with which the document refers to them.
+    /// Unpacked files by the texts with which their document refers to them: the package whose
+    /// folder was added last.
     void AddResources(const std::map<QString, QString>& resources);
+    /// The file that the document means from now on.
+    void SetResource(const QString& reference, const QString& file) {
+        m_resources[reference] = file;
+    }
     /// @}
 
     /// References
@@ -141,6 +146,9 @@ public:
     /// A picture, a text or the like that the document shows; empty when there is none.
     QString FindResourceFile(const QString& reference,
                              std::int32_t missing = LIT_MISSING_IGNORED) const;
+    /// The same for a document inside another one, which lies at the path: what is beside it or
+    /// came in its package. Later searches for the returned path find nothing else.
+    QString FindOwnFile(const QString& document, const QString& reference);
     /// @}
 
     using CLitManager::WriteXml;
@@ -158,6 +166,10 @@ private:
     std::vector<std::shared_ptr<const QString>> m_workFolders;
     QStringList m_pathList;
     std::map<QString, QString> m_resources;
+    /// Of the document itself, when it is a package.
+    QString m_unpackedFolder;
+    /// By the folders of other documents.
+    std::map<QString, std::map<QString, QString>> m_resourcesOf;
     QStringList m_folders;
     QString m_downloadedPath;
     QString m_geometryFile;

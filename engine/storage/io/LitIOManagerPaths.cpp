@@ -38,8 +38,29 @@ void CLitIOManager::AddPath(const QString& folder) {
 }
 
 void CLitIOManager::AddResources(const std::map<QString, QString>& resources) {
+    // Documents inside this one have files of the same names.
+    const bool isOwn = m_pathList.isEmpty() || m_pathList.last() == m_unpackedFolder;
+    if (!isOwn) m_resourcesOf[m_pathList.last()] = resources;
     for (const auto& [reference, path] : resources)
-        m_resources[reference] = path;
+        if (isOwn) m_resources[reference] = path;
+}
+
+QString CLitIOManager::FindOwnFile(const QString& document, const QString& reference) {
+    // Pictures that the program itself holds.
+    if (reference.isEmpty() || reference.contains(u"%QM%") || reference.contains(u"://")) return {};
+    const QString folder = CLitIO::GetFolder(document);
+    const std::map<QString, QString>& unpacked = m_resourcesOf[folder];
+    const QString path = WithSlashes(reference);
+    const bool isRelative = CLitURI(path).IsRelative();
+    const QString name = CLitIO::GetFileName(path);
+    const auto known = unpacked.find(reference);
+    QString file = known != unpacked.end() ? known->second
+                   : isRelative            ? QString()
+                                           : CLitIO::FindPath(path);
+    if (file.isEmpty()) file = LitRemoteFolders::Instance().Fetch(folder, isRelative ? path : name);
+    if (file.isEmpty()) file = FindBelow(folder, isRelative ? path : QString(), name);
+    if (!file.isEmpty()) m_resources[file] = file;
+    return file;
 }
 
 void CLitIOManager::PushFolder(const CLitURI& file) {
@@ -137,7 +158,9 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     const QString relativePath = CLitURI(path).IsRelative() ? path : QString();
     const QString name = CLitIO::GetFileName(path);
     for (const QString& folder : m_pathList)
-        if (const QString found = FindBelow(folder, relativePath, name); !found.isEmpty())
+        if (const QString found =
+                m_resourcesOf.contains(folder) ? QString() : FindBelow(folder, relativePath, name);
+            !found.isEmpty())
             return found;
     if (relativePath.isEmpty())
         if (const QString found = CLitIO::FindPath(path); !found.isEmpty()) return found;
@@ -148,6 +171,10 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     if (const QString found = FindBelow(own, relativePath, name); !found.isEmpty()) return found;
     for (const QString& folder : {preferences.GetPathFolderMaps(), preferences.GetPathFolderWork()})
         if (const QString found = FindBelow(folder, {}, name); !found.isEmpty()) return found;
+    // Geometry doesn't say which document it came with.
+    for (const auto& [folder, unpacked] : m_resourcesOf)
+        if (const QString found = FindBelow(folder, relativePath, name); !found.isEmpty())
+            return found;
 
     if (missing != LIT_MISSING_IGNORED && !reference.contains(u"://"))
         CLitXmlLog::Instance().WriteMessage(

@@ -13,13 +13,17 @@
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitSaveContext.h"
+#include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/net/LitURI.h"
 #include "platform/Prompts.h"
 #include "sgl/io/sglModelFile.h"
 #include "sgl/nodes/sglTransform.h"
 
+#include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <QScopeGuard>
 
@@ -69,19 +73,117 @@ std::vector<CLitView*> ListLooseViews(const CLitViewportManager& viewports) {
     return views;
 }
 
-/// Pictures from packages and from the clipboard lie in folders that go when the program ends:
-/// copies beside the document are found by their names. Nothing is replaced.
-void KeepPictures(CLitVornic& core, const QString& folder) {
-    const QString passing = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
+bool HaveSameContent(const QString& a, const QString& b) {
+    QFile one(a), other(b);
+    return one.open(QFile::ReadOnly) && other.open(QFile::ReadOnly) && one.size() == other.size() &&
+           one.readAll() == other.readAll();
+}
+
+/// Pictures and the like that the objects of a document show, as it names them once it is saved
+/// into a folder: what lies below that by its way there, other files by copies beside the document.
+/// While it lives, the document is written with these names.
+class LitFilesAlong {
+public:
+    LitFilesAlong(CLitVornic& core, const QString& folder) : m_core(core), m_folder(folder) {
+        const bool isMoved = CLitIO::GetFolder(core.GetDocumentPath()) != folder;
+        std::vector<QString> references;
+        core.GetSceneManager()->CollectFileReferences(references);
+        for (const QString& reference : references) {
+            const QString file = core.GetIOManager()->FindResourceFile(reference);
+            if (!file.isEmpty() && !IsFoundFrom(reference, file, isMoved))
+                m_files.push_back({reference, file});
+        }
+    }
+    ~LitFilesAlong() { g_writtenFiles.clear(); }
+    LitFilesAlong(const LitFilesAlong&) = delete;
+    LitFilesAlong& operator=(const LitFilesAlong&) = delete;
+
+    /// Chooses the names. False when the user wants nothing to be saved.
+    bool Confirm() {
+        const auto isBelow = [this](const LitPackageResource& file) {
+            return LitIsInFolder(LitGetRealPath(file.m_path), LitGetRealPath(m_folder));
+        };
+        const auto others = std::ranges::stable_partition(m_files, isBelow);
+        std::vector<LitPackageResource> copied(others.begin(), others.end());
+        m_files.erase(others.begin(), others.end());
+        if (!copied.empty() && !m_core.GetIOManager()->GetFileOrigins().ConfirmResources(copied))
+            return false;
+        for (const LitPackageResource& file : m_files)
+            g_writtenFiles[file.m_reference] = {QDir(m_folder).relativeFilePath(file.m_path)};
+        for (const LitPackageResource& file : copied)
+            g_writtenFiles[file.m_reference] = {ChooseName(file.m_path)};
+        m_files.insert(m_files.end(), copied.begin(), copied.end());
+        return true;
+    }
+
+    /// The document has been written. Returns the files that can't be copied.
+    QStringList Copy() const {
+        QStringList failed;
+        for (const LitPackageResource& file : m_files) {
+            const LitWrittenFile& written = g_writtenFiles[file.m_reference];
+            if (!written.m_bWritten) continue;
+            const QString place = m_folder + u'/' + written.m_name;
+            if (CLitIO::PathExists(place) || CLitIO::CopyFile(file.m_path, place))
+                // From now on the document means the copy.
+                m_core.GetIOManager()->SetResource(file.m_reference, place);
+            else
+                failed << file.m_path;
+        }
+        return failed;
+    }
+
+private:
+    /// The saved document leads to the file by the same name.
+    bool IsFoundFrom(const QString& reference, const QString& file, bool isMoved) const {
+        const QString maps = CLitPreferences::GetInstance().GetPathFolderMaps();
+        if (LitIsInFolder(LitGetRealPath(file), LitGetRealPath(maps))) return true;
+        const CLitURI path(QString(reference).replace(u'\\', u'/'));
+        const QString passing = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
+        if (!path.IsRelative() && CLitIO::PathExists(path.ToString()))
+            return !isMoved && !LitIsInFolder(LitGetRealPath(file), passing);
+        const QString place = path.IsRelative() ? path.ToString() : CLitIO::GetFileName(file);
+        return LitGetRealPath(CLitIO::FindPath(m_folder + u'/' + place)) == LitGetRealPath(file);
+    }
+
+    /// That of the file, unless another one has it.
+    QString ChooseName(const QString& file) {
+        QString& name = m_copies[file];
+        const QString title = CLitIO::GetFileTitle(file), extension = CLitIO::GetExtension(file);
+        const auto isTaken = [&](const QString& wanted) {
+            const QString present = CLitIO::FindPath(m_folder + u'/' + wanted);
+            return !m_names.insert(wanted.toLower()).second ||
+                   (!present.isEmpty() && !HaveSameContent(present, file));
+        };
+        if (!name.isEmpty()) return name;
+        name = CLitIO::GetFileName(file);
+        for (int number = 1; isTaken(name); ++number)
+            name = QStringLiteral("%1_%2.%3").arg(title).arg(number).arg(extension);
+        return name;
+    }
+
+    CLitVornic& m_core;
+    const QString m_folder;
+    std::vector<LitPackageResource> m_files;
+    /// From files to the names of their copies.
+    std::map<QString, QString> m_copies;
+    std::set<QString> m_names;
+};
+
+/// A copy elsewhere goes without the pictures that the document names but nobody has.
+void TellMissingFiles(CLitVornic& core, const QString& document) {
     std::vector<QString> references;
     core.GetSceneManager()->CollectFileReferences(references);
+    QStringList missing;
     for (const QString& reference : references) {
-        const QString path = core.GetIOManager()->FindResourceFile(reference);
-        const QString copy = folder + u'/' + CLitIO::GetFileName(reference);
-        if (!path.isEmpty() && LitIsInFolder(LitGetRealPath(path), passing) &&
-            !CLitIO::PathExists(copy))
-            CLitIO::CopyFile(path, copy);
+        const QString extension = CLitIO::GetExtension(reference).toLower();
+        const bool isPicture =
+            CLitIO::IsImageFileExtension(reference) || extension == u"png" || extension == u"svg";
+        if (isPicture && !reference.contains(u"://") && !reference.contains(u"%QM%") &&
+            core.GetIOManager()->FindResourceFile(reference).isEmpty())
+            missing << CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
     }
+    if (!missing.isEmpty())
+        LitReportFileError(&core, LIT_FILE_LEFT_BEHIND, {document, missing.join("\", \"")});
 }
 
 } // namespace
@@ -91,6 +193,8 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry) {
     const QString path = FollowLink(target);
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
     if (!scene.PrepareSave(false)) return false;
+    LitFilesAlong along(*m_pVornic, CLitIO::GetFolder(path));
+    if (!along.Confirm()) return false;
     scene.StopOutlineThread();
     const auto end = qScopeGuard([&scene] { scene.StartOutlineThread(); });
     scene.IdentifyGeometry();
@@ -122,7 +226,8 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry) {
     isSaved = isSaved && files.Commit();
     // The document is whole without the pictures of its views.
     if (isSaved && viewports) viewports->SaveViewThumbnails(CLitIO::GetFolder(path));
-    if (isSaved) KeepPictures(*m_pVornic, CLitIO::GetFolder(path));
+    if (const QStringList failed = isSaved ? along.Copy() : QStringList(); !failed.isEmpty())
+        LitReportFileError(m_pVornic, LIT_FILE_LEFT_BEHIND, {target, failed.join("\", \"")});
     if (!isSaved) {
         SetVersionHistory(history);
         LitReportNotSaved(m_pVornic, target, CLitIO::GetFolder(path), QFileInfo(path).size());
@@ -176,11 +281,15 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
         return isSaved;
     };
     const QString extension = CLitIO::GetExtension(target).toLower();
+    const auto told = [&](bool isSaved) {
+        if (isSaved && target != m_pVornic->GetDocumentPath()) TellMissingFiles(*m_pVornic, target);
+        return isSaved;
+    };
     if (extension == GetPackageExtension())
-        return scene->SavePackage(currentPath, target, password);
+        return told(scene->SavePackage(currentPath, target, password));
     if (extension == GetDocumentXmlExtension() || extension == u"xml")
-        return SaveDocument(target, output);
-    if (extension == GetProjectExtension()) return SaveProject(target, output);
+        return told(SaveDocument(target, output));
+    if (extension == GetProjectExtension()) return told(SaveProject(target, output));
     if (extension == GetGeometryExtension() || extension == GetShortGeometryExtension()) {
         if (!scene->PrepareSave(true)) return false;
         scene->StopOutlineThread();

@@ -283,6 +283,7 @@ CLitIO::WorkFolder CLitIO::FindWorkFolder(const QString& file) {
 QString CLitIOManager::CreateWorkFolder(const QString& file) {
     CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(file);
     if (!folder) return {};
+    if (file == GetDocumentPath()) m_unpackedFolder = *folder;
     m_workFolders.push_back(std::move(folder));
     return *m_workFolders.back();
 }

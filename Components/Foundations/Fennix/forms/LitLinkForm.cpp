@@ -1,5 +1,6 @@
 #include "Fennix/forms/LitLinkForm.h"
 
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitProperty.h"
 #include "platform/Registry.h"
@@ -9,7 +10,8 @@ using LinkForm = LitValueForm<CLitLink>;
 void LinkForm::WriteXml(const CLitProperty& property, const platform::XmlElement& parent,
                         const CLitLink& value) {
     const platform::XmlElement element = XmlAppendElement(parent, property.GetXmlName().view());
-    element.setAttribute("Value", value.m_strValue);
+    const QString file = value.m_bResourcePack ? GetLinkedFile(value) : QString();
+    element.setAttribute("Value", value.m_strValue.chopped(file.size()) + GetWrittenName(file));
     element.setAttribute("AutoLink", value.m_bAutoLink ? "1" : "0");
     element.setAttribute("ResourcePack", value.m_bResourcePack ? "1" : "0");
 }

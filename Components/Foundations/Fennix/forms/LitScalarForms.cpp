@@ -1,9 +1,11 @@
 #include "Fennix/forms/LitScalarForms.h"
 
 #include "Fennix/forms/LitReadingState.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitProperty.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropString.h"
 #include "Fennix/services/LitCrypto.h"
 #include "platform/Registry.h"
 
@@ -234,7 +236,8 @@ void LitScalarForm<QString>::WriteXml(const CLitProperty& property, const XmlEle
         for (const QString& line : value.split('\n'))
             writeText(element.appendElement("Line"), line, crypted);
     } else {
-        writeText(element, value, crypted);
+        const bool isPath = !g_writtenFiles.empty() && dynamic_cast<const CLitPropPath*>(&property);
+        writeText(element, isPath ? GetWrittenName(value) : value, crypted);
     }
 }
 

@@ -329,13 +329,58 @@ TEST_F(LitDocumentTest, a_package_takes_along_only_what_is_the_documents_own) {
     for (const auto& [reference, packed] : cases) {
         SCOPED_TRACE(reference.toStdString());
         const LitRef<CLitVornic> stranger = MakeParts();
-        Link(*Part(*stranger, "rod"), reference);
+        Link(*Part(*stranger, "rod"), "what the stranger wants");
         Save(*stranger, "mail/a.vrkXml");
+        Write("mail/a.vrkXml",
+              Read("mail/a.vrkXml").replace("what the stranger wants", reference.toUtf8()));
         ScriptedPrompts user; // leaves them out
         Save(*OpenDocument(At("mail/a.vrkXml")), "b.vrk");
         EXPECT_EQ(ListResources("b.vrk"), packed);
         EXPECT_EQ(user.texts.size(), *packed ? 0 : 1);
     }
+}
+
+TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same_name) {
+    for (const char* folder : {"", "Pump", "Motor", "Case", "copy"}) {
+        QDir(m_folder.path()).mkpath(folder);
+        const LitRef<CLitVornic> core = MakeParts();
+        const std::string path = *folder ? folder + std::string("/") : "";
+        Link(*Part(*core, "rod"), path == "Case/" ? At("Case/own.txt") : "own.txt");
+        Write((path + "own.txt").c_str(), folder);
+        // One of them comes as a package.
+        Save(*core, (path + (path == "Case/" ? "a.vrk" : "a.vrkXml")).c_str());
+    }
+    Write("a.vrkXml",
+          Read("a.vrkXml")
+              .replace("</CLitAssyRoot>",
+                       R"(<CLitAssyGroup Ident="p" IsInstanceOf="Pump\\a.vrkXml"/>)"
+                       R"(<CLitAssyGroup Ident="m" IsInstanceOf="Motor/a.vrkXml"/>)"
+                       R"(<CLitAssyGroup Ident="c" IsInstanceOf="Case/a.vrk"/></CLitAssyRoot>)"));
+    const auto readLinks = [](const CLitVornic& core) {
+        std::string texts;
+        for (const char* part : {"rod", "p.rod", "m.rod", "c.rod"}) {
+            const auto& link = dynamic_cast<CLitProp<CLitLink>&>(
+                *Part(core, part)->GetPropertyById(IdOf(u"Link")));
+            QFile file(core.GetIOManager()->FindResourceFile(link.GetValue().m_strValue));
+            EXPECT_TRUE(file.open(QFile::ReadOnly)) << part;
+            texts += file.readAll().toStdString() + ',';
+        }
+        return texts;
+    };
+    // From one to the next, each of which has to bring them along. In the last folder another
+    // document has a file of that name.
+    for (const char* name : {"a.vrkXml", "b.vrk", "copy/b.vrkXml", "c.vrkProj"}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> core = OpenDocument(At(name));
+        EXPECT_EQ(readLinks(*core), ",Pump,Motor,Case,");
+        const std::string next = std::string(name) == "a.vrkXml"        ? "b.vrk"
+                                 : std::string(name) == "b.vrk"         ? "copy/b.vrkXml"
+                                 : std::string(name) == "copy/b.vrkXml" ? "c.vrkProj"
+                                                                        : "d.vrk";
+        Save(*core, next.c_str());
+        EXPECT_EQ(ErrorsOf(*core), "");
+    }
+    EXPECT_EQ(Read("copy/own.txt"), "copy");
 }
 
 TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
