@@ -27,6 +27,10 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include <algorithm>
+#include <map>
+#include <set>
+
 namespace {
 
 /// Formats that are written with fewer vertices where the user wants that.
