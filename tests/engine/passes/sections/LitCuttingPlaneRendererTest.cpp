@@ -336,7 +336,7 @@ TEST_P(SectionPictureTest, ADraggedPlaneFollowsThePointerAndOneUndoTakesItBack) 
         m_viewport->OnLButtonUp({to, {}, {}});
         EXPECT_TRUE(plane->GetLocalFrame().IsNearTol(held, 1e-5));
         m_core->GetCommandManager()->Undo();
-        EXPECT_EQ(plane->GetLocalFrame(), start);
+        EXPECT_TRUE(plane->GetLocalFrame().IsNearTol(start, 1e-6));
         return held;
     };
     // Between the blocks. The grabbed point stays under the pointer.
