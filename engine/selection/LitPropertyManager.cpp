@@ -1,5 +1,6 @@
 #include "engine/selection/LitPropertyManager.h"
 
+#include "engine/scene/tree/LitAssyGroup.h"
 #include "engine/selection/LitCommonProperties.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
@@ -91,13 +92,17 @@ void CLitPropertyManager::Gather() {
             if (property->IsVisible()) visible->AddProperty(property);
         };
         found.clear();
-        if (first) {
-            CLitModifierList all;
-            object->GetModifiers(all, false);
-            for (const LitRef<CLitIModifier>& modifier : all)
-                if (modifier) take(*modifier);
-        } else {
+        // A label would list all of its properties to find out whether it offers one.
+        const auto* const node = dynamic_cast<const CLitAssyGroup*>(object.get());
+        if (!first && node && !node->IsSpecialActor()) {
             LitVisitModifiers(*object, m_ids, false, take);
+        } else {
+            CLitModifierList offered;
+            object->GetModifiers(offered, false);
+            for (const LitRef<CLitIModifier>& modifier : offered)
+                if (modifier &&
+                    (first || std::ranges::binary_search(m_ids, modifier->GetPropertyID())))
+                    take(*modifier);
         }
         std::ranges::sort(found);
         found.erase(std::ranges::unique(found).begin(), found.end());
