@@ -169,11 +169,19 @@ void CLitCuttingPlane::GetModifiers(CLitModifierList& list, bool all) {
     list.push_back(MakeNameModifier());
     if (all || GetLinkedToolTipPropertyName() == u"Label String")
         list.push_back(MakeToolTipModifier());
-    list.push_back(MakeLocationModifier());
-    list.back()->GetProperty()->SetVisible(false);
-    PlaneOffers{this, list}.Add<&CLitCuttingPlane::SetEnable, PlaneSwitch>(
+    const PlaneOffers offers{this, list};
+    offers.Add<&CLitCuttingPlane::SetEnable, PlaneSwitch>(
         u"CuttingPlane.Enable", {LABEL_CUT, GROUP_PLANE, 7}, m_settings.m_bEnabled);
     if (all || m_settings.m_bEnabled) AppendSectionModifiers(list, all);
+    // Depth, offset and axis move the plane, and its location moves the reference of the offset.
+    list.push_back(MakeLocationModifier());
+    list.back()->GetProperty()->SetVisible(false);
+    if (const CLitDrawCuttingPlane* const drawable = GetDrawable();
+        all || (drawable && m_settings.m_bEnabled))
+        offers.Add<&CLitCuttingPlane::SetOffsetRef, CLitPropVect>(
+            u"CuttingPlane.Offset.Ref",
+            {.m_nLabel = LABEL_OFFSET_REF, .m_nOff = NOT_STORED | LIT_PROP_VISIBLE},
+            drawable ? drawable->GetOffsetRef() : sglVec3f{});
     list.push_back(MakeStyleModifier());
     if (const auto linked = MakeLinkedToolTipPropertyModifier()) list.push_back(linked);
     list.push_back(MakeLinkedToolTipPropertyNameModifier());
@@ -228,9 +236,6 @@ void CLitCuttingPlane::AppendSectionModifiers(CLitModifierList& list, bool all) 
                 u"CuttingPlane.Offset", {LABEL_PLANE_OFFSET, GROUP_PLANE, 60, NOT_STORED},
                 0 - reference.z)
             .SetUnitType(CLitUnit::LIT_UNIT_LENGTH);
-        offers.Add<&Plane::SetOffsetRef, CLitPropVect>(
-            u"CuttingPlane.Offset.Ref",
-            {.m_nLabel = LABEL_OFFSET_REF, .m_nOff = NOT_STORED | LIT_PROP_VISIBLE}, reference);
     }
 
     const auto axis = MakePropertyPrototype<CLitPropEnum>(
