@@ -474,7 +474,13 @@ bool CLitViewFactory::Create(const XmlElement& element, LitCreatedObjects& creat
                    return known->GetName() == name;
                });
     };
-    if (context.m_identifierPrefix.isEmpty() && isKnown(ident)) return false;
+    // A capture from CAD data stands in the tree and in the list. In a document inside this one it
+    // may have got another name the first time.
+    const auto chosen = context.m_names.find(ident);
+    const QString known = chosen != context.m_names.end()        ? chosen->second
+                          : context.m_identifierPrefix.isEmpty() ? ident
+                                                                 : QString();
+    if (isKnown(known)) return false;
     const QString name =
         m_pVornic->GetObjGlobalServer()->ChooseName(ident, isKnown(ident), context);
     if (isKnown(name)) return false;

@@ -8,6 +8,7 @@
 #include "engine/views/LitViewManager.h"
 #include "Fennix/property/LitModifier.h"
 #include "gui/panels/LitViewListCtrl.h"
+#include "platform/SafeFile.h"
 #include "platform/Xml.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
@@ -195,4 +196,18 @@ TEST_F(ScriptedViews, an_updated_view_keeps_its_name_and_place) {
     EXPECT_TRUE(Call("GoToView", ident).toBool());
     EXPECT_EQ(GetLook(), look);
     EXPECT_FALSE(Call("UpdateView", "nothing").toBool());
+}
+
+TEST_F(ScriptedViews, captures_come_once_with_each_document_that_is_added) {
+    // They stand in the tree and in the list.
+    const QByteArray capture = R"(<CLitCADView Ident="front" Name="Front" Type="4"/>)";
+    const QString path = m_user.path("part.vrkXml");
+    ASSERT_TRUE(platform::saveFile(
+        path, R"(<DocumentVRK Version="6.9"><Server Type="CLitServerModifiable">)"
+              R"(<CLitAssyRoot Ident="-1">)" +
+                  capture + R"(</CLitAssyRoot></Server><Server Type="CLitList">)" + capture +
+                  "</Server></DocumentVRK>"));
+    for (const char* const name : {"Left", "Right"})
+        EXPECT_TRUE(Call("AddProductIn2", path, "-1", name).toBool());
+    EXPECT_EQ(NamesIn(Call("GetCADCaptures").toString()), QStringList({"Front", "Front"}));
 }
