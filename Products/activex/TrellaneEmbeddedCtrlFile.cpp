@@ -2,6 +2,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -166,6 +167,10 @@ void CtrellaneEmbeddedCtrl::StartAutoPlay() {
         m_timers.start(LIT_TIMER_PLAY, 0);
         return;
     }
+    // The file may not have been one.
+    const CLitSceneManager* const scene = m_core->GetSceneManager();
+    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
+    if (!root || root->GetChildCount() == 0) return;
     const CLitKKeyframer* const keyframer = m_core->GetKeyframer();
     const CLitIOManager* const io = m_core->GetIOManager();
     constexpr std::int32_t viewMode = 1;

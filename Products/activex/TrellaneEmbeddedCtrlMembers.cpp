@@ -92,7 +92,13 @@ void Ctrl::AddFileMembers(Table& table) {
 void Ctrl::AddRenderMembers(Table& table) {
     table.field(104, "RenderGroundShadow", &Ctrl::m_bRenderGroundShadow,
                 &Ctrl::OnRenderGroundShadow);
-    table.field(105, "RenderMode", &Ctrl::m_nRenderMode, &Ctrl::OnRenderMode);
+    table.property(
+        105, "RenderMode", [](const Ctrl& control) { return control.m_nRenderMode; },
+        [](Ctrl& control, std::int16_t mode) {
+            if (mode < LIT_RENDER_SMOOTH || mode > LIT_RENDER_CUSTOM) return;
+            control.m_nRenderMode = mode;
+            control.OnRenderMode();
+        });
     table.field(107, "CameraPlayMode", &Ctrl::m_bCameraPlayMode, &Ctrl::OnCameraPlayMode);
     table.field(114, "AntiAliasingOnIdle", &Ctrl::m_bAntiAliasingOnIdle,
                 &Ctrl::OnAntiAliasingOnIdle);
@@ -141,9 +147,9 @@ void Ctrl::OnRenderGroundShadow() {
 }
 
 void Ctrl::OnRenderMode() {
-    constexpr int modes = 12;
     CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
-    if (keyframer && GetCurrentViewport() && m_nRenderMode >= 0 && m_nRenderMode < modes) {
+    if (keyframer && GetCurrentViewport() && m_nRenderMode >= LIT_RENDER_SMOOTH &&
+        m_nRenderMode <= LIT_RENDER_CUSTOM) {
         const bool recording = keyframer->IsAutoKey();
         keyframer->SetAutoKey(true);
         CLitUICommands(GetCurrentViewport(), m_core.get()).SetRenderMode(m_nRenderMode);
@@ -444,9 +450,10 @@ void Ctrl::OnRedLineTools() {
 
 bool Ctrl::LaunchCommandMessage(const QString& code) {
     if (!m_frame || code.isNull()) return false;
-    // Runs it only if a menu would let the user choose it now.
+    // Runs it only if a menu would let the user choose it then. The host may have closed its
+    // window.
     platform::callLater(m_frame, [frame = m_frame.get(), command = ReadLeadingNumber(code)] {
-        frame->GetCommands().Run(command);
+        if (frame->window()->isVisible()) frame->GetCommands().Run(command);
     });
     return true;
 }

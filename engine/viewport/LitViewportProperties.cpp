@@ -299,10 +299,10 @@ void CLitViewport::AddDepthOfField(Listing& properties) {
                           {LABEL_DEPTH_OF_FIELD_SIZE, GROUP_DEPTH_OF_FIELD}),
               0, 0.1f));
     // Each pass is a whole frame: a document doesn't get more of them than the grid offers.
-    static constexpr std::uint32_t FEWEST = 8, MOST = 64;
+    static constexpr std::int32_t FEWEST = 8, MOST = 64;
     properties.Add<[](CLitViewport& viewport, Count* property) {
         viewport.GetRenderer().m_effects.m_nDepthOfFieldPasses =
-            std::int32_t(std::clamp(property->GetValue(), FEWEST, MOST));
+            std::clamp(std::int32_t(property->GetValue()), FEWEST, MOST);
     }>(Limit(Make<Count>(u"Viewport.OnIdleDepthOfField.Pass",
                          std::uint32_t(effects.m_nDepthOfFieldPasses),
                          {LABEL_PASSES, GROUP_DEPTH_OF_FIELD}),

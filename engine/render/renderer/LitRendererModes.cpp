@@ -130,13 +130,12 @@ CLitRenderer::Actors FindCoveredMeshes(const CLitRenderer& renderer) {
 // the material that it is drawn with outside of the scene.
 void CLitRenderer::ApplyRenderMode(std::int32_t mode) {
     CLitViewportManager* const manager = GetViewportManager();
-    if (!manager) return;
+    if (!manager || mode < 0 || mode >= int(MODES.size())) return;
     const std::int32_t former = manager->GetRenderMode();
     if (former != mode && former == LIT_RENDER_CUSTOM) ApplyCustomModeStyles(false);
     if (IsIllustration(former) && !IsIllustration(mode)) RestoreMaterials();
     if (!IsIllustration(former) && IsIllustration(mode)) KeepMaterials();
     manager->SetRenderMode(mode);
-    if (mode < 0 || mode >= int(MODES.size())) return;
 
     const Mode& look = MODES[mode];
     m_nPolygonStyle = look.m_nPolygonStyle;
