@@ -205,10 +205,12 @@ private:
         XCAFDoc_ShapeTool::GetComponents(assembly, components);
         for (const TDF_Label& component : components) {
             TDF_Label shape;
-            if (XCAFDoc_ShapeTool::GetReferredShape(component, shape))
+            if (!XCAFDoc_ShapeTool::GetReferredShape(component, shape)) continue;
+            ModelComponent& instance =
                 addComponent(shape, getInstanceName(component),
-                             XCAFDoc_ShapeTool::GetLocation(component), parent)
-                    .m_material = getColor(component);
+                             XCAFDoc_ShapeTool::GetLocation(component), parent);
+            instance.m_material = getColor(component);
+            instance.m_hidden |= !m_colors->IsVisible(component);
         }
     }
 
@@ -227,6 +229,7 @@ private:
         const int instance = ++m_instances[{&parent, name}];
         ModelComponent& component = parent.add(
             document, QStringLiteral("%1-%2").arg(name).arg(instance), toTransform(location));
+        component.m_hidden = !m_colors->IsVisible(shape);
         addComponents(shape, component);
         return component;
     }

@@ -3,6 +3,7 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QPainter>
+#include <QPointer>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QVBoxLayout>
@@ -62,8 +63,10 @@ Page::Object ControlHolder::save() {
 
 void ControlHolder::showPropertyPages() {
     if (!m_control) return;
-    QDialog dialog(this);
-    dialog.setWindowTitle(id());
+    // A script may remove the control meanwhile, and its dialog with it.
+    auto* const dialog = new QDialog(this);
+    const QPointer<QDialog> present(dialog);
+    dialog->setWindowTitle(id());
     auto* const tabs = new QTabWidget;
     std::vector<std::shared_ptr<platform::PropertyPage>> pages;
     for (const QString& classId : m_control->propertyPages())
@@ -77,13 +80,16 @@ void ControlHolder::showPropertyPages() {
     };
     auto* const buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel |
                                                QDialogButtonBox::Apply);
-    connect(buttons->button(QDialogButtonBox::Apply), &QPushButton::clicked, &dialog, apply);
-    connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
-    auto* const layout = new QVBoxLayout(&dialog);
+    connect(buttons->button(QDialogButtonBox::Apply), &QPushButton::clicked, dialog, apply);
+    connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+    connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    auto* const layout = new QVBoxLayout(dialog);
     layout->addWidget(tabs);
     layout->addWidget(buttons);
-    if (dialog.exec() == QDialog::Accepted) apply();
+    const int answer = dialog->exec();
+    if (!present) return;
+    if (answer == QDialog::Accepted) apply();
+    delete dialog;
 }
 
 std::optional<QColor> ControlHolder::ambientBackColor() const {

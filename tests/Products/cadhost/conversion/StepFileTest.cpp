@@ -23,8 +23,8 @@
 
 namespace {
 
-/// A bushing and, in a group that is turned about z and moved by 100 along it, two plates with one
-/// red face.
+/// A bushing, a hidden one and, in a group that is turned about z and moved by 100 along it, two
+/// plates with one red face.
 bool writeStep(const QString& path) {
     Handle(TDocStd_Document) document = new TDocStd_Document("XmlXCAF");
     const auto shapes = XCAFDoc_DocumentTool::ShapeTool(document->Main());
@@ -57,6 +57,9 @@ bool writeStep(const QString& path) {
     turned.SetRotation(gp::OZ(), std::numbers::pi / 2);
     shapes->AddComponent(top, group, place(move(0, 0, 100) * turned));
     shapes->AddComponent(top, bushing, place(move(1, 2, 3)));
+    const TDF_Label hidden = shapes->AddComponent(top, bushing, place(move(50, 2, 3)));
+    colors->SetColor(hidden, Quantity_Color(0, 1, 0, Quantity_TOC_sRGB), XCAFDoc_ColorSurf);
+    colors->SetVisibility(hidden, false);
     shapes->UpdateAssemblies();
 
     STEPCAFControl_Writer writer;
@@ -96,6 +99,7 @@ TEST_F(ConversionTest, StepFilesBecomeDocuments) {
         CLitKAssyGroup* const plate = Find({"Group-1", "Plate-2"});
         CLitKAssyGroup* const bushing = Find({"Bushing-1"});
         ASSERT_TRUE(plate && bushing);
+        EXPECT_FALSE(Find({"Bushing-2"}));
         // The plate's x runs along the model's y.
         const CLitBBox bound = plate->GetWorldBound();
         EXPECT_NEAR(bound.min.distance({-20, 50, 100}), 0, 1e-3);
