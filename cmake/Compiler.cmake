@@ -30,11 +30,12 @@ if(LIT_MOLD)
 endif()
 
 # A second checkout compiles almost nothing: the cache sees paths relative to the checkout and
-# trusts what a precompiled header holds instead of when it was made.
+# trusts what a precompiled header holds instead of when it was made. What was compiled while one of
+# its headers was being changed isn't kept, or others would get the object of the former header.
 find_program(LIT_CCACHE ccache)
 if(LIT_CCACHE AND NOT CMAKE_CXX_COMPILER_LAUNCHER)
   set(CMAKE_CXX_COMPILER_LAUNCHER
-      env CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+      env CCACHE_SLOPPINESS=pch_defines,time_macros
       CCACHE_NOHASHDIR=1 CCACHE_INODECACHE=1 CCACHE_DEPEND=1 CCACHE_BASEDIR=${CMAKE_SOURCE_DIR}
       CCACHE_MAXSIZE=20G ${LIT_CCACHE})
 endif()
