@@ -6,6 +6,7 @@
 #include "engine/measurements/distances/LitQuotationProjected.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "platform/Xml.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/samples/SampleDocument.h"
