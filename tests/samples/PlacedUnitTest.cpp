@@ -13,6 +13,9 @@
 
 #include <QFile>
 
+// A document that holds the showcase in a group that is moved, turned and scaled: every point of
+// every object has to stand where the group puts it.
+
 namespace {
 
 /// Turned, moved and half as large again.

@@ -4,6 +4,9 @@
 
 #include <map>
 
+// A document that is saved elsewhere takes its pictures and linked files along, and names them as
+// they are called there. The forms of paths and links ask here for these names.
+
 /// The name that a document which is being written gives to a file.
 struct LitWrittenFile {
     QString m_name;
