@@ -359,9 +359,9 @@ TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same
     const auto readLinks = [](const CLitVornic& core) {
         std::string texts;
         for (const char* part : {"rod", "p.rod", "m.rod", "c.rod"}) {
-            const auto& link = dynamic_cast<CLitProp<CLitLink>&>(
-                *Part(core, part)->GetPropertyById(IdOf(u"Link")));
-            QFile file(core.GetIOManager()->FindResourceFile(link.GetValue().m_strValue));
+            const LitRef<CLitProperty> link = Part(core, part)->GetPropertyById(IdOf(u"Link"));
+            QFile file(core.GetIOManager()->FindResourceFile(
+                dynamic_cast<CLitProp<CLitLink>&>(*link).GetValue().m_strValue));
             EXPECT_TRUE(file.open(QFile::ReadOnly)) << part;
             texts += file.readAll().toStdString() + ',';
         }
