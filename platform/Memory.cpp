@@ -1,9 +1,11 @@
 #include "platform/Memory.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstdint>
 #include <cstdlib>
+#include <fstream>
 #include <thread>
 
 #include <malloc.h>
@@ -25,8 +27,18 @@ constexpr std::size_t LARGE_PAGE = 2 << 20;
 /// Bytes of the heap that a program has used when its first picture is there.
 constexpr std::size_t FIRST_NEED = 80 << 20;
 
-/// Free bytes of the heap that wait for the first picture.
+/// Bytes of the heap that wait for the first picture.
 std::atomic<std::size_t> s_reserve = 0;
+
+/// Bytes of main memory that the heap holds and nobody uses. The C library also counts what was
+/// never touched, of which each thread has a large piece.
+std::size_t idleMemory() {
+    std::size_t whole = 0, resident = 0, shared = 0;
+    std::ifstream("/proc/self/statm") >> whole >> resident >> shared;
+    const std::size_t own = (resident - shared) * std::size_t(sysconf(_SC_PAGESIZE));
+    const struct mallinfo2 heap = mallinfo2();
+    return own - std::min(own, heap.uordblks + heap.hblkhd);
+}
 
 /// Ends where nothing is mapped any more, or when the system has no large pages. Who uses the
 /// memory meanwhile doesn't notice.
@@ -65,12 +77,12 @@ void platform::reserveLargePages() {
     for (void* const block : blocks)
         std::free(block);
     if (!begin) return;
-    s_reserve = blocks.size() * BLOCK;
+    s_reserve = FIRST_NEED;
     std::thread(takeLargePages, begin).detach();
 }
 
 void platform::releaseFreeMemory() {
-    if (mallinfo2().fordblks <= LITTLE_MEMORY + PIECE + s_reserve) return;
+    if (idleMemory() <= LITTLE_MEMORY + s_reserve) return;
     s_reserve = 0;
     malloc_trim(0);
 }
