@@ -85,6 +85,7 @@ QString NeedWholeFile(CLitVornic& core, const QString& path) {
     CLitVRKLoader loader;
     loader.m_nLevelOfDetail = core.GetProjectOptions().GetLevelOfDetail();
     const std::unique_ptr<CLitDBRoot> file = loader.Load(path);
+    if (file && file->GetRoot()) LitFindTextures(core, path, *file->GetRoot());
     const sglRef<sglGroup> merged =
         file ? CLitOptimizer().MergeSubtree(file->GetRoot(), QString()) : nullptr;
     if (!merged || merged->getNumChildren() == 0) return {};

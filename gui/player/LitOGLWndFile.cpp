@@ -201,10 +201,7 @@ bool CLitOGLWnd::SaveDocumentAs(const QString& path, bool keepPath) {
         extension == GetGeometryExtension() || extension == GetShortGeometryExtension();
     const QString target = isGeometry ? GetPackagePath(path) : path;
     CLitIOManager& io = *GetVornic()->GetIOManager();
-    const QString password = io.GetPassword();
-    const bool saved = IsXmlDocumentPath(target)
-                           ? io.SaveByExtension(m_path, target, password)
-                           : GetVornic()->GetSceneManager()->SavePackage(m_path, target, password);
+    const bool saved = io.SaveByExtension(m_path, target, io.GetPassword());
     if (!saved || keepPath) return saved;
     GetVornic()->GetCommandManager()->SetSaved();
     const bool isRenamed = target != m_path;

@@ -4,6 +4,7 @@
 #include "engine/geometry/mesh/LitVertexWeldGrid.h"
 #include "engine/storage/geometryfile/LitGeodeData.h"
 #include "engine/storage/package/LitVRKLoader.h"
+#include "Fennix/forms/LitWrittenFiles.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/geosets/LitUserDataGeoset.h"
 #include "sgl/geosets/sglGeoSet.h"
@@ -159,7 +160,7 @@ private:
             m_writer.Put(std::uint16_t(0));
             m_writer.Put(std::int32_t(layer.mode));
             m_writer.Put(std::int32_t(layer.wrap));
-            m_writer.PutString(layer.name);
+            m_writer.PutString(GetWrittenName(QString::fromStdString(layer.name)));
         }
         return m_writer.EndChunk(chunk);
     }

@@ -3,11 +3,13 @@
 #include "engine/document/core/LitProjectPropSet.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "sgl/base/LitUserData.h"
 #include "sgl/nodes/sglGeode.h"
+#include "sgl/state/sglMaterial.h"
 
 sglRef<sglGeode> LitCopyGeode(sglGeode& geode) {
     const auto copy = sglMake<sglGeode>();
@@ -25,6 +27,21 @@ sglRef<sglGeode> LitCopyGeode(sglGeode& geode) {
     return copy;
 }
 
+void LitFindTextures(CLitVornic& core, const QString& path, sglNode& geometry) {
+    CLitIOManager* const io = core.GetIOManager();
+    // The document's own are found from its folder.
+    if (!io || path == io->GetGeometryFile()) return;
+    LitDrawableList drawables;
+    CLitActor::CollectNodeDrawables(&geometry, drawables);
+    for (const sglRef<sglDrawable>& drawable : drawables)
+        if (sglMaterial* const material = FindMaterial(*drawable))
+            for (int layer = 0; layer < material->getTextureCount(); ++layer) {
+                std::string& name = material->textureLayers[layer].name;
+                const QString file = io->FindOwnFile(path, QString::fromStdString(name));
+                if (!file.isEmpty()) name = file.toStdString();
+            }
+}
+
 void LitGeometryFile::Begin(const CLitVRKLoader::Identifiers* wanted) {
     if (std::exchange(m_bBegun, true)) return;
     m_loader.m_nLevelOfDetail = m_core.GetProjectOptions().GetLevelOfDetail();
@@ -36,8 +53,10 @@ bool LitGeometryFile::ReadMore() {
     CLitAObjGlobalServer* const server = m_core.GetObjGlobalServer();
     std::vector<sglRef<sglGeode>> geodes;
     if (!server || !m_loader.LoadMore(geodes)) return false;
-    for (const sglRef<sglGeode>& geode : geodes)
+    for (const sglRef<sglGeode>& geode : geodes) {
+        LitFindTextures(m_core, m_path, *geode);
         server->RegisterGeode(geode.get(), m_sourceFile);
+    }
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include "sgl/base/sglRef.h"
 
 class CLitVornic;
+class sglNode;
 
 /// A geometry file whose geodes are registered with the document's object server as they are
 /// needed, while threads decode those that follow: under the name of a source file, or without one
@@ -32,6 +33,10 @@ private:
 /// The whole file, or the wanted geodes, at once.
 bool LitReadGeometryFile(CLitVornic& core, const QString& path, const QString& sourceFile,
                          const CLitVRKLoader::Identifiers* wanted = nullptr);
+
+/// Gives the textures of geometry from this file the paths of the pictures beside it, or in its
+/// package, whatever is called the same elsewhere.
+void LitFindTextures(CLitVornic& core, const QString& path, sglNode& geometry);
 
 /// For another actor with the same geometry: actors have nodes of their own and share the arrays.
 sglRef<sglGeode> LitCopyGeode(sglGeode& geode);

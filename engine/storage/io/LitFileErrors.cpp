@@ -17,6 +17,27 @@ static void Tell(CLitVornic& core, const QString& text,
     core.Send(&CLitIObsError::OnError, &core, LitMake<CLitError>(code, text).get());
 }
 
+static CLitError::Code GetCode(LitFileError error) {
+    switch (error) {
+    case LIT_FILE_NOT_SAVED:
+        return CLitError::LIT_SAVE_FAILED;
+    case LIT_FILE_LEFT_BEHIND:
+    case LIT_FILE_WITHOUT_PICTURES:
+        return CLitError::LIT_SAVED_IN_PART;
+    default:
+        return CLitError::LIT_FILE_FAILED;
+    }
+}
+
+QString LitListFiles(const QStringList& files) {
+    constexpr qsizetype maxLines = 12;
+    constexpr int moreText = 71137;
+    QStringList lines = files.first(std::min(files.size(), maxLines));
+    if (files.size() > maxLines)
+        lines << platform::text(moreText, {QString::number(files.size() - maxLines)});
+    return lines.join(u'\n');
+}
+
 void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments) {
     // People know downloaded files by their addresses.
     QStringList shown = arguments;
@@ -26,16 +47,12 @@ void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList&
             argument = address;
     const QString text = HidePasswords(platform::text(error, shown));
     CLitXmlLog::Instance().WriteMessage(
-        (error == LIT_FILE_NOT_SAVED ? QStringLiteral("*** ERROR *** saving ")
-                                     : QStringLiteral("*** ERROR *** loading ")) +
+        (GetCode(error) == CLitError::LIT_FILE_FAILED ? QStringLiteral("*** ERROR *** loading ")
+                                                      : QStringLiteral("*** ERROR *** saving ")) +
         arguments.value(0) + QStringLiteral(": ") + text.section(u'\n', -1));
     LitFileErrorScope* const scope = LitFileErrorScope::s_pOutermost;
     if (!scope || &scope->m_core != core) {
-        if (core)
-            Tell(*core, text,
-                 error == LIT_FILE_NOT_SAVED || error == LIT_FILE_LEFT_BEHIND
-                     ? CLitError::LIT_SAVE_FAILED
-                     : CLitError::LIT_FILE_FAILED);
+        if (core) Tell(*core, text, GetCode(error));
         return;
     }
     constexpr qsizetype maxTexts = 3;

@@ -23,11 +23,15 @@ enum LitFileError : int {
     /// Geometry file.
     LIT_FILE_UNKNOWN_VERSION = 71142,
     LIT_FILE_UNKNOWN_METHOD = 71143,
-    /// Document, the file that it shows.
+    /// Document, the files that it uses.
     LIT_FILE_LEFT_BEHIND = 71144,
+    LIT_FILE_WITHOUT_PICTURES = 71145,
     /// Address, reason.
     LIT_FILE_NOT_DOWNLOADED = 77207
 };
+
+/// For a message: a line each, of many only the first ones.
+QString LitListFiles(const QStringList& files);
 
 /// Tells the document's error manager, and the log.
 void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments);

@@ -2,6 +2,7 @@
 
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/package/LitVRKPackage.h"
@@ -24,13 +25,8 @@ namespace {
 
 PromptAnswer AskAbout(const std::set<QString>& files, int text, PromptButtons buttons,
                       std::optional<PromptAnswer> onReturn = {}) {
-    constexpr std::size_t maxLines = 12;
-    constexpr int moreText = 71137;
-    QStringList lines(files.begin(),
-                      std::next(files.begin(), std::ptrdiff_t(std::min(files.size(), maxLines))));
-    if (files.size() > maxLines)
-        lines << platform::text(moreText, {QString::number(files.size() - maxLines)});
-    return platform::ask({.text = platform::text(text, {lines.join(u'\n')}),
+    const QStringList names(files.begin(), files.end());
+    return platform::ask({.text = platform::text(text, {LitListFiles(names)}),
                           .buttons = buttons,
                           .onReturn = onReturn});
 }

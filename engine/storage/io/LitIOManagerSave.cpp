@@ -127,11 +127,13 @@ public:
             const LitWrittenFile& written = g_writtenFiles[file.m_reference];
             if (!written.m_bWritten) continue;
             const QString place = m_folder + u'/' + written.m_name;
-            if (CLitIO::PathExists(place) || CLitIO::CopyFile(file.m_path, place))
-                // From now on the document means the copy.
-                m_core.GetIOManager()->SetResource(file.m_reference, place);
-            else
+            if (!CLitIO::PathExists(place) && !CLitIO::CopyFile(file.m_path, place)) {
                 failed << file.m_path;
+                continue;
+            }
+            // From now on the document means the copy.
+            m_core.GetIOManager()->SetResource(file.m_reference, place);
+            m_core.GetIOManager()->GetFileOrigins().AddChosen(place);
         }
         return failed;
     }
@@ -187,7 +189,7 @@ void TellMissingFiles(CLitVornic& core, const QString& document) {
             missing << CLitIO::GetFileName(QString(reference).replace(u'\\', u'/'));
     }
     if (!missing.isEmpty())
-        LitReportFileError(&core, LIT_FILE_LEFT_BEHIND, {document, missing.join("\", \"")});
+        LitReportFileError(&core, LIT_FILE_WITHOUT_PICTURES, {document, LitListFiles(missing)});
 }
 
 } // namespace
@@ -231,7 +233,7 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry) {
     // The document is whole without the pictures of its views.
     if (isSaved && viewports) viewports->SaveViewThumbnails(CLitIO::GetFolder(path));
     if (const QStringList failed = isSaved ? along.Copy() : QStringList(); !failed.isEmpty())
-        LitReportFileError(m_pVornic, LIT_FILE_LEFT_BEHIND, {target, failed.join("\", \"")});
+        LitReportFileError(m_pVornic, LIT_FILE_LEFT_BEHIND, {target, LitListFiles(failed)});
     if (!isSaved) {
         SetVersionHistory(history);
         LitReportNotSaved(m_pVornic, target, CLitIO::GetFolder(path), QFileInfo(path).size());

@@ -209,6 +209,7 @@ Result ReadGeometry(CLitSceneManager& scene, LitModelLoad& load) {
         io->m_record = loader.m_record;
         io->SetGeometryFile(path);
     }
+    LitFindTextures(core, path, *file->GetRoot());
     AddModel(scene, load, *file->GetRoot());
     // Geodes hang below their actors from here on.
     file->SetRoot(nullptr);

@@ -2,6 +2,7 @@
 
 #include "Fennix/values/LitLink.h"
 
+#include <atomic>
 #include <map>
 
 // A document that is saved elsewhere takes its pictures and linked files along, and names them as
@@ -20,7 +21,8 @@ inline std::map<QString, LitWrittenFile> g_writtenFiles;
 inline QString GetWrittenName(const QString& file) {
     const auto known = g_writtenFiles.find(file);
     if (known == g_writtenFiles.end()) return file;
-    known->second.m_bWritten = true;
+    // Threads write the geometry.
+    std::atomic_ref(known->second.m_bWritten).store(true);
     return known->second.m_name;
 }
 

@@ -12,6 +12,8 @@ public:
         LIT_FILE_FAILED = 1,
         /// A file couldn't be written.
         LIT_SAVE_FAILED = 2,
+        /// It was written, but lacks something.
+        LIT_SAVED_IN_PART = 3,
     };
 
     explicit CLitError(std::int32_t code, const QString& text = {})

@@ -4,6 +4,7 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
+#include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
@@ -97,6 +98,18 @@ protected:
         const auto value = LitMake<CLitProp<CLitLink>>(u"Link");
         value->SetValue(link);
         part.SetNeutralValue(value.get());
+    }
+
+    /// Gives it geometry with a texture.
+    static void Paint(CLitActor& part, const QString& picture) {
+        const auto set = test::MakeTriangles({{0, 0, 3}, {1, 0, 3}, {0, 1, 3}});
+        sglMaterial::TextureLayer& layer = FindMaterial(*set)->textureLayers[0];
+        layer.name = picture.toStdString();
+        layer.mapping = 2;
+        const auto geode = sglMake<sglGeode>();
+        geode->addGeometry(set.get());
+        geode->setUserData(sglMake<CLitUserData>().get());
+        part.SetGeode(geode.get());
     }
 
     static void ExpectError(const CLitVornic& core, const std::string& text) {
@@ -345,10 +358,15 @@ TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same
         QDir(m_folder.path()).mkpath(folder);
         const LitRef<CLitVornic> core = MakeParts();
         const std::string path = *folder ? folder + std::string("/") : "";
-        Link(*Part(*core, "rod"), path == "Case/" ? At("Case/own.txt") : "own.txt");
-        Write((path + "own.txt").c_str(), folder);
         // One of them comes as a package.
-        Save(*core, (path + (path == "Case/" ? "a.vrk" : "a.vrkXml")).c_str());
+        const bool isPacked = path == "Case/";
+        const QString place = isPacked ? At("Case/") : QString();
+        Link(*Part(*core, "rod"), place + "own.txt");
+        Write((path + "own.txt").c_str(), folder);
+        // Its geometry names another one.
+        Paint(*Part(*core, "rod"), place + "skin.png");
+        Write((path + "skin.png").c_str(), folder);
+        Save(*core, (path + (isPacked ? "a.vrk" : "a.vrkXml")).c_str());
     }
     Write("a.vrkXml",
           Read("a.vrkXml")
@@ -359,11 +377,15 @@ TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same
     const auto readLinks = [](const CLitVornic& core) {
         std::string texts;
         for (const char* part : {"rod", "p.rod", "m.rod", "c.rod"}) {
-            const LitRef<CLitProperty> link = Part(core, part)->GetPropertyById(IdOf(u"Link"));
-            QFile file(core.GetIOManager()->FindResourceFile(
-                dynamic_cast<CLitProp<CLitLink>&>(*link).GetValue().m_strValue));
-            EXPECT_TRUE(file.open(QFile::ReadOnly)) << part;
-            texts += file.readAll().toStdString() + ',';
+            const LitRef<CLitProperty> property = Part(core, part)->GetPropertyById(IdOf(u"Link"));
+            const auto& link = dynamic_cast<const CLitProp<CLitLink>&>(*property);
+            const std::string& skin =
+                FindMaterial(*Part(core, part)->GetDrawables()[0])->textureLayers[0].name;
+            for (const QString& name : {link.GetValue().m_strValue, QString::fromStdString(skin)}) {
+                QFile file(core.GetIOManager()->FindResourceFile(name));
+                EXPECT_TRUE(file.open(QFile::ReadOnly)) << part << ' ' << name.toStdString();
+                texts += file.readAll().toStdString() + ',';
+            }
         }
         return texts;
     };
@@ -372,7 +394,7 @@ TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same
     for (const char* name : {"a.vrkXml", "b.vrk", "copy/b.vrkXml", "c.vrkProj"}) {
         SCOPED_TRACE(name);
         const LitRef<CLitVornic> core = OpenDocument(At(name));
-        EXPECT_EQ(readLinks(*core), ",Pump,Motor,Case,");
+        EXPECT_EQ(readLinks(*core), ",,Pump,Pump,Motor,Motor,Case,Case,");
         const std::string next = std::string(name) == "a.vrkXml"        ? "b.vrk"
                                  : std::string(name) == "b.vrk"         ? "copy/b.vrkXml"
                                  : std::string(name) == "copy/b.vrkXml" ? "c.vrkProj"
@@ -380,7 +402,7 @@ TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same
         Save(*core, next.c_str());
         EXPECT_EQ(ErrorsOf(*core), "");
     }
-    EXPECT_EQ(Read("copy/own.txt"), "copy");
+    EXPECT_EQ(Read("copy/own.txt") + Read("copy/skin.png"), "copycopy");
 }
 
 TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
