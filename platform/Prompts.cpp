@@ -10,6 +10,7 @@
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QFormLayout>
 #include <QInputDialog>
 #include <QLabel>
@@ -144,6 +145,25 @@ QList<Filter> filtersOf(QString text) {
     return filters;
 }
 
+/// Names the types of files as the filters do: the toolkit's names are in the language of the
+/// system, whatever the program speaks.
+class FileTypes : public QFileIconProvider {
+public:
+    explicit FileTypes(QList<Filter> filters) : m_filters(std::move(filters)) {}
+
+    QString type(const QFileInfo& file) const override {
+        if (!file.isFile()) return QFileIconProvider::type(file);
+        // One for several types stands before theirs.
+        for (auto filter = m_filters.crbegin(); filter != m_filters.crend(); ++filter)
+            if (!filter->extension.isEmpty() && QDir::match(filter->patterns, file.fileName()))
+                return filter->description.section(QStringLiteral(" ("), 0, 0);
+        return file.suffix().toUpper();
+    }
+
+private:
+    const QList<Filter> m_filters;
+};
+
 QString withExtension(const QString& path, const QList<Filter>& filters, int chosen,
                       const QStringList& others) {
     const QString extension = filters.value(chosen).extension;
@@ -179,6 +199,8 @@ protected:
 };
 
 FileAnswer showFileDialog(const FilePrompt& prompt) {
+    const QList<Filter> filters = filtersOf(prompt.filter);
+    FileTypes types(filters);
     RefusingFileDialog dialog(ownerOf(prompt.owner), prompt.title);
     const bool isSaving = prompt.task == FileTask::Save;
     // The desktop's own dialog takes no controls, and has closed before it can be refused.
@@ -191,8 +213,8 @@ FileAnswer showFileDialog(const FilePrompt& prompt) {
                                                                : QFileDialog::ExistingFile);
     dialog.setOption(QFileDialog::ShowDirsOnly, prompt.task == FileTask::ChooseFolder);
     dialog.setOption(QFileDialog::HideNameFilterDetails);
+    dialog.setIconProvider(&types);
 
-    const QList<Filter> filters = filtersOf(prompt.filter);
     QStringList names;
     for (const Filter& filter : filters)
         names.append(filter.name);

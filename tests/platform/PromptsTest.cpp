@@ -1,5 +1,6 @@
 #include "platform/Prompts.h"
 #include "platform/Profile.h"
+#include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <gtest/gtest.h>
@@ -12,6 +13,7 @@
 #include <QMessageBox>
 #include <QTemporaryDir>
 #include <QTimer>
+#include <QTreeView>
 
 #include <thread>
 
@@ -82,6 +84,26 @@ TEST_F(PromptsTest, SavesWithTheExtensionOfTheChosenFilter) {
                                           .extend = [](QFileDialog&) {}});
     EXPECT_EQ(answer.path().toStdString(), (folder.path() + "/picture.tga").toStdString());
     EXPECT_EQ(answer.filterIndex, 2);
+}
+
+TEST_F(PromptsTest, TypesOfFilesAreInTheLanguageOfTheFilters) {
+    QTemporaryDir folder;
+    const std::map<QString, QString> types{
+        {"a.VRK", "Dokument"}, {"b.bmp", "Bild"}, {"c.png", "PNG"}};
+    for (const auto& [name, type] : types)
+        EXPECT_TRUE(QFile(folder.filePath(name)).open(QFile::WriteOnly));
+    whenShown<QFileDialog>([&](QFileDialog& dialog) {
+        const auto& files = *dialog.findChild<QTreeView*>("treeView");
+        const QModelIndex root = files.rootIndex();
+        ASSERT_TRUE(waitFor([&] { return files.model()->rowCount(root) == 3; }));
+        for (int row = 0; row < 3; ++row)
+            EXPECT_EQ(files.model()->index(row, 2, root).data().toString(),
+                      types.at(files.model()->index(row, 0, root).data().toString()));
+        dialog.reject();
+    });
+    askForFile({.filter = "Alles|*.vrk;*.bmp|Dokument (.vrk)|*.vrk|Bild|*.bmp|Jede|*.*|",
+                .filterIndex = 4,
+                .path = folder.path()});
 }
 
 TEST(ScriptedPromptsTest, AnswersWorkerThreads) {
