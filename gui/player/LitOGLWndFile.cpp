@@ -84,7 +84,7 @@ bool IsPassingCopy(const CLitVornic& core, const QString& path) {
 
 QString GetProposedPath(const CLitVornic& core, const QString& path, const QString& extension) {
     QString local = IsRemotePath(path) ? CLitURI(path).GetFileName() : path;
-    if (IsPassingCopy(core, path))
+    if (IsPassingCopy(core, path) || IsWriteProtected(QFileInfo(QFileInfo(local).path())))
         local = QDir(platform::documentsFolder()).filePath(CLitIO::GetFileName(path));
     const QString stem = CLitIO::RemoveExtension(local);
     // The dialog would open a folder of that name.

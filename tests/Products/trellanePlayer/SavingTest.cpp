@@ -131,6 +131,7 @@ TEST_F(SavingTest, a_folder_without_permission_leads_to_another_one) {
     EXPECT_TRUE(Run(COMMAND_SAVE));
     QFile::setPermissions(folder, usual);
     EXPECT_TRUE(m_prompts.texts.value(0).contains(folder));
+    EXPECT_FALSE(m_prompts.filePrompts.back().path.startsWith(folder));
     EXPECT_EQ(GetFrame().GetView()->GetPath(), other.filePath("b.vrk"));
     EXPECT_TRUE(QFile::exists(other.filePath("b.vrk")));
 }

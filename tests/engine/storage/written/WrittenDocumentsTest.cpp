@@ -96,11 +96,8 @@ TEST_F(WrittenDocumentsTest, open_wherever_people_and_tools_put_them) {
     ASSERT_EQ(Run("scatter"), "");
     QDirIterator files(m_folder.path(), {"Main.vrkXml", "*.vrk"}, QDir::Files,
                        QDirIterator::Subdirectories);
-    int count = 0;
-    for (; files.hasNext(); ++count) {
-        const QString path = files.next();
-        SCOPED_TRACE(path.toStdString());
-        const LitRef<CLitVornic> core = MakeDocument();
+    const auto open = [](const QString& path) {
+        LitRef<CLitVornic> core = MakeDocument();
         core->GetIOManager()->SetPassword("secret");
         core->GetIOManager()->OpenModel(path);
         core->GetSceneManager()->UpdateScene();
@@ -110,6 +107,23 @@ TEST_F(WrittenDocumentsTest, open_wherever_people_and_tools_put_them) {
         std::erase_if(parts, [](const CLitActor* part) { return part->GetDrawables().empty(); });
         EXPECT_EQ(parts.size(), 3u);
         EXPECT_NE(core->GetIOManager()->FindResourceFile("C:\\Pictures\\Maß 100%.png"), "");
+        return core;
+    };
+    int count = 0;
+    for (; files.hasNext(); ++count) {
+        const QString path = files.next();
+        SCOPED_TRACE(path.toStdString());
+        // Where nothing can be written, they are saved elsewhere, with all that belongs to them.
+        const QString folder = QFileInfo(path).path();
+        const QFile::Permissions usual = QFile::permissions(folder);
+        QFile::setPermissions(folder, QFile::ReadOwner | QFile::ExeOwner);
+        const LitRef<CLitVornic> core = open(path);
+        const QTemporaryDir other;
+        const QString copy = other.filePath("copy.vrk");
+        EXPECT_TRUE(core->GetIOManager()->SaveByExtension(path, copy, "secret"));
+        EXPECT_EQ(ErrorsOf(*core), "");
+        QFile::setPermissions(folder, usual);
+        open(copy);
 
         // The files beside it are replaced under the names that they have.
         EXPECT_TRUE(core->GetIOManager()->SaveByExtension({}, path, "secret"));
@@ -118,5 +132,5 @@ TEST_F(WrittenDocumentsTest, open_wherever_people_and_tools_put_them) {
             name = name.toLower();
         EXPECT_EQ(names.removeDuplicates(), 0);
     }
-    EXPECT_EQ(count, 12);
+    EXPECT_EQ(count, 14);
 }

@@ -13,20 +13,21 @@ import zipfile
 import files
 import geometry as g
 import objects
+import units
 import views
 from comparison import compare, compare_geometry, compare_values
 from places import scatter
 
-CASES = {**objects.CASES, **views.CASES, **files.CASES}
+CASES = {**objects.CASES, **views.CASES, **files.CASES, **units.CASES}
 
 
 def write(folder):
     for name, case in CASES.items():
         with open('%s/%s.vrkXml' % (folder, name), 'wb') as file:
-            file.write(case.form(case.text))
+            file.write(case.form(case.text.replace('"*.', '"%s.' % name)))
         for extension, text in case.beside.items():
             with open('%s/%s.%s' % (folder, name, extension), 'w', encoding='utf-8') as file:
-                file.write(text)
+                file.write(text.replace('"*.', '"%s.' % name))
         g.write('%s/%s.vrkGeom' % (folder, name), case.geodes, **case.geometry)
 
 

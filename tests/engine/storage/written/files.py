@@ -120,8 +120,8 @@ FILES = {
         'vrkSce': scenario(server('CLitServerModifiable', animation('CLitActorMesh', 'g.b', MOVES)) +
                            LISTS['keyframer'])}),
     'scenario of a sub-assembly': Case(STAGED, becomes=[(STAGED, LATER)], beside={
-        'vrkSce': scenario('<ScenarioChilds><Child Priority="0" Ident="s" IsInstanceOf="beside scenario '
-                           'of a sub-assembly.part" TimeStart="5" NetGuid="g" Operator="merge"/>'
+        'vrkSce': scenario('<ScenarioChilds><Child Priority="0" Ident="s" IsInstanceOf="*.part" '
+                           'TimeStart="5" NetGuid="g" Operator="merge"/>'
                            '</ScenarioChilds>'),
         'part': scenario(server('CLitServerModifiable', animation('CLitActorMesh', 'b', MOVES)))},
         seen={'CLitActorMesh at 15': '<At><Actor.Location>%s</Actor.Location></At>' % frame(

@@ -42,6 +42,9 @@ TOOLS = {
     '7z': '7z a -tzip %s * >/dev/null',
     '7z secret': '7z a -tzip -psecret -mem=AES256 %s * >/dev/null',
     'python': 'python3 -m zipfile -c %s *',
+    'zip stored': 'zip -q -0 %s *',
+    'with other things': r"""mkdir ../Notes; touch ../Notes/a.txt '../Notes\b.txt'
+        zip -q -r %s * ../Notes '../Notes\b.txt'""",
 }
 
 
