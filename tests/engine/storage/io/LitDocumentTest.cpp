@@ -400,6 +400,8 @@ TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same
                                  : std::string(name) == "copy/b.vrkXml" ? "c.vrkProj"
                                                                         : "d.vrk";
         Save(*core, next.c_str());
+        // What has been saved along is the document's own: nobody is asked.
+        Save(*core, "again.vrk");
         EXPECT_EQ(ErrorsOf(*core), "");
     }
     EXPECT_EQ(Read("copy/own.txt") + Read("copy/skin.png"), "copycopy");
