@@ -24,10 +24,10 @@ CASES = {**objects.CASES, **views.CASES, **files.CASES, **units.CASES}
 def write(folder):
     for name, case in CASES.items():
         with open('%s/%s.vrkXml' % (folder, name), 'wb') as file:
-            file.write(case.form(case.text.replace('"*.', '"%s.' % name)))
+            file.write(case.form(case.text.replace('*.', name + '.')))
         for extension, text in case.beside.items():
             with open('%s/%s.%s' % (folder, name, extension), 'w', encoding='utf-8') as file:
-                file.write(text.replace('"*.', '"%s.' % name))
+                file.write(text.replace('*.', name + '.'))
         g.write('%s/%s.vrkGeom' % (folder, name), case.geodes, **case.geometry)
 
 

@@ -125,7 +125,7 @@ class Case:
 
     `becomes` replaces parts of it by what is expected of them, `seen` says what objects and views
     are like, `form` makes the file's bytes, `beside` has the contents of other files by their
-    extensions, whose names begin with "*." in references."""
+    extensions; references to them begin with "*."."""
 
     def __init__(self, tree='', registry='', more='', geodes=PARTS, becomes=(), version='6.900000',
                  seen=None, form=str.encode, beside=None, **geometry):

@@ -98,7 +98,14 @@ def staged(tracks=''):
 
 
 STAGED, MOVED = staged(), staged(MOVES)
-LATER = re.sub('Time="(\\d+)"', lambda time: 'Time="%d"' % (int(time[1]) + 5), MOVED)
+
+
+def later(text, by):
+    return re.sub('Time="(\\d+)"', lambda time: 'Time="%d"' % (int(time[1]) + by), text)
+
+
+LATER = later(MOVED, 5)
+LONGER = MOVED.replace('</Track>', later(MOVES, 40)[len('<Track>'):])
 SHOWN = view('<Living>a#</Living>' + AS_NOW)
 
 
@@ -126,6 +133,14 @@ FILES = {
         'part': scenario(server('CLitServerModifiable', animation('CLitActorMesh', 'b', MOVES)))},
         seen={'CLitActorMesh at 15': '<At><Actor.Location>%s</Actor.Location></At>' % frame(
             'Frame', *UP_THERE)}),
+    'scenario of several files': Case(STAGED, becomes=[(STAGED, LONGER)], beside={
+        'vrkSce': scenario('<ScenarioChilds>'
+                           '<Child Priority="7" Ident="t" IsInstanceOf="*.two" TimeStart="40" '
+                           'NetGuid="" Operator="MERGE" ForceResolution="1"/>'
+                           '<Child Priority="2" Ident="s" PathXml="*.one" NetGuid="g"/>'
+                           '</ScenarioChilds>')} | {
+        extension: scenario(server('CLitServerModifiable', animation('CLitActorMesh', ident, MOVES)))
+        for extension, ident in (('one', 'b'), ('two', 'Old.g.b'))}),
     'views': Case(PLATE, beside={'vrkView': '<ViewsVRK Version="6.900000">%s</ViewsVRK>' % SHOWN},
                   becomes=[('</DocumentVRK>', SHOWN + '</DocumentVRK>')],
         seen={'view v': sees(camera(FRONT), 'a#')}),

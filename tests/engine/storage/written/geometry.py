@@ -15,6 +15,7 @@ NONE = 0xFFFFFFFF
  LENGTHS) = 1, 2, 3, 4, 8, 9, 10, 11, 12
 ENCODINGS = {1: ('f', 3, 0), 2: ('H', 3, 65535), 3: ('B', 3, 255), 4: ('h', 3, 32767),
              5: ('b', 3, 127), 6: ('f', 2, 0), 7: ('B', 4, 255), 8: ('I', 1, 0), 9: ('H', 1, 0)}
+LAYER = '<i16fBBHii'
 
 
 def chunk(kind, payload):
@@ -55,10 +56,20 @@ def array(role, encoding, values, box=None):
                  struct.pack('<%d%s' % (len(numbers), form), *numbers))
 
 
-def material(color, alpha=1, specular=.5, shininess=30, width=1):
+def material(color, alpha=1, specular=.5, shininess=30, width=1, textures=()):
+    """Textures are ((mapping, matrix, alpha test, transparency, 0, mode, wrap), file)."""
     light = [*(c * .2 for c in color), alpha, *color, alpha, *[specular] * 3, 1, 0, 0, 0, 1]
     return chunk(4, struct.pack('<39f3I', *light, *light, *color, 1, width, shininess, shininess,
-                                0, 0, 0))
+                                0, 0, len(textures)) +
+                 b''.join(struct.pack(LAYER, *values) + string(name) for values, name in textures))
+
+
+def textures(data):
+    at = 168
+    for _ in range(struct.unpack_from('<I', data, 164)[0]):
+        name = text(data, at + struct.calcsize(LAYER))
+        yield struct.unpack_from(LAYER, data, at), name
+        at += struct.calcsize(LAYER) + len(string(name))
 
 
 def geo_set(kind, count, arrays, normals=OFF, colors=OFF, material=1, computed=0, level=0, cull=255,
@@ -152,7 +163,8 @@ def corners(data, box, color):
 
 
 def read(path):
-    """For each geode, by its identifier: its sets as ((kind, level of detail), primitives).
+    """For each geode, by its identifier: its sets as ((kind, level of detail, textures),
+    primitives).
 
     What was signed stands under None."""
     with gzip.open(path) as file:
@@ -170,8 +182,12 @@ def read(path):
             continue
         parts = list(chunks(payload, 0))
         box = struct.unpack('<6f', next(part for kind, part in parts if kind == 3))
-        materials = [(), *(struct.unpack_from('<4f', part, 16) for kind, part in parts if kind == 4)]
-        geodes[text(parts[0][1])] = [
-            ((part[0], struct.unpack_from('<i', part, 12)[0]), list(corners(part, box, materials[struct.unpack_from('<I', part, 8)[0]])))
-            for kind, part in parts if kind == 5]
+        materials = [((), []), *((struct.unpack_from('<4f', part, 16), list(textures(part)))
+                                 for kind, part in parts if kind == 4)]
+        sets = geodes[text(parts[0][1])] = []
+        for kind, part in parts:
+            if kind == 5:
+                number, level = struct.unpack_from('<Ii', part, 8)
+                color, layers = materials[number]
+                sets.append(((part[0], level, layers), list(corners(part, box, color))))
     return geodes

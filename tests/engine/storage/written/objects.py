@@ -206,7 +206,12 @@ LEFT_OUT = {
 COARSE = g.geo_set(g.TRIANGLES, 1, [g.array(g.POSITIONS, 1, corners(0, 1, 2)),
                                     g.array(g.NORMALS, 1, UP)], g.OVERALL, level=1)
 MOVED_UP = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 40, 1]
+SHIFT = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, .5, 0, 0, 1]
+PAINTED = g.material((1, 1, 1), textures=[
+    ((2, *SHIFT, 0, 0, 0, 0x2100, 1), 'Maß.png'),
+    ((1, *SHIFT, 1, 1, 0, 0x2101, 0), 'C:\\Maps\\shine.jpg')])
 FILES = {
+    'textures': dict(geodes=[g.geode('plate', [PAINTED, SETS['triangles']])]),
     'levels of detail': dict(geodes=[g.geode('plate', [FLAT, plain(), COARSE])]),
     'a signature': dict(agreement='Nur für Größe 5'),
     'several parts of the stream': dict(members=4),
@@ -262,6 +267,11 @@ CASES = {
                                                       (0, 0, -1)) +
         values(Actor_Shininess=12, Actor_Emission='0.5', Texture_UV_Scale=40,
                Actor_BomId='4 &lt;b&gt;')), IdentGeom='plate')),
+    'user properties from a file': Case(
+        thing('CLitActorMesh', 'a', OWN, IdentGeom='plate'),
+        more='<Server Type="PropertyDefinitions" FileName="*.defs"/>',
+        becomes=[('<Server Type="PropertyDefinitions" FileName="*.defs"/>', DEFINITIONS)],
+        beside={'defs': DEFINITIONS[DEFINITIONS.index('<Meta'):-len('</Server>')]}),
     'user properties': Case(thing('CLitActorMesh', 'a', OWN, IdentGeom='plate'), more=DEFINITIONS),
     'user properties of older documents': Case(
         thing('CLitActorMesh', 'a', values(Actor_Name='Plate'), more=OWN, IdentGeom='plate'),
