@@ -47,6 +47,17 @@ CLitMaterial GetOwnMaterial(const CLitActor& actor) {
     return actor.GetMaterial(material);
 }
 
+/// An illustration shows other materials than the actors' own, which are kept aside meanwhile.
+/// False when it doesn't show this one at all.
+template <class T>
+bool ChangeKeptMaterial(const CLitActor& actor, T CLitMaterial::*member, const T& value) {
+    CLitMaterial* const kept = actor.CLitDraw::GetMaterial();
+    if (!kept) return true;
+    kept->*member = value;
+    const CLitViewportManager* const viewports = actor.GetVornic()->GetViewportManager();
+    return viewports && viewports->GetRenderMode() == LIT_RENDER_COLOR_ILLUSTRATION;
+}
+
 } // namespace
 
 CLitActorMesh::CLitActorMesh(CLitVornic* core) : CLitActor(core) { StorePriority(0); }
@@ -59,6 +70,7 @@ CLitActorMesh* CLitActorMesh::Clone() const { return new CLitActorMesh(*this); }
 
 // Of every drawable. Loading gives each part the values that its geometry has already.
 void CLitActorMesh::ChangeMaterial(float CLitMaterial::*member, float value) {
+    if (!ChangeKeptMaterial(*this, member, value)) return;
     CLitMaterial material;
     const auto hasIt = [=](const auto& drawable) {
         const auto* const present = FindMaterial(*drawable);
@@ -93,9 +105,11 @@ void CLitActorMesh::SetOutlineColor(CLitPropColor* property) {
     color.m_nAlpha = GetOutlineColor().m_nAlpha;
     if (color == GetOutlineColor()) return;
     SetOutlineColor(color);
+    if (color.IsEqualRGB(CLitViewportPropSet::Of(m_pVornic).GetOutlineColor()))
+        color = GetOwnMaterial(*this).m_lineColor;
+    if (!ChangeKeptMaterial(*this, &CLitMaterial::m_lineColor, color)) return;
     CLitMaterial material;
-    const bool usual = color.IsEqualRGB(CLitViewportPropSet::Of(m_pVornic).GetOutlineColor());
-    GetMaterial(material).m_lineColor = usual ? GetOwnMaterial(*this).m_lineColor : color;
+    GetMaterial(material).m_lineColor = color;
     UpdateRenderStates(material);
 }
 

@@ -214,16 +214,20 @@ LitRef<CLitIModifier> CLitActorMesh::MakeModifierForId(std::int32_t id, bool all
 LitRef<CLitIModifier> CLitActorMesh::MakeEmissionModifier() {
     static const auto s_prototype = MakePropertyPrototype<CLitPropNumerical<float>>(
         u"Actor.Emission", {LABEL_EMISSION, GROUP_NONE, 8}, 0, 1);
-    CLitMaterial material;
-    const float emission = GetMaterial(material).m_fEmission;
+    CLitMaterial shown;
+    const CLitMaterial* const kept = CLitDraw::GetMaterial();
+    const float emission = kept ? kept->m_fEmission : GetMaterial(shown).m_fEmission;
     return LitBind<&CLitActorMesh::SetEmission>(this, CopyWithValue(s_prototype, emission));
 }
 
 LitRef<CLitIModifier> CLitActorMesh::MakeShininessModifier() {
     static const auto s_prototype = MakePropertyPrototype<CLitPropNumerical<float>>(
         u"Actor.Shininess", {LABEL_SHININESS, GROUP_NONE, 7}, 1, 127);
-    const sglMaterial* const material = GetFirstMaterial();
-    const float shininess = material ? CLitMaterial(*material).m_fShininess : 0;
+    const CLitMaterial* const kept = CLitDraw::GetMaterial();
+    const sglMaterial* const shown = GetFirstMaterial();
+    const float shininess = kept    ? kept->m_fShininess
+                            : shown ? CLitMaterial(*shown).m_fShininess
+                                    : 0;
     return LitBind<&CLitActorMesh::SetShininess>(this, CopyWithValue(s_prototype, shininess));
 }
 
