@@ -4,12 +4,11 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/lines/LitActorRows.h"
-#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropVect.h"
 
 #include <algorithm>
@@ -115,12 +114,12 @@ void CLitActorCurvePolylinePathAssociative::MoveAnchor(CLitPropAnchor* property)
     *anchor = property->GetValue();
     m_observed.ObserveOwners(*this);
     auto* const part = dynamic_cast<CLitKAssyGroup*>(anchor->GetOwner());
-    if (moved && part && m_pVornic) {
+    if (moved && part) {
+        // It follows from the anchor, not from the animation, whatever the part has at rest.
         const auto center = LitMake<CLitPropVect>(u"Actor.PathCenter");
         center->SetValue(anchor->GetOrigin());
-        const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
-        command->GetMap().SetProperty(part, center);
-        command->Apply();
+        part->FindModifier(center->GetID(), true)->Apply(center.get());
+        if (part->HasNeutralProperty(center->GetID())) part->SetNeutralValue(center.get());
     }
     if (!GetPart()) SetPoints({});
     Recompute();
