@@ -134,9 +134,10 @@ void CLitKObjFactory::LoadValues(const XmlElement& element, CLitModifiable& obje
                                  CLitLoadContext& context) {
     const CLitPropertyContext surroundings{m_pVornic->GetObjGlobalServer(), &object, &context};
     object.LoadNeutral(element, surroundings);
+    // What one value brings about in others is nobody's edit.
+    const LitUntrackedChange noKeys(m_pVornic->GetKeyframer(), false);
     object.LoadTracks(element, surroundings, m_pVornic->GetKeyframer());
     // What follows is placed as at rest; the animation comes when everything is there.
-    const LitUntrackedChange noKeys(m_pVornic->GetKeyframer(), false);
     LitApplyNeutralValues(object);
 }
 

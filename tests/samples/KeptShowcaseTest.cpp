@@ -180,7 +180,8 @@ protected:
         return changes;
     }
 
-    /// Saves what was changed and opens it again. Returns a line for each value that isn't there.
+    /// Saves what was changed and opens it again. Returns a line for each value of the changed
+    /// objects that isn't there, whether it was changed itself or by another one's setter.
     std::string ListLost(const CLitPropertyMap& changes, const ShownDocument& edited, Mode mode,
                          const QString& name) const {
         const QString path = m_folder.filePath(name);
@@ -190,18 +191,18 @@ protected:
         QStringList lost;
         std::vector<CLitProperty*> values;
         for (const auto& [ident, object] : edited.ListObjects()) {
-            const CLitPropertySet* const set = changes.FindObjectSet(object);
-            if (!set) continue;
+            if (!changes.FindObjectSet(object)) continue;
             const auto twin = objects.find(ident);
+            const LitRef<CLitPropertySet> set = object->CreatePropertySet();
             values.clear();
             set->GetProperties(values);
             for (const CLitProperty* const value : values) {
-                // The object may have its own idea of the value.
                 const LitRef<CLitProperty> kept = object->GetPropertyById(value->GetID());
+                if (!kept || !kept->ShouldSave()) continue;
                 const LitRef<CLitProperty> found =
-                    twin == objects.end() ? nullptr : twin->second->GetPropertyById(value->GetID());
-                const QString what = object->GetClassName() + u' ' + value->GetName();
-                if (kept && (!found || !same::IsSameValue(*kept, *found, 1e-3f)) &&
+                    twin == objects.end() ? nullptr : twin->second->GetPropertyById(kept->GetID());
+                const QString what = object->GetClassName() + u' ' + kept->GetName();
+                if ((!found || !same::IsSameValue(*kept, *found, 1e-3f)) &&
                     !IsException(mode, what))
                     lost << QStringLiteral("%1: %2, not %3")
                                 .arg(what, ToText(found.get()), ToText(kept.get()));

@@ -4,6 +4,7 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/geometry/math/LitPropFrameTex.h"
 #include "engine/geometry/mesh/LitStatelets.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -45,6 +46,13 @@ inline bool IsSameValue(const CLitProperty& a, const CLitProperty& b, float dist
         const auto* const other = dynamic_cast<const CLitPropAnchor*>(&b);
         return other && GetOwnerIdent(anchor->GetValue()) == GetOwnerIdent(other->GetValue()) &&
                anchor->GetValue().GetOrigin().equals(other->GetValue().GetOrigin(), PRECISION);
+    }
+    if (const auto* const frame = dynamic_cast<const CLitProp<CLitFrameTex>*>(&a)) {
+        const auto* const other = dynamic_cast<const CLitProp<CLitFrameTex>*>(&b);
+        return other &&
+               frame->GetValue().GetProjectionMode() == other->GetValue().GetProjectionMode() &&
+               frame->GetValue().GetXAxis().equals(other->GetValue().GetXAxis(), PRECISION) &&
+               frame->GetValue().GetYAxis().equals(other->GetValue().GetYAxis(), PRECISION);
     }
     // Each document has its pictures in a folder of its own.
     if (const auto* const path = dynamic_cast<const CLitPropPath*>(&a)) {
