@@ -2,6 +2,7 @@
 
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/LitKDisplayDataManager.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -52,12 +53,17 @@ QString GetEntryText(const CLitProperty& property) {
     return definition ? definition->GetLabelAndName() : property.GetLabelAndName();
 }
 
-/// The settings that both have, as by saving and loading.
-void CopyLayout(const CLitPropertySet& source, CLitPropertySet& target) {
-    const platform::XmlDocument document;
-    const platform::XmlElement root = document.root().appendElement("Layout");
-    source.WriteXml(root);
-    target.ReadXml(root);
+platform::XmlDocument WriteLayout(const CLitPropertySet& layout) {
+    platform::XmlDocument document;
+    layout.WriteXml(document.root().appendElement("Layout"));
+    return document;
+}
+
+/// The settings that both have, as by saving and loading. False when that makes no difference.
+bool CopyLayout(const CLitPropertySet& source, CLitPropertySet& target) {
+    const QString former = WriteLayout(target).toText();
+    target.ReadXml(WriteLayout(source).documentElement());
+    return WriteLayout(target).toText() != former;
 }
 
 /// Empty when the user cancelled.
@@ -285,7 +291,8 @@ void CLitDlgTreeColumnsSelect::OnCommonRootClicked() {
 
 void CLitDlgTreeColumnsSelect::OnApply() {
     m_pDisplayed->EndEdit(true);
-    CopyLayout(*m_draft, *m_list);
+    // The document keeps the columns, though there is no step to undo.
+    if (CopyLayout(*m_draft, *m_list)) m_pVornic->GetCommandManager()->SetModified();
     if (auto* const owner = dynamic_cast<CLitDispatcher<CLitIObsTreePropSet>*>(m_list.get()))
         owner->Send(&CLitIObsTreePropSet::OnTreeColumnsChanged, owner, m_list.get());
 }

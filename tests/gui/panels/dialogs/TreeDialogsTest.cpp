@@ -1,5 +1,6 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/LitKDisplayDataManager.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "gui/controls/frame/LitCommands.h"
@@ -147,7 +148,9 @@ TEST_F(LitDlgTreeColumnsSelectTest, columns_of_a_table_get_captions_and_common_r
     Push(dialog, Dialog::ID_COMMON_ROOT);
     ASSERT_TRUE(dialog.GetCommands().Run(COMMAND_RENAME_COLUMN));
     displayed.findChild<QLineEdit*>()->setText("Title");
+    m_core->GetCommandManager()->SetSaved();
     Push(dialog, LIT_ID_OK);
+    EXPECT_TRUE(m_core->GetCommandManager()->IsModified());
     EXPECT_EQ(bom.GetColumnLabel(u"Actor.Name"), "Title");
     EXPECT_FALSE(bom.GetColumnCommonRoot(u"Actor.Name"));
 }
