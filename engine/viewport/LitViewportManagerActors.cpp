@@ -19,14 +19,6 @@
 
 namespace {
 
-/// What a ghost gets back when it becomes an ordinary object again.
-const std::array<std::int32_t, 2>& GetGhostProperties() {
-    static const std::array<std::int32_t, 2> ids{
-        CLitPropIDServer::Instance().GetID(u"Actor.Color"),
-        CLitPropIDServer::Instance().GetID(u"Actor.Alpha")};
-    return ids;
-}
-
 void Append(std::vector<CLitActor*>& list, const std::vector<CLitActor*>& actors) {
     list.insert(list.end(), actors.begin(), actors.end());
 }
@@ -239,10 +231,10 @@ void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mo
     const bool wasVisible = actor.IsVisible();
     const bool wasGhost = actor.GetVisibilityMode() == LIT_MODE_GHOSTED;
     CLitSceneManager* const scene = m_pVornic->GetSceneManager();
-    // Colours reach living actors only.
     const auto takeBackLook = [&] {
-        for (const std::int32_t id : GetGhostProperties())
-            if (!m_pVornic->IsAnimationMode() || !actor.GetTrack(id)) actor.ResetToNeutral(id);
+        static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+        if (const auto opacity = actor.FindModifier(s_nAlpha, true))
+            opacity->Apply(opacity->GetProperty());
         // Ghosts miss what the groups above them pass down.
         actor.SetDirty(LIT_NODE_APPEARANCE);
     };
@@ -262,8 +254,6 @@ void CLitViewportManager::ChangeVisibilityMode(CLitActor& actor, std::int32_t mo
         return;
     }
 
-    for (const std::int32_t id : GetGhostProperties())
-        if (!actor.GetTrack(id) && !actor.HasNeutralProperty(id)) actor.AddNeutralProperty(id);
     CLitMaterial material;
     actor.GetMaterial(material);
     if (m_pCurrent) material.m_diffuse.m_nAlpha = ghostAlpha;

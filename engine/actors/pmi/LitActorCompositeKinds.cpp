@@ -107,7 +107,7 @@ void CLitActorCompositeColored::UpdateRenderStates(const CLitMaterial& material,
 }
 
 void CLitActorCompositeColored::SetColor(CLitPropColor* property) {
-    if (!property || GetVisibilityMode() != LIT_LIVING) return;
+    if (!property) return;
     SetOwnColor(property->GetValue(), false);
     CLitColor color = property->GetValue();
     color.m_nAlpha = GetAlpha();
@@ -115,7 +115,7 @@ void CLitActorCompositeColored::SetColor(CLitPropColor* property) {
 }
 
 void CLitActorCompositeColored::SetAlpha(CLitPropUChar* property) {
-    if (!property || GetVisibilityMode() != LIT_LIVING) return;
+    if (!property) return;
     SetOwnAlpha(property->GetValue());
     CLitColor color = GetColor();
     color.m_nAlpha = property->GetValue();

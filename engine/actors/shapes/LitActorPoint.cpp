@@ -142,13 +142,12 @@ CLitDrawPoint* CLitActorPoint::GetDrawPoint() const {
 }
 
 void CLitActorPoint::SetColor(CLitPropColor* property) {
-    if (property && GetDrawPoint() && GetVisibilityMode() == LIT_LIVING)
+    if (property && GetDrawPoint())
         GetDrawPoint()->m_color.SetColorRef(property->GetValue().GetColorRef());
 }
 
 void CLitActorPoint::SetAlpha(CLitPropUChar* property) {
-    if (property && GetDrawPoint() && GetVisibilityMode() == LIT_LIVING)
-        GetDrawPoint()->m_color.m_nAlpha = property->GetValue();
+    if (property && GetDrawPoint()) GetDrawPoint()->m_color.m_nAlpha = property->GetValue();
 }
 
 LitRef<CLitIModifier> CLitActorPoint::MakeColorModifier() {

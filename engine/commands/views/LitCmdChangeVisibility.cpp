@@ -364,7 +364,6 @@ bool CLitCmdChangeVisibility::Apply() {
         for (const auto& [actor, mode] : m_target)
             m_resting.Take(*actor);
     if (auto* const magnets = core->GetInterface<CLitIMagnetAligner>()) magnets->Invalidate();
-    if (m_bSwapped && m_bRestoreAppearance) DropGhostNeutral();
 
     // Planes and targets are fitted to where the actors are now.
     if (scene && scene->GetAssyRoot()) scene->GetAssyRoot()->PublishChanges();
@@ -376,14 +375,6 @@ bool CLitCmdChangeVisibility::Apply() {
         viewport->GetNavigator())
         viewport->GetNavigator()->ZoomAllSmooth();
     return true;
-}
-
-void CLitCmdChangeVisibility::DropGhostNeutral() {
-    for (const auto& [actor, id] : m_ghostNeutral) {
-        CLitPropertySet* const neutral = actor->GetTrack(id) ? nullptr : actor->GetNeutralSet();
-        if (neutral && neutral->RemoveProperty(id) && neutral->GetCount() == 0)
-            actor->SetNeutralSet(nullptr);
-    }
 }
 
 void CLitCmdChangeVisibility::Notify() {
@@ -416,13 +407,9 @@ void CLitCmdChangeVisibility::Capture() {
     const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
     m_bRests = core && core->IsAnimationMode() && !core->IsChangingView();
     if (keyframer) m_touched.Clear(*keyframer);
-    m_ghostNeutral.clear();
     m_hiddenLooks.clear();
     for (auto& [actor, mode] : m_before) {
         const bool changes = mode != actor->GetVisibilityMode();
-        if (changes && mode == LIT_MODE_GHOSTED)
-            for (const std::int32_t id : {GetColorId(), GetAlphaId()})
-                if (!actor->HasNeutralProperty(id)) m_ghostNeutral.emplace_back(actor.get(), id);
         if (changes && mode == LIT_MODE_SHOWN)
             for (const std::int32_t id : {GetColorId(), GetAlphaId()})
                 if (const auto look = actor->GetTrack(id) ? actor->FindModifier(id, true) : nullptr)

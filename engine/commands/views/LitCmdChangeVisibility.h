@@ -76,17 +76,14 @@ private:
     void SetModes(const Modes& modes);
     /// Gives an actor that can be seen what it has missed in its former mode.
     void CatchUp(CLitActor& actor, std::int32_t former) const;
-    void DropGhostNeutral();
     void Notify();
 
     CLitViewportManager* m_pManager; // not owned
     Modes m_target;
     Modes m_before;
     LitTouchedValues m_touched;
-    /// Neutral values that actors get only by becoming ghosts; the modes hold the actors.
-    std::vector<std::pair<CLitActor*, std::int32_t>> m_ghostNeutral;
-    /// Hidden actors and ghosts take no colour or opacity, nor would an undo bring these back:
-    /// those that are shown get what they had before they are hidden again.
+    /// Animated colours and opacities stand still while an actor is hidden, and are those of the
+    /// present time once it is shown: hidden again, it gets back what it had.
     std::vector<LitRef<CLitIModifier>> m_hiddenLooks;
     /// The coordinate system that was active until it was hidden.
     LitForwardRef<CLitCS> m_activeCS;

@@ -142,7 +142,7 @@ CLitColor CLitActor::Illustrate(const CLitColor& color) {
 }
 
 void CLitActor::SetColor(CLitPropColor* property) {
-    if (!property || GetVisibilityMode() != LIT_LIVING) return;
+    if (!property) return;
     CLitColor color = property->GetValue();
     SetOwnColor(color, false);
     if (IsIllustrated()) color = Illustrate(color);
@@ -155,13 +155,15 @@ void CLitActor::SetColor(CLitPropColor* property) {
 }
 
 void CLitActor::SetAlpha(CLitPropUChar* property) {
-    if (!property || GetVisibilityMode() != LIT_LIVING) return;
+    if (!property) return;
     std::uint8_t alpha = property->GetValue();
     SetOwnAlpha(alpha);
     if (m_bAlphaFromParent) {
         RefreshEffectiveAlpha();
         alpha = GetShownAlpha();
     }
+    // Shown when it becomes an ordinary object again.
+    if (GetVisibilityMode() == LIT_GHOSTLY) return;
     CLitMaterial material;
     GetMaterial(material);
     // What has no opacity has no section.

@@ -349,14 +349,15 @@ TEST_F(LitActorColorTest, OpacitiesMultiplyDownTheTree) {
     EXPECT_FALSE(IsTransparent(*part));
 }
 
-TEST_F(LitActorColorTest, HiddenAndGhostlyPartsKeepTheirColour) {
-    const auto part = MakeColored(1, 1);
+TEST_F(LitActorColorTest, HiddenPartsAndGhostsTakeColoursButGhostsStayFaint) {
     for (const std::int32_t mode : {LIT_INVISIBLE, LIT_GHOSTLY}) {
+        const auto part = MakeColored(1, 1);
         part->SetVisibilityMode(mode);
         Paint(*part, {10, 0, 0});
         SetAlpha(*part, 5);
-        EXPECT_EQ(GetRed(*part, 0), 255) << mode;
-        EXPECT_EQ(GetShownAlpha(*part), 255) << mode;
+        EXPECT_EQ(GetRed(*part, 0), 10) << mode;
+        EXPECT_EQ(part->GetAlpha(), 5) << mode;
+        EXPECT_EQ(GetShownAlpha(*part), mode == LIT_GHOSTLY ? 255 : 5) << mode;
     }
 }
 
