@@ -9,6 +9,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
+#include <QPageRanges>
 #include <QPainter>
 #include <QPicture>
 #include <QPrintEngine>
@@ -26,12 +27,31 @@ constexpr int TEXT_CANNOT_PRINT = 61702, TEXT_UNNAMED_PRINT_JOB = 76101;
 /// Files have no such property.
 constexpr auto SERVER_OPTIONS = QPrintEngine::PrintEnginePropertyKey(0xfe00);
 
-std::vector<int> ListChosenPages(const QPrinter& printer, int limit) {
+/// Takes an option out of what a print server is told. Empty when there is none.
+QString TakeServerOption(QPrinter& printer, const QString& name) {
+    QStringList options = printer.printEngine()->property(SERVER_OPTIONS).toStringList();
+    const qsizetype place = options.indexOf(name);
+    if (place < 0 || place + 1 >= options.size()) return {};
+    const QString value = options.takeAt(place + 1);
+    options.removeAt(place);
+    printer.printEngine()->setProperty(SERVER_OPTIONS, options);
+    return value;
+}
+
+/// Leaves nothing for a server to choose: it would go by the pages' places in the job.
+std::vector<int> ListChosenPages(QPrinter& printer, int limit) {
     const bool isRange = printer.printRange() == QPrinter::PageRange;
+    const int first = isRange ? printer.fromPage() : 1;
+    TakeServerOption(printer, QStringLiteral("page-ranges"));
+    // The toolkit has named it by the places, too.
+    const QString half = TakeServerOption(printer, QStringLiteral("page-set"));
     std::vector<int> pages;
-    for (int page = 1; page < limit; ++page)
-        if (!isRange || (page >= printer.fromPage() && page <= printer.toPage()))
+    for (int page = first; page < limit; ++page) {
+        const bool isOdd = (page - first) % 2 == 0;
+        if ((!isRange || printer.pageRanges().contains(page)) &&
+            half != (isOdd ? QStringLiteral("even") : QStringLiteral("odd")))
             pages.push_back(page);
+    }
     return pages;
 }
 
@@ -40,7 +60,7 @@ bool SpoolPages(QPrinter& printer, std::vector<QPicture> pages) {
     const QVariant options = engine.property(SERVER_OPTIONS);
     const auto restore = qScopeGuard([&] { engine.setProperty(SERVER_OPTIONS, options); });
     if (printer.pageOrder() == QPrinter::LastPageFirst) {
-        // A server may still take out the odd pages, or the even ones: by their place in the job.
+        // A server knows how to turn sheets with two sides.
         if (options.isValid())
             engine.setProperty(SERVER_OPTIONS,
                                options.toStringList() + QStringList{"outputorder", "reverse"});
@@ -110,16 +130,19 @@ bool CLitPrinter::Print(bool direct, bool allPages) {
     // These are chosen for one job.
     printer.setPrintRange(QPrinter::AllPages);
     printer.setCopyCount(1);
+    printer.setCollateCopies(true);
+    printer.setPageOrder(QPrinter::FirstPageFirst);
     const int limit = allPages ? GetPageLimit() : 2;
     const bool asks = !direct || printer.printerName().isEmpty();
     if (asks &&
         !platform::askForPrinter(printer, platform::PrinterTask::Print, m_pOwner, limit - 1))
         return false;
     // A job can't be taken back once it has begun, so it begins when all pages are there.
-    auto pages =
-        RecordPages(allPages ? ListChosenPages(printer, limit) : std::vector{CURRENT_PAGE});
+    std::vector<int> chosen = ListChosenPages(printer, limit);
+    if (!allPages) std::ranges::fill(chosen, CURRENT_PAGE);
+    auto pages = RecordPages(chosen);
     if (!pages) return false;
-    if (SpoolPages(printer, std::move(*pages))) return true;
+    if (!pages->empty() && SpoolPages(printer, std::move(*pages))) return true;
     platform::tell(platform::text(TEXT_CANNOT_PRINT));
     return false;
 }

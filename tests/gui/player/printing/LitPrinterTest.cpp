@@ -3,6 +3,7 @@
 #include "platform/PrintPrompts.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QPageRanges>
 #include <QPainter>
 #include <QPrinter>
 #include <QProcess>
@@ -48,12 +49,14 @@ TEST(LitPrinterTest, files_hold_what_the_print_dialog_asks_for) {
              printer.setFromTo(2, 4);
          },
          "2 3 4"},
-        // The range of one job isn't that of the next.
-        {[](QPrinter& printer) { printer.setPageOrder(QPrinter::LastPageFirst); }, "5 4 3 2 1"},
         {[](QPrinter& printer) {
-             printer.setPageOrder(QPrinter::FirstPageFirst);
-             printer.setCopyCount(2);
+             printer.setPrintRange(QPrinter::PageRange);
+             printer.setPageRanges(QPageRanges::fromString("2-3,5"));
          },
+         "2 3 5"},
+        // The range and the order of one job aren't those of the next.
+        {[](QPrinter& printer) { printer.setPageOrder(QPrinter::LastPageFirst); }, "5 4 3 2 1"},
+        {[](QPrinter& printer) { printer.setCopyCount(2); },
          "1 2 3 4 5 1 2 3 4 5"},
         {[](QPrinter& printer) {
              printer.setCollateCopies(false);
