@@ -22,6 +22,18 @@ QPoint GetPixelOf(const LitPick& pick, const sglVec3f& point) {
             int(std::clamp(seen.y, -FARTHEST, FARTHEST))};
 }
 
+/// What to ask for again after a click that has hit nothing of the kind.
+LitToolText Explain(LitToolText prompt) {
+    switch (prompt) {
+    case LIT_PROMPT_LINE:
+        return LIT_HINT_LINE;
+    case LIT_PROMPT_ARC:
+        return LIT_HINT_ARC;
+    default:
+        return prompt;
+    }
+}
+
 } // namespace
 
 CLitQueryCreation::CLitQueryCreation(std::vector<LitToolText> prompts)
@@ -81,8 +93,12 @@ CLitQuery::Preview CLitQueryCreation::OnHoverOther(const LitPick& pick) {
 void CLitQueryCreation::OnClickOther(const LitPick& pick) {
     if (IsComplete(m_references)) return;
     PrepareStep(pick);
-    if (const std::optional<LitReference> candidate = FindCandidate(pick);
-        candidate && Accepts(*candidate)) {
+    const std::optional<LitReference> candidate = FindCandidate(pick);
+    if (!candidate) {
+        m_strPrompt = platform::text(Explain(GetPrompt(m_references, nullptr)));
+        return;
+    }
+    if (Accepts(*candidate)) {
         std::vector<LitReference> references = With(*candidate, pick);
         // A last reference that defines nothing would leave the user with nothing to place.
         if (!IsComplete(references) ||

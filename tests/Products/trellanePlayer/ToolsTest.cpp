@@ -330,6 +330,19 @@ TEST_P(ToolsTest, ChainsAndFansGoOnFromTheLastMeasurement) {
     EXPECT_EQ(GetTool()->m_strPrompt, "Pick a point");
 }
 
+TEST_P(ToolsTest, AClickBesideTheEdgesSaysWhatIsWanted) {
+    const std::pair<int, const char*> tools[] = {{COMMAND_LINEAR_LENGTH, "straight edge"},
+                                                 {COMMAND_LINE_TO_POINT, "straight edge"},
+                                                 {COMMAND_RADIUS, "round edge"}};
+    for (const auto& [command, wanted] : tools) {
+        Run(command);
+        Press(block::TOP);
+        EXPECT_TRUE(GetTool()->m_strPrompt.contains(wanted)) << command;
+    }
+    Press(block::OnBore(120));
+    EXPECT_EQ(GetTool()->m_strPrompt, "Position your text");
+}
+
 TEST_P(ToolsTest, CommandsStartReplaceAndStopTheirTools) {
     const struct {
         int command, checked;
