@@ -323,8 +323,9 @@ static CLitActor* GetGround(const CLitVornic* core) {
 
 void CLitUICommands::ToggleGround() {
     CLitActor* const ground = GetGround(m_pCore);
-    if (!ground) return;
-    const bool on = !m_pCore->GetSceneManager()->IsGroundGridOn();
+    if (!ground || !m_pViewport) return;
+    // A view may have hidden it.
+    const bool on = !m_pViewport->GetRenderer().IsGroundVisible();
     const auto values = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
     values->GetMap().SetProperty(ground, MakeValue(*ground, GROUND, on));
     values->SetEdit(false);

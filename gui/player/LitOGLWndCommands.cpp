@@ -106,13 +106,13 @@ void RestoreAnimation(CLitVornic& core, const LitRef<CLitView>& start) {
     core.GetCommandManager()->PushCommand(time);
 }
 
-bool IsGroundGridShown(const CLitSceneManager& scene) {
+bool HasGroundGrid(const CLitSceneManager& scene) {
     static const std::int32_t s_id = CLitPropIDServer::Instance().GetID(u"Ground.Grid.Show");
     const auto* const ground =
         dynamic_cast<CLitModifiable*>(scene.GetEnvironment()->GetGroundObject());
     const LitRef<CLitProperty> value = ground ? ground->GetPropertyById(s_id) : nullptr;
     const auto* const shown = dynamic_cast<CLitProp<bool>*>(value.get());
-    return scene.IsGroundGridOn() && shown && shown->GetValue();
+    return shown && shown->GetValue();
 }
 
 /// Menus would take an ampersand of a name for the mark of a key.
@@ -377,12 +377,17 @@ void CLitOGLWnd::AddViewCommands() {
                 look.SetCheck(state());
             });
     };
-    addGround(COMMAND_GROUND, nullptr, &CLitSceneManager::IsGroundGridOn);
+    const auto isGroundVisible = [this] { return m_viewport->GetRenderer().IsGroundVisible(); };
+    addGround(COMMAND_GROUND, nullptr,
+              [isGroundVisible](const CLitSceneManager&) { return isGroundVisible(); });
     addGround(COMMAND_SHADOW, "Viewport.Render.GroundShadows",
               &CLitSceneManager::AreGroundShadowsOn);
     addGround(COMMAND_MIRROR, "Viewport.Render.GroundReflect",
               &CLitSceneManager::IsGroundReflectOn);
-    addGround(COMMAND_TOGGLE_GROUND_GRID, "Ground.Grid.Show", &IsGroundGridShown);
+    addGround(COMMAND_TOGGLE_GROUND_GRID, "Ground.Grid.Show",
+              [isGroundVisible](const CLitSceneManager& scene) {
+                  return isGroundVisible() && HasGroundGrid(scene);
+              });
     AddCommand(
         COMMAND_SHOW_CONSTRUCTION_EDGES, [] {},
         [this](CLitUICommand& state) {

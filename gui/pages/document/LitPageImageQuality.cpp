@@ -1,5 +1,6 @@
 #include "gui/pages/document/LitPageImageQuality.h"
 
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/annotations/callouts/LitCalloutManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -49,7 +50,9 @@ void CLitPageImageQuality::ReadFromDocument(CLitVornicProperties& set) {
     const CLitVornic& core = *GetVornic();
     CopyEditedProperties(*core.GetViewportSettings(), set);
     if (core.GetCalloutManager()) CopyEditedProperties(*core.GetCalloutManager(), set);
-    set.SetViewportRenderGroundShadows(core.GetSceneManager()->AreGroundShadowsOn());
+    // Also what a hidden ground doesn't show.
+    if (const CLitActorGround* const ground = core.GetSceneManager()->GetEnvironmentActor())
+        set.SetViewportRenderGroundShadows(ground->GetSettings().GetViewportRenderGroundShadows());
     set.SetViewportRenderGroundShadowsNbPass(core.GetSceneManager()->GetGroundShadowPasses());
     if (const CLitViewport* const viewport = core.GetCurrentViewport())
         set.SetLightingMode(std::uint32_t(viewport->GetRenderer().GetLightingMode()));

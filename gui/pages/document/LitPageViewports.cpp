@@ -107,9 +107,9 @@ void CLitPageViewports::ReadFromDocument(CLitVornicProperties& set) {
         set.SetViewUser(number, core.GetViewportSettings()->GetViewUser(number));
     if (const CLitActor* const table = FindBomTable(&core))
         set.SetWidgetBOMVisible(table->GetVisibilityMode() == LIT_MODE_SHOWN);
-    set.SetViewportRenderGroundGrid(core.GetSceneManager()->IsGroundGridOn());
     set.SetViewportRenderGroundTexture(core.GetSceneManager()->GetGroundTexture());
     if (const CLitViewport* const viewport = core.GetCurrentViewport()) {
+        set.SetViewportRenderGroundGrid(viewport->GetRenderer().IsGroundVisible());
         set.SetBackCulling(!viewport->GetRenderer().IsTwoSided());
         if (viewport->GetNavigator())
             set.SetVertical(std::uint32_t(viewport->GetNavigator()->GetVerticalMode()));

@@ -336,8 +336,8 @@ TEST_P(ToolsTest, AClickBesideTheEdgesSaysWhatIsWanted) {
                                                  {COMMAND_RADIUS, "round edge"}};
     for (const auto& [command, wanted] : tools) {
         Run(command);
-        Press(block::TOP);
-        EXPECT_TRUE(GetTool()->m_strPrompt.contains(wanted)) << command;
+        Press(block::BESIDE);
+        EXPECT_TRUE(GetTool()->m_strPrompt.contains(wanted)) << qPrintable(GetTool()->m_strPrompt);
     }
     Press(block::OnBore(120));
     EXPECT_EQ(GetTool()->m_strPrompt, "Position your text");

@@ -56,8 +56,7 @@ TEST(LitPrinterTest, files_hold_what_the_print_dialog_asks_for) {
          "2 3 5"},
         // The range and the order of one job aren't those of the next.
         {[](QPrinter& printer) { printer.setPageOrder(QPrinter::LastPageFirst); }, "5 4 3 2 1"},
-        {[](QPrinter& printer) { printer.setCopyCount(2); },
-         "1 2 3 4 5 1 2 3 4 5"},
+        {[](QPrinter& printer) { printer.setCopyCount(2); }, "1 2 3 4 5 1 2 3 4 5"},
         {[](QPrinter& printer) {
              printer.setCollateCopies(false);
              printer.setCopyCount(2);
