@@ -16,8 +16,10 @@
 #include "platform/Texts.h"
 
 #include <QCursor>
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QPainter>
+#include <QSet>
 
 #include <algorithm>
 
@@ -131,8 +133,10 @@ LitForwardRef<CLitBufferColor> CLitViewport::CaptureImage(const LitImageRequest&
 
 bool CLitViewport::SaveImage(const QString& path, const LitImageRequest& request) {
     LitImageRequest wanted = request;
-    // Not every program that shows bitmaps expects them to be transparent.
-    if (path.endsWith(QLatin1String(".bmp"), Qt::CaseInsensitive)) wanted.m_nBitsPerPixel = 24;
+    // Photos can't be transparent, and not every program expects it of bitmaps: the background is
+    // part of these.
+    static const QSet<QString> opaque{"bmp", "jpg", "jpeg", "jpe"};
+    if (opaque.contains(QFileInfo(path).suffix().toLower())) wanted.m_nBitsPerPixel = 24;
     LitRef<CLitBufferColor> image = CaptureImage(wanted).get();
     if (!image) {
         platform::tell(platform::text(TEXT_CANNOT_CREATE_IMAGE));

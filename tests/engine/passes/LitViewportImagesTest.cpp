@@ -10,6 +10,7 @@
 #include "tests/engine/viewport/EnlargedFrame.h"
 #include "tests/support/ScriptedPrompts.h"
 
+#include <QImageReader>
 #include <QTemporaryDir>
 
 namespace {
@@ -159,11 +160,20 @@ TEST_F(LitViewportImagesTest, SavedBitmapHasTheProfilesSizeAndFailuresAreTold) {
     CLitUICommands commands(m_viewport.get(), m_core.get());
     CLitImageProperties& profile = *m_core->GetImageManager()->GetCurrentProfile();
     profile.SetHiResolutionSizeX(300);
+    GetRenderer().m_background.m_bGradient = true;
     ASSERT_TRUE(commands.SaveHighResolutionImage(folder.filePath("view.bmp")));
     const QImage saved(folder.filePath("view.bmp"));
     EXPECT_EQ(300, saved.width());
     EXPECT_EQ(11811, saved.dotsPerMeterX());
     EXPECT_FALSE(saved.hasAlphaChannel());
+    // Photos have no transparency that could stand for the background.
+    const QRgb background = saved.pixel(5, 5);
+    ASSERT_NE(qRgb(0, 0, 0), background);
+    for (const char* name : {"view.jpg", "view.JPE"}) {
+        ASSERT_TRUE(commands.SaveHighResolutionImage(folder.filePath(name)));
+        QImageReader photo(folder.filePath(name), "jpg");
+        EXPECT_NEAR(qGreen(background), qGreen(photo.read().pixel(5, 5)), 8) << name;
+    }
 
     EXPECT_FALSE(commands.SaveHighResolutionImage(folder.filePath("view.unknown")));
     for (const int width : {0, -5, 900'000, 2'000'000'000}) {
