@@ -13,7 +13,9 @@ LitGroundDrag::LitGroundDrag(const CLitActorGround& ground, const CLitViewport& 
       m_camera(viewport.GetCamera()->GetFrame()),
       m_eHandle(handle),
       m_bOrbits(orbits),
-      m_grabbed(Hit(viewport, press)) {}
+      m_grabbed(Hit(viewport, press)) {
+    if (orbits) m_orbit.emplace(*viewport.GetNavigator());
+}
 
 sglVec3f LitGroundDrag::Hit(const CLitViewport& viewport, const QPoint& point) const {
     CLitFrame plane = m_start.m_frame;

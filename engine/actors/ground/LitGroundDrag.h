@@ -1,6 +1,9 @@
 #pragma once
 
 #include "engine/actors/ground/LitActorGround.h"
+#include "engine/views/navigation/LitNavigator.h"
+
+#include <optional>
 
 /// A drag of one of the ground's handles. Everything is measured from the state at the press.
 class LitGroundDrag {
@@ -27,4 +30,6 @@ private:
     const LitGroundHandle m_eHandle;
     const bool m_bOrbits;
     const sglVec3f m_grabbed;
+    /// What the camera does meanwhile is one step to undo.
+    std::optional<CLitNavigator::Move> m_orbit;
 };

@@ -152,7 +152,7 @@ TEST_F(GroundTest, HandlesFollowThePointerAndOneUndoRestoresThePicture) {
 
 TEST_F(GroundTest, TheRimOfTheUnselectedGroundTurnsTheCamera) {
     AddBlock({-0.4f, -0.4f, 0}, {0.4f, 0.4f, 0.1f});
-    Photograph();
+    const QImage before = Photograph();
     const sglVec3f grabbed{0.785f, 0, 0};
     const QPoint target = PixelOf({0, 0.785f, 0});
     Drag(PixelOf(grabbed), target);
@@ -160,6 +160,8 @@ TEST_F(GroundTest, TheRimOfTheUnselectedGroundTurnsTheCamera) {
     EXPECT_LE((PixelOf(grabbed) - target).manhattanLength(), 2);
     EXPECT_TRUE(GetSelected().empty());
     EXPECT_TRUE(IsNearPoint({1, 0, 0}, GetGround().GetDiscFrame().GetXAxis()));
+    GetHistory().Undo();
+    EXPECT_EQ(before, Photograph());
 }
 
 TEST_F(GroundTest, TheMirrorImageStandsAtTheMirroredPlaceAndIsCut) {
