@@ -20,7 +20,9 @@
 
 #include <QCheckBox>
 #include <QFontDialog>
+#include <QGroupBox>
 #include <QHBoxLayout>
+#include <QLineEdit>
 #include <QToolButton>
 
 namespace {
@@ -120,9 +122,15 @@ void CLitPropItemFont::RunDialog() {
     const platform::WindowHold hold(GetOwnerList());
     QFontDialog dialog(shown, GetOwnerList());
     dialog.setOptions(QFontDialog::ScalableFonts | QFontDialog::DontUseNativeDialog);
-    // Texts in the document are neither underlined nor struck out.
-    for (const QCheckBox* const effect : dialog.findChildren<QCheckBox*>())
-        effect->parentWidget()->hide();
+    // Texts in the document are neither underlined nor struck out. The sample beside these choices
+    // is as high as they are.
+    if (const auto* const effect = dialog.findChild<QCheckBox*>()) {
+        QWidget* const effects = effect->parentWidget();
+        for (QGroupBox* const group : dialog.findChildren<QGroupBox*>())
+            if (group->findChild<QLineEdit*>())
+                group->setMinimumHeight(effects->sizeHint().height());
+        effects->hide();
+    }
     if (dialog.exec() != QDialog::Accepted) return;
     const CLitLogFont font = TakeChosenFont(former, dialog.selectedFont());
     if (!IsDefined() || font != former) SendValue<CLitPropLogFont>(font);
