@@ -36,7 +36,7 @@ void CLitPreferences::Initialise(const QString& moduleFolder) {
     if (!isPlayer) {
         machine.setValue(folderKey, GetPathFolderInstall());
     } else if (const QString installed = machine.text(folderKey).value_or(QString());
-               !installed.isEmpty()) {
+               !installed.isEmpty() && QFileInfo(installed).isDir()) {
         SetPathFolderInstall(installed);
         binFolder = GetPathFolderInstall() + QStringLiteral("/Bin");
     }

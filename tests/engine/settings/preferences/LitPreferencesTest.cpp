@@ -9,6 +9,8 @@
 
 #include <gtest/gtest.h>
 
+#include <QDir>
+
 #include <numbers>
 
 namespace {
@@ -175,12 +177,16 @@ TEST_F(LitPreferencesTest, the_administrator_decides_for_all_users) {
     m_user.write("machine/KavroVornic/Software/Quillon Merquel/KavroVornic/Preferences/@values",
                  "");
     const platform::RegistryKey machine = CLitPreferences::GetMachineRegistryKey();
-    ASSERT_TRUE(machine.setValue("PathFolderInstall", QString("/opt/kavro//player/")));
+    const QString folder = m_user.path("opt/player");
+    ASSERT_TRUE(machine.setValue("PathFolderInstall", m_user.path("opt//player/")));
     machine.setValue("InstallLangID", QString("1036"));
     machine.setValue("DisableApplicationPreferencesPages", QString("Hardware"));
+    // What is no longer there is no longer used.
+    EXPECT_EQ(Start()->GetPathFolderInstall(), m_user.path("program"));
+    ASSERT_TRUE(QDir().mkpath(folder));
     const auto preferences = Start();
-    EXPECT_EQ(preferences->GetPathFolderInstall(), "/opt/kavro/player");
-    EXPECT_EQ(preferences->GetPathFolderBin(), "/opt/kavro/player/Bin");
+    EXPECT_EQ(preferences->GetPathFolderInstall(), folder);
+    EXPECT_EQ(preferences->GetPathFolderBin(), folder + "/Bin");
     EXPECT_EQ(preferences->GetLanguage(), "FRA");
     EXPECT_EQ(CLitPreferences::GetDisableApplicationPreferencesPages(), "Hardware");
 }
