@@ -77,7 +77,7 @@ GroundTable::Rows AddGroundSetting(GroundTable& table, QStringView key, const Li
         });
 }
 
-/// A row that shows a setting times a factor.
+/// A row that shows a setting times a factor, and keeps it within the property's limits.
 template <class Property, class Get, class Set>
 GroundTable::Rows AddScaledGroundSetting(GroundTable& table, const LitRef<Property>& prototype,
                                          float factor, Get get, Set set) {
@@ -91,7 +91,10 @@ GroundTable::Rows AddScaledGroundSetting(GroundTable& table, const LitRef<Proper
                                                    : shown);
         },
         [=](CLitActorGround& ground, Value value) {
-            if (std::isfinite(float(value))) std::invoke(set, ground.GetSettings(), value / factor);
+            if (!std::isfinite(float(value))) return;
+            if (prototype->IsLimited())
+                value = std::clamp(value, prototype->GetMinimum(), prototype->GetMaximum());
+            std::invoke(set, ground.GetSettings(), value / factor);
         });
 }
 

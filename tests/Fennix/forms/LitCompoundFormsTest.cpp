@@ -38,7 +38,7 @@ TEST(LitCompoundFormsTest, Colours) {
     const CLitColor color(10, 20, 30, 128);
     EXPECT_EQ(writtenValue(color), "<V R=\"10\" G=\"20\" B=\"30\"/>");
     EXPECT_EQ(readInto(CLitColor(), writtenValue(color)), CLitColor(10, 20, 30, 255));
-    EXPECT_EQ(readInto(color, "<V R=\"300\"/>"), CLitColor(44, 20, 30, 128));
+    EXPECT_EQ(readInto(color, "<V R=\"300\"/>"), CLitColor(255, 20, 30, 128));
     CLitColor none;
     none.m_bDefined = false;
     EXPECT_TRUE(writtenValue(none).endsWith("Defined=\"0\"/>"));

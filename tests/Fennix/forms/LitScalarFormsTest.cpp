@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <QLocale>
+#include <QScopedValueRollback>
 
 #include <clocale>
 #include <limits>
@@ -83,6 +84,11 @@ TEST(LitScalarFormsTest, NumbersAreReadAsFarAsTheyGo) {
     EXPECT_EQ(value(CLitProp<std::int32_t>(u"V"), "99999999999999999999"), 2147483647);
     EXPECT_EQ(value(CLitProp<std::int32_t>(u"V"), "-99999999999"), std::int32_t(-2147483647 - 1));
     EXPECT_EQ(value(CLitProp<std::uint8_t>(u"V"), "300"), 255);
+    EXPECT_EQ(value(CLitProp<std::uint8_t>(u"V"), "-1"), 0);
+    {
+        const QScopedValueRollback document(LoadingDocumentVersion(), 6.9);
+        EXPECT_EQ(value(CLitProp<std::uint8_t>(u"V"), "-1"), 255);
+    }
     EXPECT_EQ(value(CLitProp<float>(u"V"), " 1,5mm"), 1.5f);
     EXPECT_EQ(value(CLitProp<float>(u"V"), "x"), 0.0f);
     EXPECT_EQ(value(CLitProp<float>(u"V"), "1e999"), std::numeric_limits<float>::infinity());

@@ -1,5 +1,6 @@
 #include "Fennix/forms/LitColorForm.h"
 
+#include "Fennix/forms/LitReadingState.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitProperty.h"
 #include "platform/Registry.h"
@@ -20,9 +21,9 @@ bool Form::ReadXml(CLitProperty& property, const platform::XmlElement& parent, C
     if (!element) return false;
     constexpr std::array<std::string_view, 4> names = {"R", "G", "B", "Defined"};
     const auto [red, green, blue, defined] = element.rawAttributes(names);
-    if (red) value.m_nRed = std::uint8_t(ParseInteger(red));
-    if (green) value.m_nGreen = std::uint8_t(ParseInteger(green));
-    if (blue) value.m_nBlue = std::uint8_t(ParseInteger(blue));
+    if (red) value.m_nRed = ParseByte(red);
+    if (green) value.m_nGreen = ParseByte(green);
+    if (blue) value.m_nBlue = ParseByte(blue);
     value.m_bDefined = !defined || std::string_view(defined) != "0";
     return true;
 }

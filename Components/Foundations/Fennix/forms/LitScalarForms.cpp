@@ -51,7 +51,7 @@ T fromText(const char* text) {
     else if constexpr (isReal<T>)
         return T(ParseDoubleAnyLocale(text));
     else if constexpr (std::is_same_v<T, std::uint8_t>)
-        return T(std::min(ParseInteger(text), 255)); // -1 is 255 for some writers
+        return ParseByte(text);
     else
         return T(ParseInteger(text));
 }
