@@ -63,7 +63,7 @@ public:
     void ReturnToCore(CLitVornic& core);
     /// @}
     void OnSceneUpdated();
-    void OnDocumentOpened();
+    void OnDocumentOpened(bool isRead);
     void OnFrameDestroyed();
     /// Tells the container that the control has the keyboard now.
     void ActivateUi();

@@ -2,7 +2,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/render/renderer/LitRenderer.h"
-#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -115,7 +114,6 @@ void CtrellaneEmbeddedCtrl::OpenLocalFile(const QString& path) {
     if (m_frame) {
         m_pendingFile.clear();
         LoadDocumentFile(path);
-        StartAutoPlay();
     } else {
         m_bDeferredOpenArmed = false;
         m_pendingFile = path;
@@ -133,7 +131,8 @@ void CtrellaneEmbeddedCtrl::LoadDocumentFile(const QString& path) {
         m_frame->OpenDocumentNow(path);
 }
 
-void CtrellaneEmbeddedCtrl::OnDocumentOpened() {
+void CtrellaneEmbeddedCtrl::OnDocumentOpened(bool isRead) {
+    if (isRead) StartAutoPlay();
     m_linkOrigin.reset();
     CLitViewport* const viewport = GetCurrentViewport();
     if (viewport && CLitIO::GetExtension(m_document.m_file).toLower() == GetGeometryExtension())
@@ -143,10 +142,7 @@ void CtrellaneEmbeddedCtrl::OnDocumentOpened() {
 void CtrellaneEmbeddedCtrl::ArmDeferredOpen() {
     if (m_bDeferredOpenArmed || !GetCurrentViewport()) return;
     m_bDeferredOpenArmed = true;
-    if (m_pendingFile.isEmpty())
-        m_timers.start(LIT_TIMER_PLAY, 0);
-    else
-        m_timers.start(LIT_TIMER_PENDING_FILE, PENDING_FILE_DELAY);
+    if (!m_pendingFile.isEmpty()) m_timers.start(LIT_TIMER_PENDING_FILE, PENDING_FILE_DELAY);
 }
 
 void CtrellaneEmbeddedCtrl::OpenPendingFile() {
@@ -154,10 +150,8 @@ void CtrellaneEmbeddedCtrl::OpenPendingFile() {
     const QString path = std::exchange(m_pendingFile, {});
     const CLitIO::WorkFolder folder = std::exchange(m_pendingFolder, nullptr);
     m_progress.reset();
-    if (std::exchange(m_bMergeDownload, false))
-        MergeFile(path);
-    else
-        LoadDocumentFile(path);
+    if (!std::exchange(m_bMergeDownload, false)) return LoadDocumentFile(path);
+    MergeFile(path);
     StartAutoPlay();
 }
 
@@ -167,10 +161,6 @@ void CtrellaneEmbeddedCtrl::StartAutoPlay() {
         m_timers.start(LIT_TIMER_PLAY, 0);
         return;
     }
-    // The file may not have been one.
-    const CLitSceneManager* const scene = m_core->GetSceneManager();
-    const CLitKAssyRoot* const root = scene ? scene->GetAssyRoot() : nullptr;
-    if (!root || root->GetChildCount() == 0) return;
     const CLitKKeyframer* const keyframer = m_core->GetKeyframer();
     const CLitIOManager* const io = m_core->GetIOManager();
     constexpr std::int32_t viewMode = 1;

@@ -66,7 +66,7 @@ LitRef<CLitSceneManager> CtrellaneEmbeddedFrame::CreateSceneManager() {
 
 void CtrellaneEmbeddedFrame::OnDocumentOpened() {
     CLitPWEmbedFrameWnd::OnDocumentOpened();
-    if (m_pControl) m_pControl->OnDocumentOpened();
+    if (m_pControl) m_pControl->OnDocumentOpened(IsDocumentRead());
 }
 
 bool CtrellaneEmbeddedFrame::eventFilter(QObject* object, QEvent* event) {

@@ -125,6 +125,8 @@ protected:
     virtual void OnPathChanged() {}
     /// The document was read, and is shown as far as it could be.
     virtual void OnDocumentOpened() {}
+    /// False when the last one that was to be opened couldn't be read.
+    bool IsDocumentRead() const { return m_bLoaded; }
     /// Called after every change of a bar's visibility, with its command.
     virtual void OnBarShown(int /*command*/, bool /*visible*/) {}
 

@@ -165,6 +165,7 @@ void CLitPWFrameWnd::OnDeferredOpen() {
     PrepareNewDocument();
     m_core->GetIOManager()->KeepWorkFolder(path);
     statusBar()->clearMessage();
+    m_bLoaded = false;
     if (path.isEmpty()) {
         // Without a scene the view would stay black.
         m_core->GetSceneManager()->UpdateScene({}, 0, 1);
@@ -194,7 +195,6 @@ bool CLitPWFrameWnd::ReadDocument(const QString& path) {
     if (IsLarge(path) && windowHandle() && windowHandle()->isExposed()) repaint();
     // Of this window alone: the question for a password has the usual one.
     setCursor(Qt::WaitCursor);
-    m_bLoaded = false;
     core.GetSceneManager()->ClearQueuedModels();
     core.GetIOManager()->OpenModel(path);
     core.GetSceneManager()->UpdateScene({}, 0, 1);
