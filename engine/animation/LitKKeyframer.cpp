@@ -271,6 +271,14 @@ void CLitKKeyframer::MoveUnseen(float time) {
     GetVornic()->GetViewportManager()->PopRedrawLockAll();
 }
 
+bool CLitKKeyframer::ShowsPresentTime() const {
+    return CLitKeyframer::ShowsPresentTime() && !(GetVornic() && GetVornic()->IsViewInAnimation());
+}
+
+void CLitKKeyframer::ReturnToAnimation() {
+    if (GetVornic()) GetVornic()->ReturnToAnimation();
+}
+
 void CLitKKeyframer::RecordNeutral(const CLitModifiableSet& objects) {
     CLitCommandManager* const commands = GetVornic() ? GetVornic()->GetCommandManager() : nullptr;
     CLitKPropertyManager* const properties =

@@ -31,6 +31,7 @@ public:
     void PlayAgain(bool reverse = false);
     void ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
                               float newTime) override;
+    bool ShowsPresentTime() const override;
 
     /// In 2 seconds, from the present time; nothing happens without a viewport.
     void ArmAutoPlay() override;
@@ -79,6 +80,7 @@ public:
                          const std::set<CLitKAssyGroup*>& groups) override;
 
 protected:
+    void ReturnToAnimation() override;
     void RecordNeutral(const CLitModifiableSet& objects) override;
     CLitModifiable* GetLastToApply() const override;
 

@@ -208,6 +208,7 @@ void CLitKeyframer::TouchObjects(const std::vector<CLitModifiable*>& objects) {
 }
 
 void CLitKeyframer::RestoreTouchedObjects() {
+    ReturnToAnimation();
     if (m_touched.empty()) return;
     const Switched updating(m_bUpdating);
     m_bTouchWhileBusy = false;

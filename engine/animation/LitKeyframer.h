@@ -129,6 +129,8 @@ public:
     void TouchObject(CLitModifiable* object);
     void TouchObjects(const std::vector<CLitModifiable*>& objects);
     const CLitModifiableSet& GetTouchedObjects() const { return m_touched; }
+    /// False while something else than the present frame may be seen.
+    virtual bool ShowsPresentTime() const { return m_touched.empty(); }
     void RestoreTouchedObjects();
     /// The others get the values that the animation has for them at the present time.
     void ReapplyTime();
@@ -201,6 +203,8 @@ public:
     /// @}
 
 protected:
+    /// The time is about to move: what is shown in place of the animation goes.
+    virtual void ReturnToAnimation() {}
     /// Returns the objects to their neutral values in a step that can be undone. Only a document
     /// has a history.
     virtual void RecordNeutral(const CLitModifiableSet& /*objects*/) {}

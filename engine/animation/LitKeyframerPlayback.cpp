@@ -249,6 +249,7 @@ void CLitKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFram
     if (last == 0) return;
 
     const LitRef<CLitKeyframer> held(this);
+    ReturnToAnimation();
     ++m_nPlaybacks;
     m_bPlaying = true;
     m_bReverse = reverse;

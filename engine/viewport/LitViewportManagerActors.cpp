@@ -1,4 +1,3 @@
-#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
@@ -126,7 +125,7 @@ static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitAc
     CLitCommandManager* const commands = core.GetCommandManager();
     if (!commands || !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
         return;
-    CLitView* view = LitGetEditedView(core);
+    CLitView* view = core.GetCurrentView();
     if (view && !(view->m_applied.m_bObject && view->m_applied.m_bVisibility)) view = nullptr;
     const auto command = LitMake<CLitCmdChangeActorView>(&manager);
     for (CLitActor* const actor : actors) {

@@ -2,9 +2,11 @@
 
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/LitView.h"
 #include "Fennix/forms/LitXml.h"
 
 #include <algorithm>
@@ -16,10 +18,15 @@ static const LitCommandRegistrar
             new CLitCmdChangeTimePos(LitRef<CLitKeyframer>(core.GetKeyframer())));
     });
 
+// Null without a document.
+static CLitVornic* FindCore(const CLitKeyframer& keyframer) {
+    const auto* const own = dynamic_cast<const CLitKKeyframer*>(&keyframer);
+    return own ? own->GetVornic() : nullptr;
+}
+
 // Null without a camera.
 static CLitNavigator* FindNavigator(const CLitKeyframer& keyframer) {
-    const auto* const own = dynamic_cast<const CLitKKeyframer*>(&keyframer);
-    const CLitVornic* const core = own ? own->GetVornic() : nullptr;
+    const CLitVornic* const core = FindCore(keyframer);
     const CLitViewport* const viewport = core ? core->GetCurrentViewport() : nullptr;
     return viewport && viewport->GetCamera() ? viewport->GetNavigator() : nullptr;
 }
@@ -54,9 +61,9 @@ std::int32_t CLitCmdChangeTimePos::SetToPreviousKey(const CLitModifiableSet& obj
 }
 
 bool CLitCmdChangeTimePos::ChangesAnything() const {
-    if (m_bCapturedEarly) return m_nTarget != m_nBefore || !m_touched.IsEmpty();
+    if (m_bCapturedEarly) return m_nTarget != m_nBefore || !m_touched.IsEmpty() || m_seenView;
     return m_keyframer && (m_keyframer->GetTime() != float(m_nTarget) || m_keyframer->IsRunning() ||
-                           !m_keyframer->GetTouchedObjects().empty());
+                           !m_keyframer->ShowsPresentTime());
 }
 
 void CLitCmdChangeTimePos::CaptureEarly() {
@@ -70,6 +77,12 @@ void CLitCmdChangeTimePos::Capture() {
         m_camera = navigator->GetView();
     m_nBefore = std::int32_t(m_keyframer->GetTime());
     m_touched.CaptureAll(*m_keyframer);
+    const CLitVornic* const core = FindCore(*m_keyframer);
+    if (!core || !core->IsViewInAnimation()) return;
+    m_seenView = LitMake<CLitCmdChangeView>(core->GetCurrentViewport());
+    m_seenView->SetView(core->GetCurrentView());
+    m_seenView->Capture();
+    m_seenView->Swap();
 }
 
 bool CLitCmdChangeTimePos::Apply() {
@@ -80,12 +93,13 @@ bool CLitCmdChangeTimePos::Apply() {
     const auto time = float(m_nTarget);
     if (time != m_keyframer->GetTime()) {
         m_keyframer->SetTimePos(time, source ? source : this, true);
-    } else if (!m_keyframer->GetTouchedObjects().empty()) {
+    } else if (!m_keyframer->ShowsPresentTime()) {
         // A view shows something else than this frame.
         m_keyframer->RestoreTouchedObjects();
         m_keyframer->ApplyTimeChange(-1, time);
     }
     if (!m_bSwapped) return true;
+    if (m_seenView) m_seenView->Apply();
     m_touched.RestoreAll(*m_keyframer);
     if (CLitNavigator* const navigator = FindNavigator(*m_keyframer); navigator && m_camera)
         navigator->SetView(*m_camera);

@@ -5,6 +5,8 @@
 #include "engine/scene/tree/LitModifiable.h"
 #include "engine/views/navigation/LitNavigator.h"
 
+class CLitCmdChangeView;
+
 /// Moves the timeline to another frame, and pauses an animation that plays. The objects then are as
 /// the animation has them there; undone, they and the camera are as they were.
 class CLitCmdChangeTimePos : public CLitCommand {
@@ -49,6 +51,8 @@ private:
     std::int32_t m_nTarget = 0;
     std::int32_t m_nBefore = 0;
     LitTouchedValues m_touched;
+    /// Shows the view again that was seen in place of the animation; null when there was none.
+    LitRef<CLitCmdChangeView> m_seenView;
     /// The animation may take the camera away from where the user had it.
     std::optional<CLitNavigator::View> m_camera;
     bool m_bCapturedEarly = false;

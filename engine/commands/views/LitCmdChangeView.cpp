@@ -387,16 +387,18 @@ bool CLitCmdChangeView::Apply() {
     }
     if (!manager->GetCurrentViewport()) return false;
 
+    const LitForwardRef<CLitView> current = state.m_bCaptured ? state.m_current : state.m_view;
+    const bool isShown = current && !current->m_bBuiltIn &&
+                         manager->GetViews(CLitView::LIT_VIEW).Contains(current.get());
     if (state.m_mode) core->SetMode(*state.m_mode);
+    if (IsNotifying()) core->SetViewInAnimation(isShown);
     // The animation shows itself.
-    if (state.m_mode != LitVornicMode::LIT_ANIMATION_MODE) Show(*core, state);
+    if (isShown || state.m_mode != LitVornicMode::LIT_ANIMATION_MODE) Show(*core, state);
     if (IsNotifying())
         manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplied
                             : &CLitIObsViewportManager::OnViewApplied,
                       this, std::cref(*told));
-    const LitForwardRef<CLitView> current = state.m_bCaptured ? state.m_current : state.m_view;
-    const bool listed = current && manager->GetViews(CLitView::LIT_VIEW).Contains(current.get());
-    core->SetCurrentView(listed ? current : nullptr);
+    core->SetCurrentView(isShown ? current : nullptr);
     m_pViewport->UpdateCursor();
     return true;
 }

@@ -269,8 +269,17 @@ public:
     /// The ordinary view that was applied last, while it is in the document.
     CLitView* GetCurrentView() const { return m_currentView.get(); }
     void SetCurrentView(LitForwardRef<CLitView> view) { m_currentView = view; }
-    /// What the animation shows again once view mode ends; null in animation mode.
+    /// What the animation shows again once it has its turn; null while it is shown. In view mode
+    /// that is when the mode ends. In animation mode a view can be seen, too, until the time moves.
+    /// @{
     CLitView* GetViewOfAnimation() const { return m_capturedView.get(); }
+    bool IsViewInAnimation() const { return IsAnimationMode() && m_capturedView; }
+    /// A view is about to be shown in animation mode, or the present state is the animation's. Does
+    /// nothing in view mode.
+    void SetViewInAnimation(bool on);
+    /// Whatever was shown and hidden for good meanwhile stays so. Does nothing in view mode.
+    void ReturnToAnimation();
+    /// @}
     /// A view is being applied.
     bool IsChangingView() const { return m_bChangingView; }
     void SetChangingView(bool on) { m_bChangingView = on; }

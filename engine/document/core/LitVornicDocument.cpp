@@ -46,7 +46,7 @@ void CLitVornic::ApplyMode(bool keepView) {
             keyframer->Stop();
             keyframer->SetAutoKey(false);
         }
-        if (!keepView) m_capturedView = GetViewportManager()->CaptureView();
+        if (!keepView && !m_capturedView) m_capturedView = GetViewportManager()->CaptureView();
         return;
     }
     if (const auto view = std::exchange(m_capturedView, nullptr))
@@ -58,8 +58,21 @@ void CLitVornic::ApplyMode(bool keepView) {
     }
 }
 
+void CLitVornic::SetViewInAnimation(bool on) {
+    if (!IsAnimationMode() || on == bool(m_capturedView)) return;
+    m_capturedView = on ? GetViewportManager()->CaptureView() : nullptr;
+}
+
+void CLitVornic::ReturnToAnimation() {
+    if (!IsViewInAnimation()) return;
+    const LitForwardRef<CLitView> view = std::exchange(m_capturedView, nullptr);
+    GetSceneManager()->RecordVisibilityAtRest(*view);
+    GetViewportManager()->ApplyView(view);
+}
+
 void CLitVornic::VisitAnimationMode(const std::function<void()>& work) {
-    if (IsAnimationMode() || !GetCurrentViewport()) return work();
+    const bool isAnimationMode = IsAnimationMode();
+    if ((isAnimationMode && !m_capturedView) || !GetCurrentViewport()) return work();
     auto* const viewNews =
         dynamic_cast<CLitDispatcher<CLitIObsViewportManager>*>(GetObject<CLitViewportManager>());
     const LitKeptValues values(*this);
@@ -67,15 +80,21 @@ void CLitVornic::VisitAnimationMode(const std::function<void()>& work) {
     const LitForwardRef<CLitView> shown = GetViewportManager()->CaptureView();
     const LitForwardRef<CLitView> current = m_currentView;
     const LitForwardRef<CLitView> putAside = m_capturedView;
-    m_nMode = LitVornicMode::LIT_ANIMATION_MODE;
-    ApplyMode(false);
+    if (isAnimationMode) {
+        ReturnToAnimation();
+    } else {
+        m_nMode = LitVornicMode::LIT_ANIMATION_MODE;
+        ApplyMode(false);
+    }
 
     work();
 
-    m_nMode = LitVornicMode::LIT_VIEW_MODE;
-    ApplyMode(true);
-    m_capturedView = putAside;
+    if (!isAnimationMode) {
+        m_nMode = LitVornicMode::LIT_VIEW_MODE;
+        ApplyMode(true);
+    }
     GetViewportManager()->ApplyView(shown);
+    m_capturedView = putAside;
     m_currentView = current;
     if (viewNews) viewNews->Unlock();
 }

@@ -370,6 +370,8 @@ public:
     void BuildDefaultView();
     /// Records the present visibility of the actors that the view doesn't contain yet.
     void RecordActorStates(CLitView& view);
+    /// The view will show the actors as the document stores them.
+    void RecordVisibilityAtRest(CLitView& view);
     /// Applies the view that the reference names, or else the first user view. Returns null, and
     /// does nothing, without a view or a viewport.
     CLitView* ApplyStartView(const QString& reference);

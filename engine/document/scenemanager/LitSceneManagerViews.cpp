@@ -62,6 +62,20 @@ void CLitSceneManager::RecordActorStates(CLitView& view) {
         view.AddToState(actor->GetVisibilityMode(), actor);
 }
 
+void CLitSceneManager::RecordVisibilityAtRest(CLitView& view) {
+    std::array<LitActorList, CLitView::STATE_COUNT> actors;
+    for (CLitActor* const actor : GetActors(LitActorCategory::LIT_ALL))
+        for (std::int32_t mode = 0; mode < CLitView::STATE_COUNT; ++mode)
+            // The program's own actors aren't stored.
+            if (IsInTree(*actor) ? std::int32_t(actor->GetVisibilityAtRest()) == mode
+                                 : view.StateContains(mode, actor))
+                actors[std::size_t(mode)].push_back(actor);
+    for (std::int32_t mode = 0; mode < CLitView::STATE_COUNT; ++mode) {
+        view.ClearState(mode);
+        view.AddAllToState(mode, actors[std::size_t(mode)]);
+    }
+}
+
 CLitView* CLitSceneManager::ApplyStartView(const QString& reference) {
     CLitViewportManager* const viewports = GetViewports(m_pVornic);
     if (!viewports || !viewports->GetCurrentViewport()) return nullptr;
@@ -82,14 +96,16 @@ void CLitSceneManager::ShowDocument() {
     for (const auto& viewport : viewports->GetViewports())
         viewport->HurryNextPicture();
 
+    m_bAwaitsParts = !HasOwnView(viewports->GetCameraActor()->GetNeutralSet());
+    if (!m_bAwaitsParts) LookThrough(*navigator, *viewports->GetCameraActor());
+    ShowFirstParts();
+
+    // The animation is there before a view hides it.
     const CLitIOManager* const io = m_pVornic->GetIOManager();
     const QString& start = m_pVornic->GetStartViewName();
     const bool startsWithView = !start.isEmpty() || (io && io->GetLaunchAction() == 1);
     const CLitView* const view = startsWithView ? ApplyStartView(start) : nullptr;
-    m_bAwaitsParts = !view && !HasOwnView(viewports->GetCameraActor()->GetNeutralSet());
-    if (!view && !m_bAwaitsParts) LookThrough(*navigator, *viewports->GetCameraActor());
-    ShowFirstParts();
-
+    if (view) m_bAwaitsParts = false;
     if ((view && !view->m_bHasRenderMode) || CLitViewportManager::IsRenderModeOverridden())
         StartInDefaultRenderMode(*m_pVornic);
 }

@@ -24,12 +24,6 @@ LitVisibility Below(LitVisibility above, LitVisibility own) {
     return above == LIT_GHOSTLY && own == LIT_LIVING ? LIT_GHOSTLY : own;
 }
 
-LitVisibility ShownState(const CLitAssyGroup& group) {
-    const CLitAssyGroup* const parent = group.GetParent();
-    const LitVisibility own = group.GetVisibilityState();
-    return parent ? Below(ShownState(*parent), own) : own;
-}
-
 std::size_t StoredSize(const QString& text) {
     return text.isNull() ? 0 : (std::size_t(text.size()) + 1) * sizeof(QChar);
 }
@@ -293,7 +287,12 @@ std::uint8_t CLitAssyGroup::GetParentAlpha() const {
 void CLitAssyGroup::SetVisibilityState(LitVisibility state, bool apply) {
     if (state != m_nVisibilityState && GetParent()) LitNoteEditedContent(*GetParent());
     m_nVisibilityState = state;
-    if (apply) PropagateVisibility(ShownState(*this));
+    if (apply) PropagateVisibility(GetVisibilityAtRest());
+}
+
+LitVisibility CLitAssyGroup::GetVisibilityAtRest() const {
+    const CLitAssyGroup* const parent = GetParent();
+    return parent ? Below(parent->GetVisibilityAtRest(), m_nVisibilityState) : m_nVisibilityState;
 }
 
 void CLitAssyGroup::PropagateVisibility(LitVisibility state) {

@@ -95,6 +95,8 @@ public:
     LitVisibility GetVisibilityState() const { return m_nVisibilityState; }
     /// `apply` shows it at once, as far as the groups above allow.
     void SetVisibilityState(LitVisibility state, bool apply);
+    /// What the states of the group and of those above it make of it.
+    LitVisibility GetVisibilityAtRest() const;
     /// Hands the state down: what is below an invisible group is invisible, living children of a
     /// ghostly one are ghostly.
     virtual void PropagateVisibility(LitVisibility state);

@@ -1,6 +1,8 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/keys/LitCmdChangeTimePos.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/scenemanager/LitModelReaders.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/render/images/LitBufferColor.h"
@@ -80,6 +82,64 @@ TEST_F(LitSceneManagerViewsTest, TheStartViewIsTheNamedOneOrTheFirst) {
     // What is loaded later leaves the view alone.
     Load();
     EXPECT_NEAR(GetCameraX(), -1, 1e-4);
+}
+
+TEST_F(LitSceneManagerViewsTest, TheStartViewLastsUntilTheTimeMoves) {
+    const auto show = [this](std::int32_t mode) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(&GetManager());
+        command->SetActorVisibility(m_part.get(), mode);
+        m_core->GetCommandManager()->PushCommand(command);
+    };
+    const LitRef<CLitIModifier> place = m_part->MakeLocationModifier();
+    Animate(place, place->GetProperty());
+    show(LIT_MODE_HIDDEN);
+    LookFrom(-1);
+    GetManager().GetViews().AddUnique(
+        m_core->GetViewManager()->CaptureView(*m_viewport, "Empty", false));
+    LookFrom(0);
+    show(LIT_MODE_SHOWN);
+    GetManager().GetCameraActor()->CaptureFromViewport();
+    GetManager().GetCameraActor()->CaptureNeutralSet();
+    m_core->SetStartViewName("Empty");
+    Load();
+
+    CLitCommandManager& history = *m_core->GetCommandManager();
+    const LitRef<CLitKKeyframer> keyframer(m_core->GetKeyframer());
+    const auto goTo = [&](std::int32_t frame) {
+        const auto step = LitMake<CLitCmdChangeTimePos>(keyframer);
+        step->SetFrame(frame);
+        history.PushCommand(step);
+    };
+    const auto expect = [&](CLitView* view) {
+        EXPECT_EQ(m_core->GetCurrentView(), view);
+        EXPECT_EQ(m_part->IsVisible(), !view);
+        EXPECT_NEAR(GetCameraX(), view ? -1 : 0, 1e-4);
+        EXPECT_TRUE(m_core->IsAnimationMode());
+    };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"the frame that is shown already", [&] { goTo(0); }},
+        {"a marker", [&] { goTo(10); }},
+        {"playback", [&] { keyframer->Play(true); }}};
+    for (const auto& [name, move] : ways) {
+        SCOPED_TRACE(name);
+        keyframer->SetTimePos(0, nullptr, true);
+        GetScene().ApplyStartView("Empty");
+        expect(GetView(2));
+        move();
+        expect(nullptr);
+        if (!history.CanUndo()) continue;
+        history.Undo();
+        expect(GetView(2));
+        history.Redo();
+        expect(nullptr);
+        history.ClearHistory();
+    }
+
+    // What is hidden for good meanwhile stays so.
+    GetScene().ApplyStartView("Left");
+    show(LIT_MODE_HIDDEN);
+    keyframer->SetTimePos(3, nullptr, true);
+    EXPECT_FALSE(m_part->IsVisible());
 }
 
 TEST_F(LitSceneManagerViewsTest, AStartViewWithoutRenderModeGetsThatOfTheDefaults) {
