@@ -1,5 +1,8 @@
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdTransform.h"
+#include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/measurements/distances/LitActorBBox.h"
@@ -47,8 +50,25 @@ std::map<QString, sglVec3f> ListPoints(CLitKAssyGroup& object) {
     return points;
 }
 
+/// A document that holds the other one in a group, which stands there or in the origin.
+bool WriteOuterDocument(const QString& path, const QString& unit, const CLitFrame* place) {
+    const platform::XmlDocument document;
+    const platform::XmlElement group = document.root()
+                                           .appendElement("DocumentVRK")
+                                           .appendElement("Server")
+                                           .appendElement("CLitAssyRoot")
+                                           .appendElement("CLitAssyGroup");
+    group.parent().parent().setAttribute("Type", "CLitServerModifiable");
+    group.setAttribute("Ident", "unit");
+    group.setAttribute("IsInstanceOf", unit);
+    if (place)
+        WriteXmlFrame(group.appendElement("Neutral").appendElement("Actor.Location"), *place,
+                      "Frame");
+    return bool(document.save(path));
+}
+
 /// Each of the actors stands in the group as it stood in a document of its own.
-void ExpectPlaced(const CLitVornic& outer, const LitActorList& actors) {
+void ExpectPlaced(const CLitVornic& outer, const LitActorList& actors, const CLitFrame& place) {
     for (CLitActor* const actor : actors) {
         if (actor->HasKind(LIT_KIND_GROUND | LIT_KIND_COMPASS | LIT_KIND_2D_OVERLAY)) continue;
         // Its axes stay those of the world.
@@ -62,7 +82,7 @@ void ExpectPlaced(const CLitVornic& outer, const LitActorList& actors) {
         }
         const auto points = ListPoints(*placed);
         for (const auto& [what, point] : ListPoints(*actor)) {
-            const sglVec3f expected = GetPlaceOfUnit().PointToGlobal(point);
+            const sglVec3f expected = place.PointToGlobal(point);
             const auto found = points.find(what);
             EXPECT_TRUE(found != points.end() && found->second.distance(expected) < 0.1f)
                 << qPrintable(name + ' ' + actor->GetClassName() + ": " + what) << ' '
@@ -83,18 +103,8 @@ TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
     for (const LitRef<CLitVornic>& core : {MakeSample(), makeShowcase()}) {
         const QString path = folder.filePath("unit.vrk");
         ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, path, {}));
-        const platform::XmlDocument document;
-        const platform::XmlElement group = document.root()
-                                               .appendElement("DocumentVRK")
-                                               .appendElement("Server")
-                                               .appendElement("CLitAssyRoot")
-                                               .appendElement("CLitAssyGroup");
-        group.parent().parent().setAttribute("Type", "CLitServerModifiable");
-        group.setAttribute("Ident", "unit");
-        group.setAttribute("IsInstanceOf", "unit.vrk");
-        WriteXmlFrame(group.appendElement("Neutral").appendElement("Actor.Location"),
-                      GetPlaceOfUnit(), "Frame");
-        ASSERT_TRUE(document.save(folder.filePath("outer.vrkXml")));
+        const CLitFrame place = GetPlaceOfUnit();
+        ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", &place));
 
         const LitRef<CLitVornic> alone = OpenDocument(path);
         LitActorList actors;
@@ -105,7 +115,7 @@ TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
         for (const char* const name : {"outer.vrkXml", "copy.vrkXml", "copy.vrk"}) {
             SCOPED_TRACE(name);
             const LitRef<CLitVornic> outer = OpenDocument(folder.filePath(name));
-            ExpectPlaced(*outer, actors);
+            ExpectPlaced(*outer, actors, place);
             // It stays a document of its own, but for the package, which holds everything.
             const auto* const unit = dynamic_cast<CLitKAssyGroup*>(
                 outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")));
@@ -118,6 +128,55 @@ TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
         CLitVornicPreferences::GetInstance().SetLoadProduct(true);
         late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
         late->GetSceneManager()->GetSceneRoot();
-        ExpectPlaced(*late, actors);
+        ExpectPlaced(*late, actors, place);
     }
+}
+
+TEST(PlacedUnitTest, everything_in_it_goes_where_a_person_moves_it) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> core = MakeDocument();
+    MakeShowcase(*core, folder.path());
+    ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+    ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", nullptr));
+    const LitRef<CLitVornic> alone = OpenDocument(folder.filePath("unit.vrk"));
+    LitActorList actors;
+    alone->GetSceneManager()->GetAllActors(actors);
+    // Chains keep the plane in which they measure.
+    std::erase_if(actors, [](const CLitActor* actor) {
+        return dynamic_cast<const CLitQuotationProjected*>(actor);
+    });
+
+    const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
+    auto* const unit = dynamic_cast<CLitKAssyGroup*>(
+        outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")));
+    ASSERT_TRUE(unit);
+    CLitFrame place;
+    place.SetOrigin({100, 400, 50});
+    CLitCommandManager& history = *outer->GetCommandManager();
+    const auto move = [&](const sglVec3f& way) {
+        const auto command = LitMake<CLitCmdTransform>(outer.get());
+        command->SetFromWorldMatrix({unit}, sglMatrixf::translation(way), {});
+        history.PushCommand(command);
+        outer->GetSceneManager()->GetSceneRoot();
+    };
+    // The section is hidden at first.
+    move({100, 0, 0});
+    move({0, 400, 0});
+    auto* const section = dynamic_cast<CLitActor*>(
+        outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit.CuttingPlane1")));
+    ASSERT_TRUE(section && !section->IsVisible());
+    const auto show = LitMake<CLitCmdChangeVisibility>(outer->GetViewportManager());
+    show->SetActorVisibility(section, LIT_MODE_SHOWN);
+    history.PushCommand(show);
+    move({0, 0, 50});
+    ExpectPlaced(*outer, actors, place);
+    for (const char* const name : {"copy.vrkXml", "copy.vrk"}) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
+        ExpectPlaced(*OpenDocument(folder.filePath(name)), actors, place);
+    }
+    while (history.CanUndo())
+        history.Undo();
+    outer->GetSceneManager()->GetSceneRoot();
+    ExpectPlaced(*outer, actors, {});
 }

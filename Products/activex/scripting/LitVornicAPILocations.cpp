@@ -1,6 +1,7 @@
 #include "Products/activex/scripting/LitVornicAPI.h"
 
 #include "engine/commands/edit/LitCmdTransform.h"
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -82,6 +83,7 @@ bool TransformInParent(CLitVornic* core, const CLitSelection& objects, const sgl
         location.ApplyMatrix(matrix);
         command->GetMap().SetProperty(group, MakeLocationValue(location));
     }
+    LitTakeAlong(command->GetMap());
     PushChange(*core, command);
     return true;
 }

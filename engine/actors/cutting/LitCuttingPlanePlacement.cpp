@@ -36,7 +36,7 @@ std::optional<sglVec3f> MeetPlane(const CLitAxis& ray, const sglVec3f& origin,
 } // namespace
 
 void CLitCuttingPlane::SetLocation(CLitPropLocation* property) {
-    if (!property || (m_pVornic && !IsVisible() && !HasChildren())) return;
+    if (!property) return;
     CLitDrawCuttingPlane* const drawable = GetDrawable();
     const sglVec3f reference =
         GetLocalFrame().PointToGlobal(drawable ? drawable->GetOffsetRef() : sglVec3f{});

@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitEditRecord.h"
 #include "engine/scene/group/LitHandleT.h"
 #include "engine/scene/tree/LitModifiable.h"
@@ -126,6 +127,7 @@ void CLitCmdChangePropertySet::SetFromPropertySet(const CLitPropertySet& values)
         for (const std::int32_t id : manager->GetShownIds())
             if (const CLitProperty* value = values.FindProperty(id))
                 GetMap().SetProperty(object.get(), LitClone(*value));
+    LitTakeAlong(GetMap());
 }
 
 void CLitCmdChangePropertySet::SaveXml(const platform::XmlElement& parent) const {

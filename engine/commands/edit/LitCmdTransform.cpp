@@ -1,5 +1,6 @@
 #include "engine/commands/edit/LitCmdTransform.h"
 
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/document/managers/LitKPropertyManager.h"
@@ -15,22 +16,27 @@ static const LitCommandRegistrar s_cmdTransformRegistrar("CLitCmdTransform", [](
 CLitCmdTransform::CLitCmdTransform(CLitVornic* core)
     : CLitCmdChangePropertyMap(core ? core->GetPropertyManager() : nullptr), m_pVornic(core) {}
 
+static LitRef<CLitPropLocation> MakeMovedPlace(const CLitKAssyGroup& object,
+                                               const sglMatrixf& matrix,
+                                               const CLitCmdTransform::Options& options) {
+    CLitLocation location = object.GetWorldLocation();
+    if (options.m_pPivot && !object.IsLinked()) location.SetAttachedFrameCopy(*options.m_pPivot);
+    if (options.m_bPivotOnly)
+        location.GetAttachedFrame().ApplyMatrix(matrix);
+    else
+        location.ApplyMatrix(matrix);
+    location = object.LocationToLocal(location);
+    location.SetFlag(options.m_nFlag);
+    const auto property = LitMake<CLitPropLocation>(u"Actor.Location");
+    property->SetValue(location);
+    return property;
+}
+
 void CLitCmdTransform::SetFromWorldMatrix(const Groups& objects, const sglMatrixf& matrix,
                                           const Options& options) {
-    for (CLitKAssyGroup* const object : objects) {
-        CLitLocation location = object->GetWorldLocation();
-        if (options.m_pPivot && !object->IsLinked())
-            location.SetAttachedFrameCopy(*options.m_pPivot);
-        if (options.m_bPivotOnly)
-            location.GetAttachedFrame().ApplyMatrix(matrix);
-        else
-            location.ApplyMatrix(matrix);
-        location = object->LocationToLocal(location);
-        location.SetFlag(options.m_nFlag);
-        const auto property = LitMake<CLitPropLocation>(u"Actor.Location");
-        property->SetValue(location);
-        GetMap().SetProperty(object, property);
-    }
+    for (CLitKAssyGroup* const object : objects)
+        GetMap().SetProperty(object, MakeMovedPlace(*object, matrix, options));
+    if (!options.m_bPivotOnly) LitTakeAlong(GetMap());
 }
 
 void CLitCmdTransform::SetFromLocalMatrix(const Groups& objects, const sglMatrixf& matrix,
@@ -38,9 +44,10 @@ void CLitCmdTransform::SetFromLocalMatrix(const Groups& objects, const sglMatrix
     for (CLitKAssyGroup* const object : objects) {
         const CLitFrame pivot =
             CLitLocation(object->GetWorldLocation()).GetAttachedFrame().CopyOrthonormalized();
-        SetFromWorldMatrix({object}, pivot.GetMatrix() * matrix * pivot.GetInverseMatrix(),
-                           options);
+        const sglMatrixf movement = pivot.GetMatrix() * matrix * pivot.GetInverseMatrix();
+        GetMap().SetProperty(object, MakeMovedPlace(*object, movement, options));
     }
+    if (!options.m_bPivotOnly) LitTakeAlong(GetMap());
 }
 
 bool CLitCmdTransform::Apply() {

@@ -3,9 +3,11 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/commands/edit/LitNoteEdited.h"
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/images/LitTexture.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -88,8 +90,11 @@ private:
 /// Sorts the values of one edit by where they are kept.
 class EditKeeper {
 public:
-    explicit EditKeeper(CLitVornic& core)
-        : m_core(core), m_keyframer(*core.GetKeyframer()), m_view(LitGetEditedView(core)) {}
+    EditKeeper(CLitVornic& core, const CLitPropertyMap& changes)
+        : m_core(core),
+          m_keyframer(*core.GetKeyframer()),
+          m_changes(changes),
+          m_view(core.GetCurrentView()) {}
 
     void Add(CLitModifiable& object, const CLitPropertySet& changes) {
         const auto* const other = dynamic_cast<const CLitIKeyOwner*>(&object);
@@ -102,6 +107,7 @@ public:
             return;
         }
         if (!object.AreTracksInSync()) return;
+        m_bGoesAlong = LitGoesAlong(m_changes, object);
         std::vector<CLitProperty*> values;
         changes.GetProperties(values);
         for (CLitProperty* const value : values)
@@ -150,19 +156,27 @@ private:
         if (m_view && m_view->GetRecord(object, id)) m_values->SetInView(*m_view, object, &value);
     }
 
+    /// A moved group has taken the annotation along: its place is kept as that of the group is.
+    bool GoesAlong(const CLitProperty& value) const {
+        return m_bGoesAlong && (dynamic_cast<const CLitPropLocation*>(&value) ||
+                                dynamic_cast<const CLitPropAnchor*>(&value));
+    }
+
     bool KeepInView(CLitModifiable& object, CLitProperty& value) {
         auto* const node = dynamic_cast<CLitAssyNode*>(&object);
         CLitActor* const actor = node ? node->AsActor() : nullptr;
-        if (!m_view || !actor || !actor->IsSpecialActor() || actor->IsCameraActor() ||
-            !actor->GetAssyRoot() || !m_view->IsRecording(object, value.GetNameID()))
+        if (!m_view || GoesAlong(value) || !actor || !actor->IsSpecialActor() ||
+            actor->IsCameraActor() || !actor->GetAssyRoot() ||
+            !m_view->IsRecording(object, value.GetNameID()))
             return false;
         m_values->SetInView(*m_view, object, &value);
         return true;
     }
 
     /// A view takes its own settings, and the place and look of parts, when it is updated.
-    static bool WaitsForUpdate(CLitModifiable& object, const CLitProperty& value) {
-        if (object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object)) return true;
+    bool WaitsForUpdate(CLitModifiable& object, const CLitProperty& value) const {
+        if (GoesAlong(value) || object.IsViewport() || dynamic_cast<const CLitIKeyOwner*>(&object))
+            return true;
         const auto* const group = dynamic_cast<const CLitKAssyGroup*>(&object);
         if (group && group->IsCameraActor()) return true;
         const bool isPart =
@@ -172,6 +186,9 @@ private:
 
     CLitVornic& m_core;
     CLitKKeyframer& m_keyframer;
+    const CLitPropertyMap& m_changes;
+    /// Of the present object
+    bool m_bGoesAlong = false;
     /// The one that is shown, or null.
     CLitView* const m_view;
     const LitRef<CLitCmdKeepValues> m_values = LitMake<CLitCmdKeepValues>();
@@ -182,18 +199,13 @@ private:
 
 } // namespace
 
-CLitView* LitGetEditedView(const CLitVornic& core) {
-    const bool isLeft = core.IsAnimationMode() && core.GetKeyframer()->GetTime() != 0;
-    return isLeft ? nullptr : core.GetCurrentView();
-}
-
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes) {
     CLitCommandManager* const history = core.GetCommandManager();
     // What is undone or redone brings along where it was kept.
     if (!history || history->IsUndoing() || history->IsRedoing()) return;
     const bool isPaused = core.IsAnimationMode() && !core.GetKeyframer()->IsRunning();
     if (!isPaused && !history->IsExecuting()) return;
-    EditKeeper keeper(core);
+    EditKeeper keeper(core, changes);
     for (const auto& [object, set] : changes.GetObjectSets())
         if (set) keeper.Add(*object, *set);
     keeper.Push(*history);

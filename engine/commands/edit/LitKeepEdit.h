@@ -15,10 +15,6 @@ class CLitVornic;
 /// The map holds values that objects have just got.
 void LitKeepEdit(CLitVornic& core, const CLitPropertyMap& changes);
 
-/// The view that keeps what is changed of annotations now, or null. A document may begin with one,
-/// which the animation leaves as soon as it moves.
-CLitView* LitGetEditedView(const CLitVornic& core);
-
 /// Values are being set because a person or a script wants them: they come neither from the
 /// animation nor from a view or a file.
 bool LitIsEditing(const CLitVornic& core);

@@ -141,10 +141,10 @@ void CLitGizTransform::OnMouseMove(const LitMouse& mouse) {
         DragMechanisms(targets, m_dragMatrix);
         const LitRef<CLitCmdTransform> command = MakeTransformCommand(targets, m_dragMatrix);
         static const std::int32_t s_nId = CLitPropIDServer::Instance().GetID(u"Actor.Location");
-        for (CLitKAssyGroup* const target : targets) {
-            const CLitProperty* const moved =
-                command->GetMap().FindObjectSet(target)->FindProperty(s_nId);
-            PreviewLocation(*target, static_cast<const CLitPropLocation*>(moved)->GetValue());
+        for (const auto& [object, values] : command->GetMap().GetObjectSets()) {
+            auto* const group = dynamic_cast<CLitKAssyGroup*>(object.get());
+            const auto* const moved = dynamic_cast<CLitPropLocation*>(values->FindProperty(s_nId));
+            if (group && moved) PreviewLocation(*group, moved->GetValue());
         }
         PublishLocations();
     }
