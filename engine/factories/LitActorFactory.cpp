@@ -183,7 +183,7 @@ LitGeometryReference SplitGeometryReference(const QString& value) {
     constexpr qsizetype MARK_LENGTH = 8;
     if (!value.contains(u"Ref:Ext:")) return {value, {}};
     // Names of folders may hold the sign, too.
-    static const QRegularExpression s_endOfFile(R"((?<=\.geom|\.vrkgeom|\.vrkxml|\.xml)#)",
+    static const QRegularExpression s_endOfFile(R"((?<=\.geom|\.vrkgeom|\.vrkxml|\.xml)(#|$))",
                                                 QRegularExpression::CaseInsensitiveOption);
     qsizetype end = value.indexOf(s_endOfFile);
     if (end < 0) end = value.indexOf(u'#');

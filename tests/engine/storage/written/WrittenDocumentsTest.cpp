@@ -105,7 +105,7 @@ TEST_F(WrittenDocumentsTest, open_wherever_people_and_tools_put_them) {
         LitActorList parts;
         core->GetSceneManager()->GetAllActors(parts);
         std::erase_if(parts, [](const CLitActor* part) { return part->GetDrawables().empty(); });
-        EXPECT_EQ(parts.size(), 3u);
+        EXPECT_EQ(parts.size(), 4u);
         EXPECT_NE(core->GetIOManager()->FindResourceFile("C:\\Pictures\\Maß 100%.png"), "");
         return core;
     };

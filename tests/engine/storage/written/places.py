@@ -13,6 +13,7 @@ PAINTED = thing('CLitActorMesh', 'a', values(Texture_Activation=1) +
 APART = {
     'Main.vrkXml': (
         PAINTED + thing('CLitActorMesh', 'b', IdentGeom=r'Ref:Ext:Parts #2\Far.vrkGeom#cover') +
+        thing('CLitActorMesh', 'c', IdentGeom=r'Ref:Ext:Parts #2\Far.vrkGeom') +
         thing('CLitAssyGroup', 'g', IsInstanceOf=r'Parts #2\Sub Ü.vrkXml')),
     'Main.vrkGeom': PARTS,
     PICTURE: PIXEL,
@@ -21,7 +22,7 @@ APART = {
     'Parts #2/Far.vrkGeom': PARTS,
 }
 TOGETHER = {
-    'product.vrkXml': PAINTED + COVER + thing('CLitAssyGroup', 'g', after=PLATE),
+    'product.vrkXml': PAINTED + COVER + thing('CLitActorMesh', 'c', IdentGeom='cover') + thing('CLitAssyGroup', 'g', after=PLATE),
     'product.vrkGeom': PARTS,
     PICTURE: PIXEL,
 }
