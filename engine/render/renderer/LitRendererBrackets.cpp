@@ -1,3 +1,4 @@
+#include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
 #include "engine/render/gl/LitTile.h"
@@ -40,8 +41,18 @@ QSize GetTargetSize() {
     return {area[2], area[3]};
 }
 
+/// The mirror image may be smaller than the window that it is for.
+QSize GetDrawnSize(const QSize& size) {
+    const CLitViewport* const viewport = CLitDC::GetCurrent().GetViewport();
+    const CLitRC* const rc = viewport ? viewport->GetRenderContext() : nullptr;
+    const CLitGLFrameBuffer* const target = rc ? rc->GetTopFrameBuffer() : nullptr;
+    const bool mirrored = target && target == rc->GetFrameBuffer(LIT_BUFFER_REFLECTION);
+    return mirrored ? QSize(target->GetWidth(), target->GetHeight()) : size;
+}
+
 void PushProjection(const QSize& size) {
-    glViewport(0, 0, size.width(), size.height());
+    const QSize drawn = GetDrawnSize(size);
+    glViewport(0, 0, drawn.width(), drawn.height());
     glMatrixMode(GL_PROJECTION);
     glPushMatrix();
     glLoadIdentity();
