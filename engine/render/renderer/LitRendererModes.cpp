@@ -3,6 +3,7 @@
 #include "engine/render/gl/LitShaderManager.h"
 #include "engine/render/renderer/LitDepthMap.h"
 #include "engine/render/renderer/LitRenderer.h"
+#include "engine/scene/actor/LitIllustration.h"
 #include "engine/scene/drawn/LitActorMesh.h"
 #include "engine/scene/drawn/LitPaperScale.h"
 #include "engine/viewport/LitCamera.h"
@@ -151,7 +152,8 @@ void CLitRenderer::ApplyRenderMode(std::int32_t mode) {
 void CLitRenderer::KeepMaterials() {
     CLitMaterial material;
     for (CLitActor* const actor : GetSceneActors())
-        actor->SetMaterial(LitMake<CLitMaterial>(actor->GetMaterial(material)));
+        if (TakesIllustration(*actor))
+            actor->SetMaterial(LitMake<CLitMaterial>(actor->GetMaterial(material)));
 }
 
 void CLitRenderer::RestoreMaterials() {
@@ -159,7 +161,7 @@ void CLitRenderer::RestoreMaterials() {
     for (CLitActor* const actor : GetSceneActors()) {
         const CLitMaterial* const own =
             static_cast<const CLitActor*>(actor)->CLitDraw::GetMaterial();
-        if (!own) continue;
+        if (!own || actor->IsSpecialActor()) continue;
         CLitMaterial material = *own;
         material.m_diffuse.m_nAlpha = actor->GetMaterial(shown).m_diffuse.m_nAlpha;
         actor->UpdateRenderStates(material);
@@ -170,6 +172,7 @@ void CLitRenderer::RestoreMaterials() {
 void CLitRenderer::PaintIllustration(bool colored) {
     CLitMaterial shown;
     for (CLitActor* const actor : GetSceneActors()) {
+        if (!TakesIllustration(*actor)) continue;
         const std::uint8_t alpha = actor->GetMaterial(shown).m_diffuse.m_nAlpha;
         CLitMaterial paint(CLitColor(255, 255, 255));
         if (colored) {
@@ -218,12 +221,20 @@ void CLitRenderer::DrawOutlinedView(sglView& view) {
 
 // Surfaces, then the lines of the back faces that reach out from behind them
 void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
-    const std::int32_t mode = GetRenderMode();
+    const bool onlyLines = GetRenderMode() == LIT_RENDER_SILHOUETTE;
     const QScopedValueRollback effects(sgl::s_after_unsorted_hook);
     std::optional<Hidden> covered;
+    Actors meshes, others;
+    if (onlyLines) {
+        Actors displayed;
+        GetViewportManager()->CollectDisplayedActors(displayed);
+        for (CLitActor* const actor : displayed)
+            (actor->IsMesh() ? meshes : others).push_back(actor);
+    }
     {
+        const Hidden annotations(std::move(others));
         const Without transparent(sgl::s_draw_sorted);
-        if (mode != LIT_RENDER_SILHOUETTE) {
+        if (!onlyLines) {
             DrawSurfaces(view);
             covered.emplace(FindCoveredMeshes(*this));
         }
@@ -239,8 +250,11 @@ void CLitRenderer::DrawHiddenLinePasses(sglView& view) {
         // For what comes after.
         DrawSurfaceDepth(view, m_backDepthStatelets);
     }
-    // Silhouettes are seen through what is translucent.
-    if (mode == LIT_RENDER_SILHOUETTE) return;
+    if (onlyLines) {
+        // Silhouettes are seen through what is translucent.
+        const Hidden surfaces(std::move(meshes));
+        return DrawView(view, m_viewStatelets);
+    }
     const Without opaque(sgl::s_draw_unsorted);
     DrawView(view, m_viewStatelets);
 }

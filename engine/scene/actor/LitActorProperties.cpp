@@ -6,6 +6,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorExtras.h"
+#include "engine/scene/actor/LitIllustration.h"
 #include "engine/scene/tree/LitPropertyPrototype.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitModifier.h"
@@ -120,8 +121,9 @@ void CLitActor::ApplyTimeChange(float from, float to) {
 }
 
 bool CLitActor::IsIllustrated() const {
-    const std::int32_t mode = IsSpecialActor() ? -1 : GetRenderMode(m_pVornic);
-    return mode >= SHADED_ILLUSTRATION && mode <= ILLUSTRATION_WITHOUT_SILHOUETTE;
+    const std::int32_t mode = GetRenderMode(m_pVornic);
+    return TakesIllustration(*this) && mode >= SHADED_ILLUSTRATION &&
+           mode <= ILLUSTRATION_WITHOUT_SILHOUETTE;
 }
 
 // Keeps the colour aside for the other render modes, and answers what an illustration shows of it.
