@@ -177,7 +177,8 @@ const bench::Figure s_inputWait("input.wait", 0.25, [] {
             bench::require(player.Run(command), std::to_string(command).c_str());
         };
     };
-    player.GetFrame().GetVornic()->GetSelectionManager()->SelectAll();
+    CLitKSelectionManager& selections = *player.GetFrame().GetVornic()->GetSelectionManager();
+    selections.SelectAll();
     player.Finish();
     double longest = 0;
     for (const double moment : {0.1, 0.5, 0.9}) {
@@ -188,6 +189,8 @@ const bench::Figure s_inputWait("input.wait", 0.25, [] {
             longest = std::max(longest, waited);
         }
     }
+    selections.Select(nullptr);
+    player.Finish();
     return longest;
 });
 

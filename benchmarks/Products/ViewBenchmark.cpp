@@ -1,15 +1,18 @@
 // A document of 10,000 parts in the player's window: its first whole picture, the memory up to
-// there, and how smoothly it turns under the mouse.
+// there, and how smoothly it turns under the mouse, also when everything is selected.
 
 #include "benchmarks/engine/GeneratedParts.h"
 #include "benchmarks/engine/GzipFloor.h"
 #include "benchmarks/engine/PlainDraw.h"
 #include "benchmarks/Products/OpenPlayer.h"
 #include "benchmarks/support/Bench.h"
+#include "engine/document/core/LitVornic.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
 #include "platform/Xml.h"
+#include "Products/trellanePlayer/MainFrame.h"
 #include "sgl/nodes/sglGroup.h"
 #include "sgl/state/sglMaterial.h"
 
@@ -49,7 +52,7 @@ const bench::Figure s_memory("view.memory", 3, [] {
 
 /// The time between two pictures while a real mouse turns the parts, against what the preferences
 /// allow.
-const bench::Figure s_drag("view.drag", 1.2, [] {
+double MeasureDrag() {
     OpenPlayer& player = OpenPlayer::GetInstance();
     const CLitViewport& viewport = player.GetViewport();
     const QWindow& window = *viewport.GetWindow();
@@ -83,6 +86,19 @@ const bench::Figure s_drag("view.drag", 1.2, [] {
     bench::require(last > first + 1, "the parts don't turn");
     const double allowed = 1000.0 / CLitPreferences::GetInstance().GetCameraFpsMin();
     return double(elapsed) / (last - first) / allowed;
+}
+
+const bench::Figure s_drag("view.drag", 1.2, [] { return MeasureDrag(); });
+
+const bench::Figure s_selectionDrag("selection.drag", 1.2, [] {
+    OpenPlayer& player = OpenPlayer::GetInstance();
+    CLitKSelectionManager& selections = *player.GetFrame().GetVornic()->GetSelectionManager();
+    selections.SelectAll();
+    player.Finish();
+    const double result = MeasureDrag();
+    selections.Select(nullptr);
+    player.Finish();
+    return result;
 });
 
 } // namespace

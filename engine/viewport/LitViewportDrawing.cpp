@@ -265,6 +265,8 @@ void CLitViewport::Draw(bool overlay, bool present, bool intoFrameBuffer) {
         if (IsInspectorActive()) m_inspector->DrawLensOverlay();
         return;
     }
+    // What is laid over the scene gets as much time.
+    SetFrameBudgetStart();
     KeepPicture(overlay);
     if (present) {
         m_bFrameRequested = false;

@@ -26,7 +26,10 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <map>
 #include <set>
+#include <utility>
+#include <vector>
 
 #include <GL/gl.h>
 
@@ -190,11 +193,23 @@ void CLitViewport::HighlightHovered(CLitKSelectionManager& selections) {
             if (overlays && !objects.empty()) overlays->DrawSelectionHighlight(objects, true);
         };
     const bool isEnabled = selections.IsHighlightEnabled();
-    if (isEnabled)
-        for (const auto& [actor, hotSpot] : m_hotSpots) {
+    if (isEnabled) {
+        // Each drawing takes the whole window, so the members share one. A callout has one of its
+        // own, which includes the part that it points at.
+        std::vector<std::pair<CLitIHotSpot*, std::vector<CLitObject*>>> drawings;
+        std::map<CLitIHotSpot*, std::size_t> shared;
+        for (const auto& [actor, hotSpot] : m_hotSpots)
+            if (actor->IsCallout())
+                drawings.push_back({hotSpot, {actor}});
+            else if (const auto [place, isNew] = shared.emplace(hotSpot, drawings.size()); isNew)
+                drawings.push_back({hotSpot, {actor}});
+            else
+                drawings[place->second].second.push_back(actor);
+        for (const auto& [hotSpot, members] : drawings) {
             const HighlightColor color(settings, hotSpot->GetColor());
-            highlight({actor});
+            highlight(members);
         }
+    }
     ShowHoverPrompt(active, !hovered.empty());
     const bool isLink = active && active->GetLink().IsDefined();
     if (hovered.empty() || !(isEnabled || isLink)) return;

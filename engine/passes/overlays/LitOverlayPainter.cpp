@@ -23,7 +23,7 @@ namespace {
 
 /// Room for wide lines.
 constexpr int LINE_MARGIN = 16;
-/// Drawn between two looks whether the user waits for something else.
+/// Drawn between two looks whether the user waits for the next frame or for something else.
 constexpr std::size_t ACTORS_PER_LOOK = 50;
 /// Whatever is changed for a drawing.
 constexpr GLbitfield DRAWN_STATE = GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_POINT_BIT |
@@ -37,6 +37,8 @@ bool IsBatched(const CLitActor& actor) {
            std::ranges::all_of(actor.GetDrawables(),
                                [](const auto& drawable) { return drawable->drawsFromBuffers(); });
 }
+
+bool HasToStop() { return LitYieldingPicture::Yields() || LitPassingFrame::IsTimeOver(); }
 
 /// The bit of the stencil that is set under panels; the others are for one drawing at a time.
 constexpr GLuint PANELS = 0x80;
@@ -152,13 +154,17 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
     SetTintMaterial(color, shaded);
     StippleByStencil stipple(*this);
     LitCutAway cut(*m_renderer.GetViewport());
+    CLitMatRender view;
+    view.Capture();
+    const sglPolytope<float> seen = view.GetSeenSpace();
     sglGeoDrawer drawer;
     bool wasMirrored = false;
     glFrontFace(GL_CCW);
     std::size_t count = 0;
     for (CLitActor* const actor : actors) {
-        if (!IsBatched(*actor)) continue;
-        if (++count % ACTORS_PER_LOOK == 0 && LitYieldingPicture::Yields()) break;
+        unsigned planes = seen.allPlanes();
+        if (!IsBatched(*actor) || !seen.testBound(actor->GetWorldBound(), planes)) continue;
+        if (++count % ACTORS_PER_LOOK == 0 && HasToStop()) break;
         const bool mirrored = CLitFrame::IsMirrored(actor->GetWorldFrame().GetMatrix());
         if (std::exchange(wasMirrored, mirrored) != mirrored)
             glFrontFace(mirrored ? GL_CW : GL_CCW);

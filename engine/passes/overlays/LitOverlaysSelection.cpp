@@ -5,6 +5,7 @@
 #include "engine/passes/overlays/LitOverlayPainter.h"
 #include "engine/passes/overlays/LitOverlays.h"
 #include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitBranches.h"
@@ -140,6 +141,10 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     LitActorList shown, setAside;
     std::ranges::partition_copy(actors, std::back_inserter(shown), std::back_inserter(setAside),
                                 &CLitActor::IsShown);
+    // The scene shows its largest parts when there is no time for all.
+    if (IsFrameInterrupted())
+        std::ranges::sort(shown, std::ranges::greater(),
+                          [](CLitActor* actor) { return actor->GetWorldBound().GetDiagonal(); });
     // The hint at what is hidden would cover what is seen.
     if (!shown.empty()) setAside.clear();
     if (objects.size() > MAX_TINTED_OBJECTS || intensity >= 2 || assemblies ||

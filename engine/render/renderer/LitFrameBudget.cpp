@@ -63,7 +63,10 @@ void StartFrameBudget(CLitRenderer& renderer) {
     platform::watchInput();
 }
 
-void SetFrameBudgetStart(steady_clock::time_point time) { s_budget.m_start = time; }
+void SetFrameBudgetStart(steady_clock::time_point time) {
+    s_budget.m_start = time;
+    s_budget.m_bFrameCut = false;
+}
 
 void FitFrameBudget(steady_clock::duration frame) {
     const std::uint32_t fps = CLitPreferences::GetInstance().GetCameraFpsMin();
@@ -108,6 +111,10 @@ bool LitPassingFrame::LeavesOut(steady_clock::duration length, steady_clock::tim
     if (steady_clock::now() - end >= 9 * length) return false;
     s_pFrame->m_bUnfinished = true;
     return true;
+}
+
+bool LitPassingFrame::IsTimeOver() {
+    return s_pFrame && s_pFrame->m_bPassing && sgl::s_draw_interrupt_test && CheckFrameInterrupt();
 }
 
 LitYieldingPicture* LitYieldingPicture::s_pInnermost = nullptr;

@@ -13,7 +13,7 @@ class QWindow;
 
 /// Begins a frame. Nothing is measured when the preferences allow every frame its time.
 void StartFrameBudget(CLitRenderer& renderer);
-/// Gives the frame its whole time once more.
+/// Gives the frame its whole time once more, also when it was broken off.
 void SetFrameBudgetStart(
     std::chrono::steady_clock::time_point time = std::chrono::steady_clock::now());
 /// Tells how long a frame took until it stood in the window. Drivers finish much of it only then,
@@ -45,6 +45,9 @@ public:
     /// without it. It gets a tenth of the time at most.
     static bool LeavesOut(std::chrono::steady_clock::duration length,
                           std::chrono::steady_clock::time_point end);
+    /// For whoever lays something over the scene: true when such a frame has to stop. Ask it every
+    /// few objects.
+    static bool IsTimeOver();
 
 private:
     LitPassingFrame* m_pOuter;

@@ -2,6 +2,7 @@
 
 #include "engine/geometry/math/LitBBox.h"
 #include "engine/geometry/math/LitFrame.h"
+#include "sgl/base/sglPolytope.h"
 
 #include <array>
 
@@ -35,6 +36,9 @@ public:
                              bool fromTop) const;
     /// The flat box of its projected corners.
     CLitBBox ProjectBox(const CLitBBox& box, bool fromTop) const;
+
+    /// The space between the window's edges, a little wider. Something was captured.
+    sglPolytope<float> GetSeenSpace() const;
 
     /// The viewer's place: the frame whose inverse is the modelview matrix.
     CLitFrame GetModelViewFrame() const;

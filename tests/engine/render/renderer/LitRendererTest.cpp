@@ -464,6 +464,13 @@ TEST_F(LitRendererTest, SlowFramesAreCutForTheUserAlone) {
     EXPECT_TRUE(isCut());
     mover.join();
     EXPECT_TRUE(WasFrameCut() && IsFrameInterrupted());
+    EXPECT_FALSE(LitPassingFrame::IsTimeOver()) << "a picture that stays";
+    {
+        const LitPassingFrame frame(true);
+        EXPECT_TRUE(LitPassingFrame::IsTimeOver());
+        SetFrameBudgetStart();
+        EXPECT_FALSE(LitPassingFrame::IsTimeOver()) << "the selection has its own time";
+    }
 
     // The cheaper way shows the parts too, until there is time for a whole frame.
     m_viewport->Draw();
