@@ -158,7 +158,7 @@ void CLitPageViewports::WriteOutlines(const CLitVornicProperties& set) {
     CLitSceneManager& scene = *GetVornic()->GetSceneManager();
     CLitViewportManager& viewports = *GetVornic()->GetViewportManager();
     viewports.SetOutlineColorPerActor(set.GetOutlineColorPerActor());
-    if (IsChanged(set, u"OutlineColor")) {
+    if (IsChanged(set, u"OutlineColor") || IsChanged(set, u"OutlineColorPerActor")) {
         CLitColor color = set.GetOutlineColor();
         color.m_nAlpha = OUTLINE_ALPHA;
         scene.SetOutlineColor(color);
