@@ -148,6 +148,32 @@ void enterInto(QWidget& control, const QVariant& value) {
     }
 }
 
+bool changeControl(QWidget& control) {
+    if (auto* const box = qobject_cast<QCheckBox*>(&control)) {
+        clickOn(*box);
+    } else if (auto* const radio = qobject_cast<QRadioButton*>(&control)) {
+        if (radio->isChecked()) return false;
+        clickOn(*radio);
+    } else if (auto* const list = qobject_cast<QComboBox*>(&control)) {
+        if (list->count() < 2) return false;
+        list->setFocus();
+        pressKeys(list->currentIndex() > 0 ? "Up" : "Down");
+    } else if (auto* const field = qobject_cast<QLineEdit*>(&control)) {
+        if (field->isReadOnly() || qobject_cast<QComboBox*>(field->parentWidget())) return false;
+        clickOn(*field);
+        pressKeys("Home 1");
+    } else if (auto* const slider = qobject_cast<QSlider*>(&control)) {
+        clickOn(*slider);
+        pressKeys(slider->value() == slider->minimum() ? "End" : "Home");
+    } else if (auto* const button = qobject_cast<QPushButton*>(&control);
+               button && button->menu()) {
+        enterInto(*button, QColor(0x008080));
+    } else {
+        return false;
+    }
+    return true;
+}
+
 QStringList findLayoutFaults(const QWidget& window) {
     QStringList faults;
     addLayoutFaults(window, faults);

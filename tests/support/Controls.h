@@ -19,6 +19,9 @@ void typeText(const QString& text);
 /// its palette. A button is clicked.
 void enterInto(QWidget& control, const QVariant& value);
 
+/// Gives a control any other value. False when it shows none, or only opens another dialog.
+bool changeControl(QWidget& control);
+
 /// Labels and buttons that are empty or cut off, and controls that overlap or stick out.
 QStringList findLayoutFaults(const QWidget& window);
 

@@ -14,46 +14,13 @@
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
 
-#include <QCheckBox>
-#include <QComboBox>
 #include <QFile>
-#include <QLineEdit>
 #include <QPointer>
-#include <QPushButton>
-#include <QRadioButton>
-#include <QSlider>
 
 #include <map>
 #include <set>
 
 namespace {
-
-/// Returns false for what shows no setting or only opens another dialog.
-bool ChangeControl(QWidget& control) {
-    if (auto* const box = qobject_cast<QCheckBox*>(&control)) {
-        clickOn(*box);
-    } else if (auto* const radio = qobject_cast<QRadioButton*>(&control)) {
-        if (radio->isChecked()) return false;
-        clickOn(*radio);
-    } else if (auto* const list = qobject_cast<QComboBox*>(&control)) {
-        if (list->count() < 2) return false;
-        list->setFocus();
-        pressKeys(list->currentIndex() > 0 ? "Up" : "Down");
-    } else if (auto* const field = qobject_cast<QLineEdit*>(&control)) {
-        if (field->isReadOnly() || qobject_cast<QComboBox*>(field->parentWidget())) return false;
-        clickOn(*field);
-        pressKeys("Home 1");
-    } else if (auto* const slider = qobject_cast<QSlider*>(&control)) {
-        clickOn(*slider);
-        pressKeys(slider->value() == slider->minimum() ? "End" : "Home");
-    } else if (auto* const button = qobject_cast<QPushButton*>(&control);
-               button && button->menu()) {
-        enterInto(*button, QColor(0x008080));
-    } else {
-        return false;
-    }
-    return true;
-}
 
 /// Changes one control of each kind.
 int ChangePage(CLitPageData& page) {
@@ -65,7 +32,7 @@ int ChangePage(CLitPageData& page) {
     for (const QPointer<QWidget>& control : controls) {
         if (!control || !control->isEnabled() || control->visibleRegion().isEmpty()) continue;
         const std::string kind = control->metaObject()->className();
-        if (!kinds.contains(kind) && ChangeControl(*control)) kinds.insert(kind);
+        if (!kinds.contains(kind) && changeControl(*control)) kinds.insert(kind);
     }
     return int(kinds.size());
 }
