@@ -14,6 +14,8 @@
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/geosets/sglGeoSet.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -212,6 +214,21 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
 
 } // namespace
 
+CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area) {
+    std::vector<CLitActor*> labels;
+    const auto bringBack = qScopeGuard([&labels] {
+        for (CLitActor* const label : labels)
+            label->SetPickable(true);
+    });
+    while (true) {
+        auto* const actor = dynamic_cast<CLitActor*>(selections.PickAt(area));
+        const bool isLabel = actor && (actor->IsTextActor() || actor->IsMeasurement());
+        if (!isLabel || !actor->IsPickable()) return actor;
+        actor->SetPickable(false);
+        labels.push_back(actor);
+    }
+}
+
 void FindSeenSurface(LitPick& pick, const QPoint& pixel) {
     std::vector<CLitActor*> candidates;
     pick.m_viewport.GetPickCandidates(pixel, candidates);
@@ -236,8 +253,7 @@ void FindPickedActor(LitPick& pick) {
     const bool anyThin = std::ranges::any_of(candidates, IsThinActor);
     std::erase_if(candidates, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
     if (selections && anyThin) {
-        auto* const actor =
-            dynamic_cast<CLitActor*>(selections->PickAt(selections->GetPickArea(pixel)));
+        CLitActor* const actor = PickUnderLabels(*selections, selections->GetPickArea(pixel));
         if (actor && IsThinActor(actor)) {
             pick.m_pActor = actor;
             return FindPointOnThinActor(pick, *selections, candidates, seen);

@@ -1,8 +1,14 @@
 #pragma once
 
 class CLitActor;
+class CLitKSelectionManager;
 class QPoint;
+class QRect;
 struct LitPick;
+
+/// The nearest object in the area besides labels and dimensions, which only say something of what
+/// lies under them; null for none.
+CLitActor* PickUnderLabels(CLitKSelectionManager& selections, const QRect& area);
 
 // The steps in which the query manager fills a pick in.
 

@@ -3,6 +3,7 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
 #include "engine/commands/history/LitCmdComposite.h"
+#include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -13,6 +14,7 @@
 #include "engine/viewport/LitDrawArrow.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -100,11 +102,16 @@ void CopySpaceAlphas(CLitCuttingPlane& plane, const LitSectionSettings& settings
         MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceBackAlpha", settings.m_nBackAlpha).get());
 }
 
-LitRef<CLitCommand> MakeHidingOfPlanes(CLitViewportManager& viewports) {
+/// Also in the shown view, which the new plane joins.
+void AppendHidingOfPlanes(CLitCmdComposite& step, CLitViewportManager& viewports) {
     const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
-    for (const auto& plane : viewports.GetCuttingPlanes())
+    const auto leave = LitMake<CLitCmdChangeActorView>(&viewports);
+    for (const auto& plane : viewports.GetCuttingPlanes()) {
         hide->SetActorVisibility(plane.get(), LIT_MODE_HIDDEN);
-    return hide->IsEmpty() ? nullptr : hide;
+        leave->RemoveActorFromView(plane.get(), viewports.GetVornic()->GetCurrentView());
+    }
+    if (!hide->IsEmpty()) step.AddCommand(hide);
+    if (!leave->IsEmpty()) step.AddCommand(leave);
 }
 
 LitRef<CLitCommand> MakeSelectionOf(CLitVornic& core, CLitActor& actor) {
@@ -194,7 +201,7 @@ bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
     ApplyCurrentStyle(core, *plane);
 
     const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
-    if (m_bExclusive) step->AddCommand(MakeHidingOfPlanes(viewports));
+    if (m_bExclusive) AppendHidingOfPlanes(*step, viewports);
     AppendCreation(*step, core, std::array<CLitActor*, 1>{plane.get()});
     step->AddCommand(MakeSelectionOf(core, *plane));
     CommitStep(core, step);

@@ -6,6 +6,10 @@
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/paper/magnets/LitActorMagnetLine.h"
 #include "engine/paper/text/LitText2d.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
@@ -48,6 +52,17 @@ TEST_F(LitToolsOnWidgetsTest, ALabelOnAPanelIsA2dTextThatMovesWithIt) {
     const CLitAnchor& anchor = *label->FindAnchor(LIT_ANCHOR_TARGET);
     EXPECT_EQ(anchor.GetOwner(), panel.get());
     EXPECT_TRUE(anchor.GetOrigin().equals({0.25f, 0.5f, 0}, 0.01));
+
+    // Where its leader ends, the panel is meant again.
+    Look();
+    GetTools().StartTool(LitMake<CLitQueryText1Point>(LitLabelMode::LABEL));
+    Click({150, 150});
+    Click({500, 50});
+    auto* const other =
+        dynamic_cast<CLitText2dPaperSpace*>(GetSelections().GetSingleSelectedGroup());
+    ASSERT_TRUE(other && other != label);
+    EXPECT_EQ(other->FindAnchor(LIT_ANCHOR_TARGET)->GetOwner(), panel.get());
+
     panel->MoveBy({20, 10}, m_viewport.get());
     EXPECT_EQ(label->GetTextPixel(*m_viewport)->toPoint(), QPoint(420, 310));
 }
@@ -113,4 +128,30 @@ TEST_F(LitToolsOnWidgetsTest, CoordinateSystemsOfferTheirPlanes) {
     const auto& planes = GetManager().GetCuttingPlanes();
     ASSERT_EQ(planes.size(), 1u);
     EXPECT_TRUE(planes[0]->GetWorldFrame().GetZAxis().equals({0, 0, -1}, 1e-5));
+}
+
+TEST_F(LitToolsOnWidgetsTest, ANewCuttingPlaneStandsForTheOthersInTheShownView) {
+    const auto system = AddWidget<CLitCS, CLitDrawCS>();
+    system->SetLocalFrame(At(0.5f, 0.25f, 0));
+    system->SetEnabled(true);
+    Look();
+    const auto addPlane = [&]() -> LitRef<CLitActor> {
+        GetTools().StartTool(LitMake<CLitQueryCuttingPlane>(true));
+        Click({410, 149});
+        const auto& planes = GetManager().GetCuttingPlanes();
+        return planes.size() == 1 ? planes.front().get() : nullptr;
+    };
+    const auto first = addPlane();
+    const LitRef<CLitView> view = m_core->GetViewManager()->CaptureView(*m_viewport, "Cut", false);
+    GetManager().GetViews().AddUnique(view);
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    commands.ApplyView(*view);
+
+    const auto second = addPlane();
+    ASSERT_TRUE(first && second && first != second);
+    EXPECT_FALSE(view->StateContains(LIT_MODE_SHOWN, first.get()));
+    EXPECT_TRUE(view->StateContains(LIT_MODE_SHOWN, second.get()));
+    GetHistory().Undo();
+    EXPECT_TRUE(view->StateContains(LIT_MODE_SHOWN, first.get()));
+    EXPECT_FALSE(view->StateContains(LIT_MODE_SHOWN, second.get()));
 }
