@@ -1,5 +1,6 @@
 #include "platform/Input.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QDropEvent>
 #include <QKeyEvent>
@@ -234,6 +235,14 @@ private:
 };
 
 } // namespace
+
+QWidget* typedField() {
+    QWidget* const focus = QApplication::focusWidget();
+    // Lists take texts, too: to find what begins with them.
+    const bool isField = focus && focus->testAttribute(Qt::WA_InputMethodEnabled) &&
+                         !qobject_cast<QAbstractItemView*>(focus);
+    return isField ? focus : nullptr;
+}
 
 bool isInput(QEvent::Type type) {
     switch (type) {

@@ -29,6 +29,9 @@ void discardWaitingInput();
 /// that shows one picture after the other before it returns to the event loop.
 void paintChangedWidgets();
 
+/// The field in which the user is typing a text or a number; null for none.
+QWidget* typedField();
+
 /// Keys, buttons, wheel, touch and pen, and the shortcuts that they trigger.
 bool isInput(QEvent::Type type);
 

@@ -166,7 +166,7 @@ void CLitKKeyframer::OnTimer(int number) {
     // Not under a hand, a menu or a dialog, nor while a text is being typed.
     const CLitKSelectionManager* const selection =
         GetVornic() ? GetVornic()->GetSelectionManager() : nullptr;
-    if (selection && selection->GetTextEditing()) return;
+    if ((selection && selection->GetTextEditing()) || platform::typedField()) return;
     if (QGuiApplication::mouseButtons() & (Qt::LeftButton | Qt::RightButton) ||
         QApplication::activePopupWidget() || QApplication::activeModalWidget())
         return;

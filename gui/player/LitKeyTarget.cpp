@@ -6,16 +6,13 @@
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/Input.h"
 
-#include <QAbstractItemView>
 #include <QApplication>
 #include <QDialog>
 #include <QKeyEvent>
 
 QWidget* FindTypedField(const CLitPWFrameWnd& frame) {
-    QWidget* const focus = QApplication::focusWidget();
-    const bool isField = focus && focus->testAttribute(Qt::WA_InputMethodEnabled) &&
-                         !qobject_cast<QAbstractItemView*>(focus);
-    return isField && platform::isInputFor(frame, *focus, QEvent(QEvent::None)) ? focus : nullptr;
+    QWidget* const field = platform::typedField();
+    return field && platform::isInputFor(frame, *field, QEvent(QEvent::None)) ? field : nullptr;
 }
 
 bool IsInDialog() { return qobject_cast<const QDialog*>(QApplication::activeWindow()); }
