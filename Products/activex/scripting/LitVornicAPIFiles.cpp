@@ -3,6 +3,8 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/storage/io/LitFileKinds.h"
+#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/views/LitUICommands.h"
 #include "gui/player/LitOGLWnd.h"
@@ -45,9 +47,17 @@ void CLitVornicAPI::PrintSetup() {
 }
 
 bool CLitVornicAPI::SaveVRK(const QString& path, const QString& password) {
-    const CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
+    CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr;
     if (!io || !(GetLoadSaveFlags(io->m_record, 2) & LIT_RIGHT_SAVE)) return false;
-    if (!m_pVornic->GetSceneManager()->SavePackage(GetDocumentPath(), path, password)) return false;
+    // A package under the name of another kind of document couldn't be opened. Those have no
+    // password.
+    const QString extension = CLitIO::GetExtension(path).toLower();
+    const bool isPackage =
+        extension != GetDocumentXmlExtension() && extension != GetProjectExtension();
+    const bool isSaved =
+        isPackage ? m_pVornic->GetSceneManager()->SavePackage(GetDocumentPath(), path, password)
+                  : password.isEmpty() && io->SaveByExtension(GetDocumentPath(), path, password);
+    if (!isSaved) return false;
     SetModified(false);
     return true;
 }

@@ -171,6 +171,8 @@ TEST(LitScalarFormsTest, TextsComeBackFromXml) {
     lines.SetMultiLine(true);
     lines.SetValue("a\nb");
     EXPECT_EQ(written(lines), "<V><Line Value=\"a\"/><Line Value=\"b\"/></V>");
+    EXPECT_TRUE(read(lines, "<V><Line Value=\"c\"/></V>"));
+    EXPECT_EQ(lines.GetValue(), "c");
 }
 
 TEST(LitScalarFormsTest, TextsOfOldDocuments) {

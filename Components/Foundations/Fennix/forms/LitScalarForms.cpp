@@ -249,18 +249,15 @@ bool LitScalarForm<QString>::ReadXml(CLitProperty& property, const XmlElement& p
     if (!element) return false;
 
     if (property.IsMultiLine() && element.child("Line")) {
-        const std::vector<XmlElement> lines = childElements(element);
-        if (lines.size() > 1) {
-            QStringList texts;
-            for (const XmlElement& line : lines) {
-                const StoredText stored = readText(line);
-                // A protected text is written protected again.
-                if (stored.isCrypted) property.SetFlag(LIT_PROP_ENCRYPTED, true);
-                texts << stored.text;
-            }
-            value = texts.join('\n');
-            return true;
+        QStringList texts;
+        for (const XmlElement& line : childElements(element)) {
+            const StoredText stored = readText(line);
+            // A protected text is written protected again.
+            if (stored.isCrypted) property.SetFlag(LIT_PROP_ENCRYPTED, true);
+            texts << stored.text;
         }
+        value = texts.join('\n');
+        return true;
     }
 
     const StoredText stored = readText(element);

@@ -37,6 +37,20 @@ TEST_F(ScriptedFiles, a_saved_document_opens_with_its_password_only) {
     EXPECT_TRUE(m_api.m_bModified);
 }
 
+TEST_F(ScriptedFiles, a_saved_document_is_of_the_kind_that_its_name_says) {
+    OpenSample();
+    const std::size_t actors = CountActors();
+    for (const char* const name : {"copy.vrk", "copy.vrkXml", "other.vrkProj"}) {
+        SCOPED_TRACE(name);
+        EXPECT_TRUE(Call("SaveVRK", m_user.path(name), "").toBool());
+        Open(name);
+        EXPECT_EQ(CountActors(), actors);
+    }
+    // Only packages are encrypted.
+    EXPECT_FALSE(Call("SaveVRK", m_user.path("locked.vrkXml"), "gear").toBool());
+    EXPECT_FALSE(QFile::exists(m_user.path("locked.vrkXml")));
+}
+
 TEST_F(ScriptedFiles, a_document_without_the_right_is_not_saved) {
     OpenSample();
     LitDocumentRecord& record = GetCore().GetIOManager()->m_record;
