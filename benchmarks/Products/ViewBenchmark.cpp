@@ -67,6 +67,9 @@ double MeasureDrag() {
     input << "mouseup"
           << "3";
 
+    // A picture that was opened just now is still being smoothed.
+    QCoreApplication::processEvents();
+    player.Finish();
     QProcess mouse;
     mouse.start("xdotool", input);
     QElapsedTimer time;
@@ -83,7 +86,7 @@ double MeasureDrag() {
         }
         elapsed = time.elapsed();
     }
-    bench::require(last > first + 1, "the parts don't turn");
+    bench::require(time.isValid() && last > first + 1, "the parts don't turn");
     const double allowed = 1000.0 / CLitPreferences::GetInstance().GetCameraFpsMin();
     return double(elapsed) / (last - first) / allowed;
 }
