@@ -21,8 +21,9 @@ using Picture = std::vector<std::uint8_t>;
 /// settings.
 class PicturedDocument {
 public:
-    /// With a start value, the viewport has it before it shows anything.
-    PicturedDocument(const QString& texture, bool cut, const LitRef<CLitProperty>& start = {}) {
+    /// The viewport has the start values before it shows anything.
+    PicturedDocument(const QString& texture, bool cut,
+                     std::initializer_list<LitRef<CLitProperty>> start = {}) {
         m_core->GetSceneManager()->CreateScene();
         m_window.SetVornic(m_core.get());
         EXPECT_TRUE(m_window.Create());
@@ -39,7 +40,8 @@ public:
         GetManager().SetActorVisibilityMode(add({0, -25, 0}).get(), LIT_MODE_HIDDEN);
         m_core->GetSceneManager()->GetEnvironment()->SetGroundReflect(true);
         m_core->GetSceneManager()->UpdateScene();
-        if (start) Set(start);
+        for (const LitRef<CLitProperty>& value : start)
+            Set(value);
         m_window.show();
         m_window.ShowDocument();
         EXPECT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
@@ -110,7 +112,11 @@ public:
     CLitOGLWnd m_window;
 };
 
-class ViewportPicturesTest : public testing::TestWithParam<bool> {
+/// Whether the document is cut open, and which share of the pairs is compared.
+class ViewportPicturesTest : public testing::TestWithParam<std::tuple<bool, std::size_t>> {
+public:
+    static constexpr std::size_t SHARES = 12;
+
 protected:
     struct Change {
         std::string name;
@@ -171,10 +177,17 @@ protected:
     }
     void Set(const LitRef<CLitProperty>& value) { m_document.Set(value); }
     Picture Look() { return m_document.Look(); }
+    Picture LookFromStart(std::initializer_list<LitRef<CLitProperty>> start) {
+        PicturedDocument fresh(m_folder.filePath("Other.png"), m_bCut, start);
+        fresh.WaitForOutlines();
+        return fresh.Look();
+    }
 
+    const bool m_bCut = std::get<0>(GetParam());
+    const std::size_t m_nShare = std::get<1>(GetParam());
     const QTemporaryDir m_folder;
     const ChangedValues m_others{m_folder.path()};
-    PicturedDocument m_document{m_folder.filePath("Other.png"), GetParam()};
+    PicturedDocument m_document{m_folder.filePath("Other.png"), m_bCut};
 };
 
 } // namespace
@@ -183,34 +196,45 @@ protected:
 TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
     m_document.ShowOutlines();
     const Picture plain = Look();
-    std::vector<Change> changes = ListChanges();
-    std::vector<Picture> alone;
-    for (const Change& change : changes) {
-        SCOPED_TRACE(change.name);
-        Set(change.other);
-        alone.push_back(Look());
-        EXPECT_LT(CountDifferences(alone.back(), Look()), 10) << "the next frame differs";
-        Set(change.own);
+    const std::vector<Change> changes = ListChanges();
+    const auto isOurs = [this](std::size_t number) { return number % SHARES == m_nShare; };
+    std::vector<Picture> alone(changes.size());
+    const auto lookAt = [&](std::size_t i) {
+        if (!alone[i].empty()) return;
+        SCOPED_TRACE(changes[i].name);
+        Set(changes[i].other);
+        alone[i] = Look();
+        EXPECT_LT(CountDifferences(alone[i], Look()), 10) << "the next frame differs";
+        Set(changes[i].own);
         EXPECT_LT(CountDifferences(plain, Look()), 10) << "it doesn't go";
-
-        PicturedDocument fresh(m_folder.filePath("Other.png"), GetParam(), change.other);
-        fresh.WaitForOutlines();
-        EXPECT_LT(CountDifferences(alone.back(), fresh.Look()), 10) << "it differs from the start";
-    }
-    // Two by two; all of them take minutes.
+        if (!isOurs(i)) return;
+        EXPECT_LT(CountDifferences(alone[i], LookFromStart({changes[i].other})), 10)
+            << "it differs from the start";
+    };
+    for (std::size_t i = 0; i < changes.size(); ++i)
+        if (isOurs(i)) lookAt(i);
+    // Two by two; all of them take an hour.
     const std::size_t step = qEnvironmentVariableIsSet("LIT_TEST_LONG") ? 1 : 31;
+    std::size_t pair = 0;
     CLitViewportManager& manager = m_document.GetManager();
     CLitActor* const part = m_document.m_part.get();
     CLitActor* const covered = m_document.m_covered.get();
     for (std::size_t i = 0; i < changes.size(); ++i)
         for (std::size_t j = i + 1; j < changes.size(); ++j) {
             const Change &first = changes[i], &second = changes[j];
-            if (first.own == second.own || (i + j) % step) continue;
+            if (first.own == second.own || (i + j) % step || !isOurs(++pair)) continue;
+            lookAt(i);
+            lookAt(j);
             SCOPED_TRACE(first.name + ", " + second.name);
             Set(first.other);
             Look();
             Set(second.other);
             const Picture both = Look();
+            // Thin lines show the last digits of the camera's place, which turning it leaves.
+            if (first.name != "Navigator.Camera.Vertical" || IsFilled(second)) {
+                const Picture started = LookFromStart({first.other, second.other});
+                EXPECT_LT(CountDifferences(both, started), 10) << "they differ from the start";
+            }
             const Picture front = m_document.LookAtMiddle();
             manager.SetActorVisibilityMode(covered, LIT_MODE_HIDDEN);
             const Picture uncovered = m_document.LookAtMiddle();
@@ -234,7 +258,9 @@ TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
         }
 }
 
-INSTANTIATE_TEST_SUITE_P(WholeAndCutOpen, ViewportPicturesTest, testing::Bool());
+INSTANTIATE_TEST_SUITE_P(WholeAndCutOpen, ViewportPicturesTest,
+                         testing::Combine(testing::Bool(), testing::Range<std::size_t>(
+                                                               0, ViewportPicturesTest::SHARES)));
 
 TEST(OutlinedPicture, has_lines_on_the_edges_of_parts) {
     PicturedDocument document({}, false);

@@ -1,0 +1,98 @@
+#include "engine/render/gl/LitGLFrameBuffer.h"
+#include "engine/render/gl/LitRC.h"
+#include "engine/render/renderer/LitRenderer.h"
+#include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitCamera.h"
+#include "engine/viewport/LitViewport.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/navigation/LitNavigator.h"
+#include "gui/player/LitOGLWnd.h"
+#include "samples/showcase/Showcase.h"
+#include "tests/engine/actors/cutting/CuttingTools.h"
+#include "tests/engine/storage/DocumentFixture.h"
+#include "tests/samples/DocumentState.h"
+#include "tests/support/RealInput.h"
+
+namespace {
+
+/// The showcase in a window of the player.
+class ShowcasePicturesTest : public testing::Test {
+protected:
+    using Pixels = std::vector<std::uint8_t>;
+
+    void SetUp() override {
+        MakeShowcase(*m_core, m_folder.path());
+        m_core->GetSceneManager()->UpdateScene();
+        m_window.SetVornic(m_core.get());
+        ASSERT_TRUE(m_window.Create());
+        m_window.resize(800, 600);
+        m_window.show();
+        m_window.ShowDocument();
+        ASSERT_TRUE(waitFor([&] { return m_window.GetViewport()->WasPainted(); }));
+        CLitViewport& viewport = *m_window.GetViewport();
+        viewport.GetNavigator()->ZoomAll(*viewport.GetCamera());
+    }
+
+    CLitActor* Find(QStringView name) const {
+        for (CLitAssyNode* const node : same::ListNodes(*m_core))
+            if (CLitKAssyGroup* const group = node->AsKGroup();
+                group && group->GetDisplayName() == name)
+                return group->AsActor();
+        return nullptr;
+    }
+    Pixels Look() {
+        CLitViewport& viewport = *m_window.GetViewport();
+        viewport.RedrawNow(LIT_REDRAW_FULL);
+        const LitCurrentRC current(viewport.GetRenderContext());
+        return viewport.GetRenderContext()
+            ->GetFrameBuffer(LIT_BUFFER_SCENE)
+            ->ReadPixels(LIT_ATTACH_COLOR, 4);
+    }
+
+    const QTemporaryDir m_folder;
+    const LitRef<CLitVornic> m_core = MakeDocument();
+    CLitOGLWnd m_window;
+};
+
+} // namespace
+
+TEST_F(ShowcasePicturesTest, annotations_and_wires_have_their_colours_in_every_mode) {
+    // Both are red.
+    for (const QStringView name : {u"Arrow 1", u"Coil"}) {
+        CLitActor* const actor = Find(name);
+        ASSERT_TRUE(actor);
+        for (std::int32_t mode = LIT_RENDER_SMOOTH; mode <= LIT_RENDER_CUSTOM; ++mode) {
+            // Only the corners of its faces are drawn.
+            if (mode == LIT_RENDER_POINTS) continue;
+            m_window.GetViewport()->GetRenderer().ApplyRenderMode(mode);
+            const Pixels with = Look();
+            CLitViewportManager& manager = *m_core->GetViewportManager();
+            manager.SetActorVisibilityMode(actor, LIT_MODE_HIDDEN);
+            const Pixels without = Look();
+            manager.SetActorVisibilityMode(actor, LIT_MODE_SHOWN);
+            ASSERT_EQ(with.size(), without.size());
+            int colored = 0;
+            for (std::size_t i = 0; i < with.size(); i += 4)
+                colored += with[i] > with[i + 2] + 60 && without[i] < without[i + 2] + 30;
+            EXPECT_GT(colored, 3) << name.toString().toStdString() << ", " << mode;
+        }
+    }
+}
+
+TEST_F(ShowcasePicturesTest, the_mirror_shows_the_same_at_any_size) {
+    test::AddPlane(*m_core, {0, 5, 20}, {0, 1, 0});
+    m_core->GetSceneManager()->GetEnvironment()->SetGroundReflect(true);
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const std::uint32_t usual = preferences.GetHardwareSupportMirrorBufferSize();
+    std::vector<Pixels> pictures;
+    for (const std::uint32_t size : {0u, 4u}) {
+        preferences.SetHardwareSupportMirrorBufferSize(size);
+        pictures.push_back(Look());
+    }
+    preferences.SetHardwareSupportMirrorBufferSize(usual);
+    ASSERT_EQ(pictures[0].size(), pictures[1].size());
+    int different = 0;
+    for (std::size_t i = 0; i < pictures[0].size(); ++i)
+        different += std::abs(pictures[0][i] - pictures[1][i]) > 40;
+    EXPECT_LT(different, 300);
+}
