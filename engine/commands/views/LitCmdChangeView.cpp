@@ -192,16 +192,6 @@ private:
             m_appearingActors.push_back(actor);
             map.RebindByName(actor);
         }
-        // Ghosts take no colours: they become ghosts of what the view has.
-        for (const auto& object : m_view.GetActorState(LIT_MODE_GHOSTED, true).m_objects.GetAll()) {
-            CLitActor* const actor = object->AsActor();
-            const CLitPropertySet* const set = actor ? map.FindObjectSet(actor) : nullptr;
-            const LitRef<CLitProperty> color(set ? set->FindPropertyByName(u"Actor.Color")
-                                                 : nullptr);
-            if (!color) continue;
-            m_appearing->GetMap().SetProperty(actor, color);
-            m_appearingActors.push_back(actor);
-        }
     }
 
     void PrepareVisibility() {

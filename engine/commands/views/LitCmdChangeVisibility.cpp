@@ -307,7 +307,7 @@ void CLitCmdChangeVisibility::SetModes(const Modes& modes) {
     m_pManager->UnblockNavigatorModifiers();
 }
 
-// Hidden actors stand still while time passes, and ghosts keep their look.
+// Hidden actors stand still while time passes.
 void CLitCmdChangeVisibility::CatchUp(CLitActor& actor, std::int32_t former) const {
     const CLitVornic& core = *m_pManager->GetVornic();
     CLitKKeyframer* const keyframer = core.GetKeyframer();
