@@ -180,10 +180,10 @@ protected:
         return changes;
     }
 
-    /// Saves what was changed and opens it again. Returns a line for each value of the changed
-    /// objects that isn't there, whether it was changed itself or by another one's setter.
+    /// Saves what was changed and opens it again. Returns a line for each value that isn't there:
+    /// of the changed ones, or of all that the changed objects have.
     std::string ListLost(const CLitPropertyMap& changes, const ShownDocument& edited, Mode mode,
-                         const QString& name) const {
+                         const QString& name, bool all = false) const {
         const QString path = m_folder.filePath(name);
         if (!edited.GetCore().GetIOManager()->SaveByExtension({}, path, {})) return "not saved";
         const ShownDocument opened(path, mode);
@@ -191,9 +191,10 @@ protected:
         QStringList lost;
         std::vector<CLitProperty*> values;
         for (const auto& [ident, object] : edited.ListObjects()) {
-            if (!changes.FindObjectSet(object)) continue;
+            const LitRef<CLitPropertySet> changed = changes.FindObjectSet(object);
+            if (!changed) continue;
             const auto twin = objects.find(ident);
-            const LitRef<CLitPropertySet> set = object->CreatePropertySet();
+            const LitRef<CLitPropertySet> set = all ? object->CreatePropertySet() : changed;
             values.clear();
             set->GetProperties(values);
             for (const CLitProperty* const value : values) {
@@ -228,7 +229,8 @@ TEST_F(KeptShowcaseTest, everything_that_was_changed_is_there_again) {
         const LitRef<CLitPropertyMap> changes = MakeChanges(edited);
         ChangedValues::Edit(edited.GetCore(), *changes);
         for (const char* const name : {"edited.vrk", "edited.vrkXml", "edited.vrkProj"})
-            EXPECT_EQ(ListLost(*changes, edited, mode, name), "") << name << ", mode " << mode;
+            EXPECT_EQ(ListLost(*changes, edited, mode, name, true), "")
+                << name << ", mode " << mode;
     }
 }
 

@@ -215,6 +215,52 @@ TEST_F(UndoneShowcaseTest, changes_of_everything_come_back) {
     }
 }
 
+TEST_F(UndoneShowcaseTest, looks_that_were_changed_unseen_show_later) {
+    static constexpr QStringView LOOKS[] = {u"Actor.Color", u"Actor.Alpha", u"Actor.Emission",
+                                            u"Actor.Shininess"};
+    static constexpr std::pair<int, int> WAYS[] = {
+        {COMMAND_RENDER_ILLUSTRATION, COMMAND_RENDER_SMOOTH},
+        {COMMAND_GHOST_SELECTION, COMMAND_SHOW_ALL},
+        {COMMAND_HIDE_SELECTION, COMMAND_SHOW_ALL}};
+    for (const Situation situation : SITUATIONS)
+        for (const auto& [away, back] : WAYS) {
+            Open(situation);
+            LitValue<CLitSelection> objects;
+            LitValue<CLitPropertyMap> changes;
+            for (CLitAssyNode* const node : same::ListNodes(*m_core)) {
+                if (const QString& name = node->GetDisplayName();
+                    name != "Pin" && name != "Arrow 1")
+                    continue;
+                objects->Add(node);
+                const LitRef<CLitPropertySet> others = m_others.MakeOthers(*node);
+                for (const QStringView look : LOOKS)
+                    if (CLitProperty* const other = others->FindPropertyByName(look))
+                        changes->SetProperty(node, other);
+            }
+            const auto select = LitMake<CLitKCmdChangeSelection>(m_core->GetSelectionManager());
+            select->SetSelection(*objects);
+            m_core->GetCommandManager()->PushCommand(select);
+
+            const auto describe = [&] {
+                const platform::XmlDocument document;
+                const platform::XmlElement root = document.root().appendElement("Looks");
+                for (const CLitModifiable* const object : objects->GetList())
+                    for (const QStringView look : LOOKS)
+                        if (const LitRef<CLitProperty> value = object->GetPropertyById(IdOf(look)))
+                            value->WriteXml(root);
+                return document.toText().toStdString();
+            };
+            ChangedValues::Edit(*m_core, *changes);
+            const std::string expected = describe();
+            Undo();
+            m_window->OnCmdMsg(away, nullptr);
+            ChangedValues::Edit(*m_core, *changes);
+            m_window->OnCmdMsg(back, nullptr);
+            Redraw();
+            EXPECT_EQ(describe(), expected) << int(situation) << " command " << away;
+        }
+}
+
 // LIT_ROUNDS asks for more of them, LIT_SEED for others.
 TEST_F(UndoneShowcaseTest, chains_of_steps_come_back_and_go_again) {
     const int rounds = std::max(qEnvironmentVariableIntValue("LIT_ROUNDS"),
