@@ -122,8 +122,9 @@ TEST_F(SavingTest, save_replaces_only_a_writable_file_of_the_same_format) {
 }
 
 TEST_F(SavingTest, a_folder_without_permission_leads_to_another_one) {
-    WriteAndOpen("sample.vrk");
-    const QString folder = QFileInfo(m_user.path("sample.vrk")).path();
+    const QString folder = m_user.path("disk");
+    ASSERT_TRUE(QDir().mkpath(folder));
+    WriteAndOpen("disk/sample.vrk");
     const QFile::Permissions usual = QFile::permissions(folder);
     QFile::setPermissions(folder, QFile::ReadOwner | QFile::ExeOwner);
     const QTemporaryDir other;
