@@ -1,5 +1,6 @@
 #include "engine/passes/overlays/LitOverlayPainter.h"
 
+#include "engine/document/core/LitVornic.h"
 #include "engine/passes/overlays/LitOverlayStep.h"
 #include "engine/render/gl/LitGLFrameBuffer.h"
 #include "engine/render/gl/LitRC.h"
@@ -9,11 +10,13 @@
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "sgl/draw/sglGeoDrawer.h"
 
 #include <algorithm>
+#include <iterator>
 #include <optional>
 #include <utility>
 
@@ -213,6 +216,15 @@ void LitOverlayPainter::DrawShadedActors(Actors actors, const CLitColor& color) 
 void LitOverlayPainter::DrawOutlines(Actors actors, const CLitColor& color) const {
     DrawBatch(actors, color, false,
               [](const CLitActor& actor) { return actor.SelectOutline(actor.GetOutlineMode()); });
+}
+
+void LitOverlayPainter::DrawWantedOutlines(Actors actors, const CLitColor& color) const {
+    const CLitVornic* const core = m_renderer.GetVornic();
+    const CLitIOManager* const settings = core ? core->GetIOManager() : nullptr;
+    if (!settings || !settings->GetOutlineOnDemand()) return DrawOutlines(actors, color);
+    std::vector<CLitActor*> outlined;
+    std::ranges::copy_if(actors, std::back_inserter(outlined), &CLitActor::IsOutlineAttached);
+    DrawOutlines(outlined, color);
 }
 
 void LitOverlayPainter::DrawPoint(const sglVec3f& point, float size, const CLitColor& color) const {

@@ -39,6 +39,9 @@ public:
     void DrawShadedActors(Actors actors, const CLitColor& color) const;
     /// The edges of those that have their outline built.
     void DrawOutlines(Actors actors, const CLitColor& color) const;
+    /// The same, but for outlines that are there only because something was measured or ghosted: a
+    /// document may want none.
+    void DrawWantedOutlines(Actors actors, const CLitColor& color) const;
     /// @}
 
     void DrawPoint(const sglVec3f& point, float size, const CLitColor& color) const;

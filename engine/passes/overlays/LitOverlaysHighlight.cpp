@@ -50,7 +50,7 @@ void TintHovered(const LitOverlayPainter& painter, const CLitRenderer& renderer,
         actor->DrawChildren(&CLitDC::GetCurrent());
     }
     if (preferences.GetSelectionHiddenEdges()) {
-        painter.DrawOutlines(actors, edgeColor);
+        painter.DrawWantedOutlines(actors, edgeColor);
         glDepthFunc(GL_GREATER);
         painter.SetLineWidth(1);
         painter.SetDashed(true);
@@ -60,7 +60,7 @@ void TintHovered(const LitOverlayPainter& painter, const CLitRenderer& renderer,
         painter.SetOneLayer(true);
         painter.DrawActors(inScene, WithOpacity(color, color.m_nAlpha / 4.0f));
         painter.SetOneLayer(false);
-        painter.DrawOutlines(actors, edgeColor);
+        painter.DrawWantedOutlines(actors, edgeColor);
         painter.SetDashed(false);
     }
     glDepthFunc(GL_ALWAYS);

@@ -90,7 +90,7 @@ void DrawSetAside(const LitOverlayPainter& painter, const LitActorList& actors,
         painter.SetDashed(true);
         painter.DrawActors(actors, WithOpacity(color, intensity * 20));
         painter.SetOneLayer(false);
-        painter.DrawOutlines(actors, color);
+        painter.DrawWantedOutlines(actors, color);
         painter.SetDashed(false);
     }
     painter.SetOneLayer(false);
