@@ -505,8 +505,7 @@ static void PushView(CLitVornic& core, CLitView& view, bool drive) {
     command->SetView(&view);
     if (drive) {
         command->MakeCurrent();
-        command->SetFormerMode(core.GetMode());
-        core.SetMode(LitVornicMode::LIT_VIEW_MODE);
+        command->EnterViewMode();
     }
     core.GetCommandManager()->PushCommand(command);
     RememberToggled::Push(core, {}); // they were of another view

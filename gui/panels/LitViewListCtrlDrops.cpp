@@ -68,18 +68,18 @@ void CLitViewListCtrl::OnDropOnItem(int target, const std::vector<int>& rows) {
     merged->SetDisplayName(names.join(QStringLiteral(" + ")));
     merged->SetName(former->GetName());
 
-    // Its picture is taken from the viewport. Undone, that shows what it has shown before.
-    core.SetMode(LitVornicMode::LIT_VIEW_MODE);
     const auto show = LitMake<CLitCmdChangeView>(viewport);
     show->SetView(merged);
     show->SetSmooth(false);
+    show->EnterViewMode();
+    // Only a view of the list can be the one that is shown.
+    const auto replace = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
+    replace->ReplaceView(former.get(), merged.get());
+    core.GetCommandManager()->PushCommand(replace);
+    show->SetChained(true);
     core.GetCommandManager()->PushCommand(show);
     core.GetViewManager()->MakeThumbnail(*viewport, *merged);
-
-    const auto command = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
-    command->ReplaceView(former.get(), merged.get());
-    command->SetChained(true);
-    core.GetCommandManager()->PushCommand(command);
+    OnViewThumbnailChanged(this, *merged);
     setCurrentRow(target, QItemSelectionModel::ClearAndSelect);
 }
 

@@ -350,9 +350,12 @@ void CLitCmdChangeView::MakeCurrent() {
     if (m_target.m_view) m_target.m_currentName = m_target.m_view->GetName();
 }
 
-void CLitCmdChangeView::SetFormerMode(LitVornicMode mode) {
+void CLitCmdChangeView::EnterViewMode() {
+    CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
+    if (!core) return;
     m_target.m_mode = LitVornicMode::LIT_VIEW_MODE;
-    m_before.m_mode = mode;
+    m_before.m_mode = core->GetMode();
+    core->SetMode(LitVornicMode::LIT_VIEW_MODE);
 }
 
 bool CLitCmdChangeView::Apply() {

@@ -29,8 +29,8 @@ public:
     CLitView* GetView() const { return m_target.m_view.get(); }
     /// Links to the next and the previous view will step from this one.
     void MakeCurrent();
-    /// The view drives the document, and an undo gives it back to whatever drove it before.
-    void SetFormerMode(LitVornicMode mode);
+    /// From now on views drive the document; an undo gives it back to whatever drove it before.
+    void EnterViewMode();
     /// Of the inner changes of visibility.
     void SetNotifyVisibility(bool on) { m_bNotifyVisibility = on; }
     /// Everything is there at once.
