@@ -311,11 +311,23 @@ TEST_F(PanesTest, views_are_applied_renamed_reordered_merged_and_linked) {
     EXPECT_TRUE(shows("Gear train,A B,Inside"));
     Do({At(list, 2), "mousedown 1", At(list, 1, 0.4), At(list, 1), "mouseup 1"});
     EXPECT_TRUE(shows("Gear train,A B + Inside,Inside"));
+    ASSERT_TRUE(Core().GetCurrentView());
+    EXPECT_EQ(Core().GetCurrentView()->GetDisplayName(), "A B + Inside");
     list.DeleteSelection();
     EXPECT_TRUE(shows("Gear train,Inside,Planet stage"));
     for (int step = 0; step < 4; ++step)
         History().Undo();
     EXPECT_TRUE(shows("Whole machine,Inside,Gear train"));
+
+    // The same from the animation, which an undo returns to.
+    History().Undo();
+    EXPECT_TRUE(Core().IsAnimationMode());
+    Do({At(list, 2), "mousedown 1", At(list, 1, 0.4), At(list, 1), "mouseup 1"});
+    EXPECT_TRUE(shows("Whole machine,Inside + Gear train,Gear train"));
+    EXPECT_FALSE(Core().IsAnimationMode());
+    History().Undo();
+    EXPECT_TRUE(shows("Whole machine,Inside,Gear train"));
+    EXPECT_TRUE(Core().IsAnimationMode());
 
     // Into the middle of the 3D view, where the motor is.
     const QString there = At(*Frame().GetView(), Frame().GetView()->rect().center());
