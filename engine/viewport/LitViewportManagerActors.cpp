@@ -12,6 +12,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManagerData.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropIDServer.h"
 
 #include <algorithm>
