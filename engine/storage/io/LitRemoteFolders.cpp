@@ -3,6 +3,8 @@
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/net/LitRemoteFile.h"
 
+#include <QFileInfo>
+
 LitRemoteFolders& LitRemoteFolders::Instance() {
     static LitRemoteFolders folders;
     return folders;
@@ -46,7 +48,14 @@ bool LitRemoteFolders::Provide(const QString& path) {
     const QString folder = CLitIO::GetFolder(path);
     if (m_folders.contains(folder)) {
         const QString name = CLitIO::GetFileName(path);
-        const QString local = Fetch(folder, name);
+        QString local = Fetch(folder, name);
+        // A document that was downloaded to a folder of its own has its files there, too.
+        if (!local.isEmpty() &&
+            QFileInfo(local).canonicalPath() != QFileInfo(folder).canonicalFilePath()) {
+            const QString copy = folder + u'/' + CLitIO::GetFileName(local);
+            CLitIO::DeleteFile(copy);
+            local = CLitIO::CopyFile(local, copy) ? copy : QString();
+        }
         if (local != path) CLitIO::DeleteFile(path);
         if (local.isEmpty()) CLitIO::DeleteFile(folder + u'/' + name.toLower());
     }

@@ -272,6 +272,28 @@ TEST_F(ContainerTest, OnlyTheLastOfTwoRemoteDocumentsIsShown) {
     EXPECT_TRUE(lines.value(2).startsWith("error ")) << lines.join('\n').toStdString();
 }
 
+TEST_F(ContainerTest, ARemoteDocumentBringsTheFilesBesideIt) {
+    const servers::Variable direct("no_proxy", "127.0.0.1");
+    const servers::WebServer server;
+    WriteSampleDocument("sample.vrk");
+    const QString page = QStringLiteral(R"(
+            function player_EndLoadModel() {
+                page.after(0, () => {
+                    print(player.SaveVRK("%1", ""), player.GetAllActorsByType("CLitActorMesh"));
+                    page.quit();
+                });
+            })")
+                             .arg(m_user.path("site/sample.vrkXml"));
+    ASSERT_TRUE(QDir().mkpath(m_user.path("site")));
+    const QStringList here = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", page);
+    ASSERT_TRUE(here.value(0).startsWith("true ")) << here.join('\n').toStdString();
+    for (const QFileInfo& file : QDir(m_user.path("site")).entryInfoList(QDir::Files))
+        server.write(file.fileName(), servers::readFile(file.filePath()));
+    const QStringList there = RunPage(R"(<param name="FileName" value="sample.vrkXml"/>)", page,
+                                      QStringLiteral("base=\"%1\"").arg(server.url("page.xml")));
+    EXPECT_EQ(there, here);
+}
+
 TEST_F(ContainerTest, AScriptFindsFilesBesideThePage) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)",
