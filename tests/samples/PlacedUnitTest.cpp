@@ -9,6 +9,7 @@
 #include "engine/measurements/distances/LitQuotationProjected.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "platform/Xml.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/storage/DocumentFixture.h"
