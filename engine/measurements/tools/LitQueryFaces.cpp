@@ -3,7 +3,6 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
 #include "engine/commands/edit/LitCmdChangeSelection.h"
 #include "engine/commands/history/LitCmdComposite.h"
-#include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
@@ -14,7 +13,6 @@
 #include "engine/viewport/LitDrawArrow.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -102,16 +100,11 @@ void CopySpaceAlphas(CLitCuttingPlane& plane, const LitSectionSettings& settings
         MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceBackAlpha", settings.m_nBackAlpha).get());
 }
 
-/// Also in the shown view, which the new plane joins.
-void AppendHidingOfPlanes(CLitCmdComposite& step, CLitViewportManager& viewports) {
+LitRef<CLitCommand> MakeHidingOfPlanes(CLitViewportManager& viewports) {
     const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
-    const auto leave = LitMake<CLitCmdChangeActorView>(&viewports);
-    for (const auto& plane : viewports.GetCuttingPlanes()) {
+    for (const auto& plane : viewports.GetCuttingPlanes())
         hide->SetActorVisibility(plane.get(), LIT_MODE_HIDDEN);
-        leave->RemoveActorFromView(plane.get(), viewports.GetVornic()->GetCurrentView());
-    }
-    if (!hide->IsEmpty()) step.AddCommand(hide);
-    if (!leave->IsEmpty()) step.AddCommand(leave);
+    return hide->IsEmpty() ? nullptr : hide;
 }
 
 LitRef<CLitCommand> MakeSelectionOf(CLitVornic& core, CLitActor& actor) {
@@ -201,7 +194,7 @@ bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
     ApplyCurrentStyle(core, *plane);
 
     const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
-    if (m_bExclusive) AppendHidingOfPlanes(*step, viewports);
+    if (m_bExclusive) step->AddCommand(MakeHidingOfPlanes(viewports));
     AppendCreation(*step, core, std::array<CLitActor*, 1>{plane.get()});
     step->AddCommand(MakeSelectionOf(core, *plane));
     CommitStep(core, step);

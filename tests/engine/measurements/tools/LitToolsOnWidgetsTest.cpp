@@ -6,10 +6,6 @@
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/paper/magnets/LitActorMagnetLine.h"
 #include "engine/paper/text/LitText2d.h"
-#include "engine/storage/io/LitFList.h"
-#include "engine/views/LitUICommands.h"
-#include "engine/views/LitView.h"
-#include "engine/views/LitViewManager.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
@@ -128,30 +124,4 @@ TEST_F(LitToolsOnWidgetsTest, CoordinateSystemsOfferTheirPlanes) {
     const auto& planes = GetManager().GetCuttingPlanes();
     ASSERT_EQ(planes.size(), 1u);
     EXPECT_TRUE(planes[0]->GetWorldFrame().GetZAxis().equals({0, 0, -1}, 1e-5));
-}
-
-TEST_F(LitToolsOnWidgetsTest, ANewCuttingPlaneStandsForTheOthersInTheShownView) {
-    const auto system = AddWidget<CLitCS, CLitDrawCS>();
-    system->SetLocalFrame(At(0.5f, 0.25f, 0));
-    system->SetEnabled(true);
-    Look();
-    const auto addPlane = [&]() -> LitRef<CLitActor> {
-        GetTools().StartTool(LitMake<CLitQueryCuttingPlane>(true));
-        Click({410, 149});
-        const auto& planes = GetManager().GetCuttingPlanes();
-        return planes.size() == 1 ? planes.front().get() : nullptr;
-    };
-    const auto first = addPlane();
-    const LitRef<CLitView> view = m_core->GetViewManager()->CaptureView(*m_viewport, "Cut", false);
-    GetManager().GetViews().AddUnique(view);
-    CLitUICommands commands(m_viewport.get(), m_core.get());
-    commands.ApplyView(*view);
-
-    const auto second = addPlane();
-    ASSERT_TRUE(first && second && first != second);
-    EXPECT_FALSE(view->StateContains(LIT_MODE_SHOWN, first.get()));
-    EXPECT_TRUE(view->StateContains(LIT_MODE_SHOWN, second.get()));
-    GetHistory().Undo();
-    EXPECT_TRUE(view->StateContains(LIT_MODE_SHOWN, first.get()));
-    EXPECT_FALSE(view->StateContains(LIT_MODE_SHOWN, second.get()));
 }
