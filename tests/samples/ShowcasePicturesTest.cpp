@@ -13,6 +13,9 @@
 #include "tests/samples/DocumentState.h"
 #include "tests/support/RealInput.h"
 
+// How the showcase looks where only a document with every kind of object shows a difference: its
+// annotations in each render mode, its sections in the ground's mirror.
+
 namespace {
 
 /// The showcase in a window of the player.
