@@ -1,7 +1,7 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
-#include "engine/render/renderer/LitDepthMap.h"
+#include "engine/render/renderer/LitOcclusionMap.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitIllustration.h"
 #include "engine/scene/drawn/LitActorMesh.h"
@@ -116,7 +116,7 @@ CLitRenderer::Actors FindCoveredMeshes(const CLitRenderer& renderer) {
     const auto matrices = LitMake<CLitMatRender>();
     matrices->Capture();
     CLitRenderer::PopProjectionAndModelView();
-    const LitDepthMap depths(*surfaces, *matrices);
+    const LitOcclusionMap depths(*surfaces, *matrices);
     CLitMaterial material;
     std::erase_if(meshes, [&](CLitActor* mesh) {
         return mesh->GetMaterial(material).m_diffuse.m_nAlpha != 255 ||

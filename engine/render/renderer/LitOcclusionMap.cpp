@@ -1,4 +1,4 @@
-#include "engine/render/renderer/LitDepthMap.h"
+#include "engine/render/renderer/LitOcclusionMap.h"
 
 #include "engine/render/gl/LitGLFrameBuffer.h"
 
@@ -14,7 +14,7 @@ constexpr float MARGIN = 4;
 
 } // namespace
 
-LitDepthMap::LitDepthMap(CLitGLFrameBuffer& surfaces, const CLitMatRender& matrices)
+LitOcclusionMap::LitOcclusionMap(CLitGLFrameBuffer& surfaces, const CLitMatRender& matrices)
     : m_matrices(matrices) {
     const std::vector<float> depths = surfaces.ReadDepthBuffer();
     const int width = matrices.GetWidth(), height = matrices.GetHeight();
@@ -30,7 +30,7 @@ LitDepthMap::LitDepthMap(CLitGLFrameBuffer& surfaces, const CLitMatRender& matri
     }
 }
 
-bool LitDepthMap::IsHidden(const CLitBBox& box) const {
+bool LitOcclusionMap::IsHidden(const CLitBBox& box) const {
     if (m_farthest.empty() || box.isEmpty()) return false;
     std::vector<sglVec3f> corners;
     box.GetCorners(corners);

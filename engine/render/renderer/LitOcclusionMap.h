@@ -9,10 +9,10 @@ class CLitGLFrameBuffer;
 
 /// Tells what lies wholly behind the surfaces that a frame buffer holds, so that further passes
 /// over the same scene can leave it out. Where that isn't certain, nothing counts as hidden.
-class LitDepthMap {
+class LitOcclusionMap {
 public:
     /// `matrices` are those that the surfaces were drawn with.
-    LitDepthMap(CLitGLFrameBuffer& surfaces, const CLitMatRender& matrices);
+    LitOcclusionMap(CLitGLFrameBuffer& surfaces, const CLitMatRender& matrices);
 
     /// `box` is in the scene.
     bool IsHidden(const CLitBBox& box) const;
