@@ -73,6 +73,7 @@ void IntersectCandidates(LitPick& pick, const QPoint& pixel,
         return;
     const CLitAxis ray = pick.m_viewport.GetPickAxis(pixel);
     const CLitKSelectionManager* const selections = pick.m_viewport.GetSelectionManager();
+    const double pixelLength = seen.GetPixelLength(seen.GetDistance(pixel));
     float nearest = std::numeric_limits<float>::max();
     for (CLitActor* const actor : candidates) {
         const sglGeode* const geode = actor->GetGeometryGeode();
@@ -81,9 +82,8 @@ void IntersectCandidates(LitPick& pick, const QPoint& pixel,
         const CLitFrame& frame = actor->GetWorldFrame();
         CLitIntersectResult hit;
         CLitIntersect::IntersectGeode(*geode, frame.AxisToLocal(ray), frame.PointToLocal(surface),
-                                      hit, true);
+                                      hit, pixelLength / frame.GetXAxis().length());
         if (hit.m_vSurfacePoint.x == CLitIntersectResult::NOTHING) continue;
-        // The picture may show a part in a pixel whose ray passes it.
         if (!acceptMisses && !hit.m_bHit) continue;
         hit.Transform(frame.GetMatrix());
         const float distance = hit.m_vSurfacePoint.distance(surface);

@@ -8,9 +8,14 @@
 
 #include "engine/geometry/math/LitFrame.h"
 #include "sgl/geosets/sglGeoSet.h"
+#include "sgl/geosets/sglTriangleWalk.h"
 #include "sgl/nodes/sglGeode.h"
 
 namespace {
+
+/// The picture's depth is less exact than its pixels: what the axis meets may lie that much farther
+/// from the reference point than what it passes.
+constexpr double ASIDE_WEIGHT = 4;
 
 double squaredDistance(const sglVec3f& a, const sglVec3f& b) {
     const sglVec3d apart = sglVec3d(a) - sglVec3d(b);
@@ -75,25 +80,42 @@ std::optional<sglVec3d> intersectPlane(const CLitAxis& axis, const sglVec3f& poi
     return origin + direction * ((sglVec3d(point) - origin).dot(normal) / slope);
 }
 
-/// How well an axis hits a triangle, by the point where it meets the triangle's plane.
-enum Hit { MISSED, IN_BOX, INSIDE };
-
-/// Rays that slip through between two triangles still hit the box of one. Of two that share a plane
-/// only one holds the point, though the boxes of both may.
-Hit hitOf(const std::array<sglVec3f, 3>& triangle, const sglVec3d& normal, const sglVec3d& p) {
-    // The box of a face that lies across an axis has no thickness to take up rounding.
-    const double slack = 1e-5 * std::sqrt(std::max(squaredDistance(triangle[0], triangle[1]),
-                                                   squaredDistance(triangle[0], triangle[2])));
+/// The triangle may be farther away.
+double boundDistance(const std::array<sglVec3f, 3>& triangle, const sglVec3f& point) {
+    double bound = 0;
     for (int i = 0; i < 3; ++i) {
         const auto [low, high] = std::minmax({triangle[0][i], triangle[1][i], triangle[2][i]});
-        if (!(p[i] >= low - slack && p[i] <= high + slack)) return MISSED;
+        bound = std::max({bound, double(low) - point[i], double(point[i]) - high});
     }
+    return bound;
+}
+
+/// Whether the triangle holds a point of its plane.
+bool holds(const std::array<sglVec3f, 3>& triangle, const sglVec3d& normal, const sglVec3d& p) {
     for (int i = 0; i < 3; ++i) {
         const sglVec3d from(triangle[i]), edge = sglVec3d(triangle[(i + 1) % 3]) - from;
-        const double side = edge.cross(p - from).dot(normal);
-        if (side < -1e-6 * edge.dot(edge)) return IN_BOX;
+        if (edge.cross(p - from).dot(normal) < -1e-6 * edge.dot(edge)) return false;
     }
-    return INSIDE;
+    return true;
+}
+
+/// The point of the triangle that lies nearest to another one.
+sglVec3d findNearest(const std::array<sglVec3f, 3>& triangle, const sglVec3d& normal,
+                     const sglVec3d& point) {
+    const sglVec3d foot = point - normal * normal.dot(point - sglVec3d(triangle[0]));
+    if (holds(triangle, normal, foot)) return foot;
+    sglVec3d nearest;
+    double best = std::numeric_limits<double>::infinity();
+    for (int i = 0; i < 3; ++i) {
+        const sglVec3d from(triangle[i]), edge = sglVec3d(triangle[(i + 1) % 3]) - from;
+        const double along = edge.dot(point - from) / edge.dot(edge);
+        const sglVec3d onEdge = from + edge * std::clamp(along, 0.0, 1.0);
+        const double distance = (point - onEdge).length();
+        if (distance >= best) continue;
+        best = distance;
+        nearest = onEdge;
+    }
+    return nearest;
 }
 
 void fillFromTriangle(const CLitAxis& axis, std::array<sglVec3f, 3> triangle,
@@ -127,50 +149,53 @@ void takeVertexNormal(const sglGeoSet& geoSet, const Vertices& vertices, const C
 }
 
 bool intersectTriangles(const sglGeoSet& geoSet, const CLitAxis& axis, const sglVec3f& reference,
-                        CLitIntersectResult& result, bool surface) {
+                        CLitIntersectResult& result, double reach) {
     const Vertices vertices(geoSet);
     if (!vertices.isUsable()) return false;
 
-    bool found = false;
-    Hit bestHit = MISSED;
+    bool hit = false;
     double best = std::numeric_limits<double>::infinity();
     Corners chosen{};
-    vertices.forEachPrimitive(geoSet, [&](std::size_t first, std::size_t length) {
-        // Triangles begin at every vertex of a strip; an independent one is a strip of three.
-        for (std::size_t k = 0; k + 2 < length; ++k) {
-            const Corners corners{first + k, first + k + 1, first + k + 2};
-            const std::array<sglVec3f, 3> triangle = vertices[corners];
-            const sglVec3d normal = normalOf(triangle);
-            // A triangle seen edge-on counts by its centre, after those that are really hit.
-            const std::optional<sglVec3d> met = intersectPlane(axis, triangle[0], normal);
-            const Hit hit = met ? hitOf(triangle, normal, *met) : IN_BOX;
-            if (hit < bestHit) continue;
-            const sglVec3f centroid = (triangle[0] + triangle[1] + triangle[2]) / 3.0f;
-            const double key = squaredDistance(reference, met ? sglVec3f(*met) : centroid);
-            if (found && hit == bestHit && !(key < best)) continue;
-            found = true;
-            bestHit = hit;
-            best = key;
-            chosen = corners;
-        }
-    });
-    if (!found) return false;
+    const sglVec3d seen(reference), direction(axis.GetDirection());
+    const sglGeoTopology topology = geoSet.getTopology();
+    const auto visit = [&](std::size_t a, std::size_t b, std::size_t c) {
+        const Corners corners{a, b, c};
+        const std::array<sglVec3f, 3> triangle = vertices[corners];
+        const bool isFarther = boundDistance(triangle, reference) > best;
+        if (hit && isFarther) return;
+        const sglVec3d normal = normalOf(triangle);
+        if (normal == sglVec3d()) return; // it joins two strips
+        const std::optional<sglVec3d> met = intersectPlane(axis, triangle[0], normal);
+        const bool isMet = met && holds(triangle, normal, *met);
+        if (!isMet && isFarther) return;
+        const sglVec3d point = isMet ? *met : findNearest(triangle, normal, seen);
+        const double aside = isMet ? 0 : std::sqrt(axis.SquaredDistanceTo(sglVec3f(point)));
+        const bool isHit = aside <= reach;
+        if (hit && !isHit) return;
+        // Beside an outer edge, the face that is seen lies as near as the one that isn't.
+        const double turned = 1.001 + 0.001 * direction.dot(normal);
+        const double key = ((point - seen).length() + ASIDE_WEIGHT * aside) * turned;
+        if (isHit == hit && !(key < best)) return;
+        hit = isHit;
+        best = key;
+        chosen = corners;
+        result.m_vSurfacePoint = sglVec3f(point);
+    };
+    sglVisitTriangles(geoSet.getPrimitiveMode(), geoSet.getNumPrimitives(), topology.lengths,
+                      visit);
+    if (!std::isfinite(best)) return false;
 
     fillFromTriangle(axis, vertices[chosen], result);
     if (geoSet.getStatisticsKind() == SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS)
         takeVertexNormal(geoSet, vertices, chosen, axis, result);
-    if (surface) {
-        const auto met = intersectPlane(axis, result.m_vNearestVertex, sglVec3d(result.m_vNormal));
-        result.m_vSurfacePoint = met ? sglVec3f(*met) : result.m_vNearestVertex;
-    }
-    return bestHit != MISSED;
+    return hit;
 }
 
 /// Distances beyond which lines and points are not looked at.
 constexpr double kFarSquared = 1e10;
 
-bool intersectLineStrips(const sglGeoSet& geoSet, const CLitAxis& axis, const sglVec3f& reference,
-                         CLitIntersectResult& result, bool surface) {
+bool intersectLines(const sglGeoSet& geoSet, const CLitAxis& axis, const sglVec3f& reference,
+                    CLitIntersectResult& result) {
     result.m_dDistance = kFarSquared;
     result.m_vNormal = {0, 1, 0};
     const Vertices vertices(geoSet);
@@ -182,7 +207,7 @@ bool intersectLineStrips(const sglGeoSet& geoSet, const CLitAxis& axis, const sg
             const sglVec3f from = vertices[first + k], to = vertices[first + k + 1];
             const CLitAxis segment(from, to - from);
             sglVec3f closest;
-            if (surface && segment.DistanceTol(axis, 0.1, &closest) >= 0) {
+            if (segment.Distance(axis, &closest) >= 0) {
                 const float along = (closest - from).dot(segment.GetDirection());
                 const double distance = squaredDistance(reference, closest);
                 if (along >= 0 && along <= from.distance(to) && distance < bestSurface) {
@@ -229,16 +254,16 @@ void CLitIntersectResult::Transform(const sglMatrixf& matrix) {
 
 void CLitIntersect::IntersectGeode(const sglGeode& geode, const CLitAxis& axis,
                                    const sglVec3f& reference, CLitIntersectResult& result,
-                                   bool surface) {
+                                   double reach) {
     std::vector<sglDrawable*> drawables;
     for (std::size_t i = 0; i < geode.getNumGeometries(); ++i)
         drawables.push_back(geode.getGeometry(i));
-    IntersectDrawables(drawables, axis, reference, result, surface, false);
+    IntersectDrawables(drawables, axis, reference, result, reach, false);
 }
 
 void CLitIntersect::IntersectDrawables(std::span<sglDrawable* const> drawables,
                                        const CLitAxis& axis, const sglVec3f& reference,
-                                       CLitIntersectResult& result, bool surface, bool boxTest) {
+                                       CLitIntersectResult& result, double reach, bool boxTest) {
     result = {};
     bool hit = false;
     double best = CLitIntersectResult::NOTHING;
@@ -249,9 +274,8 @@ void CLitIntersect::IntersectDrawables(std::span<sglDrawable* const> drawables,
         if (boxTest && !drawable->getBound().testRay(ray)) continue;
 
         CLitIntersectResult found;
-        const bool isHit = IntersectGeoSet(*geoSet, axis, reference, found, surface);
-        const double key =
-            squaredDistance(reference, surface ? found.m_vSurfacePoint : found.m_vNearestVertex);
+        const bool isHit = IntersectGeoSet(*geoSet, axis, reference, found, reach);
+        const double key = squaredDistance(reference, found.m_vSurfacePoint);
         // The first hit wins over every miss before it, also over nearer ones.
         const bool better = isHit == hit ? key < best : isHit && key < CLitIntersectResult::NOTHING;
         if (!better) continue;
@@ -264,16 +288,13 @@ void CLitIntersect::IntersectDrawables(std::span<sglDrawable* const> drawables,
 
 bool CLitIntersect::IntersectGeoSet(const sglGeoSet& geoSet, const CLitAxis& axis,
                                     const sglVec3f& reference, CLitIntersectResult& result,
-                                    bool surface) {
-    switch (geoSet.getStatisticsKind()) {
-    case SGL_KIND_TRIANGLES:
-    case SGL_KIND_INDEXED_TRIANGLES:
-    case SGL_KIND_INDEXED_TRIANGLE_STRIPS:
-    case SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS:
-        return intersectTriangles(geoSet, axis, reference, result, surface);
-    case SGL_KIND_LINE_STRIPS:
-        return intersectLineStrips(geoSet, axis, reference, result, surface);
-    case SGL_KIND_POINTS:
+                                    double reach) {
+    switch (geoSet.getPrimitiveClass()) {
+    case SGL_POLYGONS:
+        return intersectTriangles(geoSet, axis, reference, result, reach);
+    case SGL_LINES:
+        return intersectLines(geoSet, axis, reference, result);
+    case SGL_POINTS:
         return intersectPoints(geoSet, reference, result);
     default:
         return false;

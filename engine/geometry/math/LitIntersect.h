@@ -20,7 +20,7 @@ struct CLitIntersectResult {
     /// The vertex of what was hit that lies nearest to the axis; among lines and points, nearest to
     /// the reference point.
     sglVec3f m_vNearestVertex{NOTHING, NOTHING, NOTHING};
-    /// Where the axis meets the surface, when that was asked for.
+    /// Where the axis meets what was hit; where it only passes, the point nearest to the reference.
     sglVec3f m_vSurfacePoint{NOTHING, NOTHING, NOTHING};
     /// Of length 1 and against the axis; for line strips the direction of the nearest segment.
     sglVec3f m_vNormal;
@@ -33,22 +33,22 @@ struct CLitIntersectResult {
 };
 
 /// Picks points on geometry: the hit nearest to a reference point, which callers take from the
-/// depth buffer under the pointer. What was only just missed is reported too, but never instead of
-/// a hit. `surface` asks for the surface point, which then ranks the hits of several sets.
+/// depth buffer under the pointer. An axis hits what it passes within `reach`, since a pixel may
+/// show a surface whose edge its middle misses. Farther misses are reported too, but never instead
+/// of a hit.
 class CLitIntersect {
 public:
     static void IntersectGeode(const sglGeode& geode, const CLitAxis& axis,
                                const sglVec3f& reference, CLitIntersectResult& result,
-                               bool surface);
+                               double reach);
     /// With `boxTest`, drawables whose box the axis misses are passed over.
     static void IntersectDrawables(std::span<sglDrawable* const> drawables, const CLitAxis& axis,
                                    const sglVec3f& reference, CLitIntersectResult& result,
-                                   bool surface, bool boxTest);
-    /// True for a hit; line strips and points always count as hit. Kinds of sets that cannot be
-    /// picked leave the result alone.
+                                   double reach, bool boxTest);
+    /// True for a hit; lines and points always count as hit.
     static bool IntersectGeoSet(const sglGeoSet& geoSet, const CLitAxis& axis,
                                 const sglVec3f& reference, CLitIntersectResult& result,
-                                bool surface);
+                                double reach);
 
     /// Null for no points.
     static const sglVec3f* FindNearestPoint(std::span<const sglVec3f> points,

@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/geometry/mesh/LitGeoSetKinds.h"
 #include "sgl/geosets/sglLineStripSet.h"
 #include "sgl/geosets/sglMonoIndexedTriangleStripSet.h"
 #include "sgl/geosets/sglPointSet.h"
@@ -35,7 +36,7 @@ const CLitAxis down({1, 0.5f, 100}, {0, 0, -1});
 TEST(LitIntersect, HitGivesVertexSurfaceAndNormalAgainstTheAxis) {
     const auto set = triangleAt(2);
     CLitIntersectResult result;
-    ASSERT_TRUE(CLitIntersect::IntersectGeoSet(*set, down, {1, 0.5f, 2}, result, true));
+    ASSERT_TRUE(CLitIntersect::IntersectGeoSet(*set, down, {1, 0.5f, 2}, result, 0));
     EXPECT_EQ(result.m_vNearestVertex, (sglVec3f{0, 0, 2}));
     EXPECT_EQ(result.m_vSurfacePoint, (sglVec3f{1, 0.5f, 2}));
     EXPECT_EQ(result.m_vNormal, (sglVec3f{0, 0, 1}));
@@ -43,7 +44,7 @@ TEST(LitIntersect, HitGivesVertexSurfaceAndNormalAgainstTheAxis) {
     EXPECT_NEAR(result.m_dDistance, 1.25, 1e-6);
 
     const CLitAxis up({1, 0.5f, -100}, {0, 0, 1});
-    ASSERT_TRUE(CLitIntersect::IntersectGeoSet(*set, up, {1, 0.5f, 2}, result, true));
+    ASSERT_TRUE(CLitIntersect::IntersectGeoSet(*set, up, {1, 0.5f, 2}, result, 0));
     EXPECT_EQ(result.m_vNormal, (sglVec3f{0, 0, -1}));
     EXPECT_EQ(result.m_vTriangle[1], (sglVec3f{0, 4, 2}));
 
@@ -59,13 +60,13 @@ TEST(LitIntersect, FartherHitBeatsNearerMiss) {
         geode->addGeometry(set.get());
 
     CLitIntersectResult result;
-    CLitIntersect::IntersectGeode(*geode, down, {1, 0.5f, 10}, result, true);
+    CLitIntersect::IntersectGeode(*geode, down, {1, 0.5f, 10}, result, 0);
     EXPECT_EQ(result.m_vSurfacePoint.z, 2);
 
     sglDrawable* const onlyMissed[] = {missed.get()};
-    CLitIntersect::IntersectDrawables(onlyMissed, down, {1, 0.5f, 10}, result, true, false);
+    CLitIntersect::IntersectDrawables(onlyMissed, down, {1, 0.5f, 10}, result, 0, false);
     EXPECT_EQ(result.m_vNearestVertex, (sglVec3f{2, 0, 10})) << "a miss is better than nothing";
-    CLitIntersect::IntersectDrawables(onlyMissed, down, {1, 0.5f, 10}, result, true, true);
+    CLitIntersect::IntersectDrawables(onlyMissed, down, {1, 0.5f, 10}, result, 0, true);
     EXPECT_EQ(result.m_dDistance, CLitIntersectResult::NOTHING) << "its box isn't met";
 }
 
@@ -82,11 +83,42 @@ TEST(LitIntersect, StripsAreWalkedOneByOne) {
 
     CLitIntersectResult result;
     EXPECT_TRUE(CLitIntersect::IntersectGeoSet(*set, CLitAxis({5.9f, 0.9f, 9}, {0, 0, -1}),
-                                               {5.9f, 0.9f, 3}, result, false));
+                                               {5.9f, 0.9f, 3}, result, 0));
     EXPECT_EQ(result.m_vNearestVertex, (sglVec3f{6, 1, 3}));
     EXPECT_EQ(result.m_vNormal, slanted) << "the normal that the vertices share";
     EXPECT_FALSE(CLitIntersect::IntersectGeoSet(*set, CLitAxis({3, 0.5f, 9}, {0, 0, -1}),
-                                                {3, 0.5f, 0}, result, false));
+                                                {3, 0.5f, 0}, result, 0));
+}
+
+TEST(LitIntersect, EveryKindOfSurfaceIsHit) {
+    const sglVec3f a{0, 0, 2}, b{4, 0, 2}, c{0, 4, 2}, d{4, 4, 2};
+    const std::vector<sglVec3f> triangles{a, b, c, c, b, d}, strip{a, b, c, d}, polygon{a, b, d, c};
+    const struct {
+        int kind;
+        std::vector<sglVec3f> corners;
+    } cases[] = {{SGL_KIND_TRIANGLES, triangles},
+                 {SGL_KIND_INDEXED_TRIANGLES, triangles},
+                 {SGL_KIND_TRIANGLE_STRIPS, strip},
+                 {SGL_KIND_INDEXED_TRIANGLE_STRIPS, strip},
+                 {SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS, strip},
+                 {SGL_KIND_INDEXED_POLYGONS, polygon}};
+    for (const auto& [kind, corners] : cases) {
+        SCOPED_TRACE(kind);
+        const auto count = std::uint32_t(corners.size());
+        LitGeoSetIndices indices;
+        indices.m_lengths.set(arrayOf<std::uint32_t>({count}));
+        indices.m_vertices.set(arrayOf<std::uint32_t>({0, 1, 2, 3, 4, 5}));
+        const auto set = MakeGeoSet(kind);
+        set->setVertices(arrayOf(corners));
+        indices.GiveTo(*set);
+        set->setNumPrimitives(set->getVerticesPerPrimitive() ? count / 3 : 1);
+        for (const sglVec3f& point : {sglVec3f{1, 0.5f, 2}, sglVec3f{3, 3.5f, 2}}) {
+            CLitIntersectResult result;
+            const CLitAxis axis(point + sglVec3f{0, 0, 9}, {0, 0, -1});
+            EXPECT_TRUE(CLitIntersect::IntersectGeoSet(*set, axis, point, result, 0));
+            EXPECT_TRUE(result.m_vSurfacePoint.equals(point, 1e-5));
+        }
+    }
 }
 
 TEST(LitIntersect, LinesAndPointsGiveTheNearest) {
@@ -97,7 +129,7 @@ TEST(LitIntersect, LinesAndPointsGiveTheNearest) {
     lines->setNumPrimitives(1);
     CLitIntersectResult result;
     EXPECT_TRUE(CLitIntersect::IntersectGeoSet(*lines, CLitAxis({7, 0.5f, 9}, {0, 0, -1}),
-                                               {7, 0.5f, 0}, result, true));
+                                               {7, 0.5f, 0}, result, 0));
     EXPECT_TRUE(result.m_vSurfacePoint.equals({7, 0, 0}, 1e-5));
     EXPECT_EQ(result.m_vNearestVertex, corners[1]);
     EXPECT_EQ(result.m_vNormal, (sglVec3f{1, 0, 0}));
@@ -105,7 +137,7 @@ TEST(LitIntersect, LinesAndPointsGiveTheNearest) {
     const auto points = sglMake<sglPointSet>();
     points->setVertices(arrayOf(corners));
     points->setNumPrimitives(3);
-    EXPECT_TRUE(CLitIntersect::IntersectGeoSet(*points, down, {9, 9, 0}, result, false));
+    EXPECT_TRUE(CLitIntersect::IntersectGeoSet(*points, down, {9, 9, 0}, result, 0));
     EXPECT_EQ(result.m_vSurfacePoint, corners[2]);
 
     EXPECT_EQ(CLitIntersect::FindNearestPoint(corners, {1, 1, 0})->x, 0);

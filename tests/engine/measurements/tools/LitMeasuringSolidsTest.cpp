@@ -69,6 +69,17 @@ TEST_F(LitMeasuringSolidsTest, WhatIsInFrontIsCaughtFromJustBesideIt) {
     ExpectNear(ReadCoordinates({350, 150}), {0.25f, 0.25f, -2.9f}, 0.01);
 }
 
+TEST_F(LitMeasuringSolidsTest, PointsOfAnEdgeLieUnderThePointerThoughAFaceIsSeenEdgeOn) {
+    AddBlock({0, 0, -5}, {1.4f, 0.9f, 0.1f});
+    // The middle of a pixel may pass the edge that the pixel shows.
+    for (const float height : {0.3f, 0.301f, 0.302f, 0.303f, 0.304f}) {
+        const auto block = AddBlock({}, {0.7f, height, 1});
+        for (const int x : {190, 245, 330, 410})
+            ExpectNear(ReadCoordinates({x, 139}), {(float(x) - 299.5f) / 200, height, 1}, 0.005);
+        GetManager().SetActorVisibilityMode(block.get(), LIT_MODE_HIDDEN);
+    }
+}
+
 TEST_F(LitMeasuringSolidsTest, InASectionTheCutFaceIsMeasured) {
     const auto block = AddBlock({}, {0.5f, 0.4f, 0.3f});
     const struct {
