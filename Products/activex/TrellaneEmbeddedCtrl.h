@@ -191,6 +191,7 @@ private:
 
     /// What follows from a new value
     /// @{
+    void SwitchGround(QStringView key, bool on);
     void OnRenderGroundShadow();
     void OnRenderMode();
     void OnCameraPlayMode();

@@ -1,3 +1,4 @@
+#include "engine/actors/ground/LitActorGround.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
@@ -139,11 +140,16 @@ void Ctrl::AddRenderMembers(Table& table) {
     table.field(286, "OverloadedDocProperties", &Ctrl::m_nOverloadedDocProperties);
 }
 
-void Ctrl::OnRenderGroundShadow() {
-    if (m_core && m_core->GetSceneManager())
-        m_core->GetSceneManager()->SetGroundShadows(m_bRenderGroundShadow);
+void Ctrl::SwitchGround(QStringView key, bool on) {
+    const CLitSceneManager* const scene = m_core ? m_core->GetSceneManager() : nullptr;
+    if (CLitActorGround* const ground = scene ? scene->GetEnvironmentActor() : nullptr)
+        ground->SwitchForHost(key, on);
     Redraw();
     SetModified(true);
+}
+
+void Ctrl::OnRenderGroundShadow() {
+    SwitchGround(u"Viewport.Render.GroundShadows", m_bRenderGroundShadow);
 }
 
 void Ctrl::OnRenderMode() {
@@ -165,12 +171,7 @@ void Ctrl::OnCameraPlayMode() {
     SetModified(true);
 }
 
-void Ctrl::OnGroundGrid() {
-    if (m_core && m_core->GetSceneManager())
-        m_core->GetSceneManager()->SetGroundGrid(m_bGroundGrid);
-    Redraw();
-    SetModified(true);
-}
+void Ctrl::OnGroundGrid() { SwitchGround(u"Viewport.Render.GroundGrid", m_bGroundGrid); }
 
 void Ctrl::OnAntiAliasingOnIdle() {
     CLitPreferences::GetInstance().SetAntiAliasingOnIdle(m_bAntiAliasingOnIdle);
