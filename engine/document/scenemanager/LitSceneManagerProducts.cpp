@@ -100,6 +100,7 @@ CLitKAssyGroup* CLitSceneManager::InsertProduct(const QString& path, CLitAssyGro
         if (name.isEmpty() || name.toLower() == u"root")
             group->SetDisplayName(CLitIO::GetFileTitle(path));
         group->AddNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Name"));
+        ShowDocument(); // unless one is open
     }
     if (CLitCommandManager* const commands = m_pVornic->GetCommandManager())
         commands->SetModified();
