@@ -59,7 +59,7 @@ std::int64_t CLitGLProgressBar::GetTime() const { return QDeadlineTimer::current
 
 bool CLitGLProgressBar::IsDue(float fraction) {
     static std::optional<std::int64_t> lastDraw;
-    // Nobody may know how much there is to do: then the dots alone show that it goes on.
+    // Nobody may know how much there is to do: then the picture shows only that it goes on.
     const bool isUnknown = fraction == 0;
     if (fraction == m_fFraction && !isUnknown) return false;
     const std::int64_t now = GetTime();
@@ -79,11 +79,11 @@ bool CLitGLProgressBar::Draw(float fraction, const QString& message) {
     const LitCurrentRC current(&rc);
     if (!current) return false;
 
-    static int dots = 0;
     const QString text = message.isEmpty() ? platform::text(TEXT_PROGRESS_LOADING) : message;
     m_bShown = true;
     rc.PushWindow();
-    Paint(text + QString(std::exchange(dots, (dots + 1) % 4), u'.'));
+    ++s_nPicture;
+    Paint(text + QString(s_nPicture % 4, u'.'));
     rc.SwapBuffers();
     rc.PopFrameBuffer();
     return true;
@@ -104,8 +104,9 @@ void CLitGLProgressBar::Paint(const QString& message) {
     DrawBar(center);
 
     CLitLogFont font;
-    DrawProgressText(font, FormatPercentage(m_fFraction), center + QPointF(BAR_LENGTH / 2 - 30, -7),
-                     {255, 140, 30}, ratio);
+    if (m_fFraction > 0)
+        DrawProgressText(font, FormatPercentage(m_fFraction),
+                         center + QPointF(BAR_LENGTH / 2 - 30, -7), {255, 140, 30}, ratio);
     DrawProgressText(font, message, center + QPointF(-BAR_LENGTH / 2, 15), {150, 150, 150}, ratio);
     font.SetBold(true);
     font.m_Font.height = 12;
@@ -139,5 +140,12 @@ void CLitGLProgressBar::DrawBar(const QPointF& center) const {
     const auto top = float(fill.top()), bottom = float(fill.bottom());
     LitFlatDrawing::DrawShape(
         {{left, top, start}, {right, top, end}, {right, bottom, end}, {left, bottom, start}});
-    LitFlatDrawing::DrawRect(fill.adjusted(std::floor(fill.width() * m_fFraction), 0, 0, 0), empty);
+    // A piece that wanders through the bar stands for an unknown fraction.
+    constexpr int PIECES = 5;
+    const int piece = m_fFraction > 0 ? 0 : s_nPicture % PIECES;
+    const double begin = double(piece) / PIECES;
+    const double finish = m_fFraction > 0 ? m_fFraction : begin + 1.0 / PIECES;
+    const auto at = [&fill](double part) { return std::floor(fill.width() * part); };
+    LitFlatDrawing::DrawRect({fill.topLeft(), QSizeF(at(begin), fill.height())}, empty);
+    LitFlatDrawing::DrawRect(fill.adjusted(at(finish), 0, 0, 0), empty);
 }

@@ -44,6 +44,9 @@ private:
     void DrawLogo(const QPointF& bottomCenter);
     void DrawBar(const QPointF& center) const;
 
+    /// Of all bars together: what moves goes on in the next bar.
+    static inline unsigned s_nPicture = 0;
+
     const LitRef<CLitViewport> m_viewport;
     float m_fFraction = 0;
     bool m_bShown = false;
