@@ -43,6 +43,7 @@ void CtrellaneEmbeddedApp::InitInstance() {
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER_ACTIVEX);
     info.SetVersion(QStringLiteral("6.11.0.2227"));
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
+    CLitIO::OpenLog();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
     LoadInterfaceLanguage(QStringLiteral("KavroPlayer"));
     qAddPostRoutine(ExitInstance);

@@ -2,6 +2,7 @@
 
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitIO.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "platform/Folders.h"
 #include "platform/Prompts.h"
@@ -38,6 +39,7 @@ void StartEngine() {
     info.SetKind(CLitAppInfo::LIT_APP_CAD_HOST);
     info.SetVersion(QStringLiteral("6.11.0.2227"));
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
+    CLitIO::OpenLog();
 }
 
 } // namespace

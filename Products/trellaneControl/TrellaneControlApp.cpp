@@ -16,6 +16,7 @@ void CtrellaneControlApp::InitInstance() {
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER_CONTROL);
     info.SetVersion(QStringLiteral("6.11.0.2227"));
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
+    CLitIO::OpenLog();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
     LoadInterfaceLanguage(QStringLiteral("KavroPlayer"));
     qAddPostRoutine(CLitIO::DeleteTemporaryFolders);

@@ -6,7 +6,6 @@
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
-#include "Fennix/services/LitXmlLog.h"
 #include "gui/controls/dialogs/LitDlgHelpHandler.h"
 #include "gui/controls/dialogs/LitFocusReturn.h"
 #include "gui/controls/frame/LitCommandIcon.h"
@@ -130,10 +129,8 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER);
     info.SetVersion(QStringLiteral("6.11.0.2227"));
 
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    preferences.Initialise(platform::programFolder());
-    CLitXmlLog::Instance().Open(
-        QDir(preferences.GetPathFolderUser()).filePath("KavroPlayerLog.xml"));
+    CLitPreferences::GetInstance().Initialise(platform::programFolder());
+    CLitIO::OpenLog();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
     LoadInterfaceLanguage(QStringLiteral("KavroPlayer"));
     platform::translateToolkit();
@@ -166,7 +163,6 @@ void CtrellanePlayerApp::ExitInstance() {
     m_frame.reset();
     CLitIO::DeleteTemporaryFolders();
     SaveRecentFiles();
-    CLitXmlLog::Instance().Close();
 }
 
 void CtrellanePlayerApp::OnAppAbout() {

@@ -84,6 +84,8 @@ public:
     /// Where the running program lies.
     static QString GetModuleFolder();
     static QString GetLogPath();
+    /// Starts the log there, unless another part of the process has. It ends with the application.
+    static void OpenLog();
     /// Folder of the log file; empty for the temporary folder.
     static void SetLogFolder(const QString& folder);
     /// The version that a program file carries is that of this program, in three or four numbers.

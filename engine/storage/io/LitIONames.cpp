@@ -7,10 +7,11 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "Fennix/services/LitDigest.h"
-
+#include "Fennix/services/LitXmlLog.h"
 #include "platform/Folders.h"
 #include "platform/Registry.h"
 
+#include <QCoreApplication>
 #include <QDate>
 #include <QDir>
 #include <QFile>
@@ -185,6 +186,12 @@ QString CLitIO::GetLogPath() {
     const QString folder = FolderExists(logFolder()) ? withSlash(logFolder()) : GetTempFolder();
     const QString program = QFile::symLinkTarget(QStringLiteral("/proc/self/exe"));
     return folder + GetFileTitle(program) + "Log.xml";
+}
+
+void CLitIO::OpenLog() {
+    if (CLitXmlLog::Instance().IsOpen()) return;
+    CLitXmlLog::Instance().Open(GetLogPath());
+    qAddPostRoutine([] { CLitXmlLog::Instance().Close(); });
 }
 
 void CLitIO::SetLogFolder(const QString& folder) { logFolder() = ToSystemPath(folder); }

@@ -311,6 +311,63 @@ TEST_F(ContainerTest, AScriptFindsFilesBesideThePage) {
     EXPECT_EQ(lines, QStringList({"true true", "true", "true"}));
 }
 
+TEST_F(ContainerTest, APageShowsTheGroundAsItLikesAndLeavesTheDocumentsOwn) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)",
+                                      QStringLiteral(R"(
+            const show = () => {
+                const ground = player.GetGround();
+                print(["Grid", "Shadows"].map((setting) =>
+                    ground.match("Viewport.Render.Ground" + setting + ' Value=.([01])')[1]));
+            };
+            let opened = false;
+            function player_EndLoadModel() {
+                if (opened) return page.after(0, () => { show(); page.quit() });
+                opened = true;
+                page.after(0, () => {
+                    player.RenderGroundShadow = true;
+                    player.GoToView("first");
+                    player.Pos = 1;
+                    show();
+                    player.SaveVRK("%1", "");
+                    player.OverloadedDocProperties = 0;
+                    player.FileName = "%1";
+                });
+            })")
+                                          .arg(m_user.path("saved.vrk")));
+    EXPECT_EQ(lines, QStringList({"0,1", "1,0"}));
+}
+
+TEST_F(ContainerTest, TheFirstProductOfAnEmptyPlayerIsSeenWhole) {
+    WriteSampleDocument("sample.vrk");
+    RunPage({}, QStringLiteral(R"(
+            page.after(0, () => {
+                player.AddProductIn2("sample.vrk", "-1", "first");
+                player.SaveImage("%1");
+                page.quit();
+            }))")
+                    .arg(m_user.path("seen.png")));
+    const QImage picture(m_user.path("seen.png"));
+    ASSERT_FALSE(picture.isNull());
+    const QRect bounds = picture.rect();
+    const QRgb background = picture.pixel(bounds.topLeft());
+    EXPECT_NE(picture.pixel(bounds.center()), background);
+    for (const QPoint& corner : {bounds.topRight(), bounds.bottomLeft(), bounds.bottomRight()})
+        EXPECT_EQ(picture.pixel(corner), background);
+}
+
+TEST_F(ContainerTest, TheLogTellsWhyAScriptCouldNotSave) {
+    WriteSampleDocument("sample.vrk");
+    const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
+            function player_EndLoadModel() {
+                page.after(0, () => { print(player.SaveVRK("/none/a.vrk", "")); page.quit() });
+            })");
+    EXPECT_EQ(lines, QStringList({"false"}));
+    const QByteArray log =
+        servers::readFile(m_user.path(".local/share/KavroVornic/containerLog.xml"));
+    EXPECT_TRUE(log.contains("There is no folder &quot;/none&quot;")) << log.toStdString();
+}
+
 TEST_F(ContainerTest, AnEventMayReplaceTheDocumentOrRemoveTheControl) {
     WriteSampleDocument("sample.vrk");
     const QStringList lines = RunPage(R"(<param name="FileName" value="sample.vrk"/>)", R"(
