@@ -48,34 +48,34 @@ constexpr GLuint PANELS = 0x80;
 
 } // namespace
 
-/// Where polygons are stippled, does the same by the stencil, which drivers test before they do
-/// anything else; stippled polygons take them a slow way.
-class LitOverlayPainter::StippleByStencil {
+/// Switches what only lines and points have off for polygons, which drivers otherwise take a slow
+/// way. Where polygons are stippled, does the same by the stencil, for the same reason.
+class LitOverlayPainter::QuickPolygons {
 public:
-    explicit StippleByStencil(const LitOverlayPainter& painter)
-        : m_painter(painter), m_bOn(glIsEnabled(GL_POLYGON_STIPPLE)) {
-        if (!m_bOn) return;
-        const LitFlatDrawing flat(false);
-        glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
-        painter.ClearStencil();
-        glStencilFunc(GL_ALWAYS, 1, ~0u);
-        glStencilOp(GL_REPLACE, GL_REPLACE, GL_REPLACE);
-        LitFlatDrawing::DrawRect(QRectF({}, painter.m_renderer.GetRC()->GetSize()), {});
+    explicit QuickPolygons(const LitOverlayPainter& painter)
+        : m_painter(painter), m_bStippled(glIsEnabled(GL_POLYGON_STIPPLE)) {
+        for (const GLenum capability : {GL_LINE_SMOOTH, GL_LINE_STIPPLE, GL_POINT_SMOOTH})
+            if (glIsEnabled(capability)) m_others.push_back(capability);
+        if (!m_bStippled) return;
+        {
+            const LitFlatDrawing flat(false);
+            glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+            painter.ClearStencil();
+            glStencilFunc(GL_ALWAYS, 1, ~0u);
+            glStencilOp(GL_REPLACE, GL_REPLACE, GL_REPLACE);
+            LitFlatDrawing::DrawRect(QRectF({}, painter.m_renderer.GetRC()->GetSize()), {});
+        }
+        glDisable(GL_POLYGON_STIPPLE);
     }
-    ~StippleByStencil() {
-        if (!m_bOn) return;
-        m_painter.ResetStencilTest();
-        glEnable(GL_POLYGON_STIPPLE);
-    }
-    StippleByStencil(const StippleByStencil&) = delete;
-    StippleByStencil& operator=(const StippleByStencil&) = delete;
 
-    /// Lines and points have no stipple.
     void DrawNext(const sglDrawable& drawable, sglGeoDrawer& drawer) {
         const bool polygons = drawable.getPrimitiveClass() == SGL_POLYGONS;
-        if (!m_bOn || m_polygons == polygons) return;
+        if (m_polygons == polygons) return;
         m_polygons = polygons;
         drawer.flush();
+        for (const GLenum capability : m_others)
+            (polygons ? glDisable : glEnable)(capability);
+        if (!m_bStippled) return;
         m_painter.ResetStencilTest();
         if (!polygons) return;
         glEnable(GL_STENCIL_TEST);
@@ -84,7 +84,8 @@ public:
 
 private:
     const LitOverlayPainter& m_painter;
-    const bool m_bOn;
+    const bool m_bStippled;
+    std::vector<GLenum> m_others;
     std::optional<bool> m_polygons;
 };
 
@@ -153,9 +154,9 @@ void LitOverlayPainter::UseSceneDepth(Actors actors) const {
 template <class GetDrawables>
 void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool shaded,
                                   GetDrawables get) const {
-    glPushAttrib(GL_LIGHTING_BIT | GL_POLYGON_BIT);
+    glPushAttrib(GL_ENABLE_BIT | GL_LIGHTING_BIT | GL_POLYGON_BIT | GL_STENCIL_BUFFER_BIT);
     SetTintMaterial(color, shaded);
-    StippleByStencil stipple(*this);
+    QuickPolygons quick(*this);
     LitCutAway cut(*m_renderer.GetViewport());
     CLitMatRender view;
     view.Capture();
@@ -174,7 +175,7 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
         cut.DrawSeen(*actor, [&] {
             actor->PushWorldMatrix();
             for (const sglRef<sglDrawable>& drawable : get(*actor)) {
-                stipple.DrawNext(*drawable, drawer);
+                quick.DrawNext(*drawable, drawer);
                 drawer.draw(*drawable, *drawable->getStateSet(0));
             }
             drawer.flush();

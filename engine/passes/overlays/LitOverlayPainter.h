@@ -57,7 +57,7 @@ public:
     void SetBehindPanels(bool on);
 
 private:
-    class StippleByStencil;
+    class QuickPolygons;
 
     template <class GetDrawables>
     void DrawBatch(Actors actors, const CLitColor& color, bool shaded, GetDrawables get) const;
