@@ -24,6 +24,8 @@ struct Budget {
     /// The part of the allowed time after which drawing stops.
     double m_fShare = 1;
     steady_clock::time_point m_start;
+    /// Came since the frame began, and waits until it ends.
+    bool m_bInputWaits = false;
     bool m_bFrameCut = false;
     bool m_bInterrupted = false;
 };
@@ -49,7 +51,7 @@ bool ShowsMostActors(const CLitViewportManager& manager, std::size_t appearing) 
 } // namespace
 
 void StartFrameBudget(CLitRenderer& renderer) {
-    s_budget.m_bFrameCut = false;
+    s_budget.m_bFrameCut = s_budget.m_bInputWaits = false;
     const std::uint32_t fps = CLitPreferences::GetInstance().GetCameraFpsMin();
     if (!fps) {
         sgl::s_draw_interrupt_test = nullptr;
@@ -85,7 +87,8 @@ bool CheckFrameInterrupt() {
     if (!navigator) return true;
     if (steady_clock::now() - s_budget.m_start <= s_budget.m_length) return false;
     // The next step of a timed move is always due by now.
-    if (!navigator->IsTimedMove() && !(navigator->IsBusy() && platform::sawInput())) return false;
+    s_budget.m_bInputWaits = s_budget.m_bInputWaits || platform::sawInput();
+    if (!navigator->IsTimedMove() && !(navigator->IsBusy() && s_budget.m_bInputWaits)) return false;
     s_budget.m_bFrameCut = s_budget.m_bInterrupted = true;
     return true;
 }
