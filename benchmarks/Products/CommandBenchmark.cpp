@@ -189,8 +189,6 @@ const bench::Figure s_inputWait("input.wait", 0.25, [] {
             longest = std::max(longest, waited);
         }
     }
-    selections.Select(nullptr);
-    player.Finish();
     return longest;
 });
 

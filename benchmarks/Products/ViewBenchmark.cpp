@@ -11,6 +11,7 @@
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/viewport/LitViewport.h"
+#include "engine/views/navigation/LitNavigator.h"
 #include "platform/Xml.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "sgl/nodes/sglGroup.h"
@@ -55,6 +56,8 @@ const bench::Figure s_memory("view.memory", 3, [] {
 double MeasureDrag() {
     OpenPlayer& player = OpenPlayer::GetInstance();
     const CLitViewport& viewport = player.GetViewport();
+    CLitNavigator& navigator = *viewport.GetNavigator();
+    const CLitNavigator::View view = navigator.GetView();
     const QWindow& window = *viewport.GetWindow();
     const QPoint middle = window.mapToGlobal(QPoint(window.width() / 2, window.height() / 2));
     QStringList input{"mousemove", QString::number(middle.x()), QString::number(middle.y()),
@@ -77,7 +80,8 @@ double MeasureDrag() {
     qint64 elapsed = 0;
     while (mouse.state() != QProcess::NotRunning) {
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        if (viewport.GetFrameCount() == last) continue;
+        // The picture of the parts at rest comes afterwards.
+        if (viewport.GetFrameCount() == last || !navigator.IsDragged()) continue;
         last = viewport.GetFrameCount();
         // The first pictures find out how much there is time for.
         if (!time.isValid() && mouse.state() == QProcess::Running) {
@@ -87,6 +91,9 @@ double MeasureDrag() {
         elapsed = time.elapsed();
     }
     bench::require(time.isValid() && last > first + 1, "the parts don't turn");
+    // Other benchmarks measure what they see.
+    navigator.SetView(view);
+    player.Redraw();
     const double allowed = 1000.0 / CLitPreferences::GetInstance().GetCameraFpsMin();
     return double(elapsed) / (last - first) / allowed;
 }
