@@ -25,9 +25,10 @@ namespace {
 bool IsOwnContent(std::string_view name) {
     // Older documents hold user properties here.
     if (name.find('.') != name.npos) return true;
-    constexpr std::array<std::string_view, 9> NAMES{"Neutral",        "Tracks",     "Dynamic",
-                                                    "MeshAttributes", "ListActors", "ListIdAnchor",
-                                                    "Generic1",       "Generic2",   "WidgetAreaId"};
+    constexpr std::array<std::string_view, 11> NAMES{
+        "Neutral",      "Tracks",       "Dynamic",           "MeshAttributes",
+        "ListActors",   "ListIdAnchor", "Generic1",          "Generic2",
+        "WidgetAreaId", "ListReplaced", "ListReplacedAtRest"};
     return name.starts_with("CLitDraw") || std::ranges::find(NAMES, name) != NAMES.end();
 }
 

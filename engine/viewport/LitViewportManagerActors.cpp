@@ -1,6 +1,8 @@
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeActorView.h"
 #include "engine/commands/views/LitCmdChangeListViews.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/commands/views/LitCmdShowInViews.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
@@ -119,6 +121,12 @@ void CLitViewportManager::CollectShownMeshActors(std::vector<CLitActor*>& list) 
     CollectMeshActorsOfMode(list, LIT_MODE_SHOWN);
 }
 
+static std::vector<LitIClipPlane::Replaced> GetReplacedPlanes(const CLitActor& actor) {
+    const auto* const plane =
+        actor.IsCuttingPlane() ? dynamic_cast<const LitIClipPlane*>(&actor) : nullptr;
+    return plane ? plane->GetReplaced() : std::vector<LitIClipPlane::Replaced>();
+}
+
 /// What the user notes in a view is seen in that view; all else, and what is noted without one, in
 /// the animation.
 static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitActor*>& actors) {
@@ -129,16 +137,45 @@ static void JoinShownView(CLitViewportManager& manager, const std::vector<CLitAc
     CLitView* view = core.GetCurrentView();
     if (view && !(view->m_applied.m_bObject && view->m_applied.m_bVisibility)) view = nullptr;
     const auto command = LitMake<CLitCmdChangeActorView>(&manager);
+    const auto replacement = LitMake<CLitCmdShowInViews>(*manager.GetVornic());
     for (CLitActor* const actor : actors) {
         if (!actor->IsVisible()) continue;
         if (view && actor->IsSpecialActor()) {
             command->AddActorToView(*actor, *view);
+            for (const LitIClipPlane::Replaced& plane : GetReplacedPlanes(*actor))
+                replacement->SetShown(*plane.m_pPlane, *view, false);
             if (!core.IsAnimationMode()) actor->SetVisibilityState(LIT_INVISIBLE, false);
         } else if (core.GetViewOfAnimation()) {
             command->AddActorToView(*actor, *core.GetViewOfAnimation());
         }
     }
     if (!command->IsEmpty()) commands->PushCommand(command);
+    if (!replacement->IsEmpty()) commands->PushCommand(replacement);
+}
+
+/// Wherever a deleted cutting plane was seen, those that it had replaced are seen again.
+static void ReturnReplacedPlanes(CLitViewportManager& manager,
+                                 const std::vector<CLitActor*>& deleted) {
+    CLitVornic& core = *manager.GetVornic();
+    CLitCommandManager* const commands = core.GetCommandManager();
+    if (!commands || !commands->IsExecuting() || commands->IsUndoing() || commands->IsRedoing())
+        return;
+    const auto inViews = LitMake<CLitCmdShowInViews>(core);
+    const auto now = LitMake<CLitCmdChangeVisibility>(&manager);
+    now->m_bLasting = false;
+    for (CLitActor* const actor : deleted)
+        for (const auto& [plane, atRest] : GetReplacedPlanes(*actor)) {
+            for (std::int32_t type = CLitView::LIT_VIEW; type <= CLitView::LIT_CAD_PMI_VIEW; ++type)
+                for (const LitRef<CLitView>& view : manager.GetViews(type))
+                    if (view->StateContains(LIT_MODE_SHOWN, actor))
+                        inViews->SetShown(*plane, *view, true);
+            const bool returnsAtRest = atRest && actor->GetVisibilityState() == LIT_LIVING;
+            if (returnsAtRest) inViews->SetShownAtRest(*plane, true);
+            if (actor->IsVisible() && (core.GetCurrentView() || returnsAtRest))
+                now->SetActorVisibility(plane, LIT_MODE_SHOWN);
+        }
+    if (!inViews->IsEmpty()) commands->PushCommand(inViews);
+    if (!now->IsEmpty()) commands->PushCommand(now);
 }
 
 void CLitViewportManager::OnActorsAdded(CLitObject*, const std::vector<CLitActor*>& actors) {
@@ -169,7 +206,6 @@ void CLitViewportManager::OnActorsRemoved(CLitObject*, const std::vector<CLitAct
                                           const std::set<CLitKAssyGroup*>& groups) {
     if (!m_pVornic) return;
     UnlistCADViews(*this, groups);
-    ForgetInViews(actors);
     RemoveActorsFromVisibilitySets(actors);
     for (CLitActor* const actor : actors)
         if (actor && actor->IsCuttingPlane()) RemoveCuttingPlane(actor);
@@ -182,6 +218,8 @@ void CLitViewportManager::OnActorsRemoved(CLitObject*, const std::vector<CLitAct
         if (highlighted.GetCount() != renderer.GetHighlightSet().GetCount())
             renderer.SetHighlightSet(highlighted);
     }
+    ReturnReplacedPlanes(*this, actors);
+    ForgetInViews(actors);
     InvalidateCachedImages();
 }
 

@@ -21,7 +21,6 @@ class CLitPropertyMap;
 class CLitPropertySet;
 class CLitSaveContext;
 class CLitSelectionHotSpot;
-class CLitSensor;
 class CLitViewProperties;
 class CLitViewport;
 class CLitVornic;
@@ -230,9 +229,9 @@ public:
     bool IsRecording(CLitModifiable& object, std::int32_t id) const;
     /// @}
 
-    /// Adds the parts to which an annotation is attached: where it is shown, these have their place
-    /// even while they are hidden.
-    static void CollectCarriers(const CLitSensor& annotation, std::set<const CLitDraw*>& carriers);
+    /// Adds what has its place and look where the object is shown, even while it is hidden itself:
+    /// the parts to which an annotation is attached, and planes that a cutting plane has replaced.
+    static void CollectCarriers(const CLitKAssyGroup& object, std::set<const CLitDraw*>& carriers);
 
     bool IsReferenced(CLitModifiable* object) const;
     /// False when the view doesn't know them. What will be loaded again leaves its identifier.

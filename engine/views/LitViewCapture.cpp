@@ -4,6 +4,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -134,10 +135,14 @@ void CLitView::CaptureCameras() {
 
 // Objects
 
-void CLitView::CollectCarriers(const CLitSensor& annotation, std::set<const CLitDraw*>& carriers) {
-    for (const auto& [id, anchor] : annotation.GetAnchorMap())
-        if (anchor->GetOwner() && anchor->GetOwner() != &annotation)
+void CLitView::CollectCarriers(const CLitKAssyGroup& object, std::set<const CLitDraw*>& carriers) {
+    for (const auto& [id, anchor] : object.GetAnchorMap())
+        if (anchor->GetOwner() && anchor->GetOwner() != &object)
             carriers.insert(anchor->GetOwner());
+    if (const auto* const cut =
+            object.IsCuttingPlane() ? dynamic_cast<const LitIClipPlane*>(&object) : nullptr)
+        for (const LitIClipPlane::Replaced& replaced : cut->GetReplaced())
+            carriers.insert(replaced.m_pPlane);
 }
 
 void CLitView::CaptureProperties(const std::vector<CLitModifiable*>& objects,

@@ -89,6 +89,10 @@ public:
     bool IsAffectedByAnyPlane(const CLitActor& actor) const;
     /// @}
 
+    std::vector<Replaced> GetReplaced() const override;
+    /// Ignores planes that have replaced this one.
+    void AddReplaced(CLitCuttingPlane& plane, bool atRest);
+
     /// Sections
     /// @{
     /// Brings the plane's box, its sections and its cutting line up to date.
@@ -169,6 +173,13 @@ public:
 private:
     enum class DragMode { SLIDE, TURN_ABOUT_X, TURN_ABOUT_Y };
 
+    struct Former {
+        LitRef<CLitCuttingPlane> m_plane;
+        bool m_bAtRest;
+    };
+    /// Those that were replaced, and what these had replaced: all, or only if they are gone.
+    std::vector<Former> CollectReplaced(bool all) const;
+
     CLitSceneManager* GetScene() const;
     /// Of the model, in the plane's coordinates.
     CLitBBox GetModelBox() const;
@@ -191,6 +202,7 @@ private:
     // Reading the list moves the handles that have found their actors over.
     mutable ActorSet m_cutActors;
     mutable CLitHandleSet m_pendingActors;
+    std::vector<Former> m_replaced;
 
     LitPartSections m_sections;
     sglRef<sglLineSet> m_cuttingLine;

@@ -67,6 +67,42 @@ bool CLitCuttingPlane::IsAffectedByAnyPlane(const CLitActor& actor) const {
            });
 }
 
+std::vector<CLitCuttingPlane::Former> CLitCuttingPlane::CollectReplaced(bool all) const {
+    std::vector<Former> planes = m_replaced;
+    std::set<LitRef<CLitCuttingPlane>> known;
+    for (const Former& former : planes)
+        known.insert(former.m_plane);
+    for (std::size_t i = 0; i < planes.size(); ++i) {
+        const Former former = planes[i];
+        if (!all && former.m_plane->GetAssyRoot()) continue;
+        for (const auto& [plane, atRest] : former.m_plane->m_replaced)
+            if (known.insert(plane).second) planes.push_back({plane, atRest && former.m_bAtRest});
+    }
+    return planes;
+}
+
+std::vector<LitIClipPlane::Replaced> CLitCuttingPlane::GetReplaced() const {
+    std::vector<Replaced> planes;
+    for (const auto& [plane, atRest] : CollectReplaced(false))
+        if (plane->GetAssyRoot()) planes.push_back({plane.get(), atRest});
+    return planes;
+}
+
+void CLitCuttingPlane::AddReplaced(CLitCuttingPlane& plane, bool atRest) {
+    const std::vector<Former> before = plane.CollectReplaced(true);
+    const bool isBefore = std::ranges::any_of(
+        before, [this](const Former& former) { return former.m_plane.get() == this; });
+    if (&plane != this && !isBefore) m_replaced.push_back({&plane, atRest});
+}
+
+// The same document gives the same file, wherever its objects lie in memory.
+static void WriteIdentifiers(const platform::XmlElement& element, const char* name,
+                             QStringList identifiers) {
+    if (!element || identifiers.isEmpty()) return;
+    identifiers.sort();
+    XmlSetNodeText(XmlAppendElement(element, name), QString(identifiers.join(u'#') + u'#'));
+}
+
 void CLitCuttingPlane::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
     if (!IsUpdateEnabled() || (context && !context->m_bAnnotations)) return;
     const platform::XmlElement element = WriteElement(parent, context);
@@ -75,8 +111,10 @@ void CLitCuttingPlane::SaveXML(const platform::XmlElement& parent, CLitSaveConte
         identifiers += actor->GetIdent();
     for (const LitRef<CLitHandle>& handle : m_pendingActors)
         identifiers += handle->GetTarget() ? handle->GetTarget()->GetIdent() : handle->GetName();
-    if (!element || identifiers.isEmpty()) return;
-    // The same document gives the same file, wherever its objects lie in memory.
-    identifiers.sort();
-    XmlSetNodeText(XmlAppendElement(element, "ListActors"), QString(identifiers.join(u'#') + u'#'));
+    WriteIdentifiers(element, "ListActors", identifiers);
+    QStringList replaced, replacedAtRest;
+    for (const auto& [plane, atRest] : GetReplaced())
+        (atRest ? replacedAtRest : replaced) += plane->GetIdent();
+    WriteIdentifiers(element, "ListReplaced", replaced);
+    WriteIdentifiers(element, "ListReplacedAtRest", replacedAtRest);
 }

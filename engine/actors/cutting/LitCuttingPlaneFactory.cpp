@@ -17,6 +17,8 @@ public:
         const QString list = XmlGetNodeText(XmlSelectNode(element, "ListActors"));
         for (const QString& identifier : list.split(u'#', Qt::SkipEmptyParts))
             AddCutActor(*plane, identifier, context);
+        AddReplaced(*plane, XmlSelectNode(element, "ListReplaced"), false, context);
+        AddReplaced(*plane, XmlSelectNode(element, "ListReplacedAtRest"), true, context);
         return true;
     }
 
@@ -33,6 +35,14 @@ protected:
     }
 
 private:
+    void AddReplaced(CLitCuttingPlane& plane, const platform::XmlElement& list, bool atRest,
+                     const CLitLoadContext& context) {
+        if (!list) return;
+        for (const QString& identifier : XmlGetNodeText(list).split(u'#', Qt::SkipEmptyParts))
+            if (auto* const replaced = dynamic_cast<CLitCuttingPlane*>(
+                    m_pVornic->GetObjGlobalServer()->FindNamed(identifier, &context)))
+                plane.AddReplaced(*replaced, atRest);
+    }
     void AddCutActor(CLitCuttingPlane& plane, const QString& identifier,
                      const CLitLoadContext& context) {
         CLitObjGlobalServer& server = *m_pVornic->GetObjGlobalServer();

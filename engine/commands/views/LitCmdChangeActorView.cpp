@@ -30,6 +30,9 @@ void CLitCmdChangeActorView::RemoveActorsFromViews(const std::vector<CLitActor*>
         for (const LitRef<CLitView>& view : m_pManager->GetViews(type))
             for (CLitActor* const actor : actors)
                 RemoveActorFromView(actor, view.get());
+    if (const CLitVornic* const core = m_pManager->GetVornic())
+        for (CLitActor* const actor : actors)
+            RemoveActorFromView(actor, core->GetViewOfAnimation());
 }
 
 void CLitCmdChangeActorView::AddActorToView(CLitActor& actor, CLitView& view) {

@@ -405,7 +405,7 @@ void CLitCmdChangeVisibility::Capture() {
     m_before = m_target;
     const CLitVornic* const core = m_pManager ? m_pManager->GetVornic() : nullptr;
     const CLitKKeyframer* const keyframer = core ? core->GetKeyframer() : nullptr;
-    m_bRests = core && core->IsAnimationMode() && !core->IsChangingView();
+    m_bRests = m_bLasting && core && core->IsAnimationMode() && !core->IsChangingView();
     if (keyframer) m_touched.Clear(*keyframer);
     m_hiddenLooks.clear();
     for (auto& [actor, mode] : m_before) {

@@ -54,6 +54,9 @@ public:
     bool m_bRefresh = true;
     /// The camera sees all of what a view has loaded.
     bool m_bRefitAfterLoad = true;
+    /// In the animation, what the user shows and hides stays so in the document. A view keeps that
+    /// when it is updated.
+    bool m_bLasting = true;
 
     bool IsEdit() const override { return false; }
     bool Apply() override;
@@ -88,8 +91,6 @@ private:
     /// The coordinate system that was active until it was hidden.
     LitForwardRef<CLitCS> m_activeCS;
     LitRestingVisibility m_resting;
-    /// In the animation, what the user shows and hides stays so in the document. A view keeps that
-    /// when it is updated.
     bool m_bRests = false;
     bool m_bSwapped = false;
     bool m_bTidy = true;

@@ -100,10 +100,15 @@ void CopySpaceAlphas(CLitCuttingPlane& plane, const LitSectionSettings& settings
         MakePlaneValue<CLitPropUChar>(u"CuttingPlane.SpaceBackAlpha", settings.m_nBackAlpha).get());
 }
 
-LitRef<CLitCommand> MakeHidingOfPlanes(CLitViewportManager& viewports) {
+/// The plane takes the place of those that are shown.
+LitRef<CLitCommand> MakeReplacement(CLitViewportManager& viewports, CLitCuttingPlane& plane) {
     const auto hide = LitMake<CLitCmdChangeVisibility>(&viewports);
-    for (const auto& plane : viewports.GetCuttingPlanes())
-        hide->SetActorVisibility(plane.get(), LIT_MODE_HIDDEN);
+    for (const auto& other : viewports.GetCuttingPlanes()) {
+        hide->SetActorVisibility(other.get(), LIT_MODE_HIDDEN);
+        plane.AddReplaced(dynamic_cast<CLitCuttingPlane&>(*other),
+                          viewports.GetVornic()->IsAnimationMode() &&
+                              other->GetVisibilityState() == LIT_LIVING);
+    }
     return hide->IsEmpty() ? nullptr : hide;
 }
 
@@ -194,7 +199,7 @@ bool CLitQueryCuttingPlane::CreatePlaneFromFrame(const LitPick& pick,
     ApplyCurrentStyle(core, *plane);
 
     const LitRef<CLitCmdComposite> step = MakeCompositeStep(core);
-    if (m_bExclusive) step->AddCommand(MakeHidingOfPlanes(viewports));
+    if (m_bExclusive) step->AddCommand(MakeReplacement(viewports, *plane));
     AppendCreation(*step, core, std::array<CLitActor*, 1>{plane.get()});
     step->AddCommand(MakeSelectionOf(core, *plane));
     CommitStep(core, step);

@@ -3,6 +3,7 @@
 #include "sgl/sglVec.h"
 
 #include <cstdint>
+#include <vector>
 
 class CLitActor;
 class CLitFrame;
@@ -30,6 +31,15 @@ public:
     virtual void AddActor(CLitActor* actor) = 0;
     virtual bool RemoveActor(CLitActor* actor) = 0;
     /// @}
+
+    /// A plane that was seen until this one was made in its place.
+    struct Replaced {
+        CLitActor* m_pPlane;
+        /// Also in the animation, not only in the view that was shown.
+        bool m_bAtRest;
+    };
+    /// For those that have been deleted since stand the ones that they had replaced.
+    virtual std::vector<Replaced> GetReplaced() const = 0;
 
 protected:
     ~LitIClipPlane() = default;
