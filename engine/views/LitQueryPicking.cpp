@@ -4,7 +4,6 @@
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/render/renderer/LitCutAway.h"
-#include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitQuery.h"
@@ -47,20 +46,12 @@ void SetPickedPoint(LitPick& pick, const sglVec3f& point, const sglVec3f& normal
 /// Over a cut face, the point of its plane and the part that is cut.
 bool FindCutFace(LitPick& pick, const QPoint& pixel, const std::vector<CLitActor*>& candidates,
                  const LitSeenArea& seen) {
-    const CLitAxis ray = pick.m_viewport.GetPickAxis(pixel);
-    for (const auto& actor : pick.m_viewport.GetManager()->GetCuttingPlanes()) {
-        const auto* const plane = dynamic_cast<const LitIClipPlane*>(actor.get());
-        if (!plane) continue;
-        const CLitFrame frame = plane->GetClipFrame();
-        const sglVec3f point = frame.IntersectAxisWithPlane(ray, 2);
-        CLitActor* const part = plane->FindCutPart(point);
-        if (!std::ranges::count(candidates, part) || !seen.Shows(point)) continue;
-        pick.m_pActor = part;
-        const sglVec3f normal = frame.GetZAxis();
-        SetPickedPoint(pick, point, normal.dot(ray.GetDirection()) > 0 ? -normal : normal);
-        return true;
-    }
-    return false;
+    const auto face = LitCutAway(pick.m_viewport).FindFace(pick.m_viewport.GetPickAxis(pixel));
+    if (!face || !std::ranges::count(candidates, face->m_pPart) || !seen.Shows(face->m_point))
+        return false;
+    pick.m_pActor = face->m_pPart;
+    SetPickedPoint(pick, face->m_point, face->m_normal);
+    return true;
 }
 
 // Of all that could be meant, the one to which the visible surface belongs.

@@ -99,8 +99,9 @@ CLitActor* CLitCuttingPlane::FindCutPart(const sglVec3f& point) const {
     if (!m_settings.m_bEnabled || !m_settings.m_bCapping) return nullptr;
     const sglVec3f local = GetLocalFrame().PointToLocal(point);
     const auto& sections = m_sections.Get();
-    const auto cut = std::ranges::find_if(
-        sections, [&](const LitPartSection& section) { return section.Contains(local); });
+    const auto cut = std::ranges::find_if(sections, [&](const LitPartSection& section) {
+        return section.Contains(local) && section.IsCapped();
+    });
     return cut == sections.end() ? nullptr : cut->m_part.get();
 }
 

@@ -64,6 +64,13 @@ void CutParts(const std::vector<LitPartSection*>& sections) {
 
 } // namespace
 
+bool LitPartSection::IsCapped() const {
+    const std::int32_t type = m_part->GetGeometryType();
+    CLitMaterial material;
+    return (type == LIT_GEOMETRY_SOLID || type == LIT_GEOMETRY_PIPE) && !m_fan.empty() &&
+           m_part->GetMaterial(material).m_diffuse.m_nAlpha;
+}
+
 // By the segments that a line from the point along x crosses.
 bool LitPartSection::Contains(const sglVec3f& point) const {
     if (m_ends.empty() || point.x < m_box.min.x || point.x > m_box.max.x || point.y < m_box.min.y ||

@@ -12,6 +12,8 @@ struct LitPartSection {
     std::vector<sglVec3f> m_fan;
     CLitBBox m_box;
 
+    /// A part that encloses no space, or isn't seen, stays open where it is cut.
+    bool IsCapped() const;
     /// Whether there is material at a point of the plane.
     bool Contains(const sglVec3f& point) const;
 

@@ -40,6 +40,7 @@ LitPickPass::LitPickPass(CLitViewport& viewport, const QRect& area)
     CLitRenderer::SetPickArea(area);
     CLitRenderer::SetPickPoint(GetMiddle(area));
     ReadFrustum();
+    FindCutFace(area);
 
     glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT);
     glDisable(GL_CULL_FACE);
@@ -64,6 +65,29 @@ void LitPickPass::ReadFrustum() {
         for (int column = 0; column < 4; ++column)
             m_frustum[plane][column] =
                 clip[4 * column + 3] + (plane % 2 ? -1 : 1) * clip[4 * column + plane / 2];
+}
+
+// The faces of all parts lie in one plane: the one under the middle is as near as any in the area.
+void LitPickPass::FindCutFace(const QRect& area) {
+    const auto face = m_cut.HidesAnything() ? m_cut.FindFace(m_ray) : std::nullopt;
+    if (!face) return;
+    const auto getDepth = [this](const sglVec3f& point) {
+        const auto getHeight = [&](int plane) {
+            const auto& [a, b, c, d] = m_frustum[plane];
+            return a * point.x + b * point.y + c * point.z + d;
+        };
+        return 2 * getHeight(4) / (getHeight(0) + getHeight(1));
+    };
+    m_pCutPart = face->m_pPart;
+    m_dFaceDepth = getDepth(face->m_point);
+    for (const QPoint& corner : {QPoint(0, 0), QPoint(area.width(), 0), QPoint(0, area.height()),
+                                 QPoint(area.width(), area.height())}) {
+        const CLitAxis ray = m_viewport.GetPickAxis(area.topLeft() + corner);
+        const float slope = face->m_normal.dot(ray.GetDirection());
+        const float way = face->m_normal.dot(face->m_point - ray.GetOrigin()) / slope;
+        const double depth = way > 0 ? getDepth(ray.GetOrigin() + ray.GetDirection() * way) : 0;
+        if (depth > 0) m_dFaceDepth = std::min(m_dFaceDepth, depth);
+    }
 }
 
 LitPickPass::Overlap LitPickPass::Classify(const sglVec3f& min, const sglVec3f& max) const {
@@ -113,9 +137,11 @@ const CLitActor* LitPickPass::GetClippedActor(const CLitSensor& sensor) const {
 double LitPickPass::GetDepth(CLitSensor& sensor) {
     assert(m_bActive);
     if (IsHiddenAnnotation(sensor, m_viewport)) return -1.0;
-    return FindNearest(GetClippedActor(sensor), [&] {
+    const double depth = FindNearest(GetClippedActor(sensor), [&] {
         return sensor.PickDepthInFrame(&CLitDC::GetCurrent(), m_records.data(), &m_ray);
     });
+    if (m_pCutPart != &sensor) return depth;
+    return depth < 0 ? m_dFaceDepth : std::min(depth, m_dFaceDepth);
 }
 
 bool LitPickPass::Hits(CLitSensor& sensor) {

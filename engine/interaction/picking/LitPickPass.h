@@ -50,6 +50,7 @@ private:
     /// The least depth of what the function finds in the pieces that are seen of an actor.
     template <class Find>
     double FindNearest(const CLitActor* cutAs, Find find) const;
+    void FindCutFace(const QRect& area);
     const CLitActor* GetClippedActor(const CLitSensor& sensor) const;
 
     CLitViewport& m_viewport;
@@ -57,6 +58,9 @@ private:
     const LitCurrentDC m_dc;
     const CLitAxis m_ray;
     const LitCutAway m_cut;
+    /// Whose cut face lies under the middle of the rectangle, and the face's least depth in it.
+    const CLitActor* m_pCutPart = nullptr;
+    double m_dFaceDepth = -1;
     /// Left, right, bottom, top and near plane; the inside is positive.
     std::array<std::array<double, 4>, 5> m_frustum{};
     std::array<std::uint32_t, 256> m_records{};

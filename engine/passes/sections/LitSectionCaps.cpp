@@ -52,16 +52,10 @@ LitSectionCaps::LitSectionCaps(const CLitCuttingPlane& plane, const CLitBBox& mo
 LitSectionCaps::Sections LitSectionCaps::FindSolids() const {
     Sections solids;
     const CLitSceneManager& scene = *m_plane.GetVornic()->GetSceneManager();
-    CLitMaterial material;
-    for (const LitPartSection& section : m_plane.GetSections()) {
-        const CLitActor& part = *section.m_part;
-        const bool closed = part.GetGeometryType() == LIT_GEOMETRY_SOLID ||
-                            part.GetGeometryType() == LIT_GEOMETRY_PIPE;
+    for (const LitPartSection& section : m_plane.GetSections())
         // The lens draws with some of the parts only.
-        if (closed && !section.m_fan.empty() && scene.IsRegistered(&part) &&
-            part.GetMaterial(material).m_diffuse.m_nAlpha)
+        if (section.IsCapped() && scene.IsRegistered(section.m_part.get()))
             solids.push_back(&section);
-    }
     return solids;
 }
 

@@ -1,5 +1,7 @@
 #include "engine/render/renderer/LitCutAway.h"
 
+#include "engine/geometry/math/LitAxis.h"
+#include "engine/geometry/math/LitFrame.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
@@ -60,6 +62,27 @@ std::uint8_t LitCutAway::GetAlphaAt(const sglVec3f& point) const {
         if (height <= rounding) alpha = GetGreatestAlpha();
     }
     return alpha;
+}
+
+std::optional<LitCutAway::Face> LitCutAway::FindFace(const CLitAxis& line) const {
+    const sglVec3f& direction = line.GetDirection();
+    std::optional<Face> nearest;
+    for (const Plane& plane : m_planes) {
+        const sglVec3f point = plane.m_pPlane->GetClipFrame().IntersectAxisWithPlane(line, 2);
+        const float distance = direction.dot(point - line.GetOrigin());
+        if (distance < 0 ||
+            (nearest && distance >= direction.dot(nearest->m_point - line.GetOrigin())))
+            continue;
+        // The others cut the face as they cut parts.
+        if (std::ranges::any_of(m_planes, [&](const Plane& other) {
+                return &other != &plane && other.m_normal.dot(point - other.m_origin) < 0;
+            }))
+            continue;
+        if (CLitActor* const part = plane.m_pPlane->FindCutPart(point))
+            nearest = {part, point,
+                       plane.m_normal.dot(direction) > 0 ? -plane.m_normal : plane.m_normal};
+    }
+    return nearest;
 }
 
 std::uint8_t LitCutAway::GetGreatestAlpha() const { return std::max(m_nBackAlpha, m_nFrontAlpha); }

@@ -3,9 +3,11 @@
 #include "sgl/sglVec.h"
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 class CLitActor;
+class CLitAxis;
 class CLitViewport;
 class LitIClipPlane;
 
@@ -25,6 +27,14 @@ public:
         std::uint8_t m_nAlpha;
     };
 
+    /// A point where a plane cuts through the material of a part, which is closed there.
+    struct Face {
+        CLitActor* m_pPart;
+        sglVec3f m_point;
+        /// Against the line that has met it.
+        sglVec3f m_normal;
+    };
+
     explicit LitCutAway(const CLitViewport& viewport);
 
     /// False for what is drawn whole.
@@ -34,6 +44,8 @@ public:
     const std::vector<Piece>& GetPieces() const { return m_pieces; }
     /// Where spaces meet, the greater one.
     std::uint8_t GetAlphaAt(const sglVec3f& point) const;
+    /// The nearest cut face that the line meets, though something may stand before it.
+    std::optional<Face> FindFace(const CLitAxis& line) const;
     /// Of the space that hides what lies behind it.
     std::uint8_t GetGreatestAlpha() const;
     /// Depends on all that decides how an actor is cut.

@@ -123,6 +123,28 @@ TEST_F(LitMeasuringSolidsTest, InASectionTheCutFaceIsMeasured) {
     }
 }
 
+TEST_F(LitMeasuringSolidsTest, ACutFaceIsClickedNotWhatLiesBehindIt) {
+    // A bar in a tube that is a little too narrow for it.
+    const auto cut = AddBlock({}, {0.16f, 0.7f, 0.16f});
+    CLitFrame upright;
+    upright.SetFromOriginAndZAxis({}, {0, 1, 0});
+    test::AddSolid(*m_core, test::MakeTubeCorners(0.5f, 0.15f, 0.6f, 64), upright);
+    for (const bool front : {false, true}) {
+        // Tilted, so that the face is nearer on one side of the pointer than under it.
+        const sglVec3f kept{0.3f, 0, -1};
+        const auto plane = test::AddPlane(*m_core, {}, front ? -kept : kept);
+        for (const bool back : {true, false})
+            test::ChangeValue<CLitPropUChar>(
+                *plane, back ? u"CuttingPlane.SpaceBackAlpha" : u"CuttingPlane.SpaceFrontAlpha",
+                std::uint8_t(back == front ? 0 : 255));
+        m_viewport->RedrawNow();
+        for (const QPoint& pixel : {QPoint(300, 200), QPoint(315, 180)})
+            EXPECT_EQ(GetSelections().PickAt(GetSelections().GetPickArea(pixel)), cut.get());
+        EXPECT_NEAR(ReadCoordinates({300, 200}).z, 0, 0.01);
+        GetManager().SetActorVisibilityMode(plane.get(), LIT_MODE_HIDDEN);
+    }
+}
+
 TEST_F(LitMeasuringSolidsTest, EdgesOfStretchedPartsAreAsLongAsTheyAreSeen) {
     AddBlock({-0.9f, 0, 0}, {0.5f, 0.4f, 0.3f});
     const auto tube =
