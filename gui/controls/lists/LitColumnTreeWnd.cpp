@@ -124,6 +124,10 @@ void CLitColumnTreeWnd::RebuildColumns() {
 
 void CLitColumnTreeWnd::UpdateCells() { m_pCells->viewport()->update(); }
 
+void CLitColumnTreeWnd::contextMenuEvent(QContextMenuEvent* event) {
+    QCoreApplication::sendEvent(m_pTree->viewport(), event);
+}
+
 void CLitColumnTreeWnd::SetSortable(bool on) {
     for (QHeaderView* const header : {m_pTreeHeader, &m_pCells->GetHeader()}) {
         header->setSectionsClickable(on);

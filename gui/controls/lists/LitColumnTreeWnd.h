@@ -39,6 +39,8 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent*) override { Layout(); }
+    /// Captions have the menu of their tree.
+    void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
     void ConnectHeader(QHeaderView& header);

@@ -17,6 +17,9 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QHeaderView>
+#include <QMenu>
+#include <QTimer>
 
 namespace {
 
@@ -78,6 +81,28 @@ TEST_F(TreePanesTest, the_tree_selects_the_parts_of_the_sample_and_applies_its_v
                GetCore().GetCurrentView()->GetDisplayName() == "Gear train";
     }));
     EXPECT_EQ(GetTree().GetFirstItem().data(Qt::CheckStateRole), Qt::PartiallyChecked);
+}
+
+TEST_F(TreePanesTest, captions_have_the_menu_of_their_tree) {
+    ASSERT_TRUE(GetFrame().GetCommands().Run(COMMAND_BOM_TREE));
+    runEvents();
+    int menus = 0;
+    QTimer timer;
+    timer.callOnTimeout([&] {
+        auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        if (!menu) return;
+        EXPECT_EQ(GetCommandOfAction(menu->actions().first()), COMMAND_SHOW_VISIBLE_ACTORS_ONLY);
+        ++menus;
+        menu->close();
+    });
+    timer.start(20);
+    for (const QHeaderView* const captions : GetFrame().findChildren<QHeaderView*>()) {
+        if (!captions->isVisible()) continue;
+        const int former = menus;
+        ASSERT_TRUE(sendInput(*captions->viewport(), {"at 20,8", "click 3"}));
+        EXPECT_TRUE(waitFor([&] { return menus > former; }));
+    }
+    EXPECT_EQ(menus, 2); // of the tree itself and of the further columns
 }
 
 TEST_F(TreePanesTest, the_tree_follows_to_the_next_document_if_that_allows_trees) {
