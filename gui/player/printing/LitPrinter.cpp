@@ -14,6 +14,7 @@
 #include <QPicture>
 #include <QPrintEngine>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <QScopeGuard>
 
 #include <algorithm>
@@ -127,11 +128,14 @@ void CLitPrinter::NameJob(QPrinter& printer) const {
 bool CLitPrinter::Print(bool direct, bool allPages) {
     QPrinter& printer = GetPrinter();
     NameJob(printer);
-    // These are chosen for one job.
+    // These are chosen for one job; the printer and its paper stay.
     printer.setPrintRange(QPrinter::AllPages);
     printer.setCopyCount(1);
     printer.setCollateCopies(true);
     printer.setPageOrder(QPrinter::FirstPageFirst);
+    const QPrinterInfo defaults = QPrinterInfo::printerInfo(printer.printerName());
+    printer.setColorMode(defaults.isNull() ? QPrinter::Color : defaults.defaultColorMode());
+    printer.setDuplex(defaults.defaultDuplexMode());
     const int limit = allPages ? GetPageLimit() : 2;
     const bool asks = !direct || printer.printerName().isEmpty();
     if (asks &&

@@ -75,3 +75,21 @@ TEST(LitPrinterTest, files_hold_what_the_print_dialog_asks_for) {
         EXPECT_EQ(QString(reader.readAllStandardOutput()).simplified().toStdString(), pages);
     }
 }
+
+TEST(LitPrinterTest, the_paper_lasts_but_not_what_was_chosen_for_one_job) {
+    const QTemporaryDir folder;
+    ChosenSettings settings;
+    settings.m_path = folder.filePath("numbers.pdf");
+    settings.m_choose = [](QPrinter& printer) {
+        printer.setPageSize(QPageSize(QPageSize::A5));
+        printer.setColorMode(QPrinter::GrayScale);
+        printer.setDuplex(QPrinter::DuplexLongSide);
+    };
+    ASSERT_TRUE(NumberedPages().Print(false, false));
+    settings.m_choose = [](QPrinter& printer) {
+        EXPECT_EQ(printer.pageLayout().pageSize().id(), QPageSize::A5);
+        EXPECT_EQ(printer.colorMode(), QPrinter::Color);
+        EXPECT_EQ(printer.duplex(), QPrinter::DuplexNone);
+    };
+    ASSERT_TRUE(NumberedPages().Print(false, false));
+}
