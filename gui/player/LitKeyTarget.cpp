@@ -29,16 +29,18 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     if (isInPane && (FindTypedField(frame) || QGuiApplication::mouseButtons() != Qt::NoButton))
         return LIT_FOCUS;
 
+    // Whoever has chosen a view with the mouse goes on in it: characters find no other in the list.
+    const bool isCharacter =
+        key.key() < Qt::Key_Escape &&
+        !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+    if (isCharacter && view && view->IsUnderPointer() &&
+        dynamic_cast<const CLitThumbnailListCtrl*>(focus))
+        return LIT_VIEW;
     switch (key.key()) {
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
         // For what lies under the pointer.
         return view && view->IsUnderPointer() ? LIT_VIEW : LIT_FOCUS;
-    case Qt::Key_Space:
-        // Steps through a list of views, and opens the lens under the pointer.
-        if (view && view->IsUnderPointer() && dynamic_cast<const CLitThumbnailListCtrl*>(focus))
-            return LIT_VIEW;
-        break;
     case Qt::Key_Alt:
         return LIT_FOCUS; // opens the menu, too
     case Qt::Key_Escape:

@@ -71,7 +71,7 @@ protected:
         QString m_text;
         QDateTime m_saved;
         std::size_t m_undone, m_selected, m_shown;
-        bool m_bLens, m_bGhosts, m_bBusy;
+        bool m_bLens, m_bGhosts, m_bBusy, m_bFullScreen;
     };
     Look See() {
         QString text = dynamic_cast<CLitText&>(GetPart(LABEL)).GetTextString();
@@ -88,7 +88,8 @@ protected:
                 shown,
                 GetViewport().IsInspectorActive(),
                 GetSelections().HasGhosts(),
-                IsBusy()};
+                IsBusy(),
+                GetFrame().IsFullScreenMode()};
     }
     /// What the key has done.
     QString Press(const QString& key) {
@@ -103,6 +104,7 @@ protected:
         if (after.m_shown < before.m_shown) done << "hides";
         if (after.m_bLens != before.m_bLens) done << "lens";
         if (after.m_bGhosts && !before.m_bGhosts) done << "ghosts";
+        if (before.m_bFullScreen && !after.m_bFullScreen) done << LEAVES_FULL_SCREEN;
         if (done.isEmpty() && after.m_text != before.m_text) done << "types";
         return done.join(u' ');
     }
@@ -113,6 +115,7 @@ protected:
             Do({"key Escape"});
         if (GetViewport().IsInspectorActive()) GetViewport().HideDigger();
         GetCore().SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        GetCore().GetKeyframer()->GoToStart();
         GetFrame().GetView()->TakeFocus(); // what is still being typed becomes a step
         while (GetHistory().CanUndo())
             GetHistory().Undo();
@@ -170,29 +173,61 @@ protected:
         Do({QStringLiteral("type %1").arg(++m_nSearches)});
     }
 
+    int m_nSearches = 0;
+    static constexpr const char* LABEL = "Label Planet gear z18";
+    static constexpr const char* LEAVES_FULL_SCREEN = "leaves full screen";
+};
+
+/// In a window, and in full screen with the same panes.
+class KeysInEveryStateTest : public KeyOwnersTest, public testing::WithParamInterface<bool> {
+protected:
+    void SwitchFullScreen() {
+        if (GetFrame().IsFullScreenMode() == GetParam()) return;
+        Run(COMMAND_FULL_SCREEN);
+        Run(COMMAND_PROPERTIES_PANE);
+        Run(COMMAND_MARKERS_PANE);
+        GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+        runEvents();
+    }
+
+    /// Presses the key while the animation plays.
+    QString PressInPlayback(const QString& key) {
+        QString done;
+        QTimer::singleShot(100, [&] {
+            done = Press(key);
+            if (GetCore().GetKeyframer()->IsRunning()) done += " and plays on";
+            GetCore().GetKeyframer()->Stop();
+        });
+        Run(COMMAND_PLAY); // returns when the playback is over
+        return done;
+    }
+
     struct State {
         const char* m_name;
         std::function<void()> m_enter;
         /// By the keys in turn.
         QStringList m_done;
     };
-    void TryKeys(const std::vector<State>& states) {
+    void TryKeys(const std::vector<State>& states, bool playing = false) {
         const QStringList keys{"Escape", "Tab", "space", "Delete", "ctrl+s", "ctrl+z", "ctrl+a"};
-        for (const auto& [name, enter, done] : states)
+        for (const auto& [name, enter, expected] : states)
             for (int i = 0; i < keys.size(); ++i) {
+                SwitchFullScreen();
                 Rest();
                 enter();
-                EXPECT_EQ(Press(keys[i]).toStdString(), done[i].toStdString())
+                const QString done = playing ? PressInPlayback(keys[i]) : Press(keys[i]);
+                const bool leaves = !GetParam() && expected[i] == LEAVES_FULL_SCREEN;
+                EXPECT_EQ(done.toStdString(), leaves ? "" : expected[i].toStdString())
                     << name << ", " << keys[i].toStdString();
                 Do({"mouseup 1"});
             }
     }
-
-    int m_nSearches = 0;
-    static constexpr const char* LABEL = "Label Planet gear z18";
 };
+INSTANTIATE_TEST_SUITE_P(, KeysInEveryStateTest, testing::Bool(), [](const auto& info) {
+    return info.param ? "in_full_screen" : "in_a_window";
+});
 
-TEST_F(KeyOwnersTest, keys_while_something_is_typed) {
+TEST_P(KeysInEveryStateTest, typing) {
     const QStringList done{"types", "types", "types", "", "saves", "types", ""};
     QStringList doneInWindow = done;
     doneInWindow[0] = "ends";
@@ -204,41 +239,53 @@ TEST_F(KeyOwnersTest, keys_while_something_is_typed) {
              {"name of a view", [&] { TypeViewName(); }, done}});
 }
 
-TEST_F(KeyOwnersTest, keys_while_the_view_is_at_work) {
+TEST_P(KeysInEveryStateTest, view_at_work) {
     const QStringList drag{At(0.05, 0.95), "mousedown 1", At(0.1, 0.9), At(0.2, 0.8)};
-    TryKeys({{"at rest", [] {}, {"", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
-             {"redlining",
-              [&] { Run(COMMAND_REDLINING); },
-              {"ends", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
-             {"stroke",
-              [&] {
-                  Run(COMMAND_REDLINING);
-                  Do(drag);
-              },
-              {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
-             {"rubber band",
-              [&] { Do(drag); },
-              {"ends", "", "lens", "ends hides", "saves", "undoes", "selects all"}},
-             {"label drag",
-              [&] { DragLabel(); },
-              {"ends", "", "ends lens", "ends hides", "saves", "ends undoes", "ends selects all"}},
-             {"measuring",
-              [&] {
-                  Run(COMMAND_LINEAR_LENGTH);
-                  Do({"click 1"});
-              },
-              {"ends", "ghosts", "lens", "", "saves", "undoes", "selects all"}},
-             {"flying",
-              [&] { Run(COMMAND_FLY_THROUGH); },
-              {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
-             {"lens",
-              [&] { GetViewport().ShowDigger(); },
-              {"", "ghosts", "lens", "hides", "saves", "undoes lens", "selects all"}}});
+    TryKeys(
+        {{"at rest",
+          [] {},
+          {LEAVES_FULL_SCREEN, "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
+         {"redlining",
+          [&] { Run(COMMAND_REDLINING); },
+          {"ends", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}},
+         {"stroke",
+          [&] {
+              Run(COMMAND_REDLINING);
+              Do(drag);
+          },
+          {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
+         {"rubber band",
+          [&] { Do(drag); },
+          {"ends", "", "lens", "ends hides", "saves", "undoes", "selects all"}},
+         {"label drag",
+          [&] { DragLabel(); },
+          {"ends", "", "ends lens", "ends hides", "saves", "ends undoes", "ends selects all"}},
+         {"measuring",
+          [&] {
+              Run(COMMAND_LINEAR_LENGTH);
+              Do({"click 1"});
+          },
+          {"ends", "ghosts", "lens", "", "saves", "undoes", "selects all"}},
+         {"flying",
+          [&] { Run(COMMAND_FLY_THROUGH); },
+          {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
+         {"lens",
+          [&] { GetViewport().ShowDigger(); },
+          {LEAVES_FULL_SCREEN, "ghosts", "lens", "hides", "saves", "undoes lens", "selects all"}},
+         {"views",
+          [&] { Run(COMMAND_PLAY_VIEWS); },
+          {"ends", "ghosts", "lens", "hides", "saves", "undoes", "selects all"}}});
+    TryKeys({{"playing",
+              [] {},
+              {"ends", "ghosts", "ends", "ends hides", "saves and plays on", "ends undoes",
+               "ends selects all"}}},
+            true);
 }
 
-TEST_F(KeyOwnersTest, keys_while_a_pane_has_the_keyboard) {
-    const QStringList inList{"", "ghosts", "lens", "", "saves", "undoes", ""};
-    const QStringList inTree{"", "ghosts", "hides", "hides", "saves", "undoes", "selects all"};
+TEST_P(KeysInEveryStateTest, panes) {
+    const QStringList inList{LEAVES_FULL_SCREEN, "ghosts", "lens", "", "saves", "undoes", ""};
+    const QStringList inTree{LEAVES_FULL_SCREEN, "ghosts",     "hides", "hides", "saves",
+                             "undoes",           "selects all"};
     const auto show = [&](CLitPWFrameWnd::Tab tab, QWidget& list) {
         GetFrame().ShowTab(tab, true);
         list.setFocus();
@@ -253,7 +300,7 @@ TEST_F(KeyOwnersTest, keys_while_a_pane_has_the_keyboard) {
           [&] { show(CLitPWFrameWnd::LIT_TAB_BOM, FindPane<CLitBOMTreeCtrl>()); }, inTree},
          {"properties",
           [&] { GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "", 0); },
-          {"", "ghosts", "types", "", "saves", "undoes", ""}}});
+          {LEAVES_FULL_SCREEN, "ghosts", "types", "", "saves", "undoes", ""}}});
 }
 
 TEST_F(KeyOwnersTest, after_a_save_people_type_on_where_they_were) {
@@ -289,6 +336,18 @@ TEST_F(KeyOwnersTest, in_a_dialog_undo_and_redo_are_for_its_text) {
     EXPECT_EQ(See().m_text, typed);
     Do({"key Tab", "key ctrl+z", "key ctrl+y"});
     EXPECT_EQ(GetHistory().GetDoneCount(), done);
+}
+
+TEST_F(KeyOwnersTest, letters_are_for_the_model_under_the_pointer_after_a_view_was_chosen) {
+    Rest();
+    GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+    auto& views = FindPane<CLitViewListCtrl>();
+    views.setCurrentRow(0);
+    views.setFocus();
+    EXPECT_EQ(Press("x"), "lens");
+    EXPECT_EQ(Press("x"), "lens");
+    Do({"key Down"}); // goes on in the list
+    EXPECT_GT(views.currentRow(), 0);
 }
 
 TEST_F(KeyOwnersTest, ctrl_is_up_after_a_save) {
