@@ -11,6 +11,38 @@
 
 // Which press begins which drag, and how drags end.
 
+namespace {
+
+/// What the user means by pointing at the part: a selected group around it, or its assembly.
+CLitAssyGroup* FindMeant(const CLitKSelectionManager& manager, CLitActor& part) {
+    CLitAssyGroup* meant = &part;
+    while (manager.IsAssemblyModeEffective() && meant->GetParent() && !meant->IsAssembly())
+        meant = meant->GetParent();
+    for (CLitAssyGroup* above = meant; above; above = above->GetParent())
+        if (manager.GetSelection()->Contains(above)) meant = above;
+    return meant;
+}
+
+/// The linked object that follows when the part is dragged: what has no link is fixed to the units
+/// around it. Of several selected parts, only the unit that they make up.
+CLitKAssyGroup* FindLinked(const CLitKSelectionManager& manager, CLitActor& part) {
+    const std::set<CLitActor*> selected = manager.CollectSelectedParts();
+    const auto isSelection = [&selected](CLitAssyGroup* group) {
+        std::vector<CLitActor*> parts;
+        CollectBranchActors(group, parts, false);
+        std::erase_if(parts, [](const CLitActor* actor) { return actor->IsSpecialActor(); });
+        return std::set(parts.begin(), parts.end()) == selected;
+    };
+    const bool isOneOfMany = selected.size() > 1 && manager.GetSelection()->Contains(&part);
+    for (CLitAssyGroup* above = FindMeant(manager, part); above; above = above->GetParent()) {
+        CLitKAssyGroup* const group = above->AsKGroup();
+        if (group && group->IsLinked() && (!isOneOfMany || isSelection(group))) return group;
+    }
+    return nullptr;
+}
+
+} // namespace
+
 bool CLitKSelectionManager::IsInteracting() const {
     const LitInteraction& state = *m_interaction;
     return state.m_manipulator || state.m_objectDrag || state.m_anchorDrag || state.m_rubberBand ||
@@ -78,6 +110,14 @@ void CLitKSelectionManager::PressManipulator(CLitGizmo& gizmo, const LitMouse& m
 
 void CLitKSelectionManager::StartDirectDrag(CLitActor& actor, const QPoint& point) {
     CLitViewport* const viewport = GetViewport();
+    if (m_nDragMode == LitDragMode::LIT_FREE && !actor.IsSpecialActor()) {
+        CLitKAssyGroup* const linked = FindLinked(*this, actor);
+        if (!linked) return;
+        if (!CollectSelectedParts().contains(&actor)) Select(&actor);
+        if (linked->OnMouseDown(viewport, point))
+            StartDrag({linked->MakeLocationModifier()}, point);
+        return;
+    }
     const bool isSelected = GetSelection()->Contains(&actor);
     if (!isSelected)
         for (CLitAssyGroup* above = actor.GetParent(); above; above = above->GetParent()) {

@@ -1,4 +1,5 @@
 #include "engine/commands/edit/LitKCmdKineUpdate.h"
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -233,6 +234,8 @@ void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
     ForEachGroup(m_systems, [](CLitKAssyGroup& group, const CLitKineLink& link) {
         group.SetLocation(MakeLocation(link.GetRestLocation()).get());
     });
+    PublishPlaces();
+    LitTakeAlong(changes);
     const auto command = LitMake<CLitKCmdKineUpdate>(m_pVornic);
     command->SetMap(changes);
     commands->PushCommand(command);

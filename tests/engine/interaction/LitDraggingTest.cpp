@@ -85,6 +85,50 @@ TEST_F(LitDraggingTest, AJointTurnsOnlyInFreeDragging) {
     EXPECT_TRUE(getAxis().equals({1, 0, 0}, 1e-4));
 }
 
+TEST_F(LitDraggingTest, ALinkedUnitFollowsWhereverItIsSeizedAndHoweverItIsSelected) {
+    const auto unit = AddGroup(QStringLiteral("Unit"));
+    const auto inner = AddGroup(QStringLiteral("Inner"), unit.get());
+    const auto seized = AddPlate(-1, 0, 0, inner.get()), other = AddPlate(0, 0, 0, unit.get());
+    const auto note = AddPlate<PlainNote>(0, -1, 0, unit.get());
+    const auto outside = AddPlate(1, 0);
+    const auto slide = LitMake<CLitPropEnum>(u"KinematicLink.Type");
+    slide->SetValue(3);
+    unit->SetLinkType(slide.get());
+    const auto axis = LitMake<CLitPropEnum>(u"KinematicLink.Axis");
+    axis->SetValue(1);
+    unit->SetLinkAxis(axis.get());
+    Show();
+    GetSelections().SetDragMode(LitDragMode::LIT_FREE);
+    m_core->GetKinematicManager()->StartFreeDragging();
+
+    const struct {
+        bool m_bAssemblies;
+        std::vector<CLitModifiable*> m_selected;
+        float m_fMoved;
+    } cases[] = {{false, {}, 0.6f},
+                 {false, {seized.get()}, 0.6f},
+                 {false, {unit.get()}, 0.6f},
+                 {false, {seized.get(), outside.get()}, 0},
+                 {true, {}, 0.6f},
+                 {true, {inner.get()}, 0.6f},
+                 {true, {unit.get()}, 0.6f}};
+    for (const auto& [assemblies, selected, moved] : cases) {
+        SCOPED_TRACE(&selected - &cases[0].m_selected);
+        GetSelections().SetSelectionMode(assemblies, false);
+        LitValue<CLitSelection> selection;
+        for (CLitModifiable* const object : selected)
+            selection->Add(object);
+        GetSelections().Select(*selection);
+        m_viewport->RedrawNow();
+        Drag(Pixel(-1, 0), Pixel(-1, 0.6));
+        EXPECT_TRUE(IsAt(*other, {0, moved, 0}));
+        EXPECT_TRUE(IsAt(*note, {0, moved, 0}));
+        EXPECT_TRUE(IsAt(*outside, {}));
+        if (moved > 0) GetHistory().Undo();
+        EXPECT_TRUE(IsAt(*other, {}));
+    }
+}
+
 TEST_F(LitDraggingTest, AHandleOfTheSelectedObjectIsDraggedThroughWhatHidesIt) {
     struct Handled : PlainNote {
         using PlainNote::PlainNote;
