@@ -1,12 +1,13 @@
 #include "engine/interaction/LitAddAnnotation.h"
 
-#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdFade.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/actor/LitActor.h"
+
+#include <array>
 
 void AddAnnotationWithFade(CLitActor& actor) {
     CLitVornic& core = *actor.GetVornic();
@@ -15,11 +16,7 @@ void AddAnnotationWithFade(CLitActor& actor) {
     add->AddActors({&actor});
     step->AddCommand(add);
     actor.CaptureNeutralSet();
-    if (CLitKKeyframer* const keyframer = core.GetKeyframer()) {
-        const auto fade = LitMake<CLitCmdFade>(keyframer, false);
-        fade->AddActor(std::int32_t(keyframer->GetTime()), &actor);
-        step->AddCommand(fade);
-    }
+    AppendFadeIn(*step, core, std::array{&actor}, false);
     core.GetCommandManager()->PushCommand(step);
     core.RedrawAll();
 }

@@ -225,15 +225,10 @@ private:
     void ChangeVisibility() {
         if (!m_appearingActors.empty()) {
             // Colours reach living actors only.
-            const auto appearing = LitMake<CLitCmdChangeVisibility>(&m_manager);
-            appearing->SetActorsVisibility(m_appearingActors, LIT_MODE_SHOWN);
-            appearing->SetNotifying(false);
-            appearing->m_bRefresh = appearing->m_bRestoreAppearance = false;
             m_manager.PushRedrawLockAll(true);
-            appearing->Capture();
-            appearing->Apply();
+            m_manager.SetActorsVisibilityMode(m_appearingActors, LIT_MODE_SHOWN, false);
             Apply(*m_appearing);
-            appearing->Undo();
+            m_manager.SetActorsVisibilityMode(m_appearingActors, LIT_MODE_HIDDEN, false);
             m_manager.PopRedrawLockAll();
         }
         // A view says itself where the camera stands.

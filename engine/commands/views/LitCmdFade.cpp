@@ -3,6 +3,7 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
 #include "engine/scene/group/LitKAssyGroup.h"
@@ -93,4 +94,14 @@ void CLitCmdFade::SaveXml(const platform::XmlElement& parent) const {
     CLitSaveContext context;
     for (const LitRef<CLitModifiable>& object : m_objects)
         object->SaveXML(element, &context);
+}
+
+void AppendFadeIn(CLitCmdComposite& step, const CLitVornic& core,
+                  std::span<CLitActor* const> actors, bool keyAll) {
+    CLitKKeyframer* const keyframer = core.GetKeyframer();
+    if (!keyframer || !core.IsAnimationMode()) return;
+    const auto fade = LitMake<CLitCmdFade>(keyframer, keyAll);
+    for (CLitActor* const actor : actors)
+        fade->AddActor(std::int32_t(keyframer->GetTime()), actor);
+    step.AddCommand(fade);
 }

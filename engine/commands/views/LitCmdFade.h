@@ -2,6 +2,12 @@
 
 #include "engine/commands/keys/LitCmdMoveKeys.h"
 
+#include <span>
+
+class CLitActor;
+class CLitCmdComposite;
+class CLitVornic;
+
 /// Lets new objects appear little by little until a frame.
 class CLitCmdFade : public CLitCmdMoveKeys {
 public:
@@ -25,3 +31,8 @@ private:
     bool m_bKeyAll;
     CLitModifiableSet m_objects;
 };
+
+/// Objects that are made while the animation is shown appear in it at the present time. What is
+/// made in a view belongs to the view, and gets no keys.
+void AppendFadeIn(CLitCmdComposite& step, const CLitVornic& core,
+                  std::span<CLitActor* const> actors, bool keyAll);

@@ -1,6 +1,5 @@
 #include "engine/measurements/tools/LitPlacement.h"
 
-#include "engine/animation/LitKKeyframer.h"
 #include "engine/annotations/labels/LitViewProjection.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCmdComposite.h"
@@ -74,14 +73,12 @@ void ApplyCurrentStyle(CLitVornic& core, CLitActor& actor) {
 
 void AppendCreation(CLitCmdComposite& step, CLitVornic& core, std::span<CLitActor* const> actors) {
     const auto add = LitMake<CLitCmdChangeActors>(&core);
-    const auto fade = LitMake<CLitCmdFade>(core.GetKeyframer(), true);
     for (CLitActor* const actor : actors) {
         actor->CaptureNeutralSet();
         add->AddActor(actor);
-        fade->AddActor(std::int32_t(core.GetKeyframer()->GetTime()), actor);
     }
     step.AddCommand(add);
-    step.AddCommand(fade);
+    AppendFadeIn(step, core, actors, true);
 }
 
 LitRef<CLitCmdComposite> MakeCompositeStep(const CLitVornic& core) {

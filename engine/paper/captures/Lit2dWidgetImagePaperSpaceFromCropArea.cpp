@@ -1,6 +1,5 @@
 #include "engine/paper/captures/Lit2dWidgetImagePaperSpaceFromCropArea.h"
 
-#include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/views/LitCmdFade.h"
@@ -19,6 +18,8 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropLink.h"
+
+#include <array>
 
 namespace {
 
@@ -124,12 +125,8 @@ ViewPicture* CreateViewImagePanel(CLitViewport& viewport, const QPoint& point, C
     const auto add = LitMake<CLitCmdChangeActors>(&core);
     add->AddActor(widget.get());
     step->AddCommand(add);
-    if (core.IsAnimationMode()) {
-        // Only the opacity gets keys: the picture is still to come.
-        const auto fade = LitMake<CLitCmdFade>(core.GetKeyframer(), false);
-        fade->AddActor(std::int32_t(core.GetKeyframer()->GetTime()), widget.get());
-        step->AddCommand(fade);
-    }
+    // Only the opacity gets keys: the picture is still to come.
+    AppendFadeIn(*step, core, std::array<CLitActor*, 1>{widget.get()}, false);
     CommitStep(core, step);
     CLitUICommands(&viewport, &core).RefreshCaptures(widget.get());
     return widget.get();

@@ -1,8 +1,12 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/annotations/text/LitText.h"
+#include "engine/commands/history/LitCmdComposite.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/mesh/LitMaterial.h"
+#include "engine/measurements/tools/LitPlacement.h"
+#include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
@@ -11,6 +15,8 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
+#include "Fennix/property/LitProp.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "gui/panels/LitViewListCtrl.h"
 #include "gui/player/LitOGLWnd.h"
 #include "Products/trellanePlayer/MainFrame.h"
@@ -23,6 +29,8 @@
 #include <QKeyEvent>
 
 #include <gtest/gtest.h>
+
+#include <array>
 #include <map>
 #include <random>
 
@@ -285,4 +293,33 @@ TEST_F(ViewCommandsTest, an_updated_view_shows_what_was_seen) {
     ChooseView(0);
     ChooseView(1);
     EXPECT_EQ(Compare(See(), seen), "");
+}
+
+TEST_F(ViewCommandsTest, what_is_noted_at_a_moment_is_seen_in_its_view_at_any_time) {
+    static const std::int32_t s_nAlpha = CLitPropIDServer::Instance().GetID(u"Actor.Alpha");
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    for (const bool inView : {true, false}) {
+        SCOPED_TRACE(inView ? "made in the view" : "made in the animation, then kept by a view");
+        Run(COMMAND_FORWARD);
+        ASSERT_GT(keyframer.GetTime(), 10);
+        if (inView) ChooseView(0);
+        const LitRef<CLitText> label = CLitQueryText1Point::BuildLabel(
+            {*GetCore().GetCurrentViewport(), QPoint(300, 200), LitPlacement::DOCUMENT},
+            LitReference::MakePoint({}, nullptr), LitLabelMode::LABEL);
+        const LitRef<CLitCmdComposite> step = MakeCompositeStep(GetCore());
+        AppendCreation(*step, GetCore(), std::array<CLitActor*, 1>{label.get()});
+        CommitStep(GetCore(), step);
+        EXPECT_EQ(label->HasTracks(), !inView);
+        if (!inView) {
+            GetList().setCurrentRow(0, QItemSelectionModel::ClearAndSelect);
+            Run(COMMAND_UPDATE_VIEW);
+        }
+
+        Run(COMMAND_REWIND);
+        ASSERT_TRUE(GetCore().IsAnimationMode());
+        ChooseView(0);
+        EXPECT_TRUE(label->IsVisible());
+        const LitRef<CLitProperty> alpha = label->GetPropertyById(s_nAlpha);
+        EXPECT_EQ(dynamic_cast<CLitProp<std::uint8_t>&>(*alpha).GetValue(), 255);
+    }
 }
