@@ -8,6 +8,7 @@
 #include "engine/render/renderer/LitFlatDrawing.h"
 #include "engine/render/renderer/LitFrameBudget.h"
 #include "engine/render/renderer/LitMatRender.h"
+#include "engine/render/renderer/LitOcclusionMap.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/storage/io/LitIOManager.h"
@@ -28,6 +29,8 @@ namespace {
 constexpr int LINE_MARGIN = 16;
 /// Drawn between two looks whether the user waits for the next frame or for something else.
 constexpr std::size_t ACTORS_PER_LOOK = 50;
+/// Of fewer, it takes longer to find out which are covered.
+constexpr std::size_t MANY_COVERED = 250;
 /// Whatever is changed for a drawing.
 constexpr GLbitfield DRAWN_STATE = GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_POINT_BIT |
                                    GL_TRANSFORM_BIT | GL_POLYGON_BIT | GL_POLYGON_STIPPLE_BIT |
@@ -68,6 +71,7 @@ public:
         glDisable(GL_POLYGON_STIPPLE);
     }
 
+    bool IsStippled() const { return m_bStippled; }
     void DrawNext(const sglDrawable& drawable, sglGeoDrawer& drawer) {
         const bool polygons = drawable.getPrimitiveClass() == SGL_POLYGONS;
         if (m_polygons == polygons) return;
@@ -87,6 +91,32 @@ private:
     const bool m_bStippled;
     std::vector<GLenum> m_others;
     std::optional<bool> m_polygons;
+};
+
+/// Where actors hide each other, finds those that lie behind what is drawn already: the inside of a
+/// machine, mostly.
+class LitOverlayPainter::Cover {
+public:
+    Cover(CLitGLFrameBuffer* target, const CLitMatRender& view, bool checkered)
+        : m_pTarget(target), m_view(view), m_bCheckered(checkered) {}
+
+    /// So many were drawn before it.
+    bool Hides(CLitActor& actor, std::size_t drawn, sglGeoDrawer& drawer) {
+        if (!m_pTarget) return false;
+        if (drawn >= m_nNext) {
+            drawer.flush();
+            m_map.emplace(*m_pTarget, m_view, m_bCheckered);
+            m_nNext = 2 * drawn;
+        }
+        return m_map && m_map->IsHidden(actor.GetWorldBound());
+    }
+
+private:
+    CLitGLFrameBuffer* const m_pTarget;
+    const CLitMatRender& m_view;
+    const bool m_bCheckered;
+    std::optional<LitOcclusionMap> m_map;
+    std::size_t m_nNext = MANY_COVERED;
 };
 
 CLitColor WithOpacity(const CLitColor& color, float alpha) {
@@ -151,6 +181,19 @@ void LitOverlayPainter::UseSceneDepth(Actors actors) const {
         scene->CopyDepthToTarget(GetScreenArea(actors, LINE_MARGIN));
 }
 
+std::vector<CLitActor*> LitOverlayPainter::FindCovered(Actors actors) const {
+    std::vector<CLitActor*> covered(actors.begin(), actors.end());
+    CLitGLFrameBuffer* const target = m_renderer.GetRC()->GetTopFrameBuffer();
+    if (!target || actors.size() < MANY_COVERED) return covered;
+    CLitMatRender view;
+    view.Capture();
+    const LitOcclusionMap depths(*target, view);
+    std::erase_if(covered, [&](CLitActor* actor) {
+        return IsBatched(*actor) && depths.IsInFront(actor->GetWorldBound());
+    });
+    return covered;
+}
+
 template <class GetDrawables>
 void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool shaded,
                                   GetDrawables get) const {
@@ -161,13 +204,20 @@ void LitOverlayPainter::DrawBatch(Actors actors, const CLitColor& color, bool sh
     CLitMatRender view;
     view.Capture();
     const sglPolytope<float> seen = view.GetSeenSpace();
+    GLboolean writesDepth = GL_FALSE;
+    glGetBooleanv(GL_DEPTH_WRITEMASK, &writesDepth);
+    const bool covers = writesDepth && color.m_nAlpha == 255 && !IsFrameInterrupted();
+    Cover cover(covers ? m_renderer.GetRC()->GetTopFrameBuffer() : nullptr, view,
+                quick.IsStippled());
     sglGeoDrawer drawer;
     bool wasMirrored = false;
     glFrontFace(GL_CCW);
     std::size_t count = 0;
     for (CLitActor* const actor : actors) {
         unsigned planes = seen.allPlanes();
-        if (!IsBatched(*actor) || !seen.testBound(actor->GetWorldBound(), planes)) continue;
+        if (!IsBatched(*actor) || !seen.testBound(actor->GetWorldBound(), planes) ||
+            cover.Hides(*actor, count, drawer))
+            continue;
         if (++count % ACTORS_PER_LOOK == 0 && HasToStop()) break;
         const bool mirrored = CLitFrame::IsMirrored(actor->GetWorldFrame().GetMatrix());
         if (std::exchange(wasMirrored, mirrored) != mirrored)

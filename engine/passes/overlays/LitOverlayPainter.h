@@ -30,6 +30,8 @@ public:
     QRect GetScreenArea(Actors actors, int margin) const;
     /// Gives the target the scene's depth where the actors are, for tests against it.
     void UseSceneDepth(Actors actors) const;
+    /// Leaves out parts that lie before everything, by the depth that the target has.
+    std::vector<CLitActor*> FindCovered(Actors actors) const;
 
     /// Actors in one colour, cut as the scene is. Parts are drawn in one batch, whatever colours
     /// their geometry has; other actors draw themselves.
@@ -58,6 +60,7 @@ public:
 
 private:
     class QuickPolygons;
+    class Cover;
 
     template <class GetDrawables>
     void DrawBatch(Actors actors, const CLitColor& color, bool shaded, GetDrawables get) const;

@@ -11,6 +11,7 @@
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/values/LitLink.h"
@@ -18,6 +19,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <ranges>
+#include <utility>
 
 #include <GL/gl.h>
 
@@ -50,6 +53,20 @@ void DrawSelectionBox(const std::vector<CLitKAssyGroup*>& groups, const CLitColo
     if (box.isEmpty()) return;
     LitOverlayPainter::DrawBox(box, LIT_BBOX_DASHED, WithOpacity(color, 48));
     LitOverlayPainter::DrawBox(box, LIT_BBOX_CORNERS, {255, 0, 0, 196});
+}
+
+/// The scene shows its largest parts when there is no time for all; else the nearest go first, and
+/// what they cover needn't be drawn.
+void SortForDrawing(LitActorList& actors, const CLitCamera& camera) {
+    const bool hurried = IsFrameInterrupted();
+    const sglVec3f eye = camera.GetFrame().GetOrigin(), axis = camera.GetFrame().GetZAxis();
+    std::vector<std::pair<float, CLitActor*>> order;
+    for (CLitActor* const actor : actors) {
+        const CLitBBox& box = actor->GetWorldBound();
+        order.emplace_back(hurried ? box.GetDiagonal() : axis.dot(box.GetCenter() - eye), actor);
+    }
+    std::ranges::stable_sort(order, std::ranges::greater(), &decltype(order)::value_type::first);
+    std::ranges::copy(order | std::views::values, actors.begin());
 }
 
 /// Shaded, and through what isn't selected.
@@ -86,11 +103,12 @@ void DrawSetAside(const LitOverlayPainter& painter, const LitActorList& actors,
     painter.SetOneLayer(true);
     painter.DrawActors(actors, WithOpacity(color, intensity * 64));
     if (CLitPreferences::GetInstance().GetSelectionHiddenEdges()) {
+        const LitActorList covered = painter.FindCovered(actors);
         glDepthFunc(GL_GREATER);
         painter.SetDashed(true);
-        painter.DrawActors(actors, WithOpacity(color, intensity * 20));
+        painter.DrawActors(covered, WithOpacity(color, intensity * 20));
         painter.SetOneLayer(false);
-        painter.DrawWantedOutlines(actors, color);
+        painter.DrawWantedOutlines(covered, color);
         painter.SetDashed(false);
     }
     painter.SetOneLayer(false);
@@ -141,10 +159,7 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     LitActorList shown, setAside;
     std::ranges::partition_copy(actors, std::back_inserter(shown), std::back_inserter(setAside),
                                 &CLitActor::IsShown);
-    // The scene shows its largest parts when there is no time for all.
-    if (IsFrameInterrupted())
-        std::ranges::sort(shown, std::ranges::greater(),
-                          [](CLitActor* actor) { return actor->GetWorldBound().GetDiagonal(); });
+    SortForDrawing(shown, *m_renderer.GetCamera());
     // The hint at what is hidden would cover what is seen.
     if (!shown.empty()) setAside.clear();
     if (objects.size() > MAX_TINTED_OBJECTS || intensity >= 2 || assemblies ||

@@ -14,24 +14,44 @@ constexpr float MARGIN = 4;
 
 } // namespace
 
-LitOcclusionMap::LitOcclusionMap(CLitGLFrameBuffer& surfaces, const CLitMatRender& matrices)
+LitOcclusionMap::LitOcclusionMap(CLitGLFrameBuffer& surfaces, const CLitMatRender& matrices,
+                                 bool checkered)
     : m_matrices(matrices) {
-    const std::vector<float> depths = surfaces.ReadDepthBuffer();
+    std::vector<float> depths = surfaces.ReadDepthBuffer();
     const int width = matrices.GetWidth(), height = matrices.GetHeight();
     if (!matrices.IsCaptured() || depths.size() != std::size_t(width) * height) return;
     m_nColumns = (width + TILE - 1) / TILE;
     m_nRows = (height + TILE - 1) / TILE;
-    m_farthest.resize(std::size_t(m_nColumns) * m_nRows);
+    m_tiles.resize(std::size_t(m_nColumns) * m_nRows);
     for (int y = 0; y < height; ++y) {
-        const float* const line = &depths[std::size_t(y) * width];
-        float* const tiles = &m_farthest[std::size_t(y / TILE) * m_nColumns];
-        for (int x = 0; x < width; ++x)
-            tiles[x / TILE] = std::max(tiles[x / TILE], line[x]);
+        float* const line = &depths[std::size_t(y) * width];
+        // The other pixel of each two is as far as can be.
+        for (int x = 0; checkered && x + 1 < width; x += 2)
+            line[x] = line[x + 1] = std::min(line[x], line[x + 1]);
+        Range* const tiles = &m_tiles[std::size_t(y / TILE) * m_nColumns];
+        for (int x = 0; x < width; ++x) {
+            Range& tile = tiles[x / TILE];
+            tile.m_fNearest = std::min(tile.m_fNearest, line[x]);
+            tile.m_fFarthest = std::max(tile.m_fFarthest, line[x]);
+        }
     }
 }
 
 bool LitOcclusionMap::IsHidden(const CLitBBox& box) const {
-    if (m_farthest.empty() || box.isEmpty()) return false;
+    return HoldsUnder(box, [](const Range& tile, const Range& depths) {
+        return tile.m_fFarthest < depths.m_fNearest;
+    });
+}
+
+bool LitOcclusionMap::IsInFront(const CLitBBox& box) const {
+    return HoldsUnder(box, [](const Range& tile, const Range& depths) {
+        return tile.m_fNearest > depths.m_fFarthest;
+    });
+}
+
+template <class Holds>
+bool LitOcclusionMap::HoldsUnder(const CLitBBox& box, Holds holds) const {
+    if (m_tiles.empty() || box.isEmpty()) return false;
     std::vector<sglVec3f> corners;
     box.GetCorners(corners);
     CLitBBox seen;
@@ -46,9 +66,10 @@ bool LitOcclusionMap::IsHidden(const CLitBBox& box) const {
     const int right = tileAt(seen.max.x + MARGIN, m_nColumns);
     const int top = tileAt(seen.max.y + MARGIN, m_nRows);
     for (int row = tileAt(seen.min.y - MARGIN, m_nRows); row <= top; ++row) {
-        const float* const tiles = &m_farthest[std::size_t(row) * m_nColumns];
-        if (std::any_of(tiles + left, tiles + right + 1,
-                        [&](float farthest) { return farthest >= seen.min.z; }))
+        const Range* const tiles = &m_tiles[std::size_t(row) * m_nColumns];
+        if (!std::all_of(tiles + left, tiles + right + 1, [&](const Range& tile) {
+                return holds(tile, Range{seen.min.z, seen.max.z});
+            }))
             return false;
     }
     return true;

@@ -103,6 +103,23 @@ TEST_F(LitOverlaysTest, SelectionShowsThroughOtherPartsAndIsStippledWhenLarge) {
               HasHue(picture.pixelColor(111, 55), SELECTION_HUE));
 }
 
+TEST_F(LitOverlaysTest, LargeSelectionShowsWhatPeeksOutBehindIt) {
+    // A plate of many parts.
+    for (int i = 0; i < 600; ++i) {
+        const float left = -1.5f + 0.1f * float(i % 30), low = -0.5f + 0.05f * float(i / 30);
+        AddBox({left, low, 0}, {left + 0.1f, low + 0.05f, 0.1f});
+    }
+    AddBox({-1, 0.3f, -1}, {-0.5f, 0.9f, -0.9f});
+    AddBox({0.5f, 0.6f, -1}, {0.6f, 0.8f, -0.9f});
+    AddBox({1.4f, -0.1f, -1}, {1.6f, 0.1f, -0.9f});
+    GetSelections().SelectAll();
+    const QImage picture = Redraw();
+    for (const QPoint point : {QPoint(100, 50), QPoint(62, 12), QPoint(127, 15), QPoint(177, 50)})
+        EXPECT_NE(HasHue(picture.pixelColor(point), SELECTION_HUE),
+                  HasHue(picture.pixelColor(point + QPoint(1, 0)), SELECTION_HUE))
+            << point.x();
+}
+
 TEST_F(LitOverlaysTest, HintsAtHiddenPartsDontAddUp) {
     std::vector<LitRef<CLitActorMesh>> parts;
     for (int i = 0; i < 5; ++i) {
