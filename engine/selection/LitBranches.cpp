@@ -77,6 +77,37 @@ LitRef<CLitSelection> ToAssemblyLevel(const CLitSelection& selection) {
     return result;
 }
 
+/// Returns whether the objects hold all parts of the branch.
+static bool JoinBranch(CLitAssyNode& node, const CLitSelection::ObjectSet& objects,
+                       std::vector<CLitAssyNode*>& joined) {
+    if (objects.contains(LitRef<CLitModifiable>(&node))) {
+        joined.push_back(&node);
+        return true;
+    }
+    const CLitAssyGroup* const group = node.AsGroup();
+    if (!group || group->IsSpecialActor()) return true;
+    const std::size_t first = joined.size();
+    bool isWhole = !node.AsActor();
+    for (CLitAssyNode& child : group->GetChildren())
+        isWhole = JoinBranch(child, objects, joined) && isWhole;
+    if (isWhole && joined.size() > first + 1 && !node.AsRoot()) {
+        joined.resize(first);
+        joined.push_back(&node);
+    }
+    return isWhole;
+}
+
+CLitSelection::ObjectSet JoinWholeGroups(const CLitSelection::ObjectSet& objects) {
+    std::set<CLitAssyNode*> roots;
+    for (const LitRef<CLitModifiable>& object : objects)
+        if (auto* const node = dynamic_cast<CLitAssyNode*>(object.get()))
+            roots.insert(node->GetRoot());
+    std::vector<CLitAssyNode*> joined;
+    for (CLitAssyNode* const root : roots)
+        JoinBranch(*root, objects, joined);
+    return {joined.begin(), joined.end()};
+}
+
 std::vector<CLitKAssyGroup*> KeepTopLevel(const std::vector<CLitKAssyGroup*>& groups) {
     std::unordered_set<const CLitAssyGroup*> parents;
     for (const CLitKAssyGroup* const group : groups)

@@ -28,6 +28,10 @@ LitRef<CLitSelection> ExpandToActors(const CLitSelection& selection);
 /// in another.
 LitRef<CLitSelection> ToAssemblyLevel(const CLitSelection& selection);
 
+/// The objects of the tree, but for those that lie in others, and for several that are all the
+/// parts of a group: the group stands for them.
+CLitSelection::ObjectSet JoinWholeGroups(const CLitSelection::ObjectSet& objects);
+
 /// The groups that lie below no other one of them, in their order.
 std::vector<CLitKAssyGroup*> KeepTopLevel(const std::vector<CLitKAssyGroup*>& groups);
 /// Removes from `actors` those that `kept` doesn't hold.

@@ -1,6 +1,7 @@
 #include "engine/selection/LitPropertyManager.h"
 
 #include "engine/scene/tree/LitAssyGroup.h"
+#include "engine/selection/LitBranches.h"
 #include "engine/selection/LitCommonProperties.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/selection/LitSelection.h"
@@ -10,6 +11,8 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Texts.h"
+
+#include <array>
 
 namespace {
 
@@ -21,6 +24,13 @@ bool ChangesShownValues(const CLitPropertySet& set) {
     return std::ranges::any_of(properties, [](const CLitProperty* property) {
         return property->IsVisible() || property->GetNameID() == s_nLocation;
     });
+}
+
+const std::array<std::int32_t, 3>& GetScaleIds() {
+    static const std::array s_ids{CLitPropIDServer::Instance().GetID(u"Scale.X"),
+                                  CLitPropIDServer::Instance().GetID(u"Scale.Y"),
+                                  CLitPropIDServer::Instance().GetID(u"Scale.Z")};
+    return s_ids;
 }
 
 CLitUnit UnitOf(std::int32_t type, const CLitUnitManager* units) {
@@ -67,6 +77,7 @@ void CLitPropertyManager::Clear() {
     m_ids.clear();
     m_bGathered = true;
     const std::set<LitRef<CLitModifiable>> objects = std::exchange(m_objects, {});
+    const std::set<LitRef<CLitModifiable>> stretched = std::exchange(m_stretched, {});
 }
 
 // One object after the other: together, the properties of ten thousand objects fill the memory.
@@ -75,6 +86,7 @@ void CLitPropertyManager::Gather() {
     m_bGathered = true;
     m_ids.clear();
     m_properties->RemoveAll();
+    m_stretched.clear();
 
     // What is one object's own may take long to find out for all of them.
     const auto isOffered = [several = m_objects.size() > 1](const CLitProperty& property) {
@@ -119,6 +131,29 @@ void CLitPropertyManager::Gather() {
     for (const CLitProperty* property : properties)
         if (const std::int32_t id = property->GetNameID(); !std::ranges::binary_search(m_ids, id))
             m_properties->RemoveProperty(id);
+    if (m_objects.size() > 1 && m_properties->HasProperty(GetScaleIds()[0])) GatherStretched();
+}
+
+void CLitPropertyManager::GatherStretched() {
+    m_stretched = JoinWholeGroups(m_objects);
+    if (m_stretched == m_objects) return m_stretched.clear();
+    LitCommonProperties common;
+    for (const LitRef<CLitModifiable>& object : m_stretched) {
+        const auto scales = LitMake<CLitPropertySet>();
+        for (const std::int32_t id : GetScaleIds())
+            if (const LitRef<CLitProperty> scale = object->GetPropertyById(id))
+                scales->AddProperty(scale);
+        common.Add(object->GetKind(), scales);
+    }
+    for (const std::int32_t id : GetScaleIds())
+        m_properties->RemoveProperty(id);
+    common.AddTo(*m_properties);
+}
+
+const std::set<LitRef<CLitModifiable>>& CLitPropertyManager::GetObjectsOf(std::int32_t id) {
+    Gather();
+    const bool isScale = std::ranges::find(GetScaleIds(), id) != GetScaleIds().end();
+    return isScale && !m_stretched.empty() ? m_stretched : m_objects;
 }
 
 CLitPropertySet& CLitPropertyManager::GetShownProperties() {
@@ -145,7 +180,8 @@ void CLitPropertyManager::ApplyPropertyMap(CLitPropertyMap& map) {
             watcher && m_nApplying == 1)
             watcher->OnChanged();
         m_bRefreshNeeded =
-            m_bRefreshNeeded || (m_objects.count(object) && ChangesShownValues(*set));
+            m_bRefreshNeeded || ((m_objects.contains(object) || m_stretched.contains(object)) &&
+                                 ChangesShownValues(*set));
     }
     if (--m_nApplying == 0 && std::exchange(m_bRefreshNeeded, false)) RefreshSelection();
     // The map may stand on the caller's stack, and observers hold it for a moment.

@@ -60,6 +60,9 @@ public:
     /// once.
     CLitPropertySet& GetShownProperties();
     const std::set<LitRef<CLitModifiable>>& GetShownObjects() const { return m_objects; }
+    /// Those whose property is shown and edited: of a group that is selected with all of its parts,
+    /// the group is stretched, not each part along axes of its own.
+    const std::set<LitRef<CLitModifiable>>& GetObjectsOf(std::int32_t id);
     /// Of the properties that are offered for all shown objects, ascending.
     const std::vector<std::int32_t>& GetShownIds();
     /// The object is shown, with one property at least.
@@ -95,10 +98,13 @@ public:
 
 private:
     void Gather();
+    void GatherStretched();
     void ApplyToObject(CLitModifiable& object, CLitPropertySet& values);
     void KeepState(CLitModifiable& object, const std::vector<std::int32_t>& ids);
 
     std::set<LitRef<CLitModifiable>> m_objects;
+    // Empty where scales are those of the objects themselves.
+    std::set<LitRef<CLitModifiable>> m_stretched;
     std::vector<std::int32_t> m_ids;
     LitValue<CLitPropertySet> m_properties;
     bool m_bGathered = true;

@@ -1,8 +1,10 @@
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/edit/LitCmdTransform.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/geometry/math/LitFrameForm.h"
 #include "engine/measurements/distances/LitActorBBox.h"
@@ -130,6 +132,64 @@ TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
         late->GetLoadOnDemandManager()->LoadGroups({late->GetSceneManager()->GetAssyRoot()});
         late->GetSceneManager()->GetSceneRoot();
         ExpectPlaced(*late, actors, place);
+    }
+}
+
+TEST(PlacedUnitTest, a_group_is_stretched_in_one_piece) {
+    const QTemporaryDir folder;
+    const LitRef<CLitVornic> showcase = MakeDocument();
+    MakeShowcase(*showcase, folder.path());
+    // The group itself is selected, or all of its parts are.
+    for (const auto& [core, selectsGroup] :
+         {std::pair(showcase, true), std::pair(MakeSample(), false)}) {
+        SCOPED_TRACE(selectsGroup);
+        ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
+        ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", nullptr));
+        const LitRef<CLitVornic> alone = OpenDocument(folder.filePath("unit.vrk"));
+        LitActorList actors;
+        alone->GetSceneManager()->GetAllActors(actors);
+        // Labels keep their distance.
+        std::erase_if(actors, [](const CLitActor* actor) {
+            return actor->IsTextActor() || actor->IsMeasurement();
+        });
+
+        const LitRef<CLitVornic> outer = OpenDocument(folder.filePath("outer.vrkXml"));
+        LitValue<CLitSelection> selection;
+        if (selectsGroup)
+            selection->Add(outer->GetObjGlobalServer()->FindModifiable(QStringLiteral("unit")));
+        else
+            for (CLitActor* const part :
+                 outer->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+                selection->Add(part);
+        CLitPropertyManager& properties = *outer->GetPropertyManager();
+        properties.OnSelectionChanged(nullptr, &*selection);
+        const std::set<LitRef<CLitModifiable>> edited = properties.GetObjectsOf(IdOf(u"Scale.X"));
+        ASSERT_EQ(edited.size(), 1u);
+        const auto& group = dynamic_cast<CLitKAssyGroup&>(**edited.begin());
+        const CLitFrame before(group.GetWorldFrame());
+
+        const auto scale = LitMake<CLitPropNumerical<float>>(u"Scale.X");
+        scale->SetValue(1.5f);
+        const auto values = LitMake<CLitPropertySet>();
+        values->SetProperty(scale);
+        const auto command = LitMake<CLitCmdChangePropertySet>(&properties);
+        command->SetFromPropertySet(*values);
+        outer->GetCommandManager()->PushCommand(command);
+        outer->GetSceneManager()->GetSceneRoot();
+        const auto getShown = [&properties] {
+            return properties.GetShownProperties()
+                .Find<CLitPropNumerical<float>>(u"Scale.X")
+                ->GetValue();
+        };
+        EXPECT_EQ(getShown(), 1.5f);
+        CLitFrame place;
+        place.SetMatrix(group.GetWorldFrame().GetMatrix() * before.GetInverseMatrix());
+        ExpectPlaced(*outer, actors, place);
+
+        outer->GetCommandManager()->Undo();
+        outer->GetSceneManager()->GetSceneRoot();
+        EXPECT_EQ(getShown(), 1);
+        ExpectPlaced(*outer, actors, {});
     }
 }
 

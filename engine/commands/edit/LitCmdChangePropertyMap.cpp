@@ -123,9 +123,9 @@ void CLitCmdChangePropertySet::SetFromPropertySet(const CLitPropertySet& values)
     GetMap().RemoveAll();
     CLitPropertyManager* const manager = GetPropertyManager();
     if (!manager) return;
-    for (const LitRef<CLitModifiable>& object : manager->GetShownObjects())
-        for (const std::int32_t id : manager->GetShownIds())
-            if (const CLitProperty* value = values.FindProperty(id))
+    for (const std::int32_t id : manager->GetShownIds())
+        if (const CLitProperty* const value = values.FindProperty(id))
+            for (const LitRef<CLitModifiable>& object : manager->GetObjectsOf(id))
                 GetMap().SetProperty(object.get(), LitClone(*value));
     LitTakeAlong(GetMap());
 }

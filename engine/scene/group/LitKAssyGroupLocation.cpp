@@ -1,4 +1,5 @@
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitTakeAlong.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -65,6 +66,7 @@ void CLitKAssyGroup::SetScale(int axis, CLitPropNumerical<float>* property) {
 
     const auto command = LitMake<CLitKCmdChangePropertyMap>(m_pVornic);
     command->GetMap().SetProperty(this, MakeLocationProperty(location));
+    LitTakeAlong(command->GetMap());
     command->Apply();
 }
 
