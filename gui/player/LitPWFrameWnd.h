@@ -203,6 +203,8 @@ private:
     bool WaitsForWindow();
     void UpdateAnimationLength();
     void MoveCamera(int x, int y);
+    /// Gives the keyboard to the next or previous one that is shown; the view counts as one, too.
+    void GoToPane(int way);
     /// The user means the frame, or the window in which it stands.
     bool IsConcernedBy(const QObject& receiver, const QEvent& event) const;
 

@@ -14,6 +14,7 @@
 #include "gui/player/LitKeyTarget.h"
 #include "gui/player/LitMarkerBar.h"
 #include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitPWFrameWnd.h"
 #include "platform/Input.h"
 #include "platform/Timers.h"
@@ -68,6 +69,8 @@ void CLitPWFrameWnd::AddBarCommands() {
                 state.SetCheck(IsTabShown(Tab(tab)) && !m_pDiapoBar->isHidden());
             });
     }
+    AddCommand(COMMAND_NEXT_PANE, [this] { GoToPane(+1); });
+    AddCommand(COMMAND_PREVIOUS_PANE, [this] { GoToPane(-1); });
     AddCommand(
         COMMAND_FULL_SCREEN, [this] { ToggleFullScreen(); },
         [this](CLitUICommand& state) { state.SetCheck(IsFullScreenMode()); });
@@ -77,6 +80,25 @@ void CLitPWFrameWnd::ToggleTab(Tab tab) {
     m_tabWanted[tab] = m_pDiapoBar->isHidden() || !m_tabWanted[tab];
     ShowTab(tab, IsTabShown(tab));
     OnBarShown(s_tabCommands[tab], IsTabShown(tab));
+}
+
+void CLitPWFrameWnd::GoToPane(int way) {
+    QWidget* const panes[] = {m_pView, m_pDiapoBar->GetPage(m_pDiapoBar->GetCurrentId()),
+                              m_pPropertyBar->widget(), m_pMarkerBar->widget()};
+    constexpr int count = int(std::size(panes));
+    const QWidget* const focus = QApplication::focusWidget();
+    int place = 0;
+    for (int i = 1; i < count; ++i)
+        if (panes[i] && (panes[i] == focus || panes[i]->isAncestorOf(focus))) place = i;
+    do
+        place = (place + way + count) % count;
+    while (place && (!panes[place] || !panes[place]->isVisible()));
+    if (place) {
+        panes[place]->activateWindow();
+        panes[place]->setFocus(Qt::ShortcutFocusReason);
+    } else if (m_pView) {
+        m_pView->TakeFocus();
+    }
 }
 
 void CLitPWFrameWnd::AddViewListCommands() {

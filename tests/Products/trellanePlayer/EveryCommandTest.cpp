@@ -401,6 +401,14 @@ protected:
         Run(COMMAND_STOP_VIEWS);
         return stops;
     }
+    bool MovesKeyboard(const Choice& choice) {
+        Reset();
+        GetFrame().GetView()->TakeFocus();
+        runEvents();
+        const QWidget* const former = QApplication::focusWidget();
+        choice.m_choose();
+        return QApplication::focusWidget() != former;
+    }
 
     CancelledPrompts m_prompts;
     QTimer m_watch;
@@ -440,7 +448,8 @@ TEST_F(EveryCommandTest, can_be_chosen_and_does_something) {
                 GetSelections().GetTextEditing()->OnCommand(LitEditCommand::LIT_SELECT_ALL);
             };
             return DoesSomething(selectText, choice) && GetSelections().GetTextEditing();
-        }};
+        },
+        [&](const Choice& choice) { return MovesKeyboard(choice); }};
     for (const Situation& doesSomething : situations)
         std::erase_if(waiting, [&](const Found& found) {
             QAction& action = *found.m_action;

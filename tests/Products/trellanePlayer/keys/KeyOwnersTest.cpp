@@ -350,6 +350,26 @@ TEST_F(KeyOwnersTest, letters_are_for_the_model_under_the_pointer_after_a_view_w
     EXPECT_GT(views.currentRow(), 0);
 }
 
+TEST_F(KeyOwnersTest, f6_goes_round_the_panes) {
+    Rest();
+    GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+    GetFrame().GetView()->TakeFocus();
+    const std::pair<const char*, const QWidget*> steps[] = {
+        {"F6", &FindPane<CLitViewListCtrl>()},
+        {"F6", &FindPane<CLitPropListCtrl>()},
+        {"F6", &FindPane<CLitMarkerListCtrl>()},
+        {"F6", nullptr},
+        {"shift+F6", &FindPane<CLitMarkerListCtrl>()}};
+    for (const auto& [key, pane] : steps) {
+        Do({QStringLiteral("key %1").arg(key)});
+        const QWidget* const focus = QApplication::focusWidget();
+        if (pane)
+            EXPECT_TRUE(pane == focus || pane->isAncestorOf(focus)) << typeid(*pane).name();
+        else
+            EXPECT_EQ(QGuiApplication::focusWindow(), GetViewport().GetWindow());
+    }
+}
+
 TEST_F(KeyOwnersTest, ctrl_is_up_after_a_save) {
     Rest();
     SelectLabel();
