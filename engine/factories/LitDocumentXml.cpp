@@ -5,6 +5,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitFileProgress.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitSaveContext.h"
@@ -188,8 +189,11 @@ bool CLitKObjGlobalServer::Save(const QString& path, CLitSaveContext& context) {
     const XmlElement root = LitMakeDocumentRoot(document, DOCUMENT_ROOT);
     if (io) root.setAttribute("FileIdent", io->GetFileIdent());
     m_pVornic->WriteManagers(root, &context);
-    if (const CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager())
-        definitions->WriteDefinitionsXml(root, context.m_bEmbed ? QString() : context.m_path);
+    if (const CLitKPropertyManager* definitions = m_pVornic->GetPropertyManager()) {
+        const bool isAlone =
+            context.m_bEmbed || LitIsPassingFile(definitions->GetExternalFilePath());
+        definitions->WriteDefinitionsXml(root, isAlone ? QString() : context.m_path);
+    }
 
     const XmlElement objects = XmlAppendElement(root, "Server");
     objects.setAttribute("Type", "CLitServerModifiable");

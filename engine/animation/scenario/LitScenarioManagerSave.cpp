@@ -1,9 +1,11 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/animation/LitTrack.h"
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "engine/storage/io/LitFileOrigins.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/readers/LitDocumentVersion.h"
@@ -112,11 +114,28 @@ bool CLitScenarioManager::IsUnloaded(const QString& identifier) const {
     return false;
 }
 
+void CLitScenarioManager::TakeInPassingChildren(const Groups& groups) {
+    std::set<const CLitScenario*> passing;
+    for (const LitRef<CLitScenario>& scenario : m_observed)
+        if (const CLitScenario* const parent = scenario->GetParent();
+            parent == m_root.get() ? LitIsPassingFile(scenario->m_strAbsoluteFilename)
+                                   : passing.contains(parent))
+            passing.insert(scenario.get());
+    if (passing.empty()) return;
+    for (CLitKAssyGroup* const group : groups)
+        for (const auto& [id, track] : group->GetTracks())
+            if (passing.contains(track->GetOrigin())) track->SetOrigin(nullptr);
+    for (const CLitScenario* const scenario : passing)
+        m_root->RemoveChild(scenario);
+    ObserveScenarios();
+}
+
 bool CLitScenarioManager::SaveScenario(const QString& path, const QString& file) {
     if (!m_pVornic || !m_pVornic->GetSceneManager() || !m_pVornic->GetObjGlobalServer())
         return false;
     Groups groups;
     m_pVornic->GetSceneManager()->ListAssyGroups(groups);
+    TakeInPassingChildren(groups);
     const platform::XmlDocument document = WriteScenario(path, groups);
     MergeReferenceCopy(document, [this](const QString& name) { return IsUnloaded(name); });
 

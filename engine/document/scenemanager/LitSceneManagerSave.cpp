@@ -221,6 +221,7 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
     if (viewports) viewports->IdentifyViews();
     CollectFileReferences(files);
+    io->FetchResources(files);
     std::vector<LitPackageResource> resources;
     for (const QString& reference : files)
         if (const QString path = io->FindResourceFile(reference, LIT_MISSING_WARNING);

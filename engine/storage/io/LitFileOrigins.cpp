@@ -5,6 +5,7 @@
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/storage/package/LitVRKPackage.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitXmlLog.h"
@@ -26,9 +27,15 @@ namespace {
 PromptAnswer AskAbout(const std::set<QString>& files, int text, PromptButtons buttons,
                       std::optional<PromptAnswer> onReturn = {}) {
     const QStringList names(files.begin(), files.end());
-    return platform::ask({.text = platform::text(text, {LitListFiles(names)}),
+    return platform::ask({.text = HidePasswords(platform::text(text, {LitListFiles(names)})),
                           .buttons = buttons,
                           .onReturn = onReturn});
+}
+
+/// The address of a downloaded file, else the real path.
+QString GetOrigin(const QString& path) {
+    const QString address = LitRemoteFolders::Instance().FindAddress(path);
+    return address.isEmpty() ? LitGetRealPath(path) : address;
 }
 
 } // namespace
@@ -46,12 +53,22 @@ bool LitIsInFolder(const QString& file, const QString& folder) {
     return !folder.isEmpty() && file.startsWith(start) && file.indexOf(u"/.", start.size() - 1) < 0;
 }
 
+bool LitIsPassingFile(const QString& path) {
+    const QString file = LitGetRealPath(path);
+    const CLitPreferences& preferences = CLitPreferences::GetInstance();
+    return !file.isEmpty() &&
+           (LitIsInFolder(file, LitGetRealPath(preferences.GetPathFolderWork())) ||
+            LitIsInFolder(file, LitGetRealPath(preferences.GetPathFolderCache())));
+}
+
 void LitFileOrigins::AddOpened(const QString& path) {
     m_bHasRead = true;
     AddChosen(path);
     // A package brings all that it needs; beside it lies whatever else was downloaded.
     if (CLitIO::GetExtension(path).toLower() == GetPackageExtension()) return;
-    const QString folder = LitGetRealPath(CLitIO::GetFolder(path));
+    const QString address = LitRemoteFolders::Instance().FindAddress(path);
+    const QString folder = CLitIO::GetFolder(
+        address.isEmpty() ? LitGetRealPath(CLitIO::GetFolder(path)) + u'/' : address);
     const QString home = LitGetRealPath(QDir::homePath());
     if (folder != home && !LitIsInFolder(home, folder)) {
         m_ownFolders.insert(folder);
@@ -63,11 +80,11 @@ void LitFileOrigins::AddOpened(const QString& path) {
     m_ownFiles.insert(title + GetGeometryExtension(false));
 }
 
-void LitFileOrigins::AddChosen(const QString& path) { m_ownFiles.insert(LitGetRealPath(path)); }
+void LitFileOrigins::AddChosen(const QString& path) { m_ownFiles.insert(GetOrigin(path)); }
 
 void LitFileOrigins::AddContent(const QString& path) {
     m_bHasRead = true;
-    if (const QString file = LitGetRealPath(path); !file.isEmpty()) m_content.insert(file);
+    if (const QString file = GetOrigin(path); !file.isEmpty()) m_content.insert(file);
 }
 
 void LitFileOrigins::AddUnpacked(const QString& package, const QString& folder) {
@@ -132,8 +149,9 @@ bool LitFileOrigins::ConfirmResources(std::vector<LitPackageResource>& resources
     const QString work = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
     std::set<QString> foreign;
     for (const LitPackageResource& resource : resources)
-        if (const QString file = LitGetRealPath(resource.m_path);
-            QFileInfo(file).isFile() && CLitIO::GetFolder(file) != work && !IsOwn(file, folders))
+        if (const QString file = GetOrigin(resource.m_path); QFileInfo(resource.m_path).isFile() &&
+                                                             CLitIO::GetFolder(file) != work &&
+                                                             !IsOwn(file, folders))
             foreign.insert(file);
     if (foreign.empty()) return true;
     const PromptAnswer answer =
@@ -143,7 +161,7 @@ bool LitFileOrigins::ConfirmResources(std::vector<LitPackageResource>& resources
     for (const QString& file : foreign)
         CLitXmlLog::Instance().WriteMessage("*** WARNING *** : file not packed : " + file);
     std::erase_if(resources, [&foreign](const LitPackageResource& resource) {
-        return foreign.contains(LitGetRealPath(resource.m_path));
+        return foreign.contains(GetOrigin(resource.m_path));
     });
     return true;
 }

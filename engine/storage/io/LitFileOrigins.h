@@ -13,6 +13,8 @@ QString LitGetRealPath(const QString& path);
 /// The file lies in the folder or below it, and nothing on the way there is hidden. Both paths are
 /// real ones.
 bool LitIsInFolder(const QString& file, const QString& folder);
+/// The file was downloaded or unpacked: it goes with the program, or with the next download.
+bool LitIsPassingFile(const QString& path);
 
 /// Which files are a document's own. A stranger's document can name any file of this computer, and
 /// a package would carry it away: so what lies elsewhere is packed only when the user agrees.
@@ -47,7 +49,7 @@ private:
     QStringList ListOwnFolders() const;
     bool IsOwn(const QString& file, const QStringList& folders) const;
 
-    // All as real paths.
+    // All as real paths, or as addresses of what was downloaded.
     std::set<QString> m_ownFiles;
     std::set<QString> m_ownFolders;
     std::set<QString> m_content;

@@ -149,6 +149,8 @@ public:
     /// The same for a document inside another one, which lies at the path: what is beside it or
     /// came in its package. Later searches for the returned path find nothing else.
     QString FindOwnFile(const QString& document, const QString& reference);
+    /// Downloads resources of a document on a web server that nobody has needed so far.
+    void FetchResources(const std::vector<QString>& references);
     /// @}
 
     using CLitManager::WriteXml;

@@ -144,6 +144,20 @@ bool CLitIOManager::ResolveURI(const CLitURI& reference, std::int32_t kind, CLit
     return ResolvePath(reference, kind, resolved, foundInDataPath, verify, useDataPaths);
 }
 
+void CLitIOManager::FetchResources(const std::vector<QString>& references) {
+    const QString folder = CLitIO::GetFolder(GetDocumentPath());
+    if (!LitRemoteFolders::Instance().Contains(folder)) return;
+    for (const QString& reference : references) {
+        if (reference.isEmpty() || reference.contains(u"%QM%") || reference.contains(u"://") ||
+            !FindResourceFile(reference).isEmpty())
+            continue;
+        const QString path = WithSlashes(reference);
+        const QString file = LitRemoteFolders::Instance().Fetch(
+            folder, CLitURI(path).IsRelative() ? path : CLitIO::GetFileName(path));
+        if (!file.isEmpty()) SetResource(reference, file);
+    }
+}
+
 QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t missing) const {
     // Pictures that the program itself holds.
     if (reference.contains(u"%QM%")) return {};

@@ -11,6 +11,7 @@
 #include "engine/storage/io/LitFList.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitPassingContent.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/io/LitSaveContext.h"
 #include "engine/storage/package/LitVRKPackage.h"
@@ -92,6 +93,7 @@ public:
         const bool isMoved = CLitIO::GetFolder(core.GetDocumentPath()) != folder;
         std::vector<QString> references;
         core.GetSceneManager()->CollectFileReferences(references);
+        core.GetIOManager()->FetchResources(references);
         for (const QString& reference : references) {
             const QString file = core.GetIOManager()->FindResourceFile(reference);
             if (!file.isEmpty() && !IsFoundFrom(reference, file, isMoved))
@@ -144,9 +146,8 @@ private:
         const QString maps = CLitPreferences::GetInstance().GetPathFolderMaps();
         if (LitIsInFolder(LitGetRealPath(file), LitGetRealPath(maps))) return true;
         const CLitURI path(QString(reference).replace(u'\\', u'/'));
-        const QString passing = LitGetRealPath(CLitPreferences::GetInstance().GetPathFolderWork());
         if (!path.IsRelative() && CLitIO::PathExists(path.ToString()))
-            return !isMoved && !LitIsInFolder(LitGetRealPath(file), passing);
+            return !isMoved && !LitIsPassingFile(file);
         const QString place = path.IsRelative() ? path.ToString() : CLitIO::GetFileName(file);
         return LitGetRealPath(CLitIO::FindPath(m_folder + u'/' + place)) == LitGetRealPath(file);
     }
@@ -198,6 +199,7 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry) {
     // Its other files lie beside the document itself.
     const QString path = FollowLink(target);
     CLitSceneManager& scene = *m_pVornic->GetSceneManager();
+    const LitPassingContent passing(*m_pVornic);
     if (!scene.PrepareSave(false)) return false;
     LitFilesAlong along(*m_pVornic, CLitIO::GetFolder(path));
     if (!along.Confirm()) return false;

@@ -32,6 +32,8 @@ public:
     /// paths.
     void SetKeepFileName(bool on) { m_bKeepFileName = on; }
 
+    /// The file of their own from which the definitions came; empty when there is none.
+    const QString& GetExternalFilePath() const { return m_externalFilePath; }
     /// Appends the section of definitions. They stay in a file of their own when they came from one
     /// and the path is given of the document that names it.
     void WriteDefinitionsXml(const platform::XmlElement& parent,

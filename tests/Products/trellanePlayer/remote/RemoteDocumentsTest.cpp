@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/LitCommandIds.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/render/images/LitBufferColor.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/settings/preferences/LitPreferences.h"
@@ -74,6 +75,8 @@ protected:
         EXPECT_EQ(same::ListViews(GetCore()).size(), same::ListViews(*local).size());
         EXPECT_EQ(GetCore().GetKeyframer()->GetAnimatedObjects().size(),
                   local->GetKeyframer()->GetAnimatedObjects().size());
+        EXPECT_EQ(GetCore().GetPropertyManager()->GetDefinitions().size(),
+                  local->GetPropertyManager()->GetDefinitions().size());
         EXPECT_FALSE(GetCore().GetIOManager()->IsIncomplete());
     }
 
@@ -248,4 +251,26 @@ TEST_F(RemoteDocumentsTest, folders_may_have_any_name) {
         EXPECT_TRUE(m_prompts.texts.join(u' ').contains(m_web.url({})));
     }
     EXPECT_EQ(count, 4);
+}
+
+TEST_F(RemoteDocumentsTest, a_saved_document_needs_no_server) {
+    ASSERT_EQ(RunDocumentWriter("scatter", m_web.path({})), "");
+    ASSERT_EQ(RunDocumentWriter("write", m_web.path({})), "");
+    for (const QString name :
+         {"Entwürfe 2024/Main", "user properties from a file", "beside scenario of a sub-assembly"})
+        for (const char* copy : {"copy.vrkXml", "copy.vrk"}) {
+            SCOPED_TRACE(qPrintable(name + ' ' + copy));
+            const QTemporaryDir folder;
+            ASSERT_TRUE(Open(m_web.url(QUrl::toPercentEncoding(name + ".vrkXml", "/"))));
+            EXPECT_TRUE(GetFrame().GetView()->SaveDocumentAs(folder.filePath(copy)));
+            EXPECT_EQ(m_prompts.texts, QStringList());
+
+            QDir(CLitPreferences::GetInstance().GetPathFolderCache()).removeRecursively();
+            ASSERT_TRUE(Open(folder.filePath(copy)));
+            EXPECT_EQ(m_prompts.texts, QStringList());
+            ExpectSameAs(m_web.path(name + ".vrkXml"));
+            EXPECT_EQ(GetCore().GetIOManager()->FindResourceFile("C:\\Pictures\\Maß 100%.png") !=
+                          "",
+                      name.endsWith("Main"));
+        }
 }
