@@ -12,6 +12,7 @@
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/camera/LitCameraActor.h"
 #include "platform/Xml.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -39,7 +40,9 @@ std::map<QString, sglVec3f> ListPoints(CLitKAssyGroup& object) {
     const bool hasPlaces = !object.IsLight() && !object.IsRedlineArrow() &&
                            !dynamic_cast<const CLitQuotationProjected*>(&object);
     const CLitFrame& frame = object.GetWorldFrame();
-    std::map<QString, sglVec3f> points{{"origin", frame.GetOrigin()}};
+    std::map<QString, sglVec3f> points;
+    // Without a viewport, eye and target don't place a camera.
+    if (!object.IsCameraActor()) points["origin"] = frame.GetOrigin();
     if (hasPlaces && object.IsPolylineKind())
         for (const int axis : {0, 1, 2})
             points[QStringLiteral("axis %1").arg(axis)] =
@@ -197,11 +200,20 @@ TEST(PlacedUnitTest, everything_in_it_goes_where_a_person_moves_it) {
     const QTemporaryDir folder;
     const LitRef<CLitVornic> core = MakeDocument();
     MakeShowcase(*core, folder.path());
+    const auto camera = LitMake<CLitCameraActor>(core.get());
+    camera->SetName(QStringLiteral("CameraActorId2"));
+    camera->CreateDefaultAnchors();
+    camera->CaptureNeutralSet();
+    core->GetObjGlobalServer()->RegisterObject({}, camera.get());
     ASSERT_TRUE(core->GetIOManager()->SaveByExtension({}, folder.filePath("unit.vrk"), {}));
     ASSERT_TRUE(WriteOuterDocument(folder.filePath("outer.vrkXml"), "unit.vrk", nullptr));
     const LitRef<CLitVornic> alone = OpenDocument(folder.filePath("unit.vrk"));
     LitActorList actors;
     alone->GetSceneManager()->GetAllActors(actors);
+    // Saved with its unit, it becomes a camera of the document around that.
+    const LitActorList cameras{
+        dynamic_cast<CLitActor*>(alone->GetObjGlobalServer()->FindModifiable(camera->GetName()))};
+    ASSERT_TRUE(cameras.front());
     // Chains keep the plane in which they measure.
     std::erase_if(actors, [](const CLitActor* actor) {
         return dynamic_cast<const CLitQuotationProjected*>(actor);
@@ -231,6 +243,7 @@ TEST(PlacedUnitTest, everything_in_it_goes_where_a_person_moves_it) {
     history.PushCommand(show);
     move({0, 0, 50});
     ExpectPlaced(*outer, actors, place);
+    ExpectPlaced(*outer, cameras, place);
     for (const char* const name : {"copy.vrkXml", "copy.vrk"}) {
         SCOPED_TRACE(name);
         ASSERT_TRUE(outer->GetIOManager()->SaveByExtension({}, folder.filePath(name), {}));
@@ -240,4 +253,5 @@ TEST(PlacedUnitTest, everything_in_it_goes_where_a_person_moves_it) {
         history.Undo();
     outer->GetSceneManager()->GetSceneRoot();
     ExpectPlaced(*outer, actors, {});
+    ExpectPlaced(*outer, cameras, {});
 }

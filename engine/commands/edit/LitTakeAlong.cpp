@@ -23,9 +23,8 @@ const CLitPropLocation* FindPlace(const CLitPropertyMap& map, CLitModifiable& ob
                   : nullptr;
 }
 
-/// Cameras are left where they look from.
 bool IsFreeAnnotation(const CLitActor& actor) {
-    return actor.IsSpecialActor() && !actor.GetFrameParent() && !actor.IsCameraActor() &&
+    return actor.IsSpecialActor() && !actor.GetFrameParent() &&
            std::ranges::none_of(actor.GetAnchorMap(), [&actor](const auto& anchor) {
                return anchor.second->GetOwner() && anchor.second->GetOwner() != &actor;
            });
@@ -38,7 +37,9 @@ bool IsInMovedGroup(const CLitPropertyMap& map, const CLitAssyNode& node) {
 }
 
 void MoveAlong(CLitPropertyMap& map, CLitActor& actor, const sglMatrixf& movement) {
-    std::vector<std::int32_t> ids{GetPlaceId()};
+    // The location of a camera follows from its eye and its target.
+    std::vector<std::int32_t> ids;
+    if (!actor.IsCameraActor()) ids.push_back(GetPlaceId());
     for (const auto& [id, anchor] : actor.GetAnchorMap())
         ids.push_back(CLitPropAnchor::GetIDOf(id));
     for (const std::int32_t id : ids) {
