@@ -21,9 +21,6 @@
 #define LIGHT_2 LIGHT_TYPE_NONE
 #endif
 
-#ifdef TEXENV0_REPLACE
-#undef COMPUTE_LIGHTING
-#endif
 #ifndef COMPUTE_LIGHTING
 #undef PER_PIXEL_LIGHTING
 #endif
@@ -144,7 +141,7 @@ void main()
 #ifdef TEXTURE0
     vec4 texture0 = texture2D(sTexture0, gl_TexCoord[0].st);
 #ifdef TEXENV0_REPLACE
-    color.rgb = texture0.rgb;
+    color.rgb = mix(color.rgb, texture0.rgb, texture0.a);
 #else
     color *= texture0;
 #endif

@@ -22,6 +22,12 @@ int GetUnitOf(const sglStatelet& statelet) {
     return dynamic_cast<const sglTexturingStatelet*>(&statelet) ? 0 : -1;
 }
 
+/// Clamped at the edge, a picture would smear its last pixels over the rest of the surface.
+int GetPictureWrapMode(std::int32_t mode) {
+    constexpr int REPEAT = 0, CLAMP_TO_BORDER = 3;
+    return mode == 0 ? REPEAT : CLAMP_TO_BORDER;
+}
+
 } // namespace
 
 CLitTexture::CLitTexture(CLitTextureManager* manager, std::int32_t unit)
@@ -64,7 +70,7 @@ void CLitTexture::AppendUntold(LitUntoldList& list) {
 bool CLitTexture::SetImage(const LitRef<CLitImage>& image) {
     if (!image) return false;
     m_image = image;
-    if (m_pManager) SetTextureStatelet(m_pManager->GetTextureStatelet(image, m_nWrapMode != 0));
+    if (m_pManager) SetTextureStatelet(m_pManager->GetTextureStatelet(image, GetSurroundings()));
     return true;
 }
 
@@ -97,11 +103,19 @@ void CLitTexture::Replace(sglRef<Statelet>& member, const sglRef<Statelet>& stat
 void CLitTexture::SetTextureStatelet(const sglRef<sglTexturingStatelet>& texture) {
     Replace(m_texture, texture);
     if (auto* const picture = dynamic_cast<sglTexture2D*>(texture.get()))
-        picture->setWrapMode(m_nWrapMode);
+        picture->setWrapMode(GetPictureWrapMode(m_nWrapMode));
+}
+
+LitPictureSurroundings CLitTexture::GetSurroundings() const {
+    if (m_nWrapMode == 0) return LitPictureSurroundings::LIT_REPEATED;
+    return m_texEnv && m_texEnv->getMode() == GL_DECAL ? LitPictureSurroundings::LIT_CLEAR
+                                                       : LitPictureSurroundings::LIT_WHITE;
 }
 
 void CLitTexture::SetTexEnv(const sglRef<sglTexEnv>& environment) {
+    const LitPictureSurroundings former = GetSurroundings();
     Replace(m_texEnv, environment);
+    if (m_image && GetSurroundings() != former) SetImage(m_image);
 }
 
 void CLitTexture::SetTexGen(const sglRef<sglTexGen>& generation) { Replace(m_texGen, generation); }
@@ -120,7 +134,7 @@ void CLitTexture::SetWrapMode(std::int32_t mode) {
         SetImage(m_image);
         Reapply();
     } else if (auto* const picture = dynamic_cast<sglTexture2D*>(m_texture.get())) {
-        picture->setWrapMode(mode);
+        picture->setWrapMode(GetPictureWrapMode(mode));
     }
 }
 

@@ -10,6 +10,7 @@
 
 class CLitImage;
 class CLitTextureManager;
+enum class LitPictureSurroundings;
 class sglAlphaTest;
 class sglDrawable;
 class sglStatelet;
@@ -64,7 +65,7 @@ public:
     void SetAlphaTest(const sglRef<sglAlphaTest>& test);
     /// @}
 
-    /// 0 repeats, 1 clamps.
+    /// 0 repeats; with 1 the picture is there once, and the surface keeps its colour around it.
     std::int32_t GetWrapMode() const { return m_nWrapMode; }
     void SetWrapMode(std::int32_t mode);
 
@@ -100,6 +101,7 @@ private:
     /// As drawables hold them. All drawables get the same ones, so that the renderer sees that they
     /// look alike.
     const std::vector<sglRef<sglStatelet>>& GetStatelets() const;
+    LitPictureSurroundings GetSurroundings() const;
     bool Replaces(const sglStatelet& statelet) const;
 
     CLitTextureManager* m_pManager;

@@ -248,16 +248,20 @@ bool CLitTextureManager::RemoveImage(const QString& name) {
 }
 
 sglRef<sglTexture2D> CLitTextureManager::GetTextureStatelet(const LitRef<CLitImage>& image,
-                                                            bool clamped) {
+                                                            LitPictureSurroundings around) {
     if (!image) return nullptr;
     Statelet& entry = m_statelets[image.get()];
     entry.m_image = image;
-    sglRef<sglTexture2D>& texture = clamped ? entry.m_clamped : entry.m_repeated;
+    sglRef<sglTexture2D>& texture = entry.m_textures[around];
     if (texture) return texture;
     texture = sglMake<sglTexture2D>();
     if (image->HasPixels())
         texture->setImage(image->GetPixels(), image->GetFormat(), image->GetComponentType(),
                           int(image->GetWidth()), int(image->GetHeight()));
+    if (around == LitPictureSurroundings::LIT_CLEAR) {
+        texture->setInternalFormat(GL_RGBA);
+        texture->setBorderColor({1, 1, 1, 0});
+    }
     texture->setAutoMipmap(true);
     texture->setMinFilter(GL_LINEAR_MIPMAP_LINEAR);
     texture->setMagFilter(GL_LINEAR);

@@ -28,6 +28,10 @@ enum LitEnvEffect : std::int32_t {
     LIT_ENV_SATIN = 11
 };
 
+/// What lies around a picture on a surface: the same picture, white, which leaves the colours that
+/// it multiplies, or nothing, for pictures that cover the surface's colour.
+enum class LitPictureSurroundings { LIT_REPEATED, LIT_WHITE, LIT_CLEAR };
+
 /// Textures of a document. A picture is loaded once and goes to the graphics card once, however
 /// many textures show it.
 class CLitTextureManager : public CLitManager, public virtual CLitVornicHandler {
@@ -82,9 +86,10 @@ public:
     bool RemoveImage(const QString& name);
     /// @}
 
-    /// OpenGL texture of an image; null for null. Clamped and repeated textures are separate
-    /// objects.
-    sglRef<sglTexture2D> GetTextureStatelet(const LitRef<CLitImage>& image, bool clamped = false);
+    /// OpenGL texture of an image, one for each kind of surroundings; null for null.
+    sglRef<sglTexture2D>
+    GetTextureStatelet(const LitRef<CLitImage>& image,
+                       LitPictureSurroundings around = LitPictureSurroundings::LIT_REPEATED);
     /// Before the pixels of the picture change.
     void RemoveImageStatelet(const CLitImage* image);
 
@@ -100,7 +105,7 @@ private:
 
     struct Statelet {
         LitRef<CLitImage> m_image;
-        sglRef<sglTexture2D> m_repeated, m_clamped;
+        std::map<LitPictureSurroundings, sglRef<sglTexture2D>> m_textures;
     };
 
     Images m_images[2]; // the second one those with transparent parts

@@ -109,12 +109,18 @@ TEST_F(LitActorTexturesTest, APictureCoversThePart) {
     EXPECT_TRUE(pixel(30, 50).near(RED, 10)) << pixel(30, 50);
     EXPECT_TRUE(pixel(10, 50).near(GREEN, 10)) << pixel(10, 50);
 
-    // Once, in the middle of the part.
-    Set<CLitProp<bool>>(u"Texture.Blending.Mode", true);
-    Set<CLitProp<bool>>(u"Texture.Border.Mode", false);
+    // Once, in the middle of the part, which keeps its colour around it.
+    Set<CLitPropPath>(u"Texture.Map.Path", QString());
     render();
-    EXPECT_TRUE(pixel(30, 50).near(RED, 60)) << pixel(30, 50);
-    EXPECT_GT(pixel(10, 50).green, 100) << pixel(10, 50);
+    const GlPixel own = pixel(10, 50);
+    Set<CLitPropPath>(u"Texture.Map.Path", path);
+    Set<CLitProp<bool>>(u"Texture.Border.Mode", false);
+    for (const bool blending : {true, false, true}) {
+        Set<CLitProp<bool>>(u"Texture.Blending.Mode", blending);
+        render();
+        EXPECT_TRUE(pixel(30, 50).near(RED, 60)) << pixel(30, 50);
+        EXPECT_TRUE(pixel(10, 50).near(own, 2)) << pixel(10, 50) << own;
+    }
 
     Set<CLitProp<bool>>(u"Texture.Activation", false);
     render();
