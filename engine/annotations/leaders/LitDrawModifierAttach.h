@@ -30,6 +30,12 @@ public:
 
     void CopyFrom(const CLitModifiable& source) override;
 
+    /// The leader is a line whose end has a shape of the user's choice.
+    bool HasLeaderShape() const {
+        return m_nAttachKind == LIT_ATTACH_LINE || m_nAttachKind == LIT_ATTACH_USER ||
+               m_nAttachKind == LIT_ATTACH_SIMPLE;
+    }
+
     /// LitAttachKind.
     std::int32_t m_nAttachKind = LIT_ATTACH_NONE;
     /// Of the leader, with its end shape and curvature.

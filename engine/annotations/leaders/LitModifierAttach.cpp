@@ -40,7 +40,9 @@ const AttachTable& GetAttachProperties() {
         using Attach = CLitModifierAttach;
         const auto stroked = IsAttachKind({LIT_ATTACH_MODEL, LIT_ATTACH_VERTEX, LIT_ATTACH_LINE,
                                            LIT_ATTACH_USER, LIT_ATTACH_SIMPLE});
-        const auto withEnd = IsAttachKind({LIT_ATTACH_LINE, LIT_ATTACH_USER, LIT_ATTACH_SIMPLE});
+        const auto withEnd = [](Attach& owner) {
+            return owner.GetAttachDrawable() && owner.GetAttachDrawable()->HasLeaderShape();
+        };
         const auto curved = IsAttachKind({LIT_ATTACH_ARC_TOOLTIP});
         const auto placed = IsAttachKind({LIT_ATTACH_USER});
         const LitStrokeBinder<Attach> line = BindLeaderLine();

@@ -120,6 +120,10 @@ void LitQuotationRows::AddAttachLine(Table& table) {
 
 void LitQuotationRows::AddDimensionLine(Table& table) {
     AddAttachLine(table);
+    AddArrow(table);
+}
+
+void LitQuotationRows::AddArrow(Table& table) {
     table.AddMaker(u"ActorCurve.Extremity.Leader", &CLitQuotation::MakeExtremityEndModifier);
     AddArrowSize(table);
 }

@@ -26,6 +26,7 @@ struct LitQuotationRows {
     static void AddAttachLine(Table& table);
     /// The same, and the arrowheads with their size.
     static void AddDimensionLine(Table& table);
+    static void AddArrow(Table& table);
     static void AddArrowSize(Table& table);
     static Table::Rows AddShowConstruction(Table& table);
     static void AddShowRedline(Table& table);

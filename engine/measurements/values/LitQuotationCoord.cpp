@@ -44,7 +44,11 @@ const CLitQuotation::Table& CLitQuotationCoord::GetMeasureProperties() const {
     static const auto s_table = [] {
         constexpr std::int32_t COLUMN_FORMAT = 11754;
         Table table;
-        LitQuotationRows::AddDimensionLine(table);
+        LitQuotationRows::AddAttachLine(table);
+        const std::size_t arrow = table.GetSize();
+        LitQuotationRows::AddArrow(table);
+        table.Since(arrow).When(
+            [](CLitQuotation& label) { return label.GetDrawText()->HasLeaderShape(); });
         table
             .AddField(
                 MakePropertyPrototype<CLitProp<bool>>(u"QuotationCoord.CoordFormat",

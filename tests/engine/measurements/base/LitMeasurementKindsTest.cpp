@@ -217,6 +217,8 @@ TEST_F(LitMeasurementKindsTest, LeadersOfValuesHaveTheChosenArrow) {
             return Look();
         };
         EXPECT_GT(CountDifferences(look(LIT_END_NONE), look(LIT_END_ROUND)), 10) << name;
+        label.GetDrawText()->m_nAttachKind = LIT_ATTACH_MODEL;
+        EXPECT_FALSE(ListKeys(label).contains("ActorCurve.Extremity.Leader")) << "it ends in a dot";
     }
 }
 
