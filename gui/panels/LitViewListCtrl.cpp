@@ -190,6 +190,7 @@ void CLitViewListCtrl::DeleteSelection() {
 }
 
 void CLitViewListCtrl::keyReleaseEvent(QKeyEvent* event) {
+    if (IsDragging()) return;
     if (event->key() == Qt::Key_Space && !event->isAutoRepeat() && state() != EditingState) {
         GoToNextView();
         return;

@@ -26,8 +26,8 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     if (!platform::isInputFor(frame, window, key)) return LIT_FOCUS;
     // Typing, dragging something, or in a dialog, people mean what they have before them.
     if (IsInDialog()) return LIT_FOCUS;
-    if (isInPane && (FindTypedField(frame) || QGuiApplication::mouseButtons() != Qt::NoButton))
-        return LIT_FOCUS;
+    const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
+    if (isInPane && (isDragging || FindTypedField(frame))) return LIT_FOCUS;
 
     // Whoever has chosen a view with the mouse goes on in it: characters find no other in the list.
     const bool isCharacter =
@@ -45,7 +45,7 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
         return LIT_FOCUS; // opens the menu, too
     case Qt::Key_Escape:
         if (view && view->GetViewport()->IsAtWork()) return LIT_VIEW;
-        if (frame.IsFullScreenMode()) return LIT_FULL_SCREEN;
+        if (frame.IsFullScreenMode() && !isDragging) return LIT_FULL_SCREEN;
         break;
     default:
         break;

@@ -11,12 +11,14 @@
 #include "gui/panels/LitViewListCtrl.h"
 #include "gui/panels/trees/LitAssemblyTreeCtrl.h"
 #include "gui/panels/trees/LitBOMTreeCtrl.h"
+#include "gui/player/LitTimelineDlg.h"
 #include "tests/gui/panels/properties/GridUser.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
 #include <QComboBox>
 #include <QFileInfo>
 #include <QPlainTextEdit>
+#include <QSlider>
 
 namespace {
 
@@ -219,7 +221,7 @@ protected:
                 const bool leaves = !GetParam() && expected[i] == LEAVES_FULL_SCREEN;
                 EXPECT_EQ(done.toStdString(), leaves ? "" : expected[i].toStdString())
                     << name << ", " << keys[i].toStdString();
-                Do({"mouseup 1"});
+                Do({"mouseup 1", "mouseup 3"});
             }
     }
 };
@@ -280,6 +282,36 @@ TEST_P(KeysInEveryStateTest, view_at_work) {
               {"ends", "ghosts", "ends", "ends hides", "saves and plays on", "ends undoes",
                "ends selects all"}}},
             true);
+}
+
+TEST_P(KeysInEveryStateTest, drags) {
+    const auto drag = [&](QWidget& window, const QPoint& from) {
+        const auto at = [&](const QPoint& place) {
+            const QPoint point = window.mapTo(&GetFrame(), place);
+            return QStringLiteral("at %1,%2").arg(point.x()).arg(point.y());
+        };
+        Do({at(from), "mousedown 1", at(from + QPoint(10, 0)), at(from + QPoint(30, 0))});
+    };
+    const auto dragTime = [&] {
+        auto& slider = *FindPane<CLitTimelineDlg>().findChild<QSlider*>();
+        drag(slider, {8, slider.height() / 2});
+    };
+    const auto dragThumbnail = [&] {
+        GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
+        runEvents();
+        auto& views = FindPane<CLitViewListCtrl>();
+        drag(*views.viewport(), views.visualItemRect(views.item(1)).center());
+    };
+    const auto dragPart = [&] {
+        Run(COMMAND_KINEMATIC_FREE_DRAGGING);
+        Do({At(0.5, 0.5), "mousedown 1", At(0.52, 0.5), At(0.55, 0.5)});
+    };
+    const auto turn = [&] { Do({At(0.5, 0.5), "mousedown 3", At(0.52, 0.5), At(0.55, 0.5)}); };
+    TryKeys(
+        {{"turning", turn, {"", "", "lens", "", "saves", "", "selects all"}},
+         {"part", dragPart, {"ends", "", "lens", "ends hides", "saves", "undoes", "selects all"}},
+         {"time", dragTime, {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
+         {"thumbnail", dragThumbnail, {"", "", "", "", "", "", ""}}});
 }
 
 TEST_P(KeysInEveryStateTest, panes) {
