@@ -41,7 +41,6 @@ void CtrellaneEmbeddedApp::InitInstance() {
     CLitAppInfo& info = CLitAppInfo::Instance();
     info.SetBuildDate(QStringLiteral("Sep 19 2012"));
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER_ACTIVEX);
-    info.SetVersion(QStringLiteral("6.11.0.2227"));
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
     CLitIO::OpenLog();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();

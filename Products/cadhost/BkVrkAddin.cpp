@@ -37,7 +37,6 @@ void StartEngine() {
     if (info.GetKind() != 0) return;
     info.SetBuildDate(QStringLiteral("Sep 19 2012"));
     info.SetKind(CLitAppInfo::LIT_APP_CAD_HOST);
-    info.SetVersion(QStringLiteral("6.11.0.2227"));
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
     CLitIO::OpenLog();
 }

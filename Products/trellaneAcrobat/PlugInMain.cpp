@@ -53,7 +53,6 @@ bool PluginImportReplaceAndRegister() {
 }
 
 bool PluginInit() {
-    CLitAppInfo::Instance().SetVersion(QStringLiteral("6.11.0.2227"));
     RegisterAboutMenuItem();
     RegisterAnnotHandler();
     return true;

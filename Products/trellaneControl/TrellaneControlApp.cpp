@@ -14,7 +14,6 @@ void CtrellaneControlApp::InitInstance() {
     platform::GlContext::startDriver();
     CLitAppInfo& info = CLitAppInfo::Instance();
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER_CONTROL);
-    info.SetVersion(QStringLiteral("6.11.0.2227"));
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
     CLitIO::OpenLog();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();

@@ -127,7 +127,6 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
     CLitAppInfo& info = CLitAppInfo::Instance();
     info.SetBuildDate(QStringLiteral("Sep 19 2012"));
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER);
-    info.SetVersion(QStringLiteral("6.11.0.2227"));
 
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
     CLitIO::OpenLog();

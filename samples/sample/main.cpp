@@ -24,7 +24,6 @@ int main(int argc, char* argv[]) {
         return 2;
     }
     CLitAppInfo& info = CLitAppInfo::Instance();
-    info.SetVersion(QStringLiteral("6.11.0.2227"));
     info.SetKind(CLitAppInfo::LIT_APP_PLAYER);
 
     const auto core = LitMake<CLitVornic>();

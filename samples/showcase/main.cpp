@@ -1,7 +1,6 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/storage/io/LitIOManager.h"
-#include "Fennix/services/LitAppInfo.h"
 #include "samples/showcase/Showcase.h"
 
 #include <QApplication>
@@ -17,7 +16,6 @@ int main(int argc, char* argv[]) {
         std::fputs("usage: showcase FILE.vrk\n", stderr);
         return 2;
     }
-    CLitAppInfo::Instance().SetVersion(QStringLiteral("6.11.0.2227"));
 
     const auto core = LitMake<CLitVornic>();
     core->SetObjGlobalServer(LitMake<CLitAObjGlobalServer>());

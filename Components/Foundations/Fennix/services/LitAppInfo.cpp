@@ -1,6 +1,7 @@
 #include "Fennix/services/LitAppInfo.h"
 
 #include "platform/Texts.h"
+#include "ProductVersion.h"
 
 #include <QDate>
 #include <QLocale>
@@ -8,11 +9,15 @@
 namespace {
 
 const QString kFamily = QStringLiteral("Kavro");
-const QString kRelease = QStringLiteral("V6.11");
 
 QString cutLastNumber(const QString& version) {
     const qsizetype dot = version.lastIndexOf(u'.');
     return dot > 0 ? version.left(dot) : version;
+}
+
+/// "V6.11"
+QString getRelease() {
+    return u'V' + CLitAppInfo::GetMajorMinor(QStringLiteral(LIT_PRODUCT_VERSION));
 }
 
 } // namespace
@@ -22,7 +27,8 @@ CLitAppInfo& CLitAppInfo::Instance() {
     return info;
 }
 
-CLitAppInfo::CLitAppInfo() : m_strBuildDate(QStringLiteral(__DATE__)) {}
+CLitAppInfo::CLitAppInfo()
+    : m_strVersion(QStringLiteral(LIT_PRODUCT_VERSION)), m_strBuildDate(QStringLiteral(__DATE__)) {}
 
 bool CLitAppInfo::IsEmbeddedControl() const {
     return m_nKind == LIT_APP_PLAYER_CONTROL || m_nKind == LIT_APP_PLAYER_ACTIVEX;
@@ -85,7 +91,7 @@ QString CLitAppInfo::GetKindText(std::int32_t kind, bool withFamily) {
 }
 
 QString CLitAppInfo::GetFullKindText(std::int32_t kind) {
-    return GetKindText(kind, true) + u' ' + kRelease;
+    return GetKindText(kind, true) + u' ' + getRelease();
 }
 
 QString CLitAppInfo::FormatVersionWithBuild(const QString& version) {
@@ -115,6 +121,6 @@ QString CLitAppInfo::GetNoticeText() {
 }
 
 QString CLitAppInfo::GetAboutTitle() const {
-    return kFamily + QStringLiteral(" ® ") + GetKindText(m_nKind, false) + u' ' + kRelease + u' ' +
-           GetNoticeText();
+    return kFamily + QStringLiteral(" ® ") + GetKindText(m_nKind, false) + u' ' + getRelease() +
+           u' ' + GetNoticeText();
 }

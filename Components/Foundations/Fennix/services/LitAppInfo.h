@@ -29,7 +29,7 @@ public:
     /// 0 until the program says.
     std::int32_t GetKind() const { return m_nKind; }
     void SetKind(std::int32_t kind) { m_nKind = kind; }
-    /// "6.11.0.2227": major, minor, release, build.
+    /// "6.11.0.2227": major, minor, release, build. At start that of the product.
     QString GetVersion() const { return m_strVersion; }
     void SetVersion(const QString& version) { m_strVersion = version; }
     /// "Sep 19 2012", as the compiler writes a date.
