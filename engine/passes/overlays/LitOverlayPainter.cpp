@@ -269,13 +269,14 @@ void LitOverlayPainter::DrawOutlines(Actors actors, const CLitColor& color) cons
               [](const CLitActor& actor) { return actor.SelectOutline(actor.GetOutlineMode()); });
 }
 
-void LitOverlayPainter::DrawWantedOutlines(Actors actors, const CLitColor& color) const {
+std::vector<CLitActor*> LitOverlayPainter::FindOutlined(Actors actors) const {
     const CLitVornic* const core = m_renderer.GetVornic();
     const CLitIOManager* const settings = core ? core->GetIOManager() : nullptr;
-    if (!settings || !settings->GetOutlineOnDemand()) return DrawOutlines(actors, color);
+    const bool onDemand = settings && settings->GetOutlineOnDemand();
     std::vector<CLitActor*> outlined;
-    std::ranges::copy_if(actors, std::back_inserter(outlined), &CLitActor::IsOutlineAttached);
-    DrawOutlines(outlined, color);
+    std::ranges::copy_if(actors, std::back_inserter(outlined),
+                         onDemand ? &CLitActor::IsOutlineAttached : &CLitActor::IsOutlineBuilt);
+    return outlined;
 }
 
 void LitOverlayPainter::DrawPoint(const sglVec3f& point, float size, const CLitColor& color) const {

@@ -41,10 +41,10 @@ public:
     void DrawShadedActors(Actors actors, const CLitColor& color) const;
     /// The edges of those that have their outline built.
     void DrawOutlines(Actors actors, const CLitColor& color) const;
-    /// The same, but for outlines that are there only because something was measured or ghosted: a
-    /// document may want none.
-    void DrawWantedOutlines(Actors actors, const CLitColor& color) const;
     /// @}
+    /// Those whose outline belongs to the picture. Others may have been outlined for a measurement:
+    /// how a part looks doesn't tell what was done to it before.
+    std::vector<CLitActor*> FindOutlined(Actors actors) const;
 
     void DrawPoint(const sglVec3f& point, float size, const CLitColor& color) const;
     static void DrawBox(const CLitBBox& box, LitBBoxDrawMode mode, const CLitColor& color);

@@ -50,7 +50,8 @@ void TintHovered(const LitOverlayPainter& painter, const CLitRenderer& renderer,
         actor->DrawChildren(&CLitDC::GetCurrent());
     }
     if (preferences.GetSelectionHiddenEdges()) {
-        painter.DrawWantedOutlines(actors, edgeColor);
+        const std::vector<CLitActor*> outlined = painter.FindOutlined(actors);
+        painter.DrawOutlines(outlined, edgeColor);
         glDepthFunc(GL_GREATER);
         painter.SetLineWidth(1);
         painter.SetDashed(true);
@@ -60,7 +61,7 @@ void TintHovered(const LitOverlayPainter& painter, const CLitRenderer& renderer,
         painter.SetOneLayer(true);
         painter.DrawActors(inScene, WithOpacity(color, color.m_nAlpha / 4.0f));
         painter.SetOneLayer(false);
-        painter.DrawWantedOutlines(actors, edgeColor);
+        painter.DrawOutlines(outlined, edgeColor);
         painter.SetDashed(false);
     }
     glDepthFunc(GL_ALWAYS);

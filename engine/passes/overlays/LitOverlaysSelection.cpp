@@ -108,7 +108,7 @@ void DrawSetAside(const LitOverlayPainter& painter, const LitActorList& actors,
         painter.SetDashed(true);
         painter.DrawActors(covered, WithOpacity(color, intensity * 20));
         painter.SetOneLayer(false);
-        painter.DrawWantedOutlines(covered, color);
+        painter.DrawOutlines(painter.FindOutlined(covered), color);
         painter.SetDashed(false);
     }
     painter.SetOneLayer(false);
@@ -152,9 +152,6 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     if (boxes) DrawSelectionBox(groups, color);
 
     const float intensity = CLitPreferences::GetInstance().GetImageIntensityFactor();
-    const auto hasOutline = [level = m_renderer.GetSharedEdgesLevel()](const CLitActor* actor) {
-        return actor->IsMesh() && !actor->SelectOutline(level).empty();
-    };
     const CLitRC& rc = *m_renderer.GetRC();
     LitActorList shown, setAside;
     std::ranges::partition_copy(actors, std::back_inserter(shown), std::back_inserter(setAside),
@@ -163,7 +160,7 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     // The hint at what is hidden would cover what is seen.
     if (!shown.empty()) setAside.clear();
     if (objects.size() > MAX_TINTED_OBJECTS || intensity >= 2 || assemblies ||
-        std::ranges::any_of(actors, hasOutline)) {
+        !painter.FindOutlined(actors).empty()) {
         glEnable(GL_POLYGON_STIPPLE);
         DrawSelectedShapes(painter, rc, shown, WithOpacity(color, 255));
         glDisable(GL_POLYGON_STIPPLE);

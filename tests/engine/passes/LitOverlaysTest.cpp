@@ -103,6 +103,16 @@ TEST_F(LitOverlaysTest, SelectionShowsThroughOtherPartsAndIsStippledWhenLarge) {
               HasHue(picture.pixelColor(111, 55), SELECTION_HUE));
 }
 
+TEST_F(LitOverlaysTest, SelectedPartsLookTheSameAfterTheirEdgesWereMeasured) {
+    const auto box = AddBox({-1, -0.5f, 0}, {0, 0.5f, 0.2f});
+    GetSelections().Select(box.get(), false);
+    const QImage before = Redraw();
+    std::vector<LitRef<CLitObject>> edges;
+    box->GetRecognizedFeatures(edges);
+    ASSERT_FALSE(edges.empty());
+    EXPECT_EQ(before, Redraw());
+}
+
 TEST_F(LitOverlaysTest, LargeSelectionShowsWhatPeeksOutBehindIt) {
     // A plate of many parts.
     for (int i = 0; i < 600; ++i) {
