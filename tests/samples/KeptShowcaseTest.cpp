@@ -264,6 +264,22 @@ TEST_F(KeptShowcaseTest, what_follows_on_another_change_is_there_again) {
         }
 }
 
+TEST_F(KeptShowcaseTest, what_a_change_brings_about_in_other_values_is_there_again) {
+    const std::map<QString, QStringView> keys = {{"CLitActorGround", u"Ground.Auto.Fit"},
+                                                 {"CLitRLArrowLinear", u"ActorArrow.AspectRatio"},
+                                                 {"CLitQuotationArc", u"Actor.Attach0"}};
+    for (const Mode mode : {AT_REST, VIEW_SHOWN, AT_MARKER}) {
+        const ShownDocument edited(GetPath(mode), mode);
+        const auto changes = LitMake<CLitPropertyMap>();
+        for (const auto& [ident, object] : edited.ListObjects())
+            if (const auto key = keys.find(object->GetClassName()); key != keys.end())
+                changes->SetProperty(
+                    object, m_others.MakeOther(*object->GetPropertyById(IdOf(key->second))));
+        ChangedValues::Edit(edited.GetCore(), *changes);
+        EXPECT_EQ(ListLost(*changes, edited, mode, "edited.vrk", true), "") << "mode " << mode;
+    }
+}
+
 // One property of each object at a time.
 TEST_F(LongKeptShowcaseTest, each_value_that_was_changed_is_there_again) {
     const char* const names[] = {"edited.vrk", "edited.vrkXml", "edited.vrkProj"};

@@ -2,6 +2,7 @@
 #include "engine/actors/ground/LitGroundDrag.h"
 #include "engine/annotations/lines/LitActorRows.h"
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/geometry/math/LitPropFrame.h"
@@ -308,9 +309,15 @@ bool CLitActorGround::IsAutoFit() const {
 
 void CLitActorGround::SetAutoFit(bool on) {
     if (on == IsAutoFit()) return;
-    m_settings->SetGroundAutoCenter(on);
-    m_settings->SetGroundAutoHeight(on);
-    m_settings->SetGroundAutoSize(on);
+    const bool isEditing = m_pVornic && LitIsEditing(*m_pVornic);
+    for (const QStringView key : {GROUND_AUTO_CENTER, GROUND_AUTO_HEIGHT, GROUND_AUTO_SIZE}) {
+        const auto value = LitMake<GroundFlag>(key);
+        value->SetValue(on);
+        if (isEditing)
+            ChangeProperty(value, false);
+        else
+            GetProperties().Make(*this, key)->Apply(value.get());
+    }
     m_settings->SetGroundAutoFit(on);
 }
 

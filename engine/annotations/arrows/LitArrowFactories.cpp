@@ -10,6 +10,9 @@
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
+
+#include <cmath>
 
 namespace {
 
@@ -45,6 +48,13 @@ protected:
     }
 
     void Complete(CLitActor& actor, const platform::XmlElement&, CLitLoadContext&) override {
+        // An arrow that isn't measured in the world refuses edits, not what it was before.
+        const auto* const thickness = dynamic_cast<const CLitPropNumerical<double>*>(
+            actor.GetNeutralProperty(CLitPropIDServer::Instance().GetID(u"Actor.Thickness2")));
+        auto& arrow = static_cast<CLitRLArrow&>(actor);
+        const float width = thickness ? float(thickness->GetValue()) : 0;
+        if (width > 0 && std::isfinite(width) && !arrow.IsWorldSized())
+            arrow.GetArrowDrawable()->SetThickness(width);
         if (CLitKSelectionManager* const selections = this->m_pVornic->GetSelectionManager())
             selections->NoteArrowName(actor.GetDisplayName());
     }

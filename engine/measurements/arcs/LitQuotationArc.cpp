@@ -1,5 +1,6 @@
 #include "engine/measurements/arcs/LitQuotationArc.h"
 
+#include "engine/commands/edit/LitKeepEdit.h"
 #include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -99,8 +100,12 @@ void CLitQuotationArc::SetPoints(const LitArcPoints& points) {
         const std::optional<CLitFrame> start = FindAnchorFrame(LIT_ANCHOR_TARGET, LitAnchored::ARC);
         CLitAnchor* const anchor = FindAnchor(LIT_ANCHOR_TARGET);
         // Else the part has been moved or scaled since.
-        if (former && start && anchor->GetWorldFrame().IsNearTol(former->m_frame, SAME_PLACE))
-            anchor->SetWorldFrame(arc->m_frame);
+        if (former && start && anchor->GetWorldFrame().IsNearTol(former->m_frame, SAME_PLACE)) {
+            const bool isEditing = m_pVornic && LitIsEditing(*m_pVornic);
+            const LitRef<CLitAnchor> moved = isEditing ? LitClone(*anchor) : LitRef(anchor);
+            moved->SetWorldFrame(arc->m_frame);
+            if (isEditing) ChangeProperty(LitMake<CLitPropAnchor>(*moved), false);
+        }
     }
     OnGeometryChanged();
 }
