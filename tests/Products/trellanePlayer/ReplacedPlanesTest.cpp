@@ -131,3 +131,15 @@ TEST_P(ReplacedPlanesTest, the_former_ones_come_back_where_they_are_not_seen_jus
     SaveAndOpen();
     EXPECT_EQ(GetShown(), "Cutting plane 1");
 }
+
+TEST_P(ReplacedPlanesTest, the_former_one_comes_back_when_the_new_one_is_undone) {
+    ShowFirst();
+    Make();
+    GetCore().GetCommandManager()->Undo();
+    EXPECT_EQ(GetShown(), "Cutting plane 1");
+    GetCore().GetCommandManager()->Redo();
+    EXPECT_EQ(GetShown(), "Cutting plane 2");
+    GetCore().GetCommandManager()->Undo();
+    LeaveAndReturn();
+    EXPECT_EQ(GetShown(), "Cutting plane 1");
+}
