@@ -2,6 +2,7 @@
 
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitWeldVertices.h"
+#include "sgl/geosets/sglTriangleWalk.h"
 
 #include <GL/gl.h>
 
@@ -16,8 +17,8 @@ bool IsOneOf(const sglGeoSet* set, std::initializer_list<int> kinds) {
 }
 
 bool HasEdges(const sglGeoSet* set) {
-    return IsOneOf(set, {SGL_KIND_LINE_STRIPS, SGL_KIND_TRIANGLES, SGL_KIND_INDEXED_TRIANGLES,
-                         SGL_KIND_INDEXED_TRIANGLE_STRIPS, SGL_KIND_MONO_INDEXED_TRIANGLE_STRIPS});
+    return IsOneOf(set, {SGL_KIND_LINE_STRIPS}) ||
+           (set && set->getPrimitiveClass() == SGL_POLYGONS);
 }
 
 /// True when the triangle is no higher than the rounding of its coordinates, so that its normal is
@@ -198,9 +199,8 @@ private:
 
     template <class GetIndex>
     void AddTriangles(const sglGeoSet& set, std::size_t corners, GetIndex getIndex) {
-        const auto add = [&](std::size_t corner, bool turned) {
-            const std::uint32_t a = getIndex(corner), b = getIndex(corner + 1),
-                                c = getIndex(corner + 2);
+        const auto add = [&](std::size_t first, std::size_t second, std::size_t third) {
+            const std::uint32_t a = getIndex(first), b = getIndex(second), c = getIndex(third);
             const sglVec3f points[] = {set.getVertices().getPoint<float>(a),
                                        set.getVertices().getPoint<float>(b),
                                        set.getVertices().getPoint<float>(c)};
@@ -208,11 +208,11 @@ private:
             sglVec3f normal = (points[1] - points[0]).cross(points[2] - points[0]);
             const float area = normal.normalize();
             if (!std::isfinite(area)) return;
-            const std::uint32_t face = AddFace(turned ? -normal : normal);
+            const std::uint32_t face = AddFace(normal);
             if (IsSliver(points, area)) m_slivers.push_back(face);
-            AddSide(a, b, face, !turned);
-            AddSide(b, c, face, !turned);
-            AddSide(c, a, face, !turned);
+            AddSide(a, b, face, true);
+            AddSide(b, c, face, true);
+            AddSide(c, a, face, true);
         };
         if (set.getPrimitiveMode() == GL_TRIANGLES) {
             // Some triangles come twice, for their front and their back.
@@ -223,14 +223,11 @@ private:
                        getIndex(corner) != getIndex(corner + 2);
             };
             for (std::size_t corner = 0; corner < corners; corner += hasBack(corner) ? 6 : 3)
-                add(corner, false);
+                add(corner, corner + 1, corner + 2);
             return;
         }
-        const sglIndexPtr& lengths = *set.getTopology().lengths;
-        std::size_t first = 0;
-        for (unsigned strip = 0; strip < set.getNumPrimitives(); first += lengths[strip++])
-            for (std::size_t i = 0; i + 2 < lengths[strip]; ++i)
-                add(first + i, i % 2);
+        sglVisitTriangles(set.getPrimitiveMode(), set.getNumPrimitives(), set.getTopology().lengths,
+                          add);
     }
 
     // First by the smaller vertex, which costs one pass; the few sides of a vertex then by the

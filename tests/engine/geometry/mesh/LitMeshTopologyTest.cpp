@@ -1,6 +1,8 @@
 #include "engine/geometry/mesh/LitMeshTopology.h"
 
+#include "sgl/geosets/sglIndexedPolygonSet.h"
 #include "sgl/geosets/sglLineStripSet.h"
+#include "sgl/geosets/sglTriangleStripSet.h"
 #include "tests/engine/geometry/GeoSets.h"
 
 #include <gtest/gtest.h>
@@ -54,6 +56,23 @@ TEST(LitMeshTopology, TrianglesOfAStripFaceTheSameWay) {
     ASSERT_TRUE(shared);
     ASSERT_EQ(table.CountFaces(*shared), 2u);
     EXPECT_EQ(table.GetNormal(*shared, 0), table.GetNormal(*shared, 1));
+}
+
+TEST(LitMeshTopology, PlainStripsAndPolygonsHaveEdgesToo) {
+    const auto strip = sglMake<sglTriangleStripSet>();
+    strip->setStripLengths(MakeArray<std::uint32_t>({4}));
+    const auto polygon = sglMake<sglIndexedPolygonSet>();
+    polygon->setStripLengths(MakeArray<std::uint32_t>({4}));
+    polygon->setVertexIndices(MakeArray<std::uint32_t>({0, 1, 3, 2}));
+    const std::pair<std::uint32_t, std::uint32_t> diagonals[] = {{1, 2}, {0, 3}};
+    for (const bool isPolygon : {false, true}) {
+        sglGeoSet& set = isPolygon ? static_cast<sglGeoSet&>(*polygon) : *strip;
+        set.setNumPrimitives(1);
+        set.setVertices(MakeArray<sglVec3f>({A, B, C, D}));
+        Counts edges{{{0, 1}, 1}, {{0, 2}, 1}, {{1, 3}, 1}, {{2, 3}, 1}};
+        edges[diagonals[isPolygon]] = 2;
+        EXPECT_EQ(CountFaces(BuildEdgeTable(&set)), edges);
+    }
 }
 
 TEST(LitMeshTopology, LineStripsHaveBordersOnly) {
