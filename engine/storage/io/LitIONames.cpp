@@ -189,8 +189,9 @@ QString CLitIO::GetLogPath() {
 }
 
 void CLitIO::OpenLog() {
-    if (CLitXmlLog::Instance().IsOpen()) return;
-    CLitXmlLog::Instance().Open(GetLogPath());
+    CLitXmlLog& log = CLitXmlLog::Instance();
+    if (log.IsOpen() && log.GetPath() == GetLogPath()) return;
+    log.Open(GetLogPath());
     qAddPostRoutine([] { CLitXmlLog::Instance().Close(); });
 }
 
