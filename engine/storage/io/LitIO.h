@@ -36,7 +36,8 @@ public:
     static void DeleteFolder(const QString& path, bool recursive);
     /// Appends the file's text, in pieces of so many bytes; 0 reads it at once.
     static bool ReadTextFile(const QString& path, QString& text, int length = 0);
-    /// Names a local copy of the resource; false when there is none.
+    /// Names a local copy of the resource; false when there is none. Unless `local` is empty, the
+    /// copy is made there.
     static bool DownloadResource(const CLitURI& resource, CLitURI& local);
     /// For a file that a browser keeps under an escaped name: a copy beside it under its real one.
     static QString UnescapeCachedFileName(const QString& path);

@@ -3,8 +3,6 @@
 #include "engine/storage/io/LitIO.h"
 #include "Fennix/net/LitRemoteFile.h"
 
-#include <QFileInfo>
-
 LitRemoteFolders& LitRemoteFolders::Instance() {
     static LitRemoteFolders folders;
     return folders;
@@ -33,7 +31,9 @@ QString LitRemoteFolders::Fetch(const QString& folder, const QString& relativePa
 
     CLitURI address = known->second.m_address;
     address.MakeAbsolute(CLitURI(relativePath));
-    CLitURI local;
+    // What lies beside the document on the server does so here, too.
+    const bool isBeside = LitMakeBareFileName(relativePath) == relativePath;
+    CLitURI local(isBeside ? folder + u'/' + relativePath : QString());
     if (CheckURLExists(address, LitLockedResource::PRESENT) &&
         CLitIO::DownloadResource(address, local)) {
         m_folders[CLitIO::GetFolder(local.ToString())].m_address = address;
@@ -48,14 +48,7 @@ bool LitRemoteFolders::Provide(const QString& path) {
     const QString folder = CLitIO::GetFolder(path);
     if (m_folders.contains(folder)) {
         const QString name = CLitIO::GetFileName(path);
-        QString local = Fetch(folder, name);
-        // A document that was downloaded to a folder of its own has its files there, too.
-        if (!local.isEmpty() &&
-            QFileInfo(local).canonicalPath() != QFileInfo(folder).canonicalFilePath()) {
-            const QString copy = folder + u'/' + CLitIO::GetFileName(local);
-            CLitIO::DeleteFile(copy);
-            local = CLitIO::CopyFile(local, copy) ? copy : QString();
-        }
+        const QString local = Fetch(folder, name);
         if (local != path) CLitIO::DeleteFile(path);
         if (local.isEmpty()) CLitIO::DeleteFile(folder + u'/' + name.toLower());
     }

@@ -40,8 +40,9 @@ bool CFennixSGUIServices::DownloadToLocal(const CLitURI& source, CLitURI& destin
     m_lastFailure = {};
     if (source.GetKind() != LIT_URI_URL)
         return CFennixGUIServices::DownloadToLocal(source, destination);
-    const QString path =
-        LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(), source);
+    QString path = destination.GetKind() == LIT_URI_LOCAL ? destination.ToString() : QString();
+    if (path.isEmpty())
+        path = LitGetCachePath(CLitPreferences::GetInstance().GetPathFolderCache(), source);
     const LitRef<CLitDataTransfer> transfer = CreateDownload(source, path);
     if (path.isEmpty() || !transfer) return false;
     destination = CLitURI(path);

@@ -12,8 +12,9 @@ class CFennixGUIServices {
 public:
     virtual ~CFennixGUIServices() = default;
 
-    /// Names a local copy of the resource in `destination`; false when there is none. A local file
-    /// is its own copy, and only what derives from this can fetch others.
+    /// Names a local copy of the resource in `destination`, which may say where it is to be; false
+    /// when there is none. A local file is its own copy, and only what derives from this can fetch
+    /// others.
     virtual bool DownloadToLocal(const CLitURI& source, CLitURI& destination);
     struct DownloadFailure {
         /// For the user; may be empty.
