@@ -224,9 +224,7 @@ bool CLitSceneManager::SavePackage(const QString& /*currentPath*/, const QString
     io->FetchResources(files);
     std::vector<LitPackageResource> resources;
     for (const QString& reference : files)
-        if (const QString path = io->FindResourceFile(reference, LIT_MISSING_WARNING);
-            !path.isEmpty())
-            resources.push_back({reference, path});
+        resources.push_back({reference, io->FindResourceFile(reference, LIT_MISSING_WARNING)});
     for (const QString& file : extraFiles)
         io->GetFileOrigins().AddChosen(io->FindResourceFile(file));
     if (!io->GetFileOrigins().ConfirmPacking(resources)) return false;

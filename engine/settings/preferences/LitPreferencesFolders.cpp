@@ -12,6 +12,9 @@
 #include <QStandardPaths>
 #include <QTemporaryDir>
 
+#include <filesystem>
+#include <map>
+
 namespace {
 
 using PathSetting = LitSetting<LitSettingProperty::Path>;
@@ -51,15 +54,30 @@ QString Existing(const QString& folder) {
     return folder;
 }
 
+/// In bytes; 0 where nothing can be written.
+std::uintmax_t GetRoom(const QString& folder) {
+    std::error_code error;
+    const auto space = std::filesystem::space(QFile::encodeName(folder).toStdString(), error);
+    return error || !QFileInfo(folder).isWritable() ? 0 : space.available;
+}
+
 /// What the program puts aside while it runs. The users of a computer share the system's temporary
-/// folder: whoever has no home that can be written gets a place there that others can't enter.
+/// folder: whoever has no home that can be written, or has little room there, gets a place that
+/// others can't enter.
 QString TemporaryFolder() {
     const QString cache = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+    // It stays where it was when the program began.
+    static std::map<QString, QString> s_folders;
+    const auto [folder, isNew] =
+        s_folders.try_emplace(cache, cache + QStringLiteral("/KavroVornic"));
+    if (!isNew) return folder->second;
     QDir().mkpath(cache);
-    const QString folder = cache + QStringLiteral("/KavroVornic");
-    if (QFileInfo(QFileInfo::exists(folder) ? folder : cache).isWritable()) return folder;
+    // Documents are unpacked there.
+    constexpr std::uintmax_t MUCH_ROOM = 1 << 30;
+    const std::uintmax_t room = GetRoom(QFileInfo::exists(folder->second) ? folder->second : cache);
+    if (room >= MUCH_ROOM || room >= GetRoom(QDir::tempPath())) return folder->second;
     static const QTemporaryDir s_folder(QDir::tempPath() + QStringLiteral("/KavroVornic-XXXXXX"));
-    return s_folder.path();
+    return folder->second = s_folder.path();
 }
 
 QString GetMachineText(const char* name) {

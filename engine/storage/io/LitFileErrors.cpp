@@ -23,6 +23,7 @@ static CLitError::Code GetCode(LitFileError error) {
         return CLitError::LIT_SAVE_FAILED;
     case LIT_FILE_LEFT_BEHIND:
     case LIT_FILE_WITHOUT_PICTURES:
+    case LIT_FILE_USES_OTHERS:
         return CLitError::LIT_SAVED_IN_PART;
     default:
         return CLitError::LIT_FILE_FAILED;

@@ -26,6 +26,7 @@ enum LitFileError : int {
     /// Document, the files that it uses.
     LIT_FILE_LEFT_BEHIND = 71144,
     LIT_FILE_WITHOUT_PICTURES = 71145,
+    LIT_FILE_USES_OTHERS = 71146,
     /// Address, reason.
     LIT_FILE_NOT_DOWNLOADED = 77207
 };

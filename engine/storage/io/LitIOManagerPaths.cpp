@@ -185,10 +185,6 @@ QString CLitIOManager::FindResourceFile(const QString& reference, std::int32_t m
     if (const QString found = FindBelow(own, relativePath, name); !found.isEmpty()) return found;
     for (const QString& folder : {preferences.GetPathFolderMaps(), preferences.GetPathFolderWork()})
         if (const QString found = FindBelow(folder, {}, name); !found.isEmpty()) return found;
-    // Geometry doesn't say which document it came with.
-    for (const auto& [folder, unpacked] : m_resourcesOf)
-        if (const QString found = FindBelow(folder, relativePath, name); !found.isEmpty())
-            return found;
 
     if (missing != LIT_MISSING_IGNORED && !reference.contains(u"://"))
         CLitXmlLog::Instance().WriteMessage(

@@ -1,7 +1,10 @@
 #include "engine/animation/scenario/LitScenarioManager.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitFileKinds.h"
@@ -96,7 +99,10 @@ public:
         core.GetIOManager()->FetchResources(references);
         for (const QString& reference : references) {
             const QString file = core.GetIOManager()->FindResourceFile(reference);
-            if (!file.isEmpty() && !IsFoundFrom(reference, file, isMoved))
+            // Nothing else may be found under the names of missing files.
+            if (file.isEmpty())
+                m_names.insert(CLitIO::GetFileName(reference).toLower());
+            else if (!IsFoundFrom(reference, file, isMoved))
                 m_files.push_back({reference, file});
         }
     }
@@ -191,6 +197,38 @@ void TellMissingFiles(CLitVornic& core, const QString& document) {
     }
     if (!missing.isEmpty())
         LitReportFileError(&core, LIT_FILE_WITHOUT_PICTURES, {document, LitListFiles(missing)});
+}
+
+/// Documents and geometry to which the parts below a group refer.
+void CollectFiles(CLitAssyGroup& group, std::set<QString>& files) {
+    for (CLitAssyNode& child : group.GetChildren()) {
+        CLitAssyGroup* const below = child.AsGroup();
+        if (!below) continue;
+        const CLitActor* const actor = child.AsActor();
+        const QString file = actor ? actor->GetSourceFile() : below->GetAbsoluteInstanceOfPath();
+        if (!file.isEmpty()) files.insert(file);
+        // What a document names there belongs to it.
+        if (actor || file.isEmpty()) CollectFiles(*below, files);
+    }
+}
+
+/// A copy in another folder refers to files that lie with the former document.
+void TellOtherFiles(CLitVornic& core, const QString& document) {
+    std::set<QString> files;
+    CollectFiles(*core.GetSceneManager()->GetAssyRoot(), files);
+    if (const CLitScenarioManager* const scenarios = core.GetScenarioManager())
+        for (const LitRef<CLitScenario>& child : scenarios->GetRootScenario().GetChildren())
+            files.insert(child->m_strAbsoluteFilename);
+    if (const CLitKPropertyManager* const definitions = core.GetPropertyManager())
+        files.insert(definitions->GetExternalFilePath());
+    const QString folder = LitGetRealPath(CLitIO::GetFolder(document));
+    std::erase_if(files, [&folder](const QString& file) {
+        return !IsExistingFile(file) || LitIsPassingFile(file) ||
+               LitIsInFolder(LitGetRealPath(file), folder);
+    });
+    if (!files.empty())
+        LitReportFileError(&core, LIT_FILE_USES_OTHERS,
+                           {document, LitListFiles(QStringList(files.begin(), files.end()))});
 }
 
 } // namespace
@@ -290,8 +328,12 @@ bool CLitIOManager::SaveByExtension(const QString& currentPath, const QString& t
     };
     const QString extension = CLitIO::GetExtension(target).toLower();
     const auto told = [&](bool isSaved) {
-        if (isSaved && target != m_pVornic->GetDocumentPath()) TellMissingFiles(*m_pVornic, target);
-        return isSaved;
+        if (!isSaved || target == currentPath) return isSaved;
+        TellMissingFiles(*m_pVornic, target);
+        if (extension != GetPackageExtension() &&
+            CLitIO::GetFolder(target) != CLitIO::GetFolder(currentPath))
+            TellOtherFiles(*m_pVornic, target);
+        return true;
     };
     if (extension == GetPackageExtension())
         return told(scene->SavePackage(currentPath, target, password));

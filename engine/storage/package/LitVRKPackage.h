@@ -16,6 +16,7 @@ inline constexpr char16_t LIT_ENTRY_PICTURE[] = u"image.bmp";
 /// A file that travels with a document: the text by which the document names it, and where it is.
 struct LitPackageResource {
     QString m_reference;
+    /// Empty for a file that is missing.
     QString m_path;
 };
 

@@ -103,10 +103,15 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
             platform::XmlDocument document;
             const platform::XmlElement root = document.root().appendElement("Resources");
             std::set<QString> used = GetReservedEntryNames();
+            // Nothing else may be found under the names of missing files.
+            for (const LitPackageResource& resource : resources)
+                if (resource.m_path.isEmpty())
+                    used.insert(CLitIO::GetFileName(resource.m_reference).toLower());
             std::map<QString, QString> entries;
             for (const LitPackageResource& resource : resources) {
+                if (resource.m_path.isEmpty()) continue;
                 const QString file = QFileInfo(ToSystemPath(resource.m_path)).absoluteFilePath();
-                if (resource.m_path.isEmpty() || !QFileInfo(file).isFile()) {
+                if (!QFileInfo(file).isFile()) {
                     CLitXmlLog::Instance().WriteMessage(
                         "*** WARNING *** : Can't find resource file : " + resource.m_reference);
                     continue;

@@ -22,6 +22,7 @@
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
 #include <random>
 
@@ -405,6 +406,42 @@ TEST_F(LitDocumentTest, documents_inside_others_keep_their_own_files_of_the_same
         EXPECT_EQ(ErrorsOf(*core), "");
     }
     EXPECT_EQ(Read("copy/own.txt") + Read("copy/skin.png"), "copycopy");
+}
+
+TEST_F(LitDocumentTest, a_copy_elsewhere_says_what_it_lacks_and_shows_nothing_else_instead) {
+    for (const char* folder : {"Motor", "far"})
+        QDir(m_folder.path()).mkpath(folder);
+    const LitRef<CLitVornic> made = MakeParts();
+    Paint(*Part(*made, "rod"), "skin.png");
+    Write("Motor/skin.png", "Motor");
+    Save(*made, "Motor/a.vrkXml");
+    Save(*made, "a.vrkXml");
+    Write("a.vrkXml",
+          Read("a.vrkXml")
+              .replace("</CLitAssyRoot>", R"(<CLitAssyGroup Ident="m" )"
+                                          R"(IsInstanceOf="Motor/a.vrkXml"/></CLitAssyRoot>)"));
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    preferences.SetDataPathResolveRelativePath(true);
+    const auto restore = qScopeGuard([&] { preferences.SetDataPathResolveRelativePath(false); });
+    for (const char* name : {"far/b.vrkXml", "far/b.vrk"}) {
+        SCOPED_TRACE(name);
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        Save(*core, name);
+        ExpectError(*core, "skin.png");
+        EXPECT_EQ(ErrorsOf(*core).find("Motor/a.vrkXml") != std::string::npos,
+                  QString(name).endsWith("Xml"));
+        const LitRef<CLitVornic> copy = OpenDocument(At(name));
+        const auto isFound = [&](const char* part) {
+            return !copy->GetIOManager()
+                        ->FindResourceFile(QString::fromStdString(
+                            FindMaterial(*Part(*copy, part)->GetDrawables()[0])
+                                ->textureLayers[0]
+                                .name))
+                        .isEmpty();
+        };
+        EXPECT_FALSE(isFound("rod"));
+        EXPECT_TRUE(isFound("m.rod"));
+    }
 }
 
 TEST_F(LitDocumentTest, the_user_decides_about_files_from_elsewhere) {
