@@ -9,6 +9,7 @@
 #include "engine/document/managers/LitLoadOnDemandManager.h"
 #include "engine/document/scenemanager/LitIEnvironment.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
+#include "engine/interaction/clipboard/LitClipboardObjects.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/scene/kinematics/LitKinematicManager.h"
@@ -30,6 +31,8 @@
 
 #include <QApplication>
 #include <QCursor>
+
+#include <algorithm>
 
 // Commands of the view.
 
@@ -170,7 +173,7 @@ void CLitOGLWnd::AddViewCommands() {
         [this](CLitUICommand& state) {
             state.Enable(GetVornic() && GetVornic()->GetCommandManager()->CanRedo());
         });
-    // `accepts` says whether one object alone will do; without it no selection is needed.
+    // `accepts` says whether an object will do; without it no selection is needed.
     using Accepts = bool (*)(const CLitKAssyGroup& object);
     const auto addEdit = [this](int command, bool (CLitKSelectionManager::*edit)(),
                                 Accepts accepts) {
@@ -181,18 +184,19 @@ void CLitOGLWnd::AddViewCommands() {
                 if (!selections || !accepts) return state.Enable(selections);
                 const auto& objects =
                     GetVornic()->GetSelectionManager()->GetSelection()->GetObjects();
-                const auto* const only = objects.size() == 1
-                                             ? dynamic_cast<CLitKAssyGroup*>(objects.begin()->get())
-                                             : nullptr;
                 state.Enable(!selections->IsInteracting() &&
-                             (objects.size() > 1 || (only && accepts(*only))));
+                             std::ranges::any_of(objects, [accepts](const auto& object) {
+                                 const auto* const group =
+                                     dynamic_cast<CLitKAssyGroup*>(object.get());
+                                 return group && accepts(*group);
+                             }));
             });
     };
-    const Accepts isAnnotation = [](const CLitKAssyGroup& object) {
-        return object.IsCopyPasteKind();
+    const Accepts canBePasted = [](const CLitKAssyGroup& object) {
+        return object.IsCopyPasteKind() && IsPasteableClass(object.GetClassName());
     };
-    addEdit(COMMAND_COPY, &CLitKSelectionManager::Copy, isAnnotation);
-    addEdit(COMMAND_CUT, &CLitKSelectionManager::Cut, isAnnotation);
+    addEdit(COMMAND_COPY, &CLitKSelectionManager::Copy, canBePasted);
+    addEdit(COMMAND_CUT, &CLitKSelectionManager::Cut, canBePasted);
     addEdit(COMMAND_PASTE, &CLitKSelectionManager::Paste, nullptr);
     addEdit(COMMAND_COPY_USER_PROPERTIES, &CLitKSelectionManager::CopyProperties,
             [](const CLitKAssyGroup&) { return true; });

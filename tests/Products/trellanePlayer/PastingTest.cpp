@@ -1,4 +1,5 @@
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/LitCommandIds.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewport.h"
 #include "samples/showcase/Showcase.h"
@@ -71,5 +72,12 @@ TEST_F(PastingTest, MarksAndMeasurementsArriveWithTheirSettingsAndValues) {
                           text->GetTextString().toStdString());
             });
         }
+        // What can't be pasted isn't copied.
+        for (const char* const name :
+             {"CLit2dWidgetText", "CLit2dWidgetImage", "CLit2dWidgetArea", "CLitActorMesh"})
+            user.See([&] {
+                GetSelections().Select(Find(name), true);
+                EXPECT_FALSE(Run(COMMAND_COPY)) << name;
+            });
     });
 }
