@@ -94,7 +94,7 @@ void CLitKKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFra
 void CLitKKeyframer::PlayAgain(bool reverse) {
     if (!reverse && GetTime() >= float(GetLastKeyTime()))
         GoToStart();
-    else if (reverse && GetTime() <= float(GetFirstKeyTime()))
+    else if (reverse && GetTime() <= 0)
         GoToEnd();
     Play(false, reverse);
 }

@@ -58,7 +58,7 @@ public:
     bool IsInUse() const;
     /// Null before the first 3D document is opened.
     CLitOGLWnd* GetView() const { return m_pView; }
-    /// Last key frame minus first key frame; -1 before it is known.
+    /// In frames; -1 before it is known.
     std::int32_t GetAnimationLength() const { return m_nAnimationLength; }
     CLitProgressBar* GetProgressBar() const { return m_progressBar.get(); }
     /// LitDocumentRights that the document grants in this program.

@@ -199,5 +199,6 @@ void CLitPWFrameWnd::OnTracksChanged(CLitObject*, const std::vector<CLitTrack*>&
 
 void CLitPWFrameWnd::UpdateAnimationLength() {
     const CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
-    m_nAnimationLength = keyframer ? keyframer->GetLastKeyTime() - keyframer->GetFirstKeyTime() : 0;
+    // It begins at frame 0, where everything is at rest that has no key there.
+    m_nAnimationLength = keyframer ? keyframer->GetLastKeyTime() : 0;
 }

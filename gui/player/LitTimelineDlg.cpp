@@ -92,7 +92,7 @@ void CLitTimelineDlg::Attach(CLitVornic& core, bool on) {
 void CLitTimelineDlg::Refresh() {
     const CLitKKeyframer* const keyframer = GetVornic() ? GetVornic()->GetKeyframer() : nullptr;
     const int end = keyframer ? keyframer->GetLastKeyTime() : 0;
-    m_pSlider->setEnabled(keyframer && end != keyframer->GetFirstKeyTime());
+    m_pSlider->setEnabled(end > 0);
     m_pSlider->setMaximum(end);
     m_pSlider->setValue(keyframer ? int(keyframer->GetTime()) : 0);
 }

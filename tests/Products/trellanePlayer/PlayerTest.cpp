@@ -1,10 +1,13 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "gui/controls/frame/LitToolBar.h"
 #include "gui/controls/frame/LitToolButton.h"
 #include "gui/player/LitOGLWnd.h"
@@ -225,6 +228,26 @@ TEST_F(PlayerTest, the_wheel_on_the_timeline_moves_the_animation) {
         sendInput(GetFrame(), {QString("at %1,%2").arg(place.x()).arg(place.y()), "click 4"}));
     ASSERT_TRUE(waitFor([&] { return slider->value() > 0; }));
     EXPECT_EQ(GetCore().GetKeyframer()->GetTime(), slider->value());
+}
+
+TEST_F(PlayerTest, the_first_key_makes_an_animation_that_plays) {
+    Start({Sample()});
+    ASSERT_TRUE(WaitForDocument());
+    CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    keyframer.ClearAllTracks(false);
+    CLitCommands& commands = GetFrame().GetCommands();
+    commands.UpdateStates();
+    EXPECT_FALSE(commands.GetAction(COMMAND_PLAY)->isEnabled());
+    keyframer.SetTimePos(5, &keyframer, true);
+    const auto opacity = LitMake<CLitPropUChar>(u"Actor.Alpha");
+    opacity->SetValue(100);
+    const auto command = LitMake<CLitCmdChangePropertyMap>(GetCore().GetPropertyManager());
+    command->GetMap().SetProperty(
+        GetCore().GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY).front(), opacity);
+    GetCore().GetCommandManager()->PushCommand(command);
+    commands.UpdateStates();
+    EXPECT_TRUE(commands.GetAction(COMMAND_PLAY)->isEnabled());
+    EXPECT_TRUE(GetFrame().findChild<QSlider*>()->isEnabled());
 }
 
 TEST_F(PlayerTest, another_document_may_come_while_one_plays) {
