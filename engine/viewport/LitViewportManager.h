@@ -169,6 +169,10 @@ public:
     std::int32_t GetRenderMode() const { return m_nRenderMode; }
     /// Stores the mode only; CLitRenderer::ApplyRenderMode applies it.
     void SetRenderMode(std::int32_t mode) { m_nRenderMode = mode; }
+    /// The one whose colours and styles the parts have. A document's own comes to them when all of
+    /// them are loaded.
+    std::int32_t GetModeOfParts() const { return m_nModeOfParts; }
+    void SetModeOfParts(std::int32_t mode) { m_nModeOfParts = mode; }
     /// True when an environment variable makes documents start in the default render mode.
     static bool IsRenderModeOverridden();
     std::int32_t GetOutlineMode() const;
@@ -412,5 +416,6 @@ private:
     LitForwardRef<CLitCameraActor> m_cameraActor;
     std::array<std::int32_t, std::size_t(NameWord::LIT_COUNT)> m_nameNumbers{};
     std::int32_t m_nRenderMode = 0;
+    std::int32_t m_nModeOfParts = 0;
     bool m_bInTransition = false;
 };

@@ -42,13 +42,20 @@ public:
         m_core->GetSceneManager()->UpdateScene();
         for (const LitRef<CLitProperty>& value : start)
             Set(value);
-        m_window.show();
-        m_window.ShowDocument();
-        EXPECT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+        Show();
         CLitCamera& camera = *GetViewport().GetCamera();
         m_covered = add(camera.GetFrame().GetZAxis().normalized() * -22.0f, {2, 2, 2});
         GetViewport().GetNavigator()->ZoomAll(camera);
-        GetViewport().GetRenderer().m_switches.m_bCompassAllowed = false;
+    }
+    /// One that was saved.
+    explicit PicturedDocument(const QString& path) {
+        m_window.SetVornic(m_core.get());
+        EXPECT_TRUE(m_window.Create());
+        m_window.resize(200, 150);
+        m_core->GetIOManager()->OpenModel(path);
+        m_core->GetSceneManager()->UpdateScene();
+        Show();
+        GetViewport().GetNavigator()->ZoomAll(*GetViewport().GetCamera());
     }
 
     CLitViewport& GetViewport() { return *m_window.GetViewport(); }
@@ -110,6 +117,14 @@ public:
     const LitRef<CLitVornic> m_core = MakeDocument();
     LitRef<CLitActorMesh> m_part, m_covered;
     CLitOGLWnd m_window;
+
+private:
+    void Show() {
+        m_window.show();
+        m_window.ShowDocument();
+        EXPECT_TRUE(waitFor([&] { return GetViewport().WasPainted(); }));
+        GetViewport().GetRenderer().m_switches.m_bCompassAllowed = false;
+    }
 };
 
 /// Whether the document is cut open, and which share of the pairs is compared.
@@ -177,6 +192,23 @@ protected:
     }
     void Set(const LitRef<CLitProperty>& value) { m_document.Set(value); }
     Picture Look() { return m_document.Look(); }
+    /// Of the document that was saved with one value and shows another.
+    Picture LookAfterOpening(const LitRef<CLitProperty>& saved, const LitRef<CLitProperty>& shown) {
+        constexpr const char* NAMES[] = {"Saved.vrk", "Saved.vrkXml", "Saved.vrkProj"};
+        const QString path = m_folder.filePath(NAMES[m_nShare % std::size(NAMES)]);
+        CLitViewport& viewport = m_document.GetViewport();
+        for (CLitActor* const part :
+             m_document.m_core->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+            part->CaptureNeutralSet();
+        const LitRef<CLitProperty> former = viewport.GetNeutralProperty(saved->GetID());
+        viewport.SetNeutralValue(saved.get());
+        EXPECT_TRUE(m_document.m_core->GetIOManager()->SaveByExtension({}, path, {}));
+        if (former) viewport.SetNeutralValue(former.get());
+        PicturedDocument opened(path);
+        opened.Set(shown);
+        opened.WaitForOutlines();
+        return opened.Look();
+    }
     Picture LookFromStart(std::initializer_list<LitRef<CLitProperty>> start) {
         PicturedDocument fresh(m_folder.filePath("Other.png"), m_bCut, start);
         fresh.WaitForOutlines();
@@ -210,6 +242,12 @@ TEST_P(ViewportPicturesTest, depend_only_on_what_is_set) {
         if (!isOurs(i)) return;
         EXPECT_LT(CountDifferences(alone[i], LookFromStart({changes[i].other})), 10)
             << "it differs from the start";
+        if (changes[i].own->GetName() != u"Viewport.Render.Mode") return;
+        for (const auto& shown : {changes[i].own, changes[i].other})
+            EXPECT_LT(CountDifferences(LookAfterOpening(changes[i].own, shown),
+                                       LookAfterOpening(changes[i].other, shown)),
+                      10)
+                << "it depends on what was saved";
     };
     for (std::size_t i = 0; i < changes.size(); ++i)
         if (isOurs(i)) lookAt(i);

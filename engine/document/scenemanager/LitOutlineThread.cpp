@@ -47,8 +47,9 @@ void CLitOutlineThread::Run(std::int32_t outlineMode) {
         }
         m_actors[m_actors.size() - done].m_actor->BuildRepresentation(outlineMode);
     }
-    m_bRunning = false;
+    // Whoever finds it done has the message already.
     if (!m_bCancelled) m_messages.post(DONE);
+    m_bRunning = false;
 }
 
 void CLitOutlineThread::OnMessage(const platform::Message& message) {

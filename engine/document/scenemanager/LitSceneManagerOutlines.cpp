@@ -38,6 +38,7 @@ void CLitSceneManager::StartOutlineThread() {
     if (!m_pVornic || !m_pVornic->GetCurrentViewport()) return;
     CLitViewportManager& viewports = *m_pVornic->GetViewportManager();
     if (!viewports.AreMeshOutlinesShown() && IsOutlineOnDemand(*m_pVornic)) return;
+    const bool wasOutlining = m_outlineThread != nullptr;
     StopOutlineThread();
 
     const std::int32_t mode = viewports.GetOutlineMode();
@@ -56,7 +57,11 @@ void CLitSceneManager::StartOutlineThread() {
             worker->AddActor(actor);
         }
     }
-    if (!worker->HasActors()) return;
+    if (!worker->HasActors()) {
+        // The former worker has made all of them, and can't say so any more.
+        if (wasOutlining) viewports.RefreshOutlines();
+        return;
+    }
     m_outlineThread = std::move(worker);
     m_outlineThread->Start(mode);
 }

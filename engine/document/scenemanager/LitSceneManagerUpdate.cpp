@@ -135,8 +135,8 @@ void CLitSceneManager::LoadAndShow(Update& update) {
     FileOwnActors();
     UpdateChangedScene();
     BuildDefaultView();
-    // Before a view is applied: render modes with outlines need it.
     m_bSceneReady = true;
+    if (viewports) viewports->RefreshRenderers();
     if (update.m_bLoaded) {
         ShowDocument();
         // A document just opened has nothing to undo.

@@ -1,3 +1,4 @@
+#include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/gl/LitRC.h"
 #include "engine/render/gl/LitShaderManager.h"
@@ -132,11 +133,14 @@ CLitRenderer::Actors FindCoveredMeshes(const CLitRenderer& renderer) {
 void CLitRenderer::ApplyRenderMode(std::int32_t mode) {
     CLitViewportManager* const manager = GetViewportManager();
     if (!manager || mode < 0 || mode >= int(MODES.size())) return;
-    const std::int32_t former = manager->GetRenderMode();
+    manager->SetRenderMode(mode);
+    const CLitSceneManager* const scene = GetSceneManager();
+    if (scene && scene->IsUpdating() && !scene->IsSceneReady()) return;
+    const std::int32_t former = manager->GetModeOfParts();
     if (former != mode && former == LIT_RENDER_CUSTOM) ApplyCustomModeStyles(false);
     if (IsIllustration(former) && !IsIllustration(mode)) RestoreMaterials();
     if (!IsIllustration(former) && IsIllustration(mode)) KeepMaterials();
-    manager->SetRenderMode(mode);
+    manager->SetModeOfParts(mode);
 
     const Mode& look = MODES[mode];
     m_nPolygonStyle = look.m_nPolygonStyle;

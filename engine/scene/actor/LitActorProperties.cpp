@@ -58,7 +58,7 @@ constexpr std::int32_t PRIORITY_OFFSET = 2;
 
 std::int32_t GetRenderMode(const CLitVornic* core) {
     const CLitViewportManager* const viewports = core ? core->GetViewportManager() : nullptr;
-    return viewports ? viewports->GetRenderMode() : -1;
+    return viewports ? viewports->GetModeOfParts() : -1;
 }
 
 LitRef<CLitPropNumerical<float>> MakeQuantity(QStringView key, std::int32_t label,

@@ -55,7 +55,7 @@ bool ChangeKeptMaterial(const CLitActor& actor, T CLitMaterial::*member, const T
     if (!kept) return true;
     kept->*member = value;
     const CLitViewportManager* const viewports = actor.GetVornic()->GetViewportManager();
-    return viewports && viewports->GetRenderMode() == LIT_RENDER_COLOR_ILLUSTRATION;
+    return viewports && viewports->GetModeOfParts() == LIT_RENDER_COLOR_ILLUSTRATION;
 }
 
 } // namespace
@@ -216,7 +216,7 @@ void CLitActorMesh::ApplyRendering(std::int32_t style) {
     if (!m_pVornic) return;
     m_eRendering = style;
     const CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
-    if (!viewports || viewports->GetRenderMode() != CUSTOM_RENDER_MODE) return;
+    if (!viewports || viewports->GetModeOfParts() != CUSTOM_RENDER_MODE) return;
     if (style < LIT_RENDERING_SMOOTH || style > LIT_RENDERING_SILHOUETTE) return;
     if (style == LIT_RENDERING_SMOOTH)
         AttachDrawables(false, GetOutlineMode());
