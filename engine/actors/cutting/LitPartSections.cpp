@@ -1,5 +1,6 @@
 #include "engine/actors/cutting/LitPartSections.h"
 
+#include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitPlane.h"
 #include "engine/storage/geometryfile/LitWorkers.h"
 #include "sgl/geosets/sglGeoSet.h"
