@@ -19,8 +19,10 @@ void CLitPWFrameWnd::AddTreeCommands() {
     CLitCollabTreeCtrl& collaboration = m_pDiapoBar->GetCollabTree();
     AddCommand(COMMAND_EXPAND_ALL, [&assembly] { assembly.ExpandAll(true); });
     AddCommand(COMMAND_COLLAPSE_ALL, [&assembly] { assembly.ExpandAll(false); });
-    AddCommand(COMMAND_EXPAND_ALL_2, [&collaboration] { collaboration.ExpandAll(true); });
-    AddCommand(COMMAND_COLLAPSE_ALL_2, [&collaboration] { collaboration.ExpandAll(false); });
+    AddCommand(COMMAND_EXPAND_COLLABORATION_TREE,
+               [&collaboration] { collaboration.ExpandAll(true); });
+    AddCommand(COMMAND_COLLAPSE_COLLABORATION_TREE,
+               [&collaboration] { collaboration.ExpandAll(false); });
 
     const auto showSetting = [this](bool (CLitKDisplayDataManager::*isOn)() const) {
         return [this, isOn](CLitUICommand& state) {
