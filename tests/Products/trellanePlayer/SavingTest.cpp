@@ -10,13 +10,13 @@
 #include "gui/pages/document/LitPageFileHistory.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/support/Controls.h"
+#include "tests/support/Photograph.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
 
 #include <QAction>
 #include <QProcess>
 #include <QScopeGuard>
-#include <QScreen>
 
 #include <gtest/gtest.h>
 
@@ -164,10 +164,7 @@ TEST_F(SavingTest, parts_keep_their_look_on_the_screen) {
     ASSERT_TRUE(waitFor([&] { return GetFrame().GetView()->GetViewport()->WasPainted(); }));
     const auto grab = [&] {
         runEvents(1000);
-        const QPoint place = view.mapToGlobal(QPoint());
-        return view.screen()
-            ->grabWindow(0, place.x(), place.y(), view.width(), view.height())
-            .toImage();
+        return photograph(view);
     };
     // The camera flies to the view, and the last frame is the finest.
     QImage before;

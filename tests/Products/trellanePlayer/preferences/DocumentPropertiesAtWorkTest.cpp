@@ -29,6 +29,7 @@
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 #include "tests/samples/ChangedValues.h"
 #include "tests/support/Controls.h"
+#include "tests/support/Photograph.h"
 
 #include <QAction>
 #include <QCheckBox>
@@ -37,7 +38,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QScreen>
 #include <QSlider>
 
 // Changes each property of the document as a person does, and looks for what follows.
@@ -201,12 +201,7 @@ protected:
         GetViewport().RedrawNow();
         GetViewport().RedrawNow();
         QApplication::processEvents();
-        const QWidget& view = *GetFrame().GetView();
-        const QPoint corner = view.mapToGlobal(QPoint());
-        const QImage image =
-            view.screen()
-                ->grabWindow(0, corner.x(), corner.y(), view.width(), view.height())
-                .toImage();
+        const QImage image = photograph(*GetFrame().GetView());
         return {reinterpret_cast<const char*>(image.constBits()), image.sizeInBytes()};
     }
     QByteArray ReadCamera() {

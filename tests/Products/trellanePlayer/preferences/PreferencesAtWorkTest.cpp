@@ -19,10 +19,9 @@
 #include "tests/engine/storage/DocumentFixture.h"
 #include "tests/gui/pages/GridRows.h"
 #include "tests/samples/ChangedValues.h"
+#include "tests/support/Photograph.h"
 #include "tests/support/RealInput.h"
 #include "tests/support/ScriptedPrompts.h"
-
-#include <QScreen>
 
 // Changes each preference as a person does, and looks for what the player does differently.
 
@@ -158,12 +157,7 @@ protected:
         GetCore().RedrawAll();
         GetViewport().RedrawNow();
         QApplication::processEvents();
-        const QWidget& view = *GetFrame().GetView();
-        const QPoint corner = view.mapToGlobal(QPoint());
-        const QImage image =
-            view.screen()
-                ->grabWindow(0, corner.x(), corner.y(), view.width(), view.height())
-                .toImage();
+        const QImage image = photograph(*GetFrame().GetView());
         return {reinterpret_cast<const char*>(image.constBits()), image.sizeInBytes()};
     }
     QByteArray ReadCamera() const {
