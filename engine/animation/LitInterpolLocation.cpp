@@ -8,13 +8,6 @@
 
 namespace {
 
-template <class T>
-T* copyWithKeys(const T& source) {
-    auto* copy = new T;
-    copy->SetKeyMap(source.GetKeyMap());
-    return copy;
-}
-
 template <class Property>
 const Property* valueOf(const CLitKey& key) {
     return dynamic_cast<const Property*>(key.GetValue());
@@ -92,7 +85,9 @@ CLitInterpolator* makeForLocations(int type) {
 
 } // namespace
 
-CLitInterpolLinearFrame* CLitInterpolLinearFrame::Clone() const { return copyWithKeys(*this); }
+CLitInterpolLinearFrame* CLitInterpolLinearFrame::Clone() const {
+    return new CLitInterpolLinearFrame(*this);
+}
 
 LitRef<CLitProperty> CLitInterpolLinearFrame::Interpolate(float time) {
     const LitKeyInterval interval(GetKeyMap(), time);
@@ -107,7 +102,7 @@ LitRef<CLitProperty> CLitInterpolLinearFrame::Interpolate(float time) {
 }
 
 CLitInterpolLinearLocation* CLitInterpolLinearLocation::Clone() const {
-    return copyWithKeys(*this);
+    return new CLitInterpolLinearLocation(*this);
 }
 
 LitRef<CLitProperty> CLitInterpolLinearLocation::Interpolate(float time) {
@@ -138,7 +133,7 @@ LitRef<CLitProperty> CLitInterpolLinearLocation::Interpolate(float time) {
 }
 
 CLitInterpolBezierLocation* CLitInterpolBezierLocation::Clone() const {
-    return copyWithKeys(*this);
+    return new CLitInterpolBezierLocation(*this);
 }
 
 LitRef<CLitProperty> CLitInterpolBezierLocation::Interpolate(float time) {
@@ -156,7 +151,9 @@ LitRef<CLitProperty> CLitInterpolBezierLocation::Interpolate(float time) {
     return makeValue(*fromValue, followPivot(from, to, pivot, u), &pivot);
 }
 
-CLitInterpolCubicLocation* CLitInterpolCubicLocation::Clone() const { return copyWithKeys(*this); }
+CLitInterpolCubicLocation* CLitInterpolCubicLocation::Clone() const {
+    return new CLitInterpolCubicLocation(*this);
+}
 
 LitRef<CLitProperty> CLitInterpolCubicLocation::Interpolate(float time) {
     const LitKeyInterval interval(GetKeyMap(), time);
@@ -179,7 +176,7 @@ LitRef<CLitProperty> CLitInterpolCubicLocation::Interpolate(float time) {
 }
 
 CLitInterpolCubicFollowingTargetLocation* CLitInterpolCubicFollowingTargetLocation::Clone() const {
-    return copyWithKeys(*this);
+    return new CLitInterpolCubicFollowingTargetLocation(*this);
 }
 
 LitRef<CLitProperty> CLitInterpolCubicFollowingTargetLocation::Interpolate(float time) {

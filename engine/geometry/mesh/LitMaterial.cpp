@@ -1,18 +1,11 @@
 #include "engine/geometry/mesh/LitMaterial.h"
 
+#include "engine/geometry/mesh/LitToColor.h"
 #include "sgl/state/sglMaterial.h"
 
 #include <algorithm>
 
 namespace {
-
-std::uint8_t ToByte(float component) {
-    return static_cast<std::uint8_t>(std::clamp(component * 255.0f + 0.5f, 0.0f, 255.0f));
-}
-
-CLitColor ToColor(const sglVec4f& color) {
-    return {ToByte(color.x), ToByte(color.y), ToByte(color.z), ToByte(color.w)};
-}
 
 float GetEmissionFactor(const sglVec4f& emission, const sglVec4f& diffuse) {
     if (diffuse.x != 0) return emission.x / diffuse.x;
@@ -49,8 +42,8 @@ bool CLitMaterial::IsEqual(const CLitMaterial& other) const {
 }
 
 CLitMaterial& CLitMaterial::SetFromSgl(const sglMaterial& material) {
-    m_diffuse = ToColor(material.getDiffuse());
-    m_lineColor = ToColor(material.lineColor);
+    m_diffuse = LitToColor(material.getDiffuse());
+    m_lineColor = LitToColor(material.lineColor);
     m_fLineWidth = material.lineWidth;
     m_fShininess = material.getShininess();
     m_fEmission = GetEmissionFactor(material.getEmission(), material.getDiffuse());
@@ -83,7 +76,7 @@ void CLitMaterial::ApplyTo(sglMaterial& material) const {
     const float red = m_diffuse.m_nRed / 255.0f;
     const float green = m_diffuse.m_nGreen / 255.0f;
     const float blue = m_diffuse.m_nBlue / 255.0f;
-    if (!m_diffuse.IsEqualRGB(ToColor(material.getDiffuse())))
+    if (!m_diffuse.IsEqualRGB(LitToColor(material.getDiffuse())))
         RecolorShade(material, {red, green, blue});
     material.setDiffuse(red, green, blue, BOTH);
     material.lineColor = {m_lineColor.m_nRed / 255.0f, m_lineColor.m_nGreen / 255.0f,

@@ -3,6 +3,7 @@
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
+#include "engine/geometry/mesh/LitToColor.h"
 #include "engine/render/images/LitTextureManager.h"
 #include "engine/scene/actor/LitActorOwnLook.h"
 #include "sgl/geosets/sglGeoSet.h"
@@ -16,14 +17,6 @@
 
 namespace {
 
-std::uint8_t ToByte(float component) {
-    return component > 0 ? std::uint8_t(std::min(component, 1.0f) * 255 + 0.5f) : 0;
-}
-
-CLitColor ToColor(const sglVec4f& color) {
-    return {ToByte(color.x), ToByte(color.y), ToByte(color.z), ToByte(color.w)};
-}
-
 // Lines and points show colours, not a material.
 sglGeoSet* AsLines(const sglRef<sglDrawable>& drawable) {
     const sglPrimitiveClass kind = drawable->getPrimitiveClass();
@@ -34,9 +27,9 @@ sglGeoSet* AsLines(const sglRef<sglDrawable>& drawable) {
 // Undefined when the drawable has none.
 CLitColor GetColor(const sglRef<sglDrawable>& drawable) {
     if (const sglGeoSet* const lines = AsLines(drawable); lines && lines->getColors().isUsable())
-        return ToColor(lines->getColors().getColor(0));
+        return LitToColor(lines->getColors().getColor(0));
     if (const sglMaterial* const material = FindMaterial(*drawable))
-        return ToColor(material->getDiffuse());
+        return LitToColor(material->getDiffuse());
     CLitColor none;
     none.m_bDefined = false;
     return none;

@@ -9,13 +9,6 @@
 
 namespace {
 
-template <class T>
-T* copyWithKeys(const T& source) {
-    auto* copy = new T;
-    copy->SetKeyMap(source.GetKeyMap());
-    return copy;
-}
-
 const CLitPropAnchor* valueOf(const CLitKey& key) {
     return dynamic_cast<const CLitPropAnchor*>(key.GetValue());
 }
@@ -31,7 +24,9 @@ LitRef<CLitProperty> CLitInterpolAnchor::MakeValue(const CLitPropAnchor& earlier
     return value;
 }
 
-CLitInterpolLinearAnchor* CLitInterpolLinearAnchor::Clone() const { return copyWithKeys(*this); }
+CLitInterpolLinearAnchor* CLitInterpolLinearAnchor::Clone() const {
+    return new CLitInterpolLinearAnchor(*this);
+}
 
 LitRef<CLitProperty> CLitInterpolLinearAnchor::Interpolate(float time) {
     const LitKeyInterval interval(GetKeyMap(), time, false);
@@ -54,7 +49,9 @@ LitRef<CLitProperty> CLitInterpolLinearAnchor::Interpolate(float time) {
     return value;
 }
 
-CLitInterpolBezierAnchor* CLitInterpolBezierAnchor::Clone() const { return copyWithKeys(*this); }
+CLitInterpolBezierAnchor* CLitInterpolBezierAnchor::Clone() const {
+    return new CLitInterpolBezierAnchor(*this);
+}
 
 LitRef<CLitProperty> CLitInterpolBezierAnchor::Interpolate(float time) {
     const LitKeyInterval interval(GetKeyMap(), time);
@@ -67,7 +64,9 @@ LitRef<CLitProperty> CLitInterpolBezierAnchor::Interpolate(float time) {
                                  GetParam(time, float(earlier.GetTime()), float(later.GetTime()))));
 }
 
-CLitInterpolCubicAnchor* CLitInterpolCubicAnchor::Clone() const { return copyWithKeys(*this); }
+CLitInterpolCubicAnchor* CLitInterpolCubicAnchor::Clone() const {
+    return new CLitInterpolCubicAnchor(*this);
+}
 
 LitRef<CLitProperty> CLitInterpolCubicAnchor::Interpolate(float time) {
     const LitKeyInterval interval(GetKeyMap(), time);

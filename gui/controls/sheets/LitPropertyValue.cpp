@@ -1,32 +1,14 @@
 #include "gui/controls/sheets/LitPropertyValue.h"
 
-#include "Fennix/object/LitLong.h"
 #include "Fennix/property/LitPropColor.h"
-#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
+#include "Fennix/property/LitVisitNumber.h"
 
 #include <QColor>
 
 #include <algorithm>
 #include <cmath>
 #include <limits>
-
-namespace {
-
-/// Calls `use` with the property and a zero of its plain type, if it holds a number.
-template <class Use>
-void WithNumberProperty(CLitProperty* property, const Use& use) {
-    const auto as = [&]<class Held>(Held, auto plain) {
-        auto* const typed = dynamic_cast<CLitProp<Held>*>(property);
-        if (typed) use(*typed, plain);
-        return typed != nullptr;
-    };
-    (void)(as(std::uint32_t(), std::uint32_t()) || as(std::int32_t(), std::int32_t()) ||
-           as(float(), float()) || as(double(), double()) || as(std::uint8_t(), std::uint8_t()) ||
-           as(CLitLong(), std::int32_t()) || as(CLitULong(), std::uint32_t()));
-}
-
-} // namespace
 
 QVariant GetPageValue(const CLitProperty* property) {
     if (const auto* const flag = dynamic_cast<const CLitProp<bool>*>(property))
@@ -38,8 +20,9 @@ QVariant GetPageValue(const CLitProperty* property) {
         return QColor(value.m_nRed, value.m_nGreen, value.m_nBlue, value.m_nAlpha);
     }
     QVariant number;
-    WithNumberProperty(const_cast<CLitProperty*>(property),
-                       [&](const auto& typed, auto) { number = double(typed.GetValue()); });
+    if (property)
+        LitVisitNumber<CLitProp>(
+            *property, [&](const auto& typed, auto) { number = double(typed.GetValue()); });
     return number;
 }
 
@@ -54,7 +37,8 @@ void SetPageValue(CLitProperty* property, const QVariant& value) {
                                           std::uint8_t(chosen.blue()),
                                           std::uint8_t(chosen.alpha())));
     }
-    WithNumberProperty(property, [&]<class Plain>(auto& typed, Plain) {
+    if (!property) return;
+    LitVisitNumber<CLitProp>(*property, [&]<class Plain>(auto& typed, Plain) {
         using Limits = std::numeric_limits<Plain>;
         const double number = Limits::is_integer ? std::round(value.toDouble()) : value.toDouble();
         typed.SetValue(Plain(std::clamp<double>(number, Limits::lowest(), Limits::max())));

@@ -1,52 +1,32 @@
 #include "sgl/io/sglImageFile.h"
 
 #include "sgl/base/sglOStream.h"
+#include "sgl/io/sglFormatTable.h"
 #include "sgl/io/sglPluginRegistry.h"
 #include "sgl/nodes/sglPath.h"
 
-#include <map>
-#include <mutex>
-
 namespace {
 
-/// Functions by extension in small letters.
+// Filled by the formats while the program starts, so made on first use.
+sglFormatTable<sglImageReader>& imageReaders() {
+    static sglFormatTable<sglImageReader> table;
+    return table;
+}
+
+sglFormatTable<sglImageWriter>& imageWriters() {
+    static sglFormatTable<sglImageWriter> table;
+    return table;
+}
+
+/// Loads the plug-in of an extension that nobody has registered yet.
 template <typename Function>
-class Table {
-public:
-    /// Filled by the formats while the program starts, so made on first use.
-    static Table& instance() {
-        static Table table;
-        return table;
-    }
-
-    void set(const std::string& extension, Function function) {
-        const std::lock_guard lock(m_mutex);
-        if (function)
-            m_functions[sgl::toLower(extension)] = function;
-        else
-            m_functions.erase(sgl::toLower(extension));
-    }
-
-    /// Loads the plug-in of an extension that nobody has registered yet.
-    Function find(const std::string& extension) {
-        const std::string name = sgl::toLower(extension);
-        if (Function function = get(name)) return function;
-        const std::string library = sglFindPluginLibrary(name);
-        if (library.empty()) return nullptr;
-        sglLoadPlugin(library);
-        return get(name);
-    }
-
-private:
-    Function get(const std::string& name) {
-        const std::lock_guard lock(m_mutex);
-        const auto found = m_functions.find(name);
-        return found == m_functions.end() ? nullptr : found->second;
-    }
-
-    std::mutex m_mutex; // guards m_functions
-    std::map<std::string, Function> m_functions;
-};
+Function findWithPlugin(const sglFormatTable<Function>& table, const std::string& extension) {
+    if (const Function function = table.find(extension)) return function;
+    const std::string library = sglFindPluginLibrary(extension);
+    if (library.empty()) return nullptr;
+    sglLoadPlugin(library);
+    return table.find(extension);
+}
 
 sglImage readWith(sglImageReader reader, const std::string& path) {
     sglImage image;
@@ -58,19 +38,19 @@ sglImage readWith(sglImageReader reader, const std::string& path) {
 } // namespace
 
 void sglRegisterImageReader(const std::string& extension, sglImageReader reader) {
-    Table<sglImageReader>::instance().set(extension, reader);
+    imageReaders().set(extension, reader);
 }
 
 void sglRegisterImageWriter(const std::string& extension, sglImageWriter writer) {
-    Table<sglImageWriter>::instance().set(extension, writer);
+    imageWriters().set(extension, writer);
 }
 
 sglImageReader sglFindImageReader(const std::string& extension) {
-    return Table<sglImageReader>::instance().find(extension);
+    return findWithPlugin(imageReaders(), extension);
 }
 
 sglImageWriter sglFindImageWriter(const std::string& extension) {
-    return Table<sglImageWriter>::instance().find(extension);
+    return findWithPlugin(imageWriters(), extension);
 }
 
 sglImage sglReadImageFile(const std::string& path) {

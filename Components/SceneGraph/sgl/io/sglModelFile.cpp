@@ -1,51 +1,25 @@
 #include "sgl/io/sglModelFile.h"
 
 #include "sgl/base/sglOStream.h"
+#include "sgl/io/sglFormatTable.h"
 #include "sgl/io/sglPluginRegistry.h"
 #include "sgl/io/sglTextModels.h"
 #include "sgl/nodes/sglPath.h"
 
 #include <filesystem>
-#include <map>
-#include <mutex>
 
 void (*sglErrorReportCallback)(const std::string& text, int level) = nullptr;
 
 namespace {
 
-/// The functions of one kind, by extension.
-template <typename F>
-class FunctionTable {
-public:
-    FunctionTable(std::initializer_list<std::pair<const std::string, F>> builtIn = {})
-        : m_functions(builtIn) {}
-
-    void set(const std::string& extension, F function) {
-        const std::lock_guard lock(m_mutex);
-        if (function)
-            m_functions[sgl::toLower(extension)] = function;
-        else
-            m_functions.erase(sgl::toLower(extension));
-    }
-    F find(const std::string& extension) const {
-        const std::lock_guard lock(m_mutex);
-        const auto found = m_functions.find(sgl::toLower(extension));
-        return found == m_functions.end() ? nullptr : found->second;
-    }
-
-private:
-    mutable std::mutex m_mutex;
-    std::map<std::string, F> m_functions;
-};
-
-FunctionTable<sglModelReader>& readers() {
-    static FunctionTable<sglModelReader> table{
+sglFormatTable<sglModelReader>& readers() {
+    static sglFormatTable<sglModelReader> table{
         {"cmb", &sglLoadFile_cmb}, {"scm", &sglLoadFile_scm}, {"xan", &sglLoadFile_xan}};
     return table;
 }
 
-FunctionTable<sglModelWriter>& writers() {
-    static FunctionTable<sglModelWriter> table;
+sglFormatTable<sglModelWriter>& writers() {
+    static sglFormatTable<sglModelWriter> table;
     return table;
 }
 
@@ -68,7 +42,7 @@ void report(const std::string& problem) {
 /// The function of an extension, after loading the plug-in that should bring it. False when the
 /// plug-in couldn't be loaded, which has then been reported.
 template <typename F>
-bool findOrLoad(const FunctionTable<F>& table, const std::string& extension,
+bool findOrLoad(const sglFormatTable<F>& table, const std::string& extension,
                 const std::string& pluginExtension, F& function) {
     function = table.find(extension);
     if (function) return true;
