@@ -218,11 +218,9 @@ void Ctrl::OnSceneUpdated() {
     CLitViewport* const viewport = GetCurrentViewport();
     // Documents that are merged leave the page's settings alone.
     if (!viewport || !m_frame || !m_frame->IsOpening()) return;
-    if (m_bPendingDownload) {
-        m_core->m_switches.m_bDownloaded = m_core->m_switches.m_bDownloadedAddress = true;
+    if (m_bPendingDownload)
         if (CLitIOManager* const io = m_core->GetIOManager())
             io->SetDownloadedPath(m_document.m_file);
-    }
     OnBorderMask();
     ApplyAmbientBackColor();
     constexpr std::int32_t groundShadow = 1, renderMode = 2, groundGrid = 4;
@@ -309,7 +307,6 @@ bool Ctrl::IsKinematicActivated() const {
 void Ctrl::SetKinematicActivated(bool on) {
     CLitKinematicManager* const kinematics = m_core ? m_core->GetKinematicManager() : nullptr;
     if (kinematics && m_core->GetSelectionManager()) {
-        m_core->m_switches.m_bKinematics |= on;
         m_core->GetSelectionManager()->SetDragMode(on ? LitDragMode::LIT_FREE
                                                       : LitDragMode::LIT_NORMAL);
         if (on)

@@ -1,7 +1,6 @@
 #include "engine/viewport/LitInspector.h"
 
 #include "engine/selection/LitPropertyMap.h"
-#include "engine/viewport/LitMouse.h"
 #include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitProp.h"
@@ -9,19 +8,6 @@
 void CLitInspector::SetPosition(const QPointF& position, bool redraw) {
     m_position = position;
     if (redraw && m_pViewport) m_pViewport->Redraw();
-}
-
-bool CLitInspector::OnMouseMove(const LitMouse& mouse) {
-    if (m_bPositionLocked || !m_pViewport || m_pViewport->GetSize().isEmpty()) return true;
-    const QRectF& shown = m_pViewport->GetPaperRect();
-    const double scale = shown.height() / m_pViewport->GetSize().height();
-    SetPosition(shown.topLeft() + QPointF(mouse.m_point) * scale, true);
-    return true;
-}
-
-bool CLitInspector::OnLButtonDown(const LitMouse&) {
-    m_bPositionLocked = !m_bPositionLocked;
-    return true;
 }
 
 void CLitInspector::GetModifiers(CLitModifierList& list, bool) {

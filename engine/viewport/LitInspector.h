@@ -61,8 +61,8 @@ public:
     virtual void CancelDrag() {}
     /// What is being dragged is again as it was at the press.
     virtual void TakeBackDrag() {}
-    virtual bool OnMouseMove(const LitMouse& mouse);
-    virtual bool OnLButtonDown(const LitMouse& mouse);
+    virtual bool OnMouseMove(const LitMouse& mouse) = 0;
+    virtual bool OnLButtonDown(const LitMouse& mouse) = 0;
     virtual bool OnLButtonUp(const LitMouse& /*mouse*/) { return false; }
     virtual void SetCursor() {}
     /// @}
@@ -78,9 +78,6 @@ public:
     /// @}
 
     void GetModifiers(CLitModifierList& list, bool all) override;
-
-protected:
-    bool m_bPositionLocked = false;
 
 private:
     void SetEnabled(CLitProp<bool>* property);

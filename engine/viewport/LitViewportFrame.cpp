@@ -122,10 +122,9 @@ void CLitViewport::FinishFrame() {
 // Selection and highlights
 
 bool CLitViewport::HasSelectionOverlay() const {
-    const CLitVornic* const core = GetVornic();
     const CLitKSelectionManager* const selections = GetSelectionManager();
-    return selections && !core->m_switches.m_bOverlayOff &&
-           !(IsInspectorActive() && m_inspector->DrawsSelection()) && selections->HasOverlays();
+    return selections && !(IsInspectorActive() && m_inspector->DrawsSelection()) &&
+           selections->HasOverlays();
 }
 
 void CLitViewport::DrawSelectionOverlay() {
@@ -258,8 +257,7 @@ void CLitViewport::DrawHotSpotHighlights(const CLitKSelectionManager& selections
         for (CLitActor* const actor : actors)
             if (actor->IsMesh()) add(actor, object->IsAssembly() ? assemblyColor : color);
     }
-    const bool byAssembly =
-        GetVornic()->m_switches.m_bAssemblyHighlight || selections.IsAssemblyModeEffective();
+    const bool byAssembly = selections.IsAssemblyModeEffective();
     CLitActor* const active = selections.GetHighlightedActor();
     if (active && active->IsMesh()) add(active, byAssembly ? assemblyColor : color);
     for (const LitHighlight& highlight : highlights)

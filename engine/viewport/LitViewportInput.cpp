@@ -314,8 +314,7 @@ bool CLitViewport::IsAtWork() const {
 }
 
 void CLitViewport::UpdateCursor() {
-    const CLitVornic* const core = GetVornic();
-    if (!core || !m_navigator || core->m_switches.m_bCursorFrozen) return;
+    if (!GetVornic() || !m_navigator) return;
     if (m_bCompassHit && !m_navigator->IsDragged()) return SetCursor(CURSOR_THIN_CROSS);
     if (m_bInspectorHasMouse && IsInspectorActive()) return m_inspector->SetCursor();
     CLitKSelectionManager* const selections = GetSelectionManager();

@@ -45,7 +45,6 @@ public:
     void OnViewsChanged(CLitObject*, const CLitFList<CLitView>&, bool) override { Fill(); }
     void OnViewsReordered(CLitObject*, const CLitFList<CLitView>&) override { Fill(); }
     void OnViewThumbnailChanged(CLitObject*, const CLitView& view) override;
-    void OnViewChanged(CLitObject*, const CLitView&) override { Fill(); }
     void OnViewApplied(CLitObject* sender, const CLitView& view) override;
     void OnSelectViews(CLitObject* sender, const CLitFList<CLitView>& views) override;
     void OnScrollToView(CLitObject* sender, const CLitView& view) override;

@@ -46,7 +46,7 @@ void CLitDrawCuttingPlane::DrawCuttingPlane() const {
     const CLitDC& dc = CLitDC::GetCurrent();
     const CLitRenderer* const renderer = dc.GetRenderer();
     if (!m_bRectangleShown || !renderer || !renderer->GetViewportManager()) return;
-    const bool highlighted = dc.m_nPass != 0;
+    const bool highlighted = dc.m_nPass != LIT_PASS_ORDINARY;
     const float pixel = ScreenToDrawnPixels(1);
 
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_POLYGON_BIT |

@@ -79,7 +79,7 @@ void CLitDrawLight::drawImpl(const sglTexCoordList&) {
 void CLitDrawLight::DrawSymbol() {
     const CLitDC& dc = CLitDC::GetCurrent();
     const CLitViewport* const viewport = dc.GetViewport();
-    if (!viewport || !viewport->GetManager() || dc.m_nPass == LIT_PASS_EDGES) return;
+    if (!viewport || !viewport->GetManager()) return;
     const bool highlighted = dc.m_nPass != LIT_PASS_ORDINARY;
     const CLitColor tint = highlighted
                                ? WithOpacity(GetLightOverlayColor(*viewport, dc.m_nPass), 255)

@@ -64,7 +64,7 @@ void CLitDrawAxis::computeBound() {
 }
 
 void CLitDrawAxis::drawImpl(const sglTexCoordList&) {
-    if (m_fHalfLength <= 0 || CLitDC::GetCurrent().m_nPass == LIT_PASS_EDGES) return;
+    if (m_fHalfLength <= 0) return;
     glPushAttrib(GL_LINE_BIT | GL_POINT_BIT);
     m_lineStyle->ApplyLineGL(1);
     glBegin(GL_LINES);

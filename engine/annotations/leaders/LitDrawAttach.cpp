@@ -45,7 +45,7 @@ sglVec3f MoveTowardViewer(const sglVec3f& point, const CLitFrame& eye, bool pers
 
 CLitDrawAttach* CLitDrawAttach::Clone() const {
     auto* const copy = new CLitDrawAttach;
-    copy->m_shape = m_shape;
+    copy->m_leader = m_leader;
     copy->m_lineStyle = m_lineStyle;
     copy->CopyFrom(*this);
     return copy;
@@ -71,17 +71,11 @@ LitRef<CLitIModifier> CLitDrawAttach::MakeAttachKindModifier() {
 }
 
 void CLitDrawAttach::SetAttachKind(CLitPropEnum* property) {
-    auto* const leader = std::get_if<LitLeader>(&m_shape);
-    if (leader && property) leader->m_nKind = std::int32_t(property->GetValue());
+    if (m_leader && property) m_leader->m_nKind = std::int32_t(property->GetValue());
 }
 
 void CLitDrawAttach::SetLeader(const LitLeader& leader, const CLitDrawLineStyle& style) {
-    m_shape = leader;
-    m_lineStyle->CopyFrom(style);
-}
-
-void CLitDrawAttach::SetBracket(const Bracket& points, const CLitDrawLineStyle& style) {
-    m_shape = points;
+    m_leader = leader;
     m_lineStyle->CopyFrom(style);
 }
 
@@ -92,11 +86,6 @@ void CLitDrawAttach::computeBound() {
 
 void CLitDrawAttach::Vectorize(Segments& segments, const CLitFrame& frame, CLitDC* dc) {
     const LitVectorView view(frame, dc);
-    if (const Bracket* const bracket = std::get_if<Bracket>(&m_shape)) {
-        for (const auto& [from, to] : {std::pair{0u, 1u}, {0u, 2u}, {3u, 1u}, {4u, 1u}})
-            view.AppendStrip(segments[0], std::array{(*bracket)[from], (*bracket)[to]}, false);
-        return;
-    }
     const LitLeader* const leader = GetLeader();
     if (!leader || leader->m_nKind == LIT_ATTACH_NONE) return;
     view.AppendStrip(segments[0],

@@ -2,7 +2,7 @@
 
 #include "engine/annotations/leaders/LitLeader.h"
 
-#include <variant>
+#include <optional>
 
 class CLitPropEnum;
 
@@ -10,10 +10,6 @@ class CLitPropEnum;
 /// screen.
 class CLitDrawAttach : public CLitDrawComponent {
 public:
-    /// Lines lead from the first point to the second and third, and from the last two to the
-    /// second.
-    using Bracket = std::array<sglVec3f, 5>;
-
     std::size_t GetObjectSize() const override { return sizeof(CLitDrawAttach); }
     CLitDrawAttach* Clone() const override;
     void GetModifiers(CLitModifierList& list, bool all) override;
@@ -22,9 +18,8 @@ public:
 
     /// Of a leader in window coordinates only the end is a point of the component.
     void SetLeader(const LitLeader& leader, const CLitDrawLineStyle& style);
-    void SetBracket(const Bracket& points, const CLitDrawLineStyle& style);
-    /// Null while it carries something else.
-    const LitLeader* GetLeader() const { return std::get_if<LitLeader>(&m_shape); }
+    /// Null before it has one.
+    const LitLeader* GetLeader() const { return m_leader ? &*m_leader : nullptr; }
     const CLitDrawLineStyle& GetLineStyle() const { return *m_lineStyle; }
 
     void computeBound() override;
@@ -32,7 +27,7 @@ public:
     void Vectorize(Segments& segments, const CLitFrame& frame, CLitDC* dc) override;
 
 private:
-    std::variant<std::monostate, LitLeader, Bracket> m_shape;
+    std::optional<LitLeader> m_leader;
     LitValue<CLitDrawLineStyle> m_lineStyle;
 };
 

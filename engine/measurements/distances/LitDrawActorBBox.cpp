@@ -63,7 +63,7 @@ void CLitDrawActorBBox::computeBound() {
 void CLitDrawActorBBox::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
     const CLitViewport* const viewport = dc.GetViewport();
-    if (!viewport || !viewport->GetCamera() || dc.m_nPass == LIT_PASS_EDGES) return;
+    if (!viewport || !viewport->GetCamera()) return;
     glPushAttrib(GL_ENABLE_BIT | GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_CURRENT_BIT |
                  GL_LIGHTING_BIT | GL_LINE_BIT | GL_POLYGON_BIT);
     for (const GLenum capability : {GL_LIGHTING, GL_CULL_FACE, GL_TEXTURE_2D})

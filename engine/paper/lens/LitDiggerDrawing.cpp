@@ -29,8 +29,7 @@ bool CLitDigger::IsOnScreen() const { return GetViewport()->GetRenderer().m_swit
 bool CLitDigger::ShowTools() const {
     if (!IsReady() || !IsOnScreen()) return false;
     const CLitVornic& core = *GetViewport()->GetVornic();
-    return !core.m_switches.m_bLensToolsOff &&
-           !(core.GetKeyframer() && core.GetKeyframer()->IsRunning());
+    return !(core.GetKeyframer() && core.GetKeyframer()->IsRunning());
 }
 
 bool CLitDigger::IsButtonActive(LitLensButton kind) const {
@@ -93,8 +92,7 @@ CLitSensor* CLitDigger::GetHighlightedSensor() const {
 void CLitDigger::DrawSelection() {
     CLitRenderer& renderer = GetViewport()->GetRenderer();
     CLitKSelectionManager* const selections = GetViewport()->GetSelectionManager();
-    if (!selections || !renderer.GetOverlays() || renderer.GetVornic()->m_switches.m_bOverlayOff)
-        return;
+    if (!selections || !renderer.GetOverlays()) return;
     // The lens leaves out what lies on the sheet.
     const QScopedValueRollback widgets(renderer.m_switches.m_bOverlays, false);
     if (selections->HasOverlays()) selections->DrawSelectionOverlays(renderer.GetDC());

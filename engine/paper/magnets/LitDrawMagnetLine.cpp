@@ -119,8 +119,7 @@ QPointF CLitDrawMagnetLine::ComputeNormal(const QLineF& line) {
 }
 
 bool CLitDrawMagnetLine::IsShownIn(const CLitDC& dc) {
-    if (!dc.GetViewport() || dc.m_nPass == LIT_PASS_EDGES ||
-        CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN)
+    if (!dc.GetViewport() || CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN)
         return false;
     const CLitVornic* const core = dc.GetViewport()->GetVornic();
     return !core || (core->IsAuthoringMode() &&

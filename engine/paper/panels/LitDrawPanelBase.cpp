@@ -95,7 +95,6 @@ void CLitDrawPanelBase::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
     const CLitViewport* const viewport = dc.GetViewport();
     if (!viewport || !m_pPanel) return;
-    if (dc.m_nPass == LIT_PASS_EDGES && m_nBillboardMode == LIT_BILLBOARD_SCREEN) return;
     UpdateSizes(viewport);
     const sglMatrixf page = GetPageMatrix(viewport);
     m_pPanel->PlaceHandle(CLitFrame::TransformPoint(page, ToVector(GetExtent().topRight())));
@@ -107,13 +106,9 @@ void CLitDrawPanelBase::drawImpl(const sglTexCoordList&) {
     glDisable(GL_LIGHTING);
     glDisable(GL_CULL_FACE);
     glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
-    if (dc.m_nPass == LIT_PASS_EDGES) {
-        CLitDraw2dWidget::DrawPoints(GL_POLYGON, GetOutline());
-    } else {
-        glEnable(GL_BLEND);
-        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
-        dc.m_nPass == LIT_PASS_ORDINARY ? DrawBody(GetOpacity()) : DrawHighlight(dc);
-    }
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+    dc.m_nPass == LIT_PASS_ORDINARY ? DrawBody(GetOpacity()) : DrawHighlight(dc);
     glPopMatrix();
     glPopAttrib();
 }

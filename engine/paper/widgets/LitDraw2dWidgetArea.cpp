@@ -43,9 +43,7 @@ QRectF CLitDraw2dWidgetArea::GetCloseButton(const CLitViewport& viewport, bool l
 
 void CLitDraw2dWidgetArea::Draw(const CLitDC& dc, const CLitColor&) {
     const CLitViewport* const viewport = dc.GetViewport();
-    if (!viewport || dc.m_nPass == LIT_PASS_EDGES ||
-        CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN)
-        return;
+    if (!viewport || CLitDC::GetCurrent().GetMode() != LitDrawMode::LIT_SCREEN) return;
     const LitFlatDrawing flat(true);
     glEnable(GL_BLEND);
     glDisable(GL_LINE_STIPPLE);

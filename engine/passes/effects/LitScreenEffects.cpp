@@ -80,10 +80,7 @@ std::uint32_t GetTextureFlags(const sglMaterial::ProgramFlags& material) {
 CLitGLFrameBuffer* LitScreenEffects::GetEffectTarget() const {
     const CLitRC* const rc = m_renderer.GetRC();
     CLitGLFrameBuffer* const target = rc ? rc->GetTopFrameBuffer() : nullptr;
-    return target && !m_renderer.m_switches.m_bEffectsOff &&
-                   target == rc->GetFrameBuffer(LIT_BUFFER_SCENE)
-               ? target
-               : nullptr;
+    return target && target == rc->GetFrameBuffer(LIT_BUFFER_SCENE) ? target : nullptr;
 }
 
 bool LitScreenEffects::FindsSilhouettes() const {

@@ -48,10 +48,7 @@ const struct OverlaysRegistrar {
 LitActorList CollectWidgetLayer(const CLitRenderer& renderer, bool back) {
     LitActorList widgets;
     for (CLitActor* const actor : renderer.GetSceneManager()->Get2dOverlays()) {
-        const bool hiddenInLens = renderer.m_switches.m_bKeepColor &&
-                                  actor->HasKind(LIT_KIND_BOM_VECTOR_IMAGE | LIT_KIND_2D_AREA);
-        if (actor->IsBackground() == back && actor->IsVisible() && !actor->IsCompass() &&
-            !hiddenInLens)
+        if (actor->IsBackground() == back && actor->IsVisible() && !actor->IsCompass())
             widgets.push_back(actor);
     }
     std::ranges::stable_sort(widgets, {}, &CLitActor::GetOverlayOrder);
@@ -111,8 +108,7 @@ void CLitOverlays::DrawStatsOverlay() {
     DrawTextAnnotations();
     if (!m_renderer.GetViewport()->IsPreparingFrame()) DrawWidgetLayer(LIT_LAYER_FRONT);
     if (onScreen) m_renderer.DrawCaption(GetMessage());
-    if (switches.m_bCompass && switches.m_bCompassAllowed &&
-        !m_renderer.GetVornic()->m_switches.m_bOverlayOff)
+    if (switches.m_bCompass && switches.m_bCompassAllowed)
         LitRunOverlayStep(LitOverlayStep::LIT_COMPASS, m_renderer);
     glPopAttrib();
 }
@@ -163,8 +159,7 @@ QString CLitOverlays::GetMessage() const {
     const CLitViewport& viewport = *m_renderer.GetViewport();
     const CLitNavigator* const navigator = viewport.GetNavigator();
     const auto& viewports = m_renderer.GetViewportManager()->GetViewports();
-    const bool wanted =
-        m_renderer.m_switches.m_bMessages && !m_renderer.m_switches.m_bSuppressMessages;
+    const bool wanted = m_renderer.m_switches.m_bMessages;
     const bool flying = viewport.GetInteractionMode() == LitViewportMode::LIT_NAVIGATE &&
                         navigator && IsFlyMode(navigator->GetMode());
     if (m_renderer.GetSceneManager()->GetOutlineThread())

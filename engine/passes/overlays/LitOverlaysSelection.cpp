@@ -176,10 +176,8 @@ void CLitOverlays::DrawSelectedObjects(const std::vector<CLitObject*>& objects, 
     } else {
         setAside = actors;
     }
-    if (!setAside.empty() && !core->m_switches.m_bSetAsidePassOff)
-        DrawSetAside(painter, setAside, color, intensity);
+    if (!setAside.empty()) DrawSetAside(painter, setAside, color, intensity);
     painter.SetBehindPanels(false);
 
-    if (groups.size() == 1 && !core->m_switches.m_bGizmoOff)
-        DrawSelectedHandles(*groups.front(), m_renderer.GetDC());
+    if (groups.size() == 1) DrawSelectedHandles(*groups.front(), m_renderer.GetDC());
 }

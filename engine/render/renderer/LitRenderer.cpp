@@ -26,7 +26,6 @@
 #include "sgl/state/sglCullMode.h"
 #include "sgl/state/sglDepthMask.h"
 #include "sgl/state/sglDepthTest.h"
-#include "sgl/state/sglHighlight.h"
 #include "sgl/state/sglLighting.h"
 #include "sgl/state/sglLineWidth.h"
 #include "sgl/state/sglPointSize.h"
@@ -161,7 +160,7 @@ void CLitRenderer::CreateStatelets() {
 void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
     const std::int32_t mode = GetRenderMode();
     // Outlines lie in their faces, which would hide them in patches.
-    const bool offset = m_switches.m_bPolygonOffset || m_bMeshOutlines || mode == LIT_RENDER_CUSTOM;
+    const bool offset = m_bMeshOutlines || mode == LIT_RENDER_CUSTOM;
     const ViewLook look{
         .m_bTwoSided = m_bTwoSided,
         .m_nPolygonStyle = m_nPolygonStyle,
@@ -169,7 +168,6 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
         .m_fPolygonOffset = m_fPolygonOffset != 0 ? m_fPolygonOffset
                             : offset              ? 1.0f
                                                   : 0.0f,
-        .m_bHighlight = m_switches.m_bHighlight,
         .m_bLighting = m_bLighting && !IsUnlitMode(GetDrawnMode()),
         .m_fPointSize = m_nPolygonStyle == sglPolyStyle::ePOINT ? POINT_SIZE : 1.0f,
     };
@@ -187,7 +185,6 @@ void CLitRenderer::ApplyOverrideStatelets(sglView& view) {
         }
         if (look.m_fPointSize != 1) add(sglMake<sglPointSize>(look.m_fPointSize));
         if (look.m_fPolygonOffset != 0) add(sglMake<sglPolygonOffset>(look.m_fPolygonOffset, 1.0f));
-        if (look.m_bHighlight) add(sglMake<sglHighlight>(true));
         if (!look.m_bLighting) add(sglMake<sglLighting>(false));
     }
     if (view.getOverrideStatelets() != m_viewStatelets) view.setOverrideStatelets(m_viewStatelets);

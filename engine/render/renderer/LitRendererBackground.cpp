@@ -140,14 +140,10 @@ void CLitRenderer::DrawBackground(bool flip) {
 
 void CLitRenderer::PaintBackground(bool flip) {
     if (!m_pViewport) return;
-    if (m_background.m_bGradient) {
+    if (m_background.m_bGradient)
         PaintGradient(flip);
-    } else {
-        const CLitRC* const rc = GetRC();
-        const bool keeps = m_switches.m_bKeepColor && !(rc && rc->UsesFrameBuffers());
-        if (!keeps)
-            Clear(GL_COLOR_BUFFER_BIT, WithAlpha(m_background.m_color, m_background.m_nAlpha));
-    }
+    else
+        Clear(GL_COLOR_BUFFER_BIT, WithAlpha(m_background.m_color, m_background.m_nAlpha));
     PaintBackgroundImage(flip);
 }
 

@@ -66,7 +66,7 @@ bool CLitRenderer::StartEffects(CLitRC& rc) {
     CLitGLFrameBuffer* const target = rc.GetTopFrameBuffer();
     const bool fast = IsFrameInterrupted() && preferences.GetCameraFpsMin() > 0;
     if (fast || !target || !m_screenEffects) return false;
-    const bool allowed = !m_switches.m_bEffectsOff && target == rc.GetFrameBuffer(LIT_BUFFER_SCENE);
+    const bool allowed = target == rc.GetFrameBuffer(LIT_BUFFER_SCENE);
     const bool perPixel = allowed && IsPerPixelLightingActive();
     const bool occlusion = allowed && IsAmbientOcclusionActive();
     const bool shadows = allowed && IsShadowMapActive();

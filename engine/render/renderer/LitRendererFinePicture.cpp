@@ -125,8 +125,7 @@ void CLitRenderer::RenderFinePicture(sglView& view, CLitCamera& camera, bool dep
     CLitGLFrameBuffer* const target = rc.GetTopFrameBuffer();
     if (!sum || !target) return RenderPass(view);
 
-    const bool showsCursor = preferences.GetAntiAliasingType() == LIT_ANTI_ALIASING_FRAMES &&
-                             !core.m_switches.m_bCursorFrozen;
+    const bool showsCursor = preferences.GetAntiAliasingType() == LIT_ANTI_ALIASING_FRAMES;
     if (showsCursor) m_pViewport->SetCursor(CURSOR_FINE_PICTURE);
     const int frames = depthOfField
                            ? m_effects.m_nDepthOfFieldPasses

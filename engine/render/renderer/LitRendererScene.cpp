@@ -189,10 +189,8 @@ void CLitRenderer::PrepareFrame() {
         if (clearsDepth) glClear(GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
         if (clearsColor) PaintBackground(false);
     }
-    if (m_switches.m_bGroundInBackground) {
-        if (IsGroundVisible()) DrawGround();
-        if (shadow) shadow->DrawGroundShadow();
-    }
+    if (IsGroundVisible()) DrawGround();
+    if (shadow) shadow->DrawGroundShadow();
     if (clearsColor) DrawBackWidgets();
 }
 
@@ -207,7 +205,6 @@ const CLitImageProperties& CLitRenderer::GetImageSettings() const {
 }
 
 void CLitRenderer::ClearTarget() {
-    const CLitRC* const rc = GetRC();
     const CLitColor color = m_imageBackground.value_or(m_background.m_color);
     glClearColor(color.m_nRed / 255.0f, color.m_nGreen / 255.0f, color.m_nBlue / 255.0f,
                  color.m_nAlpha / 255.0f);
@@ -216,9 +213,7 @@ void CLitRenderer::ClearTarget() {
     GLbitfield buffers = 0;
     // Together they take one pass instead of two.
     if (m_switches.m_bClearDepth) buffers |= GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT;
-    // The lens leaves the picture around it as it is.
-    const bool keepsColor = m_switches.m_bKeepColor && !(rc && rc->UsesFrameBuffers());
-    if (m_switches.m_bClearColor && !keepsColor) buffers |= GL_COLOR_BUFFER_BIT;
+    if (m_switches.m_bClearColor) buffers |= GL_COLOR_BUFFER_BIT;
     glClear(buffers);
 }
 
@@ -230,12 +225,8 @@ LitIGroundShadow* CLitRenderer::GetShownGroundShadow() const {
 void CLitRenderer::RefreshGroundShadow(LitIGroundShadow& shadow) {
     const CLitVornic* const core = GetVornic();
     const bool keepsFrames = m_background.m_bMotionBlur && m_background.m_nAlpha != 255;
-    if (core && core->m_switches.m_bOverlayOff) {
-        if (!keepsFrames) shadow.ReleaseGroundShadowTexture();
-        m_bShadowFollowsAnimation = false;
-    } else if (core && core->GetKeyframer() && core->GetKeyframer()->IsRunning()) {
+    if (core && core->GetKeyframer() && core->GetKeyframer()->IsRunning())
         m_bShadowFollowsAnimation = !keepsFrames;
-    }
     if (m_bShadowFollowsAnimation && !keepsFrames)
         shadow.UpdateGroundShadowTexture(false);
     else if (!shadow.IsValid())

@@ -297,7 +297,7 @@ sglVec3f CLitAnchor2D::GetPlace() const {
 
 void CLitAnchor2D::Draw(CLitDC* dc) {
     if (!m_bVisible || !IsInCurrentViewport(m_pSensor)) return;
-    if (CLitDC::GetCurrent().m_nPass == 2 && HasLink(m_pSensor)) return;
+    if (CLitDC::GetCurrent().m_nPass == LIT_PASS_HIGHLIGHT && HasLink(m_pSensor)) return;
     GLint mode = GL_RENDER;
     glGetIntegerv(GL_RENDER_MODE, &mode);
     const sglVec3f place = GetPlace();
@@ -314,7 +314,7 @@ void CLitAnchor2D::Draw(CLitDC* dc) {
 
 void CLitAnchor2D::DrawHandle(const sglVec3f& place, CLitDC* dc) const {
     const HandleState state;
-    const bool strong = dc && (dc->m_nPass == 1 || dc->m_nPass == 2);
+    const bool strong = dc && dc->m_nPass != LIT_PASS_ORDINARY;
     const float r = (strong ? 5 : 3) * GetPixel();
     const std::uint8_t alpha = strong ? 128 : 64;
     const CLitColor fill(128, 128, 128, alpha), outline(0, 0, 0, alpha);

@@ -39,7 +39,7 @@ void CLitDraw::UpdateBound() {
 
 void CLitDraw::Draw(CLitDC* dc) {
     if (!m_bBoundValid) UpdateBound();
-    const bool colored = m_material && dc->m_nPass == 0;
+    const bool colored = m_material && dc->m_nPass == LIT_PASS_ORDINARY;
     if (colored) m_material->PushColor();
     PushWorldMatrix();
     DrawContent(dc);

@@ -94,7 +94,7 @@ sglVec2f CLitDrawIcon::GetHalfSize(const CLitViewport* viewport) const {
 
 void CLitDrawIcon::drawImpl(const sglTexCoordList&) {
     const CLitDC& dc = CLitDC::GetCurrent();
-    if (!GetTextureImage() || dc.m_nPass == LIT_PASS_EDGES) return;
+    if (!GetTextureImage()) return;
     const sglVec2f half = GetHalfSize(dc.GetViewport());
     glPushAttrib(GL_ENABLE_BIT | GL_CURRENT_BIT | GL_LINE_BIT | GL_TEXTURE_BIT);
     CLitRenderer::BeginViewAlignedAt({});

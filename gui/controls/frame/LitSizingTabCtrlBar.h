@@ -8,8 +8,6 @@ class CLitSizingTabCtrlBar : public CLitSizingControlBar {
 public:
     CLitSizingTabCtrlBar(const QString& title, const QString& name, QWidget* parent = nullptr);
 
-    CLitTabWnd& GetTabWnd() const { return *m_pTabWnd; }
-
     /// See CLitTabWnd.
     /// @{
     int AddPage(const QString& title, QWidget* page, int id = CLitTabWnd::NO_PAGE) {

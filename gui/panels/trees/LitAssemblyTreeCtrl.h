@@ -48,8 +48,6 @@ public:
     void OnViewsReordered(CLitObject*, const CLitFList<CLitView>&) override { Relist(); }
     void OnViewsUpdated(CLitObject*, const CLitFList<CLitView>&) override { Relist(); }
     void OnConfigurationsChanged(CLitObject*, const CLitFList<CLitView>&) override { Relist(); }
-    void OnCADViewsChanged(CLitObject*, const CLitFList<CLitView>&) override { Relist(); }
-    void OnViewChanged(CLitObject*, const CLitView&) override { Repaint(); }
 
 protected:
     void Observe(CLitVornic& core, bool on) override;

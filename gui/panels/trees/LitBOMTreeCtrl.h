@@ -47,7 +47,6 @@ public:
     void OnVisibilityChanged(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
     void OnPropertiesChanged(CLitObject* sender, CLitPropertyMap* changes) override;
     void OnViewApplied(CLitObject*, const CLitView&) override { RebuildBOM(); }
-    void OnViewReverted(CLitObject*, const CLitView&) override { RebuildBOM(); }
     void OnModeApplied(CLitObject*, const LitVornicMode*) override { RebuildBOM(); }
     void OnAssyChanged(CLitObject*, const std::set<CLitAssyGroup*>&) override { RebuildBOM(); }
     void OnBOMInfoChanged(CLitObject*, CLitBOMInfo*) override { RebuildBOM(); }

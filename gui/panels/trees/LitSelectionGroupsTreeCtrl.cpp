@@ -179,10 +179,6 @@ void CLitSelectionGroupsTreeCtrl::OnViewApplied(CLitObject*, const CLitView&) {
     Repaint();
 }
 
-void CLitSelectionGroupsTreeCtrl::OnViewReverted(CLitObject* sender, const CLitView& view) {
-    CLitSelectionGroupsTreeCtrl::OnViewApplied(sender, view);
-}
-
 // The time or the units have changed.
 void CLitSelectionGroupsTreeCtrl::OnShownPropertiesChanged(CLitObject*) {
     if (IsColumnMode()) GetColumnTreeWnd()->UpdateCells();

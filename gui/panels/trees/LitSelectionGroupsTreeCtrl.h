@@ -89,7 +89,6 @@ public:
     void OnSelectionDisplayChanged(CLitObject*, CLitModifiable*) override { Repaint(); }
     void OnVisibilityChanged(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
     void OnViewApplied(CLitObject* sender, const CLitView& view) override;
-    void OnViewReverted(CLitObject* sender, const CLitView& view) override;
     void OnPropertiesChanged(CLitObject*, CLitPropertyMap*) override { Repaint(); }
     void OnShownPropertiesChanged(CLitObject* sender) override;
 
