@@ -6,6 +6,7 @@
 #include "engine/commands/history/LitCmdComposite.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKCommandInstanceFactory.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitPropertyMap.h"
 #include "engine/storage/io/LitSaveContext.h"

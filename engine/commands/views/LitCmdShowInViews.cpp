@@ -3,6 +3,7 @@
 #include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 
 CLitCmdShowInViews::CLitCmdShowInViews(CLitVornic& core) : m_core(core) {}
