@@ -30,10 +30,6 @@ sglRef<sglDataPtr> Copy(const std::vector<T>& values) {
     return Fill<T>(values.size(), [&](std::size_t i) { return values[i]; });
 }
 
-inline sglRef<sglDataPtr> CopyIndices(const sglIndexPtr& indices, std::size_t count) {
-    return Fill<std::uint32_t>(count, [&](std::size_t i) { return indices[i]; });
-}
-
 /// Bytes from the beginning of its data to the first element of an array; 0 without data.
 template <class Pointer>
 std::ptrdiff_t GetOffset(const Pointer& array) {

@@ -1,29 +1,22 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
 class QWidget;
 
-/// A node in a tree of windows that are refreshed only while they can be seen. Whoever shows or
-/// hides such a window calls OnWindowShown.
+/// A window that is refreshed only while it can be seen. Whoever shows or hides such a window calls
+/// OnWindowShown.
 class CLitSmartUpdateUI {
 public:
     virtual ~CLitSmartUpdateUI() = default;
 
-    /// The node at which the window's tree begins.
+    /// The window that is refreshed when this one is shown.
     virtual CLitSmartUpdateUI* GetUpdateRoot() { return this; }
-    /// Refreshes the window; by default the children that want it. Hint 0 asks for what is pending.
-    virtual void Update(std::uint32_t hint);
+    /// Hint 0 asks for what is pending.
+    virtual void Update(std::uint32_t /*hint*/) {}
     void UpdateIfActive(std::uint32_t hint = 0);
 
-    /// Not owned: a child lives as long as this node is used, or is removed before.
-    /// @{
-    void AddUpdateChild(CLitSmartUpdateUI& child);
-    void RemoveUpdateChild(CLitSmartUpdateUI& child);
-    /// @}
-
-    /// The kinds of refresh that the node wants; asking with 0 means any kind.
+    /// The kinds of refresh that the window wants; asking with 0 means any kind.
     /// @{
     bool IsUpdateWanted(std::uint32_t mask = 0) const;
     std::uint32_t GetUpdateMask() const { return m_nUpdateMask; }
@@ -32,13 +25,12 @@ public:
     /// @}
 
     bool IsSuspended() const { return m_bSuspended; }
-    void SetSuspendedRecursive(bool suspended);
+    void SetSuspendedRecursive(bool suspended) { m_bSuspended = suspended; }
 
-    /// Resumes and refreshes the window's tree, or suspends it. Ignores windows that have none.
+    /// Resumes and refreshes the window, or suspends it. Ignores those of other classes.
     static void OnWindowShown(QWidget* window, bool shown);
 
 private:
     bool m_bSuspended = true;
     std::uint32_t m_nUpdateMask = 1;
-    std::vector<CLitSmartUpdateUI*> m_children;
 };

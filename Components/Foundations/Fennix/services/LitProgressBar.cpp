@@ -147,9 +147,8 @@ bool CLitProgressBar::CreateControl() {
     m_pControl = new QProgressBar(m_pParent);
     m_pControl->setTextVisible(false);
     const QSize room = m_pParent->size();
-    const QPoint bottomRight(room.width() - m_Margins.left() - m_Margins.right(),
-                             room.height() - m_Margins.top() - m_Margins.bottom());
-    m_pControl->setGeometry(QRect(QPoint(room.width() / 3, 0), bottomRight - QPoint(1, 1)));
+    const int left = room.width() / 3;
+    m_pControl->setGeometry(left, 0, room.width() - left, room.height());
     return true;
 }
 
@@ -157,7 +156,7 @@ bool CLitProgressBar::HasControl() const { return m_pControl; }
 
 void CLitProgressBar::SetControlPos(std::int32_t pos) {
     if (!m_pControl) return;
-    if (m_bShowOnUpdate) m_pControl->show();
+    m_pControl->show();
     m_pControl->setValue(pos);
     m_pControl->repaint(); // the work doesn't come back to the event loop soon
 }

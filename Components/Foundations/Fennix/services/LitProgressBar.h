@@ -2,7 +2,6 @@
 
 #include "Fennix/object/LitObject.h"
 
-#include <QMargins>
 #include <QPointer>
 #include <QWidget>
 
@@ -54,12 +53,9 @@ public:
         m_pSink = sink;
         m_bEventsWithSink = handlesEvents;
     }
-    void SetMargins(const QMargins& margins) { m_Margins = margins; }
     /// Off, the bar still moves but nothing else happens meanwhile: for work that nothing may
     /// interrupt, such as a frame. It can't be cancelled then. On at first.
     void SetHandlesEvents(bool on) { m_bHandlesEvents = on; }
-    /// A hidden bar appears when it moves; on at first.
-    void SetShowOnUpdate(bool on) { m_bShowOnUpdate = on; }
 
 protected:
     /// Milliseconds of a steady clock.
@@ -80,9 +76,7 @@ private:
     QPointer<QWidget> m_pMessageWindow;
     QPointer<QProgressBar> m_pControl;
     CLitIProgressSink* m_pSink = nullptr;
-    QMargins m_Margins;
     bool m_bEventsWithSink = false;
-    bool m_bShowOnUpdate = true;
     bool m_bHandlesEvents = true;
     std::list<Step> m_Steps; // the innermost first
 };

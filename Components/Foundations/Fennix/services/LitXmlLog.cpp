@@ -57,13 +57,9 @@ void CLitXmlLog::Open(const QString& path, bool append) {
     const auto mode = append ? QFile::Append : QFile::WriteOnly | QFile::Truncate;
     // Unbuffered: each entry is one write, and in the file at once.
     if (!m_file.open(mode | QFile::Unbuffered) || append) return;
-    QString start =
-        QStringLiteral("\uFEFF<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>");
-    if (!m_styleSheet.isEmpty())
-        start += QStringLiteral("<?xml-stylesheet type=\"text/xsl\" href=\"") +
-                 Escape(m_styleSheet) + QStringLiteral("\"?>\n");
     m_openElements = QStringList(QStringLiteral("TrellaneLog"));
-    Write(start + QStringLiteral("<TrellaneLog>"));
+    Write(QStringLiteral("\uFEFF<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>"
+                         "<TrellaneLog>"));
 }
 
 void CLitXmlLog::WriteMessage(const QString& text, bool raw) {

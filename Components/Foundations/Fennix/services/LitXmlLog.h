@@ -22,8 +22,6 @@ public:
     void Open(const QString& path, bool append = false);
     bool IsOpen() const { return m_file.isOpen(); }
     QString GetPath() const { return m_file.fileName(); }
-    /// For new files; empty for none.
-    void SetStyleSheet(const QString& address) { m_styleSheet = address; }
 
     /// A message, or with `raw` a piece of XML as it stands.
     void WriteMessage(const QString& text, bool raw = false);
@@ -39,7 +37,6 @@ private:
     void CloseElement();
 
     QFile m_file;
-    QString m_styleSheet;
     // The root element first.
     QStringList m_openElements;
 };
