@@ -29,11 +29,12 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     const bool isDragging = QGuiApplication::mouseButtons() != Qt::NoButton;
     if (isInPane && (isDragging || FindTypedField(frame))) return LIT_FOCUS;
 
-    // Whoever has chosen a view with the mouse goes on in it: characters find no other in the list.
-    const bool isCharacter =
-        key.key() < Qt::Key_Escape &&
+    // Whoever has chosen a view with the mouse goes on in it: characters and Delete do nothing to
+    // the list.
+    const bool isForModel =
+        (key.key() < Qt::Key_Escape || key.key() == Qt::Key_Delete) &&
         !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-    if (isCharacter && view && view->IsUnderPointer() &&
+    if (isForModel && view && view->IsUnderPointer() &&
         dynamic_cast<const CLitThumbnailListCtrl*>(focus))
         return LIT_VIEW;
     switch (key.key()) {

@@ -315,7 +315,7 @@ TEST_P(KeysInEveryStateTest, drags) {
 }
 
 TEST_P(KeysInEveryStateTest, panes) {
-    const QStringList inList{LEAVES_FULL_SCREEN, "ghosts", "lens", "", "saves", "undoes", ""};
+    const QStringList inList{LEAVES_FULL_SCREEN, "ghosts", "lens", "hides", "saves", "undoes", ""};
     const QStringList inTree{LEAVES_FULL_SCREEN, "ghosts",     "hides", "hides", "saves",
                              "undoes",           "selects all"};
     const auto show = [&](CLitPWFrameWnd::Tab tab, QWidget& list) {
@@ -370,7 +370,8 @@ TEST_F(KeyOwnersTest, in_a_dialog_undo_and_redo_are_for_its_text) {
     EXPECT_EQ(GetHistory().GetDoneCount(), done);
 }
 
-TEST_F(KeyOwnersTest, letters_are_for_the_model_under_the_pointer_after_a_view_was_chosen) {
+TEST_F(KeyOwnersTest,
+       letters_and_delete_are_for_the_model_under_the_pointer_after_a_view_was_chosen) {
     Rest();
     GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
     auto& views = FindPane<CLitViewListCtrl>();
@@ -378,6 +379,7 @@ TEST_F(KeyOwnersTest, letters_are_for_the_model_under_the_pointer_after_a_view_w
     views.setFocus();
     EXPECT_EQ(Press("x"), "lens");
     EXPECT_EQ(Press("x"), "lens");
+    EXPECT_EQ(Press("Delete"), "hides");
     Do({"key Down"}); // goes on in the list
     EXPECT_GT(views.currentRow(), 0);
 }
