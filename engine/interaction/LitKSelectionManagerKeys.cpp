@@ -57,7 +57,7 @@ void CLitKSelectionManager::OnKeyDown(int key) {
         WalkTree(key);
         break;
     case Qt::Key_Delete:
-        DeleteSelection();
+        if (!IsInteracting()) DeleteSelection();
         break;
     }
     UpdateCursor();

@@ -3,6 +3,7 @@
 #include "engine/commands/LitCommandIds.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/scene/actor/LitActor.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitQueryManager.h"

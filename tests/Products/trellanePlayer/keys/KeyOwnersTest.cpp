@@ -255,13 +255,13 @@ TEST_P(KeysInEveryStateTest, view_at_work) {
               Run(COMMAND_REDLINING);
               Do(drag);
           },
-          {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
+          {"", "", "lens", "", "saves", "undoes", "selects all"}},
          {"rubber band",
           [&] { Do(drag); },
-          {"ends", "", "lens", "ends hides", "saves", "undoes", "selects all"}},
+          {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
          {"label drag",
           [&] { DragLabel(); },
-          {"ends", "", "ends lens", "ends hides", "saves", "ends undoes", "ends selects all"}},
+          {"ends", "", "ends lens", "", "saves", "ends undoes", "ends selects all"}},
          {"measuring",
           [&] {
               Run(COMMAND_LINEAR_LENGTH);
