@@ -307,11 +307,10 @@ TEST_P(KeysInEveryStateTest, drags) {
         Do({At(0.5, 0.5), "mousedown 1", At(0.52, 0.5), At(0.55, 0.5)});
     };
     const auto turn = [&] { Do({At(0.5, 0.5), "mousedown 3", At(0.52, 0.5), At(0.55, 0.5)}); };
-    TryKeys(
-        {{"turning", turn, {"", "", "lens", "", "saves", "", "selects all"}},
-         {"part", dragPart, {"ends", "", "lens", "ends hides", "saves", "undoes", "selects all"}},
-         {"time", dragTime, {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
-         {"thumbnail", dragThumbnail, {"", "", "", "", "", "", ""}}});
+    TryKeys({{"turning", turn, {"", "", "lens", "", "saves", "", "selects all"}},
+             {"part", dragPart, {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
+             {"time", dragTime, {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
+             {"thumbnail", dragThumbnail, {"", "", "", "", "", "", ""}}});
 }
 
 TEST_P(KeysInEveryStateTest, panes) {

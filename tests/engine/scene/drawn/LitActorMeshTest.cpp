@@ -124,7 +124,7 @@ TEST_F(LitActorMeshTest, SilhouettesWriteDepthOnly) {
     EXPECT_TRUE(mesh->HasOutlinedRendering());
     EXPECT_FALSE(hasColorMask()) << "other render modes draw all objects alike";
 
-    m_core->GetViewportManager()->SetRenderMode(LIT_RENDER_CUSTOM);
+    m_core->GetViewportManager()->SetModeOfParts(LIT_RENDER_CUSTOM);
     mesh->ApplyRendering(mesh->GetRendering());
     EXPECT_TRUE(hasColorMask());
     EXPECT_FALSE(isLit());
