@@ -105,6 +105,7 @@ void CLitPWEmbedFrameWnd::OnDocumentOpened() {
 
 void CLitPWEmbedFrameWnd::Retire() {
     Detach();
+    ForgetWaitingDocument();
     // With the application object, when no event loop has come to it until then.
     static const bool isRegistered = (qAddPostRoutine(&DeleteRetired), true);
     Q_UNUSED(isRegistered);

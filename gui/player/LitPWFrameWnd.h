@@ -134,6 +134,7 @@ protected:
     void SetBarWanted(int command, bool wanted);
     /// Opens the document that waits; later, if something is at work.
     void OnDeferredOpen();
+    void ForgetWaitingDocument() { m_bPathWaits = false; }
     /// A new core and a new view, ready to load a document.
     void PrepareNewDocument();
     /// Shows what the loaded document has to show.
