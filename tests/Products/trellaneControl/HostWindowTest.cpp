@@ -157,7 +157,7 @@ TEST_F(HostWindowTest, players_lie_side_by_side_and_tell_the_host_what_happens) 
     Send(FIRST, "mousedown 3 sleep 0.1 mousemove_relative 40 20 sleep 0.1 "
                 "mousemove_relative 40 20 sleep 0.1 mouseup 3");
     Send(BORDER, "");
-    EXPECT_FALSE(LooksAlike(Photograph(FIRST), first));
+    EXPECT_TRUE(waitFor([&] { return !LooksAlike(Photograph(FIRST), first); }));
     EXPECT_TRUE(LooksAlike(Photograph(SECOND), second));
 
     Send(SECOND, "click 1");
