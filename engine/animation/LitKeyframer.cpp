@@ -5,27 +5,11 @@
 #include "engine/animation/LitTrack.h"
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "Fennix/forms/LitXml.h"
-#include "Fennix/property/LitProp.h"
-#include "Fennix/property/LitPropertySet.h"
 
 #include <algorithm>
 #include <limits>
 
 namespace {
-
-LitRef<CLitPropertySet> MakeGuiSettings() {
-    const auto settings = LitMake<CLitPropertySet>();
-    const std::pair<QStringView, bool> switches[] = {{u"Gui.TimeLine.AllKeys", true},
-                                                     {u"Gui.TimeLine.AllProperties", true},
-                                                     {u"Gui.TimeLine.Keys.Location", false},
-                                                     {u"Gui.Geometry.MergeWithoutTracks", true}};
-    for (const auto& [name, on] : switches) {
-        const auto property = LitMake<CLitProp<bool>>(name);
-        property->SetValue(on);
-        settings->AddProperty(property);
-    }
-    return settings;
-}
 
 /// Sets a switch while it lives.
 class Switched {
@@ -42,7 +26,7 @@ private:
 
 } // namespace
 
-CLitKeyframer::CLitKeyframer() : m_guiSettings(MakeGuiSettings()) {}
+CLitKeyframer::CLitKeyframer() = default;
 
 CLitKeyframer::~CLitKeyframer() {
     for (const LitRef<CLitModifiable>& object : m_animated)

@@ -11,7 +11,6 @@
 
 class CLitAssyGroup;
 class CLitMotions;
-class CLitPropertySet;
 class CLitTrack;
 class QPoint;
 
@@ -192,8 +191,6 @@ public:
     /// @}
 
     CLitTimeSelection& GetTimeSelection() { return *m_timeSelection; }
-    /// Display settings of the timeline.
-    CLitPropertySet* GetGuiSettings() const { return m_guiSettings.get(); }
 
     /// The section "Server" of documents and scenarios
     /// @{
@@ -253,7 +250,6 @@ private:
     std::list<CLitModifiableSet> m_savedTouched;
     CLitMarkerMap m_markers;
     LitValue<CLitTimeSelection> m_timeSelection;
-    LitRef<CLitPropertySet> m_guiSettings;
     ClickTest m_clickTest;
     InputTest m_inputTest;
 };

@@ -15,7 +15,7 @@ class GroupInfoProperty final : public CLitPropPropertySet {
 public:
     GroupInfoProperty() : CLitPropPropertySet(u"GroupInfoPropSet") {
         SetFlag(LIT_PROP_OWN_ELEMENT, true);
-        SetMarks(LIT_PROP_COPIED);
+        SetMarks(LIT_PROP_DISABLED);
         SetAnimatable(false);
         SetMergeable(false);
         SetVisible(false);

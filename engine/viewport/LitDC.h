@@ -22,9 +22,7 @@ enum class LitDrawMode : std::int32_t {
 enum LitDrawPass : std::int32_t {
     LIT_PASS_ORDINARY = 0,
     LIT_PASS_SELECTION = 1,
-    LIT_PASS_HIGHLIGHT = 2,
-    /// Edges and shadows.
-    LIT_PASS_EDGES = 3
+    LIT_PASS_HIGHLIGHT = 2
 };
 
 /// Drawing context: the renderer and the kind of pass for which drawables draw. They consult the
@@ -72,9 +70,8 @@ public:
     void ReleaseObjects();
     /// @}
 
-    /// 0 for ordinary drawing; otherwise the colour that is set stays: 1 selection overlay, 2
-    /// highlight, 3 edges and shadows.
-    std::int32_t m_nPass = 0;
+    /// A LitDrawPass. In all but the ordinary one the colour that is set stays.
+    std::int32_t m_nPass = LIT_PASS_ORDINARY;
     /// 0 none; otherwise actors draw their outline too, with 2 nothing else.
     std::int32_t m_nHiddenEdges = 0;
     bool m_bLines = false;

@@ -36,7 +36,6 @@ public:
                                          const CLitFList<CLitView>& /*configurations*/) {}
     /// These took the places of others.
     virtual void OnViewsUpdated(CLitObject* /*sender*/, const CLitFList<CLitView>& /*views*/) {}
-    virtual void OnCADViewsChanged(CLitObject* /*sender*/, const CLitFList<CLitView>& /*views*/) {}
     /// @}
 
     /// One view; the sender is the command that applies it.
@@ -46,8 +45,6 @@ public:
     virtual void OnConfigurationApplied(CLitObject* /*sender*/, const CLitView& /*view*/) {}
     virtual void OnViewApplied(CLitObject* /*sender*/, const CLitView& /*view*/) {}
     virtual void OnViewThumbnailChanged(CLitObject* /*sender*/, const CLitView& /*view*/) {}
-    virtual void OnViewReverted(CLitObject* /*sender*/, const CLitView& /*view*/) {}
-    virtual void OnViewChanged(CLitObject* /*sender*/, const CLitView& /*view*/) {}
     /// @}
 
     /// Wishes to whoever lists the views

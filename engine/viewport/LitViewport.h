@@ -244,7 +244,6 @@ public:
     LitViewportMode GetInteractionMode() const { return m_nMode; }
     /// With `spread` the mode is set in all viewports if the preferences say so.
     void SetInteractionMode(LitViewportMode mode, bool spread = true);
-    void SetDefaultInteractionMode(LitViewportMode mode) { m_nDefaultMode = mode; }
     /// A drag, a tool, a mode of the mouse, an edited text or a moving camera, which Escape ends.
     bool IsAtWork() const;
     /// The cursor that fits what the mouse would do now.
@@ -500,7 +499,6 @@ private:
     std::unique_ptr<Scheduler> m_scheduler;
 
     LitViewportMode m_nMode = LitViewportMode::LIT_SELECT;
-    LitViewportMode m_nDefaultMode = LitViewportMode::LIT_SELECT;
     // What the middle or right button interrupted.
     std::optional<LitViewportMode> m_savedMode;
     int m_nCaptures = 0;

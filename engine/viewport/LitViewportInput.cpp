@@ -306,7 +306,7 @@ void CLitViewport::SetInteractionMode(LitViewportMode mode, bool spread) {
 
 bool CLitViewport::IsAtWork() const {
     const CLitKSelectionManager* const selections = GetSelectionManager();
-    return m_nMode != m_nDefaultMode || HasActiveQuery() || GetTextEditing() ||
+    return m_nMode != LitViewportMode::LIT_SELECT || HasActiveQuery() || GetTextEditing() ||
            (selections && (selections->IsInteracting() || selections->IsRedlineMode() ||
                            selections->HasGhosts())) ||
            (IsInspectorActive() && m_inspector->IsDragging()) ||

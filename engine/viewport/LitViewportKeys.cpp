@@ -165,7 +165,7 @@ void CLitViewport::OnKeyUp(int key) {
         queries->OnKeyUp(key);
     } else if (m_nMode == LitViewportMode::LIT_NAVIGATE && key == Qt::Key_Escape && plain) {
         if (m_renderContext) m_renderContext->PopSavedImage();
-        SetInteractionMode(m_nDefaultMode);
+        SetInteractionMode(LitViewportMode::LIT_SELECT);
     }
     CLitPreferences& preferences = CLitPreferences::GetInstance();
 

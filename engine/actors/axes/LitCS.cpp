@@ -185,7 +185,7 @@ void CLitCS::CreateOriginAnchor() {
         const auto handle = LitMake<CLitAnchor3D>();
         handle->m_nId = ORIGIN_ANCHOR;
         handle->m_bDraggable = true;
-        handle->m_bValid = false;
+        handle->m_bSaved = false;
         AddAnchor(handle.get());
     }
     FindAnchor(ORIGIN_ANCHOR)->SetWorldFrame(GetWorldFrame());

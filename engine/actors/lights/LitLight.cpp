@@ -56,7 +56,7 @@ CLitLight::CLitLight(CLitVornic* core) : CLitActor(core) {
         const auto handle = LitMake<CLitAnchor3D>();
         handle->m_nId = id;
         handle->m_bVisible = false;
-        handle->m_bValid = id != CUT_OFF;
+        handle->m_bSaved = id != CUT_OFF;
         if (id == TARGET) handle->SetOrigin({0, 0, LitLightSettings().m_fConeLength});
         AddAnchor(handle.get());
     }

@@ -20,7 +20,7 @@ CLitRLArrow::CLitRLArrow(CLitVornic* core, std::initializer_list<std::int32_t> h
         const auto handle = LitMake<CLitAnchor3D>();
         handle->m_nId = id;
         handle->m_bDraggable = true;
-        handle->m_bValid = false;
+        handle->m_bSaved = false;
         CLitRedline::AddAnchor(handle.get());
     }
 }
@@ -123,7 +123,7 @@ void CLitRLArrow::DragHandle(const CLitAnchor& handle, bool dropped) {
     CLitDrawRLArrow* const arrow = GetArrowDrawable();
     const std::optional<LitDraggedHandle> pointer = LitDraggedHandle::Find(*this, &handle);
     if (!arrow || !pointer) return;
-    if (handle.m_bValid) {
+    if (handle.m_bSaved) {
         const LitRef<CLitAnchor> moved = LitClone(handle);
         DragPlacement(*moved, *pointer, dropped);
         return CLitRedline::DragHandle(*moved, dropped);

@@ -102,7 +102,7 @@ void CLitRedline::RecordAnchors() {
     if (!m_pVornic) return;
     const auto command = LitMake<CLitCmdChangePropertyMap>(m_pVornic->GetPropertyManager());
     for (const auto& [id, anchor] : GetAnchorMap())
-        if (anchor->m_bValid) command->GetMap().SetProperty(this, LitMake<CLitPropAnchor>(*anchor));
+        if (anchor->m_bSaved) command->GetMap().SetProperty(this, LitMake<CLitPropAnchor>(*anchor));
     if (!command->GetMap().IsEmpty()) command->Apply();
 }
 
@@ -116,7 +116,7 @@ void CLitRedline::MoveAnchor(CLitPropAnchor* property) {
 
 void CLitRedline::AppendAnchorModifiers(CLitModifierList& list) {
     for (const auto& [id, anchor] : GetAnchorMap())
-        if (anchor->m_bValid) list.push_back(MakeAnchorModifier(id, true));
+        if (anchor->m_bSaved) list.push_back(MakeAnchorModifier(id, true));
 }
 
 void CLitRedline::FollowAnchorOwner(CLitKAssyGroup& owner) {

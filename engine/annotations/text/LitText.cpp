@@ -394,7 +394,7 @@ void CLitText::UpdateControlAnchors() {
             AddAnchor(handle.get());
         }
         handle->m_bDraggable = true;
-        handle->m_bValid = false;
+        handle->m_bSaved = false;
         handle->SetOwner(this, false);
     }
 }

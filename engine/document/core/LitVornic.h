@@ -12,7 +12,6 @@
 
 #include <array>
 #include <functional>
-#include <map>
 #include <vector>
 
 class CLit2DManager;
@@ -322,37 +321,12 @@ public:
     /// Switches that callers read and set; setting one notifies nobody.
     /// @{
     struct Switches {
-        bool m_bDisplayListsOff = false;
-        bool m_bCursorFrozen = false;
-        /// No overlay for the selection, and no compass.
-        bool m_bOverlayOff = false;
-        /// No location marker and anchors for a selected group.
-        bool m_bGizmoOff = false;
-        /// The selection isn't drawn in a pass of its own.
-        bool m_bSetAsidePassOff = false;
-        bool m_bLensToolsOff = false;
-        /// Assemblies are highlighted in a colour of their own.
-        bool m_bAssemblyHighlight = false;
         bool m_bAssemblySelectionIndicator = true;
-        bool m_bKinematics = false;
         bool m_bBurnInMarkup = true;
-        /// A double-click in the marker list doesn't move the time.
-        bool m_bHoldMarkerTime = false;
-        /// The document is a downloaded copy: the file is to be deleted, and its address to be
-        /// shown instead of its path.
-        bool m_bDownloaded = false;
-        bool m_bDownloadedAddress = false;
     };
     Switches m_switches;
-    /// Options of the load in progress.
-    std::uint32_t m_nLoadFlags = 0;
-    std::int32_t m_nPastedImageCount = 0;
-    /// Number of objects that the properties panel shows besides the selection.
-    std::int32_t m_nSecondSelectionCount = 0;
     /// Actors that the switches for annotations and for product information have hidden.
     std::vector<LitForwardRef<CLitActor>> m_toggledActors;
-    /// Entries of resource packs by the text of their links.
-    std::map<QString, QString> m_resourcePack;
     /// @}
 
 private:

@@ -7,6 +7,4 @@ struct LitModelAttributes {
     QString m_path;
     /// Identity of the group that receives the model; empty for the root.
     QString m_group;
-    /// What the model refers to is looked for beside the model.
-    bool m_bOwnFolder = false;
 };

@@ -58,7 +58,7 @@ void LitLoadGeometry(const LitActorList& actors, LitActorList& completed) {
     if (const LitGeometryLoader loader = GetGeometryLoader()) loader(actors, completed);
 }
 
-void CLitSceneManager::QueueModel(const QString& path) { QueueModel({path, {}, false}); }
+void CLitSceneManager::QueueModel(const QString& path) { QueueModel(LitModelAttributes{path, {}}); }
 
 void CLitSceneManager::QueueModel(const LitModelAttributes& model) {
     const bool queued = std::any_of(m_queue.begin(), m_queue.end(), [&](const auto& other) {

@@ -41,7 +41,7 @@ private:
                 dynamic_cast<const CLitUserDataGeoset*>(drawable->getUserData());
             if (m_everyInstance || !data || !data->m_iLevelOfDetail)
                 AddDrawable(*drawable);
-            else if (record->m_nValueD == 1 && data->m_iTriangleCount > 0)
+            else if (data->m_iTriangleCount > 0)
                 m_counts.m_nTriangles += std::uint32_t(data->m_iTriangleCount);
         }
     }

@@ -147,10 +147,10 @@ public:
 
     /// Parts of one kind make a part of that kind.
     std::int32_t GetKind() const {
-        constexpr std::int32_t kinds[] = {1, 2, 3, 5};
-        const auto* const kind = std::find(std::begin(kinds), std::end(kinds),
-                                           m_kinds.size() == 1 ? *m_kinds.begin() : 0);
-        return kind == std::end(kinds) ? 0 : *kind;
+        constexpr std::int32_t kinds[] = {LIT_GEOMETRY_SOLID, LIT_GEOMETRY_FACE, LIT_GEOMETRY_PIPE,
+                                          LIT_GEOMETRY_CURVE};
+        const bool same = m_kinds.size() == 1 && std::ranges::count(kinds, *m_kinds.begin());
+        return same ? *m_kinds.begin() : std::int32_t(LIT_GEOMETRY_UNDEFINED);
     }
 
     Buckets m_buckets;
@@ -161,8 +161,7 @@ public:
 private:
     void AddGeode(const sglGeode& geode) {
         const auto* const record = dynamic_cast<const CLitUserData*>(geode.getUserData());
-        constexpr std::int32_t neutral = 4;
-        if (record && record->m_nKind != neutral) m_kinds.insert(record->m_nKind);
+        if (record && record->m_nKind != LIT_GEOMETRY_POINT) m_kinds.insert(record->m_nKind);
         const sglMatrixf world = GetNodeWorldMatrix(&geode);
         sglRef<sglGeode> points;
         for (std::size_t i = 0; i < geode.getNumGeometries(); ++i) {

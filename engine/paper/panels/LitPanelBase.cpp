@@ -123,7 +123,7 @@ void CLitPanelBase::SetGeode(sglNode* node) {
     }
     const auto handle = LitMake<CLitAnchor3D>();
     handle->m_nId = PANEL_RESIZE_HANDLE;
-    handle->m_bValid = false;
+    handle->m_bSaved = false;
     handle->m_bDraggable = true;
     handle->SetOwner(this, false);
     AddAnchor(handle.get());

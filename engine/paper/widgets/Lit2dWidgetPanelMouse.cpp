@@ -53,7 +53,7 @@ template <class Anchor>
 void AddPanelHandle(CLitSensor& panel, std::int32_t id, bool saved = true) {
     const auto handle = LitMake<Anchor>();
     handle->m_nId = id;
-    handle->m_bValid = saved;
+    handle->m_bSaved = saved;
     handle->m_bDraggable = true;
     panel.AddAnchor(handle.get());
 }

@@ -275,26 +275,19 @@ public:
         bool m_bClearDepth = true;
         bool m_bClearColor = true;
         /// @}
-        bool m_bGroundInBackground = true;
         /// Messages, compass and widgets over the scene.
         bool m_bOverlays = true;
         bool m_bAnnotations = true;
         bool m_bCompass = true;
         bool m_bCompassAllowed = true;
         bool m_bMessages = true;
-        bool m_bSuppressMessages = false;
         /// The hover highlight shows the curves of the actor too.
         bool m_bHoverCurves = false;
-        bool m_bPolygonOffset = false;
-        bool m_bHighlight = false;
         /// Anti-aliasing that averages several frames, each shifted by a fraction of a pixel.
         bool m_bIdleAntiAliasing = false;
         /// User input ends the averaging of frames early.
         bool m_bInterruptible = true;
         bool m_bKeepLights = false;
-        /// The colour buffer isn't cleared: the lens draws into the picture around it.
-        bool m_bKeepColor = false;
-        bool m_bEffectsOff = false;
         /// Picking: each object is drawn in a colour that encodes its number.
         bool m_bPickColors = false;
         /// No screen-space effects, and no buffers for them.
@@ -567,7 +560,6 @@ private:
         std::int32_t m_nPolygonStyle = 0;
         bool m_bFlatShading = false;
         float m_fPolygonOffset = 0.0f;
-        bool m_bHighlight = false;
         bool m_bLighting = true;
         float m_fPointSize = 1.0f;
         bool operator==(const ViewLook&) const = default;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/scene/group/LitKAssyGroup.h"
+#include "sgl/base/LitUserData.h"
 #include "sgl/base/sglRef.h"
 
 #include <atomic>
@@ -17,7 +18,6 @@ class CLitMaterial;
 class CLitObjGlobalServer;
 class CLitPropAnchor;
 class CLitTexture;
-class CLitUserData;
 class sglDrawable;
 class sglGeode;
 class sglLineStripSet;
@@ -28,18 +28,6 @@ class sglTransform;
 
 /// Each held by one reference.
 using LitDrawableList = std::vector<sglRef<sglDrawable>>;
-
-/// Values of "Actor.GeometryType".
-enum LitGeometryType : std::uint8_t {
-    LIT_GEOMETRY_UNDEFINED = 0,
-    LIT_GEOMETRY_SOLID = 1,
-    LIT_GEOMETRY_FACE = 2,
-    LIT_GEOMETRY_PIPE = 3,
-    LIT_GEOMETRY_POINT = 4,
-    LIT_GEOMETRY_CURVE = 5,
-    /// Of functional tolerancing.
-    LIT_GEOMETRY_CONSTRUCTION = 6
-};
 
 /// "Living", "Invisible", "Ghostly"; empty for any other state.
 QString VisibilityStateName(std::int32_t state);

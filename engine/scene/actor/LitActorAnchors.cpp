@@ -109,7 +109,7 @@ void CLitActor::WriteDynamicAnchors(const platform::XmlElement& element) const {
     if (!GetAnchorCount()) return;
     QString inSpace, onScreen;
     for (const auto& [id, anchor] : GetAnchorMap()) {
-        if (!anchor->m_bValid) continue;
+        if (!anchor->m_bSaved) continue;
         const bool flat = dynamic_cast<const CLitAnchor2D*>(anchor.get());
         (flat ? onScreen : inSpace) += QString::number(id) + u'#';
     }

@@ -25,7 +25,7 @@ CLitAnchor& CLitAnchor::operator=(const CLitAnchor& other) {
 
 bool CLitAnchor::IsEqual(const CLitAnchor& other) const {
     return m_owner == other.m_owner && m_nId == other.m_nId && m_color == other.m_color &&
-           m_bDraggable == other.m_bDraggable && m_bValid == other.m_bValid &&
+           m_bDraggable == other.m_bDraggable && m_bSaved == other.m_bSaved &&
            m_bVisible == other.m_bVisible && m_bEmphasis == other.m_bEmphasis &&
            CLitFrame::operator==(other);
 }

@@ -42,8 +42,8 @@ struct LitAnchorData {
     bool m_bVisible = true;
     /// A handle that the user can grab; others aren't drawn.
     bool m_bDraggable = false;
-    /// Saved with its object.
-    bool m_bValid = true;
+    /// With its object.
+    bool m_bSaved = true;
     /// A ring around the handle.
     bool m_bEmphasis = false;
     LitAnchorShape m_nShape = LIT_ANCHOR_DISC;

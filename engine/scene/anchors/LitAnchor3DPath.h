@@ -14,7 +14,7 @@ public:
     };
 
     CLitAnchor3DPath(std::int32_t keyTime, Role role) : m_nKeyTime(keyTime), m_eRole(role) {
-        m_bValid = false;
+        m_bSaved = false;
     }
 
     CLitAnchor3DPath* Clone() const override { return new CLitAnchor3DPath(*this); }

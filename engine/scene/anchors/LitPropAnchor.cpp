@@ -79,7 +79,7 @@ CLitInterpolator* CLitPropAnchor::CreateInterpolator(int type) const {
 
 void CLitPropAnchor::SetValue(const CLitAnchor3D& anchor) {
     CLitProp::SetValue(anchor);
-    SetSave(anchor.m_bValid);
+    SetSave(anchor.m_bSaved);
 }
 
 void CLitPropAnchor::SetValue(const CLitAnchor& anchor) {
@@ -89,7 +89,7 @@ void CLitPropAnchor::SetValue(const CLitAnchor& anchor) {
 }
 
 void CLitPropAnchor::WriteXml(const platform::XmlElement& parent) const {
-    if (!m_value.m_bValid) return;
+    if (!m_value.m_bSaved) return;
     const platform::XmlElement element = XmlAppendElement(parent, GetXmlName().view());
     XmlSetAttribute(element, "AnchorId", m_value.m_nId);
     const LitRef<CLitHandle>& handle = m_value.GetOwnerHandle();

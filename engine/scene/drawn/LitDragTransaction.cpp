@@ -22,7 +22,7 @@ void LitDragTransaction::Begin(std::initializer_list<QStringView> keys) {
     for (const QStringView key : keys)
         m_ids.push_back(CLitPropIDServer::Instance().GetID(key));
     for (const auto& [id, anchor] : m_actor.GetAnchorMap())
-        if (anchor->m_bValid) m_ids.push_back(CLitPropAnchor::GetIDOf(id));
+        if (anchor->m_bSaved) m_ids.push_back(CLitPropAnchor::GetIDOf(id));
     TakeBefore();
 }
 

@@ -293,10 +293,7 @@ public:
     bool IsLinked() const { return m_bLinked; }
     void StoreLinkType(std::int32_t type);
     /// 0 to 2 for X, Y, Z of the parent.
-    std::int32_t GetLinkAxis() const { return m_nLinkAxis; }
     void StoreLinkAxis(std::int32_t axis);
-    /// Like the axis it outlasts the link.
-    bool AreBoundariesActive() const { return m_bBoundariesActive; }
     /// Frees the link's degrees of freedom according to type and axis.
     void UpdateLinkFreedoms();
     virtual void SetLinkType(CLitPropEnum* property);

@@ -195,7 +195,7 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeStyleModifier() {
     property->SetVisible(false);
     property->SetAnimatable(false);
     property->SetMergeable(false);
-    property->SetMarks(LIT_PROP_COPIED | LIT_PROP_READ_ONLY);
+    property->SetMarks(LIT_PROP_DISABLED | LIT_PROP_READ_ONLY);
     property->SetOrder(10000);
     return LitBind<&CLitKAssyGroup::SetStyleProperty>(this, property);
 }

@@ -68,7 +68,7 @@ void CLitModifiable::CopyFrom(const CLitModifiable& source) {
 // A copy that is marked is saved only where the object it was copied from isn't.
 LitRef<CLitProperty> CLitModifiable::MarkCopied(LitRef<CLitProperty> copy, bool mark) {
     if (!mark) return copy;
-    copy->SetMarks(copy->GetMarks() | LIT_PROP_COPIED);
+    copy->SetMarks(copy->GetMarks() | LIT_PROP_DISABLED);
     if (copy->ShouldSave()) copy->SetFlag(LIT_PROP_SAVE_WITH_NEUTRAL, true);
     copy->SetFlag(LIT_PROP_SAVE, false);
     return copy;

@@ -60,7 +60,7 @@ struct LitGeoSetData : LitGeoSetInfo {
 /// Document data attached to a geode, as stored in files.
 struct LitNodeData {
     std::int32_t layer = -1;
-    float valueA = -1, valueB = -1;
+    float area = -1, volume = -1;
     std::uint32_t triple[3] = {};
     float vectors[9] = {};
     std::uint8_t kind = 0;

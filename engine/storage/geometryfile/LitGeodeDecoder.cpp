@@ -393,8 +393,8 @@ private:
 
 void LitNodeData::Read(LitByteReader content) {
     layer = content.Get<std::int32_t>();
-    valueA = content.Get<float>();
-    valueB = content.Get<float>();
+    area = content.Get<float>();
+    volume = content.Get<float>();
     content.GetArray(triple, std::size(triple));
     content.GetArray(vectors, std::size(vectors));
     kind = content.Get<std::uint8_t>();
@@ -403,7 +403,7 @@ void LitNodeData::Read(LitByteReader content) {
     layerName = content.GetString();
     description = content.GetString();
     nodeName = content.GetString();
-    for (float* value : {&valueA, &valueB})
+    for (float* value : {&area, &volume})
         if (!std::isfinite(*value)) *value = -1;
     if (!AreFinite(vectors, std::size(vectors)))
         std::fill(std::begin(vectors), std::end(vectors), 0.0f);
@@ -411,8 +411,8 @@ void LitNodeData::Read(LitByteReader content) {
 
 void LitNodeData::CopyTo(CLitUserData& data) const {
     data.m_nLayer = layer;
-    data.m_fValueA = valueA;
-    data.m_fValueB = valueB;
+    data.m_fArea = area;
+    data.m_fVolume = volume;
     std::copy(std::begin(triple), std::end(triple), data.m_nTriple);
     data.setVectors(vectors);
     data.m_nKind = kind;

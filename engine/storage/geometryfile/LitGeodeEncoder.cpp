@@ -391,8 +391,8 @@ private:
 void LitNodeData::Write(LitByteWriter& writer, const CLitUserData& data,
                         const std::string& nodeName) {
     writer.Put(data.m_nLayer);
-    writer.Put(data.m_fValueA);
-    writer.Put(data.m_fValueB);
+    writer.Put(data.m_fArea);
+    writer.Put(data.m_fVolume);
     for (const std::uint32_t value : data.m_nTriple)
         writer.Put(value);
     for (const sglVec3f& vector : data.m_vectors)

@@ -162,7 +162,7 @@ void CLitPageAdvancedProperties::RefreshGrid() {
     for (const QString& key : GetOwnKeys())
         list(key, 0);
     for (const QString& key : GetKeysOfOtherPages())
-        list(key, LIT_PROP_COPIED);
+        list(key, LIT_PROP_DISABLED);
     m_pGrid->Show(listed);
 }
 

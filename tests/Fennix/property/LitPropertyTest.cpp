@@ -261,12 +261,12 @@ TEST(LitProp, is_saved_again_once_it_came_from_a_file) {
     for (const char16_t* name : {u"Test.Read", u"Test.Missing"}) {
         CLitPropNumerical<std::int32_t> property(name);
         property.SetSave(false);
-        property.SetMarks(LIT_PROP_COPIED | LIT_PROP_READ_ONLY);
+        property.SetMarks(LIT_PROP_DISABLED | LIT_PROP_READ_ONLY);
         const bool read = property.ReadXml(document.documentElement());
         EXPECT_EQ(read, property.GetName() == "Test.Read");
         EXPECT_EQ(property.ShouldSave(), read);
         EXPECT_EQ(property.GetMarks(),
-                  read ? LIT_PROP_READ_ONLY : LIT_PROP_COPIED | LIT_PROP_READ_ONLY);
+                  read ? LIT_PROP_READ_ONLY : LIT_PROP_DISABLED | LIT_PROP_READ_ONLY);
         EXPECT_EQ(property.GetValue(), read ? 4 : 0);
     }
 }

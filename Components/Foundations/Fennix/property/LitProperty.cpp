@@ -107,7 +107,7 @@ bool CLitProperty::DeleteRegistryValue(const platform::RegistryKey& key) const {
 
 void CLitProperty::MarkRead() {
     if (ShouldSave()) return;
-    SetMarks(std::uint8_t(GetMarks() & ~LIT_PROP_COPIED));
+    SetMarks(std::uint8_t(GetMarks() & ~LIT_PROP_DISABLED));
     SetSave(true);
 }
 

@@ -37,8 +37,9 @@ enum LitPropertyFlag : std::uint16_t {
 };
 
 enum LitPropertyMark : std::uint8_t {
-    /// Copied from another object and not read from a file since.
-    LIT_PROP_COPIED = 0x01,
+    /// The user sees the value, greyed. Copies of another object's have the mark until a file
+    /// brings them.
+    LIT_PROP_DISABLED = 0x01,
     LIT_PROP_READ_ONLY = 0x02
 };
 

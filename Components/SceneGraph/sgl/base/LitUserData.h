@@ -7,13 +7,24 @@
 #include <string>
 #include <vector>
 
+/// Values of "Actor.GeometryType".
+enum LitGeometryType : std::uint8_t {
+    LIT_GEOMETRY_UNDEFINED = 0,
+    LIT_GEOMETRY_SOLID = 1,
+    LIT_GEOMETRY_FACE = 2,
+    LIT_GEOMETRY_PIPE = 3,
+    LIT_GEOMETRY_POINT = 4,
+    LIT_GEOMETRY_CURVE = 5,
+    /// Of functional tolerancing.
+    LIT_GEOMETRY_CONSTRUCTION = 6
+};
+
 /// Ties a piece of geometry to the document. Geometry files store most of it; the scene graph only
 /// carries it along. Texts are UTF-8.
 class CLitUserData : public sglUserData {
 public:
     CLitUserData() = default;
-    /// Everything but the last free text.
-    CLitUserData(const CLitUserData& other);
+    CLitUserData(const CLitUserData& other) = default;
     CLitUserData& operator=(const CLitUserData&) = delete;
     ~CLitUserData() override;
 
@@ -28,20 +39,18 @@ public:
     /// Number of the CAD layer; -1 for none.
     std::int32_t m_nLayer = -1;
     std::string m_strLayerName;
-    std::string m_strText4;
     /// Names the actor that is made of the geometry.
     std::string m_strDescription;
-    std::string m_strText6;
     /// Area and volume of the actor that is made of the geometry; -1 when unknown.
-    float m_fValueA = -1.0f;
-    std::string m_strText7;
-    float m_fValueB = -1.0f;
+    float m_fArea = -1.0f;
+    float m_fVolume = -1.0f;
+    /// Of other programs, which geometry files keep for them.
+    /// @{
     std::uint32_t m_nTriple[3] = {0, 0, 0};
     sglVec3f m_vectors[3];
-    /// 1 to 5, as the optimizer sorts geometry.
+    /// @}
+    /// A LitGeometryType.
     std::int32_t m_nKind = 0;
-    std::int32_t m_nValueD = 1;
-    float m_fValueC = -1.0f;
     /// 1 lets the optimizer merge the geometry with its like.
     std::int32_t m_nMerge = 1;
     /// Stands for all the geometry of another file, merged into one.

@@ -31,7 +31,7 @@ public:
 
     /// False when the selected objects disagree; the control is blank then.
     bool IsDefined() const { return m_property->IsChanged(); }
-    bool IsEnabled() const override { return !(m_property->GetMarks() & LIT_PROP_COPIED); }
+    bool IsEnabled() const override { return !(m_property->GetMarks() & LIT_PROP_DISABLED); }
     bool IsEditable() const {
         return IsEnabled() && !(m_property->GetMarks() & LIT_PROP_READ_ONLY);
     }

@@ -456,7 +456,7 @@ TEST_F(LitActorXmlTest, ListsTheAnchorsThatAreSaved) {
     const auto part = MakePart(MakeGeode({MakeTriangle()}));
     const auto addAnchor = [&](const LitRef<CLitAnchor>& anchor, int id, bool valid) {
         anchor->m_nId = id;
-        anchor->m_bValid = valid;
+        anchor->m_bSaved = valid;
         part->AddAnchor(anchor.get());
     };
     addAnchor(LitMake<CLitAnchor3D>(), 12, true);

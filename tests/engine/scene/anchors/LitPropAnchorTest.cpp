@@ -91,7 +91,7 @@ TEST_F(LitPropAnchorTest, IsWrittenWithTheObjectItIsAttachedTo) {
     CLitPropAnchor::s_bWriteGlobalFrame = false;
 
     CLitAnchor3D unsaved = property->GetValue();
-    unsaved.m_bValid = false;
+    unsaved.m_bSaved = false;
     property->SetValue(unsaved);
     EXPECT_FALSE(property->ShouldSave());
     EXPECT_FALSE(Write(*property));

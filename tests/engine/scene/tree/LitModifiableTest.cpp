@@ -154,7 +154,7 @@ TEST(LitModifiable, copies_values_that_are_saved) {
     kept->CopyPropertiesFrom(*source, true, true, false, true, true);
     EXPECT_EQ(kept->m_fPower, 75);
     const CLitProperty* const marked = kept->GetNeutralProperty(Id(u"Lamp.Power"));
-    EXPECT_TRUE(marked->GetMarks() & LIT_PROP_COPIED);
+    EXPECT_TRUE(marked->GetMarks() & LIT_PROP_DISABLED);
     EXPECT_FALSE(marked->ShouldSave());
     EXPECT_TRUE(marked->GetFlags() & LIT_PROP_SAVE_WITH_NEUTRAL);
 }

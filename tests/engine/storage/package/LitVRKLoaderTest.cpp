@@ -153,7 +153,7 @@ TEST_F(LitVRKLoaderTest, keeps_looks_and_data) {
     data.m_nLayer = 7;
     data.m_strLayerName = "Layer";
     data.m_strDescription = "Ein Bolzen";
-    data.m_fValueA = 1.5f;
+    data.m_fArea = 1.5f;
     data.m_nTriple[2] = 9;
     data.m_vectors[1] = {1, 2, 3};
     data.m_nKind = 3;
@@ -178,7 +178,7 @@ TEST_F(LitVRKLoaderTest, keeps_looks_and_data) {
     EXPECT_EQ(loadedData.m_nLayer, 7);
     EXPECT_EQ(loadedData.m_strLayerName, "Layer");
     EXPECT_EQ(loadedData.m_strDescription, "Ein Bolzen");
-    EXPECT_EQ(loadedData.m_fValueA, 1.5f);
+    EXPECT_EQ(loadedData.m_fArea, 1.5f);
     EXPECT_EQ(loadedData.m_nTriple[2], 9u);
     EXPECT_EQ(loadedData.m_vectors[1], (sglVec3f{1, 2, 3}));
     EXPECT_EQ(loadedData.m_nKind, 3);
