@@ -15,6 +15,7 @@
 #include "engine/viewport/LitViewportPropSet.h"
 #include "engine/views/LitUICommands.h"
 #include "engine/views/navigation/LitNavigator.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/services/LitAppInfo.h"
 #include "gui/player/LitOGLWnd.h"
 #include "platform/Timers.h"
@@ -122,11 +123,7 @@ void Ctrl::AddRenderMembers(Table& table) {
                        control.m_core->GetSceneManager()->IsGroundReflectOn();
             },
             [](Ctrl& control, bool on) {
-                const CLitVornic* const core = control.m_core.get();
-                if (core && core->GetSceneManager() &&
-                    core->GetSceneManager()->IsGroundReflectOn() != on)
-                    CLitUICommands(control.GetCurrentViewport(), control.m_core.get())
-                        .SetGroundOption(QStringLiteral("Viewport.Render.GroundReflect"), on);
+                control.SwitchGround(u"Viewport.Render.GroundReflect", on);
             })
         .hidden();
     table.property(
@@ -142,8 +139,11 @@ void Ctrl::AddRenderMembers(Table& table) {
 
 void Ctrl::SwitchGround(QStringView key, bool on) {
     const CLitSceneManager* const scene = m_core ? m_core->GetSceneManager() : nullptr;
-    if (CLitActorGround* const ground = scene ? scene->GetEnvironmentActor() : nullptr)
-        ground->SwitchForHost(key, on);
+    if (CLitActorGround* const ground = scene ? scene->GetEnvironmentActor() : nullptr) {
+        const auto value = LitMake<CLitProp<bool>>(key);
+        value->SetValue(on);
+        ground->ApplyHostValue(value);
+    }
     Redraw();
     SetModified(true);
 }
@@ -153,13 +153,12 @@ void Ctrl::OnRenderGroundShadow() {
 }
 
 void Ctrl::OnRenderMode() {
-    CLitKKeyframer* const keyframer = m_core ? m_core->GetKeyframer() : nullptr;
-    if (keyframer && GetCurrentViewport() && m_nRenderMode >= LIT_RENDER_SMOOTH &&
-        m_nRenderMode <= LIT_RENDER_CUSTOM) {
-        const bool recording = keyframer->IsAutoKey();
-        keyframer->SetAutoKey(true);
-        CLitUICommands(GetCurrentViewport(), m_core.get()).SetRenderMode(m_nRenderMode);
-        keyframer->SetAutoKey(recording);
+    CLitViewport* const viewport = GetCurrentViewport();
+    if (viewport && m_nRenderMode >= LIT_RENDER_SMOOTH && m_nRenderMode <= LIT_RENDER_CUSTOM) {
+        const auto mode = LitMake<CLitPropEnum>(u"Viewport.Render.Mode");
+        mode->SetValue(std::uint32_t(m_nRenderMode));
+        viewport->ApplyHostValue(mode);
+        viewport->Redraw();
     }
     SetModified(true);
 }

@@ -720,7 +720,10 @@ void CLitViewport::ApplyNeutralValue(CLitIModifier* modifier) {
     // Setting the vertical axis also sets its first key.
     static const std::int32_t vertical = GetId(u"Navigator.Camera.Vertical");
     if (modifier->GetProperty()->GetID() == vertical && GetTrack(vertical)) return;
-    if (const LitRef<CLitProperty> value = MakeDefault(*modifier->GetProperty(), m_pageColor))
+    const LitRef<CLitProperty> value = GetHostValue(modifier->GetPropertyID())
+                                           ? nullptr
+                                           : MakeDefault(*modifier->GetProperty(), m_pageColor);
+    if (value)
         modifier->Apply(value.get());
     else
         CLitModifiable::ApplyNeutralValue(modifier);

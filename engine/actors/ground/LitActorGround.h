@@ -4,7 +4,6 @@
 #include "engine/scene/tree/LitTreeCtrlViz.h"
 #include "engine/settings/document/LitGroundPropertySet.h"
 
-#include <map>
 #include <optional>
 
 class CLitDrawGrid;
@@ -109,10 +108,6 @@ public:
     /// @{
     void GetModifiers(CLitModifierList& list, bool all) override;
     LitRef<CLitIModifier> FindModifier(std::int32_t id, bool all) override;
-    /// Switches one of its settings for the program that shows the document: that lasts until
-    /// somebody edits the setting, also after views, and isn't saved.
-    void SwitchForHost(QStringView key, bool on);
-    void ApplyNeutralValue(CLitIModifier* modifier) override;
     void LoadNeutral(const platform::XmlElement& element,
                      const CLitPropertyContext& context) override;
     /// Among the objects of the object server only.
@@ -136,12 +131,6 @@ private:
     void DrawGrid(float fallOff);
 
     LitValue<CLitGroundPropertySet> m_settings;
-    struct HostValue {
-        LitRef<CLitProperty> m_value;
-        /// The document's own, in whose place it stands; an edit replaces that one.
-        LitRef<CLitProperty> m_atRest;
-    };
-    std::map<std::int32_t, HostValue> m_hostValues;
     /// "Ground.LocalLocation"
     CLitFrame m_frmGround;
     /// "Texture.UV.Scale": a slider from 0 to 100, with the texture's own size in the middle.

@@ -380,25 +380,6 @@ void CLitActorGround::OnMouseUp(CLitViewport* viewport, const QPoint&, const QPo
     AddChange<CLitPropLocation>(*changes, GROUND_LOCATION, MakeGroundLocation(place.m_frame));
 }
 
-void CLitActorGround::SwitchForHost(QStringView key, bool on) {
-    const LitRef<CLitIModifier> modifier = GetProperties().Make(*this, key);
-    auto* const value = dynamic_cast<GroundFlag*>(modifier->GetProperty());
-    assert(value);
-    value->SetValue(on);
-    modifier->Apply(value);
-    const std::int32_t id = modifier->GetPropertyID();
-    m_hostValues[id] = {value, GetNeutralProperty(id)};
-}
-
-void CLitActorGround::ApplyNeutralValue(CLitIModifier* modifier) {
-    const std::int32_t id = modifier ? modifier->GetPropertyID() : -1;
-    const auto host = m_hostValues.find(id);
-    if (host != m_hostValues.end() && host->second.m_atRest == GetNeutralProperty(id))
-        modifier->Apply(host->second.m_value.get());
-    else
-        CLitActor::ApplyNeutralValue(modifier);
-}
-
 // Documents
 
 void CLitActorGround::LoadNeutral(const platform::XmlElement& element,

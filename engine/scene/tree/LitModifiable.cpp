@@ -220,9 +220,28 @@ void CLitModifiable::CaptureNeutralSet() {
 
 void CLitModifiable::ApplyNeutralValue(CLitIModifier* modifier) {
     if (!modifier) return;
+    const std::int32_t id = modifier->GetPropertyID();
+    CLitProperty* const host = GetHostValue(id);
     // The object may replace the value while it takes it over.
-    const LitRef<CLitProperty> value(GetNeutralProperty(modifier->GetPropertyID()));
+    const LitRef<CLitProperty> value(host ? host : GetNeutralProperty(id));
     modifier->Apply(value.get());
+}
+
+void CLitModifiable::ApplyHostValue(const LitRef<CLitProperty>& value) {
+    const LitRef<CLitIModifier> modifier = FindModifier(value->GetNameID(), true);
+    if (!modifier) return;
+    modifier->Apply(value.get());
+    const std::int32_t id = modifier->GetPropertyID();
+    NeedExtras().m_hostValues[id] = {value, GetNeutralProperty(id)};
+}
+
+CLitProperty* CLitModifiable::GetHostValue(std::int32_t id) const {
+    if (!m_extras) return nullptr;
+    const auto place = m_extras->m_hostValues.find(id);
+    if (place == m_extras->m_hostValues.end()) return nullptr;
+    // An edit has replaced the neutral value.
+    return place->second.m_neutral == GetNeutralProperty(id) ? place->second.m_value.get()
+                                                             : nullptr;
 }
 
 void CLitModifiable::ResetToNeutral(std::int32_t id) {

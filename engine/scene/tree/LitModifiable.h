@@ -137,6 +137,9 @@ public:
     void CaptureNeutralSet();
     virtual void ApplyNeutralValue(CLitIModifier* modifier);
     virtual void ResetToNeutral(std::int32_t id);
+    /// Applies a value for the program that shows the document. Until somebody edits the property
+    /// it stands in place of the neutral one, which the document keeps.
+    void ApplyHostValue(const LitRef<CLitProperty>& value);
     /// @}
 
     /// Tracks, at most one a property
@@ -243,6 +246,8 @@ public:
     /// @}
 
 protected:
+    /// Null for none, or once the property was edited.
+    CLitProperty* GetHostValue(std::int32_t id) const;
     /// Fills the map of label properties.
     virtual void CreateLabelPropertySet(CLitPropertyIdMap& labels);
     void SetServerObject(bool on) { m_bServerObject = on; }

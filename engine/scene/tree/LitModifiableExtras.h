@@ -5,9 +5,16 @@
 #include <unordered_map>
 
 struct CLitModifiable::Extras {
+    struct HostValue {
+        LitRef<CLitProperty> m_value;
+        /// In whose place it stands.
+        LitRef<CLitProperty> m_neutral;
+    };
+
     CLitTrackMap m_tracks;
     CLitPropertyIdMap m_metaProperties;
     CLitPropertyIdMap m_labelProperties;
+    std::map<std::int32_t, HostValue> m_hostValues;
     QString m_style;
 };
 

@@ -1,3 +1,4 @@
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/render/renderer/LitRenderer.h"
@@ -244,6 +245,29 @@ TEST_F(ControlTest, ThePageSaysHowTheDocumentIsShown) {
     EXPECT_TRUE(waitFor(hasBorder));
     Put("BorderMask", false);
     EXPECT_TRUE(waitFor([&] { return !hasBorder(); }));
+}
+
+TEST_F(ControlTest, ADocumentKeepsItsOwnRenderMode) {
+    const QString own = m_user.path("own.vrk"), saved = m_user.path("saved.vrk");
+    const auto getMode = [this] {
+        return m_control->GetVornic()->GetViewportManager()->GetRenderMode();
+    };
+    Open();
+    m_frame->GetCommands().Run(COMMAND_RENDER_TECHNICAL);
+    EXPECT_TRUE(m_control->SaveVRK(own, {}));
+
+    Put("RenderMode", 6);
+    Put("DrawingName", own);
+    EXPECT_EQ(getMode(), LIT_RENDER_WIREFRAME);
+    EXPECT_FALSE(m_control->GetVornic()->GetCommandManager()->CanUndo());
+    m_control->GoToView("first");
+    m_control->SetPos(1);
+    EXPECT_EQ(getMode(), LIT_RENDER_WIREFRAME);
+    EXPECT_TRUE(m_control->SaveVRK(saved, {}));
+
+    Put("OverloadedDocProperties", 0);
+    Put("DrawingName", saved);
+    EXPECT_EQ(getMode(), LIT_RENDER_TECHNICAL);
 }
 
 TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
