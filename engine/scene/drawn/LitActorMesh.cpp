@@ -263,9 +263,10 @@ float CLitActorMesh::GetCurveLength() const {
     const LitPipeRings rings = GetRings(*this);
     if (!rings) return -1.0f;
     const std::vector<LitCircle> circles = rings.FitCircles();
+    const CLitFrame& frame = GetWorldFrame();
     float length = 0;
     for (std::size_t i = 1; i < circles.size(); ++i)
-        length += (circles[i].m_center - circles[i - 1].m_center).length();
+        length += frame.VectorToGlobal(circles[i].m_center - circles[i - 1].m_center).length();
     return length;
 }
 

@@ -152,6 +152,16 @@ TEST_F(LitActorMeshTest, MeasuresPipesAlongTheirAxis) {
     EXPECT_TRUE(mesh->GetCurveMidPoint(middle));
     EXPECT_EQ(middle, (sglVec3f{3, 1, 0}));
 
+    // As long as it is seen.
+    sglMatrixf twice;
+    twice[0] = twice[5] = twice[10] = 2;
+    CLitFrame frame;
+    frame.SetMatrix(twice);
+    CLitLocation location;
+    location.SetFrame(frame, true);
+    mesh->SetLocalLocation(location);
+    EXPECT_NEAR(mesh->GetCurveLength(), 14, 1e-4);
+
     const auto odd = MakeMesh({test::MakeStrips({{0, 1, 2, 3, 4}})});
     Set<CLitPropEnum>(*odd, u"Actor.GeometryType", 3u);
     EXPECT_EQ(odd->GetCurveLength(), -1);
