@@ -13,6 +13,7 @@ public:
     LitAngle GetAngle() const { return {{}, {m_fRadius, 0, 0}, m_vEndPoint}; }
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
+    bool IsAngle() const override { return true; }
 
     /// The length of the first arm.
     float m_fRadius = 0;

@@ -21,6 +21,8 @@ public:
     virtual void Paint(LitMeasurePainter& painter) const = 0;
     /// The measured value as text, in the document's units.
     virtual QString FormatValue(const CLitUnitManager& units) const = 0;
+    /// Otherwise the value is a length.
+    virtual bool IsAngle() const { return false; }
     /// Where the label's leader goes; empty while the label is centred on a dimension instead.
     virtual std::optional<sglVec3f> GetLeaderTarget() const { return {}; }
 

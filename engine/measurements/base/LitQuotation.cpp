@@ -15,15 +15,16 @@
 
 namespace {
 
-/// Only a string that is wholly a number is converted, and the result always names its unit: so it
-/// stays as it is when it is loaded, copied or undone to.
-QString FormatTolerance(const QString& string, CLitUnit unit) {
+/// Only a string that is wholly a number gets the unit's name, which tells from then on that it has
+/// been typed in that unit. The digits stay: a tolerance may be finer than what the value shows.
+QString FormatTolerance(const QString& string, const CLitUnit& unit) {
     bool isNumber = false;
-    const double number = QString(string).replace(u',', u'.').toDouble(&isNumber);
+    QString text = string.trimmed().replace(u',', u'.');
+    const double number = text.toDouble(&isNumber);
     if (!isNumber || number == 0 || !std::isfinite(number)) return string;
-    if (unit.m_nShowName == CLitUnit::LIT_UNIT_NO_NAME)
-        unit.m_nShowName = CLitUnit::LIT_UNIT_SHORT_NAME;
-    return unit.FormatValue(number, true);
+    text.replace(u'.', QLatin1Char(unit.m_cSeparator));
+    const bool isLong = unit.m_nShowName == CLitUnit::LIT_UNIT_LONG_NAME;
+    return text + u' ' + (isLong ? unit.GetFullName() : unit.GetAbbreviation());
 }
 
 CLitFrame MakeOrthonormal(CLitFrame frame, LitAnchored what) {
@@ -102,8 +103,8 @@ void CLitQuotation::SetSymbolString(LitSymbolPlace place, const QString& string)
     const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;
     const bool isTolerance = units && place != LIT_SYMBOL_PRE && sign >= LIT_SYMBOL_PLUS_MINUS &&
                              sign <= LIT_SYMBOL_MINUS;
-    label->SetSymbolString(place,
-                           isTolerance ? FormatTolerance(string, units->GetLengthUnit()) : string);
+    label->SetSymbolString(
+        place, isTolerance ? FormatTolerance(string, units->GetUnit(GetValueUnit())) : string);
     UpdateText();
 }
 
@@ -154,6 +155,11 @@ void CLitQuotation::OnGeometryChanged() {
 std::optional<QString> CLitQuotation::FormatValue(const CLitUnitManager& units) const {
     const auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
     return drawable ? std::optional(drawable->FormatValue(units)) : std::nullopt;
+}
+
+CLitUnit::Type CLitQuotation::GetValueUnit() const {
+    const auto* const drawable = GetDrawableAs<CLitDrawQuotation>();
+    return drawable && drawable->IsAngle() ? CLitUnit::LIT_UNIT_ANGLE : CLitUnit::LIT_UNIT_LENGTH;
 }
 
 // Dimension lines lie along what they measure; a value alone stands beside its point.

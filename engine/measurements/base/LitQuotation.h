@@ -2,6 +2,7 @@
 
 #include "engine/annotations/labels/LitDrawText.h"
 #include "engine/annotations/text/LitText.h"
+#include "Fennix/values/LitUnit.h"
 
 class CLitUnitManager;
 template <class Owner>
@@ -61,7 +62,7 @@ public:
     const QString& GetValueText() const { return m_strValue; }
     void SetValueText(const QString& text);
     void SetSymbol(LitSymbolPlace place, std::int32_t code);
-    /// A number that follows a sign of tolerance becomes a length in the document's unit.
+    /// A number that follows a sign of tolerance gets the name of the value's unit.
     void SetSymbolString(LitSymbolPlace place, const QString& string);
     void SetPreSymbol(std::int32_t code) { SetSymbol(LIT_SYMBOL_PRE, code); }
     void SetPreString(const QString& string) { SetSymbolString(LIT_SYMBOL_PRE, string); }
@@ -103,6 +104,7 @@ protected:
     virtual void FollowAnchors() { CLitText::UpdateFromAnchors(); }
     /// Empty leaves the value as it is. A CLitDrawQuotation knows its own.
     virtual std::optional<QString> FormatValue(const CLitUnitManager& units) const;
+    virtual CLitUnit::Type GetValueUnit() const;
     bool IsNearRay(const CLitViewport* viewport, const CLitAxis& ray) const override;
     CLitFrame GetUnmovedAxes(const sglMatrixf& place) const override;
     /// Of a kind that only takes its x axis from the anchors.

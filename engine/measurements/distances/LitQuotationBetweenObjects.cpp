@@ -148,19 +148,23 @@ QString CLitDrawQuotationBetweenObjects::FormatValue(const CLitUnitManager& unit
     return FormatMeasure(units, Join(m_frames));
 }
 
+bool CLitDrawQuotationBetweenObjects::IsAngle() const {
+    constexpr double PARALLEL = 0.001;
+    return std::ranges::all_of(m_generics,
+                               [](const CLitDrawGeneric& generic) {
+                                   return generic.m_nType == CLitDrawGeneric::LIT_GENERIC_PLANE;
+                               }) &&
+           std::sin(GetPlaneAngle().GetValue()) >= PARALLEL;
+}
+
 QString CLitDrawQuotationBetweenObjects::FormatFromPlane(const CLitUnitManager& units,
                                                          std::size_t plane) const {
     constexpr int TEXT_ANGLE = 10008, TEXT_INTERSECTION = 11712;
-    constexpr double PARALLEL = 0.001;
     const std::size_t other = 1 - plane;
     const sglVec3f normal = m_frames[plane].GetZAxis();
     const CLitAxis axis = GetAxis(other);
     const LitSpan gap = MeasureToPlane(m_frames[plane], axis.GetOrigin());
-    if (m_generics[other].m_nType == CLitDrawGeneric::LIT_GENERIC_PLANE) {
-        const LitAngle angle{{}, -normal, axis.GetDirection()};
-        const bool parallel = std::sin(angle.GetValue()) < PARALLEL;
-        return parallel ? FormatMeasure(units, gap) : FormatMeasure(units, angle);
-    }
+    if (IsAngle()) return FormatMeasure(units, GetPlaneAngle());
     const double slope =
         std::numbers::pi / 2 - LitAngle{{}, normal, axis.GetDirection()}.GetValue();
     const bool crosses = std::abs(slope) > OBJECT_TOLERANCE;

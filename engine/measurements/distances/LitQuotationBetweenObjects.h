@@ -45,6 +45,8 @@ public:
     /// Measured between the endless lines, axes and planes that carry the objects: the drawn
     /// dimension may be longer.
     QString FormatValue(const CLitUnitManager& units) const override;
+    /// Of two planes that aren't parallel.
+    bool IsAngle() const override;
     /// Between the characteristic points.
     float GetDistance() const { return Join(m_frames).GetLength(); }
 
@@ -52,6 +54,7 @@ public:
 
 private:
     LitSpan Join(const Frames& frames) const;
+    LitAngle GetPlaneAngle() const { return {{}, -m_frames[0].GetZAxis(), m_frames[1].GetZAxis()}; }
     QString FormatFromPlane(const CLitUnitManager& units, std::size_t plane) const;
 };
 

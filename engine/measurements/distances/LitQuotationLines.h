@@ -10,6 +10,7 @@ public:
     LitAnchored GetKind(std::size_t) const override { return LitAnchored::LINE; }
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
+    bool IsAngle() const override { return std::holds_alternative<LitAngle>(Measure()); }
 
 private:
     LitSpanOrAngle Measure() const;

@@ -23,7 +23,7 @@ public:
     CLitDrawQuotationBetweenPlanes* Clone() const override { return CloneLabel(*this); }
 
     LitSpanOrAngle Measure() const { return MeasureBetweenPlanes(m_frames[0], m_frames[1]); }
-    bool IsAngle() const { return std::holds_alternative<LitAngle>(Measure()); }
+    bool IsAngle() const override { return std::holds_alternative<LitAngle>(Measure()); }
     void Paint(LitMeasurePainter& painter) const override;
     QString FormatValue(const CLitUnitManager& units) const override;
 };

@@ -2,11 +2,15 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/lines/LitLineEnd.h"
+#include "engine/measurements/arcs/LitQuotationAngle.h"
 #include "engine/measurements/arcs/LitQuotationArc.h"
 #include "engine/measurements/arcs/LitQuotationDiameter.h"
+#include "engine/measurements/distances/LitQuotationBetweenObjects.h"
 #include "engine/measurements/distances/LitQuotationLinear.h"
+#include "engine/measurements/distances/LitQuotationLines.h"
 #include "engine/measurements/distances/LitQuotationPlanes.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
+#include "engine/measurements/values/LitQuotationProperty.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
@@ -61,7 +65,8 @@ TEST_F(LitQuotationTest, OnlyAPlainNumberBehindASignIsATolerance) {
     constexpr std::int32_t POSITION = 10;
     const std::tuple<std::int32_t, QString, QString> cases[] = {
         {LIT_SYMBOL_PLUS_MINUS, "0.05", "0.05 mm"},
-        {LIT_SYMBOL_MINUS, " 1e-1", "0.10 mm"},
+        {LIT_SYMBOL_PLUS_MINUS, "0,002", "0.002 mm"},
+        {LIT_SYMBOL_MINUS, " 1e-1", "1e-1 mm"},
         {LIT_SYMBOL_PLUS, "0", "0"},
         {LIT_SYMBOL_PLUS, "0.004 \"", "0.004 \""},
         {LIT_SYMBOL_PLUS, "nan", "nan"},
@@ -90,10 +95,39 @@ TEST_F(LitQuotationTest, AToleranceStaysAsItIsFromFileToFile) {
     Change<CLitPropEnum>(distance, u"Actor.MiddleSymbol", LIT_SYMBOL_PLUS_MINUS);
     Change<CLitPropString>(distance, u"Text.MiddleString", "0.1");
     const QString label = distance.GetTextString();
-    EXPECT_TRUE(label.endsWith("0.004 \""));
+    EXPECT_TRUE(label.endsWith(" 0.1 \"")) << label.toStdString();
     for (int i = 0; i < 3; ++i) {
         SaveAndReopen();
         EXPECT_EQ(Find("Distance")->GetTextString(), label);
+    }
+}
+
+TEST_F(LitQuotationTest, AToleranceHasTheUnitOfItsValue) {
+    const std::vector places{OnLeft(), Surveyor::Point(m_right.get(), LEFT + X),
+                             Surveyor::Point(m_left.get(), LEFT + Y)};
+    const std::vector faces{Surveyor::Face(m_left.get(), LEFT, X),
+                            Surveyor::Face(m_right.get(), RIGHT, Y)};
+    const std::vector edges{Surveyor::Line(m_left.get(), LEFT, X),
+                            Surveyor::Line(m_right.get(), LEFT, Y)};
+    const std::pair<CLitQuotation*, QString> cases[] = {
+        {m_surveyor->Add<CLitQuotationAngle>("Angle", places, Y), "0.5 Deg"},
+        {m_surveyor->Add<CLitQuotationBetweenPlanes>("Planes", faces, Y), "0.5 Deg"},
+        {m_surveyor->Add<CLitQuotationBetweenObjects>(
+             "Objects", faces, Y,
+             [](CLitQuotation& made) {
+                 for (CLitDrawGeneric& face :
+                      made.GetDrawableAs<CLitDrawQuotationBetweenObjects>()->m_generics)
+                     face.m_nType = CLitDrawGeneric::LIT_GENERIC_PLANE;
+             }),
+         "0.5 Deg"},
+        {m_surveyor->Add<CLitQuotationBetweenLines>("Lines", edges, Y), "0.5 Deg"},
+        {m_surveyor->Add<CLitQuotationArea>("Area", {OnLeft()}, Y), "0.5 cm²"},
+        {m_surveyor->Add<CLitQuotationVolume>("Volume", {OnLeft()}, Y), "0.5 cm³"}};
+    for (const auto& [measurement, shown] : cases) {
+        Change<CLitPropEnum>(*measurement, u"Actor.MiddleSymbol", LIT_SYMBOL_PLUS_MINUS);
+        Change<CLitPropString>(*measurement, u"Text.MiddleString", "0.5");
+        EXPECT_EQ(measurement->GetDrawText()->GetSymbolString(LIT_SYMBOL_MIDDLE), shown)
+            << measurement->GetTextString().toStdString();
     }
 }
 
