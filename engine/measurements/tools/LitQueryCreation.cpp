@@ -179,6 +179,8 @@ MeasurementMode CLitQueryLinked::GetEffectiveMode(Qt::KeyboardModifiers keys) co
 
 void CLitQueryLinked::PrepareStep(const LitPick& pick) {
     if (std::exchange(m_bTakenOver, false)) m_references.clear();
+    // Keys are pressed for other reasons, too: what the user has clicked stays.
+    if (!m_references.empty()) return;
     const MeasurementMode mode = GetEffectiveMode(pick.m_mouse.m_keys);
     if (m_previous.empty() || mode == MeasurementMode::Off) return;
     const LitReference& first = m_previous[mode == MeasurementMode::Chain ? GetChainedIndex() : 0];

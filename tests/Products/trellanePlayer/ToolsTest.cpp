@@ -322,6 +322,21 @@ TEST_P(ToolsTest, ChainsAndFansGoOnFromTheLastMeasurement) {
         EXPECT_FALSE(GetTool());
     }
 
+    // A point that was clicked stays, whatever keys are pressed after it.
+    Run(COMMAND_BETWEEN_POINTS);
+    for (const sglVec3f& point : {A, B, BESIDE, C})
+        Press(point);
+    for (const Qt::KeyboardModifiers keys : {Qt::ControlModifier, Qt::NoModifier})
+        GetViewport().OnMouseMove({FindPixel(D), Qt::NoButton, keys});
+    Press(D, Qt::ShiftModifier);
+    Press(BESIDE);
+    const std::vector<CLitText*> distances = GetMade<CLitText>();
+    ASSERT_EQ(distances.size(), 2u);
+    EXPECT_NEAR(Read(*distances[1]).at(0), C.distance(D) * GetParam(), 0.01);
+    for (std::size_t i = 0; i < distances.size(); ++i)
+        Run(COMMAND_UNDO);
+    Run(COMMAND_BETWEEN_POINTS);
+
     Run(COMMAND_CHAIN_MODE);
     Run(COMMAND_PLANE_TO_POINT);
     for (const sglVec3f& point : {FRONT, C, BESIDE, D, BESIDE})
