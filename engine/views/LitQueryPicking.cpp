@@ -1,5 +1,6 @@
 #include "engine/views/LitQueryPicking.h"
 
+#include "engine/document/core/LitIRayTarget.h"
 #include "engine/document/core/LitISnapGrid.h"
 #include "engine/geometry/math/LitCurve.h"
 #include "engine/geometry/mesh/LitGeoSetArrays.h"
@@ -176,8 +177,7 @@ void FindPointOnCoordinateSystem(LitPick& pick) {
     }
 }
 
-void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections,
-                          const std::vector<CLitActor*>& parts, const LitSeenArea& seen) {
+void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections) {
     CLitActor& actor = *pick.m_pActor;
     const CLitFrame& frame = actor.GetWorldFrame();
     if (actor.IsPointKind()) return SetPickedPoint(pick, frame.GetOrigin(), {0, 1, 0});
@@ -196,10 +196,10 @@ void FindPointOnThinActor(LitPick& pick, const CLitKSelectionManager& selections
             SetPickedPoint(pick, pick.m_hit.m_vNearestVertex, frame.GetZAxis());
     } else if (actor.IsCoordinateSystem()) {
         FindPointOnCoordinateSystem(pick);
-    } else if (!actor.IsPanelKind()) {
-        // A curve that lies on a part is measured there.
-        IntersectCandidates(pick, pick.m_mouse.m_point, parts, seen, false);
-        pick.m_pActor = &actor;
+    } else if (const auto* const target = dynamic_cast<const CLitIRayTarget*>(&actor)) {
+        if (target->FindPointOnRay(pick.m_viewport.GetPickAxis(pick.m_mouse.m_point),
+                                   pick.m_viewport, pick.m_hit))
+            pick.m_point = pick.m_hit.m_vSurfacePoint;
     }
 }
 
@@ -247,7 +247,7 @@ void FindPickedActor(LitPick& pick) {
         CLitActor* const actor = PickUnderLabels(*selections, selections->GetPickArea(pixel));
         if (actor && IsThinActor(actor)) {
             pick.m_pActor = actor;
-            return FindPointOnThinActor(pick, *selections, candidates, seen);
+            return FindPointOnThinActor(pick, *selections);
         }
     }
     // Over another part as far as for picking objects, and twice as far over nothing.

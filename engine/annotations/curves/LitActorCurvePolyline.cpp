@@ -3,6 +3,7 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -167,6 +168,23 @@ bool CLitActorCurvePolyline::GetCurveMidPoint(sglVec3f& point) const {
         return true;
     }
     return false;
+}
+
+bool CLitActorCurvePolyline::FindPointOnRay(const CLitAxis& ray, const CLitViewport&,
+                                            CLitIntersectResult& result) const {
+    const auto segments = GetWorldSegments();
+    if (segments.empty()) return false;
+    const auto isNearer = [&ray](const sglVec3f& a, const sglVec3f& b) {
+        return ray.SquaredDistanceTo(a) < ray.SquaredDistanceTo(b);
+    };
+    std::vector<sglVec3f> feet, points;
+    for (const auto& [start, end] : segments)
+        feet.push_back(start + (end - start) * CLitDrawPolyline::FindNearest(ray, start, end));
+    for (const sglVec3f& point : GetPolyline()->m_vPoints)
+        points.push_back(GetWorldFrame().PointToGlobal(point));
+    result.m_vSurfacePoint = *std::ranges::min_element(feet, isNearer);
+    result.m_vNearestVertex = *std::ranges::min_element(points, isNearer);
+    return true;
 }
 
 // Look

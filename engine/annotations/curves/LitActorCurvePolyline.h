@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/annotations/curves/LitActorCurve.h"
+#include "engine/document/core/LitIRayTarget.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/scene/drawn/LitDragTransaction.h"
 
@@ -11,7 +12,7 @@ class CLitDrawPolyline;
 /// A line through anchors, in an order of their own. Its points are the anchors' origins as they
 /// store them. What isn't in the line style (fill, smoothing, motifs, the back line) is kept by
 /// its polyline drawable, the first of its geode; without one those properties have no values.
-class CLitActorCurvePolyline : public CLitActorCurve {
+class CLitActorCurvePolyline : public CLitActorCurve, public CLitIRayTarget {
 public:
     explicit CLitActorCurvePolyline(CLitVornic* core);
     ~CLitActorCurvePolyline() override;
@@ -55,6 +56,8 @@ public:
     /// @{
     float GetCurveLength() const override;
     bool GetCurveMidPoint(sglVec3f& point) const override;
+    bool FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
+                        CLitIntersectResult& result) const override;
     /// @}
 
     /// Look: the drawable manages its render states, and has no outline

@@ -205,14 +205,21 @@ LitLineEnd CLitDrawPolyline::GetMotifLook(bool back, float opacity) const {
     return look;
 }
 
+float CLitDrawPolyline::FindNearest(const CLitAxis& ray, const sglVec3f& start,
+                                    const sglVec3f& end) {
+    const sglVec3f way = end - start;
+    sglVec3f nearest;
+    if (CLitAxis(start, way).Distance(ray, &nearest) < 0) return 0;
+    return std::clamp((nearest - start).dot(way) / way.dot(way), 0.0f, 1.0f);
+}
+
 std::optional<CLitDrawPolyline::Split> CLitDrawPolyline::FindSplit(const CLitAxis& ray) const {
     std::optional<Split> split;
     double least = std::numeric_limits<double>::max();
     for (std::size_t i = 0; i + 1 < m_vPoints.size(); ++i) {
         const sglVec3f start = m_vPoints[i], way = m_vPoints[i + 1] - start;
-        sglVec3f nearest;
-        if (CLitAxis(start, way).Distance(ray, &nearest) < 0) continue;
-        const float along = std::clamp((nearest - start).dot(way) / way.dot(way), 0.0f, 1.0f);
+        if (way == sglVec3f()) continue;
+        const float along = FindNearest(ray, start, m_vPoints[i + 1]);
         const double distance = ray.SquaredDistanceTo(start + way * along);
         if (!(distance < least)) continue;
         least = distance;

@@ -107,6 +107,8 @@ public:
     };
     /// At the segment nearest to a ray in the drawable's coordinates; empty without segments.
     std::optional<Split> FindSplit(const CLitAxis& ray) const;
+    /// Where a segment comes nearest to a ray: 0 at its start, 1 at its end.
+    static float FindNearest(const CLitAxis& ray, const sglVec3f& start, const sglVec3f& end);
     /// Shown instead of the split under the mouse while a drag lasts.
     std::optional<Split> m_draggedSplit;
     /// @}

@@ -2,6 +2,7 @@
 
 #include "engine/annotations/lines/LitActorRows.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/geometry/math/LitIntersect.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/paper/LitDraggedSize.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -170,6 +171,23 @@ CLitFrame CLitPanelBase::ComputePanelFrame(const CLitViewport* viewport) const {
         frame.SetOrigin(frame.VectorToGlobal({float(drawable->m_worldSize.width() / -2),
                                               float(drawable->m_worldSize.height() / -2), 0}));
     return frame;
+}
+
+bool CLitPanelBase::FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
+                                   CLitIntersectResult& result) const {
+    const CLitDrawPanelBase* const drawable = GetDrawPanel();
+    if (!drawable) return false;
+    CLitFrame panel = ComputePanelFrame(&viewport);
+    panel.ApplyMatrix(GetWorldFrame().GetMatrix());
+    result.m_vSurfacePoint = panel.IntersectAxisWithPlane(ray, 2);
+    const sglVec3f point = panel.PointToLocal(result.m_vSurfacePoint);
+    const auto nearestEnd = [](float along, double length) {
+        return along > length / 2 ? float(length) : 0;
+    };
+    result.m_vNearestVertex =
+        panel.PointToGlobal({nearestEnd(point.x, drawable->m_worldSize.width()),
+                             nearestEnd(point.y, drawable->m_worldSize.height()), 0});
+    return true;
 }
 
 void CLitPanelBase::SetSize(const QSizeF& size) {

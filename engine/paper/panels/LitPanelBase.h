@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/document/core/LitIRayTarget.h"
 #include "engine/paper/panels/LitDrawPanelBase.h"
 #include "engine/scene/drawn/LitDragTransaction.h"
 #include "engine/scene/drawn/LitPub.h"
@@ -8,7 +9,7 @@
 /// size is held by the first drawable of its geode, a CLitDrawPanelBase; until it has one, setters
 /// do nothing. It is moved parallel to the view and resized by a handle on its top right corner;
 /// each drag is one step to undo.
-class CLitPanelBase : public CLitPub {
+class CLitPanelBase : public CLitPub, public CLitIRayTarget {
 public:
     using CLitPub::CLitPub;
     ~CLitPanelBase() override;
@@ -35,6 +36,8 @@ public:
     /// Where the panel lies from the origin to (width, height), in the actor's coordinates. Without
     /// a viewport, billboards aren't turned.
     CLitFrame ComputePanelFrame(const CLitViewport* viewport) const;
+    bool FindPointOnRay(const CLitAxis& ray, const CLitViewport& viewport,
+                        CLitIntersectResult& result) const override;
 
     /// The setters of the properties. Sizes that aren't positive are ignored.
     /// @{

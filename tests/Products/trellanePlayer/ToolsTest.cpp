@@ -10,6 +10,7 @@
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/measurements/base/LitQuotation.h"
 #include "engine/measurements/tools/LitQueryCreation.h"
+#include "engine/paper/panels/LitPanel.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitCamera.h"
@@ -343,6 +344,48 @@ TEST_P(ToolsTest, ChainsAndFansGoOnFromTheLastMeasurement) {
         Press(point);
     EXPECT_NEAR(Read(*GetMade<CLitText>().at(1)).at(0), 80 * GetParam(), 0.01);
     EXPECT_EQ(GetTool()->m_strPrompt, "Pick a point");
+}
+
+TEST_P(ToolsTest, CurvesAndPanelsMeasureTheSameFromEverySide) {
+    const auto panel = LitMake<CLitPanel>(&GetCore());
+    panel->SetGeode(MakeAnnotationGeode(sglMake<CLitDrawPanel>().get()).get());
+    GetCore().GetSceneManager()->GetAssyRoot()->AddChild(panel.get());
+    CLitFrame place({-60, -60, 50}, {1, 0, 0}, {0, 0, 1});
+    place.ApplyMatrix(m_block.GetMatrix());
+    panel->SetLocalFrame(place.CopyWithoutScale());
+    panel->OnPanelWidthChanged(120 * GetParam());
+    panel->OnPanelHeightChanged(60 * GetParam());
+    LitActorList taken;
+    GetCore().GetSceneManager()->TakeIn({panel.get()}, taken);
+    m_original = GetActors();
+
+    const struct {
+        sglVec3f from, to;
+        float tolerance;
+    } cases[] = {// Curves catch the pointer at their points, panels at their corners.
+                 {{-50, -70, 0}, {-20, -90, 0}, 0.01f},
+                 {{20, -70, 0}, {50, -70, 0}, 0.01f},
+                 {{-60, -60, 50}, {60, -60, 110}, 0.01f},
+                 {{-50, -60, 60}, {50, -60, 90}, 2}};
+    for (const sglVec3f& view : {sglVec3f{-20, 200, -80}, {-200, 120, -120}, {180, 120, -60}}) {
+        const sglVec3f direction = m_block.VectorToGlobal(view);
+        GetViewport().GetNavigator()->OrientCamera(
+            m_block.PointToGlobal({0, -60, 30}) - direction * 1.5f, direction,
+            direction.cross(m_block.GetZAxis()).cross(direction), 1);
+        GetViewport().RedrawNow();
+        for (const auto& c : cases) {
+            SCOPED_TRACE(testing::Message() << view.x << ", case " << &c - cases);
+            Run(COMMAND_BETWEEN_POINTS);
+            for (const sglVec3f& point : {c.from, c.to, block::BESIDE})
+                Press(point);
+            const std::vector<CLitText*> made = GetMade<CLitText>();
+            ASSERT_EQ(made.size(), 1u);
+            EXPECT_NEAR(Read(*made[0]).at(0), c.from.distance(c.to) * GetParam(),
+                        c.tolerance * GetParam());
+            Run(COMMAND_UNDO);
+            Run(COMMAND_BETWEEN_POINTS);
+        }
+    }
 }
 
 TEST_P(ToolsTest, AClickBesideTheEdgesSaysWhatIsWanted) {

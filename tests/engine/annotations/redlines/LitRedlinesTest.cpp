@@ -138,7 +138,7 @@ TEST_F(Redlines, LinesOverAPartArePickedAndMeasuredAsTheyAreSeen) {
     };
     const auto part = AddPart(0.5f);
     const auto probe = LitMake<Probe>();
-    // Both lie behind the part. A circle has nothing to measure, a curve has its length.
+    // Both lie behind the part. A circle has nothing to measure, so the part is; a curve is itself.
     const auto expectPick = [&](CLitActor& line, const sglVec3f& spot, const CLitActor* measured) {
         m_core->GetSelectionManager()->Select(nullptr);
         Drag(Pixel(spot), Pixel(spot));
@@ -159,5 +159,5 @@ TEST_F(Redlines, LinesOverAPartArePickedAndMeasuredAsTheyAreSeen) {
     EXPECT_EQ(PickDropTarget(*AddStroke(), Pixel({0.55f, 0.35f, 0})), part.get());
     m_core->GetSceneManager()->RemoveActor(circle.get());
     const auto curve = AddMark<CLitActorCurvePolyline>({{0, 0.6f, -1}, {1, 0.6f, -1}});
-    expectPick(*curve, {0.2f, 0.6f, 0.5f}, curve.get());
+    expectPick(*curve, {0.2f, 0.6f, -1}, curve.get());
 }
