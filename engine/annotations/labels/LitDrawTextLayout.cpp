@@ -5,6 +5,8 @@
 #include "engine/annotations/lines/LitToleranceSymbols.h"
 #include "engine/annotations/lines/LitVectorView.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/scene/actor/LitActor.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitDC.h"
 #include "engine/viewport/LitViewport.h"
@@ -112,6 +114,7 @@ LitLabelView CLitDrawText::GetScreenScale(const LitViewProjection& projection,
 
 std::optional<LitLabelLayout> CLitDrawText::ComputeLayout(const LitLabelView& view) {
     if (GetTextAlpha() == 0 || !(view.m_fScale > 0) || !std::isfinite(view.m_fScale)) return {};
+    if (GetOwner() && GetOwner()->IsMeasurement() && AwaitsAnchorOwner(*GetOwner())) return {};
     const Extent extent = GetTextExtent(*view.m_pViewport);
     const float line = extent.m_fLineHeight * view.m_fScale;
     LitLabelLayout layout;

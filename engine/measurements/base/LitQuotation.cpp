@@ -6,7 +6,7 @@
 #include "engine/measurements/base/LitDrawQuotation.h"
 #include "engine/measurements/base/LitMeasurePainter.h"
 #include "engine/measurements/base/LitQuotationRows.h"
-#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitAwaitedOwner.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/viewport/LitViewport.h"
 #include "sgl/nodes/sglGeode.h"
@@ -138,7 +138,7 @@ void CLitQuotation::SetLeaderExtremity(std::int32_t shape) {
 
 void CLitQuotation::UpdateFromAnchors() {
     CLitDrawText* const label = GetDrawText();
-    if (!label) return;
+    if (!label || AwaitsAnchorOwner(*this)) return;
     FollowAnchors();
     label->setDirty(SGL_DIRTY_BOUND);
     const CLitUnitManager* const units = m_pVornic ? m_pVornic->GetUnitManager() : nullptr;

@@ -131,6 +131,26 @@ TEST_F(LitQuotationTest, AToleranceHasTheUnitOfItsValue) {
     }
 }
 
+TEST_F(LitQuotationTest, AMeasurementWaitsUnseenForPartsThatArentLoaded) {
+    CLitQuotation& distance = AddDistance();
+    const auto isShown = [&] {
+        return distance.GetDrawText()->LayOutInWindow(m_viewport.get()).has_value();
+    };
+    EXPECT_TRUE(isShown());
+    const auto part = LitMake<CLitHandle>();
+    distance.FindAnchor(1)->SetOwnerHandle(part);
+    distance.UpdateFromAnchors();
+    EXPECT_FALSE(isShown());
+    EXPECT_EQ(distance.GetTextString(), "1.30 mm");
+
+    part->SetTarget(m_right.get(), false);
+    Move(*m_right, LEFT - RIGHT + X * 0.15f);
+    Look();
+    distance.UpdateFromAnchors();
+    EXPECT_TRUE(isShown());
+    EXPECT_EQ(distance.GetTextString(), "0.15 mm");
+}
+
 TEST_F(LitQuotationTest, PropertiesAreListedWhileTheyApply) {
     CLitQuotation& distance = AddDistance();
     auto& bore = *m_surveyor->Add<CLitQuotationDiameter>("Bore", {OnLeft()}, Y);

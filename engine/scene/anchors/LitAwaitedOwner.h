@@ -1,0 +1,14 @@
+#pragma once
+
+#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitSensor.h"
+
+#include <algorithm>
+
+/// One of the object's anchors lies on another that hasn't been loaded: until that comes, nobody
+/// knows where the anchor is in the world.
+inline bool AwaitsAnchorOwner(const CLitSensor& object) {
+    return std::ranges::any_of(object.GetAnchorMap(), [](const auto& entry) {
+        return entry.second->GetOwnerHandle() && !entry.second->GetOwner();
+    });
+}
