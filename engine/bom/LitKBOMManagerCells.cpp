@@ -36,7 +36,7 @@ CLitBOMCell MakePropertyCell(const CLitBOMItem& item, const QString& key, bool c
     CLitBOMCell cell{{}, {}, key};
     LitRef<CLitProperty> first;
     for (const CLitModifiable* const part : item.GetList()) {
-        const LitRef<CLitProperty> property = part->GetPropertyById(id);
+        const LitRef<CLitProperty> property = FindShownProperty(*part, id);
         if (!property) continue;
         if (!first) {
             first = property;

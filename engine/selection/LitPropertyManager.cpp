@@ -1,5 +1,6 @@
 #include "engine/selection/LitPropertyManager.h"
 
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/scene/tree/LitAssyGroup.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitCommonProperties.h"
@@ -269,14 +270,13 @@ QString CLitPropertyManager::GetLinkedPropertyText(const CLitModifiable* object,
                                                    const CLitUnitManager* units) {
     if (!object || name.isEmpty()) return {};
     const bool isLevel = name.contains(u' ') && !CLitModifiable::IsMetaPropertyName(name);
-    const LitRef<CLitProperty> property = object->GetPropertyById(
-        CLitPropIDServer::Instance().GetID(isLevel ? u"Actor.Name" : QStringView(name)));
-    if (!property) return {};
+    const LitRef<CLitProperty> property = FindShownProperty(
+        *object, CLitPropIDServer::Instance().GetID(isLevel ? u"Actor.Name" : QStringView(name)));
+    if (!property || !property->IsChanged()) return {};
     QString text;
-    if (const auto* string = dynamic_cast<const CLitProp<QString>*>(property.get()))
-        return string->GetValue();
-    (void)(ShowNumber<std::int32_t>(*property, units, text) ||
-           ShowNumber<std::uint8_t>(*property, units, text) ||
-           ShowNumber<float>(*property, units, text) || ShowNumber<double>(*property, units, text));
-    return text;
+    const bool isNumber = ShowNumber<std::int32_t>(*property, units, text) ||
+                          ShowNumber<std::uint8_t>(*property, units, text) ||
+                          ShowNumber<float>(*property, units, text) ||
+                          ShowNumber<double>(*property, units, text);
+    return isNumber ? text : GetPropertyDisplayText(property.get());
 }

@@ -1,5 +1,6 @@
 #include "engine/annotations/text/LitPlaceholders.h"
 
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/tree/LitAssyGroup.h"
@@ -71,8 +72,9 @@ QString ExpandPlaceholders(const CLitVornic* core, const CLitModifiable* object,
 QString FormatPropertyValue(const CLitModifiable* object, QStringView key) {
     if (!object || key.isEmpty()) return {};
     const LitRef<CLitProperty> held =
-        object->GetPropertyById(CLitPropIDServer::Instance().GetID(key));
+        FindShownProperty(*object, CLitPropIDServer::Instance().GetID(key));
     const CLitProperty* const property = held.get();
+    if (property && !property->IsChanged()) return {};
     if (const auto* const value = FindValue<QString>(property)) return *value;
     if (const auto* const value = FindValue<std::int32_t>(property)) return QString::number(*value);
     if (const auto* const value = FindValue<std::uint8_t>(property)) return QString::number(*value);

@@ -10,11 +10,14 @@
 #include "Fennix/property/LitPropColor.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitLink.h"
 #include "Fennix/values/LitUnit.h"
 
 #include <QFileInfo>
 
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 #include <unordered_map>
 
@@ -73,6 +76,8 @@ struct Offer {
 
     Maker m_pMake;
     Condition m_nCondition = ALWAYS;
+    /// 2 for areas, 3 for volumes, which grow with a stretched part.
+    int m_nDimension = 0;
 
     bool AppliesTo(const CLitActorMesh& mesh) const {
         switch (m_nCondition) {
@@ -98,6 +103,21 @@ struct Offer {
     }
 };
 
+/// Kept in the part's own coordinates, a quantity is offered as large as the part is seen. Nobody
+/// knows the area of a part that is stretched more in one direction than in another.
+void OfferAsSeen(const CLitFrame& frame, int dimension, CLitProperty& property) {
+    constexpr float ROUNDING = 1e-5f;
+    auto& quantity = dynamic_cast<CLitPropNumerical<float>&>(property);
+    const auto [least, most] = std::minmax(
+        {frame.GetXAxis().length(), frame.GetYAxis().length(), frame.GetZAxis().length()});
+    if (!quantity.IsChanged() || (std::abs(least - 1) < ROUNDING && std::abs(most - 1) < ROUNDING))
+        return;
+    const float volume = std::abs(frame.GetXAxis().cross(frame.GetYAxis()).dot(frame.GetZAxis()));
+    quantity.SetValue(quantity.GetValue() * (dimension == 3 ? volume : least * most));
+    quantity.SetChanged(dimension == 3 || most - least < ROUNDING * most);
+    quantity.SetMarks(LIT_PROP_READ_ONLY);
+}
+
 template <auto Make>
 LitRef<CLitIModifier> Call(CLitActorMesh& mesh) {
     return (mesh.*Make)();
@@ -109,8 +129,8 @@ const std::unordered_map<std::int32_t, Offer>& GetOffers() {
     static const std::unordered_map<std::int32_t, Offer> s_offers = [] {
         const std::pair<QStringView, Offer> offers[] = {
             {u"Actor.ToolTip", {Call<&Mesh::MakeToolTipModifier>, Offer::TOOL_TIP_TEXT}},
-            {u"Actor.Prop.Area", {Call<&Mesh::MakeAreaModifier>}},
-            {u"Actor.Prop.Volume", {Call<&Mesh::MakeVolumeModifier>}},
+            {u"Actor.Prop.Area", {Call<&Mesh::MakeAreaModifier>, Offer::ALWAYS, 2}},
+            {u"Actor.Prop.Volume", {Call<&Mesh::MakeVolumeModifier>, Offer::ALWAYS, 3}},
             {u"Actor.Prop.BboxVolume", {Call<&Mesh::MakeBboxVolumeModifier>}},
             {u"Actor.GeometryType", {Call<&Mesh::MakeGeometryTypeModifier>}},
             {u"Actor.ChordalError", {Call<&Mesh::MakeChordalErrorModifier>}},
@@ -200,8 +220,13 @@ LitRef<CLitIModifier> CLitActorMesh::FindModifier(std::int32_t id, bool all) {
 
 LitRef<CLitIModifier> CLitActorMesh::MakeModifierForId(std::int32_t id, bool all) {
     const auto offer = GetOffers().find(id);
-    if (offer != GetOffers().end())
-        return all || offer->second.AppliesTo(*this) ? offer->second.m_pMake(*this) : nullptr;
+    if (offer != GetOffers().end()) {
+        if (!all && !offer->second.AppliesTo(*this)) return nullptr;
+        auto modifier = offer->second.m_pMake(*this);
+        if (!all && offer->second.m_nDimension)
+            OfferAsSeen(GetWorldFrame(), offer->second.m_nDimension, *modifier->GetProperty());
+        return modifier;
+    }
     bool found = false;
     if (auto modifier = CLitKAssyGroup::FindModifier(id, all, found); modifier || found)
         return modifier;

@@ -116,7 +116,7 @@ CLitBOMCell CLitSelectionGroupsTreeCtrl::GetCell(const LitTreeRow& row, const QS
     CLitKAssyGroup* const group = row.GetGroup();
     if (!group || group->AsRoot()) return cell;
     const LitRef<CLitProperty> property =
-        group->GetPropertyById(CLitPropIDServer::Instance().GetID(key));
+        FindShownProperty(*group, CLitPropIDServer::Instance().GetID(key));
     cell.m_Text = GetPropertyDisplayText(property.get());
     if (const auto* const color = dynamic_cast<CLitPropColor*>(property.get()))
         cell.m_Color = color->GetValue();

@@ -1,9 +1,12 @@
 #include "engine/annotations/lines/LitDrawExtremity.h"
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/passes/images/LitImageRequest.h"
 #include "engine/scene/drawn/LitFramedComponent.h"
 #include "engine/settings/profiles/LitImageProperties.h"
+#include "Fennix/property/LitPropDateTime.h"
 #include "Fennix/property/LitPropEnum.h"
+#include "Fennix/property/LitPropEnumString.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropVect.h"
 #include "tests/engine/annotations/TextFixture.h"
@@ -17,6 +20,42 @@ protected:
         m_viewport->GetCamera()->SetOrthoSizeAndApply(height, 1, 20);
     }
 };
+
+TEST_F(LitTextTest, LabelsAndColumnsLeaveAnUnknownAreaBlank) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("Hinge", part.get(), {});
+    text->GetDrawText()->SetLinkedObject(part.get());
+    text->GetDrawText()->m_strLinkedProperty = "Actor.Prop.Area";
+    const auto getColumn = [&] {
+        return GetPropertyDisplayText(part->GetPropertyById(IdOf(u"Actor.Prop.Area")).get());
+    };
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), " ");
+    EXPECT_EQ(getColumn(), "");
+    part->StoreArea(250);
+    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "2.50 cm²");
+    EXPECT_EQ(getColumn(), "250.000000");
+}
+
+TEST_F(LitTextTest, ALabelShowsAUserPropertyOfAnyType) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("Hinge", part.get(), {});
+    text->GetDrawText()->SetLinkedObject(part.get());
+    const QDate day(2026, 3, 9);
+    const auto expectShown = [&]<class Property>(const LitRef<Property>& property,
+                                                 const auto& value, const QString& shown) {
+        property->SetValue(value);
+        part->AddMetaProperty(property);
+        text->GetDrawText()->m_strLinkedProperty = property->GetName();
+        EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), shown);
+    };
+    expectShown(LitMake<CLitPropString>(u"Meta.Supplier"), "Smith", "Smith");
+    expectShown(LitMake<CLitProp<bool>>(u"Meta.Tested"), true, "true");
+    expectShown(LitMake<CLitProp<QDateTime>>(u"Meta.Released"), QDateTime(day, QTime(8, 0)),
+                QLocale().toString(day, QLocale::ShortFormat));
+    const auto material = LitMake<CLitPropEnumString>(u"Meta.Material");
+    material->AddItem("2", "Steel");
+    expectShown(material, "2", "Steel");
+}
 
 TEST_F(LitTextTest, FillsItsBoxAndKeepsItsSizeWhileTheCameraZooms) {
     const auto text = AddText("Hinge\nPin", AddMesh("Plate", 0, 0).get(), {});

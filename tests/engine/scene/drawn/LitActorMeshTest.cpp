@@ -2,6 +2,7 @@
 
 #include "engine/commands/edit/LitCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/document/core/LitPropertyText.h"
 #include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/geometry/mesh/LitMaterial.h"
 #include "engine/geometry/mesh/LitStatelets.h"
@@ -42,6 +43,15 @@ protected:
         const auto modifier = mesh.FindModifier(property->GetID(), true);
         ASSERT_TRUE(modifier) << qPrintable(name.toString());
         modifier->Apply(property.get());
+    }
+
+    static void Stretch(CLitActorMesh& mesh, const sglVec3f& scale) {
+        sglMatrixf matrix;
+        for (int i = 0; i < 3; ++i)
+            matrix[5 * i] = scale[i];
+        CLitFrame frame;
+        frame.SetMatrix(matrix);
+        mesh.SetLocalFrame(frame);
     }
 
     static QStringList ListNames(CLitActorMesh& mesh, bool all = false) {
@@ -153,18 +163,35 @@ TEST_F(LitActorMeshTest, MeasuresPipesAlongTheirAxis) {
     EXPECT_EQ(middle, (sglVec3f{3, 1, 0}));
 
     // As long as it is seen.
-    sglMatrixf twice;
-    twice[0] = twice[5] = twice[10] = 2;
-    CLitFrame frame;
-    frame.SetMatrix(twice);
-    CLitLocation location;
-    location.SetFrame(frame, true);
-    mesh->SetLocalLocation(location);
+    Stretch(*mesh, {2, 2, 2});
     EXPECT_NEAR(mesh->GetCurveLength(), 14, 1e-4);
 
     const auto odd = MakeMesh({test::MakeStrips({{0, 1, 2, 3, 4}})});
     Set<CLitPropEnum>(*odd, u"Actor.GeometryType", 3u);
     EXPECT_EQ(odd->GetCurveLength(), -1);
+}
+
+TEST_F(LitActorMeshTest, OffersAreaAndVolumeAsLargeAsItIsSeen) {
+    const struct {
+        sglVec3f scale;
+        QString area, volume;
+    } cases[] = {{{1, 1, 1}, "6.000000", "10.000000"},
+                 {{2, 2, 2}, "24.000000", "80.000000"},
+                 {{2, 1, 1}, "", "20.000000"}};
+    const auto mesh = MakeMesh();
+    mesh->StoreArea(6);
+    mesh->StoreVolume(10);
+    const auto getText = [&](QStringView name) {
+        return GetPropertyDisplayText(FindShownProperty(*mesh, Id(name)).get());
+    };
+    for (const auto& c : cases) {
+        Stretch(*mesh, c.scale);
+        EXPECT_EQ(getText(u"Actor.Prop.Area"), c.area);
+        EXPECT_EQ(getText(u"Actor.Prop.Volume"), c.volume);
+    }
+    // What is saved doesn't grow.
+    EXPECT_EQ(GetPropertyDisplayText(mesh->GetPropertyById(Id(u"Actor.Prop.Volume")).get()),
+              "10.000000");
 }
 
 } // namespace
