@@ -240,6 +240,8 @@ void CLitKinematicManager::CommitDragInto(CLitPropertyMap& changes) {
     command->SetMap(changes);
     commands->PushCommand(command);
     m_grabbedGroup.reset();
+    // Escape takes back nothing that is in the history.
+    Clear();
     PublishPlaces();
 }
 

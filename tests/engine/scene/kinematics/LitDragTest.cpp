@@ -90,6 +90,9 @@ TEST_F(LitDragTest, the_drag_of_a_mechanism_is_one_step_of_the_history) {
     EXPECT_TRUE(IsAt(*door, {7, 3, 0}));
     EXPECT_EQ(CountSteps(), 1);
     EXPECT_TRUE(manager.IsRebuildRequested());
+    // Escape from a tool that was started afterwards.
+    manager.ResetToBuildPose();
+    EXPECT_TRUE(IsAt(*door, {7, 3, 0}));
 
     EXPECT_TRUE(History().Undo());
     EXPECT_TRUE(IsAt(*door, {10, 0, 0}));
