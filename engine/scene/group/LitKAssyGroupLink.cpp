@@ -5,6 +5,7 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/values/LitUnit.h"
 
 #include <algorithm>
 #include <array>
@@ -266,7 +267,7 @@ LitRef<CLitIModifier> CLitKAssyGroup::MakeDofLimitModifier(int freedom, bool max
     const auto property =
         LitMake<CLitPropNumerical<float>>(GetId((maximum ? MAXIMUM : MINIMUM) + freedom));
     property->SetValue(float(limits[std::size_t(freedom)]));
-    property->SetUnitType(0);
+    property->SetUnitType(freedom < 3 ? CLitUnit::LIT_UNIT_LENGTH : CLitUnit::LIT_UNIT_ANGLE);
     Describe(*property, (maximum ? 10804 : 10810) + freedom,
              std::uint16_t((maximum ? 228 : 222) + freedom));
     return maximum ? BindLimit<true>(this, freedom, property)

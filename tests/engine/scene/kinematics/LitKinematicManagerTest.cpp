@@ -6,6 +6,7 @@
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/values/LitUnitManager.h"
 #include "tests/support/GlFixture.h"
 
 #include <QStringList>
@@ -128,6 +129,14 @@ TEST_F(LitKinematicManagerTest, limits_change_only_when_they_are_set_to_another_
     Set<CLitPropNumerical<float>>(*group, u"KinematicLink.DOF5MaxValue", 1.0f);
     EXPECT_TRUE(Manager().IsRebuildRequested());
     EXPECT_EQ(group->GetKineLink()->m_fMax[5], 1.0);
+    LitValue<CLitUnitManager> units;
+    units->SetLocaleDefaults();
+    const auto text = [&](QStringView key) {
+        return units->FormatFloatProperty(
+            group->GetPropertyById(CLitPropIDServer::Instance().GetID(key)).get(), true);
+    };
+    EXPECT_EQ(text(u"KinematicLink.DOF5MaxValue"), "57.30 Deg");
+    EXPECT_EQ(text(u"KinematicLink.DOF2MaxValue"), "150.00 mm");
 }
 
 TEST_F(LitKinematicManagerTest, a_dragged_door_turns_on_its_hinge_and_escape_closes_it) {
