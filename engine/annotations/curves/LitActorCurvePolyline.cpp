@@ -133,6 +133,10 @@ void CLitActorCurvePolyline::SetPoints(std::vector<sglVec3f> points) {
     line->SetPoints(std::move(points));
     InvalidateBound();
     InvalidateBoundsAbove();
+    // Measurements of its length.
+    if (!GetObservers().empty())
+        Send(&CLitIObsActor::OnLocationChanged, this,
+             MakeLocationProperty(GetLocalLocation()).get());
 }
 
 void CLitActorCurvePolyline::UpdateFromAnchors() { SetPoints(GetAnchorPoints()); }

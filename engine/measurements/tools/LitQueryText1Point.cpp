@@ -57,7 +57,7 @@ LitRef<CLitText> MakeCurveLengthLabel(const LitPlacement& placement, const LitRe
     const auto label = CreateMeasurement<CLitQuotationPipeLength>(&placement.GetCore());
     PointLabelAt(*label, placement, target, LIT_MEASUREMENT_BACKGROUND);
     label->GetDrawText()->m_nAttachKind = LIT_ATTACH_MODEL;
-    if (target.GetActor()) label->SetValue(target.GetActor()->GetCurveLength());
+    label->UpdateFromAnchors();
     return label;
 }
 

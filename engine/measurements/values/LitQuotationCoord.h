@@ -21,6 +21,8 @@ public:
     void SetCoordFormat(bool column);
 
     LitRef<CLitIModifier> MakeExtremityEndModifier() override;
+    /// Its coordinate system isn't what it points at.
+    CLitBBox GetDrawablesBound() const override;
 
 protected:
     const Table& GetMeasureProperties() const override;

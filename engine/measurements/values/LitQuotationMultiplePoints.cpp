@@ -34,6 +34,9 @@ void CLitQuotationMultiplePoints::SetSymbolString(LitSymbolPlace place, const QS
 
 void CLitQuotationMultiplePoints::UpdateFromAnchors() {
     CLitTextMultiplePoints::UpdateFromAnchors();
+    Drawable* const label = GetPointsDrawable();
+    if (const float total = GetQuantity().Measure(*this); label && total >= 0)
+        label->m_fValue = total;
     UpdateText();
 }
 
@@ -65,6 +68,7 @@ CLitQuotationMultiplePoints::GetTotalProperties() const {
             },
             [place](Total& total, const QString& string) { total.SetSymbolString(place, string); });
     table.AddField(GetQuantity().MakeProperty(), &Total::GetPointsDrawable, &Drawable::m_fValue)
+        .When([](Total& total) { return total.GetQuantity().Measure(total) < 0; })
         .Then(&Total::UpdateText);
     return table;
 }

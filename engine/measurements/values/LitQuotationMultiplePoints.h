@@ -6,8 +6,8 @@
 #include "engine/measurements/values/LitQuantity.h"
 
 /// Base of the labels that show the total of a quantity over the parts of all their anchors.
-/// Whoever makes one gives it the number. Strings stand around it, parted by blanks; there are no
-/// symbols.
+/// Whoever makes one gives it the number, unless the parts can tell. Strings stand around it,
+/// parted by blanks; there are no symbols.
 class CLitQuotationMultiplePoints : public CLitTextMultiplePoints {
 public:
     using Drawable = CLitDrawTextToCofG;

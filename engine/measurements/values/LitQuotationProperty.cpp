@@ -24,6 +24,12 @@ void CLitQuotationProperty::SetValue(float value) {
     UpdateFromAnchors();
 }
 
+void CLitQuotationProperty::FollowAnchors() {
+    CLitQuotation::FollowAnchors();
+    if (const float value = GetQuantity().Measure(*this); value >= 0)
+        GetDrawableAs<Drawable>()->m_fValue = value;
+}
+
 std::optional<QString> CLitQuotationProperty::FormatValue(const CLitUnitManager& units) const {
     const Drawable* const drawable = GetDrawableAs<Drawable>();
     return drawable ? std::optional(GetQuantity().Format(units, drawable->m_fValue)) : std::nullopt;
@@ -41,7 +47,10 @@ const CLitQuotation::Table& CLitQuotationProperty::GetMeasureProperties() const 
     if (isNew) {
         LitQuotationRows::AddLabel(entry->second);
         LitQuotationRows::AddGeometry<Drawable>(entry->second, GetQuantity().MakeProperty(),
-                                                &Drawable::m_fValue);
+                                                &Drawable::m_fValue)
+            .When([&quantity = GetQuantity()](CLitQuotation& measurement) {
+                return quantity.Measure(measurement) < 0;
+            });
     }
     return entry->second;
 }

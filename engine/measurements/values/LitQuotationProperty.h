@@ -18,7 +18,7 @@ public:
 };
 
 /// Base of the labels that show a quantity of the part that anchor 0 lies on. Whoever makes one
-/// gives it the number.
+/// gives it the number, unless the part can tell.
 class CLitQuotationProperty : public CLitQuotation {
 public:
     using Drawable = CLitDrawValue;
@@ -33,6 +33,7 @@ public:
 
 protected:
     const Table& GetMeasureProperties() const override;
+    void FollowAnchors() override;
     std::optional<QString> FormatValue(const CLitUnitManager& units) const override;
     CLitUnit::Type GetValueUnit() const override { return GetQuantity().m_nUnit; }
 };

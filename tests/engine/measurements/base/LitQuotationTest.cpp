@@ -1,6 +1,8 @@
 #include "engine/animation/LitKeyMap.h"
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
+#include "engine/annotations/curves/LitActorCurvePolyline.h"
+#include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/lines/LitLineEnd.h"
 #include "engine/measurements/arcs/LitQuotationAngle.h"
 #include "engine/measurements/arcs/LitQuotationArc.h"
@@ -10,8 +12,10 @@
 #include "engine/measurements/distances/LitQuotationLines.h"
 #include "engine/measurements/distances/LitQuotationPlanes.h"
 #include "engine/measurements/values/LitQuotationCoord.h"
+#include "engine/measurements/values/LitQuotationMultiplePoints.h"
 #include "engine/measurements/values/LitQuotationProperty.h"
 #include "engine/passes/images/LitImageRequest.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "tests/engine/measurements/MeasurementFixture.h"
 
@@ -149,6 +153,52 @@ TEST_F(LitQuotationTest, AMeasurementWaitsUnseenForPartsThatArentLoaded) {
     distance.UpdateFromAnchors();
     EXPECT_TRUE(isShown());
     EXPECT_EQ(distance.GetTextString(), "0.15 mm");
+}
+
+TEST_F(LitQuotationTest, LengthsFollowTheCurvesThatTheyPointAt) {
+    const auto addCurve = [this](float length) {
+        const auto curve = LitMake<CLitActorCurvePolyline>(m_core.get());
+        GiveDrawable(*curve, *LitMake<CLitDrawPolyline>());
+        for (const std::int32_t id : {0, 1}) {
+            const auto anchor = LitMake<CLitAnchor3D>();
+            anchor->m_nId = id;
+            anchor->SetOrigin(X * length * float(id));
+            curve->AddAnchor(anchor.get());
+        }
+        m_surveyor->Enter(*curve, "Curve");
+        return curve;
+    };
+    const auto first = addCurve(1), second = addCurve(0.5f);
+    const Surveyor::Place onFirst = Surveyor::Point(first.get(), {}),
+                          onSecond = Surveyor::Point(second.get(), {});
+    auto& length = *m_surveyor->Add<CLitQuotationPipeLength>("Length", {onFirst}, Y);
+    auto& total =
+        *m_surveyor->Add<CLitQuotationPipeLengthMultiplePoints>("Total", {onFirst, onSecond}, Y);
+    EXPECT_EQ(length.GetTextString(), "1.00 mm");
+    EXPECT_EQ(total.GetTextString(), "1.50 mm");
+
+    const auto end = LitClone(static_cast<CLitAnchor3D&>(*first->FindAnchor(1)));
+    end->SetOrigin(X * 2);
+    Set<CLitPropAnchor>(*first, u"Anchor.1", *end);
+    EXPECT_EQ(length.GetTextString(), "2.00 mm");
+    EXPECT_EQ(total.GetTextString(), "2.50 mm");
+
+    const auto target = LitClone(static_cast<CLitAnchor3D&>(*length.FindAnchor(0)));
+    target->SetOwner(second.get());
+    Set<CLitPropAnchor>(length, u"Anchor.0", *target);
+    EXPECT_EQ(length.GetTextString(), "0.50 mm");
+}
+
+TEST_F(LitQuotationTest, OnScreenACoordinatesLabelTakesNoRoomButItsPoint) {
+    auto& label =
+        *m_surveyor->Add<CLitQuotationCoord>("Coordinates", {OnLeft()}, Y, [](CLitQuotation& made) {
+            const auto system = LitMake<CLitAnchor3D>();
+            system->m_nId = 1003;
+            system->SetOrigin(X * 500);
+            made.AddAnchor(system.get());
+        });
+    label.SetCalloutAlignment(LIT_ALIGN_FREE_2D);
+    EXPECT_LT(label.GetWorldBound().GetDiagonal(), 0.01f);
 }
 
 TEST_F(LitQuotationTest, PropertiesAreListedWhileTheyApply) {
