@@ -6,6 +6,7 @@
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/factories/LitFactoryRegistrar.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/readers/LitLoadContext.h"
 #include "Fennix/forms/LitXml.h"
@@ -21,7 +22,8 @@ namespace {
 /// "PropertyDefinitions": the user's own kinds of properties, which may lie in a file.
 class CLitMetaPropDefinitionsFactory : public CLitKObjFactory {
 public:
-    bool Create(const XmlElement& element, LitCreatedObjects&, bool, CLitLoadContext&) override {
+    bool Create(const XmlElement& element, LitCreatedObjects&, bool,
+                CLitLoadContext& context) override {
         CLitKPropertyManager* const definitions = m_pVornic->GetPropertyManager();
         const CLitIOManager* const io = m_pVornic->GetIOManager();
         if (!definitions) return false;
@@ -36,6 +38,12 @@ public:
             path = resolved.ToString();
             platform::XmlDocument file;
             if (file.load(ToSystemPath(path))) element.appendCopy(file.documentElement());
+        }
+        // Without them no object gets its values.
+        if (!reference.isEmpty() && !XmlSelectNode(element, "MetaProperties")) {
+            const QString document = m_pVornic->GetDocumentPath();
+            LitReportMissedFile(*m_pVornic, document.isEmpty() ? context.m_path : document,
+                                reference);
         }
         return definitions->ReadDefinitionsXml(element, path);
     }

@@ -1,6 +1,7 @@
 #include "engine/storage/io/LitFileErrors.h"
 
 #include "engine/document/core/LitVornic.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/services/LitError.h"
@@ -63,6 +64,11 @@ void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList&
         scope->m_texts << text;
     else
         scope->m_bHasMore = true;
+}
+
+void LitReportMissedFile(CLitVornic& core, const QString& document, const QString& file) {
+    if (CLitIOManager* const io = core.GetIOManager()) io->SetIncomplete(true);
+    LitReportFileError(&core, LIT_FILE_LACKS_OTHER, {document, file});
 }
 
 void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder, qint64 size) {

@@ -37,6 +37,10 @@ QString LitListFiles(const QStringList& files);
 /// Tells the document's error manager, and the log.
 void LitReportFileError(CLitVornic* core, LitFileError error, const QStringList& arguments);
 
+/// Of a file that belongs to the document and can't be read: a save would lose what it holds, so
+/// the user will be asked first.
+void LitReportMissedFile(CLitVornic& core, const QString& document, const QString& file);
+
 /// Of a document that isn't saved: says why its folder took no files, or the one in which they are
 /// prepared. The size is that of what was to be written, as far as it is known.
 void LitReportNotSaved(CLitVornic* core, const QString& path, const QString& folder,

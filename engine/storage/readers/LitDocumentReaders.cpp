@@ -177,6 +177,14 @@ QString FindScenario(const CLitIOManager& io, const QString& path) {
     return isInDataPath ? resolved.ToString() : QString();
 }
 
+/// They go back into that file.
+void ReadViewsFile(CLitVornic& core, const QString& document, const QString& path) {
+    CLitLoadContext context;
+    context.m_bAlwaysSave = false;
+    if (core.GetObjGlobalServer()->LoadViews(path, context) < 0)
+        LitReportMissedFile(core, document, path);
+}
+
 /// The scenario and the views that lie beside a document.
 void ReadCompanions(CLitSceneManager& scene, const LitModelLoad& load, const QString& path) {
     CLitVornic& core = *scene.GetVornic();
@@ -191,10 +199,7 @@ void ReadCompanions(CLitSceneManager& scene, const LitModelLoad& load, const QSt
             scenarios->LoadWithDocument(scenario);
     }
     const QString views = FindBeside(title + GetViewsExtension(false));
-    if (load.m_pParent || views.isEmpty()) return;
-    CLitLoadContext context;
-    context.m_bAlwaysSave = false;
-    core.GetObjGlobalServer()->LoadViews(views, context);
+    if (!load.m_pParent && !views.isEmpty()) ReadViewsFile(core, path, views);
 }
 
 QString FindGeometryBeside(const QString& path) {
@@ -325,16 +330,21 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
     Result result = ReadDocument(scene, load, files);
     if (!result) return nullptr;
 
-    CLitURI companion;
+    // Empty when there is none.
+    const auto find = [&](const QString& name, std::int32_t kind) {
+        CLitURI place;
+        if (name.isEmpty()) return QString();
+        if (io->ResolveURI(CLitURI(name), kind, place)) return place.ToString();
+        LitReportMissedFile(core, path, name);
+        return QString();
+    };
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
-    if (scenarios && load.m_bAsDocument && !project->GetScenarioRoot().isEmpty() &&
-        io->ResolveURI(CLitURI(project->GetScenarioRoot()), LIT_PATH_SCENARIO, companion))
-        scenarios->LoadWithDocument(companion.ToString());
-    CLitLoadContext context;
-    context.m_bAlwaysSave = false;
-    if (!project->GetViewRoot().isEmpty() &&
-        io->ResolveURI(CLitURI(project->GetViewRoot()), LIT_PATH_VIEW, companion))
-        core.GetObjGlobalServer()->LoadViews(companion.ToString(), context);
+    const QString scenario = scenarios && load.m_bAsDocument
+                                 ? find(project->GetScenarioRoot(), LIT_PATH_SCENARIO)
+                                 : QString();
+    if (!scenario.isEmpty()) scenarios->LoadWithDocument(scenario);
+    if (const QString views = find(project->GetViewRoot(), LIT_PATH_VIEW); !views.isEmpty())
+        ReadViewsFile(core, path, views);
     return result;
 }
 

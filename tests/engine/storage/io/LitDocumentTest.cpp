@@ -582,6 +582,57 @@ TEST_F(LitDocumentTest, unknown_objects_are_left_out) {
     EXPECT_EQ(Read("a.vrkXml"), before);
 }
 
+TEST_F(LitDocumentTest, what_stands_in_damaged_files_beside_a_document_isnt_saved_away_unasked) {
+    const QByteArray document = R"(<DocumentVRK Version="6.9">)"
+                                R"(<Server Type="PropertyDefinitions" FileName="props.xml"/>)"
+                                R"(<Server Type="CLitServerModifiable"><CLitAssyRoot Ident="-1">)"
+                                R"(<CLitAssyGroup Ident="g"><Neutral><Meta.Number Value="SC-1"/>)"
+                                R"(</Neutral></CLitAssyGroup></CLitAssyRoot></Server>)"
+                                R"(</DocumentVRK>)";
+    const auto project = LitMake<CLitProjectSet>();
+    project->SetProductRoot("a.vrkXml");
+    project->SetViewRoot("a.vrkView");
+    const QByteArray definitions = R"(<MetaProperties><Meta Name="Meta.Number" Type="String"/>)"
+                                   R"(</MetaProperties>)";
+    const QByteArray views = R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
+                             R"(<CLitView Ident="v" Name="Front"/></Server></ViewsVRK>)";
+    const struct {
+        const char* opened;
+        QByteArray definitions;
+        QByteArray views;
+        const char* missed;
+    } cases[] = {
+        {"a.vrkXml", definitions, views, ""},
+        {"a.vrkXml", {}, views, "props.xml"},
+        {"a.vrkXml", definitions.chopped(5), views, "props.xml"},
+        {"a.vrkXml", definitions, views.chopped(5), "a.vrkView"},
+        {"a.vrkXml", definitions, {}, ""},
+        {"a.vrkProj", definitions, views, ""},
+        {"a.vrkProj", definitions, views.chopped(5), "a.vrkView"},
+        {"a.vrkProj", definitions, {}, "a.vrkView"},
+    };
+    for (const auto& [opened, ofProperties, ofViews, missed] : cases) {
+        SCOPED_TRACE(testing::Message() << opened << " without " << missed);
+        Write("a.vrkXml", document);
+        ASSERT_TRUE(project->SaveFile(At("a.vrkProj")));
+        for (const auto& [name, text] :
+             {std::pair("props.xml", ofProperties), std::pair("a.vrkView", ofViews)}) {
+            QFile::remove(At(name));
+            if (!text.isEmpty()) Write(name, text);
+        }
+        const LitRef<CLitVornic> core = OpenDocument(At(opened));
+        ScriptedPrompts user;
+        user.answers = {PromptAnswer::No};
+        const bool isSaved = core->GetIOManager()->SaveByExtension(At(opened), At(opened), {});
+        EXPECT_EQ(isSaved, !*missed);
+        EXPECT_EQ(user.texts.size(), *missed ? 1 : 0);
+        if (*missed)
+            ExpectError(*core, missed);
+        else
+            EXPECT_EQ(ErrorsOf(*core), "");
+    }
+}
+
 TEST_F(LitDocumentTest, a_geometry_file_alone_becomes_an_assembly_with_its_layers) {
     const LitRef<CLitVornic> core = MakeParts();
     static_cast<CLitUserData*>(Part(*core, "rod")->GetGeode()->getUserData())->m_strLayerName =
