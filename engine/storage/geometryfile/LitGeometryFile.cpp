@@ -72,7 +72,6 @@ bool LitGeometryFile::End() {
     if (!io) return isRead;
     if (!isRead || m_loader.IsIncomplete()) io->SetIncomplete(true);
     if (isRead) io->GetFileOrigins().AddContent(m_path);
-    if (isRead && m_sourceFile.isEmpty()) io->m_record = m_loader.m_record;
     return isRead;
 }
 

@@ -21,6 +21,8 @@ public:
     /// Registers the rest, if the reading has begun. False when nothing could be read; a damaged
     /// file leaves its mark on the IO manager.
     bool End();
+    /// Rights and signature, as the file has them.
+    const LitDocumentRecord& GetRecord() const { return m_loader.m_record; }
 
 private:
     CLitVornic& m_core;

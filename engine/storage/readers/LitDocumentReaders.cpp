@@ -120,12 +120,14 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
     } else if (hasGeometry && context.m_bAsDocument) {
         // The rights hold from the start.
         const CLitVRKLoader::Identifiers none;
-        LitReadGeometryFile(core, files.m_geometry, {}, &none);
+        geometry.Begin(&none);
+        geometry.End();
     }
 
     LitCreatedObjects created;
     const bool isRead = server->Load(files.m_xml, context, &created);
     hasGeometry &= geometry.End();
+    if (hasGeometry && context.m_bAsDocument) io->m_record = geometry.GetRecord();
     // A document around this one hasn't taken all of its geometry yet.
     if (errors.IsOutermost()) server->PurgeGeometry();
     if (context.m_bGeometryMissed) io->SetIncomplete(true);

@@ -193,6 +193,18 @@ TEST_F(LitDocumentTest, geometry_that_waits_is_saved_all_the_same) {
     EXPECT_EQ(HeightOf(*again, "copy"), 1);
 }
 
+TEST_F(LitDocumentTest, an_agreement_holds_though_geometry_comes_late) {
+    const LitRef<CLitVornic> made = MakeParts();
+    Part(*made, "rod")->SetVisibilityState(LIT_INVISIBLE, true);
+    Save(*made, "a.vrkXml");
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(true);
+    const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+    CLitVornicPreferences::GetInstance().SetLoadVisibleActorsOnly(false);
+    core->GetIOManager()->SetSignature(true, {}, "Confidential", 0, 0);
+    Save(*core, "b.vrk");
+    EXPECT_EQ(OpenDocument(At("b.vrk"))->GetIOManager()->GetAgreementText(), "Confidential");
+}
+
 TEST_F(LitDocumentTest, geometry_that_comes_late_looks_as_its_part_should) {
     const LitRef<CLitVornic> core = MakeParts();
     const auto change = LitMake<CLitCmdChangePropertyMap>(core->GetPropertyManager());
