@@ -72,6 +72,18 @@ CLitSaveContext MakeContext(const CLitVornic& core, const QString& path) {
     return context;
 }
 
+/// That file is read after the document, so views that stand behind one of its own go there, too.
+/// Those of sub-assemblies stay with their documents, and have places of their own.
+void KeepOrderOfViews(const CLitVornic& core) {
+    bool isBehind = false;
+    for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews()) {
+        if (core.GetObjGlobalServer()->IsNameOfInstance(view->GetName())) return;
+        if (view->m_bBuiltIn) continue;
+        isBehind |= !view->m_bAlwaysSave;
+        view->m_bAlwaysSave = !isBehind;
+    }
+}
+
 /// Those that the document's XML leaves to the views file.
 std::vector<CLitView*> ListLooseViews(const CLitViewportManager& viewports) {
     std::vector<CLitView*> views;
@@ -254,7 +266,10 @@ bool CLitIOManager::SaveDocument(const QString& target, bool withGeometry) {
 
     LitFileSet files(path);
     CLitViewportManager* const viewports = m_pVornic->GetViewportManager();
-    if (viewports) viewports->IdentifyViews();
+    if (viewports) {
+        viewports->IdentifyViews();
+        KeepOrderOfViews(*m_pVornic);
+    }
     bool isSaved =
         m_pVornic->GetObjGlobalServer()->Save(files.Add(CLitIO::GetFileName(path)), context);
     if (isSaved && withGeometry)

@@ -12,6 +12,8 @@
 #include "engine/storage/io/LitFileSet.h"
 #include "engine/storage/io/LitProjectSet.h"
 #include "engine/storage/package/LitVRKPackage.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropColor.h"
@@ -643,6 +645,35 @@ TEST_F(LitDocumentTest, what_stands_in_damaged_files_beside_a_document_isnt_save
         else
             EXPECT_EQ(ErrorsOf(*core), "");
     }
+}
+
+TEST_F(LitDocumentTest, views_keep_their_order_wherever_they_are_stored) {
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="g"/>)");
+    Write("a.vrkXml",
+          Read("a.vrkXml")
+              .replace("</DocumentVRK>", R"(<Server Type="CLitList"><CLitView Ident="1"/>)"
+                                         "</Server></DocumentVRK>"));
+    Write("a.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList"><CLitView Ident="2"/>)"
+                       R"(<CLitView Ident="3"/></Server></ViewsVRK>)");
+    const auto listViews = [](const CLitVornic& core) {
+        QString names;
+        for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
+            if (!view->m_bBuiltIn) names += view->GetName();
+        return names.toStdString();
+    };
+    // New ones are added at the end, in the middle, and at the beginning.
+    std::string wanted = "123";
+    for (const std::size_t place : {3, 2, 0}) {
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        ASSERT_EQ(listViews(*core), wanted);
+        const auto view = LitMake<CLitView>(core.get(), CLitView::LIT_VIEW);
+        const char name = char('a' + place);
+        view->SetName(QString(QLatin1Char(name)));
+        core->GetViewportManager()->GetViews().InsertUnique(view, place);
+        wanted.insert(place, 1, name);
+        Save(*core, "a.vrkXml");
+    }
+    EXPECT_EQ(listViews(*OpenDocument(At("a.vrkXml"))), wanted);
 }
 
 TEST_F(LitDocumentTest, a_geometry_file_alone_becomes_an_assembly_with_its_layers) {
