@@ -87,7 +87,7 @@ QStringList CtrellaneEmbeddedCtrl::propertyPages() const {
 void CtrellaneEmbeddedCtrl::ReleaseCore() {
     if (!m_core) return;
     if (const CLitIOManager* const io = m_core->GetIOManager())
-        m_coreSwitches.m_password = io->GetPassword();
+        m_coreSwitches.m_passwords = io->GetKnownPasswords();
     if (const CLitKKeyframer* const keyframer = m_core->GetKeyframer())
         m_coreSwitches.m_bAutoKey = keyframer->IsAutoKey();
     if (const CLitKSelectionManager* const selection = m_core->GetSelectionManager())
@@ -111,7 +111,9 @@ void CtrellaneEmbeddedCtrl::TakeCore(CLitVornic& core) {
     SetVornic(&core);
     ObserveCore(true);
     core.SetStartViewName(GetStartupView());
-    if (CLitIOManager* const io = core.GetIOManager()) io->SetPassword(m_coreSwitches.m_password);
+    if (CLitIOManager* const io = core.GetIOManager())
+        for (const QString& password : m_coreSwitches.m_passwords)
+            io->AddKnownPassword(password);
     if (CLitKKeyframer* const keyframer = core.GetKeyframer())
         keyframer->SetAutoKey(m_coreSwitches.m_bAutoKey);
     if (CLitKSelectionManager* const selection = core.GetSelectionManager()) {

@@ -7,6 +7,7 @@
 
 #include <QImage>
 #include <QPointer>
+#include <QStringList>
 
 #include <map>
 #include <memory>
@@ -127,7 +128,7 @@ private:
 
     /// What a script has set in a core and finds in the next one, too.
     struct CoreSwitches {
-        QString m_password;
+        QStringList m_passwords;
         bool m_bAutoKey = true;
         bool m_bAssemblyMode = false;
         bool m_bAssemblyIndicator = true;

@@ -72,7 +72,16 @@ public:
     void SetFileIdent(const QString& ident);
     /// Of the package; empty for one that isn't encrypted.
     const QString& GetPassword() const { return m_password; }
-    void SetPassword(const QString& password) { m_password = password; }
+    void SetPassword(const QString& password) {
+        m_password = password;
+        AddKnownPassword(password);
+    }
+    /// Tried with each package before anybody is asked for its password.
+    const QStringList& GetKnownPasswords() const { return m_knownPasswords; }
+    void AddKnownPassword(const QString& password) {
+        if (!password.isEmpty() && !m_knownPasswords.contains(password))
+            m_knownPasswords << password;
+    }
     /// A damaged file was read as far as it went.
     bool IsIncomplete() const { return m_bIncomplete; }
     void SetIncomplete(bool on) { m_bIncomplete = on; }
@@ -180,6 +189,7 @@ private:
     QString m_cadSourceFile;
     QString m_fileIdent;
     QString m_password;
+    QStringList m_knownPasswords;
     LitRef<CLitVersionHistoryList> m_history;
     LitRef<CLitObject> m_attachedObject;
     StatusWindow m_statusWindow;

@@ -231,15 +231,21 @@ Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
 const LitModelReaderRegistrar s_documents({GetDocumentXmlExtension(), QStringLiteral("xml")},
                                           &ReadXmlDocument);
 
-/// Asks for the password until it is right, three times at most.
-CLitVRKReader::Result Unpack(CLitIOManager& io, const QString& package, const QString& folder,
+/// Unless its password is known, asks for it until it is right, three times at most.
+CLitVRKReader::Result Unpack(CLitIOManager& io, const LitModelLoad& load, const QString& folder,
                              CLitVRKReader::ResourceMap& resources, std::future<void>& geometry) {
     constexpr int passwordText = 71126;
     constexpr int wrongPasswordText = 71129;
     constexpr int attempts = 3;
-    QString password = io.GetPassword();
+    const QString package = load.m_model.m_path;
+    QString password;
     CLitVRKReader::Result result =
         CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
+    for (const QString& known : io.GetKnownPasswords()) {
+        if (result != CLitVRKReader::LIT_WRONG_PASSWORD) break;
+        password = known;
+        result = CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
+    }
     for (int i = 0; i < attempts && result == CLitVRKReader::LIT_WRONG_PASSWORD; ++i) {
         const std::optional<QString> answer = platform::askForPassword(platform::text(
             i == 0 ? passwordText : wrongPasswordText, {CLitIO::GetFileName(package)}));
@@ -247,7 +253,13 @@ CLitVRKReader::Result Unpack(CLitIOManager& io, const QString& package, const QS
         password = *answer;
         result = CLitVRKReader::Unpack(package, folder, password, resources, &geometry);
     }
-    if (result == CLitVRKReader::LIT_UNPACKED) io.SetPassword(password);
+    if (result != CLitVRKReader::LIT_UNPACKED && result != CLitVRKReader::LIT_DAMAGED)
+        return result;
+    // An open document that takes in locked content is locked with it, unless it is already.
+    if (load.m_bAsDocument || io.GetPassword().isEmpty())
+        io.SetPassword(password);
+    else
+        io.AddKnownPassword(password);
     return result;
 }
 
@@ -267,7 +279,7 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
         return nullptr;
     }
     std::future<void> unpacking;
-    const CLitVRKReader::Result unpacked = Unpack(*io, path, folder, resources, unpacking);
+    const CLitVRKReader::Result unpacked = Unpack(*io, load, folder, resources, unpacking);
     // Other programs may write the names in another case.
     const auto getPlace = [&folder](const char16_t* entry) {
         const QString place = folder + u'/' + QString::fromUtf16(entry);

@@ -298,6 +298,22 @@ TEST_F(ControlTest, ALinkLeavesTheDocumentUnlessItLeadsToAnother) {
     }
 }
 
+TEST_F(ControlTest, APlainDocumentIsNotLockedWithThePasswordOfTheOneBefore) {
+    Open();
+    EXPECT_TRUE(m_control
+                    ->invokeByName("SaveVRK", InvokeKind::Call,
+                                   {m_user.path("locked.vrk"), QStringLiteral("gear")})
+                    .value.toBool());
+    // Nobody is asked for it: the page has given it.
+    for (const auto& [name, password] :
+         {std::pair("locked.vrk", "gear"), std::pair("sample.vrk", ""),
+          std::pair("locked.vrk", "gear")}) {
+        Put("DrawingName", m_user.path(name));
+        EXPECT_EQ(m_control->GetDocumentPath(), m_user.path(name));
+        EXPECT_EQ(Get("Password").toString(), password);
+    }
+}
+
 TEST_F(ControlTest, WithoutAWindowTheControlIsDrawn) {
     const auto draw = [&] {
         QImage image(200, 200, QImage::Format_RGB32);

@@ -174,6 +174,56 @@ TEST_F(LitDocumentTest, passwords_are_asked_for_until_one_is_right) {
     ExpectError(*OpenDocument(At("a.vrk")), "without its password");
 }
 
+TEST_F(LitDocumentTest, a_document_has_no_password_but_its_own) {
+    Save(*MakeParts(), "open.vrk");
+    Save(*MakeParts(), "locked.vrk", "gear");
+    Save(*MakeParts(), "other.vrk", "wheel");
+    WriteObjects("around.vrkXml", R"(<CLitAssyGroup Ident="a" IsInstanceOf="locked.vrk"/>)"
+                                  R"(<CLitAssyGroup Ident="b" IsInstanceOf="other.vrk"/>)"
+                                  R"(<CLitAssyGroup Ident="c" IsInstanceOf="locked.vrk"/>)");
+    const struct {
+        const char* former;
+        const char* opened;
+        const char* merged;
+        std::deque<QString> typed;
+        const char* password;
+    } cases[] = {
+        {"gear", "open.vrk", "", {}, ""},
+        {"gear", "locked.vrk", "", {}, "gear"},
+        {"", "locked.vrk", "other.vrk", {"gear", "wheel"}, "gear"},
+        {"", "locked.vrk", "open.vrk", {"gear"}, "gear"},
+        // What is locked doesn't get into an open package by itself.
+        {"", "open.vrk", "other.vrk", {"wheel"}, "wheel"},
+        // Each is asked for once.
+        {"", "around.vrkXml", "", {"gear", "wheel"}, "gear"},
+    };
+    for (const auto& [former, opened, merged, typed, password] : cases) {
+        SCOPED_TRACE(testing::Message() << former << ", " << opened << ", " << merged);
+        ScriptedPrompts user;
+        user.passwords = typed;
+        const LitRef<CLitVornic> core = MakeDocument();
+        core->GetIOManager()->SetPassword(former);
+        for (const char* name : {opened, merged}) {
+            if (!*name) continue;
+            core->GetIOManager()->OpenModel(At(name));
+            core->GetSceneManager()->UpdateScene();
+        }
+        EXPECT_EQ(ErrorsOf(*core), "");
+        EXPECT_TRUE(user.passwords.empty());
+        EXPECT_EQ(core->GetIOManager()->GetPassword(), password);
+    }
+
+    // One that can be read in part stays locked.
+    QByteArray package = Read("locked.vrk");
+    constexpr int INTO_DATA = 60;
+    Write("locked.vrk", package.replace(package.indexOf("product.vrkGeom") + INTO_DATA, 4, "oops"));
+    ScriptedPrompts user;
+    user.passwords = {"gear"};
+    const LitRef<CLitVornic> core = OpenDocument(At("locked.vrk"));
+    EXPECT_TRUE(Part(*core, "rod"));
+    EXPECT_EQ(core->GetIOManager()->GetPassword(), "gear");
+}
+
 TEST_F(LitDocumentTest, a_document_without_its_geometry_says_so) {
     Save(*MakeParts(), "a.vrkXml");
     QFile::remove(At("a.vrkGeom"));
