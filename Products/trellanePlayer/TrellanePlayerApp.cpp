@@ -130,6 +130,7 @@ bool CtrellanePlayerApp::InitInstance(const QStringList& arguments) {
 
     CLitPreferences::GetInstance().Initialise(platform::programFolder());
     CLitIO::OpenLog();
+    CLitIO::DeleteForgottenWorkFolders();
     CLitVornicPreferences::GetInstance().LoadFromPreferencesKey();
     LoadInterfaceLanguage(QStringLiteral("KavroPlayer"));
     platform::translateToolkit();

@@ -124,6 +124,8 @@ public:
     using WorkFolder = std::shared_ptr<const QString>;
     /// Null when there can't be one.
     static WorkFolder CreateWorkFolder(const QString& document);
+    /// Those that programs left behind when they were killed.
+    static void DeleteForgottenWorkFolders();
     /// The one in which a file lies; null for a file elsewhere.
     static WorkFolder FindWorkFolder(const QString& file);
     /// @}

@@ -103,11 +103,17 @@ TemporaryItems& temporaryItems() {
     return items;
 }
 
-/// Folders of programs that ended before they could take them away.
-void deleteForgottenWorkFolders(const QString& folder) {
+constexpr QDir::Filters realFolders = QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks;
+
+/// Folders of programs that ended before they could take them away. They are looked for once.
+void deleteForgottenWorkFolders(const QString& parent) {
     static const QRegularExpression ours(QStringLiteral("_[0-9a-f]{16}$"));
-    const QDir::Filters folders = QDir::Dirs | QDir::NoDotAndDotDot | QDir::NoSymLinks;
-    for (const QFileInfo& entry : QDir(folder).entryInfoList(folders))
+    static QSet<QString> s_tidied;
+    if (s_tidied.contains(parent)) return;
+    s_tidied.insert(parent);
+    // Nobody is about to lock a new one.
+    const FolderLock creating(parent, true);
+    for (const QFileInfo& entry : QDir(parent).entryInfoList(realFolders))
         if (ours.match(entry.fileName()).hasMatch() && FolderLock(entry.filePath()))
             CLitIO::DeleteFolder(entry.filePath(), true);
 }
@@ -264,14 +270,14 @@ void CLitIO::DeleteTemporaryFolders() { temporaryItems().deleteFolders(); }
 
 CLitIO::WorkFolder CLitIO::CreateWorkFolder(const QString& document) {
     const QString parent = CLitPreferences::GetInstance().GetPathFolderWork();
-    const QString folder =
-        parent + u'/' + CleanName(GetFileTitle(document)) + u'_' + NewIdString(8);
+    // Cleaned, a letter takes up to four bytes, and the system has room for 255.
+    constexpr int ENOUGH_LETTERS = 30;
+    const QString title = CleanName(GetFileTitle(document).left(ENOUGH_LETTERS));
+    const QString folder = parent + u'/' + title + u'_' + NewIdString(8);
     if (!CreateFolder(parent, true)) return {};
+    deleteForgottenWorkFolders(parent);
     // Nobody looks for forgotten ones between the next two steps.
     const FolderLock creating(parent, true);
-    static QSet<QString> s_tidied;
-    if (!s_tidied.contains(parent)) deleteForgottenWorkFolders(parent);
-    s_tidied.insert(parent);
     if (!CreateFolder(folder, false)) return {};
     const WorkFolder created(new QString(folder), [](const QString* path) {
         temporaryItems().deleteWorkFolder(*path);
@@ -279,6 +285,15 @@ CLitIO::WorkFolder CLitIO::CreateWorkFolder(const QString& document) {
     });
     temporaryItems().workFolders.emplace(folder, WorkFolderEntry{FolderLock(folder), created});
     return created;
+}
+
+void CLitIO::DeleteForgottenWorkFolders() {
+    deleteForgottenWorkFolders(CLitPreferences::GetInstance().GetPathFolderWork());
+    // Programs that find no room in the user's home have theirs there.
+    const QDir shared(QDir::tempPath());
+    for (const QFileInfo& folder :
+         shared.entryInfoList({QStringLiteral("KavroVornic-??????")}, realFolders))
+        if (folder.ownerId() == ::geteuid()) deleteForgottenWorkFolders(folder.filePath());
 }
 
 CLitIO::WorkFolder CLitIO::FindWorkFolder(const QString& file) {
@@ -291,7 +306,6 @@ CLitIO::WorkFolder CLitIO::FindWorkFolder(const QString& file) {
 QString CLitIOManager::CreateWorkFolder(const QString& file) {
     CLitIO::WorkFolder folder = CLitIO::CreateWorkFolder(file);
     if (!folder) return {};
-    if (file == GetDocumentPath()) m_unpackedFolder = *folder;
     m_workFolders.push_back(std::move(folder));
     return *m_workFolders.back();
 }
