@@ -233,7 +233,8 @@ bool CLitKObjGlobalServer::SaveViews(const QString& path, const std::vector<CLit
     return bool(document.save(path));
 }
 
-int CLitKObjGlobalServer::LoadViews(const QString& path, CLitLoadContext& context) {
+int CLitKObjGlobalServer::LoadViews(const QString& path, CLitLoadContext& context,
+                                    LitCreatedObjects* created) {
     XmlDocument document;
     if (!m_pVornic || !Open(document, path) ||
         document.documentElement().name() != QLatin1String(VIEWS_ROOT))
@@ -241,5 +242,6 @@ int CLitKObjGlobalServer::LoadViews(const QString& path, CLitLoadContext& contex
     const LitDocumentVersionScope version(document.documentElement(), m_pVornic);
     LitCreatedObjects views;
     LoadSections(document.documentElement(), views, context);
+    if (created) created->insert(created->end(), views.begin(), views.end());
     return int(views.size());
 }

@@ -73,7 +73,8 @@ public:
     bool SaveViews(const QString& path, const std::vector<CLitView*>* views = nullptr);
     /// The number of new views; those that the document has already are passed over. -1 when the
     /// file is none of views.
-    int LoadViews(const QString& path, CLitLoadContext& context);
+    int LoadViews(const QString& path, CLitLoadContext& context,
+                  LitCreatedObjects* created = nullptr);
     /// @}
 
 protected:

@@ -15,6 +15,7 @@
 #include "engine/storage/io/LitFileKinds.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitProjectSet.h"
+#include "engine/storage/package/LitVRKPackage.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
@@ -155,8 +156,11 @@ void CLitSceneManager::SavePackageBeside(const QString& modelPath) {
     const QString target =
         model.path() + u'/' + model.completeBaseName() + u'.' + GetPackageExtension();
     const QFileInfo package(target);
-    if (package.exists() && package.lastModified() >= model.lastModified()) return;
-    SavePackage(modelPath, target, QString());
+    // Somebody has worked on any package that wasn't made here.
+    if (package.exists() &&
+        (package.lastModified() >= model.lastModified() || !LitIsGenerated(target)))
+        return;
+    if (SavePackage(modelPath, target, QString())) LitMarkGenerated(target);
 }
 
 void CLitSceneManager::NotifyLoaded(bool selectionGroups, std::optional<LitLoadCode> code) {

@@ -136,8 +136,8 @@ public:
     class FolderScope;
     /// @}
     /// Unpacked files by the texts with which their document refers to them: the package whose
-    /// folder was added last.
-    void AddResources(const std::map<QString, QString>& resources);
+    /// folder was added last. It is the open document itself, or one inside it.
+    void AddResources(const std::map<QString, QString>& resources, bool isOwn);
     /// The file that the document means from now on.
     void SetResource(const QString& reference, const QString& file) {
         m_resources[reference] = file;
@@ -177,8 +177,6 @@ private:
     std::vector<std::shared_ptr<const QString>> m_workFolders;
     QStringList m_pathList;
     std::map<QString, QString> m_resources;
-    /// Of the document itself, when it is a package.
-    QString m_unpackedFolder;
     /// By the folders of other documents.
     std::map<QString, std::map<QString, QString>> m_resourcesOf;
     QStringList m_folders;

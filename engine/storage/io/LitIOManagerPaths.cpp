@@ -37,9 +37,8 @@ void CLitIOManager::AddPath(const QString& folder) {
     if (!folder.isEmpty() && !m_pathList.contains(folder)) m_pathList << folder;
 }
 
-void CLitIOManager::AddResources(const std::map<QString, QString>& resources) {
+void CLitIOManager::AddResources(const std::map<QString, QString>& resources, bool isOwn) {
     // Documents inside this one have files of the same names.
-    const bool isOwn = m_pathList.isEmpty() || m_pathList.last() == m_unpackedFolder;
     if (!isOwn) m_resourcesOf[m_pathList.last()] = resources;
     for (const auto& [reference, path] : resources)
         if (isOwn) m_resources[reference] = path;

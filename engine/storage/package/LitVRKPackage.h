@@ -74,3 +74,9 @@ public:
     /// Bytes of all entries as the package names them; 0 for other files.
     static std::uint64_t GetUnpackedSize(const QString& package);
 };
+
+/// The program made the package by itself, and nobody has saved it since.
+/// @{
+bool LitIsGenerated(const QString& package);
+void LitMarkGenerated(const QString& package);
+/// @}

@@ -17,6 +17,10 @@
 
 namespace {
 
+/// An archive ends with a comment behind its length, which is 0 without one.
+constexpr QByteArrayView NO_COMMENT("\0\0", 2);
+constexpr QByteArrayView COMMENT_OF_GENERATED("\x09\0generated", 11);
+
 /// Deflating these once more gains nothing.
 bool isCompressed(const QString& path) {
     static const std::set<QString> extensions{"vrkgeom", "geom", "vrk", "jpg", "jpeg",
@@ -147,4 +151,17 @@ bool CLitVRKWriter::Write(const QString& package, const QString& geometry, const
         CLitIO::DeleteFile(geometry);
     }
     return true;
+}
+
+bool LitIsGenerated(const QString& package) {
+    QFile file(ToSystemPath(package));
+    return file.open(QFile::ReadOnly) && file.seek(file.size() - COMMENT_OF_GENERATED.size()) &&
+           file.readAll() == COMMENT_OF_GENERATED;
+}
+
+void LitMarkGenerated(const QString& package) {
+    QFile file(ToSystemPath(package));
+    if (file.open(QFile::ReadWrite | QFile::ExistingOnly) &&
+        file.seek(file.size() - NO_COMMENT.size()) && file.peek(NO_COMMENT.size()) == NO_COMMENT)
+        file.write(COMMENT_OF_GENERATED.data(), COMMENT_OF_GENERATED.size());
 }

@@ -41,6 +41,8 @@ struct DocumentFiles {
     QString m_xml;
     /// Need not be there.
     QString m_geometry;
+    /// Empty when there are no views beside the document.
+    QString m_views;
     /// The files go when the program ends.
     bool m_bUnpacked = false;
     /// They came out of a damaged package.
@@ -126,6 +128,11 @@ Result ReadDocument(CLitSceneManager& scene, LitModelLoad& load, const DocumentF
 
     LitCreatedObjects created;
     const bool isRead = server->Load(files.m_xml, context, &created);
+    // The document's own go back into that file.
+    context.m_bAlwaysSave = !context.m_bAsDocument;
+    if (isRead && !files.m_views.isEmpty() &&
+        server->LoadViews(files.m_views, context, &created) < 0)
+        LitReportMissedFile(core, files.m_shownPath, files.m_views);
     hasGeometry &= geometry.End();
     if (hasGeometry && context.m_bAsDocument) io->m_record = geometry.GetRecord();
     // A document around this one hasn't taken all of its geometry yet.
@@ -179,29 +186,17 @@ QString FindScenario(const CLitIOManager& io, const QString& path) {
     return isInDataPath ? resolved.ToString() : QString();
 }
 
-/// They go back into that file.
-void ReadViewsFile(CLitVornic& core, const QString& document, const QString& path) {
-    CLitLoadContext context;
-    context.m_bAlwaysSave = false;
-    if (core.GetObjGlobalServer()->LoadViews(path, context) < 0)
-        LitReportMissedFile(core, document, path);
-}
-
-/// The scenario and the views that lie beside a document.
-void ReadCompanions(CLitSceneManager& scene, const LitModelLoad& load, const QString& path) {
+void ReadScenarioBeside(CLitSceneManager& scene, const LitModelLoad& load, const QString& path) {
     CLitVornic& core = *scene.GetVornic();
     const CLitIOManager& io = *core.GetIOManager();
     const QString title = CLitIO::RemoveExtension(path) + u'.';
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
     const QString scenario = FindScenario(io, title + GetScenarioExtension(false));
-    if (scenarios && !scenario.isEmpty()) {
-        if (load.m_pParent)
-            scenarios->ImportScenarioIntoGroup(scenario, load.m_pParent, false);
-        else if (load.m_bAsDocument)
-            scenarios->LoadWithDocument(scenario);
-    }
-    const QString views = FindBeside(title + GetViewsExtension(false));
-    if (!load.m_pParent && !views.isEmpty()) ReadViewsFile(core, path, views);
+    if (!scenarios || scenario.isEmpty()) return;
+    if (load.m_pParent)
+        scenarios->ImportScenarioIntoGroup(scenario, load.m_pParent, false);
+    else if (load.m_bAsDocument && !scenarios->LoadWithDocument(scenario))
+        LitReportMissedFile(core, path, scenario);
 }
 
 QString FindGeometryBeside(const QString& path) {
@@ -223,8 +218,10 @@ Result ReadXmlDocument(CLitSceneManager& scene, LitModelLoad& load) {
         LitReportFileError(scene.GetVornic(), LIT_FILE_MISSING, {shownPath});
         return nullptr;
     }
-    Result result = ReadDocument(scene, load, {shownPath, path, FindGeometryBeside(path)});
-    if (result) ReadCompanions(scene, load, path);
+    const QString views =
+        FindBeside(CLitIO::RemoveExtension(path) + u'.' + GetViewsExtension(false));
+    Result result = ReadDocument(scene, load, {shownPath, path, FindGeometryBeside(path), views});
+    if (result) ReadScenarioBeside(scene, load, path);
     return result;
 }
 
@@ -303,10 +300,10 @@ Result ReadPackage(CLitSceneManager& scene, LitModelLoad& load) {
     }
     io->GetFileOrigins().AddUnpacked(path, folder);
     io->AddPath(folder);
-    io->AddResources(resources);
+    io->AddResources(resources, load.m_bAsDocument);
     if (hasXml)
-        return ReadDocument(scene, load,
-                            {path, xml, geometry, true, unpacked != CLitVRKReader::LIT_UNPACKED});
+        return ReadDocument(
+            scene, load, {path, xml, geometry, {}, true, unpacked != CLitVRKReader::LIT_UNPACKED});
     if (unpacked != CLitVRKReader::LIT_UNPACKED) {
         io->SetIncomplete(true);
         LitReportFileError(&core, LIT_FILE_INCOMPLETE, {path});
@@ -340,25 +337,20 @@ Result ReadProject(CLitSceneManager& scene, LitModelLoad& load) {
     }
     LitFileSet::FinishSave(product.ToString());
     if (load.m_bAsDocument) io->SetProductFile(product.ToString());
-    const DocumentFiles files{path, product.ToString(), FindGeometryBeside(product.ToString())};
+    QString views = project->GetViewRoot();
+    if (CLitURI place; !views.isEmpty())
+        views = io->ResolveURI(CLitURI(views), LIT_PATH_VIEW, place)
+                    ? place.ToString()
+                    : CLitURI(path).Combine(CLitURI(views));
+    const DocumentFiles files{path, product.ToString(), FindGeometryBeside(product.ToString()),
+                              views};
     Result result = ReadDocument(scene, load, files);
-    if (!result) return nullptr;
-
-    // Empty when there is none.
-    const auto find = [&](const QString& name, std::int32_t kind) {
-        CLitURI place;
-        if (name.isEmpty()) return QString();
-        if (io->ResolveURI(CLitURI(name), kind, place)) return place.ToString();
-        LitReportMissedFile(core, path, name);
-        return QString();
-    };
     CLitScenarioManager* const scenarios = core.GetScenarioManager();
-    const QString scenario = scenarios && load.m_bAsDocument
-                                 ? find(project->GetScenarioRoot(), LIT_PATH_SCENARIO)
-                                 : QString();
-    if (!scenario.isEmpty()) scenarios->LoadWithDocument(scenario);
-    if (const QString views = find(project->GetViewRoot(), LIT_PATH_VIEW); !views.isEmpty())
-        ReadViewsFile(core, path, views);
+    const QString scenario = project->GetScenarioRoot();
+    if (!result || !scenarios || !load.m_bAsDocument || scenario.isEmpty()) return result;
+    if (CLitURI place; !io->ResolveURI(CLitURI(scenario), LIT_PATH_SCENARIO, place) ||
+                       !scenarios->LoadWithDocument(place.ToString()))
+        LitReportMissedFile(core, path, scenario);
     return result;
 }
 

@@ -726,6 +726,69 @@ TEST_F(LitDocumentTest, views_keep_their_order_wherever_they_are_stored) {
     EXPECT_EQ(listViews(*OpenDocument(At("a.vrkXml"))), wanted);
 }
 
+TEST_F(LitDocumentTest, views_beside_a_sub_assembly_come_with_it) {
+    WriteObjects("part.vrkXml", R"(<CLitAssyGroup Ident="g"/>)");
+    Write("part.vrkView", R"(<ViewsVRK Version="6.9"><Server Type="CLitList">)"
+                          R"(<CLitView Ident="1" Name="Front"/></Server></ViewsVRK>)");
+    WriteObjects("a.vrkXml", R"(<CLitAssyGroup Ident="sub" IsInstanceOf="part.vrkXml"/>)");
+    const auto countViews = [](const CLitVornic& core) {
+        const auto& views = core.GetViewportManager()->GetViews();
+        return std::ranges::count_if(
+            views, [](const LitRef<CLitView>& view) { return view->GetDisplayName() == u"Front"; });
+    };
+    // It stays with its document, and goes into a package.
+    for (const char* name : {"a.vrkXml", "a.vrkXml", "b.vrk"}) {
+        const LitRef<CLitVornic> core = OpenDocument(At("a.vrkXml"));
+        EXPECT_EQ(countViews(*core), 1);
+        Save(*core, name);
+    }
+    EXPECT_FALSE((Read("a.vrkXml") + Read("a.vrkView")).contains("Front"));
+    EXPECT_EQ(countViews(*OpenDocument(At("b.vrk"))), 1);
+}
+
+TEST_F(LitDocumentTest, a_name_may_be_long) {
+    const QByteArray name = QByteArray("Montage ").repeated(24) + ".vrk";
+    Save(*MakeParts(), name);
+    EXPECT_EQ(ErrorsOf(*OpenDocument(At(name))), "");
+}
+
+TEST_F(LitDocumentTest, a_package_beside_a_model_keeps_what_people_have_made_of_it) {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    const auto restore = qScopeGuard([&] {
+        preferences.SetIOVRKAlwaysGenerated(false);
+        preferences.SetIOOpenVRKFileIfExist(false);
+    });
+    preferences.SetIOVRKAlwaysGenerated(true);
+    const auto openNewModel = [&] {
+        Write("rotor.scm", "0 0 0  0.1 0.1 0.1  1 0 0  1 1 1  20 1\n1 3  3  0 0 0  1 0 0  0 1 0");
+        QFile model(At("rotor.scm"));
+        EXPECT_TRUE(model.open(QFile::ReadWrite));
+        model.setFileTime(QDateTime::currentDateTime().addDays(1), QFile::FileModificationTime);
+        model.close();
+        return OpenDocument(model.fileName());
+    };
+    openNewModel();
+    const QByteArray generated = Read("rotor.vrk");
+    openNewModel();
+    EXPECT_NE(Read("rotor.vrk"), generated);
+
+    const LitRef<CLitVornic> core = OpenDocument(At("rotor.vrk"));
+    CLitAssyGroup& root = *core->GetSceneManager()->GetAssyRoot();
+    Write("skin.png", "picture");
+    Paint(*AddPart(*core, root, "rod", "Rod", 3), At("skin.png"));
+    TakeInEverything(*core);
+    core->GetIOManager()->GetFileOrigins().AddChosen(At("skin.png"));
+    Save(*core, "rotor.vrk");
+    const QByteArray saved = Read("rotor.vrk");
+    openNewModel();
+    EXPECT_EQ(Read("rotor.vrk"), saved);
+
+    // Opened in place of the model, it has its pictures.
+    preferences.SetIOOpenVRKFileIfExist(true);
+    QFile::remove(At("skin.png"));
+    EXPECT_NE(openNewModel()->GetIOManager()->FindResourceFile(At("skin.png")), "");
+}
+
 TEST_F(LitDocumentTest, a_geometry_file_alone_becomes_an_assembly_with_its_layers) {
     const LitRef<CLitVornic> core = MakeParts();
     static_cast<CLitUserData*>(Part(*core, "rod")->GetGeode()->getUserData())->m_strLayerName =
