@@ -54,10 +54,13 @@ bool CLitVornicAPI::SaveVRK(const QString& path, const QString& password) {
     const QString extension = CLitIO::GetExtension(path).toLower();
     const bool isPackage =
         extension != GetDocumentXmlExtension() && extension != GetProjectExtension();
+    const QString ownPassword = io->GetPassword();
     const bool isSaved =
         isPackage ? m_pVornic->GetSceneManager()->SavePackage(GetDocumentPath(), path, password)
                   : password.isEmpty() && io->SaveByExtension(GetDocumentPath(), path, password);
     if (!isSaved) return false;
+    // That of a copy isn't the document's.
+    if (path != GetDocumentPath()) io->SetPassword(ownPassword);
     SetModified(false);
     return true;
 }

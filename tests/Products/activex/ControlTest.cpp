@@ -304,6 +304,7 @@ TEST_F(ControlTest, APlainDocumentIsNotLockedWithThePasswordOfTheOneBefore) {
                     ->invokeByName("SaveVRK", InvokeKind::Call,
                                    {m_user.path("locked.vrk"), QStringLiteral("gear")})
                     .value.toBool());
+    EXPECT_EQ(Get("Password").toString(), "") << "only the copy is locked";
     // Nobody is asked for it: the page has given it.
     for (const auto& [name, password] :
          {std::pair("locked.vrk", "gear"), std::pair("sample.vrk", ""),
