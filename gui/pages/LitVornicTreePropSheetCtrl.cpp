@@ -65,7 +65,7 @@ void CLitVornicTreePropSheetCtrl::SavePagesToProperties(CLitVornicPropertiesBase
 bool CLitVornicTreePropSheetCtrl::Apply() {
     if (!CLitTreePropSheetCtrl::Apply()) return false;
 
-    const CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
+    CLitVornicPreferences& defaults = CLitVornicPreferences::GetInstance();
     {
         const platform::RegistryBatch batch;
         defaults.SaveToPreferencesKey();

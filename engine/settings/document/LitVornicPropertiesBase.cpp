@@ -40,12 +40,18 @@ CLitVornicPropertiesBase* CLitVornicPropertiesBase::Clone() const {
     return new CLitVornicPropertiesBase(*this);
 }
 
-void CLitVornicPropertiesBase::SaveToPreferencesKey() const {
-    SaveToRegistry(CLitPreferences::GetRegistryKey());
+void CLitVornicPropertiesBase::SaveToPreferencesKey() {
+    const platform::RegistryBatch batch;
+    std::vector<CLitProperty*> properties;
+    GetProperties(properties);
+    for (const CLitProperty* const property : properties)
+        m_storedValues.Save(*property, CLitPreferences::GetRegistryKey());
 }
 
 bool CLitVornicPropertiesBase::LoadFromPreferencesKey() {
-    return LoadFromRegistry(CLitPreferences::GetRegistryKey());
+    const bool isComplete = LoadFromRegistry(CLitPreferences::GetRegistryKey());
+    m_storedValues.Assign(*this);
+    return isComplete;
 }
 
 LitCameraView CLitVornicPropertiesBase::ParseCameraView(const QString& text) {

@@ -9,6 +9,7 @@
 #include "engine/settings/document/LitPaperProperties.h"
 #include "engine/settings/document/LitPrimitivePropSet.h"
 #include "engine/settings/document/LitVornicPropertiesMiscellaneous.h"
+#include "engine/settings/preferences/LitStoredValues.h"
 #include "engine/settings/profiles/LitImageProperties.h"
 #include "engine/settings/profiles/LitVectorizePropSet.h"
 #include "engine/viewport/LitViewportPropSet.h"
@@ -58,8 +59,8 @@ public:
     LIT_DECLARE_SETTING(Text, ProfileHighRes)
     LIT_DECLARE_SETTING(Text, ProfileVecto)
 
-    /// Beside the preferences of the program, for the user.
-    void SaveToPreferencesKey() const;
+    /// Beside the preferences of the program, for the user: what was changed here.
+    void SaveToPreferencesKey();
     /// Settings that were never saved keep their values; true when all were there.
     bool LoadFromPreferencesKey();
 
@@ -73,4 +74,7 @@ public:
     void ReadXml(const platform::XmlElement& element) override;
     void ReadXmlAndPrune(const platform::XmlElement& element,
                          const CLitPropertyContext& context = {}) override;
+
+private:
+    LitStoredValues m_storedValues;
 };

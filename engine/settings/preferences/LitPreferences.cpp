@@ -44,6 +44,12 @@ const IDs& InstallationFolders() {
     return ids;
 }
 
+/// The program finds places for them at each start, unless the user has chosen others.
+const IDs& TemporaryFolders() {
+    static const IDs ids = IDsOf({u"PathFolderWork", u"PathFolderCache"});
+    return ids;
+}
+
 /// Set by the administrator of the computer.
 const IDs& DisabledPages() {
     static const IDs ids =
@@ -93,7 +99,7 @@ CLitPreferences::CLitPreferences(const CLitPreferences& other) : CLitObject(), C
 CLitPreferences::~CLitPreferences() {
     const CLitProperty* const depth =
         m_bStored ? FindProperty(CLitPreferencesSettings::PickingDepth().GetID()) : nullptr;
-    if (depth) depth->SaveToRegistry(GetRegistryKey());
+    if (depth) m_storedValues.Save(*depth, GetRegistryKey());
 }
 
 CLitPreferences* CLitPreferences::Clone() const { return new CLitPreferences(*this); }
@@ -130,8 +136,10 @@ bool CLitPreferences::LoadPreferences(bool redraw) {
     std::vector<CLitProperty*> properties;
     GetProperties(properties);
     for (CLitProperty* property : properties)
-        if (!InstallationFolders().contains(property->GetID()))
+        if (!InstallationFolders().contains(property->GetID()) &&
+            !TemporaryFolders().contains(property->GetID()))
             isComplete &= property->LoadFromRegistry(GetKeyOf(*property));
+    LoadChosenFolders();
 
     std::vector<std::int32_t> presets;
     FindMatchingPresets(presets);
@@ -140,6 +148,7 @@ bool CLitPreferences::LoadPreferences(bool redraw) {
         SetTypeSettings(std::uint32_t(presets.front()));
 
     FollowLoadedValues(redraw);
+    m_storedValues.Assign(*this);
     return isComplete;
 }
 
@@ -155,9 +164,10 @@ void CLitPreferences::SavePreferences(bool redraw, bool isPlayer, bool withWorkF
         for (const CLitProperty* property : properties) {
             const std::int32_t id = property->GetID();
             if (InstallationFolders().contains(id) || DisabledPages().contains(id) ||
-                (isPlayer && user.contains(id)) || (!withWorkFolder && work.contains(id)))
+                (isPlayer && user.contains(id)) || (!withWorkFolder && work.contains(id)) ||
+                (TemporaryFolders().contains(id) && m_storedValues.Contains(*property)))
                 continue;
-            property->SaveToRegistry(GetKeyOf(*property));
+            m_storedValues.Save(*property, GetKeyOf(*property));
         }
     }
     if (redraw) RedrawAllDocuments();

@@ -2,6 +2,7 @@
 
 #include "engine/settings/document/LitPairFamilyGroupType.h"
 #include "engine/settings/preferences/LitSettings.h"
+#include "engine/settings/preferences/LitStoredValues.h"
 #include "Fennix/object/LitNavigationMap.h"
 #include "Fennix/property/LitPropertySet.h"
 
@@ -31,7 +32,8 @@ public:
     void Initialise(const QString& moduleFolder);
     /// True when every preference was stored.
     bool LoadPreferences(bool redraw);
-    /// Player programs leave the user's folder as it is; the work folder is saved on demand.
+    /// What was changed here. Player programs leave the user's folder as it is; a work folder that
+    /// the user has chosen is saved on demand.
     void SavePreferences(bool redraw, bool isPlayer, bool withWorkFolder);
     /// Without the language and the folders of this computer.
     void ExportXml(const QString& path, bool redraw) const;
@@ -146,10 +148,12 @@ private:
     void SetInstallationFolders();
     void SetStandardFolders();
     void SetPlayerFolders();
+    void LoadChosenFolders();
     void ApplyPreset(std::int32_t number);
 
     // Set up by Initialise; copies never are.
     bool m_bStored = false;
+    LitStoredValues m_storedValues;
     std::vector<CLitVornic*> m_documents;
     CLitNavigationMap m_rightButton;
     CLitNavigationMap m_middleButton;

@@ -9,6 +9,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <QRegularExpression>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 
@@ -138,6 +139,19 @@ void CLitPreferences::SetPlayerFolders() {
     SetPathFolderThumnails(user);
     SetPathFolderWork(TemporaryFolder());
     SetPathFolderCache(TemporaryFolder() + QStringLiteral("/KavroVornicCache"));
+}
+
+void CLitPreferences::LoadChosenFolders() {
+    // Earlier versions also stored the folders that they had found themselves.
+    static const QRegularExpression found(
+        QStringLiteral("/KavroVornic(-\\w{6})?(/KavroVornic(Work|Cache))?$"));
+    for (const auto& [setting, key] : {std::pair(&WorkSetting(), "PathFolderWork"),
+                                       std::pair(&CacheSetting(), "PathFolderCache")}) {
+        const QString folder = GetRegistryKey().text(QLatin1String(key)).value_or(QString());
+        if (found.match(folder).hasMatch()) continue;
+        const QFileInfo chosen(Existing(folder));
+        if (chosen.isDir() && chosen.isWritable()) setting->Set(*this, folder);
+    }
 }
 
 QString CLitPreferences::GetPathFolderInstall() const {

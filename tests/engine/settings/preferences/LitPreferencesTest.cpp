@@ -82,6 +82,35 @@ TEST_F(LitPreferencesTest, saved_preferences_hold_at_the_next_start) {
     EXPECT_TRUE(Start()->GetRefreshProgressUI());
 }
 
+TEST_F(LitPreferencesTest, programs_side_by_side_keep_what_others_have_set) {
+    const auto one = Start(), other = Start();
+    one->SetMaxUndo(200);
+    one->SavePreferences(false, true, false);
+    other->SetGizmosSize(77);
+    other->SavePreferences(false, true, false);
+    const auto next = Start();
+    EXPECT_EQ(next->GetMaxUndo(), 200u);
+    EXPECT_EQ(next->GetGizmosSize(), 77u);
+}
+
+TEST_F(LitPreferencesTest, folders_for_unpacking_are_found_at_each_start_unless_one_is_chosen) {
+    const QString found = Start()->GetPathFolderWork();
+    const platform::RegistryKey key = CLitPreferences::GetRegistryKey();
+    Start()->SavePreferences(false, true, true);
+    EXPECT_FALSE(key.value("PathFolderWork") || key.value("PathFolderCache"));
+
+    m_user.write("file", "");
+    // What earlier versions stored, and what can't be used any more.
+    for (const QString& folder : {m_user.path("old/KavroVornic"), m_user.path("file/work")}) {
+        key.setValue("PathFolderWork", folder);
+        EXPECT_EQ(Start()->GetPathFolderWork(), found);
+    }
+    const auto preferences = Start();
+    preferences->SetPathFolderWork(m_user.path("chosen"));
+    preferences->SavePreferences(false, true, true);
+    EXPECT_EQ(Start()->GetPathFolderWork(), m_user.path("chosen"));
+}
+
 TEST_F(LitPreferencesTest, only_the_picking_depth_is_saved_when_the_program_ends) {
     CLitAppInfo::Instance().SetKind(CLitAppInfo::LIT_APP_AUTHORING);
     {
