@@ -11,6 +11,7 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -91,6 +92,22 @@ void CLitPreferencesCtrl::SyncWorkingPreferences(const CLitPreferences& preferen
     SelectPreset(FindPresetType());
 }
 
+void CLitPreferencesCtrl::LoadProfile(const QString& path) {
+    m_profile = path;
+    m_WorkingPreferences->LoadFromXmlFile(path);
+    m_WorkingPreferences->ApplyNavigationMaps();
+    LoadPagesFromPreferences(*m_WorkingPreferences);
+    SelectPreset(FindPresetType());
+}
+
+void CLitPreferencesCtrl::SaveProfile(const QString& path) {
+    GetPages().PreparePages();
+    const LitRef<CLitPreferences> shown = LitClone(*m_WorkingPreferences);
+    for (auto* const page : GetPages().GetPagesOf<CLitPagePreferences>())
+        page->SaveToPreferences(*shown);
+    shown->ExportXml(path, false);
+}
+
 int CLitPreferencesCtrl::FindPresetType() const {
     std::vector<std::int32_t> matches;
     m_WorkingPreferences->FindMatchingPresets(matches);
@@ -104,9 +121,12 @@ void CLitPreferencesCtrl::SelectPreset(int type) {
 }
 
 bool CLitPreferencesCtrl::Apply() {
+    CLitPreferences& preferences = CLitPreferences::GetInstance();
+    if (!GetPages().UpdateAllPages(true)) return false;
+    // A profile also holds values that no page shows.
+    if (!m_profile.isEmpty()) preferences.ImportXml(std::exchange(m_profile, {}), false);
     if (!CLitTreePropSheetCtrl::Apply()) return false;
 
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
     preferences.SetTypeSettings(std::uint32_t(m_nPresetType));
     {
         const platform::RegistryBatch batch;

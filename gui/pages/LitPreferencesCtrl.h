@@ -26,6 +26,10 @@ public:
     void LoadPagesFromPreferences(const CLitPreferences& preferences);
     /// The pages show these now.
     void SyncWorkingPreferences(const CLitPreferences& preferences);
+    /// The pages show what the file holds. The preferences follow it only with Apply().
+    void LoadProfile(const QString& path);
+    /// Writes what the pages show.
+    void SaveProfile(const QString& path);
 
 protected:
     void AddPages() override;
@@ -42,4 +46,6 @@ private:
 
     LitValue<CLitPreferences> m_WorkingPreferences;
     int m_nPresetType;
+    /// Loaded, but not applied yet.
+    QString m_profile;
 };

@@ -55,23 +55,12 @@ void CLitPropSheetPreferences::CreateExtraControls(QHBoxLayout& row) {
 
 void CLitPropSheetPreferences::OnLoadProfile() {
     const QString path = AskForProfile(platform::FileTask::Open, TEXT_LOAD_PROFILE, this);
-    if (!path.isEmpty() && CLitPagePreferences::CheckSettingsFile(path)) LoadProfile(path);
+    if (!path.isEmpty() && CLitPagePreferences::CheckSettingsFile(path))
+        GetPreferencesCtrl().LoadProfile(path);
 }
 
 void CLitPropSheetPreferences::OnSaveProfile() {
     if (!GetPageCtrl().GetPages().UpdateAllPages(true)) return;
     const QString path = AskForProfile(platform::FileTask::Save, TEXT_SAVE_PROFILE, this);
-    if (!path.isEmpty()) SaveProfile(path);
-}
-
-void CLitPropSheetPreferences::LoadProfile(const QString& path) {
-    CLitPreferences& preferences = CLitPreferences::GetInstance();
-    preferences.ImportXml(path, false);
-    GetPageCtrl().GetPages().LoadAllValues();
-    GetPreferencesCtrl().SyncWorkingPreferences(preferences);
-}
-
-void CLitPropSheetPreferences::SaveProfile(const QString& path) {
-    GetPageCtrl().GetPages().SaveAllValues();
-    CLitPreferences::GetInstance().ExportXml(path, false);
+    if (!path.isEmpty()) GetPreferencesCtrl().SaveProfile(path);
 }

@@ -36,12 +36,6 @@ void CLitStackedDataWnd::PreparePages() {
         page->PrepareApply(page == GetActivePage());
 }
 
-void CLitStackedDataWnd::SaveAllValues() {
-    PreparePages();
-    for (CLitPageData* const page : GetDataPages())
-        page->SaveValues();
-}
-
 bool CLitStackedDataWnd::UpdateAllPages(bool save) {
     for (CLitPageData* const page : GetDataPages()) {
         if (!page->HasControls() || UpdatePageQuietly(*page, save)) continue;

@@ -24,7 +24,8 @@ public:
     bool ShowPageData(const CLitPageData& page);
 
     void LoadAllValues();
-    void SaveAllValues();
+    /// What is being typed counts, and pages that show values of others have them.
+    void PreparePages();
     /// Of the pages that have controls. A page whose input can't be read is shown, and says why.
     bool UpdateAllPages(bool save);
     /// A page that isn't editable stays disabled.
@@ -35,7 +36,4 @@ public:
 
     /// Pages that were never shown are applied too.
     bool m_bApplyAllPages = false;
-
-private:
-    void PreparePages();
 };

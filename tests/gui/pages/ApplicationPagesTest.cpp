@@ -183,6 +183,7 @@ TEST_F(PreferencesTest, a_loaded_profile_reaches_open_documents) {
     Show(LitPageKey::General);
     m_prompts.files = {{{file}}};
     clickOn(*FindControl(m_sheet, CLitPropSheetPreferences::ID_LOAD));
+    EXPECT_EQ(m_preferences.GetMaxUndo(), 20u) << "nobody has confirmed it";
     ASSERT_TRUE(m_sheet.Apply());
     EXPECT_EQ(core->GetCommandManager()->GetUndoLimit(), 3u);
 }
