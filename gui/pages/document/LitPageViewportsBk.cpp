@@ -6,7 +6,6 @@
 #include "engine/settings/preferences/LitSetting.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/viewport/LitViewport.h"
-#include "Fennix/services/LitAppInfo.h"
 #include "gui/pages/document/LitViewportChange.h"
 #include "gui/pages/LitEnumLabels.h"
 #include "gui/pages/LitPageRegistrar.h"
@@ -15,7 +14,7 @@
 namespace {
 
 constexpr int BACKGROUND_DIALOG = 13750, BACKGROUND_ICON = 13626;
-constexpr int TEXT_LOGO_FILTER = 76103, TEXT_RESTART_FOR_LOGO = 13736;
+constexpr int TEXT_LOGO_FILTER = 76103;
 
 const CLitPageRegistrar s_backgroundPage(
     LitPropertiesPlace::ViewportBackground, LitPageKey::ViewportsBackground,
@@ -77,10 +76,6 @@ void CLitPageViewportsBk::WriteToDocument(const CLitVornicProperties& set) {
         change.Set<Kind::Choice>(u"Viewport.Bk.Image.FillMode", set.GetViewportBkImageFillMode());
     change.Apply(*GetVornic());
 
-    if (IsChanged(set, u"BkLogoPath"))
-        platform::tell(
-            platform::text(TEXT_RESTART_FOR_LOGO, {CLitAppInfo::Instance().GetProductName()}),
-            platform::PromptIcon::Information);
     CopyEditedProperties(set, *GetVornic()->GetViewportSettings());
     GetVornic()->RedrawAll();
 }
