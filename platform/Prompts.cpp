@@ -102,8 +102,12 @@ int run(QDialog& dialog) {
 }
 
 PromptAnswer showMessage(const Prompt& prompt) {
+    // Whoever cancels hasn't decided for good.
+    constexpr auto cancelled = std::uint32_t(PromptAnswer::Cancel);
     if (!prompt.rememberAs.isEmpty())
-        if (const auto kept = answersKey().number(prompt.rememberAs)) return PromptAnswer(*kept);
+        if (const auto kept = answersKey().number(prompt.rememberAs).value_or(cancelled);
+            kept != cancelled)
+            return PromptAnswer(kept);
 
     QMessageBox box(iconOf(prompt.icon), titleOf(prompt.title), prompt.text,
                     buttonsOf(prompt.buttons), ownerOf(prompt.owner));
@@ -116,7 +120,7 @@ PromptAnswer showMessage(const Prompt& prompt) {
     PromptAnswer answer = PromptAnswer::Cancel;
     for (const Button& button : kButtons)
         if (button.button == pressed) answer = button.answer;
-    if (box.checkBox() && box.checkBox()->isChecked())
+    if (box.checkBox() && box.checkBox()->isChecked() && answer != PromptAnswer::Cancel)
         answersKey().setValue(prompt.rememberAs, std::uint32_t(answer));
     return answer;
 }

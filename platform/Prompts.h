@@ -34,7 +34,7 @@ struct Prompt {
     /// Empty: the name of the application.
     QString title = {};
     /// Not empty: a check box offers not to show this message again, and the answer is kept under
-    /// this name.
+    /// this name, unless it is Cancel.
     QString rememberAs = {};
     /// Null: the active window.
     QWidget* owner = nullptr;

@@ -64,6 +64,16 @@ TEST_F(PromptsTest, RemembersAnAnswerWhenAsked) {
     });
     EXPECT_EQ(ask(prompt), PromptAnswer::Yes);
     EXPECT_EQ(ask(prompt), PromptAnswer::Yes) << "without a box";
+
+    const Prompt other{
+        .text = "Lost", .buttons = PromptButtons::OkCancel, .rememberAs = "LossWarning"};
+    for (const auto button : {QMessageBox::Cancel, QMessageBox::Ok}) {
+        whenShown<QMessageBox>([button](QMessageBox& box) {
+            box.checkBox()->setChecked(true);
+            box.button(button)->click();
+        });
+        EXPECT_EQ(ask(other) == PromptAnswer::Ok, button == QMessageBox::Ok);
+    }
     forgetAnswers();
     EXPECT_FALSE(applicationProfile().subkey("MessageBoxes").exists());
 }

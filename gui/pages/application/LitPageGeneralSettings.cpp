@@ -41,7 +41,8 @@ CLitPageGeneralSettings::CLitPageGeneralSettings() : CLitPagePreferences(GENERAL
             .ShownIf(!program.IsKind9Or10()),
         Row::Check(ID_MINI_TOOLBAR, "MiniToolbar").ShownIf(all),
         Row::Check(ID_SMART_DOCKING, "SmartDocking").ShownIf(all),
-        Row::Button(ID_RESET_PROMPTS, resetPrompts).ShownIf(all),
+        Row::Button(ID_RESET_PROMPTS, resetPrompts)
+            .ShownIf(all || program.GetKind() == CLitAppInfo::LIT_APP_PLAYER),
         Row::Button(ID_RESET_LAYOUT, resetLayout).Beside().ShownIf(all),
         Row::CheckHeading(ID_AUTO_SAVE, "AutoSave").ShownIf(all),
         Row::Unsigned(ID_INTERVAL, "AutoSaveInterval")
