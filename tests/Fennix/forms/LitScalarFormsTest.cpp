@@ -218,7 +218,7 @@ TEST(LitScalarFormsTest, Dates) {
     EXPECT_TRUE(LitValueForm<QDateTime>::IsEqual(date.GetValue(), other.GetValue()));
     other.SetValue(QDateTime());
     EXPECT_TRUE(written(other).contains("Year=\"-1\""));
-    EXPECT_FALSE(read(date, written(other)));
+    EXPECT_TRUE(read(date, written(other)));
     EXPECT_FALSE(date.GetValue().isValid());
     EXPECT_FALSE(read(date, "<V Year=\"2023\" Month=\"2\" Day=\"29\"/>"));
 }

@@ -302,7 +302,8 @@ bool LitScalarForm<QDateTime>::ReadXml(CLitProperty& property, const XmlElement&
     for (std::size_t i = 0; i < fields.size(); ++i)
         fields[i] = XmlGetIntAttribute(element, dateFields[i]);
     value = dateOf(fields);
-    return value.isValid();
+    // Nobody need have entered one.
+    return value.isValid() || fields == fieldsOf({});
 }
 
 template <>
