@@ -6,12 +6,10 @@
 #include "engine/render/renderer/LitMatRender.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/drawn/LitPaperScale.h"
-#include "engine/settings/preferences/LitDataPathSet.h"
-#include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/vectorize/LitVectorImageManager.h"
 #include "engine/vectorize/write/LitVectoWriter.h"
-#include "Fennix/net/LitURI.h"
 #include "platform/Prompts.h"
 #include "platform/Texts.h"
 
@@ -97,13 +95,7 @@ private:
 
 QString CLitDrawVectorImageBase::ResolveFile(const CLitVornic* core, const QString& path) {
     const CLitIOManager* const files = core ? core->GetIOManager() : nullptr;
-    if (!files || path.isEmpty()) return path;
-    if (const QString found = files->FindResourceFile(path, LIT_MISSING_ERROR); !found.isEmpty())
-        return found;
-    CLitURI resolved, local;
-    const bool fetched = files->ResolveURI(CLitURI(path), LIT_PATH_TEXTURE, resolved) &&
-                         CLitIO::DownloadResource(resolved, local);
-    return fetched ? local.GetPath() : path;
+    return files ? LitFindPicture(*files, path, LIT_MISSING_ERROR) : path;
 }
 
 bool CLitDrawVectorImageBase::Load(const CLitVornic* core, const QString& path) {

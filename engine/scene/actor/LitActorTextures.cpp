@@ -12,11 +12,10 @@
 #include "engine/geometry/optimize/LitOptimizer.h"
 #include "engine/render/images/LitImage.h"
 #include "engine/render/images/LitTextureManager.h"
-#include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
+#include "engine/storage/io/LitRemoteFolders.h"
 #include "engine/viewport/LitViewportManager.h"
-#include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -328,13 +327,7 @@ void CLitActor::SetTextureActivation(CLitProp<bool>* property) {
 
 QString CLitActor::ResolveTexturePath(const QString& path) const {
     const CLitIOManager* const files = m_pVornic->GetIOManager();
-    if (path.isEmpty() || !files) return path;
-    if (const QString found = files->FindResourceFile(path); !found.isEmpty()) return found;
-    CLitURI resolved, local;
-    if (files->ResolveURI(CLitURI(path), LIT_PATH_TEXTURE, resolved) &&
-        CLitIO::DownloadResource(resolved, local))
-        return local.GetPath();
-    return path;
+    return files ? LitFindPicture(*files, path, LIT_MISSING_IGNORED) : path;
 }
 
 void CLitActor::SetTextureMapPath(CLitPropPath* property) {

@@ -70,6 +70,7 @@ bool CLitIOManager::OpenModel(const QString& path) {
     CLitSceneManager* const scene = m_pVornic ? m_pVornic->GetSceneManager() : nullptr;
     CLitURI resolved;
     if (!scene || !FindModel(path, resolved)) return false;
+    LitRemoteFolders::Instance().ForgetAnswers();
     const bool isRemote = CLitURI(path).GetKind() == LIT_URI_URL;
     CLitURI local;
     if (!CLitIO::DownloadResource(resolved, local)) {

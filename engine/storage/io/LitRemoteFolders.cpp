@@ -1,6 +1,8 @@
 #include "engine/storage/io/LitRemoteFolders.h"
 
+#include "engine/settings/preferences/LitDataPathSet.h"
 #include "engine/storage/io/LitIO.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "Fennix/net/LitRemoteFile.h"
 
 LitRemoteFolders& LitRemoteFolders::Instance() {
@@ -53,4 +55,25 @@ bool LitRemoteFolders::Provide(const QString& path) {
         if (local.isEmpty()) CLitIO::DeleteFile(folder + u'/' + name.toLower());
     }
     return IsExistingFile(path);
+}
+
+QString LitRemoteFolders::Fetch(const CLitURI& address) {
+    const auto [copy, isNew] = m_copies.try_emplace(address.ToString());
+    CLitURI local;
+    if (isNew && CheckURLExists(address, LitLockedResource::PRESENT) &&
+        CLitIO::DownloadResource(address, local))
+        copy->second = local.GetPath();
+    return copy->second;
+}
+
+QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::int32_t missing) {
+    if (reference.isEmpty()) return reference;
+    if (const QString found = io.FindResourceFile(reference, missing); !found.isEmpty())
+        return found;
+    CLitURI place(reference);
+    if (place.GetKind() == LIT_URI_URL) {
+        const QString copy = LitRemoteFolders::Instance().Fetch(place);
+        return copy.isEmpty() ? reference : copy;
+    }
+    return io.ResolveURI(CLitURI(reference), LIT_PATH_TEXTURE, place) ? place.GetPath() : reference;
 }

@@ -4,6 +4,8 @@
 
 #include <map>
 
+class CLitIOManager;
+
 /// A document that isn't a package needs the files around it, but only its own was downloaded.
 /// This knows which folders of the cache stand for which remote ones, and fetches the others from
 /// there when they are asked for.
@@ -24,6 +26,12 @@ public:
     /// Returns whether the file is there under this very name, also for any other local path.
     bool Provide(const QString& path);
 
+    /// The local copy of what a document names by its address, empty when there is none. The server
+    /// is asked once, whoever names it.
+    QString Fetch(const CLitURI& address);
+    /// A document is being opened: servers may have other files now.
+    void ForgetAnswers() { m_copies.clear(); }
+
 private:
     struct Folder {
         /// Of a file in it.
@@ -33,4 +41,10 @@ private:
     };
 
     std::map<QString, Folder> m_folders;
+    /// By address.
+    std::map<QString, QString> m_copies;
 };
+
+/// The file of a picture that a document names, and the name itself when there is none. The last
+/// argument is a LitMissingResource.
+QString LitFindPicture(const CLitIOManager& io, const QString& reference, std::int32_t missing);

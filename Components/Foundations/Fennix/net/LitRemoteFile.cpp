@@ -6,21 +6,50 @@
 
 #include <QCryptographicHash>
 
+#include <chrono>
+#include <map>
+
+namespace {
+
+/// A server that let somebody wait in vain isn't asked at once for the next file.
+class SilentServers {
+public:
+    bool Contains(const QString& server) const {
+        constexpr std::chrono::minutes REST(1);
+        const auto silent = m_since.find(server);
+        return silent != m_since.end() && std::chrono::steady_clock::now() - silent->second < REST;
+    }
+    void Note(const QString& server, const LitRequest& request, CURLcode code) {
+        if (code == CURLE_OPERATION_TIMEDOUT && request.GetStatus() == 0)
+            m_since[server] = std::chrono::steady_clock::now();
+    }
+
+private:
+    std::map<QString, std::chrono::steady_clock::time_point> m_since;
+};
+
+} // namespace
+
 bool CheckURLExists(const CLitURI& address, LitLockedResource locked) {
     if (address.GetKind() == LIT_URI_NONE) return false;
     if (address.GetKind() != LIT_URI_URL) return IsExistingFile(address.GetURL());
+    static SilentServers s_silent;
+    const QString server = LitLogins::GetServerName(address);
+    if (s_silent.Contains(server)) return false;
 
     LitRequest request(address);
     request.Set(CURLOPT_TIMEOUT_MS, long(LIT_SERVER_PATIENCE));
     if (address.GetScheme() == LIT_SCHEME_FTP) {
         request.Set(CURLOPT_NOBODY, 1L);
         request.m_onData = [](QByteArrayView) { return true; };
-        return request.Perform() == CURLE_OK;
+        const CURLcode code = request.Perform();
+        s_silent.Note(server, request, code);
+        return code == CURLE_OK;
     }
     // Not every server knows HEAD: the request ends at the first byte of the body.
     request.SetLogin(LitLogins::Instance().GetForServer(address));
     request.SetProxyLogin(LitLogins::Instance().GetForProxy());
-    request.Perform();
+    s_silent.Note(server, request, request.Perform());
     const long status = request.GetStatus();
     if (status == LIT_HTTP_UNAUTHORIZED || status == LIT_HTTP_PROXY_UNAUTHORIZED)
         return locked == LitLockedResource::PRESENT;

@@ -8,7 +8,7 @@ class CLitURI;
 enum class LitLockedResource { ABSENT, PRESENT };
 
 /// Whether there is such a local file or remote resource. Blocks until the server answers, for 15
-/// seconds at most.
+/// seconds at most; of a server that didn't, nothing exists for the next minute.
 /// @{
 bool CheckURLExists(const CLitURI& address, LitLockedResource locked = LitLockedResource::ABSENT);
 bool CheckURLExists(const QString& text);
