@@ -3,6 +3,7 @@
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/settings/document/LitVornicProperties.h"
+#include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "gui/pages/LitPageRegistrar.h"
 
@@ -38,8 +39,9 @@ CLitPageSecurity::CLitPageSecurity(bool passwordLocked)
 void CLitPageSecurity::LoadFromProperties(const CLitVornicPropertiesBase& set) {
     const auto* const own = dynamic_cast<const CLitVornicProperties*>(&set);
     if (own) SetValue(ID_HAS_PASSWORD, !own->GetSecurityPassword().isEmpty());
-    if (GetVornic())
-        SetValue(ID_UNIT, GetVornic()->GetUnitManager()->GetLengthUnit().GetAbbreviation());
+    const CLitUnitManagerPropSet* units = &CLitVornicPreferences::GetInstance();
+    if (!EditsDefaults() && GetVornic()) units = GetVornic()->GetUnitManager();
+    SetValue(ID_UNIT, units->GetLengthUnit().GetAbbreviation());
     LoadRows(set);
 }
 

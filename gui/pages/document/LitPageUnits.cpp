@@ -4,6 +4,7 @@
 #include "engine/document/managers/LitKUnitManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/settings/preferences/LitVornicPreferences.h"
+#include "engine/storage/io/LitIOManager.h"
 #include "gui/controls/dialogs/LitDialog.h"
 #include "gui/controls/frame/LitTabWnd.h"
 #include "gui/pages/LitPageRegistrar.h"
@@ -57,6 +58,13 @@ CLitPageUnits::CLitPageUnits(const Quantity& quantity)
     setContentsMargins(QUANTITY_MARGIN, QUANTITY_MARGIN, QUANTITY_MARGIN, QUANTITY_MARGIN);
 }
 
+// The step to which saved geometry is rounded counts in the unit shown: it stays as long as it is.
+static void KeepAccuracy(CLitIOManagerPropSet& settings, const CLitUnit& before,
+                         const CLitUnit& unit) {
+    const double step = before.ConvertBack(settings.GetIOReduceAccuracyValue());
+    settings.SetIOReduceAccuracyValue(float(unit.ConvertValue(step)));
+}
+
 CLitUnitManagerPropSet* CLitPageUnits::GetUnitSettings() const {
     if (GetContext() == LitPageContext::Defaults) return &CLitVornicPreferences::GetInstance();
     return GetContext() == LitPageContext::Document && GetVornic() ? GetVornic()->GetUnitManager()
@@ -87,6 +95,12 @@ void CLitPageUnits::SaveValues() {
     m_bChangedUnit = unit != before || unit.GetRangeLitToSI() != before.GetRangeLitToSI();
     if (!m_bChangedUnit) return;
     (settings->*m_quantity.m_set)(unit);
+    if (unit.m_nType == CLitUnit::LIT_UNIT_LENGTH) {
+        if (GetContext() == LitPageContext::Defaults)
+            KeepAccuracy(CLitVornicPreferences::GetInstance(), before, unit);
+        else
+            KeepAccuracy(*GetVornic()->GetIOManager(), before, unit);
+    }
     if (auto* const manager = dynamic_cast<CLitUnitManager*>(settings))
         manager->Send(&CLitIObsUnit::OnUnitChanged, manager, &unit);
 }
@@ -135,4 +149,8 @@ void CLitPageUnitsSystem::SaveValues() {
         page->SaveValues();
     if (GetVornic() && std::ranges::any_of(m_quantities, &CLitPageUnits::HasChangedUnit))
         GetVornic()->GetSceneManager()->RefreshUnitAnnotations();
+    // It shows the accuracy, and has saved its own edits before.
+    const CLitTreePropSheetCtrl* const sheet = FindSheet();
+    if (CLitPageData* const security = sheet ? sheet->FindPage(LitPageKey::Security) : nullptr)
+        security->LoadValues();
 }

@@ -8,6 +8,7 @@
 #include "gui/pages/application/LitPageCamerasSettings.h"
 #include "gui/pages/document/LitPageAnimation.h"
 #include "gui/pages/document/LitPageSecurity.h"
+#include "gui/pages/document/LitPageUnits.h"
 #include "gui/pages/LitDlgVornicProperties.h"
 #include "gui/pages/LitEnumLabels.h"
 #include "gui/pages/LitPagePreferences.h"
@@ -249,6 +250,32 @@ TEST_F(SheetTest, an_unreadable_number_keeps_the_dialog_open_on_its_field) {
     EXPECT_FALSE(sheet.isVisible());
     EXPECT_EQ(m_core->GetKeyframer()->GetFPS(), 25u);
     EXPECT_TRUE(m_core->GetIOManager()->GetIOReduceAccuracy());
+}
+
+TEST_F(SheetTest, another_unit_leaves_the_accuracy_of_saved_geometry_as_it_is) {
+    for (const LitPageContext context : {LitPageContext::Document, LitPageContext::Defaults}) {
+        CLitIOManagerPropSet* settings = &CLitVornicPreferences::GetInstance();
+        if (context == LitPageContext::Document) settings = m_core->GetIOManager();
+        settings->SetIOReduceAccuracyValue(0.1f);
+        CLitDlgVornicProperties sheet(context, m_core.get());
+        ASSERT_TRUE(showActive(sheet));
+        const auto show = [&](LitPageKey key) -> CLitPageData& {
+            CLitPageData& page = *sheet.GetPageCtrl().FindPage(key);
+            sheet.GetPageCtrl().SelectPage(page);
+            runEvents();
+            return page;
+        };
+        CLitPageData& security = show(LitPageKey::Security);
+        enterInto(*FindControl(show(LitPageKey::Units), CLitPageUnits::ID_UNIT), "Inches");
+        ASSERT_TRUE(sheet.Apply());
+        EXPECT_NEAR(settings->GetIOReduceAccuracyValue() * 25.4, 0.1, 1e-5);
+
+        // The page beside it doesn't bring back the former number.
+        show(LitPageKey::Security);
+        enterInto(*FindControl(security, CLitPageSecurity::ID_REDUCE_ACCURACY), true);
+        ASSERT_TRUE(sheet.Apply());
+        EXPECT_NEAR(settings->GetIOReduceAccuracyValue() * 25.4, 0.1, 1e-5);
+    }
 }
 
 TEST_F(SheetTest, the_administrator_locks_pages_and_the_password_is_always_locked) {
