@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -22,7 +23,8 @@ CLitSliderCtrl::CLitSliderCtrl(QWidget* parent) : QSlider(Qt::Horizontal, parent
     });
     connect(this, &QSlider::sliderReleased, this, [this] {
         HideTrackToolTip();
-        OnValueChanged(true);
+        // A press that moves nothing is no edit.
+        if (std::exchange(m_bDragged, false)) OnValueChanged(true);
     });
 }
 
@@ -70,6 +72,7 @@ void CLitSliderCtrl::SetDeterminate(bool determinate) {
 void CLitSliderCtrl::OnMoved() {
     SetDeterminate(true);
     if (!isSliderDown()) return OnValueChanged(true);
+    m_bDragged = true;
     if (m_bValueTip) ShowTrackToolTip(*this);
     if (m_bNotifyWhileTracking) OnValueChanged(false);
 }
@@ -101,6 +104,7 @@ void CLitSliderCtrl::mousePressEvent(QMouseEvent* event) {
         setValue(QStyle::sliderValueFromPosition(0, maximum(), event->pos().x() - thumb / 2,
                                                  width() - thumb, isRightToLeft()));
         SetDeterminate(true);
+        m_bDragged = true;
     }
     QSlider::mousePressEvent(event);
 }

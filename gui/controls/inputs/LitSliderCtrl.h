@@ -45,4 +45,5 @@ private:
     float m_fMax = 100;
     bool m_bIntegerValues = true;
     bool m_bValueTip = false;
+    bool m_bDragged = false; // the release ends an edit
 };

@@ -129,6 +129,27 @@ TEST(LitSliderCtrlTest, a_click_gives_an_indeterminate_one_the_value_there) {
     EXPECT_NEAR(values[0], 50, 1);
 }
 
+TEST(LitSliderCtrlTest, a_click_on_the_thumb_changes_nothing) {
+    CLitSliderCtrl slider;
+    slider.resize(300, 30);
+    slider.SetIntegerValues(false);
+    slider.SetValue(49.97f);
+    std::vector<std::pair<int, bool>> changes;
+    slider.m_onChanged = [&](float value, bool done) { changes.emplace_back(int(value), done); };
+    ASSERT_TRUE(showActive(slider));
+    runEvents();
+    clickOn(slider);
+    EXPECT_TRUE(changes.empty());
+
+    // There and back again is an edit that has to end.
+    const int before = slider.value();
+    slider.setSliderDown(true);
+    slider.setSliderPosition(slider.maximum());
+    slider.setSliderPosition(before);
+    slider.setSliderDown(false);
+    EXPECT_EQ(changes, (std::vector<std::pair<int, bool>>{{100, false}, {50, false}, {50, true}}));
+}
+
 TEST(LitColorButtonTest, shows_what_was_chosen_and_reports_only_changes) {
     CLitColorButtonState button;
     int changes = 0;
