@@ -35,9 +35,12 @@ QString GetNumberComplaint(LitNumberKind kind, const std::optional<LitNumberRang
 } // namespace
 
 std::optional<double> ScanNumber(const QString& text, LitNumberKind kind) {
-    static const QRegularExpression whole(QStringLiteral(R"(^\s*[-+]?\d+)"));
+    // Digits that go on behind it, as in 1,250.5 or 1 250, belong to another number than that at
+    // the front. A fraction of a whole number is dropped, unless it may be a group of three digits.
+    static const QRegularExpression whole(
+        QStringLiteral(R"(^\s*[-+]?\d+(?=([.,](?!\d{3}(?!\d))\d*)?(?!\W*\d)))"));
     static const QRegularExpression real(
-        QStringLiteral(R"(^\s*[-+]?(\d+[.,]?\d*|[.,]\d+)([eE][-+]?\d+)?)"));
+        QStringLiteral(R"(^\s*[-+]?(\d+[.,]?\d*|[.,]\d+)([eE][-+]?\d+)?(?!\W*\d))"));
     QString digits = (kind == LitNumberKind::Real ? real : whole).match(text).captured();
     bool read = false;
     const double value = digits.replace(u',', u'.').toDouble(&read);

@@ -10,8 +10,9 @@ class QLineEdit;
 
 enum class LitNumberKind { Signed, Unsigned, Real };
 
-/// The number with which the text begins; a comma counts as the decimal point. Nothing when there
-/// is none, or one that its 32-bit kind can't hold.
+/// The number with which the text begins, such as that of "12 mm"; a comma counts as the decimal
+/// point. Nothing when there is none, when more digits follow it, as in "1,250.5" or "1 250", or
+/// when its 32-bit kind can't hold it.
 std::optional<double> ScanNumber(const QString& text, LitNumberKind kind);
 
 struct LitNumberRange {

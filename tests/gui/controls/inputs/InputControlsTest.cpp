@@ -18,10 +18,25 @@ TEST(NumberTextTest, reads_the_number_at_the_front) {
         const char* m_text;
         LitNumberKind m_kind;
         std::optional<double> m_value;
-    } cases[] = {{" 12 mm", Signed, 12},    {"-3.9", Signed, -3}, {"-3", Unsigned, {}},
-                 {"", Signed, {}},          {"x1", Real, {}},     {"1,5", Real, 1.5},
-                 {".5e1", Real, 5},         {"1e99", Real, {}},   {"4000000000", Unsigned, 4e9},
-                 {"4000000000", Signed, {}}};
+    } cases[] = {{" 12 mm", Signed, 12},
+                 {"-3.9", Signed, -3},
+                 {"-3", Unsigned, {}},
+                 {"", Signed, {}},
+                 {"x1", Real, {}},
+                 {"1,5", Real, 1.5},
+                 {".5e1", Real, 5},
+                 {"1e99", Real, {}},
+                 {"4000000000", Unsigned, 4e9},
+                 {"4000000000", Signed, {}},
+                 // A thousand isn't one.
+                 {"1,250.5", Real, {}},
+                 {"1 250", Real, {}},
+                 {"1'250", Signed, {}},
+                 {"1.250.000", Real, {}},
+                 {"1,250", Signed, {}},
+                 {"1,250", Real, 1.25},
+                 {"1\u202f250", Real, {}},
+                 {"25 cm2", Real, 25}};
     for (const auto& [text, kind, value] : cases)
         EXPECT_EQ(ScanNumber(text, kind), value) << text;
 }
