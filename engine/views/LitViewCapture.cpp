@@ -324,28 +324,28 @@ bool CLitView::FillViewProperties(CLitViewProperties& properties, bool select) {
     if (!m_applied.m_bObject) return true;
 
     const auto objects = LitMake<CLitSelection>();
-    for (const State& state : m_states)
-        for (const LitRef<CLitKAssyGroup>& object : state.m_objects.GetAll())
+    for (std::int32_t state = 0; state < STATE_COUNT; ++state)
+        for (const LitRef<CLitKAssyGroup>& object : GetActorState(state, true).m_objects.GetAll())
             objects->Add(object.get());
     std::uint32_t groups = GetAppliedGroups();
-    if (!m_applied.m_bSelectedProperties) {
-        std::vector<CLitProperty*> values;
-        for (const auto& [object, set] : m_configuration->GetObjectSets()) {
-            objects->Add(object.get());
-            if (m_applied.m_nProperties != 2 || !set) continue;
-            values.clear();
-            set->GetProperties(values);
-            for (const CLitProperty* const value : values)
-                for (const std::uint32_t group :
-                     {LIT_VIEW_LOCATION, LIT_VIEW_OPACITY, LIT_VIEW_MATERIAL, LIT_VIEW_LINK})
-                    if (IsPropertyApplied(value->GetNameID(), group)) groups |= group;
-        }
+    const bool findsGroups = m_applied.m_nProperties == 2 && !m_applied.m_bSelectedProperties;
+    std::vector<CLitProperty*> values;
+    for (const auto& [object, set] : GetPropertyMap(true).GetObjectSets()) {
+        objects->Add(object.get());
+        if (!findsGroups || !set) continue;
+        values.clear();
+        set->GetProperties(values);
+        for (const CLitProperty* const value : values)
+            for (const std::uint32_t group :
+                 {LIT_VIEW_LOCATION, LIT_VIEW_OPACITY, LIT_VIEW_MATERIAL, LIT_VIEW_LINK})
+                if (IsPropertyApplied(value->GetNameID(), group)) groups |= group;
     }
     properties.SetPropLocation(groups & LIT_VIEW_LOCATION);
     properties.SetPropOpacity(groups & LIT_VIEW_OPACITY);
     properties.SetPropMaterial(groups & LIT_VIEW_MATERIAL);
     properties.SetPropLink(groups & LIT_VIEW_LINK);
 
+    if (m_applied.m_bSelection) properties.m_objects = objects;
     CLitCommandManager* const commands = m_pVornic->GetCommandManager();
     if (m_applied.m_bSelection && select && commands && !objects->IsEmpty()) {
         const auto command = LitMake<CLitCmdChangeSelection>(m_pVornic->GetSelectionManager());

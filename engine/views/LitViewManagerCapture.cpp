@@ -160,12 +160,17 @@ bool CLitViewManager::UpdateView(const CLitViewProperties& properties, CLitViewp
         std::vector<CLitModifiable*> objects;
         applied.m_bSelection = properties.GetSelection() != 0;
         if (properties.GetSelection() == 1 && core->GetSelectionManager()) {
-            for (const auto& object : core->GetSelectionManager()->GetSelection()->GetObjects()) {
+            const LitRef<CLitSelection> chosen(properties.m_objects
+                                                   ? properties.m_objects.get()
+                                                   : core->GetSelectionManager()->GetSelection());
+            for (const auto& object : chosen->GetObjects()) {
                 auto* const node = dynamic_cast<CLitAssyNode*>(object.get());
                 CLitActor* const actor = node ? node->AsActor() : nullptr;
                 if (actor && applied.m_bVisibility)
                     view.AddToState(actor->GetVisibilityMode(), actor);
-                if (!actor || actor->IsShown()) objects.push_back(object.get());
+                // A view keeps its own objects, also those that are hidden now.
+                if (!actor || actor->IsShown() || properties.m_objects)
+                    objects.push_back(object.get());
             }
         } else if (properties.GetSelection() == 2) {
             addModes({LIT_MODE_SHOWN, LIT_MODE_GHOSTED, LIT_MODE_HIDDEN});

@@ -12,4 +12,4 @@ CLitViewProperties::CLitViewProperties() {
 }
 
 CLitViewProperties::CLitViewProperties(const CLitViewProperties& other)
-    : CLitObject(), CLitPropertySet(), CLitProfileProperties(other) {}
+    : CLitObject(), CLitPropertySet(), CLitProfileProperties(other), m_objects(other.m_objects) {}

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "engine/document/core/LitForwardRef.h"
 #include "engine/settings/preferences/LitSettings.h"
 #include "engine/settings/profiles/LitProfileProperties.h"
+
+class CLitSelection;
 
 /// What of the scene a new view keeps, and later brings back.
 class CLitViewProperties : public CLitProfileProperties {
@@ -13,4 +16,7 @@ public:
 
 #define VIEW_SETTING LIT_DECLARE_SETTING
 #include "engine/views/LitViewProperties.def"
+
+    /// What a view of the selection concerns; null for what the user has selected.
+    LitForwardRef<CLitSelection> m_objects;
 };

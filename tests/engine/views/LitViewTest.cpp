@@ -239,6 +239,36 @@ TEST_F(LitViewTest, LayersLeaveTheCameraAlone) {
     EXPECT_FLOAT_EQ(m_viewport->GetCamera()->GetFrame().GetOrigin().x, 2);
 }
 
+TEST_F(LitViewTest, AViewOfSomePartsStaysOneOfThese) {
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    const auto properties = LitMake<CLitViewProperties>();
+    properties->SetVisibility(true);
+    const auto selectPart = [this](int part) {
+        const auto selection = LitMake<CLitSelection>();
+        selection->Add(m_parts[std::size_t(part)].get());
+        m_core->GetSelectionManager()->SetSelection(*selection);
+    };
+    selectPart(1);
+    ASSERT_TRUE(m_core->GetViewManager()->UpdateView(*properties, *m_viewport, *view));
+
+    // Made again from what it is, whatever is selected now.
+    LitRef<CLitView> again = view;
+    for (const std::int32_t mode : {LIT_MODE_GHOSTED, LIT_MODE_HIDDEN, LIT_MODE_SHOWN}) {
+        selectPart(2);
+        SetMode(1, mode);
+        MovePart(1, float(mode) + 5);
+        const std::string seen = Describe();
+        const auto kept = LitMake<CLitViewProperties>();
+        ASSERT_TRUE(again->FillViewProperties(*kept, false));
+        again = m_core->GetViewManager()->CreateViewWithProperties(*kept, *m_viewport, {}, false);
+        SetMode(1, LIT_MODE_SHOWN);
+        MovePart(1, 0);
+        GetManager().ApplyView(again);
+        EXPECT_EQ(Describe(), seen);
+        EXPECT_FALSE(again->IsReferenced(m_parts[2].get()));
+    }
+}
+
 TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
     const auto a = Capture(QStringLiteral("Front"));
     const auto b = Capture(QStringLiteral("Back"));
