@@ -78,13 +78,13 @@ bool CLitViewportManager::IsFilteredOut(const CLitView& view) const {
 
 CLitView* CLitViewportManager::GetFirstUserView() const {
     for (const LitRef<CLitView>& view : GetViews())
-        if (!view->m_bUsedByUpdatableCapture) return view.get();
+        if (view->IsListed()) return view.get();
     return nullptr;
 }
 
 void CLitViewportManager::CollectUserViews(std::vector<CLitView*>& list) const {
     for (const LitRef<CLitView>& view : GetViews())
-        if (!view->m_bUsedByUpdatableCapture && std::ranges::find(list, view.get()) == list.end())
+        if (view->IsListed() && std::ranges::find(list, view.get()) == list.end())
             list.push_back(view.get());
 }
 
@@ -339,8 +339,7 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
     if (key == u"first" || key == u"last") {
         const int step = key == u"first" ? 1 : -1;
         for (int place = step > 0 ? 0 : count - 1; place >= 0 && place < count; place += step)
-            if (!list[std::size_t(place)]->m_bUsedByUpdatableCapture)
-                return list[std::size_t(place)];
+            if (list[std::size_t(place)]->IsListed()) return list[std::size_t(place)];
         return nullptr;
     }
     if (key == u"previous" || key == u"next") {
@@ -350,8 +349,7 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
         if (place < 0) return nullptr;
         for (int gone = 0; gone < count; ++gone) {
             place = (place + (key == u"next" ? 1 : count - 1)) % count;
-            if (!list[std::size_t(place)]->m_bUsedByUpdatableCapture)
-                return list[std::size_t(place)];
+            if (list[std::size_t(place)]->IsListed()) return list[std::size_t(place)];
         }
         return nullptr;
     }
@@ -362,7 +360,7 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
     CLitView *byIdent = nullptr, *byNetwork = nullptr, *byName = nullptr, *byPlace = nullptr;
     int place = 0;
     for (const LitRef<CLitView>& view : list) {
-        ++place;
+        if (!view->m_bBuiltIn) ++place;
         const auto* const object = dynamic_cast<const CLitModifiable*>(view.get());
         const auto note = [&](CLitView*& candidate, bool matches) {
             if (matches && (any || !candidate)) candidate = view.get();
@@ -370,7 +368,7 @@ CLitView* CLitViewportManager::ResolveViewReference(const QString& reference,
         if (any || key == u"guid:" || key == u"netguid:") note(byIdent, view->GetName() == value);
         if (any || key == u"netguid:") note(byNetwork, object && object->GetIdent() == value);
         if (any || key == u"name:") note(byName, view->GetDisplayName() == value);
-        if (any || key == u"index:") note(byPlace, place == number);
+        if (any || key == u"index:") note(byPlace, place == number && !view->m_bBuiltIn);
     }
     if (key == u"netguid:" && byNetwork) return byNetwork;
     for (CLitView* const view : {byIdent, byNetwork, byName, byPlace})

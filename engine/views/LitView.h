@@ -105,6 +105,8 @@ public:
     bool m_bBuiltIn = false;
     /// Feeds a picture that follows the scene.
     bool m_bUsedByUpdatableCapture = false;
+    /// One that people see in lists, step to and print.
+    bool IsListed() const { return !m_bBuiltIn && !m_bUsedByUpdatableCapture; }
     /// Written also where only marked views, or no views, are asked for.
     /// @{
     bool m_bSavedMark = true;

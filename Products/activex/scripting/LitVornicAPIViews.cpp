@@ -40,8 +40,7 @@ using Objects = std::vector<CLitObject*>;
 void AppendViews(const CLitVornic& core, Objects& objects) {
     const CLitViewportManager& viewports = *core.GetViewportManager();
     for (const LitRef<CLitView>& view : viewports.GetViews())
-        if (!view->m_bUsedByUpdatableCapture && !viewports.IsFilteredOut(*view))
-            objects.push_back(view.get());
+        if (view->IsListed() && !viewports.IsFilteredOut(*view)) objects.push_back(view.get());
 }
 
 void AppendViewsOfKind(const CLitVornic& core, CLitView::Type kind, Objects& objects) {

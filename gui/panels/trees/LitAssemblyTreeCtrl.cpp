@@ -191,7 +191,7 @@ LitTreeRows CLitAssemblyTreeCtrl::ListViews(const LitTreeRow& parent) const {
 
     std::set<const CLitKAssyGroup*> owners;
     for (const LitRef<CLitView>& view : m_pVornic->GetViewportManager()->GetViews(type)) {
-        if (view->m_bBuiltIn || view->m_bUsedByUpdatableCapture) continue;
+        if (!view->IsListed()) continue;
         CLitKAssyGroup* const owner = GetViewOwner(*view);
         if (owner == parent.GetGroup())
             rows.emplace_back(TreeSection::VIEWS, view.get());

@@ -270,6 +270,9 @@ TEST_F(LitViewTest, AViewOfSomePartsStaysOneOfThese) {
 }
 
 TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
+    // What an animation begins with is read first, and seen by nobody.
+    const auto start = Capture(QStringLiteral("Start"));
+    start->m_bBuiltIn = true;
     const auto a = Capture(QStringLiteral("Front"));
     const auto b = Capture(QStringLiteral("Back"));
     const auto hidden = Capture(QStringLiteral("Picture"));
@@ -289,6 +292,10 @@ TEST_F(LitViewTest, ReferencesFindViewsByEveryName) {
     for (const auto& c : cases)
         EXPECT_EQ(GetManager().FindViewByReference(QString::fromLatin1(c.reference)), c.view)
             << c.reference;
+    EXPECT_EQ(GetManager().GetFirstUserView(), a.get());
+    std::vector<CLitView*> printed;
+    GetManager().CollectUserViews(printed);
+    EXPECT_EQ(printed, (std::vector<CLitView*>{a.get(), b.get()}));
     const CLitLink stored =
         GetManager().LinkToViewIdent(CLitLink(QStringLiteral("config://Front")));
     EXPECT_EQ(stored.m_strValue, u"view://17");
