@@ -200,7 +200,8 @@ public:
     void OnChar(const QString& text);
     /// Called after the second press, in addition to the press and release events.
     /// @{
-    void OnLButtonDblClk(const LitMouse& mouse);
+    /// False when a text editor, the compass, the lens or a tool has taken one of the presses.
+    bool OnLButtonDblClk(const LitMouse& mouse);
     void OnOtherButtonDblClk(const LitMouse& mouse);
     /// @}
     /// True when the two points are within the click tolerance.
@@ -514,6 +515,8 @@ private:
     bool m_bCompassHit = false;
     // The lens took the last mouse move, and with it the cursor.
     bool m_bInspectorHasMouse = true;
+    // How many of the last two presses of the left button, in a row, nobody else has taken.
+    std::uint8_t m_nScenePresses = 0;
 
     LitForwardRef<CLitInspector> m_inspector;
     LitForwardRef<CLitInspector> m_savedInspector;

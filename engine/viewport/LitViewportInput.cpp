@@ -56,10 +56,13 @@ void CLitViewport::OnLButtonDown(const LitMouse& mouse) {
     m_lastMouse = m_pressPoint = mouse.m_point;
     m_navigator->CancelInteraction();
     m_bLeftClickPending = !HasActiveQuery();
+    const int formerPresses = std::exchange(m_nScenePresses, std::uint8_t(0));
     CLitITextEditing* const text = GetTextEditing();
     if (text && text->OnLButtonDown(mouse)) return;
     m_bCompassHit = !IsPlaying() && PressCompass(mouse.m_point);
     if (m_bCompassHit || OfferToInspector(&CLitInspector::OnLButtonDown, mouse)) return;
+    if (m_nMode != LitViewportMode::LIT_QUERY)
+        m_nScenePresses = std::uint8_t(std::min(formerPresses + 1, 2));
 
     switch (m_nMode) {
     case LitViewportMode::LIT_NAVIGATE:
@@ -119,7 +122,10 @@ void CLitViewport::EditClickedText(CLitKSelectionManager& selections) {
     selections.BeginTextEdit();
 }
 
-void CLitViewport::OnLButtonDblClk(const LitMouse&) { m_bLeftClickPending = false; }
+bool CLitViewport::OnLButtonDblClk(const LitMouse&) {
+    m_bLeftClickPending = false;
+    return m_nScenePresses == 2;
+}
 
 // The second press has begun a drag like any other.
 void CLitViewport::OnOtherButtonDblClk(const LitMouse&) { m_bLeftClickPending = false; }

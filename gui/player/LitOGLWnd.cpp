@@ -135,12 +135,10 @@ protected:
         if (!m_owner.m_viewport) return;
         const LitRef<CLitViewport> viewport = m_owner.m_viewport;
         const LitMouse mouse = GetMouse(*event);
-        if (event->button() == Qt::LeftButton) {
-            viewport->OnLButtonDblClk(mouse);
-            m_owner.m_bDoubleClick = true;
-        } else {
+        if (event->button() == Qt::LeftButton)
+            m_owner.m_bDoubleClick = viewport->OnLButtonDblClk(mouse);
+        else
             viewport->OnOtherButtonDblClk(mouse);
-        }
     }
 
     void mouseMoveEvent(QMouseEvent* event) override {

@@ -118,6 +118,20 @@ TEST_F(LitTextEditTest, TheMouseBeginsSelectsAndEnds) {
     EXPECT_EQ(Shown(*text), "x");
 }
 
+TEST_F(LitTextEditTest, ADoubleClickOnTheTextIsNoneOnWhatLiesBehind) {
+    const auto text = AddText("wide label", AddMesh("Plate", 0, 0).get(), {});
+    Edit(text.get());
+    const auto clickTwice = [this](const QPoint& place) {
+        Click(place);
+        Click(place);
+        return m_viewport->OnLButtonDblClk({place});
+    };
+    EXPECT_FALSE(clickTwice(GetBox(*text).toRect().center()));
+    EXPECT_TRUE(GetEdit());
+    EXPECT_TRUE(clickTwice({20, 380}));
+    EXPECT_FALSE(GetEdit());
+}
+
 TEST_F(LitTextEditTest, ACalloutEditsItsPartsIdAndAPanelItsText) {
     const auto part = AddMesh("Plate", 0, 0);
     Set<CLitPropString>(*part, u"Actor.BomId", "7");
