@@ -251,9 +251,9 @@ public:
     void AppendSettings(CLitViewport& viewport, CLitPropertyMap& map) const;
     void AppendObjectsAtRest(CLitPropertyMap& map, std::map<CLitModifiable*, QString>& identifiers);
     /// @}
-    /// The settings with which such a view is made; `select` selects its objects when it concerns
-    /// them alone. False for layers and views from CAD data.
-    bool FillViewProperties(CLitViewProperties& properties, bool select);
+    /// The settings with which such a view is made, and its objects when it concerns them alone.
+    /// False for layers and views from CAD data.
+    bool FillViewProperties(CLitViewProperties& properties);
 
     /// Picture for lists; null for none
     /// @{

@@ -1,14 +1,12 @@
 #include "engine/animation/LitKKeyframer.h"
-#include "engine/commands/edit/LitCmdChangeSelection.h"
-#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/geometry/math/LitPropFrame.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/group/LitKAssyRoot.h"
-#include "engine/selection/LitKSelectionManager.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/selection/LitSelection.h"
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
@@ -308,7 +306,7 @@ void CLitView::AppendObjectsAtRest(CLitPropertyMap& map,
     }
 }
 
-bool CLitView::FillViewProperties(CLitViewProperties& properties, bool select) {
+bool CLitView::FillViewProperties(CLitViewProperties& properties) {
     if (m_nType != LIT_VIEW || !m_pVornic) return false;
     properties.SetCamera(!m_cameras->IsEmpty() || HasSet(LIT_NAVIGATOR));
     properties.SetZoomFitAll(m_applied.m_bZoomFitAll);
@@ -346,11 +344,5 @@ bool CLitView::FillViewProperties(CLitViewProperties& properties, bool select) {
     properties.SetPropLink(groups & LIT_VIEW_LINK);
 
     if (m_applied.m_bSelection) properties.m_objects = objects;
-    CLitCommandManager* const commands = m_pVornic->GetCommandManager();
-    if (m_applied.m_bSelection && select && commands && !objects->IsEmpty()) {
-        const auto command = LitMake<CLitCmdChangeSelection>(m_pVornic->GetSelectionManager());
-        command->SetSelection(*objects);
-        commands->PushCommand(command);
-    }
     return true;
 }

@@ -32,6 +32,9 @@ public:
     LitRef<CLitView> CreateViewWithProperties(const CLitViewProperties& properties,
                                               CLitViewport& viewport, const QString& name,
                                               bool makeThumbnail) const;
+    /// The present state of what the former view keeps, to take its place. Null when that is a
+    /// layer or comes from CAD data.
+    LitRef<CLitView> RecaptureView(CLitView& former, CLitViewport& viewport) const;
     /// False without document. The view is a new one: what it has already stays.
     bool UpdateView(const CLitViewProperties& properties, CLitViewport& viewport,
                     CLitView& view) const;

@@ -125,6 +125,17 @@ LitRef<CLitView> CLitViewManager::CreateViewWithProperties(const CLitViewPropert
     return view;
 }
 
+LitRef<CLitView> CLitViewManager::RecaptureView(CLitView& former, CLitViewport& viewport) const {
+    const auto kept = LitMake<CLitViewProperties>();
+    if (!former.FillViewProperties(*kept)) return {};
+    const LitRef<CLitView> view =
+        CreateViewWithProperties(*kept, viewport, former.GetDisplayName(), true);
+    if (!view) return {};
+    view->SetName(former.GetName());
+    view->m_bAlwaysSave = former.m_bAlwaysSave;
+    return view;
+}
+
 bool CLitViewManager::UpdateView(const CLitViewProperties& properties, CLitViewport& viewport,
                                  CLitView& view) const {
     CLitVornic* const core = GetCore(viewport);

@@ -171,12 +171,10 @@ void CLitViewListCtrl::UpdateSelectedViews() {
     const auto command = LitMake<CLitCmdChangeListViews>(core->GetViewportManager());
     for (const QListWidgetItem* const chosen : selectedItems()) {
         CLitView* const former = FindView(chosen->data(Qt::UserRole).toInt());
-        const auto kept = LitMake<CLitViewProperties>();
-        if (!former || !former->FillViewProperties(*kept, false)) continue;
-        const LitRef<CLitView> view = core->GetViewManager()->CreateViewWithProperties(
-            *kept, *core->GetCurrentViewport(), former->GetDisplayName(), true);
-        view->SetName(former->GetName());
-        command->ReplaceView(former, view.get());
+        if (!former) continue;
+        command->ReplaceView(
+            former,
+            core->GetViewManager()->RecaptureView(*former, *core->GetCurrentViewport()).get());
     }
     core->GetCommandManager()->PushCommand(command);
 }

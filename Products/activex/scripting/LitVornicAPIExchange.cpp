@@ -98,11 +98,9 @@ bool CLitVornicAPI::RemoveViews(const QString& view) {
 bool CLitVornicAPI::UpdateView(const QString& view) {
     CLitView* const former = FindView(view);
     CLitViewport* const viewport = former ? m_pVornic->GetCurrentViewport() : nullptr;
-    const auto kept = LitMake<CLitViewProperties>();
-    if (!viewport || !former->FillViewProperties(*kept, false)) return false;
-    const LitRef<CLitView> updated = m_pVornic->GetViewManager()->CreateViewWithProperties(
-        *kept, *viewport, former->GetDisplayName(), true);
-    updated->SetName(former->GetName());
+    if (!viewport) return false;
+    const LitRef<CLitView> updated = m_pVornic->GetViewManager()->RecaptureView(*former, *viewport);
+    if (!updated) return false;
     const auto command = LitMake<CLitCmdChangeListViews>(m_pVornic->GetViewportManager());
     command->ReplaceView(former, updated.get());
     m_pVornic->GetCommandManager()->PushCommand(command);

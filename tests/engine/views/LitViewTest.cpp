@@ -258,9 +258,8 @@ TEST_F(LitViewTest, AViewOfSomePartsStaysOneOfThese) {
         SetMode(1, mode);
         MovePart(1, float(mode) + 5);
         const std::string seen = Describe();
-        const auto kept = LitMake<CLitViewProperties>();
-        ASSERT_TRUE(again->FillViewProperties(*kept, false));
-        again = m_core->GetViewManager()->CreateViewWithProperties(*kept, *m_viewport, {}, false);
+        again = m_core->GetViewManager()->RecaptureView(*again, *m_viewport);
+        ASSERT_TRUE(again);
         SetMode(1, LIT_MODE_SHOWN);
         MovePart(1, 0);
         GetManager().ApplyView(again);
