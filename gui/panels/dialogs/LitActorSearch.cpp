@@ -50,10 +50,15 @@ void ZoomToMatches(CLitVornic& core, const std::vector<LitRef<CLitKAssyGroup>>& 
 
 } // namespace
 
-bool LitActorSearch::Run(CLitSelectionGroupsTreeCtrl& tree, Way way) const {
+bool LitActorSearch::Run(CLitSelectionGroupsTreeCtrl& tree, Way way) {
     CLitVornic* const core = tree.GetVornic();
     if (!core) return false;
     tree.Update(0);
+    const auto copySelection = [core] {
+        return LitMake<CLitSelection>(*core->GetSelectionManager()->GetSelection());
+    };
+    const LitRef<CLitSelection> selection = copySelection();
+    if (!m_match || selection->IsNotEqual(*m_match)) m_searched = selection;
     const Matches matches = Find(tree, way);
     if (matches.empty()) {
         tree.MoveCaret({});
@@ -64,6 +69,7 @@ bool LitActorSearch::Run(CLitSelectionGroupsTreeCtrl& tree, Way way) const {
     step->AddCommand(MakeSelectionChange(*core, matches));
     step->AddCommand(MakeVisibilityChange(*core, matches));
     if (!step->GetCommands().empty()) core->GetCommandManager()->PushCommand(step);
+    m_match = way == Way::ALL ? nullptr : copySelection();
     // The tree follows the selection first, so that the caret stays on the match.
     tree.Update(0);
     if (way != Way::ALL) tree.MoveCaret(tree.FindFirstItem(matches.front().get()));
@@ -79,8 +85,7 @@ bool LitActorSearch::IsCandidate(const CLitSelectionGroupsTreeCtrl& tree,
     if (row.GetSection() != TreeSection::ASSEMBLY) return false;
     if (tree.model()->hasChildren(item) ? m_bIgnoreNodes : m_bIgnoreLeaves) return false;
     if (m_nScope == VISIBLE_ACTORS) return row.GetActor() && row.GetActor()->IsVisible();
-    return m_nScope != SELECTION ||
-           tree.GetVornic()->GetSelectionManager()->GetSelection()->Contains(row.GetGroup());
+    return m_nScope != SELECTION || m_searched->Contains(row.GetGroup());
 }
 
 LitActorSearch::Matches LitActorSearch::Find(const CLitSelectionGroupsTreeCtrl& tree,

@@ -6,11 +6,12 @@
 
 class CLitCommand;
 class CLitKAssyGroup;
+class CLitSelection;
 class CLitSelectionGroupsTreeCtrl;
 class CLitVornic;
 class QModelIndex;
 
-/// One search through the assembly in the order of its tree, and what is done with the matches.
+/// A search through the assembly in the order of its tree, and what is done with the matches.
 class LitActorSearch {
 public:
     enum class Way { NEXT, PREVIOUS, ALL };
@@ -19,7 +20,7 @@ public:
 
     /// Goes on from the tree's caret, and around its end. All changes are one step of the history.
     /// False, and the document stays as it is, when nothing matches.
-    bool Run(CLitSelectionGroupsTreeCtrl& tree, Way way) const;
+    bool Run(CLitSelectionGroupsTreeCtrl& tree, Way way);
 
     /// The property that is tested, with the value to compare with.
     LitRef<CLitProperty> m_reference;
@@ -44,5 +45,12 @@ private:
     /// @{
     LitRef<CLitCommand> MakeSelectionChange(CLitVornic& core, const Matches& matches) const;
     LitRef<CLitCommand> MakeVisibilityChange(CLitVornic& core, const Matches& matches) const;
+    /// @}
+
+    /// What was selected when the user began to step through it. It holds as long as the match of
+    /// the last step is what is selected.
+    /// @{
+    LitRef<CLitSelection> m_searched;
+    LitRef<CLitSelection> m_match;
     /// @}
 };

@@ -190,6 +190,7 @@ void CLitDlgFindActor::showEvent(QShowEvent* event) {
 
 void CLitDlgFindActor::OnVornicSwitch(bool after, CLitVornic* core) {
     m_pVornic = after ? core : nullptr;
+    m_search = {};
     if (after)
         core->GetPropertyManager()->AddObserver(this);
     else
@@ -283,11 +284,10 @@ void CLitDlgFindActor::Search(LitActorSearch::Way way) {
     m_pText->setEditText(text);
 
     const CLitGUISettings& settings = CLitGUISettings::Instance();
-    LitActorSearch search;
-    search.m_reference = MakeSearchReference(*property, text);
-    search.m_nOperator = m_pOperators->currentData().toInt();
-    search.m_nScope = settings.GetFindObjectApplyTo();
+    m_search.m_reference = MakeSearchReference(*property, text);
+    m_search.m_nOperator = m_pOperators->currentData().toInt();
+    m_search.m_nScope = settings.GetFindObjectApplyTo();
     for (const FindOption& option : FIND_OPTIONS)
-        search.*option.m_pMember = (settings.*option.m_get)();
-    search.Run(*tree, way);
+        m_search.*option.m_pMember = (settings.*option.m_get)();
+    m_search.Run(*tree, way);
 }

@@ -77,5 +77,6 @@ private:
     CLitComboBox* m_pOperators = nullptr;
     /// One of each that the list offers; its items hold their names.
     LitValue<CLitPropertySet> m_offered;
+    LitActorSearch m_search;
     bool m_bSearching = false;
 };

@@ -68,6 +68,22 @@ TEST_F(LitActorSearchTest, options_narrow_the_search) {
     }
 }
 
+TEST_F(LitActorSearchTest, steps_through_what_was_selected_before_the_first) {
+    m_search.m_nScope = LitActorSearch::SELECTION;
+    const auto selection = LitMake<CLitSelection>();
+    for (const char* const name : {"Part10", "Part2", "Shaft"})
+        selection->Add(&Node(name));
+    Selecting().Select(*selection);
+    for (const char* const found : {"Part2", "Part10", "Part2"}) {
+        ASSERT_TRUE(Search("Part", Way::NEXT));
+        Settle();
+        EXPECT_EQ(Selected(), found);
+    }
+    // The user selects something else.
+    Selecting().Select(&Node("Lid"));
+    EXPECT_FALSE(Search("Part", Way::NEXT));
+}
+
 TEST_F(LitActorSearchTest, hiding_spares_the_matches_and_is_one_step) {
     m_search.m_bShow = false;
     m_search.m_bHideOthers = true;
