@@ -1,5 +1,6 @@
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/LitKDisplayDataManager.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
@@ -61,6 +62,7 @@ void CLitPWFrameWnd::AddTreeCommands() {
         COMMAND_SHOW_VISIBLE_ACTORS_ONLY,
         [this] {
             m_core->GetBOMManager()->ToggleFilterFlag(LIT_BOM_VISIBLE_ONLY);
+            m_core->GetCommandManager()->SetModified(); // of the table on the sheet, too
             m_pDiapoBar->GetBOMTree().RebuildBOM();
             m_core->RedrawAll();
         },

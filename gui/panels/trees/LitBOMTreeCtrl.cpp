@@ -2,6 +2,7 @@
 
 #include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
+#include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -163,6 +164,8 @@ void CLitBOMTreeCtrl::ShowSort(CLitKBOMManager& bom) {
 void CLitBOMTreeCtrl::OnSortChanged(int column, bool ascending) {
     if (!GetBOM()) return;
     GetBOM()->SetSort(GetBOMKey(column), ascending);
+    // The document keeps the order of its table, though there is no step to undo.
+    m_pVornic->GetCommandManager()->SetModified();
     m_pVornic->RedrawAll();
 }
 

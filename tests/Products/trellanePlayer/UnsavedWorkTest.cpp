@@ -8,6 +8,7 @@
 #include "engine/views/LitUICommands.h"
 #include "Fennix/values/LitLink.h"
 #include "gui/panels/LitViewListCtrl.h"
+#include "gui/panels/trees/LitBOMTreeCtrl.h"
 #include "tests/Products/trellanePlayer/OpenPlayer.h"
 
 #include <QFileInfo>
@@ -82,6 +83,11 @@ TEST_F(UnsavedWorkTest, the_player_asks_after_edits_alone) {
         {"redo", [&] { Run(COMMAND_REDO); }, true},
         {"save", [&] { Run(COMMAND_SAVE); }, false},
         {"undo after the save", [&] { Run(COMMAND_UNDO); }, true},
+        {"save again", [&] { Run(COMMAND_SAVE); }, false},
+        {"filter of the table", [&] { Run(COMMAND_SHOW_VISIBLE_ACTORS_ONLY); }, true},
+        {"save the filter", [&] { Run(COMMAND_SAVE); }, false},
+        {"order of the table",
+         [&] { GetFrame().findChild<CLitBOMTreeCtrl*>()->OnSortChanged(1, false); }, true},
     };
     for (const auto& [name, act, asks] : cases) {
         act();
