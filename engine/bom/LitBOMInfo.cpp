@@ -24,6 +24,12 @@ public:
 
     GroupInfoProperty* Clone() const override { return new GroupInfoProperty(*this); }
 
+    using CLitPropPropertySet::IsEqual;
+    bool IsEqual(const CLitProperty* other) const override {
+        const auto* const same = dynamic_cast<const GroupInfoProperty*>(other);
+        return same && CLitBOMInfo::ReadGroups(*this) == CLitBOMInfo::ReadGroups(*same);
+    }
+
     bool ReadXml(const platform::XmlElement& parent, const CLitPropertyContext& context) override {
         if (!parent.child(GetXmlName())) return false;
         SetSet(LitMake<CLitGroupInfoList>());
@@ -79,11 +85,18 @@ void CLitBOMInfo::SetGroupInfo(CLitPropPropertySet* property) {
         property ? dynamic_cast<CLitGroupInfoList*>(property->GetSet()) : nullptr;
     if (!value || value->GetGuid() == m_stamp) return;
     m_stamp = value->GetGuid();
-    m_groups.clear();
-    for (const LitRef<CLitGroupInfoPropPropertySet>& entry : value->GetList())
-        if (const CLitGroupInfoPropSet* const group = entry->GetGroupInfo())
-            m_groups.try_emplace(group->GetId(), Group{group->GetDescription(), group->GetName()});
+    m_groups = ReadGroups(*property);
     Send(&CLitIObsBOMInfo::OnBOMInfoChanged, this, this);
+}
+
+CLitBOMInfo::Groups CLitBOMInfo::ReadGroups(const CLitPropPropertySet& property) {
+    Groups groups;
+    const auto* const value = dynamic_cast<CLitGroupInfoList*>(property.GetSet());
+    for (const LitRef<CLitGroupInfoPropPropertySet>& entry :
+         value ? value->GetList() : CLitGroupInfoList::List())
+        if (const CLitGroupInfoPropSet* const group = entry->GetGroupInfo())
+            groups.try_emplace(group->GetId(), Group{group->GetDescription(), group->GetName()});
+    return groups;
 }
 
 LitRef<CLitPropPropertySet> CLitBOMInfo::MakeValue(const Groups& groups) {

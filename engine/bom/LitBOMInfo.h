@@ -15,7 +15,9 @@ public:
     struct Group {
         QString m_description;
         QString m_name;
+        bool operator==(const Group&) const = default;
     };
+    using Groups = std::map<QString, Group>;
 
     CLitBOMInfo();
 
@@ -32,13 +34,13 @@ public:
     /// The setter of "GroupInfoPropSet". Ignores the value that was applied last.
     void SetGroupInfo(CLitPropPropertySet* property);
     LitRef<CLitIModifier> MakeGroupInfoModifier();
+    /// What a value of "GroupInfoPropSet" says.
+    static Groups ReadGroups(const CLitPropPropertySet& property);
 
     void GetModifiers(CLitModifierList& list, bool all) override;
     void SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) override;
 
 private:
-    using Groups = std::map<QString, Group>;
-
     static LitRef<CLitPropPropertySet> MakeValue(const Groups& groups);
 
     Groups m_groups;

@@ -30,7 +30,9 @@ void CLitKBOMManager::SetVornic(CLitVornic* core) {
     if (core == m_pVornic) return;
     CLitVornicHandler::SetVornic(core);
     m_pBOMImage = core ? LitMake<CLitVectorImageBOM>(core) : nullptr;
-    if (m_pBOMImage) m_pBOMImage->CaptureNeutralSet();
+    if (!core) return;
+    m_pBOMImage->CaptureNeutralSet();
+    GetBOMInfo().CaptureNeutralSet();
 }
 
 void CLitKBOMManager::UpdateImageDepth() {

@@ -12,6 +12,8 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitPropertyMap.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
 #include "Fennix/property/LitPropIDServer.h"
@@ -154,6 +156,13 @@ private:
         }
         m_values->SetAtRest(object, &value);
         if (m_view && m_view->GetRecord(object, id)) m_values->SetInView(*m_view, object, &value);
+        // Views copy some values that nobody has given them. Such copies follow.
+        const CLitProperty* const former = object.GetNeutralProperty(id);
+        for (const LitRef<CLitView>& view : m_core.GetViewportManager()->GetViews()) {
+            const LitRef<CLitProperty> record =
+                former && view != m_view ? view->GetRecord(object, id) : nullptr;
+            if (record && record->IsEqual(former)) m_values->SetInView(*view, object, &value);
+        }
     }
 
     /// A moved group has taken the annotation along: its place is kept as that of the group is.

@@ -1,4 +1,5 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/commands/views/LitCmdChangeVisibility.h"
@@ -120,6 +121,17 @@ TEST_F(LitKeepEditTest, AViewThatHasItsOwnTextGetsTheNewOneToo) {
     Show(GetView(0));
     m_document.Change(*m_plane, name);
     EXPECT_EQ(FindKept(*m_plane, *name), "rest, view");
+}
+
+TEST_F(LitKeepEditTest, ALineOfTheBomHasTheSameNameInAllViews) {
+    CLitKBOMManager& bom = *GetCore().GetBOMManager();
+    for (const char* const name : {"Fan", "Rotor"}) {
+        ASSERT_TRUE(bom.RenameItem("7", name));
+        for (const std::size_t view : {0, 1}) {
+            Show(GetView(view));
+            EXPECT_EQ(bom.GetBOMInfo().GetGroup("7").m_name, name);
+        }
+    }
 }
 
 TEST_F(LitKeepEditTest, TheViewThatADocumentBeginsWithTakesEditsUntilTheAnimationMoves) {
