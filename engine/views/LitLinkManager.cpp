@@ -12,6 +12,7 @@
 #include "engine/scene/actor/LitActor.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/settings/preferences/LitDataPathSet.h"
+#include "engine/storage/io/LitFileErrors.h"
 #include "engine/storage/io/LitIO.h"
 #include "engine/storage/io/LitIOManager.h"
 #include "engine/storage/io/LitRemoteFolders.h"
@@ -21,9 +22,10 @@
 #include "Fennix/net/LitURI.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/services/LitError.h"
 #include "Fennix/services/LitFileIcons.h"
-#include "Fennix/services/LitXmlLog.h"
 #include "Fennix/values/LitLink.h"
+#include "platform/Texts.h"
 
 #include <algorithm>
 
@@ -69,14 +71,6 @@ QUrl GetAddress(const QString& target) {
     if (target.startsWith(u"www.", Qt::CaseInsensitive) && !QFileInfo::exists(target))
         return QUrl("http://" + target);
     return QUrl::fromLocalFile(target);
-}
-
-void OpenWithSystem(const QString& target) {
-    const QUrl address = GetAddress(target);
-    if (address.isLocalFile() && IsProgram(address.path()))
-        return CLitXmlLog::Instance().WriteMessage(
-            "*** WARNING *** : A link leads to a program, which isn't started : " + target);
-    QDesktopServices::openUrl(address);
 }
 
 // From marker to marker: so it ends there also where playback loops.
@@ -229,6 +223,20 @@ bool CLitLinkManager::OpenFile(CLitLink& link) {
     link.m_strValue = target;
     if (!isDocument) OpenWithSystem(target);
     return true;
+}
+
+void CLitLinkManager::OpenWithSystem(const QString& target) {
+    const QUrl address = GetAddress(target);
+    if (address.isLocalFile() && !QFileInfo::exists(address.path()))
+        return LitReportFileError(m_pVornic, LIT_FILE_MISSING, {target});
+    if (address.isLocalFile() && IsProgram(address.path())) {
+        constexpr int textProgram = 70003;
+        const auto error =
+            LitMake<CLitError>(CLitError::LIT_FILE_FAILED, platform::text(textProgram, {target}));
+        return m_pVornic->Send(&CLitIObsError::OnError, m_pVornic, error.get());
+    }
+    if (!QDesktopServices::openUrl(address) && address.isLocalFile())
+        LitReportFileError(m_pVornic, LIT_FILE_UNKNOWN_KIND, {target});
 }
 
 LitRef<CLitTexture> CLitLinkManager::GetLinkIcon(const CLitLink& link) const {

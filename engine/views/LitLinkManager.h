@@ -39,6 +39,9 @@ public:
                         std::vector<CLitActor*>& texts) const;
     /// The small picture that the scene shows for a link; null without one.
     LitRef<CLitTexture> GetLinkIcon(const CLitLink& link) const;
+    /// Hides the texts that are shown for the mouse alone. Whoever shows, hides or records what is
+    /// seen does so first.
+    void TakeBackTexts() { ShowTexts({}); }
 
     void OnToolTip(CLitObject* sender, CLitActor* actor) override;
     void OnActorsAdded(CLitObject* sender, const std::vector<CLitActor*>& actors) override;
@@ -52,6 +55,7 @@ private:
     void GoToMarker(const QString& label);
     void PlayFrom(const QString& label, bool toNextMarker);
     bool OpenFile(CLitLink& link);
+    void OpenWithSystem(const QString& target);
     void ShowTexts(const std::vector<CLitActor*>& texts);
 
     std::set<LitRef<CLitActor>> m_linked;

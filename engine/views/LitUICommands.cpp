@@ -21,6 +21,7 @@
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "engine/views/LitLinkManager.h"
 #include "engine/views/LitQueryManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -370,6 +371,12 @@ void CLitUICommands::ToggleDigger() {
 
 // What is shown
 
+// What is there for the pointer alone isn't what the user has shown.
+static LitRef<CLitCmdChangeVisibility> BeginVisibility(CLitVornic& core) {
+    core.GetLinkManager()->TakeBackTexts();
+    return LitMake<CLitCmdChangeVisibility>(core.GetViewportManager());
+}
+
 void CLitUICommands::PushVisibility(const LitRef<CLitCmdChangeVisibility>& command) {
     command->m_bSmooth = true;
     if (command->ChangesAnything()) m_pCore->GetCommandManager()->PushCommand(command);
@@ -377,7 +384,7 @@ void CLitUICommands::PushVisibility(const LitRef<CLitCmdChangeVisibility>& comma
 
 void CLitUICommands::ChangeVisibility(const std::vector<CLitActor*>& actors, std::int32_t mode) {
     if (!m_pCore || actors.empty()) return;
-    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    const auto command = BeginVisibility(*m_pCore);
     command->SetActorsVisibility(actors, mode);
     PushVisibility(command);
 }
@@ -407,7 +414,7 @@ void CLitUICommands::InvertVisibility(bool ghost) {
     std::erase_if(actors, [](const CLitActor* actor) {
         return actor->Is2dArea() || actor->IsCuttingPlane() || actor->IsGround();
     });
-    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    const auto command = BeginVisibility(*m_pCore);
     command->ToggleVisibility(actors, ghost);
     PushVisibility(command);
 }
@@ -445,7 +452,7 @@ void CLitUICommands::IsolateSelection(bool ghost) {
     std::erase_if(others, [](const CLitActor* actor) {
         return actor->Is2dArea() || actor->IsCameraActor() || actor->IsLight();
     });
-    const auto command = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
+    const auto command = BeginVisibility(*m_pCore);
     command->SetActorsVisibility(others, ghost ? LIT_MODE_GHOSTED : LIT_MODE_HIDDEN);
     command->SetActorsVisibility(selected, LIT_MODE_SHOWN);
     PushVisibility(command);
@@ -465,18 +472,20 @@ void CLitUICommands::Unghost() {
 }
 
 void CLitUICommands::ToggleCategory(const std::vector<CLitActor*>& category) {
+    const auto visibility = BeginVisibility(*m_pCore);
+    RememberToggled::Actors shown;
+    for (CLitActor* const actor : category)
+        if (actor->IsVisible()) shown.emplace_back(actor);
     std::vector<CLitActor*> hidden;
     for (const auto& actor : m_pCore->m_toggledActors)
         if (!actor->IsVisible()) hidden.push_back(actor.get());
-    const bool hides = hidden.empty();
-    const std::vector<CLitActor*>& actors = hides ? category : hidden;
-    const auto visibility = LitMake<CLitCmdChangeVisibility>(m_pCore->GetViewportManager());
-    visibility->SetActorsVisibility(actors, hides ? LIT_MODE_HIDDEN : LIT_MODE_SHOWN);
+    visibility->SetActorsVisibility(hidden, LIT_MODE_SHOWN);
+    if (hidden.empty())
+        for (const auto& actor : shown)
+            visibility->SetActorVisibility(actor.get(), LIT_MODE_HIDDEN);
     if (!visibility->ChangesAnything()) return;
     PushVisibility(visibility);
-    RememberToggled::Push(*m_pCore, hides
-                                        ? RememberToggled::Actors(category.begin(), category.end())
-                                        : RememberToggled::Actors());
+    RememberToggled::Push(*m_pCore, hidden.empty() ? shown : RememberToggled::Actors());
 }
 
 void CLitUICommands::ToggleCollaboration() {
@@ -484,9 +493,8 @@ void CLitUICommands::ToggleCollaboration() {
     if (!scene) return;
     std::vector<CLitActor*> actors;
     scene->GetSpecialActors(actors);
-    std::erase_if(actors, [](const CLitActor* actor) {
-        return !actor->IsVisible() || actor->IsGround() || actor->IsCompass();
-    });
+    std::erase_if(actors,
+                  [](const CLitActor* actor) { return actor->IsGround() || actor->IsCompass(); });
     ToggleCategory(actors);
 }
 
@@ -501,8 +509,10 @@ void CLitUICommands::TogglePmi() {
 // Views
 
 static void PushView(CLitVornic& core, CLitView& view, bool drive) {
+    core.GetLinkManager()->TakeBackTexts();
     const auto command = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
     command->SetView(&view);
+    if (view.GetType() == CLitView::LIT_VIEW) command->MakeCurrent();
     if (drive) {
         command->MakeCurrent();
         command->EnterViewMode();

@@ -7,6 +7,7 @@
 #include "engine/viewport/LitInspector.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLinkManager.h"
 #include "engine/views/LitView.h"
 #include "engine/views/LitViewManager.h"
 #include "engine/views/navigation/LitNavigator.h"
@@ -75,6 +76,7 @@ std::vector<CLitModifiable*> ListObjects(CLitSceneManager& scene, const Accept& 
 LitRef<CLitView> CLitViewManager::NewLayerView(CLitViewport& viewport, const QString& name) const {
     CLitVornic* const core = GetCore(viewport);
     if (!core) return {};
+    core->GetLinkManager()->TakeBackTexts();
     const auto view = LitMake<CLitView>(core, CLitView::LIT_LAYER);
     if (!name.isEmpty()) view->SetDisplayName(name);
     for (const std::int32_t mode : {LIT_MODE_GHOSTED, LIT_MODE_SHOWN})
@@ -141,6 +143,7 @@ bool CLitViewManager::UpdateView(const CLitViewProperties& properties, CLitViewp
     CLitVornic* const core = GetCore(viewport);
     CLitSceneManager* const scene = core ? core->GetSceneManager() : nullptr;
     if (!scene) return false;
+    core->GetLinkManager()->TakeBackTexts();
     const CLitViewportManager& manager = *viewport.GetManager();
     CLitView::Applied& applied = view.m_applied;
     if (properties.GetCamera()) {

@@ -99,6 +99,7 @@ TEST_F(LitViewTest, BringsBackWhatItHasSeenAndCanBeUndone) {
         commands.GoToView(0);
         EXPECT_EQ(Describe(), first);
         EXPECT_EQ(m_core->GetCurrentView(), whole.get());
+        EXPECT_EQ(GetManager().FindViewByReference("ref:next"), apart.get());
         commands.GoToView(1);
         EXPECT_EQ(Describe(), second);
         m_core->GetCommandManager()->Undo();

@@ -1,6 +1,10 @@
 #include "engine/interaction/editing/LitTextEdit.h"
 
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/views/LitLinkManager.h"
+#include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
+#include "engine/views/LitViewManager.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 namespace {
@@ -130,6 +134,27 @@ TEST_F(LitTextEditTest, ADoubleClickOnTheTextIsNoneOnWhatLiesBehind) {
     EXPECT_TRUE(GetEdit());
     EXPECT_TRUE(clickTwice({20, 380}));
     EXPECT_FALSE(GetEdit());
+}
+
+TEST_F(LitTextEditTest, WhatThePointerAloneShowsIsHiddenForEverybodyElse) {
+    const auto part = AddMesh("Plate", 0, 0), other = AddMesh("Other", 1, 0);
+    const auto text = AddText("Seal", part.get(), {});
+    CLitLinkManager& links = *m_core->GetLinkManager();
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    text->SetAutoShow(true);
+    GetManager().SetActorVisibilityMode(text.get(), LIT_MODE_HIDDEN);
+
+    links.OnToolTip(nullptr, part.get());
+    ASSERT_TRUE(text->IsVisible());
+    const auto view = m_core->GetViewManager()->CaptureView(*m_viewport, "View", false);
+    EXPECT_FALSE(view->StateContains(LIT_MODE_SHOWN, text.get()));
+
+    links.OnToolTip(nullptr, part.get());
+    commands.ShowAll();
+    links.OnToolTip(nullptr, other.get());
+    EXPECT_TRUE(text->IsVisible());
+    GetHistory().Undo();
+    EXPECT_FALSE(text->IsVisible());
 }
 
 TEST_F(LitTextEditTest, ACalloutEditsItsPartsIdAndAPanelItsText) {
