@@ -108,6 +108,8 @@ LitRef<CLitIModifier> CLitActor::MakeTextureMapPathModifier() {
         u"Texture.Map.Path", {LABEL_MAP_PATH, GROUP_TEXTURE, 17});
     const auto property = CopyWithValue(s_prototype, GetMapPath(GetTexture(0)));
     if (m_textures) {
+        if (property->GetValue() == m_textures->m_foundMapPath)
+            property->SetValue(m_textures->m_givenMapPath);
         property->SetVisible(m_textures->m_bMapPathShown);
         property->SetAnimatable(m_textures->m_bMapPathAnimatable);
     }

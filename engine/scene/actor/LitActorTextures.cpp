@@ -32,6 +32,7 @@
 #include "sgl/texture/sglTextureMatrix.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include <utility>
 
@@ -332,7 +333,15 @@ QString CLitActor::ResolveTexturePath(const QString& path) const {
 
 void CLitActor::SetTextureMapPath(CLitPropPath* property) {
     if (!property || !m_pVornic) return;
-    const QString path = ResolveTexturePath(property->GetValue());
+    const QString given = property->GetValue(), path = ResolveTexturePath(given);
+    const auto remember = qScopeGuard([&] {
+        const CLitTexture* const shown = GetShownTexture();
+        const QString found = shown ? shown->GetImagePath() : QString();
+        // In the place of a picture a missing one isn't taken.
+        if ((!found.isEmpty() && found != path) || (given.isEmpty() && !m_textures)) return;
+        NeedTextures().m_givenMapPath = given;
+        m_textures->m_foundMapPath = found;
+    });
     CLitTexture* texture = GetTexture(SURFACE);
     if (path.isEmpty()) {
         if (!texture || !texture->GetImage()) return;

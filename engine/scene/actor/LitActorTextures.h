@@ -15,6 +15,12 @@ struct CLitActor::Textures {
     CLitFrameTex m_frame;
     /// Shown when the texture is switched on; empty for the usual one.
     QString m_defaultMapPath;
+    /// The picture as it was asked for, and the file that was found for it; empty when it is
+    /// missing.
+    /// @{
+    QString m_givenMapPath;
+    QString m_foundMapPath;
+    /// @}
     bool m_bMapPathShown = true;
     bool m_bMapPathAnimatable = true;
 };

@@ -1,4 +1,5 @@
 #include "engine/actors/cutting/LitCuttingPlane.h"
+#include "engine/bom/LitBOMInfo.h"
 #include "engine/bom/LitKBOMManager.h"
 #include "engine/bom/table/LitVectorImageBOM.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"

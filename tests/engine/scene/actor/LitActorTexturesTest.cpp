@@ -129,6 +129,18 @@ TEST_F(LitActorTexturesTest, APictureCoversThePart) {
     EXPECT_EQ(Get<CLitPropPath>(u"Texture.Map.Path"), path);
 }
 
+TEST_F(LitActorTexturesTest, AMissingPictureKeepsItsName) {
+    const QString path = m_folder.filePath("late.rgb");
+    Set<CLitPropPath>(u"Texture.Map.Path", path);
+    EXPECT_FALSE(m_mesh->GetShownTexture());
+    EXPECT_EQ(Get<CLitPropPath>(u"Texture.Map.Path"), path);
+    WritePicture("late.rgb", RED, RED);
+    Set<CLitPropPath>(u"Texture.Map.Path", Get<CLitPropPath>(u"Texture.Map.Path"));
+    EXPECT_TRUE(m_mesh->GetShownTexture());
+    Set<CLitProp<bool>>(u"Texture.Activation", false);
+    EXPECT_EQ(Get<CLitPropPath>(u"Texture.Map.Path"), QString());
+}
+
 TEST_F(LitActorTexturesTest, APictureThatIsMissingChangesNothing) {
     const QString path = WritePicture("one.rgb", RED, RED);
     Set<CLitPropPath>(u"Texture.Map.Path", path);
