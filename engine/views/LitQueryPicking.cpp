@@ -52,6 +52,7 @@ bool FindCutFace(LitPick& pick, const QPoint& pixel, const std::vector<CLitActor
         return false;
     pick.m_pActor = face->m_pPart;
     SetPickedPoint(pick, face->m_point, face->m_normal);
+    pick.m_hit.m_vNearestVertex = CLitIntersectResult().m_vNearestVertex;
     return true;
 }
 
@@ -132,19 +133,23 @@ void FindCloserVertex(LitPick& pick, const LitSeenArea& seen, int reach) {
         nearest = std::min(getDistance(frame.PointToLocal(chosen)), nearest);
     else
         chosen = CLitIntersectResult().m_vNearestVertex;
+    const auto consider = [&](const sglVec3f& vertex) {
+        const float distance = getDistance(vertex);
+        if (distance >= nearest) return;
+        const sglVec3f inWorld = frame.PointToGlobal(vertex);
+        if (!isSeen(inWorld)) return;
+        nearest = distance;
+        chosen = inWorld;
+    };
     for (const auto& drawable : pick.m_pActor->GetDrawables()) {
         const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get());
         if (!set || !set->getVertices().isUsable()) continue;
-        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i) {
-            const sglVec3f vertex = set->getVertices().getPoint<float>(i);
-            const float distance = getDistance(vertex);
-            if (distance >= nearest) continue;
-            const sglVec3f inWorld = frame.PointToGlobal(vertex);
-            if (!isSeen(inWorld)) continue;
-            nearest = distance;
-            chosen = inWorld;
-        }
+        for (std::size_t i = 0, count = geoset::CountVertices(*set); i < count; ++i)
+            consider(set->getVertices().getPoint<float>(i));
     }
+    if (isCut)
+        for (const sglVec3f& corner : cut.ListCorners(*pick.m_pActor))
+            consider(frame.PointToLocal(corner));
 }
 
 /// The axes of a coordinate system are its features.

@@ -2,12 +2,15 @@
 
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/geometry/math/LitFrame.h"
+#include "engine/geometry/mesh/LitPlane.h"
+#include "engine/geometry/outline/LitEdgeSet.h"
 #include "engine/render/renderer/LitIClipPlane.h"
 #include "engine/render/renderer/LitRenderer.h"
 #include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "sgl/geosets/sglGeoSet.h"
 
 #include <QHashFunctions>
 
@@ -83,6 +86,37 @@ std::optional<LitCutAway::Face> LitCutAway::FindFace(const CLitAxis& line) const
                        plane.m_normal.dot(direction) > 0 ? -plane.m_normal : plane.m_normal};
     }
     return nearest;
+}
+
+std::vector<sglVec3f> LitCutAway::ListCorners(const CLitActor& part) const {
+    std::vector<sglVec3f> ends;
+    for (const Plane& plane : m_planes) {
+        CLitPlane cut(plane.m_pPlane->GetClipFrame());
+        cut.SetGeometryFrame(part.GetWorldFrame());
+        for (const auto& drawable : part.GetDrawables())
+            if (const auto* const set = dynamic_cast<const sglGeoSet*>(drawable.get()))
+                cut.AppendSection(*set, ends);
+    }
+    LitEdgeSet edges;
+    CLitBBox box;
+    for (std::uint32_t i = 0; i < ends.size(); i += 2) {
+        edges.emplace_back(i, i + 1);
+        box.ExtendBy(ends[i]);
+    }
+    constexpr double ROUNDING = 1e-5;
+    WeldEdgeSet(ends, edges, ROUNDING * box.GetDiagonal());
+
+    // A flat face is cut into several segments, whose directions cancel out where they meet.
+    std::vector<sglVec3f> bends(ends.size()), corners;
+    for (const auto& [from, to] : edges) {
+        const sglVec3f way = (ends[to] - ends[from]).normalized();
+        bends[from] += way;
+        bends[to] -= way;
+    }
+    constexpr float STRAIGHT = 0.01f;
+    for (std::size_t i = 0; i < ends.size(); ++i)
+        if (bends[i].length() > STRAIGHT) corners.push_back(ends[i]);
+    return corners;
 }
 
 std::uint8_t LitCutAway::GetGreatestAlpha() const { return std::max(m_nBackAlpha, m_nFrontAlpha); }

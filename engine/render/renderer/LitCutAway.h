@@ -46,6 +46,8 @@ public:
     std::uint8_t GetAlphaAt(const sglVec3f& point) const;
     /// The nearest cut face that the line meets, though something may stand before it.
     std::optional<Face> FindFace(const CLitAxis& line) const;
+    /// Of the outlines that the planes give the part where they cut it.
+    std::vector<sglVec3f> ListCorners(const CLitActor& part) const;
     /// Of the space that hides what lies behind it.
     std::uint8_t GetGreatestAlpha() const;
     /// Depends on all that decides how an actor is cut.

@@ -509,6 +509,21 @@ TEST_P(ToolsTest, ANewCuttingPlaneHidesTheOldOneUntilItIsUndone) {
     ExpectNear(m_block.PointToLocal(across.GetWorldFrame().GetOrigin()), block::FRONT_EDGE, 1);
 }
 
+TEST_P(ToolsTest, TheCornersOfACutFaceCatchThePointer) {
+    Run(COMMAND_CREATE_CUTTING_PLANE);
+    Press(block::FRONT_EDGE, Qt::AltModifier);
+    const CLitActor& plane = *GetMade<CLitCuttingPlane>().at(0);
+    GetCore().GetSelectionManager()->Select(nullptr);
+    GetViewport().RedrawNow();
+    const float x = m_block.PointToLocal(plane.GetWorldFrame().GetOrigin()).x;
+    Run(COMMAND_BETWEEN_POINTS);
+    for (const sglVec3f& point : {sglVec3f{x, -40, 0}, sglVec3f{x, 40, 40}, block::BESIDE})
+        Press(point);
+    const std::vector<CLitText*> made = GetMade<CLitText>();
+    ASSERT_EQ(made.size(), 1u);
+    EXPECT_NEAR(Read(*made[0]).at(0), std::hypot(80, 40) * GetParam(), 0.01);
+}
+
 TEST_P(ToolsTest, TheCameraFacesAFaceFromTheSameDistance) {
     const CLitCamera& camera = *GetViewport().GetCamera();
     const sglVec3f point = m_block.PointToGlobal(block::CHAMFER);
