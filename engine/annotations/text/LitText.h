@@ -164,9 +164,9 @@ public:
     void StartEditing() override;
     bool IsEditing() const override;
     void EndEditing() override;
-    /// The string properties that the editor's text goes into. Before editing has started they hold
-    /// the text as it is shown; asking for them turns a label that shows a linked property, other
-    /// than a part's BOM id, into plain text, in a step that can be undone.
+    /// The string that the editor's text goes into: the label's own, which holds the text as it is
+    /// shown until editing starts, or the BOM id of the part that shows there. A label that shows
+    /// another property becomes plain text along with it.
     void GetEditModifiers(CLitModifierList& list);
     void AppendTextModifiers(CLitModifierList& list) override { GetEditModifiers(list); }
     /// @}
@@ -236,6 +236,13 @@ private:
     struct Properties;
 
     void Relink();
+    /// The part whose BOM id the label shows, and editing it changes; null for other labels.
+    CLitKAssyGroup* FindPartOfEditedBomId() const;
+    /// What is shown, without link and placeholders.
+    QString GetPlainText() const;
+    /// A file doesn't know a part that has been deleted. The label's saved values get what it still
+    /// shows of it.
+    void KeepTextOfLostPart(const platform::XmlElement& neutral) const;
     void OnAnchorsChanged();
     void UpdateSceneMembership();
     void UpdateControlAnchors();

@@ -5,8 +5,10 @@
 #include "engine/commands/edit/LitKCmdChangePropertyMap.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
-#include "engine/scene/anchors/LitAnchor.h"
+#include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/scene/tree/LitPropertyCaption.h"
+#include "Fennix/forms/LitXml.h"
+#include "Fennix/property/LitPropIDServer.h"
 #include "platform/Texts.h"
 
 #include <algorithm>
@@ -70,10 +72,12 @@ void CLitText::Relink() {
     CLitDrawText* const label = GetDrawText();
     if (!label) return;
     CLitAssyNode* const part = GetAnchorPart();
-    label->m_strLinkedProperty = m_strLinkedPropertyName;
     label->SetTextContext(part);
     label->SetLinkedObject(m_bLinkToAnchorPart ? FindAncestor(part, m_nLinkedParentLevel)
                                                : nullptr);
+    // What is typed shows at once.
+    const bool showsString = label->m_bEditing && !FindPartOfEditedBomId();
+    label->m_strLinkedProperty = showsString ? LIT_OWN_TEXT.toString() : m_strLinkedPropertyName;
 }
 
 void CLitText::SetLinkedParentLevel(std::int32_t level) {
@@ -131,7 +135,10 @@ LitRef<CLitIModifier> CLitText::MakeLinkedPropertyModifier() {
 // Editing in place
 
 void CLitText::StartEditing() {
-    if (CLitDrawText* const label = GetDrawText(); label && GetViewport()) label->m_bEditing = true;
+    CLitDrawText* const label = GetDrawText();
+    if (!label || !GetViewport()) return;
+    label->m_bEditing = true;
+    Relink();
 }
 
 bool CLitText::IsEditing() const {
@@ -141,25 +148,42 @@ bool CLitText::IsEditing() const {
 
 void CLitText::EndEditing() {
     if (CLitDrawText* const label = GetDrawText()) label->m_bEditing = false;
+    Relink();
+}
+
+CLitKAssyGroup* CLitText::FindPartOfEditedBomId() const {
+    const CLitDrawText* const label = GetDrawText();
+    auto* const part = dynamic_cast<CLitKAssyGroup*>(label ? label->GetLinkedObject() : nullptr);
+    return part && part->IsMesh() && m_strLinkedPropertyName == u"Actor.BomId" ? part : nullptr;
+}
+
+QString CLitText::GetPlainText() const {
+    const CLitDrawText* const label = GetDrawText();
+    if (label && label->IsLinked()) return label->GetDisplayedText();
+    return ExpandPlaceholders(m_pVornic, label ? label->GetTextContext() : nullptr, m_strText);
+}
+
+void CLitText::KeepTextOfLostPart(const platform::XmlElement& neutral) const {
+    const platform::XmlElement target =
+        neutral.child(CLitPropIDServer::GetXmlName(CLitPropAnchor::GetIDOf(LIT_ANCHOR_TARGET)));
+    if (!GetAnchorPart() || !target || !XmlGetAttribute(target, "AttachId").isEmpty()) return;
+    for (const auto& value : {MakeTextValue(u"Text.String", GetPlainText()),
+                              MakeTextValue(u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString())}) {
+        if (const platform::XmlElement former = neutral.child(value->GetXmlName())) former.remove();
+        value->WriteXml(neutral);
+    }
 }
 
 void CLitText::GetEditModifiers(CLitModifierList& list) {
     const CLitDrawText* const label = GetDrawText();
     if (!label || !m_pVornic) return;
-    if (label->IsLinked()) {
-        auto* const part = dynamic_cast<CLitKAssyGroup*>(label->GetLinkedObject());
-        if (part && part->IsMesh() && label->m_strLinkedProperty == u"Actor.BomId")
-            return list.push_back(part->MakeBomIdModifier());
-        const auto command = LitMake<CLitKCmdChangePropertyMap>(m_pVornic);
-        command->GetMap().SetProperty(this,
-                                      MakeTextValue(u"Text.String", label->GetDisplayedText()));
-        command->GetMap().SetProperty(
-            this, MakeTextValue(u"Text.LinkedPropertyName", LIT_OWN_TEXT.toString()));
-        m_pVornic->GetCommandManager()->PushCommand(command);
-    }
+    if (CLitKAssyGroup* const part = FindPartOfEditedBomId())
+        return list.push_back(part->MakeBomIdModifier());
     const LitRef<CLitIModifier> modifier = MakeOwnModifier(u"Text.String");
     if (!label->m_bEditing)
-        static_cast<CLitPropString*>(modifier->GetProperty())
-            ->SetValue(ExpandPlaceholders(m_pVornic, label->GetTextContext(), m_strText));
+        static_cast<CLitPropString*>(modifier->GetProperty())->SetValue(GetPlainText());
     list.push_back(modifier);
+    if (!label->IsLinked()) return;
+    list.push_back(MakeOwnModifier(u"Text.LinkedPropertyName"));
+    static_cast<CLitPropString*>(list.back()->GetProperty())->SetValue(LIT_OWN_TEXT.toString());
 }

@@ -82,8 +82,10 @@ void CLitText::GetFramedComponents(std::vector<FramedComponent>& list) {
 void CLitText::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
     const platform::XmlElement element = WriteXml(parent, context);
     const platform::XmlElement neutral =
-        element && g_bExportSave ? XmlSelectNode(element, "Neutral") : platform::XmlElement();
+        element ? XmlSelectNode(element, "Neutral") : platform::XmlElement();
     if (!neutral) return;
+    KeepTextOfLostPart(neutral);
+    if (!g_bExportSave) return;
     GetStudioValue()->WriteXml(neutral);
     if (const LitRef<CLitPropVect> position = GetStudioPosition3D()) position->WriteXml(neutral);
 }

@@ -135,6 +135,7 @@ void LitTextEdit::PushText() {
     m_formerText = m_appliedText = text;
     CLitVornic* const core = m_actor->GetVornic();
     const auto command = LitMake<CLitKCmdChangePropertyMap>(core);
+    m_actor->CopyTextToPropertyMap(command->GetMap());
     command->GetMap().SetProperty(m_modifier->GetOwner(), MakeValue(text));
     command->SetRefreshing(true);
     core->GetCommandManager()->PushCommand(command);

@@ -37,22 +37,22 @@ void CLitActor::SelectAlone() {
     history->PushCommand(command);
 }
 
+// The first of the text's modifiers is for what is typed; the others' values come along with it.
+
 void CLitActor::SetTextString(const QString& text) {
     CLitModifierList list;
     AppendTextModifiers(list);
     for (const auto& modifier : list) {
-        auto* const property =
-            modifier ? dynamic_cast<CLitPropString*>(modifier->GetProperty()) : nullptr;
-        if (!property) continue;
-        property->SetValue(text);
-        modifier->Apply(property);
+        auto* const string = dynamic_cast<CLitPropString*>(modifier->GetProperty());
+        if (string && modifier == list.front()) string->SetValue(text);
+        modifier->Apply(modifier->GetProperty());
     }
 }
 
 void CLitActor::CopyTextToPropertyMap(CLitPropertyMap& map) {
     CLitModifierList list;
     AppendTextModifiers(list);
-    if (list.empty() || !list.front() || !list.front()->GetProperty()) return;
-    map.SetProperty(list.front()->GetOwner(), list.front()->GetProperty());
+    for (const auto& modifier : list)
+        map.SetProperty(modifier->GetOwner(), modifier->GetProperty());
     EndEditing();
 }

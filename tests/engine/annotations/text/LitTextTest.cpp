@@ -113,14 +113,6 @@ TEST_F(LitTextTest, ShowsPropertiesOfItsPart) {
         text->SetLinkedPropertyName(linked);
         EXPECT_EQ(text->GetDrawText()->GetDisplayedText().toStdString(), shown);
     }
-
-    // Editing makes it plain text, in a step of its own.
-    CLitModifierList edited;
-    text->GetEditModifiers(edited);
-    group->SetDisplayName("Lid");
-    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "Door");
-    GetHistory().Undo();
-    EXPECT_EQ(text->GetDrawText()->GetDisplayedText(), "Lid");
 }
 
 TEST_F(LitTextTest, EveryKindLooksTheSameAsACopyAndAfterReopening) {

@@ -1,0 +1,89 @@
+#include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/edit/LitKCmdChangeAssy.h"
+#include "Fennix/property/LitPropString.h"
+#include "tests/engine/annotations/TextFixture.h"
+
+namespace {
+
+/// Labels that show something of the part that they point at.
+class PartLabels : public TextFixture {
+protected:
+    static std::string Shown(const CLitText& text) {
+        return text.GetDrawText()->GetDisplayedText().toStdString();
+    }
+};
+
+TEST_F(PartLabels, OnlyANewTextEndsTheLink) {
+    const auto part = AddMesh("Plate", 0, 0);
+    const auto text = AddText("unused", part.get(), {});
+    text->SetLinkedPropertyName("Actor.Name");
+    const auto edit = [&](const QString& typed, int end) {
+        GetSelections().Select(text.get());
+        Look();
+        Type(Qt::Key_F2);
+        m_viewport->OnChar(typed);
+        EXPECT_EQ(Shown(*text), "Plate" + typed.toStdString());
+        Type(end);
+    };
+    const std::size_t steps = GetHistory().GetDoneCount();
+    edit("s", Qt::Key_Escape);
+    edit("", Qt::Key_Return);
+    EXPECT_EQ(GetHistory().GetDoneCount(), steps + 1) << "the selection";
+    part->SetDisplayName("Lid");
+    EXPECT_EQ(Shown(*text), "Lid");
+
+    part->SetDisplayName("Plate");
+    edit("s", Qt::Key_Return);
+    part->SetDisplayName("Lid");
+    EXPECT_EQ(Shown(*text), "Plates");
+    GetHistory().Undo();
+    EXPECT_EQ(Shown(*text), "Lid");
+    GetHistory().Redo();
+    EXPECT_EQ(Shown(*text), "Plates");
+}
+
+TEST_F(PartLabels, ShowTheGroupIntoWhichTheirPartHasCome) {
+    const auto door = AddGroup("Door"), frame = AddGroup("Frame");
+    const auto part = AddMesh("Plate", 0, 0, door.get());
+    const auto text = AddText("", part.get(), {});
+    text->SetLinkedPropertyName("Level 1");
+    const std::string former = Shown(*text);
+    const auto move = LitMake<CLitKCmdChangeAssy>(m_core.get());
+    move->SetParent(part.get(), frame.get());
+    GetHistory().PushCommand(move);
+    Look();
+    EXPECT_EQ(Shown(*text), frame->GetDisplayName().toStdString());
+    GetHistory().Undo();
+    Look();
+    EXPECT_EQ(Shown(*text), former);
+}
+
+TEST_F(PartLabels, KeepWhatTheyShowedOfADeletedPart) {
+    const auto part = AddMesh("Plate", 0, 0, AddGroup("Door").get());
+    Set<CLitPropString>(*part, u"Actor.BomId", QStringLiteral("7"));
+    const struct {
+        const char *string, *linked;
+        float x;
+    } cases[] = {{"A $(Actor.Name)!", "Text String", -0.5f},
+                 {"", "Actor.Name", 0},
+                 {"", "Actor.BomId", 0.5f},
+                 {"", "Level 1", 1}};
+    std::map<QString, std::string> shown;
+    for (const auto& [string, linked, x] : cases) {
+        const auto text = AddText(string, part.get(), {}, {x, 0.4f, 0});
+        text->SetLinkedPropertyName(linked);
+        shown[text->GetIdent()] = Shown(*text);
+    }
+    const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
+    command->RemoveActor(part.get());
+    GetHistory().PushCommand(command);
+    SaveAndReopen();
+    std::size_t found = 0;
+    for (CLitActor* const actor : GetScene().GetActors(LitActorCategory::LIT_TEXTS)) {
+        ++found;
+        EXPECT_EQ(Shown(dynamic_cast<CLitText&>(*actor)), shown[actor->GetIdent()]);
+    }
+    EXPECT_EQ(found, std::size(cases));
+}
+
+} // namespace
