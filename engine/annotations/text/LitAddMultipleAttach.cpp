@@ -3,18 +3,25 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/annotations/text/LitText.h"
+#include "engine/commands/edit/LitNoteEdited.h"
 #include "engine/commands/history/LitCommand.h"
 #include "engine/commands/history/LitCommandManager.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
 #include "engine/selection/LitKSelectionManager.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitView.h"
 #include "Fennix/property/LitPropertySet.h"
 
 #include <limits>
+#include <utility>
+#include <vector>
 
 namespace {
 
-/// Gives a text an anchor, or takes one away together with its value of rest and its track.
+/// Gives a text an anchor, or takes one away together with its value of rest, its track and what
+/// views record of it: the next anchor may get the same number.
 class CLitCmdChangeAttachPoint : public CLitCommand {
 public:
     CLitCmdChangeAttachPoint(CLitActor& text, const LitRef<CLitAnchor>& anchor, bool present)
@@ -22,6 +29,7 @@ public:
 
     bool Apply() override {
         m_bPresent ? Add() : Remove();
+        LitNoteEdited(*m_text);
         m_text->RefreshMarked();
         m_text->GetVornic()->RedrawAll();
         return true;
@@ -43,6 +51,8 @@ private:
             m_text->AddNeutralProperty(GetPropertyId());
         CLitKKeyframer* const keyframer = m_text->GetVornic()->GetKeyframer();
         if (m_track && keyframer) keyframer->AddTracks({m_track});
+        for (const auto& [view, record] : m_records)
+            view->SetRecord(*m_text, GetPropertyId(), record);
     }
 
     void Remove() {
@@ -52,8 +62,25 @@ private:
         if (m_track && keyframer) keyframer->RemoveTrack(m_text.get(), GetPropertyId());
         if (m_neutral) m_text->GetNeutralSet()->RemoveProperty(GetPropertyId());
         m_text->RemoveAnchor(m_anchor.get());
+        RemoveRecords();
     }
 
+    void RemoveRecords() {
+        m_records.clear();
+        const CLitVornic* const core = m_text->GetVornic();
+        const auto removeFrom = [&](CLitView* view) {
+            const auto record = view ? view->GetRecord(*m_text, GetPropertyId()) : nullptr;
+            if (!record) return;
+            m_records.emplace_back(view, record);
+            view->SetRecord(*m_text, GetPropertyId(), nullptr);
+        };
+        for (const LitRef<CLitView>& view : core->GetViewportManager()->GetViews())
+            removeFrom(view.get());
+        removeFrom(core->GetViewOfAnimation());
+    }
+
+    /// Values in views.
+    std::vector<std::pair<LitRef<CLitView>, LitRef<CLitProperty>>> m_records;
     LitRef<CLitActor> m_text;
     LitRef<CLitAnchor> m_anchor;
     LitRef<CLitProperty> m_neutral;

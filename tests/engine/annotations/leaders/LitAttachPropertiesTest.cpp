@@ -4,6 +4,8 @@
 #include "engine/annotations/leaders/LitDrawModifierAttach.h"
 #include "engine/annotations/leaders/LitModifierAttach.h"
 #include "engine/annotations/text/LitAddMultipleAttach.h"
+#include "engine/storage/io/LitFList.h"
+#include "engine/views/LitView.h"
 #include "tests/engine/annotations/MarkFixture.h"
 
 namespace {
@@ -85,10 +87,15 @@ TEST_F(AttachProperties, AddingALeaderIsOneStepAndSoIsRemovingItWithItsKeys) {
     track->SetKeyMap(LitMake<CLitKeyMap>());
     track->GetKeyMap()->AddKeyValue(10, note->GetPropertyById(property));
     m_core->GetKeyframer()->AddTracks({track});
+    const auto view = LitMake<CLitView>(m_core.get(), CLitView::LIT_VIEW);
+    m_core->GetViewportManager()->GetViews().AddUnique(view);
+    view->SetRecord(*note, property, note->GetPropertyById(property));
     note->m_leaders.RemoveAttachPoint(0);
     note->m_leaders.RemoveAttachPoint(1);
     EXPECT_TRUE(note->FindAnchor(0));
-    EXPECT_FALSE(note->FindAnchor(1) || note->GetTrack(property));
+    EXPECT_FALSE(note->FindAnchor(1) || note->GetTrack(property) ||
+                 view->GetRecord(*note, property));
     GetHistory().Undo();
-    EXPECT_TRUE(note->FindAnchor(1) && note->GetTrack(property));
+    EXPECT_TRUE(note->FindAnchor(1) && note->GetTrack(property) &&
+                view->GetRecord(*note, property));
 }
