@@ -176,7 +176,7 @@ void CLitRLArrow::PickAnchorTarget(CLitAnchor& anchor, const QPoint& pixel, bool
         place = *edge;
     } else if (target && target->IsPointKind()) {
         place.SetOrigin(target->GetWorldFrame().GetOrigin());
-    } else if (target && target != anchor.GetOwner()) {
+    } else if (target) {
         // The picture's depth may be the arrow's own.
         if (const std::optional<CLitAxis> surface = selections->GetSurfaceAxis(*target, pixel))
             place.SetOrigin(surface->GetOrigin());

@@ -2,6 +2,7 @@
 
 #include "engine/annotations/arrows/LitArrowHeadDrag.h"
 #include "engine/annotations/arrows/LitDrawRLArrow.h"
+#include "engine/annotations/lines/LitDraggedHandle.h"
 #include "engine/geometry/math/LitAxis.h"
 #include "engine/scene/anchors/LitAnchor.h"
 #include "engine/scene/anchors/LitPropAnchor.h"
@@ -60,7 +61,9 @@ void CLitRLArrowCorner::DragBody(CLitViewport& viewport, const QPoint& press,
     CLitRLArrow::DragBody(viewport, press, current);
     if (!FindAnchor(0)) return;
     const LitRef<CLitAnchor> bend = LitClone(*FindAnchor(0));
-    PickAnchorTarget(*bend, current, true);
+    const auto place = LitDraggedHandle::Find(*this, bend.get());
+    if (!place) return;
+    PickAnchorTarget(*bend, place->GetPixel(), true);
     MoveAnchor(LitMake<CLitPropAnchor>(*bend).get());
 }
 

@@ -17,7 +17,7 @@ public:
 protected:
     const Table& GetKindProperties() const override;
     void PlaceHandles(const CLitDrawRLArrow& arrow) override;
-    /// The bend attaches to what lies under the pointer, and snaps to its edges.
+    /// The bend attaches to what lies under it, and snaps to its edges.
     void DragBody(CLitViewport& viewport, const QPoint& press, const QPoint& current) override;
     void DragPlacement(CLitAnchor&, const LitDraggedHandle&, bool) override {}
     void DragSize(CLitDrawRLArrow& arrow, std::int32_t id, const CLitAxis& ray) override;

@@ -178,6 +178,29 @@ TEST_F(Arrows, AnEndSnapsToItsLineAndAttachesToWhatItIsDroppedOn) {
     EXPECT_FALSE(arrow->FindAnchor(1)->GetOwner());
 }
 
+TEST_F(Arrows, WhatIsDraggedAlongItsPartStaysOnTheSurface) {
+    const auto part = AddPart(0);
+    CLitFrame slope({0, 0, 0}, {0.8f, 0, -0.6f}, {0, 1, 0});
+    part->SetLocalFrame(slope);
+    const auto isOnSurface = [&](const CLitRLArrow& arrow, std::int32_t id) {
+        return arrow.FindAnchor(id)->GetOwner() == part.get() &&
+               std::abs(part->GetWorldFrame().PointToLocal(PlaceOf(arrow, id)).z) < 0.02;
+    };
+    const auto straight = AddStraight();
+    m_core->GetSelectionManager()->Select(straight.get());
+    Drag(Pixel({1, 0, 0}), Pixel({0.2f, 0.2f, 0}));
+    ASSERT_TRUE(isOnSurface(*straight, 1));
+    Drag(Pixel(PlaceOf(*straight, 1)), Pixel({0.5f, 0.2f, 0}));
+    EXPECT_TRUE(isOnSurface(*straight, 1));
+
+    // Held by its long leg, a corner goes by the pointer's way.
+    const auto corner = AddCorner();
+    m_core->GetSelectionManager()->Select(corner.get());
+    Drag(Pixel({0, -0.6f, 0}), Pixel({0.7f, 0.1f, 0}));
+    EXPECT_TRUE(isOnSurface(*corner, 0));
+    EXPECT_LE((Pixel(PlaceOf(*corner, 0)) - Pixel({0.2f, 0.1f, 0})).manhattanLength(), 4);
+}
+
 TEST_F(Arrows, DraggingTheBarbOfAnOldArrowCanBeUndone) {
     const auto arrow = AddStraight();
     Set<CLitProp<bool>>(*arrow, u"ActorArrow.OldVersion", true);
