@@ -4,6 +4,7 @@
 #include "engine/paper/lens/LitDigger.h"
 #include "engine/paper/widgets/LitWidgetFactory.h"
 #include "engine/scene/drawn/LitPropertyTable.h"
+#include "engine/viewport/LitViewport.h"
 #include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/property/LitPropString.h"
@@ -84,6 +85,13 @@ void CLit2dWidgetImagePaperSpaceFromDigger::CopyFrom(const CLitModifiable& sourc
 void CLit2dWidgetImagePaperSpaceFromDigger::GetModifiers(CLitModifierList& list, bool all) {
     CLit2dWidgetImagePaperSpace::GetModifiers(list, all);
     AppendCapturedLensModifiers(*this, list, all);
+}
+
+bool CLit2dWidgetImagePaperSpaceFromDigger::IsReplaced() const {
+    const CLitViewport* const viewport = GetViewport();
+    const auto* const lens =
+        viewport ? dynamic_cast<const CLitDigger*>(viewport->GetDiggerAsInspector()) : nullptr;
+    return lens && lens->GetSourceWidget() == this;
 }
 
 void CLit2dWidgetImageFromDigger::CopyFrom(const CLitModifiable& source) {

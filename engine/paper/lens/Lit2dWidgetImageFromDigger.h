@@ -21,6 +21,8 @@ public:
     }
     void CopyFrom(const CLitModifiable& source) override;
     void GetModifiers(CLitModifierList& list, bool all) override;
+    /// By the lens, while that is open over it.
+    bool IsReplaced() const override;
 };
 
 /// The same on the screen; only documents bring it.

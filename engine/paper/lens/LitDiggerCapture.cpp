@@ -1,5 +1,4 @@
 #include "engine/commands/history/LitCmdComposite.h"
-#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/document/core/LitVornic.h"
 #include "engine/measurements/tools/LitPlacement.h"
 #include "engine/paper/lens/Lit2dWidgetImageFromDigger.h"
@@ -53,14 +52,6 @@ QString SaveLensCapture(CLitBufferColor& image) {
     return file.fileName();
 }
 
-/// At once, and not for Undo.
-void SetCaptureVisibility(CLitViewport& viewport, CLitActor& picture, std::int32_t mode) {
-    const auto command = LitMake<CLitCmdChangeVisibility>(viewport.GetManager());
-    command->m_bRefresh = false;
-    command->SetActorVisibility(&picture, mode);
-    command->Apply();
-}
-
 /// The part that the ordinary picture shows at a pixel, or null.
 CLitActor* PickPartNear(CLitViewport& viewport, const QPoint& pixel) {
     CLitKSelectionManager* const selections = viewport.GetSelectionManager();
@@ -98,7 +89,6 @@ bool CLitDigger::Reopen(CLitActor& picture) {
         selections->DropHover();
         selections->SetSelection(*LitValue<CLitSelection>());
     }
-    SetCaptureVisibility(viewport, *widget, LIT_MODE_HIDDEN);
     viewport.Redraw();
     return true;
 }
@@ -109,7 +99,6 @@ bool CLitDigger::ReleaseTarget(bool restore) {
     m_sourceWidget = nullptr;
     m_pHovered = nullptr;
     if (!widget || !GetViewport()) return false;
-    SetCaptureVisibility(*GetViewport(), *widget, LIT_MODE_SHOWN);
     if (restore && own) RestoreState(*own);
     // A lens that was opened for the picture alone would only cover it.
     return own.has_value();

@@ -191,6 +191,8 @@ void CLitDigger::CommitDrag() {
         AddPresentValues(map, GetCurrentRenderer(), {u"Digger.LightPos", u"Digger.LightOn"});
         break;
     case Drag::LIT_INTEREST: {
+        // A mere click, or nothing lay there.
+        if (m_interest == m_dragStart.m_interest) return TakeBackDrag();
         // Dropped inside the lens, it is given up.
         const std::optional<QPointF> pixel = MakeView().Project(m_interest);
         m_bInterestOn = pixel && !GetCircle().Contains(*pixel);

@@ -25,8 +25,8 @@ namespace {
 void WritePanelDepthMasks(CLitRenderer& renderer) {
     for (CLitActor* const actor : renderer.GetSceneManager()->Get2dWidgets()) {
         const auto* const panel = dynamic_cast<const CLit2dWidgetPanel*>(actor);
-        if (panel && panel->GetDrawable2d() && panel->IsVisible() && panel->GetEffectiveAlpha() &&
-            !panel->IsBackground() && !panel->Is2dArea())
+        if (panel && panel->GetDrawable2d() && panel->IsSeen() && !panel->IsBackground() &&
+            !panel->Is2dArea())
             panel->GetDrawable2d()->WriteDepthMask();
     }
 }
@@ -296,8 +296,8 @@ void CLit2dWidgetPanel::GetMagnetPoints(std::vector<CLitMagnetPoint>& points) {
 }
 
 bool CLit2dWidgetPanel::CanSnap() const {
-    return IsVisible() && GetEffectiveAlpha() && !m_bDraggingHandle &&
-           GetFreezeMode() != LIT_FREEZE && !IsSelectionExcluded();
+    return IsSeen() && !m_bDraggingHandle && GetFreezeMode() != LIT_FREEZE &&
+           !IsSelectionExcluded();
 }
 
 void CLit2dWidgetPanel::MoveByMagnet(const sglMatrixf& matrix) {

@@ -58,6 +58,11 @@ public:
     void SetGeode(sglNode* node) override;
     /// @}
 
+    /// Something else is shown in its place for a while.
+    virtual bool IsReplaced() const { return false; }
+    /// What isn't seen doesn't get the mouse either.
+    bool IsSeen() const { return IsVisible() && GetAlpha() && !IsReplaced(); }
+
     /// Geometry, in the panel's units
     /// @{
     virtual LitWidgetUnits GetUnits() const;

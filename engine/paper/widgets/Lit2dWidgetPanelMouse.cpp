@@ -74,7 +74,7 @@ double CLit2dWidgetPanel::GetScreenPickDepth(int x, int y) {
     m_bLinkArea = false;
     const QRectF rect = GetScreenRect();
     const QPointF point(x, y);
-    if (!IsVisible() || rect.isEmpty() || !rect.contains(point) ||
+    if (!IsSeen() || rect.isEmpty() || !rect.contains(point) ||
         (IsSelectionExcluded() && !GetLink().IsDefined()) ||
         !GetDrawable2d()->IsOpaqueAt(
             {(x - rect.left()) / rect.width(), (y - rect.top()) / rect.height()}))

@@ -125,7 +125,7 @@ void CLitDraw2dWidget::Vectorize(Segments& segments, const CLitFrame&, CLitDC* d
 
 void CLitDraw2dWidget::Draw(const CLitDC& dc, const CLitColor& color) {
     const CLitViewport* const viewport = dc.GetViewport();
-    if (!viewport || !HasContent()) return;
+    if (!viewport || !HasContent() || (m_pPanel && m_pPanel->IsReplaced())) return;
     const LitFlatDrawing flat(true);
     glPushAttrib(GL_POINT_BIT);
     glEnable(GL_BLEND);

@@ -351,7 +351,7 @@ TEST_P(LensTest, ACaptureSurvivesAFileAndOpensTheSameLensAgain) {
     EXPECT_EQ(GetHue(m_inside), 'g');
     DoubleClick(m_inside);
     ASSERT_TRUE(m_viewport->IsInspectorActive());
-    EXPECT_FALSE(GetCaptures().front()->IsVisible());
+    EXPECT_FALSE(GetCaptures().front()->IsSeen());
     const LitDiggerState reopened = GetLens().SaveState();
     EXPECT_EQ(reopened.m_nRenderer, captured.m_nRenderer);
     EXPECT_EQ(reopened.m_lockedActors, captured.m_lockedActors);
@@ -383,6 +383,28 @@ TEST_P(LensTest, AnOpenLensComesBackFromACapture) {
     m_viewport->HideDigger();
     EXPECT_TRUE(m_viewport->IsInspectorActive());
     EXPECT_TRUE(IsNear(GetLens().GetCircle().GetSquare(), own));
+}
+
+TEST_P(LensTest, ACaptureIsThereAfterAVisitToAView) {
+    const auto view =
+        m_core->GetManager<CLitViewManager>()->CreateViewFromViewport(*m_viewport, "Plain", false);
+    Open(LIT_BUTTON_ONION_SKIN);
+    ClickButton(LIT_BUTTON_CAPTURE);
+    DoubleClick(m_inside);
+    ASSERT_TRUE(GetLens().GetSourceWidget());
+    CLitUICommands(m_viewport.get(), m_core.get()).ApplyView(*view);
+    EXPECT_FALSE(m_viewport->IsInspectorActive() || GetCaptures().front()->IsSeen());
+    m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+    m_viewport->SetInspector(nullptr);
+    EXPECT_TRUE(GetCaptures().front()->IsSeen());
+}
+
+TEST_P(LensTest, AClickOnTheButtonForTheCentreOfInterestLeavesTheLensWhereItLooks) {
+    Open(LIT_BUTTON_ZOOM);
+    Drag(GetRim(90), GetRim(90) + QPoint(170, 0));
+    Look();
+    ClickButton(LIT_BUTTON_INTEREST);
+    EXPECT_FALSE(GetLens().SaveState().m_bInterestOn);
 }
 
 TEST_P(LensTest, UndoingTheReopeningShowsThePictureAgain) {
