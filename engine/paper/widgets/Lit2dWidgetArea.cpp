@@ -222,6 +222,12 @@ void CLit2dWidgetArea::ChangeRect(const QRectF& rect, bool undoable) {
         command->Apply();
 }
 
+void CLit2dWidgetArea::SetOnPaper(bool on) {
+    const QRectF rect = GetScreenRect();
+    if (std::exchange(m_bUnconverted, !on) == on && !rect.isEmpty() && IsBeingEdited())
+        ChangeScreenRect(rect);
+}
+
 void CLit2dWidgetArea::FitToActors(const std::vector<CLitActor*>& actors) {
     constexpr std::uint32_t IGNORED = LIT_KIND_PANEL | LIT_KIND_CAMERA | LIT_KIND_MEASUREMENT |
                                       LIT_KIND_ANNOTATION | LIT_KIND_GROUND | LIT_KIND_COMPASS |
@@ -335,7 +341,7 @@ void CLit2dWidgetArea::GetModifiers(CLitModifierList& list, bool all) {
             MakePropertyPrototype<CLitProp<bool>>(
                 u"Widget.PixelMode", {AREA_LABEL_IN_PAPER_SPACE, 0, 1, LIT_PROP_ANIMATABLE}),
             [](CLit2dWidgetArea& area) { return !area.m_bUnconverted; },
-            [](CLit2dWidgetArea& area, bool onPaper) { area.m_bUnconverted = !onPaper; });
+            &CLit2dWidgetArea::SetOnPaper);
         table.Add(MakeChoicePrototype(u"ActorArea.Shape",
                                       {AREA_LABEL_SHAPE, 0, 2, LIT_PROP_ANIMATABLE},
                                       {AREA_LABEL_RECTANGLE, AREA_LABEL_CIRCLE}),

@@ -28,6 +28,9 @@ public:
     /// A circle takes the square in the middle of the former rectangle.
     void OnShapeChanged(std::uint32_t shape);
 
+    /// The rectangle is in millimetres of the sheet, or else in pixels. A person changes the unit,
+    /// not what is seen.
+    void SetOnPaper(bool on);
     /// In millimetres, as a viewport shows it; null stands for the current one.
     QRectF GetPaperRect(const CLitViewport* viewport = nullptr) const;
     /// The square of a circle; empty while the area is hidden.

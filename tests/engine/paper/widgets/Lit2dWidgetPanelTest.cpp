@@ -59,6 +59,10 @@ TEST_F(WidgetPanel, DepthAndLayerDecideWhatIsSeenAndPicked) {
     EXPECT_FALSE(IsGreen(Look().pixel(370, 150)));
     EXPECT_EQ(pick({300, 200}), lower.get());
 
+    Set<CLitPropUChar>(*upper, u"Actor.Alpha", 0);
+    EXPECT_EQ(pick({370, 150}), lower.get());
+    Set<CLitPropUChar>(*upper, u"Actor.Alpha", 255);
+
     Set<CLitPropNumerical<std::int32_t>>(*lower, u"Widget.Depth", 10);
     EXPECT_EQ(m_core->GetCurrentWidgetDepth(), 11);
     EXPECT_EQ(pick({370, 150}), lower.get());
@@ -174,6 +178,21 @@ TEST_F(WidgetPanel, APanelStaysWhereItIsInAnotherUnitAndWithoutItsLock) {
                           .manhattanLength(),
                       0.01);
         }
+}
+
+TEST_F(WidgetPanel, AnImageAreaStaysWhereItIsInAnotherUnit) {
+    CLit2dWidgetArea* const area = FindOrCreateWidgetArea(*m_core, 0, true);
+    ASSERT_TRUE(area);
+    const QRectF place = area->GetScreenRect();
+    for (const bool onPaper : {false, true}) {
+        const auto value = LitMake<CLitProp<bool>>(u"Widget.PixelMode");
+        value->SetValue(onPaper);
+        area->ChangeProperty(value, true);
+        EXPECT_FLOAT_EQ(area->GetWidth(), onPaper ? 150 : 300);
+        EXPECT_TRUE(IsNear(area->GetScreenRect(), place, 0.01));
+    }
+    GetHistory().Undo();
+    EXPECT_TRUE(IsNear(area->GetScreenRect(), place, 0.01));
 }
 
 TEST_F(WidgetPanel, AnotherPictureBringsItsProportions) {
