@@ -99,9 +99,11 @@ const LitPropertyTable<BomWidget>& BomWidget::GetTableProperties() {
                                    LIT_PROP_ANIMATABLE | off};
         };
         const auto addColor = [&](QStringView key, BomTableLabel label, auto field) {
-            table.AddField(
-                MakePropertyPrototype<CLitPropColor>(key, look(label, BOM_GROUP_COLORS)),
-                [](BomWidget& widget) { return &widget.m_colors; }, field);
+            table
+                .AddField(
+                    MakePropertyPrototype<CLitPropColor>(key, look(label, BOM_GROUP_COLORS)),
+                    [](BomWidget& widget) { return &widget.m_colors; }, field)
+                .Then(&BomWidget::Invalidate);
         };
         table
             .AddField(MakePropertyPrototype<CLitPropLogFont>(u"Text.Font",

@@ -3,6 +3,7 @@
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/factories/LitAObjGlobalServer.h"
 #include "engine/scene/group/LitKAssyRoot.h"
+#include "engine/viewport/LitViewportManager.h"
 #include "sgl/nodes/sglTransform.h"
 
 #include <algorithm>
@@ -261,6 +262,10 @@ void CLitSceneManager::ComputeCategory(LitActorCategory category, LitActorList& 
     case LitActorCategory::LIT_ALL:
         if (m_root) m_root->CollectActors(list);
         filter(registered.m_all.Get(), [&](CLitActor* actor) { return !IsInTree(*actor); });
+        // The BOM table isn't registered while it is hidden.
+        if (const auto* const viewports = m_pVornic ? m_pVornic->GetViewportManager() : nullptr)
+            filter(viewports->GetVisibilitySet(LIT_MODE_HIDDEN),
+                   hasKind(LIT_KIND_BOM_VECTOR_IMAGE));
         break;
     case LitActorCategory::LIT_VISIBLE:
         filter(GetActors(LitActorCategory::LIT_ALL),
@@ -276,7 +281,7 @@ void CLitSceneManager::ComputeCategory(LitActorCategory category, LitActorList& 
         break;
     case LitActorCategory::LIT_INVERTIBLE:
         filter(GetActors(LitActorCategory::LIT_ALL), [](const CLitActor* actor) {
-            return !actor->HasKind(LIT_KIND_CUTTING_PLANE | LIT_KIND_GROUND);
+            return !actor->HasKind(LIT_KIND_CUTTING_PLANE | LIT_KIND_GROUND | LIT_KIND_COMPASS);
         });
         break;
     case LitActorCategory::LIT_PMI:

@@ -5,6 +5,7 @@
 #include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/vectorize/export/LitVectorizeManager.h"
+#include "engine/views/LitUICommands.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
 #include <QDir>
@@ -82,6 +83,25 @@ TEST_F(SheetBomTable, FollowsTheBomAndKeepsOneFile) {
     m_core->GetCommandManager()->Undo();
     m_core->GetCommandManager()->Undo();
     EXPECT_EQ(Look(), plain);
+}
+
+TEST_F(SheetBomTable, ShowsNewColorsAtOnceAndComesBackWithAllTheRest) {
+    SetVisibility(Table(), LIT_MODE_SHOWN);
+    const QRectF first = Table().GetRows().front().m_rect;
+    const QPoint inTitle = ((first.topRight() + QPointF(-0.4, -0.4)) * 2).toPoint();
+    Set<CLitPropColor>(Table(), u"Widget.BOM.LabelCellColor", CLitColor(255, 0, 0));
+    EXPECT_LT(Look().pixelColor(inTitle).green(), 60);
+
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    GetSelections().Select(m_parts[0].get());
+    commands.IsolateSelection(false);
+    EXPECT_FALSE(Table().IsVisible());
+    commands.ShowAll();
+    EXPECT_TRUE(Table().IsVisible());
+    for (const bool isVisible : {false, true}) {
+        commands.InvertVisibility(false);
+        EXPECT_EQ(Table().IsVisible(), isVisible);
+    }
 }
 
 TEST_F(SheetBomTable, ARowUnderThePointerLightsItsParts) {
