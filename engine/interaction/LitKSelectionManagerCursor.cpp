@@ -81,7 +81,7 @@ bool CLitKSelectionManager::IsOverLink() const {
         return false;
     const CLitIHotSpot* const hotSpot =
         GetViewport() ? GetViewport()->FindHotSpot(*actor) : nullptr;
-    return (hotSpot ? hotSpot->GetLink() : actor->GetLink()).IsDefined();
+    return actor->GetLink().IsDefined() || (hotSpot && hotSpot->GetLink().IsDefined());
 }
 
 CLitSensor* CLitKSelectionManager::GetCursorOwner() const {

@@ -164,10 +164,10 @@ void CLitKSelectionManager::OnLButtonUp(const LitMouse& mouse) {
 
 // The link of a hot spot comes before the actor's own, and lets the click select too.
 bool CLitKSelectionManager::FollowClickedLink(CLitActor& actor) {
-    if (const CLitIHotSpot* const hotSpot = GetViewport()->FindHotSpot(actor)) {
+    const CLitIHotSpot* const hotSpot = GetViewport()->FindHotSpot(actor);
+    if (hotSpot && hotSpot->GetLink().IsDefined()) {
         const CLitLink link = hotSpot->GetLink();
-        if (link.IsDefined() && m_pVornic->GetLinkManager())
-            m_pVornic->GetLinkManager()->Activate(link);
+        if (m_pVornic->GetLinkManager()) m_pVornic->GetLinkManager()->Activate(link);
         return !GetViewport();
     }
     if (!actor.FollowLink()) return false;

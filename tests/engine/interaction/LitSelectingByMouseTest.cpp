@@ -1,4 +1,6 @@
 #include "engine/commands/views/LitCmdChangeVisibility.h"
+#include "engine/document/managers/LitSelectionHotSpotManager.h"
+#include "engine/selection/LitSelectionHotSpot.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "Fennix/values/LitLink.h"
@@ -214,6 +216,9 @@ TEST_F(LitSelectingByMouseTest, AClickFollowsALinkUnlessAKeyIsHeld) {
     CLitLink link;
     link.m_strValue = "next://";
     plate->SetLink(link);
+    const auto hotSpotWithoutLink = LitMake<CLitSelectionHotSpot>(m_core.get());
+    hotSpotWithoutLink->Add(plate.get());
+    m_core->GetHotSpotManager()->Add(hotSpotWithoutLink);
     CLitPreferences::GetInstance().SetToolTip(false);
     GetSelections().SetLockHighlight(true);
     Show();
