@@ -52,6 +52,7 @@ void CLitKinematicManager::DrawLinkGizmos() const {
 
 void CLitKinematicManager::DrawLinkGizmo(CLitKAssyGroup& group) const {
     const CLitKineLink* const link = group.GetKineLink();
-    if (link && group.IsVisible() && !(HasPinnedGroups() && link->m_bPinned))
+    // The history keeps what is deleted, together with its links.
+    if (link && group.GetAssyRoot() && group.IsVisible() && !(HasPinnedGroups() && link->m_bPinned))
         group.DrawLinkIndicator();
 }

@@ -2,6 +2,7 @@
 
 #include "engine/document/core/LitVornic.h"
 #include "engine/scene/group/LitDummy.h"
+#include "engine/scene/group/LitKAssyRoot.h"
 #include "engine/settings/preferences/LitPreferences.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropEnum.h"
@@ -178,8 +179,10 @@ protected:
 
 TEST_F(LitKineLinkSymbol, shows_how_the_joint_moves) {
     const auto core = LitMake<CLitVornic>();
+    const auto root = LitMake<CLitKAssyRoot>(core.get());
     const auto base = LitMake<CLitKAssyGroup>(core.get());
     const auto group = LitMake<CLitDummy>(core.get());
+    root->AddChild(base.get());
     base->AddChild(group.get());
     CLitFrame middle;
     middle.SetOrigin({50, 50, 0});
@@ -211,4 +214,9 @@ TEST_F(LitKineLinkSymbol, shows_how_the_joint_moves) {
         red += pixel(x, 50).red > 60 || pixel(x, 49).red > 60;
     EXPECT_GT(red, 40);
     EXPECT_LT(red, 75);
+
+    clear();
+    root->RemoveChild(base.get());
+    core->GetKinematicManager()->DrawLinkGizmos();
+    EXPECT_EQ(drawnPixels(), 0);
 }
