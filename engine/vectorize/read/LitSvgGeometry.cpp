@@ -6,7 +6,6 @@
 
 #include <charconv>
 #include <cmath>
-#include <map>
 #include <numbers>
 
 namespace {
@@ -213,13 +212,25 @@ sglMatrixf MakeAffine(float a, float b, float c, float d, float e, float f) {
     return {{a, b, 0, 0, c, d, 0, 0, 0, 0, 1, 0, e, f, 0, 1}};
 }
 
-/// The numbers after the keyword at that place.
-std::vector<float> ReadArguments(QStringView text, qsizetype place, QStringView keyword) {
-    SvgScanner scanner(text.mid(place + keyword.size()));
-    std::vector<float> numbers;
+/// One function of a transform, without its closing bracket. Null for a matrix without its six
+/// numbers; what is unknown or has none changes nothing.
+std::optional<sglMatrixf> ReadTransformStep(QStringView text) {
+    const QStringView kind = text.left(text.indexOf(u'('));
+    SvgScanner scanner(text.sliced(kind.size()));
+    std::vector<float> n;
     while (const std::optional<float> number = scanner.ReadNumber())
-        numbers.push_back(*number);
-    return numbers;
+        n.push_back(*number);
+
+    const auto translate = [](float x, float y) { return MakeAffine(1, 0, 0, 1, x, y); };
+    if (kind.contains(u"matrix"))
+        return n.size() < 6 ? std::nullopt
+                            : std::optional(MakeAffine(n[0], n[1], n[2], n[3], n[4], n[5]));
+    if (n.empty()) return sglMatrixf();
+    if (kind.contains(u"translate")) return translate(n[0], n.size() > 1 ? n[1] : 0);
+    if (kind.contains(u"scale")) return MakeAffine(n[0], 0, 0, n.size() > 1 ? n[1] : n[0], 0, 0);
+    if (!kind.contains(u"rotate")) return sglMatrixf();
+    const sglMatrixf turn = MatrixFromAxisAngle({0, 0, 1}, qDegreesToRadians(double(n[0])));
+    return n.size() < 3 ? turn : translate(n[1], n[2]) * turn * translate(-n[1], -n[2]);
 }
 
 CLitVectorElementPath::Subpath MakeEllipsePoints(const sglVec3f& center, float radiusX,
@@ -239,28 +250,12 @@ float ReadSvgNumber(QStringView text, float unreadable) {
 
 std::optional<sglMatrixf> ReadSvgTransform(QStringView text) {
     if (text.isEmpty()) return {};
-    if (const qsizetype place = text.indexOf(u"matrix"); place >= 0) {
-        const std::vector<float> n = ReadArguments(text, place, u"matrix");
-        if (n.size() < 6) return {};
-        return MakeAffine(n[0], n[1], n[2], n[3], n[4], n[5]);
-    }
-    std::map<qsizetype, sglMatrixf> steps;
-    const auto read = [&](QStringView keyword, auto make) {
-        const qsizetype place = text.indexOf(keyword);
-        const std::vector<float> n =
-            place < 0 ? std::vector<float>() : ReadArguments(text, place, keyword);
-        if (!n.empty())
-            steps[place] = make(n[0], n.size() > 1 ? std::optional(n[1]) : std::nullopt);
-    };
-    using Second = std::optional<float>;
-    read(u"translate", [](float x, Second y) { return MakeAffine(1, 0, 0, 1, x, y.value_or(0)); });
-    read(u"scale", [](float x, Second y) { return MakeAffine(x, 0, 0, y.value_or(x), 0, 0); });
-    read(u"rotate", [](float degrees, Second) {
-        return MatrixFromAxisAngle({0, 0, 1}, qDegreesToRadians(double(degrees)));
-    });
     sglMatrixf matrix;
-    for (const auto& [place, step] : steps)
-        matrix = matrix * step;
+    for (const QStringView function : text.split(u')', Qt::SkipEmptyParts)) {
+        const std::optional<sglMatrixf> step = ReadTransformStep(function);
+        if (!step) return {};
+        matrix = matrix * *step;
+    }
     return matrix;
 }
 

@@ -9,8 +9,8 @@
 /// The number that the text begins with; units and whatever else follows are ignored.
 float ReadSvgNumber(QStringView text, float unreadable = 0);
 
-/// Either a "matrix", or the first "translate", "rotate" (about the origin) and "scale" in their
-/// order. Nothing for an empty text and for an incomplete matrix.
+/// Each "matrix", "translate", "rotate" and "scale" in their order. Nothing for an empty text and
+/// for an incomplete matrix.
 std::optional<sglMatrixf> ReadSvgTransform(QStringView text);
 
 /// Flattens path data, up to the first command that is unknown or lacks its numbers.

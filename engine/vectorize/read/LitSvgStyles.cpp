@@ -28,6 +28,13 @@ CLitColor ParseRgbComponents(const QString& text) {
     return {components[0], components[1], components[2]};
 }
 
+QString RemoveComments(const QString& styleSheet) {
+    QString rest;
+    for (const QString& piece : styleSheet.split(QStringLiteral("*/")))
+        rest += piece.left(piece.indexOf(QStringLiteral("/*")));
+    return rest;
+}
+
 } // namespace
 
 void CLitSvgStyles::ReadStyle(const QXmlStreamAttributes& attributes,
@@ -117,11 +124,14 @@ std::optional<CLitColor> CLitSvgStyles::ParseColor(const QString& text) const {
 }
 
 void CLitSvgStyles::ParseStyleSheet(const QString& text) {
-    static const QRegularExpression rule(
-        QStringLiteral(R"(^\s*+\.([^\s{}]*+)[^{}]*+\{([^}]*+)\})"));
-    for (const QString& line : text.split(u'\n'))
-        if (const QRegularExpressionMatch match = rule.match(line); match.hasMatch())
-            m_classRules[match.captured(1)] = match.captured(2);
+    for (const QString& rule : RemoveComments(text).split(u'}')) {
+        const qsizetype brace = rule.lastIndexOf(u'{');
+        if (brace < 0) continue;
+        for (const QString& selector : rule.left(brace).section(u';', -1).split(u','))
+            if (const QString name = selector.simplified().section(u' ', 0, 0);
+                name.startsWith(u'.'))
+                m_classRules[name.mid(1)] << rule.mid(brace + 1);
+    }
 }
 
 std::optional<CLitColor> CLitSvgStyles::FindGradient(const QString& id) const {

@@ -13,7 +13,7 @@ public:
     /// Sets what the element states, from the first source that has anything: its "style", the
     /// rules of its classes, its presentation attributes.
     void ReadStyle(const QXmlStreamAttributes& attributes, CLitVectorStyle& style) const;
-    /// Keeps rules for a single class that stand on one line, the first of each line.
+    /// Keeps the rules for classes.
     void ParseStyleSheet(const QString& text);
     /// A gradient is the colour of its middle stop; without stops, that of the one it refers to.
     void AddGradient(const QXmlStreamAttributes& gradient,
@@ -32,7 +32,7 @@ private:
                   std::optional<CLitColor>& color) const;
     std::optional<CLitColor> FindGradient(const QString& id) const;
 
-    std::map<QString, QString> m_classRules;
+    std::map<QString, QStringList> m_classRules;
     /// By their ids in lower case.
     std::map<QString, CLitColor> m_gradients;
 };

@@ -133,11 +133,10 @@ CLitVectorGroup& CLitVectorImageLoaderSVG::PlaceByTransform(CLitVectorGroup& gro
 }
 
 void CLitVectorImageLoaderSVG::ReadStyleElement() {
-    if (m_xml.attributes().value("type") != u"text/css") return m_xml.skipCurrentElement();
-    while (!m_xml.atEnd() && m_xml.readNext() != QXmlStreamReader::EndElement) {
-        if (m_xml.isCDATA()) m_styles.ParseStyleSheet(m_xml.text().toString());
-        if (m_xml.isStartElement()) m_xml.skipCurrentElement();
-    }
+    const QXmlStreamAttributes attributes = m_xml.attributes();
+    const QStringView type = attributes.value("type");
+    const QString text = ReadCharacters();
+    if (type.isEmpty() || type == u"text/css") m_styles.ParseStyleSheet(text);
 }
 
 void CLitVectorImageLoaderSVG::ReadGradient() {

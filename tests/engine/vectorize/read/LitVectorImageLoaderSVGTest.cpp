@@ -96,7 +96,9 @@ TEST(SvgReader, TransformsApplyFromTheRightAndFromTheInside) {
         {"translate(10,20) scale(2)", "12,24"},
         {"scale(2 3) translate(10)", "22,6"},
         {"rotate(90)", "-2,1"},
-        {"translate(100,0) matrix(1,0,0,1,5,5)", "6,7"},
+        {"translate(100,0) matrix(1,0,0,1,5,5)", "106,7"},
+        {"rotate(90 1 1)", "0,1"},
+        {"translate(10) rotate(90) translate(1)", "8,2"},
         {"matrix(1,0,0)", "1,2"},
         {"skewX(30)", "1,2"}};
     for (const auto& [transform, wanted] : cases) {
@@ -114,7 +116,8 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
     const QString definitions = R"(<defs><style type='text/css'><![CDATA[
         .a{fill:#F00;}
         .b { stroke: blue }
-        .a {fill:lime}]]>.plain{fill:red}</style>
+        .a {fill:lime}]]></style>
+        <style>/* {.c{fill:red} */.c,.d{fill:red}.d{fill:teal}</style>
         <linearGradient id='Sky'><stop stop-color='red'/><stop style='stop-color:#123456'/>
         <stop stop-color='blue'/></linearGradient>
         <radialGradient id='same' xlink:href='#SKY'/></defs>)";
@@ -122,7 +125,8 @@ TEST(SvgReader, PaintComesFromStylesClassesAttributesAndGroups) {
         {"<rect/><line/>", "000000ff|- 000000ff 1"},
         {"<rect style='fill:Red' class='b' fill='blue'/>", "ff0000ff"},
         {"<rect class='a b' stroke-width='3'/>", "00ff00ff 0000ffff 1"},
-        {"<rect class='plain' fill='rgb(1, 2,300)'/>", "0102ffff"},
+        {"<rect class='x' fill='rgb(1, 2,300)'/><rect class='c'/><rect class='d'/>",
+         "0102ffff|ff0000ff|008080ff"},
         {"<rect fill='#f80'/><rect fill='url(#same)'/>", "ff8800ff|123456ff"},
         {"<g fill='teal'><rect fill='#ff88'/><rect fill='transparent'/><rect fill='url(#x)'/></g>",
          "008080ff|008080ff|008080ff"},
