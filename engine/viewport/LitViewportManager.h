@@ -248,12 +248,13 @@ public:
     LitActorBoxes& GetActorBoxes() const;
     /// @}
 
-    /// Cutting planes that are displayed, at most three: each is an OpenGL clip plane by its place
+    /// Cutting planes that are displayed: each is an OpenGL clip plane by its place
     /// @{
+    static constexpr std::size_t MOST_CUTTING_PLANES = 3;
     const std::vector<LitForwardRef<CLitActor>>& GetCuttingPlanes() const {
         return m_cuttingPlanes;
     }
-    /// A fourth one first hides the others.
+    /// One too many first hides the others.
     void AddCuttingPlane(CLitActor* plane);
     void RemoveCuttingPlane(CLitActor* plane);
     void HideAllCuttingPlanes();

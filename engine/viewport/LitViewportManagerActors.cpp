@@ -329,10 +329,9 @@ CLitBBox CLitViewportManager::ComputeMeshBox() const {
 // Cutting planes
 
 void CLitViewportManager::AddCuttingPlane(CLitActor* plane) {
-    constexpr std::size_t MOST = 3;
     const auto listed = [plane](const auto& entry) { return entry.get() == plane; };
     if (!plane || std::ranges::any_of(m_cuttingPlanes, listed)) return;
-    if (m_cuttingPlanes.size() == MOST) HideAllCuttingPlanes();
+    if (m_cuttingPlanes.size() == MOST_CUTTING_PLANES) HideAllCuttingPlanes();
     m_cuttingPlanes.emplace_back(plane);
 }
 

@@ -394,7 +394,10 @@ void CLitUICommands::ShowAll() {
     if (!scene) return;
     std::vector<CLitActor*> actors;
     scene->GetAllActors(actors);
-    std::erase_if(actors, [](const CLitActor* actor) { return actor->Is2dArea(); });
+    // Cutting planes would hide half of what is shown.
+    std::erase_if(actors, [](const CLitActor* actor) {
+        return actor->Is2dArea() || actor->IsCuttingPlane();
+    });
     ChangeVisibility(actors, LIT_MODE_SHOWN);
 }
 

@@ -72,17 +72,18 @@ public:
     /// Texts and redlines aren't cut through: they are seen, or not, with their anchors.
     static bool IsJudgedByAnchors(const CLitActor& actor);
 
-    /// The actors that the plane is limited to; without any it cuts all. Those that aren't loaded
-    /// wait as handles.
+    /// The actors that the plane is limited to; a plane that was never given any cuts all. Those
+    /// that aren't loaded wait as handles.
     /// @{
     void AddActor(CLitActor* actor) override;
     void AddActorHandle(const LitRef<CLitHandle>& handle);
+    /// Cuts nothing but what it is given, also when that is gone.
+    void LimitToActors();
     void SetActors(const std::vector<CLitActor*>& actors);
     void ClearActors();
     /// During a load on demand the actor leaves a handle behind.
     bool RemoveActor(CLitActor* actor) override;
     const ActorSet& GetActorSet() const;
-    bool HasActorList() const { return !GetActorSet().empty(); }
     bool ContainsActor(const CLitActor* actor) const;
     bool AffectsActor(const CLitActor* actor) const;
     /// The lists of the shown planes count together: each cuts what any of them affects.
@@ -202,6 +203,7 @@ private:
     // Reading the list moves the handles that have found their actors over.
     mutable ActorSet m_cutActors;
     mutable CLitHandleSet m_pendingActors;
+    bool m_bLimited = false;
     std::vector<Former> m_replaced;
 
     LitPartSections m_sections;

@@ -9,11 +9,19 @@
 #include <QStringList>
 
 void CLitCuttingPlane::AddActor(CLitActor* actor) {
-    if (actor && !actor->IsCuttingPlane() && m_cutActors.emplace(actor).second) MarkSectionsDirty();
+    if (!actor || actor->IsCuttingPlane()) return;
+    LimitToActors();
+    if (m_cutActors.emplace(actor).second) MarkSectionsDirty();
 }
 
 void CLitCuttingPlane::AddActorHandle(const LitRef<CLitHandle>& handle) {
-    if (handle && m_pendingActors.insert(handle).second) MarkSectionsDirty();
+    if (!handle) return;
+    LimitToActors();
+    if (m_pendingActors.insert(handle).second) MarkSectionsDirty();
+}
+
+void CLitCuttingPlane::LimitToActors() {
+    if (!std::exchange(m_bLimited, true)) MarkSectionsDirty();
 }
 
 void CLitCuttingPlane::SetActors(const std::vector<CLitActor*>& actors) {
@@ -25,6 +33,7 @@ void CLitCuttingPlane::SetActors(const std::vector<CLitActor*>& actors) {
 void CLitCuttingPlane::ClearActors() {
     m_pendingActors.clear();
     m_cutActors.clear();
+    m_bLimited = false;
     MarkSectionsDirty();
 }
 
@@ -54,7 +63,7 @@ bool CLitCuttingPlane::ContainsActor(const CLitActor* actor) const {
 }
 
 bool CLitCuttingPlane::AffectsActor(const CLitActor* actor) const {
-    return !actor || !HasActorList() || ContainsActor(actor);
+    return !actor || !m_bLimited || ContainsActor(actor);
 }
 
 bool CLitCuttingPlane::IsAffectedByAnyPlane(const CLitActor& actor) const {
@@ -98,23 +107,26 @@ void CLitCuttingPlane::AddReplaced(CLitCuttingPlane& plane, bool atRest) {
 // The same document gives the same file, wherever its objects lie in memory.
 static void WriteIdentifiers(const platform::XmlElement& element, const char* name,
                              QStringList identifiers) {
-    if (!element || identifiers.isEmpty()) return;
     identifiers.sort();
-    XmlSetNodeText(XmlAppendElement(element, name), QString(identifiers.join(u'#') + u'#'));
+    QString text;
+    for (const QString& identifier : identifiers)
+        text += identifier + u'#';
+    XmlSetNodeText(XmlAppendElement(element, name), text);
 }
 
 void CLitCuttingPlane::SaveXML(const platform::XmlElement& parent, CLitSaveContext* context) {
     if (!IsUpdateEnabled() || (context && !context->m_bAnnotations)) return;
     const platform::XmlElement element = WriteElement(parent, context);
+    if (!element) return;
     QStringList identifiers;
     for (const LitRef<CLitActor>& actor : GetActorSet())
         identifiers += actor->GetIdent();
     for (const LitRef<CLitHandle>& handle : m_pendingActors)
         identifiers += handle->GetTarget() ? handle->GetTarget()->GetIdent() : handle->GetName();
-    WriteIdentifiers(element, "ListActors", identifiers);
+    if (m_bLimited) WriteIdentifiers(element, "ListActors", identifiers);
     QStringList replaced, replacedAtRest;
     for (const auto& [plane, atRest] : GetReplaced())
         (atRest ? replacedAtRest : replaced) += plane->GetIdent();
-    WriteIdentifiers(element, "ListReplaced", replaced);
-    WriteIdentifiers(element, "ListReplacedAtRest", replacedAtRest);
+    if (!replaced.isEmpty()) WriteIdentifiers(element, "ListReplaced", replaced);
+    if (!replacedAtRest.isEmpty()) WriteIdentifiers(element, "ListReplacedAtRest", replacedAtRest);
 }

@@ -14,9 +14,11 @@ public:
     bool Resolve(const platform::XmlElement& element, CLitLoadContext& context) override {
         auto* const plane = dynamic_cast<CLitCuttingPlane*>(FindObject(element, context));
         if (!plane || !m_pVornic->GetObjGlobalServer()) return false;
-        const QString list = XmlGetNodeText(XmlSelectNode(element, "ListActors"));
-        for (const QString& identifier : list.split(u'#', Qt::SkipEmptyParts))
-            AddCutActor(*plane, identifier, context);
+        if (const platform::XmlElement list = XmlSelectNode(element, "ListActors")) {
+            plane->LimitToActors();
+            for (const QString& identifier : XmlGetNodeText(list).split(u'#', Qt::SkipEmptyParts))
+                AddCutActor(*plane, identifier, context);
+        }
         AddReplaced(*plane, XmlSelectNode(element, "ListReplaced"), false, context);
         AddReplaced(*plane, XmlSelectNode(element, "ListReplacedAtRest"), true, context);
         return true;

@@ -77,7 +77,9 @@ void CLitCmdChangeVisibility::SetActorVisibility(CLitActor* actor, std::int32_t 
 }
 
 void CLitCmdChangeVisibility::Tidy() {
-    if (std::exchange(m_bTidy, true)) return;
+    if (m_bTidy) return;
+    MakeRoomForPlanes();
+    m_bTidy = true;
     std::ranges::stable_sort(m_target, std::less(), &Modes::value_type::first);
     // Of several for one actor the last one stays.
     std::size_t kept = 0;
@@ -88,6 +90,25 @@ void CLitCmdChangeVisibility::Tidy() {
         }
     m_target.resize(kept);
     m_target.shrink_to_fit();
+}
+
+void CLitCmdChangeVisibility::MakeRoomForPlanes() {
+    std::vector<CLitActor*> named, shown;
+    for (const auto& [actor, mode] : m_target) {
+        if (!actor->IsCuttingPlane()) continue;
+        named.push_back(actor.get());
+        std::erase(shown, actor.get());
+        if (mode == LIT_MODE_SHOWN) shown.push_back(actor.get());
+    }
+    if (shown.empty() || !m_pManager) return;
+    std::vector<CLitActor*> cutting;
+    for (const auto& plane : m_pManager->GetCuttingPlanes())
+        if (!std::ranges::count(named, plane.get())) cutting.push_back(plane.get());
+    for (CLitActor* const plane : shown) {
+        if (cutting.size() == CLitViewportManager::MOST_CUTTING_PLANES)
+            SetActorsVisibility(std::exchange(cutting, {}), LIT_MODE_HIDDEN);
+        cutting.push_back(plane);
+    }
 }
 
 void CLitCmdChangeVisibility::SetActorsVisibility(const std::vector<CLitActor*>& actors,

@@ -72,6 +72,8 @@ private:
     class Fade;
 
     void Tidy();
+    /// Hides the cutting planes whose place others take.
+    void MakeRoomForPlanes();
     void AddBranch(CLitAssyNode& node, std::int32_t mode);
     /// Loads what is to be shown; else leaves out what isn't loaded.
     bool PrepareActors();

@@ -1,10 +1,12 @@
 #include "tests/engine/actors/cutting/CuttingTools.h"
 
 #include "engine/commands/edit/LitCmdChangeActors.h"
+#include "engine/commands/views/LitCmdChangeVisibility.h"
 #include "engine/geometry/outline/LitPolylines.h"
 #include "engine/scene/tree/LitObjGlobalServer.h"
 #include "engine/selection/LitKSelectionManager.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/property/LitModifier.h"
 #include "Fennix/property/LitPropAction.h"
 #include "Fennix/property/LitPropNumerical.h"
@@ -151,6 +153,81 @@ TEST_F(LitCuttingPlaneTest, ARemovedPartLeavesTheListAndReturnsWithUndo) {
     EXPECT_FLOAT_EQ(MeasureLine(*plane), 8);
     m_core->GetCommandManager()->Undo();
     EXPECT_FLOAT_EQ(MeasureLine(*plane), 16);
+}
+
+TEST_F(LitCuttingPlaneTest, APlaneForOnePartNeverCutsOthers) {
+    const auto part = AddCube(0);
+    AddCube(3);
+    const auto plane = AddPlane(*m_core, {}, {0, 0, 1});
+    plane->SetActors({part.get()});
+    plane->CaptureNeutralSet();
+    const auto command = LitMake<CLitCmdChangeActors>(m_core.get());
+    command->RemoveActor(part.get());
+    m_core->GetCommandManager()->PushCommand(command);
+    EXPECT_EQ(MeasureLine(*plane), 0);
+
+    const QTemporaryDir folder;
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath("plane.vrk"), {}));
+    const LitRef<CLitVornic> former =
+        std::exchange(m_core, OpenDocument(folder.filePath("plane.vrk")));
+    ASSERT_EQ(GetManager().GetCuttingPlanes().size(), 1u);
+    EXPECT_EQ(MeasureLine(
+                  dynamic_cast<CLitCuttingPlane&>(*GetManager().GetCuttingPlanes().front().get())),
+              0);
+
+    former->GetCommandManager()->Undo();
+    former->GetSceneManager()->GetSceneRoot();
+    EXPECT_TRUE(plane->GetCuttingLine());
+}
+
+TEST_F(LitCuttingPlaneTest,
+       TheThreeThatMadeRoomForAFourthComeBackWithUndoAndTheFileShowsWhatWasSeen) {
+    AddCube(0);
+    std::vector<CLitActor*> planes;
+    for (int i = 0; i < 4; ++i) {
+        const auto plane = AddPlane(*m_core, {0, 0, 0.1f * float(i)}, {0, 0, 1});
+        plane->SetDisplayName(QString::number(i));
+        plane->CaptureNeutralSet();
+        planes.push_back(plane.get());
+    }
+    const auto getShown = [&] {
+        QStringList names;
+        for (const auto& plane : GetManager().GetCuttingPlanes())
+            names << plane->GetDisplayName();
+        names.sort();
+        return names.join(u' ').toStdString();
+    };
+    const auto show = [&](int plane, std::int32_t mode) {
+        const auto command = LitMake<CLitCmdChangeVisibility>(&GetManager());
+        command->SetActorVisibility(planes[std::size_t(plane)], mode);
+        m_core->GetCommandManager()->PushCommand(command);
+    };
+    show(3, LIT_MODE_HIDDEN);
+    for (const int plane : {0, 1, 2})
+        show(plane, LIT_MODE_SHOWN);
+    ASSERT_EQ(getShown(), "0 1 2");
+    show(3, LIT_MODE_SHOWN);
+    EXPECT_EQ(getShown(), "3");
+    m_core->GetCommandManager()->Undo();
+    EXPECT_EQ(getShown(), "0 1 2");
+    m_core->GetCommandManager()->Redo();
+    EXPECT_EQ(getShown(), "3");
+    show(0, LIT_MODE_SHOWN);
+    EXPECT_EQ(getShown(), "0 3");
+
+    const QTemporaryDir folder;
+    ASSERT_TRUE(m_core->GetIOManager()->SaveByExtension({}, folder.filePath("planes.vrk"), {}));
+    m_core = OpenDocument(folder.filePath("planes.vrk"));
+    EXPECT_EQ(getShown(), "0 3");
+}
+
+TEST_F(LitCuttingPlaneTest, ShowAllCutsNothingAway) {
+    const auto part = AddCube(0);
+    const auto plane = AddPlane(*m_core, {}, {0, 0, 1});
+    GetManager().SetActorsVisibilityMode({part.get(), plane.get()}, LIT_MODE_HIDDEN);
+    CLitUICommands(nullptr, m_core.get()).ShowAll();
+    EXPECT_TRUE(part->IsVisible());
+    EXPECT_FALSE(plane->IsVisible());
 }
 
 TEST_F(LitCuttingPlaneTest, ComesBackFromAFileWithItsListAlsoWhereThatNamesNothingYet) {
