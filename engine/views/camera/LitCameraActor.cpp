@@ -163,11 +163,14 @@ bool CLitCameraActor::FollowsKeys() const {
 }
 
 void CLitCameraActor::UpdateLocation() {
-    if (!FollowsKeys()) return ApplyLocation(ComputeAnchorLocation());
-    const CLitKKeyframer* const keyframer = m_pVornic->GetKeyframer();
+    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
     // While playing, every new time computes the location once.
-    if (keyframer && keyframer->IsRunning()) return;
-    ApplyLocation(ComputeTrackLocation(keyframer ? keyframer->GetTime() : 0));
+    if (FollowsKeys() && keyframer && keyframer->IsRunning()) return;
+    UpdateLocationAt(keyframer ? keyframer->GetTime() : 0);
+}
+
+void CLitCameraActor::UpdateLocationAt(float time) {
+    ApplyLocation(FollowsKeys() ? ComputeTrackLocation(time) : ComputeAnchorLocation());
 }
 
 void CLitCameraActor::ApplyLocation(const CLitLocation& location) {
@@ -241,8 +244,8 @@ CLitLocation CLitCameraActor::ComputeTrackLocation(float time) {
         const auto* const targetValue = dynamic_cast<CLitPropAnchor*>(target->second->GetValue());
         if (!eyeValue || !targetValue) continue;
         CLitLocation location;
-        location.SetFrame(eyeValue->GetValue(), false);
-        location.SetAttachedFrameCopy(targetValue->GetValue());
+        location.SetFrame(eyeValue->GetValue().GetWorldFrame(), false);
+        location.SetAttachedFrameCopy(targetValue->GetValue().GetWorldFrame());
         const auto property = LitMake<CLitPropLocation>(GetLocationId());
         property->SetValue(location);
         locations->AddKeyValue(eye->first, property);
@@ -270,13 +273,15 @@ bool CLitCameraActor::MoveCameraValue(CLitProperty& value, const sglMatrixf& pla
     return true;
 }
 
+// Of a part that carries the eye or the target, which may move later than the time changes.
 void CLitCameraActor::OnLocationChanged(CLitKAssyGroup* group, CLitPropLocation* location) {
-    if (group && location && m_pVornic) UpdateLocation();
+    const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
+    if (group && location && keyframer) UpdateLocationAt(keyframer->GetTime());
 }
 
 void CLitCameraActor::ApplyTimeChange(float from, float to) {
     CLitPub::ApplyTimeChange(from, to);
-    ApplyLocation(FollowsKeys() ? ComputeTrackLocation(to) : ComputeAnchorLocation());
+    UpdateLocationAt(to);
 }
 
 static LitRef<CLitInterpolator> MakePathInterpolator(std::int32_t anchor, std::int32_t mode) {

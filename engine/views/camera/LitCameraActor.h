@@ -163,6 +163,7 @@ private:
     void PlaceAnchor(const CLitAnchor& anchor);
     /// Target and eye as the location has them.
     static std::array<LitRef<CLitPropAnchor>, 2> MakeAnchorProperties(const CLitLocation& location);
+    void UpdateLocationAt(float time);
     void ApplyLocation(const CLitLocation& location);
     /// The keys say where the camera is; else eye and target do.
     bool FollowsKeys() const;

@@ -57,6 +57,21 @@ protected:
         location.SetAttachedFrameCopy(frame);
         Set<CLitPropLocation>(u"Actor.Location", location);
     }
+    void AddKeys(std::int32_t id, const std::map<int, sglVec3f>& places,
+                 CLitKAssyGroup* owner = nullptr) {
+        const auto keys = LitMake<CLitKeyMap>();
+        for (const auto& [time, place] : places) {
+            CLitAnchor3D anchor;
+            anchor.m_nId = id;
+            anchor.SetOrigin(place);
+            anchor.SetOwner(owner);
+            keys->AddKeyValue(time, LitMake<CLitPropAnchor>(anchor));
+        }
+        const auto track =
+            LitMake<CLitTrack>(GetCamera().FindModifier(CLitPropAnchor::GetIDOf(id), true));
+        track->SetKeyMap(keys);
+        m_core->GetKeyframer()->AddTrack(track);
+    }
     void ExpectEye(const sglVec3f& place) {
         const sglVec3f eye = GetCamera().GetWorldFrame().GetOrigin();
         EXPECT_LT(eye.distance(place), 1e-3f) << eye;
@@ -117,6 +132,28 @@ TEST_F(LitCameraActorTest, RidesOnParts) {
     GetCamera().RemoveObserver(watch.get());
 }
 
+TEST_F(LitCameraActorTest, RidesOnPartsBetweenKeysToo) {
+    const auto part = MakePart(MakeGeode({MakeTriangle()}));
+    const auto move = [&](float height) {
+        part->SetLocalFrame(At(0, 0, height));
+        part->SetDirty(LIT_NODE_LOCATION);
+        GetRoot().PublishChanges();
+    };
+    move(100);
+    AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {0, 0, 20}}}, part.get());
+    AddKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {}}}, part.get());
+    for (const std::uint32_t path : {0u, 2u}) {
+        Set<CLitPropEnum>(u"Navigator.Camera.Interpolator", path);
+        m_core->GetKeyframer()->SetTimePos(10, nullptr, true);
+        move(100);
+        ExpectEye({0, 0, 120});
+        m_core->GetKeyframer()->SetTimePos(5, nullptr, true);
+        ExpectEye({0, 0, 115});
+        move(200);
+        ExpectEye({0, 0, 215});
+    }
+}
+
 TEST_F(LitCameraActorTest, OffersWhatItsKindOfPathNeeds) {
     using Keys = std::vector<std::string>;
     const Keys plain{"Actor.Name",
@@ -135,21 +172,8 @@ TEST_F(LitCameraActorTest, OffersWhatItsKindOfPathNeeds) {
 }
 
 TEST_F(LitCameraActorTest, CirclesAroundItsTargetBetweenKeys) {
-    const auto addKeys = [&](std::int32_t id, const std::map<int, sglVec3f>& places) {
-        const auto keys = LitMake<CLitKeyMap>();
-        for (const auto& [time, place] : places) {
-            CLitAnchor3D anchor;
-            anchor.m_nId = id;
-            anchor.SetOrigin(place);
-            keys->AddKeyValue(time, LitMake<CLitPropAnchor>(anchor));
-        }
-        const auto track =
-            LitMake<CLitTrack>(GetCamera().FindModifier(CLitPropAnchor::GetIDOf(id), true));
-        track->SetKeyMap(keys);
-        m_core->GetKeyframer()->AddTrack(track);
-    };
-    addKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {0, 0, 20}}, {20, {0, 0, 60}}});
-    addKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {}}, {20, {}}});
+    AddKeys(CLitCameraActor::LIT_EYE, {{0, {0, 0, 10}}, {10, {0, 0, 20}}, {20, {0, 0, 60}}});
+    AddKeys(CLitCameraActor::LIT_TARGET, {{0, {}}, {10, {}}, {20, {}}});
     m_core->GetKeyframer()->SetTimePos(15, nullptr, true);
     ExpectEye({0, 0, 40});
     m_core->GetKeyframer()->SetTimePos(20, nullptr, true);
