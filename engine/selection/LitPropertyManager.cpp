@@ -1,7 +1,7 @@
 #include "engine/selection/LitPropertyManager.h"
 
 #include "engine/document/core/LitPropertyText.h"
-#include "engine/scene/tree/LitAssyGroup.h"
+#include "engine/scene/group/LitKAssyGroup.h"
 #include "engine/selection/LitBranches.h"
 #include "engine/selection/LitCommonProperties.h"
 #include "engine/selection/LitPropertyMap.h"
@@ -12,8 +12,6 @@
 #include "Fennix/property/LitPropNumerical.h"
 #include "Fennix/values/LitUnitManager.h"
 #include "platform/Texts.h"
-
-#include <array>
 
 namespace {
 
@@ -27,11 +25,73 @@ bool ChangesShownValues(const CLitPropertySet& set) {
     });
 }
 
-const std::array<std::int32_t, 3>& GetScaleIds() {
-    static const std::array s_ids{CLitPropIDServer::Instance().GetID(u"Scale.X"),
-                                  CLitPropIDServer::Instance().GetID(u"Scale.Y"),
-                                  CLitPropIDServer::Instance().GetID(u"Scale.Z")};
-    return s_ids;
+/// The properties, ascending, that say where a group stands and how it can move.
+std::vector<std::int32_t> ListPlacement(CLitKAssyGroup& group) {
+    CLitModifierList list{group.MakeLocationModifier(), group.MakeScaleXModifier(),
+                          group.MakeScaleYModifier(),   group.MakeScaleZModifier(),
+                          group.MakeLinkTypeModifier(), group.MakePathCenterModifier()};
+    group.AppendKinematicModifiers(list, true);
+    if (group.GetTrack(list.front()->GetPropertyID())) {
+        list.push_back(group.MakeInterpolationModeModifier());
+        list.push_back(group.MakeTimeFunctionModifier());
+    }
+    std::vector<std::int32_t> ids;
+    for (const LitRef<CLitIModifier>& modifier : list)
+        ids.push_back(modifier->GetPropertyID());
+    std::ranges::sort(ids);
+    return ids;
+}
+
+/// The visible properties that all objects have in common, and their ids, ascending.
+///
+/// One object after the other: together, the properties of ten thousand objects fill the memory.
+void GatherShared(const std::set<LitRef<CLitModifiable>>& objects, std::vector<std::int32_t>& ids,
+                  CLitPropertySet& shared) {
+    ids.clear();
+    shared.RemoveAll();
+    // What is one object's own may take long to find out for all of them.
+    const auto isOffered = [several = objects.size() > 1](const CLitProperty& property) {
+        return property.IsVisible() && (!several || property.IsMergeable());
+    };
+    LitCommonProperties common;
+    std::vector<std::int32_t> found;
+    bool first = true;
+    for (const LitRef<CLitModifiable>& object : objects) {
+        const auto visible = LitMake<CLitPropertySet>();
+        const auto take = [&](const CLitIModifier& modifier) {
+            CLitProperty* const property = modifier.GetProperty();
+            if (!property || (first && !isOffered(*property))) return;
+            found.push_back(modifier.GetPropertyID());
+            if (property->IsVisible()) visible->AddProperty(property);
+        };
+        found.clear();
+        // A label would list all of its properties to find out whether it offers one.
+        const auto* const node = dynamic_cast<const CLitAssyGroup*>(object.get());
+        if (!first && node && !node->IsSpecialActor()) {
+            LitVisitModifiers(*object, ids, false, take);
+        } else {
+            CLitModifierList offered;
+            object->GetModifiers(offered, false);
+            for (const LitRef<CLitIModifier>& modifier : offered)
+                if (modifier &&
+                    (first || std::ranges::binary_search(ids, modifier->GetPropertyID())))
+                    take(*modifier);
+        }
+        std::ranges::sort(found);
+        found.erase(std::ranges::unique(found).begin(), found.end());
+        ids = found;
+        if (ids.empty()) return;
+        common.Add(object->GetKind(), visible);
+        first = false;
+    }
+    common.AddTo(shared);
+    if (objects.size() > 1) shared.KeepFlagged(LIT_PROP_MERGEABLE);
+    std::vector<CLitProperty*> properties;
+    shared.GetProperties(properties);
+    // Objects that came later lacked these.
+    for (const CLitProperty* property : properties)
+        if (const std::int32_t id = property->GetNameID(); !std::ranges::binary_search(ids, id))
+            shared.RemoveProperty(id);
 }
 
 CLitUnit UnitOf(std::int32_t type, const CLitUnitManager* units) {
@@ -78,83 +138,44 @@ void CLitPropertyManager::Clear() {
     m_ids.clear();
     m_bGathered = true;
     const std::set<LitRef<CLitModifiable>> objects = std::exchange(m_objects, {});
-    const std::set<LitRef<CLitModifiable>> stretched = std::exchange(m_stretched, {});
+    const std::set<LitRef<CLitModifiable>> units = std::exchange(m_units, {});
+    m_unitIds.clear();
 }
 
-// One object after the other: together, the properties of ten thousand objects fill the memory.
 void CLitPropertyManager::Gather() {
     if (m_bGathered) return;
     m_bGathered = true;
-    m_ids.clear();
-    m_properties->RemoveAll();
-    m_stretched.clear();
-
-    // What is one object's own may take long to find out for all of them.
-    const auto isOffered = [several = m_objects.size() > 1](const CLitProperty& property) {
-        return property.IsVisible() && (!several || property.IsMergeable());
-    };
-    LitCommonProperties common;
-    std::vector<std::int32_t> found;
-    bool first = true;
-    for (const LitRef<CLitModifiable>& object : m_objects) {
-        const auto visible = LitMake<CLitPropertySet>();
-        const auto take = [&](const CLitIModifier& modifier) {
-            CLitProperty* const property = modifier.GetProperty();
-            if (!property || (first && !isOffered(*property))) return;
-            found.push_back(modifier.GetPropertyID());
-            if (property->IsVisible()) visible->AddProperty(property);
-        };
-        found.clear();
-        // A label would list all of its properties to find out whether it offers one.
-        const auto* const node = dynamic_cast<const CLitAssyGroup*>(object.get());
-        if (!first && node && !node->IsSpecialActor()) {
-            LitVisitModifiers(*object, m_ids, false, take);
-        } else {
-            CLitModifierList offered;
-            object->GetModifiers(offered, false);
-            for (const LitRef<CLitIModifier>& modifier : offered)
-                if (modifier &&
-                    (first || std::ranges::binary_search(m_ids, modifier->GetPropertyID())))
-                    take(*modifier);
-        }
-        std::ranges::sort(found);
-        found.erase(std::ranges::unique(found).begin(), found.end());
-        m_ids = found;
-        if (m_ids.empty()) return;
-        common.Add(object->GetKind(), visible);
-        first = false;
-    }
-    common.AddTo(*m_properties);
-    if (m_objects.size() > 1) m_properties->KeepFlagged(LIT_PROP_MERGEABLE);
-    std::vector<CLitProperty*> properties;
-    m_properties->GetProperties(properties);
-    // Objects that came later lacked these.
-    for (const CLitProperty* property : properties)
-        if (const std::int32_t id = property->GetNameID(); !std::ranges::binary_search(m_ids, id))
-            m_properties->RemoveProperty(id);
-    if (m_objects.size() > 1 && m_properties->HasProperty(GetScaleIds()[0])) GatherStretched();
+    m_units.clear();
+    m_unitIds.clear();
+    GatherShared(m_objects, m_ids, *m_properties);
+    if (m_objects.size() > 1 && !m_ids.empty()) GatherPlacement();
 }
 
-void CLitPropertyManager::GatherStretched() {
-    m_stretched = JoinWholeGroups(m_objects);
-    if (m_stretched == m_objects) return m_stretched.clear();
-    LitCommonProperties common;
-    for (const LitRef<CLitModifiable>& object : m_stretched) {
-        const auto scales = LitMake<CLitPropertySet>();
-        for (const std::int32_t id : GetScaleIds())
-            if (const LitRef<CLitProperty> scale = object->GetPropertyById(id))
-                scales->AddProperty(scale);
-        common.Add(object->GetKind(), scales);
-    }
-    for (const std::int32_t id : GetScaleIds())
+void CLitPropertyManager::GatherPlacement() {
+    m_units = JoinWholeGroups(m_objects);
+    auto* const group = m_units.empty() || m_units == m_objects
+                            ? nullptr
+                            : dynamic_cast<CLitKAssyGroup*>(m_units.begin()->get());
+    if (!group) return m_units.clear();
+    m_unitIds = ListPlacement(*group);
+
+    std::vector<std::int32_t> ids;
+    LitValue<CLitPropertySet> properties;
+    GatherShared(m_units, ids, *properties);
+    for (const std::int32_t id : m_unitIds) {
         m_properties->RemoveProperty(id);
-    common.AddTo(*m_properties);
+        std::erase(m_ids, id);
+        if (!std::ranges::binary_search(ids, id)) continue;
+        m_ids.push_back(id);
+        if (CLitProperty* const property = properties->FindProperty(id))
+            m_properties->AddProperty(property);
+    }
+    std::ranges::sort(m_ids);
 }
 
 const std::set<LitRef<CLitModifiable>>& CLitPropertyManager::GetObjectsOf(std::int32_t id) {
     Gather();
-    const bool isScale = std::ranges::find(GetScaleIds(), id) != GetScaleIds().end();
-    return isScale && !m_stretched.empty() ? m_stretched : m_objects;
+    return std::ranges::binary_search(m_unitIds, id) ? m_units : m_objects;
 }
 
 CLitPropertySet& CLitPropertyManager::GetShownProperties() {
@@ -181,8 +202,8 @@ void CLitPropertyManager::ApplyPropertyMap(CLitPropertyMap& map) {
             watcher && m_nApplying == 1)
             watcher->OnChanged();
         m_bRefreshNeeded =
-            m_bRefreshNeeded || ((m_objects.contains(object) || m_stretched.contains(object)) &&
-                                 ChangesShownValues(*set));
+            m_bRefreshNeeded ||
+            ((m_objects.contains(object) || m_units.contains(object)) && ChangesShownValues(*set));
     }
     if (--m_nApplying == 0 && std::exchange(m_bRefreshNeeded, false)) RefreshSelection();
     // The map may stand on the caller's stack, and observers hold it for a moment.

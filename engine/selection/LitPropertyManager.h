@@ -60,8 +60,8 @@ public:
     /// once.
     CLitPropertySet& GetShownProperties();
     const std::set<LitRef<CLitModifiable>>& GetShownObjects() const { return m_objects; }
-    /// Those whose property is shown and edited: of a group that is selected with all of its parts,
-    /// the group is stretched, not each part along axes of its own.
+    /// Those whose property is shown and edited: a group that is selected with all of its parts is
+    /// placed, stretched and linked as a whole, not each part for itself.
     const std::set<LitRef<CLitModifiable>>& GetObjectsOf(std::int32_t id);
     /// Of the properties that are offered for all shown objects, ascending.
     const std::vector<std::int32_t>& GetShownIds();
@@ -98,13 +98,15 @@ public:
 
 private:
     void Gather();
-    void GatherStretched();
+    void GatherPlacement();
     void ApplyToObject(CLitModifiable& object, CLitPropertySet& values);
     void KeepState(CLitModifiable& object, const std::vector<std::int32_t>& ids);
 
     std::set<LitRef<CLitModifiable>> m_objects;
-    // Empty where scales are those of the objects themselves.
-    std::set<LitRef<CLitModifiable>> m_stretched;
+    // Groups that are shown in place of their parts, and the properties for which they are; empty
+    // where the objects stand for themselves.
+    std::set<LitRef<CLitModifiable>> m_units;
+    std::vector<std::int32_t> m_unitIds;
     std::vector<std::int32_t> m_ids;
     LitValue<CLitPropertySet> m_properties;
     bool m_bGathered = true;

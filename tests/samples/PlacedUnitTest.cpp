@@ -14,6 +14,7 @@
 #include "engine/settings/preferences/LitVornicPreferences.h"
 #include "engine/viewport/LitViewportManager.h"
 #include "engine/views/camera/LitCameraActor.h"
+#include "Fennix/property/LitPropEnum.h"
 #include "Fennix/property/LitPropNumerical.h"
 #include "platform/Xml.h"
 #include "samples/showcase/Showcase.h"
@@ -140,7 +141,7 @@ TEST(PlacedUnitTest, everything_in_it_stands_where_its_group_stands) {
     }
 }
 
-TEST(PlacedUnitTest, a_group_is_stretched_in_one_piece) {
+TEST(PlacedUnitTest, a_group_is_stretched_and_linked_in_one_piece) {
     const QTemporaryDir folder;
     const LitRef<CLitVornic> showcase = MakeDocument();
     MakeShowcase(*showcase, folder.path());
@@ -173,14 +174,16 @@ TEST(PlacedUnitTest, a_group_is_stretched_in_one_piece) {
         const auto& group = dynamic_cast<CLitKAssyGroup&>(**edited.begin());
         const CLitFrame before(group.GetWorldFrame());
 
-        const auto scale = LitMake<CLitPropNumerical<float>>(u"Scale.X");
-        scale->SetValue(1.5f);
-        const auto values = LitMake<CLitPropertySet>();
-        values->SetProperty(scale);
-        const auto command = LitMake<CLitCmdChangePropertySet>(&properties);
-        command->SetFromPropertySet(*values);
-        outer->GetCommandManager()->PushCommand(command);
-        outer->GetSceneManager()->GetSceneRoot();
+        const auto change = [&](const auto& property, auto value) {
+            property->SetValue(value);
+            const auto values = LitMake<CLitPropertySet>();
+            values->SetProperty(property);
+            const auto command = LitMake<CLitCmdChangePropertySet>(&properties);
+            command->SetFromPropertySet(*values);
+            outer->GetCommandManager()->PushCommand(command);
+            outer->GetSceneManager()->GetSceneRoot();
+        };
+        change(LitMake<CLitPropNumerical<float>>(u"Scale.X"), 1.5f);
         const auto getShown = [&properties] {
             return properties.GetShownProperties()
                 .Find<CLitPropNumerical<float>>(u"Scale.X")
@@ -195,6 +198,14 @@ TEST(PlacedUnitTest, a_group_is_stretched_in_one_piece) {
         outer->GetSceneManager()->GetSceneRoot();
         EXPECT_EQ(getShown(), 1);
         ExpectPlaced(*outer, actors, {});
+
+        constexpr std::uint32_t LINEAR = 3;
+        change(LitMake<CLitPropEnum>(u"KinematicLink.Type"), LINEAR);
+        EXPECT_TRUE(group.IsLinked());
+        EXPECT_TRUE(properties.GetShownProperties().HasProperty(IdOf(u"KinematicLink.Axis")));
+        for (const CLitActor* const part :
+             outer->GetSceneManager()->GetActors(LitActorCategory::LIT_GEOMETRY))
+            EXPECT_FALSE(part->IsLinked());
     }
 }
 
