@@ -42,7 +42,7 @@ void CLitKSelectionManager::OnKeyDown(int key) {
     switch (key) {
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
-        if (!IsInteracting()) CycleGhosts(key == Qt::Key_Backtab || GetKeys() & Qt::ShiftModifier);
+        CycleGhosts(key == Qt::Key_Backtab || GetKeys() & Qt::ShiftModifier);
         break;
     case Qt::Key_K:
         KeepGhosts();
@@ -57,7 +57,7 @@ void CLitKSelectionManager::OnKeyDown(int key) {
         WalkTree(key);
         break;
     case Qt::Key_Delete:
-        if (!IsInteracting()) DeleteSelection();
+        DeleteSelection();
         break;
     }
     UpdateCursor();
@@ -96,7 +96,7 @@ void CLitKSelectionManager::KeepGhosts() {
 
 void CLitKSelectionManager::WalkTree(int key) {
     // With Alt the arrows move the camera.
-    if (IsInteracting() || GetKeys() & Qt::AltModifier) return;
+    if (GetKeys() & Qt::AltModifier) return;
     CLitKAssyGroup* const selected = GetSingleSelectedGroup();
     if (CLitKAssyGroup* const next = selected ? GetTreeNeighbour(*selected, key) : nullptr)
         Select(next, true);

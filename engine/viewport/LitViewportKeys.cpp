@@ -25,6 +25,17 @@ bool IsModifier(int key) {
     return key == Qt::Key_Control || key == Qt::Key_Shift || key == Qt::Key_Alt;
 }
 
+/// Plays and pauses.
+bool IsPlayKey(int key) {
+    return key == Qt::Key_Space || key == Qt::Key_P || key == Qt::Key_Return ||
+           key == Qt::Key_Enter;
+}
+
+bool IsSpeedKey(int key) {
+    return key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_Plus ||
+           key == Qt::Key_Equal || key == Qt::Key_Minus;
+}
+
 } // namespace
 
 // Presses
@@ -34,6 +45,14 @@ void CLitViewport::OnKeyDown(int key) {
     const LitRef<CLitViewport> held(this);
     CLitITextEditing* const text = GetTextEditing();
     if (text && text->OnKeyDown(key)) return;
+    // Of keys that are pressed during a drag, only those that change or end it are meant.
+    CLitKSelectionManager* const selections = GetSelectionManager();
+    const bool isDragging = m_navigator->IsDragged() ||
+                            (selections && selections->IsInteracting()) ||
+                            (IsInspectorActive() && m_inspector->IsDragging());
+    if (isDragging && key != Qt::Key_Escape && !IsModifier(key) &&
+        !(m_navigator->IsFlying() && IsSpeedKey(key)) && !(IsPlaying() && IsPlayKey(key)))
+        return;
     if (!m_bCtrlDown) m_plainKeys.insert(key);
     if (key == Qt::Key_Escape) m_navigator->CancelDrag();
     if (IsArrow(key) && CLitPreferences::GetInstance().GetKeyboardNavigation())
@@ -42,7 +61,6 @@ void CLitViewport::OnKeyDown(int key) {
     if (IsModifier(key) && m_nMode == LitViewportMode::LIT_SELECT) UpdateCursor();
     if (HandleShortcut(key)) return;
 
-    CLitKSelectionManager* const selections = GetSelectionManager();
     CLitQueryManager* const queries = GetQueries();
     if (m_nMode == LitViewportMode::LIT_SELECT && selections)
         selections->OnKeyDown(key);

@@ -30,13 +30,15 @@ LitKeyTarget FindKeyTarget(const CLitPWFrameWnd& frame, const QObject& window,
     if (isInPane && (isDragging || FindTypedField(frame))) return LIT_FOCUS;
 
     // Whoever has chosen a view with the mouse goes on in it: characters and Delete do nothing to
-    // the list.
+    // the list, and Return would only choose the same one again.
+    const auto* const list = dynamic_cast<const CLitThumbnailListCtrl*>(focus);
+    const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
     const bool isForModel =
-        (key.key() < Qt::Key_Escape || key.key() == Qt::Key_Delete) &&
+        list &&
+        (key.key() < Qt::Key_Escape || key.key() == Qt::Key_Delete ||
+         (isReturn && !list->IsUsedByKeys())) &&
         !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-    if (isForModel && view && view->IsUnderPointer() &&
-        dynamic_cast<const CLitThumbnailListCtrl*>(focus))
-        return LIT_VIEW;
+    if (isForModel && view && view->IsUnderPointer()) return LIT_VIEW;
     switch (key.key()) {
     case Qt::Key_Tab:
     case Qt::Key_Backtab:

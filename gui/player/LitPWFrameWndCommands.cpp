@@ -16,6 +16,7 @@
 #include "gui/player/LitOGLWnd.h"
 #include "gui/player/LitPropertyBar.h"
 #include "gui/player/LitPWFrameWnd.h"
+#include "gui/player/LitTimelineDlg.h"
 #include "platform/Input.h"
 #include "platform/Timers.h"
 
@@ -196,6 +197,10 @@ bool CLitPWFrameWnd::eventFilter(QObject* object, QEvent* event) {
         QApplication::activeModalWidget() || QApplication::activePopupWidget())
         return CLitFrameWnd::eventFilter(object, event);
     auto& key = static_cast<QKeyEvent&>(*event);
+    if (m_pTimeline && m_pTimeline->IsDragging()) {
+        if (pressed && key.key() == Qt::Key_Escape) m_pTimeline->CancelDrag();
+        return true;
+    }
     switch (FindKeyTarget(*this, *object, key)) {
     case LitKeyTarget::LIT_VIEW:
         if (m_pView->TakeKey(*object, key)) return true;

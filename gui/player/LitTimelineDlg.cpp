@@ -47,6 +47,11 @@ protected:
         QSlider::mousePressEvent(event);
     }
 
+    /// A drag that was cancelled stays so.
+    void mouseMoveEvent(QMouseEvent* event) override {
+        if (isSliderDown()) QSlider::mouseMoveEvent(event);
+    }
+
     /// A short drag: the animation goes where the thumb goes.
     void wheelEvent(QWheelEvent* event) override {
         if (isSliderDown()) return;
@@ -130,6 +135,15 @@ void CLitTimelineDlg::Drag(int frame) {
     core.GetKeyframer()->SetTimePos(float(frame), static_cast<CLitIObsKeyframer*>(this), true);
     core.GetViewportManager()->PopRedrawLockAll();
     if (CLitViewport* const viewport = core.GetCurrentViewport()) viewport->DrawSoon();
+}
+
+void CLitTimelineDlg::CancelDrag() {
+    const LitRef<CLitCmdChangeTimePos> command = std::exchange(m_drag, nullptr);
+    if (!command) return;
+    m_pSlider->setSliderDown(false);
+    command->Swap();
+    command->Apply();
+    GetVornic()->RedrawAll();
 }
 
 void CLitTimelineDlg::EndDrag() {

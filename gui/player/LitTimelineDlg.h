@@ -22,6 +22,10 @@ public:
     void Attach(CLitVornic& core, bool on);
     void Refresh();
 
+    bool IsDragging() const { return bool(m_drag); }
+    /// Everything is as it was before the drag; the button may still be down.
+    void CancelDrag();
+
     void OnTimeChanged(CLitObject* sender, float time) override;
     void OnPlayTimeChanged(CLitObject* sender, float time) override { OnTimeChanged(sender, time); }
     void OnTracksChanged(CLitObject* sender, const std::vector<CLitTrack*>& tracks) override;

@@ -181,10 +181,16 @@ bool CLitThumbnailListCtrl::event(QEvent* event) {
         return true;
     }
     if (event->type() == QEvent::Hide || event->type() == QEvent::WindowDeactivate) EndImageDrag();
+    if (event->type() == QEvent::FocusIn) {
+        const Qt::FocusReason reason = static_cast<QFocusEvent*>(event)->reason();
+        m_bUsedByKeys |= reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason ||
+                         reason == Qt::ShortcutFocusReason;
+    }
     return QListWidget::event(event);
 }
 
 void CLitThumbnailListCtrl::keyPressEvent(QKeyEvent* event) {
+    m_bUsedByKeys = true;
     if (IsDragging()) {
         if (event->key() != Qt::Key_Escape) return;
         EndImageDrag();
@@ -296,6 +302,7 @@ bool CLitThumbnailListCtrl::CanBeginDrag() const { return m_bDragOut; }
 
 void CLitThumbnailListCtrl::mousePressEvent(QMouseEvent* event) {
     if (IsDragging()) return;
+    m_bUsedByKeys = false;
     QListWidget::mousePressEvent(event);
     m_pressPoint = event->pos();
     m_nDraggedRow = event->button() == Qt::LeftButton ? indexAt(m_pressPoint).row() : -1;

@@ -53,6 +53,8 @@ public:
 
     using QListWidget::edit;
     bool IsDragging() const { return bool(m_dragImage); }
+    /// The user has come here by keys, or walks from item to item with them.
+    bool IsUsedByKeys() const { return m_bUsedByKeys; }
 
 protected:
     virtual void OnChosen(int value) = 0;
@@ -128,5 +130,6 @@ private:
     std::optional<DropPlace> m_dropPlace;
     std::function<void()> m_postponedFill;
     bool m_bDoubleClick = false;
+    bool m_bUsedByKeys = false;
     int m_nContextMenu = -1;
 };

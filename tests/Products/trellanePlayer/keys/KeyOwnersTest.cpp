@@ -65,6 +65,7 @@ protected:
 
     bool IsBusy() {
         return GetViewport().IsAtWork() || GetCore().GetKeyframer()->IsRunning() ||
+               FindPane<CLitTimelineDlg>().IsDragging() ||
                FindPane<CLitViewListCtrl>().IsPlayingViews() ||
                QApplication::activeWindow() != &GetFrame();
     }
@@ -169,6 +170,17 @@ protected:
         const double y = text->m_box.center().y() / GetFrame().GetView()->height();
         Do({At(x, y), "mousedown 1", At(x - 0.05, y), At(x - 0.1, y + 0.1)});
     }
+    void Drag(QWidget& window, const QPoint& from) {
+        const auto at = [&](const QPoint& place) {
+            const QPoint point = window.mapTo(&GetFrame(), place);
+            return QStringLiteral("at %1,%2").arg(point.x()).arg(point.y());
+        };
+        Do({at(from), "mousedown 1", at(from + QPoint(10, 0)), at(from + QPoint(30, 0))});
+    }
+    void DragTime() {
+        auto& slider = *FindPane<CLitTimelineDlg>().findChild<QSlider*>();
+        Drag(slider, {8, slider.height() / 2});
+    }
     void OpenSearch() {
         Run(COMMAND_SEARCH_ACTORS);
         ASSERT_TRUE(waitFor([this] { return QApplication::activeWindow() != &GetFrame(); }));
@@ -255,13 +267,9 @@ TEST_P(KeysInEveryStateTest, view_at_work) {
               Run(COMMAND_REDLINING);
               Do(drag);
           },
-          {"", "", "lens", "", "saves", "undoes", "selects all"}},
-         {"rubber band",
-          [&] { Do(drag); },
-          {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
-         {"label drag",
-          [&] { DragLabel(); },
-          {"ends", "", "ends lens", "", "saves", "ends undoes", "ends selects all"}},
+          {"", "", "", "", "saves", "undoes", ""}},
+         {"rubber band", [&] { Do(drag); }, {"ends", "", "", "", "saves", "undoes", ""}},
+         {"label drag", [&] { DragLabel(); }, {"ends", "", "", "", "saves", "ends undoes", ""}},
          {"measuring",
           [&] {
               Run(COMMAND_LINEAR_LENGTH);
@@ -285,31 +293,26 @@ TEST_P(KeysInEveryStateTest, view_at_work) {
 }
 
 TEST_P(KeysInEveryStateTest, drags) {
-    const auto drag = [&](QWidget& window, const QPoint& from) {
-        const auto at = [&](const QPoint& place) {
-            const QPoint point = window.mapTo(&GetFrame(), place);
-            return QStringLiteral("at %1,%2").arg(point.x()).arg(point.y());
-        };
-        Do({at(from), "mousedown 1", at(from + QPoint(10, 0)), at(from + QPoint(30, 0))});
-    };
-    const auto dragTime = [&] {
-        auto& slider = *FindPane<CLitTimelineDlg>().findChild<QSlider*>();
-        drag(slider, {8, slider.height() / 2});
-    };
     const auto dragThumbnail = [&] {
         GetFrame().ShowTab(CLitPWFrameWnd::LIT_TAB_VIEWS, true);
         runEvents();
         auto& views = FindPane<CLitViewListCtrl>();
-        drag(*views.viewport(), views.visualItemRect(views.item(1)).center());
+        Drag(*views.viewport(), views.visualItemRect(views.item(1)).center());
     };
     const auto dragPart = [&] {
         Run(COMMAND_KINEMATIC_FREE_DRAGGING);
         Do({At(0.5, 0.5), "mousedown 1", At(0.52, 0.5), At(0.55, 0.5)});
     };
     const auto turn = [&] { Do({At(0.5, 0.5), "mousedown 3", At(0.52, 0.5), At(0.55, 0.5)}); };
-    TryKeys({{"turning", turn, {"", "", "lens", "", "saves", "", "selects all"}},
-             {"part", dragPart, {"ends", "", "lens", "", "saves", "undoes", "selects all"}},
-             {"time", dragTime, {"", "", "lens", "hides", "saves", "undoes", "selects all"}},
+    const auto fly = [&](const char* button) {
+        Run(COMMAND_FLY_THROUGH);
+        Do({At(0.5, 0.5), QStringLiteral("mousedown %1").arg(button), At(0.52, 0.5)});
+    };
+    TryKeys({{"flight", [&] { fly("1"); }, {"ends", "", "", "", "saves", "", ""}},
+             {"flight back", [&] { fly("3"); }, {"", "", "", "", "saves", "", ""}},
+             {"turning", turn, {"", "", "", "", "saves", "", ""}},
+             {"part", dragPart, {"ends", "", "", "", "saves", "undoes", ""}},
+             {"time", [&] { DragTime(); }, {"ends", "", "", "", "saves", "undoes", ""}},
              {"thumbnail", dragThumbnail, {"", "", "", "", "", "", ""}}});
 }
 
@@ -332,6 +335,19 @@ TEST_P(KeysInEveryStateTest, panes) {
          {"properties",
           [&] { GridUser(FindPane<CLitPropListCtrl>()).Type("Actor.Name", "", 0); },
           {LEAVES_FULL_SCREEN, "ghosts", "types", "", "saves", "undoes", ""}}});
+}
+
+TEST_F(KeyOwnersTest, escape_takes_back_a_drag_of_the_time) {
+    const CLitKKeyframer& keyframer = *GetCore().GetKeyframer();
+    Rest();
+    const auto done = GetHistory().GetDoneCount();
+    DragTime();
+    EXPECT_GT(keyframer.GetTime(), 0);
+    Do({"key Escape", At(0.5, 0.5)});
+    EXPECT_EQ(keyframer.GetTime(), 0);
+    Do({"mouseup 1"});
+    EXPECT_EQ(keyframer.GetTime(), 0);
+    EXPECT_EQ(GetHistory().GetDoneCount(), done);
 }
 
 TEST_F(KeyOwnersTest, after_a_save_people_type_on_where_they_were) {
@@ -381,6 +397,32 @@ TEST_F(KeyOwnersTest,
     EXPECT_EQ(Press("Delete"), "hides");
     Do({"key Down"}); // goes on in the list
     EXPECT_GT(views.currentRow(), 0);
+}
+
+TEST_F(KeyOwnersTest, return_plays_over_the_model_after_a_marker_was_chosen_with_the_mouse) {
+    auto& markers = FindPane<CLitMarkerListCtrl>();
+    const auto plays = [&](const QStringList& actions) {
+        bool played = false;
+        QTimer watch;
+        QObject::connect(&watch, &QTimer::timeout, [&] {
+            if (!GetCore().GetKeyframer()->IsRunning()) return;
+            played = true;
+            GetCore().GetKeyframer()->Stop();
+        });
+        watch.start(10);
+        Do(actions);
+        return played;
+    };
+    Rest();
+    const QPoint marker =
+        markers.viewport()->mapTo(&GetFrame(), markers.visualItemRect(markers.item(2)).center());
+    Do({QStringLiteral("at %1,%2").arg(marker.x()).arg(marker.y()), "click 1"});
+    const float time = GetCore().GetKeyframer()->GetTime();
+    EXPECT_GT(time, 0);
+    EXPECT_TRUE(plays({At(0.5, 0.5), "key Return"}));
+    // Whoever walks from marker to marker with the arrows chooses one.
+    EXPECT_FALSE(plays({"key Left", "key Return"}));
+    EXPECT_LT(GetCore().GetKeyframer()->GetTime(), time);
 }
 
 TEST_F(KeyOwnersTest, f6_goes_round_the_panes) {
