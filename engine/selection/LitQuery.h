@@ -57,6 +57,8 @@ public:
 
     /// Back to its first step.
     virtual void Reset() {}
+    /// Back by one step. False at the first one.
+    virtual bool StepBack() { return false; }
     virtual void ShowPreview(CLitObject& /*preview*/, CLitDC& /*dc*/) {}
     virtual bool OnTimer(CLitDC& /*dc*/) { return false; }
 

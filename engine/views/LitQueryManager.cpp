@@ -69,6 +69,13 @@ void CLitQueryManager::EndAllQueries() {
     LetGo();
 }
 
+bool CLitQueryManager::StepBack() {
+    if (!m_query || !m_query->StepBack()) return false;
+    ErasePreview();
+    ShowPrompt();
+    return true;
+}
+
 void CLitQueryManager::ShowPrompt() const {
     if (CLitIOManager* const io = m_pVornic ? m_pVornic->GetIOManager() : nullptr)
         io->ShowPrompt(m_query ? m_query->m_strPrompt : QString());

@@ -29,6 +29,8 @@ public:
     void EndActiveQuery();
     /// The tool is reset, too.
     void EndAllQueries();
+    /// Takes back the last click of what the tool at work hasn't finished yet. False without one.
+    bool StepBack();
 
     /// Gives what a tool has made the document's style, on demand without setting keys for it.
     void ApplyCurrentStyle(CLitModifiable* object, bool suppressKeys, std::int32_t option = 0);

@@ -509,6 +509,46 @@ void CLitUICommands::TogglePmi() {
     ToggleCategory(actors);
 }
 
+// History
+
+/// The animation has the last word again, but for what isn't where it has put it: a view, or the
+/// user, has moved that since.
+static void FinishHistoryStep(const CLitVornic& core) {
+    if (CLitViewportManager* const viewports = core.GetViewportManager()) {
+        if (core.GetKeyframer() && core.IsAnimationMode()) {
+            viewports->BlockNavigatorModifiers();
+            core.GetKeyframer()->ReapplyTime();
+            viewports->UnblockNavigatorModifiers();
+        }
+        viewports->RedrawAll(LIT_REDRAW_FULL);
+    }
+    // Whatever lay below the resting pointer may be elsewhere now.
+    CLitKSelectionManager* const selections = core.GetSelectionManager();
+    if (selections && !selections->IsInteracting()) selections->DropHover();
+}
+
+static bool TakeBackUnfinished(const CLitVornic& core) {
+    if (CLitQueryManager* const queries = core.GetQueryManager(); queries && queries->StepBack())
+        return true;
+    CLitKSelectionManager* const selections = core.GetSelectionManager();
+    if (!selections || !selections->IsInteracting()) return false;
+    selections->CancelInteraction();
+    selections->SetManipulator(nullptr);
+    return true;
+}
+
+void CLitUICommands::Undo() {
+    if (!m_pCore || TakeBackUnfinished(*m_pCore)) return;
+    m_pCore->GetCommandManager()->Undo();
+    FinishHistoryStep(*m_pCore);
+}
+
+void CLitUICommands::Redo() {
+    if (!m_pCore) return;
+    m_pCore->GetCommandManager()->Redo();
+    FinishHistoryStep(*m_pCore);
+}
+
 // Views
 
 static void PushView(CLitVornic& core, CLitView& view, bool drive) {
@@ -518,7 +558,7 @@ static void PushView(CLitVornic& core, CLitView& view, bool drive) {
     if (view.GetType() == CLitView::LIT_VIEW) command->MakeCurrent();
     if (drive) {
         command->MakeCurrent();
-        command->EnterViewMode();
+        command->SetMode(LitVornicMode::LIT_VIEW_MODE);
     }
     core.GetCommandManager()->PushCommand(command);
     RememberToggled::Push(core, {}); // they were of another view
@@ -631,14 +671,15 @@ void CLitUICommands::FacePlaneOf(const CLitActor& actor, const LitMouse& mouse) 
 // The coordinate system becomes the current one, and says what is vertical.
 void CLitUICommands::UseAxesOf(CLitActor& system) {
     constexpr std::uint32_t OF_CURRENT_SYSTEM = 6;
-    const auto makeChange = [this](QStringView key, const auto& value) {
+    const auto step = LitMake<CLitCmdComposite>();
+    const auto change = [&](QStringView key, const auto& value) {
         const auto command = LitMake<CLitCmdChangePropertyMap>(m_pCore->GetPropertyManager());
         command->GetMap().SetProperty(m_pViewport, MakeValue(*m_pViewport, key, value));
-        return command;
+        step->AddCommand(command);
     };
     if (m_pCore->GetSceneManager()->GetActiveCSObject() != &system)
-        makeChange(u"Quotation.Coordonnee.NetGUID", system.GetIdent())->Apply();
-    m_pCore->GetCommandManager()->PushCommand(
-        makeChange(u"Navigator.Camera.Vertical", OF_CURRENT_SYSTEM));
+        change(u"Quotation.Coordonnee.NetGUID", system.GetIdent());
+    change(u"Navigator.Camera.Vertical", OF_CURRENT_SYSTEM);
+    m_pCore->GetCommandManager()->PushCommand(step);
     m_pCore->RedrawAll();
 }

@@ -34,6 +34,13 @@ public:
         m_pCore = core;
     }
 
+    /// History
+    /// @{
+    /// What is still being drawn, moved or measured is taken back first, and nothing else with it.
+    void Undo();
+    void Redo();
+    /// @}
+
     /// Mouse modes
     /// @{
     void SelectMode();

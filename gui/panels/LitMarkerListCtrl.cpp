@@ -83,9 +83,8 @@ void CLitMarkerListCtrl::Fill() {
 }
 
 void CLitMarkerListCtrl::OnChosen(int frame) {
-    CLitVornic* const core = GetVornic();
+    const CLitVornic* const core = GetVornic();
     if (!core || !core->GetKeyframer() || !core->GetCommandManager()) return;
-    core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     const auto command = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core->GetKeyframer()));
     command->SetFrame(frame);
     core->GetCommandManager()->PushCommand(command);

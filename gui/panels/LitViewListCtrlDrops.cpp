@@ -71,7 +71,7 @@ void CLitViewListCtrl::OnDropOnItem(int target, const std::vector<int>& rows) {
     const auto show = LitMake<CLitCmdChangeView>(viewport);
     show->SetView(merged);
     show->SetSmooth(false);
-    show->EnterViewMode();
+    show->SetMode(LitVornicMode::LIT_VIEW_MODE);
     // Only a view of the list can be the one that is shown.
     const auto replace = LitMake<CLitCmdChangeListViews>(core.GetViewportManager());
     replace->ReplaceView(former.get(), merged.get());

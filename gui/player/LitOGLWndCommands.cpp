@@ -58,23 +58,6 @@ private:
     bool m_bAutoKey = false;
 };
 
-/// After an undo the animation has the last word again, but for what isn't where it has put it: a
-/// view, or the user, has moved that since.
-void ReapplyTime(const CLitVornic& core) {
-    CLitViewportManager* const viewports = core.GetViewportManager();
-    CLitKKeyframer* const keyframer = core.GetKeyframer();
-    if (!viewports) return;
-    if (keyframer && core.IsAnimationMode()) {
-        CLitModifiableSet objects;
-        std::ranges::set_difference(keyframer->GetAnimatedObjects(), keyframer->GetTouchedObjects(),
-                                    std::inserter(objects, objects.end()));
-        viewports->BlockNavigatorModifiers();
-        keyframer->ApplyTimeChangeToSet(objects, -1, keyframer->GetTime());
-        viewports->UnblockNavigatorModifiers();
-    }
-    viewports->RedrawAll(LIT_REDRAW_FULL);
-}
-
 void PushTime(const CLitVornic& core, const LitRef<CLitCmdChangeTimePos>& command) {
     if (command->ChangesAnything())
         core.GetCommandManager()->PushCommand(command);
@@ -99,9 +82,9 @@ void Play(CLitVornic& core, bool reverse) {
 }
 
 /// Objects and timeline as the animation begins, in one step.
-void RestoreAnimation(CLitVornic& core, const LitRef<CLitView>& start) {
-    core.SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+void RestoreAnimation(const CLitVornic& core, const LitRef<CLitView>& start) {
     const auto view = LitMake<CLitCmdChangeView>(core.GetCurrentViewport());
+    view->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     view->SetView(start);
     core.GetCommandManager()->PushCommand(view);
     const auto time = LitMake<CLitCmdChangeTimePos>(core.GetKeyframer());
@@ -123,12 +106,8 @@ QString AsCaption(QString name) {
     return name.isEmpty() ? QStringLiteral(" ") : name.replace(u'&', QStringLiteral("&&"));
 }
 
-/// Whatever lay below the resting pointer may be elsewhere now.
-void FinishHistoryStep(const CLitVornic& core) {
-    ReapplyTime(core);
-    CLitKSelectionManager* const selections = core.GetSelectionManager();
-    if (selections && !selections->IsInteracting()) selections->DropHover();
-}
+/// Something is being done that becomes a step only when the button is let go.
+bool IsDragging() { return QGuiApplication::mouseButtons() != Qt::NoButton; }
 
 /// What the selected groups refer to; `headOnly` leaves out what that refers to in turn.
 void LoadSelection(const CLitVornic& core, bool headOnly) {
@@ -155,9 +134,9 @@ void CLitOGLWnd::AddViewCommands() {
     // Document
     AddCommand(
         COMMAND_UNDO,
-        [this] {
-            GetVornic()->GetCommandManager()->Undo();
-            FinishHistoryStep(*GetVornic());
+        [this, view] {
+            const CLitKSelectionManager* const selections = m_viewport->GetSelectionManager();
+            if (!IsDragging() || (selections && selections->IsInteracting())) view().Undo();
         },
         [this](CLitUICommand& state) {
             const CLitNavigator* const navigator = m_viewport->GetNavigator();
@@ -166,9 +145,8 @@ void CLitOGLWnd::AddViewCommands() {
         });
     AddCommand(
         COMMAND_REDO,
-        [this] {
-            GetVornic()->GetCommandManager()->Redo();
-            FinishHistoryStep(*GetVornic());
+        [view] {
+            if (!IsDragging()) view().Redo();
         },
         [this](CLitUICommand& state) {
             state.Enable(GetVornic() && GetVornic()->GetCommandManager()->CanRedo());
@@ -294,7 +272,6 @@ void CLitOGLWnd::AddViewCommands() {
     const auto addTime = [&](int command, bool end) {
         addPlayback(command,
                     [this, end] {
-                        GetVornic()->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
                         GoToTime(*GetVornic(),
                                  end ? GetVornic()->GetKeyframer()->GetLastKeyTime() : 0);
                     },

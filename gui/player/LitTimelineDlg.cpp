@@ -122,9 +122,9 @@ void CLitTimelineDlg::BeginDrag() {
     CLitVornic* const core = GetVornic();
     if (!core || !core->GetKeyframer() || !core->GetCurrentViewport()) return;
     core->GetKeyframer()->Stop();
-    core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     m_drag = LitMake<CLitCmdChangeTimePos>(core->GetKeyframer());
     m_drag->CaptureEarly();
+    core->ChangeMode(LitVornicMode::LIT_ANIMATION_MODE);
     Drag(m_pSlider->sliderPosition());
 }
 

@@ -3,7 +3,9 @@
 #include "engine/commands/keys/LitCmdChangeTimePos.h"
 #include "engine/commands/LitCommandIds.h"
 #include "engine/settings/preferences/LitPreferences.h"
+#include "engine/storage/io/LitFList.h"
 #include "engine/views/LitUICommands.h"
+#include "engine/views/LitView.h"
 #include "gui/player/LitOGLWnd.h"
 #include "samples/showcase/Showcase.h"
 #include "tests/engine/storage/DocumentFixture.h"
@@ -82,7 +84,7 @@ protected:
         const auto pick = [&random](const auto& list) { return list[random() % std::size(list)]; };
         const auto pickNode = [&] { return pick(nodes)->AsKGroup(); };
         CLitCommandManager& history = *m_core->GetCommandManager();
-        switch (random() % 8) {
+        switch (random() % 9) {
         case 0:
         case 1: {
             LitValue<CLitPropertyMap> changes;
@@ -136,6 +138,16 @@ protected:
             const std::int32_t frame = pick(std::array{0, 20, 40, 80});
             GoTo(frame);
             return QString("to frame %1").arg(frame);
+        }
+        case 6: {
+            if (!m_core->IsAnimationMode()) {
+                m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+                return QStringLiteral("back to the animation");
+            }
+            const auto& views = m_core->GetViewportManager()->GetViews();
+            const LitRef<CLitView> view(views[random() % views.GetCount()]);
+            CLitUICommands(m_window->GetViewport(), m_core.get()).ApplyView(*view);
+            return "view " + view->GetName();
         }
         default: {
             static constexpr int COMMANDS[] = {COMMAND_FIRST_VIEW,

@@ -53,7 +53,7 @@ enum MouseNavigation : std::int32_t {
     LIT_MOUSE_FLIES = 4
 };
 
-void GoToFrame(CLitVornic& core, std::int32_t frame) {
+void GoToFrame(const CLitVornic& core, std::int32_t frame) {
     const auto command = LitMake<CLitCmdChangeTimePos>(LitRef<CLitKeyframer>(core.GetKeyframer()));
     command->SetFrame(std::max(frame, 0));
     core.GetCommandManager()->PushCommand(command);
@@ -108,9 +108,7 @@ bool CLitVornicAPI::GoToMarker(const QString& name) {
     const CLitKKeyframer* const keyframer = m_pVornic ? m_pVornic->GetKeyframer() : nullptr;
     const CLitMarker* const marker = keyframer ? keyframer->FindMarkerByReference(name) : nullptr;
     if (!marker) return false;
-    const std::int32_t frame = marker->GetTime();
-    m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    GoToFrame(*m_pVornic, frame);
+    GoToFrame(*m_pVornic, marker->GetTime());
     return true;
 }
 
@@ -157,15 +155,11 @@ void CLitVornicAPI::RefreshScene(std::int16_t refreshType) {
 }
 
 void CLitVornicAPI::Undo() {
-    if (!m_pVornic) return;
-    m_pVornic->GetCommandManager()->Undo();
-    m_pVornic->RedrawAll();
+    if (m_pVornic) CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).Undo();
 }
 
 void CLitVornicAPI::Redo() {
-    if (!m_pVornic) return;
-    m_pVornic->GetCommandManager()->Redo();
-    m_pVornic->RedrawAll();
+    if (m_pVornic) CLitUICommands(m_pVornic->GetCurrentViewport(), m_pVornic).Redo();
 }
 
 bool CLitVornicAPI::SetMouseNavigationMode(std::int32_t navigation) {

@@ -62,8 +62,9 @@ std::int32_t CLitCmdChangeTimePos::SetToPreviousKey(const CLitModifiableSet& obj
 
 bool CLitCmdChangeTimePos::ChangesAnything() const {
     if (m_bCapturedEarly) return m_nTarget != m_nBefore || !m_touched.IsEmpty() || m_seenView;
+    const CLitVornic* const core = m_keyframer ? FindCore(*m_keyframer) : nullptr;
     return m_keyframer && (m_keyframer->GetTime() != float(m_nTarget) || m_keyframer->IsRunning() ||
-                           !m_keyframer->ShowsPresentTime());
+                           !m_keyframer->ShowsPresentTime() || (core && !core->IsAnimationMode()));
 }
 
 void CLitCmdChangeTimePos::CaptureEarly() {
@@ -78,9 +79,10 @@ void CLitCmdChangeTimePos::Capture() {
     m_nBefore = std::int32_t(m_keyframer->GetTime());
     m_touched.CaptureAll(*m_keyframer);
     const CLitVornic* const core = FindCore(*m_keyframer);
-    if (!core || !core->IsViewInAnimation()) return;
+    if (!core || (core->IsAnimationMode() && !core->IsViewInAnimation())) return;
     m_seenView = LitMake<CLitCmdChangeView>(core->GetCurrentViewport());
     m_seenView->SetView(core->GetCurrentView());
+    m_seenView->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     m_seenView->Capture();
     m_seenView->Swap();
 }
@@ -90,6 +92,8 @@ bool CLitCmdChangeTimePos::Apply() {
     CLitObject* const source = std::exchange(m_pSource, nullptr);
     m_keyframer->Stop(false);
     m_keyframer->ClearStopFrame(); // leaving is no pause
+    CLitVornic* const core = FindCore(*m_keyframer);
+    if (core && !m_bSwapped) core->ChangeMode(LitVornicMode::LIT_ANIMATION_MODE);
     const auto time = float(m_nTarget);
     if (time != m_keyframer->GetTime()) {
         m_keyframer->SetTimePos(time, source ? source : this, true);

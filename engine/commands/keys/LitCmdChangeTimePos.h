@@ -7,8 +7,9 @@
 
 class CLitCmdChangeView;
 
-/// Moves the timeline to another frame, and pauses an animation that plays. The objects then are as
-/// the animation has them there; undone, they and the camera are as they were.
+/// Moves the timeline to another frame, and pauses an animation that plays. The animation drives
+/// the document then, and the objects are as it has them there; undone, they and the camera are as
+/// they were.
 class CLitCmdChangeTimePos : public CLitCommand {
 public:
     explicit CLitCmdChangeTimePos(const LitRef<CLitKeyframer>& keyframer);

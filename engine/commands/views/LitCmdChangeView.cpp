@@ -345,14 +345,6 @@ void CLitCmdChangeView::MakeCurrent() {
     if (m_target.m_view) m_target.m_currentName = m_target.m_view->GetName();
 }
 
-void CLitCmdChangeView::EnterViewMode() {
-    CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
-    if (!core) return;
-    m_target.m_mode = LitVornicMode::LIT_VIEW_MODE;
-    m_before.m_mode = core->GetMode();
-    core->SetMode(LitVornicMode::LIT_VIEW_MODE);
-}
-
 bool CLitCmdChangeView::Apply() {
     CLitViewportManager* const manager = m_pViewport ? m_pViewport->GetManager() : nullptr;
     CLitVornic* const core = manager ? manager->GetVornic() : nullptr;
@@ -363,6 +355,9 @@ bool CLitCmdChangeView::Apply() {
     const bool layer = state.m_view->GetType() == CLitView::LIT_LAYER;
     // An undo returns to the view that was seen, as it was seen.
     const LitForwardRef<CLitView> told = !layer && state.m_current ? state.m_current : state.m_view;
+    if (state.m_mode) KeepAnimation(*core);
+    // The animation stops where it is.
+    if (state.m_mode && !state.m_bCaptured) core->ChangeMode(*state.m_mode, state.m_animation);
     if (state.m_bCaptured || !state.m_currentName.isEmpty())
         manager->SetCurrentViewName(state.m_currentName);
     if (IsNotifying())
@@ -378,10 +373,11 @@ bool CLitCmdChangeView::Apply() {
     const LitForwardRef<CLitView> current = state.m_bCaptured ? state.m_current : state.m_view;
     const bool isShown = current && !current->m_bBuiltIn &&
                          manager->GetViews(CLitView::LIT_VIEW).Contains(current.get());
-    if (state.m_mode) core->SetMode(*state.m_mode);
+    if (state.m_mode) core->ChangeMode(*state.m_mode, state.m_animation);
     if (IsNotifying()) core->SetViewInAnimation(isShown);
-    // The animation shows itself.
-    if (isShown || state.m_mode != LitVornicMode::LIT_ANIMATION_MODE) Show(*core, state);
+    // Taken back, the animation shows itself.
+    if (isShown || !state.m_bCaptured || state.m_mode != LitVornicMode::LIT_ANIMATION_MODE)
+        Show(*core, state);
     if (IsNotifying())
         manager->Send(layer ? &CLitIObsViewportManager::OnConfigurationApplied
                             : &CLitIObsViewportManager::OnViewApplied,
@@ -418,14 +414,27 @@ bool CLitCmdChangeView::Swap() {
 void CLitCmdChangeView::Capture() {
     const CLitVornic* const core = m_pViewport ? m_pViewport->GetVornic() : nullptr;
     const CLitViewManager* const views = core ? core->GetViewManager() : nullptr;
-    if (!views || !m_target.m_view) return;
-    m_before.m_view = m_target.m_view->GetType() == CLitView::LIT_LAYER
+    if (!views || !(m_target.m_view || m_target.m_mode)) return;
+    m_before.m_view = m_target.m_view && m_target.m_view->GetType() == CLitView::LIT_LAYER
                           ? views->NewLayerView(*m_pViewport, QString())
                           : views->CaptureView(*m_pViewport, QString(), false);
     m_before.m_bCaptured = true;
     m_before.m_current = core->GetCurrentView();
     m_before.m_currentName = core->GetViewportManager()->GetCurrentViewName();
     if (core->GetKeyframer()) m_before.m_fTime = core->GetKeyframer()->GetTime();
+    if (!m_target.m_mode) return;
+    const LitVornicMode mode = *m_target.m_mode;
+    m_before.m_mode = core->GetMode();
+    KeepAnimation(*core);
+    if (m_target.m_view) return;
+    m_target = m_before;
+    m_target.m_mode = mode;
+    m_target.m_current = nullptr;
+    m_target.m_animation = nullptr;
+}
+
+void CLitCmdChangeView::KeepAnimation(const CLitVornic& core) {
+    if (!core.IsAnimationMode()) m_before.m_animation = core.GetViewOfAnimation();
 }
 
 void CLitCmdChangeView::SaveXml(const platform::XmlElement& parent) const {

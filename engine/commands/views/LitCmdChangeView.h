@@ -29,8 +29,9 @@ public:
     CLitView* GetView() const { return m_target.m_view.get(); }
     /// Links to the next and the previous view will step from this one.
     void MakeCurrent();
-    /// From now on views drive the document; an undo gives it back to whatever drove it before.
-    void EnterViewMode();
+    /// From then on views or the animation drive the document; an undo gives it back to whatever
+    /// drove it before. Without a view nothing else changes.
+    void SetMode(LitVornicMode mode) { m_target.m_mode = mode; }
     /// Of the inner changes of visibility.
     void SetNotifyVisibility(bool on) { m_bNotifyVisibility = on; }
     /// Everything is there at once.
@@ -55,10 +56,14 @@ private:
         /// Taken down for an undo, with the document's current view and its time.
         bool m_bCaptured = false;
         LitForwardRef<CLitView> m_current;
+        /// In view mode: what the animation shows again.
+        LitForwardRef<CLitView> m_animation;
         float m_fTime = 0;
     };
 
     void Show(CLitVornic& core, const State& state) const;
+    /// The steps that were made in view mode refer to the very view that it has put aside.
+    void KeepAnimation(const CLitVornic& core);
 
     CLitViewport* m_pViewport; // not owned
     State m_target;

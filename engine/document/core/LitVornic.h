@@ -250,9 +250,13 @@ public:
     /// @{
     LitVornicMode GetMode() const { return m_nMode; }
     bool IsAnimationMode() const { return m_nMode == LitVornicMode::LIT_ANIMATION_MODE; }
-    /// Nothing happens without a viewport and a scene. View mode stops the animation and, unless
-    /// told to keep the view, puts the present one aside; animation mode brings it back.
-    void SetMode(LitVornicMode mode, bool keepView = false);
+    /// Nothing happens without a viewport and a scene. View mode stops the animation and puts the
+    /// present view aside; animation mode brings it back. That is a step of the history, so that
+    /// what was done before is undone where it was done.
+    void SetMode(LitVornicMode mode);
+    /// For commands, which take the change back themselves. `animation` is put aside instead of the
+    /// present view.
+    void ChangeMode(LitVornicMode mode, const LitForwardRef<CLitView>& animation = nullptr);
     /// Runs the function in animation mode, then restores mode, view and undo history. Observers
     /// aren't notified.
     void VisitAnimationMode(const std::function<void()>& work);
@@ -346,6 +350,7 @@ private:
     void Detach(std::size_t place);
     void Observe(std::size_t place, bool on);
     void ObserveAssyRoot(std::size_t place, bool on);
+    bool CanChangeMode(LitVornicMode mode) const;
     /// Adapts views and keyframer to the mode.
     void ApplyMode(bool keepView);
     void EmptyDocument();

@@ -1,5 +1,6 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/commands/history/LitCommandManager.h"
+#include "engine/commands/views/LitCmdChangeView.h"
 #include "engine/document/core/LitIBOM.h"
 #include "engine/document/core/LitIMagnetAligner.h"
 #include "engine/document/core/LitVornic.h"
@@ -20,16 +21,28 @@
 
 #include <set>
 
-void CLitVornic::SetMode(LitVornicMode mode, bool keepView) {
-    const bool hasScene = GetSceneManager() && GetSceneManager()->GetScene();
-    if (mode == m_nMode || !GetCurrentViewport() || !hasScene) return;
+bool CLitVornic::CanChangeMode(LitVornicMode mode) const {
+    return mode != m_nMode && GetCurrentViewport() && GetSceneManager() &&
+           GetSceneManager()->GetScene();
+}
+
+void CLitVornic::SetMode(LitVornicMode mode) {
+    if (!CanChangeMode(mode)) return;
+    if (CLitCommandManager* const commands = GetCommandManager()) {
+        const auto step = LitMake<CLitCmdChangeView>(GetCurrentViewport());
+        step->SetMode(mode);
+        commands->PushCommand(step, false);
+    }
+    ChangeMode(mode);
+}
+
+void CLitVornic::ChangeMode(LitVornicMode mode, const LitForwardRef<CLitView>& animation) {
+    if (!CanChangeMode(mode)) return;
     m_nMode = mode;
     const LitVornicMode* const newMode = &m_nMode;
     Send(&CLitIObsVornic::OnModeChanged, this, newMode);
-    CLitCommandManager* const commands = GetCommandManager();
-    // A step of the history that changes the mode itself can be taken again.
-    if (commands && !commands->IsUndoing() && !commands->IsRedoing()) commands->ClearHistory();
-    ApplyMode(keepView);
+    if (animation) m_capturedView = animation;
+    ApplyMode(false);
     if (auto* magnets = GetInterface<CLitIMagnetAligner>()) magnets->ResetAttachments();
     if (CLitKSelectionManager* selection = GetSelectionManager()) selection->RefreshSelection();
     if (CLitKPropertyManager* properties = GetPropertyManager()) properties->RefreshSelection();

@@ -51,6 +51,13 @@ void CLitQueryActorBBox::Reset() {
     UpdatePrompt(false);
 }
 
+bool CLitQueryActorBBox::StepBack() {
+    if (m_nStep == FIRST_CORNER) return false;
+    m_nStep = Step(m_nStep - 1);
+    UpdatePrompt(false);
+    return true;
+}
+
 void CLitQueryActorBBox::UpdatePrompt(bool isAltHeld) {
     const bool isSurface = m_nStep == SECOND_CORNER && isAltHeld;
     m_strPrompt = platform::text(m_nStep == HEIGHT ? LIT_PROMPT_HEIGHT

@@ -19,6 +19,7 @@ public:
     static LitRef<CLitActorBBox> AddBox(CLitVornic& core, const Corners& corners);
 
     void Reset() override;
+    bool StepBack() override;
     void OnClickOther(const LitPick& pick) override;
     Preview OnHoverOther(const LitPick& pick) override;
     bool WantsCurve(const LitMouse&) const override { return false; }

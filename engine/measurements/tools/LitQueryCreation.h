@@ -9,6 +9,12 @@
 class CLitQueryCreation : public CLitQuery {
 public:
     void Reset() override;
+    bool StepBack() override {
+        if (m_references.empty()) return false;
+        m_references.pop_back();
+        UpdatePrompt();
+        return true;
+    }
     bool OnClick(const LitPick& pick) final;
     Preview OnHover(const LitPick& pick) final;
     void OnClickOther(const LitPick& pick) final;
@@ -76,6 +82,10 @@ public:
     /// `mode`, or Off if that is the present one.
     static MeasurementMode Toggle(MeasurementMode present, MeasurementMode mode);
 
+    /// What has been taken over is no step of the user's.
+    bool StepBack() final {
+        return m_references.size() > std::size_t(m_bTakenOver) && CLitQueryCreation::StepBack();
+    }
     void SetMode(MeasurementMode mode) { m_nMode = mode; }
     /// While it is held, Ctrl toggles chaining; else Shift toggles fanning.
     MeasurementMode GetEffectiveMode(Qt::KeyboardModifiers keys) const;

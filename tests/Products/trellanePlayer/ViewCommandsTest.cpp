@@ -14,11 +14,15 @@
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/viewport/LitViewportManager.h"
+#include "engine/views/LitLinkManager.h"
+#include "engine/views/LitUICommands.h"
 #include "engine/views/LitView.h"
 #include "Fennix/property/LitProp.h"
 #include "Fennix/property/LitPropIDServer.h"
+#include "Fennix/values/LitLink.h"
 #include "gui/panels/LitViewListCtrl.h"
 #include "gui/player/LitOGLWnd.h"
+#include "gui/player/LitTimelineDlg.h"
 #include "Products/trellanePlayer/MainFrame.h"
 #include "Products/trellanePlayer/TrellanePlayerApp.h"
 #include "tests/engine/settings/UserFolder.h"
@@ -27,6 +31,7 @@
 
 #include <QCoreApplication>
 #include <QKeyEvent>
+#include <QSlider>
 
 #include <gtest/gtest.h>
 
@@ -230,6 +235,68 @@ TEST_F(ViewCommandsTest, every_command_is_one_step_that_comes_back_exactly) {
     ExpectSingleSteps(commands, 100);
     GetViewports().SetCameraSmoothTime(2);
     ExpectSingleSteps(commands, 15);
+}
+
+TEST_F(ViewCommandsTest, a_look_at_something_takes_no_undo_away) {
+    using Way = std::pair<const char*, std::function<void()>>;
+    const auto sliders = GetFrame().findChildren<QSlider*>();
+    const auto timeline = std::ranges::find_if(sliders, [](const QSlider* slider) {
+        return dynamic_cast<const CLitTimelineDlg*>(slider->parentWidget());
+    });
+    ASSERT_NE(timeline, sliders.end());
+    QSlider& slider = **timeline;
+    const Way looks[] = {
+        {"view", [&] { ChooseView(1); }},
+        {"marker",
+         [&] { GetCore().GetLinkManager()->Activate(CLitLink("marker://Open the housing")); }},
+        {"view", [&] { ChooseView(2); }},
+        {"Rewind", [&] { Run(COMMAND_REWIND); }},
+        {"view", [&] { ChooseView(3); }},
+        {"timeline",
+         [&] {
+             Q_EMIT slider.sliderPressed();
+             slider.setValue(30);
+             Q_EMIT slider.sliderReleased();
+         }},
+        {"view", [&] { ChooseView(0); }},
+        {"Pause", [&] { Run(COMMAND_PAUSE); }},
+    };
+    // Each edit is made where the look before it has led to.
+    struct Step {
+        std::string m_name;
+        std::size_t m_nSteps;
+        bool m_bAnimation;
+        Look m_look;
+    };
+    std::vector<Step> steps;
+    const auto note = [&](const std::string& name) {
+        steps.push_back({name, CountSteps(), GetCore().IsAnimationMode(), SeeAll()});
+    };
+    note("start");
+    for (const auto& [name, look] : looks) {
+        LitActorList actors;
+        GetCore().GetSceneManager()->GetAllActors(actors);
+        const auto part = std::ranges::find_if(
+            actors, [](CLitActor* actor) { return actor->IsMesh() && actor->IsVisible(); });
+        ASSERT_NE(part, actors.end());
+        CLitUICommands(GetCore().GetCurrentViewport(), &GetCore()).DeleteActors({*part});
+        note(std::string("edit before ") + name);
+        look();
+        note(name);
+    }
+    for (int round = 0; round < 2; ++round) {
+        for (std::size_t i = steps.size() - 1; i-- > 0;) {
+            Run(COMMAND_UNDO);
+            EXPECT_EQ(CountSteps(), steps[i].m_nSteps) << steps[i].m_name;
+            EXPECT_EQ(GetCore().IsAnimationMode(), steps[i].m_bAnimation) << steps[i].m_name;
+            EXPECT_EQ(Compare(SeeAll(), steps[i].m_look), "") << "undone to " << steps[i].m_name;
+        }
+        for (std::size_t i = 1; i < steps.size(); ++i) {
+            Run(COMMAND_REDO);
+            EXPECT_EQ(GetCore().IsAnimationMode(), steps[i].m_bAnimation) << steps[i].m_name;
+            EXPECT_EQ(Compare(SeeAll(), steps[i].m_look), "") << "redone to " << steps[i].m_name;
+        }
+    }
 }
 
 TEST_F(ViewCommandsTest, hidden_labels_come_back_with_the_same_key_after_an_undo) {

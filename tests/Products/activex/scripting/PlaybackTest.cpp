@@ -1,10 +1,13 @@
 #include "engine/animation/LitKKeyframer.h"
+#include "engine/scene/actor/LitActor.h"
 #include "engine/viewport/LitCamera.h"
 #include "engine/viewport/LitViewport.h"
 #include "engine/views/navigation/LitNavigator.h"
 #include "tests/Products/activex/scripting/ScriptedDocument.h"
 
 #include <QTimer>
+
+#include <cmath>
 
 namespace {
 
@@ -23,6 +26,20 @@ protected:
         ScriptedDocument::TearDown();
     }
     int GetPos() { return Get("Pos").toInt(); }
+    /// Which parts are to be seen, and where, in hundredths.
+    std::vector<long> SeeParts() {
+        std::vector<long> seen;
+        LitActorList parts;
+        GetCore().GetSceneManager()->GetAllActors(parts);
+        GetCore().GetSceneManager()->GetAssyRoot()->PublishChanges();
+        for (CLitActor* const part : parts) {
+            if (!part->IsMesh()) continue;
+            const sglVec3f place = part->GetWorldFrame().GetOrigin();
+            for (const float number : {float(part->GetVisibilityMode()), place.x, place.y, place.z})
+                seen.push_back(std::lround(number * 100));
+        }
+        return seen;
+    }
 
     int m_nEnd = 0;
 };
@@ -118,6 +135,28 @@ TEST_F(ScriptedPlayback, markers_are_found_by_label_and_by_place) {
     EXPECT_TRUE(Call("PlayMarkerSequence", "first").toBool());
     EXPECT_EQ(GetPos(), second);
     EXPECT_FALSE(Call("PlayMarkerSequence", "nowhere").toBool());
+}
+
+TEST_F(ScriptedPlayback, after_an_undo_and_in_place_of_a_view_the_time_is_shown) {
+    Call("TranslateInWCS", Call("GetAllActors", 1), 30, 0, 0);
+    m_api.m_handler = [this](const QString& event) {
+        if (event.startsWith("PlayChangePos ") && GetPos() > m_nEnd / 2) Call("Pause");
+    };
+    Call("Play");
+    m_api.m_handler = {};
+    const int frame = GetPos();
+    Call("Undo");
+    const std::vector<long> undone = SeeParts();
+    Put("Pos", 0);
+    EXPECT_NE(SeeParts(), undone);
+    Put("Pos", frame);
+    EXPECT_EQ(SeeParts(), undone);
+
+    ASSERT_TRUE(Call("GoToView", "Inside").toBool());
+    EXPECT_NE(SeeParts(), undone);
+    Put("Pos", frame);
+    EXPECT_TRUE(GetCore().IsAnimationMode());
+    EXPECT_EQ(SeeParts(), undone);
 }
 
 TEST_F(ScriptedPlayback, zooming_changes_the_angle_of_view_and_can_be_undone) {

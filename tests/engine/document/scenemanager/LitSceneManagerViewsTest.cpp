@@ -201,7 +201,7 @@ TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveViewAndHistoryAlone) {
     m_core->SetMode(LitVornicMode::LIT_VIEW_MODE);
     GetManager().ApplyView(GetView(1));
     commands.SetRenderMode(LIT_RENDER_WIREFRAME);
-    ASSERT_TRUE(m_core->GetCommandManager()->CanUndo());
+    const std::size_t steps = m_core->GetCommandManager()->GetHistory().size();
 
     m_core->GetKeyframer()->MakeMarkerThumbnails(true);
     EXPECT_TRUE(m_core->GetKeyframer()->FindMarker(10)->GetThumbnail());
@@ -211,7 +211,7 @@ TEST_F(LitSceneManagerViewsTest, PicturesOfMarkersLeaveViewAndHistoryAlone) {
     EXPECT_NEAR(GetCameraX(), 1, 1e-4);
     EXPECT_EQ(m_part->GetLocalFrame().GetOrigin().x, 0);
     EXPECT_EQ(GetManager().GetRenderMode(), LIT_RENDER_WIREFRAME);
-    EXPECT_EQ(m_core->GetCommandManager()->GetHistory().size(), 1u);
+    EXPECT_EQ(m_core->GetCommandManager()->GetHistory().size(), steps);
 
     m_core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     EXPECT_NEAR(GetCameraX(), 0, 1e-4);

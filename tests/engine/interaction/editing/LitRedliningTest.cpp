@@ -3,6 +3,7 @@
 #include "engine/annotations/lines/LitDrawPolyline.h"
 #include "engine/annotations/redlines/LitRedline.h"
 #include "engine/geometry/math/LitPropFrame.h"
+#include "engine/views/LitUICommands.h"
 #include "tests/engine/annotations/TextFixture.h"
 
 namespace {
@@ -91,13 +92,18 @@ TEST_F(LitRedliningTest, StrokesAreShownNumberedAndUndoneWhole) {
     GetHistory().Undo();
     EXPECT_EQ(GetRedlines().size(), 1u);
 
-    Press(At(0.5f, -0.5f));
-    MoveTo(At(1, -0.5f));
-    Type(Qt::Key_Escape);
-    MoveTo(At(1, 0));
-    Release(At(1, -0.5f));
-    EXPECT_EQ(GetRedlines().size(), 1u);
-    EXPECT_TRUE(GetSelections().IsRedlineMode());
+    const std::function<void()> ends[] = {
+        [this] { Type(Qt::Key_Escape); },
+        [this] { CLitUICommands(m_viewport.get(), m_core.get()).Undo(); }};
+    for (const auto& end : ends) {
+        Press(At(0.5f, -0.5f));
+        MoveTo(At(1, -0.5f));
+        end();
+        MoveTo(At(1, 0));
+        Release(At(1, -0.5f));
+        EXPECT_EQ(GetRedlines().size(), 1u);
+        EXPECT_TRUE(GetSelections().IsRedlineMode());
+    }
     Type(Qt::Key_Escape);
     EXPECT_FALSE(GetSelections().IsRedlineMode());
 }

@@ -2,10 +2,12 @@
 #include "engine/actors/axes/LitDrawCS.h"
 #include "engine/commands/edit/LitCmdChangeActors.h"
 #include "engine/measurements/tools/LitQueryFaces.h"
+#include "engine/measurements/tools/LitQueryPoints.h"
 #include "engine/measurements/tools/LitQueryText1Point.h"
 #include "engine/measurements/tools/LitUIQueryCommands.h"
 #include "engine/paper/magnets/LitActorMagnetLine.h"
 #include "engine/paper/text/LitText2d.h"
+#include "engine/views/LitUICommands.h"
 #include "Fennix/values/LitLink.h"
 #include "tests/engine/paper/WidgetFixture.h"
 
@@ -31,6 +33,28 @@ TEST_F(LitToolsOnWidgetsTest, APreviewLiesOverThePictureAndLeavesNothingBehind) 
     Type(Qt::Key_Escape);
     EXPECT_EQ(Look(), before);
     EXPECT_FALSE(GetHistory().CanUndo());
+}
+
+TEST_F(LitToolsOnWidgetsTest, AnUndoTakesBackTheClicksOfTheToolBeforeWhatIsFinished) {
+    AddMesh("Plate", 0, 0);
+    Look();
+    const auto begin = [this] {
+        GetTools().StartTool(LitMake<CLitQueryQuotationBetweenPoints>());
+        Click({265, 165});
+        Click({335, 235});
+    };
+    begin();
+    Click({400, 300});
+    const std::size_t finished = GetHistory().GetDoneCount();
+    EXPECT_GT(finished, 0u);
+    begin();
+    CLitUICommands commands(m_viewport.get(), m_core.get());
+    for (const bool takesClick : {true, true, false}) {
+        EXPECT_EQ(GetHistory().GetDoneCount(), finished);
+        commands.Undo();
+        EXPECT_EQ(GetHistory().GetDoneCount() == finished, takesClick);
+    }
+    EXPECT_TRUE(GetTools().GetActiveTool());
 }
 
 TEST_F(LitToolsOnWidgetsTest, ALabelOnAPanelIsA2dTextThatMovesWithIt) {
