@@ -4,6 +4,7 @@
 #include "engine/animation/LitKKeyframer.h"
 #include "engine/animation/LitTrack.h"
 #include "engine/document/core/LitVornic.h"
+#include "engine/document/managers/LitKPropertyManager.h"
 #include "engine/document/managers/LitSelectionHotSpotManager.h"
 #include "engine/document/scenemanager/LitSceneManager.h"
 #include "engine/scene/group/LitKAssyRoot.h"
@@ -17,54 +18,51 @@
 #include "Fennix/property/LitPropIDServer.h"
 #include "Fennix/property/LitPropLink.h"
 
-namespace {
-
-/// Links name a marker by its label: those of a document go with it to another one.
-class MarkerLinks {
-public:
-    MarkerLinks(const QString& from, const QString& to) : m_from(from), m_to(to) {}
-
-    void Redirect(const CLitVornic& core) const {
-        static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link");
-        std::vector<CLitAssyNode*> nodes;
-        if (CLitKAssyRoot* const root = core.GetSceneManager()->GetAssyRoot())
-            root->CollectNodes(nodes);
-        std::vector<CLitModifiable*> objects(nodes.begin(), nodes.end());
-        for (const auto& hotSpot : core.GetHotSpotManager()->GetHotSpots())
-            objects.push_back(hotSpot.get());
-        for (CLitModifiable* const object : objects) {
-            Redirect(object->GetNeutralProperty(s_nLink));
-            const CLitTrack* const track = object->GetTrack(s_nLink);
-            if (track && track->GetKeyMap())
-                for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
-                    Redirect(key->GetValue());
-            const LitRef<CLitIModifier> link = object->FindModifier(s_nLink, true);
-            if (link && Redirect(link->GetProperty())) link->Apply(link->GetProperty());
-        }
-        for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
-            for (const auto& [object, values] : view->GetPropertyMap().GetObjectSets())
-                if (values) Redirect(values->FindProperty(s_nLink));
-    }
-
-private:
-    bool Redirect(CLitProperty* property) const {
+// Links name a marker by its label. Those of the document that lead to `from` lead to `to` then;
+// with places only those there. Tells which ones these were.
+std::set<CLitCmdChangeMarkers::LinkPlace>
+CLitCmdChangeMarkers::Redirect(const CLitVornic& core, const QString& from, const QString& to,
+                               const std::set<LinkPlace>* places) {
+    static const std::int32_t s_nLink = CLitPropIDServer::Instance().GetID(u"Link");
+    std::set<LinkPlace> changed;
+    const auto redirect = [&](const LinkPlace& place, CLitProperty* property) {
         auto* const link = dynamic_cast<CLitProp<CLitLink>*>(property);
-        if (!link) return false;
+        if (!link || (places && !places->contains(place))) return false;
         CLitLink target = link->GetValue();
         for (const QString& scheme : {QStringLiteral("marker://"), QStringLiteral("play://"),
                                       QStringLiteral("playmarkersequence://")}) {
-            if (target.m_strValue != scheme + m_from) continue;
-            target.m_strValue = scheme + m_to;
+            if (target.m_strValue != scheme + from) continue;
+            target.m_strValue = scheme + to;
             link->SetValue(target);
+            changed.insert(place);
             return true;
         }
         return false;
+    };
+
+    std::vector<CLitAssyNode*> nodes;
+    if (CLitKAssyRoot* const root = core.GetSceneManager()->GetAssyRoot())
+        root->CollectNodes(nodes);
+    std::vector<CLitModifiable*> objects(nodes.begin(), nodes.end());
+    for (const auto& hotSpot : core.GetHotSpotManager()->GetHotSpots())
+        objects.push_back(hotSpot.get());
+    for (CLitModifiable* const object : objects) {
+        redirect({object, nullptr, LinkPlace::AT_REST}, object->GetNeutralProperty(s_nLink));
+        const CLitTrack* const track = object->GetTrack(s_nLink);
+        if (track && track->GetKeyMap())
+            for (const auto& [time, key] : track->GetKeyMap()->GetKeys())
+                redirect({object, nullptr, time}, key->GetValue());
+        const LitRef<CLitIModifier> link = object->FindModifier(s_nLink, true);
+        if (link && redirect({object, nullptr, LinkPlace::NOW}, link->GetProperty()))
+            link->Apply(link->GetProperty());
     }
-
-    const QString m_from, m_to;
-};
-
-} // namespace
+    for (const LitRef<CLitView>& view : core.GetViewportManager()->GetViews())
+        for (const auto& [object, values] : view->GetPropertyMap().GetObjectSets())
+            if (values) redirect({object, view, LinkPlace::AT_REST}, values->FindProperty(s_nLink));
+    if (!changed.empty() && core.GetPropertyManager())
+        core.GetPropertyManager()->RefreshSelection();
+    return changed;
+}
 
 CLitCmdChangeMarkers::CLitCmdChangeMarkers(const LitRef<CLitKeyframer>& keyframer)
     : m_keyframer(keyframer) {}
@@ -93,6 +91,7 @@ void CLitCmdChangeMarkers::RenameMarker(const CLitMarker* marker, const QString&
 
 void CLitCmdChangeMarkers::Capture() {
     m_before.clear();
+    m_links.clear();
     if (!m_keyframer) return;
     for (const Edit& edit : m_target)
         m_before.push_back({edit.m_nTime, m_keyframer->FindMarker(edit.m_nTime)});
@@ -102,17 +101,25 @@ bool CLitCmdChangeMarkers::Apply() {
     if (!m_keyframer) return false;
     for (const Edit& edit : m_target)
         if (!edit.m_marker) m_keyframer->RemoveMarker(edit.m_nTime);
+    const auto* const own = dynamic_cast<const CLitKKeyframer*>(m_keyframer.get());
+    const CLitVornic* const core = own ? own->GetVornic() : nullptr;
     for (const Edit& edit : m_target) {
         if (!edit.m_marker) continue;
         const LitRef<CLitMarker> former = m_keyframer->FindMarker(edit.m_nTime);
         const LitRef<CLitMarker> marker = LitClone(*edit.m_marker);
         marker->SetTime(edit.m_nTime);
-        // Another marker of that name would get its links.
-        const bool isUnique = !m_keyframer->FindMarkerByReference(marker->GetLabel());
+        const auto isFound = [this](const LitRef<CLitMarker>& wanted) {
+            return m_keyframer->FindMarkerByReference(wanted->GetLabel()) == wanted.get();
+        };
+        const bool wasFound = former && isFound(former);
         m_keyframer->AddMarker(marker);
-        const auto* const keyframer = dynamic_cast<CLitKKeyframer*>(m_keyframer.get());
-        if (former && isUnique && keyframer && keyframer->GetVornic())
-            MarkerLinks(former->GetLabel(), marker->GetLabel()).Redirect(*keyframer->GetVornic());
+        if (!former || !core) continue;
+        // Links go along if they led to this marker, and still do. Back and forth it is the same.
+        const auto known = m_links.find(edit.m_nTime);
+        if (known != m_links.end())
+            Redirect(*core, former->GetLabel(), marker->GetLabel(), &known->second);
+        else if (wasFound && isFound(marker))
+            m_links[edit.m_nTime] = Redirect(*core, former->GetLabel(), marker->GetLabel());
     }
     m_keyframer->Send(&CLitIObsKeyframer::OnMarkersChanged, this, m_keyframer->GetMarkers());
     return true;

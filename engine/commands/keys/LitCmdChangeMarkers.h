@@ -5,10 +5,16 @@
 
 #include <QString>
 
+#include <cstdint>
+#include <map>
+#include <set>
 #include <vector>
 
 class CLitKeyframer;
 class CLitMarker;
+class CLitModifiable;
+class CLitView;
+class CLitVornic;
 
 /// Takes markers off the timeline and names them anew.
 class CLitCmdChangeMarkers : public CLitCommand {
@@ -37,7 +43,26 @@ private:
         LitRef<CLitMarker> m_marker;
     };
 
+    /// Where the document has a link.
+    struct LinkPlace {
+        static constexpr std::int32_t AT_REST = -2, NOW = -1;
+
+        LitRef<CLitModifiable> m_object;
+        /// Whose record it is in, or null.
+        LitRef<CLitView> m_view;
+        /// The frame of a key, or one of the above.
+        std::int32_t m_nTime;
+
+        auto operator<=>(const LinkPlace&) const = default;
+    };
+
+    static std::set<LinkPlace> Redirect(const CLitVornic& core, const QString& from,
+                                        const QString& to,
+                                        const std::set<LinkPlace>* places = nullptr);
+
     LitRef<CLitKeyframer> m_keyframer;
     std::vector<Edit> m_target;
     std::vector<Edit> m_before;
+    /// By the time of the marker that they have gone with.
+    std::map<std::int32_t, std::set<LinkPlace>> m_links;
 };
