@@ -85,10 +85,24 @@ void CLitKKeyframer::Play(bool stopAtMarker, bool reverse, std::int32_t startFra
     // The document may be closed meanwhile.
     const LitRef<CLitVornic> core = GetVornic();
     const LitRef<CLitKeyframer> held(this);
+    m_course = {stopAtMarker, reverse, startFrame, endFrame};
+    const bool isInner = std::exchange(m_bInPlayback, true);
     Send(&CLitIObsKeyframer::OnPlayBegin, this, GetTime());
     CLitKeyframer::Play(stopAtMarker, reverse, startFrame, endFrame);
     Send(&CLitIObsKeyframer::OnPlayEnd, this, GetTime());
     if (core) core->RedrawAll();
+    if (isInner) return;
+    while (const auto next = std::exchange(m_afterPlayback, nullptr))
+        next();
+    m_bInPlayback = false;
+}
+
+void CLitKKeyframer::AfterPlayback(const std::function<void()>& work) {
+    Stop();
+    if (m_bInPlayback)
+        m_afterPlayback = work;
+    else
+        work();
 }
 
 void CLitKKeyframer::PlayAgain(bool reverse) {
@@ -171,7 +185,7 @@ void CLitKKeyframer::OnTimer(int number) {
         QApplication::activePopupWidget() || QApplication::activeModalWidget())
         return;
     DisarmAutoPlay();
-    Play();
+    Play(m_course.m_bStopAtMarker, m_course.m_bReverse, m_course.m_nStart, m_course.m_nEnd);
 }
 
 bool CLitKKeyframer::OnKey(int key) {
@@ -179,6 +193,7 @@ bool CLitKKeyframer::OnKey(int key) {
     switch (key) {
     case Qt::Key_Control:
     case Qt::Key_Alt:
+    case Qt::Key_Shift:
     case Qt::Key_Space:
     case Qt::Key_Up:
     case Qt::Key_S:

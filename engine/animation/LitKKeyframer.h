@@ -6,6 +6,8 @@
 #include "engine/document/scenemanager/LitIObsSceneManager.h"
 #include "engine/selection/LitIObsProperties.h"
 
+#include <functional>
+
 class CLitView;
 
 namespace platform {
@@ -29,11 +31,15 @@ public:
               std::int32_t endFrame = -1) override;
     /// The same from the beginning when there is nothing left to play.
     void PlayAgain(bool reverse = false);
+    /// Ends playback, then does what may begin another one. In an event of the former that waits
+    /// until it has returned: else each would lie on the stack below the next.
+    void AfterPlayback(const std::function<void()>& work);
     void ApplyTimeChangeToSet(const CLitModifiableSet& objects, float oldTime,
                               float newTime) override;
     bool ShowsPresentTime() const override;
 
-    /// In 2 seconds, from the present time; nothing happens without a viewport.
+    /// Goes on in 2 seconds as it was playing, from the present time; nothing happens without a
+    /// viewport.
     void ArmAutoPlay() override;
     void DisarmAutoPlay() override;
     bool IsAutoPlayArmed() const;
@@ -91,7 +97,19 @@ private:
     /// No viewport draws the new time by itself.
     void MoveUnseen(float time);
 
+    /// What Play is told.
+    struct Course {
+        bool m_bStopAtMarker = false;
+        bool m_bReverse = false;
+        std::int32_t m_nStart = -1;
+        std::int32_t m_nEnd = -1;
+    };
+
     std::unique_ptr<platform::Timers> m_timers;
+    /// Of the last playback.
+    Course m_course;
+    bool m_bInPlayback = false;
+    std::function<void()> m_afterPlayback;
     bool m_bCapturing = false;
     // Objects are getting the values of their tracks.
     bool m_bEvaluating = false;

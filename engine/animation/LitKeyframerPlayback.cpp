@@ -40,6 +40,7 @@ Interruption GetInterruption(const QKeyEvent& event) {
     case Qt::Key_Control:
     case Qt::Key_Alt:
     case Qt::Key_AltGr:
+    case Qt::Key_Shift:
     case Qt::Key_F10:
     case Qt::Key_Space:
     case Qt::Key_Up:

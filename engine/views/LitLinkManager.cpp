@@ -168,7 +168,8 @@ void CLitLinkManager::Step(const QString& reference) {
     if (!marker) return;
     const std::int32_t time = marker->GetTime(), present = std::int32_t(keyframer->GetTime());
     const bool forward = reference == u"ref:next" || reference == u"ref:last";
-    if (forward && time >= present) return PlayUpTo(*keyframer, time);
+    if (forward && time >= present)
+        return keyframer->AfterPlayback([keyframer, time] { PlayUpTo(*keyframer, time); });
     const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
     command->SetFrame(time);
     m_pVornic->GetCommandManager()->PushCommand(command);
@@ -180,7 +181,6 @@ void CLitLinkManager::GoToMarker(const QString& label) {
     if (!marker) return;
     const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
     command->SetFrame(marker->GetTime());
-    m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
     m_pVornic->GetCommandManager()->PushCommand(command);
 }
 
@@ -189,15 +189,19 @@ void CLitLinkManager::PlayFrom(const QString& label, bool toNextMarker) {
     if (!keyframer) return;
     const CLitMarker* const marker = keyframer->FindMarkerByReference(label);
     const std::int32_t time = marker ? marker->GetTime() : -1;
-    m_pVornic->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
-    if (time >= 0) {
-        const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
-        command->SetFrame(time);
-        command->Apply();
-    }
-    constexpr int CROSS = 11001;
-    if (CLitViewport* const viewport = m_pVornic->GetCurrentViewport()) viewport->SetCursor(CROSS);
-    keyframer->Play(toNextMarker);
+    keyframer->AfterPlayback([keyframer, time, toNextMarker] {
+        const LitRef<CLitVornic> core = keyframer->GetVornic();
+        if (!core) return;
+        core->SetMode(LitVornicMode::LIT_ANIMATION_MODE);
+        if (time >= 0) {
+            const auto command = LitMake<CLitCmdChangeTimePos>(keyframer);
+            command->SetFrame(time);
+            command->Apply();
+        }
+        constexpr int CROSS = 11001;
+        if (CLitViewport* const viewport = core->GetCurrentViewport()) viewport->SetCursor(CROSS);
+        keyframer->Play(toNextMarker);
+    });
 }
 
 bool CLitLinkManager::OpenFile(CLitLink& link) {

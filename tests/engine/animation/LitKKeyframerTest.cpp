@@ -158,6 +158,35 @@ TEST_F(LitKKeyframerTest, playback_costs_nothing_for_parts_that_rest) {
     EXPECT_EQ(late->GetAlpha(), 200);
 }
 
+TEST_F(LitKKeyframerTest, playback_goes_on_after_a_pause_as_it_was) {
+    struct Pausing : CLitIObsKeyframer {
+        void OnPlayTimeChanged(CLitObject*, float time) override {
+            if (time > 10 && time < 35) m_pKeyframer->Stop(true);
+        }
+        CLitKKeyframer* m_pKeyframer;
+    };
+    Animate(*AddPart(), {{0, 0}, {60, 255}});
+    m_keyframer->AddMarker(LitMake<CLitMarker>(40, QStringLiteral("M")));
+    m_keyframer->SetFPS(200);
+    const struct {
+        bool stopsAtMarker;
+        bool reverse;
+        int from;
+        int to;
+    } cases[] = {{false, true, 60, 0}, {true, false, 0, 40}, {false, false, 0, 60}};
+    for (const auto& [stopsAtMarker, reverse, from, to] : cases) {
+        LitValue<Pausing> pausing;
+        pausing->m_pKeyframer = m_keyframer;
+        m_keyframer->AddObserver(&*pausing);
+        m_keyframer->SetTimePos(float(from), nullptr, true);
+        m_keyframer->Play(stopsAtMarker, reverse);
+        m_keyframer->RemoveObserver(&*pausing);
+        EXPECT_TRUE(m_keyframer->HasStopFrame());
+        m_keyframer->OnTimer(CLitKKeyframer::s_nAutoPlayTimer);
+        EXPECT_EQ(m_keyframer->GetTime(), to);
+    }
+}
+
 TEST_F(LitKKeyframerTest, objects_appear_little_by_little) {
     const struct {
         std::initializer_list<std::pair<int, int>> before;

@@ -274,6 +274,7 @@ TEST_F(LitKeyframerTest, ends_when_the_user_interrupts) {
     } cases[] = {{Qt::Key_Escape, Qt::NoModifier, STOPS},
                  {Qt::Key_F4, Qt::AltModifier, STOPS},
                  {Qt::Key_A, Qt::NoModifier, PAUSES},
+                 {Qt::Key_Shift, Qt::ControlModifier | Qt::AltModifier, GOES_ON},
                  {Qt::Key_Space, Qt::NoModifier, GOES_ON},
                  {Qt::Key_X, Qt::AltModifier, GOES_ON}};
     Animate(60, 600);

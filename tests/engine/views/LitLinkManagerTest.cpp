@@ -47,6 +47,18 @@ protected:
         GetLinks().RemoveObserver(&*m_noted);
         ViewportFixture::TearDown();
     }
+    /// Until frame 30.
+    void Animate(CLitActor& part) {
+        const LitRef<CLitIModifier> modifier =
+            part.FindModifier(CLitPropIDServer::Instance().GetID(u"Actor.Location"), true);
+        const auto track = LitMake<CLitTrack>(modifier);
+        track->SetKeyMap(LitMake<CLitKeyMap>());
+        for (const int time : {0, 30}) {
+            part.SetLocalFrame(At(float(time)));
+            track->GetKeyMap()->AddKeyValue(time, part.GetPropertyById(modifier->GetPropertyID()));
+        }
+        m_core->GetKeyframer()->AddTrack(track);
+    }
     CLitLinkManager& GetLinks() { return *m_core->GetLinkManager(); }
 
     std::vector<LitRef<CLitView>> m_views;
@@ -117,18 +129,47 @@ TEST_F(LitLinkManagerTest, LinksGoWithTheirMarkersAlsoWhenTheseSwapNames) {
     EXPECT_EQ(part->GetLink().m_strValue, "marker://M10");
 }
 
+TEST_F(LitLinkManagerTest, MarkersOfOneNameKeepTheirOwnLinks) {
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    CLitCommandManager& history = *m_core->GetCommandManager();
+    const LitRef<CLitActor> parts[] = {MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()})),
+                                       MakePart<CLitActorMesh>(MakeGeode({MakeLitTriangle()}))};
+    parts[0]->SetLink(CLitLink(QStringLiteral("marker://M10")));
+    parts[1]->SetLink(CLitLink(QStringLiteral("marker://M20")));
+    const struct {
+        int time;
+        const char* name;
+        const char* links[2];
+    } steps[] = {{0, "M20", {"marker://M10", "marker://M20"}},
+                 {20, "other", {"marker://M10", "marker://M20"}},
+                 {10, "M20", {"marker://M10", "marker://M20"}},
+                 {0, "start", {"marker://M10", "marker://start"}}};
+    const auto expectLinks = [&parts](const char* const(&links)[2], const char* when) {
+        for (int i = 0; i < 2; ++i)
+            EXPECT_EQ(parts[i]->GetLink().m_strValue.toStdString(), links[i]) << when;
+    };
+    for (const auto& step : steps) {
+        const auto rename = LitMake<CLitCmdChangeMarkers>(LitRef<CLitKeyframer>(&keyframer));
+        rename->RenameMarker(keyframer.FindMarker(step.time), QString::fromLatin1(step.name));
+        history.PushCommand(rename);
+        expectLinks(step.links, step.name);
+    }
+    for (std::size_t i = std::size(steps); i-- > 1;) {
+        history.Undo();
+        expectLinks(steps[i - 1].links, "undone");
+    }
+    history.Undo();
+    expectLinks({"marker://M10", "marker://M20"}, "all undone");
+    for (const auto& step : steps) {
+        history.Redo();
+        expectLinks(step.links, "redone");
+    }
+}
+
 TEST_F(LitLinkManagerTest, PlaysUpToAMarkerAlsoWherePlaybackLoops) {
     CLitKKeyframer& keyframer = *m_core->GetKeyframer();
     const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
-    const LitRef<CLitIModifier> modifier =
-        part->FindModifier(CLitPropIDServer::Instance().GetID(u"Actor.Location"), true);
-    const auto track = LitMake<CLitTrack>(modifier);
-    track->SetKeyMap(LitMake<CLitKeyMap>());
-    for (const int time : {0, 30}) {
-        part->SetLocalFrame(At(float(time)));
-        track->GetKeyMap()->AddKeyValue(time, part->GetPropertyById(modifier->GetPropertyID()));
-    }
-    keyframer.AddTrack(track);
+    Animate(*part);
     ASSERT_EQ(keyframer.GetLastKeyTime(), 30);
     keyframer.SetFPS(300);
     const bool looping = CLitKeyframer::IsLooping();
@@ -142,6 +183,37 @@ TEST_F(LitLinkManagerTest, PlaysUpToAMarkerAlsoWherePlaybackLoops) {
         EXPECT_EQ(keyframer.GetTime(), time) << link;
     }
     CLitKeyframer::SetLooping(looping);
+}
+
+TEST_F(LitLinkManagerTest, EachPlaybackEndsBeforeTheNextBegins) {
+    struct Clicking : CLitIObsKeyframer {
+        void OnPlayBegin(CLitObject*, float) override {
+            m_nDeepest = std::max(m_nDeepest, ++m_nOpen);
+        }
+        void OnPlayEnd(CLitObject*, float) override { --m_nOpen; }
+        void OnPlayTimeChanged(CLitObject*, float) override {
+            if (m_nClicks-- > 0)
+                m_pLinks->Activate(CLitLink(QStringLiteral("play://M10")));
+            else
+                m_pKeyframer->Stop();
+        }
+        CLitLinkManager* m_pLinks;
+        CLitKKeyframer* m_pKeyframer;
+        int m_nOpen = 0, m_nDeepest = 0, m_nClicks = 5;
+    };
+    const auto part = MakePart(MakeGeode({MakeLitTriangle()}));
+    Animate(*part);
+    CLitKKeyframer& keyframer = *m_core->GetKeyframer();
+    LitValue<Clicking> clicking;
+    clicking->m_pLinks = &GetLinks();
+    clicking->m_pKeyframer = &keyframer;
+    keyframer.AddObserver(&*clicking);
+    GetLinks().Activate(CLitLink(QStringLiteral("play://M10")));
+    keyframer.RemoveObserver(&*clicking);
+    EXPECT_EQ(m_noted->m_links.size(), 6);
+    EXPECT_EQ(clicking->m_nDeepest, 1);
+    EXPECT_EQ(clicking->m_nOpen, 0);
+    EXPECT_FALSE(keyframer.IsRunning());
 }
 
 TEST_F(LitLinkManagerTest, LeavesDocumentsToOthersAndProgramsAlone) {
